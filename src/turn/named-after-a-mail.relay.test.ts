@@ -211,6 +211,22 @@ test.each([
   expect(said.join('\n').includes('ann/lakes #7')).toBe(isAsked)
 })
 
+test.each([
+  ['The map on your page stays white on a phone', 'The map on your page stays white on a phone'],
+  ['The map of the cabin K7QX2M stays white on a phone', 'The map of the'],
+])('an issue “out of that” is called “%s” as far as the user has just read it', async (title, shown) => {
+  await open()
+  await addKey('github', 'the-key-of-github')
+  changeConnector('github', { state: 'connected' })
+  around.world.says('api.github.com', ({ path }) => (path.endsWith('/issues') ? [] : { login: 'ann' }))
+  const [order, own] = [title, '<that>'].map(
+    (name) => `service\ngithub | createIssue | {"owner": "ann", "repo": "lakes", "title": "${name}"}`,
+  )
+  const before = 'The map on your page stays white on a phone.'
+  const turn = tell('make an issue of that in ann/lakes', order!, own!, before)
+  expect((await turn).join('\n')).toContain(`Title: ${shown}\n`)
+})
+
 test('“put this into my folder” leaves the file its name', async () => {
   await open()
   await signIn('gdrive')

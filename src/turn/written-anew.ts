@@ -388,6 +388,7 @@ function siteFrom(turn: Reading, { name }: Wish, site = ''): string {
 /** Whom it goes to, and into whose list or calendar, the user has said, or it is their own. */
 const texts = listed('title, event, task, name, subject, summary, text, body, content, notes, description, location')
 const times = listed('start, end, due, date')
+const cells = listed('row, rows, values, fields')
 
 const titles = listed('title, event, task, name, summary')
 const plainWords = (text: string): string => (text.match(/(?<!\S)[\p{L}'’-]+(?!\S)/gu) ?? []).slice(0, 4).join(' ')
@@ -395,12 +396,26 @@ const plainWords = (text: string): string => (text.match(/(?<!\S)[\p{L}'’-]+(?
 /**
  * "Comment there": which issue that is, the user has said, or has just read in the answer. Nobody is written to or called who only stands there.
  */
-function isPointedOut(value: string, { messages }: Chat): boolean {
-  const heard = [...wordsOfUser(messages), latestAnswer({ messages })?.content ?? ''].flatMap(
-    (text) => text.match(/[\p{L}\p{N}_-]+(?:\.[\p{L}\p{N}_-]+)*/gu) ?? [],
-  )
+function isPointedOut(value: string, chat: Chat): boolean {
+  const heard: readonly string[] = heardIn(chat).match(/[\p{L}\p{N}_-]+(?:\.[\p{L}\p{N}_-]+)*/gu) ?? []
   return heard.includes(value.replace(/^#/, '')) && !/\d{6}/.test(value)
 }
+
+/** "Add that to my sheet": what the user has just read, each word and figure of it, tells nobody there anything else. */
+function isShown(value: unknown, chat: Chat): boolean {
+  const text = (typeof value === 'string' ? value : (JSON.stringify(value) ?? '')).replace(/["[\]{}:]/g, ' ')
+  const heard = heardIn(chat)
+  const figures: readonly string[] = heard.match(/\d+/g) ?? []
+  return (
+    /[\p{L}\p{N}]/u.test(text) &&
+    !text.includes('@') &&
+    tellingIn(text).every((word) => isAnyIn([word], heard)) &&
+    (text.match(/\d+/g) ?? []).every((figure) => figures.includes(figure))
+  )
+}
+
+const heardIn = ({ messages }: Chat): string =>
+  [...wordsOfUser(messages), latestAnswer({ messages })?.content ?? ''].join('\n')
 
 /** Of what a service takes. Before it changes anything there, the user sees it. */
 function valuesFrom(values: string, first: string | undefined, op: string | undefined, chat: Chat): string {
@@ -420,10 +435,14 @@ function valuesFrom(values: string, first: string | undefined, op: string | unde
   const kept = Object.entries(own).flatMap(([name, value]) => {
     if (!hasGap(JSON.stringify(value))) return [[name, value]]
     if (isMeant(name)) return [[name, read[name]]]
+    if (!mayFill(name) && [...texts, ...cells].includes(name) && isShown(read[name], chat)) return [[name, read[name]]]
     const isOpenName = textOf(value).replace(gaps, '').trim() === ''
     const text = (isOpenName && nameRead(name)) || asPointed(textOf(value))
     // "When is “it”?" is no question, and "this" is a file that has a name.
-    const isUnsaid = (times.includes(name) && timesIn(text).length === 0) || (name === 'name' && meansTold(text))
+    const isUnsaid =
+      cells.includes(name) ||
+      (times.includes(name) && timesIn(text).length === 0) ||
+      (name === 'name' && meansTold(text))
     return mayFill(name) || isUnsaid ? [] : [[name, text]]
   })
   return JSON.stringify(Object.fromEntries([...taken, ...kept]))
