@@ -471,6 +471,8 @@ function ofCount(reader: Reader): Said | null {
   if (days.length > 0) return { every: 'week', weekdays: days, step }
   const unit = reader.take('unit')
   if (unit === 1440) return step % 7 === 0 ? { every: 'week', step: step / 7 } : { every: 'day', step }
+  // "Every other hour", "ogni due ore"
+  if (unit === 60 && ordinal !== null) return { everyMinutes: 60 * step }
   return unit === 10_080 ? { every: 'week', step } : null
 }
 

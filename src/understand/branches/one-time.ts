@@ -128,7 +128,8 @@ export async function giveTimes(times: readonly Pick<Reminder, 'localId' | 'rule
 export function timeToMove(task: Task, when: string, isOneTime = false): ThisTime | null {
   const spoken = wholeTime(when)
   const shift = shiftOf(when)
-  if (!isSeries(task) || task.kind === 'watch' || spoken?.said.every || !(spoken || shift)) return null
+  const isEach = spoken?.said.every || spoken?.said.everyMinutes
+  if (!isSeries(task) || task.kind === 'watch' || isEach || !(spoken || shift)) return null
   const meant = thisTime(task)
   const one = meant.isOpen ? meant : nextTime(task)
   if (isOneTime || (shift && (meant.isOpen || Math.abs(shift) >= 1440))) return one
