@@ -48,7 +48,11 @@ export function lastRealAnswer177(talk?: Talk | null, seenFrom?: Message | null)
 }
 
 /** How far something is, is no answer; and what has put an earlier one right is hidden. */
-const isSaid = ({ role, narration76, hidden71 }: Message) => role === 'assistant' && !narration76 && !hidden71
+const isSaid = (message: Message) =>
+  message.role === 'assistant' && !message.narration76 && !message.hidden71 && !isAgreedOrder(message)
+
+/** "Move the reminder: “it, tomorrow 7:15”?" – "Do it": what is done then was said of the line before that question. */
+const isAgreedOrder = ({ confirm74 }: Message) => confirm74?.kind === 'order-end' && confirm74.resolved === 'yes'
 
 export function isAnswer(message: Message): boolean {
   return isSaid(message) && !isFailed(message)
