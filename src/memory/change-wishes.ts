@@ -108,8 +108,43 @@ function lineAbout(what: string): Place | null {
 
 const numbers = /\d+(?:[.,:]\d+)*/g
 
+/**
+ * "Rather margarine than butter", right after a shopping list: many a model writes what it is to say now, be it the new thing alone or all that is
+ * left. Null where the note holds more than things.
+ */
+function correctedThing({ note, line }: Place, text: string, clause: string): Order | null {
+  const bare = (thing: string) => thing.replace(/^\s*[-*•]\s+/, '').trim()
+  const isThing = (thing: string) => !/[:：]/.test(thing) && bare(thing).split(/\s+/).length <= mostOfThing
+  const there = note.text.split('\n')
+  if (!isList(note) || !there.every(isThing)) return null
+  const isThere = (thing: string) => there.some((one) => bare(one).toLowerCase() === thing.toLowerCase())
+  const parts = text
+    .split(/\s*[,，、\n]\s*(?:[-*•]\s+)?/)
+    .map(bare)
+    .filter(Boolean)
+  const things = parts.some(isThere) ? parts : [bare(text)]
+  if (!things.every(isThing) || /^\d+$/.test(text.trim())) return null
+  const added = things.filter((thing) => !isThere(thing)).map((thing) => `- ${thing}`)
+  // "2 loaves" are the loaf that was there.
+  const isSame = [...contentWords104(bare(line))].every((word) =>
+    [...contentWords104(text)].some((one) => isInflected(one, word)),
+  )
+  const isMore = added.length > 0 && !isSame && joinsNote(line, text, clause)
+  const stays = isMore || things.some((thing) => thing.toLowerCase() === bare(line).toLowerCase())
+  const now = there.flatMap((one) => (one === line ? [...(stays ? [one] : []), ...added] : [one]))
+  return {
+    intent: 'note_action',
+    note105: { action: 'update', note: note.id, text: now.join('\n') },
+    isWholeNote: true,
+  }
+}
+const mostOfThing = 3
+
 /** Of "The boiler code is 4471" only the number goes, where a number alone takes its place. */
-function corrected({ note, line }: Place, text: string, clause: string): Order {
+function corrected(place: Place, text: string, clause: string): Order {
+  const thing = correctedThing(place, text, clause)
+  if (thing) return thing
+  const { note, line } = place
   const isNumber = /^\d+(?:[.,:]\d+)*$/.test(text.trim()) && line.match(numbers)?.length === 1
   const [mark = ''] = /^\s*[-*•]\s+/.exec(line) ?? []
   // What brings nothing new is the note once more, with something left out.
