@@ -49,6 +49,8 @@ test.each([
   ['My sister is a vegetarian', "that I'm a vegetarian", 'that my sister is a vegetarian'],
   ["My dog's name is Rex", 'my name', "the dog's name"],
   ['我女儿对花生过敏', '我对花生过敏', '女儿对花生过敏'],
+  ['ユーザーはベジタリアン', 'ベジタリアンの娘', '私がベジタリアンだということ'],
+  ['ユーザーは京都に住んでいる', '東京のこと', '京都'],
 ])('“%s” stays after “forget %s”, and goes after “forget %s”', (fact, own, theirs) => {
   freshState()
   addFact(fact, { source: 'user', chatId: null })

@@ -3,6 +3,7 @@ import { allKnown, allOwed, type Known } from '#memory/all-known'
 import { words } from '#memory/compare-facts'
 import { isOneWord } from '#rules/language/titles'
 import { anyOf } from '#rules/phrases'
+import { once } from '#rules/worked-out-once'
 import { says } from '#wishes/said'
 
 const all = /^(?:everything|all|anything|alles|todo|tout|tutto|tudo|wszystko)(?!\p{L})|一切|全部|所有(?:事情?)?/iu
@@ -69,10 +70,14 @@ const little = new Set(
   retenu moi di che quello sai sa mim sabe você`.split(/\s+/),
 )
 
-/** Chinese has no blanks, so each pair of signs counts as a word. */
+/** Chinese has no blanks, so each pair of signs counts as a word. Japanese changes its script, and tells its words by that. */
 function telling(text: string): string[] {
   return words(text).flatMap((word) => {
+    if (kana.test(word)) return Array.from(japanese().segment(word), ({ segment }) => segment).filter(isTelling)
     if (/\p{Script=Han}/u.test(word)) return word.replace(/用户|我|的|关于|你|知道|记住/g, '').match(/../gu) ?? []
     return little.has(word) ? [] : word
   })
 }
+const kana = /[\p{Script=Hiragana}\p{Script=Katakana}]/u
+const japanese = once(() => new Intl.Segmenter('ja', { granularity: 'word' }))
+const isTelling = (word: string) => !/^\p{Script=Hiragana}+$|^(?:ユーザー|私|僕|俺|事|言)/u.test(word)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ordersIn, restOfMenu, untilOrder } from '#wishes/blocks'
+import { isProven, ordersIn, restOfMenu, untilOrder } from '#wishes/blocks'
 
 test.each([
   ['```podcast\nmake | bread', ''],
@@ -106,4 +106,15 @@ test.each([
       .map((wish) => wish.name)
       .join(),
   ).toBe(name)
+})
+
+test.each([
+  ['娘の名前はゆいです。覚えておいて', 'ユーザーの娘の名前はゆい', true],
+  ['私はピーナッツアレルギーです', 'ユーザーはピーナッツアレルギー', true],
+  ['ピーナッツを買った', 'ユーザーの娘の名前はゆい', false],
+  ['딸 이름은 유이야, 기억해 줘', '사용자의 딸 이름은 유이', true],
+  ['내일 아침 7시에 깨워 줘', '기상', true],
+  ['우유를 샀어', '사용자의 딸 이름은 유이', false],
+])('“%s” says “%s”: %s', (message, what, isSaid) => {
+  expect(isProven({ wish: { name: '', told: {} }, found: { what } }, message, '')).toBe(isSaid)
 })

@@ -316,8 +316,12 @@ const bareSite = (value: string) => value.replace(/^https?:\/\/(?:www\.)?/i, '')
 /** "Oeufs" are "œufs". */
 const plain = (text: string) => folded(text).replaceAll('œ', 'oe').replaceAll('æ', 'ae')
 
+/** Japanese has no blanks, and changes its script where a word ends. Korean words end in what they are in the sentence. */
+const wordsThere =
+  /\p{Script=Han}|[\p{Script=Katakana}ー]{2,}|\p{Script=Hiragana}{2,}|(?<!\p{Script=Hangul})\p{Script=Hangul}{2}(?=\p{Script=Hangul})|(?:(?![\p{Script=Han}\p{Script=Katakana}\p{Script=Hiragana}\p{Script=Hangul}])[\p{L}\p{N}]){3,}/gu
+
 function shareHeard(value: string, heard: string): number {
-  const words = plain(value).match(/\p{Script=Han}|[\p{L}\p{N}]{3,}/gu) ?? []
+  const words = plain(value).match(wordsThere) ?? []
   const isHeard = (word: string) => heard.includes(word.slice(0, 5)) || isMistyped(word, heard)
   return words.length === 0 ? 1 : words.filter(isHeard).length / words.length
 }
