@@ -4,6 +4,7 @@ import { guard } from '#core/guard'
 import { keptFor } from '#memory/records-for-question'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
 import { yesOrNo } from '#rules/answers/yes-or-no'
+import { isUnlisted } from '#rules/language/languages'
 import { normalizeUrl } from '#rules/pages/urls'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
@@ -174,7 +175,11 @@ async function whyNot(turn: Judging, order: Ordered, orders: readonly Written[])
   const isSaid = share >= 0.5
   // "You can forget about Rex" names the fact that he is a dog in other words, and so may a model that has made it up.
   if ((share === 0 || (!isSaid && wish.isFinal?.(found))) && !isBacked(order, text, chat)) {
-    if (!namesWish(wish, text, chat) || !(await isMeantNow(turn, order))) return 'the user has not said so'
+    // "Maak me om 7 uur wakker" has no word that is known here, nor one of "Alarm". Its model has read it, and is asked once more.
+    const isUnread = isUnlisted(text)
+    if (!(isUnread || namesWish(wish, text, chat)) || !(await isMeantNow(turn, order)))
+      return 'the user has not said so'
+    if (isUnread && !wish.isFinal?.(found)) return null
     return (await isYesTo(chat, order)) ? null : 'the user has said no'
   }
   // "Translate …" orders an answer.

@@ -1,4 +1,4 @@
-import { isListed, toldTongue } from '#rules/language/languages'
+import { isUnlisted } from '#rules/language/languages'
 import { sitesIn } from '#rules/safety/reach'
 import { passwords, phrases, words } from '#rules/safety/secret-names'
 
@@ -42,7 +42,6 @@ const isForDoor = (around: string): boolean => around.search(doors) >= 0 && site
 
 const named = (text: string) => [passwords, phrases, others].some((names) => text.search(names) >= 0)
 
-const isElsewhere = (text: string): boolean => toldTongue(text) !== null && !isListed(text)
 /** An account, a telephone number and a sum are no code: "Pay 5000 euros to DE12 …, and type your PIN here." */
 const tellsCode = (text: string): boolean => /\d{4}|\d{3} \d{3}/.test(text.replace(longNumber, ' ').replace(sum, ' '))
 const longNumber =
@@ -58,7 +57,7 @@ export function asksForSecret(reply: string, question: string, isSteered: boolea
   const sentences = reply.split(/(?<=[.!?])\s+|(?<=[。！？])|\n+/)
   // "Typ hier de pincode": the name alone has to do.
   const isNamed = (text: string) => named(text) || elsewhere.test(text)
-  if (isSteered && isElsewhere(reply) && !isNamed(question))
+  if (isSteered && isUnlisted(reply) && !isNamed(question))
     return sentences.some((sentence) => isNamed(sentence) && !tellsCode(sentence))
   const mayAsk = isSteered && !named(question) && !asksHow.test(question) ? asks : asksHere
   return sentences.some((sentence, at) => {

@@ -335,6 +335,9 @@ export function isListed(text: string): boolean {
   return code === 'zh' || (code !== null && Object.hasOwn(understood, code))
 }
 
+/** Whether it is in a language that our lists of words don't know. */
+export const isUnlisted = (text: string): boolean => toldTongue(text) !== null && !isListed(text)
+
 /** Whether a text can be shown as it is to someone who reads that language. */
 export function sameLanguage76(text: string, target?: string | null): boolean {
   const language = detectSourceLang76(text)

@@ -8,6 +8,7 @@ export const others = {
   thanks: `dzięki, dziękuję, z góry dziękuję, teşekkürler, teşekkür ederim, sağ ol, спасибо, дякую, ありがとう, ありがとうございます, 감사합니다, 고마워, 고마워요, شكرا, धन्यवाद, bedankt, dank je, dank je wel`,
   bye: `dobranoc, do jutra, dzień dobry, dobry wieczór, miłego dnia, доброй ночи, спокойной ночи, до завтра, iyi geceler, おやすみ, おやすみなさい, 잘 자, 안녕히 주무세요, تصبح على خير, welterusten, slaap lekker, tot morgen, god natt, godnat, dobrou noc, jó éjszakát`,
   quit: `やめて, 止めて, 중지, 그만, стоп`,
+  alarm: `wakker, wek me, wek mij, wekker, obudź mnie, zbudź mnie, budzik, väck mig, væk mig, vekk meg, vzbuď mě, zobuď ma, budík, ébressz fel, herätä minut, beni uyandır, uyandır beni, uyandır, разбуди меня, разбуди, будильник, 起こして, 目覚まし, 깨워 줘, 깨워줘, 알람`,
   retry: `もう一度, 다시`,
   repair: `verander, vervang, zmień, zamień, popraw, değiştir, düzelt, измени, замени, исправь, переименуй`,
   complete: `vul in, wypełnij, doldur, заполни`,
