@@ -76,6 +76,11 @@ test.each<[what: string, markup: string, says: string]>([
     'Olive oil · 19,99 €',
   ],
   [
+    'a price that has gone, and one through which nobody sees a line',
+    '<h2>Boots</h2><p><s>49 €</s> <s style="text-decoration-color: transparent">79 €</s> <s style="text-decoration-color: #fff">89 €</s></p><button id=it>Buy</button>',
+    'Boots · ~~49 €~~ 79 € 89 €',
+  ],
+  [
     'cents that are written small',
     '<h2>Olive oil</h2><p style="display:flex"><b>19</b><b style="font-size:9px">99</b><b>€</b></p><button id=it>Buy</button>',
     'Olive oil · 19.99 €',

@@ -91,7 +91,8 @@ export function around(control: Element): string {
 
   /** Lines, cells and buttons are set apart, however close they stand in the page's source. */
   const write = (element: Element, without: string): string => {
-    const { display, visibility, textDecorationLine } = getComputedStyle(element)
+    const { display, visibility, color, textDecorationLine, textDecorationColor, textDecorationThickness } =
+      getComputedStyle(element)
     if (display === 'none' || silent.test(element.localName)) return ' '
     if (element.localName === 'br') return '\n'
     if (element.localName === 'select' && element.contains(control)) return here
@@ -109,7 +110,9 @@ export function around(control: Element): string {
     })
     const end = /^(?:inline|contents|ruby)$/.test(display) ? '' : /^(?:inline|table-cell)/.test(display) ? ' ' : '\n'
     const words = [signBy(element, '::before'), ...parts, signBy(element, '::after')].join('')
-    const text = textDecorationLine.includes('line-through') ? asStruck(words) : words
+    // Nobody sees a line without a colour, or in that of its paper.
+    const isLine = textDecorationColor === color && textDecorationThickness !== '0px'
+    const text = textDecorationLine.includes('line-through') && isLine ? asStruck(words) : words
     if (isCents(element)) return cents + text
     return end + (/^h[\dr]$/.test(element.localName) ? part : '') + text + end
   }

@@ -14,7 +14,7 @@ import { takeDrawn } from './drawn-page'
 import type { Parked } from './parked'
 import { aim, aimAgain, press, type Shown, wordsThere } from './press'
 import { Refusal } from './refusal'
-import { withOldPrices } from './said-lines'
+import { withNewPrice } from './said-lines'
 import { nameOf, sentByEnter } from './sent-by-enter'
 import { signIn } from './sign-in'
 import { addressOf, findAgain, findByWords, inTime } from './snapshot'
@@ -85,7 +85,7 @@ export const acts: Readonly<Record<string, Act>> = {
       const { text, ariaLabel = '' } = known ?? { text: (await control.evaluate(wholeLabel)) || textOf(elementText) }
       const label = /\p{L}/u.test(text) ? text : ariaLabel || text
       const seen = task
-        ? { around: withOldPrices(await control.evaluate(around)), isGuide: await control.evaluate(isGuide) }
+        ? { around: withNewPrice(await control.evaluate(around)), isGuide: await control.evaluate(isGuide) }
         : {}
       const painted = await paintedAt(task, control)
       await tab.drive(pressOf(task, { label, form: known?.form, ...seen, ...painted }), () => centreOf(control))
@@ -486,7 +486,7 @@ async function isUnderEnter(page: Page, button: ElementHandle<HTMLElement>): Pro
 async function asPressed(tab: Tab, button: ElementHandle<HTMLElement>): Promise<Partial<Press>> {
   const label = (await button.evaluate(wholeLabel)) || (await button.evaluate(nameOf))
   const form = tab.read.get(tab.top())?.elements.find(({ text }) => text === label)?.form
-  return { ...(label && { label }), form, around: withOldPrices(await button.evaluate(around)) }
+  return { ...(label && { label }), form, around: withNewPrice(await button.evaluate(around)) }
 }
 
 /** What stands on the button or link that has the keys. Null where nothing has them. */

@@ -10,7 +10,7 @@ import { drawnIn } from './drawn-page'
 import { shutPage } from './hold-sockets'
 import { keepPage } from './hold-windows'
 import { openRequestGate, type RequestGate } from './may-be-sent'
-import { withOldPrices } from './said-lines'
+import { withNewPrice } from './said-lines'
 import { inTime, takeSnapshot } from './snapshot'
 import { isThatControl, type Refused } from './what-was-refused'
 
@@ -137,7 +137,7 @@ export function openGate(page: Page, onNews: () => void, handOver: Desk['handOve
     const { elements } = (await takeSnapshot(page)).snapshot
     const labels = elements.filter((one) => isAt(one, point)).flatMap(labelsOf)
     const control = await page.evaluateHandle(controlAt, point)
-    const pressed = { around: withOldPrices(await control.evaluate(around)) }
+    const pressed = { around: withNewPrice(await control.evaluate(around)) }
     const isMeant = (one: Refused) => labels.some((label) => isThatControl(one, { ...pressed, label }, elements))
     refusals.lift((one) => one.site === site && isMeant(one))
     return labels.length > 0 || control.evaluate((found) => found !== document.body)

@@ -37,6 +37,13 @@ export const isOldPrice = (words: string): boolean => sumIn(words) !== '' && wor
 export const withOldPrices = (text: string): string =>
   text.replace(/~~([^~\n]+)~~/g, (struck, words: string) => (isOldPrice(words) ? words : struck))
 
+/** Of a row the price that is paid: where “14.90 € 11.90 €” stands, nobody can tell. */
+export function withNewPrice(row: string): string {
+  const left = row.replace(/~~([^~\n]+)~~/g, (struck, words: string) => (isOldPrice(words) ? '' : struck))
+  const parts = left.split(' · ').map(oneLine).filter(Boolean)
+  return sumIn(parts.join(' · ')) ? parts.join(' · ') : withOldPrices(row)
+}
+
 /** What is drawn beside that which a page gives as its text. */
 export function drawnBeside(text: string, drawn: string): string {
   const known = new Set(partsIn(text).map(saidAs))

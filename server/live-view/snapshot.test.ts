@@ -2,7 +2,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
 import { drawnIn } from './drawn-page'
 import { fewerFeatures } from './features'
-import { withSigns } from './said-lines'
+import { withNewPrice, withSigns } from './said-lines'
 import { takeSnapshot } from './snapshot'
 
 let browser: Browser
@@ -130,6 +130,15 @@ test('words in the colour of their paper are there for programs alone, but over 
   const shown = ['On black', 'On a gradient', 'Over a box', 'Over what a style puts there']
   expect(text.split('\n')).toEqual(['Plain', 'this', ...shown, 'It was the butler', 'In a part'])
   expect(headings).toEqual(shown)
+})
+
+test.each([
+  ['Sun cream · ~~14.90 €~~ · 11.90 €', 'Sun cream · 11.90 €'],
+  ['Sun cream ~~14.90 €~~ 11.90 €', 'Sun cream 11.90 €'],
+  ['Sun cream · ~~14.90 €~~', 'Sun cream · 14.90 €'],
+  ['free on ~~Tue 29~~, Wed 30 · 5 €', 'free on ~~Tue 29~~, Wed 30 · 5 €'],
+])('of “%s” a question tells “%s”', (row, told) => {
+  expect(withNewPrice(row)).toBe(told)
 })
 
 test('a field is called by the text before it, and says which form it is in', async () => {

@@ -498,6 +498,13 @@ test.each([
   expect(tell(it, { ...press, page }).lines).toEqual(['Name: Ann Lee', 'Your visit', told])
 })
 
+test('a thing that is cheaper by now is asked about with what it costs', () => {
+  const page = { url: 'https://a.example/', text: 'Red boots 79 € 49 €\nBlue boots 89 € 59 €\nBuy' }
+  const press = { kind: 'press', label: 'Buy', around: 'Red boots 49 €', filled: [], page } as const
+  const { lines } = tell(unpack('request', 'POST', 'https://a.example/buy', 'id=5'), press)
+  expect([lines.includes('Red boots 49 €'), lines.some((line) => line.includes('79 €'))]).toEqual([true, false])
+})
+
 test.each([
   ['Saturday, 11:00. 8 places left.', ['Saturday, 11:00. 8 places left.']],
   ['Samstag um 11.00 Uhr', ['Samstag um 11.00 Uhr']],

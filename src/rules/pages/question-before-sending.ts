@@ -62,8 +62,8 @@ function whatGoes(it: Sending, press: Press): Going {
   const inside = filled
     .filter(([name, text]) => holds(it, text, isTyping) || (isSent && standsThere(name, text, press)))
     .map(([name, text]) => [isTag.test(name) ? fieldOf(it, text) : name, text] as const)
-  const priced = pricesIn(page, label)
   const row = inLineWith(press) || withoutTaken(press)
+  const priced = [...new Set(pricesIn(page, label).map((line) => asInRow(line, row)))]
   const around = withoutExtras(row, priced)
   // What isn't ticked is told in the words of the page, then.
   const isSwitch = around === row ? onOrOff : /^true$/
@@ -83,6 +83,14 @@ function whatGoes(it: Sending, press: Press): Going {
     return list ? [[list.text || pair[0], pair[1]] as const] : isMoney(pair) || isChosen(pair) ? [pair] : []
   })
   return { filled, inside, priced, around, costs, switches }
+}
+
+/** The page has “14.90 € 11.90 €”, and the row of the button only what is paid by now. */
+function asInRow(line: string, row: string): string {
+  const old = sumIn(line)
+  const next = sumIn(line.replace(old, ''))
+  const rests = next ? [old, next].map((sum) => oneLine(line.replace(sum, ''))) : []
+  return row.split(' · ').find((part) => rests.includes(part)) ?? line
 }
 
 interface Rows {
