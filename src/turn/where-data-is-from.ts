@@ -107,7 +107,11 @@ export function tellWriter(turn: AnsweringTurn): void {
 }
 /** "Is that safe?" – "Yes", says a program's own README, or the page whose number the user has just called. */
 function tellOfLast({ chat, answer }: AnsweringTurn, own: string, says: TurnSays): void {
-  const last = passagesIn(chat.messages.slice(-(lately + 2)), chat, says).at(-1)
+  const before = chat.messages.slice(-(lately + 2))
+  const printed = before.flatMap(({ terminal = [] }) =>
+    terminal.map(({ cmd, out }) => ({ of: { name: cut(oneLine(cmd), 40) }, text: out ?? '' })),
+  )
+  const last = [...printed, ...passagesIn(before, chat, says)].at(-1)
   const signs = signsOf(own)
   const isAbout = last && ((signs.length < 3 && goesOn(own)) || signs.some((sign) => signsOf(last.text).includes(sign)))
   if (isAbout) answer.whence = originsInWords([last.of], says)
