@@ -104,7 +104,11 @@ function sameButLater(title: string): Goal | undefined {
     return words === wordsOf(text) ? null : words
   }
   const what = dateless(title)
-  const isSame = (goal: Goal) => goal.status === 'active' && goal.title !== title && dateless(goal.title) === what
+  // The day may have been told apart from the name.
+  const isOtherDay = ({ title: name, timeframe = '' }: Goal) =>
+    wordsOf(name) === what && timeframe !== '' && ![timeframe, ''].includes(laterDay(title, '', timeframe))
+  const isSame = (goal: Goal) =>
+    goal.status === 'active' && goal.title !== title && (dateless(goal.title) === what || isOtherDay(goal))
   return what ? state.goals104.list.find(isSame) : undefined
 }
 
