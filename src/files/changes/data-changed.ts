@@ -35,16 +35,18 @@ export function dataChanged(
     const [here, there] = [strange, lost].map((data) => shownOf(data.map(({ shown }) => shown)))
     return here && there ? says('edit.otherData', { here, was: there }) : []
   })
-  const read = [...before, beside, ...others].join('\n')
-  // What a comment names, no page has gone to yet.
-  const there = before.join('\n').replace(/<!--[\s\S]*?-->|\/\*[\s\S]*?\*\//g, '')
-  const sites = (fresh.match(loaded) ?? [])
-    .map(hostOf)
-    .filter((site) => !isWellKnown(site) && !typed.includes(site) && read.includes(site))
-    .filter((site) => !there.includes(site))
+  const unsaid = (fresh.match(loaded) ?? []).map(hostOf).filter((site) => !isWellKnown(site) && !typed.includes(site))
+  const sites = unsaid.length > 0 ? newAmong(unsaid, before, [...before, beside, ...others]) : []
   const isOfOthers = sites.length > 0 && holdsOthersWords(chat)
   return [...swaps, isOfOthers && says('edit.newSite', { sites: shownOf(sites) })].filter(Boolean).join('\n\n')
 }
 /** In letters: one word may have been exchanged in each line of a long list. */
 const mostRead = 50_000
+
+/** The sites that stand in what was `read`, and to which the file didn't go before. */
+function newAmong(sites: readonly string[], before: readonly string[], read: readonly string[]): string[] {
+  // What a comment names, no page has gone to yet.
+  const there = before.join('\n').replace(/<!--[\s\S]*?-->|\/\*[\s\S]*?\*\//g, '')
+  return sites.filter((site) => !there.includes(site) && read.some((text) => text.includes(site)))
+}
 const loaded = /https?:\/\/[\w.-]+/gi
