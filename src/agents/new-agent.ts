@@ -1,12 +1,10 @@
-import { type AgentDraft, agentFile, longestInstructions, newAgent } from '#agents/team-setup'
+import { type AgentDraft, addAgent, longestInstructions, newAgent } from '#agents/team-setup'
 import { modelList } from '#assistant/model-list'
 import { downloadText129 } from '#chats/export'
-import { state } from '#core/state'
 import { save } from '#core/storage'
 import { html, type Markup } from '#kit/markup'
 import { choiceRow, type Options, settingGroup } from '#kit/setting-rows'
 import { shortModel76 } from '#models/catalogue'
-import { teamFileStripSecrets76 } from '#rules/builds/team-files'
 import { cut } from '#rules/text'
 
 type Draft = Pick<AgentDraft, 'name' | 'description' | 'instructions' | 'mode'> & { step: 1 | 2 | 3 }
@@ -100,13 +98,10 @@ export function saveAgent(typed: FormData): string {
     steps: text('steps'),
     depth: text('depth'),
   })
-  if (teamFileStripSecrets76(agent).stripped.length > 0) {
-    return 'That name or description looks like a secret — use plain words.'
-  }
-  agent.fileText = agentFile(agent)
-  state.teamAgents129 = [...state.teamAgents129, agent]
+  const file = addAgent(agent)
+  if (!file) return 'That name or description looks like a secret — use plain words.'
   save()
-  downloadText129(agent.fileText, `vexora-agent-${slugOf(draft.name)}.md`, 'text/markdown')
+  downloadText129(file, `vexora-agent-${slugOf(draft.name)}.md`, 'text/markdown')
   draft = null
   return 'Agent saved. Its team file downloaded too.'
 }

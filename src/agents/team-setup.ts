@@ -146,8 +146,16 @@ function numberWithin(text: string, least: number, most: number, round = (value:
   return value >= least && value <= most ? value : null
 }
 
+/** Gives the agent's file. Empty where one seems to hold a password, which would be handed on with it: then there is no such agent. */
+export function addAgent(agent: TeamAgent): string {
+  if (teamFileStripSecrets76(agent).stripped.length > 0) return ''
+  const fileText = agentFile(agent)
+  state.teamAgents129 = [...state.teamAgents129, { ...agent, fileText }]
+  return fileText
+}
+
 /** The agent's own file, for another device or somebody else. */
-export function agentFile({
+function agentFile({
   name,
   description,
   systemPrompt,
