@@ -48,17 +48,19 @@ export async function askedNow(job: Job, asked: Asked, before: string): Promise<
 
 /** What was told, as it stands there a moment `later`. A clock has gone on by then, and a price that does so is another one. */
 export function linesNow(told: string[], before: string, now: string, later: string): string[] {
-  return replacedIn(told, before, later)
-    .filter(({ told, next }) => isIn(now, next) || sumIn(next) !== sumIn(told))
-    .reduce((all, { told, next }) => all.map((line) => line.replace(told, () => next)), told)
+  const isKept = ({ told, next }: Change) => isIn(now, next) || sumIn(next) !== sumIn(told)
+  return exchanged(told, replacedIn(told, before, later).filter(isKept))
 }
+
+const exchanged = (lines: string[], changes: readonly Change[]): string[] =>
+  changes.reduce((all, { told, next }) => all.map((line) => line.replace(told, () => next)), lines)
 
 /** It may have gone up since the button was pressed. What merely stands in its place by now is none. */
 export function withPricesNow(told: string[], before = '', now = ''): string[] {
   const changes = replacedIn(told, before, now).filter(
     ({ told, next }) => sumIn(next) !== '' && formOf(next) === formOf(told),
   )
-  const lines = changes.reduce((all, { told, next }) => all.map((line) => line.replace(told, () => next)), told)
+  const lines = exchanged(told, changes)
   // Its row and its price may have been read a second apart.
   return changes.length > 0 ? lines.filter((line, at) => !isIn(lines.slice(0, at).join('\n'), line)) : told
 }

@@ -388,27 +388,31 @@ function dateOn(press: Press, told: readonly string[]): string[] {
 
 /** "Your slot", and below it for when it is. */
 function dateUnder(heading: string, page: Press['page']): string {
-  const lines = linesOf(page)
-  const line = lines[lines.lastIndexOf(heading) + 1] ?? ''
+  const line = lineUnder(heading, page)
   // “Saturday, 11:00”, but not when a shop is open: “Saturday, 9:00–13:00”.
   const isDay = (word: string) => word.length > 2 && isWeekday(word)
   const isWhen = datesIn(line) === 1 || (line.match(clock)?.length === 1 && wordsIn(line).some(isDay))
-  const isDate = page.headings?.includes(heading) === true && lines.includes(heading) && isWhen
   // What can still be pressed there isn't what was chosen. A mere "5" is a day of the calendar above.
   const holdsControl = page.elements?.some(({ text }) => /\D/.test(text) && isIn(line, text)) === true
-  return isDate && line.length <= most.row && !holdsControl ? line : ''
+  return isWhen && !holdsControl ? line : ''
 }
 
 const clock = /(?<![\d.:])\d{1,2}[:.h]\d\d(?![\d.:]?\d)/g
 
 /** "Reserve" above a form is only what has led there: the book stands right below that. */
 function thingUnder(heading: string, { after = '', page }: Press): string {
-  const lines = linesOf(page)
-  const line = lines[lines.lastIndexOf(heading) + 1] ?? ''
-  const isOfWay = heading !== '' && plain(heading) === plain(after) && page.headings?.includes(heading) === true
-  const isName = line.length <= most.row && !/[.!?:。！？：]$/.test(line) && isWord.test(line)
+  const line = plain(heading) === plain(after) ? lineUnder(heading, page) : ''
+  const isName = !/[.!?:。！？：]$/.test(line) && isWord.test(line)
   const holdsControl = page.elements?.some(({ text }) => text && isIn(line, text)) === true
-  return isOfWay && lines.includes(heading) && isName && !holdsControl ? line : ''
+  return isName && !holdsControl ? line : ''
+}
+
+/** Empty where that is no heading, or what follows is a whole paragraph. */
+function lineUnder(heading: string, page: Press['page']): string {
+  const lines = linesOf(page)
+  const place = heading !== '' && page.headings?.includes(heading) ? lines.lastIndexOf(heading) : -1
+  const line = place < 0 ? '' : (lines[place + 1] ?? '')
+  return line.length <= most.row ? line : ''
 }
 
 /** What a form is about stands above it. */
