@@ -226,7 +226,7 @@ export function look(order: Order): Look | Element | null {
       written = /^(?:pre|break)/.test(style.whiteSpace)
       // What is set apart has no part in the line through all that is around it, and some lines can't be seen.
       const isApart = /^inline-/.test(style.display) || style.float !== 'none' || /absolute|fixed/.test(style.position)
-      const isLine = !/^rgba.*, 0\)$/.test(style.textDecorationColor) && style.textDecorationThickness !== '0px'
+      const isLine = !isClear(style.textDecorationColor) && style.textDecorationThickness !== '0px'
       struck = (isStruck && !isApart) || (style.textDecorationLine.includes('line-through') && isLine)
       const isInWord = isLetter(element) && (isLetter(element.previousSibling) || isLetter(element.nextSibling))
       isBlock = !isInWord && !/^(?:inline|contents|ruby|table-cell)/.test(style.display)

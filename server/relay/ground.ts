@@ -46,5 +46,5 @@ export interface Ground {
   token: string
 }
 
-/** Brings its routes along. Each one has a file of its own and a place in one of the two lists below. */
+/** Brings its routes along. Each one has a file of its own and a place in one of the two lists of `routes.ts`. */
 export type Capability = (relay: Hono, ground: Ground) => void

@@ -1,6 +1,7 @@
 import { isBuilding } from '#builder/lock'
 import { hasProject } from '#builder/requirements'
 import { isAnswer } from '#chats/latest-answer'
+import { questionOf } from '#chats/message'
 import type { Chat, Message } from '#core/records'
 import { isFileNamedIn } from '#files/name-and-size-asked'
 import { says } from '#wishes/said'
@@ -27,15 +28,14 @@ export function projectAtHand(chat?: Chat): 'build' | 'archive' | null {
 }
 
 /** The build was told of last, so that "it" means it, also after "take it offline". */
-export function isToldLast({ messages, buildJob: job }: Chat): boolean {
-  const name = job?.projectName?.toLowerCase()
+export function isToldLast(chat: Chat): boolean {
+  const name = chat.buildJob?.projectName?.toLowerCase()
   const isAboutIt = ({ ordered = '' }: Message) =>
     /^```library\n\s*\|/.test(ordered) ||
     (ordered.startsWith('```library') && Boolean(name) && ordered.toLowerCase().includes(name!))
   // "What does this app do?": after that, too, it is what is put online.
-  const isAsked = (at: number) =>
-    says(messages.slice(0, at).findLast(({ role }) => role === 'user')?.content ?? '', 'app')
-  const last = messages.findLast((one, at) => isAnswer(one) && !isAboutIt(one) && (one.buildDone || !isAsked(at)))
+  const isAsked = (one: Message) => says(questionOf(chat, one)?.content ?? '', 'app')
+  const last = chat.messages.findLast((one) => isAnswer(one) && !isAboutIt(one) && (one.buildDone || !isAsked(one)))
   return Boolean(last?.buildDone || last?.ofBuild)
 }
 
