@@ -114,20 +114,23 @@ export function titleOfSecret(told: string): string {
  * a line. The code stays, and where nothing speaks of it, it's added.
  */
 export function saidBeside({ title, text }: Note, now: string, message: string): Pick<Note, 'title' | 'text'> {
-  const [code, ...others] = text.match(/\S*\d\S*/g) ?? []
+  const [code, ...others] = figuresIn(text)
+  const isOnly = code !== undefined && others.length === 0
   // "It's 4417 actually"
-  if (code && others.length === 0 && /^\S*\d\S*$/.test(now)) return { title, text: text.replace(code, () => now) }
-  // "Door code 8834", of the "Door code"
-  const [next = '', ...more] = now.match(/\S*\d\S*/g)?.filter((word) => !title.includes(word)) ?? []
-  const known = wordsShared(now.replace(next, ''), title)
-  const isOfCode = message.includes(next) && known > contentWords104(now.replace(next, '')).size - Math.min(2, known)
-  if (code && next && others.length + more.length === 0 && isOfCode)
-    return { title, text: text.replace(code, () => next) }
+  if (isOnly && /^\S*\d\S*$/.test(now)) return { title, text: text.replace(code, () => now) }
   const [parts, lines] = [title.split(/(?<=[,;])\s+/), text.split('\n')]
   const open = [...parts, ...lines].filter((part) => !holdsSecret(part))
   const most = Math.max(0, ...open.map((part) => wordsShared(part, now)))
   const old = open.find((part) => most > 0 && wordsShared(part, now) === most)
-  if (!old) return { title, text: `${text}\n${now}` }
+  // "Door code 8834", of the "Door code", and not "Tom lives at 18", of "Door code, Tom lives at 16"
+  const [next = '', ...more] = figuresIn(now).filter((figure) => !title.includes(figure))
+  const isNamed = old !== undefined && !/\d/.test(old) && (parts.length === 1 || namesSecret(old))
+  const isNext = next.length >= shortestCode && more.length === 0 && message.includes(next)
+  if (isOnly && isNamed && isNext && contentWords104(now.replace(next, '')).size < most + 2)
+    return { title, text: text.replace(code, () => next) }
+  // Models are told the title, and by it the code is found.
+  const isForText = holdsSecret(now) || (parts.length === 1 && namesSecret(title) && !namesSecret(now))
+  if (!old || (parts.includes(old) && isForText)) return { title, text: `${text}\n${now}` }
   if (!parts.includes(old)) return { title, text: lines.map((line) => (line === old ? now : line)).join('\n') }
   // "I took the towel, take that out"
   const isTakenOut = (part: string) =>
@@ -140,6 +143,9 @@ export function saidBeside({ title, text }: Note, now: string, message: string):
     : left.map((part) => (part === old ? now + (/[,;]$/.exec(part)?.[0] ?? '') : part)).join(' ')
   return { title: begunLarge(cut(whole.replace(/[,;]$/, ''), longestTitle)), text }
 }
+
+const figuresIn = (text: string): string[] => text.match(/\S*\d\S*/g) ?? []
+const shortestCode = 3
 
 /** "New note: the gate code is ••••••", while "Notes app: the password is ••••••" says what that opens. */
 function withoutHeading(text: string): string {

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { saidBeside } from '#memory/secret-notes'
+import { emptyNote } from '#rules/records/life-records'
+
+test.each([
+  ['Door code', 'The door code is 8834', 'Door code', '8834'],
+  ['Wifi', 'Wifi 8834', 'Wifi', '8834'],
+  ['Door code, Tom lives at 16', 'Tom lives at 18', 'Door code, Tom lives at 18', '4471'],
+  ['Locker 37 in the gym, PIN', 'Locker 39 in the gym', 'Locker 39 in the gym, PIN', '4471'],
+  ['Locker code, Tom has the key', 'Tom has 2 keys', 'Locker code, Tom has 2 keys', '4471'],
+  ['Gate code', 'New gate code is 9920 from 1 May', 'Gate code', '4471\nNew gate code is 9920 from 1 May'],
+  ['Alarm code', 'Alarm resets after 300 seconds', 'Alarm code', '4471\nAlarm resets after 300 seconds'],
+])('of “%s”, “%s” takes the place of the code only if it is one', (title, now, nextTitle, text) => {
+  const note = { ...emptyNote(), title, text: '4471' }
+  expect(saidBeside(note, now, now)).toEqual({ title: nextTitle, text })
+})
