@@ -13,6 +13,7 @@ import {
   timeIn,
   timerTime,
   timesIn,
+  toWake,
   wholeTime,
 } from '#rules/asks/reminder-asks'
 import { isForeign } from '#rules/language/languages'
@@ -28,7 +29,6 @@ import {
   slowed,
 } from '#rules/time/schedule'
 import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
-import { parts } from '#rules/time/time-words'
 import { clarifyTime, parseDateExpression } from '#rules/time/times-of-models'
 import { replacedBy } from '#schedule/correct-last-reminder'
 import { ordersAlarm } from '#schedule/reminder-said'
@@ -166,7 +166,8 @@ function timesOf(
   const isLess = given.at && (heard?.said.every || heard?.said.everyMinutes) && !isOfOthers(message, heard)
   if (isExact && !isLess && Object.keys(given).length > 0 && isToCome(given)) return given
   const written = isExact ? null : wholeTime(textOf(given.at))
-  const spoken = ofMorning(withHour(heard, written) ?? written, isAlarm)
+  const asked = withHour(heard, written) ?? written
+  const spoken = asked && isAlarm ? { ...asked, said: toWake(asked, now, zone) } : asked
   const found = spoken && argumentsFor(spoken, thing, now, zone)
   const between = given.between ?? askedHours(message)?.between
   if (found) return { ...(found.every_minutes ? { between } : {}), ...found }
@@ -198,11 +199,6 @@ function withHour(heard: SpokenTime | null, written: SpokenTime | null): SpokenT
 function isToCome(given: RuleArguments): boolean {
   const rules = readRules(given)
   return rules !== null && !rules.some(isOver)
-}
-
-function ofMorning(time: SpokenTime | null, isAlarm: boolean): SpokenTime | null {
-  if (!isAlarm || !time?.said.clock) return time
-  return { ...time, said: { ...time.said, part: time.said.part ?? parts.morning } }
 }
 
 /** Null for what is no time. */

@@ -40,6 +40,8 @@ export function isNotToBeForgotten({ know = '', what = '' }: Found): boolean {
 }
 const forgets = /(?:forget|vergiss|vergessen|olvides|oublie pas|dimenticare|esque[cç]\p{L}*|别忘了)$/iu
 
-/** "I get up at 6", "i'm off to bed", "ill text him", "estoy en casa" */
+/** "I get up at 6", "i'm off to bed", "ill text him", "estoy en casa", "just got in from nights" */
 export const tellsOfMe = (text: string): boolean =>
-  /^(?:(?:i|ill|im|ive|ich|yo|estoy|voy|je|io|sono|sto|vado|eu|estou|vou)(?!\p{L})|i['’]|j['’]|我)/iu.test(text)
+  /^(?:(?:i|ill|im|ive|ich|yo|estoy|voy|je|io|sono|sto|vado|eu|estou|vou)(?!\p{L})|i['’]|j['’]|我|(?:just |finally )?(?:(?:got|getting|came|coming) (?:in|back|home)|(?:back|home) from|off to|going to bed|finished work)(?!\p{L})|(?:komme?|gehe?|bin) (?:gerade|eben|jetzt|schon|erst|so)(?!\p{L})|me voy|acabo de|acabei de)/iu.test(
+    text,
+  )

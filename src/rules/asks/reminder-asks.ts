@@ -206,7 +206,7 @@ export function reminderIn(said: string, now: number, zone: string, isMorning = 
   // A comma often parts two wishes there.
   if (/\p{Script=Han}\s*[,，]/u.test(parted.thing)) return null
   const { time } = parted
-  if (time?.said.clock && isMorning) time.said.part ??= 9
+  if (time && isMorning) time.said = toWake(time, now, zone)
   const told = parted.thing.replace(beginning, '').trim()
   const thing = asDuty(told.replace(link, '').trim(), /^(?:da?ran,?\s*)?dass\s/i.test(told))
   const args = time && argumentsFor(time, thing, now, zone)
@@ -216,6 +216,19 @@ export function reminderIn(said: string, now: number, zone: string, isMorning = 
   if (!time && (!thing || thing === parted.thing.trim() || /^(?:of|about|an|de|du)\s/i.test(parted.thing))) return null
   return { text: calledPlainly(thing).replace(withZu, '$1$2'), args }
 }
+
+/** Nobody gets up in the evening. "Wake me at one" is said before a nap or after a night shift, and means the next one o'clock. */
+export function toWake(time: SpokenTime, now: number, zone: string): SpokenTime['said'] {
+  const { said } = time
+  const { clock, part } = said
+  if (!clock || part !== undefined) return said
+  const hour = clock.h % 12
+  const { h, mi } = partsIn(now, zone)
+  const isNext = (hour + 12 + clock.mi / 60 - h - mi / 60 + 24) % 24 < 12
+  const isOfDay = isHour(time) && !clock.isExact && !said.moreClocks && hour < earliest && isNext
+  return isOfDay ? { ...said, clock: { ...clock, h: hour + 12, isExact: true } } : { ...said, part: parts.morning }
+}
+const earliest = 5
 
 /** "Die Katze zu füttern" and "Anna anzurufen" are "Die Katze füttern" and "Anna anrufen" on a list. */
 const withZu =
