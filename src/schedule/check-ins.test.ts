@@ -10,6 +10,7 @@ import {
   scheduleGoalCheckin104,
   scheduleTrackedCheckin104,
 } from '#schedule/check-ins'
+import { keepReminder } from '#schedule/reminders'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { freshState } from '../../tests/support/fresh-state'
 import { reachLocalRelay } from '../../tests/support/local-relay'
@@ -51,6 +52,15 @@ test('goals and tracked things are asked about at nine, until they are reached',
   goal.muted = true
   await scheduleGoalCheckin104(goal.id)
   expect(planned()).toEqual([])
+})
+
+test('what is done needs no reminder of the same name any more', async () => {
+  const item = createTracked104(state.tracked104, { title: 'Ring the bank' }, Date.now())!
+  const at = { y: 2026, mo: 7, d: 1, h: 10, mi: 0 }
+  for (const text of ['Ring the bank', 'Ring Ann'])
+    await keepReminder({ kind: 'reminder', rule: { kind: 'once', at }, text, chatId: null })
+  await cancelTrackedJobs104(item.id)
+  expect(planned().map(([text]) => text)).toEqual(['Ring Ann'])
 })
 
 test('they end at once, also while the relay is away, and Undo brings them back with what they belong to', async () => {

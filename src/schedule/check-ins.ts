@@ -4,10 +4,11 @@ import { save } from '#core/storage'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { addDays, partsIn } from '#rules/time/calendar'
-import type { StoredRule } from '#rules/time/schedule'
+import { isOnce, type StoredRule } from '#rules/time/schedule'
 import { deleteDropped } from '#schedule/ask-relay'
 import { keepAgain, keepReminder } from '#schedule/reminders'
-import { forgetReminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { forgetReminder, type Reminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { folded } from '#wishes/said'
 
 /** Vexora asks by itself how something is going. */
 
@@ -37,9 +38,15 @@ export async function scheduleTrackedCheckin104(id: string): Promise<void> {
   notify20('action', isKept ? 'Check-in set for tomorrow at 9:00.' : failed)
 }
 
-/** What belongs to something that is reached, muted or gone. Here it ends at once, also while the relay is away. */
+/**
+ * What belongs to something that is reached, muted or gone. Here it ends at once, also while the relay is away. So does a
+ * reminder of the same thing: whoever has rung the bank need not be told to.
+ */
 const cancel = (field: 'goalId' | 'trackedId104') => async (id: string) => {
-  const open = schedulerMirrorRead20().filter((copy) => copy[field] === id && !copy.done && !copy.delivered)
+  const { title } = state.tracked104.list.find((one) => one.id === id) ?? {}
+  const isSame = ({ text = '', rule }: Reminder) => title && isOnce(rule) && folded(text) === folded(title)
+  const isMeant = (copy: Reminder) => copy[field] === id || isSame(copy)
+  const open = schedulerMirrorRead20().filter((copy) => isMeant(copy) && !copy.done && !copy.delivered)
   if (open.length === 0) return null
   for (const { localId } of open) forgetReminder(localId)
   repaint()

@@ -6,7 +6,7 @@ import { createGoal104 } from '#memory/goals'
 import { nowDoes } from '#models/abilities'
 import { putReminder } from '#schedule/reminders-here'
 import { wishes } from '#schedule/wishes'
-import { deedOf } from '#wishes/blocks'
+import { deedOf, deedsOf } from '#wishes/blocks'
 import { read } from '#wishes/read'
 import type { Found } from '#wishes/wish'
 import { freshState } from '../../tests/support/fresh-state'
@@ -194,6 +194,9 @@ test.each([
   ['remind me tomorrow at 11 to clean the coop instead pls', 'Clean the coop | 2026-06-11 11:00'],
   ['alarm 5.50 pls, early shift', 'Early shift | 2026-06-11 05:50'],
   ['明天九点提醒我开会,后天十点提醒我看牙', '开会 | 2026-06-11 09:00 + 看牙 | 2026-06-12 10:00'],
+  // At half past two in the afternoon.
+  ['just got in from nights, wake me at 4', 'Alarm | 2026-06-10 16:00'],
+  ['wake me at 5', 'Alarm | 2026-06-11 05:00'],
   ['Delete the tea reminder', 'remove | Tea'],
   ['Lösche die Erinnerung an den Zahnarzt', 'remove | Zahnarzt'],
   ['Move the dentist reminder to Monday at 9', 'change | Dentist | Monday at 9'],
@@ -233,6 +236,14 @@ test.each([
 ])('after a reminder, "%s" speaks of it', (text, wanted) => {
   const chat = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'Tea' }] })
   expect([told(text, chat), told(text)]).toEqual([wanted, ''])
+})
+
+test.each([
+  ['put stamps on the shopping list and remind me at 5', 'at 5: stamps'],
+  ['setz Briefmarken auf die Liste und erinner mich um 6', 'um 6: Briefmarken'],
+  ['put stamps on the shopping list and remind me at 5 to call Ann', 'at 5 to call Ann'],
+])('“%s” says itself of what to remind', (message, what) => {
+  expect(deedsOf(read(message).sure).at(-1)!.block).toContain(what)
 })
 
 // What was said before tells what is meant, and a model puts it into the reminder.
@@ -385,6 +396,7 @@ test.each([
   ['Réveille-moi à 6h et encore à 6h15', 'tomorrow 6:15', '2026-06-11 06:15'],
   ['My train goes at 5:10 tomorrow morning, nudge me at 4:30', 'tomorrow 4:30', '2026-06-11 04:30'],
   ['wake me from my nap this evening at 7', 'today 7:00', '2026-06-10 19:00'],
+  ['wake me at 4, i need a nap', '4:00', '2026-06-10 16:00'],
   ['preciso levantar às 5 amanhã, me chama', 'tomorrow 5:00', '2026-06-11 05:00'],
   ['we eat tomorrow at 6 pm, nudge me and Tom', 'tomorrow 6:00', '2026-06-11 18:00'],
 ])('for “%s” a model’s “%s” is %s', (clause, time, at) => {

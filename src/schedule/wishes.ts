@@ -608,8 +608,11 @@ export const wishes: Wish[] = [
         return { intent: 'schedule_action', reminderOrder: { wants: 'list', when: clause } }
       if (correction) return { intent: 'schedule_action', reminderOrder: correction }
       const there = planned(found, chat)
-      const ofRecord = there ? '' : (waysOfRecords[way] ?? '')
-      if (what && recordsCalled(what, ofRecord).length > 0) return recordOrder(what, ofRecord, time)
+      // "Ask me again in 15" is said of the reminder that has just come, though there is a task of that name.
+      const last = cameJustNow()
+      const hasCome = last !== undefined && findMeant([titled(last)], nameOf(what)).length > 0 && !says(clause, 'task')
+      const ofRecord = there || hasCome ? '' : (waysOfRecords[way] ?? '')
+      if (what && !hasCome && recordsCalled(what, ofRecord).length > 0) return recordOrder(what, ofRecord, time)
       // A model may name what isn't there: then the answer says so.
       const order = there ?? { wants: ways[way] ?? 'list', task: asToldLast(what, clause, chat), when: time }
       if (order.wants === 'list' && spanOfList(clause))

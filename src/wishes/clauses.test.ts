@@ -50,6 +50,7 @@ test.each([
   ],
   ['draw a cat and then tell me a joke', 'a cat', 'draw a cat', 'tell me a joke'],
   ['Milch hab ich. Hat alles zusammen 13,45 gekostet', 'Milch', 'Milch hab ich. Hat alles zusammen 13,45 gekostet', ''],
+  ['still on hold with the bank, ask me again in 15', 'bank', 'still on hold with the bank, ask me again in 15', ''],
   ['Milch hab ich. Hat das 13,45 gekostet?', 'Milch', 'Milch hab ich.', 'Hat das 13,45 gekostet?'],
   ['Zeichne eine Katze und erzähl mir einen Witz', 'a cat', 'Zeichne eine Katze', 'erzähl mir einen Witz'],
   ['dibuja un gato y cuéntame un chiste', 'a cat', 'dibuja un gato', 'cuéntame un chiste'],

@@ -62,8 +62,8 @@ function tellsBeside(clause: string, message: string): boolean {
   const [first, second, ...others] = said(clause).pieces.filter((piece) => !is(piece, 'and', 'please'))
   // Clause by clause: the rest of a long message would be another text for each of them, and read anew.
   const before = clausesOf(message).filter((one) => !clause.includes(one))
-  // "Tell me again in an hour" wants to be reminded.
-  if (is(first, 'tell') && says(clause, 'again') && says(clause, 'time', 'when')) return false
+  // "Tell me again in an hour" and "ask me again in 15" want to be reminded.
+  if (is(first, 'tell', 'words') && says(clause, 'again') && says(clause, 'time', 'when', 'amount')) return false
   const isOfOther = says(clause, 'every', 'watch') || (!before.some(isDeed) && says(message, ...lookedInto))
   if (isOfOther || isToldThen(clause, before)) return false
   if (is(first, 'tell') && is(second, 'asks')) return !says(clause, ...oneWish)

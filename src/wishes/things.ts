@@ -1,3 +1,4 @@
+import { wholeTime } from '#rules/asks/reminder-asks'
 import { begunLarge } from '#rules/text'
 import { meansTold, withThing } from '#wishes/pointing'
 import type { Ordered } from '#wishes/read'
@@ -122,7 +123,11 @@ export function thingsIn(what: string, message: string = what): string[] {
 /** "… and remind me to buy them" means the things that the order before has named. */
 export function withNames(order: Ordered, before?: Ordered): Ordered {
   const thing = before?.found.what?.replace(/^把/, '') ?? ''
-  const { what } = order.found
+  const { what = '', remind, time } = order.found
+  // "Put stamps on my list and remind me at 5"
+  const isAddedBefore = before?.wish.name === 'list' && before.found.put !== undefined
+  if (thing && isAddedBefore && remind !== undefined && time === undefined && wholeTime(what))
+    return { ...order, found: { ...order.found, what: `${what}: ${thing}` } }
   const isNamed = thing && what && thingsSaid(thing, before!.clause) !== null
   return isNamed ? { ...order, found: { ...order.found, what: withThing(what, thing) } } : order
 }

@@ -1,6 +1,10 @@
+import type { TrackedItem } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
 import { dayWordsOf, momentOf, whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { offerUndo } from '#kit/undo'
+import { completeTracked104, isOpen, reopenTracked104 } from '#memory/to-dos'
 import { shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { isOnce, nextFire, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
@@ -16,6 +20,7 @@ import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { ended } from '#understand/branches/reminder'
 import type { Understanding } from '#wishes/intents'
+import { folded } from '#wishes/said'
 
 /** What is said of one time, before it or when it has come: "done", "not today", "again in ten minutes". The series goes on. */
 
@@ -48,9 +53,27 @@ export const finish: Act = async (asked, task) => {
   if (finished.includes(false)) return say(chat, tell('away', { now: 'open', title }))
   if (one.copy) leaveWaiting(idOf(one.copy))
   const next = nextOf(task, said)
-  if (goBack && (isLeftOut || !isSeries(one)))
-    offerUndo(tell('notice.changed', { title }), goBack, { back: tell('again', { title }), said })
+  const reopen = isSeries(one) || next ? null : closeTaskCalled(title)
+  const undo = async () => {
+    reopen?.()
+    await goBack?.()
+  }
+  if (reopen || (goBack && (isLeftOut || !isSeries(one))))
+    offerUndo(tell('notice.changed', { title }), undo, { back: tell('again', { title }), said })
   return say(chat, next ? tell('nextTime', { title, when: next }) : tell('closed', { kind, title }), about(one))
+}
+
+/** "Ring the bank" stands on the list of things to do as well, and whoever has rung it is through with both. Gives the way back. */
+function closeTaskCalled(title: string): (() => void) | null {
+  const isCalledSo = (item: TrackedItem) => isOpen(item) && folded(item.title) === folded(title)
+  const same = state.tracked104.list.filter(isCalledSo)
+  if (same.length === 0) return null
+  for (const item of same) completeTracked104(item, '', Date.now())
+  save()
+  return () => {
+    for (const item of same) reopenTracked104(item, Date.now())
+    save()
+  }
 }
 
 const about = ({ copy }: Task) => (copy ? { reminderId: copy.localId } : {})
