@@ -184,7 +184,7 @@ const ofThird = wordOf(
 )
 const living = `wife, husband, partner, girlfriend, boyfriend, mother, father, mum, mom, dad, parents, sister, brother, son, daughter, kid, child, children,
   baby, bébé, bebé, bebê, bimbo, bimba, puppy, kitten, grandma, grandpa, gran, nan, aunt, uncle, cousin, niece, nephew, friend, mate, colleague, boss, neighbour, neighbor, dog, cat, horse, frau, mann,
-  partnerin, freundin, freund, mutter, vater, mama, papa, eltern, schwester, bruder, sohn, tochter, kind, kinder, oma, opa, tante, onkel, nichte, neffe,
+  partnerin, freundin, freund, mutter, vater, mama, papa, papà, papá, mamma, mamá, maman, eltern, schwester, bruder, sohn, tochter, kind, kinder, oma, opa, tante, onkel, nichte, neffe,
   kollege, kollegin, chef, chefin, nachbar, nachbarin, hund, katze, pferd, mujer, marido, esposa, esposo, novia, novio, madre, padre, hermana, hermano,
   hijo, hija, abuela, abuelo, tía, tío, prima, primo, amiga, amigo, jefe, jefa, vecina, vecino, perro, perra, gato, gata, femme, mari, mère, père, sœur,
   soeur, frère, fils, fille, tante, oncle, ami, amie, copain, copine, chef, voisin, voisine, chien, chat, moglie, marito, sorella, fratello, figlio,

@@ -1,4 +1,5 @@
 import { localeOf } from '#core/when'
+import { livingWords } from '#memory/about-whom'
 import { dayFor } from '#memory/days'
 import type { LifeEntry } from '#memory/life-log'
 import {
@@ -92,8 +93,11 @@ function bestNamed(entries: readonly LifeEntry[], about: string): LifeEntry[] {
 /** "How long did I sleep?" leaves out what Nina slept, and "How long did Nina sleep?" all else. */
 function ofWhom(entries: readonly LifeEntry[], about: string): readonly LifeEntry[] {
   const named = about ? entries.filter(({ of }) => of && speaksOf(of, about)) : []
-  return named.length > 0 ? named : entries.filter(({ of }) => !of)
+  // Of "what's dad's pulse" the user's own is no answer, while "lunch with dad" was paid by them.
+  const isOwn = (entry: LifeEntry) => !entry.of && (entry.kind === 'budget' || !isLiving.test(about))
+  return named.length > 0 ? named : entries.filter(isOwn)
 }
+const isLiving = new RegExp(livingWords, 'iu')
 
 /**
  * What is logged then, with its sums, for a model that is to tell which of it was meant: the log may call it otherwise, and in another

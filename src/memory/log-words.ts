@@ -24,6 +24,7 @@ import {
 import { begunLarge } from '#rules/text'
 import { type Day, dayText, partsIn } from '#rules/time/calendar'
 import { dayNamedIn, periodIn, withoutDates, withoutPeriods } from '#rules/time/periods'
+import { meansSomebody } from '#wishes/pointing'
 import { is, isFiller, said, says } from '#wishes/said'
 
 /** "I ran 10 km today, log it", and "how far did I run this week?": what needs no model to be understood. */
@@ -72,6 +73,15 @@ export const today = (): Day => partsIn(Date.now(), userZone())
 
 const pressure = /(?<!\d)(\d{2,3})\s?(?:\/|over|zu|auf|sobre|por|sur|su|per|比)\s?(\d{2,3})(?!\d)/i
 
+/** "13 por 8", "13/8": so people say 130/80 in Brazil and in France. */
+const inTens = /(?<![\d.,])(\d{1,2}(?:[.,]\d)?)\s?(?:\/|por|sur|x)\s?(\d{1,2}(?:[.,]\d)?)(?![\d.,]?\d)/i
+function withoutTens(text: string): string {
+  const tens = (number: string) => Math.round(Number(number.replace(',', '.')) * 10)
+  return text.replace(inTens, (said, upper: string, lower: string) =>
+    tens(upper) >= 80 && tens(upper) <= 250 && tens(lower) < tens(upper) ? `${tens(upper)}/${tens(lower)}` : said,
+  )
+}
+
 /** "138 over 84" is one reading, which is kept by its upper number. */
 export function pressureIn(text: string): { value: number; note: string } | null {
   const [, upper, lower] = pressure.exec(text) ?? []
@@ -108,6 +118,7 @@ export function logOrder(text: string, label = '', written = false): LogOrder | 
   let body = (split.exec(said)?.[1] ?? said).replace(lead, '').replace(ofWhat, '').replace(order, ' ')
   const isOrdered = body !== said
   const isNamed = LIFE98_METRICS.get('pressure')!.words.test(`${body} ${label}`)
+  if (isNamed) body = withoutTens(body)
   const isShort = shortPressure.test(body) && pressure.test(body)
   const both = isNamed || isShort || (written && isPressure(body)) ? pressure.exec(body) : null
   if (isShort) body = body.replace(shortPressure, '')
@@ -443,6 +454,8 @@ export function logQuestion(message: string, spoken: string = message): LifeQues
   const metric = metricNamed(text)
   const period = periodIn(metric === 'sleep' && night.test(text) ? 'today' : text, today(), timeSays(spoken))
   const about = aboutOf(text, metric)
+  // "How much have I spent on him?" Who has read the talk knows.
+  if (meansSomebody(about)) return null
   const entries = lifeLog98List()
   const kept = entries.filter((entry) => {
     if (entry.kind === 'budget') return metric === 'budget'

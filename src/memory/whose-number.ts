@@ -17,12 +17,12 @@ const subject = new RegExp(
 const inGerman = /^\s*dass (\p{L}+(?: \p{L}+)?)(?=\s[\d\p{L}]).*\s(?:hat|ist)\s*[.!]*$/iu
 /** "Dad's blood pressure", "Blutdruck von Papa" */
 const genitive =
-  /^\s*(?:my |our |the )?(?!(?:it|that|what|here|there|let|he|she|today|tonight|yesterday|morning|night|week|month)['’]s)(\p{L}+)['’]s\s/iu
+  /^\s*(?:my |our |the )?(?!(?:it|that|what|here|there|let|he|she|today|tonight|yesterday|morning|night|week|month)['’]s)(?:(\p{L}+)['’]s|(papa|mama|oma|opa)s)\s/iu
 const behind =
   /^\s*(?:\p{L}+\s){1,3}(?:of|von|de|di|do|da)\s(?:my |mein\p{L}* |mi |mon |ma |mi[ao] |meu |minha )?(\p{Lu}\p{Ll}+)(?=\s)/u
 /** "Peso do bebê", "baby weight". "A walk with the dog" is the user's own. */
 const ofBody =
-  'weight|gewicht|peso|poids|temperatur[ea]?|température|fever|fieber|fiebre|fièvre|febbre|febre|pulse|puls|pulso|pouls|height|größe'
+  'blood sugar|blood pressure|sugar|blutzucker|blutdruck|glucemia|tensión|glycémie|tension|glicemia|pressione|glicémia|pressão|weight|gewicht|peso|poids|temperatur[ea]?|température|fever|fieber|fiebre|fièvre|febbre|febre|pulse|puls|pulso|pouls|height|größe'
 const ofFamily = new RegExp(
   `(?<=(?:${ofBody})\\s(?:of|von|vom|van|der|del?|di|do|da|du|della|dello)\\s(?:(?:the|my|our|la|mein\\p{L}*|unser\\p{L}*|mi|mon|ma|mi[ao]|meu|minha)\\s)?)(${livingWords})|^\\s*(?:(?:the|my|our)\\s)?(${livingWords})(?=\\s(?:${ofBody})(?!\\p{L}))`,
   'iu',
@@ -58,8 +58,7 @@ export function someoneIn(text: string, isMoney: boolean): { who: string; rest: 
   if (telling.length === 0 || words.some((word) => myself.test(word)) || telling.some(isNobody) || isMeasure)
     return null
   const at = text.indexOf(name, found.index)
-  return {
-    who: telling.join(' '),
-    rest: `${text.slice(0, at)}${' '.repeat(name.length)}${text.slice(at + name.length)}`,
-  }
+  const genitiveEnd = /^['’]?s(?!\p{L})/u.exec(text.slice(at + name.length))?.[0] ?? ''
+  const end = at + name.length + genitiveEnd.length
+  return { who: telling.join(' '), rest: `${text.slice(0, at)}${' '.repeat(end - at)}${text.slice(end)}` }
 }

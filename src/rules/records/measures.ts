@@ -74,9 +74,9 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
       ...{ label: 'Blood sugar', unit: 'mg/dl', of: ['sugar', 'count'], least: 10, most: 1500, isState: true },
       small: { below: 35, unit: 'mmol/l' },
       words: words(
-        `blood sugar, blood sugars, blood glucose, glucose, blutzucker, blutzuckerwert, zuckerwert, bz, glucemia, glucosa, azúcar en sangre,
+        `blood sugar, blood sugars, my sugar, his sugar, her sugar, sugar was, sugar is, sugar level, sugar levels, blood glucose, glucose, blutzucker, blutzuckerwert, zuckerwert, bz, glucemia, glucosa, azúcar en sangre,
         glycémie, sucre dans le sang, glicemia, glicémia`,
-        '血糖|сахар в крови',
+        "(?<=^\\s*|(?:\\w['’ ]|dad|mum|mom|gran|nan)s )sugar\\b|血糖|сахар в крови",
       ),
     },
     mood: {
