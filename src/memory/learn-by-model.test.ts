@@ -141,6 +141,7 @@ test.each([
   'lo han pasado al 16',
   'den fangen sie jetzt schon um 18 Uhr an',
   'it only starts at half past eight now',
+  'make it half 7',
 ])('right after what is known was spoken of, “%s” changes it', async (text) => {
   const known = 'Elternabend am 10. Dezember 2026 um 19 Uhr'
   addFact(known)

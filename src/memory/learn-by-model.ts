@@ -253,7 +253,11 @@ export function tellsAhead(text: string): boolean {
   return isStatement(text) && !said(text).marks.has('sky') && (dayOfMonth.test(text) || timesIn(text).some(isAhead))
 }
 const isStatement = (text: string) => !isQuestion(text) && !wantsWords(text) && !isToldAsOrder(text)
-const tellsTime = (text: string) => isStatement(text) && (dayOfMonth.test(text) || timesIn(text).length > 0)
+/** Also "make it half 7": where the app has nothing of that name to move, it is only known. */
+const tellsTime = (text: string) =>
+  !isQuestion(text) &&
+  !wantsWords(text) &&
+  (dayOfMonth.test(text) || timesIn(text).length > 0 || (/\d/.test(text) && is(said(text).pieces[0], 'move', 'mend')))
 const dayOfMonth = /(?<!\p{L})(?:on the|am|auf den|el|al|le|au|il|dia)\s\d{1,2}(?:st|nd|rd|th|\.)?(?=[\s,;!]|[.]?$)/iu
 
 /** Where the verb alone says "I": "da ieri mangio di nuovo il pesce" */

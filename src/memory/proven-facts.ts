@@ -4,6 +4,7 @@ import type { Known } from '#memory/all-known'
 import { folded, holdsSecret, isVital, ownWords, sameFact, seemsEnglish, words } from '#memory/compare-facts'
 import { saysName } from '#memory/name-of-user'
 import { parseModelJson } from '#rules/answers/replies'
+import { timesIn } from '#rules/asks/reminder-asks'
 import { toldTongue } from '#rules/language/languages'
 import { anyOf, listed } from '#rules/phrases'
 import { oneLine, textOf } from '#rules/text'
@@ -98,9 +99,14 @@ const withWhom = /(?<!\p{L})(?:with|mit|bei|con|avec|chez|com)\s(?:\p{Lu}[\p{L}.
 function isSameOtherwise(old: string, now: string, message: string): boolean {
   const figures = (text: string): string[] => text.match(/\d+/g) ?? []
   const others = figures(now).filter((figure, at) => figure !== figures(old)[at])
-  const [before, after] = [old, now].map((text) => new Set(words(text.replace(/\d+/g, ' '))))
+  const [before, after] = [`${old} ${message}`, now].map((text) => new Set(words(text.replace(/\d+/g, ' '))))
   const same = [...after!].filter((word) => before!.has(word)).length
-  const isSaid = others.every((figure) => figures(message).some((one) => Number(one) === Number(figure)))
+  // "Make it half 7" is 19:30.
+  const hours = timesIn(message.replace(/^make (?:it|that) /i, 'at ')).flatMap(({ said: { clock } }) =>
+    clock ? [clock.h, clock.h + 12, clock.mi] : [],
+  )
+  const heard = [...figures(message).map(Number), ...hours]
+  const isSaid = others.every((figure) => heard.includes(Number(figure)))
   return others.length > 0 && isSaid && same * 4 >= after!.size * 3
 }
 
