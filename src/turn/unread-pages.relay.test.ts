@@ -24,6 +24,16 @@ test.each([
   expect(content).not.toContain('electric')
 })
 
+test('a notice that says enough by itself is answered all the same, and an order behind it makes nothing up', async () => {
+  const notice =
+    'Parcel update: your order 88213 will be delivered tomorrow between 11:20 and 13:20. You need to show ID.'
+  const { models, world, say } = around
+  world.page(gone, { status: 410, text: '' })
+  models.when((one) => !isLearning(one) && !isSuggesting(one), 'Have your ID ready.')
+  expect((await say(`${notice} Track at ${gone}`)).content).toMatch(/^I couldn’t read [\s\S]*\n\nHave your ID ready\.$/)
+  expect((await say(`${notice} Summarise what stands at ${gone}`)).content).not.toContain('ID ready')
+})
+
 test('of two pages, the one that was read is answered from, below the line about the other', async () => {
   const { models, world, say } = around
   world.page('https://lakes.example/ice', `<article>${'All twelve lakes froze over. '.repeat(20)}</article>`)

@@ -2,6 +2,7 @@ import type { Message } from '#core/records'
 import { createOptions104 } from '#render/reply-options'
 import { onlyFound } from '#rules/answers/citations'
 import type { LiveAsk } from '#rules/asks/live-asks'
+import { withoutAddresses } from '#rules/pages/urls'
 import { cut, oneLine } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 import type { AnsweringTurn, Dispatch, Outcome } from '#talk/turn-record'
@@ -16,8 +17,10 @@ import { isMostSaid, writtenIn } from '#turn/of-own-words'
 import { lookBeside } from '#turn/page-beside'
 import { besideKnown, tellKnown } from '#turn/tell-known-figures'
 import { reachOf } from '#turn/what-models-may-reach'
-import { isQuestion, saysBye } from '#wishes/answers'
-import { said, says } from '#wishes/said'
+import { isQuestion, saysBye, wantsWords } from '#wishes/answers'
+import { clausesOf } from '#wishes/clauses'
+import { firstOf, is, said, says } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
 
 /** What a feature has found for the answer, and what the model has to know of it. */
 export function takeFindings(turn: AnsweringTurn, { findings, vaultToolCtx, note, told, offers }: Dispatch): void {
@@ -34,12 +37,21 @@ export function takeFindings(turn: AnsweringTurn, { findings, vaultToolCtx, note
   turn.recalled = recalled
   turn.toolContext = [turn.toolContext, text].filter(Boolean).join('\n\n')
   turn.question = [turn.question, vaultToolCtx, note].filter(Boolean).join('\n\n')
-  if (told && text) turn.known = { line: told, facts: [], isFirst: true }
+  // "Your parcel comes tomorrow, track it at …" says enough, though that page can't be read.
+  const isNotice = told !== undefined && tellsItself(withoutAddresses(turn.text))
+  if (told && (text || isNotice)) turn.known = { line: told, facts: [], isFirst: true }
   else if (told) {
     turn.answer.content = told
     turn.answered = true
   }
 }
+
+const tellsItself = (text: string): boolean => {
+  const clauses = clausesOf(text)
+  const isAsked = (clause: string) => wantsWords(clause) || is(firstOf(said(clause).pieces, 'and'), 'tell')
+  return text.length > longEnough && !isQuestion(text) && !isToldAsOrder(clauses[0] ?? '') && !clauses.some(isAsked)
+}
+const longEnough = 80
 
 /** Looks up what the message asks for, before a model answers from it. */
 export async function lookUp(turn: AnsweringTurn): Promise<Outcome> {
