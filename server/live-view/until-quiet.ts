@@ -1,12 +1,11 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Page, Request } from 'playwright-core'
 
-/** In milliseconds. For `quiet` nothing may have come or gone, as Playwright has it. `answers` counts from a press, or from when the page was let go on. */
-const patience = { quiet: 500, between: 50, answers: 4000 }
-/** In milliseconds: what a page asks for so soon after a press has come of it. */
-const atOnce = 1000
-/** In milliseconds: what has taken so long may as well never come. */
-const longest = 3000
+/**
+ * In milliseconds. For `quiet` nothing may have come or gone, as Playwright has it. `answers` counts from a press, or from when the page was let go on. What
+ * a page asks for `atOnce` after a press has come of it, and what has taken the `longest` may as well never come.
+ */
+const patience = { quiet: 500, between: 50, answers: 4000, atOnce: 1000, longest: 3000 }
 const most = { times: 10, kinds: 200, letters: 500 }
 
 /**
@@ -28,7 +27,7 @@ export function followRest(
   const presses = new Set<number>()
   let changedAt = 0
 
-  const isOfPress = (at: number) => [...presses].some((pressed) => at >= pressed && at - pressed < atOnce)
+  const isOfPress = (at: number) => [...presses].some((pressed) => at >= pressed && at - pressed < patience.atOnce)
   /** The page has asked for it before, and nobody has pressed anything for that. */
   const isNews = (request: Request) =>
     outlasted.has(request) || (asked.get(kindOf(request)) ?? []).filter((at) => !isOfPress(at)).length > 2
@@ -70,7 +69,7 @@ export function followRest(
     const end = Math.min(Date.now() + milliseconds, letOutAt + patience.answers)
     let isOver = false
     const idle = page.waitForLoadState('networkidle', { timeout: milliseconds }).catch(() => {
-      for (const [request, at] of coming) if (Date.now() - at > longest) outlasted.add(request)
+      for (const [request, at] of coming) if (Date.now() - at > patience.longest) outlasted.add(request)
     })
     void idle.then(() => {
       isOver = true

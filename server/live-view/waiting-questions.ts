@@ -261,28 +261,9 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       const { label, either } = cause
       // What stands around the latest press tells of both.
       const pressed = either ? { ...cause, label: either[1] } : cause
-      const known = tell(withoutWindow(request), pressed)
       // After a yes to the press, only a price or an order is something new.
       const news = latestYes?.pressedAt === cause.at && !isSince ? said.filter(speaksOfDeed) : said
-      // A price in tiny letters is told, and no line that reassures them where nobody reads it.
-      const there = [words, pressed.shown].join('\n').split('\n')
-      const inSight = there.filter((line) => !line.includes(hidden)).join('\n')
-      const unseen = there.filter((line) => line.includes(hidden)).join('\n')
-      const isUnseen = (line: string) => !sumIn(line) && isIn(unseen, line) && !isIn(inSight, line)
-      // A long name is cut, and its end may have the price.
-      const whole = known.label && oneLine(pressed.label) !== known.label ? [shorten(oneLine(pressed.label), 300)] : []
-      const lines = [
-        ...new Set([
-          ...whole,
-          ...known.lines,
-          ...news
-            .filter((line) => !isUnseen(line))
-            .slice(0, mostSaid)
-            .map((line) => shorten(line, 300)),
-        ]),
-      ]
-      lines.push(...sentUnsaid(request, [known.label, ...lines], pressed.page.elements))
-      const asked = { ...known, lines, ...(either && { label }) }
+      const asked = { ...askedWith(request, pressed, news, words), ...(either && { label }) }
       const question = questionOf(asked)
       const yes = takeYes(content, asked)
       const isLink = request.method === 'GET' && asked.does === 'acts'
@@ -427,6 +408,22 @@ const isSwitch = /^[☐☑] /
 function emptiesDraft(posted: Asked, { to }: Asked, { url, values }: Sending): boolean {
   const isDraft = has(new URL(url).pathname.split('/').flatMap(wordsIn), says.drafts)
   return isDraft && posted.does === 'sends' && posted.to === to && values.every(([, value]) => !isWord.test(value))
+}
+
+/** What goes, and what its page says of it besides. */
+function askedWith(request: Sending, pressed: Press, news: readonly string[], words: string | undefined): Asked {
+  const known = tell(withoutWindow(request), pressed)
+  // A price in tiny letters is told, and no line that reassures them where nobody reads it.
+  const there = [words, pressed.shown].join('\n').split('\n')
+  const inSight = there.filter((line) => !line.includes(hidden)).join('\n')
+  const unseen = there.filter((line) => line.includes(hidden)).join('\n')
+  const isUnseen = (line: string) => !sumIn(line) && isIn(unseen, line) && !isIn(inSight, line)
+  const shown = news.filter((line) => !isUnseen(line)).slice(0, mostSaid)
+  // A long name is cut, and its end may have the price.
+  const whole = known.label && oneLine(pressed.label) !== known.label ? [oneLine(pressed.label)] : []
+  const short = (line: string) => shorten(line, 300)
+  const lines = [...new Set([...whole.map(short), ...known.lines, ...shown.map(short)])]
+  return { ...known, lines: [...lines, ...sentUnsaid(request, [known.label, ...lines], pressed.page.elements)] }
 }
 
 const wayFor = (it: Sending, content: string) => `${wayOf(content)}\n${kindOf(it)}`
