@@ -2,6 +2,7 @@ import { siteAsked } from '#browser/errands'
 import { pageOf } from '#browser/live/session'
 import { taskAtWork } from '#browser/task/latest'
 import { mayBeForPage, stepHere } from '#browser/what-is-wanted'
+import { answeredNow } from '#chats/message'
 import { isUsable } from '#connectors/records'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -40,7 +41,7 @@ function asksForTasks(clause: string): boolean {
   return !/[\p{L}\p{N}]/u.test(rest) || saysOnly(rest, 'show', 'tell', 'words', 'asks', 'own', 'little', 'open', 'list')
 }
 
-const saidIn = ({ messages }: Chat) => messages.findLast(({ role }) => role === 'user')?.content ?? ''
+const saidIn = (chat: Chat) => answeredNow(chat)?.content ?? ''
 
 const clearsNothing = ({ history = '', wipe, take, drop }: Found): boolean =>
   (wipe ?? take ?? drop) === undefined && !/clear|delet|wipe|remov/i.test(history)

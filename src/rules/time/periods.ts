@@ -267,8 +267,8 @@ function dayBack(text: string, today: Day): Day | null {
   for (const { pattern, span } of backs) {
     const [found] = text.matchAll(pattern)
     if (!found) continue
-    const said = found.slice(1).find(Boolean)?.toLowerCase()
-    const count = said ? Number(numberWords.get(said) ?? (Number(said) || 1)) : 1
+    const said = found.slice(1).find(Boolean)?.toLowerCase() ?? ''
+    const count = numberWords.get(said) ?? (Number(said) || 1)
     if (span === 'day' || span === 'week') return addDays(today, -Math.round(count * (span === 'week' ? 7 : 1)))
     const { y, mo } = addDays({ ...today, mo: today.mo - count * (span === 'year' ? 12 : 1), d: 1 }, 0)
     return { y, mo, d: Math.min(today.d, daysInMonth(y, mo)) }
