@@ -331,14 +331,9 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   const last = spokenOf(chat)
   // "Done" and "later" alone are said of what has just come, or of a promise.
   const hasCome = last?.kind === 'commitment' || lastSaid(chat)?.id20?.startsWith('due-')
-  const isPutOff = later !== undefined && !what && hasCome && isJustLater(later)
-  const change = move
-    ? moved(what, move)
-    : isPutOff
-      ? { name: '', when: inAWhile }
-      : later
-        ? moved(`${what} ${later}`)
-        : null
+  const putOff = (later: string) =>
+    !what && hasCome && isJustLater(later) ? { name: '', when: inAWhile } : moved(`${what} ${later}`)
+  const change = move ? moved(what, move) : later ? putOff(later) : null
   if ((move || later) && !change) return null
   // "No, I need that every day" puts right what was just set, and nothing that was only listed.
   if (says(move ?? '', 'no') && lastSaid(chat)?.isListed) return null
