@@ -51,7 +51,9 @@ export function lookAtAnswer(chat: Chat, answer: Message, isOfApp: boolean): voi
     terminal
       ? { byRecord: needsNoSecret(chat, content, question ? surelyOwn(question) : '', false) }
       : besideAnswer(chat, content, question)
-  const told = isOfApp ? whenceOf(chat, content, question, true) : ofModel()
+  // "A QR code to pay it with" has what a model has filled in, while a file that was changed has what stood there.
+  const isFilledIn = answer.madePicture !== undefined
+  const told = isOfApp ? whenceOf(chat, content, question, !isFilledIn) : ofModel()
   if (!Object.values(told).some(Boolean) || answer.byRecord || answer.whence) return
   putBeside(answer, told)
   save(chat)

@@ -741,6 +741,12 @@ test.each<[string, string, string, ('app' | 'model')?, string?]>([
     `I don’t know where this is from.\nYou once told me: “Rent: Mrs Weber, ${own}”`,
   ],
   ['the app has made it up', 'Make me a long password', 'Here: 1Kq7wZtY4mRbXc9LpVsH2nDfGj', 'app'],
+  [
+    'it tells what has changed in a file',
+    'Make it friendlier',
+    'Here it is: “Please pay to AT48 3200 0000 1234 5864”',
+    'app',
+  ],
   ['the app needs a key', 'Connect my shop', 'Paste the key of your shop here.', 'app'],
   ['it tells what the user has told', 'To which account do I pay the rent?', `To ${own}.`, 'model'],
   ['it is plain', 'When is lunch?', 'On Friday at 12:30, see https://lake.example/menu.', 'model'],
@@ -752,7 +758,9 @@ test.each<[string, string, string, ('app' | 'model')?, string?]>([
   chat.messages.push({ role: 'user', content: `Is this real? ${letter}`, pasted: [letter], ts: 1 })
   chat.messages.push({ role: 'assistant', content: 'It may be.', ts: 2 }, { role: 'user', content: question, ts: 3 })
   const answer = { role: 'assistant', content: reply, ts: 4 } as const
-  const message = by === 'app' ? await postAssistant20(chat, reply) : appendChatMessage20(chat, answer)
+  const isCode = reply.startsWith('QR code')
+  const picture = isCode && { madePicture: { name: 'qr-code.png', type: 'image/png', size: 1, originalId: 'a' } }
+  const message = by === 'app' ? await postAssistant20(chat, reply, { ...picture }) : appendChatMessage20(chat, answer)
   await new Promise((seen) => setTimeout(seen))
   const lines = [message.whence, message.byRecord].filter(Boolean).join('\n')
   expect([lines, message.knownLinks]).toEqual([told ?? '', by === 'app' ? undefined : []])

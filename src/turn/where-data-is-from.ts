@@ -346,10 +346,9 @@ function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): Origin | nu
   if (kept && turn.isOfApp && answer.content.includes(kept.text.split('\n')[0]!)) return null
   if (kept) return ofTitle(kept.text)
   if (instructionsOfOthers(chat).some(isIn)) return { line: says('data.rules') }
-  const unknown = { line: says('data.unknown') }
-  // "A QR code to pay it with" has what a model has filled in. A password or a text that was encoded is the app's own.
-  if (datum.kind === 'account' && (!turn.isOfApp || /\d{6}/.test(datum.plain))) return unknown
   if (turn.isOfApp) return null
+  const unknown = { line: says('data.unknown') }
+  if (datum.kind === 'account') return unknown
   const isOfStrangers = isPrivateTalk(chat) || chat.messages.some(({ pasted = [] }) => pasted.length > 0)
   // "ssh user@host.example" is an example.
   return isOfStrangers && !isCodeAlone(datum, answer.content) ? unknown : null
