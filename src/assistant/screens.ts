@@ -1,6 +1,7 @@
 import { answererOf, choosingFor } from '#assistant/chat-model'
 import { addSettings } from '#kit/settings-table'
 import { appNames } from '#rules/app-names'
+import { keyServices } from '#rules/wire/model-services'
 
 addSettings(
   {
@@ -22,8 +23,7 @@ addSettings(
     group: 'assistant',
     place: 2,
     value: () => answererOf(choosingFor()).name,
-    words:
-      'connect address api key endpoint server language llm custom own picker preferred brain openrouter openai anthropic groq deepseek mistral ollama',
+    words: `connect address api key endpoint server language llm custom own picker preferred brain ollama ${keyServices.join(' ')}`,
     load: () => import('#assistant/models-screen'),
   },
   {

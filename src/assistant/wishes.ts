@@ -3,7 +3,7 @@ import { isStillAsked, type Pending, vaultModelWaitForChat87 } from '#assistant/
 import { assistantSays } from '#assistant/says'
 import type { Chat } from '#core/records'
 import { escapePattern } from '#rules/phrases'
-import { MODEL_SERVICES } from '#rules/wire/model-services'
+import { keyServices } from '#rules/wire/model-services'
 import { saysNo, saysYes } from '#wishes/answers'
 import { said, says } from '#wishes/said'
 import type { Order, Wish } from '#wishes/wish'
@@ -30,9 +30,7 @@ function namedIn(text: string, chat?: Chat): Order | null {
 const modelSaid =
   /^\s*(?:\w+(?:\s+|$))?(?:(?:my|mein|mi)\s+)?(?:(?:model|modell|modelo)\s+)?(.*?)\s*(?:(?<=\s)(?:from|von|de)\s+(?:(?:from|von|de)\s+)?(\S.*?))?\s*$/i
 
-const services = ['OpenAI', 'Anthropic', 'Gemini', ...MODEL_SERVICES.map(({ label }) => label)]
-  .map(escapePattern)
-  .join('|')
+const services = keyServices.map(escapePattern).join('|')
 /** "I have an OpenAI key", "mi clave de Groq" */
 const keyOfService = new RegExp(
   `(?<!\\p{L})(?:(?:${services})[\\s-]*(?:的)?(?:keys?|schlüssel|密钥)|(?:clave|clé|clef|chiave|chave) (?:d[eaio]l{0,2}[ao]? )?(?:${services}))(?!\\p{L})`,

@@ -50,6 +50,15 @@ export const MODEL_SERVICES: readonly ModelService[] = [
   },
 ]
 
+/** Also those that have a way of their own: "I have an OpenAI key". */
+export const keyServices: readonly string[] = [
+  'OpenAI',
+  'Anthropic',
+  'Gemini',
+  'Mistral',
+  ...MODEL_SERVICES.map(({ label }) => label),
+]
+
 /** Further ones that everybody knows. */
 const makers = [
   'api.openai.com',
