@@ -55,7 +55,7 @@ test.each([
 
 test.each([
   ['Tell me when somebody adds a task in Linear', 'Linear', /^I can't watch Linear yet\. Paste your Linear token/],
-  ['Sag mir, wenn mein Flug Verspätung hat', 'Flug', /^FlightAware ist noch nicht verbunden/],
+  ['Sag mir, wenn mein Flug Verspätung hat', 'Flug', /^\[FlightAware\]\(vexora:.+ ist noch nicht verbunden/],
   ['Avísame cuando haya algo nuevo en Asana', 'Asana', /^Todavía no puedo vigilar Asana/],
 ])('“%s” watches nothing where that isn’t connected', async (text, site, answer) => {
   expect(await say(text, { wish: 'watch', site })).toMatch(answer)

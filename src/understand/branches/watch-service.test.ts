@@ -196,7 +196,7 @@ test('what can’t be looked up isn’t watched', async () => {
   vi.mocked(connectorCall).mockResolvedValue({ ok: false, error: 'not_connected' })
   const order = asked('Watch flight KQ100')
   await watchService(order, serviceWatched(order)!)
-  expect(order.chat.messages[0]!.content).toMatch(/^FlightAware is not connected yet/)
+  expect(order.chat.messages[0]!.content).toMatch(/^\[FlightAware\]\(vexora:.+ is not connected yet/)
   expect(schedulerMirrorRead20()).toEqual([])
 })
 
