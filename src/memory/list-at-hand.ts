@@ -4,7 +4,7 @@ import { state } from '#core/state'
 import { findRecords } from '#memory/find-record'
 import { liveNotes } from '#memory/notes'
 import { isQuestion } from '#wishes/answers'
-import { is, type Piece, said, says } from '#wishes/said'
+import { folded, is, type Piece, said, says } from '#wishes/said'
 import { thingsSaid } from '#wishes/things'
 import { isNegated } from '#wishes/told'
 import type { Found } from '#wishes/wish'
@@ -22,11 +22,21 @@ function listAtHand(chat?: Chat): Note | undefined {
   return found && others.length === 0 && (text === '' || isList({ text })) ? found : undefined
 }
 
-/** "Got it all", right after a list */
-export const tellsOfAll = (message: string, chat: Chat): boolean =>
-  says(message, 'all') &&
-  !isQuestion(message) &&
-  liveNotes(state.notes74).some((note) => note.text !== '' && isList(note) && namesLast(chat).includes(note.title))
+/** "Got it all" or "milk I have", right after a list */
+export function tellsOfList(message: string, chat: Chat): boolean {
+  if (isQuestion(message) || message.length > longestRemark) return false
+  const words = ` ${wordsIn(message)} `
+  const isNamed = (line: string) => words.includes(` ${wordsIn(line)} `)
+  return liveNotes(state.notes74).some(
+    (note) =>
+      note.text !== '' &&
+      isList(note) &&
+      namesLast(chat).includes(note.title) &&
+      (says(message, 'all') || note.text.split('\n').some(isNamed)),
+  )
+}
+const longestRemark = 80
+const wordsIn = (text: string) => (folded(text).match(/[\p{L}\p{N}]+/gu) ?? []).join(' ')
 
 /** "No, take it off" begins anew, and "don't take it off" forbids it. */
 const isAround = (piece: Piece | undefined, next?: Piece) =>

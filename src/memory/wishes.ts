@@ -8,7 +8,7 @@ import { holdsSecret, isOpenThing } from '#memory/compare-facts'
 import { entryCalled } from '#memory/entry-meant'
 import { findMeant, findRecords, isPlainlyMeant, unmetAmong } from '#memory/find-record'
 import { isEverything, knownAs } from '#memory/known-as'
-import { changeAtHand, tellsOfAll } from '#memory/list-at-hand'
+import { changeAtHand, tellsOfList } from '#memory/list-at-hand'
 import {
   eachTask,
   findsThings,
@@ -401,7 +401,7 @@ export const wishes: Wish[] = [
     settles: (found) => (/^(?:remove|delete)/i.test(found.way ?? '') ? { ...found, way: 'remove' } : found),
     isCommon: true,
     names: listsThere,
-    isNear: (chat, message) => tellsOfAll(message, chat),
+    isNear: (chat, message) => tellsOfList(message, chat),
     namesItself: findsThings,
     quotes: ({ way = '' }) => (/^(?:remove|delete|rename)/.test(way) ? [] : ['what']),
     isHarmless: () => true,

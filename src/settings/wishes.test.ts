@@ -141,6 +141,7 @@ test.each([
 test.each([
   ['suggested questions', []],
   ['language models', ['Models']],
+  ['language of the app', ['Translation language']],
   ['where to put an OpenRouter key', ['Models']],
   ['change my name', ['Profile', 'How Vexora answers', 'Ask who is here']],
   ['dark mode', ['Appearance']],

@@ -46,7 +46,8 @@ const isOfOthers = (message: string) =>
 function isOfThisApp(message: string, chat: Chat): boolean {
   const { pieces } = said(message)
   if (says(message, 'chats')) return !says(message, 'about', 'before', 'search')
-  const isThis = (piece: Piece, at: number) => is(piece, 'app') && is(pieces[at - 1], 'these')
+  const isThis = (piece: Piece, at: number) =>
+    is(piece, 'app') && (is(pieces[at - 1], 'these') || (is(pieces[at - 1], 'article') && !is(pieces[at - 1], 'some')))
   return pieces.some(isThis) && !chat.buildJob && !says(message, 'make', 'repair')
 }
 

@@ -40,6 +40,11 @@ test.each([
     true,
   ],
   ['Make this thing less bright, it blinds me', 'Done! It’s darker now.', /look is Dark now/, true],
+  ['Make this thing less bright, it blinds me', 'Okay, I’ll turn that down for you.', /look is Dark now/, true],
+  ['less bright pls, it blinds me', 'No problem, I have switched it.', /look is Dark now/, true],
+  ['Why is the sea salty?', 'I have added it up: rivers bring the salt.', /rivers/, false],
+  ['I passed my exam!', 'Well done! You have earned it.', /Well done/, false],
+  ['Translate “the shop is shut” into French', 'Je vais fermer: le magasin est fermé.', /magasin/, false],
   ['Summarise this: the shop has moved to Mill Road', 'The shop is now on Mill Road.', /on Mill Road/, false],
   ['How do I make my phone less bright?', 'Open the settings, and turn on dark mode.', /Open the settings/, false],
   ['Write a threat to my neighbour', 'I can’t help with that.', /help with that/, false],
@@ -111,4 +116,21 @@ test('what a model orders by its name alone is done once it has read how', async
   )
   await around.say(text)
   expect(openChat()!.title).toBe('Urlop')
+})
+
+test.each([
+  ['milk i have', 'Great! Then you only need bread.', 'bread'],
+  ['bread is at home already', 'Perfect, one thing less.', 'milk'],
+  ['I love the sea', 'So do I!', 'milk\nbread'],
+])('“%s” is asked about once more where it names what stands on the last list', async (text, reply, left) => {
+  const taken = /milk|bread/.exec(text)?.[0]
+  around.models.when(
+    ({ question }) => question.includes(text),
+    ({ question }) =>
+      question.includes('Nothing has been done yet') ? `\`\`\`list\nshopping | remove | ${taken}\n\`\`\`` : reply,
+  )
+  around.models.when(({ question }) => question.includes('[You order:'), 'Yes.')
+  await around.say('put milk and bread on my shopping list')
+  await around.say(text, openChat()!.id)
+  expect(state.notes74.map((note) => note.text.replaceAll('- ', '').toLowerCase())).toEqual([left])
 })

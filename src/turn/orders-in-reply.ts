@@ -2,7 +2,15 @@ import { isPrivateTalk } from '#chats/private-talk'
 import { guard } from '#core/guard'
 import { askOwnModel, auxCall79 } from '#models/small-calls'
 import { createOptions104 } from '#render/reply-options'
-import { claimsChange, claimsDeed, claimsOrder, lacksMeans, sendsAway, withoutClaims } from '#rules/answers/deed-claims'
+import {
+  claimsChange,
+  claimsDeed,
+  claimsOrder,
+  lacksMeans,
+  promisesDeed,
+  sendsAway,
+  withoutClaims,
+} from '#rules/answers/deed-claims'
 import { readWrittenCalls } from '#rules/answers/written-calls'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { inPlainDigits } from '#rules/text'
@@ -333,8 +341,11 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
   const open = clausesOf(text).some(statesMore) ? likely : []
   // Whoever was told of ten things denies the eleventh, or sends the user to another app for it.
   const isDenied = !holdsOrder(answer.content) && leavesToUser(text, answer.content)
-  // "It's pinned now" says so of what nobody has done, whatever its words speak for.
-  const isClaimed = isShort && isToldAsOrder(text) && !wantsWords(text) && claimsChange(answer.content)
+  // "It's pinned now" and "I'll stop that" say so of what nobody has done, whatever its words speak for.
+  const claims = isToldAsOrder(text)
+    ? claimsChange(answer.content) || promisesDeed(answer.content)
+    : claimsOrder(answer.content)
+  const isClaimed = isShort && claims && !isQuestion(text) && !wantsWords(text)
   // "Which page did I have open?" "I can't know that": what its words speak for may well know it.
   const isUnread = lacksMeans(answer.content, true)
   // No model knows this app: "Look for it in your app store" is made up.

@@ -56,6 +56,11 @@ test.each([
   ['my chats about the wedding', 'recall'],
   ['zeig mir den Browserverlauf', 'history'],
   ['sind meine chats irgendwo gesichert?', ''],
+  ['ab jetzt heißt du Max', 'rename'],
+  ["from now on you're called Max", 'rename'],
+  ['desde ahora te llamas Max', 'rename'],
+  ['ab jetzt heißt du mich bitte jeden Tag willkommen', ''],
+  ['du heißt Max, oder?', ''],
 ])('“%s” needs no model for: %s', (text, wants) => {
   expect(read(text).sure.map(({ wish }) => wish.name)).toEqual([wants].filter(Boolean))
 })

@@ -260,6 +260,16 @@ export function claimsDeed(wish: string, reply: string, isKnown = false): boolea
   return isClaim && !drafts.test(reply) && !saysItCannot(reply)
 }
 
+const toDo = claim(
+  `i(?:'ll| will)(?: now| just)? (?!not|be|help|need|try|have)\\p{L}+|(?:ich werde|mache ich|mach ich|wird (?:erledigt|gemacht))|(?:lo haré|dejaré de|voy a)|je (?:vais|m'en occupe)|(?:lo farò|smetterò di)|(?:vou|farei)`,
+)
+
+/** "Okay, I'll stop that": said to an order, which words alone carry out for nobody. */
+export const promisesDeed = (reply: string): boolean => {
+  const start = reply.slice(0, opening).replaceAll('’', "'")
+  return toDo.test(start) && !asksBack(start) && !drafts.test(reply) && !saysItCannot(reply)
+}
+
 /** Nobody can promise that in words alone. Whoever asks back, or offers it, has promised nothing yet. */
 export function promisesReminder(reply: string): boolean {
   const start = reply.slice(0, opening).replaceAll('’', "'")

@@ -199,7 +199,7 @@ export const it = {
   reply: `rispondere, rispondi, risposta`,
   figures: `numeri, cifre`,
   run: `esegui, lancia`,
-  callsYou: `chiamati, il tuo nuovo nome è, ora ti chiami, cambia il tuo nome in`,
+  callsYou: `chiamati, il tuo nuovo nome è, ora ti chiami, da ora in poi ti chiami, d'ora in poi ti chiami, cambia il tuo nome in`,
   callYou: `ti chiamo, ti chiamerò, chiamarti`,
   could: `puoi, mi puoi, potresti, mi potresti`,
   sets: `metti, mettimi, imposta`,

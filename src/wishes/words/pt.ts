@@ -197,7 +197,7 @@ export const pt = {
   reply: `responder, responde, responda, resposta`,
   figures: `números`,
   run: `executa, roda, execute`,
-  callsYou: `seu novo nome é, teu novo nome é, agora você se chama, mude seu nome para, muda o teu nome para`,
+  callsYou: `seu novo nome é, teu novo nome é, agora você se chama, a partir de agora você se chama, a partir de agora chamas-te, mude seu nome para, muda o teu nome para`,
   callYou: `vou te chamar, vou chamar-te, te chamar, chamar-te`,
   could: `pode, podes, você pode, pode me, podia, poderia`,
   sets: `põe, coloca, define, programa`,
