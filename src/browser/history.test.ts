@@ -10,6 +10,7 @@ import {
 } from '#browser/history'
 import { lv102 } from '#browser/live/record'
 import { VexoraHistory107 } from '#browser/published'
+import { tellVisits } from '#browser/visits-told'
 import { state } from '#core/state'
 import { lvPost5 } from '#relay/live-view'
 import { savedChat } from '../../tests/support/saved-state'
@@ -53,6 +54,8 @@ test('pages of a temporary chat are kept nowhere', () => {
   vi.advanceTimersByTime(5000)
   expect(hosts(lvHistoryLoad13()).sort()).toEqual(['open.example', 'secret.example'])
   expect(JSON.stringify(localStorage)).not.toContain('secret')
+  const told = [savedChat('a', []), state.chats.t!].map((chat) => tellVisits(chat, 'Which page did I have open?'))
+  expect(told.map((list) => list.includes('secret'))).toEqual([false, true])
   expect(vi.mocked(lvPost5).mock.calls.map(([, body]) => (body as Visit).url)).toEqual(['https://open.example/'])
 })
 

@@ -21,9 +21,11 @@ let sending: ReturnType<typeof setTimeout> | undefined
 let left = ''
 
 export function lvHistoryLoad13(): Visit[] {
-  const kept = readDevice(KEY, readVisits)
-  return mergeHistory107(unkept, kept).slice(0, most.kept)
+  return mergeHistory107(unkept, keptVisits()).slice(0, most.kept)
 }
+
+/** Without those from a temporary chat, for whatever is kept itself. */
+export const keptVisits = (): Visit[] => readDevice(KEY, readVisits)
 
 export function lvRecordHistory13(address: string): void {
   const url = lvNormUrl102(address)

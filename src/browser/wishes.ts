@@ -136,7 +136,7 @@ export const wishes: Wish[] = [
     offer: (found) => (clearsNothing(found) ? 'Show the list' : 'Clear the list'),
     isOwnAnswer: true,
     async act(found, chat) {
-      if (clearsNothing(found)) return (await import('#browser/visits-told')).tellVisits(saidIn(chat))
+      if (clearsNothing(found)) return (await import('#browser/visits-told')).tellVisits(chat, saidIn(chat))
       return (await import('#browser/clear-history')).clearWhenSure(chat)
     },
   },
