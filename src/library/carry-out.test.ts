@@ -150,6 +150,7 @@ test('a file is deleted by its name and comes back, one in a drive never, and of
   }
   changeConnector('onedrive', { state: 'connected' })
   expect(await order('Delete the lease on my OneDrive', 'the lease')).toMatch(/^I cannot do that change on OneDrive/)
+  expect(await order('Bin the lease in my work drive', 'the lease')).toMatch(/^I cannot do that change on OneDrive/)
   expect(await order('Delete the lease', 'the lease')).toContain('Deleted "Lease.pdf"')
   expect(await names()).toEqual(['Bill Krause.pdf', 'Bill Meier.pdf'])
   await latestUndo()!.goBack()

@@ -150,9 +150,9 @@ async function mayGo(files: readonly { name: string }[], chat: Chat): Promise<bo
   return answer === 'yes'
 }
 
-/** "From my drive", and not "I don't drive it any more" */
+/** "From my drive", "in the team drive", and not "I don't drive it any more" */
 const inDrive =
-  /(?:google|one|the|my|our|in|im|on|from|aus|vom|mon|ma|mi|meu|le|el|il|o|del|du|sur|en|su|no)[\s-]*drive(?!\p{L})/iu
+  /(?:google|one|the|my|our|in|im|on|from|aus|vom|mon|ma|mi|meu|le|el|il|o|del|du|sur|en|su|no)[\s-]*drive(?!\p{L})|(?<!\p{L})(?:in|im|on|from|aus|vom|du|sur|en|del|su|no|do)\s(?:\p{L}+[\s-]){1,2}drive(?!\p{L})/iu
 
 const both =
   /(?<!\p{L})(?:both|beiden?|ambos|ambas|(?:l[eao]s|[aio]s?) (?:dos|deux|due|dois|duas)|entramb[ei])(?!\p{L})|两个/u
