@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { lvRenameBrowserTask107, lvTaskRecord78, lvTasksFetch78, lvTasksLoad78 } from '#browser/task-history'
+import { tellTasks } from '#browser/tasks-told'
 import { lvPost5 } from '#relay/live-view'
 import { displayTitle107 } from '#rules/pages/browser-titles'
+import { savedChat } from '../../tests/support/saved-state'
 
 vi.mock('#relay/live-view', () => ({ lvPost5: vi.fn(async () => ({ ok: true })) }))
 
@@ -13,6 +15,8 @@ test('news of a task leaves what they do not say, and its place', () => {
   expect(lvTasksLoad78().map(({ id }) => id)).toEqual(['secret', 'two', 'one'])
   expect(lvTasksLoad78()[2]).toMatchObject({ status: 'done', startedAt: 5, displayTitle107: 'Find boats' })
   expect(JSON.stringify(localStorage)).not.toContain('present')
+  const told = [false, true].map((ephemeral) => tellTasks(savedChat('a', [], { ephemeral }), 'Show my browser tasks'))
+  expect(told.map((list) => list.includes('A present'))).toEqual([false, true])
   expect(lvRenameBrowserTask107('job107-a-1', ' Boats ')).toBe('Boats')
   expect(lvRenameBrowserTask107('job107-a-2', 'Boats')).toBe('')
   expect(lvTasksLoad78()[2]).toMatchObject({ title: 'Boats', jobId107: 'job107-a-1' })

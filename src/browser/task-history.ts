@@ -38,9 +38,12 @@ const isEntry = (entry: unknown): entry is TaskEntry => isRecord(entry) && Boole
 let unkept: TaskEntry[] = []
 
 export function lvTasksLoad78(): TaskEntry[] {
-  const kept = readDevice(KEY, (stored) => (Array.isArray(stored) ? stored.filter(isEntry) : []))
-  return [...unkept, ...kept].slice(0, most)
+  return [...unkept, ...keptTasks()].slice(0, most)
 }
+
+/** Without those of temporary chats, for whatever is kept itself. */
+export const keptTasks = (): TaskEntry[] =>
+  readDevice(KEY, (stored) => (Array.isArray(stored) ? stored.filter(isEntry) : []))
 
 /** A new task, or news of one: what the news doesn't say stays as it was. */
 export function lvTaskRecord78(news: TaskEntry, chat?: Pick<Chat, 'ephemeral'> | null): void {
@@ -55,7 +58,7 @@ export function lvTaskRecord78(news: TaskEntry, chat?: Pick<Chat, 'ephemeral'> |
     unkept = put(unkept)
     return
   }
-  writeDevice(KEY, put(lvTasksLoad78().filter((other) => !unkept.includes(other))).slice(0, most))
+  writeDevice(KEY, put(keptTasks()).slice(0, most))
   const sent: TaskToKeep = { key: syncKey150(), task: entry }
   lvPost5('/tasks', sent, patienceMs).catch(() => undefined)
 }

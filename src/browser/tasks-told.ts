@@ -1,10 +1,11 @@
 import { browserSays } from '#browser/says'
 import { tasksAtWork } from '#browser/task/latest'
 import { taskLine } from '#browser/task/line-words'
-import { lvTasksLoad78, type TaskEntry } from '#browser/task-history'
+import { keptTasks, lvTasksLoad78, type TaskEntry } from '#browser/task-history'
 import { messageKey, vexoChatOfMsg70 } from '#chats/message'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { isOfTemporary, isTemporary } from '#core/temporary'
 import { momentOf } from '#core/when'
 import { literal } from '#rules/language/literal'
 
@@ -13,9 +14,10 @@ const most = { before: 5, waiting: 3 }
 /** "Show me my browser tasks" */
 export function tellTasks(chat: Chat, said: string): string {
   const words = browserSays(said)
-  const running = tasksAtWork()
+  const isKept = !isTemporary(chat)
+  const running = tasksAtWork().filter((message) => !(isKept && isOfTemporary(vexoChatOfMsg70(message))))
   const isOver = ({ id, status }: TaskEntry) => status !== 'working' && !running.some((one) => messageKey(one) === id)
-  const before = lvTasksLoad78().filter(isOver).slice(0, most.before)
+  const before = (isKept ? keptTasks() : lvTasksLoad78()).filter(isOver).slice(0, most.before)
   const parts = [
     running.length > 0 && [words('tasks.now'), ...running.map((message) => rowOf(message, said, chat))],
     before.length > 0 && [
