@@ -192,11 +192,10 @@ export const sendsAway = (reply: string): boolean =>
   sentencesOf(reply.slice(0, opening).replaceAll('’', "'")).some((one) => leads.test(one) && elsewhere.test(one))
 
 const promises = claim(
-  `i(?:'ll| will) (?:remind|notify|wake) you|(?:ich )?(?:erinnere|wecke) (?:ich )?dich|te (?:lo )?(?:recordaré|avisaré)|je (?:te|vous) (?:le )?(?:rappellerai|préviendrai)|ti (?:ricorderò|avviserò)|vou te (?:lembrar|avisar)|
-  te lo (?:recuerdo|aviso)|je (?:te|vous) le rappelle|te lo ricordo|ti avviso(?! che)|te aviso(?! que)`.replace(
-    /\n\s*/g,
-    '',
-  ),
+  [
+    "i(?:'ll| will) (?:remind|notify|wake) you|(?:ich )?(?:erinnere|wecke) (?:ich )?dich|te (?:lo )?(?:recordaré|avisaré)|je (?:te|vous) (?:le )?(?:rappellerai|préviendrai)|ti (?:ricorderò|avviserò)|vou te (?:lembrar|avisar)",
+    'te lo (?:recuerdo|aviso)|je (?:te|vous) le rappelle|te lo ricordo|ti avviso(?! che)|te aviso(?! que)',
+  ].join('|'),
 )
 
 const promisesElsewhere = /我会[^。！？]{0,12}(?:提醒|叫醒|通知)你/
