@@ -303,6 +303,14 @@ describe('a model that is named in a message', () => {
     expect(chat.model76 ?? null).toBe(id)
   })
 
+  test('is found that has come to the server since its models were listed', async () => {
+    offered = ['llama3.1:8b']
+    await use('llama3.1:8b')
+    offered = ['llama3.1:8b', 'deepseek-r1:8b']
+    expect(await use('deepseek')).toEqual({ handled: false })
+    expect(chat.model76).toBe('local:deepseek-r1:8b')
+  })
+
   test('is taken without a word to any server where one of the app’s own is called so', async () => {
     const fetched = vi.fn(async () => Response.json({}))
     vi.stubGlobal('fetch', fetched)

@@ -275,7 +275,8 @@ const mostNamed = 30
 /** Nobody may have asked the user's own server yet. */
 async function answeringNow(asked: string, service: string, found: readonly BuiltIn[] = []): Promise<string[]> {
   const there = answering(asked, service, found)
-  if (there.length > 0 || knownModels().address) return there
+  if (there.length > 0) return there
+  // It may have come to the server since the list was made.
   await askForModels(() => undefined)
   return answering(asked, service, found)
 }
