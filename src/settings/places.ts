@@ -21,7 +21,7 @@ const onPage = {
   'at.archived': 'archived archive chats conversations',
   'at.find': 'find search words text inside this chat conversation',
   'at.shortcuts': 'keyboard shortcuts hotkeys keys slash commands quick search find chats',
-  'at.call': 'voice phone video call calls camera see talk hands',
+  'at.call': 'voice phone video call calls camera see talk handsfree',
   'at.effort': 'effort thinking think longer deeper thorough thoroughly mode fast deep',
   'at.agent': 'agent agents research explore plan',
   'at.message': 'delete edit copy forward select single several message messages last answer reply',
@@ -78,8 +78,7 @@ export function placesFor(sought: string): Places {
   const spot = (Object.keys(onPage) as (keyof typeof onPage)[]).filter((one) => isCalled(onPage[one]))
   if (called.length + spot.length > 0) return { ...none, rows: called, onPage: spot }
   const places = everyPlace(settings).map((place) => {
-    const there = wordsIn(place.text)
-    const has = words.filter((word) => there.some((one) => isSame(one, word)))
+    const has = wordsFound(words, place.text)
     return { ...place, has: place.controls && !isMostly(place.controls, has) ? [] : has }
   })
   // Of "suggested questions" nothing knows the questions, and the Feed isn't meant.
@@ -116,14 +115,21 @@ function wordsIn(text: string): string[] {
 const isSame = (one: string, other: string) =>
   isInflected(one, other) || (one.slice(0, 5) === other.slice(0, 5) && Math.abs(one.length - other.length) <= 3)
 
+/** Those of them that a place has. "Hands free" is one word there, and "free" alone speaks of costs. */
+function wordsFound(words: readonly string[], text: string): string[] {
+  const there = wordsIn(text)
+  return words.filter((word, at) =>
+    there.some((one) => isSame(one, word) || one === word + words[at + 1] || one === words[at - 1] + word),
+  )
+}
+
 /** Where some of the words stand nowhere, a model tells which of all places is meant. Empty where they leave no doubt. */
 export function placesToChoose(sought: string): ThingThere[] {
   const settings = [...allSettings(), ...screensElsewhere()].filter(({ id }) => id !== 'settings-general')
   const words = wordsIn(sought)
-  const isWhole = everyPlace(settings).some(({ text }) => {
-    const there = wordsIn(text)
-    return words.length > 0 && words.every((word) => there.some((one) => isSame(one, word)))
-  })
+  const isWhole = everyPlace(settings).some(
+    ({ text }) => words.length > 0 && wordsFound(words, text).length === words.length,
+  )
   if (isWhole || isSettings(sought) || isInstalling(sought)) return []
   return [
     ...settings.map(({ title, about }) => ({ title, ...(about && { about }) })),

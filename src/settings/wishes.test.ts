@@ -174,6 +174,10 @@ test.each([
   ['interface in German', 'at.language'],
   ['which agents there are', 'at.agent'],
   ['whether it costs anything', 'at.cost'],
+  ['is it free', 'at.cost'],
+  ['talking hands free', 'at.call'],
+  ['hands-free', 'at.call'],
+  ['short cuts of the keyboard', 'at.shortcuts'],
 ])('“%s” stands on the page itself', (sought, spot) => {
   expect(placesFor(sought)).toEqual({ rows: [], onPage: [spot], controls: [] })
 })
