@@ -63,7 +63,7 @@ const understood = {
     weil nee jo klar genau stimmt moin tschüss abend nacht gestern woche tag jahr stunde stunden minuten geschlafen getrunken genommen
     bezahlt ausgegeben gemacht geholt geschafft gefüttert gelesen gearbeitet blutzucker blutdruck gewicht frühstück mittagessen abendessen
     kaffee wasser miete katze hund kinder drauf raus runter rein beim tanken parken
-    ihr ihm ihn ihnen schreibt sagt antworte antwort diesen diesem stopp aufgabe aufgaben`,
+    ihr ihm ihn ihnen schreibt sagt macht braucht trinkt kommt antworte antwort diesen diesem stopp aufgabe aufgaben`,
   es: `temporizador cronómetro el la lo los las que de me mi mis y a en va voy vas vamos por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
       cuánto cuánta cuántos cuántas abre cierra muestra conecta desconecta publica busca
       cómo cuándo dónde quién cuál cuáles es son está están hay del al su sus tu pero más sí gracias hola escribe traduce
@@ -244,8 +244,9 @@ const tonguesOf = remembered((text): readonly string[] => {
 /** "Cámbialo", "quítala", "apúntamelo": no other language writes them so. */
 const spanishOrder = /^\p{L}*[áéíóú]\p{L}*[ae](?:l[oa]s?|[mts]el[oa]s?)$/u
 
-/** Letters that hardly any word has there but those of others. */
+/** Letters that hardly any word has there but those of others, and words that never stand in a row: "Was will Anna?" */
 const unwritten: Readonly<Record<string, RegExp>> = {
+  en: /(?<!\p{L})[Ww]as will(?!\p{L})/u,
   es: /(?<!\p{L})\p{Ll}*(?:[kw]|[cs]z)/u,
   it: /(?<!\p{L})\p{Ll}*(?:[jkwy]|[cs]z|\p{Ll}(?<!ch)é(?!\p{L}))/u,
   pt: /(?<!\p{L})\p{Ll}*(?:[kwy]|[cs]z)/u,
