@@ -11,6 +11,7 @@ import { fileEditStripPdf51, handleFileEdit51 } from '#files/changes/change-file
 import { listParagraphs } from '#files/office/change-text'
 import { listCells } from '#files/office/change-workbook'
 import { changeTable } from '#files/office/table-change'
+import { hangOn } from '#files/show-made-file'
 import { fileStore20 } from '#files/store'
 import { adapters } from '#models/ask-by-way'
 import type { ModelCall } from '#models/types'
@@ -381,6 +382,21 @@ test.each([
   const message = await edit(request, [text('a.txt', 'one\ntwo')], '1| uno')
   expect(message.fileName).toBe(name || 'a.txt')
   expect(await made(message).text()).toBe(name ? 'one\ntwo' : 'uno\ntwo')
+})
+
+test('a file that nobody else has had a say in stays so when it is changed, from the moment when that is saved', async () => {
+  const before: Message = { role: 'assistant', content: 'Here it is.', ts: 1 }
+  await hangOn(before, chat, new Blob(['one\ntwo']), 'a.txt')
+  before.changedFile!.isOwn = true
+  chat.messages.push(before)
+  const saved: Message[] = []
+  const save = vi.spyOn(chat.messages, 'splice').mockImplementation((...[, , message]) => {
+    saved.push(structuredClone(message as Message))
+    return []
+  })
+  await edit('change the first line', [], '1| uno')
+  save.mockRestore()
+  expect(saved).toMatchObject([{ fileName: 'a.txt', changedFile: { isOwn: true } }])
 })
 
 test('whoever writes German is answered in German', async () => {

@@ -93,11 +93,7 @@ export async function handleFileEdit51(
     const made = (await renamed(target, order)) ?? (await way(target, order))
     const { others: more = [], ...first } = made
     const isOwn = isOwnFile(chat, target) && !order.beside && !holdsOthersWords(chat)
-    if (!generation?.stopped)
-      for (const one of [first, ...more]) {
-        const { changedFile } = await fileEditDeliver51(chat, one)
-        if (changedFile && isOwn) changedFile.isOwn = true
-      }
+    if (!generation?.stopped) for (const one of [first, ...more]) await fileEditDeliver51(chat, one, isOwn)
   } catch (error) {
     if (isStop(error) && generation?.stopped) return true
     if (!(error instanceof Refusal)) failureLog.report('Changing a file', error)
@@ -146,8 +142,13 @@ declare module '#core/records' {
 }
 
 /** Shows the file as a card that can be saved, also after a reload. */
-export async function fileEditDeliver51(chat: Chat, { blob, name, line, ...more }: Made): Promise<Message> {
-  const changedFile = await guard('Storing a changed file', () => keepMade(blob, name), undefined)
+export async function fileEditDeliver51(
+  chat: Chat,
+  { blob, name, line, ...more }: Made,
+  isOwn: boolean = false,
+): Promise<Message> {
+  const kept = await guard('Storing a changed file', () => keepMade(blob, name), undefined)
+  const changedFile = kept && { ...kept, ...(isOwn && { isOwn: true as const }) }
   const fileBlobUrl = trackBlob(URL.createObjectURL(blob), blob)
   const fields = { fileBlobUrl, fileName: name, fileSize: blob.size, changedFile, ...more }
   const message = await postAssistant20(chat, line, fields)
