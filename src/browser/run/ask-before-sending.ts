@@ -10,6 +10,7 @@ import { type Reading, readHeld } from '#browser/run/second-look'
 import type { Consent } from '#browser/run/steps-that-need-a-yes'
 import {
   askedNow,
+  dearerNow,
   isPartOfYes,
   nameBeside,
   newsFor,
@@ -176,6 +177,12 @@ async function askAbout(
   const what = either ? `send what came of “${label}”` : pressed
   const named = label ? nameBeside(label, asked, task.sent) : nameOf(asked, browserSays(task))
   if (run.stopped) return 'no'
+  if (typeof may === 'object' && may) {
+    // Asked a third time, they would only run after it.
+    Object.assign(task, { risen: { what: named, price: may.price }, declined: [...(task.declined ?? []), named] })
+    job.isOver = true
+    return 'later'
+  }
   if (!may) heed(job, may, what, named || question)
   else if (task.invalidCompletionReason14 === refusalOf(what)) task.invalidCompletionReason14 = ''
   if (may && task.stayed === label) delete task.stayed
@@ -190,8 +197,11 @@ function nameOf(asked: Asked | undefined, words: BrowserSays): string {
   )
 }
 
-/** With all that somebody has to know who says yes to it, in words that they can read. */
-async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<boolean | null> {
+/**
+ * With all that somebody has to know who says yes to it, in words that they can read. Where the price had gone up by then, they are asked once more,
+ * and where it does so again, it's given up: nothing is bought for more than they have agreed to.
+ */
+async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<boolean | null | { price: string }> {
   const { id, question, declined, clue } = held
   const { message, run, task, answers } = job
   const now = held.asked ? await textNow(job) : ''
@@ -228,9 +238,14 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const since = Date.now()
   const may = await ask(past || '', whole, `${id}`)
   if (!may || !whole) return may
-  const anew = Date.now() - since > patience.thought ? await askedNow(job, whole, before) : null
+  const priceOf = async ({ lines }: Asked, text: string) =>
+    lines.some(sumIn) ? dearerNow(lines, text, await textNow(job)) : ''
+  const isLate = Date.now() - since > patience.thought || (await priceOf(whole, before)) !== ''
+  const { anew, text } = (isLate && (await askedNow(job, whole, before))) || { text: '' }
   if (anew) job.askedAnew = new Map(job.askedAnew).set(id, questionOf(anew))
   const stillMay = anew ? await ask(words('question.changed'), anew, `${id} anew`) : may
+  const price = anew && stillMay ? await priceOf(anew, text) : ''
+  if (price) return { price }
   if (stillMay) noteAgreed(job, anew ?? whole)
   if (stillMay && asked) job.agreedRows = [...(job.agreedRows ?? []), asked]
   return stillMay

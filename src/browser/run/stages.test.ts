@@ -768,6 +768,22 @@ test('who takes their time is asked again where the page has another price by th
   expect((await ending).sent).toMatchObject([{ question: expect.stringContaining('Total 61 €') }])
 })
 
+test('what gets dearer each time that the user says yes is given up after two questions, and they hear why', async () => {
+  sends = true
+  Object.assign(question, asks('Total 48 €'))
+  looks = ['Total 48 €']
+  const ending = run([more, more])
+  await vi.waitUntil(() => card()?.confirm74?.resolved === '')
+  looks = ['Total 61 €']
+  expect(await answer('allow')).toMatch(/Total 48 €/)
+  await vi.waitUntil(() => card()?.content.includes('61'))
+  looks = ['Total 74 €']
+  expect(await answer('allow')).toMatch(/The page says something else by now\..+Total 61 €/s)
+  const task = await ending
+  expect([task.sent ?? [], task.risen]).toEqual([[], { what: 'More', price: '74 €' }])
+  expect(sent).toHaveLength(0)
+})
+
 test('where it is known to do something, a yes to one button is for no other that is called so', async () => {
   sends = true
   Object.assign(question, { ...asks('Row 1'), isForAll: true })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Job } from '#browser/run/one-run'
-import { isPartOfYes, linesNow, nameBeside, replacedIn, withPricesNow } from '#browser/run/what-was-agreed'
+import { dearerNow, isPartOfYes, linesNow, nameBeside, replacedIn, withPricesNow } from '#browser/run/what-was-agreed'
 import type { Sent } from '#browser/task/task-record'
 import { offer } from '#core/late'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
@@ -36,6 +36,17 @@ test.each<[what: string, told: string, before: string, now: string, later: strin
   ],
 ])('after a while somebody is asked anew about %s', (_, told, before, now, later, line) => {
   expect(linesNow([told], before, now, later)).toEqual([line])
+})
+
+test.each<[what: string, told: string, now: string, price: string]>([
+  ['one that has risen', 'Owl · 99,90 €', 'Owl\n101,25 €\nPost 5 €', '101,25 €'],
+  ['one above a thousand', 'Owl · 99,90 €', 'Owl\n1.299 €\nPost 5 €', '1.299 €'],
+  ['one that has fallen', 'Owl · 99,90 €', 'Owl\n89,90 €\nPost 5 €', ''],
+  ['one written otherwise', 'Owl · 99,90 €', 'Owl\n€ 99.90\nPost 5 €', ''],
+  ['that of another thing', 'Owl · 99,90 €', 'Owl\n99,90 €\nPost 9 €', ''],
+  ['one that has gone, as behind a “Thank you”', 'Owl · 99,90 €', 'Thank you', ''],
+])('nothing is bought for more than was agreed to: %s', (_, told, now, price) => {
+  expect(dearerNow([told], 'Owl\n99,90 €\nPost 5 €', now)).toBe(price)
 })
 
 test.each<[what: string, told: string[], now: string, line: string]>([

@@ -12,7 +12,8 @@ import { unsaidFigures } from '#rules/pages/figures'
 import { isIn, rowsOf } from '#rules/pages/question-before-sending'
 import { ofPage } from '#rules/pages/shown-to-reader'
 import { plain, says, wordsIn } from '#rules/pages/site-words'
-import { cut, oneLine } from '#rules/text'
+import { numberOf, writtenNumber } from '#rules/records/amounts'
+import { cut, inPlainDigits, oneLine } from '#rules/text'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
 
@@ -32,19 +33,28 @@ export async function textNow({ task, run }: Job): Promise<string> {
   return read ? withoutCodes(read.snapshot, run.codes).text : ''
 }
 
-/** What the user was asked, as the page has it by now. Null where nothing of that has changed, and nothing was added that they agree to. */
-export async function askedNow(job: Job, asked: Asked, before: string): Promise<Asked | null> {
+/** What the user was asked, as the page has it by now, and all that it says then. Null where nothing of that has changed, and nothing was added that they agree to. */
+export async function askedNow(job: Job, asked: Asked, before: string): Promise<{ anew: Asked; text: string } | null> {
   const now = await textNow(job)
   if (!before || !now || now === before) return null
   const isOther = replacedIn(asked.lines, before, now).length > 0
   if (isOther) await pause(tick, job.run.stop.signal).catch(() => undefined)
-  const lines = isOther ? linesNow(asked.lines, before, now, await textNow(job)) : asked.lines
+  const text = isOther ? await textNow(job) : now
+  const lines = isOther ? linesNow(asked.lines, before, now, text) : asked.lines
   const more = (await alsoAgreedTo(job, asked, newsFor(before, now), true)).filter(
     (line) => !isIn(lines.join('\n'), line),
   )
   const isSame = more.length === 0 && lines.every((line, place) => line === asked.lines[place])
-  return isSame ? null : { ...asked, lines: [...lines, ...more] }
+  return isSame ? null : { anew: { ...asked, lines: [...lines, ...more] }, text }
 }
+
+/** What the page asks for by now, where that is more than the user has agreed to. Or else empty. */
+export function dearerNow(told: readonly string[], before: string, now: string): string {
+  const changes = replacedIn(told, before, now).map(({ told, next }) => [sumIn(told), sumIn(next)] as const)
+  return changes.find(([agreed, price]) => amountOf(price) > amountOf(agreed))?.[1] ?? ''
+}
+
+const amountOf = (sum: string) => numberOf(inPlainDigits(sum).match(writtenNumber)?.[0] ?? '')
 
 /** What was told, as it stands there a moment `later`. A clock has gone on by then, and a price that does so is another one. */
 export function linesNow(told: string[], before: string, now: string, later: string): string[] {

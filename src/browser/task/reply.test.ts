@@ -423,6 +423,12 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'Je n’ai pas pu terminer ceci : « commande la lampe sur shop.example ». Tu as dit non à « Valider », je ne l’ai donc pas fait.\n\nRien n’a été envoyé à shop.example.\n\nDis « encore une fois », ou dis-moi ce que je dois faire autrement.',
   ],
   [
+    'nobody has said no to what got dearer',
+    'buy the owl',
+    { status: 'failed', goals: deed, declined: ['Post', 'Buy'], risen: { what: 'Buy', price: '74 €' } },
+    'I couldn\'t finish "buy the owl". You said no to “Post”, so it wasn’t done. The price for “Buy” had gone up to 74 € by the time you agreed, so it wasn’t done.\n\nNothing was sent to shop.example.\n\nSay "try again" to retry, or tell me what to do differently.',
+  ],
+  [
     'who has said no to an order hears nothing of what was looked up for it, and what lies in the cart is no order',
     'order the scarf',
     {

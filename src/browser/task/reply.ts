@@ -298,12 +298,15 @@ function reasonOf(task: BrowserTask, words: BrowserSays, isAll: boolean): string
 }
 
 /** Whatever an answer may claim beside it. */
-function refusedIn({ declined = [] }: BrowserTask, words: BrowserSays): string {
-  return declined.length > 0
-    ? words('report.declined', {
-        what: [...new Set(declined)].map((label) => words('report.quote', { words: literal(label) })).join(', '),
-      })
-    : ''
+function refusedIn({ declined = [], risen }: BrowserTask, words: BrowserSays): string {
+  const quoted = (label: string) => words('report.quote', { words: literal(label) })
+  const refused = [...new Set(declined)].filter((label) => label !== risen?.what)
+  return [
+    refused.length > 0 && words('report.declined', { what: refused.map(quoted).join(', ') }),
+    risen && words('report.risen', { what: quoted(risen.what), price: literal(risen.price) }),
+  ]
+    .filter(Boolean)
+    .join(' ')
 }
 
 const nextSteps: [RegExp, 'again' | 'otherAddress' | 'extension' | 'tomorrow' | 'anew'][] = [

@@ -113,6 +113,8 @@ declare module '#chats/browser-cards' {
     begun?: { to: string; says: string[] }[]
     /** What the user has said no to. */
     declined?: string[]
+    /** What they have said yes to, and its price had gone up by then, each time they were asked. It stands among `declined` too. */
+    risen?: { what: string; price: string }
     /** What its page sends nothing without, though nobody has said yes to it. */
     stayed?: string
     /** While it is under way: what was typed into which field, also before a reload. It is told before anything is sent. */
