@@ -5,7 +5,8 @@ import { takeBackShare } from '#chats/take-back-share'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { genStop } from '#core/running'
+import { genStop, isAnswering } from '#core/running'
+import { paintNow } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
@@ -41,8 +42,12 @@ export async function deleteChat(id: string): Promise<void> {
     const next = Object.values(state.chats).findLast(canGoOn) ?? null
     // Else it would look empty.
     if (next) await wholeChat(next.id)
+    // What was written there would stand below the last words of the next one.
+    late.hideTyping?.()
     state.currentChatId = next?.id ?? null
     showDraft(next)
+    paintNow()
+    if (next && isAnswering(next.id)) late.showTyping?.()
   }
   save()
 }
