@@ -48,6 +48,21 @@ test('a message and files beyond their limits are cut, and the model is told', a
   expect([sent[1]!.question.length, sent[1]!.fileCtx.length]).toEqual([50_000, 70_000])
 })
 
+test('a question below a pasted text is asked, however long that is', async () => {
+  const text = 'The lake was calm.\n'.repeat(4000)
+  await chatWithFallbacksFor(id, `${text}\nWho owns the boat?\n`, {}, scripted({ unified: 'Ann.' }))
+  expect(sent[0]!.question).toMatch(
+    /^The lake was calm\.\n.*\n\[…message truncated for length…\]\nWho owns the boat\?$/s,
+  )
+  await chatWithFallbacksFor(
+    id,
+    `Who owns the boat?\n${'The lake was calm. '.repeat(4000)}`,
+    {},
+    scripted({ unified: 'Ann.' }),
+  )
+  expect(sent[1]!.question).toMatch(/truncated for length…\]$/)
+})
+
 test.each([
   ['', 'Vexo'],
   ['<Ada>\n', 'Ada'],

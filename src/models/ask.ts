@@ -87,6 +87,7 @@ function isPassing({ attempts72 = [], spent }: Generation, { failure }: Reply): 
 
 const longestFile = 70_000
 const longestMessage = 50_000
+const longestLine = 1000
 
 async function chatWithFallbacks(
   chat: Chat | null,
@@ -94,7 +95,7 @@ async function chatWithFallbacks(
   { generation = null, fileCtx = '', filesStay, toolCtx = '', onText, study, stop }: Question,
   services: Adapters,
 ): Promise<Reply> {
-  const question = capped(prompt, longestMessage, '[…message truncated for length…]')
+  const question = capped(prompt, longestMessage, '[…message truncated for length…]') + askedBelow(prompt)
   const written = buildPrompt({ chat, generation, question })
   if (chat) logPrompt(chat, written)
   const context = assembleContext72({
@@ -145,6 +146,14 @@ function keepTalk(walk: Walk): void {
 function waitedForWords({ generation, attempts }: Walk): number {
   const asked = Date.now() - (attempts.at(-1)?.durationMs ?? 0)
   return (generation?.firstToken20 ?? asked) - asked
+}
+
+/** Whoever pastes a long text often asks about it in a last line of their own, and that is what wants an answer. */
+function askedBelow(text: string): string {
+  const whole = text.trimEnd()
+  const start = whole.lastIndexOf('\n')
+  const isLost = start >= 0 && whole.length > longestMessage && whole.length - start <= longestLine
+  return isLost ? whole.slice(start) : ''
 }
 
 function capped(text: string, limit: number, marker: string): string {
