@@ -8,13 +8,13 @@ import { paint } from '#kit/markup'
 import { codeLangLabel76, enhanceCodeBlocks } from '#render/code'
 import { membersOf } from '#render/code-archive.soon'
 import { withQuotes } from '#render/diagrams.soon'
-import { fmt } from '#render/markdown'
+import { fmtBig } from '#render/markdown'
 
 function rowOf(content: string, fields: Partial<Message> = {}): HTMLElement {
   const message: Message = { role: 'assistant', content, ts: 1, ...fields }
   const row = document.createElement('div')
   row.innerHTML = '<div class="content"><div class="text"></div></div>'
-  paint(row.querySelector('.text')!, fmt(content))
+  paint(row.querySelector('.text')!, fmtBig(message))
   document.body.replaceChildren(row)
   enhanceCodeBlocks(row, message)
   enhanceCodeBlocks(row, message)
@@ -48,6 +48,11 @@ test('each block gets one card, with its language and coloured code', () => {
   expect(['language-JSON', 'C++', 'ini', 'swift', 'constructor'].map(codeLangLabel76)).toEqual([
     ...['JSON', 'C++', 'INI', 'Swift', 'Constructor'],
   ])
+})
+
+test('a long text that a user has pasted isn’t called code', () => {
+  const row = rowOf('Dear Ann, the garden is in bloom. '.repeat(400), { role: 'user' })
+  expect(row.querySelector('.code-lang76')?.textContent).toBe('Text')
 })
 
 test('what has changed in a file is called so in the language of its answer', () => {

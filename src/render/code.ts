@@ -22,7 +22,9 @@ export function enhanceCodeBlocks(root: HTMLElement, message: Message): void {
   for (const block of root.querySelectorAll<HTMLElement>('pre')) {
     if (block.parentElement?.matches('.code-wrap')) continue
     const code = block.querySelector<HTMLElement>('code')
-    const language = code?.className.replace('language-', '') || 'code'
+    // What a user has pasted is a letter as often as a program.
+    const isPaste = block.matches('.paste-view')
+    const language = isPaste ? 'txt' : code?.className.replace('language-', '') || 'code'
     const text = (code ?? block).textContent
     if (language === 'mermaid' && text.trim()) {
       drawDiagram(block, text.trim())
