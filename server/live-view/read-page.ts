@@ -128,18 +128,17 @@ export function look(order: Order): Look | Element | null {
     return paper
   }
   const white = 'rgb(255, 255, 255)'
-  /** All that may lie below words without being around them. */
-  let painted: { element: Element; isBeside: boolean; box: DOMRect }[] | undefined
-  const paintedIn = () =>
-    Array.from(document.querySelectorAll('body, body *'), (element) => {
-      const isPainting = (part?: string) => {
-        const { content, backgroundColor, backgroundImage } = getComputedStyle(element, part)
-        return (!part || content !== 'none') && (!isClear(backgroundColor) || backgroundImage !== 'none')
-      }
-      const isPicture = element.matches('img,video,canvas,svg,iframe,object,embed') || element.shadowRoot !== null
-      const isBeside = isPainting('::before') || isPainting('::after')
-      return isPicture || isBeside || isPainting() ? [{ element, isBeside, box: element.getBoundingClientRect() }] : []
-    }).flat()
+  /** All that may lie below words without being around them. Its place is known far sooner than its looks. */
+  let placed: { element: Element; box: DOMRect; looks?: { isPainted: boolean; isBeside: boolean } }[] | undefined
+  const looksPainted = (element: Element) => {
+    const isPainting = (part?: string) => {
+      const { content, backgroundColor, backgroundImage } = getComputedStyle(element, part)
+      return (!part || content !== 'none') && (!isClear(backgroundColor) || backgroundImage !== 'none')
+    }
+    const isPicture = element.matches('img,video,canvas,svg,iframe,object,embed') || element.shadowRoot !== null
+    const isBeside = isPainting('::before') || isPainting('::after')
+    return { isBeside, isPainted: isPicture || isBeside || isPainting() }
+  }
   /**
    * White words on white paper are there for programs alone, and often mean to mislead them. Over a picture they are a title, and in a bar of their own
    * colour something that one may uncover.
@@ -147,11 +146,16 @@ export function look(order: Order): Look | Element | null {
   const isInPaper = (element: Element, { color, textShadow, backgroundColor }: CSSStyleDeclaration) => {
     if (textShadow !== 'none' || !isClear(backgroundColor) || color !== paperOf(element)) return false
     if (element.getRootNode() !== document) return false
-    painted ??= paintedIn()
+    placed ??= Array.from(document.querySelectorAll('body, body *'), (element) => {
+      return { element, box: element.getBoundingClientRect() }
+    })
     const { left, right, top, bottom } = element.getBoundingClientRect()
-    const isBelow = ({ box }: { box: DOMRect }) =>
-      box.left < right && box.right > left && box.top < bottom && box.bottom > top
-    return !painted.some((one) => (one.isBeside || !one.element.contains(element)) && isBelow(one))
+    return !placed.some((one) => {
+      const { box } = one
+      if (box.left >= right || box.right <= left || box.top >= bottom || box.bottom <= top) return false
+      one.looks ??= looksPainted(one.element)
+      return one.looks.isPainted && (one.looks.isBeside || !one.element.contains(element))
+    })
   }
 
   /** Many a page lets its words come in letter by letter, each in a box of its own that touches the next one. */
