@@ -17,7 +17,7 @@ import { isWhole } from '#core/state-as-records'
 import { keep, save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
-import { clearAttachments } from '#files/attachment'
+import { changeAttachments, waitsFor } from '#files/attachment'
 import { hasLayer } from '#kit/layers'
 import { findId, whenShown } from '#kit/page'
 import { isDesktop19 } from '#kit/screen-size'
@@ -42,13 +42,15 @@ export function createChat(title = 'New Chat'): string {
   return chat.id
 }
 
-/** Words that the user has begun to write in an empty chat stay there. */
+/** Words that the user has begun to write in an empty chat stay there, and files stay with the chat that they were for. */
 export function createBeside(title?: string): string {
   const open = openChat()
-  if (!open || !draftOf(open)) return createChat(title)
-  state.currentChatId = null
+  if (!open) return createChat(title)
+  const isBegun = draftOf(open) !== ''
+  if (isBegun) state.currentChatId = null
   const id = createChat(title)
-  showDraft(state.chats[id]!)
+  changeAttachments(open.id, id)
+  if (isBegun) showDraft(state.chats[id]!)
   return id
 }
 
@@ -71,11 +73,11 @@ export function switchChat(id: string): void {
   const field = composerField()
   if (field && left && left !== chat) keepDraft(left, field.value)
   late.hideTyping?.()
+  changeAttachments((left ?? firstChat).id, id)
   removeChats((one) => one !== chat && isShell(one))
   state.currentChatId = id
   markSeen(chat)
   if (!isTemporary(chat)) leaveTemporary()
-  clearAttachments()
   if (left !== chat) showDraft(chat)
   paintNow()
   take(onceOpen, chat)
@@ -172,7 +174,7 @@ function removeChats(which: (chat: Chat) => boolean): void {
 
 /** Opened and left again without a word. Where a text or a page has been begun, the user means to come back. */
 function isShell(chat: Chat): boolean {
-  const isBegun = draftOf(chat) || late.isDictatedTo?.(chat.id) || late.hasPage?.(chat.id)
+  const isBegun = draftOf(chat) || waitsFor(chat.id) || late.isDictatedTo?.(chat.id) || late.hasPage?.(chat.id)
   return chat.messages.length === 0 && chat.title === 'New Chat' && !isTemporary(chat) && !isBegun
 }
 

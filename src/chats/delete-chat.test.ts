@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createBeside, switchChat } from '#chats/chat'
 import { draftOf, keepDraft, keepUnsent, writeDrafts } from '#chats/composer-draft'
 import { deleteChat, finishDeletions } from '#chats/delete-chat'
 import { newChat } from '#chats/new-chat'
@@ -8,6 +9,7 @@ import { late } from '#core/late'
 import { genStart } from '#core/running'
 import { state } from '#core/state'
 import { savedChats } from '#core/temporary'
+import { attachedFiles, clearAttachments } from '#files/attachment'
 import { confirmDlg132, toast132 } from '#kit/dialogs'
 import { latestUndo } from '#kit/undo'
 import { isQueued, queueMessage } from '#relay/offline-queue'
@@ -142,4 +144,30 @@ test('closing the page ends the time in which it can come back, and what was sai
   state.chats.B!.messages.push({ role: 'assistant', content: 'Call Ann', ts: Date.now() + 1 })
   isOver()
   expect(savedChats().map(({ id }) => id)).toEqual(['C'])
+})
+
+test('files wait beside the words that they were added to, also when another chat is begun or the own one deleted', async () => {
+  const names = () => attachedFiles.map(({ name }) => name)
+  const [lease, trip] = ['Lease', 'Trip'].map((title) => {
+    const chat = newChat(title, { messages: [{ role: 'user', content: title, ts: 1 }] })
+    state.chats[chat.id] = chat
+    return chat.id
+  }) as [string, string]
+  switchChat(lease)
+  attachedFiles.push({ name: 'lease.pdf' })
+  const begun = createBeside()
+  expect(names()).toEqual([])
+  attachedFiles.push({ name: 'paint.txt' })
+  switchChat(trip)
+  expect(names()).toEqual([])
+  switchChat(lease)
+  switchChat(lease)
+  expect(names()).toEqual(['lease.pdf'])
+  await deleteChat(lease)
+  expect(names()).not.toContain('lease.pdf')
+  latestUndo()!.goBack()
+  expect(names()).toEqual(['lease.pdf'])
+  switchChat(begun)
+  expect(names()).toEqual(['paint.txt'])
+  clearAttachments()
 })

@@ -1,6 +1,6 @@
 import { showDraft, switchChat } from '#chats/chat'
 import { composerField } from '#chats/composer'
-import { keepDraft, keepUnsent } from '#chats/composer-draft'
+import { firstChat, keepDraft, keepUnsent } from '#chats/composer-draft'
 import { takeBackShare } from '#chats/take-back-share'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -11,6 +11,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
+import { changeAttachments, dropAttachmentsOf } from '#files/attachment'
 import { confirmDlg132, toast132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
@@ -45,6 +46,7 @@ export async function deleteChat(id: string): Promise<void> {
     // What was written there would stand below the last words of the next one.
     late.hideTyping?.()
     state.currentChatId = next?.id ?? null
+    changeAttachments(id, (next ?? firstChat).id)
     showDraft(next)
     paintNow()
     if (next && isAnswering(next.id)) late.showTyping?.()
@@ -121,6 +123,7 @@ export function removeChat(id: string): void {
   for (const [tried, end] of ends) guard(tried, end, undefined)
   keepDraft(chat, '')
   keepUnsent(chat, [])
+  dropAttachmentsOf(id)
   // What nobody has learnt from yet isn't learnt any more.
   state.pendingFacts87 = state.pendingFacts87.filter(({ c }) => c !== id)
   delete state.chats[id]

@@ -131,6 +131,27 @@ export function clearAttachments(): void {
   repaint()
 }
 
+/** What waits beside the words of chats that aren't open, as long as the page lives. */
+const ofOthers = new Map<string, Attachment[]>()
+
+/** The user goes from one chat to another: files stay with the words that were written to them. */
+export function changeAttachments(from: string, to: string): void {
+  if (from === to) return
+  if (attachedFiles.length > 0) ofOthers.set(from, [...attachedFiles])
+  const own = ofOthers.get(to) ?? []
+  ofOthers.delete(to)
+  if (attachedFiles.length + own.length === 0) return
+  attachedFiles.splice(0, attachedFiles.length, ...own)
+  repaint()
+}
+
+export const waitsFor = (chatId: string): boolean => ofOthers.has(chatId)
+export const isFileWaiting = (): boolean => attachedFiles.length + ofOthers.size > 0
+
+export function dropAttachmentsOf(chatId: string): void {
+  ofOthers.delete(chatId)
+}
+
 /** Whether a model can use anything of it. */
 export function vxFileRead20(file: Attachment): boolean {
   const picture = /^data:image\//i.test(file.dataUrl ?? '')

@@ -7,6 +7,7 @@ import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
 import { page, save, stored } from '#core/storage'
 import { allChats } from '#core/whole-chats'
+import { clearAttachments } from '#files/attachment'
 import { copyText } from '#kit/clipboard'
 import { confirmDlg132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
@@ -63,6 +64,7 @@ export async function clearAllChats76(): Promise<void> {
   if (!(await confirmDlg132('Clear all chats?', question, 'Clear all'))) return
   await allChats()
   for (const id of ids) removeChat(id)
+  clearAttachments()
   switchChat(createChat('New Chat'))
   const saved = await stored()
   closeSettings76()

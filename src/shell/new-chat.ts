@@ -5,6 +5,7 @@ import { newChat } from '#chats/new-chat'
 import { paintNow, repaint, shows } from '#core/shows'
 import { openChat, session, state } from '#core/state'
 import { isTemporary } from '#core/temporary'
+import { clearAttachments } from '#files/attachment'
 import { icon } from '#kit/icons'
 import { paint } from '#kit/markup'
 import { byId, onPress } from '#kit/page'
@@ -50,6 +51,7 @@ function startTemporaryChat(): void {
 function leaveTemporaryChat(): void {
   const chat = openChat()
   if (isTemporary(chat)) removeChat(chat!.id)
+  clearAttachments()
   switchChat(createChat())
   showDraft(openChat())
   focusComposer()

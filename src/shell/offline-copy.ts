@@ -4,7 +4,7 @@ import { isAnyTurnRunning } from '#core/running'
 import { openChat } from '#core/state'
 import { page } from '#core/storage'
 import { isTemporary } from '#core/temporary'
-import { attachedFiles } from '#files/attachment'
+import { isFileWaiting } from '#files/attachment'
 import { hideBanner, showBanner } from '#kit/banners'
 import { getState } from '#relay/connection'
 import { openLinkedChat } from '#shell/chat-link'
@@ -69,7 +69,7 @@ function isAnythingRunning(): boolean {
   const open = openChat()
   if (canStop(open) || isAnyTurnRunning() || sending.size > 0) return true
   // A reload would end these as well: nothing of them is stored.
-  return attachedFiles.length > 0 || (isTemporary(open) && open!.messages.length > 0)
+  return isFileWaiting() || (isTemporary(open) && open!.messages.length > 0)
 }
 
 /** A reload would take the page from under the user's hands. */
