@@ -129,7 +129,8 @@ function end(turn: AnsweringTurn, ending: Ending, status = ''): 'ended' {
     hideTyping()
     if (isBusy) showTyping()
     else setStatus(status)
-  } else if (ending === 'landed' && !answer.__suppress20) announce(chat, turnOutcome149(answer))
+    // No list leads back to a temporary chat that was left.
+  } else if (ending === 'landed' && !answer.__suppress20 && !isTemporary(chat)) announce(chat, turnOutcome149(answer))
   refreshComposer()
   return 'ended'
 }

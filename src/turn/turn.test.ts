@@ -213,6 +213,16 @@ test('a turn in another chat leaves the screen and the composer alone, and says 
   expect(Object.keys(state.chats)).toEqual(['a', 'b'])
 })
 
+test('nobody is sent to a temporary chat that was left while it was being answered', async () => {
+  const [, other] = chatsWith('a', 'b') as [Chat, Chat]
+  other.ephemeral = true
+  other.messages.push({ role: 'user', content: question, ts: 1, id20: 'm1', id: 'm1' })
+  sendBackground81('b', question, 'm1')
+  await vi.waitFor(() => expect(lines(other)).toHaveLength(2))
+  await vi.waitFor(() => expect(isAnswering('b')).toBe(false))
+  expect(findId('statusHint')!.textContent).toBe('')
+})
+
 test('what belongs to a deleted chat or a stopped turn comes back nowhere', async () => {
   const [chat] = chatsWith('a', 'b') as [Chat]
   const answer = slowly()
