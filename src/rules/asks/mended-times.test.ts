@@ -28,3 +28,10 @@ test.each([
 ])('the nearest to “%s” keeps how often it comes', (text, nearest) =>
   expect(nearestTime(text)?.time.said).toMatchObject(nearest),
 )
+
+test.each([
+  ['every day 8:00 until Sunday', 'until Sunday'],
+  ['jeden Tag 8:00 bis Freitag', 'bis Freitag'],
+  ['every morning this week at 8', 'this week'],
+  ['every day on weekdays 9:00', 'every day'],
+])('of “%s” only “%s” is left out', (text, left) => expect(nearestTime(text)?.left).toBe(left))

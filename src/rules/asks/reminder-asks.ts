@@ -92,10 +92,16 @@ export function nearestTime(text: string): { time: SpokenTime; left: string } | 
   const words = text.trim().split(/\s+/)
   const rhythm = wholeTime(text) ? null : rhythmIn(text)
   if (rhythm) return rhythm
+  // "Every day until Sunday" without its "until" alone would come on Sundays.
+  const each = timesIn(text).find(({ said }) => said.every)?.said
+  const isOpen = !each || (each.every !== 'day' && !each.weekdays)
+  const daysOf = ({ every, weekdays, from }: SpokenTime['said']) => JSON.stringify([every, weekdays, from])
   for (let length = 0; length < words.length; length += 1) {
     for (let start = 0; start + length <= words.length; start += 1) {
       const time = wholeTime(words.toSpliced(start, length).join(' '))
-      if (time) return { time, left: words.slice(start, start + length).join(' ') }
+      const isInOne = start === 0 || start + length === words.length
+      if (time && (isOpen || isInOne || daysOf(time.said) === daysOf(each)))
+        return { time, left: words.slice(start, start + length).join(' ') }
     }
   }
   return null
@@ -345,9 +351,16 @@ function apart(rest: string): Parted | null {
       ? { time: first, thing: behind }
       : null
   // "That I have to go shopping tomorrow" stands in another order in German. "To call Ann at five weekly" says more.
-  const isOne = link.test(before) && !orders.test(behind) && (!orders.test(before) || link.test(behind))
+  const isOne =
+    link.test(before) &&
+    !orders.test(behind) &&
+    (!orders.test(before) || link.test(behind)) &&
+    !besides.test(rest.slice(first.end))
   return isOne ? { time: first, thing: `${before} ${behind}` } : null
 }
+
+/** "D'appeler maman à 18h, je lui ai promis" */
+const besides = new RegExp(`^\\s*(?:(?:${please})\\s*)?[,，]`, 'iu')
 
 /** "The dentist was moved to Thursday at ten", "der Termin wurde auf Donnerstag verschoben": what is left is its name. */
 const movedTo =
