@@ -14,3 +14,12 @@ test.each([
   const note = { ...emptyNote(), title, text: '4471' }
   expect(saidBeside(note, now, now)).toEqual({ title: nextTitle, text })
 })
+
+test.each([
+  ['Bike shed code at work is 4471', 'bike shed code at work is 4417', 'Bike shed code at work is 4417'],
+  ['Bike shed code at work is 4471', 'shed code 4417', 'Bike shed code at work is 4417'],
+  ['Bike shed code at work is 4471', 'alarm code is 4417', 'Bike shed code at work is 4471\nalarm code is 4417'],
+])('of “%s”, “%s” puts the code right where it stands', (text, now, next) => {
+  const note = { ...emptyNote(), title: text, text }
+  expect(saidBeside(note, now, 'its 4417 not 4471 sorry').text).toBe(next)
+})

@@ -118,6 +118,13 @@ export function saidBeside({ title, text }: Note, now: string, message: string):
   const isOnly = code !== undefined && others.length === 0
   // "It's 4417 actually"
   if (isOnly && /^\S*\d\S*$/.test(now)) return { title, text: text.replace(code, () => now) }
+  // "Bike shed code is 4417", where the line itself says what the code is of
+  const [given = '', ...rest] = figuresIn(now).filter((figure) => !text.includes(figure))
+  const beside = contentWords104(lineWith(text, code).replace(code ?? '', ''))
+  const own = [...contentWords104(now.replace(given, ''))].filter((word) => word !== code)
+  const isSame = own.length > 0 && own.every((word) => beside.has(word))
+  if (isOnly && isSame && given.length >= shortestCode && rest.length === 0 && message.includes(given))
+    return { title: title.replace(code, () => given), text: text.replace(code, () => given) }
   const [parts, lines] = [title.split(/(?<=[,;])\s+/), text.split('\n')]
   const open = [...parts, ...lines].filter((part) => !holdsSecret(part))
   const most = Math.max(0, ...open.map((part) => wordsShared(part, now)))
@@ -144,6 +151,7 @@ export function saidBeside({ title, text }: Note, now: string, message: string):
   return { title: begunLarge(cut(whole.replace(/[,;]$/, ''), longestTitle)), text }
 }
 
+const lineWith = (text: string, code = ''): string => text.split('\n').find((line) => line.includes(code)) ?? ''
 const figuresIn = (text: string): string[] => text.match(/\S*\d\S*/g) ?? []
 const shortestCode = 3
 

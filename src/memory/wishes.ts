@@ -398,7 +398,11 @@ export const wishes: Wish[] = [
       what: 'things, or a new name',
     },
     // “Delete” would be a way that no list has, and put “all” on it.
-    settles: (found) => (/^(?:remove|delete)/i.test(found.way ?? '') ? { ...found, way: 'remove' } : found),
+    settles(found) {
+      const { way = '', what } = found
+      if (/^(?:clear|empty)/i.test(way)) return { ...found, way: 'remove', what: what || 'all' }
+      return /^(?:remove|delete)/i.test(way) ? { ...found, way: 'remove' } : found
+    },
     isCommon: true,
     names: listsThere,
     isNear: (chat, message) => tellsOfList(message, chat),
