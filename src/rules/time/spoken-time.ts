@@ -769,9 +769,12 @@ function lessMinutes(reader: Reader): number | null {
   return null
 }
 
-/** "À 9h" and "às 9" are often typed without their accent. Behind no day, "a 5h massage" takes five hours. */
+/** "À 9h" and "às 9" are often typed without their accent. Behind no day, "a 5h massage" takes five hours in English. */
 function leadOfHour(reader: Reader, isOfDay: boolean): number | null {
-  const isTyped = isOfDay && /^as?$/.test(reader.pieces[reader.at]?.form ?? '')
+  const { pieces, at } = reader
+  const isBare = /^as?$/.test(pieces[at]?.form ?? '')
+  const isWritten = pieces[at + 1]?.clock !== undefined || reader.look('oclock', 2) !== null
+  const isTyped = isBare && (isOfDay || (isWritten && !pieces.some(({ form }) => english.test(form))))
   const next = reader.pieces[reader.at + 1]
   const isHour = next?.clock !== undefined || reader.look('number', 1) !== null
   const isSpan = reader.look('unit', 2) !== null && reader.look('oclock', 2) === null

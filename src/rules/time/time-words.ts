@@ -210,8 +210,8 @@ const rows: readonly Row[] = [
     {
       [morning]: `first thing in the morning, first thing, in the morning, this morning, morning, morgen, mañana, mañanas, früh, am morgen, morgens, vormittag, am vormittag, vormittags, por la mañana, esta mañana,
       de la mañana, du matin, matin, matins, le matin, di mattina, del mattino, mattina, mattine, stamattina, da manhã, de manhã, pela manhã, manhãs, 早上, 上午, 早晨, 今早`,
-      [noon]:
-        'at noon, noon, midday, at midday, mittag, am mittag, mittags, a mediodía, al mediodía, mediodía, à midi, midi, a mezzogiorno, mezzogiorno, ao meio-dia, meio-dia, 中午',
+      [noon]: `at noon, noon, midday, at midday, at lunch, at lunchtime, at lunch time, mittag, am mittag, mittags, in der mittagspause, a mediodía, al mediodía,
+      mediodía, à midi, midi, à l'heure du déjeuner, a mezzogiorno, mezzogiorno, all'ora di pranzo, ao meio-dia, meio-dia, na hora do almoço, 中午`,
       [afternoon]: `in the afternoon, this afternoon, afternoon, nachmittag, am nachmittag, nachmittags, por la tarde, de la tarde,
       de l'après-midi, après-midi, l'après-midi, del pomeriggio, nel pomeriggio, pomeriggio, da tarde, à tarde, de tarde, 下午`,
       [evening]: `in the evening, this evening, evening, abend, am abend, abends, du soir, soir, soirs, le soir, di sera, della sera, stasera, sera, sere, 傍晚`,
