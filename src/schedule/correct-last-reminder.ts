@@ -77,12 +77,14 @@ function spanBefore(chat?: Chat): number | undefined {
   return timesIn(asked).length > 0 ? timeIn(asked)?.said.fromNow : timerIn(asked)
 }
 
-/** "A 10 min timer for the pasta" needs no "in". */
+/** "A 10 min timer for the pasta" needs no "in", "a 10-minute timer" no blank, and "定一个10分钟的计时器" none at all. */
 function timerIn(asked: string): number | undefined {
-  const words = asked.split(/\s+/)
-  const spans = words.map((word, at) => wholeTime(`${word} ${words[at + 1] ?? ''}`.trim())?.said.fromNow)
-  return spans.find((span) => span)
+  const words = asked.split(betweenWords)
+  const spans = words.flatMap((word, at) => [word, `${word} ${words[at + 1] ?? ''}`])
+  return spans.map((span) => wholeTime(span.trim())?.said.fromNow).find((span) => span)
 }
+const number = '[\\d一二两三四五六七八九十半]'
+const betweenWords = new RegExp(`[\\s-]+|的|(?<=\\p{Script=Han})(?<!${number})(?=${number})`, 'u')
 
 /** "Make it 12", of a timer for ten minutes, names no hour, and neither does "make it 30". */
 export function minutesOfTimer(said: string, chat?: Chat): number | null {

@@ -340,19 +340,20 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   const wants =
     ways[way] ?? (change ? 'change' : done ? 'done' : stop ? 'pause' : resume ? 'resume' : take ? 'remove' : 'list')
   if (wants === 'list') return what && !way ? null : { wants, ...(what && { task: nameOf(what) }) }
-  const minutes = change && !change.name ? minutesOfTimer(change.when, chat) : null
   const name = change ? change.name : nameOf(what || alarm)
   const named = remindersCalled(name, wants === 'change' || wants === 'reword')
   const task = named.length === 1 ? named[0]!.id : name ? (named.length > 0 ? name : '') : (last?.localId ?? '')
   const isOneHour = named.length === 1 && name !== titled(reminderNamed(task)!).title && hasTwin(task)
   if (!task || (wants === 'done' && !name && !hasCome)) return null
   if (wants === 'reword') return time ? { wants, task, text: begunLarge(time) } : null
+  const when = change?.when ?? time
+  const minutes = wants === 'change' && task === last?.localId ? minutesOfTimer(when, chat) : null
   return {
     wants,
     task,
     ...(way === 'move once' && { isOneTime: true as const }),
     ...(isOneHour && { isOneHour }),
-    ...(wants === 'change' && { when: minutes ? `in ${minutes} minutes` : (change?.when ?? time) }),
+    ...(wants === 'change' && { when: minutes ? `in ${minutes} minutes` : when }),
     ...(wants === 'skip' && time && { when: time }),
   }
 }
