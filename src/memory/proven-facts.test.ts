@@ -2,11 +2,20 @@ import { expect, test } from 'vitest'
 import type { Known } from '#memory/all-known'
 import { provenIn } from '#memory/proven-facts'
 
-const learnt = (message: string, fact: string, quote: string, known: string[] = [], replaces: number[] = []) =>
+const learnt = (
+  message: string,
+  fact: string,
+  quote: string,
+  known: string[] = [],
+  replaces: number[] = [],
+  said = '',
+) =>
   provenIn(
     JSON.stringify([{ fact, quote, replaces }]),
     message,
     known.map((text) => ({ text, hide: () => () => {} }) as unknown as Known),
+    false,
+    said && `USER: ${said}\nASSISTANT: Nice!`,
   )?.map((one) => [one.fact, one.replaced.map(({ text }) => text)])
 
 test.each([
@@ -95,6 +104,17 @@ test.each([
   ['I live in Paris', 'Vivo en Sevilla', 'Vivo en Sevilla'],
 ])('“%s” ends with “%s”, also where a model forgets to say so', (known, fact, message) => {
   expect(learnt(message, fact, message, [known])).toEqual([[fact, [known]]])
+})
+
+test.each([
+  ['I live in Leeds now', 'oh no, only from March, still in York', ['The user lives in York']],
+  ['Ich wohn jetzt in Leipzig', 'ah nee, noch in York', ['The user lives in York']],
+  ['I live in Leeds now', 'Book a train to York', undefined],
+  ['What could I see in Leeds?', 'no, something in York', undefined],
+])('after “%s”, “%s” tells %o', (before, message, facts) => {
+  const known = ['The user lives in Leeds']
+  const found = learnt(message, 'The user lives in York', 'York', known, [1], before)
+  expect(found?.[0]?.slice(0, 1)).toEqual(facts)
 })
 
 test('a plain correction replaces what was known', () => {

@@ -51,9 +51,12 @@ export function provenIn(
       ({ text }, place) =>
         named.includes(place + 1) && isAboutUser(text) && (meet(text, own, usualVerbs) || isMended(text, found, own)),
     )
-    if (livesIn.test(found) && !isCorrection && !ofHomes.test(own)) return []
+    // "Ah no, only from January, still in Halle", right after "I live in Leipzig now"
+    const isOfHomeTold = is(said(own).pieces[0], 'mend', 'no') && ofHomes.test(toldIn(before)) && livesIn.test(found)
+    if (livesIn.test(found) && !isCorrection && !isOfHomeTold && !ofHomes.test(own)) return []
     const isMoved = known.some(({ text }, place) => named.includes(place + 1) && isSameOtherwise(text, found, own))
-    const fact = found && asSaid(own, quote, found, isCorrection || isMoved || isAnswer || saysWho(found, own, before))
+    const isOwn = isCorrection || isOfHomeTold || isMoved || isAnswer
+    const fact = found && asSaid(own, quote, found, isOwn || saysWho(found, own, before))
     if (found && !fact) return []
     const numbers = fact === found ? named : []
     const isWish = fact === '' && forgets.test(own)
@@ -87,6 +90,9 @@ function isMended(old: string, fact: string, message: string): boolean {
     pieces.every((piece) => isAside(piece) || words(piece.text).every((word) => now.includes(word)))
   )
 }
+
+/** What the user had said before, without the answer to it. */
+const toldIn = (before: string): string => /^USER: (.*)/m.exec(before)?.[1] ?? ''
 
 /** "She wants to come again on 14 January": of the user that is kept with her name, which was said before. */
 function saysWho(fact: string, message: string, before: string): boolean {
