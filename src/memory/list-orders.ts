@@ -8,6 +8,7 @@ import { isList } from '#memory/list-at-hand'
 import { isSecretNote, liveNotes } from '#memory/notes'
 import { orderOf, recordsCalled } from '#memory/record-kinds'
 import { isOpen } from '#memory/to-dos'
+import { takesPlaceOf } from '#rules/asks/corrections'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { isForeign, tongueOf } from '#rules/language/languages'
 import { begunLarge, cut, oneLine, textOf } from '#rules/text'
@@ -125,6 +126,13 @@ export function listOrder(
   // "The farm note" is there, whatever it is called. "The farm list" may be a new one.
   if (!note && says(given, 'notes') && recordsCalled(given, 'add').length > 0)
     return orderOf(given, 'add', things.join(', '))
+  const lines = note && isList(note) ? linesOf(note) : []
+  // Many a small model only adds what is wanted instead.
+  const left = lines.filter(({ title }) => !things.some((thing) => takesPlaceOf(thing, title, clause)))
+  if (left.length < lines.length) {
+    const text = [...left.map(({ id }) => id), ...things.map((thing) => `- ${thing}`)].join('\n')
+    return { intent: 'note_action', note105: { action: 'update', note: title, text }, isWholeNote: true }
+  }
   const isInLines = !note?.text || isList(note) || !holdsThings(note)
   const text = isInLines ? things.map((thing) => `- ${thing}`).join('\n') : begunLarge(things.join(', '))
   return { intent: 'note_action', note105: { action: 'create', note: note?.title ?? title, text } }

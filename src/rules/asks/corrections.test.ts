@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { corrected } from '#rules/asks/corrections'
+import { corrected, takesPlaceOf } from '#rules/asks/corrections'
 
 test.each([
   ['Ring Anna', 'sorry not Anna, Hanna', 'Ring Hanna'],
@@ -23,3 +23,15 @@ test.each([
   ['Ring Anna about Bob', 'I meant Hanna'],
   ['Feed the cat', 'I am not sure, maybe'],
 ])('“%s” is not changed by “%s”', (text, message) => expect(corrected(text, message)).toBe(null))
+
+test.each([
+  ['margarine', 'butter', 'put margarine on it instead of the butter', true],
+  ['Margarine', 'Butter', 'statt Butter lieber Margarine', true],
+  ['margarina', 'mantequilla', 'en vez de mantequilla, margarina', true],
+  ['margarine', 'beurre', 'de la margarine au lieu du beurre', true],
+  ['bread', 'butter', 'we have margarine instead of butter, add bread', false],
+  ['margarine', 'butter', 'margarine and butter', false],
+  ['margarine', 'butter', 'margarine instead of buttermilk', false],
+])('“%s” takes the place of “%s” in “%s”: %s', (wanted, old, message, takes) =>
+  expect(takesPlaceOf(wanted, old, message)).toBe(takes),
+)

@@ -44,5 +44,21 @@ export function corrected(text: string, message: string): string | null {
 
 const mostMore = 2
 
+/** "Margarine instead of the butter", "statt Butter lieber Margarine" */
+export function takesPlaceOf(wanted: string, old: string, message: string): boolean {
+  const [now, former] = [wanted, old].map((thing) => `(?<!\\p{L})${escapePattern(thing.trim())}(?!\\p{L})`)
+  const swap = `(?:${insteadOf})\\s?(?:${article})?${former}`
+  // "Put margarine on it instead of butter"
+  return new RegExp(
+    `${now}(?:\\s\\p{L}+){0,2}[\\s,]+${swap}|${opening}${swap}[\\s,]+(?:\\p{L}+\\s){0,2}${now}`,
+    'iu',
+  ).test(oneLine(message))
+}
+/** "Kauf statt Butter …", and not "we have margarine instead of butter, add bread" */
+const opening = '(?:^|[.,;:!–—-]\\s*)(?:\\p{L}+\\s)?'
+const insteadOf =
+  "instead of|rather than|in place of|(?:an)?statt|en (?:vez|lugar) del?|au lieu d(?:es?|u|[’'])|à la place d(?:es?|u|[’'])|invece d(?:i|el(?:l[ao’'])?|ei|elle)|em vez d[aeo]s?|ao invés d[aeo]s?"
+const article = "(?:the|d(?:ie|er|as|en|em|es)|el|l[ao]s?|les?|il|i|gli)\\s|l[’']"
+
 const exchanged = (text: string, old: string | RegExp, wanted: string) =>
   wholeTime(wanted) ? null : begunLarge(text.replace(old, () => wanted))
