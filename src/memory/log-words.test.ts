@@ -276,6 +276,8 @@ test('what has no measure is asked for by its own name, once it is there', () =>
 
 test.each([
   ['6 today', { metric: 'run', value: 5, unit: 'km' }, 'run 6 km'],
+  ['6 after lunch', { metric: 'run', value: 5, unit: 'km' }, 'run 6 km after lunch'],
+  ['140 danach', { metric: 'sugar', value: 110, unit: '' }, 'sugar 140 danach'],
   ['gestern 7', { metric: 'run', value: 5, unit: 'km' }, 'run 7 km'],
   ['64.8', { metric: 'weight', value: 65.2, unit: 'kg' }, 'weight 64.8 kg'],
   ['今天64.8', { metric: 'weight', value: 65.2, unit: 'kg' }, 'weight 64.8 kg'],

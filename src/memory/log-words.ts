@@ -258,9 +258,14 @@ function withMeasure(written: string): string {
   return `${name} ${written.slice(0, amount.end)}${unit}${written.slice(amount.end)}`
 }
 
-/** "Today" and "in the evening" tell when, and not what. */
+/** "Today", "in the evening" and "after lunch" tell when, and not what. */
 const namesNothing = (written: string): boolean =>
-  said(withoutDates(written)).pieces.every((piece) => is(piece, 'little', 'end', 'time', 'when', 'amount'))
+  said(withoutDates(written).replace(besideWhat, ' ')).pieces.every((piece) =>
+    is(piece, 'little', 'end', 'time', 'when', 'amount'),
+  )
+
+const besideWhat =
+  /(?<!\p{L})(?:(?:after|before)(?:wards)?|nach(?:her)?|danach|vor(?:her)?|davor|después|antes|après|avant|dopo|prima|depois)(?!\p{L}).*$|[饭餐][前后]/iu
 
 function latestLogged(): LifeEntry | null {
   return lifeLog98List().reduce<LifeEntry | null>((one, next) => (one && one.ts > next.ts ? one : next), null)
