@@ -11,7 +11,7 @@ import { reminderNamed } from '#schedule/reminders-here'
 import type { Asked } from '#talk/given-to-branches'
 import { placeOf, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
-import { saysOnly, saysThanks, wantsWords } from '#wishes/answers'
+import { handsBack, saysOnly, saysThanks, wantsWords } from '#wishes/answers'
 import { isYetToWrite, keepsOnlyThis, meansTalk, meansTold } from '#wishes/pointing'
 import { folded, is, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
@@ -146,8 +146,19 @@ const tellsSomething = (text: string) =>
 function told(messages: readonly Message[], at: number): Told {
   const message = messages[at]!
   if (message.role === 'user') return { text: message.content.trim(), title: '', isOfUser: true }
-  const text = manuscriptIn(message.bareText ?? message.content)
-  return { text, title: headingOf(text), asked: askedFor(messages, firstOf(messages, at)) }
+  const parts = partsTold(messages, at)
+  const texts = parts.map((place) => manuscriptIn(messages[place]!.bareText ?? messages[place]!.content))
+  const text = texts.join('\n\n')
+  return { text, title: headingOf(text), asked: askedFor(messages, firstOf(messages, parts[0]!)) }
+}
+
+/** A story that was told in several answers, each but the first after "go on" or "and then?" */
+function partsTold(messages: readonly Message[], at: number): number[] {
+  const before = messages.slice(0, at).findLastIndex(({ role }) => role === 'user')
+  const question = messages[before]?.content ?? ''
+  const former = messages.slice(0, Math.max(0, before)).findLastIndex(isOfTalk)
+  const goesOn = handsBack(question) || saysOnly(question.replace(/[?？\s]+$/, ''), 'and')
+  return former >= 0 && goesOn ? [...partsTold(messages, former), at] : [at]
 }
 
 /** "A bit friendlier" asks for the same letter once more, which is called by what was asked for at first. */
