@@ -479,7 +479,11 @@ function isSwatch({ name, box: [, , width, height], ground, isDoubtful }: Level)
 /** Some signs draw a line through the letter before them, and others turn a text round. */
 function asDrawn(text: string, runs: string): string {
   const isTurned =
-    runs === 'rtl' ? /[\p{scx=Latn}\p{scx=Cyrl}\p{scx=Grek}]/u : runs === 'ltr' ? /[\p{scx=Hebr}\p{scx=Arab}]/u : null
+    runs === 'rtl'
+      ? /[\p{scx=Latn}\p{scx=Cyrl}\p{scx=Grek}]|^\P{L}*$/u
+      : runs === 'ltr'
+        ? /[\p{scx=Hebr}\p{scx=Arab}]/u
+        : null
   const straight = isTurned?.test(text) ? turned(text) : text
   if (!/[\u0335-\u0338\u20d2-\u20e5\u202a-\u202e]/.test(straight)) return straight
   return straight

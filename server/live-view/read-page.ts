@@ -67,8 +67,11 @@ export function look(order: Order): Look | Element | null {
       .slice(0, most)
   /** What is added to a long text stands at its end. */
   const ends = (text: string) => (text.length > 500 ? `${text.slice(0, 250)} … ${text.slice(-247)}` : text)
-  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden in a control is no part of its label.
-  const shownIn = (element: Element) => (element as HTMLElement).innerText ?? ''
+  const shownIn = (element: Element) => {
+    // biome-ignore lint/performance/useDomNodeTextContent: what is hidden in a control is no part of its label.
+    const text = (element as HTMLElement).innerText ?? ''
+    return moved.reduce((left, { node, was, now }) => (element.contains(node) ? left.replace(was, now) : left), text)
+  }
   /** Where struck-out words begin and end: blanks that no page has written. */
   const [from, to] = ['\v', '\f']
   /** Stands before cents that are written small, without a mark. */
@@ -168,6 +171,59 @@ export function look(order: Order): Look | Element | null {
     return !(node as Element).matches(controls) && (node as Element).getBoundingClientRect().width < size * 1.3
   }
 
+  /** A style may let words run the other way, whatever letters they have. */
+  const turned = new Set<Element>()
+  const asDrawn = (text: string, { direction, unicodeBidi }: CSSStyleDeclaration) =>
+    unicodeBidi.includes('override') && direction === 'rtl' ? Array.from(text).reverse().join('') : text
+  const digitsIn = (node: Node): Text | null => {
+    let inner: Node | null = /^t[dh]$/.test((node as Element).localName) ? null : node
+    while (inner?.nodeType === 1 && inner.childNodes.length === 1 && !(inner as Element).matches(controls))
+      inner = inner.firstChild
+    return inner?.nodeType === 3 && /^\s*[\d.,]{1,9}\s*$/.test((inner as Text).data) ? (inner as Text) : null
+  }
+  const endOfDigits = (nodes: readonly Node[], start: number) => {
+    let end = start
+    for (let at = start; at < nodes.length; at += 1)
+      if (digitsIn(nodes[at]!)) end = at + 1
+      else if (at === start || (nodes[at] as Text).data?.trim() !== '') break
+    return end
+  }
+  /** What stands on a control in the order of its markup, and as it is drawn. */
+  const moved: { node: Node; was: string | RegExp; now: string }[] = []
+  /**
+   * A number of which each digit has a box of its own is read as it lies there: a style may have moved them. Where they lie on top of one another, nobody can
+   * tell which of them is seen. Null where they are several numbers, or can be pressed one by one.
+   */
+  const figureOf = (nodes: readonly Node[], isHand: boolean): string | null => {
+    if (nodes.length > 30) return null
+    const parts = nodes.flatMap((node) => {
+      const text = digitsIn(node)
+      const box = text?.parentElement
+      if (!box?.checkVisibility({ opacityProperty: true, visibilityProperty: true })) return []
+      const range = document.createRange()
+      range.selectNodeContents(text!)
+      const { left, right, top, height } = range.getBoundingClientRect()
+      const style = getComputedStyle(box)
+      const isApart = !isHand && style.cursor === 'pointer'
+      const words = asDrawn(text!.data.trim(), style)
+      return right > left ? [{ words, left, right, top, height, isApart }] : []
+    })
+    const lying = parts.toSorted((one, other) => one.left - other.left)
+    const isNext = ({ left, top, height, isApart }: (typeof parts)[0], at: number) => {
+      const before = lying[at - 1]
+      if (isApart || !before) return !isApart
+      const isBeside = Math.abs(top - before.top) < height / 5 && Math.abs(height - before.height) < height / 5
+      return isBeside && left - before.right < height / 9
+    }
+    if (lying.length < 2 || !lying.every(isNext)) return null
+    const isOver = lying.some(({ left, right }, at) => at > 0 && lying[at - 1]!.right - left > (right - left) / 2)
+    const now = isOver ? '…' : lying.map(({ words }) => words).join('')
+    const was = nodes.map((node) => node.textContent?.trim()).join('')
+    const inBoxes = () => new RegExp(Array.from(was.replace(/\s/g, ''), (sign) => `[${sign}]`).join('\\s*'))
+    if (now !== was) moved.push({ node: nodes[0]!, was: inBoxes(), now })
+    return now
+  }
+
   /** Most calendars and many shops listen to plain text, and say so by the mouse alone or by the keys that reach it. */
   const isListening = (element: HTMLElement, isHand: boolean) => {
     const { control } = element as HTMLLabelElement
@@ -192,7 +248,9 @@ export function look(order: Order): Look | Element | null {
     if (left < 0) return
     if (node.nodeType === 3) {
       if (!isSeen) return
-      const { data } = node as Text
+      const { data: given, parentElement } = node as Text
+      const data = turned.has(parentElement!) ? asDrawn(given, getComputedStyle(parentElement!)) : given
+      if (data !== given) moved.push({ node, was: given.trim(), now: data.trim() })
       const [first = '', ...others] = (isWritten ? data.split('\n') : [data]).map((text) =>
         isStruck ? from + text + to : text,
       )
@@ -227,6 +285,7 @@ export function look(order: Order): Look | Element | null {
       // What is in it may have letters of another size.
       seen = !gone && style.visibility === 'visible' && style.fontSize !== '0px'
       readable = seen && !isInPaper(element, style)
+      if (style.unicodeBidi.includes('override')) turned.add(element)
       written = /^(?:pre|break)/.test(style.whiteSpace)
       // What is set apart has no part in the line through all that is around it, and some lines can't be seen.
       const isApart = /^inline-/.test(style.display) || style.float !== 'none' || /absolute|fixed/.test(style.position)
@@ -263,8 +322,16 @@ export function look(order: Order): Look | Element | null {
     const above = lines.length
     const inner = (node as Element).shadowRoot ?? roots?.get(node as Element) ?? node
     const given = (node as Element).localName === 'slot' ? (node as HTMLSlotElement).assignedNodes() : []
-    for (const child of given.length > 0 ? given : Array.from(inner.childNodes))
-      walk(child, gone, readable, written, hand, struck)
+    const children = given.length > 0 ? given : Array.from(inner.childNodes)
+    for (let at = 0; at < children.length; ) {
+      const end = readable ? endOfDigits(children, at) : at
+      const figure = end - at > 1 ? figureOf(children.slice(at, end), hand) : null
+      if (figure === null)
+        do walk(children[at]!, gone, readable, written, hand, struck)
+        while (++at < end)
+      else line += struck ? from + figure + to : figure
+      at = Math.max(at, end)
+    }
     if (isControl) lineFrom = line.length
     // What ends a cell of several lines, or a box in a row, is no beginning of the next one.
     if (isBlock || (isBox && lines.length > above)) endLine()

@@ -56,6 +56,26 @@ test('a sum is one, however many boxes its page has made of it, and two numbers 
   ])
 })
 
+test.each<[what: string, how: string, markup: string, told: string]>([
+  [
+    'moved',
+    'i { position: relative } i:first-child { left: 1ch } i + i { left: -1ch } i + i + i { left: 0 }',
+    '<i>2</i><i>6</i><i>9</i>',
+    '629',
+  ],
+  ['turned round', 'span { display: inline-flex; flex-direction: row-reverse }', '<i>9</i><i>2</i><i>6</i>', '629'],
+  ['written backwards', 'span { unicode-bidi: bidi-override; direction: rtl }', '926', '629'],
+  ['put among others that nobody sees', 'b { display: none }', '<i>6</i><b>7</b><i>2</i><i>9</i>', '629'],
+  ['put on top of one another', 'i + i { position: relative; left: -1ch }', '<i>6</i><i>2</i>', '…'],
+  ['left where they are', 'i { padding: 0 1ch }', '<i>6</i><i>2</i><i>9</i>', '629'],
+])('digits that a style has %s are read as they are seen', async (_, style, digits, told) => {
+  const price = `<span>${digits}</span> €`
+  const { text, elements } = await read(
+    `<style>p, button { font: 16px monospace } i { font-style: normal } ${style}</style><p>Fare: ${price}</p><button>Pay ${price}</button><table cellpadding=0 cellspacing=0><tr><td>1<td>2</table>`,
+  )
+  expect([text, elements[0]?.text]).toEqual([`Fare: ${told} €\nPay ${told} €\n1 2`, `Pay ${told} €`])
+})
+
 test('of a few buttons beside one another the one that is set says so, as its class does', async () => {
   const { elements } = await read(
     `<p><button class="pack pack--on-sale">1 tin</button> <button class="pack pack--selected">12 tins</button></p><p><button>Buy</button> <button class="active:pale">Share</button></p>
