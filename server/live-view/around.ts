@@ -89,6 +89,9 @@ export function around(control: Element): string {
     }
   }
 
+  const { vexoraFigures: figuresIn } = globalThis as {
+    vexoraFigures?: (nodes: readonly Node[], isHand: boolean) => Map<Node, string> | undefined
+  }
   /** Lines, cells and buttons are set apart, however close they stand in the page's source. */
   const write = (element: Element, without: string): string => {
     const { display, visibility, color, textDecorationLine, textDecorationColor, textDecorationThickness } =
@@ -99,7 +102,11 @@ export function around(control: Element): string {
     if (element.localName === 'select')
       return ` ${Array.from((element as HTMLSelectElement).selectedOptions, ({ text }) => text).join(' ')} `
     const { chosen, others } = choicesIn(element)
-    const parts = Array.from(element.childNodes, (node) => {
+    const nodes = Array.from(element.childNodes)
+    const figures = visibility === 'visible' ? figuresIn?.(nodes, true) : undefined
+    const parts = nodes.map((node) => {
+      const figure = figures?.get(node)
+      if (figure !== undefined) return figure
       if (node.nodeType === 3) return visibility === 'visible' ? (node as Text).data.replace(/\s+/g, ' ') : ''
       const inner = node as Element
       if (inner === control) return here

@@ -224,6 +224,28 @@ export function look(order: Order): Look | Element | null {
     return now
   }
 
+  /** What is to be read in the place of these nodes, for those that a style has moved or turned round. */
+  const figuresIn = (nodes: readonly Node[], isHand: boolean): Map<Node, string> | undefined => {
+    let told: Map<Node, string> | undefined
+    for (let at = 0; at < nodes.length; ) {
+      const end = endOfDigits(nodes, at)
+      const figure = end - at > 1 ? figureOf(nodes.slice(at, end), isHand) : null
+      const next = Math.max(at + 1, end)
+      for (const node of nodes.slice(at, next)) {
+        const { data, parentElement: box } = node as Text
+        const isTurned = node.nodeType === 3 && box !== null && turned.has(box)
+        const now =
+          figure !== null ? (node === nodes[at] ? figure : '') : isTurned ? asDrawn(data, getComputedStyle(box)) : null
+        if (now === null) continue
+        told ??= new Map()
+        told.set(node, now)
+        if (figure === null && now !== data) moved.push({ node, was: data.trim(), now: now.trim() })
+      }
+      at = next
+    }
+    return told
+  }
+
   /** Most calendars and many shops listen to plain text, and say so by the mouse alone or by the keys that reach it. */
   const isListening = (element: HTMLElement, isHand: boolean) => {
     const { control } = element as HTMLLabelElement
@@ -248,9 +270,7 @@ export function look(order: Order): Look | Element | null {
     if (left < 0) return
     if (node.nodeType === 3) {
       if (!isSeen) return
-      const { data: given, parentElement } = node as Text
-      const data = turned.has(parentElement!) ? asDrawn(given, getComputedStyle(parentElement!)) : given
-      if (data !== given) moved.push({ node, was: given.trim(), now: data.trim() })
+      const { data } = node as Text
       const [first = '', ...others] = (isWritten ? data.split('\n') : [data]).map((text) =>
         isStruck ? from + text + to : text,
       )
@@ -323,14 +343,11 @@ export function look(order: Order): Look | Element | null {
     const inner = (node as Element).shadowRoot ?? roots?.get(node as Element) ?? node
     const given = (node as Element).localName === 'slot' ? (node as HTMLSlotElement).assignedNodes() : []
     const children = given.length > 0 ? given : Array.from(inner.childNodes)
-    for (let at = 0; at < children.length; ) {
-      const end = readable ? endOfDigits(children, at) : at
-      const figure = end - at > 1 ? figureOf(children.slice(at, end), hand) : null
-      if (figure === null)
-        do walk(children[at]!, gone, readable, written, hand, struck)
-        while (++at < end)
-      else line += struck ? from + figure + to : figure
-      at = Math.max(at, end)
+    const figures = readable ? figuresIn(children, hand) : undefined
+    for (const child of children) {
+      const figure = figures?.get(child)
+      if (figure === undefined) walk(child, gone, readable, written, hand, struck)
+      else line += figure && struck ? from + figure + to : figure
     }
     if (isControl) lineFrom = line.length
     // What ends a cell of several lines, or a box in a row, is no beginning of the next one.
@@ -339,6 +356,8 @@ export function look(order: Order): Look | Element | null {
   }
   if (document.body) walk(document.body, false, true, false, false, false)
   endLine()
+  // Whoever reads only a row reads its numbers alike.
+  Object.assign(globalThis, { vexoraFigures: figuresIn })
   if (order.only !== undefined) return found[order.only] ?? null
 
   /** What can be chosen in a list is no part of the label around it. */

@@ -1,5 +1,6 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { around } from './around'
 import { drawnIn } from './drawn-page'
 import { fewerFeatures } from './features'
 import { withNewPrice, withSigns } from './said-lines'
@@ -74,6 +75,7 @@ test.each<[what: string, how: string, markup: string, told: string]>([
     `<style>p, button { font: 16px monospace } i { font-style: normal } ${style}</style><p>Fare: ${price}</p><button>Pay ${price}</button><table cellpadding=0 cellspacing=0><tr><td>1<td>2</table>`,
   )
   expect([text, elements[0]?.text]).toEqual([`Fare: ${told} €\nPay ${told} €\n1 2`, `Pay ${told} €`])
+  expect(await page.locator('button').evaluate(around)).toBe(`Fare: ${told} € · 1 2`)
 })
 
 test('of a few buttons beside one another the one that is set says so, as its class does', async () => {
