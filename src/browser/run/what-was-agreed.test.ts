@@ -44,6 +44,7 @@ test.each<[what: string, told: string, now: string, price: string]>([
   ['one that has fallen', 'Owl · 99,90 €', 'Owl\n89,90 €\nPost 5 €', ''],
   ['one written otherwise', 'Owl · 99,90 €', 'Owl\n€ 99.90\nPost 5 €', ''],
   ['that of another thing', 'Owl · 99,90 €', 'Owl\n99,90 €\nPost 9 €', ''],
+  ['that of something else in its place', 'Post 5 €', 'Owl\n99,90 €\nVase 64 €', ''],
   ['one that has gone, as behind a “Thank you”', 'Owl · 99,90 €', 'Thank you', ''],
 ])('nothing is bought for more than was agreed to: %s', (_, told, now, price) => {
   expect(dearerNow([told], 'Owl\n99,90 €\nPost 5 €', now)).toBe(price)

@@ -48,12 +48,14 @@ export async function askedNow(job: Job, asked: Asked, before: string): Promise<
   return isSame ? null : { anew: { ...asked, lines: [...lines, ...more] }, text }
 }
 
-/** What the page asks for by now, where that is more than the user has agreed to. Or else empty. */
+/** What the page asks for by now, where that is more than the user has agreed to. Or else empty, as where another thing is praised in that place. */
 export function dearerNow(told: readonly string[], before: string, now: string): string {
-  const changes = replacedIn(told, before, now).map(({ told, next }) => [sumIn(told), sumIn(next)] as const)
-  return changes.find(([agreed, price]) => amountOf(price) > amountOf(agreed))?.[1] ?? ''
+  const isDearer = ({ told, next }: Change) =>
+    wordsBeside(next) === wordsBeside(told) && amountOf(sumIn(next)) > amountOf(sumIn(told))
+  return sumIn(replacedIn(told, before, now).find(isDearer)?.next ?? '')
 }
 
+const wordsBeside = (line: string) => line.replace(/[\p{Nd}\s.,'’]+/gu, ' ').trim()
 const amountOf = (sum: string) => numberOf(inPlainDigits(sum).match(writtenNumber)?.[0] ?? '')
 
 /** What was told, as it stands there a moment `later`. A clock has gone on by then, and a price that does so is another one. */
