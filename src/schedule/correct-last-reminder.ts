@@ -22,6 +22,15 @@ export function spokenOf(chat?: Chat): Reminder | undefined {
   return reminderId ? reminderNamed(reminderId) : reminderTold(id20)
 }
 
+/** It came while the latest answer was being written, and so stands above that. What is asked there is answered first. */
+export function cameMeanwhile(chat?: Chat): Reminder | undefined {
+  const answer = lastSaid(chat)
+  if (!chat || !answer || /[?？]\s*$/.test(answer.content)) return undefined
+  const before = chat.messages.slice(0, chat.messages.indexOf(answer))
+  const since = before.slice(before.findLastIndex(({ role }) => role === 'user') + 1)
+  return reminderTold(since.findLast(({ id20 }) => reminderTold(id20))?.id20)
+}
+
 /** "Again", where something else was said since: what came last, if that was within the hour. */
 export function cameJustNow(): Reminder | undefined {
   const cameAt = ({ deliveredAt = 0 }: Reminder) => deliveredAt

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { createGoal104 } from '#memory/goals'
 import { nowDoes } from '#models/abilities'
@@ -311,6 +311,23 @@ test.each([
   const due = newChat('Any', { messages: [{ role: 'assistant', content: 'Tea', ts: 1, id20: 'due-Tea-1' }] })
   const set = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'Tea' }] })
   expect([told(text, due), told(text, set)]).toEqual([wanted, ''])
+})
+
+test.each([
+  ['done', 'Sow them in May.', 'done | Tea'],
+  ['Erledigt, danke', 'Sow them in May.', 'done | Tea'],
+  ['später', 'Sow them in May.', 'change | Tea | in 10 min'],
+  // That is said of the answer.
+  ['later', 'Shall I list the tools?', ''],
+  ['delete it', 'Sow them in May.', ''],
+  ['done with the garden', 'Sow them in May.', ''],
+])('“%s” is said of the reminder that came while “%s” was being written', (text, content, wanted) => {
+  const asked: Message = { role: 'user', content: 'When do I sow tomatoes?', ts: 1 }
+  const due: Message = { role: 'assistant', content: 'Tea', ts: 2, id20: 'due-Tea-1' }
+  const answer: Message = { role: 'assistant', content, ts: 3 }
+  const meanwhile = newChat('Any', { messages: [asked, due, answer] })
+  const before = newChat('Any', { messages: [due, asked, answer] })
+  expect([told(text, meanwhile), told(text, before)]).toEqual([wanted, ''])
 })
 
 // Of each a word is left over that is neither the time nor the thing.

@@ -28,7 +28,15 @@ import { partsIn } from '#rules/time/calendar'
 import { isOnce, type RuleArguments } from '#rules/time/schedule'
 import { flightIn } from '#rules/time/service-watches'
 import { watchUrlFromText106 } from '#rules/time/watched-pages'
-import { cameJustNow, inAWhile, justSet, minutesOfTimer, putRight, spokenOf } from '#schedule/correct-last-reminder'
+import {
+  cameJustNow,
+  cameMeanwhile,
+  inAWhile,
+  justSet,
+  minutesOfTimer,
+  putRight,
+  spokenOf,
+} from '#schedule/correct-last-reminder'
 import { comesOn, dayOfList, spanOfList } from '#schedule/day-asked-for'
 import { asksAloud, howItComes } from '#schedule/how-it-comes'
 import { orderOf } from '#schedule/reminder-meant'
@@ -328,9 +336,11 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   // "Cancel the next rent reminder" ends no series.
   const once = found.skip || (take && says(what, 'onward')) ? skipped(what, spokenOf(chat)) : null
   if (once || found.skip) return once
-  const last = spokenOf(chat)
+  const spoken = spokenOf(chat)
+  const meanwhile = (done || later) && !what && !move && !spoken ? cameMeanwhile(chat) : undefined
+  const last = spoken ?? meanwhile
   // "Done" and "later" alone are said of what has just come, or of a promise.
-  const hasCome = last?.kind === 'commitment' || lastSaid(chat)?.id20?.startsWith('due-')
+  const hasCome = meanwhile || last?.kind === 'commitment' || lastSaid(chat)?.id20?.startsWith('due-')
   const putOff = (later: string) =>
     !what && hasCome && isJustLater(later) ? { name: '', when: inAWhile } : moved(`${what} ${later}`)
   const change = move ? moved(what, move) : later ? putOff(later) : null
