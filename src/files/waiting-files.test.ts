@@ -4,7 +4,7 @@ import { session } from '#core/state'
 import { attachedFiles, clearAttachments } from '#files/attachment'
 import { handleFiles } from '#files/intake'
 import { passwordFor } from '#files/pdf-password'
-import { bringWaiting, keepWaiting } from '#files/waiting-files'
+import { bringWaiting, keepWaiting, keepWithMessages } from '#files/waiting-files'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 import '../../tests/support/pdf-reader'
@@ -48,6 +48,17 @@ test('a file that waits in the composer is there again after a reload, and not o
   await attach()
   expect(await reload()).toEqual(['prices.txt: Paint 24'])
   clearAttachments()
+  expect(await reload()).toEqual([])
+})
+
+test('one that was sent while an answer was being written is there again too, until its message is on its way', async () => {
+  await attach()
+  const sent = [...attachedFiles]
+  clearAttachments()
+  keepWithMessages(sent)
+  expect(await reload()).toEqual(['prices.txt: Paint 24'])
+  clearAttachments()
+  keepWithMessages([])
   expect(await reload()).toEqual([])
 })
 

@@ -29,9 +29,18 @@ const mostTries = 2
 
 let kept: readonly File[] = []
 
+/** Those of messages that wait for an answer in the open chat. After a reload they stand in the composer, as their words do. */
+let ofMessages: readonly Attachment[] = []
+
+export function keepWithMessages(files: readonly Attachment[]): void {
+  if (ofMessages.length + files.length === 0) return
+  ofMessages = files
+  keepWaiting()
+}
+
 /** Called whenever they are drawn. */
 export function keepWaiting(): void {
-  const held = attachedFiles.filter(({ file, status }) => file && status !== 'error')
+  const held = [...ofMessages, ...attachedFiles].filter(({ file, status }) => file && status !== 'error')
   const files = held.map(({ file }) => file!)
   const isReading = notePlaces(unread, held, ({ status }) => status === 'loading')
   if (!isReading) sessionStorage.removeItem(begun)

@@ -9,6 +9,7 @@ import { isAnswering } from '#core/running'
 import { repaint, shows } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { attachedFiles } from '#files/attachment'
+import { keepWithMessages } from '#files/waiting-files'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { byId, onPress } from '#kit/page'
@@ -54,6 +55,7 @@ export function wireWaiting(): void {
     const orders = ordersOf(openChat())
     list.classList.toggle('hidden', orders.length === 0)
     renew(list, orders.map(row))
+    keepWithMessages(orders.flatMap(({ files }) => files))
   })
 }
 
@@ -68,7 +70,7 @@ const leftBehind = 'vexora-sent-during-answer'
 function leaveBehind(): void {
   const left = Object.values(state.chats).flatMap((chat) => {
     const orders = ordersOf(chat)
-    // Files would be lost, so these words stand in the composer again.
+    // Else they stand in the composer again, with their files.
     const isWhole = orders.length > 0 && orders.every(({ files }) => files.length === 0)
     return isWhole
       ? { id: chat.id, orders: orders.map(({ text, whose, writtenAt }) => ({ text, whose, writtenAt })) }
