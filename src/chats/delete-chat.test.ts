@@ -49,7 +49,13 @@ test('a deleted chat takes all it held with it, and the last chat opens with its
   const reply = genStart('A')
   const queued = ['A', 'B'].map((id) => queueMessage('hello', id)!.id)
   await deleteChat('A')
-  expect([reply.stopped, held.mock.calls]).toEqual([true, [['build', 'A']]])
+  expect([reply.stopped, held.mock.calls]).toEqual([
+    true,
+    [
+      ['build', 'A'],
+      ['notice', 'C'],
+    ],
+  ])
   held.mockClear()
   isOver()
   expect([queued.map(isQueued), reply.stopped]).toEqual([[false, true], true])
@@ -65,6 +71,14 @@ test('a deleted chat takes all it held with it, and the last chat opens with its
   expect(localStorage.getItem('vexora_v6')).not.toContain('"A"')
   writeDrafts()
   expect(JSON.parse(localStorage.getItem(DRAFT_KEY103)!)).toEqual({ C: 'typed for C' })
+})
+
+test('the chat that opens in its place has been seen', async () => {
+  const seen = vi.fn()
+  late.seenReply = seen
+  state.chats.C!.hasNew76 = true
+  await deleteChat('A')
+  expect([state.currentChatId, Boolean(state.chats.C!.hasNew76), seen.mock.calls]).toEqual(['C', false, [['C']]])
 })
 
 test('no chat that is in no list opens in the place of the deleted one', async () => {

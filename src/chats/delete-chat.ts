@@ -2,6 +2,7 @@ import { showDraft, switchChat } from '#chats/chat'
 import { composerField } from '#chats/composer'
 import { firstChat, keepDraft, keepUnsent } from '#chats/composer-draft'
 import { takeBackShare } from '#chats/take-back-share'
+import { markSeen } from '#chats/unseen'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -48,7 +49,9 @@ export async function deleteChat(id: string): Promise<void> {
     state.currentChatId = next?.id ?? null
     changeAttachments(id, (next ?? firstChat).id)
     showDraft(next)
+    if (next) markSeen(next)
     paintNow()
+    if (next) late.seenReply?.(next.id)
     if (next && isAnswering(next.id)) late.showTyping?.()
   }
   save()
