@@ -24,7 +24,7 @@ import { watchIn } from '#rules/asks/watch-asks'
 import { escapePattern } from '#rules/phrases'
 import { serviceName } from '#rules/services'
 import { begunLarge } from '#rules/text'
-import { partsIn } from '#rules/time/calendar'
+import { partsIn, twoDigits } from '#rules/time/calendar'
 import { isOnce, type RuleArguments } from '#rules/time/schedule'
 import { flightIn } from '#rules/time/service-watches'
 import { watchUrlFromText106 } from '#rules/time/watched-pages'
@@ -329,6 +329,13 @@ function hasTwin(id: string): boolean {
   return waiting().filter((one) => titled(one).title === title).length > 1
 }
 
+/** "He needs no evening pill any more", moved to "every day 8:00": it comes then already, and that is no evening. */
+function isOneOfSeveral(what: string, time = ''): boolean {
+  const { h, mi } = wholeTime(time)?.said.clock ?? {}
+  const hours = remindersCalled(nameOf(what)).map(({ id }) => reminderNamed(id)?.rule?.time)
+  return h !== undefined && hours.length > 1 && hours.includes(`${twoDigits(h)}:${twoDigits(mi!)}`)
+}
+
 /** What is to become of something that is planned. Null where nothing of that name is. */
 function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   const { what = '', way = '', time = '', all, move, later, done, stop, resume, take, alarm } = found
@@ -607,7 +614,11 @@ export const wishes: Wish[] = [
       const given = asSaid(told, clause, chat)
       const { way = '', what = '' } = given
       const isPutOff = way.startsWith('move') && isJustLater(given.time || clause) && cameJustNow() !== undefined
-      const time = isPutOff ? inAWhile : movedAsWritten(given.time ?? '', clause)
+      const time = isPutOff
+        ? inAWhile
+        : isOneOfSeveral(what, given.time)
+          ? given.time!
+          : movedAsWritten(given.time ?? '', clause)
       const found = { ...given, ...(time && { time }) }
       const correction = way ? null : putRight(clause, chat)
       if (!way && asksOfSpan(clause))

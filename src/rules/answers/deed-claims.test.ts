@@ -284,6 +284,8 @@ test.each([
   "I only need to know when, and I'll remind you.",
   'What day works? I will remind you the evening before.',
   "Not yet — I'll remind you once you've picked a day.",
+  "If you like, I'll move the reminder to the morning.",
+  "I'll stop here. You have two reminders for tomorrow.",
 ])('“%s” stays', (reply) => expect(claimsOrder(reply)).toBe(false))
 
 test.each([
@@ -298,6 +300,9 @@ test.each([
   "Okay! I'll wake you at 6. Sleep well!",
   "Alright, I'll wake you up at 6:00 tomorrow. Is there something else I can do for you?",
   "No problem, I'll remind you.",
+  "Alright, I'll stop the evening reminder from next week.",
+  'Alles klar, ich streiche die Erinnerung am Abend.',
+  'Vale, quitaré el recordatorio de la noche.',
   "I'll remind you to call mum at 5 pm today, don't worry.",
   'Klar, ich erinnere dich um 8 Uhr an deine Tabletten!',
   'Alles klar, ich erinnere dich daran. Kann ich sonst noch etwas für dich tun?',

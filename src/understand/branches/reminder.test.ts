@@ -545,6 +545,30 @@ test('“only in the morning” leaves one of two times', async () => {
   expect(schedulerMirrorRead20().map(({ rule }) => rule?.time)).toEqual(['08:00'])
 })
 
+test.each([
+  ['From Saturday he needs no evening pill any more', { wants: 'change', when: 'every day 8:00' }],
+  ['Ab Samstag braucht er abends keine mehr', { wants: 'remove', isOneHour: true }],
+] as const)('“%s” leaves that time of a series until then', async (text, order) => {
+  await say('Remind me every day at 8 and at 20 to take the pill')
+  const evening = schedulerMirrorRead20().find(({ rule }) => rule?.time === '20:00')!
+  const task = order.wants === 'remove' ? evening.localId : 'Take the pill'
+  await say(text, { intent: 'schedule_action', reminderOrder: { ...order, task } })
+  expect(times().toSorted()).toEqual([
+    'Take the pill: 10 20:00',
+    'Take the pill: 11 20:00',
+    'Take the pill: 11 8:00',
+    'Take the pill: 12 20:00',
+  ])
+})
+
+test('what would come too often until then stays, and that is said', async () => {
+  await say('Remind me every day at 8 and at 20 to take the pill')
+  const reminderOrder = { wants: 'change' as const, task: 'Take the pill', when: 'every day 8:00' }
+  const answer = await say('From August he needs no evening pill', { intent: 'schedule_action', reminderOrder })
+  expect(answer).toContain('every day at 8:00 and 20:00, and stays so')
+  expect(schedulerMirrorRead20()).toHaveLength(2)
+})
+
 test('several times of one thing are one reminder to the user: set, listed, moved and dropped together', async () => {
   expect(await say('Remind me twice a day, at 8 and at 20, to take the antibiotic')).toBe(
     'Done — I will remind you every day at 8:00 and 20:00: Take the antibiotic.',

@@ -427,13 +427,8 @@ function notTwice({ copy }: Task, rule: ScheduleRule | string): ScheduleRule | s
 
 /** The times at which a series still comes before the day from which it has another hour. */
 async function keepUntil({ copy }: Task, { step }: StoredRule, id: string): Promise<Task[]> {
-  const start = step?.count === 1 ? dayOf(step.from) : null
-  if (!copy?.rule || !start || isOnce(copy.rule)) return []
-  const [zone, end] = [userZone(), instantIn({ ...start, h: 0, mi: 0 }, userZone())]
-  const at: string[] = []
-  for (let next = nextFire(copy.rule, Date.now(), zone); next && next < end; next = nextFire(copy.rule, next, zone))
-    if (at.push(clockText(next, zone)) === mostUntil) break
-  if (at.length === 0) return []
+  const at = timesBefore(copy?.rule, step).slice(0, mostUntil)
+  if (!copy || at.length === 0) return []
   const { text = '', kind = 'reminder', chatId = null, extra, serverKind } = copy
   const set = extra?.set || newId('set-')
   const both = { ...extra, set }
@@ -450,6 +445,26 @@ async function keepUntil({ copy }: Task, { step }: StoredRule, id: string): Prom
 }
 const mostUntil = 30
 
+/** One more than can be kept, where there are too many. */
+function timesBefore(rule: StoredRule | null | undefined, step: StoredRule['step']): string[] {
+  const start = step?.count === 1 ? dayOf(step.from) : null
+  if (!rule || !start || isOnce(rule)) return []
+  const [zone, end] = [userZone(), instantIn({ ...start, h: 0, mi: 0 }, userZone())]
+  const at: string[] = []
+  for (let next = nextFire(rule, Date.now(), zone); next && next < end; next = nextFire(rule, next, zone))
+    if (at.push(clockText(next, zone)) > mostUntil) break
+  return at
+}
+
+/** "From next week he needs no evening pill any more": whoever moves it to the morning may leave out from when. */
+function startSaid(text: string): StoredRule['step'] {
+  const words = text.split(/[\s,;.!?]+/).slice(0, mostWords)
+  const spans = words.flatMap((_, at) => [2, 3, 4, 5, 6].map((count) => words.slice(at, at + count).join(' ')))
+  const time = spans.map((span) => wholeTime(`every day ${span}`)).find((one) => one?.said.from)
+  return time ? (ruleFromArgs(ruleArgumentsOf(time, Date.now(), userZone())) as StoredRule).step : undefined
+}
+const mostWords = 40
+
 /** "The doctor has dropped the evening pill, only mornings now", of what comes at 8 and 20: to be moved to 8, it comes then already. */
 function onlyOneLeft(task: Task, when: string, text: string): Task | undefined {
   const { clock, every } = wholeTime(when)?.said ?? {}
@@ -457,18 +472,39 @@ function onlyOneLeft(task: Task, when: string, text: string): Task | undefined {
   return wholeOf(task).find(({ copy }) => copy?.rule?.time === `${twoDigits(clock.h)}:${twoDigits(clock.mi)}`)
 }
 
-async function keepOnly({ chat, said }: Asked, task: Task, only: Task): Promise<Dispatch> {
+function keepOnly(asked: Asked, task: Task, only: Task): Promise<Dispatch> {
+  const others = wholeOf(task).filter((one) => one !== only)
+  return endThose(asked, task, others, only, startSaid(asked.text))
+}
+
+/** They don't come any more, or only until that day. What is `left` of the same thing comes as before. */
+async function endThose(
+  { chat, said }: Asked,
+  task: Task,
+  those: readonly Task[],
+  left: Task | undefined,
+  step: StoredRule['step'],
+): Promise<Dispatch> {
   const tell = scheduleSays(said)
   const { title } = task
-  const others = wholeOf(task).flatMap((one) => (one === only ? [] : { ...one, others: [] }))
-  const goBack = wayBack(others)
-  if ((await Promise.all(others.map(dropTask))).includes(false)) {
-    await goBack?.()
+  if (those.some(({ copy }) => timesBefore(copy?.rule, step).length > mostUntil))
+    return say(chat, tell('staysSo', { when: timesOf(task, said) }), { reminderId: task.copy!.localId })
+  const ended = those.map((one) => ({ ...one, others: [] }))
+  const restore = wayBack(ended)
+  const until: Task[] = []
+  const goBack = async () => {
+    await Promise.all(until.map(dropTask))
+    await restore?.()
+  }
+  if ((await Promise.all(ended.map(dropTask))).includes(false)) {
+    await goBack()
     return say(chat, tell('away', { now: 'time', title }))
   }
-  if (goBack) offerUndo(tell('notice.moved', { title }), goBack, { back: tell('again', { title }), said })
-  const { localId } = only.copy!
-  return say(chat, movedTo(taskOfCopy(localId)!, said), { reminderId: localId })
+  for (const one of ended) until.push(...(await keepUntil(one, { step }, left?.copy?.localId ?? '')))
+  offerUndo(tell('notice.moved', { title }), goBack, { back: tell('again', { title }), said })
+  const localId = (left ?? until[0])?.copy?.localId
+  const now = localId && taskOfCopy(localId)
+  return now ? say(chat, movedTo(now, said), { reminderId: localId }) : say(chat, tell('dropped', { text: title }))
 }
 
 /** "At the weekend not before ten": the days that keep their hour. "Only at the weekend, at ten" leaves none. */
@@ -582,8 +618,12 @@ const run: Act = async ({ chat, said }, { id, kind, copy, title }) => {
 
 const orders: Partial<Record<string, Act>> = {
   ...{ change, reword, done: finish, run, skip },
-  remove: async (asked, task, wish) =>
-    systemOwned105(task.copy ?? {}) ? say(asked.chat, scheduleSays(asked.said)('ofApp')) : drop(asked, task, wish),
+  async remove(asked, task, wish) {
+    if (systemOwned105(task.copy ?? {})) return say(asked.chat, scheduleSays(asked.said)('ofApp'))
+    const step = startSaid(asked.text)
+    const isLater = wholeOf(task).some(({ copy }) => timesBefore(copy?.rule, step).length > 0)
+    return isLater ? endThose(asked, task, wholeOf(task), undefined, step) : drop(asked, task, wish)
+  },
   pause: (asked, task) => enable(asked, task, false),
   resume: (asked, task) => enable(asked, task, true),
 }
