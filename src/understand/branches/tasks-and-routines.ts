@@ -34,6 +34,7 @@ import {
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { spokenOf } from '#schedule/correct-last-reminder'
 import { type DayOfList, dayOfList, spanOfList } from '#schedule/day-asked-for'
+import { withHourMoved } from '#schedule/hour-in-text'
 import { isOver } from '#schedule/reminder-meant'
 import { keepReminders } from '#schedule/reminders'
 import { isWork, schedulerMirrorUpdate20 } from '#schedule/reminders-here'
@@ -393,7 +394,8 @@ const change: Act = async (asked, task, wish) => {
     await giveTimes(former)
     if (isReworded) await giveWords(moved, title)
   }
-  const isReworded = text !== '' && text !== title && !moved.includes(false) && (await giveWords(moved, text))
+  const words = text || wordsThen(meant, moved, asked.text)
+  const isReworded = words !== '' && words !== title && !moved.includes(false) && (await giveWords(moved, words))
   if (moved.includes(false)) {
     // All of its times change, or none.
     await goBack()
@@ -406,7 +408,7 @@ const change: Act = async (asked, task, wish) => {
   const newTime = whenOf([...(rules as ScheduleRule[]), ...others], said)
   const isWork = task.kind === 'task' || task.kind === 'watch'
   const [about] = moved
-  const called = isReworded ? text : title
+  const called = isReworded ? words : title
   return say(
     chat,
     isWork
@@ -414,6 +416,16 @@ const change: Act = async (asked, task, wish) => {
       : tell('moved', { when: newTime, text: ended(called) }),
     about ? { reminderId: about, ...(shift && { putOffBy: shift }) } : {},
   )
+}
+
+/** The hour of an appointment may stand in the words, too. */
+function wordsThen([task, ...others]: readonly Task[], [id]: readonly unknown[], message: string): string {
+  const now = typeof id === 'string' ? taskOfCopy(id)?.nextTs : null
+  const { nextTs: old, copy } = task ?? {}
+  const zone = userZone()
+  return old && now && copy?.text && others.length === 0
+    ? withHourMoved(copy.text, partsIn(old, zone), partsIn(now, zone), message)
+    : ''
 }
 
 /** "Taken", and then "from now on at nine": what was ticked today doesn't come once more today. */

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { withHourMoved } from '#schedule/hour-in-text'
+
+const hour = (text: string) => {
+  const [h = 0, mi = 0] = text.split(':').map(Number)
+  return { h, mi }
+}
+
+test.each([
+  ['Dentist at 9:15, leave now', '9:15', '10:15', 'the dentist moved to 10:15', 'Dentist at 10:15, leave now'],
+  ['Zahnarzt um 9:15', '9:15', '14:00', 'Der Zahnarzt ist jetzt um 14 Uhr', 'Zahnarzt um 14'],
+  ['Dentist at 10', '9:00', '10:00', 'dentist is at 11 now', 'Dentist at 11'],
+  ['Emma swimming at 4pm', '15:00', '16:00', "emma's swimming is at 5pm", 'Emma swimming at 5pm'],
+  ['Emma swimming at 4pm', '15:00', '16:00', "emma's swimming is at 5", 'Emma swimming at 5pm'],
+  ['Dentista a las 10', '9:00', '10:30', 'el dentista es a las 11:30', 'Dentista a las 11:30'],
+])('“%s”, moved from %s to %s by “%s”, says “%s”', (text, old, now, message, wanted) =>
+  expect(withHourMoved(text, hour(old), hour(now), message)).toBe(wanted),
+)
+
+test.each([
+  ['The shop opens at 9', '9:00', '10:00', 'remind me at 10 instead'],
+  ['The shop opens at 9', '9:00', '10:00', 'make it 10'],
+  ['Film at 20:00, buy popcorn', '18:00', '19:00', 'remind me of the film at 19:00'],
+  ['Dentist at 9:15', '9:15', '10:15', 'move the dentist reminder to 10:15'],
+  ['Call Ann', '9:00', '10:00', 'call Ann at 10'],
+  ['Between 9:00 and at 10:00 the plumber comes at 9', '9:00', '10:00', 'the plumber comes at 10'],
+  ['Buy 9 eggs', '9:00', '10:00', 'buy the eggs at 10'],
+])('“%s”, moved from %s to %s by “%s”, stays', (text, old, now, message) =>
+  expect(withHourMoved(text, hour(old), hour(now), message)).toBe(text),
+)
