@@ -71,6 +71,21 @@ test('“Remember that” keeps what the user has told, and not the nod to it', 
   expect(notes()).toEqual([])
 })
 
+test.each([
+  ['my new plumber is Mark Ellis', 'write down his number 0161 496 0000', 'Mark Ellis', '(Mark Ellis)'],
+  ['O João vem amanhã ver a torneira', 'Anota o telefone dele 912 345 678', 'João.', '(João)'],
+  ['Tante Erika zieht um', 'Notier ihre Adresse: Hauptstraße 5', 'Erika', '(Erika)'],
+  // Nobody has spoken of one, and a sentence is no name.
+  ['my new plumber is Mark Ellis', 'write down his number 0161 496 0000', 'Tom', '0000'],
+  ['my new plumber is Mark Ellis', 'write down his number 0161 496 0000', 'That would be your plumber, Mark', '0000'],
+  ['my new plumber is Mark Ellis', 'write down the boiler code 4471', 'Mark Ellis', '4471'],
+])('after “%s”, “%s”, of “%s” for whoever has heard it, ends with “%s”', async (before, order, whose, end) => {
+  around.models.when(isAnswering, ({ question }) => (question.includes('[Whose is that?') ? whose : 'Nice!'))
+  await around.say(before)
+  await around.say(order, openChat()!.id)
+  expect(notes().map(([, text]) => text!.endsWith(end))).toEqual([true])
+})
+
 test('what an order names is kept, whatever was said before', async () => {
   answers(soup)
   await around.say('A recipe for lentil soup?')

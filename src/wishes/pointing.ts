@@ -36,6 +36,12 @@ const several = /^(?:them|ihnen|sie|les|leur|loro|lhes|ellos|ellas|eux|eles|elas
 export const meansSomebody = (who: string): boolean => one.test(who.trim()) || several.test(who.trim())
 export const meansOne = (who: string): boolean => one.test(who.trim())
 
+/** "His number", "o telefone dele": whose it is was said before. */
+export const ofSomebody = (thing: string): boolean =>
+  /(?<!\p{L})(?:his|her|their|seine?[nmrs]?|ihre?[nmrs]?|su|suoi?|suas?|seus?|del[ea]s?|(?:son|sa)(?= (?:num|t[eé]l|adr|anniv|code|date)))(?!\p{L})|[他她]的/iu.test(
+    thing,
+  )
+
 const above = /(?:^|\s)(?:above|oben|obige|arriba|ci-dessus|sopra|acima|上面)$/iu
 
 /** "Save this conversation": all of it, and not the last answer. */

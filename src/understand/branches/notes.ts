@@ -36,8 +36,9 @@ import {
   theOne,
   writtenFirst,
 } from '#understand/branches/which-record'
-import { placeOf } from '#understand/place-read'
+import { placeOf, withPlace } from '#understand/place-read'
 import { toldBefore } from '#understand/told-before'
+import { whoseItIs } from '#understand/whose-it-is'
 import { ordersIn } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
 import { isYetToWrite } from '#wishes/pointing'
@@ -78,7 +79,8 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
       const { keepSecret } = await import('#understand/branches/secrets')
       return keepSecret(before ? { ...asked, text: written } : asked, name)
     }
-    return noteDown(asked, name || before?.title || (before?.asked ?? ''), written, isReckoned)
+    const whose = before || isLine ? '' : await whoseItIs(asked, written)
+    return noteDown(asked, name || before?.title || (before?.asked ?? ''), withPlace(written, whose), isReckoned)
   }
   if (action === 'read' && course) return say(chat, courseText(course, memorySays(asked.said)))
   const live = liveNotes(state.notes74)
