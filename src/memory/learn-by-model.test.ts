@@ -142,6 +142,7 @@ test.each([
   'den fangen sie jetzt schon um 18 Uhr an',
   'it only starts at half past eight now',
   'make it half 7',
+  'half 12 now',
 ])('right after what is known was spoken of, “%s” changes it', async (text) => {
   const known = 'Elternabend am 10. Dezember 2026 um 19 Uhr'
   addFact(known)

@@ -14,7 +14,7 @@ import { nameOf, saysName, withName } from '#memory/name-of-user'
 import { mayHoldOthers } from '#memory/of-others'
 import { offerBack } from '#memory/offer-undo'
 import { exampleFact, type Learnt, provenIn } from '#memory/proven-facts'
-import { timesIn } from '#rules/asks/reminder-asks'
+import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { isForeign } from '#rules/language/languages'
 import { anyOf } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
@@ -257,7 +257,12 @@ const isStatement = (text: string) => !isQuestion(text) && !wantsWords(text) && 
 const tellsTime = (text: string) =>
   !isQuestion(text) &&
   !wantsWords(text) &&
-  (dayOfMonth.test(text) || timesIn(text).length > 0 || (/\d/.test(text) && is(said(text).pieces[0], 'move', 'mend')))
+  (dayOfMonth.test(text) ||
+    timesIn(text).length > 0 ||
+    wholeTime(text.replace(isNow, '').replace(/^half (?=\d)/i, 'half past ')) !== null ||
+    (/\d/.test(text) && is(said(text).pieces[0], 'move', 'mend')))
+/** "Half 12 now" */
+const isNow = /\s(?:now|jetzt|ahora|maintenant|adesso|ora|agora)[\s.!]*$/iu
 const dayOfMonth = /(?<!\p{L})(?:on the|am|auf den|el|al|le|au|il|dia)\s\d{1,2}(?:st|nd|rd|th|\.)?(?=[\s,;!]|[.]?$)/iu
 
 /** Where the verb alone says "I": "da ieri mangio di nuovo il pesce" */

@@ -32,7 +32,9 @@ export function secretOrder(text: string): Order | null {
   const known = isShort(text) && noteChanged(text)
   if (known && !isQuestion(text))
     return { intent: 'note_action', note105: { action: 'create', note: known.title, text } }
-  const isWanted = onlyTells(text) || (isShort(text) && says(text, 'know', 'keep', 'store') && !says(text, 'site'))
+  // "Code du portail ••••••, note le"
+  const isOrdered = says(text, 'know', 'keep', 'store') || withoutOrderBehind(text) !== text
+  const isWanted = onlyTells(text) || (isShort(text) && isOrdered && !says(text, 'site'))
   if (!isWanted || isQuestion(text) || isPrivate(text)) return null
   return { intent: 'note_action', note105: { action: 'create', text } }
 }

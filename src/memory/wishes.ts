@@ -37,6 +37,7 @@ import { escapePattern } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
 import { LIFE98_METRICS, metricNamed } from '#rules/records/measures'
 import { sitesIn } from '#rules/safety/reach'
+import { namesSecret } from '#rules/safety/told-secrets'
 import { begunLarge } from '#rules/text'
 import { namesMonth } from '#rules/time/periods'
 import { isDoneOf, isQuestion, saysOnly, tellsDone, wantsWords } from '#wishes/answers'
@@ -589,6 +590,8 @@ export const wishes: Wish[] = [
     isSure(found, clause) {
       if (found.count === undefined)
         return !says(clause, 'every') && !ofAssistant.test(clause) && logQuestion(clause) !== null
+      // "Torcode 3390, notier das" is a code to keep, and no figure of the day.
+      if (namesSecret(clause)) return false
       const order = logOrder(clause)
       return order !== null && (found.count === undefined || order.isOrdered) && !isOfGoal(clause)
     },

@@ -147,10 +147,11 @@ function isOfReminders(clause: string): boolean {
 /** "Cancel the dentist appointment", "Set the title to Alarm": there may be a reminder of that name too. */
 const isOfOther = (clause: string) => says(clause, 'site', 'calendar', 'part') && !says(clause, 'planned')
 
-/** "10 more": a model that calls the alarm by a name of its own means the one that was told last. */
+/** "10 more": a model that calls the alarm by a name of its own means the one that was told last, unless that is done. */
 function asToldLast(name: string, clause: string, chat?: Chat): string {
   const isThere = findMeant([...waiting(), ...cameWithinDay()].map(titled), name).length > 0
-  return (!isNamed(name, clause) && !isThere && spokenOf(chat)?.localId) || name
+  const last = spokenOf(chat)
+  return (!isNamed(name, clause) && !isThere && !last?.done && last?.localId) || name
 }
 
 function isNamed(name: string, clause: string): boolean {

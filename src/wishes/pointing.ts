@@ -1,3 +1,4 @@
+import { namesSecret } from '#rules/safety/told-secrets'
 import { is, isThe, type Mark, type Piece, said, says } from '#wishes/said'
 
 /** What an order means that names nothing of its own: "that", "this recipe", "the steps for changing a tyre". */
@@ -57,11 +58,15 @@ export function isYetToWrite(thing: string): boolean {
   const words = wordsOf(thing)
   const [first] = words
   if (!first || /[:：]/.test(thing) || is(first, 'these', 'own')) return false
+  // "Code du portail 5521B" is no program to be written.
+  if (namesSecret(thing) && endsInCode.test(thing)) return false
   const isCounted = is(first, 'some', 'amount') || /^\d+$/.test(first.text)
   const kind = writingIn(isCounted || isThe(first) ? words.slice(1) : words)
   if (meansTold(thing)) return false
   return kind !== null && (kind.rest.length > 0 ? leadsOn(kind.rest) : isCounted)
 }
+
+const endsInCode = /\s(?:•+|\S*\d\S*\d\S*)[\s.!]*$/
 
 /** "Save this for later, please", "Record that as a meeting called Garden": the order names nothing that could be kept. */
 export function keepsOnlyThis(order: string, title: string = ''): boolean {

@@ -34,4 +34,5 @@ test.each([
   ['jeden Tag 8:00 bis Freitag', 'bis Freitag'],
   ['every morning this week at 8', 'this week'],
   ['every day on weekdays 9:00', 'every day'],
+  ['every day 18:00 for 5 days', 'for 5 days'],
 ])('of “%s” only “%s” is left out', (text, left) => expect(nearestTime(text)?.left).toBe(left))

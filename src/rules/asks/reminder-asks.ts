@@ -95,7 +95,7 @@ export function nearestTime(text: string): { time: SpokenTime; left: string } | 
   // "Every day until Sunday" without its "until" alone would come on Sundays.
   const each = timesIn(text).find(({ said }) => said.every)?.said
   const isOpen = !each || (each.every !== 'day' && !each.weekdays)
-  const daysOf = ({ every, weekdays, from }: SpokenTime['said']) => JSON.stringify([every, weekdays, from])
+  const daysOf = ({ every, step, weekdays, from }: SpokenTime['said']) => JSON.stringify([every, step, weekdays, from])
   for (let length = 0; length < words.length; length += 1) {
     for (let start = 0; start + length <= words.length; start += 1) {
       const time = wholeTime(words.toSpliced(start, length).join(' '))
