@@ -536,6 +536,13 @@ test('what has another hour from Saturday on comes as before until then', async 
   ])
 })
 
+test('what only begins later, at its old hour, doesn’t come until then', async () => {
+  await say('Remind me every day at 19:30 to take the pill')
+  const reminderOrder = { wants: 'change' as const, task: 'Take the pill', when: 'every day 19:30 from Saturday' }
+  await say("starting on Saturday, I'm off till then", { intent: 'schedule_action', reminderOrder })
+  expect(times()).toEqual(['Take the pill: 13 19:30'])
+})
+
 test('“only in the morning” leaves one of two times', async () => {
   await say('Remind me every day at 8 and at 20 to take the pill')
   const reminderOrder = { wants: 'change' as const, task: 'Take the pill', when: 'every day 8:00' }

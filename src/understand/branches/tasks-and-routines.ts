@@ -388,7 +388,9 @@ const change: Act = async (asked, task, wish) => {
   // What had come already is set anew.
   const added = moved.flatMap((id, place) => (id && id !== meant[place]!.copy?.localId ? (taskOfCopy(id) ?? []) : []))
   // "From Monday at eight": until then it comes as before.
-  const until = moved.includes(false) ? [] : await keepUntil(meant[0]!, rules[0] as StoredRule, moved[0] || '')
+  const isPutOff = comesAlike(meant[0]!.copy?.rule, rules[0] as StoredRule)
+  const until =
+    moved.includes(false) || isPutOff ? [] : await keepUntil(meant[0]!, rules[0] as StoredRule, moved[0] || '')
   const goBack = async () => {
     await Promise.all([...added, ...until].map(dropTask))
     await giveTimes(former)
@@ -436,6 +438,10 @@ function notTwice({ copy }: Task, rule: ScheduleRule | string): ScheduleRule | s
     ? { ...rule, skips: [...(rule.skips ?? []), today] }
     : rule
 }
+
+/** "Every Monday at nine from January", where it comes then already: until January it doesn't come at all. */
+const comesAlike = (old: StoredRule | null | undefined, now: StoredRule): boolean =>
+  ['kind', 'time', 'days', 'monthly_day'].every((name) => String(recordOf(old)[name]) === String(recordOf(now)[name]))
 
 /** The times at which a series still comes before the day from which it has another hour. */
 async function keepUntil({ copy }: Task, { step }: StoredRule, id: string): Promise<Task[]> {
