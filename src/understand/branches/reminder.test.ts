@@ -574,6 +574,11 @@ test('what would come too often until then stays, and that is said', async () =>
   const answer = await say('From August he needs no evening pill', { intent: 'schedule_action', reminderOrder })
   expect(answer).toContain('every day at 8:00 and 20:00, and stays so')
   expect(schedulerMirrorRead20()).toHaveLength(2)
+  await say('Remind me every day at 19:30 to water the roses')
+  const moved = { wants: 'change' as const, task: 'Water the roses', when: 'every day 20:00 from 1 August' }
+  const other = await say('From August on the roses are at 8', { intent: 'schedule_action', reminderOrder: moved })
+  expect(other).toContain('every day at 19:30, and stays so')
+  expect(times()).toContain('Water the roses: 10 19:30')
 })
 
 test('several times of one thing are one reminder to the user: set, listed, moved and dropped together', async () => {

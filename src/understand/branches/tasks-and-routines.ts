@@ -383,12 +383,13 @@ const change: Act = async (asked, task, wish) => {
   if ((rules as ScheduleRule[]).some(isOver)) return say(chat, tell('passed'), { reminderId: task.copy?.localId })
   const left = daysLeft(task, rules as ScheduleRule[], plain, asked.text)
   if (left.length > 0) return changeSomeDays(asked, task, rules[0] as ScheduleRule, left)
+  // "From Monday at eight": until then it comes as before.
+  const isPutOff = comesAlike(meant[0]!.copy?.rule, rules[0] as StoredRule)
+  if (!isPutOff && comesTooOften(meant[0]!, (rules[0] as StoredRule).step)) return staysAsItIs(asked, task)
   const moved = await Promise.all(meant.map((one, place) => moveTask(one, rules[place] as ScheduleRule)))
   const former = meant.flatMap(({ copy }, place) => (copy?.rule && moved[place] === copy.localId ? [copy] : []))
   // What had come already is set anew.
   const added = moved.flatMap((id, place) => (id && id !== meant[place]!.copy?.localId ? (taskOfCopy(id) ?? []) : []))
-  // "From Monday at eight": until then it comes as before.
-  const isPutOff = comesAlike(meant[0]!.copy?.rule, rules[0] as StoredRule)
   const until =
     moved.includes(false) || isPutOff ? [] : await keepUntil(meant[0]!, rules[0] as StoredRule, moved[0] || '')
   const goBack = async () => {
@@ -445,7 +446,7 @@ const comesAlike = (old: StoredRule | null | undefined, now: StoredRule): boolea
 
 /** The times at which a series still comes before the day from which it has another hour. */
 async function keepUntil({ copy }: Task, { step }: StoredRule, id: string): Promise<Task[]> {
-  const at = timesBefore(copy?.rule, step).slice(0, mostUntil)
+  const at = timesBefore(copy?.rule, step)
   if (!copy || at.length === 0) return []
   const { text = '', kind = 'reminder', chatId = null, extra, serverKind } = copy
   const set = extra?.set || newId('set-')
@@ -474,6 +475,13 @@ function timesBefore(rule: StoredRule | null | undefined, step: StoredRule['step
   return at
 }
 
+/** More often until that day than can be kept: then nothing is changed, instead of coming for a while and then no more. */
+const comesTooOften = ({ copy }: Task, step: StoredRule['step']): boolean =>
+  timesBefore(copy?.rule, step).length > mostUntil
+
+const staysAsItIs = ({ chat, said }: Asked, task: Task): Promise<Dispatch> =>
+  say(chat, scheduleSays(said)('staysSo', { when: timesOf(task, said) }), { reminderId: task.copy!.localId })
+
 /** "From next week he needs no evening pill any more": whoever moves it to the morning may leave out from when. */
 function startSaid(text: string): StoredRule['step'] {
   const words = text.split(/[\s,;.!?]+/).slice(0, mostWords)
@@ -497,16 +505,16 @@ function keepOnly(asked: Asked, task: Task, only: Task): Promise<Dispatch> {
 
 /** They don't come any more, or only until that day. What is `left` of the same thing comes as before. */
 async function endThose(
-  { chat, said }: Asked,
+  asked: Asked,
   task: Task,
   those: readonly Task[],
   left: Task | undefined,
   step: StoredRule['step'],
 ): Promise<Dispatch> {
+  const { chat, said } = asked
   const tell = scheduleSays(said)
   const { title } = task
-  if (those.some(({ copy }) => timesBefore(copy?.rule, step).length > mostUntil))
-    return say(chat, tell('staysSo', { when: timesOf(task, said) }), { reminderId: task.copy!.localId })
+  if (those.some((one) => comesTooOften(one, step))) return staysAsItIs(asked, task)
   const ended = those.map((one) => ({ ...one, others: [] }))
   const restore = wayBack(ended)
   const until: Task[] = []
