@@ -171,10 +171,13 @@ export function look(order: Order): Look | Element | null {
     return !(node as Element).matches(controls) && (node as Element).getBoundingClientRect().width < size * 1.3
   }
 
-  /** A style may let words run the other way, whatever letters they have. */
+  /** A style may let words run the other way. Hebrew and Arabic do so without it. */
   const turned = new Set<Element>()
+  const runsOn = /[\p{scx=Latn}\p{scx=Cyrl}\p{scx=Grek}]|^\P{L}*$/u
   const asDrawn = (text: string, { direction, unicodeBidi }: CSSStyleDeclaration) =>
-    unicodeBidi.includes('override') && direction === 'rtl' ? Array.from(text).reverse().join('') : text
+    unicodeBidi.includes('override') && direction === 'rtl' && runsOn.test(text)
+      ? Array.from(text).reverse().join('')
+      : text
   const digitsIn = (node: Node): Text | null => {
     let inner: Node | null = /^t[dh]$/.test((node as Element).localName) ? null : node
     while (inner?.nodeType === 1 && inner.childNodes.length === 1 && !(inner as Element).matches(controls))

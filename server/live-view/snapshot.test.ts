@@ -78,6 +78,11 @@ test.each<[what: string, how: string, markup: string, told: string]>([
   expect(await page.locator('button').evaluate(around)).toBe(`Fare: ${told} € · 1 2`)
 })
 
+test('a language that runs the other way is read as it is written, also where a style says so', async () => {
+  const { text } = await read('<p style="direction: rtl; unicode-bidi: bidi-override">שלום עולם</p>')
+  expect(text).toBe('שלום עולם')
+})
+
 test('of a few buttons beside one another the one that is set says so, as its class does', async () => {
   const { elements } = await read(
     `<p><button class="pack pack--on-sale">1 tin</button> <button class="pack pack--selected">12 tins</button></p><p><button>Buy</button> <button class="active:pale">Share</button></p>

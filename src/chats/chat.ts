@@ -17,7 +17,7 @@ import { isWhole } from '#core/state-as-records'
 import { keep, save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
-import { changeAttachments, waitsFor } from '#files/attachment'
+import { changeAttachments, clearAttachments, waitsFor } from '#files/attachment'
 import { hasLayer } from '#kit/layers'
 import { findId, whenShown } from '#kit/page'
 import { isDesktop19 } from '#kit/screen-size'
@@ -49,9 +49,15 @@ export function createBeside(title?: string): string {
   const isBegun = draftOf(open) !== ''
   if (isBegun) state.currentChatId = null
   const id = createChat(title)
-  changeAttachments(open.id, id)
+  leaveFiles(open, id)
   if (isBegun) showDraft(state.chats[id]!)
   return id
+}
+
+/** They stay with the words that were written to them. Nothing leads back to a temporary chat, or to one that is gone. */
+export function leaveFiles(left: Chat | null | undefined, next: string): void {
+  if (left && (isTemporary(left) || !state.chats[left.id])) clearAttachments()
+  changeAttachments((left ?? firstChat).id, next)
 }
 
 /**
@@ -73,7 +79,7 @@ export function switchChat(id: string): void {
   const field = composerField()
   if (field && left && left !== chat) keepDraft(left, field.value)
   late.hideTyping?.()
-  changeAttachments((left ?? firstChat).id, id)
+  leaveFiles(left, id)
   removeChats((one) => one !== chat && isShell(one))
   state.currentChatId = id
   markSeen(chat)

@@ -9,7 +9,7 @@ import { late } from '#core/late'
 import { genStart } from '#core/running'
 import { state } from '#core/state'
 import { savedChats } from '#core/temporary'
-import { attachedFiles, clearAttachments } from '#files/attachment'
+import { attachedFiles, clearAttachments, isFileWaiting } from '#files/attachment'
 import { confirmDlg132, toast132 } from '#kit/dialogs'
 import { latestUndo } from '#kit/undo'
 import { isQueued, queueMessage } from '#relay/offline-queue'
@@ -184,4 +184,13 @@ test('files wait beside the words that they were added to, also when another cha
   switchChat(begun)
   expect(names()).toEqual(['paint.txt'])
   clearAttachments()
+  switchChat(lease)
+  clearAttachments()
+  // Nothing leads back to a temporary chat.
+  const hidden = newChat('Temporary chat', { ephemeral: true, messages: [{ role: 'user', content: 'Hi', ts: 1 }] })
+  state.chats[hidden.id] = hidden
+  switchChat(hidden.id)
+  attachedFiles.push({ name: 'secret.pdf' })
+  switchChat(trip)
+  expect(isFileWaiting()).toBe(false)
 })

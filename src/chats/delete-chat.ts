@@ -1,4 +1,4 @@
-import { showDraft, switchChat } from '#chats/chat'
+import { leaveFiles, showDraft, switchChat } from '#chats/chat'
 import { composerField } from '#chats/composer'
 import { firstChat, keepDraft, keepUnsent } from '#chats/composer-draft'
 import { takeBackShare } from '#chats/take-back-share'
@@ -12,7 +12,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
-import { changeAttachments, dropAttachmentsOf } from '#files/attachment'
+import { dropAttachmentsOf } from '#files/attachment'
 import { confirmDlg132, toast132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
@@ -47,7 +47,7 @@ export async function deleteChat(id: string): Promise<void> {
     // What was written there would stand below the last words of the next one.
     late.hideTyping?.()
     state.currentChatId = next?.id ?? null
-    changeAttachments(id, (next ?? firstChat).id)
+    leaveFiles(chat, (next ?? firstChat).id)
     showDraft(next)
     if (next) markSeen(next)
     paintNow()

@@ -1,4 +1,4 @@
-import { closeSidebar, createBeside, createChat, showDraft, switchChat } from '#chats/chat'
+import { closeSidebar, createBeside, createChat, leaveFiles, showDraft, switchChat } from '#chats/chat'
 import { focusComposer } from '#chats/composer'
 import { removeChat } from '#chats/delete-chat'
 import { newChat } from '#chats/new-chat'
@@ -30,12 +30,14 @@ export function startNewChat(): void {
 
 /** Nothing in it is saved or learnt, and no list shows it. */
 function startTemporaryChat(): void {
+  const left = openChat()
   for (const chat of Object.values(state.chats)) {
     if (isTemporary(chat) && chat.messages.length === 0) delete state.chats[chat.id]
   }
   const chat = newChat('Temporary chat', { id: `c_temp_${Date.now()}`, ephemeral: true })
   session.isTemporary = true
   state.chats[chat.id] = chat
+  if (left) leaveFiles(left, chat.id)
   state.currentChatId = chat.id
   showDraft(chat, '')
   const subtitle = byId('welcomeSub184')
