@@ -12,6 +12,9 @@ test.each([
   ['Dentist at 10', '9:00', '10:00', 'dentist is at 11 now', 'Dentist at 11'],
   ['Emma swimming at 4pm', '15:00', '16:00', "emma's swimming is at 5pm", 'Emma swimming at 5pm'],
   ['Emma swimming at 4pm', '15:00', '16:00', "emma's swimming is at 5", 'Emma swimming at 5pm'],
+  ['Dentist 12 June at 10', '9:00', '10:00', 'the dentist is at 11 now', 'Dentist 12 June at 11'],
+  ['Dentist on 12.3. at 10:00', '9:00', '10:00', 'the dentist is at 11:00 now', 'Dentist on 12.3. at 11:00'],
+  ['Zahnarzt am 12. um 10', '9:00', '10:00', 'der Zahnarzt ist um 11', 'Zahnarzt am 12. um 11'],
   ['Dentista a las 10', '9:00', '10:30', 'el dentista es a las 11:30', 'Dentista a las 11:30'],
 ])('“%s”, moved from %s to %s by “%s”, says “%s”', (text, old, now, message, wanted) =>
   expect(withHourMoved(text, hour(old), hour(now), message)).toBe(wanted),

@@ -21,25 +21,27 @@ export function withHourMoved(text: string, old: Hour, now: Hour, message: strin
   if (!own || others.length > 0) return text
   const before = minutesOf(own.said.clock!)
   const then = (before + minutesOf(now) - minutesOf(old) + 2 * halfDay) % (2 * halfDay)
-  const heard = hourIn(message, then)
-  if (!heard || (isSameOnDial(before, minutesOf(old)) && !speaksOfThing(message, text))) return text
+  const heard = clocksAt(message, then)[0]?.[0]
+  const span = text.slice(own.start, own.end)
+  // "Dentist 12 June at 10": the day stays.
+  const [there, ...more] = clocksAt(span, before)
+  if (!heard || !there || more.length > 0 || (isSameOnDial(before, minutesOf(old)) && !speaksOfThing(message, text)))
+    return text
   const isSameHalf = Math.floor(before / halfDay) === Math.floor(then / halfDay)
-  const said = text
-    .slice(own.start, own.end)
-    .replace(written, (_, half = '') => heard + (isSameHalf && !halves.test(heard) ? half : ''))
-  return text.slice(0, own.start) + said + text.slice(own.end)
+  const half = isSameHalf && !halves.test(heard) ? (halves.exec(there[0])?.[0] ?? '') : ''
+  const start = own.start + there.index
+  return text.slice(0, start) + heard + half + text.slice(start + there[0].length)
 }
 
-const written = /\d{1,2}(?:[:.h]\d\d)?(\s?[ap]\.?m\b\.?)?/i
-const halves = /[ap]\.?m/i
+const halves = /\s?[ap]\.?m\b\.?/i
 
-/** As the user has written it. */
-function hourIn(message: string, time: number): string {
+/** As somebody has written it. */
+function clocksAt(text: string, time: number): RegExpExecArray[] {
   const [hour, minutes] = [Math.floor(time / 60), time % 60]
   const hours = [hour, hour % 12 || 12].join('|')
   const end = minutes > 0 ? `[:.h]${twoDigits(minutes)}` : '(?:[:.h]00)?'
-  const found = new RegExp(`(?<![\\d:.,])0?(?:${hours})${end}(?:\\s?[ap]\\.?m\\b)?(?!\\d|[:.,]\\d)`, 'i').exec(message)
-  return found?.[0] ?? ''
+  const written = new RegExp(`(?<![\\d:.,])0?(?:${hours})${end}(?:\\s?[ap]\\.?m\\b)?(?!\\d|[:.,]\\d)`, 'gi')
+  return [...text.matchAll(written)]
 }
 
 /** "The dentist has moved", and not "the dentist reminder" */

@@ -86,6 +86,17 @@ test.each([
   expect(notes().map(([, text]) => text!.endsWith(end))).toEqual([true])
 })
 
+test('“Done! Now a wine for it” begins anew, and only that is kept', async () => {
+  const wine = 'A dry white wine, such as a young Riesling, goes well with lentils and their spices.'
+  const order = 'save that as a note'
+  around.models.when(isAnswering, ({ question }) => (question.endsWith('?') ? soup : wine))
+  around.models.when(({ question }) => question.endsWith(order), '```note\nthat\n```')
+  await around.say('A recipe for lentil soup?')
+  await around.say('ok, done! now a wine for it', openChat()!.id)
+  await around.say(order, openChat()!.id)
+  expect(notes().map(([, text]) => text)).toEqual([wine])
+})
+
 test('what an order names is kept, whatever was said before', async () => {
   answers(soup)
   await around.say('A recipe for lentil soup?')

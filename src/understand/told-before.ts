@@ -12,6 +12,7 @@ import type { Asked } from '#talk/given-to-branches'
 import { placeOf, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 import { handsBack, saysOnly, saysThanks, wantsWords } from '#wishes/answers'
+import { clausesOf } from '#wishes/clauses'
 import { isYetToWrite, keepsOnlyThis, meansTalk, meansTold } from '#wishes/pointing'
 import { folded, is, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
@@ -157,7 +158,8 @@ function partsTold(messages: readonly Message[], at: number): number[] {
   const before = messages.slice(0, at).findLastIndex(({ role }) => role === 'user')
   const question = messages[before]?.content ?? ''
   const former = messages.slice(0, Math.max(0, before)).findLastIndex(isOfTalk)
-  const goesOn = handsBack(question) || saysOnly(question.replace(/[?？\s]+$/, ''), 'and')
+  // "Done! Now a wine for it" asks for something else.
+  const goesOn = clausesOf(question).every(handsBack) || saysOnly(question.replace(/[?？\s]+$/, ''), 'and')
   return former >= 0 && goesOn ? [...partsTold(messages, former), at] : [at]
 }
 

@@ -286,6 +286,10 @@ test.each([
   "Not yet — I'll remind you once you've picked a day.",
   "If you like, I'll move the reminder to the morning.",
   "I'll stop here. You have two reminders for tomorrow.",
+  "Sure, I'll change the subject line to 'Friendly reminder'.",
+  "I'll remove the reminder function from the script.",
+  "I'll update the code so that it drops old alarms.",
+  'Ich ändere den Betreff in „Freundliche Erinnerung“.',
 ])('“%s” stays', (reply) => expect(claimsOrder(reply)).toBe(false))
 
 test.each([

@@ -191,15 +191,18 @@ export const sendsAway = (reply: string): boolean =>
   !drafts.test(reply) &&
   sentencesOf(reply.slice(0, opening).replaceAll('’', "'")).some((one) => leads.test(one) && elsewhere.test(one))
 
+/** "The evening reminder", and neither "the subject to “Friendly reminder”" nor "the code so that it drops old alarms" */
+const whichOne = '(?:(?! (?:to|so|in(?:to)?|zu|damit|als) )[^.!?"“”„«»]){1,40}'
+
 const promises = claim(
   [
     "i(?:'ll| will) (?:remind|notify|wake) you|(?:ich )?(?:erinnere|wecke) (?:ich )?dich|te (?:lo )?(?:recordaré|avisaré)|je (?:te|vous) (?:le )?(?:rappellerai|préviendrai)|ti (?:ricorderò|avviserò)|vou te (?:lembrar|avisar)",
     'te lo (?:recuerdo|aviso)|je (?:te|vous) le rappelle|te lo ricordo|ti avviso(?! che)|te aviso(?! que)',
     // What is planned changes by no words either: "I'll stop the evening reminder"
-    "i(?:'ll| will) (?:stop|cancel|delete|remove|drop|move|change|update|adjust|switch|pause|skip|turn off) [^.!?]{1,40}(?:reminders?|alarms?)",
-    'ich (?:stoppe|lösche|streiche|entferne|verschiebe|ändere|passe|pausiere|beende) [^.!?]{1,40}(?:erinnerung(?:en)?|wecker)',
-    '(?:quitaré|cambiaré|cancelaré|borraré|moveré|pararé) [^.!?]{1,40}(?:recordatorios?|alarmas?)|(?:je (?:supprimerai|changerai|arrêterai|déplacerai)|je (?:supprime|change|arrête|déplace)) [^.!?]{1,40}(?:rappels?|alarmes?)',
-    '(?:cancellerò|sposterò|cambierò|toglierò) [^.!?]{1,40}(?:promemoria|sveglia)|vou (?:apagar|cancelar|mudar|mover|remover|parar) [^.!?]{1,40}(?:lembretes?|alarmes?)',
+    `i(?:'ll| will) (?:stop|cancel|delete|remove|drop|move|change|update|adjust|switch|pause|skip|turn off) ${whichOne}(?:reminders?|alarms?)(?! (?:function|feature|code|text|line|e?-?mail|script|section|button))`,
+    `ich (?:stoppe|lösche|streiche|entferne|verschiebe|ändere|passe|pausiere|beende) ${whichOne}(?:erinnerung(?:en)?|wecker)`,
+    `(?:quitaré|cambiaré|cancelaré|borraré|moveré|pararé) ${whichOne}(?:recordatorios?|alarmas?)|(?:je (?:supprimerai|changerai|arrêterai|déplacerai)|je (?:supprime|change|arrête|déplace)) ${whichOne}(?:rappels?|alarmes?)`,
+    `(?:cancellerò|sposterò|cambierò|toglierò) ${whichOne}(?:promemoria|sveglia)|vou (?:apagar|cancelar|mudar|mover|remover|parar) ${whichOne}(?:lembretes?|alarmes?)`,
   ].join('|'),
 )
 

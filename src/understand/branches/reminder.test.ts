@@ -568,6 +568,13 @@ test.each([
   ])
 })
 
+test('what is deleted comes no more, whatever else begins on a later day', async () => {
+  await say('Remind me every day at 8 to do yoga')
+  const reminderOrder = { wants: 'remove' as const, task: 'Do yoga' }
+  await say('Delete the yoga reminder. From Saturday I go running', { intent: 'schedule_action', reminderOrder })
+  expect(schedulerMirrorRead20()).toEqual([])
+})
+
 test('what would come too often until then stays, and that is said', async () => {
   await say('Remind me every day at 8 and at 20 to take the pill')
   const reminderOrder = { wants: 'change' as const, task: 'Take the pill', when: 'every day 8:00' }

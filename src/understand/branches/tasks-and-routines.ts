@@ -83,6 +83,7 @@ import { isSure, offer } from '#understand/branches/which-record'
 import { dayAheadIn } from '#understand/days-ahead'
 import { understandSays } from '#understand/says'
 import { saysOnly } from '#wishes/answers'
+import { clausesOf } from '#wishes/clauses'
 import { is, said, says } from '#wishes/said'
 
 const mostOffered = 5
@@ -646,7 +647,8 @@ const orders: Partial<Record<string, Act>> = {
   ...{ change, reword, done: finish, run, skip },
   async remove(asked, task, wish) {
     if (systemOwned105(task.copy ?? {})) return say(asked.chat, scheduleSays(asked.said)('ofApp'))
-    const step = startSaid(asked.text)
+    // "Delete it. From Saturday I go running" ends it now.
+    const step = clausesOf(asked.text).length === 1 ? startSaid(asked.text) : undefined
     const isLater = wholeOf(task).some(({ copy }) => timesBefore(copy?.rule, step).length > 0)
     return isLater ? endThose(asked, task, wholeOf(task), undefined, step) : drop(asked, task, wish)
   },
