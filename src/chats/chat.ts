@@ -147,7 +147,7 @@ export function startBuildChat(): void {
 }
 
 function startChat(title: string, kind: Partial<Chat>): void {
-  const chat = Object.assign(state.chats[createChat(title)]!, kind)
+  const chat = Object.assign(state.chats[createBeside(title)]!, kind)
   save()
   showDraft(chat, '')
   closeSidebar()

@@ -1,9 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createBeside, switchChat } from '#chats/chat'
+import { createBeside, startImagineChat, switchChat } from '#chats/chat'
 import { draftOf, keepDraft, keepUnsent, writeDrafts } from '#chats/composer-draft'
 import { deleteChat, finishDeletions } from '#chats/delete-chat'
+import { forkChat129 } from '#chats/fork'
 import { newChat } from '#chats/new-chat'
+import { newChatInProject } from '#chats/projects'
 import { findHits } from '#chats/search'
+import { presses } from '#chats/space-screen'
 import { DRAFT_KEY103 } from '#chats/stored-drafts'
 import { late } from '#core/late'
 import { genStart } from '#core/running'
@@ -193,4 +196,24 @@ test('files wait beside the words that they were added to, also when another cha
   attachedFiles.push({ name: 'secret.pdf' })
   switchChat(trip)
   expect(isFileWaiting()).toBe(false)
+})
+
+test.each<[string, (id: string) => unknown]>([
+  ['a fork', (id) => forkChat129(id)],
+  ['a new chat in a project', () => newChatInProject('p')],
+  ['a new chat in a space', () => presses.newChat()],
+  ['a chat for pictures', () => startImagineChat()],
+])('%s takes neither the files nor the words that wait in the composer along', async (_, begin) => {
+  const composer = document.querySelector<HTMLTextAreaElement>('#promptInput')!
+  const chat = newChat('Lease', { messages: [{ role: 'user', content: 'Lease', ts: 1 }] })
+  state.chats[chat.id] = chat
+  switchChat(chat.id)
+  attachedFiles.push({ name: 'lease.pdf' })
+  composer.value = 'And the deposit?'
+  keepDraft(chat, composer.value)
+  await begin(chat.id)
+  expect([state.currentChatId === chat.id, composer.value, attachedFiles]).toEqual([false, '', []])
+  switchChat(chat.id)
+  expect([composer.value, attachedFiles]).toEqual(['And the deposit?', [{ name: 'lease.pdf' }]])
+  clearAttachments()
 })

@@ -1,4 +1,4 @@
-import { createChat, showDraft, switchChat } from '#chats/chat'
+import { createBeside, showDraft, switchChat } from '#chats/chat'
 import { forkCount129 } from '#chats/forks-of-chat'
 import { messageKey } from '#chats/message'
 import { storedFor } from '#chats/message-fields'
@@ -24,7 +24,7 @@ export async function forkChat129(chatId: string, place = Number.POSITIVE_INFINI
   const title = titleFor(source)
   const messages = copiesOf(source.messages.slice(0, last + 1))
   const project = await late.copiedProject?.(source, messages)
-  const fork = state.chats[createChat(title)]
+  const fork = state.chats[createBeside(title)]
   if (!fork) return null
   const now = Date.now()
   const agent = late.agent129?.(source) ?? 'general'

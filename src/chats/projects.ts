@@ -1,4 +1,4 @@
-import { createChat, switchChat } from '#chats/chat'
+import { createBeside, switchChat } from '#chats/chat'
 import { sortChatRows164 } from '#chats/listed-chats'
 import type { Chat, Project } from '#core/records'
 import { repaint } from '#core/shows'
@@ -43,7 +43,7 @@ export function addNamedProject(wanted: string): string {
 
 /** Makes the new chat an ordinary one of the project and opens it. */
 export function newChatInProject(projectId: string): void {
-  const chat = state.chats[createChat('New Chat')]!
+  const chat = state.chats[createBeside()]!
   chat.projectId = projectId
   save()
   switchChat(chat.id)

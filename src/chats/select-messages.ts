@@ -1,5 +1,5 @@
 import { toHandOn } from '#chats/answer-text'
-import { closeSidebar, createChat } from '#chats/chat'
+import { closeSidebar, createBeside } from '#chats/chat'
 import { writeInComposer } from '#chats/composer'
 import { messageKey } from '#chats/message'
 import { shownIn } from '#chats/message-row'
@@ -82,7 +82,7 @@ function remove(chat: Chat, messages: Message[]): void {
 
 /** Into a new chat's composer. Whether it's sent is up to the user. */
 function forward(text: string): void {
-  createChat()
+  createBeside()
   closeSidebar()
   writeInComposer(text, { pasted: [text] })
 }

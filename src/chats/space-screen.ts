@@ -1,4 +1,4 @@
-import { createChat, switchChat } from '#chats/chat'
+import { createBeside, switchChat } from '#chats/chat'
 import { countInSpace, spaceName } from '#chats/projects'
 import { late } from '#core/late'
 import type { ChannelId } from '#core/records'
@@ -111,7 +111,7 @@ function keep(): void {
 }
 
 function newChatHere(): void {
-  const chat = state.chats[createChat('New Chat')]!
+  const chat = state.chats[createBeside()]!
   Object.assign(chat, { channel76: shown, projectId: null })
   save()
   late.closeSettings76?.()
