@@ -131,7 +131,7 @@ export function clearAttachments(): void {
   repaint()
 }
 
-/** What waits beside the words of chats that aren't open, as long as the page lives. */
+/** What waits beside the words of chats that aren't open. */
 const ofOthers = new Map<string, Attachment[]>()
 
 /** The user goes from one chat to another: files stay with the words that were written to them. */
@@ -143,6 +143,12 @@ export function changeAttachments(from: string, to: string): void {
   if (attachedFiles.length + own.length === 0) return
   attachedFiles.splice(0, attachedFiles.length, ...own)
   repaint()
+}
+
+export const filesElsewhere = (): [chatId: string, files: readonly Attachment[]][] => [...ofOthers]
+
+export function leaveElsewhere(chatId: string, file: Attachment): void {
+  ofOthers.set(chatId, [...(ofOthers.get(chatId) ?? []), file])
 }
 
 export const waitsFor = (chatId: string): boolean => ofOthers.has(chatId)

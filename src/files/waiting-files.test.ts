@@ -1,12 +1,19 @@
 import { readFileSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { session } from '#core/state'
-import { attachedFiles, clearAttachments } from '#files/attachment'
+import { session, state } from '#core/state'
+import {
+  attachedFiles,
+  changeAttachments,
+  clearAttachments,
+  dropAttachmentsOf,
+  filesElsewhere,
+} from '#files/attachment'
 import { handleFiles } from '#files/intake'
 import { passwordFor } from '#files/pdf-password'
 import { bringWaiting, keepWaiting, keepWithMessages } from '#files/waiting-files'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
+import { savedChat } from '../../tests/support/saved-state'
 import '../../tests/support/pdf-reader'
 
 vi.mock('#files/pdf-password', () => ({ passwordFor: vi.fn(async () => null) }))
@@ -35,6 +42,7 @@ async function reload(): Promise<string[]> {
   keepWaiting()
   await new Promise((later) => setTimeout(later, 50))
   attachedFiles.length = 0
+  for (const [id] of filesElsewhere()) dropAttachmentsOf(id)
   const coming = bringWaiting()
   // The page is painted before they are there.
   keepWaiting()
@@ -55,10 +63,10 @@ test('one that was sent while an answer was being written is there again too, un
   await attach()
   const sent = [...attachedFiles]
   clearAttachments()
-  keepWithMessages(sent)
+  keepWithMessages('first', sent)
   expect(await reload()).toEqual(['prices.txt: Paint 24'])
   clearAttachments()
-  keepWithMessages([])
+  keepWithMessages('first', [])
   expect(await reload()).toEqual([])
 })
 
@@ -90,4 +98,23 @@ test('a temporary chat leaves no file behind', async () => {
   await attach()
   expect(await reload()).toEqual([])
   session.isTemporary = false
+})
+
+test('files wait in each chat that they were added to, and are read there once it is opened again', async () => {
+  state.chats = Object.fromEntries(['a', 'b'].map((id) => [id, savedChat(id, ['Hello'])]))
+  state.currentChatId = 'a'
+  await attach()
+  changeAttachments('a', 'b')
+  state.currentChatId = 'b'
+  await handleFiles([new File(['Oak 80'], 'floor.txt', { type: 'text/plain' })])
+  expect(await reload()).toEqual(['floor.txt: Oak 80'])
+  // Once more, before anybody has looked into the first one.
+  expect(await reload()).toEqual(['floor.txt: Oak 80'])
+  changeAttachments('b', 'a')
+  state.currentChatId = 'a'
+  keepWaiting()
+  await vi.waitFor(() =>
+    expect(attachedFiles).toMatchObject([{ name: 'prices.txt', text: 'Paint 24', status: 'ready' }]),
+  )
+  dropAttachmentsOf('b')
 })

@@ -1,14 +1,18 @@
+import { firstChat } from '#chats/composer-draft'
 import { openBox } from '#core/device-database'
 import { guard } from '#core/guard'
+import { openChat, state } from '#core/state'
 import { tab } from '#core/tabs'
 import { isTemporary } from '#core/temporary'
-import { type Attachment, attachedFiles, withoutPassword } from '#files/attachment'
+import { type Attachment, attachedFiles, filesElsewhere, leaveElsewhere, withoutPassword } from '#files/attachment'
 import { handleFiles } from '#files/intake'
 
-/** The files in the composer of a tab: a reload leaves them there, as it does the words beside them. */
+/** The files in the composer of a tab, for each of its chats: a reload leaves them there, as it does the words beside them. */
 interface Waiting {
   id: string
   files: File[]
+  /** The chat that each is for. Earlier versions kept those of the open one alone. */
+  of?: string[]
   at: number
 }
 
@@ -27,33 +31,52 @@ const closed = 'vexora-closed'
 /** One that is never read to its end may be what the page can't bear. */
 const mostTries = 2
 
-let kept: readonly File[] = []
+interface Held {
+  of: string
+  item: Attachment
+}
 
-/** Those of messages that wait for an answer in the open chat. After a reload they stand in the composer, as their words do. */
-let ofMessages: readonly Attachment[] = []
+let kept: readonly Held[] = []
 
-export function keepWithMessages(files: readonly Attachment[]): void {
-  if (ofMessages.length + files.length === 0) return
-  ofMessages = files
+/** By chat, those of messages that wait for an answer. After a reload they stand in the composer, as their words do. */
+const ofMessages = new Map<string, readonly Attachment[]>()
+
+export function keepWithMessages(chatId: string, files: readonly Attachment[]): void {
+  if (files.length > 0) ofMessages.set(chatId, files)
+  else if (!ofMessages.delete(chatId)) return
   keepWaiting()
 }
 
+/** Came back for a chat that isn't open, and are read once it is. */
+const unbegun = new WeakSet<Attachment>()
+
+const placeNow = () => openChat()?.id ?? firstChat.id
+
 /** Called whenever they are drawn. */
 export function keepWaiting(): void {
-  const held = [...ofMessages, ...attachedFiles].filter(({ file, status }) => file && status !== 'error')
-  const files = held.map(({ file }) => file!)
-  const isReading = notePlaces(unread, held, ({ status }) => status === 'loading')
+  readUnbegun()
+  const held = [...ofMessages, [placeNow(), attachedFiles] as const, ...filesElsewhere()].flatMap(([of, files]) =>
+    mayStay(of) ? files.flatMap((item): Held[] => (item.file && item.status !== 'error' ? [{ of, item }] : [])) : [],
+  )
+  const isReading = notePlaces(unread, held, (item) => item.status === 'loading' && !unbegun.has(item))
   if (!isReading) sessionStorage.removeItem(begun)
   notePlaces(closed, held, ({ pdfPassword65 }) => pdfPassword65 === true)
-  if (files.length === kept.length && files.every((file, at) => file === kept[at])) return
-  kept = files
-  const isSmall = files.reduce((sum, { size }) => sum + size, 0) < mostBytes
-  void guard('Keeping the files of the composer', () => store(isSmall && !isTemporary() ? files : []), undefined)
+  const isKept = ({ of, item }: Held, at: number) => of === kept[at]?.of && item.file === kept[at].item.file
+  if (held.length === kept.length && held.every(isKept)) return
+  kept = held
+  const isSmall = held.reduce((sum, { item }) => sum + item.file!.size, 0) < mostBytes
+  void guard('Keeping the files of the composer', () => store(isSmall ? held : []), undefined)
+}
+
+/** Nothing of a temporary chat does, nor of one that is gone. */
+function mayStay(id: string): boolean {
+  const chat = state.chats[id]
+  return chat ? !isTemporary(chat) : id === firstChat.id && !isTemporary()
 }
 
 /** Whether there are any. */
-function notePlaces(sign: string, held: readonly Attachment[], isOne: (file: Attachment) => boolean): boolean {
-  const places = held.flatMap((file, place) => (isOne(file) ? place : []))
+function notePlaces(sign: string, held: readonly Held[], isOne: (file: Attachment) => boolean): boolean {
+  const places = held.flatMap(({ item }, place) => (isOne(item) ? place : []))
   if (places.length > 0) sessionStorage.setItem(sign, places.join())
   else sessionStorage.removeItem(sign)
   return places.length > 0
@@ -61,14 +84,14 @@ function notePlaces(sign: string, held: readonly Attachment[], isOne: (file: Att
 
 const placesOf = (sign: string): number[] => sessionStorage.getItem(sign)?.split(',').map(Number) ?? []
 
-async function store(files: File[]): Promise<void> {
-  if (files.length === 0) {
+async function store(held: readonly Held[]): Promise<void> {
+  if (held.length === 0) {
     sessionStorage.removeItem(sign)
     return box.remove(tab)
   }
   sessionStorage.setItem(sign, '1')
   const now = Date.now()
-  await box.put({ id: tab, files, at: now })
+  await box.put({ id: tab, files: held.map(({ item }) => item.file!), of: held.map(({ of }) => of), at: now })
   for (const one of await box.all()) if (now - one.at > tooOldMs) await box.remove(one.id)
 }
 
@@ -77,17 +100,38 @@ export async function bringWaiting(): Promise<void> {
   // The first painting, without any files yet, takes these notes away.
   const [places, locked] = [placesOf(unread), placesOf(closed)]
   const tries = Number(sessionStorage.getItem(begun)) + 1
-  const { files = [] } = (await box.get(tab)) ?? {}
-  const isGivenUp = tries > mostTries
-  const isLocked = (file: File) => locked.includes(files.indexOf(file))
-  const good = isGivenUp ? files.filter((_, place) => !places.includes(place)) : files
+  const { files = [], of = [] } = (await box.get(tab)) ?? {}
   if (attachedFiles.length > 0) return
+  const isGivenUp = tries > mostTries
   // The next one has its own tries.
   if (isGivenUp) sessionStorage.removeItem(begun)
   else if (places.length > 0) sessionStorage.setItem(begun, String(tries))
+  const now = placeNow()
+  const good = files
+    .map((file, place) => ({ of: of[place] ?? now, item: begin(file, locked.includes(place)) }))
+    .filter(({ of }, place) => mayStay(of) && !(isGivenUp && places.includes(place)))
   if (good.length === 0) return store([])
-  await Promise.all([
-    handleFiles(good.filter((file) => !isLocked(file))),
-    handleFiles(good.filter(isLocked), { known: withoutPassword }),
-  ])
+  for (const { of, item } of good) if (of !== now) leaveElsewhere(of, item)
+  await read(good.flatMap(({ of, item }) => (of === now ? item : [])))
+}
+
+function begin(file: File, isLocked: boolean): Attachment {
+  const { name, size, type } = file
+  const item: Attachment = { name, size, type, file, status: 'loading', ...(isLocked && { pdfPassword65: true }) }
+  unbegun.add(item)
+  return item
+}
+
+/** Its chat has been opened. */
+function readUnbegun(): void {
+  const here = attachedFiles.filter((item) => unbegun.has(item))
+  if (here.length === 0) return
+  attachedFiles.splice(0, attachedFiles.length, ...attachedFiles.filter((item) => !unbegun.has(item)))
+  void read(here)
+}
+
+async function read(items: readonly Attachment[]): Promise<void> {
+  const filesOf = (isLocked: boolean) =>
+    items.filter(({ pdfPassword65 = false }) => pdfPassword65 === isLocked).map(({ file }) => file!)
+  await Promise.all([handleFiles(filesOf(false)), handleFiles(filesOf(true), { known: withoutPassword })])
 }

@@ -44,6 +44,10 @@ function put(chat: Chat, orders: Order[]): void {
   waiting.set(chat, orders)
   const texts = orders.map(({ text }) => text)
   keepUnsent(chat, texts)
+  keepWithMessages(
+    chat.id,
+    orders.flatMap(({ files }) => files),
+  )
   repaint()
 }
 
@@ -55,7 +59,6 @@ export function wireWaiting(): void {
     const orders = ordersOf(openChat())
     list.classList.toggle('hidden', orders.length === 0)
     renew(list, orders.map(row))
-    keepWithMessages(orders.flatMap(({ files }) => files))
   })
 }
 
