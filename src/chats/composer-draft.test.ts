@@ -47,12 +47,44 @@ test('two tabs keep each other’s drafts', async () => {
   expect(second.draftOf(a!)).toBe('from the first')
 })
 
+test('two tabs in one chat show the same words, and a long text has its end after a reload', async () => {
+  document.body.innerHTML = '<textarea id="promptInput"></textarea>'
+  const field = document.querySelector('textarea')!
+  const first = await openTab()
+  const second = await openTab()
+  const { state } = await import('#core/state')
+  state.chats = { a: savedChat('a', ['Hello']) }
+  state.currentChatId = 'a'
+  const letter = `Dear Ada, ${'and so on, '.repeat(3000)}yours, Bob`
+  const called = vi.spyOn(Storage.prototype, 'setItem')
+  /** A browser tells all tabs but the one that writes. */
+  const write = (tab: typeof first, text: string) => {
+    tab.keepDraft(a!, text)
+    tab.writeDrafts()
+    for (const [key, newValue] of called.mock.calls.splice(0))
+      window.dispatchEvent(new StorageEvent('storage', { key, newValue }))
+  }
+  expect(second.draftOf(a!)).toBe('')
+  for (const text of ['Dear', letter, '']) {
+    write(first, text)
+    expect([field.value, second.draftOf(a!)]).toEqual([text, text])
+    expect((await openTab()).draftOf(a!)).toBe(text)
+  }
+  // Whoever writes at this moment keeps that.
+  field.value = 'Half a thought'
+  second.keepDraft(a!, field.value)
+  write(first, 'Another one')
+  expect([field.value, second.draftOf(a!)]).toEqual(['Half a thought', 'Half a thought'])
+})
+
 test('a message that is stored in its chat doesn’t stand in the composer once more', async () => {
   localStorage.setItem(DRAFT_KEY103, JSON.stringify({ first: 'Hello', b: 'And trains?' }))
   const { draftOf, firstChat } = await openTab()
   const { state } = await import('#core/state')
   state.chats = { a: savedChat('a', ['Hello', 'Hi']), b: savedChat('b', ['Lakes?']) }
-  state.chats.b!.created -= 1
+  // Begun on another device, which is ahead.
+  state.chats.b!.created += 1
+  state.currentChatId = 'a'
   expect([draftOf(firstChat), draftOf(b!)]).toEqual(['', 'And trains?'])
   vi.runAllTimers()
   expect(stored()).toEqual({ b: 'And trains?' })

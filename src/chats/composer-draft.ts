@@ -1,4 +1,5 @@
-import { givenIn, insertedIn, keepBrought, keepGiven, keepInserted, pastedIn } from '#chats/composer'
+import { composerField, givenIn, insertedIn, keepBrought, keepGiven, keepInserted, pastedIn } from '#chats/composer'
+import { autosizeComposer76 } from '#chats/composer-size'
 import {
   DRAFT_KEY103,
   type Drafts,
@@ -8,10 +9,20 @@ import {
   putDraft,
   saveDrafts103,
 } from '#chats/stored-drafts'
-import { deviceStorage, readDevice, removeDevice, writeDevice } from '#core/device-store'
+import {
+  deviceStorage,
+  idsBehind,
+  readDevice,
+  readDeviceText,
+  removeDevice,
+  writeDevice,
+  writeDeviceText,
+} from '#core/device-store'
+import { guard } from '#core/guard'
 import { makeLasting } from '#core/late-writes'
 import type { Chat } from '#core/records'
-import { state } from '#core/state'
+import { repaint } from '#core/shows'
+import { openChat, state } from '#core/state'
 import { followOtherTabs, isStored } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { whenShown } from '#kit/page'
@@ -27,8 +38,11 @@ let drafts: Drafts | null = null
 const broughtKey = 'vexora_drafts_brought'
 /** A temporary chat leaves nothing on the device. */
 const ofTemporary: Drafts = {}
-/** Of a long text only the beginning is stored. As long as the page lives, nothing of it is missing. */
+/** Of a long text the list of drafts holds only the beginning. All of it lies beside that, as far as there is room. */
 const long = new Map<string, string>()
+const wholeKey = (id: string) => `vexora-long-draft:${id}` as const
+/** Two tabs may show the same chat. What is written there in one is called out to the other, and stands in its composer as well. */
+const callKey = 'vexora_draft_called'
 /** What this tab has changed since its last write; the other drafts may be newer in the store. */
 const unwritten = new Set<string>()
 const unsent = new Map<string, readonly string[]>()
@@ -88,9 +102,15 @@ export function takeUnsent(chat: Pick<Chat, 'id' | 'ephemeral'>, texts: readonly
 }
 
 export function draftOf(chat: Pick<Chat, 'id' | 'ephemeral'>): string {
-  const kept = getDraft103(isTemporary(chat) ? ofTemporary : onDevice(), chat.id)
-  const whole = long.get(chat.id)
-  return kept && whole?.startsWith(kept) ? whole : kept
+  return isTemporary(chat) ? wholeOf(ofTemporary, chat.id) : wholeOf(onDevice(), chat.id)
+}
+
+function wholeOf(drafts: Drafts, id: string): string {
+  const kept = getDraft103(drafts, id)
+  // Half a sign is never kept.
+  if (kept.length < MAX_DRAFT_LEN103 - 1) return kept
+  const whole = long.get(id) ?? readDeviceText(wholeKey(id))
+  return whole?.startsWith(kept) ? whole : kept
 }
 
 export function writeDrafts(): void {
@@ -100,22 +120,59 @@ export function writeDrafts(): void {
   const stored = loadDrafts103(store)
   const mine = onDevice()
   for (const id of unwritten) {
-    const texts = new Set([leaving.get(id), ...(unsent.get(id) ?? []), getDraft103(mine, id)])
-    putDraft(stored, id, [...texts].filter(Boolean).join('\n\n'))
+    const draft = wholeOf(mine, id)
+    const texts = new Set([leaving.get(id), ...(unsent.get(id) ?? []), draft])
+    const text = [...texts].filter(Boolean).join('\n\n')
+    putDraft(stored, id, text)
+    if (text.length > MAX_DRAFT_LEN103) writeDeviceText(wholeKey(id), text)
+    else removeDevice(wholeKey(id))
+    writeDevice(callKey, { id, draft, passages: passagesIn(draft) })
   }
+  for (const id of idsBehind(wholeKey(''))) if (!stored[id]) removeDevice(wholeKey(id))
+  removeDevice(callKey)
   if (!saveDrafts103(store, stored)) return
   makeLasting(DRAFT_KEY103)
-  const all = Object.values(stored).join('\n\n')
-  const passages = [
-    ...pastedIn(all, storedBrought()),
-    ...givenIn(all).map((given) => ({ given })),
-    ...insertedIn(all, storedAs('inserted')).map((inserted) => ({ inserted })),
-  ]
+  const passages = passagesIn(Object.values(stored).join('\n\n'))
   if (passages.length > 0) writeDevice(broughtKey, passages)
   else removeDevice(broughtKey)
   drafts = { ...stored }
   for (const id of [...unsent.keys(), ...leaving.keys()]) putDraft(drafts, id, getDraft103(mine, id))
   unwritten.clear()
+}
+
+/** What others have written in a text, for whoever reads it next. */
+function passagesIn(text: string): unknown[] {
+  return [
+    ...pastedIn(text, storedBrought()),
+    ...givenIn(text).map((given) => ({ given })),
+    ...insertedIn(text, storedAs('inserted')).map((inserted) => ({ inserted })),
+  ]
+}
+
+function keepPassages(stored: unknown): void {
+  const known = (kind: 'given' | 'inserted') =>
+    listOf(stored)
+      .map((one) => recordOf(one)[kind])
+      .filter(isText)
+  keepBrought(listOf(stored).filter(isText))
+  keepGiven(known('given'))
+  keepInserted(known('inserted'))
+}
+
+function hear(called: unknown): void {
+  const { id, draft, passages } = recordOf(called)
+  // Whoever writes here at this moment keeps that.
+  if (typeof id !== 'string' || typeof draft !== 'string' || unwritten.has(id)) return
+  const before = wholeOf(onDevice(), id)
+  keepPassages(passages)
+  putDraft(onDevice(), id, draft)
+  if (draft.length > MAX_DRAFT_LEN103) long.set(id, draft)
+  else long.delete(id)
+  const field = composerField()
+  if ((openChat() ?? firstChat).id !== id || field?.value !== before) return
+  field.value = draft
+  autosizeComposer76()
+  repaint()
 }
 
 const isText = (one: unknown): one is string => typeof one === 'string' && one !== ''
@@ -131,11 +188,15 @@ function onDevice(): Drafts {
     leaving.clear()
     writeDrafts()
   })
+  window.addEventListener('storage', ({ key, newValue }) => {
+    if (key === callKey && newValue)
+      guard('Hearing what another tab writes', () => hear(JSON.parse(newValue)), undefined)
+  })
   document.addEventListener('visibilitychange', writeDrafts)
+  // Another window may be written in at once.
+  window.addEventListener('blur', writeDrafts)
   drafts = loadDrafts103(deviceStorage())
-  keepBrought(storedBrought())
-  keepGiven(storedAs('given'))
-  keepInserted(storedAs('inserted'))
+  readDevice(broughtKey, keepPassages)
   for (const id of Object.keys(drafts).filter(isSent)) {
     delete drafts[id]
     writeSoon(id)
@@ -145,8 +206,9 @@ function onDevice(): Drafts {
 
 /** The page has ended between storing a message and letting go of its draft. */
 function isSent(id: string): boolean {
+  // The one that another device has begun since then may be newer.
   const latest = () => Object.values(state.chats).sort((one, other) => other.created - one.created)[0]
-  const chat = id === firstChat.id ? latest() : state.chats[id]
-  const last = chat?.messages.findLast(({ role }) => role === 'user')
-  return last !== undefined && last.content === getDraft103(drafts!, id).trim()
+  const chats = id === firstChat.id ? [openChat(), latest()] : [state.chats[id]]
+  const draft = wholeOf(drafts!, id).trim()
+  return chats.some((chat) => chat?.messages.findLast(({ role }) => role === 'user')?.content === draft)
 }

@@ -15,6 +15,8 @@ export const deviceKeys = {
   vexora_opening: 'reset',
   vexora_drafts103_v1: 'reset',
   vexora_drafts_brought: 'reset',
+  'vexora-long-draft:': 'reset',
+  vexora_draft_called: 'reset',
   vexora_offline_queue_v1: 'reset',
   'vexora-queued:': 'reset',
   'vexora-told:': 'reset',
