@@ -17,6 +17,7 @@ export const deviceKeys = {
   vexora_drafts_brought: 'reset',
   'vexora-long-draft:': 'reset',
   vexora_draft_called: 'reset',
+  vexora_unsaved_fields: 'reset',
   vexora_offline_queue_v1: 'reset',
   'vexora-queued:': 'reset',
   'vexora-told:': 'reset',

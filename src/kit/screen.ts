@@ -5,6 +5,7 @@ import { html, paint } from '#kit/markup'
 import { findId } from '#kit/page'
 import { renew, settleField } from '#kit/renew'
 import { type ScreenRow, type ScreenView, settingNamed } from '#kit/settings-table'
+import { putUnsavedBack } from '#kit/unsaved-fields'
 
 /** The files of the screens that have been opened. */
 const views = new Map<string, ScreenView>()
@@ -26,6 +27,7 @@ function draw(id: string, { anew = false } = {}): void {
   const text = content.join('')
   if (anew || drawn.get(body) !== text) renew(body, content)
   drawn.set(body, text)
+  putUnsavedBack(body)
   if (view.title) nameScreen(body.parentElement!, view.title())
 }
 
