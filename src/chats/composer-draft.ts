@@ -1,5 +1,6 @@
 import { composerField, givenIn, insertedIn, keepBrought, keepGiven, keepInserted, pastedIn } from '#chats/composer'
 import { autosizeComposer76 } from '#chats/composer-size'
+import { messageKey } from '#chats/message'
 import {
   DRAFT_KEY103,
   type Drafts,
@@ -20,7 +21,7 @@ import {
 } from '#core/device-store'
 import { guard } from '#core/guard'
 import { makeLasting } from '#core/late-writes'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { repaint } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { followOtherTabs, isStored } from '#core/storage'
@@ -32,6 +33,12 @@ import { listOf, recordOf } from '#rules/record'
 const pause = 500
 /** Has the words that are written before there is any chat. */
 export const firstChat: Pick<Chat, 'id' | 'ephemeral'> = { id: 'first', ephemeral: false }
+
+/** Has the words of a message that is being changed in its place. */
+export const editDraft = (chat: Chat | null, message: Message): Pick<Chat, 'id' | 'ephemeral'> => ({
+  id: `edit ${messageKey(message)}`,
+  ephemeral: isTemporary(chat),
+})
 
 let drafts: Drafts | null = null
 /** What others have written of the drafts: it is theirs after a reload, too. */

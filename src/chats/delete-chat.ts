@@ -1,6 +1,6 @@
 import { leaveFiles, showDraft, switchChat } from '#chats/chat'
 import { composerField } from '#chats/composer'
-import { firstChat, keepDraft, keepUnsent } from '#chats/composer-draft'
+import { editDraft, firstChat, keepDraft, keepUnsent } from '#chats/composer-draft'
 import { takeBackShare } from '#chats/take-back-share'
 import { markSeen } from '#chats/unseen'
 import { guard } from '#core/guard'
@@ -124,7 +124,7 @@ export function removeChat(id: string): void {
     ['Dropping queued messages', () => dropQueuedOf(id)],
   ]
   for (const [tried, end] of ends) guard(tried, end, undefined)
-  keepDraft(chat, '')
+  for (const draft of [chat, ...chat.messages.map((message) => editDraft(chat, message))]) keepDraft(draft, '')
   keepUnsent(chat, [])
   dropAttachmentsOf(id)
   // What nobody has learnt from yet isn't learnt any more.

@@ -1,9 +1,11 @@
 import { broughtIn } from '#chats/composer'
+import { draftOf, editDraft, keepDraft } from '#chats/composer-draft'
 import { messageKey } from '#chats/message'
 import type { SentFile } from '#chats/message-fields'
 import { isPicture } from '#chats/message-media'
 import { copyOf, keepVersion, stopWork } from '#chats/message-versions'
 import { keptOf, markAs, ofOthersIn, unreadIn } from '#chats/others-words'
+import { whenRowStands } from '#chats/row-parts'
 import { chatsSays } from '#chats/says'
 import { takeBackWork, timeOf } from '#chats/take-back'
 import { guard } from '#core/guard'
@@ -27,8 +29,14 @@ interface Edit {
   added: Attachment[]
 }
 
-/** Opens a message of the user for writing, in its own place. */
-export function startEditMessage(row: HTMLElement, message: Message): void {
+// Neither another chat nor a reload takes away what was being written.
+whenRowStands((row, message, chat) => {
+  const words = message.role === 'user' && messageKey(message) && draftOf(editDraft(chat, message))
+  if (words) startEditMessage(row, message, words)
+})
+
+/** Opens a message of the user for writing, in its own place. It goes on with the `words` that were half written. */
+export function startEditMessage(row: HTMLElement, message: Message, words?: string): void {
   const content = row.querySelector<HTMLElement>('.content')
   if (message.role !== 'user' || !content || row.querySelector('.edit-box')) return
   const edit: Edit = { kept: [...(message.files ?? [])], added: [] }
@@ -36,11 +44,14 @@ export function startEditMessage(row: HTMLElement, message: Message): void {
   box.className = 'edit-box'
   paint(
     box,
-    html`<textarea class="input" dir="auto" rows="1" aria-label="Your message">${message.content}</textarea><div class="edit-files"></div><div class="card-buttons"><button type="button" class="button quiet" data-edit-add>＋ Add file</button><span class="edit-gap"></span><button type="button" class="button quiet" data-edit-cancel>Cancel</button><button type="submit" class="button primary" data-edit-send>Send</button></div>`,
+    html`<textarea class="input" dir="auto" rows="1" aria-label="Your message">${words ?? message.content}</textarea><div class="edit-files"></div><div class="card-buttons"><button type="button" class="button quiet" data-edit-add>＋ Add file</button><span class="edit-gap"></span><button type="button" class="button quiet" data-edit-cancel>Cancel</button><button type="submit" class="button primary" data-edit-send>Send</button></div>`,
   )
   const field = box.querySelector('textarea')!
   const showFiles = () => paint(box.querySelector('.edit-files')!, [...edit.kept, ...edit.added].map(fileChip))
+  const draft = editDraft(openChat(), message)
+  field.addEventListener('input', () => keepDraft(draft, field.value))
   const leave = () => {
+    keepDraft(draft, '')
     box.remove()
     row.classList.remove('editing')
     row.querySelector<HTMLElement>('[data-edit]')?.focus({ preventScroll: true })
@@ -81,6 +92,7 @@ export function startEditMessage(row: HTMLElement, message: Message): void {
   // The rest of the row waits out of view, as it is.
   row.classList.add('editing')
   content.after(box)
+  if (words !== undefined) return
   field.focus()
   field.setSelectionRange(field.value.length, field.value.length)
 }

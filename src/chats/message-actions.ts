@@ -1,6 +1,7 @@
 import { armRegen177 } from '#chats/answer-anew'
 import { answerText, toHandOn } from '#chats/answer-text'
 import { showAnswer } from '#chats/answer-versions'
+import { editDraft, keepDraft } from '#chats/composer-draft'
 import { sayMore, startEditMessage } from '#chats/edit-message'
 import { questionOf } from '#chats/message'
 import { switchVariant58 } from '#chats/message-versions'
@@ -296,6 +297,7 @@ async function remove({ message, chat }: Press): Promise<void> {
     chat.messages.splice(place, 0, message)
     notify20('fail', 'That message could not be deleted — nothing was changed.')
   } else {
+    keepDraft(editDraft(chat, message), '')
     // Nobody waits for its answer any more.
     const answering = runningGenerations().filter(({ messageId20 }) => messageId20 && messageId20 === message.id20)
     for (const generation of answering) dropGeneration(generation)

@@ -255,6 +255,26 @@ test('an edit that says nothing is not sent, one with files refers to them, and 
   expect(withFile).toMatchObject({ content: 'Refer to the following contents', files: [file] })
 })
 
+test('a half-written change of a message is there again after a reload, until it is sent or cancelled', () => {
+  const message = says('user', 'Hi', { id20: 'm1' })
+  const chat = showChat([message])
+  press(rowOf(message), '[data-edit]')
+  const field = rowOf(message).querySelector('textarea')!
+  field.value = 'Hi, and how are'
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+  // Another page makes its rows and records anew.
+  const again = () => {
+    const copy = { ...message }
+    chat.messages = [copy]
+    document.getElementById('messages')!.replaceChildren()
+    renderMessages()
+    return rowOf(copy)
+  }
+  expect(again().querySelector('textarea')?.value).toBe('Hi, and how are')
+  press(again(), '[data-edit-cancel]')
+  expect(again().querySelector('textarea')).toBeNull()
+})
+
 test('a message that was looked for is in view at once, however often its chat was opened', () => {
   const messages = talk(45)
   const chat = showChat(messages)
