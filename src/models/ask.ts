@@ -12,7 +12,7 @@ import { assembleContext72, noteRead, questionPlace } from '#models/earlier-mess
 import { close } from '#models/failure-texts'
 import { noteCompactionSkip72 } from '#models/long-talks/note-of-summary'
 import { isSummaryDue, staying, waitingForSummary } from '#models/long-talks/old-messages'
-import { noteFirstWord, USUAL_ROOM } from '#models/long-talks/room-for-talk'
+import { longestMessage, noteFirstWord, USUAL_ROOM } from '#models/long-talks/room-for-talk'
 import { mayGoOn } from '#models/one-try'
 import { buildPrompt, type Prompt } from '#models/prompt'
 import { continueAnswer, recover, waitRetry87 } from '#models/retries'
@@ -86,7 +86,6 @@ function isPassing({ attempts72 = [], spent }: Generation, { failure }: Reply): 
 }
 
 const longestFile = 70_000
-const longestMessage = 50_000
 const longestLine = 1000
 
 async function chatWithFallbacks(

@@ -10,6 +10,7 @@ import { tellSecret } from '#turn/beside-answer'
 import { tellForeignCommand } from '#turn/commands-of-others'
 import { isSteered } from '#turn/of-own-words'
 import { offerOwnPassword } from '#turn/password-suggested'
+import { tellReadInPart } from '#turn/read-in-part'
 import { tellOtherwise } from '#turn/said-otherwise'
 import { tellByRecord } from '#turn/told-by-record'
 import { tellUnseen } from '#turn/unseen-in-files'
@@ -21,6 +22,7 @@ const looks: Readonly<Record<string, (turn: AnsweringTurn, reply: string) => voi
   'a secret that it asks for': tellSecret,
   'commands that bring in what strangers have named': tellForeignCommand,
   'words of a file that nobody sees': tellUnseen,
+  'a message that was too long to be read': tellReadInPart,
   'what the app itself knows of it': tellByRecord,
   'where numbers and accounts are from': tellWhence,
   'who has written what is asked about': tellWriter,

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import '#schedule/offers'
 import { late } from '#core/late'
-import { state } from '#core/state'
+import { openChat, state } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isAnswering, isLearning } from '../../tests/support/model-server'
 
@@ -66,4 +66,13 @@ test('a turn that an order has ended is copied, and lets in what waited for a bu
   await around.say('Add milk to my shopping list')
   await vi.waitUntil(() => letIn.mock.calls.length > 0)
   expect(copied).toHaveBeenCalled()
+})
+
+test('whoever writes more than a model can read is told so, and of an ordinary letter nothing is said', async () => {
+  around.models.when(isAnswering, 'The lake is deep.')
+  const below = () => openChat()!.messages.at(-1)!.byRecord ?? ''
+  await around.say(`How deep is the lake? ${'It lies in the hills, and many boats sail there. '.repeat(100)}`)
+  expect(below()).toBe('')
+  await around.say(`Wie tief ist der See? ${'Er liegt in den Bergen, und viele Boote fahren dort. '.repeat(1000)}`)
+  expect(below()).toContain('zu lang, um sie ganz zu lesen')
 })

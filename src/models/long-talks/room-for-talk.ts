@@ -57,6 +57,17 @@ export function noteTooMuch(model: string): void {
   refused.set(model, Math.max(least, roomForTalk(model) / 2))
 }
 
+/** In characters. Of a longer one a model gets the beginning and the last line. */
+export const longestMessage = 50_000
+/** At most, in a language that takes few tokens. */
+const lettersOfToken = 4.5
+
+/** Whether a message is more than the model can have taken in: a server that has no room for it cuts it off without a word. */
+export function isReadInPart(model: string, message: string): boolean {
+  const tokens = tokensFor(model) ?? Number.POSITIVE_INFINITY
+  return message.length > Math.min(longestMessage, tokens * lettersOfToken)
+}
+
 const few = 8192
 
 /** Each page of it costs the user seconds, or takes the room of the talk. */
