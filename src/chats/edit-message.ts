@@ -18,6 +18,7 @@ import { save } from '#core/storage'
 import { isAnsweredElsewhere } from '#core/tabs'
 import type { Attachment } from '#files/attachment'
 import { vxReadErrorText20 } from '#files/read-errors'
+import { icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { isComposing, onPress } from '#kit/page'
@@ -44,7 +45,7 @@ export function startEditMessage(row: HTMLElement, message: Message, words?: str
   box.className = 'edit-box'
   paint(
     box,
-    html`<textarea class="input" dir="auto" rows="1" aria-label="Your message">${words ?? message.content}</textarea><div class="edit-files"></div><div class="card-buttons"><button type="button" class="button quiet" data-edit-add>＋ Add file</button><span class="edit-gap"></span><button type="button" class="button quiet" data-edit-cancel>Cancel</button><button type="submit" class="button primary" data-edit-send>Send</button></div>`,
+    html`<textarea class="input" dir="auto" rows="1" aria-label="Your message">${words ?? message.content}</textarea><div class="edit-files"></div><div class="card-buttons"><button type="button" class="button quiet" data-edit-add>${icon('add')}Add file</button><span class="edit-gap"></span><button type="button" class="button quiet" data-edit-cancel>Cancel</button><button type="submit" class="button primary" data-edit-send>Send</button></div>`,
   )
   const field = box.querySelector('textarea')!
   const showFiles = () => paint(box.querySelector('.edit-files')!, [...edit.kept, ...edit.added].map(fileChip))
