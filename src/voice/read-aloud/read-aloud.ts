@@ -3,22 +3,16 @@ import { readDeviceText } from '#core/device-store'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { notify20 } from '#kit/notices'
-import { state as fleet } from '#relay/nodes'
 import { spokenLanguage } from '#rules/language/spoken'
 import { ttsChunkSlices } from '#rules/media/voice-text'
-import { ttsBridge20, ttsChunkEstimate20, ttsGetVoices20, ttsPageSession20 } from '#voice/read-aloud/device-voices'
+import { ttsBridge20, ttsChunkEstimate20, ttsPageSession20 } from '#voice/read-aloud/device-voices'
+import { enginesFor, languageSupported105 } from '#voice/read-aloud/engines'
 import { ttsPlayerSetButton20, ttsShowPlayer20, ttsUpdatePlayer20 } from '#voice/read-aloud/player'
 import { noteBoundary, ttsPausePosition20, ttsProgress20, ttsSplitLongChunk20 } from '#voice/read-aloud/position'
 import { type Chunk, markButton, type Reading, reader, ttsStop20 } from '#voice/read-aloud/reading'
-import {
-  languageSupported105,
-  prepareSpokenText105,
-  proseOf,
-  splitDialogue105,
-  voiceForSpeaker105,
-} from '#voice/read-aloud/text'
+import { prepareSpokenText105, proseOf, splitDialogue105, voiceForSpeaker105 } from '#voice/read-aloud/text'
 import { ttsServer20 } from '#voice/speech/clip'
-import { type Engine, openPlayer, type Speaking, type SpeechFailure, speakPiece } from '#voice/speech/speak'
+import { openPlayer, type Speaking, type SpeechFailure, speakPiece } from '#voice/speech/speak'
 import { serverVoiceFor76 } from '#voice/voices'
 
 /** Reads a message aloud; pressed again, it pauses and goes on. */
@@ -85,18 +79,6 @@ export function chunksOf(content: string): Pick<Reading, 'chunks' | 'speakers105
       .map((slice): Chunk => ({ text: slice, speaker, language: spokenLanguage(slice, usual) })),
   )
   return { chunks, speakers105: isDialogue ? Array.from(new Set(names)) : [] }
-}
-
-/** Whether one speaks that the user has set up, and not the voice that comes along. */
-export function hasSpeechServer(): boolean {
-  return Object.values(fleet.health).some(({ providers }) => providers?.ownSpeech === true)
-}
-
-/** The voice that comes along speaks English well. For any other language, the device's own is the better one. */
-export function enginesFor(language: string): Engine[] {
-  if (ttsBridge20()) return ['app', 'clip', 'device']
-  const hasOwn = ttsGetVoices20().length > 0 && languageSupported105(language)
-  return hasOwn && !hasSpeechServer() && language !== 'en' ? ['device', 'clip'] : ['clip', 'device']
 }
 
 /** Speaks from where the reading stands to its end. */

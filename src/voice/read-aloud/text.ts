@@ -2,7 +2,7 @@ import { plainFormulas } from '#render/maths'
 import { spokenLanguage } from '#rules/language/spoken'
 import { speechText } from '#rules/media/speech'
 import { textOf } from '#rules/text'
-import { ttsGetVoices20 } from '#voice/read-aloud/device-voices'
+import { languageSupported105 } from '#voice/read-aloud/engines'
 import { VOICE_LIBRARY76 } from '#voice/voices'
 
 /** What is spoken of a text, and what is shown beside the sound instead. */
@@ -115,13 +115,6 @@ export function voiceForSpeaker105(speaker: string | null, speakers: readonly st
   const place = speaker === null ? -1 : speakers.indexOf(speaker)
   const others = VOICE_LIBRARY76.map(({ id }) => id).filter((id) => id !== own)
   return place < 1 ? own : others[(place - 1) % others.length]!
-}
-
-/** Whether this device can speak it. One that doesn't tell its voices gets the benefit of the doubt. */
-export function languageSupported105(lang: string): boolean {
-  const voices = ttsGetVoices20()
-  const wanted = lang.slice(0, 2).toLowerCase()
-  return voices.length === 0 || voices.some((voice) => voice.lang.slice(0, 2).toLowerCase() === wanted)
 }
 
 export function checkLanguage105(text: string, expected?: string): { lang: string; supported: boolean } {
