@@ -17,4 +17,8 @@ export function draw(): Markup[] {
 export const presses = { ...channel.presses, ...personas.presses, ...identity.presses }
 
 export const { opened } = channel
-export const { closed } = identity
+
+export function closed(): void {
+  identity.closed()
+  channel.closed()
+}

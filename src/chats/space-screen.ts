@@ -7,7 +7,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
-import { byId } from '#kit/page'
+import { byId, findId } from '#kit/page'
 import { cut } from '#rules/text'
 
 declare module '#core/records' {
@@ -89,7 +89,15 @@ export function draw(): Markup {
     </form>`
 }
 
-export const presses = { space: show, style: chooseStyle, keep, newChat: newChatHere }
+export const presses = {
+  space(id: string) {
+    closed()
+    show(id)
+  },
+  style: chooseStyle,
+  keep,
+  newChat: newChatHere,
+}
 
 function chooseStyle(name: string): void {
   style = name
@@ -97,17 +105,30 @@ function chooseStyle(name: string): void {
 }
 
 function keep(): void {
-  const members = byId<HTMLInputElement>('chanMembers76').value.split(',')
-  Object.assign(state.channels76[shown], {
-    instructions: cut(byId<HTMLTextAreaElement>('chanInstr76').value, longestInstructions),
-    members: members
-      .map((name) => name.trim())
-      .filter(Boolean)
-      .slice(0, mostMembers),
-  })
-  const saved = save()
+  const saved = take()
   late.closeSettingsScreen76?.('custom')
-  if (saved) notify20('done', 'Saved')
+  if (saved !== false) notify20('done', 'Saved')
+}
+
+/** Whoever leaves has written it to be followed, as everything else in this screen. */
+export function closed(): void {
+  if (take()) notify20('done', 'Saved')
+}
+
+/** What stands in the fields holds from now on. Null where nothing has changed, false where it could not be saved. */
+function take(): boolean | null {
+  const field = findId<HTMLTextAreaElement>('chanInstr76')
+  if (!field) return null
+  const instructions = cut(field.value, longestInstructions)
+  const members = byId<HTMLInputElement>('chanMembers76')
+    .value.split(',')
+    .map((name) => name.trim())
+    .filter(Boolean)
+    .slice(0, mostMembers)
+  const channel = state.channels76[shown]
+  if (instructions === channel.instructions && members.join() === channel.members.join()) return null
+  Object.assign(channel, { instructions, members })
+  return save()
 }
 
 function newChatHere(): void {

@@ -4,7 +4,7 @@ import { checkDueReminders78, MAIN_CHAT_ID78, postMainChatSystem78, renderSysCar
 import { newChat } from '#chats/new-chat'
 import { openProjectModal, renameProject, wireProjectDialogs } from '#chats/project-dialogs'
 import { deleteProject, moveChatToChannel76, moveChatToProject, newChatInProject, openProject } from '#chats/projects'
-import { draw, presses } from '#chats/space-screen'
+import { closed, draw, presses } from '#chats/space-screen'
 import type { Message } from '#core/records'
 import { openChat, session, state } from '#core/state'
 import { keptChats, newlyKept, standIn } from '#core/state-as-records'
@@ -122,6 +122,20 @@ test('Work keeps its routines when its instructions change', () => {
   presses.space('work')
   show()
   expect(byId('chanChips76').querySelector('[aria-pressed="true"]')?.textContent).toBe('Formal')
+})
+
+test('what is written for one space is kept when another one is looked at, or the screen is left', () => {
+  const body = document.body.appendChild(document.createElement('div'))
+  const write = (space: string, words: string) => {
+    presses.space(space)
+    paint(body, draw())
+    field('chanInstr76').value = words
+  }
+  write('work', 'Be formal')
+  write('personal', 'Be kind')
+  closed()
+  const { work, personal } = state.channels76
+  expect([work.instructions, personal.instructions]).toEqual(['Be formal', 'Be kind'])
 })
 
 test('a reminder is told once, from the start of its day until it is done', () => {
