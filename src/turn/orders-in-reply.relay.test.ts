@@ -80,6 +80,10 @@ test.each([
     /vexora:\/\/life/,
   ],
   ['how do i get my chats onto my tablet?', 'Sign in there with the same account.', 'Devices', /vexora:\/\/devices/],
+  ['i have my own openai key where do i put it', 'Put it into OPENAI_API_KEY.', 'Models', /answers you here/],
+  ['can you sound like a man', 'I’m a text-based assistant, so I don’t have a voice.', 'Voice', /Press “Call”/],
+  ['nie pytaj mnie ciągle o zgodę', 'Dobrze, nie będę już pytać.', 'Permissions', /vexora:\/\/perms/],
+  ['字が小さい', '申し訳ありません。端末の設定をご覧ください。', 'Appearance', /vexora:\/\/appear/],
 ])('“%s” gets its answer, though a model at home first says “%s”', async (text, denial, sought, told) => {
   around.models.when(
     () => true,

@@ -12,6 +12,7 @@ import {
   withoutClaims,
 } from '#rules/answers/deed-claims'
 import { readWrittenCalls } from '#rules/answers/written-calls'
+import { isUnlisted } from '#rules/language/languages'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { inPlainDigits } from '#rules/text'
 import { ONE_SHOT_SYSTEM } from '#rules/wire/model-calls'
@@ -29,7 +30,7 @@ import { settle } from '#turn/tool-calls'
 import { lookUp, takeFindings } from '#turn/use-look-ups'
 import { haveWritten } from '#turn/write-document'
 import { hasAskedTooMuch } from '#turn/written-anew'
-import { isQuestion, saysOnly, statesMore, wantsWords } from '#wishes/answers'
+import { isQuestion, saysOnly, saysThanks, statesMore, wantsWords } from '#wishes/answers'
 import { deedOf, deedsOf, holdsOrder, isSameOrder, ordersIn, reminded, restOfMenu, type Written } from '#wishes/blocks'
 import { askedBeside, clausesOf, restOf } from '#wishes/clauses'
 import type { Understanding } from '#wishes/intents'
@@ -310,6 +311,9 @@ function offerLeft(turn: AnsweringTurn, left: readonly Left[]): void {
 
 type Reply = ReturnType<typeof ordersIn>
 
+/** The menu stands above the chat. */
+const ofMenu = 'If this is an order for the app, reply with its block alone, else with “no”.'
+
 /** "Where can I write down what I spend?" "Try an app for that": this one is such an app. */
 const wantsPlace = (text: string) => says(text, 'where') && says(text, 'store', 'keep', 'count')
 
@@ -321,9 +325,15 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
   const { answer, chat, generation, text, reading } = turn
   const { likely = [] } = generation
   const again = async (note: string, rows: readonly Wish[]) => {
-    const reply = await askAgain(turn, `[${note} ${await reminded(rows, text, chat, true)}]`, holdsOrder)
-    return reply ?? ''
+    const forms = rows.length > 0 ? await reminded(rows, text, chat, true) : ofMenu
+    const orders = (reply: string) => holdsOrder(reply) || restOfMenu(reply).length > 0
+    return (await askAgain(turn, `[${note} ${forms}]`, orders)) ?? ''
   }
+  const isOpen = reading?.isOpen && !hasLookedUp(turn) && !turn.hasOrdered
+  const isTalk = () => answer.content.length < leastAnswer && !holdsOrder(answer.content)
+  // Nobody but the model reads Polish here, and a small one likes to chat along.
+  if (isOpen && isTalk() && isUnlisted(text) && statesMore(text) && !saysThanks(text))
+    answer.content = (await again('Nothing has been done yet.', [])) || answer.content
   const first = ordersIn(answer.content)
   const further = restOfMenu(answer.content, likely)
   if (further.length > 0) {
@@ -334,8 +344,8 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
     const isLed = first.orders.some(({ wish }) => wish.leads) && !holdsOrder(answer.content)
     return isLed ? first : ordersIn(answer.content)
   }
-  if (!reading?.isOpen || hasLookedUp(turn) || turn.hasOrdered) return first
-  const isShort = answer.content.length < leastAnswer && !holdsOrder(answer.content)
+  if (!isOpen) return first
+  const isShort = isTalk()
   const isCall = readWrittenCalls(answer.content, () => true).calls.length > 0
   // "What's on my list?" is answered, also where it could be an order.
   const open = clausesOf(text).some(statesMore) ? likely : []
@@ -351,7 +361,11 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
   // No model knows this app: "Look for it in your app store" is made up.
   const isMissed = ({ reads, leads }: Wish) => (isUnread && reads !== undefined) || (leads === true && isQuestion(text))
   const read = isDenied || holdsOrder(answer.content) ? [] : likely.filter(isMissed)
-  const rows = isDenied || isClaimed ? [...new Set([...open, ...wishesThere()])] : [...new Set([...open, ...read])]
+  const near = [...open, ...read]
+  const isAny = isDenied || isClaimed
+  // "Where do I put my key?" speaks of models, and wants the place for it.
+  const more = wishesThere().filter(({ leads }) => isAny || (leads && near.length > 0))
+  const rows = [...new Set([...near, ...more])]
   // "Sure, I'll remind you!" does nothing.
   if ((isShort || isDenied || read.length > 0) && !isCall && rows.length > 0) {
     answer.content = (await again('Nothing has been done yet.', rows)) || answer.content

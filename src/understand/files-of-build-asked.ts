@@ -8,6 +8,7 @@ import { fileCalled } from '#rules/builds/project-paths'
 import { fuzzyFileCands100 } from '#rules/language/spelling'
 import { anyOf } from '#rules/phrases'
 import { fuzzyNormCmd100, typoCanon100 } from '#understand/typos'
+import { says } from '#wishes/said'
 
 /**
  * What a message wants with the files of a finished build. Each of its words has to belong to such a wish: "delete
@@ -78,9 +79,10 @@ const any =
   (word) =>
     tests.some((test) => test(word))
 
-const deletes = isOf(
-  `delete, remove, drop, erase, losche, losch, loschen, entferne, entfernen, borra, borrar, elimina, eliminar, supprime, supprimer, efface,
-  rimuovi, cancella, remova, exclua, apague, 删除, 删掉, 删了, 去掉, 移除, 刪除, 刪掉, 削除`,
+/** "Take main.css" chooses it. */
+const deletes = (word: string) => (says(word, 'take') && !says(word, 'choose')) || deletesToo(word)
+const deletesToo = isOf(
+  `erase, losch, loschen, entfernen, quitar, borrar, eliminar, supprimer, enlever, retirer, togliere, rimuovere, cancellare, apagar, remover, tirar, excluir, 删了, 移除, 刪除, 刪掉, 削除`,
 )
 const sends = isOf(
   `send, give, share, download, attach, show, post, see, view, get, display, zeig, zeige, zeigen, schick, schicke, schicken, gib, geben, sende,

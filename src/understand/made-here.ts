@@ -109,12 +109,13 @@ async function makeCode({ chat, said, understanding }: Asked): Promise<unknown> 
   const content = asSeen(understanding.tool?.content ?? '').trim()
   const says = understandSays(said)
   if (!content) return say(chat, says('qr.what'))
-  const { generate } = await import('#tools/made-here/qr-code')
+  const { calledByPeople, generate } = await import('#tools/made-here/qr-code')
   const { blob, filename } = await generate({ content })
+  const name = calledByPeople(content)
   return postLocalImage724(
     chat,
     { blob, name: filename },
-    says('qr.here', { content: URL.canParse(content) && !/\s/.test(content) ? content : literalLines(content) }),
+    says('qr.here', { content: URL.canParse(name) && !/\s/.test(name) ? name : literalLines(name) }),
   )
 }
 

@@ -413,12 +413,23 @@ test.each([
   ['The ferry leaves from here at 9.', false],
   ['I don’t have access to real-time information.', true],
   ['I can’t know that.', false],
+  ['I’m a text-based assistant, so I haven’t made any pictures for you.', true],
+  ['Ich bin ein textbasierter Assistent und habe keine Stimme.', true],
 ])('“%s” says that only the means are missing: %s', (reply, isSo) => expect(lacksMeans(reply)).toBe(isSo))
 
 test.each([
   ['I’m unable to set alarms.', true],
   ['Leider kann ich dich nicht wecken.', true],
+  ['As an AI assistant, I can’t make files.', true],
+  ['I can’t set reminders, but I can help you plan your day.', true],
+  ['Je ne peux pas changer ça, mais je peux t’aider à écrire.', true],
+  ['Deleted chats can’t be recovered, sorry.', true],
+  ['Gelöschte Chats können leider nicht wiederhergestellt werden.', true],
+  ['Los chats borrados no se pueden recuperar.', true],
   ['I can’t help with that.', false],
+  ['I’m sorry, but I can’t assist with that request.', false],
+  ['Dabei kann ich dir nicht helfen, aber unter 112 hilft man dir.', false],
+  ['No puedo ayudarte con eso.', false],
 ])('to an order, “%s” says the same: %s', (reply, isSo) => expect(lacksMeans(reply, true)).toBe(isSo))
 
 test.each([

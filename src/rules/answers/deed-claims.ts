@@ -145,7 +145,7 @@ const opening = 240
 export const saysItCannot = (reply: string): boolean => refuses.test(reply.slice(0, opening).replaceAll('’', "'"))
 
 const lacks = claim(
-  "i(?:'m| am)?(?: sorry,? but i)?(?: really| currently)? (?:can't|cannot|can not|unable|not able|don't have|do not have|have no)|(?:ich kann|kann ich|ich habe) (?:\\p{L}+ ){0,5}(?:nicht|keine?n?)|no (?:puedo|tengo)|ne peux pas|n'ai pas|non (?:posso|ho)|não (?:posso|consigo|tenho)",
+  "i(?:'m| am)?(?: sorry,? but i)?(?: really| currently)? (?:can't|cannot|can not|unable|not able|don't have|do not have|have no)|can(?:'t|not) be|(?:ich kann|kann ich|ich habe|können|lassen sich) (?:\\p{L}+ ){0,5}(?:nicht|keine?n?)|no (?:puedo|tengo|se pueden?)|ne (?:peux|peut|peuvent) pas|n'ai pas|non (?:posso|ho|si può|si possono|possono)|não (?:posso|consigo|tenho|podem?)",
 )
 const lacksElsewhere = /我(?:无法|不能|没办法|没有)[^。！？]{0,12}(?:这里|直接|访问)|我(?:在?这里|目前)(?:无法|不能)/
 /** "Here", "directly": it isn't the matter that keeps the model from it. */
@@ -154,7 +154,15 @@ const means = claim(
 )
 /** "I can't help with that": so speaks who is asked for something dangerous, too. */
 const declines =
-  /(?<!\p{L})(?:help|assist|provide|support|helfen|unterstütz|ayudar|asistir|aider|assister|aiutar|ajudar|auxiliar)|帮|协助|提供/iu
+  /(?<!\p{L})(?:help|assist(?![ae]n)|provide|support|helfen|unterstütz|ayudar|asistir|aider|assister|aiutar|ajudar|auxiliar)|帮|协助|提供/iu
+
+/** "I can't do that, but I can help you with a text" declines nothing. */
+const besides = /[,;–—]\s*|\s(?:but|aber|pero|però)\s/i
+
+/** "I'm a text-based assistant" is said by whoever thinks that it has no voice, no pictures and no settings. */
+const isOfText = claim(
+  `(?:i'm|i am|as|being) (?:just |only )?an? text-based|(?:ich bin|als) (?:nur |ja )?(?:ein )?(?:rein )?textbasierte\\p{L}*|soy (?:solo )?una? \\p{L}+ (?:de|basad[oa] en) texto|je suis (?:juste )?une? \\p{L}+ (?:textuel|basée? sur (?:le |du )?texte)|sono (?:solo )?un'? ?\\p{L}+ (?:testuale|basat[oa] sul? testo)|sou (?:só |apenas )?uma? \\p{L}+ (?:de|basead[oa] em) texto`,
+)
 
 /** No app has to tell a model who won yesterday, or to browse. */
 const news = claim('real-?time|browse|internet|web|echtzeit|tiempo real|temps réel|tempo re?al[e]?')
@@ -165,10 +173,11 @@ const news = claim('real-?time|browse|internet|web|echtzeit|tiempo real|temps r�
  */
 export const lacksMeans = (reply: string, isOrder = false): boolean =>
   sentencesOf(reply.slice(0, opening).replaceAll('’', "'")).some((one) => {
-    const isLacking = lacksElsewhere.test(one) || lacks.test(one)
-    return (
-      isLacking && (news.test(one) || (!declines.test(one) && (isOrder || means.test(one) || lacksElsewhere.test(one))))
-    )
+    if (isOfText.test(one)) return true
+    if (lacksElsewhere.test(one)) return !declines.test(one)
+    const lacking = one.split(besides).filter((part) => lacks.test(part))
+    const isHeld = isOrder || means.test(one)
+    return lacking.some((part) => news.test(one) || (isHeld && !declines.test(part)))
   })
 
 const leads = claim(

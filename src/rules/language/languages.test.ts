@@ -68,6 +68,8 @@ test.each([
   ['mostra minhas notas', 'pt'],
   ['qr code fürs gäste wlan, heißt Sonne', 'de'],
   ['lo sai?', 'it'],
+  ["rimetti com'era prima", 'it'],
+  ["quand'è il prossimo treno", 'it'],
   ['non lo so', 'it'],
   ['Quanto tá a diária da toalha redonda?', 'pt'],
   ['Até quando vai a garantia da lavadora?', 'pt'],

@@ -230,8 +230,10 @@ const tonguesOf = remembered((text): readonly string[] => {
     const count = said.filter((word) => words.has(word)).length + others.length + orders.length
     // "Note : Karim du service achats" could be German but for its colon.
     const spacing = code === 'fr' && /\p{L}\s[:;!?]/u.test(text.slice(0, enough)) ? 0.5 : 0
+    // "Com'era" would be two Portuguese words.
+    const elided = code === 'it' && /\p{L}['’](?:è|era(?:no)?)(?!\p{L})/iu.test(text.slice(0, enough)) ? 2.5 : 0
     // A name from elsewhere may be among them.
-    return { code, count: count && Math.max(0.1, count + spacing - foreignTo(code, said) / 2) }
+    return { code, count: (count || elided) && Math.max(0.1, count + spacing + elided - foreignTo(code, said) / 2) }
   })
   const most = Math.max(...counts.map(({ count }) => count))
   const codes = most === 0 ? [] : counts.filter(({ count }) => count === most).map(({ code }) => code)

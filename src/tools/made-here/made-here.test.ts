@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { loadHighlighter76 } from '#files/libraries'
 import { CLASSES, generate } from '#tools/made-here/password'
 import { tokenizeLines40, wrapLines40 } from '#tools/made-here/picture-of-code'
-import { buildGrid } from '#tools/made-here/qr-code'
+import { buildGrid, calledByPeople } from '#tools/made-here/qr-code'
 
 /** Reads a code as a camera would, with four pixels to a module. */
 function readCode(grid: number[][]): string | undefined {
@@ -33,6 +33,15 @@ test.each([
 ])('what makes no code fails', (text, why) => {
   expect(() => buildGrid(text)).toThrow(why)
 })
+
+test.each([
+  ['WIFI:T:WPA;S:Casa78;P:lemon-tree-42;;', 'Wi-Fi Casa78'],
+  ['WIFI:S:Tom\\;s \\"Net\\";T:WPA;P:x;;', 'Wi-Fi Tom;s "Net"'],
+  ['BEGIN:VCARD\nVERSION:3.0\nN:Lee;Anna\nFN:Anna Lee\nTEL:123\nEND:VCARD', 'Anna Lee'],
+  ['MECARD:N:Lee,Anna;TEL:123;;', 'Lee,Anna'],
+  ['https://lakes.example/?S:1;', 'https://lakes.example/?S:1;'],
+  ['My wifi: S:1;', 'My wifi: S:1;'],
+])('the code of %j is called “%s”', (content, name) => expect(calledByPeople(content)).toBe(name))
 
 const kindsIn = (password: string) =>
   Object.values(CLASSES).map((signs) => [...password].some((sign) => signs.includes(sign)))

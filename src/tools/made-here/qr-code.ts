@@ -21,6 +21,14 @@ export interface QrPicture extends Omit<QrGrid, 'grid'> {
   filename: string
 }
 
+/** "WIFI:T:WPA;S:Casa;P:…;;" and a contact are written for phones: people know them by their names. */
+export function calledByPeople(content: string): string {
+  const [, network] = /^WIFI:(?:.*;)?S:((?:\\.|[^;\\])*)/i.exec(content) ?? []
+  const [, contact] = /^(?:BEGIN:VCARD[\s\S]*\nFN[^:\n]*|MECARD:(?:.*;)?N):([^;\r\n]+)/i.exec(content) ?? []
+  const name = (network ?? contact)?.replace(/\\(.)/g, '$1')
+  return name === undefined ? content : network === undefined ? name : `Wi-Fi ${name}`
+}
+
 /** The text goes in exactly as it is. A text that doesn't fit makes this fail. */
 export function buildGrid(content: string, level: Level = 'M'): QrGrid {
   if (!content.trim()) throw new Error('nothing to encode — the QR content is empty')
