@@ -1,6 +1,6 @@
 import { askedLast, lastSaid, latestAnswer } from '#chats/latest-answer'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
-import { changesAnother, serviceCalled, toChange } from '#connectors/changes/service-meant'
+import { changesAnother, isChangeable, serviceCalled, toChange } from '#connectors/changes/service-meant'
 import { allToChange, calendars } from '#connectors/changes/there-to-change'
 import { copiesSaid } from '#connectors/copies-said'
 import { lookedInto } from '#connectors/general-reads'
@@ -341,6 +341,7 @@ export const wishes: Wish[] = [
     // "Put the dentist in for Wednesday at 2" is no task where there is a calendar.
     contends: (clause) => calendars().length > 0 && ordersPlan(clause),
     isLeft: ({ service = '', values }, part, chat) => changesAnother(service, values, part, chat),
+    isPossible: ({ service = '', op = '' }) => isChangeable((op ? service : service.split(/[\s|:.]/)[0]) ?? ''),
     asks: true,
     // "Tick off the stamps"
     verbs: ({ op, values }) => (removes(op) ? removing : completes(op, values) ? [...adding, 'take'] : adding),

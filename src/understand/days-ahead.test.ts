@@ -44,6 +44,10 @@ test.each([
   ['Read 20 books', ''],
   ['A trip in a camper van, maybe', ''],
   ['Im Garten helfen', ''],
+  ['quero correr uma maratona em outubro', 'outubro: 2027-10-31'],
+  ['voglio correre una maratona a ottobre', 'ottobre: 2027-10-31'],
+  ['join a march for the forest', ''],
+  ['bake a mars bar cake', ''],
 ])('"%s" names %j', (message, named) => {
   const { date, ambiguous } = dayAheadIn(message, now, 'Europe/Vienna')
   expect(date || (ambiguous ? `${ambiguous.month}: ${ambiguous.candidate}` : '')).toBe(named)

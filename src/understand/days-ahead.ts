@@ -49,7 +49,8 @@ function monthPattern(): RegExp {
   const latin = names.filter((name) => !isHan(name)).join('|')
   const end = 'end of|ende|fin de|finales de|fines de|fin|fine di|fine|fim de'
   const before = 'before|vor(?: dem)?|antes de|avant|prima di'
-  const lead = "by|until|till|in|bis|im|para|en|hasta|pour|d'ici|entro|até"
+  // "A ottobre", and neither "a march" nor "a mars bar"
+  const lead = "by|until|till|in|bis|im|para|en|hasta|pour|d'ici|entro|per|ad?(?! ma(?:rch|y|rs)(?!\\p{L}))|até|em"
   return new RegExp(
     `(?<!\\p{L})(?:(?<end>${end})|(?<before>${before})|${lead}) (?<name>${latin})(?: (?<year>\\d{4}))?(?!\\p{L}| ?\\d)|(?<han>${names.filter(isHan).join('|')}|1?\\d月)(?:(?<bottom>[底末])|(?<ahead>之?前|以前))`,
     'iu',

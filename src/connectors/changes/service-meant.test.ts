@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { changesAnother, toChange } from '#connectors/changes/service-meant'
+import { changesAnother, isChangeable, toChange } from '#connectors/changes/service-meant'
 import { changeConnector } from '#connectors/records'
 
 test.each([
@@ -33,3 +33,8 @@ test.each([
   for (const service of ['github', 'gcal', 'gtasks']) changeConnector(service, { state: 'connected' })
   expect(changesAnother('github', given, part)).toBe(isOther)
 })
+
+test.each([
+  ...['github', 'GitHub', 'google calendar', 'calendar', 'gtasks', ''].map((name) => [name, true] as const),
+  ...['whatsapp', 'WhatsApp', 'telegram', '微信', 'Netflix'].map((name) => [name, false] as const),
+])('whether anything can be changed at “%s”: %s', (service, isSo) => expect(isChangeable(service)).toBe(isSo))

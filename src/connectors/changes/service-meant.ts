@@ -11,6 +11,14 @@ export function serviceCalled(text: string): string {
   return changeable.find(({ name }) => name.toLowerCase() === said)?.id ?? text
 }
 
+/** Nothing can be changed at "WhatsApp": a model says so, and writes the message that was to be sent there. */
+export function isChangeable(service: string): boolean {
+  const said = service.trim().toLowerCase()
+  return changeable.some(({ id, name }) =>
+    [id, name.toLowerCase()].some((one) => one.includes(said) || said.includes(one)),
+  )
+}
+
 /** What was asked last about a change, by chat: "I still need the repo". */
 const questions = new Map<string, { service: string; line: string }>()
 
