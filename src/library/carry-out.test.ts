@@ -62,6 +62,11 @@ test.each(['all apps', 'my apps', 'the apps', 'meine Apps'])(
   async (what) => expect(await tend('show', what, '', chat)).toMatch(/Capital quiz[\s\S]*Haushaltsbuch/),
 )
 
+test.each(['everything', 'all of my pictures', 'pics'])(
+  'whoever wants to see “%s” gets the whole Library, searched for nothing',
+  async (what) => expect(await tend('show', what, '', chat)).toBe('Here is your Library.'),
+)
+
 test('of the files of a chat only those are named that were sent there', async () => {
   const files = [{ name: 'lease.txt', type: 'text/plain' }]
   const asked = (content: string) => Object.assign(chat, { messages: [{ role: 'user', content, ts: 1, files }] })

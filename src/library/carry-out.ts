@@ -348,7 +348,7 @@ function filesHere({ messages }: Chat): string[] {
 
 const soughtIn = (what: string) => said(what).pieces.filter(({ marks }) => !lead.some((mark) => marks.has(mark)))
 /** "The photo of the lake" may be called by anything but the lake. */
-const lead = ['little', 'own', 'some', 'end', 'please', 'stored', 'onto', 'off'] as const
+const lead = ['little', 'own', 'some', 'end', 'please', 'stored', 'onto', 'off', 'all', 'whatever'] as const
 
 function listing(words: LibrarySays): string {
   const pinned = new Set(state.library105.pinned)

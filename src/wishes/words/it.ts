@@ -127,7 +127,7 @@ export const it = {
   setup: `configurazione`,
   backup: `backup, copia di sicurezza, esporta, esportare`,
   restore: `ripristina, ripristinare, recupera, recuperare, ridammi, riportami`,
-  aloud: `ad alta voce, leggilo, leggila, leggimelo, leggimela, leggilo ad alta voce, leggimi questo documento, leggimi il documento, leggimi questo file`,
+  aloud: `ad alta voce, leggilo, leggila, leggimelo, leggimela, leggilo ad alta voce, leggimi questo documento, leggimi il documento, leggimi questo file, leggimi questo, leggimi quello, leggi ad alta voce`,
   stored: `foto, immagine, immagini, file, documento, documenti, video, registrazione, contratto, fattura, pdf`,
   voice: `voce, voci`,
   podcast: `podcast, puntata, episodio, riassunto audio, riassunto parlato, versione audio`,

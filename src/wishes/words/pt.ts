@@ -127,7 +127,7 @@ export const pt = {
   setup: `configuração`,
   backup: `backup, cópia de segurança, exporta, exporte, exportar`,
   restore: `restaura, restaure, restaurar, recupera, recupere, recuperar, traz de volta, traga de volta`,
-  aloud: `em voz alta, lê em voz alta, leia em voz alta, lê para mim, leia este documento para mim, lê este documento para mim, leia para mim`,
+  aloud: `em voz alta, lê em voz alta, leia em voz alta, lê para mim, leia este documento para mim, lê este documento para mim, leia para mim, lê isso pra mim, leia isso pra mim, lê pra mim, leia pra mim, leia isso para mim`,
   stored: `foto, fotos, imagem, imagens, arquivo, arquivos, ficheiro, ficheiros, documento, documentos, vídeo, gravação, contrato, fatura, pdf`,
   voice: `voz, vozes`,
   podcast: `podcast, podcasts, episódio, resumo em áudio, resumo falado, versão em áudio`,
