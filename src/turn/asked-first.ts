@@ -94,7 +94,7 @@ const isAtHand = ({ wish, found }: Written, chat: Chat): boolean =>
   isOfApp(lastSaid(chat) ?? {}) || wish.isAtHand?.(found, chat) === true
 
 /** By whole words: "nuts" are none of the "donuts". The list for the shop has no word of its own beside what it is. */
-const sharesWord = (thing: string, own: string): boolean =>
+export const sharesWord = (thing: string, own: string): boolean =>
   /\p{Script=Han}/u.test(thing)
     ? Array.from(own.matchAll(/(?=(\p{Script=Han}{2}))/gu)).some(([, word]) => thing.includes(word!))
     : [thing, own].every((text) => says(text, 'list') && says(text, 'shopping')) ||

@@ -10,6 +10,7 @@ const loads = {
   takeNote: () => import('#turn/learn-from-message'),
   takeGiven: () => import('#turn/came-with-link'),
   handOff: () => import('#turn/understand-message'),
+  secondThoughts: () => import('#turn/second-thoughts'),
   question: () => import('#understand/branches/question'),
   unclear: () => import('#understand/branches/unclear-order'),
   clock: () => import('#understand/branches/date-and-time'),
@@ -29,6 +30,7 @@ const { sortMessage, giveToBackground, openRequest, waitForBuild, tendProjectFil
   ...(['sortMessage', 'giveToBackground', 'openRequest', 'waitForBuild', 'tendProjectFiles'] as const),
 )
 const { understand, noteCorrected, doOrdered } = onFirstCall(loads.handOff, 'understand', 'noteCorrected', 'doOrdered')
+const { haveSecondThoughts } = onFirstCall(loads.secondThoughts, 'haveSecondThoughts')
 const { answer } = onFirstCall(loads.answer, 'answer')
 const { land, afterTurn } = onFirstCall(loads.landing, 'land', 'afterTurn')
 
@@ -51,6 +53,7 @@ export const stages: Stage[] = new Way<Turn>()
   .next('a wish about the files of a project', tendProjectFiles)
   .next('understanding', understand)
   .next('an answer that it corrects', noteCorrected)
+  .next('an order that it changes', haveSecondThoughts)
   .next('what it orders', doOrdered)
   .next('answer', answer)
   .next('landing', land)

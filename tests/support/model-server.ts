@@ -119,7 +119,9 @@ export const isLearning = ({ system, question }: Asked): boolean => `${system}${
 
 /** Asks for the answer itself, and is none of the small calls before and after it. */
 export const isAnswering = (request: Asked): boolean =>
-  ![isRouting, isUnderstanding, isSuggesting, isLearning, isWrittenAnew, isOfRecord].some((fits) => fits(request))
+  ![isRouting, isUnderstanding, isSuggesting, isLearning, isWrittenAnew, isOfRecord, isSecondThought].some((fits) =>
+    fits(request),
+  )
 
 /** Whether a model sees is tried with a picture of a number, where its server doesn't tell. */
 export const isSightTrial = ({ question }: Asked): boolean =>
@@ -135,6 +137,10 @@ export const isWrittenAnew = ({ question }: Pick<Asked, 'question'>): boolean =>
 /** Whether a message asks if an order was carried out. Whoever is told that has read nothing but the two. */
 export const isOfRecord = ({ question }: Pick<Asked, 'question'>): boolean =>
   question.startsWith('A user has ordered this from an app')
+
+/** What a message is to the order before it, and how that reads now. */
+export const isSecondThought = ({ question }: Pick<Asked, 'question'>): boolean =>
+  /\[(?:What is that to what was done|Write (?:what the app has done once more|one more such line))/.test(question)
 
 interface Sorted {
   intent?: string
@@ -167,6 +173,8 @@ const usualRules: Rule[] = [
   { fits: isSuggesting, reply: '[]' },
   { fits: isLearning, reply: '[]' },
   { fits: isOfRecord, reply: 'No.' },
+  // It's another matter.
+  { fits: isSecondThought, reply: '1' },
   { fits: isSightTrial, reply: 'There is no picture.' },
 ]
 

@@ -1,0 +1,89 @@
+import { beforeEach, expect, test } from 'vitest'
+import '#schedule/offers'
+import { openChat, state } from '#core/state'
+import { lifeLog98List } from '#memory/life-log'
+import { numberIn } from '#memory/life-sums'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { isAnswering, isSecondThought } from '../../tests/support/model-server'
+
+// A weak model that answers alone takes "let's say 12" for talk. What the words are to the order before them it can tell.
+
+const around = wholeTurns()
+// The log is read anew.
+beforeEach(() => void window.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true })))
+
+const there = () =>
+  [
+    ...state.notes74.map(({ text }) => text.replace(/^- /gm, '').replaceAll('\n', '; ')),
+    ...state.goals104.list.map(({ title }) => title),
+    ...state.tracked104.list.map(({ title }) => title),
+    ...lifeLog98List().map((entry) => `${numberIn(entry)} ${entry.note}`),
+  ].sort()
+
+interface Said {
+  text: string
+  /** What the model writes, where words don't settle it. */
+  block?: string
+  kind?: string
+  line?: string
+}
+
+async function say({ text, block = 'All right.', kind = '1', line = 'Sorry?' }: Said): Promise<void> {
+  around.models.reset()
+  around.models.when(isAnswering, ({ question }) => (/Answer yes or no/.test(question) ? 'Yes.' : block))
+  around.models.when(isSecondThought, ({ question }) => (question.includes('[Write') ? line : kind))
+  await around.say(text, openChat()?.id)
+}
+
+const goal = { text: 'my goal is to read 20 books next year', block: '```goal\nread 20 books next year\n```' }
+const taxi = { text: 'gasté 15 en el taxi', block: '```log\ngasté 15 en el taxi\n```' }
+const list = { text: 'add wine and crisps to the shopping list' }
+
+const second: [before: Said, now: Said, after: string[]][] = [
+  [goal, { text: 'lets say 12', kind: '2', line: 'read 12 books next year' }, ['Read 12 books next year']],
+  [taxi, { text: 'eran 18', kind: '2', line: '“gasté 18 en el taxi”' }, ['18 taxi']],
+  [list, { text: 'oops i have both', kind: '3' }, []],
+  // Only one of the two goes, though the model says that it isn't wanted.
+  [list, { text: 'nah no wine, i quit', kind: '3', line: 'add crisps to the shopping list' }, ['crisps']],
+  [
+    { text: '购物清单加牛奶和面包', block: '```list\n购物清单 | add | 牛奶, 面包\n```' },
+    { text: '牛奶要两盒', kind: '2', line: '购物清单 | add | 牛奶两盒, 面包' },
+    ['牛奶两盒; 面包'],
+  ],
+  [
+    { text: 'todo call the landlord', block: '```track\ncall the landlord\n```' },
+    { text: 'and cancel the gym', kind: '4', line: 'cancel the gym' },
+    ['Call the landlord', 'Cancel the gym'],
+  ],
+  // It comes beside the first, whatever the model calls it.
+  [taxi, { text: 'y 4 en el café', kind: '2', line: 'gasté 4 en el café' }, ['15 taxi', '4 café']],
+]
+
+test.each(second.map((row) => [row[0].text, row[1].text, row] as const))('“%s”, then “%s”', async (_, __, row) => {
+  const [before, now, after] = row
+  await say(before)
+  await say(now)
+  expect(there()).toEqual(after)
+})
+
+test.each<[what: string, now: Said]>([
+  ['a number that nobody has said', { text: 'lets say 12', kind: '2', line: 'read 15 books next year' }],
+  ['a number that was left out', { text: 'lets say 12', kind: '2', line: 'read books next year' }],
+  ['words that nobody has said', { text: 'lets say 12', kind: '2', line: 'finish 12 novels by Christmas' }],
+  ['talk', { text: 'lets say 12', kind: '2', line: 'Sure!\nread 12 books next year' }],
+  ['the same once more', { text: 'lets say twelve', kind: '2', line: 'read 20 books next year' }],
+  ['no number', { text: 'thats a lot', kind: 'It could be 2 or 3.' }],
+  ['a remark that a model takes for a refusal', { text: 'nice one mate', kind: '3' }],
+])('%s changes nothing', async (_, now) => {
+  await say(goal)
+  await say(now)
+  expect(there()).toEqual(['Read 20 books next year'])
+})
+
+test('a question, thanks, and what is said long after it ask nothing', async () => {
+  await say(list)
+  for (const text of ['how long does wine keep?', 'thanks!', 'Tell me a story about a fox.']) {
+    await say({ text, kind: '3' })
+    expect(there()).toEqual(['wine; crisps'])
+  }
+})

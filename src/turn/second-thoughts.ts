@@ -1,0 +1,157 @@
+import { lastSaid } from '#chats/latest-answer'
+import { surelyOwn } from '#chats/others-words'
+import { latestWork, takeBack } from '#chats/take-back'
+import { guard } from '#core/guard'
+import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+import { oneMore } from '#memory/change-wishes'
+import { liveNotes } from '#memory/notes'
+import { askAfterTalk } from '#models/small-calls'
+import { cut, oneLine } from '#rules/text'
+import type { UnderstoodTurn } from '#talk/turn-record'
+import { sharesWord } from '#turn/asked-first'
+import { isSteered } from '#turn/of-own-words'
+import { isOfUser } from '#turn/of-user'
+import { isQuestion, saysBye, saysThanks } from '#wishes/answers'
+import { deedsOf, ordersIn, shareSaid, type Written } from '#wishes/blocks'
+import { type Ordered, read } from '#wishes/read'
+import { is, said, says } from '#wishes/said'
+import type { Deed } from '#wishes/wish'
+
+/**
+ * "Let's say 12", "eran 18", "anzi no, lascialo": what people say behind an order is said of it, and so short that a weak model takes it for
+ * talk, or for an order of its own. So it is asked two things that are hard to get wrong: what the words are to that order, and how it reads
+ * now. The app takes back what was done, and does it anew.
+ */
+export async function haveSecondThoughts(turn: UnderstoodTurn): Promise<UnderstoodTurn> {
+  const { chat, text, message, reading, generation, readable, failed } = turn
+  // All else words have settled, or a quick model that knows what was said before.
+  const isOpen = reading?.isOpen && !generation.stopped && !chat.build && readable.length + failed.length === 0
+  const before = isOpen && message && isOfUser(message) && !isSteered(turn) ? orderBefore(chat, message) : null
+  if (!before || !mayBeOfIt(text, before)) return turn
+  const deeds = await guard('Asking what a message is to the order before it', () => deedsFor(turn, before), null)
+  const [first] = deeds ?? []
+  if (!first || !deeds) return turn
+  const { understanding } = first
+  return Object.assign(turn, { reading: { understanding, deeds }, understanding })
+}
+
+/** What the app has done last in a chat, where one tap takes it back. */
+interface Before extends Written {
+  /** In the user's own words, where these had settled it, or else as a model has ordered it. */
+  line: string
+  isOwn: boolean
+  /** Nothing else was said since. */
+  isLast: boolean
+}
+
+const mostSince = 2
+const longestSince = 60 * 60_000
+
+function orderBefore(chat: Chat, message: Message): Before | null {
+  const [work] = latestWork(chat)
+  const earlier = chat.messages.slice(0, chat.messages.indexOf(message))
+  const users = earlier.filter(({ role }) => role === 'user')
+  const asked = users.findLast(({ ts = 0 }) => work && ts <= work.at)
+  // Whoever weighs 81 the next morning puts nothing right.
+  if (!asked || users.length - users.indexOf(asked) > mostSince || Date.now() - work!.at > longestSince) return null
+  const since = earlier.slice(earlier.indexOf(asked) + 1)
+  const [ordered, ...others] = since.flatMap((one) => one.ordered ?? [])
+  const [order, ...more] = ordersIn(ordered ?? '').orders
+  // Of two things that were done, a line for one would have the other taken back as well.
+  if (!ordered || !order || others.length + more.length > 0 || since.some(({ reminderId }) => reminderId)) return null
+  // What is planned moves by rules of its own.
+  if ('time' in order.wish.told) return null
+  const own = oneLine(surelyOwn(asked))
+  const isOwn = orderIn(own, order, chat) !== null
+  const line = isOwn ? own : ordered.split('\n').slice(1, -1).join('\n')
+  return { ...order, line, isOwn, isLast: lastSaid(chat)?.ordered === ordered }
+}
+
+/** What the words alone order, where it's the same kind of thing. */
+function orderIn(text: string, { wish }: Written, chat: Chat): Ordered | null {
+  const [order, ...others] = read(text, chat).sure
+  return order?.wish === wish && others.length === 0 ? order : null
+}
+
+const longest = 80
+
+function mayBeOfIt(text: string, { line, isLast }: Before): boolean {
+  if (text.length > longest || text.includes('\n') || isQuestion(text) || saysThanks(text) || saysBye(text))
+    return false
+  return isLast || sharesWord(line, text)
+}
+
+async function deedsFor(turn: UnderstoodTurn, before: Before): Promise<Deed[] | null> {
+  const { chat, text, generation } = turn
+  const told = `The app has done this for the user: “${cut(before.line, 300)}”\nNow the user says: “${text}”`
+  const ask = (question: string, form: string) =>
+    askAfterTalk(chat, `${told}\n[${question}]`, form, patience, generation.controller.signal)
+  const kind = kindIn(await ask(kinds, 'Answer with one number.'))
+  // "I've got rice", right after the oil, is said of another line of the list.
+  const isOfIt = sharesWord(before.line, text)
+  const isOfOther = !isOfIt && sharesWord(textsThere(), text)
+  if (kind === 'other' || generation.stopped || (isOfOther && kind !== 'more')) return null
+  // "No wine" leaves the crisps.
+  if (kind === 'taken back' && !(isOfIt && holdsSeveral(before))) {
+    // "Nice one" takes nothing back, whatever a model says.
+    if (!isOfIt && !says(text, ...refusals)) return null
+    const understanding = { intent: 'undo' as const, takesBack: true as const, what_user_wants: text, requirements: [] }
+    return [{ text, understanding }]
+  }
+  const isBeside = kind === 'more' || (kind === 'changed' && isMore(text))
+  const order = lineIn(await ask(isBeside ? another : anew, 'Answer with one line.'), before, text, chat)
+  if (!order || generation.stopped) return null
+  if (!isBeside && isSameThing(order, before, text)) await takeBack(latestWork(chat))
+  return deedsOf([order], chat)
+}
+const patience = 30_000
+const refusals = ['no', 'not', 'mend', 'take', 'quit', 'drop', 'undo'] as const
+
+/** What changes nothing comes first: a weak model that guesses says “1”. */
+const kinds = `What is that to what was done?
+1: nothing, it's a remark, an answer, thanks or another matter
+2: it puts it right: a number, a name or a thing in it is another one
+3: it isn't wanted any more, and is to be as it was before
+4: it adds one more of that kind`
+const anew = 'Write what the app has done once more, as it reads now. Copy all that stays the same.'
+const another = 'Write one more such line, for what is added now.'
+
+function kindIn(reply: string): 'other' | 'changed' | 'taken back' | 'more' {
+  const [number, ...others] = new Set(reply.match(/\d+/g) ?? [])
+  if (reply.length > longest || others.length > 0) return 'other'
+  return ({ 2: 'changed', 3: 'taken back', 4: 'more' } as const)[Number(number)] ?? 'other'
+}
+
+const textsThere = (): string =>
+  liveNotes(state.notes74)
+    .flatMap(({ title, text }) => [title, text])
+    .join('\n')
+
+const holdsSeveral = ({ found }: Before): boolean => /[,，、;]|\s(?:and|n|und|y|e|et)\s|和/iu.test(found.what ?? '')
+
+/** "And 4 for coffee", "the same for the dog", "another one" */
+const isMore = (text: string): boolean =>
+  is(said(text).pieces[0], 'and') || says(text, 'too', 'same') || oneMore.test(text)
+
+const numbersIn = (text: string): string[] => text.match(/\d+(?:[.,:]\d+)*/g) ?? []
+
+/** What a model has written, where it holds nothing but what was said, all numbers that were said now, and something new. */
+function lineIn(reply: string, before: Before, text: string, chat: Chat): Ordered | null {
+  const { wish, line, isOwn } = before
+  const bare = reply
+    .replace(/```\w*/g, '')
+    .trim()
+    .replace(/^["“„«]|["”“»]$/g, '')
+  if (!bare || bare.includes('\n') || bare === line) return null
+  const isSaid = numbersIn(bare).every((number) => numbersIn(`${line} ${text}`).includes(number))
+  const isWhole = numbersIn(text).every((number) => numbersIn(bare).includes(number))
+  if (!isSaid || !isWhole || shareSaid({ wish, found: { what: bare } }, text, line) < 1) return null
+  if (isOwn) return orderIn(bare, before, chat)
+  const [order, ...others] = ordersIn(`\`\`\`${wish.name}\n${bare}\n\`\`\``).orders
+  return order && others.length === 0 ? { ...order, clause: bare } : null
+}
+
+/** "4 for coffee" is no parking that was put right: where nothing of it stays, and no word says that it changes, it comes beside it. */
+const isSameThing = ({ found, clause }: Ordered, { line }: Before, text: string): boolean =>
+  says(text, ...refusals) || sharesWord(line, found.what ?? clause)
