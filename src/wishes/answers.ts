@@ -171,9 +171,9 @@ export function isQuestion(text: string): boolean {
   return Boolean(isAsked && !marks.has('please') && !is(first, 'goes'))
 }
 
-/** "Did them this morning", "was great", "will do", "hat alles zusammen 13,45 gekostet": who asks says of whom. */
+/** "Did them this morning", "was great", "will do", "were out of salt", "hat alles zusammen 13,45 gekostet": who asks says of whom. */
 const withoutSubject =
-  /^(?:and |but |so )?(?:(?:did|do|does) (?:them|him|me|us|too)|will do|(?:has|have|had) to|(?:has|have) been|(?:should|will|would|must|might) (?:be|come|arrive|get|take|cost|last|land|start|end|fit)|(?:is|are|was|were) (?:due|landing|arriving|expected|(?:on|at|in|from|for|by)(?!.*\b(?:ok|okay|fine|free|open|possible)\b))|(?:was|were) (?:a )?(?:great|good|fine|ok|okay|nice|lovely|amazing|awful|delicious|fun|really|very|too|so|quite)|(?:is|are) (?:done|fine|gone|ok|okay)|(?:was|were|is|are|war|waren|ist|sind) \d[\d.,]*|(?:has|have|hat|hatte|haben) (?:(?:cost|me|us|about|only|mich|uns|alles|insgesamt|zusammen|nur|etwa|fast|knapp) )*\d[\d.,]*|(?:hat|war|ist|sind|waren) (?:super|gut|toll|lecker|schön|klasse|prima|erledigt|schon|geklappt))(?!\p{L})/iu
+  /^(?:and |but |so )?(?:(?:did|do|does) (?:them|him|me|us|too)|will do|(?:has|have|had) to|(?:has|have) been|(?:should|will|would|must|might) (?:be|come|arrive|get|take|cost|last|land|start|end|fit)|(?:is|are|was|were) (?:due|landing|arriving|expected|(?:on|at|in|from|for|by)(?!.*\b(?:ok|okay|fine|free|open|possible)\b))|(?:was|were) (?:a )?(?:great|good|fine|ok|okay|nice|lovely|amazing|awful|delicious|fun|really|very|too|so|quite)|(?:is|are) (?:done|fine|gone|ok|okay)|were (?:(?:all|nearly|almost|completely|totally|running) )*(?:out of|low on|short of)|(?:was|were|is|are|war|waren|ist|sind) \d[\d.,]*|(?:has|have|hat|hatte|haben) (?:(?:cost|me|us|about|only|mich|uns|alles|insgesamt|zusammen|nur|etwa|fast|knapp) )*\d[\d.,]*|(?:hat|war|ist|sind|waren) (?:super|gut|toll|lecker|schön|klasse|prima|erledigt|schon|geklappt))(?!\p{L})/iu
 
 /** "Do the rent one on Monday instead", and not "do the trams run on Sundays" */
 const doesIt = /^(?:and |but |so |no )?do (?:it|that|this|them|those|the same|(?:the|my) [\p{L}'’]+ ones?)(?!\p{L})/iu

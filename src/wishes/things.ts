@@ -50,7 +50,7 @@ export function thingsSaid(what: string, clause: string): string[] | null {
   const groups: Piece[][] = [[]]
   let isJoined = false
   for (const piece of saidWithin(what, clause)) {
-    const isAnd = is(piece, 'and') || piece.text === '和'
+    const isAnd = is(piece, 'and') || joins.test(piece.text)
     isJoined ||= isAnd
     if (isAnd || /^[,，、]$/.test(piece.text)) groups.push([])
     else groups.at(-1)!.push(piece)
@@ -76,6 +76,9 @@ function bareWords(words: readonly Piece[] | null = []): number {
   return isOne ? 0 : words.filter(({ marks }) => marks.size === 0).length
 }
 
+/** "Eggs n flour" */
+const joins = /^(?:和|['’]?n['’]?)$/i
+
 /** Without "some" before it and "too" behind it. */
 function thingOf(group: readonly Piece[]): readonly Piece[] | null {
   const words = [...group]
@@ -100,7 +103,7 @@ const tellsWhich = new RegExp(
 
 /** In French nobody buys "beurre", but "du beurre". */
 const portion = /^(?:du\s|des\s|de la\s|de l['’])/i
-const and = /\s+(?:and|und|y|e|et|i)\s+|和/iu
+const and = /\s+(?:and|und|y|e|et|i|['’]?n['’]?)\s+|和/iu
 
 /**
  * The things that a model has written, parted by commas. One that only repeats what was said may have left an "and" before
