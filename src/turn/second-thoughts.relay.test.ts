@@ -47,7 +47,7 @@ const second: [before: Said, now: Said, after: string[]][] = [
   [list, { text: 'nah no wine, i quit', kind: '3', line: 'add crisps to the shopping list' }, ['crisps']],
   [
     { text: '购物清单加牛奶和面包', block: '```list\n购物清单 | add | 牛奶, 面包\n```' },
-    { text: '牛奶要两盒', kind: '2', line: '购物清单 | add | 牛奶两盒, 面包' },
+    { text: '牛奶要两盒', kind: '2', line: '牛奶两盒, 面包' },
     ['牛奶两盒; 面包'],
   ],
   [
@@ -55,6 +55,17 @@ const second: [before: Said, now: Said, after: string[]][] = [
     { text: 'and cancel the gym', kind: '4', line: 'cancel the gym' },
     ['Call the landlord', 'Cancel the gym'],
   ],
+  [
+    { text: 'ajoute des tomates et du basilic à la liste de courses' },
+    { text: 'un kilo de tomates', kind: '2', line: 'un kilo de tomates, basilic' },
+    ['un kilo de tomates; basilic'],
+  ],
+  [
+    { text: 'new goal: read every evening' },
+    { text: 'better every morning', kind: '2', line: 'read every morning' },
+    ['Read every morning'],
+  ],
+  [taxi, { text: 'they paid it back', kind: '3' }, []],
   // It comes beside the first, whatever the model calls it.
   [taxi, { text: 'y 4 en el café', kind: '2', line: 'gasté 4 en el café' }, ['15 taxi', '4 café']],
 ]

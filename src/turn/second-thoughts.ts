@@ -16,6 +16,7 @@ import { isQuestion, saysBye, saysThanks } from '#wishes/answers'
 import { deedsOf, ordersIn, shareSaid, type Written } from '#wishes/blocks'
 import { type Ordered, read } from '#wishes/read'
 import { is, said, says } from '#wishes/said'
+import { thingsIn } from '#wishes/things'
 import type { Deed } from '#wishes/wish'
 
 /**
@@ -37,10 +38,11 @@ export async function haveSecondThoughts(turn: UnderstoodTurn): Promise<Understo
 }
 
 /** What the app has done last in a chat, where one tap takes it back. */
-interface Before extends Written {
-  /** In the user's own words, where these had settled it, or else as a model has ordered it. */
+interface Before extends Ordered {
+  /** The column that says what was kept, or was changed to. Without it, it stands in the user's sentence. */
+  column?: string
+  /** What it says, as a model is shown it. */
   line: string
-  isOwn: boolean
   /** Nothing else was said since. */
   isLast: boolean
 }
@@ -62,10 +64,14 @@ function orderBefore(chat: Chat, message: Message): Before | null {
   if (!ordered || !order || others.length + more.length > 0 || since.some(({ reminderId }) => reminderId)) return null
   // What is planned moves by rules of its own.
   if ('time' in order.wish.told) return null
+  const isLast = lastSaid(chat)?.ordered === ordered
   const own = oneLine(surelyOwn(asked))
-  const isOwn = orderIn(own, order, chat) !== null
-  const line = isOwn ? own : ordered.split('\n').slice(1, -1).join('\n')
-  return { ...order, line, isOwn, isLast: lastSaid(chat)?.ordered === ordered }
+  // What words have found tells more than the block, as the name of the list.
+  const done = orderIn(own, order, chat) ?? { ...order, clause: own }
+  const column = Object.keys(order.wish.told).at(-1)!
+  const { [column]: kept = '' } = done.found
+  if (!kept) return { ...done, line: done.clause, isLast }
+  return { ...done, column, line: order.wish.name === 'list' ? thingsIn(kept).join(', ') : kept, isLast }
 }
 
 /** What the words alone order, where it's the same kind of thing. */
@@ -84,7 +90,7 @@ function mayBeOfIt(text: string, { line, isLast }: Before): boolean {
 
 async function deedsFor(turn: UnderstoodTurn, before: Before): Promise<Deed[] | null> {
   const { chat, text, generation } = turn
-  const told = `The app has done this for the user: “${cut(before.line, 300)}”\nNow the user says: “${text}”`
+  const told = `The user has said: “${cut(before.clause, 300)}”\nThe app has kept: “${cut(before.line, 300)}”\nNow the user says: “${text}”`
   const ask = (question: string, form: string) =>
     askAfterTalk(chat, `${told}\n[${question}]`, form, patience, generation.controller.signal)
   const kind = kindIn(await ask(kinds, 'Answer with one number.'))
@@ -95,7 +101,7 @@ async function deedsFor(turn: UnderstoodTurn, before: Before): Promise<Deed[] | 
   // "No wine" leaves the crisps.
   if (kind === 'taken back' && !(isOfIt && holdsSeveral(before))) {
     // "Nice one" takes nothing back, whatever a model says.
-    if (!isOfIt && !says(text, ...refusals)) return null
+    if (!isOfIt && !says(text, ...refusals, 'it')) return null
     const understanding = { intent: 'undo' as const, takesBack: true as const, what_user_wants: text, requirements: [] }
     return [{ text, understanding }]
   }
@@ -109,13 +115,13 @@ const patience = 30_000
 const refusals = ['no', 'not', 'mend', 'take', 'quit', 'drop', 'undo'] as const
 
 /** What changes nothing comes first: a weak model that guesses says “1”. */
-const kinds = `What is that to what was done?
+const kinds = `What is that to what was kept?
 1: nothing, it's a remark, an answer, thanks or another matter
 2: it puts it right: a number, a name or a thing in it is another one
 3: it isn't wanted any more, and is to be as it was before
 4: it adds one more of that kind`
-const anew = 'Write what the app has done once more, as it reads now. Copy all that stays the same.'
-const another = 'Write one more such line, for what is added now.'
+const anew = 'Write what the app has kept once more, as it reads now. Copy all that stays the same.'
+const another = 'Write such a line for what is added now, without what was kept before.'
 
 function kindIn(reply: string): 'other' | 'changed' | 'taken back' | 'more' {
   const [number, ...others] = new Set(reply.match(/\d+/g) ?? [])
@@ -128,7 +134,7 @@ const textsThere = (): string =>
     .flatMap(({ title, text }) => [title, text])
     .join('\n')
 
-const holdsSeveral = ({ found }: Before): boolean => /[,，、;]|\s(?:and|n|und|y|e|et)\s|和/iu.test(found.what ?? '')
+const holdsSeveral = ({ line }: Before): boolean => /[,，、;]/.test(line)
 
 /** "And 4 for coffee", "the same for the dog", "another one" */
 const isMore = (text: string): boolean =>
@@ -138,7 +144,7 @@ const numbersIn = (text: string): string[] => text.match(/\d+(?:[.,:]\d+)*/g) ??
 
 /** What a model has written, where it holds nothing but what was said, all numbers that were said now, and something new. */
 function lineIn(reply: string, before: Before, text: string, chat: Chat): Ordered | null {
-  const { wish, line, isOwn } = before
+  const { wish, found, clause, line, column } = before
   const bare = reply
     .replace(/```\w*/g, '')
     .trim()
@@ -146,12 +152,13 @@ function lineIn(reply: string, before: Before, text: string, chat: Chat): Ordere
   if (!bare || bare.includes('\n') || bare === line) return null
   const isSaid = numbersIn(bare).every((number) => numbersIn(`${line} ${text}`).includes(number))
   const isWhole = numbersIn(text).every((number) => numbersIn(bare).includes(number))
-  if (!isSaid || !isWhole || shareSaid({ wish, found: { what: bare } }, text, line) < 1) return null
-  if (isOwn) return orderIn(bare, before, chat)
-  const [order, ...others] = ordersIn(`\`\`\`${wish.name}\n${bare}\n\`\`\``).orders
-  return order && others.length === 0 ? { ...order, clause: bare } : null
+  if (!isSaid || !isWhole || shareSaid({ wish, found: { what: bare } }, text, `${clause} ${line}`) < 1) return null
+  // Some write the user's whole sentence.
+  const said = orderIn(bare, before, chat)
+  if (said || !column) return said
+  return { wish, found: { ...found, [column]: bare }, clause: clause.replace(found[column]!, bare) }
 }
 
 /** "4 for coffee" is no parking that was put right: where nothing of it stays, and no word says that it changes, it comes beside it. */
-const isSameThing = ({ found, clause }: Ordered, { line }: Before, text: string): boolean =>
-  says(text, ...refusals) || sharesWord(line, found.what ?? clause)
+const isSameThing = ({ found, clause }: Ordered, { line, column }: Before, text: string): boolean =>
+  says(text, ...refusals) || sharesWord(line, column ? found[column]! : clause)

@@ -140,7 +140,7 @@ export const isOfRecord = ({ question }: Pick<Asked, 'question'>): boolean =>
 
 /** What a message is to the order before it, and how that reads now. */
 export const isSecondThought = ({ question }: Pick<Asked, 'question'>): boolean =>
-  /\[(?:What is that to what was done|Write (?:what the app has done once more|one more such line))/.test(question)
+  /\[(?:What is that to what was kept|Write (?:what the app has kept|such a line for what is added))/.test(question)
 
 interface Sorted {
   intent?: string
