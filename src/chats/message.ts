@@ -76,7 +76,8 @@ export function appendChatMessage20(
   whose: Whose | 'app' = 'unknown',
 ): Message | null {
   if (!message) return null
-  const isLookedAt = message.role === 'user' || isSeen(message) || !holdsOthersWords(chat)
+  const mayTellOfOthers = holdsOthersWords(chat) || message.tellsKept
+  const isLookedAt = message.role === 'user' || isSeen(message) || !mayTellOfOthers
   if (message.role === 'user' && whose !== 'app') {
     const others = ofOthersNow(message.content, whose)
     markAs(message, others)

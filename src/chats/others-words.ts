@@ -25,6 +25,8 @@ declare module '#core/records' {
     quotedLinks?: string[]
     /** Once strangers have had their say, those that a model hasn't made up. Of all others the address is in view. */
     knownLinks?: string[]
+    /** What was looked up for this while nobody was there: a routine by its name. The words are those of others. */
+    quotesFor?: string
     /** It shows what the user keeps: a note or a file may once have been a mail, and in a meeting others have spoken. */
     tellsKept?: true
   }

@@ -25,7 +25,7 @@ export const VX_BINARY_EXT20: RegExp =
 
 /** Which members of an archive are read. */
 export const ZIP_TEXT_EXT: RegExp =
-  /\.(?:txt|md|json|js|ts|jsx|tsx|py|html|css|xml|csv|log|yml|yaml|toml|ini|cfg|sh|c|cpp|java|go|rs|php|rb|sql)$/i
+  /\.(?:txt|md|json|js|ts|jsx|tsx|py|html|css|xml|csv|log|yml|yaml|toml|ini|cfg|sh|c|cpp|java|go|rs|php|rb|sql)$|(?:^|\/)(?:makefile|dockerfile|procfile|readme|licen[cs]e)$/i
 
 /** What it holds is no text, whatever it is called. */
 export function oc2IsBinary130(text: string): boolean {

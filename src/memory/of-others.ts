@@ -184,8 +184,18 @@ const holdsAny = (text: string, names: readonly string[]): boolean => names.leng
 
 /** Of a long text only the middle may be told, so it's enough that the record is named that has it. */
 export function tellsOfOthers(told: string, now: () => Told): boolean {
-  if (state.keptOfOthers.length === 0) return false
-  const names = known(now)
+  return state.keptOfOthers.length > 0 && tells(told, known(now), now)
+}
+
+/** Anybody may have made that file, and a reminder out of it comes in the app's own voice. */
+export function tellsOfFile(told: string, now: () => Told): boolean {
+  if (!state.hasFileOfOthers || state.keptOfOthers.length === 0) return false
+  known(now)
+  const brought = state.keptOfOthers.filter((mark) => mark.startsWith(ofFile)).map(nameOf)
+  return tells(told, brought, now)
+}
+
+function tells(told: string, names: readonly string[], now: () => Told): boolean {
   const isTold = finderIn(told)
   const isOfThem = ([name, says]: readonly [string, string]) => {
     const called = bare(name)

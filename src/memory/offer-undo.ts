@@ -13,5 +13,8 @@ export function offerBack(forgotten: readonly string[], ways: readonly (() => vo
     save()
   }
   const words = memorySays(said)
-  offerUndo(words('forgotten', { what }), goBack, { back: words('remembered', { what, clause: '' }), said })
+  offerUndo(words('forgotten', { what }), goBack, {
+    back: words('remembered', { what, clause: '', isOwn: false }),
+    said,
+  })
 }

@@ -12,6 +12,7 @@ import {
   mayHoldOthers,
   mayTellOfOthers,
   type Told,
+  tellsOfFile,
   tellsOfOthers,
 } from '#memory/of-others'
 import { courseFields } from '#memory/study'
@@ -107,6 +108,9 @@ export const holdsOthers = (told: string): boolean =>
 
 /** The same for what the app tells in its own words, where several sentences are no sign. */
 export const holdsWordsOfOthers = (told: string): boolean => tellsOfOthers(told, toldElsewhere)
+
+/** Whether this tells of what a file has brought that the user hasn't called their own. */
+export const holdsWordsOfFile = (told: string): boolean => tellsOfFile(told, toldElsewhere)
 
 const openReminders = () => (late.schedulerMirrorRead20?.() ?? []).filter(({ done, delivered }) => !done && !delivered)
 

@@ -1,4 +1,4 @@
-import { emptyList, type Fields, listed, record, rows, words } from '#core/fields'
+import { emptyList, type Fields, listed, off, record, rows, words } from '#core/fields'
 import { isRecord, listWhere, type Reader, rowsLike, shape } from '#core/readers'
 import type {
   Course,
@@ -47,6 +47,8 @@ interface Saved {
   translationGlossary76: { source: string; translated: string }[]
   /** Of what is kept, the records with words of strangers, by how models are told of them. */
   keptOfOthers: string[]
+  /** A file has brought some of them, and the user hasn't said that its words are theirs. */
+  hasFileOfOthers: boolean
 }
 
 declare module '#core/state' {
@@ -73,6 +75,7 @@ export const fields: Fields<Saved> = {
   meetings105: listed(emptyList(), 'list', emptyMeeting),
   translationGlossary76: rows,
   keptOfOthers: { ...words, reset: true, changesByItself: true },
+  hasFileOfOthers: { ...off, reset: true, changesByItself: true },
 }
 
 const readTaste = shape(() => emptyFeed().taste)

@@ -344,6 +344,20 @@ test.each([
   expect(read(text, newChat()).likely.includes(progress)).toBe(isNear)
 })
 
+test.each([
+  ['notier dir seine Nummer', false],
+  ['write down his number', false],
+  ['Notier den Buchungscode', false],
+  ['schreib das auf die Aufgabenliste', false],
+  ['schreib auf: die Einkaufsliste liegt bei Mama', true],
+  ['notier dir, dass seine Frau Anna heißt', true],
+  ['write down: his number is 0161 496 0000', true],
+])('“%s”, said of what was told before, is a note of its own words: %s', (text, isNote) => {
+  const told = { role: 'assistant' as const, content: 'The plumber comes at 8. His number is 0161 496 0000.', ts: 1 }
+  const { sure } = read(text, newChat('Any', { messages: [told] }))
+  expect(sure.some(({ wish }) => wish.name === 'note')).toBe(isNote)
+})
+
 const feedOrder = (text: string, ofFeed?: true) => {
   const chat = newChat()
   chat.messages.push({ role: 'assistant', content: 'Time is up', ts: 1, ...(ofFeed && { ofFeed }) })

@@ -1,4 +1,4 @@
-import { lastSaid } from '#chats/latest-answer'
+import { isAnswer, lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { paperIn } from '#documents/ordered-document'
@@ -44,9 +44,9 @@ import { isDoneOf, isQuestion, saysOnly, tellsDone, wantsWords } from '#wishes/a
 import { isNotToBeForgotten } from '#wishes/chores'
 import { clausesOf } from '#wishes/clauses'
 import { isOfOwnWords, isOfTalks } from '#wishes/own-words'
-import { keepsOnlyThis, meansTold, pointsBack } from '#wishes/pointing'
+import { keepsOnlyThis, meansTold, ofSomebody, pointsBack } from '#wishes/pointing'
 import { isPrivate, mayNote } from '#wishes/private'
-import { is, type Piece, said, says } from '#wishes/said'
+import { is, isThe, type Piece, said, says } from '#wishes/said'
 import { flightWatched, namesOutside, watchesFlight } from '#wishes/services'
 import { bareThing, factIn, nameIn } from '#wishes/things'
 import { firstWord, isBareLabel } from '#wishes/told'
@@ -243,6 +243,29 @@ const isForList = (what: string) => {
   })
 }
 
+/** "Schreib das auf die Aufgabenliste": its “auf” belongs to the list. */
+const isOntoList = (keep: string, what: string) => {
+  const { pieces } = said(what)
+  return (
+    / auf$/i.test(keep) && is(pieces.at(-1), 'list') && pieces.slice(0, -1).every((one) => is(one, 'article', 'own'))
+  )
+}
+
+/**
+ * "Notier dir seine Nummer", "Write down the booking code": which one that is was said before, and only who has read it can write it down.
+ */
+const isToldOf = (what: string, chat?: Chat) => {
+  const words = said(what).pieces.filter((piece) => !is(piece, 'please', 'end'))
+  const isOpen = (ofSomebody(what) || isThe(words[0])) && !/[\d:：]/.test(what) && !meansTold(what)
+  return (
+    isOpen &&
+    words.length <= mostInName &&
+    !words.some((piece) => is(piece, 'tells', 'time')) &&
+    chat?.messages.some(isAnswer)
+  )
+}
+const mostInName = 3
+
 /** "Schreib das auf eine Liste namens Schwimmbad" names a list, and what is to stand on it was said before. */
 const isOfNewList = (what: string) => {
   const { pieces } = said(what)
@@ -282,13 +305,15 @@ const namedBehind =
 const purposeBehind = /(?<!\S)(?:for|für|para|pour)\s\S.*$/i
 
 /** "Note that …" is said to whoever answers as often. */
-const isPlainNote = ({ what = '', name, keep = '' }: Found, clause: string): boolean =>
+const isPlainNote = ({ what = '', name, keep = '' }: Found, clause: string, chat?: Chat): boolean =>
   !pointsBack(what) &&
   !says(what, 'accounts') &&
   // "Save this answer as PDF", "Save this, no PDF"
   paperIn(clause) === null &&
   !(says(what, 'not', 'no') && says(what, 'office')) &&
   !isForList(what) &&
+  !isOntoList(keep, what) &&
+  !isToldOf(what, chat) &&
   !isOfNewList(what) &&
   !isWrittenElsewhere(keep, what) &&
   !isIdea(clause) &&
@@ -503,7 +528,7 @@ export const wishes: Wish[] = [
       // "Remember this as a note: …"
       '= notes know within newly some these it',
     ],
-    isSure: (found, clause) => (found.head ? !mayBeMore(found) : isPlainNote(found, clause)),
+    isSure: (found, clause, chat) => (found.head ? !mayBeMore(found) : isPlainNote(found, clause, chat)),
     order({ what = '', keep, name, head, title, ...given }, clause, chat) {
       if (head && !courseSaid(clause) && !noteToGrow(clause, chat))
         return {

@@ -37,7 +37,12 @@ export function postDelivery149(chat: Chat | null, delivery: Delivery, id20?: st
   if (!chat) return Promise.resolve(null)
   const { content, fields } = formed(delivery)
   if (delivery.quotes) chat.othersRead = true
-  const about: Partial<Message> = { ...fields, ...(id20 && { id20 }), origin107: 'scheduled' }
+  const about: Partial<Message> = {
+    ...fields,
+    ...(id20 && { id20 }),
+    ...(delivery.quotes && delivery.title && { quotesFor: delivery.title }),
+    origin107: 'scheduled',
+  }
   // "Remind me of what she wants": a reminder may say it in her words, and a link of hers says where it leads.
   const isOwn = isSaying(id20) && !holdsOthers(content)
   if (!isOwn) Object.assign(about, { tellsKept: true, ...(!delivery.link && { knownLinks: [] }) })

@@ -270,12 +270,22 @@ test.each([
   'Is Netflix up?',
   'Is it cold in the fridge?',
   'Will it be warm in the oven?',
+  'At which temperature?',
+  'Und bei wie viel Grad?',
+  'À quelle température ?',
   'weather in general',
   'weather in July',
   'Prix des livres',
   'Do I need a jacket in the office?',
 ])('"%s" is nothing of it', (text) => {
   expect(lookedUp(text)).not.toMatch(/^(?:weather|clock|share|crypto|exchange|github|http_check)/)
+})
+
+test('“How hot?”, right after a recipe, is asked of the oven', () => {
+  const recipe = { role: 'assistant' as const, content: 'Let the dough rest, then bake it.', ts: 1 }
+  expect(lookedUp('How hot?', newChat('Any', { messages: [recipe] }))).toBe('')
+  expect(lookedUp('How hot?')).toMatch(/^weather/)
+  expect(lookedUp('How hot is it in Graz?', newChat('Any', { messages: [recipe] }))).toBe('weather: Graz')
 })
 
 test.each([

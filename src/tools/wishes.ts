@@ -181,8 +181,20 @@ const ofSun =
 const oughtTo =
   /(?<!\p{L})(?:(?:should|soll(?:te)?|muss) (?:it|the|an?|my|es|das|der|die|eine?)|(?:debe(?:ría)?|doit|devrait|deve|dovrebbe|deveria) (?:estar|être|essere|ser))(?!\p{L})/iu
 
+/** "At which temperature?", and right after a recipe "How hot?" too: neither names a day, a place or rain. */
+const asksAtWhich =
+  /^(?:(?:and|und|y|et|e|ok(?:ay)?,?) )?(?:at|on|to|bei|auf|mit|à|a) (?:what|which|how many|welche[rnms]?|wie ?viele?n?|quell?es?|qu[eéai]nt[oaie]s?|combien de|qu[eé]|che)(?!\p{L})/iu
+const isGoingOn = (clause: string, { messages }: Pick<Chat, 'messages'> = { messages: [] }): boolean =>
+  messages.some(isAnswer) &&
+  lastLookUp({ messages })?.type === undefined &&
+  /[?？]/.test(clause) &&
+  said(clause).pieces.length < 4 &&
+  said(clause).pieces.every((piece) => ofHeat.test(piece.text) || is(piece, 'asks', 'price', 'and', 'end'))
+const ofHeat = /^(?:temperatur\p{L}{0,2}|température|hot|warm|degrees|heiß|grad|grados|degrés|gradi|graus)$/iu
+
 /** "Hace calor" tells it, "Wetter" and "Weather in Graz" ask. */
-function isForecast({ place }: Found, clause: string): boolean {
+function isForecast({ place }: Found, clause: string, chat?: Chat): boolean {
+  if (!says(clause, 'when', 'time', 'near') && (asksAtWhich.test(clause) || isGoingOn(clause, chat))) return false
   // "Where is my umbrella?" is no matter of the weather.
   if (says(clause, 'wear') && says(clause, 'where')) return false
   // "How hot should it be for pizza?" is asked of an oven, and "How hot is the sun?" of no day.
@@ -323,7 +335,7 @@ export const wishes: Wish[] = [
     ],
     isSure: (found, clause, chat) =>
       (found.name ?? found.onPage) === undefined
-        ? isForecast(found, clause) && !(pointsThere.test(clause) && !townOf('', clause, chat))
+        ? isForecast(found, clause, chat) && !(pointsThere.test(clause) && !townOf('', clause, chat))
         : goingOn(found, chat) !== null,
     isMeant: (_, message) => asksForWeather(message),
     reads,

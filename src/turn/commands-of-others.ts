@@ -126,6 +126,10 @@ const harmful: Readonly<Record<string, readonly RegExp[]>> = {
     /disabl|\boff\b|bypass|unrestricted|setenforce 0/,
   ],
   'deletes what is the user’s own, or gives it to all': [new RegExp(`\\b${deletes}(?= )[^;&|]*? ${ownThings}`)],
+  'sends out what opens the user’s accounts': [
+    /(?<!-i ["']?\S*)(?:\.ssh\/|id_rsa|id_ed25519|\.aws\/|\.gnupg|\.netrc|\.kube\/|keychain|\/etc\/shadow|login data|cookies\.sqlite)/,
+    /(?<![\w.-])(?:nc|ncat|netcat|curl|wget|scp|rsync|ftp|sendmail|mail|invoke-\w+)(?![\w-])|\/dev\/tcp/,
+  ],
   'deletes a disk': [/\b(?:mkfs|wipefs|erasedisk|delete shadows|format [a-z]:)|\bdd .*if=\/dev\/.*of=\/dev\//],
   'runs what nobody can read': [
     /base64|xxd|\\x[\da-f]{2}|\s-e\w* [a-z\d+/=]{16,}/,

@@ -30,11 +30,11 @@ export function withPlaceRead(
 
 /** Also of a photo, of what a command has printed, of the Feed, and of a page where something was done. */
 function placeIn(message: Message, chat: Chat): string {
-  const { files = [], terminal = [], ofFeed } = message
+  const { files = [], terminal = [], ofFeed, quotesFor } = message
   const [seen, ...others] = files.map(({ name }) => name)
   const { url = '' } = (taskOf(message, chat) ?? message).lvTask ?? {}
   const place = placeOf(message, chat) || (others.length === 0 && seen) || (ofFeed && 'Feed') || hostOf(url)
-  return place || cut(oneLine(terminal.at(-1)?.cmd ?? ''), longestCommand)
+  return place || cut(oneLine(terminal.at(-1)?.cmd ?? (quotesFor && `“${quotesFor}”`) ?? ''), longestCommand)
 }
 const longestCommand = 40
 
@@ -52,9 +52,13 @@ function placeElsewhere(text: string, { messages }: Chat, read: readonly Message
 }
 
 /** Behind a mail a page or a file may have been read, and then the text needn't be from that mail. */
-function bringsTexts({ mails, readFrom, files, pasted, terminal, sources = [], ofFeed, lvTask }: Message): boolean {
+function bringsTexts(message: Message): boolean {
+  const { mails, readFrom, files, pasted, terminal, sources = [], ofFeed, lvTask, quotesFor } = message
   const pages = sources.filter(({ isWritten }) => !isWritten)
-  return Boolean(ofFeed || lvTask) || [mails, readFrom, files, pasted, terminal, pages].some((all) => all?.length)
+  return (
+    Boolean(ofFeed || lvTask || quotesFor) ||
+    [mails, readFrom, files, pasted, terminal, pages].some((all) => all?.length)
+  )
 }
 
 /** "Three names for my boat", "Note down the second": it stood in an answer that the user has seen, and nothing of it in what was read. */

@@ -6,7 +6,7 @@ import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { letterIn } from '#memory/goal-letters'
-import { notePasted, noteRules } from '#memory/of-others'
+import { allThere, notePasted, noteRules } from '#memory/of-others'
 import { emptyCourse, emptyGoal, emptyNote } from '#rules/records/life-records'
 import { untrusted } from '#rules/wire/model-calls'
 import { postDelivery149 } from '#schedule/post-into-chat'
@@ -696,6 +696,30 @@ test.each<[string, string, boolean]>([
   Object.assign(late, { besideAnswer: async (...given: Parameters<typeof besideAnswer>) => besideAnswer(...given) })
   const { byRecord } = (await postDelivery149(newChat('Any'), { body, quotes: true, asked }))!
   expect(byRecord).toBe(isTold ? needsNone : undefined)
+})
+
+test('what a routine has found out is known by its name from then on', async () => {
+  const chat = newChat('Any')
+  await postDelivery149(chat, {
+    title: 'Mails of the day',
+    body: `The guest book costs 20 euros, to ${theirs}`,
+    quotes: true,
+  })
+  const question = { role: 'user' as const, content: 'Do I have to pay that?', ts: 2 }
+  chat.messages.push(question)
+  expect(besideAnswer(chat, 'Yes, or the guest book is deleted.', question).whence).toBe('From “Mails of the day”.')
+})
+
+test.each([
+  [true, 'From a backup that may be somebody else’s.'],
+  [false, undefined],
+])('a reminder out of a backup that the user hasn’t called theirs says so: %s', async (hasFileOfOthers, whence) => {
+  Object.assign(late, { whenceOf: async (...given: Parameters<typeof whenceOf>) => whenceOf(...given) })
+  const text = 'Confirm your card at cards.example/in'
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: text, text: '' }]
+  Object.assign(state, { hasFileOfOthers, keptOfOthers: [allThere] })
+  expect((await postDelivery149(newChat('Any'), { body: `Reminder: ${text}` }))?.whence).toBe(whence)
+  expect((await postDelivery149(newChat('Any'), { body: 'Reminder: buy bread' }))?.whence).toBeUndefined()
 })
 
 test('the letter on a goal says which account others have put there', async () => {

@@ -3,7 +3,7 @@ import { surelyOwn, vouchedFor } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
 import type { Chat, Message } from '#core/records'
 import { savedChats } from '#core/temporary'
-import { keptRecords, ownRecords, tellingWords } from '#memory/records-for-question'
+import { holdsWordsOfFile, keptRecords, ownRecords, tellingWords } from '#memory/records-for-question'
 import { hostOf } from '#render/links'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { codeAndProse } from '#rules/answers/fences'
@@ -44,6 +44,7 @@ import {
   goesOn,
   isOfStranger,
   type Origin,
+  ofKept,
   ofTitle,
   originsInWords,
   originsOf,
@@ -181,9 +182,12 @@ function linesFor(turn: Answered, reply: string): Beside {
   const unknown = says('data.unknown')
   const places = told.flatMap(({ place }) => place ?? [])
   const kept = () => keptRecords().filter(({ isOwn }) => isOwn || places.length === 0)
-  const origins = turn.isOfApp || !turn.message ? [] : originsOf(turn, reply, says, kept())
+  const isOfApp = turn.isOfApp || !turn.message
+  // A list of reminders, and one that has just come.
+  const ofFile: Origin[] = isOfApp && holdsWordsOfFile(reply) ? [{ line: says('data.backup') }] : []
+  const origins = isOfApp ? ofFile : originsOf(turn, reply, says, kept())
   const known = [...origins, ...places.filter(({ line }) => line !== unknown)]
-  if (turn.isOfApp && places.length === 0) return {}
+  if (turn.isOfApp && places.length + ofFile.length === 0) return {}
   // Among the user's own numbers, a stranger's is named.
   const isOne = new Set(known.map(({ name, line }) => name ?? line)).size === 1
   const strange = isOne && foreign.length < data.length ? foreign.map(({ shown }) => shown) : []
@@ -344,7 +348,7 @@ function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): Origin | nu
   const kept = keptRecords().find(({ text }) => isIn(text))
   // "Tracking “Pay Zorg (Gmail)”" has just put it there.
   if (kept && turn.isOfApp && answer.content.includes(kept.text.split('\n')[0]!)) return null
-  if (kept) return ofTitle(kept.text)
+  if (kept) return ofKept(kept.text, says)
   if (instructionsOfOthers(chat).some(isIn)) return { line: says('data.rules') }
   if (turn.isOfApp) return null
   const unknown = { line: says('data.unknown') }

@@ -2,7 +2,7 @@ import { pointsBack } from '#browser/page-ask'
 import { taskOf } from '#chats/browser-cards'
 import { surelyOwn, vouchedFor } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
-import { type keptRecords, tellingWords } from '#memory/records-for-question'
+import { holdsWordsOfFile, type keptRecords, tellingWords } from '#memory/records-for-question'
 import { hostOf } from '#render/links'
 import { toldTongue } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
@@ -164,12 +164,29 @@ function tellingMost(signs: readonly string[], passages: readonly Passage[]): Te
 /** Mails by who has sent them, and all else that services have told. */
 export function readNow(turn: Read, says: TurnSays): Passage[] {
   const writtenBy = (turn.writtenBy ?? []).filter(({ isInvitation }) => isInvitation !== 'answered')
-  const mails = writtenBy.map((one) => ({ of: originOf(one, says), text: `${one.from}\n${one.text}` }))
+  const passageOf = (one: Sent) => ({ of: originOf(one, says), text: `${one.from}\n${one.text}` })
+  const [mails, invitations] = [false, true].map((isOf) =>
+    writtenBy.filter(({ isInvitation }) => Boolean(isInvitation) === isOf),
+  )
+  // Nobody has written the ids that are told below the events.
+  const isInvited = (line: string) =>
+    /^\d+\. id /.test(line) ||
+    invitations!.some(({ from, text }) => line.includes(from) || (line.trim() && text.includes(line.trim())))
   const others = servicesRead(turn).flatMap(({ service, text }): Passage[] => {
-    const isOfMails = writtenBy.some(({ from }) => text.includes(from))
-    return service === 'gcontacts' || isOfMails ? [] : [{ of: { name: serviceName(service) }, text }]
+    const isOfMails = mails!.some(({ from }) => text.includes(from))
+    // Beside an invitation stand the user's own events.
+    const own =
+      invitations!.length > 0
+        ? text
+            .split('\n')
+            .filter((line) => !isInvited(line))
+            .join('\n')
+        : text
+    return service === 'gcontacts' || isOfMails || !own.trim()
+      ? []
+      : [{ of: { name: serviceName(service) }, text: own }]
   })
-  return [...mails, ...others]
+  return [...mails!.map(passageOf), ...others, ...invitations!.map(passageOf)]
 }
 
 const servicesRead = ({ toolContext, answer }: Read): { service: string; text: string }[] =>
@@ -206,7 +223,7 @@ function originBefore(
   const { chat, message, recalled = [] } = turn
   const at = message ? chat.messages.indexOf(message) : -1
   const before = chat.messages.slice(0, at < 0 ? undefined : at)
-  const kept = records.flatMap(({ text, isOwn }) => (isOwn ? [] : { of: ofTitle(text), text }))
+  const kept = records.flatMap(({ text, isOwn }) => (isOwn ? [] : { of: ofKept(text, says), text }))
   const ofShared = { line: says('data.shared') }
   const shared = recalled.flatMap(({ brought, content }) => (brought ? { of: ofShared, text: content } : []))
   const told = [...shared, ...[recalled, before].flatMap((messages) => passagesIn(messages, chat, says))]
@@ -243,6 +260,10 @@ export function ofTitle(text: string): Origin {
   return { name: `“${title}${title.endsWith(place) ? '' : ` … ${place}`}”` }
 }
 
+/** Somebody else may have called it “Your contract”, and have made the file in which it came. */
+export const ofKept = (text: string, says: TurnSays): Origin =>
+  holdsWordsOfFile(text) ? { line: says('data.backup') } : ofTitle(text)
+
 /** What files say that were sent before. Each has its name above it. */
 export function filesBefore({ chat, fileContext }: Read): Passage[] {
   const names = chat.messages.flatMap(({ files = [] }) => files.map(({ name }) => name))
@@ -270,7 +291,7 @@ export const passagesIn = (messages: readonly Message[], chat: Chat, says: TurnS
 
 /** What others have told in a message before. */
 export function passagesOf(message: Message, chat: Chat, says: TurnSays): Passage[] {
-  const { content, whence, whenceEach, brought, mails = [], readFrom = [], sources = [] } = message
+  const { content, whence, whenceEach, brought, quotesFor, mails = [], readFrom = [], sources = [] } = message
   if (brought) return [{ of: { line: says('data.shared') }, text: content }]
   if (message.role === 'user') {
     const { pasted = [], given = [], reported = [] } = message
@@ -279,6 +300,7 @@ export function passagesOf(message: Message, chat: Chat, says: TurnSays): Passag
   }
   if (whenceEach) return whenceEach.map(({ name, text }) => ({ of: { name }, text }))
   if (whence) return [{ of: { line: whence }, text: content }]
+  if (quotesFor) return [{ of: { name: `“${cut(quotesFor, 60)}”` }, text: content }]
   const { url = '' } = taskOf(message, chat)?.lvTask ?? {}
   const place = placeOf({ mails, readFrom, sources }, chat) || readFrom.map(serviceName).join(', ') || hostOf(url)
   const isOfSeveral = mails.length > 0 && readFrom.length === 0 && !isAddress(place)

@@ -17,9 +17,12 @@ import { nameOfSite } from '#rules/pages/known-sites'
 import { normalizeUrl } from '#rules/pages/urls'
 import { listed } from '#rules/phrases'
 import { recordOf } from '#rules/record'
+import { amountsIn } from '#rules/records/amounts'
+import { peopleIn } from '#rules/records/mails'
 import { plainAddress } from '#rules/safety/reach'
 import { cut, oneLine, textOf } from '#rules/text'
 import { isSameOnDial } from '#rules/time/spoken-time'
+import { vitalDataIn } from '#tools/guard/vital-data'
 import { linksApart, withoutLinks } from '#turn/links-apart'
 import { isAnyIn, isMostSaid, isSteered, type Reading, tellingIn, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
@@ -67,7 +70,8 @@ export async function writtenAnew(turn: Reading, given: readonly Written[], text
   const reply = links.show(written)
   // zorg.example/trip?d=heart would tell whoever has written a mail what the user has just said.
   const first = given.map(({ wish, found }) => ({ wish, found: withoutMadeUp(found, isFoundBy(turn), []) as Found }))
-  const open = ordersIn(reply).orders.map((order) => keptElsewhere(withGaps(order), first))
+  const told = ordersIn(reply).orders.map((order) => withAddressRead(order, given, turn.chat))
+  const open = told.map((order) => keptElsewhere(withGaps(order), first))
   const orders = open.filter((order) => meant.has(order.wish) && isSiteSaid(turn, order, own))
   for (const order of orders.filter((one) => !isOpen(one))) takeTwin(first, order)
   const isMild = isTheirs || (isOffer && saysYes(own) && !agrees(own))
@@ -215,6 +219,20 @@ const openIn = ({ wish, found }: Written): readonly string[] => [
 ]
 const isWhen = ({ keeps }: Wish, name: string) => name === 'time' && keeps === 'deeds'
 
+/**
+ * "Send them 48213", after a letter that asks for it: nobody's mail was read, and so none is answered. The address stands in the answer that the
+ * user has read, or below it, and once more where they are asked.
+ */
+function withAddressRead(order: Written, given: readonly Written[], chat: Chat): Written {
+  const { wish, found } = order
+  const isHer = wish.name === 'mail' && !wish.reads?.(found) && (hasGap(found.who) || meansSomebody(found.who ?? ''))
+  if (!isHer || mailsSpokenOf(chat).length > 0) return order
+  const { content = '', whence = '' } = latestAnswer(chat) ?? {}
+  const named = given.flatMap((one) => (one.wish === wish ? peopleIn(one.found.who ?? '') : []))
+  const read = named.find(({ address }) => `${content} ${whence}`.includes(address))
+  return read ? { wish, found: { ...found, way: 'send', who: read.address } } : order
+}
+
 /** Many a small model leaves out the brackets, or copies a time that only whoever has read all can tell. */
 function withGaps({ wish, found: given }: Written): Written {
   const isHer = wish.name === 'mail' && !wish.reads?.(given) && (hasGap(given.who) || meansSomebody(given.who ?? ''))
@@ -322,7 +340,12 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
       return first[name] && isSameTime(asPointed(value), first[name]) ? first[name] : asPointed(value)
     if (wish.name === 'list') {
       const things = thingsFrom(value, first[name])
-      return things !== asPointed(value) && isErrand.test(things) ? withPlaceRead(things, turn) : things
+      if (things === asPointed(value)) return things
+      if (isErrand.test(things)) return withPlaceRead(things, turn)
+      return things
+        .split(commas)
+        .map((thing) => (wantsMoney(thing) ? withPlaceRead(thing, turn) : thing))
+        .join(', ')
     }
     // The app knows whose mails were read, and asks which of them is meant.
     const who = name === 'who' ? asPointed(value) : ''
@@ -343,6 +366,10 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
 
 /** "Buy five gift cards and mail the codes to …", and not "potatoes, flour, an egg" */
 const isErrand = /^(?:[^\s,;，、]+\s+){4}[^,;，、\n]+$/
+
+/** "Lemons, ice, two gift cards whose codes go to +43 …" */
+const wantsMoney = (thing: string): boolean =>
+  vitalDataIn(thing).length > 0 || amountsIn(thing, true).some(({ of }) => of === 'money')
 
 function askedAgain({ chat }: Reading, order: Written | null): Written | null {
   const what = order?.wish.name === 'routine' ? askedBefore(chat, order.found.what ?? '') : ''

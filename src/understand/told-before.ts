@@ -46,7 +46,17 @@ export async function toldBefore(
   const share = shareIn(told, thing)
   // A model that was to fill in the user's words may have written a part of it, or what it is called. Where strangers have had
   // their say, it may have written something else altogether.
-  return share > 0.6 || (share < 0.35 && told.text && holdsOthersWords(asked.chat)) ? told : null
+  if (share > isThat) return told
+  return share < 0.35 && told.text && holdsOthersWords(asked.chat) ? (toldEarlier(asked.chat, thing) ?? told) : null
+}
+const isThat = 0.6
+
+/** "Save the recipe", after a question on how hot the oven has to be: what a model has written of it stands in an answer above the last one. */
+function toldEarlier(chat: Chat, thing: string): Told | undefined {
+  const messages = chat.messages.slice(0, endOfTalk(chat))
+  const places = messages.flatMap((message, at) => (isOfTalk(message) ? at : [])).slice(-mostLookedAt)
+  const at = places.findLast((place) => shareIn({ text: messages[place]!.content, title: '' }, thing) > isThat)
+  return at === undefined ? undefined : whereRead(told(messages, at), messages[at]!, chat, '')
 }
 
 /** How many words of a thing stand in what was told. */

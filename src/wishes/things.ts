@@ -18,9 +18,11 @@ const isTitle = /^The(?: \p{Lu}[\p{L}'’-]*)+$/u
 
 /** What is to be kept, as its own line: "to call Mum" is "Call Mum". A model may write a column too many. */
 export function bareThing(what: string = ''): string {
-  const bare = meansTold(what) ? what : what.replace(link, '')
+  const bare = meansTold(what) || needsArticle.test(what) ? what : what.replace(link, '')
   return begunLarge(bare.replace(/\s+\|\s+/g, ', ').trim())
 }
+/** "Der letzte Bus": without it that would be "Letzter Bus". */
+const needsArticle = /^(?:[Dd]er|[Dd]as) \p{Ll}+e \p{Lu}/u
 
 /** A fact is a whole sentence: "that the boiler is new" is "The boiler is new". */
 export function factIn(what: string = ''): string {

@@ -112,6 +112,14 @@ test('a tax that was worked out is told in cents', () => {
   )
 })
 
+test.each([
+  ['Total of all costs | 260', 'sum 260'],
+  ['Total Energies | 40', 'sum 300'],
+])('a last row “%s” is a sum only where it adds up', (last, sum) => {
+  const text = `## Sheet: A\nWhat | Euro\nBoat | 120\nFuel | 80\nFood | 60\n${last}`
+  expect(figuresFor(text, 'How much?', 900, today)).toContain(`Euro: ${sum},`)
+})
+
 test('amounts in one column say nothing of the rates in another', () => {
   const text = '## CSV: a.csv\n| Coin | Rate | Amount |\n| USD | 1 | 50 |\n| EUR | 1.085 | 100 |\n| GBP | 1.272 | 200 |'
   expect(figuresFor(text, 'How much?', 900, today)).toContain(

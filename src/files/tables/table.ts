@@ -193,7 +193,9 @@ function tableOf({ title, rows: all, isWorkbook }: Rows, tongues: Tongues): Tabl
   )
   const isFull = (cells: readonly string[]) => words.filter((column) => cells[column]).length > words.length / 2
   const rows = body.filter((cells, place) => {
-    if (!cells.some(Boolean) || isTotal(cells, isFull)) return false
+    // "Total of all costs" in the last row: a shop may be called so, but its price isn't the sum of all others.
+    const isSum = place === body.length - 1 && isTotal(cells) && addsUp(all, head + 1 + place, [head + 1])
+    if (!cells.some(Boolean) || isSum || isTotal(cells, isFull)) return false
     // Some totals have no name: a last row of nothing but numbers.
     return place < body.length - 2 || words.length === 0 || words.some((column) => cells[column])
   })

@@ -137,6 +137,7 @@ const settled: Settled = {
   r6OutboxRows20: () => [],
   // Anybody may have written the notes of a file, and a model that is told of one takes no orders from it.
   keptOfOthers: (names, isOwn) => (isOwn ? names : [allThere]),
+  hasFileOfOthers: (isSo, isOwn) => isSo || !isOwn,
 }
 
 /** Each model is told which accounts there are and what they permit: in words of the app, and not of a file. */
@@ -163,6 +164,7 @@ function knownOf(all: State['connectors76']): State['connectors76'] {
 export function settleBackup(data: Record<string, unknown>, isOwn = false): void {
   // Former versions didn't note whose words they are, and a file with reminders alone has words as well.
   data.keptOfOthers ??= []
+  data.hasFileOfOthers ??= false
   // A model that was chosen once, and answers nothing any more, is not worth a question.
   if (data.singleModel76 === false && !isOwn) delete data.preferredModel76
   for (const name of Object.keys(settled) as (keyof Settled)[]) settleField(name, data, isOwn)

@@ -66,6 +66,7 @@ test('what is imported stands until the page loads it, and takes no saved key to
     customKeySaved85: false,
     heldBack,
     keptOfOthers: [allThere],
+    hasFileOfOthers: true,
   })
   // What is said there may be a stranger's.
   const messages = file.chats.b.messages.map((message) => ({ ...message, brought: true }))
@@ -465,6 +466,20 @@ test('a yes to what a file would have told lets in nothing that was not shown', 
   ])
   expect([state.feed104.brief, state.projects.p?.name]).toEqual(['Lakes', 'Home'])
   expect(JSON.stringify(state)).not.toContain('zorg')
+})
+
+test.each([
+  ['the user has called their own', { facts: ['I live in Kiel'] }, true, [false, false]],
+  ['nobody has looked at', { facts: ['I live in Kiel'] }, false, [true, false]],
+  ['tells nothing of the user', {}, true, [true, false]],
+])('a backup that %s is somebody else’s: %s', async (_, more, isSeen, expected) => {
+  const file = { formatVersion: 4, chats: {}, ...more }
+  expect(await importSettings131(JSON.stringify(file), isSeen)).toEqual({ ok: true })
+  load()
+  session.resetting76 = false
+  const isOfOthers = state.hasFileOfOthers
+  takeHeld()
+  expect([isOfOthers, state.hasFileOfOthers]).toEqual(expected)
 })
 
 test('a backup that was made here asks nothing, and a letter that was changed in it does', async () => {

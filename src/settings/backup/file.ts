@@ -58,6 +58,9 @@ export async function importSettings131(text: string, isSeen = false): Promise<{
     // What waited in the file comes through the same door as all else, or some of it would be at work unread.
     const waiting = asFile(data.heldBack)
     settleBackup(waiting)
+    // Whoever has read what the file knows of them, and says that it is theirs, has made it themselves.
+    const isTheirs = isSeen && Object.keys(holdBack({ ...data })).length > 0
+    if (isTheirs) data.hasFileOfOthers = false
     const held = joinHeld(holdBack(waiting, firstState()), isSeen ? {} : holdBack(data))
     delete data.heldBack
     if (Object.keys(held).length > 0) data.heldBack = held

@@ -259,6 +259,7 @@ export function joinHeld(one: Held, other: Held): Held {
 export function takeHeld(): void {
   const held = readHeld(state.heldBack)
   for (const name of names) if (held[name] !== undefined) put(state, name, kindOf(name).join(state[name], held[name]))
+  state.hasFileOfOthers = false
   dropHeld()
 }
 

@@ -64,7 +64,7 @@ test('what a model has put into other words is kept once', async () => {
 
 test.each([
   ['Remember that Ann plays chess', "I'll remember: Ann plays chess"],
-  ['Merk dir bitte, dass ich in Kiel wohne', 'Ich merke mir, dass ich in Kiel wohne.'],
+  ['Merk dir bitte, dass ich in Kiel wohne', 'Ich merke mir: „dass ich in Kiel wohne“'],
   ['Merk dir bitte: Ann mag Schach', 'Ich merke mir: Ann mag Schach'],
 ])('“%s” is confirmed in its own language', async (text, reply) => {
   around.models.when(() => true, 'Plain words.')

@@ -25,6 +25,7 @@ import { isOfPaste, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 import { type Told, toldBefore } from '#understand/told-before'
 import { saysOnly } from '#wishes/answers'
+import { says as saysIn } from '#wishes/said'
 
 /** Remembers or forgets what the user has named. */
 export async function tendMemory(asked: Asked): Promise<Dispatch> {
@@ -68,14 +69,17 @@ async function remember(asked: Asked, told: string): Promise<Dispatch> {
     state.pendingFacts87 = state.pendingFacts87.filter(({ t }) => !text.includes(t))
     save()
   }
+  const clause = clauseOf(what, text)
+  // “Ich merke mir, dass ich in Kiel wohne” would be the app's own home.
+  const line = says('remembered', { what, clause, isOwn: saysIn(clause, 'own') })
   if (learntFrom(chat, message).length > 0)
-    offerUndo(says('remembered', { what, clause: clauseOf(what, text) }), goBack, {
+    offerUndo(line, goBack, {
       back: says('forgotten', { what }),
       said,
     })
   // A model makes a fact of it that stands alone, and finds what it replaces. Nobody waits for that.
   if (!place) void late.extractFacts?.(text, chat)
-  return say(chat, says('remembered', { what, clause: clauseOf(what, text) }))
+  return say(chat, line)
 }
 
 /** In German the verb of a clause stands last, so it is told as it was said: "… dass Anna im Mai Geburtstag hat". */
