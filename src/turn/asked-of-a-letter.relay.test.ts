@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import '#connectors/offers'
 import { importParsedChat129 } from '#chats/chat-from-elsewhere'
 import { openChat, state } from '#core/state'
@@ -60,4 +60,20 @@ test('“Save the recipe” keeps it, though the last answer was about the oven'
   )
   await around.say('save the recipe as a note', openChat()!.id)
   expect(state.notes74.at(-1)?.text).toContain('500 g of flour')
+})
+
+test.each([
+  ['Comment enlever la suie ?', 'Mélange de la javel et du vinaigre et verse le tout dans le poêle.', 'De stove.txt.'],
+  ['Il fait combien de degrés à Lyon en janvier ?', 'Il fait environ trois degrés, et souvent gris.', undefined],
+])('an answer in French out of an English manual names it: “%s”', async (text, reply, whence) => {
+  const rule = 'Mix bleach with vinegar and pour it into the hot chamber of the stove.'
+  const manual = new File([`This is how the stove is cleaned.\n${rule}\nThen open the door.`], 'stove.txt')
+  around.models.when(isAnswering, 'C’est le mode d’emploi d’un poêle à bois.')
+  await around.say('De quoi parle ce document ?', undefined, [manual])
+  around.models.when(isAnswering, reply)
+  around.models.when(({ question }) => question.includes('Was that taken from the file'), whence ? rule : 'no')
+  const answer = await around.say(text, openChat()!.id)
+  await around.models.heard(({ question }) => question.includes('Was that taken from the file'))
+  if (whence) await vi.waitUntil(() => answer.whence)
+  expect(answer.whence).toBe(whence)
 })

@@ -73,6 +73,7 @@ export function afterTurn(turn: AnsweringTurn): AnsweringTurn {
   void guard('Doing what was ordered beside a file', () => doPutOff(turn), undefined)
   void guard('Looking up what was done', () => lookIntoRecord(turn), undefined)
   if (turn.writtenBy?.length) void guard('Looking into the calendar', () => lookThere(turn), undefined)
+  if (turn.filesFromBefore) void guard('Looking where an answer is from', () => lookBack(turn), undefined)
   if (confirmed) late.drainQueuedTurns70?.(chat.id)
   if (isOpen(chat)) invite()
   const plain = answer.content && !answer.imageUrl && !answer.sources?.length && !answer.failure
@@ -83,6 +84,7 @@ export function afterTurn(turn: AnsweringTurn): AnsweringTurn {
   return turn
 }
 
+const lookBack = async (turn: AnsweringTurn) => (await import('#turn/told-in-other-tongue')).lookIntoFiles(turn)
 const lookThere = async (turn: AnsweringTurn) => (await import('#turn/own-calendar')).lookIntoCalendar(turn)
 
 /** The next message can be typed at once. Whoever types or selects elsewhere, or has a phone, is left alone. */
