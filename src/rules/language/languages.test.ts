@@ -79,6 +79,7 @@ test.each([
   ['Wie schreibt man 별의 바다?', 'de'],
   ['Was kostet das?', 'de'],
   ['Was will Anna?', 'de'],
+  ['note son numéro', 'fr'],
   ['Was macht Tom?', 'de'],
   ['Was Will late?', 'en'],
   ['Will Anna come?', 'en'],

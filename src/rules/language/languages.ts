@@ -83,7 +83,7 @@ const understood = {
     météo du courrier annule appelle lis répète réponds nouveau nouvel nouvelle ses lundi mardi mercredi jeudi vendredi samedi dimanche
     janvier février mars avril mai juin juillet août septembre octobre novembre décembre réserve réserver
     aussi tout encore faire être avoir faut chez avant après depuis jour jours semaine heure heures soir matin nuit midi salut coucou
-    ouais mdr accord trop peu jamais toujours rien payé dormi mangé couru acheté dépensé pris oublié amour glycémie poids loyer eau œuf
+    son sa numéro ouais mdr accord trop peu jamais toujours rien payé dormi mangé couru acheté dépensé pris oublié amour glycémie poids loyer eau œuf
     oeufs fromage footing ont été essence pharmacie l deux mot mots`,
   it: `sveglia promemoria il lo la i gli le va vado vai sai vuoi un una di del della dei che è e non per con mi ci si ho alla alle al nel nella sul dal questo questa mio
     mia più ma o da in quando sono oggi domani stasera ogni cosa anche se annotalo segnami apri chiudi mostra collega scollega pubblica
