@@ -75,6 +75,7 @@ export interface NextPage {
 }
 
 const ways: Record<string, Sending['way']> = { Document: 'page', Ping: 'beacon' }
+const mute = /^(?:Image|Ping|Stylesheet|Font|Media|TextTrack|Prefetch|CSPViolationReport)$/
 /** In milliseconds: pages that are gone still have something to say, and workers take their time. */
 const patience = { lastWords: 3000, workers: 5000 }
 
@@ -246,7 +247,15 @@ export async function watchNet(
     const isWindow = from === 'window' && isPage
     const isFrame = from === 'page' && resourceType === 'Document' && frameId !== desk?.mainFrame
     const isByWorker = from === 'worker'
-    const source = { ...(isWindow && { isWindow }), ...(isFrame && { isFrame }), ...(isByWorker && { isByWorker }) }
+    // Whoever may read the answer of another site has to say who they are.
+    const isMute =
+      mute.test(resourceType) || (/^(?:XHR|Fetch)$/.test(resourceType) && method === 'GET' && !headers.Origin)
+    const source = {
+      ...(isMute && { isMute }),
+      ...(isWindow && { isWindow }),
+      ...(isFrame && { isFrame }),
+      ...(isByWorker && { isByWorker }),
+    }
     gateFor(desk, it).weigh({ ...it, ...source }, waiting)
   }
 

@@ -7,6 +7,7 @@ import { plainAddress } from '#rules/safety/reach'
 import type { Asked, HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
 import { canBeTakenBack, isRecent, openPresses } from './begun-by'
 import { type Cause, type KeptAway, onlyLeads, refusedOf, typedBy, whatOf } from './causes'
+import { openStrangers } from './given-away'
 import { openLooks } from './known-look-ups'
 import type { Shown } from './press'
 import { type One, openReadFirst, type Together, tellingIn } from './read-first'
@@ -138,6 +139,7 @@ export function openRequestGate({
   /** When they have reached it. */
   let reachedAt = 0
   const isAhead = () => ahead !== undefined || Date.now() - onWaySince < longestWay
+  const strangers = openStrangers()
   const readFirst = openReadFirst({ ask: askTogether, goOn, wordsNow, isAhead })
   let isOver = false
   let hasSaidMore = false
@@ -147,9 +149,11 @@ export function openRequestGate({
   function weigh(request: Sending, waiting: Waiting): void {
     if (isOver) return void waiting.drop()
     const content = contentOf(request)
-    const weighed: Weighed = { request, content, waiting, sentAt: Date.now() }
+    const away = hands.areUsers() ? null : strangers.hear(request, addressNow())
+    if (away === 'counted') return void waiting.drop()
+    const weighed: Weighed = { request, content, waiting, sentAt: Date.now(), ...(away && { isGivenAway: true }) }
     if (questions.join(weighed)) return
-    const cause = presses.causeOf(request)
+    const cause = presses.causeOf(request) ?? (away && presses.latest()) ?? null
     const isPressed = cause !== null && !cause.isByPage
     // The assistant has got the page back a moment after they have pressed something there.
     const isUsers = !isPressed && hands.mayHaveBegun(request)
@@ -204,10 +208,25 @@ export function openRequestGate({
     const isRepeated = habits.repeat(request) && !presses.takesAlong(cause, request)
     if (isHabit) habits.note(request)
     const { mayChange, ...judged } = judgeAfter(cause, weighed)
-    if (mayChange && !isSettled) return void weighSettled(cause, weighed)
+    if (mayChange && !isSettled) return void settle(cause, weighed, () => weighAfter(cause, weighed, true))
+    if (weighed.isGivenAway) return void settle(cause, weighed, () => askToGive(cause, weighed, { ...judged, isHabit }))
     presses.hear(cause, request, judged.weight)
     const one = { weighed, judged: { ...judged, isHabit }, isRepeated, isLoading: isLoading() }
     if (!readFirst.hold(cause, one)) goOn(cause, one)
+  }
+
+  /** Whoever reads the page can't know what another site makes of who the user is. Who only counts visits gets nothing of it. */
+  function askToGive(cause: Cause, weighed: Weighed, judged: One['judged']): void {
+    const { request, waiting } = weighed
+    if (judged.weight === 'noise' && !cause.isTyping) return void waiting.drop()
+    if (judged.weight !== 'step' && strangers.isNeedless(typedBy(cause))) return void waiting.drop()
+    const letOut: Waiting['letOut'] = (out) => {
+      strangers.meet(request.url)
+      return waiting.letOut(out)
+    }
+    const one = { ...weighed, waiting: { ...waiting, letOut } }
+    if (judged.weight === 'step') goOn(cause, { weighed: one, judged, isRepeated: false, isLoading: false })
+    else askOnce(cause, one, { weight: 'deed', why: 'another site gets to know the user', isSuspect: true })
   }
 
   /** By now it is known how much it weighs, and somebody has read what has to be read. */
@@ -243,12 +262,12 @@ export function openRequestGate({
     void departures.send(waiting, content, told, weight === 'step')
   }
 
-  /** The browser may tell of a new address a moment after what the new page asks for. */
-  function weighSettled(cause: Cause, weighed: Weighed): void {
+  /** The browser may tell of a new address a moment after what the new page asks for, and the page send more beside it. */
+  function settle(cause: Cause, weighed: Weighed, goOn: () => void): void {
     settling += 1
     setTimeout(() => {
       settling -= 1
-      if (!hands.areUsers()) return weighAfter(cause, weighed, true)
+      if (!hands.areUsers()) return goOn()
       refusals.add(refusedOf(cause, weighed.request, weighed.content, habits))
       weighed.waiting.drop()
     }, settlingMs)
@@ -374,6 +393,7 @@ export function openRequestGate({
       const { order = '' } = press
       onWaySince = press.isFurtherOn && press.isUnread ? Date.now() : 0
       presses.begin(press)
+      strangers.learn(press.filled)
       if (order !== hands.order()) {
         looks = openLooks(habits)
         hasSaidMore = false

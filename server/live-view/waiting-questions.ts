@@ -58,6 +58,8 @@ export interface Weighed {
   sentAt: number
   /** What the user has refused before, if this would send it. */
   refusal?: Refused | undefined
+  /** Another site would get to know by it who the user is. */
+  isGivenAway?: true
 }
 
 /** What whoever reads the question has to know beside it. */

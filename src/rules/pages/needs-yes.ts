@@ -140,10 +140,6 @@ export interface Verdict {
 /** A letter that is opened is marked so. */
 const isSeen = /(?:^|\$)(?:is_?)?(?:seen|read|unread|viewed)$/i
 
-/** But not the name of a medicine. */
-const personal =
-  /name(?! of an? |[a-z])|(?<![a-z])(?:(?:pre)?nome?(?![a-z])(?! d)|nombre(?! de|[a-z])|apellidos?|cognome|(?:e-?)?mail|(?:tele|mobil|cell)?(?:phone|telefon)|correo)|氏名|名前|姓/
-
 /**
  * Whatever leaves unasked is proved harmless by two signs that agree: what was pressed, and where it goes. An address alone,
  * a label alone or the name of a field may mean anything. Only for a link one of them is enough, where no word of it does something at
@@ -217,7 +213,7 @@ export function judge(sent: Sending, press: Press, habits: Pick<Habits, 'cover'>
     isCall: call.length > 0,
     fields: it.values.map(([name]) => bare(name)).filter(Boolean),
     holdsTyped: typed.length > 0,
-    holdsPerson: typed.some(([field, text]) => personal.test(plain(field)) || text.includes('@')),
+    holdsPerson: typed.some(([field, text]) => named.person.test(plain(field)) || text.includes('@')),
     isBare: typed.length === 0 && !isCostly,
     isCostly,
     isElsewhere: host !== hostOf(press.page.url),
@@ -363,7 +359,7 @@ const isOnList = ({ it, press }: Facts) => {
     !press.filled.some(([, text]) => letters(text) === letters(value))
   return (
     it.values.some(isChosen) ||
-    press.filled.some(([field, text]) => personal.test(plain(field)) && isSaid(text) && !text.includes('@'))
+    press.filled.some(([field, text]) => named.person.test(plain(field)) && isSaid(text) && !text.includes('@'))
   )
 }
 

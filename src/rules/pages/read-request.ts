@@ -20,6 +20,8 @@ export interface Sending {
   isByWorker?: true
   /** It comes in a part of the page. */
   isFrame?: true
+  /** Its page hears no answer, as of a picture or of what is only told. */
+  isMute?: true
   /** A page, or a part of one, is to come back. */
   isMarkup?: true
   /** What its page has put into the headers: “X-Dry-Run: 1” may be all that tells a question from an order. */

@@ -275,6 +275,11 @@ export const named = {
     /price|amount|total$|fee$|preis|betrag|gebuhr|gebot|prix|montant|precio|importe|puja|prezzo|importo|cost|tip$|^bid|insurance|versicherung|assurance|seguro|assicurazione|donation|spende|kosten|surcharge|zuschlag|deposit|kaution|^(?:sub|grand)?total|^sum(?:me?)?$|^gift$|^extra$/,
   /** Whoever sends one of these agrees to something, or pays. */
   agrees: /terms|agree|^agb|^cg[vu]$|condi[tc]ion|termini|iban|^card|cv[cv]$|kreditkarte|signature|mandate/,
+  /** But not the name of a medicine. */
+  person:
+    /name(?! of an? |[a-z])|(?<![a-z])(?:(?:pre)?nome?(?![a-z])(?! d)|nombre(?! de|[a-z])|apellidos?|cognome|(?:e-?)?mail|(?:tele|mobil|cell)?(?:phone|telefon)|correo)|氏名|名前|姓/,
+  /** Where somebody lives or was born, and the numbers that are theirs alone. */
+  home: /(?<!ip |mac |web ?|site )(?:address|adress|anschrift|adres(?!sat))|direccion|domicilio|indirizzo|endereco|morada|(?<![a-z])(?:street|strasse|rue|calle|rua|ulica|straat)(?![a-z])|住所|地址|주소|адрес|birth|geburt|nacimiento|naissance|nascita|nascimento|geboorte|urodz|生年月日|出生|рожден|passport|reisepass|ausweis|(?<![a-z])(?:mobile|handy|movil|cellulare|portable|tel|iban|dni|ssn|ahv|bsn|pesel|nif)(?![a-z])|codice fiscale|social security/,
   /** For a new password, or a change of one. */
   renewed: /^(?:new|old|neu|alt|nuev|nouveau|nuov|confirm|repeat|current|aktuell)/,
 } as const

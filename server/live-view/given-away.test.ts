@@ -1,0 +1,98 @@
+import { createHash } from 'node:crypto'
+import { expect, test, vi } from 'vitest'
+import { unpack } from '#rules/pages/read-request'
+import { openStrangers } from './given-away'
+import { openRequestGate } from './may-be-sent'
+
+const page = 'https://parcels.example/track?nr=4471&email=ann%40lee.example'
+const own = [
+  ['Parcel', '4471'],
+  ['E-mail', 'Ann@Lee.example'],
+  ['Full name', 'Ann Lee'],
+  ['Mobile', '079 123 45 67'],
+  ['Delivery address', '4 Quay Street'],
+] as const
+function hear(url: string, body = '', filled: readonly (readonly [string, string])[] = own) {
+  const strangers = openStrangers()
+  strangers.learn(filled)
+  return strangers.hear(unpack('request', body ? 'POST' : 'GET', url, body), page)
+}
+const print = (how: string, text: string) => createHash(how).update(text)
+
+test.each([
+  ['as it is', 'v?e=ann@lee.example'],
+  ['in a path', 'u/ann%2540lee.example/x.gif'],
+  ['in a body', 'v', '{"user":{"mail":"ann@lee.example"}}'],
+  ['in parts', 'v?first=ann&more=1&last=lee'],
+  ['as a number with its country', 'v?p=%2B41791234567'],
+  ['by where they live', 'v?to=4+Quay+Street'],
+  ['by a print', `v?em=${print('sha256', 'ann@lee.example').digest('hex')}`],
+  ['by an old print of the first name', 'v', `fn=${print('md5', 'ann').digest('hex').toUpperCase()}`],
+  ['by a print in letters', `v?u=${encodeURIComponent(print('sha1', 'ann@lee.example').digest('base64'))}`],
+  ['in letters that stand for others', `v?d=${btoa('id=5;ann@lee.example')}`],
+  ['in digits that stand for letters', `v?d=${Buffer.from('ann@lee.example').toString('hex')}`],
+])('another site gets to know who the user is %s', (_, path, body = '') => {
+  expect(hear(`https://t.example/${path}`, body)).toBe('told')
+})
+
+test.each([
+  ['its own site', 'https://api.parcels.example/v?e=ann@lee.example'],
+  [
+    'a script without it',
+    'https://t.example/lib.js?id=9e85d51db0bf611e5c56baf816cea2b61f555437cd309d1a45348e010fd0fa5',
+  ],
+  ['the number of a parcel', 'https://t.example/v?nr=4471'],
+  ['a street of that name', 'https://t.example/quay/street'],
+  ['a name that is that of a song', 'https://find.example/q?s=Autumn+Leaves', [['Name', 'Autumn Leaves']]],
+  ['what is searched for', 'https://find.example/q?s=lamp+15+watt', [...own, ['Search', 'lamp 15 watt']]],
+] as const)('nothing is given away to %s', (_, url, filled: readonly (readonly [string, string])[] = own) => {
+  expect(hear(url, '', filled)).toBeNull()
+})
+
+test('who is told nothing but the address of the page only counts visits', () => {
+  expect(hear(`https://t.example/ads.js?n=1&dl=${encodeURIComponent(page)}`)).toBe('counted')
+})
+
+/** What has left, and the questions. */
+async function play(sendings: readonly (readonly [url: string, body?: string, isMute?: true])[], typing = 0) {
+  const gate = openRequestGate({ addressNow: () => 'https://parcels.example/' })
+  const told: string[] = []
+  const site = { url: 'https://parcels.example/', text: '' }
+  const press = { kind: 'press', label: typing ? '' : 'Find it', around: '', filled: own, page: site } as const
+  for (let times = 0; times < Math.max(typing, 1); times += 1) {
+    gate.begin({ ...press, ...(typing && { isTyping: true }) })
+    for (const [url, body = '', isMute] of sendings) {
+      const it = { ...unpack('request', body ? 'POST' : 'GET', url, body), ...(isMute && { isMute }) }
+      const letOut = async () => told.push(url) > 0
+      gate.weigh(it, { letOut, drop: () => undefined })
+    }
+    await vi.waitFor(() => expect(gate.isWeighing()).toBe(false))
+  }
+  return { gate, told, asked: gate.held().map(({ asked }) => asked?.to) }
+}
+
+const mail = 'ann@lee.example'
+test('a picture, and a copy of what the page tells its own site, go to nobody else, and nobody is asked', async () => {
+  const own = 'https://parcels.example/find'
+  const all = [
+    [`https://t.example/x.gif?e=${mail}`, '', true],
+    [`https://v.example/find?e=${mail}`],
+    [own, `{"e":"${mail}"}`],
+  ] as const
+  expect(await play(all)).toMatchObject({ told: [], asked: ['parcels.example'] })
+})
+
+test('where only another site can answer, the user is asked once', async () => {
+  const { gate, told, asked } = await play([[`https://maker.example/find?e=${mail}`]])
+  expect([told, asked]).toEqual([[], ['maker.example']])
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  const letOut = async () => told.push('more') > 0
+  gate.weigh(unpack('request', 'GET', `https://maker.example/days?e=${mail}`, ''), { letOut, drop: () => undefined })
+  expect(told).toHaveLength(2)
+})
+
+test('nothing is suggested by others as one types, unless the same has to be typed again', async () => {
+  const suggest = [[`https://maps.example/places?near=4+Quay+Street`]] as const
+  expect((await play(suggest, 1)).asked).toEqual([])
+  expect((await play(suggest, 2)).asked).toEqual(['maps.example'])
+})

@@ -1,0 +1,167 @@
+import { md5, sha1 } from '@noble/hashes/legacy.js'
+import { sha256 } from '@noble/hashes/sha2.js'
+import { bytesToHex } from '@noble/hashes/utils.js'
+import { folded } from '#rules/asks/order-words'
+import { base64Of } from '#rules/media/base64'
+import type { Press } from '#rules/pages/needs-yes'
+import { fromLetters, letters, type Sending } from '#rules/pages/read-request'
+import { siteOf } from '#rules/pages/site-of'
+import { named, plain } from '#rules/pages/site-words'
+import { oneLine, safely } from '#rules/text'
+
+/**
+ * What was typed for one site, and says who somebody is or where they live, is none of another one's business. Advertisers get it all the time: in the
+ * address of the page that they are told, or as a print by which they know everybody again.
+ */
+export interface Strangers {
+  /** All that the assistant has typed for its task. */
+  learn(filled: Press['filled']): void
+  /**
+   * Whether another site would get to know it. “counted”: nothing else comes of that, since the page hears no answer, or only tells at which address it is. So
+   * nobody has to be asked, and it isn't sent.
+   */
+  hear(it: Sending, page: string): 'told' | 'counted' | null
+  /**
+   * Nobody needs it: the page tells its own site the same, and this is a copy, or it only wants to suggest something as one types. Most forms go on without
+   * that, and where the same is typed once more, the user is asked.
+   */
+  isNeedless(typed?: string): boolean
+  /** Something of it has gone to that site: the user has said yes, or signs in there. */
+  meet(url: string): void
+}
+
+/** What a text is known by, in letters and digits alone. */
+interface Traces {
+  text: string
+  /** Its words may go one by one. */
+  words: readonly string[]
+  prints: readonly string[]
+}
+
+/** What goes along, read in one way. */
+interface Said {
+  text: string
+  words: ReadonlySet<string>
+}
+
+/** In milliseconds. */
+const together = 1000
+const most = { letters: 100_000, words: 8, times: 3 }
+
+export function openStrangers(): Strangers {
+  let from: Press['filled'] = []
+  let known: Traces[] = []
+  const met = new Set<string>()
+  /** How often somebody has done something here, and what was typed when for which nothing was suggested. */
+  let turn = 0
+  const unsuggested = new Map<string, number>()
+  let toldOwnAt = 0
+  const isIn = (it: Sending, page?: string) => {
+    const said = saidIn(it, page)
+    return known.some((one) => isTracedIn(one, said))
+  }
+  return {
+    learn(filled) {
+      turn += 1
+      if (filled === from) return
+      from = filled
+      known = personalIn(filled).map(tracesOf)
+    },
+    hear(it, page) {
+      const site = siteOf(it.url)
+      if (known.length === 0 || !siteOf(page) || met.has(site) || !isIn(it)) return null
+      if (site === siteOf(page)) {
+        // An address with something in it only leads to a page, which may have to ask others for what it shows.
+        if (it.way !== 'page') toldOwnAt = Date.now()
+        return null
+      }
+      const isLeading = it.way === 'page' && !it.isFrame
+      const isPlaceAlone = it.method === 'GET' && !isLeading && !isIn(it, page)
+      return it.isMute || isPlaceAlone ? 'counted' : 'told'
+    },
+    isNeedless(typed) {
+      if (typed === undefined) return Date.now() - toldOwnAt < together
+      const first = unsuggested.get(typed) ?? turn
+      unsuggested.set(typed, first)
+      return first === turn
+    },
+    meet: (url) => void met.add(siteOf(url)),
+  }
+}
+
+/** Alone, a name may as well be that of a song. */
+function personalIn(filled: Press['filled']): string[] {
+  const isHome = ([field, text]: Press['filled'][number]) => /\S@\S/.test(text) || named.home.test(plain(field))
+  const isPerson = ([field]: Press['filled'][number]) => named.person.test(plain(field))
+  const isNumber = ([, text]: Press['filled'][number]) => /^\+?[\d\s()/.-]{9,}$/.test(text)
+  const isSure = filled.some((pair) => isHome(pair) || (isPerson(pair) && isNumber(pair)))
+  return isSure
+    ? filled
+        .flatMap((pair) => (isHome(pair) || isPerson(pair) ? [pair[1]] : []))
+        .filter((text) => letters(text).length > 3)
+    : []
+}
+
+/** Each word of a name or an address has a print of its own, as a rule in small letters. */
+function tracesOf(text: string): Traces {
+  const whole = oneLine(text)
+  const digits = whole.replace(/\D/g, '')
+  const isNumber = digits.length > 8 && !/\p{L}/u.test(whole)
+  const long = whole.split(/[\s,]+/).filter((word) => /\p{L}{3}/u.test(word))
+  const forms = [
+    whole,
+    whole.replace(/\s/g, ''),
+    ...long.slice(0, most.words),
+    ...(isNumber ? [digits, `+${digits}`] : []),
+  ]
+  const all = new Set(forms.flatMap((form) => [form, form.toLowerCase()]))
+  // It may have the number of its country, or not.
+  return {
+    text: isNumber ? digits.slice(-8) : letters(whole),
+    words: wordsOf(whole),
+    prints: [...all].flatMap(printsOf),
+  }
+}
+
+function printsOf(text: string): string[] {
+  const bytes = new TextEncoder().encode(text)
+  const all = [sha256, sha1, md5].map((print) => print(bytes))
+  return all.flatMap((print) => [bytesToHex(print), letters(base64Of(print))])
+}
+
+const wordsOf = (text: string) =>
+  folded(text)
+    .split(/[^\p{L}\p{N}]+/u)
+    .filter(Boolean)
+
+const isTracedIn = ({ text, words, prints }: Traces, said: Said): boolean =>
+  said.text.includes(text) ||
+  (words.length > 1 && words.every((word) => said.words.has(word))) ||
+  prints.some((print) => said.text.includes(print))
+
+/** However it is written: an address within an address, or letters and digits that stand for others. Where the page is may be left out. */
+function saidIn({ url, values, besides = '' }: Sending, page = ''): Said {
+  const whole = decoded([url, ...values.flat(), besides].join('\n').slice(0, most.letters))
+  const places = page ? placesOf(page) : []
+  const plainly = places.reduce((left, place) => left.replaceAll(place, ''), whole)
+  const packed = (plainly.match(/[\w+/-]{8,}/g) ?? []).flatMap((part) => [fromLetters(part), fromHex(part)])
+  const text = [plainly, ...packed.filter((part) => !part.includes('\ufffd'))].join('\n')
+  return { text: letters(text), words: new Set(wordsOf(text)) }
+}
+
+function placesOf(page: string): string[] {
+  const { href, pathname, search, hash } = new URL(page)
+  return [href, pathname + search, search, hash].map(decoded).filter((place) => place.length > 1)
+}
+
+function decoded(text: string): string {
+  let plainly = text.replaceAll('+', ' ')
+  for (let times = 0; times < most.times && plainly.includes('%'); times += 1)
+    plainly = plainly.replace(/(?:%[\da-f]{2})+/gi, (signs) => safely(() => decodeURIComponent(signs), signs))
+  return plainly
+}
+
+const fromHex = (text: string) =>
+  /^(?:[\da-f]{2}){4,}$/i.test(text)
+    ? new TextDecoder().decode(Uint8Array.from(text.match(/../g)!, (pair) => Number.parseInt(pair, 16)))
+    : ''
