@@ -1,6 +1,7 @@
 import type { BrowserContext, Page } from 'playwright-core'
 import { isMerePicture, type Sending, unpack } from '#rules/pages/read-request'
 import { textOf } from '#rules/text'
+import { isQuestion, openAnnounced } from './announced'
 import { keepDrawn } from './drawn-words'
 import { socketName } from './hold-sockets'
 import { holdWindows, opensWindow } from './hold-windows'
@@ -100,6 +101,7 @@ export async function watchNet(
   const frames = new Map<string, Desk>()
   /** What was let out, by the number that the browser has for it. */
   const out = new Map<string, Out>()
+  const announced = openAnnounced()
   /** By the frame that asks in the place of another page. */
   const handedOver = new Map<string, NextPage>()
   /** By the address of a page or a file, and by the number of its request, which an answer may lead elsewhere. */
@@ -202,6 +204,11 @@ export async function watchNet(
       const more = { interceptResponse: taken.out !== undefined, ...(taken.method !== 'GET' && asSent(taken, headers)) }
       return void order(requestId, 'continueRequest', more)
     }
+    const led = announced.take(request, networkId)
+    if (led) {
+      if (led.out) out.set(networkId, led.out)
+      return void order(requestId, 'continueRequest', { interceptResponse: led.out !== undefined })
+    }
     if (isIcon(paused)) return void order(requestId, 'failRequest', { errorReason: 'Aborted' })
     const asker = frames.get(frameId)
     const isNext = resourceType === 'Document' && (asker ? asker.mainFrame === frameId : from === 'window')
@@ -222,6 +229,8 @@ export async function watchNet(
           return true
         }
         if (isNext && isTheirs && method === 'GET' && (one?.isDeed || gate.isAgreedTo())) done.note(url, address)
+        const again = announced.lead(request, networkId, one)
+        if (again) return order(requestId, 'fulfillRequest', again)
         if (one) out.set(networkId, one)
         const isOut = await order(requestId, 'continueRequest', { interceptResponse: one !== undefined })
         if (!isOut) out.delete(networkId)
@@ -256,7 +265,10 @@ export async function watchNet(
       ...(isFrame && { isFrame }),
       ...(isByWorker && { isByWorker }),
     }
-    gateFor(desk, it).weigh({ ...it, ...source }, waiting)
+    const own = gateFor(desk, it)
+    if (isQuestion(request) && own.isOpen(it))
+      return void order(requestId, 'fulfillRequest', announced.welcome(request))
+    own.weigh({ ...it, ...source }, waiting)
   }
 
   /** The address of what a window shows so far. Undefined for what is none: a frame has no target of its own, or is none. */

@@ -21,7 +21,7 @@ const unread: readonly [why: string, holds: (one: Judged) => boolean][] = [
     'a part of a page that is still loading',
     ({ cause, request, isLoading }) => cause.isByPage === true && isLoading && isPart(cause, request),
   ],
-  // The browser asks it of another site, with nothing but the address, and nothing is done before somebody has read what comes of it.
+  // Another site is asked it only once somebody has read what the press does, or agreed to it (`announced.ts`).
   [
     'the question whether a press may send something',
     ({ request, isPress }) => isPress && request.method === 'OPTIONS',

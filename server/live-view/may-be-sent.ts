@@ -62,6 +62,8 @@ export interface RequestGate {
   arrive(at?: number): void
   /** Lets it out, drops it, or keeps it until the user has answered. */
   weigh(request: Sending, waiting: Waiting): void
+  /** Somebody may still say no to what comes of the press that this belongs to. */
+  isOpen(request: Sending): boolean
   /** A file that is asked for now is one that somebody has pressed something for. */
   bringsFile(): boolean
   /** A page that is asked for now is what the user has agreed to with the latest press, of which nothing else has come. */
@@ -437,6 +439,10 @@ export function openRequestGate({
       refusedAgain.forgetTold()
     },
     weigh,
+    isOpen(request) {
+      const cause = hands.areUsers() ? null : presses.causeOf(request)
+      return cause !== null && !cause.isForeseen && !readFirst.isOver(cause)
+    },
     bringsFile: () => presses.bringsFile() || hands.hasUserPressed(),
     isAgreedTo() {
       const { isForeseen, at = 0 } = presses.latest() ?? {}
