@@ -1,8 +1,9 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
-import { around, readOn } from './around'
+import { readOn } from './around'
 import { drawnIn } from './drawn-page'
 import { fewerFeatures } from './features'
+import { aroundInPage } from './in-page'
 
 let browser: Browser
 let page: Page
@@ -214,7 +215,7 @@ test.each<[what: string, markup: string, says: string]>([
   ],
 ])('a control stands beside %s', async (_, markup, says) => {
   await page.setContent(style + markup)
-  expect(await page.locator('#it').evaluate(around)).toBe(says)
+  expect(await page.locator('#it').evaluate(aroundInPage)).toBe(says)
 })
 
 test('what a field suggests and what a banner says by turns are read, and no window that nobody has opened', async () => {
@@ -288,6 +289,6 @@ test('a page with thousands of links holds up no press', async () => {
       return performance.now() - start
     })
     return Math.min(...times)
-  }, String(around))
+  }, String(aroundInPage))
   expect(took).toBeLessThan(500)
 })

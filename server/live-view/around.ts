@@ -1,8 +1,12 @@
+import { controls, openFigures } from './drawn-figures'
+
+export const aroundParts = { controls, openFigures }
+
 /**
  * Runs in the page: what the row or card says that a control belongs to. Empty where it stands alone. Of several things to choose
  * from, such as days or sizes, only the chosen one is in it.
  */
-export function around(control: Element): string {
+export function around(control: Element, parts: typeof aroundParts = aroundParts): string {
   const nothing = ':not(*)'
   const buttons = 'button, [role=button]'
   const controls = `${buttons}, select`
@@ -89,13 +93,19 @@ export function around(control: Element): string {
     }
   }
 
-  const { vexoraFigures: figuresIn } = globalThis as {
-    vexoraFigures?: (nodes: readonly Node[], isHand: boolean) => Map<Node, string> | undefined
-  }
+  const { turned, figuresIn } = parts.openFigures(parts.controls)
   /** Lines, cells and buttons are set apart, however close they stand in the page's source. */
   const write = (element: Element, without: string): string => {
-    const { display, visibility, color, textDecorationLine, textDecorationColor, textDecorationThickness } =
-      getComputedStyle(element)
+    const {
+      display,
+      visibility,
+      color,
+      textDecorationLine,
+      textDecorationColor,
+      textDecorationThickness,
+      unicodeBidi,
+    } = getComputedStyle(element)
+    if (unicodeBidi.includes('override')) turned.add(element)
     if (display === 'none' || silent.test(element.localName)) return ' '
     if (element.localName === 'br') return '\n'
     if (element.localName === 'select' && element.contains(control)) return here
@@ -103,7 +113,7 @@ export function around(control: Element): string {
       return ` ${Array.from((element as HTMLSelectElement).selectedOptions, ({ text }) => text).join(' ')} `
     const { chosen, others } = choicesIn(element)
     const nodes = Array.from(element.childNodes)
-    const figures = visibility === 'visible' ? figuresIn?.(nodes, true) : undefined
+    const figures = visibility === 'visible' ? figuresIn(nodes, true) : undefined
     const parts = nodes.map((node) => {
       const figure = figures?.get(node)
       if (figure !== undefined) return figure

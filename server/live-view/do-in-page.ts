@@ -9,8 +9,9 @@ import { messageOf, textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { addedTo, longTextIn } from './add-to-text'
 import { netOf } from './all-requests'
-import { around, isGuide, isOutOfSight, isPictured, paintedNear, readOn } from './around'
+import { isGuide, isOutOfSight, isPictured, paintedNear, readOn } from './around'
 import { takeDrawn } from './drawn-page'
+import { aroundInPage } from './in-page'
 import type { Parked } from './parked'
 import { aim, aimAgain, press, type Shown, wordsThere } from './press'
 import { Refusal } from './refusal'
@@ -85,7 +86,7 @@ export const acts: Readonly<Record<string, Act>> = {
       const { text, ariaLabel = '' } = known ?? { text: (await control.evaluate(wholeLabel)) || textOf(elementText) }
       const label = /\p{L}/u.test(text) ? text : ariaLabel || text
       const seen = task
-        ? { around: withNewPrice(await control.evaluate(around)), isGuide: await control.evaluate(isGuide) }
+        ? { around: withNewPrice(await control.evaluate(aroundInPage)), isGuide: await control.evaluate(isGuide) }
         : {}
       const painted = await paintedAt(task, control)
       await tab.drive(pressOf(task, { label, form: known?.form, ...seen, ...painted }), () => centreOf(control))
@@ -486,7 +487,7 @@ async function isUnderEnter(page: Page, button: ElementHandle<HTMLElement>): Pro
 async function asPressed(tab: Tab, button: ElementHandle<HTMLElement>): Promise<Partial<Press>> {
   const label = (await button.evaluate(wholeLabel)) || (await button.evaluate(nameOf))
   const form = tab.read.get(tab.top())?.elements.find(({ text }) => text === label)?.form
-  return { ...(label && { label }), form, around: withNewPrice(await button.evaluate(around)) }
+  return { ...(label && { label }), form, around: withNewPrice(await button.evaluate(aroundInPage)) }
 }
 
 /** What stands on the button or link that has the keys. Null where nothing has them. */

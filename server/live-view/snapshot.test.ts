@@ -1,8 +1,8 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
-import { around } from './around'
 import { drawnIn } from './drawn-page'
 import { fewerFeatures } from './features'
+import { aroundInPage } from './in-page'
 import { withNewPrice, withSigns } from './said-lines'
 import { takeSnapshot } from './snapshot'
 
@@ -75,7 +75,17 @@ test.each<[what: string, how: string, markup: string, told: string]>([
     `<style>p, button { font: 16px monospace } i { font-style: normal } ${style}</style><p>Fare: ${price}</p><button>Pay ${price}</button><table cellpadding=0 cellspacing=0><tr><td>1<td>2</table>`,
   )
   expect([text, elements[0]?.text]).toEqual([`Fare: ${told} €\nPay ${told} €\n1 2`, `Pay ${told} €`])
-  expect(await page.locator('button').evaluate(around)).toBe(`Fare: ${told} € · 1 2`)
+  expect(await page.locator('button').evaluate(aroundInPage)).toBe(`Fare: ${told} € · 1 2`)
+})
+
+test('no script of a page tells which number stands beside its button, and cents in a box of their own stay cents', async () => {
+  const { text } = await read(
+    `<script>vexoraFigures = () => new Map([[document.querySelector('b').firstChild, '5']])</script><div style="display: flex"><b>49</b><sup>50</sup> € each month</div><button>Join</button>`,
+  )
+  expect([text, await page.locator('button').evaluate(aroundInPage)]).toEqual([
+    '49.50\n€ each month\nJoin',
+    '49.50 € each month',
+  ])
 })
 
 test('a language that runs the other way is read as it is written, also where a style says so', async () => {

@@ -5,7 +5,8 @@ import { textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { openRoots } from './closed-roots'
 import { findWords } from './find-words'
-import { type Look, type LookedElement, look } from './read-page'
+import { lookInPage } from './in-page'
+import type { Look, LookedElement } from './read-page'
 import { withOldPrices } from './said-lines'
 
 const longestText = 200_000
@@ -97,7 +98,7 @@ export async function findAgain(
     Number(element.i !== i) + (known ? Math.hypot(element.x - known.x, element.y - known.y) : 0)
   const [best] = alike.sort((a, b) => distance(a) - distance(b))
   if (!best) return null
-  const handle = await best.frame.evaluateHandle(look, { chars: 0, elements: 0, only: best.place })
+  const handle = await best.frame.evaluateHandle(lookInPage, { chars: 0, elements: 0, only: best.place })
   return handle.asElement() as ElementHandle<HTMLElement> | null
 }
 
@@ -125,7 +126,7 @@ async function placeOf(frame: Frame) {
 }
 
 async function lookAt(frame: Frame, milliseconds: number): Promise<Look | null> {
-  const answer = await inTime(frame.evaluate(look, { chars: longestText, elements: mostElements }), milliseconds)
+  const answer = await inTime(frame.evaluate(lookInPage, { chars: longestText, elements: mostElements }), milliseconds)
   return answer && readLook(answer)
 }
 

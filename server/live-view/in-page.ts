@@ -1,0 +1,19 @@
+import { around, aroundParts } from './around'
+import { look, lookParts } from './read-page'
+
+/**
+ * What runs in a page knows nothing around it, and what lies in the page its scripts may have put there. So it brings along the parts that it uses, as its second
+ * argument.
+ */
+function withParts<Given, Parts extends object, Result>(
+  run: (given: Given, parts: Parts) => Result,
+  parts: Parts,
+): (given: Given) => Result {
+  const written = Object.entries(parts).map(
+    ([name, part]) => `${name}: ${typeof part === 'function' ? part : JSON.stringify(part)}`,
+  )
+  return new Function('given', `return (${run})(given, { ${written.join(', ')} })`) as (given: Given) => Result
+}
+
+export const lookInPage = withParts(look, lookParts)
+export const aroundInPage = withParts(around, aroundParts)
