@@ -24,7 +24,7 @@ export interface Sending {
   isMute?: true
   /** A page, or a part of one, is to come back. */
   isMarkup?: true
-  /** What its page has put into the headers: “X-Dry-Run: 1” may be all that tells a question from an order. */
+  /** What its page has put into the headers, one in each line: “X-Dry-Run: 1” may be all that tells a question from an order. */
   besides?: string
   values: [name: string, value: string][]
 }
@@ -94,7 +94,9 @@ export function unpack(
   const isQuery = isGraph ? !isMutation(query) : /Query$/.test(called)
   const call = called.length < most.call ? called : ''
   const besides = Object.entries(headers).flatMap(([name, value]) =>
-    ofBrowser.test(name) || isMadeUp(name, value) ? [] : `${name.toLowerCase()}: ${value}`,
+    ofBrowser.test(name) || ordinary.test(`${name}: ${value}`) || isMadeUp(name, value)
+      ? []
+      : `${name.toLowerCase()}: ${value}`,
   )
   const isMarkup = Object.entries(headers).some((pair) => wantsMarkup.test(pair.join(': ')))
   return {
@@ -124,9 +126,12 @@ export const isMutation = (query: string): boolean => /(?:^|\})\s*mutation\b/.te
 const withoutNotes = (query: string) => query.replace(/#.*$/gm, '').trim()
 
 const wantsMarkup = /^(?:accept: .*text\/html|turbo-frame:|x-pjax:)/i
-/** These go along by themselves, or are another one each time. */
+/** These go along by themselves, and no page can change them. */
 const ofBrowser =
-  /^(?:accept(?:-.*)?|access-.*|cache-control|connection|content-length|cookie|dnt|host|if-.*|origin|pragma|priority|range|referer|sec-.*|traceparent|tracestate|upgrade-insecure-requests|user-agent)$/i
+  /^(?:accept-encoding|access-control-.*|connection|content-length|cookie|dnt|host|origin|sec-.*|upgrade-insecure-requests|user-agent)$/i
+/** As any page has them. A page may put words of its own there, or what it has just made of its address. */
+const ordinary =
+  /^(?:accept: (?:(?:\*|text|image|application)\/(?:\*|html|css|plain|javascript|event-stream|json|xml|xhtml\+xml|avif|webp|apng|png|svg\+xml|signed-exchange)(?:;[vq]=[\w.]+)*(?:, ?|$))+|accept-language: (?:[a-z]{2}(?:-[a-z]{2})?(?:;q=[\d.]+)?(?:, ?|$))+|(?:cache-control|pragma): (?:no-cache|no-store|max-age=0)|traceparent: [\da-f]{2}(?:-[\da-f]+){3})$/i
 const calling = /^(?!access-)(?:.*-)?(?:action|handler|server-id|operation-name|method-override|trigger-name)$/i
 /** The value that says for what the address is used this time. */
 const caller = /^(?:_?action|_?method|operation|op|cmd|do|meth|[\w-]*ajax|[\w-]*friendly_name)$/i

@@ -44,6 +44,25 @@ test('a page tells its site which of its pages is shown, and nothing else by tha
   expect(habits.cover(said('{"page":"yes"}'))).toBe(false)
 })
 
+test.each([
+  ['accept', 'text/join-12'],
+  ['accept-language', 'join-12'],
+  ['access-plan', 'yearly'],
+  ['referer', 'https://a.example/?join=12'],
+])('what was pressed may ride in the header “%s” of what a page says all the time', (name, value) => {
+  const ordinary = { accept: 'application/json, text/plain, */*', referer: 'https://a.example/', pragma: 'no-cache' }
+  const tick = (more = {}) => unpack('request', 'POST', 'https://a.example/tick', '{}', { ...ordinary, ...more })
+  let now = 0
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => {
+    now += 1000
+    return now
+  })
+  onTestFinished(() => clock.mockRestore())
+  const habits = openHabits()
+  for (const one of [tick(), tick(), tick({ accept: '*/*' })]) habits.note(one)
+  expect([tick(), tick({ [name]: value })].map(habits.repeat)).toEqual([true, false])
+})
+
 test('what is known of them tells nobody what was said', () => {
   const habits = openHabits()
   habits.note(said('{"word":"sunflower"}'))

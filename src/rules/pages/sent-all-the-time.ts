@@ -82,7 +82,7 @@ export function openHabits(addressNow = () => ''): Habits {
       if (!before && all.size === most.kinds) return
       const said = before ?? { kind, times: 0, marks: {} }
       said.times += 1
-      for (const [name, value] of it.values) {
+      for (const [name, value] of allIn(it)) {
         const known = marksIn(said, name)
         const mark = markOf(value)
         if (!known.includes(mark)) said.marks[name] = [...known, mark].slice(-most.values)
@@ -97,7 +97,7 @@ export function openHabits(addressNow = () => ''): Habits {
       const { pathname, hash } = URL.canParse(address) ? new URL(address) : { pathname: '', hash: '' }
       // “#yes” may say what was pressed, and “#/seats” is a place.
       const places = [address, endOf(address), pathname, ...(/^#[/!]/.test(hash) ? [hash, hash.slice(1)] : [])]
-      const news = it.values.filter((pair) => !places.includes(pair[1]) && isNew(pair, said))
+      const news = allIn(it).filter((pair) => !places.includes(pair[1]) && isNew(pair, said))
       // Of what was said only once, nobody knows yet which number counts on.
       return news.length === 0 || (said.times === 1 && news.length === 1 && countsOn(news[0]!, said))
     },
@@ -113,6 +113,15 @@ export function openHabits(addressNow = () => ''): Habits {
     },
   }
 }
+
+/** With what its page has put into the headers. Long signs there only know the visitor again, and the address of the page may be told. */
+const allIn = ({ values, besides = '' }: Sending): Value[] => [
+  ...values,
+  ...besides.split('\n').flatMap((line): Value[] => {
+    const [, name = '', value = ''] = /^(?!referer:)([^:]+): (.*)$/.exec(line) ?? []
+    return name ? [[`${name}:`, value.replace(/[\w+/=.-]{16,}/g, '')]] : []
+  }),
+]
 
 const wholeOf = (it: Sending): string => {
   const isTime = ([name, value]: Value) => isNumber(value) && named.times.test(bare(name))
