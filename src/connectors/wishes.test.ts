@@ -147,3 +147,12 @@ test.each([
   const { action } = order!({ way: 'answer', who: 'Anna', text: 'I am away' }, text, undefined)!.mail!
   expect(action === 'auto_reply').toBe(isStanding)
 })
+
+test.each([
+  [{ service: 'github', op: 'createIssue', values: '{"title": "It leaks"}' }, 'createIssue'],
+  [{ service: 'GitHub', op: 'create issue', values: '{"title": "It leaks"}' }, 'createissue'],
+  [{ service: 'github createIssue {"title": "It leaks"}' }, 'createIssue'],
+])('what %j changes at a service is known, with its values', (found, op) => {
+  const { order } = wishes.find(({ name }) => name === 'service')!
+  expect(order!(found, '').write).toEqual({ service: 'github', op, args: { title: 'It leaks' } })
+})

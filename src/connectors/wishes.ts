@@ -352,7 +352,9 @@ export const wishes: Wish[] = [
       return `Its operations, where a star marks what is needed:\n${whatCanChange(meant.length > 0 ? meant : allToChange())}`
     },
     order({ service = '', op = '', values = '' }) {
-      const [, id, name, given = ''] = change.exec([serviceCalled(service), op, values].join(' ')) ?? []
+      // A small model calls it "create issue".
+      const named = /^\w+(?:[ -]\w+)+$/.test(op.trim()) ? op.replace(/[ -]/g, '') : op
+      const [, id, name, given = ''] = change.exec([serviceCalled(service), named, values].join(' ')) ?? []
       return { intent: 'connector_write', write: { service: id, op: name, args: recordOf(parseModelJson(given)) } }
     },
   },
