@@ -1,6 +1,8 @@
 import { state } from '#core/state'
 import { wholeTime } from '#rules/asks/reminder-asks'
 import { escapePattern } from '#rules/phrases'
+import { saying, sayingOf } from '#wishes/patterns'
+import { zh } from '#wishes/patterns/zh'
 
 /** Where and how a reminder is to come. It stands beside the thing in a message, and is no part of it. */
 export interface HowItComes {
@@ -10,51 +12,32 @@ export interface HowItComes {
   chat?: string
 }
 
-const loud = 'out loud|aloud|laut|en voz alta|à voix haute|à haute voix|ad alta voce|em voz alta'
-/** "…, and read it out loud", "… und lies es mir vor" */
-const readIt = [
-  `(?:,|,? and) (?:please )?(?:read|say|speak) (?:it|that|this) (?:out to me|out|to me|(?:to me )?(?:${loud}))`,
-  `,? and (?:please )?(?:have|get) (?:it|that|this) (?:read|said|spoken)(?: out| to me)?(?: (?:${loud}))?`,
-  `,? und (?:lass|lasse) (?:es|das|sie)(?: mir)?(?: laut)? vorlesen`,
-  `(?:,|,? und) (?:bitte )?(?:lies|sag|sprich)(?: es| das| sie)?(?: mir)?(?: bitte)? (?:laut vor|laut|vor)`,
-  '(?:,|,? und) (?:es |das )?(?:mir )?(?:bitte )?(?:laut )?vorlesen',
-  `,? y (?:léemelo|léelo|dímelo|dilo)(?: (?:${loud}))?`,
-  `,? et (?:lis|dis)-le(?:-moi)?(?: (?:${loud}))?`,
-  `,? e (?:leggimelo|leggilo|dimmelo|dillo)(?: (?:${loud}))?`,
-  `,? e (?:leia|lê|fala|fale|diga)(?: isso)? (?:${loud}|para mim)`,
-  '[，,]?(?:并|然后|再)?(?:大声)?[读念](?:出来|给我听)',
-].join('|')
+const loudly = sayingOf('loudly')
+/** "…, and read it out loud", "… und lies es mir vor", "…, spoken please" */
 const behind = new RegExp(
-  `(?:${readIt}|,\\s*(?:(?:said|read|spoken) )?(?:${loud}|spoken|gesprochen))(?:,? (?:please|bitte))?(?=[.!]*$)`,
+  `(?:${sayingOf('andReadIt')}|${zh.andReadIt.source}|,\\s*(?:${sayingOf('loudly', 'spoken')}))(?:,? (?:${sayingOf('begs')}))?(?=[.!]*$)`,
   'iu',
 )
-const ahead = new RegExp(`^(?:${loud})(?=[\\s,])`, 'iu')
+const ahead = new RegExp(`^(?:${loudly})(?=[\\s,])`, 'iu')
 /** "Say it out loud when it's time for my pills": the reminder itself, and not what it is for */
-const sayIt = new RegExp(
-  `^(?:please |bitte )?(?:(?:say|speak|read) (?:it|that|this)|(?:sag|lies|sprich) (?:es|das)(?: mir)?|dímelo|dilo|dis-le(?:-moi)?|dimmelo|dillo|diga(?:-me)?(?: isso)?) (?:${loud})(?=[\\s,])`,
-  'iu',
-)
+const sayIt = new RegExp(`^(?:${sayingOf('sayIt')})(?=[\\s,])`, 'iu')
 /** "Set a spoken reminder for six" */
-const spokenOne =
-  /(?<!\p{L})(?:spoken reminder|voice reminder|gesprochene erinnerung|recordatorio (?:hablado|de voz)|rappel (?:vocal|parlé)|promemoria (?:vocale|parlato)|lembrete (?:falado|de voz))(?!\p{L})|语音提醒/iu
+const spokenOne = saying('spokenReminder')
 export const asksAloud = (clause: string): boolean => sayIt.test(clause.trim()) || spokenOne.test(clause)
 
-const last = new RegExp(`\\s(?:${loud})[.!]*$`, 'iu')
+const last = new RegExp(`\\s(?:${loudly})[.!]*$`, 'iu')
 /** "Tomorrow at nine out loud to call Ann" */
-const within = new RegExp(`\\s(?:${loud})(?=\\s(?:to|about|an|ans|daran|de|que|di|da)\\s)`, 'iu')
+const within = new RegExp(`\\s(?:${loudly})(?=\\s(?:${sayingOf('toDo')})\\s)`, 'iu')
 /** "Read the story aloud" is the thing itself. */
-const isSpoken =
-  /(?<!\p{L})(?:read|say|sing|speak|practi[sc]e|recite|\p{L}*les(?:en|e|t)|sing\p{L}*|sag\p{L}*|sprech\p{L}*|üben|le(?:er|a|e)|cantar|lire|dire|chanter|leggere|cantare|ler)(?!\p{L})/iu
+const isSpoken = saying('speaks')
 
-const aChat = 'chat|conversation|gespräch|unterhaltung|conversación|discussion|conversazione|conversa'
-const inside =
-  '(?:^|,?\\s)(?:and )?(?:in|into|im|in der|in den|in meine[mnr]|en|dans|nella|no|na) (?:the |my |el |le |la )?'
-const isInChat = new RegExp(`(?<!\\p{L})(?:${aChat})(?!\\p{L})`, 'iu')
+const aChat = sayingOf('chat')
+const isInChat = saying('chat')
 
 /** "In the chat Garden", "in my Garden chat", "im Garden-Chat" */
 const inChatCalled = (title: string) =>
   new RegExp(
-    `${inside}(?:(?:${aChat})(?: (?:called|named|namens))? ["“„«]?(${title})["”“»]?|["“„«]?(${title})["”“»]?[\\s-](?:${aChat}))(?![\\p{L}\\p{N}])`,
+    `(?:^|,?\\s)(?:${sayingOf('inMy')})(?:(?:${aChat})(?: (?:${sayingOf('called')}))? ["“„«]?(${title})["”“»]?|["“„«]?(${title})["”“»]?[\\s-](?:${aChat}))(?![\\p{L}\\p{N}])`,
     'iu',
   )
 
@@ -66,8 +49,7 @@ const isBeside = ({ 0: { length }, 2: named, index }: RegExpExecArray, what: str
   (!isDoneThere.test(what.slice(0, index)) && !/[\p{L}\p{N}]/u.test(what.slice(index + length).replace(behind, '')))
 
 /** "To post in the Garden chat" */
-const isDoneThere =
-  /(?<!\p{L})(?:post|write|ask|answer|reply|talk|look|schreib\p{L}*|antwort\p{L}*|frag\p{L}*|schau\p{L}*|escrib\p{L}*|pregunt\p{L}*|écri\p{L}*|répond\p{L}*|demand\p{L}*|scriv\p{L}*|chied\p{L}*|escrev\p{L}*|pergunt\p{L}*)$/iu
+const isDoneThere = new RegExp(`(?<!\\p{L})(?:${sayingOf('doneThere')})$`, 'iu')
 
 /** What is said of a reminder, without how it is to come. */
 export function howItComes(what: string): { rest: string; how: HowItComes } {
