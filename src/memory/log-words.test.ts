@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
-import { isSum, logAsWritten, logOrder, logQuestion, questionAsWritten } from '#memory/log-words'
+import { isSum, logQuestion, questionAsWritten } from '#memory/log-questions'
+import { logAsWritten, logOrder } from '#memory/log-words'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(() => {

@@ -26,7 +26,8 @@ import {
   unmetList,
   unmetOnList,
 } from '#memory/list-orders'
-import { isSum, logOrder, logQuestion } from '#memory/log-words'
+import { isSum, logQuestion } from '#memory/log-questions'
+import { logOrder } from '#memory/log-words'
 import { attendeesIn } from '#memory/meetings'
 import { kinds, noteToGrow, orderOf, recordsCalled, unmetRecord } from '#memory/record-kinds'
 import { courseNamed } from '#memory/study'

@@ -1,8 +1,7 @@
 import { state } from '#core/state'
 import { wholeTime } from '#rules/asks/reminder-asks'
 import { escapePattern } from '#rules/phrases'
-import { saying, sayingOf } from '#wishes/patterns'
-import { zh } from '#wishes/patterns/zh'
+import { saying, sayingOf, signsOf } from '#wishes/patterns'
 
 /** Where and how a reminder is to come. It stands beside the thing in a message, and is no part of it. */
 export interface HowItComes {
@@ -15,7 +14,7 @@ export interface HowItComes {
 const loudly = sayingOf('loudly')
 /** "…, and read it out loud", "… und lies es mir vor", "…, spoken please" */
 const behind = new RegExp(
-  `(?:${sayingOf('andReadIt')}|${zh.andReadIt.source}|,\\s*(?:${sayingOf('loudly', 'spoken')}))(?:,? (?:${sayingOf('begs')}))?(?=[.!]*$)`,
+  `(?:${sayingOf('andReadIt')}|${signsOf('andReadIt')}|,\\s*(?:${sayingOf('loudly', 'spoken')}))(?:,? (?:${sayingOf('begs')}))?(?=[.!]*$)`,
   'iu',
 )
 const ahead = new RegExp(`^(?:${loudly})(?=[\\s,])`, 'iu')

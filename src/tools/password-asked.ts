@@ -1,8 +1,7 @@
 /** What a new password is to be like: "3 passwords with 16 characters each", "a 6-digit PIN", "only lowercase letters". */
 
 import { numberWords } from '#rules/records/amounts'
-import { sayingOf } from '#wishes/patterns'
-import { zh } from '#wishes/patterns/zh'
+import { sayingOf, signsOf } from '#wishes/patterns'
 
 interface PasswordAsked {
   length: number
@@ -26,7 +25,7 @@ const lengths = [
   pattern(`(\\d{1,4})[\\s-]*(?:(?:${sayingOf('random')}) )?(?:${counted})`),
   pattern(`(\\d{1,4})(?: (?:${sayingOf('signs')}))? (?:${sayingOf('long')})`),
   pattern(`(?:${sayingOf('lengthOf')}) (\\d{1,4})`),
-  new RegExp(`(\\d{1,4})\\s?(?:${zh.signs.source})`, 'u'),
+  new RegExp(`(\\d{1,4})\\s?(?:${signsOf('signs')})`, 'u'),
 ]
 /** "A 20 character password" is one. */
 const several = pattern(`(\\d{1,2}) (?!${counted})(?:\\p{L}+ ){0,3}(?:${sayingOf('passwords')})`)

@@ -1,6 +1,7 @@
+import type { de } from '#wishes/patterns/de'
 import type { en } from '#wishes/patterns/en'
 
-type PatternName = keyof typeof en
+type PatternName = keyof typeof en | keyof typeof de
 export type Patterns = Partial<Record<PatternName, RegExp>>
 
 /** Each further language is one file. */
@@ -10,16 +11,20 @@ const languages = Object.values(files).flatMap((file) => Object.entries(file))
 /** Between their words stand no blanks, so a border would never be found. */
 const unspaced = ['zh', 'ja']
 
-const waysIn = (name: PatternName, isUnspaced: boolean) =>
-  languages
-    .flatMap(([language, patterns]) => (unspaced.includes(language) === isUnspaced && patterns[name]?.source) || [])
+const waysIn = (names: readonly PatternName[], isUnspaced: boolean) =>
+  names
+    .flatMap((name) => languages.map(([language, ways]) => unspaced.includes(language) === isUnspaced && ways[name]))
+    .flatMap((way) => (way ? way.source : []))
     .join('|')
 
 /** How people say it in the languages with blanks between the words, as a part of a larger pattern. */
-export const sayingOf = (...names: readonly PatternName[]): string => names.map((name) => waysIn(name, false)).join('|')
+export const sayingOf = (...names: readonly PatternName[]): string => waysIn(names, false)
+
+/** The same in those without. */
+export const signsOf = (...names: readonly PatternName[]): string => waysIn(names, true)
 
 /** Finds it where it stands by itself, in any language. */
 export function saying(name: PatternName, flags: string = 'iu'): RegExp {
-  const signs = waysIn(name, true)
-  return new RegExp(`(?<!\\p{L})(?:${waysIn(name, false)})(?!\\p{L})${signs && `|${signs}`}`, flags)
+  const signs = signsOf(name)
+  return new RegExp(`(?<!\\p{L})(?:${sayingOf(name)})(?!\\p{L})${signs && `|${signs}`}`, flags)
 }

@@ -7,16 +7,8 @@ import { answerFrom, othersThen } from '#memory/life-answers'
 import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { amountText, entryNamed, entryText, isState, noteOf, numberIn, unitOf } from '#memory/life-sums'
-import {
-  doneOnce,
-  logAsWritten,
-  logOrder,
-  logQuestion,
-  pressureIn,
-  questionAsWritten,
-  today,
-  withHalves,
-} from '#memory/log-words'
+import { logQuestion, questionAsWritten } from '#memory/log-questions'
+import { doneOnce, logAsWritten, logOrder, pressureIn, today, withHalves } from '#memory/log-words'
 import { memorySays } from '#memory/says'
 import { isInflected } from '#rules/language/titles'
 import { wordsOf103 } from '#rules/language/words'

@@ -1,6 +1,5 @@
-import type { Patterns } from '#wishes/patterns'
-
-export const de: Patterns = {
+/** German parts its verbs, so it has a few forms of its own. */
+export const de = {
   passwords: /passwörter|kennwörter/u,
   password: /passwort|kennwort/u,
   digits: /zahlen|ziffern?/u,
@@ -30,4 +29,39 @@ export const de: Patterns = {
   inMy: /(?:im|in de[rn]|in meine[mnr]) /u,
   called: /namens/u,
   doneThere: /schreib\p{L}*|antwort\p{L}*|frag\p{L}*|schau\p{L}*/u,
+
+  logIt:
+    /trage? (?:(?:das|es) (?:bitte )?)?ein|(?:bitte )?eintragen|notiere? (?:das|es)|schreib (?:das|es) auf|halte? das fest|(?:logge|protokolliere) das|ins protokoll/u,
+  logs: /logge|ausgabe|eintragen|protokolliere/u,
+  logAround: /(?:bitte\s+)?trage?\s+(.{1,200})\s+ein/u,
+  logThat:
+    /(?:trage? ein|notiere?|protokolliere?|halte? fest)[,:]? dass|(?:trag|schreib|notier|halt)e? (?:das|es|mir das)(?: \p{L}+){0,2} (?:ein|auf|fest)/u,
+  progress: /fortschritte?/u,
+  theOrMy: /de[mnr]|die|das|mein\p{L}*/u,
+  andAHalf: /einhalb/u,
+  over: /zu|auf/u,
+  setsOf: /mal|sätze (?:à|mit|zu)/u,
+  outOf: /von/u,
+  night: /nacht/u,
+  beforeOrAfter: /nach(?:her)?|danach|vor(?:her)?|davor/u,
+  bought: /gekauft|geholt/u,
+  boughtLast: /gekauft|geholt/u,
+  costs: /kostet?n?|gekostet|kosten/u,
+  forPrice: /für/u,
+  forPriceBefore: /für|um/u,
+  spentOn: /für|fürs/u,
+  spentAt: /in|mit|bei/u,
+  of: /von/u,
+  and: /und/u,
+  besideCount:
+    /bin|habe?|war|hatte|für|von|auf|beim|zu|und|noch|wieder|gestern|vorgestern|fürs|ums|aufs|ans|ins|übers|zum|zur|gefahren|gegangen|gemacht|geschafft|gab|es|mal/u,
+
+  asksOfLog:
+    /wie (?:weit|viele?|lange|oft|schwer|hoch|ist mein)|wieviele?|wann (?:bin|habe) ich zuletzt|(?:bin|habe) ich|was habe? ich|was wiege/u,
+  ofMe: /ich|meine?/u,
+  advice: /sollte?|kann|könnte|muss|darf|würde|wenn/u,
+  spans: /tagen?|wochen?|monaten?/u,
+  most: /(?:längst|weitest|höchst|teuerst)e[nrs]?/u,
+  average: /durchschnitt\p{L}*|im schnitt/u,
+  besideQuestion: /schnitt|geld|insgesamt|dann|denn|letzten?|nacht|seit|zwischen/u,
 }

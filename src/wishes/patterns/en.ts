@@ -33,4 +33,41 @@ export const en = {
   inMy: /(?:and )?(?:in|into) (?:the |my )?/u,
   called: /called|named/u,
   doneThere: /post|write|ask|answer|reply|talk|look/u,
+
+  // What is counted: "I ran 5 km, log it"
+  logIt:
+    /(?:please )?log (?:it|that|this|them)|add (?:it |that )?to my log|put it in my log|(?:in|to) my log|(?:track|record) (?:it|that)|(?:note|write) (?:it|that) down|note it/u,
+  logs: /log|record|add to my log|expense/u,
+  logThat: /(?:log|record|track|note)[,:]? that/u,
+  progress: /progress/u,
+  theOrMy: /the|my/u,
+  andAHalf: /and a half/u,
+  over: /over/u,
+  setsOf: /sets? of/u,
+  outOf: /out of/u,
+  sleep: /sleep/u,
+  night: /night/u,
+  beforeOrAfter: /(?:after|before)(?:wards)?/u,
+  bought: /bought/u,
+  got: /got/u,
+  costs: /costs?/u,
+  forPrice: /for/u,
+  spentOn: /on|for/u,
+  spentAt: /in|at/u,
+  of: /of/u,
+  and: /and/u,
+  besideCount:
+    /night|i|i've|i'm|just|did|had|been|for|of|to|the|was|off|from|up|out|also|today|yesterday|please|times|last|myself|that|done|made|get|got|it|and|ago|put|a|my/u,
+
+  // What is asked of it: "How far did I run this week?"
+  asksOfLog:
+    /how (?:far|much|many|long|often|heavy|did my|has my)|when did i(?: last)?|when was my last|did i|what(?:'s| is| was) my|what's the|what d(?:o|id) i|total spending|my (?:spending|average)|longest|furthest/u,
+  ofMe: /i|i've|my/u,
+  ofSomebody: /(?:did|does|has|is) my son/u,
+  advice: /should|could|would|can|must|needs?|have to|ought|will|if/u,
+  spans: /days?|weeks?|months?/u,
+  most: /longest|furthest|farthest|highest|biggest|most expensive/u,
+  average: /average/u,
+  besideQuestion:
+    /expensive|money|total|totally|altogether|all|then|last|night|did|since|between|days?|time|most|far|long|much|many/u,
 }

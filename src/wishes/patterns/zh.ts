@@ -1,7 +1,20 @@
 import type { Patterns } from '#wishes/patterns'
 
-export const zh = {
+export const zh: Patterns = {
   signs: /位|个字符|字符/u,
   andReadIt: /[，,]?(?:并|然后|再)?(?:大声)?[读念](?:出来|给我听)/u,
   spokenReminder: /语音提醒/u,
-} satisfies Patterns
+  logIt: /记录一下|记录下来|记下来|记一下|记下|記下來/u,
+  logs: /记录/u,
+  progress: /进展/u,
+  over: /比/u,
+  setsOf: /组/u,
+  night: /昨晚|昨夜/u,
+  beforeOrAfter: /[饭餐][前后]/u,
+  asksOfLog: /多少|多[远遠]|[几幾]公里|几次|多久/u,
+  ofSomebody: /^[^我]*(?:(?<!其)他|[她谁誰])/u,
+  advice: /应该|應該|可以|需要|如果/u,
+  spans: /天|周|个月/u,
+  most: /最长|最多/u,
+  average: /平均/u,
+}

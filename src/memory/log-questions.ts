@@ -1,0 +1,122 @@
+import { timeSays } from '#core/when'
+import { isOfMetric, type LifeQuestion } from '#memory/life-answers'
+import { lifeLog98List } from '#memory/life-log'
+import { sharedWords, speaksOf } from '#memory/life-sums'
+import { beside, doneOnce, logOrder, longest, night, today, withMeasure, wordsFor } from '#memory/log-words'
+import { amountsIn, namesUnit, unitNamed } from '#rules/records/amounts'
+import { metricNamed, moneyMeasures } from '#rules/records/measures'
+import { periodIn, withoutPeriods } from '#rules/time/periods'
+import { saying, sayingOf, signsOf } from '#wishes/patterns'
+import { meansSomebody } from '#wishes/pointing'
+import { isFiller, said } from '#wishes/said'
+
+/** "How far did I run this week?", "And last week?": what is asked of the log, and needs no model to be understood. */
+
+const asks = saying('asksOfLog')
+/** Spanish and Italian put who did it into the verb, Chinese and Japanese leave it out. */
+const ofMe = new RegExp(
+  `(?<!\\p{L})(?:${sayingOf('ofMe')})(?!\\p{L})|\\p{L}(?:é|í|ei)(?!\\p{L})|[\\p{Script=Han}\\p{Script=Hiragana}]`,
+  'iu',
+)
+const ofAdvice = saying('advice')
+
+/** Only what the user did is in the log. Other relatives are missed there by name, but "son" is a little word of Spanish. */
+const ofOthers = saying('ofSomebody')
+
+/** "Delete what I spent on Monday" */
+const isOtherOrder = (text: string) =>
+  (['take', 'stop', 'keep', 'count'] as const).some((mark) => said(text).pieces[0]?.marks.has(mark))
+
+/** Answered from what is stored, however sure a model may be of a number. */
+export function logQuestion(message: string, spoken: string = message): LifeQuestion | null {
+  const text = message.replaceAll('’', "'")
+  if (text.length > longest || !asks.test(text) || !ofMe.test(text) || ofAdvice.test(text)) return null
+  // "I spent 20 dollars, how much is that in euros?" tells the sum itself.
+  if (isOtherOrder(text) || ofOthers.test(text) || amountsIn(text).some(({ of }) => of === 'money')) return null
+  const metric = metricNamed(text)
+  const period = periodIn(metric === 'sleep' && night.test(text) ? 'today' : text, today(), timeSays(spoken))
+  const about = aboutOf(text, metric)
+  // "How much have I spent on him?" Who has read the talk knows.
+  if (meansSomebody(about)) return null
+  const entries = lifeLog98List()
+  const kept = entries.filter((entry) => {
+    if (entry.kind === 'budget') return metric === 'budget'
+    return metric ? isOfMetric(entry.metric, metric) : speaksOf(entry.metric, about)
+  })
+  // "How many tests did I run?" is about no running, unless the log speaks of tests.
+  const isKnown = kept.some(({ note, of = '' }) => speaksOf(`${note} ${of}`, about))
+  const isOther = about !== '' && metric !== 'budget' && metric !== '' && !isKnown
+  if (isOther || (kept.length === 0 && !(metric && period))) return null
+  return { metric, about: metric === 'budget' && !isKnown ? purposeIn(text, about) : about, period, ...howOf(text) }
+}
+
+/** "On food" says what for, and "be gentle" and "ugh" don't. */
+function purposeIn(text: string, about: string): string {
+  const [first = ''] = about.split(' ')
+  const at = first ? text.indexOf(first) : -1
+  return at > 0 && isFor.test(text.slice(0, at)) ? about : ''
+}
+const isFor = new RegExp(
+  `(?<!\\p{L})(?:${sayingOf('spentOn', 'spentAt')})\\s+(?:(?:${sayingOf('theOrMy')})\\s+)?$`,
+  'iu',
+)
+
+/** "Spending in the last 7 days" has nothing to write down, and "82 kg" has it for who has said "I weigh 82 kg". */
+export const isSum = (written: string, message: string = ''): boolean =>
+  logQuestion(written) !== null ||
+  (logOrder(withMeasure(written.replace(stretch, ' ')), '', true) === null &&
+    doneOnce(written, message) === null &&
+    !(amountsIn(written).length > 0 && message !== written && logOrder(message) !== null))
+const stretch = new RegExp(`\\d+\\s?(?:(?:${sayingOf('spans')})(?!\\p{L})|${signsOf('spans')})`, 'giu')
+
+/**
+ * "Spending last week", as a model has written it for "And last week?": the message alone says too little. What nobody has logged by
+ * that name may be what money was spent on.
+ */
+export function questionAsWritten(written: string, message: string, spoken: string = message): LifeQuestion {
+  const named = metricNamed(written)
+  const about = aboutOf(written, named)
+  const ofMoney = named ? '' : moneySpokenOf(about)
+  const [period = null] = [written, message].flatMap((text) => periodIn(text, today(), timeSays(spoken)) ?? [])
+  const unit = !named && !ofMoney && unitNamed(written)
+  return { metric: named || ofMoney, about, period, ...(unit && { unit }), ...howOf(written) }
+}
+
+/** "Petrol" is what was spent on it, and "recettes du café" what has come in: as the entry that most of the words speak of. */
+function moneySpokenOf(about: string): string {
+  const [most] = lifeLog98List()
+    .flatMap((entry) => {
+      const metric = entry.kind === 'budget' ? 'budget' : entry.metric
+      const weight = moneyMeasures.includes(metric) ? sharedWords(about, entry.note) : 0
+      return weight > 0 ? { metric, weight } : []
+    })
+    .toSorted((one, other) => other.weight - one.weight)
+  return most?.metric ?? ''
+}
+
+const howOf = (text: string) => {
+  const how = hows.find(([, words]) => words.test(text))?.[0]
+  return how && { how }
+}
+const hows = [
+  ['most', saying('most')],
+  ['average', saying('average')],
+] as const
+
+const asked = new RegExp(`^(?:${sayingOf('most', 'average', 'besideQuestion')})$`, 'iu')
+
+/** The words that say what it is about, and not when or how much. */
+function aboutOf(text: string, metric: string): string {
+  let bare = withoutPeriods(text.replace(asks, ' '))
+  for (const words of wordsFor(metric)) bare = bare.replace(new RegExp(words.source, 'gi'), ' ')
+  return (bare.match(/[\p{L}\p{M}'-]{3,}/gu) ?? [])
+    .filter(
+      (word) =>
+        !beside.test(word) &&
+        !isFiller(word) &&
+        !asked.test(word) &&
+        !namesUnit(word) &&
+        !/[\p{Script=Han}\p{Script=Hiragana}]/u.test(word),
+    )
+    .join(' ')
+}
