@@ -13,25 +13,16 @@ import { memorySays } from '#memory/says'
 import { dueWithin } from '#memory/to-dos'
 import { thoseToldApart } from '#memory/told-apart'
 import { exceptedDays } from '#rules/asks/asked-hours'
-import { hourElsewhere, ruleFromElsewhere, withoutPlace } from '#rules/asks/hour-elsewhere'
+import { hourElsewhere, withoutPlace } from '#rules/asks/hour-elsewhere'
 import { isHour, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { literal } from '#rules/language/literal'
 import { extractUrls } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
-import { addDays, clockText, dayOf, dayText, instantIn, partsIn, twoDigits, weekdayOf } from '#rules/time/calendar'
+import { addDays, clockText, dayOf, dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
 import { comingIn } from '#rules/time/periods'
-import { hourCloseTo, ruleArgumentsOf, timeOnOldDay } from '#rules/time/said-to-rule'
-import {
-  isOnce,
-  nextFire,
-  ruleFromArgs,
-  rulesFromArgs,
-  type ScheduleRule,
-  type StoredRule,
-  slowed,
-} from '#rules/time/schedule'
-import type { SpokenTime } from '#rules/time/spoken-time'
+import { ruleArgumentsOf } from '#rules/time/said-to-rule'
+import { isOnce, nextFire, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
 import { spokenOf } from '#schedule/correct-last-reminder'
 import { type DayOfList, dayOfList, spanOfList } from '#schedule/day-asked-for'
 import { withHourMoved } from '#schedule/hour-in-text'
@@ -56,11 +47,12 @@ import {
   wayBack,
   wholeOf,
 } from '#schedule/tasks'
-import { thisTime } from '#schedule/this-time'
+import { type ThisTime, thisTime } from '#schedule/this-time'
 import { systemOwned105 } from '#settings/status/tasks'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
+import { newRule, staysSo } from '#understand/branches/new-time'
 import {
   type Act,
   comeBack,
@@ -350,76 +342,94 @@ const weekendOf =
   /(?<!\p{L})(?:(?:on|at) the weekend|am wochenende|(?:e[ln] )?(?:el )?fin de semana|le week-?end|(?:il|nel) (?:weekend|fine settimana)|(?:no|ao) fim de semana|in het weekend)(?!\p{L})/iu
 
 const change: Act = async (asked, task, wish) => {
+  const { chat, said, text: message } = asked
+  const { text = '', isOneTime } = wish
+  const tell = scheduleSays(said)
   const isSeries = Boolean(task.copy?.rule) && !isOnce(task.copy?.rule)
   const when = isSeries ? (wish.when ?? '').replace(weekendOf, 'weekends') : (wish.when ?? '')
-  const { text = '', isOneTime, putOffBy: shift = shiftOf(when) } = wish
-  const { chat, said } = asked
-  const tell = scheduleSays(said)
   if (!when) return text ? reword(asked, task, { text }) : say(chat, tell('when'))
   if (wholeTime(when)?.said.moreClocks) return changeTimes(asked, task, when)
-  const only = isOneTime ? undefined : onlyOneLeft(task, when, asked.text)
+  const only = isOneTime ? undefined : onlyOneLeft(task, when, message)
   if (only) return keepOnly(asked, task, only)
   const there = hourElsewhere(when) ? await (await import('#tools/live/clock-there')).clockThere(when) : null
   if (there && !there.zone) return say(chat, tell('elsewhere', { place: there.place }))
-  const plain = there ? withoutPlace(when, there) : when
-  const once = timeToMove(task, plain, isOneTime)
-  if (once) {
-    // As if nothing came but this time.
-    const rule = newRule(
-      { ...once.one, nextTs: once.at, copy: { ...once.one.copy!, rule: null } },
-      plain,
-      said,
-      there?.zone,
-    )
+  const to = { when: there ? withoutPlace(when, there) : when, zone: there?.zone }
+  const once = timeToMove(task, to.when, isOneTime)
+  if (once) return changeOnce(asked, task, text, once, to)
+  return changeAll(asked, task, { text, putOffBy: wish.putOffBy ?? shiftOf(when) ?? 0 }, to)
+}
+
+/** In its own words, and the zone that they name. */
+interface NewTime {
+  when: string
+  zone: string | undefined
+}
+
+async function changeOnce(asked: Asked, task: Task, text: string, once: ThisTime, to: NewTime): Promise<Dispatch> {
+  const { chat, said } = asked
+  // As if nothing came but this time.
+  const alone = { ...once.one, nextTs: once.at, copy: { ...once.one.copy!, rule: null } }
+  const rule = newRule(alone, to.when, said, to.zone)
+  if (typeof rule === 'string') return say(chat, rule)
+  if (isOver(rule)) return say(chat, scheduleSays(said)('passed'))
+  const moved = await moveOneTime(asked, wholeTime(to.when)?.said.clock ? timeOfDay(task, once, rule) : once, rule)
+  return text ? reword(asked, task, { text }) : moved
+}
+
+async function changeAll(asked: Asked, task: Task, wish: Wish, to: NewTime): Promise<Dispatch> {
+  const { chat, said, text: message } = asked
+  const meant = timesMeant(task, to.when)
+  const rules: ScheduleRule[] = []
+  for (const one of meant) {
+    const rule = notTwice(one, newRule(one, to.when, said, to.zone))
     if (typeof rule === 'string') return say(chat, rule)
-    if (isOver(rule)) return say(chat, tell('passed'))
-    const moved = await moveOneTime(asked, wholeTime(plain)?.said.clock ? timeOfDay(task, once, rule) : once, rule)
-    return text ? reword(asked, task, { text }) : moved
+    rules.push(rule)
   }
-  const { title } = task
-  const meant = timesMeant(task, plain)
-  const rules = meant.map((one) => notTwice(one, newRule(one, plain, said, there?.zone)))
-  const refusal = rules.find((rule) => typeof rule === 'string')
-  if (refusal) return say(chat, refusal)
-  if ((rules as ScheduleRule[]).some(isOver)) return say(chat, tell('passed'), { reminderId: task.copy?.localId })
-  const left = daysLeft(task, rules as ScheduleRule[], plain, asked.text)
-  if (left.length > 0) return changeSomeDays(asked, task, rules[0] as ScheduleRule, left)
+  if (rules.some(isOver)) return say(chat, scheduleSays(said)('passed'), { reminderId: task.copy?.localId })
+  const left = daysLeft(task, rules, to.when, message)
+  if (left.length > 0) return changeSomeDays(asked, task, rules[0]!, left)
+  const start: StoredRule = rules[0]!
   // "From Monday at eight": until then it comes as before.
-  const isPutOff = comesAlike(meant[0]!.copy?.rule, rules[0] as StoredRule)
-  if (!isPutOff && comesTooOften(meant[0]!, (rules[0] as StoredRule).step)) return staysAsItIs(asked, task)
-  const moved = await Promise.all(meant.map((one, place) => moveTask(one, rules[place] as ScheduleRule)))
+  const isPutOff = comesAlike(meant[0]!.copy?.rule, start)
+  if (!isPutOff && comesTooOften(meant[0]!, start.step)) return staysAsItIs(asked, task)
+  return moveAll(asked, task, wish, { meant, rules, isPutOff })
+}
+
+/** All of its times change, or none. */
+async function moveAll(
+  { chat, said, text: message }: Asked,
+  task: Task,
+  { text, putOffBy }: Wish,
+  { meant, rules, isPutOff }: { meant: readonly Task[]; rules: readonly ScheduleRule[]; isPutOff: boolean },
+): Promise<Dispatch> {
+  const tell = scheduleSays(said)
+  const { title, kind } = task
+  const moved = await Promise.all(meant.map((one, place) => moveTask(one, rules[place]!)))
+  const isMoved = !moved.includes(false)
   const former = meant.flatMap(({ copy }, place) => (copy?.rule && moved[place] === copy.localId ? [copy] : []))
   // What had come already is set anew.
   const added = moved.flatMap((id, place) => (id && id !== meant[place]!.copy?.localId ? (taskOfCopy(id) ?? []) : []))
-  const until =
-    moved.includes(false) || isPutOff ? [] : await keepUntil(meant[0]!, rules[0] as StoredRule, moved[0] || '')
+  const until = isMoved && !isPutOff ? await keepUntil(meant[0]!, rules[0]!, moved[0] || '') : []
+  const words = text || wordsThen(meant, moved, message)
+  const isReworded = isMoved && words !== '' && words !== title && (await giveWords(moved, words))
   const goBack = async () => {
     await Promise.all([...added, ...until].map(dropTask))
     await giveTimes(former)
     if (isReworded) await giveWords(moved, title)
   }
-  const words = text || wordsThen(meant, moved, asked.text)
-  const isReworded = words !== '' && words !== title && !moved.includes(false) && (await giveWords(moved, words))
-  if (moved.includes(false)) {
-    // All of its times change, or none.
+  if (!isMoved) {
     await goBack()
     return say(chat, tell('away', { now: 'time', title }))
   }
-  if (former.length + added.length > 0) {
+  if (former.length + added.length > 0)
     offerUndo(tell('notice.moved', { title }), goBack, { back: tell('again', { title }), said })
-  }
   const others = [...wholeOf(task), ...until].flatMap((one) => (meant.includes(one) ? [] : (one.copy?.rule ?? [])))
-  const newTime = whenOf([...(rules as ScheduleRule[]), ...others], said)
-  const isWork = task.kind === 'task' || task.kind === 'watch'
-  const [about] = moved
+  const when = whenOf([...rules, ...others], said)
   const called = isReworded ? words : title
-  return say(
-    chat,
-    isWork
-      ? tell('fromNowOn', { when: newTime, title: called })
-      : tell('moved', { when: newTime, text: ended(called) }),
-    about ? { reminderId: about, ...(shift && { putOffBy: shift }) } : {},
-  )
+  const isForApp = kind === 'task' || kind === 'watch'
+  const line = isForApp ? tell('fromNowOn', { when, title: called }) : tell('moved', { when, text: ended(called) })
+  const [id] = moved
+  return say(chat, line, id ? { reminderId: id, ...(putOffBy && { putOffBy }) } : {})
 }
 
 /** The hour of an appointment may stand in the words, too. */
@@ -669,109 +679,4 @@ async function enable(asked: Asked, task: Task, enabled: boolean): Promise<Dispa
   // Somebody else's file may have brought it, with more in it than its name tells.
   const whole = enabled && task.copy && isWork(task.copy) && text ? `\n\n> ${literal(text)}` : ''
   return say(chat, tell(enabled ? 'resumed' : 'halted', { title }) + whole, localId ? { reminderId: localId } : {})
-}
-
-/** "Make it every Friday" leaves the hour as it is, and "every two weeks" the day too. "Tomorrow at six" may have no day before it. */
-function asBefore(spoken: SpokenTime | null, former: number, zone: string): SpokenTime | null {
-  const { every, clock, part, weekdays } = spoken?.said ?? {}
-  if (!spoken || !(every || clock)) return spoken
-  const { h, mi, ...day } = partsIn(former, zone)
-  const close = clock ? hourCloseTo(clock, former, zone) : { h, mi, isExact: true }
-  // "Friday at six" is in the morning where it was at seven, but not where it was at eleven.
-  const hour = part === undefined && Math.abs(close.h - h) <= 2 && { clock: close }
-  const sameDay = every === 'week' && !weekdays && { weekdays: [weekdayOf(day)] }
-  return { ...spoken, said: { ...spoken.said, ...hour, ...sameDay } }
-}
-
-/** "Make it six" leaves the day as it is. A sentence says why there is no such time. */
-function newRule(task: Task, when: string, said: string, there?: string): ScheduleRule | string {
-  const rule = ruleIn(task, when, said, there ?? userZone())
-  if (typeof rule === 'string') return rule
-  const meant = there ? ruleFromElsewhere(rule, there, userZone(), Date.now()) : rule
-  if (!meant) return scheduleSays(said)('unclearTime', { said: when })
-  // What was done already today, or put off to a time of its own, doesn't come once more at the new hour.
-  const { skips } = task.copy?.rule ?? {}
-  return skips && meant.kind !== 'once' ? { skips, ...meant } : meant
-}
-
-function ruleIn(task: Task, when: string, said: string, zone: string): ScheduleRule | string {
-  const { copy, nextTs } = task
-  const except = exceptedDays(when)
-  if (except) {
-    // "Not on Sundays" leaves the hour as it is.
-    const whole = except.rest ? ruleIn(task, except.rest, said, zone) : copy?.rule
-    const days = typeof whole === 'object' ? daysOf(whole).filter((day) => !except.days.includes(day)) : []
-    return days.length > 0
-      ? ruleFromArgs({ ...(whole as StoredRule), days })
-      : scheduleSays(said)('unclearTime', { said: when })
-  }
-  const now = Date.now()
-  const shift = shiftOf(when)
-  if (shift) return shiftedRule(copy?.rule, Math.max(nextTs ?? now, now), shift, said)
-  const former = nextTs ?? copy?.postedFiredAt20 ?? now
-  const spoken = asBefore(wholeTime(when), former, zone)
-  const unclear = scheduleSays(said)('unclearTime', { said: when })
-  const isOfDays = !spoken?.said.every && (spoken?.said.weekdays?.length ?? 0) > 1
-  const old = copy?.rule
-  // "Only from January" leaves all else as it is.
-  const start = !spoken && old && !isOnce(old) ? wholeTime(`every day ${when}`) : null
-  const step = start?.said.from && ruleArgumentsOf(start, now, zone)?.step
-  if (step) return ruleFromArgs({ ...old, at: null, step: { ...step, ...old?.step, from: recordOf(step).from } })
-  // What comes once can't be put on two days.
-  if (!spoken || (isOfDays && old?.kind !== 'weekly')) return unclear
-  const { weekdays: days, isNext, ...others } = spoken.said
-  if (days && !isNext && Object.keys(others).length === 0) {
-    if (old?.kind === 'weekly') return ruleFromArgs({ ...old, days })
-    // "Make that Saturday", said on one: at the hour that it has.
-    const { h, mi } = partsIn(former, zone)
-    const then = { ...spoken.said, clock: { h, mi, isExact: true } }
-    const { at } = ruleArgumentsOf({ ...spoken, said: then }, now, zone) ?? {}
-    if (at && (!old || isOnce(old))) return ruleFromArgs({ at })
-  }
-  const isToday = spoken.said.part !== undefined && thisEvening.test(when)
-  const time = isToday ? null : timeOnOldDay(spoken, former, zone)
-  try {
-    if (!time) {
-      const args = ruleArgumentsOf(spoken, now, zone)
-      const { clock, part, fromNow } = spoken.said
-      // "To Saturday" leaves the hour as it is.
-      const isDayAlone = args?.at && !clock && part === undefined && !fromNow
-      const sameHour = { at: textOf(args?.at).slice(0, 10) + clockText(former, zone).slice(10) }
-      if (!old || isOnce(old) || !args?.at) return ruleFromArgs(isDayAlone ? sameHour : slowed(args ?? {}))
-      // What comes again and again doesn't end because it was given another day.
-      const { weekdays, isNext } = spoken.said
-      if (old.kind === 'weekly' && weekdays && !isNext)
-        return ruleFromArgs({ ...old, time: textOf([args.at].flat()[0]).slice(11), days: weekdays })
-      return staysSo(old, said)
-    }
-    if (old && !isOnce(old)) return ruleFromArgs({ ...old, at: null, time })
-    const at = `${dayText(partsIn(former, zone))} ${time}`
-    const [h, mi] = time.split(':').map(Number)
-    const isOver = instantIn({ ...partsIn(former, zone), h: h!, mi: mi! }, zone) <= now
-    return ruleFromArgs(isOver ? ruleArgumentsOf(spoken, now, zone) : { at })
-  } catch {
-    return unclear
-  }
-}
-
-/** "Seven tonight" is another day than "seven in the evening". */
-const thisEvening =
-  /(?<!\p{L})(?:this|ton(?:ight|ite)|2nite|heute|esta|cet?(?:te)?|questa|sta(?:sera|notte|mattina)|hoje)(?!\p{L})|今/iu
-
-const staysSo = (series: StoredRule, said: string) => scheduleSays(said)('staysSo', { when: whenOf(series, said) })
-
-function shiftedRule(
-  old: StoredRule | null | undefined,
-  from: number,
-  minutes: number,
-  said: string,
-): ScheduleRule | string {
-  const at = from + minutes * 60_000
-  if (at <= Date.now()) return scheduleSays(said)('keepsTime')
-  const [then, before] = [clockText(at, userZone()), clockText(from, userZone())]
-  if (old?.every_minutes) return staysSo(old, said)
-  if (!old || isOnce(old)) return ruleFromArgs({ at: then })
-  // A series keeps its days, so "two days later" would change nothing.
-  const isSameDay = then.slice(0, 10) === before.slice(0, 10)
-  return isSameDay ? ruleFromArgs({ ...old, at: null, time: then.slice(11) }) : staysSo(old, said)
 }

@@ -1,0 +1,146 @@
+import { whenOf } from '#core/when'
+import { userZone } from '#core/zone'
+import { exceptedDays } from '#rules/asks/asked-hours'
+import { ruleFromElsewhere } from '#rules/asks/hour-elsewhere'
+import { shiftOf, wholeTime } from '#rules/asks/reminder-asks'
+import { recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
+import { clockText, dayText, instantIn, partsIn, weekdayOf } from '#rules/time/calendar'
+import { hourCloseTo, ruleArgumentsOf, timeOnOldDay } from '#rules/time/said-to-rule'
+import { isOnce, ruleFromArgs, type ScheduleRule, type StoredRule, slowed } from '#rules/time/schedule'
+import type { SpokenTime } from '#rules/time/spoken-time'
+import { scheduleSays } from '#schedule/says'
+import type { Task } from '#schedule/tasks'
+import { daysOf } from '#understand/branches/one-time'
+
+/** When something comes that was there already, after "make it six", "not on Sundays" or "an hour later". */
+
+/** "Make it every Friday" leaves the hour as it is, and "every two weeks" the day too. "Tomorrow at six" may have no day before it. */
+function asBefore(spoken: SpokenTime | null, former: number, zone: string): SpokenTime | null {
+  const { every, clock, part, weekdays } = spoken?.said ?? {}
+  if (!spoken || !(every || clock)) return spoken
+  const { h, mi, ...day } = partsIn(former, zone)
+  const close = clock ? hourCloseTo(clock, former, zone) : { h, mi, isExact: true }
+  // "Friday at six" is in the morning where it was at seven, but not where it was at eleven.
+  const hour = part === undefined && Math.abs(close.h - h) <= 2 && { clock: close }
+  const sameDay = every === 'week' && !weekdays && { weekdays: [weekdayOf(day)] }
+  return { ...spoken, said: { ...spoken.said, ...hour, ...sameDay } }
+}
+
+/** "Make it six" leaves the day as it is. A sentence says why there is no such time. */
+export function newRule(task: Task, when: string, said: string, there?: string): ScheduleRule | string {
+  const rule = ruleIn(task, when, said, there ?? userZone())
+  if (typeof rule === 'string') return rule
+  const meant = there ? ruleFromElsewhere(rule, there, userZone(), Date.now()) : rule
+  if (!meant) return scheduleSays(said)('unclearTime', { said: when })
+  // What was done already today, or put off to a time of its own, doesn't come once more at the new hour.
+  const { skips } = task.copy?.rule ?? {}
+  return skips && meant.kind !== 'once' ? { skips, ...meant } : meant
+}
+
+/** What comes now, and when it would have come next. */
+interface Former {
+  old: StoredRule | null | undefined
+  at: number
+  zone: string
+}
+
+function ruleIn(task: Task, when: string, said: string, zone: string): ScheduleRule | string {
+  const { copy, nextTs } = task
+  const old = copy?.rule
+  const unclear = scheduleSays(said)('unclearTime', { said: when })
+  const except = exceptedDays(when)
+  if (except) return withoutDays(except.rest ? ruleIn(task, except.rest, said, zone) : old, except.days) ?? unclear
+  const now = Date.now()
+  const shift = shiftOf(when)
+  if (shift) return shiftedRule(old, Math.max(nextTs ?? now, now), shift, said)
+  const former = { old, at: nextTs ?? copy?.postedFiredAt20 ?? now, zone }
+  const spoken = asBefore(wholeTime(when), former.at, zone)
+  if (!spoken) return startingThen(former, when) ?? unclear
+  // What comes once can't be put on two days.
+  const isOfDays = !spoken.said.every && (spoken.said.weekdays?.length ?? 0) > 1
+  if (isOfDays && old?.kind !== 'weekly') return unclear
+  const sameHour = onNamedDays(former, spoken)
+  if (sameHour) return sameHour
+  const isToday = spoken.said.part !== undefined && thisEvening.test(when)
+  const time = isToday ? null : timeOnOldDay(spoken, former.at, zone)
+  try {
+    return time ? atHour(former, spoken, time) : (onOtherDay(former, spoken) ?? staysSo(old!, said))
+  } catch {
+    return unclear
+  }
+}
+
+/** "Not on Sundays" leaves the hour as it is. */
+function withoutDays(rule: StoredRule | string | null | undefined, without: readonly number[]): ScheduleRule | null {
+  if (!rule || typeof rule === 'string') return null
+  const days = daysOf(rule).filter((day) => !without.includes(day))
+  return days.length > 0 ? ruleFromArgs({ ...rule, days }) : null
+}
+
+/** "Only from January" leaves all else as it is. */
+function startingThen({ old, zone }: Former, when: string): ScheduleRule | null {
+  const start = old && !isOnce(old) ? wholeTime(`every day ${when}`) : null
+  const step = start?.said.from && ruleArgumentsOf(start, Date.now(), zone)?.step
+  return step ? ruleFromArgs({ ...old, at: null, step: { ...step, ...old?.step, from: recordOf(step).from } }) : null
+}
+
+/** "Make that Saturday", and no word of an hour: the one that it has. */
+function onNamedDays({ old, at: former, zone }: Former, spoken: SpokenTime): ScheduleRule | null {
+  const { weekdays: days, isNext, ...others } = spoken.said
+  if (!days || isNext || Object.keys(others).length > 0) return null
+  if (old?.kind === 'weekly') return ruleFromArgs({ ...old, days })
+  // It may be Saturday already.
+  const { h, mi } = partsIn(former, zone)
+  const then = { ...spoken.said, clock: { h, mi, isExact: true } }
+  const { at } = ruleArgumentsOf({ ...spoken, said: then }, Date.now(), zone) ?? {}
+  return at && (!old || isOnce(old)) ? ruleFromArgs({ at }) : null
+}
+
+/** Null where it comes again and again: that doesn't end because it was given another day. */
+function onOtherDay({ old, at: former, zone }: Former, spoken: SpokenTime): ScheduleRule | null {
+  const args = ruleArgumentsOf(spoken, Date.now(), zone)
+  const { clock, part, fromNow, weekdays, isNext } = spoken.said
+  if (!old || isOnce(old) || !args?.at) {
+    // "To Saturday" leaves the hour as it is.
+    const isDayAlone = args?.at && !clock && part === undefined && !fromNow
+    const sameHour = { at: textOf(args?.at).slice(0, 10) + clockText(former, zone).slice(10) }
+    return ruleFromArgs(isDayAlone ? sameHour : slowed(args ?? {}))
+  }
+  return old.kind === 'weekly' && weekdays && !isNext
+    ? ruleFromArgs({ ...old, time: textOf([args.at].flat()[0]).slice(11), days: weekdays })
+    : null
+}
+
+/** On its old day, unless that hour is over there. */
+function atHour({ old, at: former, zone }: Former, spoken: SpokenTime, time: string): ScheduleRule {
+  if (old && !isOnce(old)) return ruleFromArgs({ ...old, at: null, time })
+  const day = partsIn(former, zone)
+  const [h, mi] = time.split(':').map(Number)
+  const now = Date.now()
+  const isPast = instantIn({ ...day, h: h!, mi: mi! }, zone) <= now
+  return ruleFromArgs(isPast ? ruleArgumentsOf(spoken, now, zone) : { at: `${dayText(day)} ${time}` })
+}
+
+/** "Seven tonight" is another day than "seven in the evening". */
+const thisEvening =
+  /(?<!\p{L})(?:this|ton(?:ight|ite)|2nite|heute|esta|cet?(?:te)?|questa|sta(?:sera|notte|mattina)|hoje)(?!\p{L})|今/iu
+
+export const staysSo = (series: StoredRule, said: string) =>
+  scheduleSays(said)('staysSo', { when: whenOf(series, said) })
+
+function shiftedRule(
+  old: StoredRule | null | undefined,
+  from: number,
+  minutes: number,
+  said: string,
+): ScheduleRule | string {
+  const at = from + minutes * 60_000
+  if (at <= Date.now()) return scheduleSays(said)('keepsTime')
+  const [then, before] = [clockText(at, userZone()), clockText(from, userZone())]
+  if (old?.every_minutes) return staysSo(old, said)
+  if (!old || isOnce(old)) return ruleFromArgs({ at: then })
+  // A series keeps its days, so "two days later" would change nothing.
+  const isSameDay = then.slice(0, 10) === before.slice(0, 10)
+  return isSameDay ? ruleFromArgs({ ...old, at: null, time: then.slice(11) }) : staysSo(old, said)
+}
