@@ -43,33 +43,63 @@ const ordering: readonly Mark[] = [
   ...(['show', 'find', 'search', 'read', 'check', 'tell', 'asks', 'got', 'unread', 'newly', 'last'] as const),
 ]
 
-type Part = 'from' | 'about'
-
 export function mailAsk(text: string, today: Day): MailAsk | null {
   const own = oneLine(textOf(text))
   const { pieces, marks } = said(own)
   const mail = pieces.findIndex((piece) => is(piece, 'mail'))
-  if (own.length > 160 || mail < 0) return null
-  const found: MailAsk = {}
-  const parts: Record<Part, Piece[]> = { from: [], about: [] }
-  const days: Piece[] = []
-  let part: Part | null = null
-  const isSought = is(
-    pieces.find((piece) => !is(piece, 'please')),
-    'find',
-  )
+  const isOrder = pieces.some((piece) => is(piece, ...ordering)) && !pieces.some(wantsMore)
+  const parts = own.length <= 160 && mail >= 0 && isOrder ? partsOf(pieces, mail) : null
+  if (!parts) return null
+  const when = parts.days.map((piece) => piece.text).join(' ')
+  const period = when ? periodIn(when, today) : null
+  if (when && !period) return null
+  const [from, about, most] = [wordsOf(own, parts.from), wordsOf(own, parts.about), mostOf(pieces, mail)]
+  const found: MailAsk = {
+    ...(parts.isUnread && { isUnread: true }),
+    ...(parts.hasFiles && { hasFiles: true }),
+    ...(from && { from }),
+    ...(about && { about }),
+    ...(period && { period: { from: period.from, to: period.to } }),
+    ...(most && { most }),
+  }
+  const isNew = pieces.slice(0, mail).some((piece) => is(piece, 'some')) && marks.has('words')
+  // "What is an email?" asks for none, and "Open my mail" for the page.
+  const isOfNone = (!marks.has('own') && !marks.has('show')) || is(pieces.find(isNotPolite), 'open')
+  return isNew || (isOfNone && Object.keys(found).length === 0) ? null : found
+}
+
+const isNotPolite = (piece: Piece) => !is(piece, 'please')
+
+/** "…, and did they say when?" asks a model. "Mr. Keller" goes on. */
+function wantsMore(piece: Piece, at: number, pieces: readonly Piece[]): boolean {
+  const next = pieces[at + 1]
+  const isBorder = is(piece, 'end') && piece.text !== '.'
+  return (is(piece, 'and') && at > 0 && is(next, ...others)) || (isBorder && next !== undefined && !is(next, 'end'))
+}
+
+interface Parts {
+  from: Piece[]
+  about: Piece[]
+  days: Piece[]
+  isUnread: boolean
+  hasFiles: boolean
+}
+
+/** What each word of it tells of the mails. Null where one tells something else. */
+function partsOf(pieces: readonly Piece[], mail: number): Parts | null {
+  const parts: Parts = { from: [], about: [], days: [], isUnread: false, hasFiles: false }
+  const isSought = is(pieces.find(isNotPolite), 'find')
   // "Busca en mi correo la factura"
   const isWithin = pieces.slice(1, mail).some((piece) => is(piece, 'within'))
+  let part: 'from' | 'about' | null = null
   for (const [at, piece] of pieces.entries()) {
     const next = pieces[at + 1]
-    if (is(piece, 'and') && at > 0 && is(next, ...others)) return null
-    // "Mr. Keller" goes on, and "…, did they say when?" asks a model.
-    if (is(piece, 'end') && next && !is(next, 'end') && piece.text !== '.') return null
-    if (is(piece, 'unread') || (is(piece, 'newly') && !part)) found.isUnread = true
+    const isNew = is(piece, 'unread') || (is(piece, 'newly') && !part)
+    parts.isUnread ||= isNew
     if (is(piece, 'mail')) part = null
-    else if (is(piece, ...whens) && !is(piece, 'last', 'newly')) days.push(piece)
-    else if (is(piece, 'attached')) found.hasFiles = true
-    else if (is(piece, 'unread') || (is(piece, 'newly') && !part)) continue
+    else if (is(piece, ...whens) && !is(piece, 'last', 'newly')) parts.days.push(piece)
+    else if (is(piece, 'attached')) parts.hasFiles = true
+    else if (isNew) continue
     else if (is(piece, 'sender')) parts.from = parts.about.splice(0)
     else if (is(piece, 'off') && at > mail && !goesOn(piece, part)) part = 'from'
     else if (is(piece, 'about') && part !== 'about') part = 'about'
@@ -83,30 +113,11 @@ export function mailAsk(text: string, today: Day): MailAsk | null {
       parts.about.push(...(isArticle ? [pieces[at - 1]!] : []), piece)
     } else if (!is(piece, 'end') || (next && !is(next, 'end'))) return null
   }
-  for (const name of ['from', 'about'] as const) {
-    const words = wordsOf(own, parts[name])
-    if (words) found[name] = words
-  }
-  const when = days.map((piece) => piece.text).join(' ')
-  const period = when ? periodIn(when, today) : null
-  if (when && !period) return null
-  if (period) found.period = { from: period.from, to: period.to }
-  if (!pieces.some((piece) => is(piece, ...ordering))) return null
-  const most = mostOf(pieces, mail)
-  if (most) found.most = most
-  const isNew = pieces.slice(0, mail).some((piece) => is(piece, 'some')) && marks.has('words')
-  // "What is an email?" asks for none.
-  const isPlain = Object.keys(found).length === 0 && !marks.has('own') && !marks.has('show')
-  const isOpened =
-    is(
-      pieces.find((piece) => !is(piece, 'please')),
-      'open',
-    ) && Object.keys(found).length === 0
-  return isNew || isPlain || isOpened ? null : found
+  return parts
 }
 
 /** "Banco de España" holds such a word itself, and "the day of the trip" too. */
-const goesOn = ({ text }: Piece, part: Part | null) => part !== null && /^(?:d[aeiou]l?|di|of)$/i.test(text)
+const goesOn = ({ text }: Piece, part: string | null) => part !== null && /^(?:d[aeiou]l?|di|of)$/i.test(text)
 
 /** Without the little words at both ends, but for "the trip". */
 function wordsOf(text: string, pieces: readonly Piece[]): string {

@@ -44,7 +44,7 @@ type Kind = 'task' | 'commitment' | 'reminder'
 
 /** Sets a reminder, or takes up a promise. A time that can't be pinned down is asked for, never guessed. */
 export async function setReminder(asked: Asked): Promise<Dispatch> {
-  const { chat, text, said: heardIn, understanding } = asked
+  const { chat, said: heardIn, understanding, generation } = asked
   const tell = scheduleSays(heardIn)
   const refused = await refuseInTemporary(asked, 'create', [])
   if (refused) return refused
@@ -52,34 +52,18 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const { kind: how = 'say', args } = schedule ?? {}
   const given = recordOf(args)
   // It would be done without anybody looking.
-  if (how === 'task' && !(await isOwnWish(asked, sitesIn(text)[0], true))) return { handled: false }
-  const read = how !== 'task' && isOfPaste(asked) && !isForApp(text) ? understandSays(heardIn)('placePaste') : ''
-  const ordered = sanitiseReminderText(understanding.schedule?.text ?? (understanding.what_user_wants || text)).text
-  const told = withPlace(ordered, read)
-  const words = (how === 'task' && askedBefore(chat, told)) || told
-  if (!words && Object.keys(given).length > 0) {
-    const rules = readRules(given as RuleArguments)
-    return rules?.some(isOver)
-      ? say(chat, tell('passed'))
-      : say(chat, tell('ofWhat'), { untold: given as RuleArguments })
-  }
-  const ofTurn = asked.generation?.remindersSet ?? []
-  const reminder = (words && sameAmong(ofTurn, words)) || words || 'something you asked about.'
+  if (how === 'task' && !(await isOwnWish(asked, sitesIn(asked.text)[0], true))) return { handled: false }
+  const words = wordsOf(asked, how === 'task')
+  if (!words && Object.keys(given).length > 0) return askOfWhat(asked, given)
+  const reminder = words || 'something you asked about.'
   const kind: Kind = how === 'task' ? 'task' : meant.isPromise ? 'commitment' : 'reminder'
   const former = kind === 'reminder' ? reminderNamed(meant.replaces) : undefined
-  const keepsTime = former?.rule && !timeFields.some((name) => given[name])
-  const ownRules = keepsTime ? [former.rule!] : await rulesFor(asked, kind, reminder)
-  if ('handled' in ownRules) return ownRules
-  const elsewhere = keepsTime ? null : await byOtherClock(meant, ownRules)
-  if (elsewhere && !elsewhere.rules)
-    return say(chat, tell('elsewhere', { place: elsewhere.place }), { untimed: reminder })
-  const rules = elsewhere?.rules ?? ownRules
+  const times = await timesFor(asked, kind, reminder, former)
+  if ('handled' in times) return times
+  const { rules, elsewhere } = times
   const place = placeOf(chat, textOf(given.deliverChat).trim(), heardIn)
   if (typeof place === 'string') return say(chat, place)
-  // What one message wants at several hours is one thing, in however many orders a model writes it.
-  const ofMessage = asked.generation?.messageId20
-  const set = ofMessage && { set: `set-${hash76(`${ofMessage} ${reminder}`)}` }
-  const extra: ReminderExtra = { chatId: place.chat.id, ...extrasOf(given), ...set }
+  const extra: ReminderExtra = { chatId: place.chat.id, ...extrasOf(given), ...oneSet(asked, reminder) }
   // A model may order two alarms for one message: each is another one.
   const ownTime = understanding.timeFromWords ? '' : ` ${reminder} ${JSON.stringify(given)}`
   const saved = await keepReminders(
@@ -91,24 +75,24 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
     kind === 'commitment' ? kind : how,
   )
   const { localId } = saved[0]!
-  const isOnServer = saved.every((one) => one.isOnServer)
   if (!saved.every(({ isKept }) => isKept)) return say(chat, tell('noRoom'))
   // A second one is planned for nobody, and what was there before the message isn't to be taken back with it.
   const isKeptAs = (one?: Reminder) => saved.some((other) => other.localId === one?.localId)
-  const isThere = saved.every((one) => one.isThere) && (!former || isKeptAs(former))
-  // The words have ordered it before the model did, and the user has been told.
-  if (isThere && saved.every((one) => ofTurn.includes(one.localId))) return { handled: true }
-  if (isThere)
+  if (saved.every((one) => one.isThere) && (!former || isKeptAs(former))) {
+    // The words have ordered it before the model did, and the user has been told.
+    if (saved.every((one) => generation?.remindersSet?.includes(one.localId))) return { handled: true }
     return say(chat, tell('there', { when: whenOf(rules, heardIn), text: ended(reminder) }), { reminderId: localId })
-  if (asked.generation) asked.generation.remindersSet = [...(asked.generation.remindersSet ?? []), localId]
+  }
+  if (generation) generation.remindersSet = [...(generation.remindersSet ?? []), localId]
   const goBack = former && !isKeptAs(former) ? await putInPlaceOf(former, localId) : null
   if (goBack === false) return say(chat, tell('away', { now: 'same', title: former!.text }))
   offerToTakeBack(localId, reminder, heardIn, goBack)
+  const isOnServer = saved.every((one) => one.isOnServer)
   const isTimed = !rules.some(isEvent)
   const line = lines[kind]({
     heardIn,
     rings: meant.isAlarm === true,
-    when: [whenOf(rules, heardIn), elsewhere && `(${elsewhere.place}: ${elsewhere.hour})`].filter(Boolean).join(' '),
+    when: [whenOf(rules, heardIn), elsewhere].filter(Boolean).join(' '),
     text: reminder,
     place: place.name,
     extra,
@@ -121,6 +105,47 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   if (!isOnServer) notify20('fail', tell('onDeviceAlone'))
   else if (isTimed) offerPush(heardIn)
   return answer
+}
+
+/** What it is for: as this message has ordered it already, or with the place that a pasted text names. */
+function wordsOf(asked: Asked, isTask: boolean): string {
+  const { chat, text, said: heardIn, understanding, generation } = asked
+  const read = !isTask && isOfPaste(asked) && !isForApp(text) ? understandSays(heardIn)('placePaste') : ''
+  const ordered = sanitiseReminderText(understanding.schedule?.text ?? (understanding.what_user_wants || text)).text
+  const told = withPlace(ordered, read)
+  const words = (isTask && askedBefore(chat, told)) || told
+  return (words && sameAmong(generation?.remindersSet ?? [], words)) || words
+}
+
+function askOfWhat({ chat, said: heardIn }: Asked, given: RuleArguments): Promise<Dispatch> {
+  const tell = scheduleSays(heardIn)
+  return readRules(given)?.some(isOver) ? say(chat, tell('passed')) : say(chat, tell('ofWhat'), { untold: given })
+}
+
+/** What one message wants at several hours is one thing, in however many orders a model writes it. */
+function oneSet({ generation }: Asked, reminder: string): Pick<ReminderExtra, 'set'> {
+  const ofMessage = generation?.messageId20
+  return ofMessage ? { set: `set-${hash76(`${ofMessage} ${reminder}`)}` } : {}
+}
+
+interface Times {
+  rules: StoredRule[]
+  /** "(Tokyo: 9:00)", where the clock of another place was meant. */
+  elsewhere?: string
+}
+
+/** What stands in the place of a `former` one has its time, unless another was named. */
+async function timesFor(asked: Asked, kind: Kind, reminder: string, former?: Reminder): Promise<Times | Dispatch> {
+  const { chat, said: heardIn, understanding } = asked
+  const given = recordOf(understanding.schedule?.args)
+  if (former?.rule && !timeFields.some((name) => given[name])) return { rules: [former.rule] }
+  const rules = await rulesFor(asked, kind, reminder)
+  if ('handled' in rules) return rules
+  const there = await byOtherClock(understanding.reminderMeant ?? {}, rules)
+  if (!there) return { rules }
+  return there.rules
+    ? { rules: there.rules, elsewhere: `(${there.place}: ${there.hour})` }
+    : say(chat, scheduleSays(heardIn)('elsewhere', { place: there.place }), { untimed: reminder })
 }
 
 /** "Remind me to pay" was copied for the app, while "Reminder: pay …" speaks to whoever reads it. */
