@@ -24,118 +24,148 @@ const betweenTries = 500
 
 /** One step after another, as long as the page is the one they were planned for. False when one of them failed. */
 export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]): Promise<boolean> {
-  const { message, task, run, answers } = job
   const done: string[] = []
   const tell = (more: string) => {
     job.note = [...done, job.note, more].filter(Boolean).join('\n')
   }
-  const { letOut } = job
+  const plan: Plan = { job, planned, done, tell, first: steps[0], letOut: job.letOut }
   Object.assign(job, { note: '', isOutdated: false })
   for (const step of steps) {
     if (/^(?:done|ask|stuck|signin)$/.test(step.action)) break
-    const isTaken = run.owner === 'user'
-    await untilOurs(run)
-    // Whoever had the page has done something there. And a planner may have taken minutes.
-    const found = !run.stopped && !isTaken && (await findAgain(job, planned, step))
-    if (run.stopped) return true
-    if (job.isOutdated) {
-      tell('')
-      return false
-    }
-    if (!found) {
-      tell(typeof step.element === 'string' ? `“${cut(step.element, 60)}” isn't on the page as it is now.` : '')
-      return true
-    }
-    const { page } = found
-    let { wanted } = found
-    if (wanted.action === 'locate') {
-      const seen = await stepBySight(message, run, wanted, page).catch(messageOf)
-      if (run.stopped) return true
-      if (typeof seen === 'string') {
-        tell(`Failed: ${seen}`)
-        lvLine5(message, `That didn't work: ${seen}`)
-        return false
-      }
-      wanted = seen
-    }
-    const name = describe(wanted, page)
-    // A page that thinks for a while before it sends looks as if nothing had been pressed.
-    if (step === steps[0] && job.letOut !== letOut && job.latest === name) {
-      tell(`Not done again: ${name}. What it sends has only left the page now.`)
-      return true
-    }
-    const consent = consentFor(page, wanted, task)
-    if (consent && answers.no.has(consent.name)) {
-      if (consent.isTracking) job.wall = insistsOn(cookieWall(page))
-      insist(job)
-      return false
-    }
-    // The user is asked only where a planner knows no other way.
-    const isOthers = consent?.isTracking && !job.knowsOfTracking
-    const isAllowed = consent && !isOthers ? await mayDo(message, run, answers, consent) : !isOthers
-    if (run.stopped) return true
-    if (!isAllowed && consent?.isTracking) {
-      job.knowsOfTracking = true
-      tell(`Not pressed: ${describe(wanted, page)}. ${withoutTracking}`)
-      return true
-    }
-    if (!isAllowed) {
-      // They were asked about the words, and not about their field.
-      const control = wanted.action === 'type' ? undefined : lvElByRef5(page, wanted.element)
-      const label = control?.text || wanted.url || wanted.text || ''
-      heed(job, isAllowed, describe(wanted, page), label)
-      tell('')
-      return isAllowed === null
-    }
-    if (consent) {
-      // The yes was for what stood there when the question was asked.
-      const now = await findAgain(job, page, wanted)
-      if (run.stopped) return true
-      if (!now || consentFor(now.page, now.wanted, task)?.question !== consent.question) break
-    }
-    const times = timesTried(job, wanted, page)
-    if (times >= most.sameStep) {
-      // Who wants it once more after that has no other way, and each plan may take a model half a minute.
-      job.isOver = times > most.sameStep
-      tell(`${describe(wanted, page)} was tried ${most.sameStep} times. Find another way.`)
-      return false
-    }
-    // The page may be about to answer, where a planner is quicker than it.
-    if (times > 0) await pause(betweenTries, run.stop.signal).catch(() => undefined)
-    if (run.stopped) return true
-    const label = lvElByRef5(page, wanted.element)?.text ?? ''
-    run.entersCode = asksForAnother(label) && codeAsked(page, true) !== null
-    job.pressAgain = async () => {
-      const { snapshot: now } = await lvAct102(task, { action: 'snapshot' })
-      const again = sameControl(page, now, wanted)
-      if (again) await lvDoAction76(task, again, { message, run, page: now })
-    }
-    try {
-      job.button = buttonIn(page, wanted, run)
-      const line = await lvDoAction76(task, wanted, { message, run, page })
-      if (run.stopped) return true
-      job.latest = name
-      if (wanted.action === 'click') job.wall = undefined
-      done.push(line)
-      lvLine5(message, line)
-    } catch (error) {
-      if (run.stopped) return true
-      const { code } = error as StepFailure
-      if (code === 'password_refused') {
-        tell('Passwords are typed by the user alone, who has had the page for that. Go on with the rest.')
-        return parkBefore(job, page, 'sign-in')
-      }
-      const wall = whyOf(error) === coveredControl ? cookieWall(page) : null
-      if (wall) job.wall = insistsOn(wall)
-      tell(`Failed: ${describe(wanted, page)}: ${whyOf(error)} ${wall ? throughWall : ''}`.trim())
-      lvLine5(message, `That didn't work: ${whyOf(error)}`)
-      return false
-    } finally {
-      run.entersCode = false
-    }
+    const hasWorked = await take(plan, step)
+    if (hasWorked !== 'go on') return hasWorked
   }
   tell('')
   return true
+}
+
+interface Plan {
+  job: Job
+  planned: Snapshot
+  /** A line for each step that was taken. */
+  done: string[]
+  /** What the next plan is told. */
+  tell(more: string): void
+  first: PlannedStep | undefined
+  /** What had left the page when it was planned. */
+  letOut: Job['letOut']
+}
+/** Whether it has worked, where no further step of this plan is taken. */
+type Went = boolean | 'go on'
+
+async function take(plan: Plan, step: PlannedStep): Promise<Went> {
+  const { job, planned, tell, first, letOut } = plan
+  const { message, run } = job
+  const isTaken = run.owner === 'user'
+  await untilOurs(run)
+  // Whoever had the page has done something there. And a planner may have taken minutes.
+  const found = !run.stopped && !isTaken && (await findAgain(job, planned, step))
+  if (run.stopped) return true
+  if (job.isOutdated) {
+    tell('')
+    return false
+  }
+  if (!found) {
+    tell(typeof step.element === 'string' ? `“${cut(step.element, 60)}” isn't on the page as it is now.` : '')
+    return true
+  }
+  const { page } = found
+  const isBySight = found.wanted.action === 'locate'
+  const wanted = isBySight ? await stepBySight(message, run, found.wanted, page).catch(messageOf) : found.wanted
+  if (run.stopped) return true
+  if (typeof wanted === 'string') {
+    tell(`Failed: ${wanted}`)
+    lvLine5(message, `That didn't work: ${wanted}`)
+    return false
+  }
+  const name = describe(wanted, page)
+  // A page that thinks for a while before it sends looks as if nothing had been pressed.
+  if (step === first && job.letOut !== letOut && job.latest === name) {
+    tell(`Not done again: ${name}. What it sends has only left the page now.`)
+    return true
+  }
+  const leave = await leaveFor(plan, wanted, page)
+  if (leave !== 'go on') return leave
+  const times = timesTried(job, wanted, page)
+  if (times >= most.sameStep) {
+    // Who wants it once more after that has no other way, and each plan may take a model half a minute.
+    job.isOver = times > most.sameStep
+    tell(`${describe(wanted, page)} was tried ${most.sameStep} times. Find another way.`)
+    return false
+  }
+  // The page may be about to answer, where a planner is quicker than it.
+  if (times > 0) await pause(betweenTries, run.stop.signal).catch(() => undefined)
+  return run.stopped || act(plan, wanted, page, name)
+}
+
+/** Asks the user about what needs their yes. */
+async function leaveFor({ job, tell }: Plan, wanted: PlannedStep, page: Snapshot): Promise<Went> {
+  const { message, task, run, answers } = job
+  const consent = consentFor(page, wanted, task)
+  if (!consent) return 'go on'
+  if (answers.no.has(consent.name)) {
+    if (consent.isTracking) job.wall = insistsOn(cookieWall(page))
+    insist(job)
+    return false
+  }
+  // The user is asked only where a planner knows no other way.
+  const isOthers = consent.isTracking && !job.knowsOfTracking
+  const isAllowed = !isOthers && (await mayDo(message, run, answers, consent))
+  if (run.stopped) return true
+  if (!isAllowed && consent.isTracking) {
+    job.knowsOfTracking = true
+    tell(`Not pressed: ${describe(wanted, page)}. ${withoutTracking}`)
+    return true
+  }
+  if (!isAllowed) {
+    // They were asked about the words, and not about their field.
+    const control = wanted.action === 'type' ? undefined : lvElByRef5(page, wanted.element)
+    const label = control?.text || wanted.url || wanted.text || ''
+    heed(job, isAllowed, describe(wanted, page), label)
+    tell('')
+    return isAllowed === null
+  }
+  // The yes was for what stood there when the question was asked.
+  const now = await findAgain(job, page, wanted)
+  if (run.stopped) return true
+  if (now && consentFor(now.page, now.wanted, task)?.question === consent.question) return 'go on'
+  tell('')
+  return true
+}
+
+async function act({ job, done, tell }: Plan, wanted: PlannedStep, page: Snapshot, name: string): Promise<Went> {
+  const { message, task, run } = job
+  const label = lvElByRef5(page, wanted.element)?.text ?? ''
+  run.entersCode = asksForAnother(label) && codeAsked(page, true) !== null
+  job.pressAgain = async () => {
+    const { snapshot: now } = await lvAct102(task, { action: 'snapshot' })
+    const again = sameControl(page, now, wanted)
+    if (again) await lvDoAction76(task, again, { message, run, page: now })
+  }
+  try {
+    job.button = buttonIn(page, wanted, run)
+    const line = await lvDoAction76(task, wanted, { message, run, page })
+    if (run.stopped) return true
+    job.latest = name
+    if (wanted.action === 'click') job.wall = undefined
+    done.push(line)
+    lvLine5(message, line)
+    return 'go on'
+  } catch (error) {
+    if (run.stopped) return true
+    const { code } = error as StepFailure
+    if (code === 'password_refused') {
+      tell('Passwords are typed by the user alone, who has had the page for that. Go on with the rest.')
+      return parkBefore(job, page, 'sign-in')
+    }
+    const wall = whyOf(error) === coveredControl ? cookieWall(page) : null
+    if (wall) job.wall = insistsOn(wall)
+    tell(`Failed: ${describe(wanted, page)}: ${whyOf(error)} ${wall ? throughWall : ''}`.trim())
+    lvLine5(message, `That didn't work: ${whyOf(error)}`)
+    return false
+  } finally {
+    run.entersCode = false
+  }
 }
 
 const insistsOn = (wall: ReturnType<typeof cookieWall>) =>

@@ -162,20 +162,41 @@ const dots: Partial<Record<WorkspaceState['statusKey'], string>> = {
 }
 
 function update(state: WorkspaceState): void {
-  const wasOpen = latest?.open ?? false
-  latest = state
   const root = byId('browserWorkspace')
-  if (state.open !== wasOpen) {
-    const hadFocus = root.contains(document.activeElement)
-    if (state.open) cameFrom = document.activeElement
-    show(root, state.open)
-    byId('app').classList.toggle('bw-open', state.open)
-    if (!state.open && hadFocus) goBackTo(cameFrom)
-  }
+  openOrClose(root, state)
   if (!state.open) return
   // Whoever comes back to it finds it as it was.
   if (state.isGone && !document.hidden) command('bring-back')
+  showWork(root, state)
+  showTabs(state)
+  showAddress(root, state)
+  showPlaces(state)
+  showPicture(state)
+  // A page that was made for another place than this one.
+  const form = `${state.shotW} ${state.shotH}`
+  if (state.hasLiveSession && state.shotW && form !== fitted) command('viewport-size')
+  fitted = form
+  showCover(state)
+  showNews(state)
+  showDates(state.dateField)
+  show(byId('bwTypeRow'), state.typeRowVisible)
+  showCompared(state.compare77)
+  showHistory(state.history78)
+}
 
+function openOrClose(root: HTMLElement, state: WorkspaceState): void {
+  const wasOpen = latest?.open ?? false
+  latest = state
+  if (state.open === wasOpen) return
+  const hadFocus = root.contains(document.activeElement)
+  if (state.open) cameFrom = document.activeElement
+  show(root, state.open)
+  byId('app').classList.toggle('bw-open', state.open)
+  if (!state.open && hadFocus) goBackTo(cameFrom)
+}
+
+/** What is being done there, and by whom. */
+function showWork(root: HTMLElement, state: WorkspaceState): void {
   const isUsers = state.owner === 'user'
   const { hasLiveSession } = state
   const isAtWork = ['working', 'connecting', 'waiting'].includes(state.statusKey) && state.taskId !== null
@@ -191,33 +212,28 @@ function update(state: WorkspaceState): void {
   byId('bwStop').hidden = !(hasLiveSession && isAtWork)
   // A page that nobody works in is the user's anyway.
   showDriver(hasLiveSession && (isAtWork || !isUsers), isUsers, state.doneLabel)
+}
 
-  showTabs(state)
-  const hasPage = hasLiveSession || state.isOwn
+function showAddress(root: HTMLElement, state: WorkspaceState): void {
+  const hasPage = state.hasLiveSession || state.isOwn
   byId<HTMLButtonElement>('bwNavBack').disabled = !(hasPage && state.canGoBack)
   byId<HTMLButtonElement>('bwForward').disabled = !(hasPage && state.canGoForward)
   byId<HTMLButtonElement>('bwReload').disabled = !hasPage
-  byId('bwNewTab').hidden = !hasLiveSession || state.browserTabs.length > 1
+  byId('bwNewTab').hidden = !state.hasLiveSession || state.browserTabs.length > 1
   const address = byId<HTMLInputElement>('bwAddress')
   const shown = state.nextUrl || state.currentUrl
   if (document.activeElement !== address && address.value !== shown) address.value = shown
   root.classList.toggle('bw-loading', state.nextUrl !== '')
+}
 
-  showPlaces(state)
-  showPicture(state)
-  // A page that was made for another place than this one.
-  const form = `${state.shotW} ${state.shotH}`
-  if (hasLiveSession && state.shotW && form !== fitted) command('viewport-size')
-  fitted = form
-  showCover(state)
-  show(byId('bwLost'), state.lost && hasLiveSession)
+/** Lines above the page: what it wants, couldn't send or has sent. */
+function showNews(state: WorkspaceState): void {
+  const { stayed, file } = state
+  show(byId('bwLost'), state.lost && state.hasLiveSession)
   show(byId('bwWants'), state.wantsFile)
-  show(byId('bwStayed'), state.stayed !== null)
-  setText(
-    'bwStayedName',
-    `The page can’t send ${state.stayed ? `“${state.stayed}”` : 'what was typed'} without your yes.`,
-  )
-  show(byId('bwNobody'), state.isNobodys && state.stayed === null)
+  show(byId('bwStayed'), stayed !== null)
+  setText('bwStayedName', `The page can’t send ${stayed ? `“${stayed}”` : 'what was typed'} without your yes.`)
+  show(byId('bwNobody'), state.isNobodys && stayed === null)
   if (state.isNobodys) {
     const words = browserSays(openChat())
     setText('bwNobodyName', words('account.none'))
@@ -225,12 +241,8 @@ function update(state: WorkspaceState): void {
   }
   if (state.downloaded > heardOf) command('notice-download')
   heardOf = state.downloaded
-  show(byId('bwFile'), state.file !== null)
-  setText('bwFileName', state.file ? `The page has sent ${state.file.name}.` : '')
-  showDates(state.dateField)
-  show(byId('bwTypeRow'), state.typeRowVisible)
-  showCompared(state.compare77)
-  showHistory(state.history78)
+  show(byId('bwFile'), file !== null)
+  setText('bwFileName', file ? `The page has sent ${file.name}.` : '')
 }
 
 function showDriver(hasLiveSession: boolean, isUsers: boolean, done: string): void {

@@ -81,18 +81,56 @@ const result = (status: LaneResult['status'], reason = '', bad: BadFile[] = [], 
   bad,
 })
 
+type Steps = ReturnType<typeof deriveInstallBuild116>
+
 async function tryIn(
   shell: GateShell,
   job: BuildJob,
   programs: readonly Program[],
-  steps: ReturnType<typeof deriveInstallBuild116>,
+  steps: Steps,
   round: number,
 ): Promise<CodeResult> {
-  if (programs.some(({ language }) => language === 'Python')) {
-    const compiled = await shell.run('python3 -m compileall -q -x node_modules .', startMs)
-    const fault = faultIn(job, compiled, '')
-    if (fault) return fault
+  const trial = { shell, job }
+  const fault =
+    (await compile(trial, programs)) ?? (await install(trial, programs, steps)) ?? (await build(trial, steps))
+  if (fault) return fault
+  const told: string[] = []
+  const wants: Record<string, string> = {}
+  let isSeen = false
+  for (const program of programs) {
+    const ran = await start(trial, program)
+    if ('lane' in ran) return ran
+    if (ran.more) wants[program.entry] = ran.more
+    else isSeen = true
+    const command = `“${[program.start, ran.more].filter(Boolean).join(' ')}”`
+    told.push(ran.more ? `To do its work, it is started with ${command}.` : `It was started with ${command}.`)
+    if (!program.test) continue
+    noteWork(job, 'commands', [program.test])
+    const tested = await shell.run(inFolder(program.folder, alone(program.test, 60)), testMs)
+    const mistake = faultIn(job, tested, '')
+    if (mistake) return mistake
+    if (tested.code === 0) {
+      told.push('Its tests pass.')
+      isSeen = true
+    } else if (tested.code && tested.code < 124) return failedTest(job, tested.out, told, round)
   }
+  const tried = result(isSeen ? 'pass' : 'not-run', told.join(' '))
+  if (Object.keys(wants).length > 0) tried.lane.wants = wants
+  return tried
+}
+
+interface Trial {
+  shell: GateShell
+  job: BuildJob
+}
+
+/** Null where nothing is wrong, as for the steps after it. */
+async function compile({ shell, job }: Trial, programs: readonly Program[]): Promise<CodeResult | null> {
+  if (!programs.some(({ language }) => language === 'Python')) return null
+  return faultIn(job, await shell.run('python3 -m compileall -q -x node_modules .', startMs), '')
+}
+
+async function install({ shell, job }: Trial, programs: readonly Program[], steps: Steps): Promise<CodeResult | null> {
   const needed = programs.length > 0 ? programs : [{ folder: '', install: steps?.install }]
   for (const { folder, install } of needed) {
     if (!install) continue
@@ -107,45 +145,31 @@ async function tryIn(
     }
     if (installed.code !== 0) return result('not-run', 'Its packages could not be installed for a trial.')
   }
-  if (steps?.build) {
-    noteWork(job, 'commands', [steps.build])
-    const built = await shell.run(steps.build, installMs)
-    const fault = faultIn(job, built, '')
-    if (fault) return fault
-    if (built.code !== 0) return result('not-run', `"${steps.build}" did not come to its end: ${lastLine(built.out)}`)
+  return null
+}
+
+async function build({ shell, job }: Trial, steps: Steps): Promise<CodeResult | null> {
+  if (!steps?.build) return null
+  noteWork(job, 'commands', [steps.build])
+  const built = await shell.run(steps.build, installMs)
+  const unfinished = `"${steps.build}" did not come to its end: ${lastLine(built.out)}`
+  return faultIn(job, built, '') ?? (built.code === 0 ? null : result('not-run', unfinished))
+}
+
+/** `more`: what it wants to be started with, where it has only told that. */
+async function start({ shell, job }: Trial, program: Program): Promise<{ more: string } | CodeResult> {
+  noteWork(job, 'commands', [program.start])
+  const ran = await shell.run(inFolder(program.folder, `echo | ${alone(program.start)}`), startMs)
+  const fault = faultIn(job, ran, program.entry)
+  if (fault) return fault
+  if (ran.code === null || ran.code === 126 || ran.code === 127) {
+    return result('not-run', 'Nothing here can run a program of this kind.')
   }
-  const told: string[] = []
-  const wants: Record<string, string> = {}
-  let isSeen = false
-  for (const { folder, entry, start, test } of programs) {
-    noteWork(job, 'commands', [start])
-    const ran = await shell.run(inFolder(folder, `echo | ${alone(start)}`), startMs)
-    const fault = faultIn(job, ran, entry)
-    if (fault) return fault
-    if (ran.code === null || ran.code === 126 || ran.code === 127) {
-      return result('not-run', 'Nothing here can run a program of this kind.')
-    }
-    if (/^Traceback|^\s+at .*:\d+:\d+\)?$/m.test(ran.out) && !/^EOFError/m.test(ran.out)) {
-      return result('not-run', `It needs something that a trial has not: ${lastLine(ran.out)}`)
-    }
-    const hasEnded = ran.code < 124 && (ran.code > 0 || /^\s*usage:/i.test(ran.out))
-    const more = hasEnded ? argumentsIn(ran.out) : ''
-    if (more) wants[entry] = more
-    else isSeen = true
-    told.push(more ? `To do its work, it is started with “${start} ${more}”.` : `It was started with “${start}”.`)
-    if (!test) continue
-    noteWork(job, 'commands', [test])
-    const tested = await shell.run(inFolder(folder, alone(test, 60)), testMs)
-    const mistake = faultIn(job, tested, '')
-    if (mistake) return mistake
-    if (tested.code === 0) {
-      told.push('Its tests pass.')
-      isSeen = true
-    } else if (tested.code && tested.code < 124) return failedTest(job, tested.out, told, round)
+  if (/^Traceback|^\s+at .*:\d+:\d+\)?$/m.test(ran.out) && !/^EOFError/m.test(ran.out)) {
+    return result('not-run', `It needs something that a trial has not: ${lastLine(ran.out)}`)
   }
-  const tried = result(isSeen ? 'pass' : 'not-run', told.join(' '))
-  if (Object.keys(wants).length > 0) tried.lane.wants = wants
-  return tried
+  const hasEnded = ran.code < 124 && (ran.code > 0 || /^\s*usage:/i.test(ran.out))
+  return { more: hasEnded ? argumentsIn(ran.out) : '' }
 }
 
 /** What a program's "usage: sort.py [-h] folder" says that it can't do without, as somebody would read it in a command. */
