@@ -71,18 +71,46 @@ const token = /\\([a-z]+)(-?\d+)? ?|\\'([\da-f]{2})|\\([^a-z])|([{}])|[\r\n]+|([
 /** In half points. */
 const smallestRead = 4
 
-/** The words of a document in Rich Text Format, which old word processors and mail programs write. */
-export function textOfRtf(source: string): string {
-  const usual = encodingOf(/\\ansicpg(\d+)/.exec(source)?.[1])
+interface Group {
+  isHidden: boolean
+  look: Look
+  encoding: string
+  /** So many signs stand behind a letter that is written by its number, for readers that don't know numbers. */
+  skip: number
+}
+
+type Change = (group: Group, number?: string) => Partial<Group>
+
+/** What control words change for the rest of their group. */
+function changesIn(source: string, usual: Group): Map<string, Change> {
+  const colours = coloursIn(source)
   const fonts = new Map(
     Array.from(source.matchAll(/\\f(\d+)[^;{}]*?\\fcharset(\d+)/g), ([, font, set]) => [font!, charsets[set!]]),
   )
+  const ground = ({ look }: Group, colour?: string) => ({ look: { ...look, ground: colours[Number(colour)] } })
+  return new Map<string, Change>([
+    ['plain', () => ({ look: usual.look })],
+    // Words that no program shows, or nobody can see.
+    ['v', ({ look }, on) => ({ look: { ...look, isGone: on !== '0' } })],
+    ['fs', ({ look }, size) => ({ look: { ...look, isTiny: Number(size) < smallestRead } })],
+    ['cf', ({ look }, colour) => ({ look: { ...look, colour: colours[Number(colour)] } })],
+    ['cb', ground],
+    ['chcbpat', ground],
+    ['highlight', ground],
+    ['uc', (_, count) => ({ skip: Number(count) })],
+    ['f', (_, font = '') => ({ encoding: fonts.get(font) ?? usual.encoding })],
+  ])
+}
+
+/** The words of a document in Rich Text Format, which old word processors and mail programs write. */
+export function textOfRtf(source: string): string {
+  const encoding = encodingOf(/\\ansicpg(\d+)/.exec(source)?.[1])
+  const usual = { isHidden: false, look: hasGround.test(source) ? { ground: unclear } : {}, encoding, skip: 1 }
+  const changes = changesIn(source, usual)
   let text = ''
   let bytes: number[] = []
-  const colours = coloursIn(source)
-  const paper: Look = hasGround.test(source) ? { ground: unclear } : {}
-  let group = { isHidden: false, look: paper, encoding: usual, skip: 1 }
-  const outer: (typeof group)[] = []
+  let group: Group = usual
+  const outer: Group[] = []
   let toSkip = 0
   const flush = () => {
     if (bytes.length > 0) text += new TextDecoder(group.encoding).decode(Uint8Array.from(bytes))
@@ -95,36 +123,28 @@ export function textOfRtf(source: string): string {
     toSkip = Math.max(0, toSkip - some.length)
     if (isShown()) text += left
   }
+  const obey = (word: string, number?: string) => {
+    flush()
+    const change = changes.get(word)
+    if (hidden.has(word)) group = { ...group, isHidden: true }
+    else if (change) group = { ...group, ...change(group, number) }
+    else if (word === 'u') {
+      add(String.fromCharCode((Number(number) + 65_536) % 65_536))
+      toSkip = group.skip
+    } else if (signs[word]) add(signs[word])
+  }
   for (const [, word, number, code, sign, brace, plain] of source.matchAll(token)) {
     if (code) {
-      // What follows a letter by its number is there for readers that don't know numbers.
       if (toSkip > 0) toSkip -= 1
       else if (isShown()) bytes.push(Number.parseInt(code, 16))
-      continue
-    }
-    if (brace) {
+    } else if (brace) {
       flush()
-      if (brace === '{') outer.push({ ...group })
+      if (brace === '{') outer.push(group)
       else group = outer.pop() ?? group
     } else if (plain) add(plain)
-    else if (sign === '*') group.isHidden = true
+    else if (sign === '*') group = { ...group, isHidden: true }
     else if (sign) add(escaped[sign] ?? '')
-    else if (word) {
-      flush()
-      if (hidden.has(word)) group.isHidden = true
-      else if (word === 'plain') group.look = paper
-      // Words that no program shows, or nobody can see.
-      else if (word === 'v') group.look = { ...group.look, isGone: number !== '0' }
-      else if (word === 'fs') group.look = { ...group.look, isTiny: Number(number) < smallestRead }
-      else if (word === 'cf') group.look = { ...group.look, colour: colours[Number(number)] }
-      else if (/^(?:cb|chcbpat|highlight)$/.test(word)) group.look = { ...group.look, ground: colours[Number(number)] }
-      else if (word === 'uc') group.skip = Number(number)
-      else if (word === 'f') group.encoding = fonts.get(number ?? '') ?? usual
-      else if (word === 'u') {
-        add(String.fromCharCode((Number(number) + 65_536) % 65_536))
-        toSkip = group.skip
-      } else if (signs[word]) add(signs[word])
-    }
+    else if (word) obey(word, number)
   }
   flush()
   return text

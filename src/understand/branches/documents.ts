@@ -187,46 +187,63 @@ export async function buildTurnPlan100(
   files: readonly Attachment[],
   kind: PaperKind = 'pdf',
 ): Promise<DocumentPlan | null> {
-  const words = filesSays(chat)
-  const { ending } = paperKinds[kind]
-  const asked = nameAsked(text, ending)
   const named = (name: string) => namedFor(text, kind, name)
   const given = textGiven(chat, text)
-  const waiting = chat.pendingOp100
+  const waiting = chat.pendingOp100 ?? null
   chat.pendingOp100 = null
-  const planFor = (content: Content, filename: string): DocumentPlan | null => {
-    if (kind === 'sheet' && !/^\|.*\|/m.test(content.text)) return null
-    return content.text.length > longest
-      ? { clarifyText: words('paper.tooLong', { length: content.text.length }) }
-      : { ...content, filename }
-  }
   if (given) {
     const content = { text: given, isMarkdown: looksLikeMarkdown(given) }
-    return planFor(content, (!asked && waiting?.filename) || named(calledBy(given)))
+    const isNamed = nameAsked(text, paperKinds[kind].ending)
+    return planFor(chat, kind, content, (!isNamed && waiting?.filename) || named(calledBy(given)))
   }
   if (files.length === 0 && kind !== 'sheet' && isOfTalk(text)) {
     const { title, messages } = (await wholeChat(chat.id)) ?? chat
-    const before = messages.slice(
-      0,
-      messages.findLastIndex(({ role }) => role === 'user'),
-    )
-    if (before.length > 0)
-      return planFor({ text: chatMarkdown159({ ...chat, messages: before }), isMarkdown: true }, named(title ?? ''))
+    const ends = messages.findLastIndex(({ role }) => role === 'user')
+    const before = messages.slice(0, ends)
+    const content = { text: chatMarkdown159({ ...chat, messages: before }), isMarkdown: true }
+    if (before.length > 0) return planFor(chat, kind, content, named(title ?? ''))
   }
-  const isOfKind = (name: string) => name.toLowerCase().endsWith(`.${ending}`)
-  if (files.length === 1 && isOfKind(files[0]!.name)) return { whole: true }
-  if (files.length > 0 && kind === 'pdf' && (files.length > 1 || files.every(isPicture))) return { whole: true }
-  if (files.length > 0) {
-    const contents = await Promise.all(files.map(contentOf))
-    const [only, ...others] = contents
-    const text = contents.map(asMarkdown).join('\n\n')
-    const isPartHidden = contents.some((one) => one.isPartHidden)
-    const content =
-      others.length > 0
-        ? { text, isMarkdown: true, isRemade: true, isRead: contents.some((one) => one.isRead), isPartHidden }
-        : only!
-    return content.text.trim() ? planFor(content, named(files[0]!.name)) : null
-  }
+  return files.length > 0 ? ofFiles(chat, files, kind, named) : ofTextsThere(chat, text, kind, named, waiting)
+}
+
+function planFor(chat: Chat, kind: PaperKind, content: Content, filename: string): DocumentPlan | null {
+  if (kind === 'sheet' && !/^\|.*\|/m.test(content.text)) return null
+  return content.text.length > longest
+    ? { clarifyText: filesSays(chat)('paper.tooLong', { length: content.text.length }) }
+    : { ...content, filename }
+}
+
+const isOfKind = (name: string, kind: PaperKind) => name.toLowerCase().endsWith(`.${paperKinds[kind].ending}`)
+
+async function ofFiles(
+  chat: Chat,
+  files: readonly Attachment[],
+  kind: PaperKind,
+  named: (name: string) => string,
+): Promise<DocumentPlan | null> {
+  const [first] = files
+  if (files.length === 1 && isOfKind(first!.name, kind)) return { whole: true }
+  if (kind === 'pdf' && (files.length > 1 || files.every(isPicture))) return { whole: true }
+  const contents = await Promise.all(files.map(contentOf))
+  const [only, ...others] = contents
+  const text = contents.map(asMarkdown).join('\n\n')
+  const isPartHidden = contents.some((one) => one.isPartHidden)
+  const content =
+    others.length > 0
+      ? { text, isMarkdown: true, isRemade: true, isRead: contents.some((one) => one.isRead), isPartHidden }
+      : only!
+  return content.text.trim() ? planFor(chat, kind, content, named(first!.name)) : null
+}
+
+/** `waiting`: the file for which the user was asked to give a text. */
+async function ofTextsThere(
+  chat: Chat,
+  text: string,
+  kind: PaperKind,
+  named: (name: string) => string,
+  waiting: { filename: string } | null,
+): Promise<DocumentPlan | null> {
+  const words = filesSays(chat)
   // The app's own question for a text is none.
   const questions = waiting
     ? [words('noText', { name: waiting.filename }), words('toCome', { name: waiting.filename })]
@@ -242,10 +259,10 @@ export async function buildTurnPlan100(
   const meant = isOpen ? await chosen(chat, texts.slice(-mostOffered), named('')) : texts.at(-1)
   // "Make a PDF of them", behind photos and a line about them
   const isOfPhotos = kind === 'pdf' && photosMeant(chat, []).isAtHand && (meant?.length ?? 0) < leastPage
-  if (isOfPhotos || (meant?.isSent && isOfKind(meant.label))) return { whole: true }
+  if (isOfPhotos || (meant?.isSent && isOfKind(meant.label, kind))) return { whole: true }
   if (meant) {
     const content = await meant.read()
-    return planFor(content, named(meant.kind === 'attachment' ? meant.label : calledBy(content.text)))
+    return planFor(chat, kind, content, named(meant.kind === 'attachment' ? meant.label : calledBy(content.text)))
   }
   if (kind !== 'pdf') return null
   if (texts.length > 0) return { clarifyText: '' }

@@ -59,34 +59,38 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
   const course = liveNotes(state.notes74).some(({ title }) => title.toLowerCase() === name.toLowerCase())
     ? undefined
     : courseNamed(state.studyShelf91, wish.course || bareName(name))
-  if (action === 'create') {
-    const before = await toldBefore(asked, text)
-    if (!before && isYetToWrite(text) && !behindOrder(asked.text)) {
-      return writtenFirst({ ...understanding, note105: { ...wish, note: name || text, text: 'this' } })
-    }
-    const isOpen = text.startsWith('- ') && text.split('\n').every((line) => isOfTalk(line.slice(2)))
-    const things = isOpen ? await thingsMeant(asked) : ''
-    if (isOpen && !things) return say(chat, memorySays(asked.said)('whatText', { kind: 'list' }))
-    const own = before?.text ?? ownWords(asked, text)
-    // "Double the pasta" is a line of its list, too, where a model has worked out "2 x pasta".
-    const isLine = text.startsWith('- ') && own !== '' && !/^- |\n/.test(own)
-    // "We are 7, put the rice for that on the list" is none: there the amount was left to the model.
-    const isReckoned = isLine && says(own, 'list')
-    const written = things || (isReckoned ? text : isLine ? `- ${own}` : own)
-    if (text && !written) return say(chat, memorySays(asked.said)('whatText', { kind: 'note' }))
-    if (course || wish.course) return noteForCourse(asked, course ?? wish.course!, written)
-    if (written.includes(struck)) {
-      const { keepSecret } = await import('#understand/branches/secrets')
-      return keepSecret(before ? { ...asked, text: written } : asked, name)
-    }
-    const whose = before || isLine ? '' : await whoseItIs(asked, written)
-    return noteDown(asked, name || before?.title || (before?.asked ?? ''), withPlace(written, whose), isReckoned)
-  }
+  if (action === 'create') return create(asked, { ...wish, note: name, text }, course)
   if (action === 'read' && course) return say(chat, courseText(course, memorySays(asked.said)))
   const live = liveNotes(state.notes74)
   if (action === 'list') return listAll(asked, 'note', live.map(titleOf))
   const found = await theOne(asked, live, name, 'note')
   return 'asked' in found ? found.asked : actions[action](found.record, wish, asked)
+}
+
+async function create(asked: Asked, wish: Wish, course: Course | undefined): Promise<Dispatch> {
+  const { chat, understanding } = asked
+  const { note: name = '', text = '' } = wish
+  const before = await toldBefore(asked, text)
+  if (!before && isYetToWrite(text) && !behindOrder(asked.text)) {
+    return writtenFirst({ ...understanding, note105: { ...wish, note: name || text, text: 'this' } })
+  }
+  const isOpen = text.startsWith('- ') && text.split('\n').every((line) => isOfTalk(line.slice(2)))
+  const things = isOpen ? await thingsMeant(asked) : ''
+  if (isOpen && !things) return say(chat, memorySays(asked.said)('whatText', { kind: 'list' }))
+  const own = before?.text ?? ownWords(asked, text)
+  // "Double the pasta" is a line of its list, too, where a model has worked out "2 x pasta".
+  const isLine = text.startsWith('- ') && own !== '' && !/^- |\n/.test(own)
+  // "We are 7, put the rice for that on the list" is none: there the amount was left to the model.
+  const isReckoned = isLine && says(own, 'list')
+  const written = things || (isReckoned ? text : isLine ? `- ${own}` : own)
+  if (text && !written) return say(chat, memorySays(asked.said)('whatText', { kind: 'note' }))
+  if (course || wish.course) return noteForCourse(asked, course ?? wish.course!, written)
+  if (written.includes(struck)) {
+    const { keepSecret } = await import('#understand/branches/secrets')
+    return keepSecret(before ? { ...asked, text: written } : asked, name)
+  }
+  const whose = before || isLine ? '' : await whoseItIs(asked, written)
+  return noteDown(asked, name || before?.title || (before?.asked ?? ''), withPlace(written, whose), isReckoned)
 }
 
 const patience = 60_000
