@@ -1,6 +1,7 @@
 import { folded } from '#memory/compare-facts'
 import { anyOf } from '#rules/phrases'
-import { kinNamed } from '#wishes/kin'
+import { kinNamed, living } from '#wishes/kin'
+import { signsOf } from '#wishes/patterns'
 import { said } from '#wishes/said'
 
 /**
@@ -182,21 +183,11 @@ const ofThird = wordOf(
   said|says|told|called|ist|hat|kann|wohnt|lebt|arbeitet|mag|isst|will|heißt|hieß|sagt|vive|tiene|trabaja|es|está|odia|come|puede|
   habite|travaille|aime|est|peut|mange|abita|lavora|ha|è|può|mangia|mora|tem|trabalha|é|está`,
 )
-const living = `wife, husband, partner, girlfriend, boyfriend, mother, father, mum, mom, dad, parents, sister, brother, son, daughter, kid, child, children,
-  baby, bébé, bebé, bebê, bimbo, bimba, puppy, kitten, grandma, grandpa, gran, nan, aunt, uncle, cousin, niece, nephew, friend, mate, colleague, boss, neighbour, neighbor, dog, cat, horse, frau, mann,
-  partnerin, freundin, freund, mutter, vater, mama, papa, papà, papá, mamma, mamá, maman, eltern, schwester, bruder, sohn, tochter, kind, kinder, oma, opa, tante, onkel, nichte, neffe,
-  kollege, kollegin, chef, chefin, nachbar, nachbarin, hund, katze, pferd, mujer, marido, esposa, esposo, novia, novio, madre, padre, hermana, hermano,
-  hijo, hija, abuela, abuelo, tía, tío, prima, primo, amiga, amigo, jefe, jefa, vecina, vecino, perro, perra, gato, gata, femme, mari, mère, père, sœur,
-  soeur, frère, fils, fille, tante, oncle, ami, amie, copain, copine, chef, voisin, voisine, chien, chat, moglie, marito, sorella, fratello, figlio,
-  figlia, nonna, nonno, zia, zio, amico, amica, capo, vicino, vicina, cane, gatto, irmã, irmão, filho, filha, avó, avô, tia, tio, chefe, vizinha,
-  vizinho, cachorro, cachorra`
-/** People and animals, as they are called within a family. */
-export const livingWords: string = anyOf(living).source
-const livingInChinese = '妈妈|爸爸|女儿|儿子|妻子|老婆|丈夫|老公|姐姐|妹妹|哥哥|弟弟|朋友|同事|奶奶|爷爷|狗|猫'
+const livingInChinese = signsOf('kin')
 const owners = [
   /(?<![\p{L}-])([\p{L}-]+)['’]s?\s/u,
   new RegExp(
-    `^(?:my|our|the|(?:m|uns)ein\\p{L}*|unser\\p{L}*|der|die|das|mis?|el|la|mon|ma|mes|mi[oa]|il|meu|minha|[oa])\\s(${anyOf(living).source})`,
+    `^(?:my|our|the|(?:m|uns)ein\\p{L}*|unser\\p{L}*|der|die|das|mis?|el|la|mon|ma|mes|mi[oa]|il|meu|minha|[oa])\\s(${living})(?!\\p{L})`,
     'iu',
   ),
   new RegExp(`^(\\p{Lu}[\\p{L}-]+)\\s${ofThird}`, 'u'),
@@ -220,6 +211,6 @@ const subject = (noun: string) =>
 /** "She", "my landlord", and whoever stands before the verb of a third person: "Dave is", "Dave hat". */
 const otherSubject = subject('\\p{L}')
 /** The same, and no thing. */
-const somebodyElse = subject(`(?:${anyOf(living).source})`)
+const somebodyElse = subject(`(?:${living})(?!\\p{L})`)
 /** The subject is another one behind these. */
 const relative = /(?<!\p{L})(?:who|whose|qui|che|quien|die|der|wer)(?!\p{L})/iu

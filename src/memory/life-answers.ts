@@ -1,5 +1,4 @@
 import { localeOf } from '#core/when'
-import { livingWords } from '#memory/about-whom'
 import { dayFor } from '#memory/days'
 import type { LifeEntry } from '#memory/life-log'
 import {
@@ -21,6 +20,7 @@ import { memorySays } from '#memory/says'
 import { dimensionOf } from '#rules/records/amounts'
 import { measureOf, metricNamed, rounded } from '#rules/records/measures'
 import type { Period } from '#rules/time/periods'
+import { living } from '#wishes/kin'
 
 /** What is asked of the life log, answered from what is stored. */
 
@@ -97,7 +97,7 @@ function ofWhom(entries: readonly LifeEntry[], about: string): readonly LifeEntr
   const isOwn = (entry: LifeEntry) => !entry.of && (entry.kind === 'budget' || !isLiving.test(about))
   return named.length > 0 ? named : entries.filter(isOwn)
 }
-const isLiving = new RegExp(livingWords, 'iu')
+const isLiving = new RegExp(`(?<!\\p{L})(?:${living})(?!\\p{L})`, 'iu')
 
 /**
  * What is logged then, with its sums, for a model that is to tell which of it was meant: the log may call it otherwise, and in another

@@ -1,5 +1,5 @@
-import { livingWords } from '#memory/about-whom'
 import { metricNamed } from '#rules/records/measures'
+import { living } from '#wishes/kin'
 import { folded, isFiller, says } from '#wishes/said'
 
 /** "Nina slept 5 hours" and "mein Bruder ist 10 km gelaufen" are none of the user's: whoever it was is kept with the number. */
@@ -24,7 +24,7 @@ const behind =
 const ofBody =
   'blood sugar|blood pressure|sugar|blutzucker|blutdruck|glucemia|tensión|glycémie|tension|glicemia|pressione|glicémia|pressão|weight|gewicht|peso|poids|temperatur[ea]?|température|fever|fieber|fiebre|fièvre|febbre|febre|pulse|puls|pulso|pouls|height|größe'
 const ofFamily = new RegExp(
-  `(?<=(?:${ofBody})\\s(?:of|von|vom|van|der|del?|di|do|da|du|della|dello)\\s(?:(?:the|my|our|la|mein\\p{L}*|unser\\p{L}*|mi|mon|ma|mi[ao]|meu|minha)\\s)?)(${livingWords})|^\\s*(?:(?:the|my|our)\\s)?(${livingWords})(?=\\s(?:${ofBody})(?!\\p{L}))`,
+  `(?<=(?:${ofBody})\\s(?:of|von|vom|van|der|del?|di|do|da|du|della|dello)\\s(?:(?:the|my|our|la|mein\\p{L}*|unser\\p{L}*|mi|mon|ma|mi[ao]|meu|minha)\\s)?)(${living})(?!\\p{L})|^\\s*(?:(?:the|my|our)\\s)?(${living})(?=\\s(?:${ofBody})(?!\\p{L}))`,
   'iu',
 )
 const myself =

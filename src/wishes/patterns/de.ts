@@ -64,4 +64,7 @@ export const de = {
   most: /(?:längst|weitest|höchst|teuerst)e[nrs]?/u,
   average: /durchschnitt\p{L}*|im schnitt/u,
   besideQuestion: /schnitt|geld|insgesamt|dann|denn|letzten?|nacht|seit|zwischen/u,
+
+  kin: /sohn|tochter|bruder|schwester|mann|frau|freund(?:in)?|neffen?|nichte|enkel(?:in)?|kater|katze|hund|nachbar(?:in)?|chefin/u,
+  otherLiving: /partnerin|mutter|vater|mama|papa|eltern|kind|kinder|oma|opa|tante|onkel|kolleg(?:e|in)|chef|pferd/u,
 }

@@ -70,4 +70,9 @@ export const en = {
   average: /average/u,
   besideQuestion:
     /expensive|money|total|totally|altogether|all|then|last|night|did|since|between|days?|time|most|far|long|much|many/u,
+
+  // People and animals, as they are called within a family: first those whose name is often told along
+  kin: /son|daughter|brother|sister|husband|wife|partner|boyfriend|girlfriend|nephew|niece|cousin|grandson|granddaughter|cat|dog|neighbou?r|boss/u,
+  otherLiving:
+    /mother|father|mum|mom|dad|parents|kid|child|children|baby|grandma|grandpa|gran|nan|aunt|uncle|friend|mate|colleague|horse|puppy|kitten/u,
 }

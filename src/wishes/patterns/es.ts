@@ -51,4 +51,7 @@ export const es: Patterns = {
   spans: /días|semanas|meses/u,
   average: /promedio/u,
   besideQuestion: /dinero|todo|entonces|noche/u,
+
+  kin: /hij[oa]|herman[oa]|marido|mujer|novi[oa]|sobrin[oa]|prim[oa]|niet[oa]|gat[oa]|perr[oa]|vecin[oa]|jef[ea]/u,
+  otherLiving: /bebé|mamá|papá|madre|padre|espos[oa]|abuel[oa]|tí[oa]|amig[oa]/u,
 }

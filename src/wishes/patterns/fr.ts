@@ -51,4 +51,7 @@ export const fr: Patterns = {
   spans: /jours|semaines|mois/u,
   average: /moyenne/u,
   besideQuestion: /argent|tout|alors|nuit|depuis/u,
+
+  kin: /fils|fille|frère|sœur|soeur|mari|femme|copain|copine|neveu|nièce|petit-fils|petite-fille|chatte|chien(?:ne)?|voisine?/u,
+  otherLiving: /bébé|maman|mère|père|tante|oncle|amie?|chef|chat/u,
 }

@@ -46,4 +46,7 @@ export const it: Patterns = {
   advice: /dovrei|posso|devo/u,
   spans: /giorni|settimane|mesi/u,
   besideQuestion: /soldi|tutto|allora|notte/u,
+
+  kin: /figli[oa]|fratello|sorella|marito|moglie|nipote|gatt[oa]|cane|vicin[oa]/u,
+  otherLiving: /bimb[oa]|mamma|papà|madre|padre|nonn[oa]|zi[oa]|amic[oa]|capo/u,
 }

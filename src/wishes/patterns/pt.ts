@@ -48,4 +48,7 @@ export const pt: Patterns = {
   ofMe: /eu|meu|minha/u,
   spans: /dias|semanas|meses/u,
   besideQuestion: /tudo|então/u,
+
+  kin: /filh[oa]|irmão|irmã|esposa|net[oa]|cachorr[oa]|vizinh[oa]/u,
+  otherLiving: /bebê|marido|av[óô]|ti[oa]|amig[oa]|chefe|gat[oa]/u,
 }

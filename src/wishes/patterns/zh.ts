@@ -17,4 +17,5 @@ export const zh: Patterns = {
   spans: /天|周|个月/u,
   most: /最长|最多/u,
   average: /平均/u,
+  kin: /妈妈|爸爸|女儿|儿子|妻子|老婆|丈夫|老公|姐姐|妹妹|哥哥|弟弟|朋友|同事|奶奶|爷爷|狗|猫/u,
 }
