@@ -32,10 +32,7 @@ export const longest = 300
 /** They ask for a number to be kept, and can mean little else. */
 const order = saying('logIt', 'giu')
 /** At the head of a message: "Log 10 km running", "Trag 10 km Laufen ein", "记录:跑步5公里". */
-const lead = new RegExp(
-  `^\\s*(?:(?:${sayingOf('begs')})\\s+)?(?:(?:${sayingOf('logs')})\\s*:?\\s+|(?:${signsOf('logs')})\\s*[:：]?\\s*)(?=\\S)`,
-  'iu',
-)
+const lead = new RegExp(`^\\s*(?:(?:${sayingOf('logs')})\\s*:?\\s+|(?:${signsOf('logs')})\\s*[:：]?\\s*)(?=\\S)`, 'iu')
 const around = new RegExp(`^\\s*(?:${sayingOf('logAround')})\\s*[.!]*\\s*$`, 'iu')
 /** "Progress on run 5 km: 3 km" counts what stands behind the name, and not the name. */
 const ofWhat = new RegExp(

@@ -1,4 +1,5 @@
 import { state } from '#core/state'
+import { begs } from '#rules/asks/politeness'
 import { wholeTime } from '#rules/asks/reminder-asks'
 import { escapePattern } from '#rules/phrases'
 import { saying, sayingOf, signsOf } from '#wishes/patterns'
@@ -14,7 +15,7 @@ export interface HowItComes {
 const loudly = sayingOf('loudly')
 /** "…, and read it out loud", "… und lies es mir vor", "…, spoken please" */
 const behind = new RegExp(
-  `(?:${sayingOf('andReadIt')}|${signsOf('andReadIt')}|,\\s*(?:${sayingOf('loudly', 'spoken')}))(?:,? (?:${sayingOf('begs')}))?(?=[.!]*$)`,
+  `(?:${sayingOf('andReadIt')}|${signsOf('andReadIt')}|,\\s*(?:${sayingOf('loudly', 'spoken')}))(?:,? ${begs})?(?=[.!]*$)`,
   'iu',
 )
 const ahead = new RegExp(`^(?:${loudly})(?=[\\s,])`, 'iu')

@@ -37,6 +37,8 @@ const before = (words: string) =>
   new RegExp(`^(?:(?:${anyOf(`hey, ok, okay, ${words}`).source}(?!\\p{L})|[¿¡]|[请請]|帮我|幫我)[\\s,，]*)+`, 'iu')
 const lead = before(all('could', 'begs'))
 const wish = before(all('could', 'begs', 'wants'))
+/** "Please" and its like, as a part of a larger pattern. */
+export const begs: string = anyOf(all('begs')).source
 /** "Can you save it?" is an order, and its mark belongs to no address or name in it. */
 const asks = anyOf(all('could'), 'iu')
 /** "How do you say thank you" speaks of the words themselves. */

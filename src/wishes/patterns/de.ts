@@ -16,7 +16,6 @@ export const de = {
   without: /ohne|keine?/u,
   only: /nur|aus/u,
 
-  begs: /bitte/u,
   loudly: /laut/u,
   spoken: /gesprochen/u,
   andReadIt:

@@ -20,7 +20,6 @@ export const en = {
   only: /only|just/u,
 
   // How a reminder is to come
-  begs: /please/u,
   loudly: /out loud|aloud/u,
   spoken: /spoken|(?:said|read|spoken) (?:out loud|aloud)/u,
   andReadIt:

@@ -15,7 +15,6 @@ export const es: Patterns = {
   without: /sin/u,
   only: /s[oó]lo/u,
 
-  begs: /por favor/u,
   loudly: /en voz alta/u,
   andReadIt: /,? y (?:léemelo|léelo|dímelo|dilo)(?: en voz alta)?/u,
   sayIt: /(?:dímelo|dilo) en voz alta/u,

@@ -14,7 +14,6 @@ export const fr: Patterns = {
   without: /sans/u,
   only: /seulement/u,
 
-  begs: /s'il te plaît|s'il vous plaît/u,
   loudly: /à voix haute|à haute voix/u,
   andReadIt: /,? et (?:lis|dis)-le(?:-moi)?(?: (?:à voix haute|à haute voix))?/u,
   sayIt: /dis-le(?:-moi)? (?:à voix haute|à haute voix)/u,

@@ -12,7 +12,6 @@ export const it: Patterns = {
   without: /senza/u,
   only: /solo/u,
 
-  begs: /per favore/u,
   loudly: /ad alta voce/u,
   andReadIt: /,? e (?:leggimelo|leggilo|dimmelo|dillo)(?: ad alta voce)?/u,
   sayIt: /(?:dimmelo|dillo) ad alta voce/u,

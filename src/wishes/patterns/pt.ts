@@ -13,7 +13,6 @@ export const pt: Patterns = {
   without: /sem/u,
   only: /só/u,
 
-  begs: /por favor/u,
   loudly: /em voz alta/u,
   andReadIt: /,? e (?:leia|lê|fala|fale|diga)(?: isso)? (?:em voz alta|para mim)/u,
   sayIt: /diga(?:-me)?(?: isso)? em voz alta/u,
