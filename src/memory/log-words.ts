@@ -109,62 +109,84 @@ export function logOrder(text: string, label = '', written = false): LogOrder | 
   // "Can you log 5 km?" wants no yes.
   const said = message.length > longest ? '' : withoutPoliteness(message).replaceAll('’', "'")
   if (!said || isQuestion.test(said)) return null
-  const isPlain = written || said.search(order) >= 0
-  let body = (around.exec(said)?.[1] ?? said).replace(lead, '').replace(ofWhat, '').replace(order, ' ')
-  const isOrdered = body !== said
-  const isNamed = LIFE98_METRICS.get('pressure')!.words.test(`${body} ${label}`)
-  if (isNamed) body = withoutTens(body)
-  const isShort = shortPressure.test(body) && pressure.test(body)
-  const both = isNamed || isShort || (written && isPressure(body)) ? pressure.exec(body) : null
-  if (isShort) body = body.replace(shortPressure, '')
-  if (both) body = body.replace(pressure, isNamed ? both[1]!.padEnd(both[0].length) : `blood pressure ${both[1]}`)
-  const rated = ratedIn(body)
-  if (rated) body = body.replace(rated[0], rated[1]!)
-  body = withHalves(body).replace(sets, (_, count: string, each: string) => String(Number(count) * Number(each)))
-  const whole = withoutDates(body)
-  const readings = readingsIn(whole)
+  const bare = (around.exec(said)?.[1] ?? said).replace(lead, '').replace(ofWhat, '').replace(order, ' ')
+  const isOrdered = bare !== said
+  const counted = inNumbers(bare, label, written)
+  const readings = readingsIn(withoutDates(counted.text))
   const own = readings.filter(({ metric }) => metric)
-  // "The café made 300" is what its owner has got.
-  const someone = own.some(({ metric }) => metric !== 'income')
-    ? someoneIn(
-        whole.trimStart(),
-        own.some(({ metric }) => moneyMeasures.includes(metric)),
-      )
-    : null
-  const dateless = someone ? someone.rest.padStart(whole.length) : whole
-  if (own.length > 0) {
-    const rest = own.length === 1 && !both ? [restOf(dateless, own)] : notesOf(dateless, own)
-    const notes = own.map(({ metric }, place) => {
-      if (both && metric === 'pressure') return pressureIn(both[0])!.note
-      return rest[place] || (written && metric === 'budget' && own.length === 1 ? onlyWordOf(dateless, own[0]!) : '')
-    })
-    const days = daysOf(body, own)
-    const entries = own.map((reading, place) => candidateOf(reading, notes[place] ?? '', days[place]!))
-    return { isOrdered, entries: someone ? entries.map((entry) => ({ ...entry, of: someone.who })) : entries }
-  }
+  if (own.length > 0) return { isOrdered, entries: ofMeasures(counted, own, written) }
   const [only, ...others] = readings
-  // "20 pages of Dune and 10 of Emma": each is called by what follows it.
-  if (isPlain && others.length > 0) {
-    const names = partsOf(dateless, readings)
-    const entries = readings.flatMap((reading, place) => {
-      const name = names[place]
-      return name ? candidateOf({ ...reading, metric: name }, '', daysOf(body, [reading])[0]!) : []
-    })
-    return entries.length === readings.length ? { isOrdered, entries } : priceAmong(dateless)
-  }
-  const name = label || (only && (restOf(dateless, readings) || (written ? onlyWordOf(dateless, only) : '')))
-  if (!only || others.length > 0 || !name) return null
+  const isPlain = written || said.search(order) >= 0
+  if (only && others.length > 0) return isPlain ? ofSeveral(counted.text, readings, isOrdered) : null
+  const entry = only && ofOne(counted, only, { label, written, isPlain })
+  return entry ? { isOrdered, entries: [entry] } : null
+}
+
+interface Counted {
+  /** With one number for each thing: "138/84" and "3 sets of 10" are two. */
+  text: string
+  /** Both of a blood pressure. */
+  pressure?: string | undefined
+  isOutOfTen: boolean
+}
+
+function inNumbers(bare: string, label: string, written: boolean): Counted {
+  const isNamed = LIFE98_METRICS.get('pressure')!.words.test(`${bare} ${label}`)
+  let text = isNamed ? withoutTens(bare) : bare
+  const isShort = shortPressure.test(text) && pressure.test(text)
+  const both = isNamed || isShort || (written && isPressure(text)) ? pressure.exec(text) : null
+  if (isShort) text = text.replace(shortPressure, '')
+  if (both) text = text.replace(pressure, isNamed ? both[1]!.padEnd(both[0].length) : `blood pressure ${both[1]}`)
+  const rated = ratedIn(text)
+  if (rated) text = text.replace(rated[0], rated[1]!)
+  text = withHalves(text).replace(sets, (_, count: string, each: string) => String(Number(count) * Number(each)))
+  return { text, pressure: both?.[0], isOutOfTen: rated !== null }
+}
+
+/** "Ran 5 km", "Nina slept 7 hours": what is counted has a name here. */
+function ofMeasures({ text, pressure }: Counted, own: readonly Reading[], written: boolean): Candidate[] {
+  const whole = withoutDates(text)
+  const isMoney = own.some(({ metric }) => moneyMeasures.includes(metric))
+  // "The café made 300" is what its owner has got.
+  const someone = own.some(({ metric }) => metric !== 'income') ? someoneIn(whole.trimStart(), isMoney) : null
+  const dateless = someone ? someone.rest.padStart(whole.length) : whole
+  const rest = own.length === 1 && !pressure ? [restOf(dateless, own)] : notesOf(dateless, own)
+  const days = daysOf(text, own)
+  return own.map((reading, place) => {
+    const isPaid = written && reading.metric === 'budget' && own.length === 1
+    const told = rest[place] || (isPaid ? onlyWordOf(dateless, reading) : '')
+    const note = pressure && reading.metric === 'pressure' ? pressureIn(pressure)!.note : told
+    return { ...candidateOf(reading, note, days[place]!), ...(someone && { of: someone.who }) }
+  })
+}
+
+/** "20 pages of Dune and 10 of Emma": each is called by what follows it. */
+function ofSeveral(text: string, readings: readonly Reading[], isOrdered: boolean): LogOrder | null {
+  const dateless = withoutDates(text)
+  const names = partsOf(dateless, readings)
+  const entries = readings.flatMap((reading, place) => {
+    const name = names[place]
+    return name ? candidateOf({ ...reading, metric: name }, '', daysOf(text, [reading])[0]!) : []
+  })
+  return entries.length === readings.length ? { isOrdered, entries } : priceAmong(dateless)
+}
+
+/** "30 push-ups", "lunch was 18.40", "mood 7/10". A `label` says what the number counts. */
+function ofOne(
+  { text, isOutOfTen }: Counted,
+  only: Reading,
+  { label, written, isPlain }: { label: string; written: boolean; isPlain: boolean },
+): Candidate | null {
+  const dateless = withoutDates(text)
+  const name = label || restOf(dateless, [only]) || (written ? onlyWordOf(dateless, only) : '')
   // "Log into my account" and "Trag den Termin ein" order something else: there, the number comes first.
-  if (!label && !isPlain && dateless.slice(0, only.amount.start).trim()) return null
+  if (!name || (!label && !isPlain && dateless.slice(0, only.amount.start).trim())) return null
+  const [day] = daysOf(text, [only]) as [string]
+  if (isOutOfTen) return candidateOf({ ...only, metric: name }, '', day, '/ 10')
   const metric = metricNamed(label)
-  if (rated)
-    return { isOrdered, entries: [candidateOf({ ...only, metric: name }, '', daysOf(body, [only])[0]!, '/ 10')] }
-  // "Lunch was 18.40"
   const isPrice = !metric && !only.amount.unit && /\d[.,]\d\d$/.test(dateless.slice(0, only.amount.end))
-  if (isPrice)
-    return { isOrdered, entries: [candidateOf({ ...only, metric: 'budget' }, name, daysOf(body, [only])[0]!)] }
-  const note = metric ? restOf(dateless, readings, metric) : ''
-  return { isOrdered, entries: [candidateOf({ ...only, metric: metric || name }, note, daysOf(body, [only])[0]!)] }
+  if (isPrice) return candidateOf({ ...only, metric: 'budget' }, name, day)
+  return candidateOf({ ...only, metric: metric || name }, metric ? restOf(dateless, [only], metric) : '', day)
 }
 
 function ratedIn(text: string): RegExpExecArray | null {
