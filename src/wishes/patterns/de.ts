@@ -66,4 +66,16 @@ export const de = {
 
   kin: /sohn|tochter|bruder|schwester|mann|frau|freund(?:in)?|neffen?|nichte|enkel(?:in)?|kater|katze|hund|nachbar(?:in)?|chefin/u,
   otherLiving: /partnerin|mutter|vater|mama|papa|eltern|kind|kinder|oma|opa|tante|onkel|kolleg(?:e|in)|chef|pferd/u,
+
+  upright: /(?:im )?hochformat|fürs? (?:(?:mein|das) )?handy|handy-?hintergrund|hochkant/u,
+  wide: /querformat/u,
+  wideAlone: /breit(?:er|es|bild)?/u,
+  square: /quadratisch(?:e[sn]?)?/u,
+  media: /bilder|bild|fotos?/u,
+  pictures: /bilder|fotos|zeichnungen/u,
+  from: /aus|von|mit/u,
+
+  hoursAhead: /(?:nächsten?|kommenden) (?:[\p{L}\d]+ )?stunden?/u,
+  daysAhead: /\p{L}*vorhersage|tagen?|wochenende|rest der woche|restliche woche/u,
+  now: /jetzt|gerade|grad|aktuell/u,
 }

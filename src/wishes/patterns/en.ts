@@ -74,4 +74,20 @@ export const en = {
   kin: /son|daughter|brother|sister|husband|wife|partner|boyfriend|girlfriend|nephew|niece|cousin|grandson|granddaughter|cat|dog|neighbou?r|boss/u,
   otherLiving:
     /mother|father|mum|mom|dad|parents|kid|child|children|baby|grandma|grandpa|gran|nan|aunt|uncle|friend|mate|colleague|horse|puppy|kitten/u,
+
+  // The shape of a picture. Behind the second of each, "a wide river" is in the picture, and "wide, please" is its shape
+  upright:
+    /for (?:my|a|the|your) (?:phone|mobile)|phone (?:wallpaper|background|screen)|portrait (?:format|mode|orientation)/u,
+  uprightAlone: /in portrait|upright|taller|vertical/u,
+  wide: /landscape (?:format|mode|orientation)|desktop (?:wallpaper|background)|wallpaper/u,
+  wideAlone: /wide(?:r|screen)?|in landscape|panorama/u,
+  square: /square/u,
+  media: /wallpapers?|pictures?|images?|photos?|formats?|banners?|backgrounds?|videos?|version/u,
+  pictures: /pictures|images|photos|drawings|videos/u,
+  from: /of|from|with/u,
+
+  // What of the weather
+  hoursAhead: /(?:next|coming) (?:[\p{L}\d]+ )?hours?/u,
+  daysAhead: /forecasts?|days|\d+[\s-]day|week-?ends?|rest of the (?:week|month)|outlook/u,
+  now: /now|currently|at the moment/u,
 }

@@ -53,4 +53,16 @@ export const es: Patterns = {
 
   kin: /hij[oa]|herman[oa]|marido|mujer|novi[oa]|sobrin[oa]|prim[oa]|niet[oa]|gat[oa]|perr[oa]|vecin[oa]|jef[ea]/u,
   otherLiving: /bebé|mamá|papá|madre|padre|espos[oa]|abuel[oa]|tí[oa]|amig[oa]/u,
+
+  upright: /formato (?:retrato|vertical)|para (?:el|mi) (?:móvil|celular)|en vertical/u,
+  wide: /apaisad[oa]|más anch[oa]/u,
+  wideAlone: /horizontal/u,
+  square: /cuadrad[oa]/u,
+  media: /fotos?|imagen/u,
+  pictures: /imágenes|dibujos|fotos/u,
+  from: /de|con/u,
+
+  hoursAhead: /próximas (?:[\p{L}\d]+ )?horas/u,
+  daysAhead: /pronóstico|días|fin de semana|resto de la semana/u,
+  now: /ahora|actualmente/u,
 }

@@ -53,4 +53,17 @@ export const fr: Patterns = {
 
   kin: /fils|fille|frère|sœur|soeur|mari|femme|copain|copine|neveu|nièce|petit-fils|petite-fille|chatte|chien(?:ne)?|voisine?/u,
   otherLiving: /bébé|maman|mère|père|tante|oncle|amie?|chef|chat/u,
+
+  upright: /format portrait|pour (?:mon |le )?(?:téléphone|portable)/u,
+  uprightAlone: /verticale?/u,
+  wide: /format paysage|plus large/u,
+  wideAlone: /horizontale?/u,
+  square: /carrée?/u,
+  media: /photos?|images?/u,
+  pictures: /dessins|images|photos/u,
+  from: /de|avec/u,
+
+  hoursAhead: /(?:[\p{L}\d]+ )?prochaines (?:[\p{L}\d]+ )?heures/u,
+  daysAhead: /prévisions?|jours|reste de la semaine/u,
+  now: /maintenant|en ce moment/u,
 }

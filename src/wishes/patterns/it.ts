@@ -48,4 +48,17 @@ export const it: Patterns = {
 
   kin: /figli[oa]|fratello|sorella|marito|moglie|nipote|gatt[oa]|cane|vicin[oa]/u,
   otherLiving: /bimb[oa]|mamma|papà|madre|padre|nonn[oa]|zi[oa]|amic[oa]|capo/u,
+
+  upright: /formato (?:ritratto|verticale)|per il (?:telefono|cellulare)/u,
+  uprightAlone: /verticale/u,
+  wide: /più largo/u,
+  wideAlone: /orizzontale/u,
+  square: /quadrat[oa]/u,
+  media: /foto|immagine/u,
+  pictures: /immagini|foto|disegni/u,
+  from: /di|da|con/u,
+
+  hoursAhead: /prossime (?:[\p{L}\d]+ )?ore/u,
+  daysAhead: /previsioni|giorni|fine settimana|resto della settimana/u,
+  now: /adesso|ora/u,
 }

@@ -50,4 +50,17 @@ export const pt: Patterns = {
 
   kin: /filh[oa]|irmão|irmã|esposa|net[oa]|cachorr[oa]|vizinh[oa]/u,
   otherLiving: /bebê|marido|av[óô]|ti[oa]|amig[oa]|chefe|gat[oa]/u,
+
+  upright: /para (?:o |meu )?(?:celular|telemóvel)/u,
+  uprightAlone: /vertical/u,
+  wide: /formato paisa(?:gem|je)|mais larg[oa]/u,
+  wideAlone: /horizontal/u,
+  square: /quadrad[oa]/u,
+  media: /fotos?|imagem/u,
+  pictures: /imagens|desenhos|fotos/u,
+  from: /de|com/u,
+
+  hoursAhead: /próximas (?:[\p{L}\d]+ )?horas/u,
+  daysAhead: /previsão|dias|fim de semana|resto da semana/u,
+  now: /agora/u,
 }
