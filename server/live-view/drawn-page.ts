@@ -9,7 +9,7 @@ import { forgetSession, sessionOf } from './devtools-session'
 import { type Drawn, openDrawnLines, type Run } from './drawn-lines'
 import { type Look, lookOf, type Place, placeOf, type Role, roleOf, shareOf, styles, unreadFields } from './drawn-looks'
 import { wordsBehind, wordsBeside, wordsKept } from './drawn-words'
-import { drawnBeside, withBesides, withSigns } from './said-lines'
+import { drawnBeside, withBesides, withSeenPrices, withSigns } from './said-lines'
 import { inTime, takeSnapshot, textIn } from './snapshot'
 
 /** In milliseconds. Tests of what is read wait longer, since they are none of how busy the machine is. */
@@ -46,7 +46,7 @@ export async function drawnIn(
 /** A page as it gives itself, with what is drawn there beside that, such as words that a style has written. */
 export async function takeDrawn(page: Page): Promise<{ snapshot: PageSnapshot; drawn: string | null }> {
   const [{ snapshot }, drawn] = await Promise.all([takeSnapshot(page), drawnIn(page)])
-  const text = withSigns(snapshot.text, drawn ?? '')
+  const text = withSeenPrices(withSigns(snapshot.text, drawn ?? '').split('\n'), drawn ?? '').join('\n')
   return { drawn, snapshot: { ...snapshot, text, painted: drawnBeside(text, drawn ?? '') } }
 }
 

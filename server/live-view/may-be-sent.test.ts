@@ -124,6 +124,16 @@ test('a yes that the page no longer waited for holds for that order of the user 
   expect([out, gate.held().length]).toEqual([[], 1])
 })
 
+test.each([
+  ['another one is drawn', 'Oak lamp, 9 €', 'Oak lamp, 89 €', 'Oak lamp, 89 €'],
+  ['it is drawn in other words', 'Oak lamp, 9 €', 'Was 89 €', 'Oak lamp, 9 €'],
+  ['it is drawn there as well', 'Oak lamp, 9 €', 'Oak lamp, 89 €\nOak lamp, 9 €', 'Oak lamp, 9 €'],
+])('the price that the scripts of a page tell is asked about, unless %s', (_, around, drawn, told) => {
+  begin('Buy', { around, shown: `[Buy {HERE}]\n${drawn}` })
+  send('/orders', 'n=1')
+  expect(gate.held()[0]!.asked?.lines).toContain(told)
+})
+
 test('of a long name the end is told as well', () => {
   const label = 'Order the large box of the month for the whole of next year at 240 €'
   begin(label)

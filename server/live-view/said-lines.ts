@@ -1,4 +1,5 @@
 import { sumIn } from '#rules/money'
+import { unsaidFigures } from '#rules/pages/figures'
 import { isNote, thingsIn } from '#rules/pages/shown-to-reader'
 import { asHidden } from '#rules/pages/what-changed'
 import { oneLine } from '#rules/text'
@@ -43,6 +44,23 @@ export function withNewPrice(row: string): string {
   const parts = left.split(' · ').map(oneLine).filter(Boolean)
   return sumIn(parts.join(' · ')) ? parts.join(' · ') : withOldPrices(row)
 }
+
+/**
+ * The price that is drawn, where the scripts of a page tell another one to whoever reads it there: the same words stand there once, with a figure that the
+ * browser itself has drawn.
+ */
+export function withSeenPrices(lines: readonly string[], drawn: string): string[] {
+  const seen = new Map<string, Set<string>>()
+  for (const part of partsIn(drawn))
+    if (sumIn(part)) seen.set(priced(part), (seen.get(priced(part)) ?? new Set()).add(part))
+  const asSeen = (part: string) => {
+    const sum = sumIn(part)
+    const [own, ...others] = sum ? (seen.get(priced(part)) ?? []) : []
+    return own && others.length === 0 && unsaidFigures([sum], drawn).length > 0 ? own : part
+  }
+  return lines.map((line) => line.split(' · ').map(asSeen).join(' · '))
+}
+const priced = (part: string) => part.replace(/\p{Nd}[\p{Nd}.,]*/gu, '0')
 
 /** What is drawn beside that which a page gives as its text. */
 export function drawnBeside(text: string, drawn: string): string {

@@ -16,6 +16,7 @@ import { oneLine, shorten } from '#rules/text'
 import type { Asked, HeldAnswered, HeldSending } from '#rules/wire/live-view-routes'
 import type { Presses } from './begun-by'
 import { type Cause, refusedOf, whatOf } from './causes'
+import { withSeenPrices } from './said-lines'
 import type { Departures, Gone, Told, Waiting } from './what-has-left'
 import { isUnanswered, nameOf, type Refusals, type Refused, wayOf } from './what-was-refused'
 import type { Hands } from './who-acts'
@@ -414,7 +415,8 @@ function emptiesDraft(posted: Asked, { to }: Asked, { url, values }: Sending): b
 
 /** What goes, and what its page says of it besides. */
 function askedWith(request: Sending, pressed: Press, news: readonly string[], words: string | undefined): Asked {
-  const known = tell(withoutWindow(request), pressed)
+  const [around = ''] = withSeenPrices([pressed.around], pressed.shown ?? '')
+  const known = tell(withoutWindow(request), { ...pressed, around })
   // A price in tiny letters is told, and no line that reassures them where nobody reads it.
   const there = [words, pressed.shown].join('\n').split('\n')
   const inSight = there.filter((line) => !line.includes(hidden)).join('\n')
