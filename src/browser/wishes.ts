@@ -6,6 +6,7 @@ import { answeredNow } from '#chats/message'
 import { isUsable } from '#connectors/records'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { loginAsk } from '#rules/asks/login-asks'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
 import { homeOf } from '#rules/pages/known-sites'
 import { saysOnly } from '#wishes/answers'
@@ -56,6 +57,7 @@ export const wishes: Wish[] = [
     brief: '',
     told: { way: 'save, delete or list', site: 'address of the site that the saved login is for' },
     signs: ['logins', 'password drop', 'password take', 'password keep', 'password store'],
+    isNear: (_, message) => loginAsk(message) !== null,
     isThere: () => late.tendLogins !== undefined,
     isMeant: (_, message) => says(message, 'logins', 'password'),
     reads: ({ way = '' }) => !/save|delete/i.test(way),

@@ -76,6 +76,10 @@ const questions: readonly [Operation, string][] = [
     list,
     `(?:which|what) (?:saved |stored )?${login} (?:do (?:you|i|we) have(?: saved| stored)?|have (?:you|i|we) (?:saved|stored)|are (?:saved|stored)|did (?:you|i) save)`,
   ],
+  [
+    list,
+    `(?:which|what) ${login} (?:of (?:me|mine|ours) )?do you (?:have|know|keep)(?: (?:of|from|for) (?:me|mine|us|ours))?`,
+  ],
   [list, `(?:show|list|tell)(?: me)?(?: all)?(?: of)? my (?:saved |stored )?(?:log-?ins|credentials)`],
   [list, `(?:show|list|tell)(?: me)?(?: all)?(?: of)? (?:my|the) (?:saved|stored) ${login}`],
   [
@@ -86,6 +90,11 @@ const questions: readonly [Operation, string][] = [
     list,
     `(?:zeige?|nenne?|liste?)(?: mir)?(?: alle)?(?: meine| die)? (?:gespeicherten|hinterlegten) ${login}(?: auf)?`,
   ],
+  [list, `welche ${login} (?:hast|kennst|weisst) du(?: alle| alles| eigentlich)*(?: von mir)?`],
+  [list, `(?:que|cuales) ${login} (?:mias )?(?:tienes|sabes|conoces)(?: mias| de mi)?`],
+  [list, `quels? ${login} (?:as-tu|tu as|connais-tu|tu connais)(?: de moi| a moi)?`],
+  [list, `(?:quali|che) ${login} (?:mie |miei )?(?:hai|conosci)(?: mie| di me)?`],
+  [list, `(?:que|quais) ${login} (?:minhas )?(?:voce )?(?:tem|tens|conhece)(?: minhas| de mim)?`],
   [list, `(?:que|cuales) ${login} (?:tienes|tengo|has|he|hay|estan) guardad[oa]s?`],
   [list, `(?:muestrame|ensename|dime|lista) (?:mis|las|los) ${login} guardad[oa]s`],
   [list, `quels? ${login} (?:as-tu|ai-je|sont) enregistres?`],
