@@ -49,6 +49,7 @@ addSettings(
     panel: 'custommodels',
     back: 'customModelBack85',
     title: 'Custom model',
+    about: 'One that you have a key or an address for, as of OpenAI',
     icon: 'key',
     under: 'settings-models',
     load: () => import('#assistant/custom-model'),

@@ -108,7 +108,9 @@ const idle =
   /^(?:app|this|how|your|vexora|settings?|preferences|open|where|create|change|ask|many|everything|use|using|connect)$/
 
 function wordsIn(text: string): string[] {
-  return (text.toLowerCase().match(/\p{L}{3,}/gu) ?? []).filter((word) => !idle.test(word) && !isFiller(word))
+  // "Is it backed up?" has nothing to do with "back to defaults".
+  const whole = text.toLowerCase().replace(/\bback(?:ed|ing)?[ -]up\b/g, 'backup')
+  return (whole.match(/\p{L}{3,}/gu) ?? []).filter((word) => !idle.test(word) && !isFiller(word))
 }
 
 /** "Approval" is sought where "approve" stands. "Short notes" are no shortcuts, and a mode is no model. */

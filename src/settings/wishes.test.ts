@@ -187,6 +187,8 @@ test.each([
   ['keyboard shortcuts', undefined],
   // No word of it tells its place.
   ['show what you did today', 'Status'],
+  ['is my data backed up', 'Back up everything'],
+  ['where to put an OpenAI key', 'Custom model'],
   ['Devices', undefined],
 ])('a model picks the place of “%s” where its words tell too little', (sought, title) => {
   const { unmet } = wishes.find(({ name }) => name === 'setting')!
