@@ -209,7 +209,10 @@ test.each([
   // Nothing is called so.
   ['space', { about: 'Garden tools' }, 'personal', 'new'],
   ['space', { about: 'Work on the house' }, 'personal', 'new'],
+  ['chat', { way: 'move', which: 'this chat', name: 'Renovation' }, 'personal', 'new'],
   ['chat', { way: 'move', name: 'Archive' }, 'personal', null],
+  ['chat', { way: 'move', name: 'the top' }, 'personal', null],
+  ['chat', { way: 'move', name: 'my phone' }, 'personal', null],
 ])('the order %s %o leads to %s and the project %s', async (name, found, channel, project) => {
   freshState()
   state.projects = { p: { id: 'p', name: 'Garden' } }

@@ -73,6 +73,31 @@ function moveInto(chat: Chat, { name, move }: NonNullable<ReturnType<typeof plac
   return chatsSays(chat)('space.moved', { name })
 }
 
+/** Into the space of that name, which is made where there is none. */
+function intoSpace(what: string, chat: Chat): string {
+  // Each model reads it in each chat there, so it is a name, and not what a page may want to be done.
+  const [first = ''] = what.split(/(?<=\p{L}{3})[.!?;](?=\s)|[。！？；\n]/u)
+  const name = cut(bareThing(first), longestName)
+  const place = placeCalled(name)
+  if (place) return moveInto(chat, place)
+  const id = addNamedProject(name)
+  const { projectId } = chat
+  chat.projectId = id
+  save(chat)
+  noteUndo(`“${name}”`, () => {
+    delete state.projects[id]
+    chat.projectId = projectId
+    save(chat)
+  })
+  return chatsSays(chat)('space.made', { name })
+}
+
+/** "Make a folder for the garden and put this chat in it" is one order to many a model. To the top, or to a phone, no chat goes by that. */
+const isNewSpace = ({ way, name = '' }: Found): boolean =>
+  way === 'move' &&
+  name !== '' &&
+  !says(name, 'shelve', 'take', 'pin', 'up', 'topmost', 'lowest', 'gadget', 'device', 'site')
+
 /** "New chat, please", and no new letter or list */
 const isNew = ({ way = '', newly }: Found): boolean => newly !== undefined || /^(?:new|begin|start|open)/i.test(way)
 const newOne =
@@ -195,6 +220,7 @@ export const wishes: Wish[] = [
       if (isCopy(found)) return copied(chat)
       const place = isOfAll(found.which ?? '') ? null : placeIn(found)
       if (place) return moveInto(chat, place)
+      if (isNewSpace(found) && !isOfAll(found.which ?? '')) return intoSpace(found.name!, chat)
       const change = changeIn(found)
       if (!change) return words('way.one')
       const { title, pinned = false } = chat
@@ -230,22 +256,6 @@ export const wishes: Wish[] = [
     needsNoOrder: ({ aim }) => aim !== undefined,
     makes: () => true,
     isOwnAnswer: true,
-    act({ about = '', what = about }, chat) {
-      // Each model reads it in each chat there, so it is a name, and not what a page may want to be done.
-      const [first = ''] = what.split(/(?<=\p{L}{3})[.!?;](?=\s)|[。！？；\n]/u)
-      const name = cut(bareThing(first), longestName)
-      const place = placeCalled(name)
-      if (place) return moveInto(chat, place)
-      const id = addNamedProject(name)
-      const { projectId } = chat
-      chat.projectId = id
-      save(chat)
-      noteUndo(`“${name}”`, () => {
-        delete state.projects[id]
-        chat.projectId = projectId
-        save(chat)
-      })
-      return chatsSays(chat)('space.made', { name })
-    },
+    act: ({ about = '', what = about }, chat) => intoSpace(what, chat),
   },
 ]
