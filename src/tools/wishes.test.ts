@@ -106,6 +106,8 @@ test.each([
   ['¿Qué hora es en Buenos Aires?', 'clock: Buenos Aires'],
   ['Wie steht der Bitcoin?', 'crypto: btc'],
   ['BTC in EUR', 'crypto: btc'],
+  ['bitcoin in PLN', 'crypto: btc: PLN'],
+  ['How much is bitcoin in yen?', 'crypto: btc: JPY'],
   ['What’s trending in crypto?', 'crypto: '],
   ['Welche Kryptowährungen sind im Trend?', 'crypto: '],
   ['Write a post about trending coins', ''],

@@ -59,9 +59,9 @@ export const liveKinds: Readonly<Record<string, ToolKind>> = {
   crypto: {
     label: ({ coin }) => (coin ? 'Checking crypto prices…' : 'Checking trending crypto…'),
     header: '[TOOL RESULTS — CRYPTO PRICES]',
-    inputs: ['coin', 'input'],
-    async run({ coin = '', input }, run) {
-      const answer = await (await prices()).crypto(coin, run.signal, input)
+    inputs: ['coin', 'input', 'q'],
+    async run({ coin = '', input, q }, run) {
+      const answer = await (await prices()).crypto(coin, run.signal, input, q)
       return coin ? answer : orSearch(answer, 'trending cryptocurrencies today', run)
     },
     nothing: [down('Crypto providers are unreachable right now. Try again in a minute.'), usedUp],

@@ -36,6 +36,7 @@ test.each([
   ['Weather in Springfield', /Springfield, Missouri[\s\S]*Other places of this name: Springfield, Massachusetts/],
   ['Wie spät ist es in Tokio?', /Now in Tokyo, Japan: .*\(Asia\/Tokyo\)/],
   ['Wie steht der Bitcoin?', /BTC price: \$67,890\.5 USD = 60,000 EUR \(24h: -1\.23%\).*Price of \w+day, /],
+  ['How much is bitcoin in zloty?', /BTC price: \$67,890\.5 USD = 255,000 PLN = 60,000 EUR/],
   [
     'What is the share price of Apple?',
     /AAPL \(NMS\): USD 201\.50, up 0\.80% on the day\. Quote from Yahoo Finance, at \w+day/,

@@ -69,6 +69,7 @@ const perhapsIn = (text: string) => {
   const plain = text.toUpperCase().toLowerCase()
   return currencies().filter(({ name }) => plain.includes(name))
 }
+/** "BTC in EUR": its price is told in both anyway. */
 const isTold = ({ code }: { code: string }) => code === 'EUR' || code === 'USD'
 const marketNames = once(() =>
   markets.map(([symbol, , names]) => ({
@@ -88,16 +89,20 @@ export function pricesIn(text: string): LiveAsk[] {
   const exchange = exchangeIn(text)
   if (exchange) return [exchange]
   const coin = coins.find(([name]) => name.test(text))
-  // "BTC in EUR": its price is told in both.
+  const moneys = coin ? perhapsIn(text).filter(({ pattern }) => text.search(pattern()) >= 0) : []
   const rest = coin
-    ? perhapsIn(text)
-        .filter(isTold)
-        .reduce((left, { pattern }) => left.replace(pattern(), ' '), text.replace(coin[0], ' '))
+    ? moneys.reduce((left, { pattern }) => left.replace(pattern(), ' '), text.replace(coin[0], ' '))
     : text
   if (!asksPrice(text) && !isShort(rest)) return []
   if (coin) {
     const many = amountBefore(text, text.search(coin[0]))
-    const ask: LiveAsk = { type: 'crypto', coin: coin[1], ...(many !== null && { input: String(many) }) }
+    const { code: money } = moneys.find((one) => !isTold(one)) ?? {}
+    const ask: LiveAsk = {
+      type: 'crypto',
+      coin: coin[1],
+      ...(money && { q: money }),
+      ...(many !== null && { input: String(many) }),
+    }
     return isAround(rest) ? [ask] : []
   }
   const found = marketNames().filter(({ pattern }) => text.search(pattern) >= 0)

@@ -22,11 +22,16 @@ const shown = (value: number) =>
   Math.abs(value) < 1 ? small(value) : value.toLocaleString('en-US', { maximumFractionDigits: 3 })
 const isUsedUp = (misses: readonly Miss[]) => misses.some(({ why }) => why === 'used up')
 
-/** In dollars, in euros, and in the money of the user. */
-export async function crypto(coin: string, signal?: AbortSignal, amount: string = ''): Promise<ToolAnswer> {
+/** In dollars, in euros, in the money of the user, and in the one that was asked for. */
+export async function crypto(
+  coin: string,
+  signal?: AbortSignal,
+  amount: string = '',
+  asked: string = '',
+): Promise<ToolAnswer> {
   const id = coins[coin.toLowerCase()]
   const own = currencyOf(regionOf(userZone(), navigator.languages)).toLowerCase()
-  const others = [...new Set([own, 'eur'])].filter((money) => money !== 'usd')
+  const others = [...new Set([asked.toLowerCase(), own, 'eur'])].filter((money) => money && money !== 'usd')
   const query = {
     ids: id ?? '',
     vs_currencies: ['usd', ...others].join(','),
