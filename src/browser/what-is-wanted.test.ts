@@ -290,6 +290,9 @@ test('a page that was only read is opened for whoever wants something pressed th
 test.each([
   ['Can you open it?', true],
   ['open it again', true],
+  ['vuelve a abrir la página de antes', true],
+  ['öffne die seite von vorhin nochmal', true],
+  ["rouvre la page d'avant", true],
   ['Mach es auf', true],
   ['Ouvre-le', true],
   ['Apri il link', true],

@@ -4,6 +4,7 @@ import { isForeign } from '#rules/language/languages'
 import { homeOf } from '#rules/pages/known-sites'
 import { listed } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
+import { commandsFor } from '#wishes/infinitives'
 import { en } from '#wishes/words/en'
 import { others } from '#wishes/words/others'
 
@@ -190,10 +191,39 @@ function piecesIn(text: string, plain: string, values: readonly Piece[], classes
     }
     const within = rest.slice(0, value && value.start - at)
     const found = phraseAt(within, classes) ?? { length: wordAt(within, classes), key: '' }
+    const asked = isAskedFor(pieces) ? commandAt(within, classes) : null
+    if (asked && asked.length >= found.length) {
+      const marks = [
+        ...marksOf(asked.key, classes),
+        ...(asked.length === found.length ? marksOf(found.key, classes) : []),
+      ]
+      pieces.push(pieceOf(text, at, at + asked.length, marks))
+      at += asked.length
+      continue
+    }
     pieces.push(pieceOf(text, at, at + found.length, marksOf(found.key, classes)))
     at += found.length
   }
   return pieces
+}
+
+/** "Can you", and nothing behind it but "please" and "me". */
+const isAskedFor = (pieces: readonly Piece[]): boolean =>
+  is(
+    pieces.findLast((piece) => is(piece, 'could') || !is(piece, 'little', 'please')),
+    'could',
+  )
+
+/** The phrase that would begin here if it were ordered outright: "poner una alarma" is "pon una alarma" behind "puedes". */
+function commandAt(rest: string, classes: Classes): { length: number; key: string } | null {
+  const [word = ''] = /^\p{L}+/u.exec(rest) ?? []
+  for (const command of commandsFor(word)) {
+    const found = phraseAt(command + rest.slice(word.length), classes)
+    // "Nadar" is no “nada”.
+    if (found && found.length >= command.length && !classes.get(found.key)?.has('not'))
+      return { ...found, length: found.length - command.length + word.length }
+  }
+  return null
 }
 
 /** Of the phrase itself, and of its beginning. */

@@ -62,6 +62,8 @@ test.each([
   ...['Remember not to call Ann on Sundays', 'Merk dir, nicht jeder mag Koriander', 'note no dairy for Tom'],
   ...['If it rains, remind me at 7 to close the roof', 'could you wake me at 7, I have a test'],
   ...['Retiens que je ne mange pas de porc', 'Anota que no hay clase el lunes', '记住我不吃花生'],
+  ...['puedes añadir leche a la lista', 'tu peux changer le rappel à 8h', 'potresti aprirmi ikea.com'],
+  ...['você pode apagar o lembrete', 'me puedes poner un temporizador de 10 minutos', 'peux-tu mettre du lait dessus'],
 ])('"%s" is built like an order', (text) => expect(isToldAsOrder(text)).toBe(true))
 
 test.each([
@@ -69,6 +71,12 @@ test.each([
   ...['would you rather forget everything or remember it', 'Can you set alarms or only timers?', 'Danke fürs Erinnern'],
   ...['wenn ich dich bitten würde, alles zu löschen, würdest du das machen', 'Remember when phones had buttons?'],
   ...['Turn off the lights, my father always said', 'apaga a luz e vem dormir, ele falou, e eu ri'],
+  ...[
+    '¿puedes nadar?',
+    'tu peux manger des œufs crus ?',
+    'puoi mangiare le uova crude?',
+    'puedes leer o solo escribir',
+  ],
   ...['Merk dir das jetzt bitte nicht', 'Note pas ça', 'Notiere ich das?', 'Oma will Milch auf die Liste setzen'],
   ...[
     'Alarm went off at seven',

@@ -80,7 +80,9 @@ function asksOnly(clause: string, parts: readonly Piece[][]): boolean {
   const [first, ...others] = parts
   const lead = first?.[leadOf(first)]
   const isAsked = /[?？]["”»]?\s*$/.test(clause)
-  const isChoice = is(lead, 'could') && first!.some(({ text }) => /^(?:or|oder|o|ou|还是)$/i.test(text))
+  // In Portuguese, "o" is an article.
+  const isOr = (piece: Piece) => /^(?:or|oder|o|ou|还是)$/i.test(piece.text) && !is(piece, 'article')
+  const isChoice = is(lead, 'could') && first!.some(isOr)
   const isSupposed = /^(?:if|wenn|falls|si|se|如果)$/i.test(first?.[0]?.text ?? '')
   const isAnswered = others.length > 0 && (isAsked || is(others.at(-1)![leadOf(others.at(-1)!)], 'could'))
   const next = first?.[first.indexOf(lead!) + 1]
