@@ -236,14 +236,20 @@ async function searchMemory(call: Record<string, unknown>, chatId: string): Prom
 export async function searchOtherChats(
   query: string,
   chatId: string,
-): Promise<{ output: string; isFound: boolean; told: readonly Message[] }> {
+): Promise<{ output: string; isFound: boolean; told: readonly Message[]; title?: string }> {
   await allChats()
   const { facts, factMeta72: factMeta } = state
   const { [chatId]: _, ...chats } = chatsFor(chatId)
   const found = memorySearch103({ query, facts, factMeta, chats, scope: 'all', currentChatId: null })
   const ids = found.conversations.map((one) => one.chatId)
   takeOver(chatId, ids)
-  return { output: block('earlier chats', matchesAsText(found)), isFound: ids.length > 0, told: messagesOf(found) }
+  const [first] = found.conversations
+  return {
+    output: block('earlier chats', matchesAsText(found)),
+    isFound: ids.length > 0,
+    told: messagesOf(found),
+    ...(first && { title: first.title }),
+  }
 }
 
 /** Each with what was answered to it. */

@@ -24,6 +24,15 @@ test.each([
   expect(JSON.stringify(around.models.asked[0]!.messages)).toContain('the landlord is called Mr Oduya')
 })
 
+test('who looks for a chat can open it below the answer', async () => {
+  told('The boiler is dripping')
+  around.models.reply('```recall\nboiler\n```', 'It is in “Flat”.')
+  const { options104 } = await around.say('Find the conversation about the boiler')
+  expect(options104?.options.map(({ label }) => label)).toEqual(['Open “Flat”'])
+  await around.say('Open “Flat”', openChat()!.id)
+  expect(openChat()!.title).toBe('Flat')
+})
+
 test('whoever asks where their chats are hears what they are called', async () => {
   told('The boiler is dripping')
   around.models.reply('```recall\nchats\n```', 'There is “Flat”.')

@@ -13,6 +13,7 @@ import { saidOutright, withoutPreference } from '#memory/learn-by-words'
 import { offerBack } from '#memory/offer-undo'
 import { memorySays } from '#memory/says'
 import { whatIsKnown } from '#memory/tell-what-is-known'
+import type { ReplyOption } from '#render/reply-options'
 import { langName76, toldTongue } from '#rules/language/languages'
 import { struck } from '#rules/safety/struck'
 import { cut, oneLine } from '#rules/text'
@@ -143,16 +144,23 @@ async function saidBefore({ chat, text, generation }: Asked, what: string): Prom
   }
   const inOwn = await searchOtherChats(what, chat.id)
   const others = inOwn.isFound ? '' : await inOtherTongues(what, text, chat, generation.controller.signal)
-  const { output, isFound, told } = others ? await searchOtherChats(others, chat.id) : inOwn
+  const { output, isFound, told, title } = others ? await searchOtherChats(others, chat.id) : inOwn
   if (isFound)
     return {
       handled: false,
       findings: { text: output, sources: [], steps: ['✓ Looked through your chats'], recalled: told },
+      ...(title && { offers: [toOpen(title, understandSays(chat))] }),
     }
   return {
     handled: false,
     note: '[Nothing in the other chats speaks of it. Where this chat and what you know of the user don’t tell it either, say so.]',
   }
+}
+
+/** Whoever looks for a conversation often wants to go on there. */
+function toOpen(title: string, says: ReturnType<typeof understandSays>): ReplyOption {
+  const label = says('openChat', { title: cut(title, 40) })
+  return { label, text: label, order: { intent: 'chat', own: { wish: 'chat', found: { way: 'open', which: title } } } }
 }
 
 const latestChats = 10
