@@ -478,6 +478,20 @@ test.each([
 })
 
 test.each([
+  ['meeting mit herrn braun heute: wir nehmen das blaue logo', 'meeting'],
+  ['réunion avec Léa : on garde le logo bleu et elle écrit vendredi', 'meeting'],
+  ['unser Produkt heißt Windfang, das bitte nie übersetzen', 'remember'],
+  ['never translate Windfang', 'remember'],
+  ['retrouve la conversation où on parlait du plombier', 'recall'],
+  ['i always forget his birthday', ''],
+  ['ich war noch nie in rom', ''],
+  ['Meeting: 3pm', ''],
+])('a model at home is asked about “%s” once more, as it may want %j', (text, wanted) => {
+  const likely = read(text, newChat('Any')).likely.map(({ name }) => name)
+  expect(likely.filter((name) => ['meeting', 'remember', 'recall'].includes(name))).toEqual(wanted ? [wanted] : [])
+})
+
+test.each([
   ["parcel's here", true],
   ['Das Parcel ist da', true],
   ['Is the parcel here?', false],

@@ -50,7 +50,7 @@ import { isPrivate, mayNote } from '#wishes/private'
 import { is, isThe, type Piece, said, says } from '#wishes/said'
 import { flightWatched, namesOutside, watchesFlight } from '#wishes/services'
 import { bareThing, factIn, nameIn } from '#wishes/things'
-import { firstWord, isBareLabel } from '#wishes/told'
+import { firstWord, isBareLabel, isToldAsOrder } from '#wishes/told'
 import type { Found, Order, Wish } from '#wishes/wish'
 
 /** "My goals" are kept, and "the goal of the game" is not. */
@@ -347,6 +347,19 @@ const meetingIn = (message: string) => findRecords(state.meetings105.list, messa
 const gatherings =
   /(?<!\p{L})(?:sync|stand-?up|call|retro(?:spective)?|kick-?off|workshop|interview|treffen|telefonat|llamada|reunión|réunion|appel|chiamata|riunione|reunião)(?!\p{L})/iu
 
+/** "Meeting with Ann today: we take the blue logo" */
+function tellsMeeting(message: string): boolean {
+  const [, head = '', text = ''] = /^([^:：\n]{1,100})[:：\n]\s*(\S[\s\S]*)$/.exec(message) ?? []
+  return /\S+\s\S+\s\S+/.test(text) && (says(head, 'meeting') || gatherings.test(head)) && !isToldAsOrder(head)
+}
+
+/** "From now on answer shorter", "Please never translate Windfang". "I always forget it" is none. */
+const setsRule = (message: string): boolean =>
+  says(message, 'lasting') ||
+  (says(message, 'always') &&
+    (says(message, 'begs') || is(firstWord(message), 'always') || isToldAsOrder(message)) &&
+    !isQuestion(message))
+
 /** "Record the meeting Project sync: we ship on Friday. Anna writes the notes." */
 function recordedIn(clause: string): { meeting: string; text: string } | null {
   const [, head = '', text = ''] = /^([^:：\n]{1,100})[:：\n]\s*(\S[\s\S]*)$/.exec(clause) ?? []
@@ -555,8 +568,9 @@ export const wishes: Wish[] = [
     signs: ['meeting count', 'meeting keep', 'meeting before', 'meeting read'],
     // "Show me the recap", "What was decided in the meeting?"
     isNear: (_, message) =>
-      state.meetings105.list.length > 0 &&
-      (says(message, 'recap') || (says(message, 'meeting') && says(message, 'past', 'been'))),
+      tellsMeeting(message) ||
+      (state.meetings105.list.length > 0 &&
+        (says(message, 'recap') || (says(message, 'meeting') && says(message, 'past', 'been')))),
     sure: ['*'],
     isSure: (_, clause) =>
       recordedIn(clause) !== null ||
@@ -638,9 +652,9 @@ export const wishes: Wish[] = [
     offer: 'Remember this',
     isPossible: (_, message) => !isPrivate(message),
     signs: ['know'],
-    isNear: (_, message) => says(message, 'lasting') && !says(message, 'aloud', 'voice', 'look', 'effort'),
+    isNear: (_, message) => setsRule(message) && !says(message, 'aloud', 'voice', 'look', 'effort'),
     // "From now on answer shorter" holds in the next chat too.
-    hint: (message) => (says(message, 'lasting') ? 'How you are to answer from now on is something to remember.' : ''),
+    hint: (message) => (setsRule(message) ? 'How you are to answer from now on is something to remember.' : ''),
     sure: ['know what'],
     heads: ['= know these it'],
     // "Remember to call" is something to do, and "Can you remember names?" only asks.
@@ -692,7 +706,7 @@ export const wishes: Wish[] = [
     name: 'recall',
     brief: 'earlier chats',
     told: { what: 'what to find of what was said in earlier chats' },
-    signs: ['before', 'chats', 'search talk'],
+    signs: ['before', 'chats', 'search talk', 'find talk'],
     isNear: (_, message) => says(message, 'search') && isOfOwnWords(message),
     sure: ['me', 'search/show? chats what', '*'],
     // "Are my chats safe?" speaks of the app, and of nothing that was said there.
