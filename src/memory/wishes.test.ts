@@ -482,13 +482,23 @@ test.each([
   ['réunion avec Léa : on garde le logo bleu et elle écrit vendredi', 'meeting'],
   ['unser Produkt heißt Windfang, das bitte nie übersetzen', 'remember'],
   ['never translate Windfang', 'remember'],
+  ["j'ai une idée : une appli pour promener les chiens", 'idea'],
+  ['my parcel from dhl should come friday', 'track'],
+  ['mein paket kommt am freitag', 'track'],
   ['retrouve la conversation où on parlait du plombier', 'recall'],
   ['i always forget his birthday', ''],
   ['ich war noch nie in rom', ''],
   ['Meeting: 3pm', ''],
 ])('a model at home is asked about “%s” once more, as it may want %j', (text, wanted) => {
   const likely = read(text, newChat('Any')).likely.map(({ name }) => name)
-  expect(likely.filter((name) => ['meeting', 'remember', 'recall'].includes(name))).toEqual(wanted ? [wanted] : [])
+  expect(likely.filter((name) => ['meeting', 'remember', 'recall', 'idea', 'track'].includes(name))).toEqual(
+    wanted ? [wanted] : [],
+  )
+})
+
+test('a day that a model has read in another language goes with what is tracked', () => {
+  const { tracked104 } = modelOrders('track', { what: 'paczka z DHL', until: '2027-01-15' }, 'paczka ma być w piątek')
+  expect(tracked104).toMatchObject({ action: 'create', due: '2027-01-15' })
 })
 
 test.each([

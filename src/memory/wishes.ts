@@ -780,7 +780,7 @@ export const wishes: Wish[] = [
     told: { what: 'idea to keep' },
     quotes: () => ['what'],
     offer: 'Keep the idea',
-    signs: ['idea keep', 'idea turn'],
+    signs: ['idea keep', 'idea turn', 'own idea'],
     heads: ['= idea know within newly some these it'],
     sure: ['turn? idea : what', 'keep/store these? idea : what', 'what turn idea'],
     isSure: (found, clause) => !pointsBack(found.what ?? '') && !namesSeveral(clause) && isApart(found, clause),
@@ -790,9 +790,10 @@ export const wishes: Wish[] = [
     name: 'track',
     brief: '',
     told: { what: 'something with a date to keep track of, such as a parcel' },
-    quotes: () => ['what'],
+    more: { until: 'its date, as 2027-12-31' },
+    quotes: () => ['what', 'until'],
     offer: 'Keep track of it',
-    signs: ['watch', 'count time'],
+    signs: ['watch', 'count time', 'parcel time', 'parcel when'],
     sure: ['count/watch what'],
     isSure: ({ count, watch, what = '' }) =>
       (count ?? watch) === undefined ||
@@ -801,10 +802,11 @@ export const wishes: Wish[] = [
         !says(what, 'site', 'accounts', 'meeting', 'media') &&
         !(watch ? watchesFlight(what) : flightWatched(what)) &&
         isOnItsWay(what, count ?? watch ?? '')),
-    order: ({ what }) => ({
+    order: ({ what, until: due }) => ({
       intent: 'tracked_action',
       tracked104: {
         action: 'create',
+        due,
         item: bareThing(nameIn(what).replace(forMe, '')),
         type: kindOfTracked(what ?? ''),
       },

@@ -51,6 +51,15 @@ function isOfThisApp(message: string, chat: Chat): boolean {
   return pieces.some(isThis) && !chat.buildJob && !says(message, 'make', 'repair')
 }
 
+/** "Does it work offline here?", and nothing that is near, or stands on a page. */
+const asksOfHere = (message: string, chat: Chat): boolean =>
+  here.test(message) &&
+  message.length < 80 &&
+  !says(message, 'sky', 'near', 'venue', 'site', 'time', 'own', 'amount', 'put') &&
+  !chat.buildJob &&
+  !late.hasPage?.(chat.id)
+const here = /(?<!\p{L})(?:here|hier|aquí|ici|qui|aqui)(?!\p{L})|这里/iu
+
 /** "Open settings on my iPad" is said where the app is open. */
 const onDevice =
   /(?<!\p{L})(?:on|auf|en|sur|sul|no) (?:my|this|mein\p{L}*|diese\p{L}*|mi|este|mon|ce|mio|meu)(?!\p{L})/iu
@@ -77,7 +86,7 @@ export const wishes: Wish[] = [
     isCommon: true,
     leads: true,
     signs: ['settings', 'ownPlace'],
-    isNear: (chat, message) => isOfThisApp(message, chat),
+    isNear: (chat, message) => isOfThisApp(message, chat) || asksOfHere(message, chat),
     sure: ['open/show settings', 'settings'],
     // What is being built, or open in the browser, has settings of its own.
     isSure: ({ open, show }, clause, chat) =>

@@ -79,6 +79,8 @@ test.each([
     'Budget & health',
     /vexora:\/\/life/,
   ],
+  ['come ti mando una foto', 'Non posso ricevere foto, ma puoi descrivermela.', 'send a photo', /Premi «\+»/],
+  ['geht das hier auch ohne internet', 'Nein, ich brauche Internet.', 'messages offline', /geht nicht verloren/],
   ['how do i get my chats onto my tablet?', 'Sign in there with the same account.', 'Devices', /vexora:\/\/devices/],
   ['i have my own openai key where do i put it', 'Put it into OPENAI_API_KEY.', 'Models', /answers you here/],
   ['can you sound like a man', 'I’m a text-based assistant, so I don’t have a voice.', 'Voice', /Press “Call”/],

@@ -363,8 +363,10 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
   const read = isDenied || holdsOrder(answer.content) ? [] : likely.filter(isMissed)
   const near = [...open, ...read]
   const isAny = isDenied || isClaimed
+  // "How do I send you a photo?" "I can't receive any": it doesn't know where the button is.
+  const isLost = near.length > 0 || (isUnread && isQuestion(text))
   // "Where do I put my key?" speaks of models, and wants the place for it.
-  const more = wishesThere().filter(({ leads }) => isAny || (leads && near.length > 0))
+  const more = wishesThere().filter(({ leads }) => isAny || (leads && isLost))
   const rows = [...new Set([...near, ...more])]
   // "Sure, I'll remind you!" does nothing.
   if ((isShort || isDenied || read.length > 0) && !isCall && rows.length > 0) {

@@ -124,6 +124,7 @@ export const it = {
   agent: `agente, agenti`,
   effort: `pensa di più, rifletti di più, pensaci meglio`,
   always: `sempre, mai`,
+  parcel: `pacco, pacchi, consegna, spedizione`,
   lasting: `d'ora in poi, da ora in poi, d'ora in avanti, da adesso in poi`,
   setup: `configurazione`,
   backup: `backup, copia di sicurezza, esporta, esportare`,

@@ -124,6 +124,7 @@ export const pt = {
   agent: `agente, agentes`,
   effort: `pensa mais, pense mais, pensa melhor, pense melhor`,
   always: `sempre, nunca`,
+  parcel: `encomenda, encomendas, entrega, pacote`,
   lasting: `de agora em diante, a partir de agora, daqui em diante, daqui pra frente`,
   setup: `configuração`,
   backup: `backup, cópia de segurança, exporta, exporte, exportar`,
