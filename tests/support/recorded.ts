@@ -290,7 +290,10 @@ export const recorded: Partial<Record<OutsideName, Answer | ((asked: AskedOutsid
     return Object.fromEntries(
       (query.ids ?? '')
         .split(',')
-        .map((id) => [id, { usd: 67890.5, eur: 60000, pln: 255000, usd_24h_change: -1.234, last_updated_at: 1_798_000_000 }]),
+        .map((id) => [
+          id,
+          { usd: 67890.5, eur: 60000, pln: 255000, usd_24h_change: -1.234, last_updated_at: 1_798_000_000 },
+        ]),
     )
   },
 
