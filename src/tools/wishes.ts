@@ -192,6 +192,12 @@ const isGoingOn = (clause: string, { messages }: Pick<Chat, 'messages'> = { mess
   said(clause).pieces.every((piece) => ofHeat.test(piece.text) || is(piece, 'asks', 'price', 'and', 'end'))
 const ofHeat = /^(?:temperatur\p{L}{0,2}|température|hot|warm|degrees|heiß|grad|grados|degrés|gradi|graus)$/iu
 
+/** "Sind draußen" and "Is freezing" tell it. Whoever asks says who: "Is it freezing". */
+function leavesOutWho(clause: string): boolean {
+  const [first, next] = said(clause).pieces
+  return !/[?？]/.test(clause) && is(first, 'tells') && !is(first, 'article') && is(next, 'sky', 'when', 'time')
+}
+
 /** "Hace calor" tells it, "Wetter" and "Weather in Graz" ask. */
 function isForecast({ place }: Found, clause: string, chat?: Chat): boolean {
   if (!says(clause, 'when', 'time', 'near') && (asksAtWhich.test(clause) || isGoingOn(clause, chat))) return false
@@ -202,6 +208,7 @@ function isForecast({ place }: Found, clause: string, chat?: Chat): boolean {
   // "The weather hourly, please" may mean that it is to be told each hour.
   if (says(clause, 'every') && !/^(?:the )?hourly (?:weather|forecast)/i.test(clause)) return false
   if (says(clause, 'beyond') || (says(clause, 'own') && !says(clause, 'wear'))) return false
+  if (leavesOutWho(clause)) return false
   return isAsked(clause) || place !== '' || says(clause, 'when', 'time', 'near') || said(clause).pieces.length === 1
 }
 
