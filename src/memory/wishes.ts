@@ -542,7 +542,9 @@ export const wishes: Wish[] = [
       // "Remember this as a note: …"
       '= notes know within newly some these it',
     ],
-    isSure: (found, clause, chat) => (found.head ? !mayBeMore(found) : isPlainNote(found, clause, chat)),
+    // An "Einkaufszettel" is called like a note, and is a list.
+    isSure: (found, clause, chat) =>
+      found.head ? !mayBeMore(found) && !says(found.head, 'shopping') : isPlainNote(found, clause, chat),
     order({ what = '', keep, name, head, title, ...given }, clause, chat) {
       if (head && !courseSaid(clause) && !noteToGrow(clause, chat))
         return {

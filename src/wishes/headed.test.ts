@@ -26,6 +26,8 @@ test.each([
   ['Note about Tom: he likes jazz', 'note | Tom | He likes jazz'],
   ['Save a note about the car: it needs oil', 'note | Car | It needs oil'],
   ['Notiz zum Auto: braucht Öl', 'note | Auto | Braucht Öl'],
+  ['Merkzettel: Schlüssel liegt bei Ann', 'note | Schlüssel liegt bei Ann'],
+  ['Einkaufszettel: Butter, Hagelzucker', undefined],
   ['Nota sobre Marta: tiene la llave', 'note | Marta | Tiene la llave'],
   ['Remember this as a note: the plumber comes on Tuesday', 'note | The plumber comes on Tuesday'],
   ['Remember as an idea: a clock for cats, and a bell', 'idea | A clock for cats, and a bell'],
