@@ -87,10 +87,13 @@ export function sumsOf(entries: readonly LifeEntry[], said = ''): Sum[] {
   })).reverse()
 }
 
-/** Two temperatures make no sum. */
+/** Two temperatures make no sum, and two heights or readings of a meter neither. */
 const stateUnits = ['°C', '°F', '/ 10']
+const standing =
+  /temp[eé]rat|(?<!\p{L})temp(?!\p{L})|fever|fieber|fièvre|fiebre|febb?re|(?<!\p{L})(?:height|taille|altura|estatura|altezza|statura|waist)(?!\p{L})|größe|meter reading|odometer|(?<!\p{L})mileage(?!\p{L})|kilometraje|kilométrage|chilometraggio|quilometragem|(?:zähler|kilometer)stand|compteur|contador|contatore|体温|身高/iu
 export function isState(entry: LifeEntry): boolean {
-  return entry.kind === 'health' && (measureOf(entry.metric)?.isState ?? stateUnits.includes(unitOf(entry)))
+  if (entry.kind !== 'health') return false
+  return measureOf(entry.metric)?.isState ?? (stateUnits.includes(unitOf(entry)) || standing.test(entry.metric))
 }
 
 /** Each with its unit, as far as they can be added up. */

@@ -126,6 +126,8 @@ test.each([
   ['2 Kästen Wasser fürs Team 11,98', { kind: 'budget', amount: 11.98, note: '2 Kästen Wasser fürs Team' }],
   ['3 coffees 8.40', { kind: 'budget', amount: 8.4, note: '3 coffees' }],
   ['push-ups 40', { kind: 'health', value: 40 }],
+  ['gave Leo 5 ml calpol at 15:50', { kind: 'health', value: 5, note: '15:50' }],
+  ['1 km run in 4:32', { kind: 'health', value: 1, note: 'in 4:32' }],
   ['push-ups 40 lb', { kind: 'health', value: 40, unit: 'lb' }],
 ])('“%s” is money without a currency, where nobody would count it', (written, entry) => {
   expect(isSum(written)).toBe(false)

@@ -81,6 +81,8 @@ export function pressureIn(text: string): { value: number; note: string } | null
 /** "Bp 138 over 85", where two numbers stand beside it: alone it may be the petrol station. */
 const shortPressure = /(?<!\p{L})(?:bp|rr)(?!\p{L})/iu
 
+const justPressure = /(?<!\p{L})(?:pressure|tensi[oó]n|presi[oó]n|pressione|pressão)(?!\p{L})/iu
+
 /** "Pressione 135/85", by what it looks like: in many a language the word alone may speak of tyres. */
 function isPressure(text: string): boolean {
   const [, upper, lower] = /(?<![\d/.,])(\d{2,3})\/(\d{2,3})(?![\d/.,])/.exec(text) ?? []
@@ -132,10 +134,13 @@ interface Counted {
 
 function inNumbers(bare: string, label: string, written: boolean): Counted {
   const isNamed = LIFE98_METRICS.get('pressure')!.words.test(`${bare} ${label}`)
-  let text = isNamed ? withoutTens(bare) : bare
+  // "Tensión de Lucía: 13,2 / 8,4", and not the "pressure 2.4 / 2.6" of tyres
+  const isJustSo = !isNamed && justPressure.test(bare) && isPressure(withoutTens(bare).replace(/\s*\/\s*/g, '/'))
+  let text = isNamed || isJustSo ? withoutTens(bare) : bare
   const isShort = shortPressure.test(text) && pressure.test(text)
-  const both = isNamed || isShort || (written && isPressure(text)) ? pressure.exec(text) : null
+  const both = isNamed || isJustSo || isShort || (written && isPressure(text)) ? pressure.exec(text) : null
   if (isShort) text = text.replace(shortPressure, '')
+  if (isJustSo) text = text.replace(justPressure, '')
   if (both) text = text.replace(pressure, isNamed ? both[1]!.padEnd(both[0].length) : `blood pressure ${both[1]}`)
   const rated = ratedIn(text)
   if (rated) text = text.replace(rated[0], rated[1]!)
@@ -210,10 +215,15 @@ export function logAsWritten(written: string, message: string): LogOrder | null 
   const entries = order.entries.map((entry) => {
     const meant = asPaid(entry, said, message)
     const isIncome = meant.kind === 'budget' && cameIn(meant, written, message)
-    return { ...(isIncome ? asIncome(meant) : meant), ...(day && { date: dayText(day) }) }
+    const [, hour] = (meant.kind === 'health' && order.entries.length === 1 && atHour.exec(written)) || []
+    const note = hour ? { note: [meant.note, hour].filter(Boolean).join(', ') } : {}
+    return { ...(isIncome ? asIncome(meant) : meant), ...note, ...(day && { date: dayText(day) }) }
   })
   return { ...order, entries }
 }
+
+/** "5 ml of syrup at 15:50": when the next one is due hangs on it. "1 km in 4:32" has no hour. */
+const atHour = /(?<!\p{L})(?:at|um|gegen|a las|à|alle|às)\s(\d{1,2}:\d{2}(?:\s?[ap]m)?)(?![\d:])/iu
 
 /** "64 together, pick-up on Sunday at 10" was paid today. */
 function withoutEvents(message: string): string {

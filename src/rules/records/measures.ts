@@ -76,7 +76,7 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
       words: words(
         `blood sugar, blood sugars, my sugar, his sugar, her sugar, sugar was, sugar is, sugar level, sugar levels, blood glucose, glucose, blutzucker, blutzuckerwert, zuckerwert, bz, glucemia, glucosa, azúcar en sangre,
         glycémie, sucre dans le sang, glicemia, glicémia`,
-        "(?<=^\\s*|(?:\\w['’ ]|dad|mum|mom|gran|nan)s )sugar\\b|血糖|сахар в крови",
+        "(?<=^\\s*|(?:\\w['’ ]|dad|mum|mom|gran|nan)s )sugar\\b|^\\s*(?:zucker|azúcar|sucre|zucchero|açúcar)(?=:? \\d)|血糖|сахар в крови",
       ),
     },
     mood: {

@@ -410,6 +410,14 @@ test('a message that is tried again logs its numbers once', async () => {
   expect(lifeLog98List()).toHaveLength(4)
 })
 
+test('two temperatures of one week make no sum', async () => {
+  const log = (text: string) => tell(text, { intent: 'log_action', life98: { action: 'log', text } })
+  await log("Leo's temperature 38.4")
+  expect(await log("Leo's temperature 37.9")).toBe(
+    "Logged — Leo's temperature: 37.9. You can see it under [Budget & health](vexora://life).",
+  )
+})
+
 test('a number is logged once, counts for its goal too, is summed up from the log, and corrected by talking', async () => {
   const log = (text: string, life98: Understanding['life98'] = {}) => tell(text, { intent: 'log_action', life98 })
   expect(await log('I ran 10 km today, log it')).toBe(

@@ -53,7 +53,7 @@ export const de = {
   of: /von/u,
   and: /und/u,
   besideCount:
-    /bin|habe?|war|hatte|für|von|auf|beim|zu|und|noch|wieder|gestern|vorgestern|fürs|ums|aufs|ans|ins|übers|zum|zur|gefahren|gegangen|gemacht|geschafft|gab|es|mal/u,
+    /glaube|denke|schätze|bin|habe?|war|hatte|für|von|auf|beim|zu|und|noch|wieder|gestern|vorgestern|fürs|ums|aufs|ans|ins|übers|zum|zur|gefahren|gegangen|gemacht|geschafft|gab|es|mal/u,
 
   asksOfLog:
     /wie (?:weit|viele?|lange|oft|schwer|hoch|ist mein)|wieviele?|wann (?:bin|habe) ich zuletzt|(?:bin|habe) ich|was habe? ich|was wiege/u,

@@ -56,7 +56,7 @@ export const en = {
   of: /of/u,
   and: /and/u,
   besideCount:
-    /night|i|i've|i'm|just|did|had|been|for|of|to|the|was|off|from|up|out|also|today|yesterday|please|times|last|myself|that|done|made|get|got|it|and|ago|put|a|my/u,
+    /think|guess|believe|night|i|i've|i'm|just|did|had|been|for|of|to|the|was|off|from|up|out|also|today|yesterday|please|times|last|myself|that|done|made|get|got|it|and|ago|put|a|my/u,
 
   // What is asked of it: "How far did I run this week?"
   asksOfLog:

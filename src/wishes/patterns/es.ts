@@ -42,7 +42,7 @@ export const es: Patterns = {
   spentOn: /en|de|por|para/u,
   of: /de/u,
   and: /y/u,
-  besideCount: /he|yo|me|en|del?|con|ayer|hoy|la|los|las|hecho/u,
+  besideCount: /creo|he|yo|me|en|del?|con|ayer|hoy|la|los|las|hecho/u,
 
   asksOfLog: /cu[aá]nt[oa]s?|cuándo fue la última vez|qué gasté|qué distancia/u,
   ofMe: /yo|he|mi/u,

@@ -42,7 +42,7 @@ export const fr: Patterns = {
   spentAt: /sur|chez/u,
   of: /de/u,
   and: /et/u,
-  besideCount: /j'ai|je|suis|pour|hier|sur|fait|mis|mettre/u,
+  besideCount: /crois|pense|j'ai|je|suis|pour|hier|sur|fait|mis|mettre/u,
 
   asksOfLog: /combien|quelle distance|(?:quand|qu')\s?est-ce que j'ai/u,
   ofMe: /j'ai|je|mon|ma|mes/u,

@@ -38,7 +38,7 @@ export const it: Patterns = {
   spentOn: /per|di/u,
   of: /di/u,
   and: /e/u,
-  besideCount: /ho|per|ieri/u,
+  besideCount: /credo|penso|ho|per|ieri/u,
 
   asksOfLog: /quant[oiae]/u,
   ofMe: /ho|mi[oa]/u,

@@ -41,7 +41,7 @@ export const pt: Patterns = {
   spentAt: /com/u,
   of: /de/u,
   and: /e/u,
-  besideCount: /eu|ontem|com/u,
+  besideCount: /acho|penso|eu|ontem|com/u,
 
   asksOfLog: /quant[oa]s?/u,
   ofMe: /eu|meu|minha/u,
