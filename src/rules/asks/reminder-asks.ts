@@ -58,7 +58,7 @@ const note =
   '(?:please |bitte )?(?:note|record) (?:it|that)(?: down)?|write (?:it|that) down|(?:bitte )?eintragen|anótalo|apúntalo|note-le|记一下|记下来'
 /** "…, note it" means the reminder itself. */
 const ending = new RegExp(
-  `(?:[,，]\\s*(?:${note}))?(?:[,，]?\\s+(?:${please}|${thanks}|${aside}|${sighs}))*[\\s,.!?。！？]*$`,
+  `(?:[,，]\\s*(?:${note}))?(?:[,，]?\\s+(?:${please}|${thanks}|${aside}|${sighs}))*[\\s,.:!?。！？]*$`,
   'iu',
 )
 const beginning = new RegExp(`^(?:(?:${please}|doch|mal|halt|dann|eben|ok(?:ay)?|so)(?!\\p{L})[\\s,，]*)+`, 'iu')

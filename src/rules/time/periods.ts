@@ -149,8 +149,18 @@ function spanNamed(said: string): Named | undefined {
   return names.find((one) => holds(said, one.text))
 }
 
+const weekend = /(?<!\p{L})(?:week-?end|wochenende|finde|fin de semana|fine settimana|fim de semana)(?!\p{L})/iu
+/** "Next weekend" is that one for some, and the one after it for others. */
+const notTheComing =
+  /(?<!\p{L})(?:next|last|past|every|each|nächste[sn]?|letzte[sn]?|jede[sn]?|próximo|pasado|cada|prochain|dernier|chaque|prossimo|scorso|ogni|passado|todo)(?!\p{L})/iu
+
 /** The stretch that is still to come, from today on: "this week", "next month". */
 export function aheadIn(text: string, today: Day, say = sayInEnglish): Period | null {
+  if (weekend.test(text) && !notTheComing.test(text)) {
+    const sunday = addDays(today, 7 - weekdayOf(today))
+    const from = weekdayOf(today) === 7 ? today : addDays(sunday, -1)
+    return { from: dayText(from), to: dayText(sunday), name: stretchName(from, sunday, say) }
+  }
   const found = spanNamed(plain(text))
   if (!found || found.back > 0) return null
   const period = spanOf(found.span, found.back, today, say)

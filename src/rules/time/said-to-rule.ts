@@ -90,7 +90,10 @@ function oneOf(said: Said, now: number, zone: string): RuleArguments | null {
   // Who says "Monday at nine" on a Monday evening means no hour of that evening, which would be "tonight".
   const mayBeEither = clock && !clock.isExact && part === undefined && !said.weekdays
   const times = mayBeEither ? [clock.h, clock.h + 12].map((h) => ({ h, mi: clock.mi })) : [time]
-  const isToCome = ({ h, mi }: Pick<WallTime, 'h' | 'mi'>) => h >= 6 && instantIn({ ...today, h, mi }, zone) > now
+  // Who is up at four speaks of this morning: "at quarter to five". At one, they may still be going to bed.
+  const earliest = today.h >= 3 ? 0 : 6
+  const isToCome = ({ h, mi }: Pick<WallTime, 'h' | 'mi'>) =>
+    h >= earliest && instantIn({ ...today, h, mi }, zone) > now
   const next =
     times.find((one) => one.h < 24 && isToCome(one)) ?? (instantIn({ ...today, ...time }, zone) > now ? time : null)
   if (next) return at(today, next)

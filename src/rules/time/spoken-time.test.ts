@@ -20,6 +20,14 @@ function read(text: string, isBare = false): string | null {
   return time ? `${time} ${days}` : ((at as string | undefined) ?? null)
 }
 
+test('who is up at half past three speaks of that morning', () => {
+  const at = (text: string, clock: string) =>
+    ruleArgumentsOf(timeFrom(piecesOf(text), 0)!, Date.parse(`2026-06-10T${clock}+02:00`), zone)?.at
+  expect(at('at quarter to five', '03:25')).toBe('2026-06-10 04:45')
+  expect(at('at three', '03:25')).toBe('2026-06-10 15:00')
+  expect(at('at quarter to five', '00:40')).toBe('2026-06-10 16:45')
+})
+
 // A model writes a day as it stands in a calendar.
 test.each<[string, string | null]>([
   ['Tuesday 16 June 19:00', '2026-06-16 19:00'],
@@ -62,7 +70,7 @@ test.each<[string, string | null]>([
   ['every Monday at 9 from July', 'each 1 days at 09:00 from 2026-07-01'],
   ['ab 1. Juli jeden Montag um 9', 'each 1 days at 09:00 from 2026-07-01'],
   ['todos los lunes a las 9 a partir del 6 de julio', 'each 1 days at 09:00 from 2026-07-06'],
-  ['tous les lundis à 9h à partir de la semaine prochaine', 'each 1 days at 09:00 from 2026-06-17'],
+  ['tous les lundis à 9h à partir de la semaine prochaine', 'each 1 days at 09:00 from 2026-06-15'],
   // A stretch of days is no beginning.
   ['every day from Monday to Friday', null],
   ['every day from tomorrow until Friday', null],

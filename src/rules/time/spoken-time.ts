@@ -862,7 +862,9 @@ function startIn(reader: Reader): Pick<Said, 'from'> | null {
   if (more.length === parts.length || !more.every(isNew)) return null
   const next = pieces.findIndex(({ start }) => start >= found.end)
   reader.at = next < 0 ? pieces.length : next
-  return { ...Object.fromEntries(more), from: Object.fromEntries(parts.filter(isOfDay)) }
+  const from: Said = Object.fromEntries(parts.filter(isOfDay))
+  // "From next week" begins on its Monday, whatever day it is said on.
+  return { ...Object.fromEntries(more), from: from.plusDays === 7 ? { weekdays: [1], isNextWeek: true } : from }
 }
 const startNames = ['plusDays', 'plusMonths', 'date']
 const weekdayNames = ['weekdays', 'isNext', 'isNextWeek']

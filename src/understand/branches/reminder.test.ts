@@ -789,6 +789,16 @@ test('a model may have a whole week skipped, or just the next time', async () =>
   expect(schedulerMirrorRead20()[0]!.rule!.skips).toHaveLength(8)
 })
 
+test('the weekend is its two days', async () => {
+  await say('Remind me on Saturday at 9 to call Ann')
+  await say('Remind me on Tuesday at 9 to call Ben')
+  for (const question of ["What's on at the weekend?", 'Was steht am Wochenende an?', '¿Qué tengo este finde?']) {
+    const reminderOrder = { wants: 'list' as const, when: question }
+    const answer = await say(question, { intent: 'schedule_action', reminderOrder })
+    expect([answer.includes('Call Ann'), answer.includes('Call Ben')]).toEqual([true, false])
+  }
+})
+
 test('“next week” is all of it', async () => {
   await say('Remind me on Tuesday at 9 to call Ann')
   expect(await say('What reminders do I have next week?')).toContain('Call Ann')
