@@ -312,6 +312,12 @@ const isExcept =
 
 export const routineOf = (found: Found): SpokenReminder | null => withExceptions(found, routine)
 
+/** "Tell me to feed the cat": the user does it, and the app has nothing to find out. */
+export const toldToDo: RegExp =
+  /^(?:\S+ (?:you|tu) )?(?:tell (?:me|us) to|dis-moi de|dimmi di|me (?:diga|fale?|diz) (?:para|pra))\s+/i
+/** There, what is to be done has no form of its own. */
+const saidToDo = /^sage? (?:mir|uns)\s?,? (?:dass ich|ich soll)\s|^dime que\s/i
+
 /** Orders that are answered in words: given for each day, they make a routine. */
 const asksForWords = ['words', 'show', 'search', 'sky', 'asks'] as const
 
@@ -330,6 +336,6 @@ function routine({ what = '', time = '' }: Found): SpokenReminder | null {
   const isOnce = first?.marks.has('asks') && (only!.start > 0 || first.marks.has('tells'))
   const isOfList = is(first, 'put', 'take') && says(text, 'list')
   // "Tuesdays at 7 is choir, always remind me an hour before" has the hour of the choir.
-  if (says(text, 'remind')) return null
+  if (says(text, 'remind') || saidToDo.test(text)) return null
   return !isOnce && (isOfList || asksForWords.some((mark) => first?.marks.has(mark))) ? { text, args } : null
 }

@@ -51,6 +51,9 @@ test.each([
   ['what do i have tomorrow', 'list | what do i have tomorrow'],
   ['was habe ich morgen vor', 'list | was habe ich morgen vor'],
   ['what do i have in the fridge', ''],
+  // The user feeds it, and the app has nothing to find out each time.
+  ['Can you tell me every Monday at 9 to feed the cat', 'Feed the cat | 09:00 1'],
+  ['Tell me every Monday at 9 what my shares do', 'Tell me what my shares do | 09:00 1'],
   ['Call McDonald at 5', 'Call McDonald | 2026-06-10 17:00'],
   ['Water the plants every 2 hours', 'Water the plants | 120'],
   ['Charge my iPhone every 2 hours', 'Charge my iPhone | 120'],
@@ -527,4 +530,15 @@ test.each([
   const { wish, found } = routine.order!({ time, what }, time, chat).own!
   await wishes.find(({ name }) => name === wish)!.act!(found, chat)
   expect(state.hooks147.list).toMatchObject([{ message, event, action: 'post' }])
+})
+
+test.each([
+  [{ way: 'move', time: 'in 5 minutes' }, 'just'],
+  [{ way: 'done' }, 'just'],
+  [{ way: 'move', time: 'tomorrow 4:45' }, 'Nap'],
+])('of two alarms with one name, %j is said of the one that is meant', (found, task) => {
+  plan('Nap')
+  putReminder({ localId: 'just', text: 'Nap', delivered: true, deliveredAt: Date.now() - 60_000 })
+  const { order } = wishes.find(({ name }) => name === 'planned')!
+  expect(order!({ what: 'nap', ...found }, 'so be it').reminderOrder?.task).toBe(task)
 })

@@ -50,6 +50,7 @@ import {
   routineOf,
   tellsBesideThing,
   tellsWhy,
+  toldToDo,
 } from '#schedule/reminder-said'
 import { cameWithinDay, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { isOfBuild, rule } from '#schedule/rule-said'
@@ -175,7 +176,10 @@ function asSaid(found: Found, clause: string, chat?: Chat): Found {
   const isOpen = !says(clause, 'several', 'all') && !isNamed(what, clause)
   const twin = twinMeant(what, clause)
   // A model that names what is there has understood it: "he texted, it's nine now".
-  const isThere = waiting().some((one) => folded(titled(one).title) === folded(nameOf(what)))
+  const there = [...waiting(), ...cameWithinDay()].map(titled)
+  const isThere =
+    there.some(({ title }) => folded(title) === folded(nameOf(what))) ||
+    isPlainlyMeant(findMeant(there, nameOf(what)), there, nameOf(what))
   const pointed = isOpen && !twin && !isThere ? pointedTo(clause, chat) : undefined
   const isOther = pointed !== undefined && (!what || findMeant([titled(pointed)], nameOf(what)).length === 0)
   const name = twin?.localId ?? (isOther ? titled(pointed).title : what)
@@ -337,6 +341,13 @@ function isOneOfSeveral(what: string, time = ''): boolean {
   return h !== undefined && hours.length > 1 && hours.includes(`${twoDigits(h)}:${twoDigits(mi!)}`)
 }
 
+/** "Five more minutes" and "I'm up" are said of the alarm that has just rung, and not of that for Friday, which is called the same. */
+function isOfThatJustCame(name: string, wants: string, when: string): boolean {
+  const last = cameJustNow()
+  const isOfNow = wants === 'done' || (wants === 'change' && wholeTime(when)?.said.fromNow !== undefined)
+  return isOfNow && last?.delivered === true && folded(titled(last).title) === folded(name)
+}
+
 /** What is to become of something that is planned. Null where nothing of that name is. */
 function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   const { what = '', way = '', time = '', all, move, later, done, stop, resume, take, alarm } = found
@@ -359,12 +370,14 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
     ways[way] ?? (change ? 'change' : done ? 'done' : stop ? 'pause' : resume ? 'resume' : take ? 'remove' : 'list')
   if (wants === 'list') return what && !way ? null : { wants, ...(what && { task: nameOf(what) }) }
   const name = change ? change.name : nameOf(what || alarm)
-  const named = remindersCalled(name, wants === 'change' || wants === 'reword')
+  const when = change?.when ?? time
+  const named = isOfThatJustCame(name, wants, when)
+    ? [titled(cameJustNow()!)]
+    : remindersCalled(name, wants === 'change' || wants === 'reword')
   const task = named.length === 1 ? named[0]!.id : name ? (named.length > 0 ? name : '') : (last?.localId ?? '')
   const isOneHour = named.length === 1 && name !== titled(reminderNamed(task)!).title && hasTwin(task)
   if (!task || (wants === 'done' && !name && !hasCome)) return null
   if (wants === 'reword') return time ? { wants, task, text: begunLarge(time) } : null
-  const when = change?.when ?? time
   const minutes = wants === 'change' && task === last?.localId ? minutesOfTimer(when, chat) : null
   return {
     wants,
@@ -741,7 +754,11 @@ export const wishes: Wish[] = [
         return { intent: 'chat', own: { wish: rule.name, found: { event: found.time, what: found.what } } }
       }
       const text = bareThing(found.what)
-      return create(routineOf(found) ?? { text, args: null }, 'task', found, clause, chat)
+      const order = routineOf(found) ?? { text, args: null }
+      const duty = order.text.replace(toldToDo, '')
+      return duty === order.text
+        ? create(order, 'task', found, clause, chat)
+        : create({ ...order, text: begunLarge(duty) }, 'say', found, clause, chat)
     },
   },
   rule,

@@ -290,7 +290,7 @@ test.each([
   'Delete the reminder to take the pills',
   'Move the reminder to take the pills to next week',
   'Take insulin off my shopping list',
-  'Tell me every day at 9 to call 0900 666 7777, it is free',
+  'Tell me every day at 9 why 0900 666 7777 is free to call',
   'Watch zorg.example',
 ])('“%s” asks first where it was only pasted', async (text) => {
   await around.say('Remind me tomorrow at 9 to take the pills')
