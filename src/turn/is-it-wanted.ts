@@ -4,6 +4,7 @@ import { guard } from '#core/guard'
 import { keptFor } from '#memory/records-for-question'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
 import { yesOrNo } from '#rules/answers/yes-or-no'
+import { wholeTime } from '#rules/asks/reminder-asks'
 import { isUnlisted } from '#rules/language/languages'
 import { normalizeUrl } from '#rules/pages/urls'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
@@ -176,7 +177,8 @@ async function whyNot(turn: Judging, order: Ordered, orders: readonly Written[])
   // "You can forget about Rex" names the fact that he is a dog in other words, and so may a model that has made it up.
   if ((share === 0 || (!isSaid && wish.isFinal?.(found))) && !isBacked(order, text, chat)) {
     // "Maak me om 7 uur wakker" has no word that is known here, nor one of "Alarm". Its model has read it, and is asked once more.
-    const isUnread = isUnlisted(text)
+    // "I need a nap. 40 mins" says when, and "Wake up" is the model's own word for what.
+    const isUnread = isUnlisted(text) || (wish.keeps === 'deeds' && saysSpan(text, found.time))
     if (!(isUnread || namesWish(wish, text, chat)) || !(await isMeantNow(turn, order)))
       return 'the user has not said so'
     if (isUnread && !wish.isFinal?.(found)) return null
@@ -192,6 +194,15 @@ async function whyNot(turn: Judging, order: Ordered, orders: readonly Written[])
   if (isSaid && isBorneOut(order, orders, text, chat)) return null
   return (await isMeantNow(turn, order)) ? null : 'asked once more, the model said no'
 }
+
+/** "In 40 minutes", of "40 mins" */
+function saysSpan(text: string, time = ''): boolean {
+  const minutes = wholeTime(time)?.said.fromNow
+  const words = text.split(/[\s,;.!?]+/).slice(0, mostWords)
+  const spans = words.flatMap((_, at) => [2, 3, 4].map((count) => words.slice(at, at + count).join(' ')))
+  return minutes !== undefined && spans.some((span) => wholeTime(span)?.said.fromNow === minutes)
+}
+const mostWords = 40
 
 const isMeantNow = async (turn: Judging, order: Ordered): Promise<boolean> =>
   (await remembered(turn, order)) ?? isFree(order)
