@@ -71,7 +71,7 @@ function followUp(turn: Turn, chat: Chat): void {
 }
 
 async function tellsBeside(text: string, done: readonly string[]): Promise<boolean> {
-  const [{ isQuestion }, { toldBeside }, { kinNamed }, { folded, said }] = await Promise.all([
+  const [{ isQuestion }, { toldBeside }, { kinNamed }, { folded, is, said }] = await Promise.all([
     import('#wishes/answers'),
     import('#wishes/clauses'),
     import('#wishes/kin'),
@@ -81,11 +81,11 @@ async function tellsBeside(text: string, done: readonly string[]): Promise<boole
   const name = kinNamed(text).toLowerCase()
   const isNew = name !== '' && !known.includes(folded(name))
   // "Pottery is on Wednesdays now", "lunch with Tom is on Tuesday" and "Tom has paid" change a reminder, and what is known of it is over.
-  const { pieces } = said(text)
+  const things = said(text).pieces.filter((piece) => piece.marks.size === 0 || is(piece, 'meeting', 'calendar'))
   const isOther =
     done.some((one) => one.startsWith('```planned')) &&
     !isQuestion(text) &&
-    pieces.some((piece) => piece.marks.size === 0 && piece.text.length > 3 && known.includes(folded(piece.text)))
+    things.some((thing) => thing.text.length > 3 && known.includes(folded(thing.text)))
   return isNew || isOther || toldBeside(text, done) !== '' || (await tellsDayBeside(text, done))
 }
 
