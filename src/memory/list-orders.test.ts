@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { eachTask } from '#memory/list-orders'
 import { kinNamed } from '#wishes/kin'
+import { thingsIn } from '#wishes/things'
 
 test.each([
   ['to do', 'register with GP, change address at the bank', 2],
@@ -27,3 +28,9 @@ test.each([
   ['llama a mi hermana mañana', ''],
   ["Ana's sister Zoé", ''],
 ])('in “%s” somebody is called “%s”', (text, name) => expect(kinNamed(text)).toBe(name))
+
+test.each([
+  ["O'Shea, due on the 22nd", 1],
+  ['rent, before Friday, and gas', 2],
+  ['milk, eggs', 2],
+])('“%s” is so many things: %i', (what, count) => expect(thingsIn(what)).toHaveLength(count))

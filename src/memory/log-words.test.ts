@@ -103,6 +103,8 @@ test.each([
   ['took €20 to the market', '20 EUR'],
   ['ça a fait 45 €', '45 EUR'],
   ['9100 pas', 'steps 9100 steps'],
+  ['azúcar 6,4', 'sugar 6.4'],
+  ['tensión de Lucía 13,2 / 8,4', 'pressure 132'],
   ['spending last week', undefined],
   ['runs in the last 7 days', undefined],
 ])('“%s”, written by a model, is logged as %s', (written, entry) => {
@@ -192,6 +194,11 @@ test('a question that a model has put into full words has its span and its purpo
     about: 'sprit',
     period: { from: '2026-03-01' },
   })
+})
+
+test('“I think” says not what a number is', () => {
+  expect(logOrder('1,31 je crois, note-le')).toBeNull()
+  expect(logOrder('4,5 glaube ich, trag das ein')).toBeNull()
 })
 
 test('two numbers of one sentence go to what each of them counts', () => {

@@ -43,6 +43,7 @@ test.each([
 test.each([
   ['Lunch with Tomasz on Monday 7 December at 13:30', 'lunch with Tomasz is on Tuesday now', 'move | Tuesday 12:30'],
   ['Klaus owes the user 40 euros', 'Klaus has paid!', 'done | '],
+  ['La reunión del cole es el martes a las 17:30', 'han cambiado la reunión al jueves', 'move | Thursday 17:00'],
 ])('“%s” is looked at again after “%s”', async (fact, message, change) => {
   state.facts = [fact]
   around.models.when(isLearning, { json: [] })
