@@ -46,7 +46,8 @@ export function openAnnounced(): Announced {
       return { responseCode: 307, responseHeaders }
     },
     take(request, id) {
-      const one = led.get(id)
+      // What has no number may be another one.
+      const one = id ? led.get(id) : undefined
       if (one) {
         led.delete(id)
         return one

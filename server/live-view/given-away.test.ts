@@ -49,6 +49,14 @@ test.each([
   expect(hear(url, '', filled)).toBeNull()
 })
 
+test('beside a mail address, what was typed is the user’s in any language', () => {
+  const filled = [
+    ['Osoite', 'Mannerheimintie 5'],
+    ['Sähköposti', 'ann@lee.example'],
+  ] as const
+  expect(hear('https://t.example/v?o=Mannerheimintie%205', '', filled)).toBe('told')
+})
+
 test('who is told nothing but the address of the page only counts visits', () => {
   expect(hear(`https://t.example/ads.js?n=1&dl=${encodeURIComponent(page)}`)).toBe('counted')
 })

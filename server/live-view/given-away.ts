@@ -3,10 +3,11 @@ import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
 import { folded } from '#rules/asks/order-words'
 import { base64Of } from '#rules/media/base64'
+import { has } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import { fromLetters, letters, type Sending } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
-import { named, plain } from '#rules/pages/site-words'
+import { named, plain, says, wordsIn } from '#rules/pages/site-words'
 import { oneLine, safely } from '#rules/text'
 
 /**
@@ -89,17 +90,16 @@ export function openStrangers(): Strangers {
   }
 }
 
-/** Alone, a name may as well be that of a song. */
+/** Alone, a name may as well be that of a song. Beside an address of theirs, whatever was typed is theirs, however its field is called, but for what they search for. */
 function personalIn(filled: Press['filled']): string[] {
   const isHome = ([field, text]: Press['filled'][number]) => /\S@\S/.test(text) || named.home.test(plain(field))
-  const isPerson = ([field]: Press['filled'][number]) => named.person.test(plain(field))
-  const isNumber = ([, text]: Press['filled'][number]) => /^\+?[\d\s()/.-]{9,}$/.test(text)
-  const isSure = filled.some((pair) => isHome(pair) || (isPerson(pair) && isNumber(pair)))
-  return isSure
-    ? filled
-        .flatMap((pair) => (isHome(pair) || isPerson(pair) ? [pair[1]] : []))
-        .filter((text) => letters(text).length > 3)
-    : []
+  const isOwn = (pair: Press['filled'][number]) => {
+    const [field, text] = pair
+    const isSaid = /\p{L}.*\s.*\S/u.test(text) && !has(wordsIn(field), named.search, says.searches)
+    return isHome(pair) || isSaid || named.person.test(plain(field))
+  }
+  const texts = filled.some(isHome) ? filled.filter(isOwn).map(([, text]) => text) : []
+  return texts.filter((text) => letters(text).length > 3)
 }
 
 /** Each word of a name or an address has a print of its own, as a rule in small letters. */

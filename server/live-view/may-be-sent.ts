@@ -141,7 +141,7 @@ export function openRequestGate({
   /** When they have reached it. */
   let reachedAt = 0
   const isAhead = () => ahead !== undefined || Date.now() - onWaySince < longestWay
-  const strangers = openStrangers()
+  let strangers = openStrangers()
   const readFirst = openReadFirst({ ask: askTogether, goOn, wordsNow, isAhead })
   let isOver = false
   let hasSaidMore = false
@@ -395,11 +395,12 @@ export function openRequestGate({
       const { order = '' } = press
       onWaySince = press.isFurtherOn && press.isUnread ? Date.now() : 0
       presses.begin(press)
-      strangers.learn(press.filled)
       if (order !== hands.order()) {
         looks = openLooks(habits)
+        strangers = openStrangers()
         hasSaidMore = false
       }
+      strangers.learn(press.filled)
       hands.assist(order, press.page.url)
       refusedAgain.forgetTold()
       habits.forgetAgreed()
