@@ -4,7 +4,7 @@ import { corrected } from '#rules/asks/corrections'
 import { isRelative, tellsMove, timeIn, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
 import { type Reminder, reminderNamed, reminderTold, schedulerMirrorRead20 } from '#schedule/reminders-here'
-import { folded, is, type Mark, said } from '#wishes/said'
+import { folded, is, isWordOf, type Mark, said, says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
 declare module '#core/generation' {
@@ -147,6 +147,20 @@ export function replacedBy(thing: string, message: string, chat?: Chat): Reminde
   if (!last || last.done || isMore || !isSaid(...slips, 'not', 'move')) return undefined
   const isAnother = isSaid('remind', 'alarm', 'time', 'put') || !isSaid(...slips, 'not')
   return isSame(last) || (shared(last) > 0 && !isAnother) ? last : undefined
+}
+
+/**
+ * "And make the bins 7 instead", where something else was said since. A model that orders another reminder for it names no day: the one that
+ * is there moves, and keeps its own.
+ */
+export function movedInstead(thing: string, message: string, chat?: Chat): Reminder | undefined {
+  const isInstead = says(message, 'mend') && !says(message, 'remind', 'alarm', 'too', 'again')
+  if (!isInstead || justSet(chat)) return undefined
+  const wanted = wordsOf(thing).filter((word) => !isWordOf(word, 'article', 'little'))
+  const isSame = ({ text, done, delivered }: Reminder) =>
+    !done && !delivered && wanted.length > 0 && wanted.every((word) => wordsOf(text).includes(word))
+  const [same, ...others] = schedulerMirrorRead20().filter(isSame)
+  return others.length === 0 ? same : undefined
 }
 
 const wordsOf = (text = ''): string[] => folded(text).match(/\p{Script=Han}|[\p{L}\p{N}]{3,}/gu) ?? []

@@ -34,6 +34,7 @@ import {
   inAWhile,
   justSet,
   minutesOfTimer,
+  movedInstead,
   putRight,
   spokenOf,
 } from '#schedule/correct-last-reminder'
@@ -721,6 +722,12 @@ export const wishes: Wish[] = [
     namesItself: (message) => says(message, 'alarm', 'remind'),
     order(given, clause, chat) {
       const found = withoutHow(given)
+      const { time = '', what = '' } = found
+      const moved = time ? movedInstead(what, clause, chat) : undefined
+      if (moved) {
+        const when = movedAsWritten(time, clause)
+        return { intent: 'schedule_action', reminderOrder: { wants: 'change', task: moved.localId, when } }
+      }
       const own = found.time === undefined && (ofEvent(clause) ?? ofChore(clause, chat))
       return create(
         afterLast(own || reminderOf(found, chat, clause)!, clause, chat, found.time),

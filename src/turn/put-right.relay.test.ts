@@ -86,3 +86,25 @@ test('an emptied list is still the one for the shop', async () => {
   await say('put plasters and soap on the list please')
   expect(liveNotes(state.notes74).map(({ text }) => text)).toEqual(['- plasters\n- soap'])
 })
+
+test.each<[then: string, order: string, hours: number[]]>([
+  ['ok and make the bins 7 instead', '7:00 | the bins', [7]],
+  ['actually the bins at 9', '9:00 | bins', [9]],
+  // These want another one.
+  ['remind me of the bins at 9 as well', '9:00 | the bins', [8, 9]],
+  ['actually, the dog at 9 too', '9:00 | the dog', [8, 9]],
+])('after a question between, “%s” moves the reminder that it names, and no other', async (then, order, all) => {
+  await say('Remind me tomorrow at 8 to take the bins out')
+  await say('how long does a soft egg take?')
+  await say(then, ['reminder', `tomorrow ${order}`])
+  expect(hours().sort((one, other) => one! - other!)).toEqual(all)
+})
+
+test('“add it” puts on the list what was asked about, and not the answer', async () => {
+  await say('shopping list: bread, butter')
+  around.models.when(({ question }) => question.endsWith('did i say milk?'), 'No, only bread and butter.')
+  await say('did i say milk?')
+  around.models.when(({ question }) => question.includes('Which things are to be on that list?'), 'Milk')
+  await say('ok add it', ['list', 'shopping list | add | it'])
+  expect(liveNotes(state.notes74).map(({ text }) => text)).toEqual(['- bread\n- butter\n- Milk'])
+})

@@ -81,10 +81,14 @@ function bareWords(words: readonly Piece[] | null = []): number {
 /** "Eggs n flour" */
 const joins = /^(?:和|['’]?n['’]?)$/i
 
+/** "Ooh bread. Put that on my list" */
+const sighs = /^(?:o+h+|a+h+|ach|uh|h?m{2,}|yum)$/i
+
 /** Without "some" before it and "too" behind it. */
 function thingOf(group: readonly Piece[]): readonly Piece[] | null {
   const words = [...group]
-  while (is(words[0], 'article', 'too', 'again') && words.length > 1) words.shift()
+  const isIdle = (piece: Piece | undefined) => is(piece, 'article', 'too', 'again') || sighs.test(piece?.text ?? '')
+  while (isIdle(words[0]) && words.length > 1) words.shift()
   while (is(words.at(-1), 'too', 'again') && words.length > 1) words.pop()
   const isNamed = (piece: Piece, at: number) =>
     is(piece, 'amount') || !is(piece, 'end', ...saying) || (at > 0 && isWithin.test(piece.text))

@@ -41,9 +41,9 @@ import { toldBefore } from '#understand/told-before'
 import { whoseItIs } from '#understand/whose-it-is'
 import { ordersIn } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
-import { isYetToWrite } from '#wishes/pointing'
+import { isYetToWrite, meansTold } from '#wishes/pointing'
 import { is, said as saidOf, says } from '#wishes/said'
-import { thingsIn } from '#wishes/things'
+import { thingsIn, thingsSaid } from '#wishes/things'
 
 type Wish = NonNullable<Understanding['note105']>
 
@@ -74,9 +74,11 @@ async function create(asked: Asked, wish: Wish, course: Course | undefined): Pro
   if (!before && isYetToWrite(text) && !behindOrder(asked.text)) {
     return writtenFirst({ ...understanding, note105: { ...wish, note: name || text, text: 'this' } })
   }
-  const isOpen = text.startsWith('- ') && text.split('\n').every((line) => isOfTalk(line.slice(2)))
+  // “Did I say milk?” “No, only bread.” “Add it”: what was told before names the thing, and is none.
+  const isNoThing = before && !before.text.includes('\n') && thingsSaid(before.text, before.text) === null
+  const isOpen = text.startsWith('- ') && text.split('\n').every((line) => isNoThing || isOfTalk(line.slice(2)))
   const things = isOpen ? await thingsMeant(asked) : ''
-  if (isOpen && !things) return say(chat, memorySays(asked.said)('whatText', { kind: 'list' }))
+  if (isOpen && !things && !before) return say(chat, memorySays(asked.said)('whatText', { kind: 'list' }))
   const own = before?.text ?? ownWords(asked, text)
   // "Double the pasta" is a line of its list, too, where a model has worked out "2 x pasta".
   const isLine = text.startsWith('- ') && own !== '' && !/^- |\n/.test(own)
@@ -107,7 +109,7 @@ async function thingsMeant({ chat, text, generation }: Asked): Promise<string> {
   const { orders, rest } = ordersIn(answer)
   const lines = [...orders.flatMap(({ found }) => found.what ?? []), ...rest.split('\n')]
   const bare = (line: string) => line.replace(/^\s*(?:[-*•]|\d+[.)])\s+/, '').replace(/[.:]\s*$/, '')
-  const things = lines.flatMap((line) => thingsIn(bare(line))).filter((thing) => !isOfTalk(thing))
+  const things = lines.flatMap((line) => thingsIn(bare(line))).filter((thing) => !isOfTalk(thing) && !meansTold(thing))
   if (things.some((thing) => thing.split(/\s+/).length > mostWords)) return ''
   const named = things.slice(0, mostThings).map((thing) => `- ${thing}`)
   return named.join('\n')
