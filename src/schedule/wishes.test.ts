@@ -200,6 +200,7 @@ test.each([
   // At half past two in the afternoon.
   ['just got in from nights, wake me at 4', 'Alarm | 2026-06-10 16:00'],
   ['wake me at 5', 'Alarm | 2026-06-11 05:00'],
+  ['wake me at 5 tomorrow as well', 'Alarm | 2026-06-11 05:00'],
   ['Delete the tea reminder', 'remove | Tea'],
   ['Lösche die Erinnerung an den Zahnarzt', 'remove | Zahnarzt'],
   ['Move the dentist reminder to Monday at 9', 'change | Dentist | Monday at 9'],

@@ -52,7 +52,7 @@ const please = "please|pls|plz|bitte|por favor|porfa|s['’]il te pla[iî]t|stp|
 const thanks = 'thanks|thank you|thx|danke|gracias|merci|grazie|obrigad[oa]|谢谢'
 /** "To clean the coop instead", "to book a table for me" */
 const aside =
-  'instead|then|dann|entonces|alors|allora|então|stattdessen|en su lugar|à la place|invece|em vez disso|for me|für mich|para m[ií]|pour moi|per me|(?:para|pra|por) mim'
+  'as well|instead|then|dann|entonces|alors|allora|então|stattdessen|en su lugar|à la place|invece|em vez disso|for me|für mich|para m[ií]|pour moi|per me|(?:para|pra|por) mim'
 const sighs = 'lol|lmao|(?:ha){2,}h?|(?:he){2,}|(?:ja){2,}|ugh|xx+|tho'
 const note =
   '(?:please |bitte )?(?:note|record) (?:it|that)(?: down)?|write (?:it|that) down|(?:bitte )?eintragen|anótalo|apúntalo|note-le|记一下|记下来'
