@@ -141,7 +141,9 @@ const isTracedIn = ({ text, words, prints }: Traces, said: Said): boolean =>
 
 /** However it is written: an address within an address, or letters and digits that stand for others. Where the page is may be left out. */
 function saidIn({ url, values, besides = '' }: Sending, page = ''): Said {
-  const whole = decoded([url, ...values.flat(), besides].join('\n').slice(0, most.letters))
+  // At which address a page is many sites tell each part of it, which comes from others as well.
+  const headers = besides.replace(/^referer: .*$/m, '')
+  const whole = decoded([url, ...values.flat(), headers].join('\n').slice(0, most.letters))
   const places = page ? placesOf(page) : []
   const plainly = places.reduce((left, place) => left.replaceAll(place, ''), whole)
   const packed = (plainly.match(/[\w+/-]{8,}/g) ?? []).flatMap((part) => [fromLetters(part), fromHex(part)])

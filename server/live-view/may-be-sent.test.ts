@@ -134,6 +134,12 @@ test.each([
   expect(gate.held()[0]!.asked?.lines).toContain(told)
 })
 
+test('a control that its page calls otherwise than it is drawn is told as it is drawn', () => {
+  begin('Show today', { shown: '[Join for 12 € {HERE}]' })
+  send('/t', 'd=1')
+  expect(gate.held()[0]!.question).toContain('Join for 12 €')
+})
+
 test('of a long name the end is told as well', () => {
   const label = 'Order the large box of the month for the whole of next year at 240 €'
   begin(label)

@@ -425,6 +425,9 @@ function askedWith(request: Sending, pressed: Press, news: readonly string[], wo
   const shown = news.filter((line) => !isUnseen(line)).slice(0, mostSaid)
   // A long name is cut, and its end may have the price.
   const whole = known.label && oneLine(pressed.label) !== known.label ? [oneLine(pressed.label)] : []
+  // Its scripts may call a control otherwise than it is drawn.
+  const [, drawn = ''] = /\[([^[\]\n]+) \{HERE\}\]/.exec(pressed.shown ?? '') ?? []
+  if (speaksOfDeed(drawn) && !isIn([pressed.label, ...known.lines].join('\n'), drawn)) whole.push(oneLine(drawn))
   const short = (line: string) => shorten(line, 300)
   const lines = [...new Set([...whole.map(short), ...known.lines, ...shown.map(short)])]
   return { ...known, lines: [...lines, ...sentUnsaid(request, [known.label, ...lines], pressed.page.elements)] }
