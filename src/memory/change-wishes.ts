@@ -102,7 +102,12 @@ function lineAbout(what: string): Place | null {
     // The title of a single line may name it: "Boiler code", with 4471 below.
     return all.map((line) => ({ note, line, said: contentWords104(all.length === 1 ? `${note.title} ${line}` : line) }))
   })
-  const [place, ...others] = words.length > 0 ? lines.filter((one) => words.every((word) => one.said.has(word))) : []
+  const name = what.trim()
+  // "牛奶" is shorter than what counts as a word elsewhere.
+  const isShort = words.length === 0 && /^\p{Script=Han}{2,}$/u.test(name)
+  const isMeant = ({ line, said }: (typeof lines)[number]) =>
+    isShort ? line.includes(name) : words.length > 0 && words.every((word) => said.has(word))
+  const [place, ...others] = lines.filter(isMeant)
   return place && others.length === 0 ? place : null
 }
 

@@ -108,3 +108,9 @@ test('“add it” puts on the list what was asked about, and not the answer', a
   await say('ok add it', ['list', 'shopping list | add | it'])
   expect(liveNotes(state.notes74).map(({ text }) => text)).toEqual(['- bread\n- butter\n- Milk'])
 })
+
+test('a thing of two signs is put right on its list', async () => {
+  await say('购物清单加牛奶和面包', ['list', '购物清单 | add | 牛奶, 面包'])
+  await say('牛奶要两盒', ['correct', '牛奶 | 牛奶两盒'])
+  expect(liveNotes(state.notes74).map(({ text }) => text)).toEqual(['- 牛奶两盒\n- 面包'])
+})
