@@ -94,6 +94,19 @@ test.each([
   expect((await around.say(text)).content).toMatch(told)
 })
 
+test('a model that asks for the rest of the menu, and then only says that it is done, is asked once more', async () => {
+  around.models.when(
+    () => true,
+    ({ question }) => {
+      if (question.includes('[You order:')) return 'Yes.'
+      if (!question.includes('Nothing has been done yet')) return 'Ik heb een map gemaakt.'
+      return question.includes('```space') ? '```space\nverbouwing\n```' : '```more\nall else\n```'
+    },
+  )
+  await around.say('maak een map voor de verbouwing en zet deze chat erin')
+  expect(state.projects[openChat()!.projectId!]?.name).toBe('Verbouwing')
+})
+
 test.each([
   ['```look\ndark\n```', /look is Dark now/],
   ['Nothing of that is ordered.', /Settings → Appearance/],

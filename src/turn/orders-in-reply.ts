@@ -340,6 +340,9 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
     generation.likely = further
     await askModel(turn)
     generation.likely = likely
+    // It has asked for the rest of the menu, and chats along once more.
+    if (isTalk() && isUnlisted(text))
+      answer.content = (await again('Nothing has been done yet.', further)) || answer.content
     // None of it was closer.
     const isLed = first.orders.some(({ wish }) => wish.leads) && !holdsOrder(answer.content)
     return isLed ? first : ordersIn(answer.content)
