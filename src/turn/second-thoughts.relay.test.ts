@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import '#schedule/offers'
 import { openChat, state } from '#core/state'
+import { change } from '#memory/change-with-undo'
 import { lifeLog98List } from '#memory/life-log'
 import { numberIn } from '#memory/life-sums'
 import { wholeTurns } from '#turn/whole-turn.fixture'
@@ -26,12 +27,17 @@ interface Said {
   block?: string
   kind?: string
   line?: string
+  /** Whether that what was kept goes. */
+  goes?: boolean
 }
 
-async function say({ text, block = 'All right.', kind = '1', line = 'Sorry?' }: Said): Promise<void> {
+async function say({ text, block = 'All right.', kind = '1', line = 'Sorry?', goes = false }: Said): Promise<void> {
   around.models.reset()
   around.models.when(isAnswering, ({ question }) => (/Answer yes or no/.test(question) ? 'Yes.' : block))
-  around.models.when(isSecondThought, ({ question }) => (question.includes('[Write') ? line : kind))
+  around.models.when(isSecondThought, ({ question }) => {
+    if (question.includes('[Is ')) return goes ? 'Yes.' : 'No.'
+    return question.includes('[Write') ? line : kind
+  })
   await around.say(text, openChat()?.id)
 }
 
@@ -42,7 +48,7 @@ const list = { text: 'add wine and crisps to the shopping list' }
 const second: [before: Said, now: Said, after: string[]][] = [
   [goal, { text: 'lets say 12', kind: '2', line: 'read 12 books next year' }, ['Read 12 books next year']],
   [taxi, { text: 'eran 18', kind: '2', line: '“gasté 18 en el taxi”' }, ['18 taxi']],
-  [list, { text: 'oops i have both', kind: '3' }, []],
+  [list, { text: 'oops i have both', kind: '3', goes: true }, []],
   // Only one of the two goes, though the model says that it isn't wanted.
   [list, { text: 'nah no wine, i quit', kind: '3', line: 'add crisps to the shopping list' }, ['crisps']],
   [
@@ -62,11 +68,18 @@ const second: [before: Said, now: Said, after: string[]][] = [
   ],
   [
     { text: 'new goal: read every evening' },
-    { text: 'better every morning', kind: '2', line: 'read every morning' },
+    { text: 'better every morning', kind: '2', line: 'read every morning', goes: true },
     ['Read every morning'],
   ],
-  [taxi, { text: 'they paid it back', kind: '3' }, []],
+  [taxi, { text: 'they paid it back', kind: '3', goes: true }, []],
+  // Only what the user speaks of is another one.
+  [list, { text: 'red wine', kind: '2', line: 'red wine' }, ['red wine; crisps']],
   // It comes beside the first, whatever the model calls it.
+  [
+    taxi,
+    { text: 'taxi de vuelta 12', kind: '2', line: 'gasté 12 en el taxi de vuelta' },
+    ['12 taxi de vuelta', '15 taxi'],
+  ],
   [taxi, { text: 'y 4 en el café', kind: '2', line: 'gasté 4 en el café' }, ['15 taxi', '4 café']],
 ]
 
@@ -85,10 +98,33 @@ test.each<[what: string, now: Said]>([
   ['the same once more', { text: 'lets say twelve', kind: '2', line: 'read 20 books next year' }],
   ['no number', { text: 'thats a lot', kind: 'It could be 2 or 3.' }],
   ['a remark that a model takes for a refusal', { text: 'nice one mate', kind: '3' }],
+  ['one with the words of a refusal', { text: 'no worries', kind: '3' }],
+  ['one that speaks of it', { text: 'i like it', kind: '3' }],
 ])('%s changes nothing', async (_, now) => {
   await say(goal)
   await say(now)
   expect(there()).toEqual(['Read 20 books next year'])
+})
+
+test('what was done by hand since then stays, also while the model thinks', async () => {
+  const note = { id: 'n1', title: 'Gate', text: 'The gate is blue' }
+  const keep = () => change(['notes74'], 'Note saved', () => state.notes74.push({ ...state.notes74[0]!, ...note }))
+  await say(list)
+  await new Promise((next) => setTimeout(next, 5))
+  keep()
+  await say({ text: 'nah no wine, i quit', kind: '3', line: 'add crisps to the shopping list' })
+  expect(there()).toContain('The gate is blue')
+
+  around.startAnew()
+  await around.connect({})
+  await say(list)
+  around.models.reset()
+  around.models.when(isSecondThought, ({ question }) => {
+    if (question.includes('[Write')) keep()
+    return question.includes('[Write') ? 'add crisps to the shopping list' : '2'
+  })
+  await around.say('nah no wine', openChat()?.id)
+  expect(there()).toContain('The gate is blue')
 })
 
 test('a question, thanks, and what is said long after it ask nothing', async () => {

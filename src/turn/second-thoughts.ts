@@ -7,13 +7,15 @@ import { state } from '#core/state'
 import { oneMore } from '#memory/change-wishes'
 import { liveNotes } from '#memory/notes'
 import { askAfterTalk } from '#models/small-calls'
+import { yesOrNo } from '#rules/answers/yes-or-no'
 import { cut, oneLine } from '#rules/text'
 import type { UnderstoodTurn } from '#talk/turn-record'
 import { sharesWord } from '#turn/asked-first'
 import { isSteered } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
-import { isQuestion, saysBye, saysThanks } from '#wishes/answers'
+import { saysBye, saysThanks, wantsWords } from '#wishes/answers'
 import { deedsOf, ordersIn, shareSaid, type Written } from '#wishes/blocks'
+import { saying } from '#wishes/patterns'
 import { type Ordered, read } from '#wishes/read'
 import { is, said, says } from '#wishes/said'
 import { thingsIn } from '#wishes/things'
@@ -45,13 +47,16 @@ interface Before extends Ordered {
   line: string
   /** Nothing else was said since. */
   isLast: boolean
+  /** Its way back. */
+  work: ReturnType<typeof latestWork>
 }
 
 const mostSince = 2
 const longestSince = 60 * 60_000
 
 function orderBefore(chat: Chat, message: Message): Before | null {
-  const [work] = latestWork(chat)
+  const all = latestWork(chat)
+  const [work] = all
   const earlier = chat.messages.slice(0, chat.messages.indexOf(message))
   const users = earlier.filter(({ role }) => role === 'user')
   const asked = users.findLast(({ ts = 0 }) => work && ts <= work.at)
@@ -60,6 +65,8 @@ function orderBefore(chat: Chat, message: Message): Before | null {
   const since = earlier.slice(earlier.indexOf(asked) + 1)
   const [ordered, ...others] = since.flatMap((one) => one.ordered ?? [])
   const [order, ...more] = ordersIn(ordered ?? '').orders
+  // A goal that was ticked off by hand since then would go back instead.
+  if (since.some(({ ordered, ts = 0 }) => ordered && ts < work!.at)) return null
   // Of two things that were done, a line for one would have the other taken back as well.
   if (!ordered || !order || others.length + more.length > 0 || since.some(({ reminderId }) => reminderId)) return null
   // What is planned moves by rules of its own.
@@ -70,8 +77,9 @@ function orderBefore(chat: Chat, message: Message): Before | null {
   const done = orderIn(own, order, chat) ?? { ...order, clause: own }
   const column = Object.keys(order.wish.told).at(-1)!
   const { [column]: kept = '' } = done.found
-  if (!kept) return { ...done, line: done.clause, isLast }
-  return { ...done, column, line: order.wish.name === 'list' ? thingsIn(kept).join(', ') : kept, isLast }
+  const now = { ...done, isLast, work: all }
+  if (!kept) return { ...now, line: done.clause }
+  return { ...now, column, line: order.wish.name === 'list' ? thingsIn(kept).join(', ') : kept }
 }
 
 /** What the words alone order, where it's the same kind of thing. */
@@ -83,7 +91,7 @@ function orderIn(text: string, { wish }: Written, chat: Chat): Ordered | null {
 const longest = 80
 
 function mayBeOfIt(text: string, { line, isLast }: Before): boolean {
-  if (text.length > longest || text.includes('\n') || isQuestion(text) || saysThanks(text) || saysBye(text))
+  if (text.length > longest || text.includes('\n') || wantsWords(text) || saysThanks(text) || saysBye(text))
     return false
   return isLast || sharesWord(line, text)
 }
@@ -93,22 +101,31 @@ async function deedsFor(turn: UnderstoodTurn, before: Before): Promise<Deed[] | 
   const told = `The user has said: “${cut(before.clause, 300)}”\nThe app has kept: “${cut(before.line, 300)}”\nNow the user says: “${text}”`
   const ask = (question: string, form: string) =>
     askAfterTalk(chat, `${told}\n[${question}]`, form, patience, generation.controller.signal)
+  // Nobody could bring back what is deleted here, and a weak model that guesses takes "no worries" for a refusal.
+  const isSure = async (question: string) => yesOrNo(await ask(question, 'Answer yes or no.')) === true
+  // At home an answer takes its time, and meanwhile something else may have been done.
+  const isOver = () => generation.stopped || latestWork(chat)[0] !== before.work[0]
   const kind = kindIn(await ask(kinds, 'Answer with one number.'))
   // "I've got rice", right after the oil, is said of another line of the list.
   const isOfIt = sharesWord(before.line, text)
   const isOfOther = !isOfIt && sharesWord(textsThere(), text)
-  if (kind === 'other' || generation.stopped || (isOfOther && kind !== 'more')) return null
+  if (kind === 'other' || isOver() || (isOfOther && kind !== 'more')) return null
   // "No wine" leaves the crisps.
   if (kind === 'taken back' && !(isOfIt && holdsSeveral(before))) {
     // "Nice one" takes nothing back, whatever a model says.
     if (!isOfIt && !says(text, ...refusals, 'it')) return null
+    if (!(await isSure(gone)) || isOver()) return null
     const understanding = { intent: 'undo' as const, takesBack: true as const, what_user_wants: text, requirements: [] }
     return [{ text, understanding }]
   }
   const isBeside = kind === 'more' || (kind === 'changed' && isMore(text))
   const order = lineIn(await ask(isBeside ? another : anew, 'Answer with one line.'), before, text, chat)
-  if (!order || generation.stopped) return null
-  if (!isBeside && isSameThing(order, before, text)) await takeBack(latestWork(chat))
+  if (!order || isOver()) return null
+  if (!isBeside && isSameThing(order, before, text)) {
+    const isReplaced = losesNothing(order, before, text) || (await isSure(replaced(lineOf(order, before))))
+    if (isOver()) return null
+    if (isReplaced) await takeBack(before.work)
+  }
   return deedsOf([order], chat)
 }
 const patience = 30_000
@@ -122,6 +139,8 @@ const kinds = `What is that to what was kept?
 4: it adds one more of that kind`
 const anew = 'Write what the app has kept once more, as it reads now. Copy all that stays the same.'
 const another = 'Write such a line for what is added now, without what was kept before.'
+const gone = 'Is what was kept to be deleted again? A remark, praise or an answer deletes nothing.'
+const replaced = (line: string) => `Is “${cut(line, 300)}” to stand there instead of it? If both are right, answer no.`
 
 function kindIn(reply: string): 'other' | 'changed' | 'taken back' | 'more' {
   const [number, ...others] = new Set(reply.match(/\d+/g) ?? [])
@@ -155,10 +174,33 @@ function lineIn(reply: string, before: Before, text: string, chat: Chat): Ordere
   if (!isSaid || !isWhole || shareSaid({ wish, found: { what: bare } }, text, `${clause} ${line}`) < 1) return null
   // Some write the user's whole sentence.
   const said = orderIn(bare, before, chat)
-  if (said || !column) return said
-  return { wish, found: { ...found, [column]: bare }, clause: clause.replace(found[column]!, bare) }
+  if (!column) return said
+  const order = said ?? { wish, found: { ...found, [column]: bare }, clause: clause.replace(found[column]!, bare) }
+  const whole = wish.name === 'list' ? withRest(lineOf(order, before), line, text) : ''
+  if (whole === line) return null
+  return whole ? { ...order, found: { ...order.found, [column]: whole } } : order
 }
+
+/** Where red wine was meant, many a model forgets the crisps. */
+function withRest(now: string, line: string, text: string): string {
+  const things = thingsIn(now)
+  const isIn = (thing: string) => things.some((one) => one === thing || sharesWord(thing, one))
+  const left = thingsIn(line).filter((thing) => !leavesOut(text) && !sharesWord(thing, text) && !isIn(thing))
+  return [...things, ...left].join(', ')
+}
+
+/** "No wine", "just the crisps" */
+const leavesOut = (text: string): boolean => says(text, ...refusals) || only.test(text)
+const only = saying('only')
 
 /** "4 for coffee" is no parking that was put right: where nothing of it stays, and no word says that it changes, it comes beside it. */
 const isSameThing = ({ found, clause }: Ordered, { line, column }: Before, text: string): boolean =>
   says(text, ...refusals) || sharesWord(line, column ? found[column]! : clause)
+
+const lineOf = ({ found, clause }: Ordered, { column }: Before): string => (column && found[column]) || clause
+
+/** "Let's say 12" is another number of the same, and "taxi back 12" may be another taxi. */
+function losesNothing(order: Ordered, before: Before, text: string): boolean {
+  const [now, line] = [lineOf(order, before), before.line].map((one) => one.replace(/[\d.,:]+/g, '#').toLowerCase())
+  return order.wish.name === 'list' || says(text, ...refusals) || (now === line && !sharesWord(before.line, text))
+}

@@ -140,7 +140,9 @@ export const isOfRecord = ({ question }: Pick<Asked, 'question'>): boolean =>
 
 /** What a message is to the order before it, and how that reads now. */
 export const isSecondThought = ({ question }: Pick<Asked, 'question'>): boolean =>
-  /\[(?:What is that to what was kept|Write (?:what the app has kept|such a line for what is added))/.test(question)
+  /\[(?:What is that to what was kept|Write (?:what the app has kept|such a line for what is added)|Is (?:what was kept to be deleted|“.+” to stand there instead))/.test(
+    question,
+  )
 
 interface Sorted {
   intent?: string
