@@ -57,7 +57,7 @@ test('Stop keeps what is written by then: all of it, a part, or the question alo
   await models.heard(isLong)
   await stop(page, () => page.keyboard.press('Escape'))
   await page.locator('#typing').waitFor({ state: 'detached' })
-  await expect.poll(() => saved(page)).toEqual(['user: Tell me a long one.'])
+  await expect.poll(() => saved(page)).toEqual(['user: Tell me a long one.: stopped'])
   await ask(page, 'A short one, then.')
   await answer(page, 'This is the scripted model.')
   await expect.poll(() => page.locator('#statusHint').textContent()).toBe('')

@@ -15,7 +15,7 @@ declare module '#core/records' {
     files?: SentFile[]
     fileText?: string
     /** Absent once the message was sent. */
-    sendState20?: 'sending' | 'failed'
+    sendState20?: 'sending' | 'failed' | 'stopped'
     queueId20?: string
     /** The key of the message that this one answers. */
     replyTo?: string

@@ -127,13 +127,19 @@ addPieces({
     // While it is being answered, the answer's own place says so.
     if (runningGenerations().some(({ messageId20 }) => messageId20 && messageId20 === message.id20)) return null
     const inWords = stepIn(message, chat)
+    const sendAgain = html`<button type="button" class="button quiet" data-retry-send>${inWords('Try again')}</button>`
     if (sendState20 === 'sending') {
       return html`<div class="send-status" role="status">${inWords(message.queueId20 ? 'Waiting for the connection' : 'sending...')}</div>`
+    }
+    if (sendState20 === 'stopped') {
+      // Whoever has gone on since has left it.
+      if (chat.messages.at(-1) !== message) return null
+      return html`<div class="send-status">${inWords('You stopped this answer.')} ${sendAgain}</div>`
     }
     // The failed answer below says what was the matter, and has the button.
     const next = chat.messages[chat.messages.indexOf(message) + 1]
     if (next?.role === 'assistant' && isFailed(next)) return null
-    return html`<div class="send-status failed">${inWords("Couldn't send.")} <button type="button" class="button quiet" data-retry-send>${inWords('Try again')}</button></div>`
+    return html`<div class="send-status failed">${inWords("Couldn't send.")} ${sendAgain}</div>`
   },
 })
 

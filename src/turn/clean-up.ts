@@ -128,15 +128,19 @@ async function noteLate({ text, answer }: Partial<Turn & AnsweringTurn>, { id, t
 /** The turn is over and nobody will take it up, so nothing of its message may look as if it were still on its way. */
 function settleMessage({ message, ending }: Turn, chat: Chat): boolean {
   if (!message) return false
-  const isLost = ending === 'broken' && !turnAlreadyReplied81(chat, message.id20)
+  const isUnanswered = !turnAlreadyReplied81(chat, message.id20)
+  const isLost = ending === 'broken' && isUnanswered
+  // Its label went as soon as Stop was pressed.
+  const isStopped = ending === 'stopped' && isUnanswered
   const wasQueued = Boolean(message.queueId20)
   const wasMarked = ending !== 'stopped' && unmarkPending({ chat, message })
   const wasSending = message.sendState20 === 'sending'
   leaveQueue(message)
-  if (wasSending) setLabel(message, isLost ? 'failed' : undefined)
+  if (isStopped) setLabel(message, 'stopped')
+  else if (wasSending) setLabel(message, isLost ? 'failed' : undefined)
   // An older turn that was cut off together with this one had no mark of its own.
   if (!isAnswering(chat.id)) void guard('Settling the labels of a chat', () => settleInStep(chat), undefined)
-  return wasQueued || wasMarked || wasSending
+  return wasQueued || wasMarked || wasSending || isStopped
 }
 
 /** Ends what a turn showed. A browser task that is still at work keeps the line above the chat. */

@@ -17,10 +17,12 @@ import type { Reply } from '#models/types'
 import { probe } from '#relay/connection'
 import type { Order } from '#talk/turn-record'
 import { send, start } from '#turn/send'
+import { retrySend20 } from '#turn/send-again'
 import { sendBackground81 } from '#turn/send-to-other-chat'
 import { sendWaiting } from '#turn/send-what-waited'
 import { wireWaiting } from '#turn/sent-during-answer'
 import { prepareToAnswer, stages } from '#turn/stages'
+import { stopTurn } from '#turn/stop'
 import { branches } from '#understand/branches'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
@@ -233,6 +235,25 @@ test('what belongs to a deleted chat or a stopped turn comes back nowhere', asyn
   answer('Too late.')
   await slow
   expect([chat.messages.length, Object.keys(state.chats)]).toEqual([1, ['b']])
+})
+
+test('a question that was stopped before the first word can be asked again', async () => {
+  const [chat] = chatsWith('a') as [Chat]
+  const answer = slowly()
+  const turn = start({ ...order, chatId: 'a' })
+  await vi.waitFor(() => expect(model).toHaveBeenCalledOnce())
+  stopTurn('a')
+  answer('')
+  await turn
+  expect(lines()).toEqual([['user', question, 'stopped']])
+  paintNow()
+  expect(byId('messages').textContent).toContain('Try again')
+  retrySend20(chat.messages[0]!)
+  await vi.waitFor(() => expect(lines().at(-1)?.[1]).toBe('Because it scatters.'))
+  expect(lines()).toEqual([
+    ['user', question, undefined],
+    ['assistant', 'Because it scatters.', undefined],
+  ])
 })
 
 test('the words stand in the chat before their files have been read', async () => {
