@@ -4,7 +4,7 @@ import { openChat } from '#core/state'
 import { html, paint } from '#kit/markup'
 import { findId } from '#kit/page'
 import { fmtDur } from '#rules/time/durations'
-import { doingWords } from '#talk/doing-words'
+import { doingWords, thinksOrWaits } from '#talk/doing-words'
 
 interface Row {
   icon: string
@@ -105,7 +105,7 @@ export function liveTimelineRows148(now: number = Date.now()): Timeline {
       working: { text: 'The model server asks for a pause, then this goes on by itself', ms: pause },
       ahead,
     }
-  const text = generation ? doingWords(generation.doing || 'Thinking…') : ''
+  const text = generation ? doingWords(generation.doing || thinksOrWaits(generation)) : ''
   const working = text ? { text, ms: Math.max(0, now - since) } : null
   return { rows, working, ahead }
 }

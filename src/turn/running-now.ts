@@ -7,6 +7,7 @@ import { answersElsewhere } from '#core/tabs'
 import { _readQueue, forgetUnsent, type QueueEntry, removeQueued20 } from '#relay/offline-queue'
 import { isRecord } from '#rules/record'
 import { cut } from '#rules/text'
+import { thinksOrWaits } from '#talk/doing-words'
 import { markSendState20 } from '#talk/send-label'
 import { stopTurn } from '#turn/stop'
 
@@ -43,7 +44,7 @@ function answering(generation: Generation): RunningWork {
     about: 'Generation running',
     startedAt: t0,
     lastActivityAt: Math.max(t0, lastRecord(chat, runId83)?.at ?? 0),
-    headline: `${title} — ${step || 'Thinking…'}`,
+    headline: `${title} — ${step || thinksOrWaits(generation)}`,
     ...(generation.stall?.stalled && { trouble: stalled }),
     stop: () => stopTurn(chatId),
   }
