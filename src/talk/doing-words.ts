@@ -12,7 +12,5 @@ const soon = 4000
 /** A model at home answers one question after another, so it may not have begun to think. */
 export function thinksOrWaits({ chatId, t0, partial }: Generation): string {
   const isBehind = runningGenerations().some((other) => other.chatId !== chatId && other.t0 <= t0)
-  return isBehind && !partial && Date.now() - t0 > soon
-    ? 'Waiting: another chat is being answered too…'
-    : 'Thinking…'
+  return isBehind && !partial && Date.now() - t0 > soon ? 'Waiting: another chat is being answered too…' : 'Thinking…'
 }
