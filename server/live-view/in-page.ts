@@ -15,5 +15,6 @@ function withParts<Given, Parts extends object, Result>(
   return new Function('given', `return (${run})(given, { ${written.join(', ')} })`) as (given: Given) => Result
 }
 
-export const lookInPage = withParts(look, lookParts)
-export const aroundInPage = withParts(around, aroundParts)
+// The user's own Chrome makes no function of a text, and needs none: whoever builds it leaves these out.
+export const lookInPage = /* @__PURE__ */ withParts(look, lookParts)
+export const aroundInPage = /* @__PURE__ */ withParts(around, aroundParts)
