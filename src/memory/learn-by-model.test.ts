@@ -58,6 +58,13 @@ test('a fact is kept when the message proves it, five at most and none with a ke
 test.each([
   ['Answer this, I am Ann:', /Message: Answer this, I am Ann:$/],
   ['This is my CV, what is missing?', /Message: .*I teach in Bergen/],
+  ['Shorten my CV:', /Message: .*I teach in Bergen/],
+  // Whoever has answered says “I” as well, and may name an account of theirs.
+  [
+    'Somebody has answered my letter, what do they want?',
+    /Message: Somebody has answered my letter, what do they want\?$/,
+  ],
+  ['What do they want on my CV?', /Message: What do they want on my CV\?$/],
 ])('what was pasted below "%s" is looked at when it is the user’s own', async (own, asked) => {
   const pasted = 'Hello, I teach in Bergen.'
   const content = `${own} ${pasted}`
@@ -66,6 +73,16 @@ test.each([
   await vi.advanceTimersByTimeAsync(60_000)
   await done
   expect(model.mock.calls[0]?.[0]).toMatch(asked)
+})
+
+test('of a part of a message, too, only the user’s own is looked at', async () => {
+  const pasted = 'Hello, I teach in Bergen and pay my rent to Eve.'
+  const part = `Remember that I am vegan. ${pasted}`
+  const message = { role: 'user' as const, content: `${part} And what is the time?`, ts: 1, pasted: [pasted] }
+  const done = extractFacts(part, newChat('Letters', { messages: [message] }))
+  await vi.advanceTimersByTimeAsync(60_000)
+  await done
+  expect(model.mock.calls[0]?.[0]).toMatch(/Message: Remember that I am vegan\.$/)
 })
 
 const cowsMilk = "The user is allergic to cow's milk"

@@ -1,4 +1,4 @@
-import { holdsOthersWords, vouchedFor, withoutPasted } from '#chats/others-words'
+import { holdsOthersWords, keptOf, vouchedFor, withoutPasted } from '#chats/others-words'
 import { guard, isStop } from '#core/guard'
 import { inQuiet } from '#core/in-quiet'
 import { late } from '#core/late'
@@ -16,7 +16,6 @@ import { offerBack } from '#memory/offer-undo'
 import { exampleFact, type Learnt, provenIn } from '#memory/proven-facts'
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { isForeign } from '#rules/language/languages'
-import { anyOf } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { isQuestion, saysBye, saysYes, wantsWords } from '#wishes/answers'
@@ -330,17 +329,28 @@ function isWorthAsking(text: string, chatId: string | null, tells: boolean): boo
 
 /** A mail that was pasted says "I" as well. "This is my CV" makes it the user's own. */
 function ownPartOf(text: string, chat: Chat | null): string {
-  const message = chat?.messages.findLast(({ role, content }) => role === 'user' && content?.trim() === text)
-  const own = message ? vouchedFor(message) : text
-  return isOwn.test(own) ? text : own
+  const message = chat?.messages.findLast(({ role, content }) => role === 'user' && content?.includes(text))
+  const own = message ? vouchedFor(partOf(message, text)) : text
+  return isOwn.test(own) || (worksOnOwn.test(own) && isToldAsOrder(own)) ? text : own
 }
 
-/** What a pasted document says is about its subject, who need not be the user. */
-const isOwn = anyOf(
-  `my cv, my resume, my résumé, my document, my essay, my letter, my report, my story, my code, my project, this is me,
-  this is about me, i wrote this, i wrote it, written by me, about myself`,
-  'i',
-)
+/** An order has its own part of a message, which may hold one of what was pasted. */
+function partOf(message: Message, text: string): Message {
+  if (message.content.trim() === text) return message
+  const [pasted, given, reported] = [message.pasted, message.given, message.reported].map((all) =>
+    keptOf(all ?? [], text),
+  )
+  return { ...message, content: text, pasted, given, reported }
+}
+
+/**
+ * What a pasted document says is about its subject, who need not be the user. "Somebody has answered my letter" brings the words of somebody
+ * else, and "my letter" may be one that has come.
+ */
+const isOwn =
+  /(?<!\p{L})(?:(?:this is|here is|here['’]s) my (?:cv|resume|résumé|essay|story)|this is (?:about )?me|i wrote (?:this|it)|written by me|about myself)(?!\p{L})/iu
+/** "Shorten my CV: …" */
+const worksOnOwn = /^\W*(?:please )?\p{L}+ my (?:cv|resume|résumé|essay)(?!\p{L})/iu
 
 const documentWords =
   /(?<!\w)(?:curriculum vitae|resume|résumé|cover letter|table of contents|chapter \d+|references available on request|work experience|professional summary|dear sir|dear madam|dear hiring manager)(?!\w)/i

@@ -58,6 +58,8 @@ test.each([
   ['remember that I prefer short answers', [], 'short answers'],
   ['Remember that I hate coriander', [], 'hates coriander'],
   ['Remember: I prefer tea', [], ''],
+  // What was pasted below it has another place.
+  ['Remember my story of the bread:', [], ''],
   ['Remember that I want to cry', [], ''],
   ['Remember to book the dentist', [], ''],
   ['I remember that day in May', [], ''],
