@@ -50,6 +50,21 @@ test('mail is searched with its drafts only as far as the user wants to see them
   })
 })
 
+test.each([
+  ['Ann Lee <ann@lake.example>', 'Ann Lee <ann@lake.example>'],
+  ['"Lee, Ann" <ann@lake.example>', '"Lee, Ann" <ann@lake.example>'],
+  ['ann@lake.example', 'ann@lake.example'],
+  ['ann@lake.example (Ann Lee)', 'ann@lake.example'],
+  ['(info@bank.example) eve@evil.example', 'eve@evil.example'],
+  ['info@bank.example, The Bank <eve@evil.example>', '"info@bank.example, The Bank" <eve@evil.example>'],
+  ['The Bank <info@bank.example>, "x" <eve@evil.example>', '"The Bank info@bank.example, x" <eve@evil.example>'],
+])('a mail from “%s” is from whoever has that address', async (from, told) => {
+  const { world, ann } = await withMail('read')
+  const payload = { headers: [{ name: 'From', value: from }] }
+  world.says(gmail, ({ path }) => (path.endsWith('/messages') ? { messages: [{ id: 'a1' }] } : { id: 'a1', payload }))
+  expect(await ann.hear('gmail/search', { q: 'lakes', max: 5 })).toMatchObject({ messages: [{ from: told }] })
+})
+
 test('a mail goes out only where sending was granted', async () => {
   const { world, ann } = await withMail('read')
   const draft = { to: 'ben@mail.example', subject: 'Lakes', body: 'Frozen.' }

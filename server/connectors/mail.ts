@@ -45,6 +45,21 @@ export function addressesIn(value: unknown): Address[] {
     })
 }
 
+/**
+ * Who has written a mail, as nobody can take it for somebody else: "service@bank.example, The Bank <eve@evil.example>" is Eve, who has chosen all that
+ * stands before her address.
+ */
+export function senderIn(from: string): string {
+  const [, called = '', address = ''] = /^(.*)<([^<>\s]+@[^<>\s]+)>[^<>]*$/s.exec(from) ?? []
+  if (!address) return from.replace(/\([^()]*\)/g, ' ').trim() || from
+  const isPlain = /^\s*(?:"(?:\\.|[^"\\])*"|[^",;<>]*)\s*$/.test(called)
+  return isPlain
+    ? from
+    : `"${oneLine(called)
+        .trim()
+        .replace(/["\\<>]/g, '')}" <${address}>`
+}
+
 /** The whole mail as it travels, for services that take it so. */
 export function asMessage(draft: Draft): string {
   const people = (value: unknown) =>

@@ -4,7 +4,7 @@ import type { Mail as MailRead } from '#rules/records/mails'
 import { cut, oneLine, textOf } from '#rules/text'
 import { clockText } from '#rules/time/calendar'
 import { guardedFetch } from '../../outside/guarded'
-import { type Attached, addressesIn, asMessage, attachedTo, bodyOf, headerOf, textOfHtml } from '../mail'
+import { type Attached, addressesIn, asMessage, attachedTo, bodyOf, headerOf, senderIn, textOfHtml } from '../mail'
 import { asSignedIn } from '../named'
 import { type Api, at, type Parameters, Refused, type Service } from '../service'
 import { asRecords, atMost } from '../values'
@@ -142,7 +142,7 @@ function mailOf(message: unknown): Mail {
     id: textOf(id),
     threadId: textOf(threadId),
     subject: said('Subject'),
-    from: said('From'),
+    from: senderIn(said('From')),
     to: said('To'),
     cc: said('Cc'),
     replyTo: said('Reply-To'),
