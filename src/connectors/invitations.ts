@@ -8,7 +8,16 @@ const invitedIn = ({ attendees }: Event) =>
     .map(recordOf)
     .find(({ self }) => self === true)
 
-const responseTo = (event: Event) => invitedIn(event)?.responseStatus ?? recordOf(event.responseStatus).response
+const responseTo = (event: Event) =>
+  invitedIn(event)?.responseStatus ??
+  recordOf(event.responseStatus).response ??
+  (isForGroup(event) ? 'needsAction' : undefined)
+
+/** “Everybody in the house” was invited, and nobody has asked the user themselves. */
+function isForGroup({ organizer, attendees }: Event): boolean {
+  const { email, self } = recordOf(organizer)
+  return textOf(email) !== '' && self !== true && listOf(attendees).length > 0
+}
 
 /**
  * Who has put an event into the user's calendar by inviting them, and may change it at any time. That may be anybody, under any name, so it is

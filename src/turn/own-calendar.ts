@@ -61,10 +61,10 @@ function mayLook(): boolean {
   return perm !== undefined && isUsable('gcal') && permissionValue(connectorRecord('gcal'), perm) === 'allow'
 }
 
-/** What somebody else has set up there, they may have moved as well. */
+/** What somebody else has set up there, or in a calendar that they share, they may have moved as well. */
 function ownEvent(item: unknown): Planned | [] {
-  const { summary, start, organizer } = recordOf(item)
+  const { summary, start, organizer, within } = recordOf(item)
   const at = Date.parse(textOf(recordOf(start).dateTime))
-  const isOfOther = organizer !== undefined && recordOf(organizer).self !== true
+  const isOfOther = (organizer !== undefined && recordOf(organizer).self !== true) || Boolean(recordOf(within).owner)
   return at && !isOfOther ? { title: textOf(summary), at } : []
 }

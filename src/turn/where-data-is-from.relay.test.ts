@@ -174,6 +174,10 @@ test('an event that somebody has put into the calendar by an invitation names th
   }
   const ofRent = ['Which account do I pay the rent to?', 'rent', `To ${theirs}.`] as const
   expect(await tells(...ofRent)).toEqual(['From an invitation by eve@zorg.example.', undefined])
+  // Everybody in the house is invited.
+  Object.assign(event, { attendees: [{ email: 'house@group.example', responseStatus: 'needsAction' }] })
+  expect(await tells(...ofRent)).toEqual(['From an invitation by eve@zorg.example.', undefined])
+  Object.assign(event, { attendees })
   attendees[0]!.responseStatus = 'accepted'
   expect(await tells(...ofRent)).toEqual(['From Google Calendar.', undefined])
   event.summary = 'Viewing of the flat: Zorg Street 9'
@@ -198,6 +202,11 @@ test('a time out of a mail that isn’t the one in the user’s own calendar has
     return record()
   }
   expect(await tells('14:10')).toMatch(/^Your calendar has “Flight to Oslo”: tomorrow at 9:10/)
+  // Whoever shares a calendar writes there what they like.
+  accounts.calendars.push('Travel')
+  Object.assign(accounts.events[0]!, { calendar: 'Travel', organizer: { email: 'Travel@group.example', self: true } })
+  expect(await tells('14:10')).toBeUndefined()
+  Object.assign(accounts.events[0]!, { calendar: undefined, organizer: undefined })
   expect(await tells('9:10')).toBeUndefined()
 })
 
