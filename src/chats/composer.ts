@@ -124,6 +124,12 @@ export function noteGiven(text: string): void {
   keepGiven([text.replaceAll('\r', '').trim()])
 }
 
+/** A password that stands in them is struck out of the message, and they are still known there without it. */
+export function rewordBrought(reword: (passage: string) => string): void {
+  for (const passages of [brought, inserted, given])
+    passages.push(...passages.map(reword).filter((passage) => !passages.includes(passage)))
+}
+
 function noteWhose(text: string, whose: Whose): void {
   if (whose === 'unknown') noteGiven(text)
   if (typeof whose === 'string') return

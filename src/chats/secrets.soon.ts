@@ -1,3 +1,4 @@
+import { rewordBrought } from '#chats/composer'
 import { confide, confidedSoFar, keepLatest, spared } from '#chats/strike-out-secrets'
 import { signsIn } from '#rules/safety/secret-names'
 import { has, isStrong, namesSite, wordsIn } from '#rules/safety/secret-shapes'
@@ -13,6 +14,7 @@ export function withoutConfided(text: string, isAtSignIn = false): string {
   noteRead(rest)
   if (out.length === 0) return text
   confide(rest, out)
+  rewordBrought((passage) => strikeOut(passage, out).rest)
   return rest
 }
 
