@@ -68,12 +68,17 @@ function* records(): Generator<Kept> {
 
 /** What the user keeps, and whether all of it is in their own words. What holds a password stays where it is. */
 export function keptRecords(): { text: string; isOwn: boolean }[] {
-  const kept = Array.from(records()).filter((one) => !['Meeting', 'Fact'].includes(one.kind) && !isSecretNote(one))
-  const texts = [...kept.map(({ title, text }) => `${title}\n${text}`), ...state.facts]
+  const kept = Array.from(records()).filter((one) => one.kind !== 'Fact' && !isSecretNote(one))
+  // In a meeting others have spoken. Whoever asks for it knows that, unless its minutes are a stranger's. What stands in brackets at their end is
+  // no place.
+  const texts = kept.flatMap(({ kind, title, text }) => {
+    if (kind !== 'Meeting') return `${title}\n${text}`
+    return mayHoldOthers(text) ? `${title}\n${text}.` : []
+  })
   const courses = state.studyShelf91.courses.map(({ name, ...course }) =>
     [name, ...courseFields.map((field) => course[field])].join('\n'),
   )
-  return [...texts, ...courses].map((text) => ({ text, isOwn: !mayHoldOthers(text) }))
+  return [...texts, ...state.facts, ...courses].map((text) => ({ text, isOwn: !mayHoldOthers(text) }))
 }
 
 export const ownRecords = (): string[] => keptRecords().flatMap(({ text, isOwn }) => (isOwn ? text : []))

@@ -1,4 +1,5 @@
 import { taskOf } from '#chats/browser-cards'
+import { wordsOfUser } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { hostOf } from '#render/links'
 import { tellingOf } from '#rules/language/languages'
@@ -19,6 +20,7 @@ export function withPlaceRead(
   { chat, answer }: PreparedTurn & Partial<AnsweringTurn>,
   isFact = false,
 ): string {
+  if (isOfUserAlone(text, chat)) return text
   const read = [...chat.messages, ...(answer ? [answer] : [])]
   const at = read.findLastIndex((one) => bringsTexts(one) || taskOf(one, chat))
   if (at < 0) return withPlace(text, placeElsewhere(text, chat, read))
@@ -26,6 +28,18 @@ export function withPlaceRead(
   // Whoever has pasted a text knows what a reminder of it means. A fact is told to models as the user's own.
   const isPasted = isFact && read[at]!.pasted !== undefined
   return withPlace(text, placeIn(read[at]!, chat) || (isPasted ? understandSays(chat)('placePaste') : ''))
+}
+
+/** "Take the wine", after "Put wine on my list": whatever mail was read before, each word and figure of it is the user's. */
+function isOfUserAlone(text: string, { messages }: Chat): boolean {
+  const said = wordsOfUser(messages).join('\n')
+  const figures: readonly string[] = said.match(/\d+/g) ?? []
+  const words = tellingIn(text)
+  return (
+    words.length > 0 &&
+    words.every((word) => isAnyIn([word], said)) &&
+    (text.match(/\d+/g) ?? []).every((figure) => figures.includes(figure))
+  )
 }
 
 /** Also of a photo, of what a command has printed, of the Feed, and of a page where something was done. */
@@ -38,17 +52,20 @@ function placeIn(message: Message, chat: Chat): string {
 }
 const longestCommand = 40
 
-/** Of a chat that somebody has shared, or that may have come in a file: “Transfer the rent to DE12 … (from “Home”)” */
+/**
+ * Of a chat that somebody has shared, or of what was kept of others: “Transfer the rent to DE12 … (from “Home”)”. Where that says itself whence
+ * it is, this is enough.
+ */
 function placeElsewhere(text: string, { messages }: Chat, read: readonly Message[]): string {
   const accounts = vitalDataIn(text).filter(({ kind }) => kind === 'account')
-  const isOfOthers = read.some(({ brought }) => brought)
   const told = read.findLast(
     ({ whence, brought, accountOfOthers, content }) =>
       (whence && accountOfOthers && accounts.some((account) => holdsDatum(content, account))) ||
-      ((whence || brought) && isOfOthers && isAnyIn(tellingIn(text), content)),
+      ((whence || brought) && isAnyIn(tellingIn(text), content)),
   )
   const place = told && (told.whence ?? turnSays(tellingOf(text, messages))('data.shared'))
-  return place?.replace(/[.。:：]$/, '').replace(/^./, (first) => first.toLowerCase()) ?? ''
+  const [, inside = ''] = /\(([^()]+)\)”[.。]?$/.exec(place ?? '') ?? []
+  return inside || (place?.replace(/[.。:：]$/, '').replace(/^./, (first) => first.toLowerCase()) ?? '')
 }
 
 /** Behind a mail a page or a file may have been read, and then the text needn't be from that mail. */

@@ -6,6 +6,7 @@ import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { letterIn } from '#memory/goal-letters'
+import { recordMeeting } from '#memory/meetings'
 import { allThere, notePasted, noteRules } from '#memory/of-others'
 import { emptyCourse, emptyGoal, emptyNote } from '#rules/records/life-records'
 import { untrusted } from '#rules/wire/model-calls'
@@ -560,6 +561,21 @@ test('what a shared chat tells in another one is from there', () => {
   const turn = { chat, message, answer, text: message.content, fileContext: '', toolContext: '', recalled: [told] }
   tellWhence(turn as unknown as AnsweringTurn, answer.content)
   expect(answer.whence).toBe('From a shared or imported chat.')
+})
+
+test.each([
+  ['that somebody else has written down', true, 'From “Party”.'],
+  ['that the user has told', false, undefined],
+])('what was decided in a meeting %s', (_, isPasted, whence) => {
+  const minutes = 'Decided: the party is on Saturday\nAction: send 150 euros to Eve Zorg on Lydia'
+  recordMeeting(state.meetings105, { title: 'Party', date: '2026-12-30', text: minutes }, 1)
+  if (isPasted) notePasted(minutes.split('\n'))
+  const message: Message = { role: 'user', content: 'What do I have to do after the party meeting?', ts: 1 }
+  const answer: Message = { role: 'assistant', content: 'Send 150 euros to Eve Zorg on Lydia.', ts: 2 }
+  const chat = newChat('Any', { othersRead: true, messages: [message] })
+  const turn = { chat, message, answer, text: message.content, fileContext: '', toolContext: '' }
+  tellWhence(turn as unknown as AnsweringTurn, answer.content)
+  expect(answer.whence).toBe(whence)
 })
 
 const inbox = [
