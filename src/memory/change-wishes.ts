@@ -159,7 +159,7 @@ function corrected(place: Place, text: string, clause: string): Order {
     isAllIn(text, note.text) &&
     (text.match(numbers) ?? []).every((number) => note.text.includes(number))
   const isMore = !isNumber && !isAnew && joinsNote(line, text, clause)
-  const whole = isMore ? text.trim() : saidWhole(line, text.trim(), clause)
+  const whole = isMore ? text.trim() : saidWhole(line.slice(mark.length), text.trim(), clause)
   const isLess = isAnew || says(clause, 'take', 'wipe')
   const now = isMore ? whole : behindHead(line, isLess ? whole : withTheRest(line.slice(mark.length), whole))
   const written = mark + begunLarge(now)
@@ -210,9 +210,19 @@ function withTheRest(line: string, text: string): string {
 /** Many a model copies only "in June" of "The trailer comes in June, not in May", and nobody would know any more what comes then. */
 function saidWhole(line: string, text: string, clause: string): string {
   const shares = (part: string) => wordsShared(line, part) > 0
+  if (shares(text)) return text
+  const wrong = deniedIn(clause)
+  const at = wrong ? line.toLowerCase().indexOf(wrong.toLowerCase()) : -1
+  if (at >= 0) return line.slice(0, at) + text + line.slice(at + wrong.length)
   const parts = clause.split(/(?<!\d)[,;.!?](?!\d)|[，；。！？]/).map((part) => part.trim())
-  const whole = parts.find((part) => part.toLowerCase().includes(text.toLowerCase()) && shares(part))
-  return (!shares(text) && whole) || text
+  return parts.find((part) => part.toLowerCase().includes(text.toLowerCase()) && shares(part)) ?? text
+}
+
+/** "Friday", of "It is Monday, not Friday" */
+function deniedIn(clause: string): string {
+  const not = said(clause).pieces.find((piece) => is(piece, 'not') && piece.start > 0)
+  const [denied = ''] = not ? clause.slice(not.end).split(/[,;.!?，；。！？]/) : []
+  return denied.trim()
 }
 
 const changes =

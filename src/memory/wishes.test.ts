@@ -567,6 +567,7 @@ test.each([
   ['The trailer comes in June, not in May, put that right', 'in June', 'The trailer comes in June'],
   ['The trailer comes in June, put that right', 'The trailer comes in June', 'The trailer comes in June'],
   ['Der Anhänger, also der Trailer, kommt im Juni und nicht im Mai', 'Trailer im Juni', 'Trailer im Juni'],
+  ['In my note on the trailer it is June, not May', 'June', 'The trailer comes in June'],
   ['Put the cover for the trailer there as well', 'A cover', 'The trailer comes in May\nA cover'],
 ])('after “%s” the note says nothing that is denied', (clause, text, left) => {
   state.notes74.push({ ...emptyNote(), id: 'n', title: 'Boat', text: 'The trailer comes in May\nThe oars are red' })
