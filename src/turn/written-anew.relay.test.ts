@@ -119,6 +119,8 @@ test.each([
     'am Tag davor um sechs',
     'la veille à 18 h',
     'el día antes',
+    // None of them is two o'clock.
+    ...['dos horas antes', 'deux heures avant', 'duas horas antes'],
   ].map((when): [string, string, string, string] => [
     `remind me of it ${when.replace(/[<>]/g, '')}`,
     'reminder\nthursday 18:00 | Party',

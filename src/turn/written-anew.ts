@@ -12,7 +12,7 @@ import { offersDeed, sentencesOf } from '#rules/answers/deed-claims'
 import { parseModelJson } from '#rules/answers/replies'
 import { eventIn } from '#rules/asks/event-asks'
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { isRelative, timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { isRelative, timesIn, wholeTime, withoutRelative } from '#rules/asks/reminder-asks'
 import { nameOfSite } from '#rules/pages/known-sites'
 import { normalizeUrl } from '#rules/pages/urls'
 import { listed } from '#rules/phrases'
@@ -256,7 +256,7 @@ const isReckoned = (value: string): boolean =>
 /** "6pm" is "18:00", and "at six" may be as well. */
 function isSameTime(own: string, first: string): boolean {
   const there = timesIn(first).map(({ said }) => said)
-  return timesIn(own).every(({ said: { clock, weekdays = [] } }) =>
+  return timesIn(withoutRelative(own)).every(({ said: { clock, weekdays = [] } }) =>
     there.some((one) => {
       const isHour = !clock || (isSameOnDial(clock, one.clock) && (!clock.isExact || clock.h === one.clock?.h))
       return isHour && weekdays.every((day) => one.weekdays?.includes(day) ?? true)

@@ -291,6 +291,10 @@ const relative = new RegExp(
   'iu',
 )
 
+/** "Dos horas antes" is no two o'clock. */
+export const withoutRelative = (text: string): string => text.replace(relativeSpan, ' ')
+const relativeSpan = new RegExp(`(?:[\\p{L}\\d]+ )?(?:${relative.source})`, 'giu')
+
 /** Whoever is late for these has missed them. */
 const journeys = anyOf(
   `get up, getting up, be up, aufstehen, levantarme, me lever, 起床, flight, plane, airport, boarding, the train, my train, train station, ferry, flug, flieger, flugzeug, flughafen, den zug, zum zug, zug, bahnhof,
