@@ -1,6 +1,8 @@
+import { syncState76 } from '#core/backup'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { agoOf } from '#core/when'
 import { chooseFile } from '#kit/choose-file'
 import { notify20 } from '#kit/notices'
 import { byId } from '#kit/page'
@@ -148,6 +150,7 @@ addSettings(
     icon: 'download',
     group: 'stuff',
     place: 84,
+    value: copyOnServer,
     words: 'backup save export move transfer take bring new phone device computer',
     press: async () => (await import('#settings/backup/backup')).exportBackup(),
   },
@@ -220,4 +223,10 @@ function setTranslationLanguage(code: string): void {
 function showChats(): void {
   late.closeSettings76?.()
   byId('sidebar').classList.add('open')
+}
+
+/** Whoever asks whether anything is backed up is told of the copy that is made by itself. */
+function copyOnServer(): string {
+  const { passedAt } = syncState76()
+  return passedAt ? `Server copy: ${agoOf(passedAt)}` : 'No server copy yet'
 }

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { emptyJob } from '#builder/job-record'
 import '#chats/offers'
+import { writeDevice } from '#core/device-store'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { downloadText } from '#files/downloads'
@@ -246,4 +247,13 @@ test.each([
 ])('whoever asks for %s is told what it is, and where it stands', (sought, told) => {
   freshState()
   expect(wishes.find(({ name }) => name === 'setting')!.act!({ sought }, savedChat('a', ['Hi']))).toContain(told)
+})
+
+test('whoever asks whether anything is backed up hears when it last was', async () => {
+  freshState()
+  const chat = savedChat('a', ['Is my stuff backed up?'])
+  const tell = () => wishes.find(({ name }) => name === 'setting')!.act!({ sought: 'Back up everything' }, chat)
+  expect(await tell()).toContain('(No server copy yet)')
+  writeDevice('vexora_sync76', { passedAt: Date.now() - 180_000 })
+  expect(await tell()).toContain('(Server copy: 3 min ago)')
 })
