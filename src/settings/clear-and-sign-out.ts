@@ -56,6 +56,7 @@ export async function revokeShareLinks76(): Promise<void> {
 
 export async function clearAllChats76(): Promise<void> {
   const ids = Object.keys(state.chats)
+  if (ids.length === 0) return void notify20('There are no chats to clear.')
   const which = ids.length === 1 ? 'Your only chat is' : `All ${ids.length} chats are`
   const links = ids.some((id) => linksTo(state.chats[id]!).length > 0)
     ? ' Links that you have shared stop working.'
