@@ -199,7 +199,7 @@ test('steps and counts are told in the language that the user wrote before them'
 test.each<[Message['role'], Message['sendState20'], string[]]>([
   ['user', 'sending', ['sending...']],
   ['user', 'failed', ["Couldn't send. Try again"]],
-  ['user', 'stopped', ['You stopped this answer. Try again']],
+  ['user', 'stopped', ['Try again']],
   ['user', undefined, []],
   ['assistant', 'failed', []],
 ])('the send state of a message of the %s that is "%s"', (role, sendState20, lines) => {

@@ -134,7 +134,7 @@ addPieces({
     if (sendState20 === 'stopped') {
       // Whoever has gone on since has left it.
       if (chat.messages.at(-1) !== message) return null
-      return html`<div class="send-status">${inWords('You stopped this answer.')} ${sendAgain}</div>`
+      return html`<div class="send-status">${sendAgain}</div>`
     }
     // The failed answer below says what was the matter, and has the button.
     const next = chat.messages[chat.messages.indexOf(message) + 1]

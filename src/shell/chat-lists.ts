@@ -28,7 +28,8 @@ export function wireChatLists(): void {
         ]),
       'data-collapse': (group, button) => toggleGroup(root, group, button),
       'data-do': (name) => {
-        closeSidebar()
+        // What is made there is seen in the list.
+        if (name !== 'new-project') closeSidebar()
         controls[name]?.()
       },
     })

@@ -6,6 +6,7 @@ import { newChat } from '#chats/new-chat'
 import { paintNow } from '#core/shows'
 import { openChat, session, state } from '#core/state'
 import { __vexoraHandleBack } from '#shell/back'
+import { wireChatLists } from '#shell/chat-lists'
 import { intentFor } from '#shell/links'
 import { startNewChat, wireAppMode, wireNewChat } from '#shell/new-chat'
 import { toggleSidebar161, wireSidebar } from '#shell/sidebar'
@@ -72,6 +73,19 @@ test('Back closes the drawer, opens the list of chats on a phone, and otherwise 
   state.currentChatId = 'a'
   expect(__vexoraHandleBack()).toBe(true)
   expect(element('sidebar').classList.contains('open')).toBe(true)
+})
+
+test('a new project is seen in the drawer where it was made, and a new chat closes it', () => {
+  deviceWith('(max-width: 999px)')
+  wireSidebar()
+  wireChatLists()
+  const isOpen = () => element('sidebar').classList.contains('open')
+  toggleSidebar161()
+  element('drawerProjectNew177').click()
+  expect(isOpen()).toBe(true)
+  element('cancelProjectBtn').click()
+  element('drawerImagineNew177').click()
+  expect(isOpen()).toBe(false)
 })
 
 test('chats that went on while the drawer was open have risen when it opens again', async () => {

@@ -1,7 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { genStart } from '#core/running'
+import { paintNow } from '#core/shows'
+import { state } from '#core/state'
 import { doingWords } from '#talk/doing-words'
 import { showTyping, streamPainter } from '#talk/progress'
+import { setStatus } from '#talk/status'
 import { liveTimelineRows148 } from '#talk/timeline'
 import { says, showChat } from '../../tests/support/conversation'
 import { freshState } from '../../tests/support/fresh-state'
@@ -46,4 +49,15 @@ test.each([
 ])('what is being done (%s) is told in the language of the chat', (english, french) => {
   showChat([says('user', 'Que vois-tu sur cette photo ?')])
   expect(doingWords(english)).toBe(french)
+})
+
+test('that an answer was stopped is told in its own chat alone', () => {
+  showChat([says('user', 'Why is the sky blue?')])
+  const line = document.getElementById('statusHint')!
+  setStatus('Stopped')
+  paintNow()
+  expect(line.textContent).toBe('Stopped')
+  state.currentChatId = 'other'
+  paintNow()
+  expect(line.textContent).toBe('')
 })

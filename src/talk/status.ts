@@ -1,3 +1,5 @@
+import { shows } from '#core/shows'
+import { state } from '#core/state'
 import { findId } from '#kit/page'
 
 export const connectionLost = 'Connection lost — Vexora will finish this when you are back online.'
@@ -8,6 +10,8 @@ const instructions = [stopped, connectionLost, 'Reply ready in another chat']
 
 /** That the user has stopped something is soon no news any more, least of all in another chat. */
 let passing: ReturnType<typeof setTimeout> | undefined
+let stoppedIn: string | null | undefined
+shows(() => stoppedIn !== undefined && stoppedIn !== state.currentChatId && setStatus(''))
 
 export function setStatus(text: string): void {
   const line = findId('statusHint')
@@ -16,6 +20,7 @@ export function setStatus(text: string): void {
   line.textContent = shown
   line.classList.toggle('hidden', !shown)
   line.classList.toggle('passing', shown === stopped)
+  stoppedIn = shown === stopped ? state.currentChatId : undefined
   clearTimeout(passing)
   if (shown === stopped) passing = setTimeout(setStatus, 5000, '')
 }
