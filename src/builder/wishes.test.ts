@@ -1,7 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
 import { wishes } from '#builder/wishes'
+import { messageKey } from '#chats/message'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { noteWhatCame, recordsNow } from '#memory/undo-of-message'
 import { deedOf } from '#wishes/blocks'
 import { read } from '#wishes/read'
 import { freshState } from '../../tests/support/fresh-state'
@@ -77,6 +79,18 @@ test.each(['Mach eine App daraus', 'Fais-en une appli', 'Haz una app de eso', 'c
     expect(requirements!.map(({ claim }) => claim)).toEqual(['Tally', told])
   },
 )
+
+test.each([
+  ['Remind me in 5 minutes to take the bread out', true, []],
+  ['My minutes of training are 20, 5 and 20', false, ['My minutes of training are 20, 5 and 20']],
+])('“%s” is part of a “minute timer app”, unless it was an order (%s)', (before, isOrder, wanted) => {
+  const chat = savedChat('c', [before, 'Done', 'Build me a minute timer app'])
+  const records = recordsNow()
+  if (isOrder) late.schedulerMirrorRead20 = () => [{ localId: 'bread' }] as never
+  noteWhatCame(messageKey(chat.messages[0]!), records)
+  late.schedulerMirrorRead20 = () => []
+  expect(claims('Build me a minute timer app', chat)).toEqual(['A minute timer app', ...wanted])
+})
 
 const built = (last: string) => {
   const chat = savedChat('c', ['Build a quiz', 'Done', last], {

@@ -4,12 +4,14 @@ import { isOfArchive, isToldLast, namesFile, projectAtHand } from '#builder/proj
 import { hasProject, saysWhat, statedIn, statedNow } from '#builder/requirements'
 import { builderSays } from '#builder/says'
 import { askedLast, lastSaid } from '#chats/latest-answer'
+import { messageKey } from '#chats/message'
 import { withoutPasted } from '#chats/others-words'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { canUndoFile, wasFileChangedNow } from '#files/changes/versions'
 import { latestUndo } from '#kit/undo'
+import { isTimedOrLogged } from '#memory/undo-of-message'
 import { fileCalled } from '#rules/builds/project-paths'
 import type { Requirement } from '#rules/builds/requirements'
 import { sitesIn } from '#rules/safety/reach'
@@ -183,7 +185,10 @@ function requirementsIn(what: string, others: readonly string[], chat?: Chat): R
 function toldBefore(app: string, chat?: Chat, isAll: boolean = !app): Requirement[] {
   const built = chat?.messages.findLastIndex(({ buildDone }) => buildDone) ?? -1
   const stems = folded(app).match(/[\p{L}\p{N}]{4}/gu) ?? []
-  const said = (chat?.messages.slice(built + 1, -1) ?? []).filter(({ role }) => role === 'user')
+  const said = (chat?.messages.slice(built + 1, -1) ?? []).filter(
+    // "Remind me in 5 minutes" is no feature of a timer.
+    (message) => message.role === 'user' && !isTimedOrLogged(messageKey(message)),
+  )
   const told = said
     .map((message) => ({ message, text: message === said.at(-1) ? shownLast(message) : withoutPasted(message) }))
     .filter(

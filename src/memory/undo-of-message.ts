@@ -92,6 +92,13 @@ export function isGone(messageId: string): boolean {
   return added.length > 0 && added.every(({ of, after }) => !stores[of]?.rows().some(({ id }) => id === after?.id))
 }
 
+/** It was an order for the clock or the log, and tells of nothing else. */
+export function isTimedOrLogged(messageId: string): boolean {
+  return readDevice(key, readKept).some(
+    ({ of, came }) => of === messageId && came.every((one) => one.of === 'reminders' || one.of === 'log'),
+  )
+}
+
 /** What was changed since by hand or by another message stays. */
 export async function takeBackWhatCame(messageId: string): Promise<void> {
   const kept = readDevice(key, readKept)
