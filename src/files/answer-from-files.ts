@@ -72,7 +72,7 @@ export async function composeFileAnswer65(
     whole.slice(head.length).trim(),
     noteFor(heard, figures),
     sources.length > 0 &&
-      `${says('answer.source')}: ${sources.join(', ')}${hasPlaces ? ` · ${says('answer.places')}` : ''}`,
+      `${says('answer.source', { names: sources.join(', ') })}${hasPlaces ? ` · ${says('answer.places')}` : ''}`,
   ]
     .filter(Boolean)
     .join('\n\n')

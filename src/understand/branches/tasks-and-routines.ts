@@ -243,7 +243,7 @@ async function listReminders({ chat, said: text }: Asked, { when: question = '',
       const when = task.isPaused ? tell('paused') : Number.isFinite(at) && !isSeries ? momentOf(at, text) : comes
       return `- ${task.title} (${kind}, ${when})`
     })
-    return lines.length > 0 ? [`${head}:\n\n${lines.join('\n')}`] : []
+    return lines.length > 0 ? [`${head}\n\n${lines.join('\n')}`] : []
   }
   // It waits in a chat that nobody has opened since.
   const now = Date.now()
