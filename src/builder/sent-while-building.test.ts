@@ -129,3 +129,61 @@ test('a letter that is shown meanwhile corrects no file, and is read after the b
   await keepForBuild(chat, own!.content, own!)
   expect(r6FlowFor20(chat.id)!.inbox.pending()).toMatchObject({ steers: 1, queued: 1 })
 })
+
+const building = (text: string) => {
+  const chat = chatWith(text)
+  const files = ['completed', 'completed', 'running', 'pending', 'pending'].map((status) => ({ status, text: '' }))
+  Object.assign(chat, { buildJob: { status: 'building', r6Todos20: files } })
+  const flow = r6FlowFor20(chat.id)!
+  flow.buildBusy = true
+  return { chat, flow }
+}
+
+test.each([
+  'how far are you?',
+  'How far is it',
+  'is it done yet?',
+  'Are you almost done?',
+  "how's it going?",
+  'how long will it take?',
+  'how much longer?',
+  'ready?',
+  'status',
+  'wie weit bist du?',
+  'Ist die Seite schon fertig?',
+  'wie lange dauert das noch?',
+  'tu en es où ?',
+  'où en es-tu ?',
+  'C’est bientôt fini ?',
+  '¿cuánto falta?',
+  '¿Ya está listo?',
+  'a che punto sei?',
+  'quanto manca ancora?',
+  'já terminou?',
+  'falta muito?',
+  '做好了吗？',
+  '还要多久？',
+])('“%s” is answered while it builds, and not once more behind it', async (text) => {
+  const { chat, flow } = building(text)
+  expect(await keepForBuild(chat, text, chat.messages[0]!)).toBe(true)
+  expect(chat.messages.at(-1)!.content).toMatch(/2.*5|5.*2/)
+  expect(flow.inbox.pending().queued).toBe(0)
+})
+
+test.each([
+  'how far is the moon?',
+  'How long does leek soup take?',
+  'How is the weather going to be?',
+  'Is the bread done when it is brown?',
+  'How far is it to Rome?',
+  'Are you done with the login page? Make it blue',
+  'wie weit ist es nach Köln?',
+  'où est la gare ?',
+  '¿cuánto falta para Navidad?',
+  'quanto manca a Natale?',
+  'Done, now write me a poem',
+])('“%s” waits for the end of the build', async (text) => {
+  const { chat, flow } = building(text)
+  await keepForBuild(chat, text, chat.messages[0]!)
+  expect(flow.inbox.pending().queued).toBe(1)
+})

@@ -20,6 +20,7 @@ import { wholeChat } from '#core/whole-chats'
 import { isRecord, listOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { isQuestion, saysYes } from '#wishes/answers'
+import { sayingOf, signsOf } from '#wishes/patterns'
 import { said } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
@@ -57,6 +58,9 @@ function beginsToMend(text: string): boolean {
   return Boolean(first?.marks.has('mend') || (first?.marks.has('no') && second && /^[,，、]/.test(second.text)))
 }
 
+/** Alone: "How far is the login page, and can it be blue?" is read after the build. */
+const asksHowFar = new RegExp(`^\\P{L}*(?:(?:${sayingOf('howFar')})|${signsOf('howFar')})\\P{L}*$`, 'iu')
+
 const asksForChange = (text: string): boolean =>
   /(?<!\p{L})(?:can|could|should|kann|könnte|soll|geht|pued[ae]|podría|peut|pourrait|può|potrebbe|pode)(?!\p{L}{3})|可以/iu.test(
     text,
@@ -89,6 +93,11 @@ export async function keepForBuild(chat: Chat, text: string, message: Message): 
     await postAssistant20(chat, replies('isRunning'))
     return true
   }
+  const written = writtenOf(job)
+  if (asksHowFar.test(text)) {
+    await postAssistant20(chat, written ? replies('filesSoFar', written) : replies('isRunning'))
+    return true
+  }
   // Whoever writes the files would take a letter for the user's wish. After the build all of it is read as what it is.
   const isOwn = surelyOwn(message) === message.content.trim()
   const isOfThis = isOwn && othersNamed(text, job).length === 0
@@ -96,7 +105,7 @@ export async function keepForBuild(chat: Chat, text: string, message: Message): 
   if (left.length > 0) flow.inbox.steer(text, { resume: true, msgId20: id20 })
   else flow.inbox.enqueue(text, { resume: true, msgId20: id20 })
   // It answers nothing, so that the message still counts as one that waits.
-  const answer = left.length > 0 ? replies('takes', { files: named(left) }) : replies('waits', writtenOf(job))
+  const answer = left.length > 0 ? replies('takes', { files: named(left) }) : replies('waits', written)
   await postAssistant20(chat, answer, { narration76: true })
   // The build may have ended while this turn still held the chat.
   setTimeout(r6DoorbellDrain20, 0, chat.id)

@@ -78,4 +78,7 @@ export const de = {
   hoursAhead: /(?:nächsten?|kommenden) (?:[\p{L}\d]+ )?stunden?/u,
   daysAhead: /\p{L}*vorhersage|tagen?|wochenende|rest der woche|restliche woche/u,
   now: /jetzt|gerade|grad|aktuell/u,
+
+  howFar:
+    /(?:wie weit (?:bist du|ist (?:es|das|(?:das|die) (?:app|seite|website|webseite|projekt|spiel)))|(?:bist du|ist (?:es|das|(?:das|die) (?:app|seite|website|webseite|projekt|spiel)))(?: schon| bald| endlich)? (?:fertig|soweit|so weit)|(?:schon )?fertig|wie lange (?:dauert (?:es|das)|brauchst du|noch)|stand|wie steht(?:'s|’s| es))(?: (?:schon|noch|jetzt|damit|inzwischen))*/u,
 }

@@ -90,4 +90,8 @@ export const en = {
   hoursAhead: /(?:next|coming) (?:[\p{L}\d]+ )?hours?/u,
   daysAhead: /forecasts?|days|\d+[\s-]day|week-?ends?|rest of the (?:week|month)|outlook/u,
   now: /now|currently|at the moment/u,
+
+  // While something is made: "How far are you?"
+  howFar:
+    /(?:how far (?:along )?(?:are you|is (?:it|that|the (?:app|build|site|website|page|project|game))|have you (?:got|come)|along)|how(?:'s|’s| is) (?:it|that|the (?:app|build|site|website|page|project|game)) (?:going|coming(?: along)?|doing)|(?:are you|is (?:it|that|the (?:app|build|site|website|page|project|game))) (?:almost |nearly )?(?:done|ready|finished|there)|(?:almost |nearly )?(?:done|ready|finished)|how (?:much )?long(?:er)?(?: (?:will|does|is) (?:it|that|this)(?: still)?(?: (?:going to )?(?:take|be))?)?|what(?:'s|’s| is) the (?:status|progress)|status|progress|still (?:building|working|at it))(?: (?:yet|now|already|so far|with (?:it|that|the (?:app|build|site|website|page|project|game))))?/u,
 }

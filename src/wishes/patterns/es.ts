@@ -65,4 +65,7 @@ export const es: Patterns = {
   hoursAhead: /próximas (?:[\p{L}\d]+ )?horas/u,
   daysAhead: /pronóstico|días|fin de semana|resto de la semana/u,
   now: /ahora|actualmente/u,
+
+  howFar:
+    /(?:cómo (?:va|vas)|cuánto (?:falta|te falta|queda|tarda)|(?:ya )?(?:está|has|estás) (?:list[oa]|terminad[oa]|terminado|acabado)|ya está|por dónde vas|falta mucho)(?: (?:ya|todavía|aún))?/u,
 }

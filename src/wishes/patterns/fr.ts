@@ -66,4 +66,7 @@ export const fr: Patterns = {
   hoursAhead: /(?:[\p{L}\d]+ )?prochaines (?:[\p{L}\d]+ )?heures/u,
   daysAhead: /prévisions?|jours|reste de la semaine/u,
   now: /maintenant|en ce moment/u,
+
+  howFar:
+    /(?:(?:tu )?en es[- ]tu où|où (?:en es[- ]tu|en est (?:l['’]appli|le site|la page|le projet|le jeu)|ça en est)|tu en es où|ça en est où|c['’]est (?:bientôt |presque |déjà )?(?:fini|prêt|terminé)|(?:tu as|as[- ]tu) (?:fini|terminé)|(?:c['’]est )?pour bientôt|(?:il reste )?combien de temps(?: encore)?)/u,
 }

@@ -61,4 +61,7 @@ export const it: Patterns = {
   hoursAhead: /prossime (?:[\p{L}\d]+ )?ore/u,
   daysAhead: /previsioni|giorni|fine settimana|resto della settimana/u,
   now: /adesso|ora/u,
+
+  howFar:
+    /(?:a che punto (?:sei|siamo|è)|come (?:va|procede)|hai (?:finito|terminato)|(?:è )?(?:già )?(?:pront[oa]|finit[oa])|quanto (?:manca|ci vuole)|manca molto)(?: (?:già|ancora))?/u,
 }

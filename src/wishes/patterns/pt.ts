@@ -63,4 +63,7 @@ export const pt: Patterns = {
   hoursAhead: /próximas (?:[\p{L}\d]+ )?horas/u,
   daysAhead: /previsão|dias|fim de semana|resto da semana/u,
   now: /agora/u,
+
+  howFar:
+    /(?:como (?:está|vai)(?: indo)?|(?:já )?(?:terminou|acabou|terminaste|acabaste|está pront[oa])|quanto (?:falta|tempo falta)|falta muito|em que pé está)(?: (?:já|ainda))?/u,
 }
