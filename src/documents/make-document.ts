@@ -159,12 +159,16 @@ export function nameFor(markdown: string): string {
   return title && safeFilename(shortenTitle(title.replace(/["?*<>]/g, '').trim(), 80).replace(/[\s.…]+$/, ''))
 }
 
-/** A letter has no title. It is called by its subject, or else by whom it greets, and any other text by its first words. */
+/**
+ * A letter has no title. It is called by its subject, or else by whom it greets, and any other text by its first words. What
+ * stands below a table only remarks on it.
+ */
 export function nameByText(markdown: string): string {
   const lines = markdown
+    .split(/^\s*\|/m, 1)[0]!
     .split('\n', 40)
     .map((line) => line.replace(/^[\s>*_+-]+|[*_\s]+$/g, ''))
-    .filter((line) => /\p{L}{2}/u.test(line) && !line.startsWith('|') && gapsIn(line).length === 0)
+    .filter((line) => /\p{L}{2}/u.test(line) && gapsIn(line).length === 0)
   const subject = lines.flatMap((line) => subjectOf.exec(line)?.[1] ?? [])
   const greeting = lines.slice(0, 12).filter((line) => line.length <= 60 && /^\P{N}+[,:，：]$/u.test(line))
   const [first = ''] = [...subject, ...greeting, ...lines]

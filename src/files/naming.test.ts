@@ -41,6 +41,8 @@ test.each([
   ['Objet : Résiliation du bail\n\nMadame, Monsieur,', 'Résiliation du bail'],
   ['The rent is due on the first.', 'The rent is due on the first'],
   ['| a | b |\n| --- | --- |\n| 1 | 2 |', ''],
+  ['| a | b |\n| --- | --- |\n| 1 | 2 |\n\nYou can copy this into Excel.', ''],
+  ['Rent in May\n\n| a | b |\n| --- | --- |\n| 1 | 2 |', 'Rent in May'],
 ])('without one it is called by its text: %s', (text, name) => {
   expect(nameByText(text)).toBe(name)
 })

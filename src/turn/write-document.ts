@@ -62,7 +62,8 @@ export async function attachAnswer(turn: AnsweringTurn, kind: PaperKind): Promis
   const { answer, text, chat, generation } = turn
   if (answer.failure || !answer.content.trim() || answer.fileName || answer.pdfName) return
   const { what, ending } = paperKinds[kind]
-  let source = manuscriptIn(answer.content)
+  const isWorkbook = kind === 'sheet'
+  let source = manuscriptIn(answer.content, isWorkbook)
   // It asks what the file is to hold.
   if (source.length < 400 && /[?？؟]\s*$/.test(source)) return
   source = toHandOn(answer, source)
@@ -79,7 +80,7 @@ export async function attachAnswer(turn: AnsweringTurn, kind: PaperKind): Promis
     const note = `[This can't become ${what} yet: ${flaw} Write the whole content again, with that put right. It was:]\n\n${source}`
     const better = await askAgain(turn, note, (reply) => reply.trim().length > source.length / 3)
     const before = { source, made }
-    if (better) source = toHandOn(answer, manuscriptIn(better))
+    if (better) source = toHandOn(answer, manuscriptIn(better, isWorkbook))
     if (better) made = await make()
     // A file with a cell to fill in is better than none.
     if ('error' in made) ({ source, made } = before)

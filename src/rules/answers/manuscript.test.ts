@@ -22,3 +22,31 @@ test.each([
 ])('nothing of a document is taken for talk: %j', (text) => {
   expect(manuscriptIn(text)).toBe(text)
 })
+
+const table = '| Item | Sum |\n| --- | --- |\n| Rent | 900 |'
+
+test.each([
+  'You can paste this into Excel.',
+  'Just copy the table above into a spreadsheet!',
+  'Save this as an Excel file and open it.',
+  'Du kannst die Tabelle in Excel einfügen.',
+  'Kopiere das einfach in dein Tabellenprogramm.',
+  'Tu peux copier ce tableau dans Excel.',
+  'Puedes copiar esta tabla en Excel.',
+  'Puoi incollare la tabella in Excel.',
+  'Você pode copiar esta tabela para o Excel.',
+  '你可以把它复制到 Excel 里。',
+])('a workbook doesn’t say how it is made: “%s”', (remark) => {
+  expect(manuscriptIn(`${table}\n\n${remark}`, true)).toBe(table)
+  expect(manuscriptIn(`${table}\n\n${remark}`)).toBe(`${table}\n\n${remark}`)
+})
+
+test.each([
+  'Paid by Ann, to be copied to Ben.',
+  'All sums in euros.',
+  'Chart: pie',
+  'Excel course: Monday, 18:00.',
+  '| Copy | Excel |\n| --- | --- |\n| 1 | 2 |',
+])('it keeps what belongs to the table: “%s”', (text) => {
+  expect(manuscriptIn(`${table}\n\n${text}`, true)).toBe(`${table}\n\n${text}`)
+})

@@ -22,11 +22,27 @@ const isOffer = (line: string) =>
   !line.includes('\n') &&
   ((offers.test(line) && ofChanges.test(line)) || offersElsewhere.test(line))
 
+const program = anyOf(
+  `excel, spreadsheet, spreadsheets, google sheets, tabellenprogramm, tabellenkalkulation, tableur, hoja de cálculo, foglio di calcolo,
+  planilha, folha de cálculo`,
+  'i',
+)
+const puts = anyOf(
+  `copy, paste, import, save, kopieren, kopiere, kopier, einfügen, füge, speichern, copie, copier, coller, colle, copiar, copia, pegar,
+  pega, copiare, incollare, incolla, copie, colar, cole`,
+  'i',
+)
+const putsElsewhere = /(?:复制|粘贴|导入).{0,20}(?:Excel|表格)/i
+
+/** "You can copy this into Excel." below a table that becomes a workbook by itself. */
+const tellsToPaste = (line: string) =>
+  line.length < 250 && !line.includes('|') && ((program.test(line) && puts.test(line)) || putsElsewhere.test(line))
+
 /**
  * The document in a reply. Models fence it, and talk to the user before and behind it, whatever they were told: none of that
  * may reach whoever the document is sent to.
  */
-export function manuscriptIn(reply: string): string {
+export function manuscriptIn(reply: string, isWorkbook = false): string {
   const whole = codeBlocks(reply).find(
     ({ tag, content }) => /^(?:markdown|md|text|txt)?$/i.test(tag) && content.length > reply.trim().length * 0.6,
   )
@@ -41,7 +57,8 @@ export function manuscriptIn(reply: string): string {
   const next = rest.find((text) => !isRule(text)) ?? ''
   const isTalk = !first.includes('\n') && /[:：.!。！]\**\s*$/.test(first) && /^\s*#{1,3} /.test(next)
   if (isTalk) paragraphs.shift()
-  while (paragraphs.length > 1 && (isRule(paragraphs.at(-1)) || isOffer(paragraphs.at(-1)!))) paragraphs.pop()
+  const isBeside = (text: string) => isRule(text) || isOffer(text) || (isWorkbook && tellsToPaste(text))
+  while (paragraphs.length > 1 && isBeside(paragraphs.at(-1)!)) paragraphs.pop()
   while (isRule(paragraphs[0])) paragraphs.shift()
   return paragraphs.join('\n\n')
 }
