@@ -19,6 +19,8 @@ interface Undoable {
   words: string
   /** What is said once it has been taken back, where "Taken back" before the words would mean the opposite. */
   back?: string
+  /** Done on a screen, and so told in English. */
+  isByHand?: true
   /** What has come of its message is noted, and can be taken back without this. */
   isNoted?: true
   /** Something is gone, and whoever says “no, the other one” wants it back. */
@@ -120,7 +122,10 @@ export function offerUndo(
     })
   const { press, tell } = offerDeed(words, kitSays(said)('undo'), () => takeBack(own, goBack), end)
   void isKeptSince(Date.now() - justNow).then((isKept) => isKept || tell(kitSays(said)('notSaved')))
-  const own = remember({ words, back, isNoted, deletes, goBack: press }, said ? chatAtWork() : undefined)
+  const own = remember(
+    { words, back, isNoted, deletes, goBack: press, ...(!said && { isByHand: true }) },
+    said ? chatAtWork() : undefined,
+  )
 }
 
 /** A notice with a button, for a while. The answer does as a press on it does, also later. */

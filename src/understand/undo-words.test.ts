@@ -3,8 +3,11 @@ import { newChat } from '#chats/new-chat'
 import { latestWork, takeBack } from '#chats/take-back'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
-import { noteUndo } from '#kit/undo'
+import { noteUndo, offerUndo } from '#kit/undo'
+import type { Asked } from '#talk/given-to-branches'
+import { takeBackLatest } from '#understand/branches/undo'
 import { buildUndoTurn, saysUndo, undoTurn } from '#understand/undo-words'
+import { everyTongue } from '../../tests/support/every-tongue'
 import { freshState } from '../../tests/support/fresh-state'
 
 const behind = (last: Partial<Message>) => {
@@ -183,4 +186,17 @@ test('what only speaks of undoing takes nothing back', () => {
   for (const text of ['How does undo work?', 'Add an undo button', 'I might undo the build later']) {
     expect(buildUndoTurn(text, behind({ buildDone: true }))).toBeNull()
   }
+})
+
+test.each([
+  ['annule ça, remets la conversation', 'Annulé (“Taxes”).'],
+  ['bring that chat back', 'Taken back — “Taxes” deleted'],
+])('what was deleted by hand comes back after “%s”, told in that language', async (said, told) => {
+  everyTongue()
+  const chat = behind({})
+  state.chats = { [chat.id]: chat }
+  const bringBack = vi.fn()
+  offerUndo('“Taxes” deleted', bringBack)
+  await takeBackLatest({ chat, said } as Partial<Asked> as Asked)
+  expect([bringBack.mock.calls.length, chat.messages.at(-1)!.content]).toEqual([1, told])
 })

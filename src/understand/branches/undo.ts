@@ -27,7 +27,12 @@ export async function takeBackLatest({ chat, said }: Asked): Promise<Dispatch> {
   // Meanwhile the button of its notice may have been pressed.
   const left = undos.filter((undo) => undosOf(undo.at, undo.at).includes(undo))
   await takeBack(left)
-  return say(chat, undos.map(({ back, words }) => back ?? says('takenBack', { what: words })).join('\n'))
+  const told = ({ back, words, isByHand }: (typeof undos)[number]) => {
+    // “Taxes” is the same in every language, and “deleted” isn't.
+    const name = isByHand && says.tongue !== 'en' && /“.+”/.exec(words)?.[0]
+    return name ? says('takenBack', { what: name }) : (back ?? says('takenBack', { what: words }))
+  }
+  return say(chat, undos.map(told).join('\n'))
 }
 
 /**
