@@ -1,6 +1,7 @@
 import { rowControls } from '#chats/row-parts'
 import { allSettings, isScreen, linkNameOf, type Setting, screensElsewhere, settingNamed } from '#kit/settings-table'
 import { isInflected } from '#rules/language/titles'
+import type { settingsSays } from '#settings/says'
 import { isFiller } from '#wishes/said'
 import type { ThingThere } from '#wishes/wish'
 
@@ -90,18 +91,20 @@ export function placesFor(sought: string): Places {
     (has.length * 2 > words.length ? has.length : 0) + has.reduce((sum, word) => sum + 1 / countOf(word), 0) / 100
   const best = Math.max(...places.map(({ has }) => weightOf(has)))
   const likeliest = places.filter(({ has }) => weightOf(has) === best)
-  // "Which agents are there?": settings that only speak of some aren't meant.
+  // "Which agents are there?": settings that only speak of some aren't meant, nor is that of translations by "the language".
   const isThere = likeliest.some(({ onPage }) => onPage)
-  const found = likeliest.filter(({ rows, has }) => !isThere || !rows || isMostly(rows.title, has))
+  const found = likeliest.filter(({ rows, has }) => !isThere || !rows || partOf(rows.title, has) > 0.5)
   const those = <Kind extends keyof Places>(kind: Kind) =>
     found.flatMap((place) => place[kind] ?? []).slice(0, most) as Places[Kind]
   return { rows: those('rows'), onPage: those('onPage'), controls: those('controls') }
 }
 
 /** "Which model answers?" has a word of "Regenerate with a different model", and means nothing of the kind. */
-const isMostly = (title: string, has: readonly string[]): boolean => {
+const isMostly = (title: string, has: readonly string[]): boolean => partOf(title, has) >= 0.5
+
+function partOf(title: string, has: readonly string[]): number {
   const own = wordsIn(title)
-  return own.filter((one) => has.some((word) => isSame(one, word))).length * 2 >= own.length
+  return own.filter((one) => has.some((word) => isSame(one, word))).length / own.length
 }
 
 const idle =
@@ -140,13 +143,14 @@ export function placesToChoose(sought: string): ThingThere[] {
 }
 
 /**
- * With what is set there now, which may be all that was asked: “Models (Quick)”. And with what it is for, where only that speaks of what was
+ * With what is set there now, which may be all that was asked: “Models (now: Quick)”. And with what it is for, where only that speaks of what was
  * sought: “Devices (Your phone, laptop and desktop Chrome)”.
  */
-export function wayFor(row: Setting, sought: string): string {
+export function wayFor(row: Setting, sought: string, words: ReturnType<typeof settingsSays>): string {
   const has = (text: string) => wordsIn(sought).some((word) => wordsIn(text).some((one) => isSame(one, word)))
   const about = !has(row.title) && row.about && has(row.about) && row.about
-  const told = [about, row.value?.()].filter(Boolean).join(' · ')
+  const value = row.value?.()
+  const told = [about, value && words('setNow', { value })].filter(Boolean).join(' · ')
   return told ? `${wayTo(row)} (${told})` : wayTo(row)
 }
 

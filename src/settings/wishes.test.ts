@@ -142,7 +142,9 @@ test.each([
 test.each([
   ['suggested questions', []],
   ['language models', ['Models']],
-  ['language of the app', ['Translation language']],
+  // That of the buttons can't be set: the page itself tells so.
+  ['language of the app', []],
+  ['language of translations', ['Translation language']],
   ['where to put an OpenRouter key', ['Models']],
   ['change my name', ['Profile', 'How Vexora answers', 'Ask who is here']],
   ['dark mode', ['Appearance']],
@@ -173,6 +175,9 @@ test.each([
   ['link that opens the app with a question typed in', 'at.link'],
   ['slash commands', 'at.shortcuts'],
   ['interface in German', 'at.language'],
+  ['language of the app', 'at.language'],
+  ['app language', 'at.language'],
+  ['change the language to Chinese', 'at.language'],
   ['which agents there are', 'at.agent'],
   ['whether it costs anything', 'at.cost'],
   ['is it free', 'at.cost'],
@@ -243,7 +248,8 @@ test('the files of an app are opened for whoever wants to edit them', async () =
 
 test.each([
   ['which model is in use', '“Auto” answers you here'],
-  ['appearance', 'Appearance](vexora://appear) (System)'],
+  ['appearance', 'Appearance](vexora://appear) (now: System)'],
+  ['devices', 'Devices](vexora://devices) (now: This device only)'],
 ])('whoever asks for %s is told what it is, and where it stands', (sought, told) => {
   freshState()
   expect(wishes.find(({ name }) => name === 'setting')!.act!({ sought }, savedChat('a', ['Hi']))).toContain(told)

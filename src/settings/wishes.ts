@@ -115,7 +115,8 @@ export const wishes: Wish[] = [
       }
       const { rows, onPage, controls } = placesFor(sought)
       if (onPage.includes('at.canvas') && chat.buildJob) return openFiles(chat)
-      const inSettings = rows.length > 0 && words('place', { ways: rows.map((row) => wayFor(row, sought)).join(', ') })
+      const inSettings =
+        rows.length > 0 && words('place', { ways: rows.map((row) => wayFor(row, sought, words)).join(', ') })
       const atMessage = controls.length > 0 && words('at.control', { names: controls.join('”, “') })
       const model = settingNamed('settings-models')?.value?.() ?? ''
       return (
