@@ -109,6 +109,7 @@ export const it = {
   publish: `pubblica`,
   pass: `condividi, dammi il link di, link di, link del, link della`,
   stars: `stelle, stars, forks`,
+  engine: `modello, modelli, modello linguistico, chiave api, api key, llm`,
   before: `ti ho detto, ti avevo detto, ti ho raccontato, abbiamo parlato di, abbiamo deciso, cosa ho detto, l'ultima volta`,
   chats: `nelle mie chat, nelle nostre chat, nelle altre chat, nelle mie conversazioni, le mie chat, le nostre chat, altre chat, tutte le chat, vecchie chat, conversazioni precedenti, altre conversazioni, le mie conversazioni, un'altra chat, le mie vecchie chat, mie vecchie chat, le mie vecchie conversazioni`,
   me: `cosa sai di me, che cosa sai di me, cosa ricordi di me, mostrami le mie preferenze, mostra le mie preferenze, quali sono le mie preferenze`,

@@ -109,6 +109,7 @@ export const pt = {
   publish: `publica, publique`,
   pass: `partilha, compartilha, compartilhe, dá-me o link de, me dá o link de, link de, link do, link da`,
   stars: `estrelas, stars, forks`,
+  engine: `modelo, modelos, modelo de linguagem, chave api, chave de api, api key, llm`,
   before: `te disse, eu te disse, te contei, eu te contei, falamos de, falamos sobre, decidimos, o que eu disse, da última vez`,
   chats: `meus chats, nossos chats, outros chats, todos os chats, chats antigos, conversas anteriores, outras conversas, minhas conversas, outra conversa, meus chats antigos, minhas conversas antigas, conversas antigas`,
   me: `o que você sabe sobre mim, o que sabes de mim, o que sabes sobre mim, o que você lembra de mim, mostre minhas preferências, mostra as minhas preferências, me mostra minhas preferências, quais são minhas preferências`,
