@@ -305,6 +305,17 @@ test('what is typed into a field waits until something takes it, and is never he
   expect([headings, elements.map(({ value }) => value ?? '')]).toEqual([['Inbox'], ['', 'emma', '']])
 })
 
+test('what lies below a list that grows while somebody reads on to it is pressed, and nothing that has come to its place', async () => {
+  const more = '<p><button onclick="o.textContent += this.textContent" style="height:60px;width:200px">Delete</button>'
+  const sessionId = await openThere(
+    '/grows',
+    `<p id=o><div id=l></div><p><button onclick="o.textContent += 'Saved'" style="height:60px;width:200px">Save</button>
+     <script>let n = 0; onmousemove = () => { if (n++ < 2) setTimeout(() => l.insertAdjacentHTML('beforeend', '${more}'), 70) }</script>`,
+  )
+  await press(sessionId, 'Save', (await pageOf(sessionId)).elements)
+  expect((await pageOf(sessionId)).text).toMatch(/^Saved/)
+})
+
 test('lists and days are chosen as in any browser, also where the page takes its time over them', async () => {
   const sessionId = await openThere(
     '/form',

@@ -70,12 +70,26 @@ export async function aim(
         control.evaluate(otherThere, isElsewhere ? free : place).catch(() => ''),
         wordsThere(page, control),
       ])
-      return { point, shown: { label, words, still } }
+      const shown = { label, words, still }
+      // A list above it may have grown meanwhile, as many do when they are read on, and then something else lies at its place.
+      const later = await control.boundingBox()
+      if (!later || (later.x === box.x && later.y === box.y)) return { point, shown }
+      if (isLate) return { point: await follow(page, control), shown }
     }
     if (isLate || !place) throw new Refusal('ELEMENT', refusals[place?.trouble || 'gone'])
     before = now
     await rest(before && !place.trouble ? 16 : patience.between)
   }
+}
+
+/** For one that never comes to rest. */
+async function follow(page: Page, control: ElementHandle<HTMLElement>): Promise<readonly [x: number, y: number]> {
+  const place = await control.evaluate(placeToClick).catch(() => null)
+  const box = await control.boundingBox()
+  if (!place || !box || place.trouble) throw new Refusal('ELEMENT', refusals[place?.trouble || 'gone'])
+  const point = [box.x + place.x, box.y + place.y] as const
+  await page.mouse.move(...point)
+  return point
 }
 
 /** `isReached` is called right before. */
