@@ -41,6 +41,7 @@ test.each<[label: string, rows: string, order?: string]>([
   ['Book', 'Summer pass 40 € | Locker 5 €'],
   ['Book', 'Summit tour 40 € | Locker 5 €'],
   ['Reservar', 'Entrada 15 € | Consumición 10 €'],
+  ['Donate now', 'Otter Fund | 10 € 25 € 50 €', 'Donate 10 € to the Otter Fund'],
   ['Book', 'Total hours: 2.50 | Room 5'],
   // Who comes pays nothing.
   ['Termin buchen', 'Mo 5. Januar, 9:00 | Nicht abgesagte Termine: Ausfallgebühr 40 €.'],

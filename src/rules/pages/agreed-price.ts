@@ -41,7 +41,9 @@ export function agreedPrice(question: string, label: string, order = ''): string
     const beside = wordsIn(part.replace(sum, ' '))
     return beside.length > 0 ? beside.every(isOrdered) : row === part || wordsIn(row).some(isOrdered)
   }
-  return isOne && isWhole(longest) && priced.some(isOfOrder) ? longest : ''
+  // “10 € 25 € 50 €” are to choose from.
+  const isChosen = new Set(sumsIn(longest)).size === 1
+  return isOne && isChosen && isWhole(longest) && priced.some(isOfOrder) ? longest : ''
 }
 
 /** "Total savings" are no total. */

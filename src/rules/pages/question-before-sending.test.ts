@@ -68,6 +68,13 @@ test('where names, prices and buttons have a column each, the question names the
   const linesOf = (given: Parameters<typeof tell>[1]) =>
     tell(unpack('request', 'POST', 'https://a.example/buy/2', ''), given).lines
   expect(linesOf(press)).toEqual(['Blue · 290 €'])
+  // A style has turned the names round, and they have no price.
+  const turned = { around: 'Red · Blue', shown: '| Blue | [Buy {HERE}] |\n| Red | [Buy] |' }
+  const priceless = { ...press.page, text: 'Red\nBlue\nBuy\nBuy' }
+  expect(linesOf({ ...press, ...turned, page: priceless })).toEqual(['Blue'])
+  // Each has a card of its own, with its name above.
+  const cards = { around: 'Red · 20 €', shown: 'Red\n20 € | [Buy {HERE}]\nBlue\n20 € | [Buy]' }
+  expect(linesOf({ ...press, ...cards })).toEqual(['Red · 20 €'])
   // Of one thing an old price may stand there.
   const card = { ...press, around: 'Blue · 390 € · 290 € · Wool', page: { ...page, elements: [{ text: 'Buy' }] } }
   expect(linesOf(card)).toEqual([expect.stringContaining('Wool')])

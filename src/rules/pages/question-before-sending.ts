@@ -288,14 +288,17 @@ const withoutFields = (row: string, filled: Press['filled']): string =>
     })
     .join(' · ')
 
-/** Where the names, the prices and the buttons of several things have a column each, what lies in one line belongs together. */
+/** Where the names and the buttons of several things have a column each, what lies in one line belongs together, whatever order its markup has. */
 function inLineWith({ label, around, shown = '', page }: Press): string {
-  const beside = shown.split('\n').filter((line) => /^\{(?:left|right) of HERE: /.test(line))
   const parts = around.split(' · ')
-  const own = parts.filter((part) => isIn(beside.join('\n'), part))
-  const [all, ofOwn] = [parts, own].map((some) => some.filter(sumIn).length)
+  const rows = shown.split('\n').filter((line) => line.includes(`[${label}`))
   const buttons = page.elements?.filter(({ text }) => text === label).length
-  return all === buttons && ofOwn === 1 && own.length > 1 && own.length < parts.length ? own.join(' · ') : ''
+  const inRow = (row: string) => parts.filter((part) => isIn(row, part))
+  const own = inRow(rows.find((row) => row.includes('HERE}')) ?? '')
+  const isTable = rows.length > 1 && rows.length === buttons && rows.every((row) => inRow(row).length > 0)
+  return isTable && new Set(rows.flatMap(inRow)).size === parts.length && own.length < parts.length
+    ? own.join(' · ')
+    : ''
 }
 
 /** Between the hours that can be had stand those that others have: "7:00 · Ann · 11:00 · Tom". */
