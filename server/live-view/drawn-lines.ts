@@ -31,6 +31,8 @@ export interface Drawn {
   /** On what stands beside the control where something is done. */
   notes: string[]
   lines: string[]
+  /** Of those, what lies wholly below something else of its page, and not of a bar or window that stays over it. */
+  covered: string[]
 }
 
 /** What of a page is in its window, in pixels. A bar that stays there covers only what can't be moved out from under it. */
@@ -412,13 +414,13 @@ export function openDrawnLines(window?: Window): DrawnLines {
         ]
         return (y >= bottom && bottom + height <= window.height) || (top >= height && y + height - top <= further)
       }
-      const isCovered = ({ box, level }: Piece) => {
+      const coverOf = ({ box, level }: Piece): Ground | undefined => {
         for (const one of above) {
-          if (one.layer <= level.layer) return false
+          if (one.layer <= level.layer) return undefined
           const isOver = !one.isThin && isThere(one, level) && covers(one.box, box)
-          if (isOver && (!one.isFixed || level.isFixed || !comesOut(box, one.box))) return true
+          if (isOver && (!one.isFixed || level.isFixed || !comesOut(box, one.box))) return one
         }
-        return false
+        return undefined
       }
       const isCrossed = ({ box }: Piece) => {
         const [x, y, width, height] = box
@@ -432,7 +434,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
       }
       const isSure = (piece: Piece) =>
         !piece.text.trim() ||
-        !(piece.isCut || piece.level.isDoubtful || isFaint(piece) || isCovered(piece) || isCrossed(piece))
+        !(piece.isCut || piece.level.isDoubtful || isFaint(piece) || coverOf(piece) || isCrossed(piece))
 
       for (const { frame, place } of frames)
         if (!isSeen(place)) frame.told = []
@@ -449,9 +451,13 @@ export function openDrawnLines(window?: Window): DrawnLines {
         const marks = [tints.get(name)!.size > 1 ? nameOf(colour) : '', isHere ? 'HERE' : ''].filter(Boolean)
         return marks.length > 0 ? ` {${marks.join(', ')}}` : ''
       }
+      const covered: string[] = []
+      const isBelow = (part: Piece | string) =>
+        typeof part !== 'string' && (!part.text.trim() || coverOf(part)?.isFixed === false)
       const tell = (cell: Cell<Piece>) => {
         const sure = cell.parts.filter((part) => typeof part === 'string' || isSure(part))
         const text = wordsOf(sure, marksOf)
+        if (!text && cell.parts.every(isBelow)) covered.push(wordsOf(cell.parts, marksOf))
         return { text, hidden: sure.length === cell.parts.length ? '' : wordsOf(cell.parts, marksOf) }
       }
       const rows = rowsIn(root, isSeen)
@@ -462,7 +468,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
           () => '',
         ),
       )
-      return { notes, lines: lines.filter((one) => one.trim()) }
+      return { notes, lines: lines.filter((one) => one.trim()), covered }
     },
   }
 }

@@ -1,6 +1,6 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
-import { drawnIn } from './drawn-page'
+import { drawnIn, takeDrawn } from './drawn-page'
 import { fewerFeatures } from './features'
 import { wordsThere } from './press'
 import { drawnBeside, withSigns } from './said-lines'
@@ -245,4 +245,18 @@ test('bullets and icons are no signs, and words that stand there with a sign and
   expect(withSigns('Milk and eggs\nOur shops', '• Milk and eggs\n\uf015 Our shops')).toBe('Milk and eggs\nOur shops')
   const twice = `${touch}\nPlan B\n${touch}`
   expect(withSigns(twice, `${touch}\nPlan B\n✗ ${touch}`)).toBe(twice)
+})
+
+test('a notice that another one was put over is no text of the page, but all that lies behind a window is', async () => {
+  const read = async (style: string, more = '') => {
+    await page.setContent(
+      `<h1>Café</h1><div style="position: relative; width: 300px; height: 60px"><p>Open until 22:00.</p><p style="inset: 0; margin: 0; background: #ffe; ${style}">Closed at 18:00 today.</p></div><p>Soup of the day: leek</p>${more}`,
+    )
+    return (await takeDrawn(page)).snapshot.text.split('\n')
+  }
+  const all = ['Café', 'Open until 22:00.', 'Closed at 18:00 today.', 'Soup of the day: leek']
+  expect(await read('position: absolute')).toEqual(all.filter((line) => !line.startsWith('Open')))
+  expect(await read('position: fixed')).toEqual(all)
+  const wall = '<div style="position: absolute; inset: 0; background: #fff"><p>Cookies?</p></div>'
+  expect(await read('position: static', wall)).toEqual([...all, 'Cookies?'])
 })

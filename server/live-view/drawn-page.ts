@@ -9,7 +9,7 @@ import { forgetSession, sessionOf } from './devtools-session'
 import { type Drawn, openDrawnLines, type Run } from './drawn-lines'
 import { type Look, lookOf, type Place, placeOf, type Role, roleOf, shareOf, styles, unreadFields } from './drawn-looks'
 import { wordsBehind, wordsBeside, wordsKept } from './drawn-words'
-import { drawnBeside, withBesides, withSeenPrices, withSigns } from './said-lines'
+import { drawnBeside, withBesides, withoutCovered, withSeenPrices, withSigns } from './said-lines'
 import { inTime, takeSnapshot, textIn } from './snapshot'
 
 /** In milliseconds. Tests of what is read wait longer, since they are none of how busy the machine is. */
@@ -27,6 +27,14 @@ export async function drawnIn(
   control?: ElementHandle<Element> | null,
   hasBesides = true,
 ): Promise<string | null> {
+  return (await drawnWith(page, control, hasBesides))?.text ?? null
+}
+
+async function drawnWith(
+  page: Page,
+  control?: ElementHandle<Element> | null,
+  hasBesides = true,
+): Promise<{ text: string; covered: readonly string[] } | null> {
   const kept = hasBesides ? page.frames().map((frame) => inTime(frame.evaluate(wordsKept), patience.frame)) : []
   const here = control ? await inTime(wayTo(page, control), patience.frame) : null
   const readMain = () => readWith(page, sessionOf(page), hasBesides)
@@ -35,18 +43,20 @@ export async function drawnIn(
   if (!main) return null
   const frames = main.isWhole ? [] : page.frames().filter((frame) => frame !== page.mainFrame())
   const others = (await Promise.all(frames.map((frame) => readFrame(frame, hasBesides)))).flatMap((one) => one ?? [])
-  const { notes, lines } = await toldOf(page, main, others, here ?? [])
+  const { notes, lines, covered } = await toldOf(page, main, others, here ?? [])
   const beside = [...(await Promise.all(kept)), ...[main, ...others].map((one) => one.beside)]
     .filter(Boolean)
     .join('\n')
   const text = withBesides([...notes, ...lines].join('\n'), beside)
-  return text.length > longest ? `${unreadLine}\n${text.slice(0, longest)}` : text
+  return { text: text.length > longest ? `${unreadLine}\n${text.slice(0, longest)}` : text, covered }
 }
 
 /** A page as it gives itself, with what is drawn there beside that, such as words that a style has written. */
 export async function takeDrawn(page: Page): Promise<{ snapshot: PageSnapshot; drawn: string | null }> {
-  const [{ snapshot }, drawn] = await Promise.all([takeSnapshot(page), drawnIn(page)])
-  const text = withSeenPrices(withSigns(snapshot.text, drawn ?? '').split('\n'), drawn ?? '').join('\n')
+  const [{ snapshot }, read] = await Promise.all([takeSnapshot(page), drawnWith(page)])
+  const { text: drawn = null, covered = [] } = read ?? {}
+  const signed = withSigns(withoutCovered(snapshot.text, covered, drawn ?? ''), drawn ?? '')
+  const text = withSeenPrices(signed.split('\n'), drawn ?? '').join('\n')
   return { drawn, snapshot: { ...snapshot, text, painted: drawnBeside(text, drawn ?? '') } }
 }
 
@@ -170,6 +180,7 @@ async function toldOf(page: Page, main: Read, others: readonly Read[], here: rea
 /** What a frame shows stands where it lies in its page. */
 function together(main: Read, others: readonly Read[], here: readonly Place[]): Drawn {
   const notes: string[] = []
+  const covered: string[] = []
   const left = new Set(others.flatMap((read) => (read.place ? { read, box: read.place.box } : [])))
   function told(read: Read, way: readonly Place[], place = 0): string[] {
     const { documents, strings, text = '' } = read
@@ -184,9 +195,10 @@ function together(main: Read, others: readonly Read[], here: readonly Place[]): 
       return found && left.delete(found) ? told(found.read, way) : []
     })
     notes.push(...own.notes)
+    covered.push(...own.covered)
     return own.lines
   }
-  return { lines: told(main, here), notes }
+  return { lines: told(main, here), notes, covered }
 }
 
 function linesOf(

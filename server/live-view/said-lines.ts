@@ -1,7 +1,7 @@
 import { sumIn } from '#rules/money'
 import { unsaidFigures } from '#rules/pages/figures'
 import { isNote, thingsIn } from '#rules/pages/shown-to-reader'
-import { asHidden } from '#rules/pages/what-changed'
+import { asHidden, hidden } from '#rules/pages/what-changed'
 import { oneLine } from '#rules/text'
 
 /** What a page says, line by line, and when that is something new. A single word is the name of something. */
@@ -61,6 +61,19 @@ export function withSeenPrices(lines: readonly string[], drawn: string): string[
   return lines.map((line) => line.split(' · ').map(asSeen).join(' · '))
 }
 const priced = (part: string) => part.replace(/\p{Nd}[\p{Nd}.,]*/gu, '0')
+
+/**
+ * Without the notice that another one was put over: whoever answers by the text of a page would tell what nobody sees there. Where most of a page lies below
+ * something, such as a question about cookies, all of it stays.
+ */
+export function withoutCovered(text: string, covered: readonly string[], drawn: string): string {
+  const below = new Set(covered.map(saidAs))
+  if (below.size === 0) return text
+  const inSight = new Set(drawn.split('\n').flatMap((row) => (row.includes(hidden) ? [] : partsOf(row).map(saidAs))))
+  const isLeft = (line: string) => !below.has(saidAs(line)) || inSight.has(saidAs(line))
+  const left = text.split('\n').filter(isLeft).join('\n')
+  return left.length * 2 > text.length ? left : text
+}
 
 /** What is drawn beside that which a page gives as its text. */
 export function drawnBeside(text: string, drawn: string): string {

@@ -161,11 +161,12 @@ test('words in the colour of their paper are there for programs alone, but over 
     `<style>.p::before { content: ''; position: absolute; inset: 0; background: #222; z-index: -1 }</style>
     <p>Plain</p>${title('For programs')}<p style="color: #fff">They say <b style="color: #000">this</b></p>${on('background: #222')}${title('On black')}${on('background: linear-gradient(#222, #333)')}${title('On a gradient')}
     ${on('', '<div style="position: absolute; inset: 0; background: #222"></div>')}${title('Over a box')}${on('').replace('<div', '<div class=p')}${title('Over what a style puts there')}
+    <p style="color: transparent">In no colour</p><p style="-webkit-text-fill-color: transparent">Nor this</p><p style="background: linear-gradient(red, blue); -webkit-background-clip: text; color: transparent">In many colours</p>
     <p>It was <span style="color: #000; background: #000">the butler</span></p><dark-card><p style="color: #fff">In a part</p></dark-card>
     <script>document.querySelector('dark-card').attachShadow({ mode: 'open' }).innerHTML = '<div style="background: #222"><slot></slot></div>'</script>`,
   )
   const shown = ['On black', 'On a gradient', 'Over a box', 'Over what a style puts there']
-  expect(text.split('\n')).toEqual(['Plain', 'this', ...shown, 'It was the butler', 'In a part'])
+  expect(text.split('\n')).toEqual(['Plain', 'this', ...shown, 'In many colours', 'It was the butler', 'In a part'])
   expect(headings).toEqual(shown)
 })
 

@@ -36,8 +36,12 @@ export function openPapers(): Papers {
    * White words on white paper are there for programs alone, and often mean to mislead them. Over a picture they are a title, and in a bar of their own
    * colour something that one may uncover.
    */
-  const isInPaper = (element: Element, { color, textShadow, backgroundColor }: CSSStyleDeclaration) => {
-    if (textShadow !== 'none' || !isClear(backgroundColor) || color !== paperOf(element)) return false
+  const isInPaper = (element: Element, style: CSSStyleDeclaration) => {
+    const { webkitTextFillColor: ink, webkitTextStrokeWidth: rim, backgroundClip, textShadow, backgroundColor } = style
+    if (textShadow !== 'none' || rim !== '0px') return false
+    // Some are filled with a picture instead.
+    if (isClear(ink)) return !backgroundClip.includes('text')
+    if (!isClear(backgroundColor) || ink !== paperOf(element)) return false
     if (element.getRootNode() !== document) return false
     placed ??= Array.from(document.querySelectorAll('body, body *'), (element) => {
       return { element, box: element.getBoundingClientRect() }
