@@ -287,7 +287,7 @@ export function openRequestGate({
   }: Together): number | undefined {
     const isShown = judged.weight !== 'deed'
     const verdict = isShown ? ({ ...judged, weight: 'deed', isOpen: true, isToShow: true } as const) : judged
-    const told = isByPage || cause.isScrolled || cause.isParting ? tellingIn(news) : []
+    const told = isByPage || cause.isScrolled || cause.isParting ? tellingIn(news, cause) : []
     // “Save” may only be how a page was left, and then its address alone tells what that does.
     const isMute = cause.isParting && told.length === 0 && weighed.request.values.length === 0
     const said = isMute ? [plainAddress(weighed.request.url)] : told
@@ -471,7 +471,7 @@ export function openRequestGate({
       const weighed = { request, content, waiting, sentAt: Date.now(), refusal: refusals.find(content) }
       // Whoever has said yes to it has read all that stood there then.
       const isSince = cause.isForeseen === 'agreed'
-      const since = isSince && { isSince, words: news, said: tellingIn(linesIn(news)) }
+      const since = isSince && { isSince, words: news, said: tellingIn(linesIn(news), cause) }
       questions.ask(weighed, cause, verdict, { ...alone, isShown: true, ...since })
       ahead = questions.about(content)
     },

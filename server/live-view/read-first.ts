@@ -1,8 +1,8 @@
 import { isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
-import type { Verdict } from '#rules/pages/needs-yes'
+import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { holds } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
-import { plain } from '#rules/pages/site-words'
+import { isWord, plain } from '#rules/pages/site-words'
 import { changesIn, counted, exactly, isGone } from '#rules/pages/what-changed'
 import { isRecent } from './begun-by'
 import { type Cause, typedBy } from './causes'
@@ -258,9 +258,19 @@ function unreadIn(known: readonly TextRead[], words: string): string[] {
 
 const textOn = ({ page, shown }: Cause) => shown ?? [page.text, page.painted].filter(Boolean).join('\n')
 
-/** For whoever is asked: what speaks of a price or an order, or else the little that is said there. Rows that are alike say least. */
-export function tellingIn(changes: readonly string[]): string[] {
-  const news = linesIn(changes.join('\n')).filter((line) => !isGone(line))
+/**
+ * For whoever is asked: what speaks of a price or an order, or else the little that is said there. Rows that are alike say least, and a form that was filled
+ * in says nothing new.
+ */
+export function tellingIn(changes: readonly string[], { filled, page }: Pick<Press, 'filled' | 'page'>): string[] {
+  const typed = filled.map(([, text]) => text).filter(Boolean)
+  const names = [...typed, ...(page.elements?.map(({ text }) => text) ?? [])].sort(
+    (one, other) => other.length - one.length,
+  )
+  const isForm = (line: string) =>
+    typed.some((text) => line.includes(text)) &&
+    !isWord.test(names.reduce((left, name) => left.replace(name, ' '), line))
+  const news = linesIn(changes.join('\n')).filter((line) => !isGone(line) && !isForm(line))
   const forms = news.map(formOf)
   const counts = new Map<string, number>()
   for (const form of forms) counts.set(form, (counts.get(form) ?? 0) + 1)
