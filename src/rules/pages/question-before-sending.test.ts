@@ -79,3 +79,14 @@ test('where names, prices and buttons have a column each, the question names the
   const card = { ...press, around: 'Blue · 390 € · 290 € · Wool', page: { ...page, elements: [{ text: 'Buy' }] } }
   expect(linesOf(card)).toEqual([expect.stringContaining('Wool')])
 })
+
+test('the only day of a page says for when something is, but no headline that leads to another one', () => {
+  const linesWith = (href?: string) => {
+    const elements = [{ text: 'The pool opens on 3 May', ...(href && { href }) }, { text: 'Join' }]
+    const page = { url: 'https://a.example/', text: 'The pool opens on 3 May\nTea for all\nJoin', elements }
+    const press = { kind: 'press', label: 'Join', around: 'Tea for all', filled: [], page } as const
+    return tell(unpack('request', 'POST', 'https://a.example/join', ''), press).lines
+  }
+  expect(linesWith()).toContain('The pool opens on 3 May')
+  expect(linesWith('https://a.example/news/7')).toEqual(['Tea for all'])
+})

@@ -385,7 +385,9 @@ function dateOn(press: Press, told: readonly string[]): string[] {
   // Another row has a day of its own.
   const isOneOf = isOfRow(press)
   const isOfOther = (line: string) => isOneOf && isIn(line, label) && !isIn(around, line.replace(label, ''))
-  const dated = lines.filter((line) => datesIn(line) > 0 && !isOfOther(line))
+  // A headline among the news leads to something else.
+  const leadsOn = (line: string) => page.elements?.some(({ text, href = '' }) => text === line && /^https?:/.test(href))
+  const dated = lines.filter((line) => datesIn(line) > 0 && !isOfOther(line) && !leadsOn(line))
   return dated.length === 1 && datesIn(dated[0]!) === 1 && dated[0]!.length <= most.row ? dated : []
 }
 
