@@ -57,6 +57,15 @@ test('beside a mail address, what was typed is the user’s in any language', ()
   expect(hear('https://t.example/v?o=Mannerheimintie%205', '', filled)).toBe('told')
 })
 
+test('beside a telephone number a name is the user’s, too, and no song', () => {
+  const filled = [
+    ['Name', 'Ann Lee'],
+    ['Phone', '0761 555 0199'],
+  ] as const
+  expect(hear('https://t.example/v?n=Ann+Lee', '', filled)).toBe('told')
+  expect(hear('https://t.example/v?p=0761+555+0199', '', filled)).toBe('told')
+})
+
 test('who is told nothing but the address of the page only counts visits', () => {
   expect(hear(`https://t.example/ads.js?n=1&dl=${encodeURIComponent(page)}`)).toBe('counted')
 })

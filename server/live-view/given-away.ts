@@ -92,7 +92,9 @@ export function openStrangers(): Strangers {
 
 /** Alone, a name may as well be that of a song. Beside an address of theirs, whatever was typed is theirs, however its field is called, but for what they search for. */
 function personalIn(filled: Press['filled']): string[] {
-  const isHome = ([field, text]: Press['filled'][number]) => /\S@\S/.test(text) || named.home.test(plain(field))
+  const isNumber = (text: string) => /^\+?[\d\s()/.-]{9,}$/.test(text)
+  const isHome = ([field, text]: Press['filled'][number]) =>
+    /\S@\S/.test(text) || named.home.test(plain(field)) || (named.person.test(plain(field)) && isNumber(text))
   const isOwn = (pair: Press['filled'][number]) => {
     const [field, text] = pair
     const isSaid = /\p{L}.*\s.*\S/u.test(text) && !has(wordsIn(field), named.search, says.searches)
