@@ -423,6 +423,15 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'Je n’ai pas pu terminer ceci : « commande la lampe sur shop.example ». Tu as dit non à « Valider », je ne l’ai donc pas fait.\n\nRien n’a été envoyé à shop.example.\n\nDis « encore une fois », ou dis-moi ce que je dois faire autrement.',
   ],
   [
+    'who has only said no to a second time hears nothing of what became of the first',
+    'buy a ticket',
+    {
+      ...{ status: 'failed', goals: deed, declined: ['Buy'] },
+      sent: [sentTo('shop.example', { label: 'Buy', status: 0, isTaken: false, shows: ['Try later.'] })],
+    },
+    'Sent to shop.example. It says: “Try later.” Please read there whether it went through.\n\nI couldn\'t finish "buy a ticket".',
+  ],
+  [
     'nobody has said no to what got dearer',
     'buy the owl',
     { status: 'failed', goals: deed, declined: ['Post', 'Buy'], risen: { what: 'Buy', price: '74 €' } },

@@ -298,9 +298,12 @@ function reasonOf(task: BrowserTask, words: BrowserSays, isAll: boolean): string
 }
 
 /** Whatever an answer may claim beside it. */
-function refusedIn({ declined = [], risen }: BrowserTask, words: BrowserSays): string {
+function refusedIn({ declined = [], risen, sent = [] }: BrowserTask, words: BrowserSays): string {
   const quoted = (label: string) => words('report.quote', { words: literal(label) })
-  const refused = [...new Set(declined)].filter((label) => label !== risen?.what)
+  // The site has stumbled over it, and may have taken it all the same: they have only said no to a second time.
+  const isUnclear = (name: string) =>
+    sent.some(({ label, weight, status, isTaken }) => label === name && weight === 'deed' && status === 0 && !isTaken)
+  const refused = [...new Set(declined)].filter((label) => label !== risen?.what && !isUnclear(label))
   return [
     refused.length > 0 && words('report.declined', { what: refused.map(quoted).join(', ') }),
     risen && words('report.risen', { what: quoted(risen.what), price: literal(risen.price) }),
