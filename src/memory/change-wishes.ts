@@ -158,12 +158,20 @@ function corrected(place: Place, text: string, clause: string): Order {
     contentWords104(text).size > 2 &&
     isAllIn(text, note.text) &&
     (text.match(numbers) ?? []).every((number) => note.text.includes(number))
-  const isMore = !isNumber && !isAnew && joinsNote(line, text, clause)
+  const counted = isNumber || isAnew ? null : countedAnew(line, text.trim(), clause)
+  const isMore = !isNumber && !isAnew && counted === null && joinsNote(line, text, clause)
   const whole = isMore ? text.trim() : saidWhole(line.slice(mark.length), text.trim(), clause)
   const isLess = isAnew || says(clause, 'take', 'wipe')
   const now = isMore ? whole : behindHead(line, isLess ? whole : withTheRest(line.slice(mark.length), whole))
   const written = mark + begunLarge(now)
-  const next = isNumber ? line.replace(numbers, text.trim()) : isMore ? `${line}\n${written}` : written
+  const next =
+    counted !== null
+      ? counted
+      : isNumber
+        ? line.replace(numbers, text.trim())
+        : isMore
+          ? `${line}\n${written}`
+          : written
   const isTwice = (one: string) => isAllIn(one, now) && !isAllIn(one, line)
   const lines = note.text.split('\n').filter((one) => one === line || isNumber || isMore || !isTwice(one))
   return {
@@ -171,6 +179,20 @@ function corrected(place: Place, text: string, clause: string): Order {
     note105: { action: 'update', note: note.id, text: lines.map((one) => (one === line ? next : one)).join('\n') },
     isWholeNote: true,
   }
+}
+
+/**
+ * "13 plants, one got eaten", for "Planted the beans, 14 plants, seeds from Joan": a model has written only what is counted otherwise now, and
+ * the seeds are from Joan all the same. Null where the line counts no such thing, or two.
+ */
+function countedAnew(line: string, text: string, clause: string): string | null {
+  const [, count = '', thing = '', rest = ''] = /^(\d+(?:[.,]\d+)?)\s+(\p{L}{3,})(.*)$/su.exec(text) ?? []
+  const isOfLine = [...contentWords104(rest)].some((word) => contentWords104(line).has(word))
+  if (!thing || isOfLine || (says(clause, 'put') && !says(clause, 'repair', 'move', 'mend', 'no', 'not'))) return null
+  const there = Array.from(line.matchAll(/(?<![\d.,:])(\d+(?:[.,]\d+)?)\s+(\p{L}{3,})/gu))
+  const [only, ...others] = there.filter(([, , one]) => isInflected(one!.toLowerCase(), thing.toLowerCase()))
+  if (!only || others.length > 0 || only[1] === count) return null
+  return line.slice(0, only.index) + text.replace(/[\s.!]+$/, '') + line.slice(only.index + only[0].length)
 }
 
 /** Whoever writes the note anew says other lines of it, too, which would stand there twice. "Milk" is none of those for "oat milk". */

@@ -457,6 +457,27 @@ test.each([
     'Paint: old blue for the hall',
     'Paint: Green for the hall',
   ],
+  [
+    'only 13 came up, one got eaten. change that in my note',
+    'beans',
+    '13 plants, one got eaten',
+    'Planted the beans today, 14 plants, the seeds were from Joan',
+    'Planted the beans today, 13 plants, one got eaten, the seeds were from Joan',
+  ],
+  [
+    'es sind doch 4 Eier',
+    'cake',
+    '4 Eier',
+    'Cake: 500 g Mehl, 3 Eier, 1 Prise Salz, 200 g Zucker, alles rühren und 45 Minuten bei 180 Grad backen, dann abkühlen lassen',
+    'Cake: 500 g Mehl, 4 Eier, 1 Prise Salz, 200 g Zucker, alles rühren und 45 Minuten bei 180 Grad backen, dann abkühlen lassen',
+  ],
+  [
+    'son 2 más',
+    'party',
+    '10 adultos',
+    'Party: 8 adultos, 3 niños, Ana trae tarta',
+    'Party: 10 adultos, 3 niños, Ana trae tarta',
+  ],
 ])('“%s” changes nothing else in the note', (clause, what, text, note, left) => {
   state.notes74.push({ ...emptyNote(), id: 'n', title: 'Things', text: note })
   expect(modelOrders('correct', { what, text }, clause).note105?.text).toBe(left)

@@ -50,12 +50,15 @@ export function ruleHere(copy?: Reminder): StoredRule | null {
 }
 
 /** What comes within a day or more, in its order. What comes again stands there once. */
-export function comingWithin(tasks: readonly Task[], span: DayOfList): { at: number; title: string }[] {
+export function comingWithin(
+  tasks: readonly Task[],
+  span: DayOfList,
+): { at: number; title: string; rule: StoredRule | null }[] {
   const times = tasks.flatMap((task) => {
     const rules = task.isPaused ? [] : wholeOf(task).map(({ copy }) => ruleHere(copy))
     return rules.flatMap((rule) => {
       const at = comesOn(span, rule)
-      return at === null ? [] : { at, title: task.title }
+      return at === null ? [] : { at, title: task.title, rule }
     })
   })
   return times.sort((one, other) => one.at - other.at)

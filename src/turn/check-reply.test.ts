@@ -115,10 +115,11 @@ test.each([
 })
 
 test('an honest line stands for what a service greets about twice', async () => {
-  expect(await checked('Why is the sky blue over the sea?', greeting, greeting)).toMatch(
-    /^That reply came back as a greeting/,
-  )
+  const line = /^That reply came back as a greeting/
+  expect(await checked('Why is the sky blue over the sea?', greeting, greeting)).toMatch(line)
   expect(model).toHaveBeenCalledOnce()
+  for (const text of ['Hello, why is the sky blue?', 'Hi! Write me a poem about snow', 'Hi, I need a poem about snow'])
+    expect(await checked(text, greeting, greeting)).toMatch(line)
   expect(await checked('¿Por qué es azul el cielo sobre el mar?', greeting, greeting)).toMatch(
     /^En vez de una respuesta/,
   )

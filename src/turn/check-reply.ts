@@ -18,6 +18,7 @@ import {
   withoutClaims,
 } from '#rules/answers/deed-claims'
 import { constraints85, onlyNumberIn, validate85 } from '#rules/answers/wanted-form'
+import { withoutGreeting } from '#rules/asks/turn-text'
 import { tellingOf } from '#rules/language/languages'
 import { createStreamFilter } from '#rules/media/speech'
 import { escapePattern } from '#rules/phrases'
@@ -35,7 +36,7 @@ import { dropInvented, useResults } from '#turn/use-look-ups'
 import { answerFromFiles } from '#turn/what-files-say'
 import { reachOf } from '#turn/what-models-may-reach'
 import { understandSays } from '#understand/says'
-import { saysYes } from '#wishes/answers'
+import { saysYes, wantsWords } from '#wishes/answers'
 import { clausesOf, statesSomething } from '#wishes/clauses'
 import { is, said, says } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
@@ -149,9 +150,14 @@ function useless({ answer }: AnsweringTurn, line: string): string {
 async function answerInstead(turn: AnsweringTurn, reply: string): Promise<string | null> {
   const { text, readable } = turn
   if (isMedia(turn) || !isGreetingReply(reply) || !isSubstantiveAsk(text, readable.length > 0)) return null
+  const own = withoutGreeting(text)
+  const isAsk = wantsWords(own) || says(own, 'urges') || clausesOf(own).some((one) => isToldAsOrder(one))
+  // "Good morning! I'm Ruth, my grandson put this on my phone" is greeted back.
+  if (!isAsk && own !== text) return null
   const correction = '[Answer the request directly and completely. Do not greet me or introduce yourself.]'
   const better = await askAgain(turn, correction, (other) => !isGreetingReply(other) && !isPlumbingReply(other))
-  return better ?? answerFromFiles(turn) ?? useless(turn, understandSays(heardIn(turn))('useless.greeting'))
+  const other = better ?? answerFromFiles(turn) ?? null
+  return other || !isAsk ? other : useless(turn, understandSays(heardIn(turn))('useless.greeting'))
 }
 
 const shortClaim = 200

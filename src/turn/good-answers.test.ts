@@ -47,6 +47,11 @@ test.each([
   ['Write an out-of-office reply', 'I am unable to answer emails until 5 May. Please write to team@example.com.'],
   ["Write a greeting for my shop's chatbot", "Hi there! I'm here to help. What can I do for you today?"],
   ['Thank you so much for the help', "You're welcome! Feel free to let me know if you need anything else."],
+  [
+    "Good morning! I'm Ruth, my grandson put this on my phone",
+    'Good morning, Ruth! Lovely to meet you. What can I do for you?',
+  ],
+  ['Hi there, just trying this out', 'Hello! How can I help you today?'],
   ['Who are you and what can you do?', "I'm Vexora, your personal assistant. I can help you write, plan and learn."],
   ['Write a template for a letter', '[Your name]\n[Date]\n\nDear [Name],\n\nThank you.\n\n[Signature]'],
   ['Chords of a simple song', '[Verse]\nC G Am F\n\n[Chorus]\nF G C C'],

@@ -4,6 +4,7 @@ import '#studio/offers'
 import { genStart } from '#core/running'
 import { openChat, state } from '#core/state'
 import { liveNotes } from '#memory/notes'
+import { begunLarge } from '#rules/text'
 import { wishes } from '#studio/wishes'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { readAlone } from '#understand/by-words'
@@ -29,6 +30,29 @@ test.each([
   const { content } = await around.say(order, openChat()!.id)
   expect(notes()).toEqual([['Lentil soup', soup]])
   expect(content).toContain('Lentil soup')
+})
+
+test.each([
+  ['save that as soil mechanics week 6', 'soil mechanics week 6'],
+  ['kannst du das bitte als Suppe 6 speichern', 'Suppe 6'],
+])('“%s” keeps the whole answer where a model writes only its name', async (order, name) => {
+  answers(soup, `\`\`\`note\n${name}\n\`\`\``)
+  await around.say('A recipe for lentil soup?')
+  await around.say(order, openChat()!.id)
+  expect(notes()).toEqual([[begunLarge(name), soup]])
+})
+
+const ideas =
+  'Here are some ideas:\n\n1. An orchid in a pot\n2. Herbs for the kitchen\n3. A cookbook\n\nWhich one do you like?'
+test.each([
+  ['the second idea is good, keep it in my notes', 'the second idea', 'Herbs for the kitchen'],
+  ['a terceira é boa, guarda nas notas', 'a terceira', 'A cookbook'],
+  ['keep these ideas in my notes', 'these ideas', ideas],
+])('after “%s” the note holds “%3$s”', async (order, thing, text) => {
+  answers(ideas, `\`\`\`note\n${thing}\n\`\`\``)
+  await around.say('What could I give my mum?')
+  await around.say(order, openChat()!.id)
+  expect(notes().map(([, kept]) => kept)).toEqual([text])
 })
 
 test.each([

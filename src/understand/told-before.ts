@@ -5,6 +5,7 @@ import { holdsOthersWords, surelyOwn } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { contentOf } from '#files/changes/whole-text'
 import { manuscriptIn } from '#rules/answers/manuscript'
+import { ordinalIn } from '#rules/asks/follow-ups'
 import { contentWords104 } from '#rules/language/titles'
 import { begunLarge, cut, oneLine } from '#rules/text'
 import { reminderNamed } from '#schedule/reminders-here'
@@ -38,9 +39,10 @@ export async function toldBefore(
   title: string = '',
   isOfUser = false,
 ): Promise<Told | null> {
-  const isOpen = thing === '' || meansTold(thing)
+  const isPointing = meansTold(thing) || isPlaceAlone(thing)
+  const isOpen = thing === '' || isPointing
   if (!isOpen && thing.startsWith('- ')) return null
-  if (!meansTold(thing) && !keepsOnlyThis(asked.text, title)) return null
+  if (!isPointing && !keepsOnlyThis(asked.text, title)) return null
   const told = await toldLast(asked, thing, isOfUser)
   if (isOpen) return told
   const share = shareIn(told, thing)
@@ -57,6 +59,21 @@ function toldEarlier(chat: Chat, thing: string): Told | undefined {
   const places = messages.flatMap((message, at) => (isOfTalk(message) ? at : [])).slice(-mostLookedAt)
   const at = places.findLast((place) => shareIn({ text: messages[place]!.content, title: '' }, thing) > isThat)
   return at === undefined ? undefined : whereRead(told(messages, at), messages[at]!, chat, '')
+}
+
+/** "The second one", "la troisième" */
+const isPlaceAlone = (thing: string): boolean =>
+  ordinalIn(thing) !== null &&
+  said(thing).pieces.every((piece) => is(piece, 'article', 'it', 'little', 'end') || ordinalIn(piece.text) !== null)
+
+/** Of three ideas the second, where the answer numbers them. Two recipes with steps of their own have no such place. */
+function itemIn(text: string, place: number | null): string {
+  const parts = text.split(/^(?=\s{0,3}\d{1,2}[.)]\s)/m).filter((part) => /^\s*\d/.test(part))
+  const isInOrder = parts.every((part, at) => Number.parseInt(part, 10) === at + 1)
+  const item = isInOrder && place !== null && place > 0 ? parts[place - 1] : undefined
+  // Behind the last one stands what was said of all.
+  const [own = ''] = (item ?? '').split(/\n\s*\n/)
+  return own.replace(/^\s*\d{1,2}[.)]\s+/, '').trim()
 }
 
 /** How many words of a thing stand in what was told. */
@@ -79,7 +96,14 @@ async function toldLast({ chat, files, text }: Meant, thing: string, isOfUser: b
   const { pasted } = messages.slice(0, at + 1).findLast(({ role }) => role === 'user') ?? {}
   // Of "Remember that" models hear in any chat. Whoever has pasted a recipe and saves it as a note knows whence it is.
   const isOfPaste = isOfUser && pasted !== undefined
-  return whereRead(told(messages, at), messages[at]!, chat, isOfPaste ? understandSays(chat)('placePaste') : '')
+  const all = told(messages, at)
+  const item = itemIn(all.text, ordinalIn(thing))
+  return whereRead(
+    item ? { text: item, title: '' } : all,
+    messages[at]!,
+    chat,
+    isOfPaste ? understandSays(chat)('placePaste') : '',
+  )
 }
 
 /** What an answer has told of a mail is kept with its place: weeks later, “You owe Eve 500 euros” would read like the user's own words. */

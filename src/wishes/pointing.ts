@@ -84,6 +84,18 @@ export function keepsOnlyThis(order: string, title: string = ''): boolean {
   )
 }
 
+/** Whether a thing is only what "this" is to be called: "save that as soil mechanics week 6". */
+export function isNameForThis(order: string, thing: string): boolean {
+  const at = thing ? order.toLowerCase().lastIndexOf(thing.toLowerCase()) : -1
+  const before = order.slice(0, Math.max(0, at)).replace(/["“”„«'‘]\s*$/, '')
+  // "Save that as a note" names nothing.
+  if (is(wordsOf(thing)[0], 'article', 'notes')) return false
+  const behind = order.slice(at + thing.length).replace(/^["“”»'’]/, '')
+  return beforeName.test(before) && keepsOnlyThis(before.replace(beforeName, ' ') + behind)
+}
+const beforeName =
+  /(?:(?<!\p{L})(?:as|under|called|named|titled|als|unter|como|comme|sous|come|com o nome)|(?<=存|保|记)[成为])\s*$/iu
+
 /** "Save this recipe", and not "keep it short" */
 const standsAlone = /(?:^|\s)(?:it|es)$/i
 

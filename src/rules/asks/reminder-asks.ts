@@ -150,6 +150,11 @@ export function saysMoreOfTime(message: string, thing: string, isOnce = false): 
     (says(place + 1, 'unit') ||
       nights.test(pieces[place + 1]?.form ?? '') ||
       rest[pieces[place + 1]?.start ?? -1] === ';')
+  const isByMinutes = timesIn(said).some((time) => time.said.everyMinutes)
+  // "Every day at 7, walk for half an hour" tells how long that takes, and "every 10 minutes for an hour" when it ends.
+  const isItsLength = (place: number) =>
+    !isByMinutes &&
+    (pieces[place]?.words.some(({ sense, value }) => (sense === 'unit' || sense === 'span') && value < 1440) ?? false)
   const isAgain = (place: number) =>
     says(place, 'every') && [place + 1, place + 2].some((next) => says(next, 'unit', 'months', 'weekday', 'part'))
   return pieces.some((_, place) => {
@@ -159,7 +164,8 @@ export function saysMoreOfTime(message: string, thing: string, isOnce = false): 
     // "At that time" is the one that was named.
     if (pointing.test(pieces[place - 1]?.form ?? '') && /^(?:hora|heure|ora|uhrzeit)$/.test(pieces[place]!.form))
       return false
-    return says(place, 'every') ? !isPlain(place) : says(place, 'unit', 'span') && !says(place - 1, 'every')
+    if (says(place, 'every')) return !isPlain(place)
+    return says(place, 'unit', 'span') && !says(place - 1, 'every') && !isItsLength(place)
   })
 }
 

@@ -17,10 +17,12 @@ const languages = 'en de es fr it pt nl da sv nb fi pl cs ro hu tr ru uk el ar h
 
 /** What the platform doesn't know, since people say it otherwise than the books. */
 const spoken: Readonly<Record<string, string>> = {
-  'week 0': '这周, 这个星期, 这星期, 這週, in dieser woche, in this week',
+  'week 0': `这周, 这个星期, 这星期, 這週, in dieser woche, in this week, rest of the week, rest der woche, resto de la semana, reste de la semaine,
+    resto della settimana, resto da semana`,
   'week -1':
     'past week, letzten woche, vorige woche, vergangene woche, vergangenen woche, 上周, 上个星期, 上星期, 上週, semana passada',
-  'month 0': 'diesem monat, 这个月, 這個月',
+  'month 0':
+    'diesem monat, 这个月, 這個月, rest of the month, rest des monats, resto del mes, reste du mois, resto del mese, resto do mês',
   'month -1': 'vorigen monat, vergangenen monat, letzten monats, 上个月, 上個月, le mois dernier',
   'week 1':
     'coming week, kommende woche, kommenden woche, nächster woche, semana que viene, próxima semana, la semaine qui vient, semana que vem, settimana prossima, 下周, 下个星期, 下星期, 下週',
@@ -94,13 +96,14 @@ const ago =
 
 /** Null where a text names none. Whoever tells it gives the words to name it. */
 export function periodIn(text: string, today: Day, say = sayInEnglish): Period | null {
-  return bothIn(text, today, say) ?? oneIn(text, today, say)
+  const periodOf = (part: string) => oneIn(part, today, say)
+  return bothIn(text, periodOf) ?? periodOf(text)
 }
 
-/** "Yesterday and today", "last week and this week": one right behind the other. */
-function bothIn(text: string, today: Day, say: SayTime): Period | null {
+/** "Yesterday and today", "the rest of the week and next week": one right behind the other. */
+function bothIn(text: string, periodOf: (part: string) => Period | null): Period | null {
   const [, before = '', link = '', behind = ''] = /^(.*\S)(\s(?:and|und|y|et|e)\s)(\S.*)$/iu.exec(text) ?? []
-  const [one, other] = link ? [before, behind].map((part) => oneIn(part, today, say)) : []
+  const [one, other] = link ? [before, behind].map(periodOf) : []
   if (!one || !other) return null
   const [first, last] = one.from <= other.from ? [one, other] : [other, one]
   const isNext = dayText(addDays(dayOf(first.to)!, 1)) === last.from
@@ -156,6 +159,11 @@ const notTheComing =
 
 /** The stretch that is still to come, from today on: "this week", "next month". */
 export function aheadIn(text: string, today: Day, say = sayInEnglish): Period | null {
+  const periodOf = (part: string) => oneAheadIn(part, today, say)
+  return bothIn(text, periodOf) ?? periodOf(text)
+}
+
+function oneAheadIn(text: string, today: Day, say: SayTime): Period | null {
   if (weekend.test(text) && !notTheComing.test(text)) {
     const sunday = addDays(today, 7 - weekdayOf(today))
     const from = weekdayOf(today) === 7 ? today : addDays(sunday, -1)
@@ -173,7 +181,8 @@ export function aheadIn(text: string, today: Day, say = sayInEnglish): Period | 
  */
 export function comingIn(text: string, today: Day, say = sayInEnglish): Period | null {
   const period = aheadIn(text, today, say)
-  const isThisWeek = period?.from === dayText(today) && spanNamed(plain(text))?.span === 'week'
+  const sunday = dayText(addDays(today, 7 - weekdayOf(today)))
+  const isThisWeek = period?.from === dayText(today) && period.to === sunday && spanNamed(plain(text))?.span === 'week'
   if (!isThisWeek || weekdayOf(today) < 5 || /[周週]末/.test(text)) return period
   const last = addDays(today, 6)
   return { from: period.from, to: dayText(last), name: stretchName(today, last, say) }

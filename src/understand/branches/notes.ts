@@ -22,7 +22,7 @@ import { type MemorySays, memorySays } from '#memory/says'
 import { addCourse, addToCourse, courseNamed } from '#memory/study'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
 import { struck } from '#rules/safety/struck'
-import { cut, shortenTitle } from '#rules/text'
+import { begunLarge, cut, shortenTitle } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
@@ -41,7 +41,7 @@ import { toldBefore } from '#understand/told-before'
 import { whoseItIs } from '#understand/whose-it-is'
 import { ordersIn } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
-import { isYetToWrite, meansTold } from '#wishes/pointing'
+import { isNameForThis, isYetToWrite, meansTold } from '#wishes/pointing'
 import { is, said as saidOf, says } from '#wishes/said'
 import { thingsIn, thingsSaid } from '#wishes/things'
 
@@ -69,7 +69,9 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
 
 async function create(asked: Asked, wish: Wish, course: Course | undefined): Promise<Dispatch> {
   const { chat, understanding } = asked
-  const { note: name = '', text = '' } = wish
+  // "Save that as soil mechanics week 6": many a model writes only the name.
+  const isName = isNameForThis(asked.text, wish.text ?? '')
+  const { note: name = '', text = '' } = isName ? { note: begunLarge(wish.text!), text: 'this' } : wish
   const before = await toldBefore(asked, text)
   if (!before && isYetToWrite(text) && !behindOrder(asked.text)) {
     return writtenFirst({ ...understanding, note105: { ...wish, note: name || text, text: 'this' } })

@@ -806,3 +806,35 @@ test('“next week” is all of it', async () => {
   expect(await say('¿Qué recordatorios tengo la semana que viene?')).toMatch(/Call Ann[\s\S]*Regar/)
   expect(await say('What reminders do I have on Monday?')).not.toContain('Call Ann')
 })
+
+test('the rest of the week goes on into the next, and tells what comes each day', async () => {
+  await say('Remind me on Friday at 9 to call Ann')
+  await say('Remind me on Tuesday at 9 to call Ben')
+  await say('Remind me every day at 8 to take the pill')
+  const both = await say('What reminders do I have for the rest of the week and next week?')
+  expect(both).toContain('every day at 8:00: Take the pill')
+  expect(both).toMatch(/Call Ann[\s\S]*Call Ben/)
+  const other = await say('Welche Erinnerungen habe ich diese Woche und nächste Woche?')
+  expect(other).toMatch(/Call Ann[\s\S]*Call Ben/)
+  expect(await say('What reminders do I have for the rest of the week?')).not.toContain('Call Ben')
+})
+
+test('the day that a model has understood is the one that is listed', async () => {
+  await say('Remind me on Friday at 9 to call Ann')
+  const reminderOrder = { wants: 'list' as const, task: 'tomorrow' }
+  await say('Remind me tomorrow at 9 to call Ben')
+  const answer = await say('morning. anything on then', { intent: 'schedule_action', reminderOrder })
+  expect([answer.includes('Call Ann'), answer.includes('Call Ben')]).toEqual([false, true])
+})
+
+test.each([
+  'Remind me every weekday at 19 to revise for half an hour',
+  'Every day at 7 remind me to walk for 30 minutes',
+  'Erinnere mich jeden Tag um 7 an eine halbe Stunde Sport',
+  'Recuérdame cada día a las 8 caminar media hora',
+  'Rappelle-moi tous les jours à 8h de marcher une demi-heure',
+])('how long a thing takes is no part of when it comes: %s', async (text) => {
+  const schedule = { kind: 'say', text: 'Do it', args: { time: '08:00', days: [1, 2, 3, 4, 5] } }
+  await say(text, { schedule })
+  expect(times()).toHaveLength(1)
+})

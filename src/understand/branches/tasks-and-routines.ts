@@ -19,7 +19,7 @@ import { literal } from '#rules/language/literal'
 import { extractUrls } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
-import { addDays, clockText, dayOf, dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
+import { addDays, clockText, DAY_MS, dayOf, dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
 import { comingIn } from '#rules/time/periods'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
@@ -226,7 +226,7 @@ async function listReminders({ chat, said: text }: Asked, { when: question = '',
   // "When is the dentist again?" wants that one, whatever else comes on its day.
   const named = namesDayAlone(task) ? [] : tasksNamed(all, withoutTimes(task))
   const tasks = named.length > 0 ? named : all
-  const day = named.length > 0 ? null : spanOfList(question, comingIn)
+  const day = named.length > 0 ? null : (spanOfList(question, comingIn) ?? spanOfList(task, comingIn))
   const tell = scheduleSays(text)
   if (day) return listDay(chat, tasks, day, text, question)
   if (tasks.length === 0) return say(chat, tell(hasAnswered ? 'none' : 'noAnswer'))
@@ -265,8 +265,12 @@ function listDay(
   question: string,
 ): Dispatch | Promise<Dispatch> {
   const tell = scheduleSays(said)
+  // Of a week, "on Monday at 9" alone would say that it comes on no other day.
+  const isOneDay = day.to - day.from < 2 * DAY_MS
+  const timeOf = ({ at, rule }: { at: number; rule: StoredRule | null }) =>
+    isOneDay || !rule || isOnce(rule) ? momentOf(at, said) : whenOf([rule], said)
   const lines = [
-    ...comingWithin(tasks, day).map(({ at, title }) => `- ${momentOf(at, said)}: ${title}`),
+    ...comingWithin(tasks, day).map((one) => `- ${timeOf(one)}: ${one.title}`),
     // "What do I have to do tomorrow?" asks for these as well.
     ...dueWithin(state.tracked104, day).map(({ title, type }) => `- ${tell('dueThatDay', { title, type })}`),
   ]
