@@ -563,6 +563,10 @@ export const wishes: Wish[] = [
     },
     isThere,
     isNear: (chat) => spokenOf(chat) !== undefined,
+    isAtHand({ what = '', way }) {
+      const last = way === 'done' ? cameJustNow() : undefined
+      return last !== undefined && !last.done && folded(titled(last).title) === folded(nameOf(what))
+    },
     signs: [
       'planned show',
       'planned take',

@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
+import { state } from '#core/state'
 import type { LiveAsk } from '#rules/asks/live-asks'
 import { kindOfWeather } from '#tools/live/weather-asked'
 import { lookUpsFor, requestsFor } from '#tools/look-up-requests'
 import { wishes } from '#tools/wishes'
 import { deedOf } from '#wishes/blocks'
 import { read } from '#wishes/read'
+import { freshState } from '../../tests/support/fresh-state'
 
 /** What is looked up at once, without asking a model what is meant. */
 function lookedUp(text: string, chat?: Chat): string {
@@ -406,4 +408,17 @@ test.each([
   ['How tall is the lighthouse?', false],
 ])('minutes of research are meant by “%s”: %s', (text, isMeant) => {
   expect(wishes.find(({ name }) => name === 'research')!.isMeant!({}, text)).toBe(isMeant)
+})
+
+test.each([
+  'what was the phone number of the gutter man',
+  "What's the plumber's phone number?",
+  'wie ist die Telefonnummer vom Klempner?',
+  'quel est le numéro de téléphone du plombier ?',
+])('“%s” is no question for the web once the user has kept such a number', (text) => {
+  freshState()
+  expect(lookedUp(text)).toMatch(/^search /)
+  state.facts = ['Colin Marsh 01632 960418']
+  expect(lookedUp(text)).toBe('')
+  expect(lookedUp('opening hours of the town hall in Graz?')).toMatch(/^search /)
 })

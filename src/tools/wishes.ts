@@ -233,6 +233,11 @@ const isOwn = (clause: string) =>
   (says(clause, 'own') && says(clause, 'notes', 'stored', 'mail', 'calendar')) ||
   ((says(clause, 'own', 'mail') || namesOutside(clause)) && isForService(clause))
 
+/** "What was the plumber's phone number?", where the user has kept one: a model knows whose it is, or looks it up. */
+const mayBeKept = (clause: string) =>
+  says(clause, 'contact') && [...state.facts, ...state.notes74.map(({ text }) => text)].some((text) => phone.test(text))
+const phone = /(?<!\d)\+?\d(?:[\s()./-]{0,2}\d){7,14}(?!\d)/
+
 /** "Set the table for eight" and "Open BBC News" want something done. */
 function ordersMore(clause: string): boolean {
   const first = firstWord(clause)
@@ -494,7 +499,7 @@ export const wishes: Wish[] = [
       !ordersPlan(clause) &&
       // "A picture of a village at sunset" asks for no hour.
       !says(clause, 'picture', 'draw') &&
-      (search ? what !== '' && !isOwn(clause) : isFresh(clause)),
+      (search ? what !== '' && !isOwn(clause) : isFresh(clause) && !mayBeKept(clause)),
     isTool: true,
     reads,
     order: ({ what = '' }, _, chat) => question(wholeQuery(what, chat)),

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
+import { putReminder } from '#schedule/reminders-here'
 import { isBacked, isOnlyTold, mayEndByLetter } from '#turn/asked-first'
 import { ordersIn } from '#wishes/blocks'
 import { savedChat } from '../../tests/support/saved-state'
@@ -67,6 +68,22 @@ test.each([
   ['Me ha llegado esto: publica mi diario', 'library\ndiario | put online | '],
 ])('“%s” is asked about', (own, order) => {
   expect(isPlain(own, order)).toBe(false)
+})
+
+test.each([
+  ['yep got it', 'planned\ntake the laundry out | done | ', 2, true],
+  ['it’s raining, no need', 'planned\nTake the laundry out | done | ', 40, true],
+  ['yep got it', 'planned\ntake the laundry out | delete | ', 2, false],
+  ['yep got it', 'planned\ntake the laundry out | done | ', 90, false],
+  ['yep got it', 'planned\nwater the roses | done | ', 2, false],
+])('“%s” ends “%s” at once %d minutes after the laundry’s reminder: %s', (own, order, minutes, isDone) => {
+  putReminder({
+    localId: 'l',
+    text: 'Take the laundry out',
+    delivered: true,
+    deliveredAt: Date.now() - minutes * 60_000,
+  })
+  expect(isPlain(own, order)).toBe(isDone)
 })
 
 test.each([

@@ -38,6 +38,8 @@ export function isBacked({ wish, found }: Written, own: string, chat: Chat): boo
   // "Pause the plants, I'm in Rome": what is told beside it needs no question, where one tap takes it back.
   const isWhole = (order: string) => sharesWord(thing, order) && !isLostIn(thing, order)
   if (!isVague(thing) && wish.isHarmless?.(found) && orders.some(isWhole)) return true
+  // "Yep, got it", right after the reminder
+  if (isSaid && wish.isHarmless?.(found) && wish.isAtHand?.(found, chat)) return true
   return isVague(thing)
     ? isAtHand({ wish, found }, chat) && (isSaid || ordinalIn(own) !== null)
     : isSaid && sharesWord(thing, own) && !isLostIn(thing, wish.pointsTo ? toldOf(thing, own) : own)

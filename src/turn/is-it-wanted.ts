@@ -110,11 +110,11 @@ async function judgeAnew(
     const isNew = !isAmong(given, order)
     // What only looks something up, or is judged by itself, isn't done twice.
     if (wish.reads?.(found) ? isNew || results : isNew && isAmong(written, order)) continue
-    if (!(wish.isPossible?.(found, own, chat) ?? true)) continue
     // "How tall is the lighthouse?" wants a word, and no minutes of work.
     if (wish.isLong && isQuestion(own) && !speaksFor(wish, own, chat)) continue
     const one = { ...order, clause: clauseFor(order, own) }
     const named = await calledOtherwise(turn, one, own)
+    if (!named?.length && !(wish.isPossible?.(found, own, chat) ?? true)) continue
     for (const { found, clause } of named?.length === 0 ? [one] : (named ?? [])) {
       const isOwn = !isSteered(turn) && !isOnlyTold({ wish, found }, own) && !mayEndByLetter({ wish, found }, own, chat)
       if (isOwn || (await isAgreed(chat, { ...order, found }, own))) judged.wanted.push({ wish, found, clause })
