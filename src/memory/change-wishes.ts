@@ -164,14 +164,7 @@ function corrected(place: Place, text: string, clause: string): Order {
   const isLess = isAnew || says(clause, 'take', 'wipe')
   const now = isMore ? whole : behindHead(line, isLess ? whole : withTheRest(line.slice(mark.length), whole))
   const written = mark + begunLarge(now)
-  const next =
-    counted !== null
-      ? counted
-      : isNumber
-        ? line.replace(numbers, text.trim())
-        : isMore
-          ? `${line}\n${written}`
-          : written
+  const next = counted ?? (isNumber ? line.replace(numbers, text.trim()) : isMore ? `${line}\n${written}` : written)
   const isTwice = (one: string) => isAllIn(one, now) && !isAllIn(one, line)
   const lines = note.text.split('\n').filter((one) => one === line || isNumber || isMore || !isTwice(one))
   return {
