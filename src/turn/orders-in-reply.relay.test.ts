@@ -7,7 +7,7 @@ import { newChat } from '#chats/new-chat'
 import { openChat, state } from '#core/state'
 import { emptyShelfRecord } from '#rules/builds/build-shelf'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { isWrittenAnew } from '../../tests/support/model-server'
+import { isAnswering, isWrittenAnew } from '../../tests/support/model-server'
 
 const around = wholeTurns()
 
@@ -93,6 +93,15 @@ test.each([
   )
   expect((await around.say(text)).content).toMatch(told)
 })
+
+test.each(['Çok teşekkürler', 'Dziękuję bardzo', 'Tack så mycket!', 'Привет', '안녕하세요', 'Goedemorgen'])(
+  '“%s” orders nothing, and costs a model at home one call',
+  async (text) => {
+    around.models.when(isAnswering, ':)')
+    await around.say(text)
+    expect(around.models.asked.filter(isAnswering)).toHaveLength(1)
+  },
+)
 
 test('a model that asks for the rest of the menu, and then only says that it is done, is asked once more', async () => {
   around.models.when(

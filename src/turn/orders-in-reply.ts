@@ -332,8 +332,8 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
   const isOpen = reading?.isOpen && !hasLookedUp(turn) && !turn.hasOrdered
   const isTalk = () => answer.content.length < leastAnswer && !holdsOrder(answer.content)
   // Nobody but the model reads Polish here, and a small one likes to chat along.
-  if (isOpen && isTalk() && isUnlisted(text) && statesMore(text) && !saysThanks(text))
-    answer.content = (await again('Nothing has been done yet.', [])) || answer.content
+  const isAsked = isOpen && isTalk() && isUnlisted(text) && statesMore(text) && !saysThanks(text)
+  if (isAsked) answer.content = (await again('Nothing has been done yet.', [])) || answer.content
   const first = ordersIn(answer.content)
   const further = restOfMenu(answer.content, likely)
   if (further.length > 0) {
@@ -372,7 +372,7 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
   const more = wishesThere().filter(({ leads }) => isAny || (leads && isLost))
   const rows = [...new Set([...near, ...more])]
   // "Sure, I'll remind you!" does nothing.
-  if ((isShort || isDenied || read.length > 0) && !isCall && rows.length > 0) {
+  if ((isShort || isDenied || read.length > 0) && !isCall && !isAsked && rows.length > 0) {
     answer.content = (await again('Nothing has been done yet.', rows)) || answer.content
     return ordersIn(answer.content)
   }

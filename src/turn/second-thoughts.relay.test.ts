@@ -127,10 +127,16 @@ test('what was done by hand since then stays, also while the model thinks', asyn
   expect(there()).toContain('The gate is blue')
 })
 
-test('a question, thanks, and what is said long after it ask nothing', async () => {
+test.each<[text: string, block?: string]>([
+  ['how long does wine keep?'],
+  ['thanks!'],
+  ['👍'],
+  ['Tell me a joke about a fox'],
+  ['spent 12 on lunch', '```log\nspent 12 on lunch\n```'],
+  ['I ran 5 km', '```log\nI ran 5 km\n```'],
+])('after an order, “%s” is nothing that a slow model is asked about first', async (text, block) => {
   await say(list)
-  for (const text of ['how long does wine keep?', 'thanks!', 'Tell me a story about a fox.']) {
-    await say({ text, kind: '3' })
-    expect(there()).toEqual(['wine; crisps'])
-  }
+  await say({ text, block, kind: '3' })
+  expect(there()).toContain('wine; crisps')
+  expect(around.models.asked.filter(isSecondThought)).toEqual([])
 })

@@ -90,10 +90,12 @@ function orderIn(text: string, { wish }: Written, chat: Chat): Ordered | null {
 
 const longest = 80
 
-function mayBeOfIt(text: string, { line, isLast }: Before): boolean {
-  if (text.length > longest || text.includes('\n') || wantsWords(text) || saysThanks(text) || saysBye(text))
-    return false
-  return isLast || sharesWord(line, text)
+function mayBeOfIt(text: string, { line, isLast, wish }: Before): boolean {
+  const isLong = text.length > longest || text.includes('\n')
+  if (isLong || !/[\p{L}\p{N}]/u.test(text) || wantsWords(text) || saysThanks(text) || saysBye(text)) return false
+  // "Spent 12 on lunch" is no thing for the shop: an order of its own costs a slow model no further call.
+  const { likely } = read(text)
+  return (likely.length === 0 || likely.includes(wish)) && (isLast || sharesWord(line, text))
 }
 
 async function deedsFor(turn: UnderstoodTurn, before: Before): Promise<Deed[] | null> {
