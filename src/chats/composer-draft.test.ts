@@ -77,6 +77,24 @@ test('two tabs in one chat show the same words, and a long text has its end afte
   expect([field.value, second.draftOf(a!)]).toEqual(['Half a thought', 'Half a thought'])
 })
 
+test('what is written for a new chat in one tab leaves that of another tab alone', async () => {
+  const called = vi.spyOn(Storage.prototype, 'setItem')
+  const { firstChat, keepDraft, writeDrafts } = await openTab()
+  for (const text of ['Dear Ada', '']) {
+    keepDraft(firstChat, text)
+    writeDrafts()
+  }
+  expect(called.mock.calls.map(([key]) => key)).not.toContain('vexora_draft_called')
+})
+
+test('a text as long as all that a browser keeps leaves its beginning, and room for all else', async () => {
+  const { keepDraft, writeDrafts } = await openTab()
+  keepDraft(a!, 'word '.repeat(998_000))
+  writeDrafts()
+  localStorage.setItem('other', 'y'.repeat(200_000))
+  expect((await openTab()).draftOf(a!)).toHaveLength(20_000)
+})
+
 test('a message that is stored in its chat doesn’t stand in the composer once more', async () => {
   localStorage.setItem(DRAFT_KEY103, JSON.stringify({ first: 'Hello', b: 'And trains?' }))
   const { draftOf, firstChat } = await openTab()

@@ -47,6 +47,8 @@ const broughtKey = 'vexora_drafts_brought'
 const ofTemporary: Drafts = {}
 /** Of a long text the list of drafts holds only the beginning. All of it lies beside that, as far as there is room. */
 const long = new Map<string, string>()
+/** Browsers keep five million signs for a site, and much else has to be written there. */
+const longestWhole = 1_000_000
 const wholeKey = (id: string) => `vexora-long-draft:${id}` as const
 /** Two tabs may show the same chat. What is written there in one is called out to the other, and stands in its composer as well. */
 const callKey = 'vexora_draft_called'
@@ -131,9 +133,10 @@ export function writeDrafts(): void {
     const texts = new Set([leaving.get(id), ...(unsent.get(id) ?? []), draft])
     const text = [...texts].filter(Boolean).join('\n\n')
     putDraft(stored, id, text)
-    if (text.length > MAX_DRAFT_LEN103) writeDeviceText(wholeKey(id), text)
+    if (text.length > MAX_DRAFT_LEN103 && text.length <= longestWhole) writeDeviceText(wholeKey(id), text)
     else removeDevice(wholeKey(id))
-    writeDevice(callKey, { id, draft, passages: passagesIn(draft) })
+    // What is written before there is any chat becomes another one in each tab.
+    if (id !== firstChat.id) writeDevice(callKey, { id, draft, passages: passagesIn(draft) })
   }
   for (const id of idsBehind(wholeKey(''))) if (!stored[id]) removeDevice(wholeKey(id))
   removeDevice(callKey)

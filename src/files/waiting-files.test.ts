@@ -7,6 +7,7 @@ import {
   clearAttachments,
   dropAttachmentsOf,
   filesElsewhere,
+  leaveElsewhere,
 } from '#files/attachment'
 import { handleFiles } from '#files/intake'
 import { passwordFor } from '#files/pdf-password'
@@ -117,4 +118,14 @@ test('files wait in each chat that they were added to, and are read there once i
     expect(attachedFiles).toMatchObject([{ name: 'prices.txt', text: 'Paint 24', status: 'ready' }]),
   )
   dropAttachmentsOf('b')
+})
+
+test('a film that waits in another chat is too large to stay, and takes nothing away from this one', async () => {
+  state.chats = Object.fromEntries(['a', 'b'].map((id) => [id, savedChat(id, ['Hello'])]))
+  state.currentChatId = 'a'
+  await attach()
+  const film = Object.defineProperty(new File(['…'], 'film.mp4'), 'size', { value: 99_999_999 })
+  leaveElsewhere('b', { name: 'film.mp4', size: film.size, type: '', file: film, status: 'ready' })
+  expect(await reload()).toEqual(['prices.txt: Paint 24'])
+  expect(filesElsewhere()).toEqual([])
 })

@@ -55,17 +55,23 @@ const placeNow = () => openChat()?.id ?? firstChat.id
 /** Called whenever they are drawn. */
 export function keepWaiting(): void {
   readUnbegun()
-  const held = [...ofMessages, [placeNow(), attachedFiles] as const, ...filesElsewhere()].flatMap(([of, files]) =>
+  const all = [...ofMessages, [placeNow(), attachedFiles] as const, ...filesElsewhere()].flatMap(([of, files]) =>
     mayStay(of) ? files.flatMap((item): Held[] => (item.file && item.status !== 'error' ? [{ of, item }] : [])) : [],
   )
+  // A film that waits in another chat takes no letter away from this one.
+  let room = mostBytes
+  const held = all.filter(({ item }) => {
+    const isKept = item.file!.size < room
+    if (isKept) room -= item.file!.size
+    return isKept
+  })
   const isReading = notePlaces(unread, held, (item) => item.status === 'loading' && !unbegun.has(item))
   if (!isReading) sessionStorage.removeItem(begun)
   notePlaces(closed, held, ({ pdfPassword65 }) => pdfPassword65 === true)
   const isKept = ({ of, item }: Held, at: number) => of === kept[at]?.of && item.file === kept[at].item.file
   if (held.length === kept.length && held.every(isKept)) return
   kept = held
-  const isSmall = held.reduce((sum, { item }) => sum + item.file!.size, 0) < mostBytes
-  void guard('Keeping the files of the composer', () => store(isSmall ? held : []), undefined)
+  void guard('Keeping the files of the composer', () => store(held), undefined)
 }
 
 /** Nothing of a temporary chat does, nor of one that is gone. */
