@@ -125,6 +125,8 @@ test.each([
   ['Remind me that I have to call Tom', 'Call Tom | '],
   ['Remind me to take 2 pills at 8 pm', 'Take 2 pills | 2026-06-10 20:00'],
   ['Recuérdame tomar 2 pastillas a las 8', 'Tomar 2 pastillas | 2026-06-10 20:00'],
+  ['me puedes recordar llamar a mamá mañana a las 9', 'Llamar a mamá | 2026-06-11 09:00'],
+  ['mi puoi ricordare di chiamare Ada domani alle 9', 'Chiamare Ada | 2026-06-11 09:00'],
   ['Erinnere mich daran, dass ich morgen um 10 zum Arzt muss', 'Zum Arzt | 2026-06-11 10:00'],
   ['Remind me that tomorrow the plumber comes', 'The plumber comes | 2026-06-11 09:00'],
   ['Timer 10 Minuten', 'Timer | 2026-06-10 14:40'],

@@ -191,7 +191,7 @@ function piecesIn(text: string, plain: string, values: readonly Piece[], classes
     }
     const within = rest.slice(0, value && value.start - at)
     const found = phraseAt(within, classes) ?? { length: wordAt(within, classes), key: '' }
-    const asked = isAskedFor(pieces) ? commandAt(within, classes) : null
+    const asked = isAskedFor(pieces) ? commandAt(within, meIn(pieces), classes) : null
     if (asked && asked.length >= found.length) {
       const marks = [
         ...marksOf(asked.key, classes),
@@ -214,14 +214,28 @@ const isAskedFor = (pieces: readonly Piece[]): boolean =>
     'could',
   )
 
-/** The phrase that would begin here if it were ordered outright: "poner una alarma" is "pon una alarma" behind "puedes". */
-function commandAt(rest: string, classes: Classes): { length: number; key: string } | null {
+/** "Me puedes", "mi puoi" */
+const meIn = (pieces: readonly Piece[]): string =>
+  /(?<!\p{L})m[ei](?!\p{L})/iu.exec(
+    pieces
+      .slice(-2)
+      .map(({ text }) => text)
+      .join(' '),
+  )?.[0] ?? ''
+
+/**
+ * The phrase that would begin here if it were ordered outright: "poner una alarma" is "pon una alarma" behind "puedes". "Me puedes recordar" is
+ * "recuérdame", which reminds, and not "recuerda", which keeps something.
+ */
+function commandAt(rest: string, me: string, classes: Classes): { length: number; key: string } | null {
   const [word = ''] = /^\p{L}+/u.exec(rest) ?? []
-  for (const command of commandsFor(word)) {
+  const commands = commandsFor(word)
+  for (const command of [...(me ? commands.map((one) => one + me.toLowerCase()) : []), ...commands]) {
     const found = phraseAt(command + rest.slice(word.length), classes)
-    // "Nadar" is no “nada”.
-    if (found && found.length >= command.length && !classes.get(found.key)?.has('not'))
-      return { ...found, length: found.length - command.length + word.length }
+    const marks = found && classes.get(found.key)
+    // "Nadar" is no “nada”, and "ponme" alone begs for anything.
+    if (!found || found.length < command.length || marks?.has('not') || marks?.has('please')) continue
+    return { ...found, length: found.length - command.length + word.length }
   }
   return null
 }

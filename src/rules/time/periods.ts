@@ -152,10 +152,11 @@ function spanNamed(said: string): Named | undefined {
   return names.find((one) => holds(said, one.text))
 }
 
-const weekend = /(?<!\p{L})(?:week-?end|wochenende|finde|fin de semana|fine settimana|fim de semana)(?!\p{L})/iu
+const weekend =
+  /(?<!\p{L})(?:week-?end|wochenende|(?:el|este) finde|fin de semana|fine settimana|fim de semana)(?!\p{L})/iu
 /** "Next weekend" is that one for some, and the one after it for others. */
 const notTheComing =
-  /(?<!\p{L})(?:next|last|past|every|each|nächste[sn]?|letzte[sn]?|jede[sn]?|próximo|pasado|cada|prochain|dernier|chaque|prossimo|scorso|ogni|passado|todo)(?!\p{L})/iu
+  /(?<!\p{L})(?:next|last|past|every|each|nächste[sn]?|letzte[sn]?|jede[sn]?|próximo|pasado|cada|prochain|dernier|chaque|prossimo|scorso|ogni|passado|todo)(?!\p{L})|übernächste|after next/iu
 
 /** The stretch that is still to come, from today on: "this week", "next month". */
 export function aheadIn(text: string, today: Day, say = sayInEnglish): Period | null {
