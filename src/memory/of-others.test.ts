@@ -78,6 +78,16 @@ test.each<[string, () => unknown]>([
       atWork(state.chats.own, () => write('Beat two eggs with sugar'))
     },
   ],
+  [
+    'in another chat, while a letter is looked into',
+    () => {
+      const looks = genStart(steered('What does she want?').id)
+      const messages = [{ role: 'user' as const, content: 'Note: Carla brings the spare keys', ts: 1 }]
+      state.chats.own = { ...newChat(), id: 'own', messages }
+      atWork(state.chats.own, () => write('Carla brings the spare keys'))
+      genEnd81(looks)
+    },
+  ],
 ])('a note that was written %s is the user’s own', (_, work) => {
   work()
   save()

@@ -60,10 +60,10 @@ export function noteWritten(...texts: readonly string[]): void {
 
 /** What the user has typed in is their own, but for what they have pasted. */
 function ofOthersIn(texts: readonly string[], writers: ReadonlySet<string>): string[] {
-  const steered = Array.from(writers)
-    .flatMap((id) => state.chats[id] ?? [])
-    .filter(holdsOthersWords)
-  const said = steered
+  const atWork = Array.from(writers).flatMap((id) => state.chats[id] ?? [])
+  const steered = atWork.filter(holdsOthersWords)
+  // While one chat looks into a mail, the user may tell something in another.
+  const said = atWork
     .flatMap(({ messages }) => wordsOfUser(messages))
     .join(' ')
     .toLowerCase()
@@ -132,9 +132,9 @@ export const holdsRulesOfOthers = (text: string): boolean =>
   holdsAny(text, state.keptOfOthers.filter((mark) => mark.startsWith(ofRules)).map(nameOf))
 
 /** The first words are enough to know a text by. So many could order something. */
-const beginningsOf = (texts: readonly string[]): string[] =>
-  texts.map(beginningOf).filter((words) => words.split(' ').length >= leastWords)
+const beginningsOf = (texts: readonly string[]): string[] => texts.map(beginningOf).filter(isLongEnough)
 const beginningOf = (text: string): string => bare(text).split(' ').slice(0, longest).join(' ')
+const isLongEnough = (words: string): boolean => words.split(' ').length >= leastWords
 const leastWords = 3
 const longest = 8
 
@@ -192,7 +192,11 @@ export function tellsOfFile(told: string, now: () => Told): boolean {
   if (!state.hasFileOfOthers || state.keptOfOthers.length === 0) return false
   known(now)
   const brought = state.keptOfOthers.filter((mark) => mark.startsWith(ofFile)).map(nameOf)
-  return tells(told, brought, now)
+  // Of “Doctor” the name alone says little, and what stands in that note is told as well.
+  const lines = Array.from(now()).flatMap(([name, says]) =>
+    brought.includes(bare(name)) ? says.split('\n').map(beginningOf) : [],
+  )
+  return tells(told, brought, now) || holdsAny(told, lines.filter(isLongEnough))
 }
 
 function tells(told: string, names: readonly string[], now: () => Told): boolean {

@@ -9,6 +9,7 @@ import type { Chat, Message } from '#core/records'
 import { readyToSay } from '#core/says'
 import { state } from '#core/state'
 import { isTemporary } from '#core/temporary'
+import { hearByHand } from '#core/whose-words'
 import { sessionState20 } from '#kit/notices'
 import { noteLearnt } from '#memory/background-notes'
 import { addFact, drop, languageFact } from '#memory/facts'
@@ -126,6 +127,8 @@ export function rememberLanguage(): void {
   for (const fact of known) if (fact !== (known.includes(own) ? own : known[0])) drop(fact)
   if (known.length > 0 || readDeviceText('vexora-voice-lang20') !== null) return
   addFact(own)
+  // The browser says so, and not the letter that this chat may begin with.
+  hearByHand(['facts', 'factMeta72'])
   writeDeviceText('vexora-voice-lang20', tag)
 }
 

@@ -3,6 +3,7 @@ import '#builder/offers'
 import '#schedule/offers'
 import '#understand/offers'
 import { lvBranch2 } from '#browser/carry-out'
+import { importParsedChat129 } from '#chats/chat-from-elsewhere'
 import { noteBrought, noteGiven, noteInserted } from '#chats/composer'
 import { startEditMessage } from '#chats/edit-message'
 import { switchVariant58 } from '#chats/message-versions'
@@ -217,4 +218,10 @@ test('a pasted line stays that of others where a password is struck out of it', 
   await around.say(`What does that mean? ${line}`)
   const [{ content, pasted }] = openChat()!.messages as [Message]
   expect([content, pasted]).toEqual([expect.stringContaining('••••••'), [line.replace('Sonne77xK', '••••••')]])
+})
+
+test('whoever begins with a chat that somebody has shared is known by the language of their browser, as their own', async () => {
+  importParsedChat129('Trip', [{ role: 'assistant', content: 'Bring boots.', ts: 1 }])
+  await around.say('Thanks, what else?', openChat()!.id)
+  expect([state.facts.length, state.keptOfOthers]).toEqual([1, []])
 })
