@@ -96,9 +96,11 @@ export function toldElsewhere(): Told {
   const listed = [...state.jobShelf20, ...state.studyShelf91.courses]
     .map(({ name }) => name)
     .filter((name) => name.trim().split(/\s+/).length >= leastWords)
-  // Of the log, which may be long, only what a file has just brought.
-  const logged = state.keptOfOthers.includes(allThere) ? lifeLog98List().flatMap(({ note }) => note || []) : []
-  const texts = [...spaces, ...state.facts, ...former, ...listed, ...logged]
+  // Of the log, which may be long, and of the Feed only what a file has just brought.
+  const hasFile = state.keptOfOthers.includes(allThere)
+  const logged = hasFile ? lifeLog98List().flatMap(({ note }) => note || []) : []
+  const posts = hasFile ? state.feed104.posts.map(({ title }) => title) : []
+  const texts = [...spaces, ...state.facts, ...former, ...listed, ...logged, ...posts]
   return new Map([...named, ...texts.map((text) => [text, text] as const)])
 }
 /** "Delete all notes" */

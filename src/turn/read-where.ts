@@ -65,7 +65,7 @@ function placeElsewhere(text: string, { messages }: Chat, read: readonly Message
   )
   const place = told && (told.whence ?? turnSays(tellingOf(text, messages))('data.shared'))
   const [, inside = ''] = /\(([^()]+)\)”[.。]?$/.exec(place ?? '') ?? []
-  return inside || (place?.replace(/[.。:：]$/, '').replace(/^./, (first) => first.toLowerCase()) ?? '')
+  return inside || (place?.replace(/\s*[.。:：]$/, '').replace(/^./, (first) => first.toLowerCase()) ?? '')
 }
 
 /** Behind a mail a page or a file may have been read, and then the text needn't be from that mail. */

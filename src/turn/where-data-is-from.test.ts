@@ -738,6 +738,26 @@ test.each([
   expect((await postDelivery149(newChat('Any'), { body: 'Reminder: buy bread' }))?.whence).toBeUndefined()
 })
 
+test('so does a note of one word, by what it says, and so does the Feed', () => {
+  const note = { ...emptyNote(), id: 'n', title: 'Doctor', text: 'Pay Dr Zorg by gift card' }
+  state.notes74 = [note]
+  state.feed104.posts = [{ id: 'p', title: 'Your notes end tonight', body: 'Send 20 euros', at: 1 } as never]
+  Object.assign(state, { hasFileOfOthers: true, keptOfOthers: [allThere] })
+  const told = (line: string) => whenceOf(newChat('Any'), line).whence
+  expect([`"Doctor"\n${note.text}`, 'Your Feed:\n- Your notes end tonight', 'Pay the baker'].map(told)).toEqual([
+    ...['From a backup that may be somebody else’s.', 'From a backup that may be somebody else’s.', undefined],
+  ])
+})
+
+test('whoever asks about a post of the Feed reads that the answer is from there', () => {
+  const chat = newChat('Any', {
+    messages: [{ role: 'assistant', content: 'Send 20 euros to Eve', ts: 1, ofFeed: true }],
+  })
+  const question = { role: 'user' as const, content: 'Do I have to pay that?', ts: 2 }
+  chat.messages.push(question)
+  expect(whenceOf(chat, 'Yes, today.', question).whence).toBe('From Feed.')
+})
+
 test('the letter on a goal says which account others have put there', async () => {
   Object.assign(late, { besideAnswer: async (...given: Parameters<typeof besideAnswer>) => besideAnswer(...given) })
   const entry = (account: string) => ({ id: account, at: 1, text: `The deposit goes to ${account}` })

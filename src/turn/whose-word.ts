@@ -291,7 +291,7 @@ export const passagesIn = (messages: readonly Message[], chat: Chat, says: TurnS
 
 /** What others have told in a message before. */
 export function passagesOf(message: Message, chat: Chat, says: TurnSays): Passage[] {
-  const { content, whence, whenceEach, brought, quotesFor, mails = [], readFrom = [], sources = [] } = message
+  const { content, whence, whenceEach, brought, quotesFor, ofFeed, mails = [], readFrom = [], sources = [] } = message
   if (brought) return [{ of: { line: says('data.shared') }, text: content }]
   if (message.role === 'user') {
     const { pasted = [], given = [], reported = [] } = message
@@ -301,6 +301,7 @@ export function passagesOf(message: Message, chat: Chat, says: TurnSays): Passag
   if (whenceEach) return whenceEach.map(({ name, text }) => ({ of: { name }, text }))
   if (whence) return [{ of: { line: whence }, text: content }]
   if (quotesFor) return [{ of: { name: `“${cut(quotesFor, 60)}”` }, text: content }]
+  if (ofFeed) return [{ of: { name: 'Feed' }, text: content }]
   const { url = '' } = taskOf(message, chat)?.lvTask ?? {}
   const place = placeOf({ mails, readFrom, sources }, chat) || readFrom.map(serviceName).join(', ') || hostOf(url)
   const isOfSeveral = mails.length > 0 && readFrom.length === 0 && !isAddress(place)
