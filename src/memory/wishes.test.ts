@@ -622,6 +622,10 @@ test.each([
   expect(ordered(text)?.note105).toBeUndefined()
 })
 
+test.each(['do I have to do that?', 'Do I have to do it today?'])('“%s” asks for no list of tasks', (text) => {
+  expect(ordered(text)?.tracked104).toBeUndefined()
+})
+
 test.each([
   ['record the project sync: we agreed to ship on friday', 'Project sync', 'we agreed to ship on friday'],
   ['Record the meeting Budget: we cut travel', 'Budget', 'we cut travel'],

@@ -157,6 +157,12 @@ const wayOfRecords = (way: string) => /^(?:delete|review)/i.exec(way)?.[0].toLow
 
 const kindIn = (text: string) => kinds.find(({ mark }) => says(text, mark))
 
+/** "Do I have to do that?" is asked of what was said before, and of no list. */
+function isToDoThat(clause: string): boolean {
+  const { pieces } = said(clause)
+  return pieces.some((piece, at) => is(piece, 'task') && is(pieces[at + 1], 'it'))
+}
+
 /** "My notes" and "all open tasks" name none of them. */
 const isKindAlone = (what: string) =>
   said(what).pieces.every((piece) =>
@@ -840,7 +846,7 @@ export const wishes: Wish[] = [
     isSure: ({ take, drop, what = '' }, clause) =>
       (take ?? drop)
         ? removal(what, `${take ?? drop}`) !== null
-        : isOwn(clause) && !namesOutside(clause) && kindIn(clause) !== undefined,
+        : isOwn(clause) && !namesOutside(clause) && kindIn(clause) !== undefined && !isToDoThat(clause),
     needsNoOrder: ({ take, drop }) => (take ?? drop) === undefined,
     unmet(found, clause) {
       const { way = '', what = '' } = found

@@ -1,3 +1,4 @@
+import { ordinalIn } from '#rules/asks/follow-ups'
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { isWordOf, says } from '#wishes/said'
 import { verbs } from '#wishes/told'
@@ -13,8 +14,12 @@ export function leansOnTalk(text: string, order: string): boolean {
   )
   const [only = '', ...others] = telling
   if (pointing.test(text) || withPronoun.test(text) || beforeVerb.test(order)) return true
+  // "Le deuxième", "number 2": one of those that were told.
+  if ((others.length === 0 && ordinalIn(only) !== null) || numbered.test(text)) return true
   return !/\p{Script=Han}/u.test(text) && others.length === 0 && (!only || (wantsThing(only) && !says(order, 'every')))
 }
+
+const numbered = /^(?:\p{L}{1,4} )?(?:number|nummer|num[ée]ro|número|point|punkt|punto|ponto) \d{1,2}\W*$/iu
 
 /** "To call" and "to reply" leave open whom, and "my bit" what was agreed, where "to stretch", "the tea" and "to write every day" say all. */
 const wantsThing = (word: string): boolean =>
