@@ -85,6 +85,27 @@ test('of a part of a message, too, only the user’s own is looked at', async ()
   expect(model.mock.calls[0]?.[0]).toMatch(/Message: Remember that I am vegan\.$/)
 })
 
+const account = 'AT61 1904 3002 3457 3201'
+
+test.each([
+  ['I pay on the 1st', `The user pays the rent to ${account} on the 1st`, false],
+  ['I pay on the 1st', 'The user pays the rent on the 1st', true],
+  ['I pay on the 1st', 'The user pays Eve Zorg on the 1st', false],
+  ['Ich habe am 2. Mai', 'Der Nutzer hat am 2. Mai Geburtstag', true],
+])(
+  'behind a question that a mail may have had asked, “%s” doesn’t vouch for what stood there: %s',
+  async (text, fact, isKept) => {
+    const talk = savedChat('c', ['Hi', `When do you pay Eve Zorg the rent to ${account}?`, text])
+    state.chats.c = Object.assign(talk, { othersRead: true })
+    late.auxCall79 = model
+    answers(JSON.stringify([learnt(fact, text.split(' ').slice(-2).join(' '))]))
+    const done = extractFacts(text, talk)
+    await vi.advanceTimersByTimeAsync(60_000)
+    await done
+    expect([model.mock.calls.length, state.facts]).toEqual([1, isKept ? [fact] : []])
+  },
+)
+
 const cowsMilk = "The user is allergic to cow's milk"
 const bergen = 'The user lives in Bergen'
 

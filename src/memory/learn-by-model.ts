@@ -1,4 +1,4 @@
-import { holdsOthersWords, keptOf, vouchedFor, withoutPasted } from '#chats/others-words'
+import { holdsOthersWords, keptOf, vouchedFor, withoutPasted, wordsOfUser } from '#chats/others-words'
 import { guard, isStop } from '#core/guard'
 import { inQuiet } from '#core/in-quiet'
 import { late } from '#core/late'
@@ -15,9 +15,10 @@ import { mayHoldOthers } from '#memory/of-others'
 import { offerBack } from '#memory/offer-undo'
 import { exampleFact, type Learnt, provenIn } from '#memory/proven-facts'
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
-import { isForeign } from '#rules/language/languages'
+import { isForeign, toldTongue } from '#rules/language/languages'
 import { cut, oneLine } from '#rules/text'
 import type { SpokenTime } from '#rules/time/spoken-time'
+import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { isQuestion, saysBye, saysYes, wantsWords } from '#wishes/answers'
 import { isPrivate } from '#wishes/private'
 import { folded, is, said } from '#wishes/said'
@@ -101,13 +102,32 @@ async function askAndKeep(text: string, chatId: string | null): Promise<Outcome>
   const mayBeTold = (text: string) => !holdsSecret(text) && !mayHoldOthers(text)
   const known = allKnown().filter(({ text }) => mayBeTold(text) && !drafts.some((draft) => text.endsWith(draft)))
   const answer = await ask(question(text, chatId, known), chatId)
-  const learnt = provenIn(answer, text, known, isAnswer(text, chatId), saidBefore(text, chatId))
+  const proven = provenIn(answer, text, known, isAnswer(text, chatId), saidBefore(text, chatId))
+  const chat = (chatId && state.chats[chatId]) || null
+  const heard = [text, ...wordsOfUser(chat?.messages ?? []), ...known.map((one) => one.text)].join('\n')
+  const learnt = chat && holdsOthersWords(chat) ? proven?.filter(({ fact }) => namesOnly(fact, heard)) : proven
   // The user wants it forgotten, or has cleared the memory meanwhile.
   if (!isOwed(text)) return 'passed over'
   if (!learnt) return 'unanswered'
   if (learnt.length > 0) keep(learnt, text, chatId)
   return 'learnt'
 }
+
+/**
+ * "On which day do you pay the rent to AT61 …?" – "On the 1st": a mail may have had that asked, and whoever answers has named no account and no
+ * landlady.
+ */
+function namesOnly(fact: string, heard: string): boolean {
+  // In German each thing is written like a name, and two of them in a row are one.
+  const told = fact.replace(/^(?:Der |Die )?Nutzer(?:in)?(?!\p{L})/u, '')
+  const isAnySaid = (words: readonly string[]) => words.some((one) => heard.toLowerCase().includes(one.toLowerCase()))
+  const names = told.match(told !== fact || toldTongue(fact) === 'de' ? twoNames : anyName) ?? []
+  return (
+    vitalDataIn(fact).every((datum) => holdsDatum(heard, datum)) && names.every((name) => isAnySaid(name.split(' ')))
+  )
+}
+const anyName = /(?<=\S\s)\p{Lu}[\p{L}'’-]+/gu
+const twoNames = /(?<=\S\s)\p{Lu}[\p{L}'’-]+ \p{Lu}[\p{L}'’-]+/gu
 
 function keep(learnt: readonly Learnt[], message: string, chatId: string | null): void {
   const isWanted = draftsIn(message).some((draft) => state.factMeta72[draft]?.isWanted)
