@@ -33,6 +33,14 @@ test('the button that is pressed is the answer, and the first decision counts', 
   expect([await answer, card!.resolved]).toEqual(['no', 'no'])
 })
 
+test('of several things, whoever is asked elsewhere reads which one a yes would choose', async () => {
+  const people = ['Ben · ben@lake.example', 'Ben · b@zorg.example'].map((label, place) => ({ id: `${place}`, label }))
+  void askOnce74(chat, { text: 'Which Ben?', buttons: people })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(state.approvals105.list[0]!.detail).toBe('Which Ben?\nBen · ben@lake.example')
+  cancelPendingAsks74(chat.id)
+})
+
 test('what the user has corrected comes with the answer', async () => {
   const answer = askOnce74(chat, {
     buttons,

@@ -134,7 +134,8 @@ function note(chat: Chat, { id, kind, buttons, editable = [] }: ConfirmCard, det
     kind: kind || 'ask',
     title: kind || 'Approval',
     chatId: chat.id,
-    detail: [withoutStrokes(detail), ...fields].join('\n'),
+    // Of several things, it is the first that is allowed there.
+    detail: [withoutStrokes(detail), ...buttons.slice(0, 1).flatMap(thingOn), ...fields].join('\n'),
   }
   return late.recordApproval105?.(state.approvals105, raw, (decision) => {
     const ask = waiting.get(id)
@@ -143,6 +144,9 @@ function note(chat: Chat, { id, kind, buttons, editable = [] }: ConfirmCard, det
     return isOpen
   })
 }
+
+/** "Ben Lee · ben@lake.example", below "Which address of Ben do you mean?": things to choose from have their place as id. */
+const thingOn = ({ id, label }: { id: string; label: string }) => (/^\d+$/.test(id) ? label : [])
 
 const hasExpired = ({ since }: Waiting) => Date.now() - since > ASK_EXPIRY_MS125
 
