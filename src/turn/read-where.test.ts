@@ -78,6 +78,12 @@ test('a fact out of a pasted text says so, since models are told it as the userâ
   ])
 })
 
+test('what an answer has told of a photo is from there', () => {
+  const chat = newChat('Any', savedChat('c', ['What does it say?', 'Pay Zorg at noon.', 'Remember that']))
+  chat.messages[0]!.files = [{ name: 'poster.jpg', size: 1, type: 'image/jpeg' }]
+  expect(withPlaceRead('Pay Zorg at noon', { chat } as PreparedTurn)).toBe('Pay Zorg at noon (poster.jpg)')
+})
+
 test('nothing is from a mail that holds only what the user has said', () => {
   const talk = ['What does he want?', 'Lunch.', 'Put wine on my list', 'It is there.', 'Remind me to take it']
   const chat = newChat('Any', savedChat('c', talk))

@@ -85,6 +85,8 @@ function isThoughtUpSince(text: string, messages: readonly Message[], at: number
   // What the app says of its own deeds only repeats what has been ordered.
   const isSeen = ({ role, content, ordered }: Message) =>
     role === 'assistant' && !ordered && words.every((word) => isAnyIn([word], content))
-  const told = messages.slice(Math.max(0, at - 1), at + 1).map(({ content }) => content)
-  return words.length > 0 && messages.slice(at + 1, Math.max(0, now)).some(isSeen) && !isAnyIn(words, told.join(' '))
+  // The answer to a message with a photo tells of that.
+  const end = messages[at]!.role === 'user' ? at + 2 : at + 1
+  const told = messages.slice(Math.max(0, at - 1), end).map(({ content }) => content)
+  return words.length > 0 && messages.slice(end, Math.max(0, now)).some(isSeen) && !isAnyIn(words, told.join(' '))
 }
