@@ -1,7 +1,7 @@
 import type { Idea, ListOf } from '#core/records'
 import { timedId } from '#rules/ids'
 import { emptyIdea } from '#rules/records/life-records'
-import { cut } from '#rules/text'
+import { cut, shortenTitle } from '#rules/text'
 
 /** What the user may want to build or do one day. Each function changes the store that it is given; whoever calls it saves. */
 
@@ -13,7 +13,8 @@ type Store = ListOf<Idea>
 /** The newest stands first. Null when there is nothing to keep, or no room: only what was not liked makes way. */
 export function createIdea105(store: Store, given: { title?: string; body?: string }, now: number): Idea | null {
   const body = cut((given.body ?? '').trim(), longest.body)
-  const title = cut((given.title ?? '').trim(), longest.title) || cut(body.split('\n')[0]!.trim(), longest.name)
+  const title =
+    cut((given.title ?? '').trim(), longest.title) || shortenTitle(body.split('\n')[0]!.trim(), longest.name)
   if (!title || !makeRoom(store)) return null
   const idea: Idea = {
     ...emptyIdea(),

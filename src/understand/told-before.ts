@@ -7,7 +7,7 @@ import { contentOf } from '#files/changes/whole-text'
 import { manuscriptIn } from '#rules/answers/manuscript'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { contentWords104 } from '#rules/language/titles'
-import { begunLarge, cut, oneLine } from '#rules/text'
+import { begunLarge, oneLine, shortenTitle } from '#rules/text'
 import { reminderNamed } from '#schedule/reminders-here'
 import type { Asked } from '#talk/given-to-branches'
 import { placeOf, withPlace } from '#understand/place-read'
@@ -240,5 +240,7 @@ function askedFor(messages: readonly Message[], at: number): string {
   const isIdle = (piece: Piece) =>
     is(piece, 'words', 'tell', 'please', 'begs', 'could', 'article', 'some', 'end', 'compose', 'toMe')
   const [first, last] = [pieces.find((piece) => !isIdle(piece)), pieces.findLast((piece) => !isIdle(piece))]
-  return !first || says(line, 'it', 'goes') ? '' : begunLarge(cut(line.slice(first.start, last!.end), longestTitle))
+  return !first || says(line, 'it', 'goes')
+    ? ''
+    : begunLarge(shortenTitle(line.slice(first.start, last!.end), longestTitle))
 }

@@ -141,6 +141,10 @@ function begunIn(text: string, today: Day): Day | null {
 const since =
   /(?<!\p{L})(?:since|seit|desde|depuis|da|dal|dall['’]|from|ab)\s*((?:(?:the|de[mnr]|el|la|le|last|letzte[nmr]?)\s+)?[\p{L}\d.]+(?:\s+(?:de\s+)?[\p{L}\d]+)?)/iu
 
+/** "Hurts since Friday" speaks of the one that has been. "From Friday on" may be still to come. */
+export const withoutSince = (text: string): string => text.replace(sinceDay, ' ')
+const sinceDay = /(?<!\p{L})(?:since|seit|depuis)\s+(?:(?:last|letzte[nmr]?|the|de[mnr]|le)\s+)?[\p{L}\d]+/giu
+
 const stretchName = (from: Day, to: Day, { tongue }: SayTime): string =>
   new Intl.DateTimeFormat(tongue, { day: 'numeric', month: 'long', timeZone: 'UTC' }).formatRange(
     Date.UTC(from.y, from.mo - 1, from.d),

@@ -819,6 +819,14 @@ test('the rest of the week goes on into the next, and tells what comes each day'
   expect(await say('What reminders do I have for the rest of the week?')).not.toContain('Call Ben')
 })
 
+test('what has been since a day is no plan for it', async () => {
+  addFact('My knee has hurt since Friday')
+  addFact('Yoga is on Friday at 18:15')
+  await say('Remind me on Friday at 9 to call Ann')
+  const answer = await say('What do I have on Friday?')
+  expect([answer.includes('Yoga'), answer.includes('knee')]).toEqual([true, false])
+})
+
 test('the day that a model has understood is the one that is listed', async () => {
   await say('Remind me on Friday at 9 to call Ann')
   const reminderOrder = { wants: 'list' as const, task: 'tomorrow' }

@@ -20,7 +20,7 @@ import { extractUrls } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import { addDays, clockText, DAY_MS, dayOf, dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
-import { comingIn } from '#rules/time/periods'
+import { comingIn, withoutSince } from '#rules/time/periods'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
 import { spokenOf } from '#schedule/correct-last-reminder'
@@ -292,7 +292,7 @@ function listDay(
 /** "I've got the dentist on Thursday", told on Monday, and a note that names its day. */
 function toldOf({ from, to }: DayOfList): string[] {
   const isOfDay = (text: string, at: number) => {
-    const { date } = dayAheadIn(text, at)
+    const { date } = dayAheadIn(withoutSince(text), at)
     const start = date ? instantIn({ ...dayOf(date)!, h: 0, mi: 0 }, userZone()) : 0
     return start >= from && start < to
   }

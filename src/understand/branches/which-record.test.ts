@@ -53,9 +53,18 @@ test.each([
   ['make a note, fig violetta, planted monday', 'Fig Violetta, planted Monday 8 March', false],
   ['make a note, ann comes at half past six', 'Ann comes at 6:30', true],
   ['the boiler code is 4471, note it', 'Boiler code 4417', false],
+  ['Boiler: new pump fitted, Ray did it', 'Boiler: new pump fitted on 2 June by Ray', false],
 ])('“%s” is noted as “%s”: %s', async (text, written, isTrue) => {
   await note(text, { action: 'create', text: written })
   expect(state.notes74.some((one) => one.text === written)).toBe(isTrue)
+})
+
+test.each([
+  ['Boiler: new pump fitted, Ray did it', 'Boiler: new pump fitted, Ray did it'],
+  ['Note for school: new pump fitted, Ray did it', 'new pump fitted, Ray did it'],
+])('where a model adds a day that nobody has said, “%s” is noted as “%s”', async (text, kept) => {
+  await note(text, { action: 'create', text: 'New boiler pump on 2 June, by Ray' })
+  expect(state.notes74.map((one) => one.text)).toEqual([kept])
 })
 
 test.each([

@@ -17,6 +17,7 @@ import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { dayAheadIn } from '#understand/days-ahead'
 import type { Understanding } from '#wishes/intents'
+import { says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
 /** What the branches share that keep records of the user: goals, tasks, notes, ideas and meetings. */
@@ -145,12 +146,17 @@ const longText = 200
  * keep, and the order itself says nothing.
  */
 export function ownWords(asked: Asked, repeated: string): string {
-  const written = behindOrder(asked.text)
+  const behind = behindOrder(asked.text)
+  // "Boiler: new pump fitted" says what the pump is of.
+  const head = asked.text.trim().slice(0, behind ? -behind.length : undefined)
+  const written = behind && (/\n\s*$/.test(head) || says(head, ...ofKeeping)) ? behind : ''
   const text = repeated && trueTo(asked, repeated, asked.read)
   if (written.length > longText || (written && text !== repeated)) return written
   const own = text || asked.text.trim()
   return repeated && own !== repeated && isOrderAlone(own, repeated) ? '' : own
 }
+
+const ofKeeping = ['keep', 'store', 'know', 'put', 'count', 'notes', 'idea', 'goal', 'meeting', 'turn', 'make'] as const
 
 /** "Save what she wants as a note", and not "the boiler code is 4471, note it" */
 function isOrderAlone(order: string, repeated: string): boolean {
