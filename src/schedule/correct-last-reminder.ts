@@ -4,7 +4,7 @@ import { corrected } from '#rules/asks/corrections'
 import { isRelative, tellsMove, timeIn, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
 import { type Reminder, reminderNamed, reminderTold, schedulerMirrorRead20 } from '#schedule/reminders-here'
-import { folded, is, isWordOf, type Mark, said, says } from '#wishes/said'
+import { folded, is, isWordOf, type Mark, type Piece, said, says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
 declare module '#core/generation' {
@@ -154,13 +154,21 @@ export function replacedBy(thing: string, message: string, chat?: Chat): Reminde
  * is there moves, and keeps its own.
  */
 export function movedInstead(thing: string, message: string, chat?: Chat): Reminder | undefined {
-  const isInstead = says(message, 'mend') && !says(message, 'remind', 'alarm', 'too', 'again')
-  if (!isInstead || justSet(chat)) return undefined
   const wanted = wordsOf(thing).filter((word) => !isWordOf(word, 'article', 'little'))
+  const isInstead = says(message, 'mend') || movesAlone(message, wanted)
+  if (!isInstead || says(message, 'remind', 'alarm', 'too', 'again') || justSet(chat)) return undefined
   const isSame = ({ text, done, delivered }: Reminder) =>
     !done && !delivered && wanted.length > 0 && wanted.every((word) => wordsOf(text).includes(word))
   const [same, ...others] = schedulerMirrorRead20().filter(isSame)
   return others.length === 0 ? same : undefined
+}
+
+/** "Better nine then", which names nothing that is to be done */
+function movesAlone(message: string, wanted: readonly string[]): boolean {
+  const { pieces } = said(message)
+  const isKnown = ({ marks, text }: Piece) => marks.size > 0 || wholeTime(text) !== null
+  const isNamed = wordsOf(message).some((word) => wanted.includes(word))
+  return says(message, 'move') && !is(pieces[0], 'and') && !isNamed && pieces.every(isKnown)
 }
 
 const wordsOf = (text = ''): string[] => folded(text).match(/\p{Script=Han}|[\p{L}\p{N}]{3,}/gu) ?? []

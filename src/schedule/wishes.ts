@@ -24,7 +24,7 @@ import { watchIn } from '#rules/asks/watch-asks'
 import { escapePattern } from '#rules/phrases'
 import { serviceName } from '#rules/services'
 import { begunLarge } from '#rules/text'
-import { partsIn, twoDigits } from '#rules/time/calendar'
+import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
 import { isOnce, type RuleArguments } from '#rules/time/schedule'
 import { flightIn } from '#rules/time/service-watches'
 import { watchUrlFromText106 } from '#rules/time/watched-pages'
@@ -175,7 +175,7 @@ function asSaid(found: Found, clause: string, chat?: Chat): Found {
   if (!way || way === 'show') return found
   // Of "both" each order has its own name.
   const isOpen = !says(clause, 'several', 'all') && !isNamed(what, clause)
-  const twin = twinMeant(what, clause)
+  const twin = twinMeant(found, clause, chat)
   // A model that names what is there has understood it: "he texted, it's nine now".
   const there = [...waiting(), ...cameWithinDay()].map(titled)
   const isThere =
@@ -189,13 +189,27 @@ function asSaid(found: Found, clause: string, chat?: Chat): Found {
   return day ? { ...those, way: 'skip once', time: /^(?:this|die|est|cet|que|des)/i.test(day) ? '' : day } : those
 }
 
-/** "Drop the second one", where two are called the same. */
-function twinMeant(what: string, clause: string): Reminder | undefined {
-  const place = ordinalIn(clause)
-  const those = place === null ? [] : remindersCalled(nameOf(what)).flatMap(({ id }) => reminderNamed(id) ?? [])
+/** "Drop the second one", and "tomorrow rather at quarter past", where two are called the same. */
+function twinMeant({ what = '', time = '' }: Found, clause: string, chat?: Chat): Reminder | undefined {
+  const those = remindersCalled(nameOf(what)).flatMap(({ id }) => reminderNamed(id) ?? [])
   const isTwin = those.length > 1 && those.every((one) => titled(one).title === titled(those[0]!).title)
+  if (!isTwin) return undefined
+  const place = ordinalIn(clause)
+  if (place === null) return twinOfDay(those, time, clause, chat)
   const inOrder = those.sort((one, other) => (one.nextTs ?? 0) - (other.nextTs ?? 0))
-  return isTwin ? inOrder.at(place! < 0 ? place! : place! - 1) : undefined
+  return inOrder.at(place < 0 ? place : place - 1)
+}
+
+/** The one that comes on the day that is named. "Make it Friday" and "Friday instead" are said of the last one, and keep its hour. */
+function twinOfDay(those: readonly Reminder[], time: string, clause: string, chat?: Chat): Reminder | undefined {
+  const dated = timesIn(clause).find(({ said }) => said.plusDays !== undefined || said.weekdays || said.date)
+  const day = dated && dayOfList(clause.slice(dated.start, dated.end))
+  if (!day || says(clause, 'it')) return undefined
+  const { clock } = wholeTime(time)?.said ?? {}
+  const last = partsIn(spokenOf(chat)?.nextTs ?? 0, userZone())
+  if (time && (!clock || (clock.h === last.h && clock.mi === last.mi))) return undefined
+  const [only, ...others] = those.filter(({ rule }) => isOnce(rule) && comesOn(day, rule) !== null)
+  return others.length === 0 ? only : undefined
 }
 
 /** By its place in the list right above, or as "it", where the words name nothing else. */
@@ -415,6 +429,15 @@ const more = {
 /** "Out loud tomorrow at nine to call Ann" is no part of what is to be done. */
 function withoutHow<Given extends Found>(found: Given): Given {
   return found.what ? { ...found, what: howItComes(found.what).rest } : found
+}
+
+/** "Order the cake, two days before", right after the birthday */
+function besideLast(found: Found, chat?: Chat): Found {
+  const { nextTs } = justSet(chat) ?? {}
+  const minutes = found.time && nextTs ? shiftOf(found.time) : null
+  if (!nextTs || !minutes) return found
+  const { h, mi, ...day } = partsIn(nextTs + minutes * 60_000, userZone())
+  return { ...found, time: `${dayText(day)} ${twoDigits(h)}:${twoDigits(mi)}` }
 }
 
 function create({ text, args }: SpokenReminder, kind: string, found: Found, clause: string, chat?: Chat): Order {
@@ -725,7 +748,7 @@ export const wishes: Wish[] = [
     isMeant: ({ time }, message) => !ends(message) && (!time || timesIn(message).length > 0 || namesSpan(message)),
     namesItself: (message) => says(message, 'alarm', 'remind'),
     order(given, clause, chat) {
-      const found = withoutHow(given)
+      const found = besideLast(withoutHow(given), chat)
       const { time = '', what = '' } = found
       const moved = time ? movedInstead(what, clause, chat) : undefined
       if (moved) {

@@ -90,14 +90,52 @@ test('an emptied list is still the one for the shop', async () => {
 test.each<[then: string, order: string, hours: number[]]>([
   ['ok and make the bins 7 instead', '7:00 | the bins', [7]],
   ['actually the bins at 9', '9:00 | bins', [9]],
+  ['better 9 then', '9:00 | take the bins out', [9]],
+  ['mejor a las 9 entonces', '9:00 | take the bins out', [9]],
   // These want another one.
   ['remind me of the bins at 9 as well', '9:00 | the bins', [8, 9]],
   ['actually, the dog at 9 too', '9:00 | the dog', [8, 9]],
+  ['and at 9 as well', '9:00 | take the bins out', [8, 9]],
 ])('after a question between, “%s” moves the reminder that it names, and no other', async (then, order, all) => {
   await say('Remind me tomorrow at 8 to take the bins out')
   await say('how long does a soft egg take?')
   await say(then, ['reminder', `tomorrow ${order}`])
   expect(hours().sort((one, other) => one! - other!)).toEqual(all)
+})
+
+test.each<[then: string, order: string, hours: number[]]>([
+  ['tomorrow 6:15 is enough actually', 'Alarm | move | tomorrow 6:15', [6, 9]],
+  ['mañana mejor a las 7 y media', 'Alarm | move | tomorrow 7:30', [7, 9]],
+  // These are said of the last one.
+  ['Sunday instead', 'Alarm | move | Sunday 9:00', [5, 9]],
+  ['make it 10', 'Alarm | move | 10:00', [5, 10]],
+])('of two alarms, “%s” moves that of the day that is named', async (then, order, all) => {
+  await say('set an alarm for 5 am tomorrow')
+  const saturday = 'Saturday 9:00'
+  await say('and one for Saturday at 9', ['reminder', `${saturday} | Alarm`])
+  await say(then, ['planned', order])
+  expect(hours().sort((one, other) => one! - other!)).toEqual(all)
+})
+
+test.each([
+  ['two days before', 18],
+  ['zwei Tage vorher', 18],
+  ['the day before', 19],
+])('what is to come “%s” comes before what was just set', async (time, day) => {
+  await say('remind me about the birthday on the 20th at 9')
+  await say(`and to order the cake, ${time}`, ['reminder', `${time} | order the cake`])
+  expect(schedulerMirrorRead20().map(({ nextTs }) => partsIn(nextTs!, userZone()).d)).toEqual([20, day])
+})
+
+test.each([
+  ['eggs', 'six eggs', ['six eggs']],
+  ['tomates', 'un kilo de tomates', ['un kilo de tomates']],
+  ['milk', 'oat milk', ['milk', 'oat milk']],
+  ['6 eggs', '12 eggs', ['6 eggs', '12 eggs']],
+])('beside “%s”, “%s” makes of the list %j', async (there, now, all) => {
+  await say(`put ${there} on the shopping list`)
+  await say(`ok ${now} then`, ['list', `shopping list | add | ${now}`])
+  expect(liveNotes(state.notes74)[0]!.text.replaceAll('- ', '').split('\n')).toEqual(all)
 })
 
 test('“add it” puts on the list what was asked about, and not the answer', async () => {

@@ -435,8 +435,12 @@ function speaksOfTime(thing: string): boolean {
 const shifted = (time: SpokenTime | null, by: number) => time && { ...time, start: time.start + by, end: time.end + by }
 
 const laterWays = 'later|später|nach hinten|más tarde|plus tard|più tardi|mais tarde'
-const earlierWays = 'earlier|früher|nach vorne?|vor|más temprano|antes|plus tôt|prima|mais cedo'
+const earlierWays =
+  'earlier|before(?:hand)?|früher|nach vorne?|vor(?:her)?|davor|más temprano|antes|plus tôt|avant|prima|mais cedo'
 const shift = new RegExp(`^(?:um |by |de |d[i'’] ?)?(?<amount>.+) (?:(?<later>${laterWays})|${earlierWays})$`, 'i')
+
+/** "The day before" */
+const thatDay = /^(?:the day|(?:am|den) tag|el d[ií]a|le jour|il giorno|o dia)$/i
 
 /** "Later", "a bit later": it names no time. */
 export const isJustLater = (text: string): boolean => justLater.test(text.trim())
@@ -449,6 +453,6 @@ const justLater = new RegExp(
 /** "An hour later", "um eine Stunde nach vorne", in minutes; null when it says something else. */
 export function shiftOf(when: string): number | null {
   const { amount = '', later } = shift.exec(when)?.groups ?? {}
-  const minutes = wholeTime(amount)?.said.fromNow
+  const minutes = thatDay.test(amount) ? 24 * 60 : wholeTime(amount)?.said.fromNow
   return minutes ? minutes * (later ? 1 : -1) : null
 }
