@@ -1,4 +1,4 @@
-import type { Goal } from '#core/records'
+import type { Chat, Goal } from '#core/records'
 import { state } from '#core/state'
 import { ownerIn } from '#memory/about-whom'
 import { entriesThere, entryAtHand, entryCalled, entryNamedIn, hasJustLogged } from '#memory/entry-meant'
@@ -286,6 +286,10 @@ function countsForGoal(message: string): boolean {
   )
 }
 
+/** "I've got 300 so far", right after the goal of saving 1500 */
+const tellsHowFar = (message: string, chat: Chat): boolean =>
+  chat.conv20?.lastUnderstanding20?.goal104 !== undefined && amountsIn(message).length > 0 && !isQuestion(message)
+
 /** "No, four", "Petrol was 21" */
 const tellsNumber = (text: string) => amountsIn(text).length > 0 && says(text, 'mend', 'no', 'not', 'been')
 
@@ -303,7 +307,7 @@ export const changeWishes: Wish[] = [
     offer: 'Add it to the goal',
     unmet: (found) => unmetAmong(found.goal ?? '', goalsOpen(), (goal) => ({ ...found, goal })),
     signs: ['goal put', 'goal count', 'goal amount'],
-    isNear: (_, message) => countsForGoal(message),
+    isNear: (chat, message) => countsForGoal(message) || tellsHowFar(message, chat),
     isStated: (_, clause) => countsForGoal(clause),
     sure: ['*'],
     isSure: (_, clause) => progressIn(clause) !== null,

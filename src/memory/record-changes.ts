@@ -1,10 +1,14 @@
-import { kinds, orderOf, recordsCalled, unmetRecord } from '#memory/record-kinds'
+import type { Chat } from '#core/records'
+import { addedToLast, kinds, orderOf, recordsCalled, unmetRecord } from '#memory/record-kinds'
 import { listed } from '#rules/phrases'
-import type { Wish } from '#wishes/wish'
+import type { Found, Wish } from '#wishes/wish'
 
 const mostNamed = 12
 const titles = () =>
   kinds.flatMap((kind) => (kind.name === 'meeting' ? [] : (kind.told ?? kind.records)().map(({ title }) => title)))
+
+const inColumns = (found: Found, clause: string, chat?: Chat): Found =>
+  (found.way ? null : addedToLast(clause, chat)) ?? found
 
 /** What becomes of the one goal, task, note or idea of that name. */
 export const recordChange: Wish = {
@@ -24,11 +28,22 @@ export const recordChange: Wish = {
     ...['rename goal', 'rename notes', 'rename idea', 'move goal', 'move task', 'move notes', 'publish idea'],
     ...['put notes', 'write notes', 'compose goal'],
   ],
-  isPossible: ({ what = '', way = '' }) => recordsCalled(what, wayOf(way)).length > 0,
+  isPossible: (found, message, chat) => {
+    const { what = '', way = '' } = inColumns(found, message, chat)
+    return recordsCalled(what, wayOf(way)).length > 0
+  },
   unmet: (found) => unmetRecord(found.what ?? '', wayOf(found.way ?? ''), (what) => ({ ...found, what })),
   offer: ({ way = '' }) =>
     ({ publish: 'Publish it', unpublish: 'Take it down', build: 'Build it' })[way] ?? 'Change it',
-  order: ({ what = '', way = '', text }) => orderOf(what, wayOf(way), text || undefined),
+  sure: ['*'],
+  isSure: (_, clause, chat) => addedToLast(clause, chat) !== null,
+  // "Add that it won't close" refuses nothing.
+  needsNoOrder: (_, clause, chat) => addedToLast(clause, chat) !== null,
+  inColumns,
+  order(found, clause, chat) {
+    const { what = '', way = '', text } = inColumns(found, clause, chat)
+    return orderOf(what, wayOf(way), text || undefined)
+  },
 }
 
 /** These leave it where it is, for nobody else to read. */

@@ -295,6 +295,20 @@ const supplements = /^ergänze?n?$/i
 const thatNote =
   /^(?:(?:that|this|the|the same) note|(?:die|der|diese[rn]?) notiz|(?:esa|esta|la|alla|quella|questa|essa|à|cette) not[ae]|[这那][个条]?笔记)(?: (?:too|also|auch|noch|dazu|hinzu|noch dazu|también|aussi|anche|também))*$/iu
 
+/** "And add that the window won't close either", right after a note: it joins that one, in the columns of a model's order. */
+export function addedToLast(clause: string, chat?: Chat): { what: string; way: string; text: string } | null {
+  const [, text = ''] = addsThat.exec(clause.trim()) ?? []
+  const isText = /\S\s+\S+\s+\S/.test(text) && !ontoSomething.test(text)
+  if (!isText || !chat?.conv20?.lastUnderstanding20?.note105) return null
+  const [hit, ...others] = notesAtHand(chat)
+  if (!hit || others.length > 0 || hit.kind.textOf(hit.id).startsWith('- ')) return null
+  return { what: hit.title, way: 'add', text: begunLarge(text) }
+}
+const addsThat =
+  /^(?:(?:and|oh|also|please|und|ach|ja|bitte|y|ah|et|e|por favor)[\s,]+)*(?:add|ergänze?|füge? (?:noch )?hinzu|schreibe? (?:noch |auch )?dazu|añade|agrega|r?ajoute|aggiungi|acrescenta|adiciona)(?: (?:also|too|noch|auch|bitte|please|también|aussi|anche|também))*,? (?:that |que |qu['’]|che |(?=dass ))(.+)$/iu
+/** "Add that song to the playlist" */
+const ontoSomething = /(?:^|\s)(?:to|on|onto|into|in) (?:the|my|our|your|this|that)\s+\p{L}+\W*$/iu
+
 /** The note that was kept or shown right before, or that the last question spoke of. */
 function notesAtHand(chat?: Chat): Hit[] {
   const { messages = [], conv20 } = chat ?? {}

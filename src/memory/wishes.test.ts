@@ -542,6 +542,27 @@ test.each(['finished another book!!', 'Noch ein Book fertig'])(
   },
 )
 
+test.each([
+  ['Read 20 books', 'finished the second one last night', 'log_progress'],
+  ['Read 20 books', 'das dritte ist fertig', 'log_progress'],
+  ['Read 20 books', 'finally done with all the books!', 'complete'],
+  ['Run 10 km', 'did my first 10k today', 'complete'],
+])('of “%s”, “%s” means %s', (title, text, action) => {
+  createGoal104(state.goals104, { title }, Date.now())
+  expect(modelOrders('finish', { what: title }, text).goal104).toMatchObject({ action })
+})
+
+test('“I have 300 so far”, right after a goal, may be its progress', () => {
+  createGoal104(state.goals104, { title: 'Save 1500 euros' }, Date.now())
+  const chat = newChat('Any')
+  const names = (text: string) => read(text, chat).likely.map(({ name }) => name)
+  expect(names('ya llevo 300')).not.toContain('progress')
+  const lastUnderstanding20 = { intent: 'goal_action', goal104: { action: 'create' } }
+  chat.conv20 = { lastUnderstanding20 } as never
+  expect(names('ya llevo 300')).toContain('progress')
+  expect(names('is 300 enough?')).not.toContain('progress')
+})
+
 test('progress of a goal that is done is logged with it, and makes no new count', () => {
   const goal = state.goals104.list[0]!
   goal.status = 'completed'

@@ -32,10 +32,11 @@ import { attendeesIn } from '#memory/meetings'
 import { kinds, noteToGrow, orderOf, recordsCalled, unmetRecord } from '#memory/record-kinds'
 import { courseNamed } from '#memory/study'
 import { isOpen } from '#memory/to-dos'
+import { ordinalIn } from '#rules/asks/follow-ups'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { contentWords104, wordsShared } from '#rules/language/titles'
 import { escapePattern } from '#rules/phrases'
-import { amountsIn } from '#rules/records/amounts'
+import { amountsIn, namesUnit } from '#rules/records/amounts'
 import { LIFE98_METRICS, metricNamed } from '#rules/records/measures'
 import { sitesIn } from '#rules/safety/reach'
 import { namesSecret } from '#rules/safety/told-secrets'
@@ -52,6 +53,18 @@ import { flightWatched, namesOutside, watchesFlight } from '#wishes/services'
 import { bareThing, factIn, nameIn } from '#wishes/things'
 import { firstWord, isBareLabel, isToldAsOrder } from '#wishes/told'
 import type { Found, Order, Wish } from '#wishes/wish'
+
+/** "Take the milk off the shopping list" as a model would write it. What is renamed has its names apart. */
+function columnsOfList(found: Found): Found {
+  const { name, list, task, way, what, take, rename, put, show, asks } = found
+  if (way !== undefined || rename !== undefined) return found
+  const isShown = !what || ((show ?? asks) !== undefined && !put)
+  return {
+    list: name || list || task || '',
+    way: take !== undefined ? 'remove' : isShown ? 'show' : 'add',
+    what: what ?? '',
+  }
+}
 
 /** "My goals" are kept, and "the goal of the game" is not. */
 const isOwn = (text: string) => says(text, 'own')
@@ -81,9 +94,17 @@ function finished(what: string, clause: string): Order | null {
 /** Of a task with two things, the other one stays, and of a goal that counts the rest does. */
 function closed(id: string, what: string, clause: string): Order {
   const isGoal = openGoals().some((goal) => goal.id === id)
-  const isStep = isGoal && oneMore.test(clause)
+  const isStep = isGoal && (oneMore.test(clause) || isOneOfMany(id, clause))
   if (isStep) return { intent: 'goal_action', goal104: { action: 'log_progress', goal: id, entry: begunLarge(clause) } }
   return isGoal ? { intent: 'goal_action', goal104: { action: 'complete', goal: id } } : taskDone(id, what)
+}
+
+/** "Finished the second one", of twenty books, while "run 10 km" counts no runs */
+function isOneOfMany(goal: string, clause: string): boolean {
+  const { title = '' } = openGoals().find(({ id }) => id === goal) ?? {}
+  const [, count = '', thing = ''] = /(?<![\d.,])(\d+)\s+(\p{L}+)/u.exec(title) ?? []
+  const place = ordinalIn(clause)
+  return place !== null && place > 0 && place < Number(count) && !namesUnit(thing)
 }
 
 /** "Packing list for the trip", and not "Translate this list" or "Send Ann the list". */
@@ -449,6 +470,7 @@ export const wishes: Wish[] = [
       if (/^(?:clear|empty)/i.test(way)) return { ...found, way: 'remove', what: what || 'all' }
       return /^(?:remove|delete)/i.test(way) ? { ...found, way: 'remove' } : found
     },
+    inColumns: (found, clause, chat) => changeAtHand(clause, chat) ?? columnsOfList(found),
     isCommon: true,
     names: listsThere,
     isNear: (chat, message) => tellsOfList(message, chat),

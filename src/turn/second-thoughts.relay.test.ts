@@ -45,6 +45,8 @@ const goal = { text: 'my goal is to read 20 books next year', block: '```goal\nr
 const taxi = { text: 'gasté 15 en el taxi', block: '```log\ngasté 15 en el taxi\n```' }
 const list = { text: 'add wine and crisps to the shopping list' }
 
+const water = { text: "j'ai bu trois verres d'eau", block: "```log\nbu 3 verres d'eau\n```" }
+
 const second: [before: Said, now: Said, after: string[]][] = [
   [goal, { text: 'lets say 12', kind: '2', line: 'read 12 books next year' }, ['Read 12 books next year']],
   [taxi, { text: 'eran 18', kind: '2', line: '“gasté 18 en el taxi”' }, ['18 taxi']],
@@ -74,6 +76,8 @@ const second: [before: Said, now: Said, after: string[]][] = [
   [taxi, { text: 'they paid it back', kind: '3', goes: true }, []],
   // Only what the user speaks of is another one.
   [list, { text: 'red wine', kind: '2', line: 'red wine' }, ['red wine; crisps']],
+  // Its number is said in a word.
+  [water, { text: 'et encore un', kind: '4', line: "bu 1 verre d'eau" }, ['1 ', '3 ']],
   // It comes beside the first, whatever the model calls it.
   [
     taxi,
@@ -88,6 +92,30 @@ test.each(second.map((row) => [row[0].text, row[1].text, row] as const))('“%s�
   await say(before)
   await say(now)
   expect(there()).toEqual(after)
+})
+
+const packing = { text: 'add passport and charger to the packing list' }
+const adapter = { text: 'not the charger, the adapter', kind: '2', line: 'passport, adapter' }
+const noWine = { text: 'take the wine off the shopping list' }
+
+test.each<[said: Said[], after: string[]]>([
+  [[packing, adapter, { text: 'and two towels', kind: '4', line: 'two towels' }], ['passport; adapter; two towels']],
+  [[list, noWine, { text: 'oh, and napkins', kind: '4', line: 'napkins' }], ['crisps; napkins']],
+  // What stands there goes as well.
+  [[list, noWine, { text: 'and the crisps', kind: '4', line: 'crisps' }], []],
+])('what comes third joins the list that was changed: %j', async (all, after) => {
+  for (const one of all) await say(one)
+  expect(there().filter(Boolean)).toEqual(after)
+})
+
+test.each([
+  ["add that the window won't close", "For the plumber: the tap drips; ; The window won't close"],
+  ['ergänz noch, dass er den Schlüssel braucht', 'For the plumber: the tap drips; ; Dass er den Schlüssel braucht'],
+  ['add that song to the playlist', 'For the plumber: the tap drips'],
+])('right after a note, “%s” joins it only where it tells something', async (text, after) => {
+  await say({ text: 'note for the plumber: the tap drips' })
+  await say({ text })
+  expect(there()).toEqual([after])
 })
 
 test.each<[what: string, now: Said]>([

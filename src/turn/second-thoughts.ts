@@ -8,6 +8,7 @@ import { oneMore } from '#memory/change-wishes'
 import { liveNotes } from '#memory/notes'
 import { askAfterTalk } from '#models/small-calls'
 import { yesOrNo } from '#rules/answers/yes-or-no'
+import { numberWords } from '#rules/records/amounts'
 import { cut, oneLine } from '#rules/text'
 import type { UnderstoodTurn } from '#talk/turn-record'
 import { sharesWord } from '#turn/asked-first'
@@ -72,9 +73,7 @@ function orderBefore(chat: Chat, message: Message): Before | null {
   // What is planned moves by rules of its own.
   if ('time' in order.wish.told) return null
   const isLast = lastSaid(chat)?.ordered === ordered
-  const own = oneLine(surelyOwn(asked))
-  // What words have found tells more than the block, as the name of the list.
-  const done = orderIn(own, order, chat) ?? { ...order, clause: own }
+  const done = { ...order, clause: oneLine(surelyOwn(asked)) }
   const column = Object.keys(order.wish.told).at(-1)!
   const { [column]: kept = '' } = done.found
   const now = { ...done, isLast, work: all }
@@ -100,7 +99,8 @@ function mayBeOfIt(text: string, { line, isLast, wish }: Before): boolean {
 
 async function deedsFor(turn: UnderstoodTurn, before: Before): Promise<Deed[] | null> {
   const { chat, text, generation } = turn
-  const told = `The user has said: “${cut(before.clause, 300)}”\nThe app has kept: “${cut(before.line, 300)}”\nNow the user says: “${text}”`
+  const deed = isRemoval(before) ? 'taken off' : 'kept'
+  const told = `The user has said: “${cut(before.clause, 300)}”\nThe app has ${deed}: “${cut(before.line, 300)}”\nNow the user says: “${text}”`
   const ask = (question: string, form: string) =>
     askAfterTalk(chat, `${told}\n[${question}]`, form, patience, generation.controller.signal)
   // Nobody could bring back what is deleted here, and a weak model that guesses takes "no worries" for a refusal.
@@ -162,6 +162,11 @@ const isMore = (text: string): boolean =>
   is(said(text).pieces[0], 'and') || says(text, 'too', 'same') || oneMore.test(text)
 
 const numbersIn = (text: string): string[] => text.match(/\d+(?:[.,:]\d+)*/g) ?? []
+/** "Another one" may be written as "1". */
+const numbersSaid = (text: string): string[] => [
+  ...numbersIn(text),
+  ...(text.toLowerCase().match(/\p{L}+/gu) ?? []).map((word) => String(numberWords.get(word))),
+]
 
 /** What a model has written, where it holds nothing but what was said, all numbers that were said now, and something new. */
 function lineIn(reply: string, before: Before, text: string, chat: Chat): Ordered | null {
@@ -171,13 +176,20 @@ function lineIn(reply: string, before: Before, text: string, chat: Chat): Ordere
     .trim()
     .replace(/^["“„«]|["”“»]$/g, '')
   if (!bare || bare.includes('\n') || bare === line) return null
-  const isSaid = numbersIn(bare).every((number) => numbersIn(`${line} ${text}`).includes(number))
+  const isSaid = numbersIn(bare).every((number) => numbersSaid(`${line} ${text}`).includes(number))
   const isWhole = numbersIn(text).every((number) => numbersIn(bare).includes(number))
+  // "Drank a glass", without a number, would only look up how many there were.
+  if (wish.reads?.({ ...found, ...(column && { [column]: bare }) })) return null
   if (!isSaid || !isWhole || shareSaid({ wish, found: { what: bare } }, text, `${clause} ${line}`) < 1) return null
   // Some write the user's whole sentence.
   const said = orderIn(bare, before, chat)
   if (!column) return said
   const order = said ?? { wish, found: { ...found, [column]: bare }, clause: clause.replace(found[column]!, bare) }
+  // "Oh, and eggs", right after the cheese went: what doesn't stand there is to come.
+  if (isRemoval(before)) {
+    const isNew = wish.unmet?.(order.found, text, chat)
+    return isNew ? { ...order, found: { ...order.found, way: 'add' }, clause: text } : order
+  }
   const whole = wish.name === 'list' ? withRest(lineOf(order, before), line, text) : ''
   if (whole === line) return null
   return whole ? { ...order, found: { ...order.found, [column]: whole } } : order
@@ -194,6 +206,8 @@ function withRest(now: string, line: string, text: string): string {
 /** "No wine", "just the crisps" */
 const leavesOut = (text: string): boolean => says(text, ...refusals) || only.test(text)
 const only = saying('only')
+
+const isRemoval = ({ found }: Pick<Before, 'found'>): boolean => found.way === 'remove'
 
 /** "4 for coffee" is no parking that was put right: where nothing of it stays, and no word says that it changes, it comes beside it. */
 const isSameThing = ({ found, clause }: Ordered, { line, column }: Before, text: string): boolean =>

@@ -32,9 +32,10 @@ const linesOf = ({ more = {} }: Wish, given: Readonly<Record<string, unknown>>) 
 /** What the dispatcher takes, and the order as a model would have written it. */
 export function deedOf({ wish, found, clause }: Ordered, chat?: Chat): Deed {
   const names = Object.keys(wish.told)
+  const told = wish.inColumns?.(found, clause, chat) ?? found
   // By its words alone it may fill no column: an empty block would teach a model to write one.
-  const isBare = names.every((name) => found[name] === undefined)
-  const columns = isBare ? [clause] : names.map((name) => found[name] ?? '')
+  const isBare = names.every((name) => told[name] === undefined)
+  const columns = isBare ? [clause] : names.map((name) => told[name] ?? '')
   return {
     text: clause,
     // Worked out when its turn has come: "Add butter, and take off the yoghurt" changes one list twice.
@@ -42,7 +43,7 @@ export function deedOf({ wish, found, clause }: Ordered, chat?: Chat): Deed {
       const order = wish.order?.(found, clause, chat) ?? { intent: 'chat' as const, own: { wish: wish.name, found } }
       return { ...{ what_user_wants: clause, requirements: [] }, ...order }
     },
-    block: fence(wish.name, [columns.join(' | ') + linesOf(wish, found)]),
+    block: fence(wish.name, [columns.join(' | ') + linesOf(wish, told)]),
     changes: changesOf({ wish, found }),
   }
 }

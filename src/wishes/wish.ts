@@ -33,6 +33,11 @@ export interface Wish {
    * carried out is then exactly what was judged.
    */
   settles?(found: Found): Found
+  /**
+   * What its words have found, in the columns of `told`. An order that is shown to a model without the name of its list, or that has taken
+   * something off and doesn't say so, would be one to put things on the first list there is.
+   */
+  inColumns?(found: Found, clause: string, chat?: Chat): Found
   /** Which verbs order it, where its signs have none. */
   verbs?(found: Found): readonly Mark[]
   /**
