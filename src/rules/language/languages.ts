@@ -118,7 +118,8 @@ const understood = {
 const foreign = {
   nl: `de het een en van ik je mij mijn is niet op in te dat die voor met aan naar om morgen vandaag elke wat er zijn ook maar open
     hoe hoeveel waar wanneer wie kost zet bedankt zoek schrijf ga kan kun jij uur deze geen nog bij uit twee weer verwijder lijst sluit
-    maandag dinsdag woensdag donderdag vrijdag zaterdag zondag`,
+    maandag dinsdag woensdag donderdag vrijdag zaterdag zondag
+    januari februari maart april mei juni juli augustus september oktober november december`,
   pl: `i w na z do nie to się że jest ma mam mi mnie jutro dziś co jak o po dla czy proszę mój moja są tak ale
     ile kiedy gdzie kto jaka jaki jakie kosztuje pogoda otwórz znajdź dodaj napisz przypomnij dzięki osób od za tej masz wszystko pokaż jej jego
     kup kupić zamów zarezerwuj sprawdź sprawdzić umów wyślij usuń zapisz odwołaj chcę chciałbym chciałabym dwa dwie trzy dwóch bilety jest czy która który które
@@ -142,13 +143,16 @@ const foreign = {
     son kaçta kaça pazartesi salı çarşamba perşembe cuma cumartesi pazar`,
   sv: `och det att i en ett jag som på är av för med mig min inte till idag imorgon varje du har
     hur vad när var vem kostar öppna hitta påminn skriv lägg tack allt boka om den de kan ska vill mitt mina två vädret ta bort listan
-    måndag tisdag onsdag torsdag fredag lördag söndag`,
+    måndag tisdag onsdag torsdag fredag lördag söndag
+    januari februari mars april maj juni juli augusti september oktober november december`,
   da: `og det at i en et jeg som på er af for med mig min ikke til dag morgen du har hvad hvor hvordan hvornår hvem koster åbn tak alt om den de kan vil
     hvorfor hvilken så fra eller skal vejret gå ind find bestil skriv tilføj mælk husk klokken fortæl igår går
-    mandag tirsdag onsdag torsdag fredag lørdag søndag`,
+    mandag tirsdag onsdag torsdag fredag lørdag søndag
+    januar februar marts april maj juni juli august september oktober november december`,
   no: `og det at i en et jeg som på er av for med meg min ikke til dag morgen du har hva hvor hvordan når hvem koster åpne takk alt om den de kan vil
     hvorfor hvilken så fra eller skal været gå inn bestill skriv legg melk husk klokka klokken fortell går
-    mandag tirsdag onsdag torsdag fredag lørdag søndag`,
+    mandag tirsdag onsdag torsdag fredag lørdag søndag
+    januar februar mars april mai juni juli august september oktober november desember`,
   fi: `ja on ei se mikä mitä missä milloin kuka paljonko minulle minun huomenna tänään avaa etsi lisää kiitos kaikki sivu
     että kun niin vai jos olen olet onko ovat oli miksi miten kuinka millainen eilen klo kello varaa mene kerro kirjoita näytä muistuta
     soittaa äidille maitoa sää sivun sivulta sivulla paljon maksaa lippu kaksi kahdelle
