@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { chatTools, searchOtherChats } from '#chats/chat-tools'
+import { chatTools, openOther, searchOtherChats } from '#chats/chat-tools'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import { state } from '#core/state'
@@ -121,4 +121,25 @@ test('what is remembered and what was said come as two blocks', async () => {
     output: expect.stringMatching(/Past conversations:\n\(none\)$/),
   })
   expect((await run('memory_search', { query: 'zebra' })).step).toBe('✓ Searched memory — no match')
+})
+
+test.each([
+  ['Trip', 'Trip'],
+  // Only there, and here in the order itself.
+  ['ferry', 'Trip'],
+  ['the ferry', 'Trip'],
+  ['plan', 'Work plan'],
+  // As a part of a German word
+  ['suppe', 'Lauchsuppe'],
+  ['leeks', 'Lauchsuppe'],
+  ['work', null],
+  ['Here', null],
+  ['boat', null],
+  ['secret', null],
+])('of “Open the chat about %s”, the chat %s is meant', async (what, title) => {
+  const said = { role: 'user', content: 'How long do leeks take?', ts: 1 } as const
+  state.chats.soup = newChat('Lauchsuppe', { id: 'soup', messages: [said] })
+  state.chats.gone = newChat('Secret', { id: 'gone', deletedAt: 1, messages: [said] })
+  expect(await openOther(what, state.chats.here!)).toBe(title)
+  expect(state.currentChatId).toBe(Object.values(state.chats).find((chat) => chat.title === title)?.id ?? null)
 })

@@ -3,6 +3,7 @@ import { messageKey } from '#chats/message'
 import { otherNamed } from '#chats/other-chat-named'
 import { cameFromOthers, holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
+import { findChats } from '#chats/search'
 import { withoutSecrets } from '#chats/secrets.soon'
 import {
   type ChatExcerpts,
@@ -155,12 +156,28 @@ export async function tellChat(reference: string, text: string, from: Chat): Pro
   return found.error || found.id === from.id ? null : { isSent: await sendTo(found.id, text, from) }
 }
 
-/** "Open the chat about Lisbon": its title, and null where no other chat, or several, are called like that. */
-export function openOther(reference: string, from: Chat): string | null {
-  const found = resolveChat103(chatsFor(from.id), reference)
-  if (found.error || found.id === from.id) return null
-  switchChat(found.id)
-  return state.chats[found.id]!.title
+/** "Open the chat about Lisbon": its title, and null where no other chat is meant, or several are. */
+export async function openOther(reference: string, from: Chat): Promise<string | null> {
+  const called = resolveChat103(chatsFor(from.id), reference)
+  const isUnknown = called.error === 'not-found'
+  const id = called.error ? isUnknown && (await speakingOf(reference, from)) : called.id
+  if (!id || id === from.id) return null
+  switchChat(id)
+  return state.chats[id]!.title
+}
+
+/** The only one with that in its title, as "Leek soup" has the soup, or else the only one where it was said. */
+async function speakingOf(what: string, from: Chat): Promise<string | undefined> {
+  const isOther = ({ id }: Chat) => id !== from.id && Object.hasOwn(chatsFor(from.id), id)
+  const word = what.trim().toLowerCase()
+  const titled = Object.values(state.chats).filter(
+    (chat) => word.length > 2 && chat.title.toLowerCase().includes(word) && isOther(chat),
+  )
+  if (titled.length > 0) return titled.length === 1 ? titled[0]!.id : undefined
+  await allChats()
+  const { titles, latest } = findChats(what)
+  const [one, ...more] = [...titles, ...latest].filter(({ chat }) => isOther(chat))
+  return more.length === 0 ? one?.chat.id : undefined
 }
 
 /** Whether the user has written all of these words in the message that is answered. */

@@ -116,7 +116,7 @@ async function copied(chat: Chat): Promise<string> {
 }
 
 async function opened(name: string, chat: Chat): Promise<string> {
-  const title = (await import('#chats/chat-tools')).openOther(name, chat)
+  const title = await (await import('#chats/chat-tools')).openOther(name, chat)
   return chatsSays(chat)(title === null ? 'noChat' : 'way.open', { name: title ?? name })
 }
 
