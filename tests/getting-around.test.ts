@@ -41,6 +41,7 @@ const overlays: Overlay[] = [
     box: '#projectModal',
     desk: ['#chatsPanelProjectsNew177'],
     phone: ['#menuBtn', '#drawerProjectNew177'],
+    over: '#sidebar',
   },
   {
     name: 'menu of a chat',
