@@ -80,6 +80,11 @@ const second: [before: Said, now: Said, after: string[]][] = [
   [water, { text: 'et encore un', kind: '4', line: "bu 1 verre d'eau" }, ['1 ', '3 ']],
   // It comes beside the first, whatever the model calls it.
   [
+    { text: 'todo: call the landlord' },
+    { text: 'call the bank', kind: '2', line: 'call the bank' },
+    ['Call the bank', 'Call the landlord'],
+  ],
+  [
     taxi,
     { text: 'taxi de vuelta 12', kind: '2', line: 'gasté 12 en el taxi de vuelta' },
     ['12 taxi de vuelta', '15 taxi'],

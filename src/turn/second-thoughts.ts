@@ -215,8 +215,11 @@ const isSameThing = ({ found, clause }: Ordered, { line, column }: Before, text:
 
 const lineOf = ({ found, clause }: Ordered, { column }: Before): string => (column && found[column]) || clause
 
-/** "Let's say 12" is another number of the same, and "taxi back 12" may be another taxi. */
+/** "Let's say 12" is another number of the same, "taxi back 12" may be another taxi, and "call the bank" another call. */
 function losesNothing(order: Ordered, before: Before, text: string): boolean {
-  const [now, line] = [lineOf(order, before), before.line].map((one) => one.replace(/[\d.,:]+/g, '#').toLowerCase())
-  return order.wish.name === 'list' || says(text, ...refusals) || (now === line && !sharesWord(before.line, text))
+  const [now, line] = [lineOf(order, before), before.line].map((one) => one.toLowerCase()) as [string, string]
+  if (says(text, ...refusals)) return true
+  if (order.wish.name === 'list') return line.split(/[\s,]+/).every((word) => now.includes(word))
+  const isSame = now.replace(/[\d.,:]+/g, '#') === line.replace(/[\d.,:]+/g, '#')
+  return isSame && !sharesWord(before.line, text)
 }
