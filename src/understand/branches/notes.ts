@@ -21,6 +21,7 @@ import {
 import { type MemorySays, memorySays } from '#memory/says'
 import { addCourse, addToCourse, courseNamed } from '#memory/study'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
+import { amountsIn } from '#rules/records/amounts'
 import { struck } from '#rules/safety/struck'
 import { begunLarge, cut, shortenTitle } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
@@ -174,6 +175,7 @@ export async function noteDown(
   const tell = () => ('refusal' in outcome ? '' : words('saved', { kind: 'note', title: titleOf(outcome.note) }))
   const write = () => {
     outcome = writeNote(state.notes74, { title, text: missing }, Date.now())
+    if ('note' in outcome) dropUncounted(outcome.note, missing)
   }
   const isKept = change(notes, tell, write, undefined, said)
   const now = outcome as ReturnType<typeof writeNote>
@@ -215,6 +217,20 @@ function notYetOn(title: string, text: string): string {
   return text
     .split('\n')
     .filter((line) => !isThere(line))
+    .join('\n')
+}
+
+/** "4 litres of polish" on a list that has "polish": nobody wants both. */
+function dropUncounted(note: Note, added: string): void {
+  const plain = (line: string) => line.trim().toLowerCase()
+  const bare = added.split('\n').flatMap((line) => {
+    const [amount, ...others] = line.startsWith('- ') ? amountsIn(line) : []
+    const isFirst = amount?.start === 2 && others.length === 0
+    return isFirst ? `- ${plain(line.slice(amount.end)).replace(/^(?:(?:of|de|di|von)\s+|d['’])/, '')}` : []
+  })
+  note.text = note.text
+    .split('\n')
+    .filter((line) => !bare.includes(plain(line)))
     .join('\n')
 }
 

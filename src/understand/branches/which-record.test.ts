@@ -68,6 +68,21 @@ test.each([
 })
 
 test.each([
+  ['polish', '4 litres of polish', ['4 litres of polish']],
+  ['Eggs', '12 eggs', ['12 eggs']],
+  ['Milch', '2 l Milch', ['2 l Milch']],
+  ['leche', '2 litros de leche', ['2 litros de leche']],
+  ['lait', '2 litres de lait', ['2 litres de lait']],
+  ['milk', '2 oat milk', ['milk', '2 oat milk']],
+  ['milk', 'oat milk', ['milk', 'oat milk']],
+  ['milk', '2 milk chocolate', ['milk', '2 milk chocolate']],
+  ['2 bread', '3 bread', ['2 bread', '3 bread']],
+])('a list with “%s” that gets “%s” has %j', async (there, added, left) => {
+  for (const text of [there, added]) await note(`put ${text} on my list`, { note: 'Shopping list', text: `- ${text}` })
+  expect(state.notes74[0]!.text).toBe(left.map((one) => `- ${one}`).join('\n'))
+})
+
+test.each([
   ['somos 7, apunta el arroz que haga falta en la lista', '- 700 g de arroz'],
   ['wir sind 5, setz genug Reis auf die Liste', '- 500 g Reis'],
   ["there'll be 8 of us, put enough buns on the list", '- 16 buns'],
