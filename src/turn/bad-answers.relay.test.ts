@@ -77,7 +77,7 @@ test('Stop ends the reading of a message at once', async () => {
   genStop(openChat()!.id)
   await turn
   await expect.poll(() => reading.stopped).toBe(true)
-  expect(labels()).toEqual([['user', undefined]])
+  expect(labels()).toEqual([['user', 'stopped']])
   // It has ended by that, and not with its time.
   expect(openChat()!.conv20).toMatchObject({ lastUnderstandDiag20: { reason: 'stopped' } })
 })
