@@ -1,14 +1,21 @@
 import { rewordBrought } from '#chats/composer'
-import { confide, confidedSoFar, keepLatest, spared } from '#chats/strike-out-secrets'
+import { toldAnew } from '#chats/mended-secret'
+import { confide, confidedSoFar, confidedTo, keepLatest, spared } from '#chats/strike-out-secrets'
 import { signsIn } from '#rules/safety/secret-names'
 import { has, isStrong, namesSite, wordsIn } from '#rules/safety/secret-shapes'
 import { strikeOut } from '#rules/safety/struck'
 import { confidedIn, loginAlone } from '#rules/safety/told-secrets'
 
-/** The text as everybody else may read it. Where a sign-in waits for the user, a login needs no words around it. */
-export function withoutConfided(text: string, isAtSignIn = false): string {
+/**
+ * The text as everybody else may read it. Where a sign-in waits for the user, a login needs no words around it. `before` is what they have
+ * written last.
+ */
+export function withoutConfided(text: string, isAtSignIn = false, before = ''): string {
   if (spared.has(text)) return text
-  const told = [...confidedIn(text, confidedAgain(text)), ...(isAtSignIn ? loginAlone(text) : [])]
+  // Of "9043, not 9034" the old one opens nothing any more, and only the new one is to be kept.
+  const anew = toldAnew(text, confidedTo(before))
+  const said = [...confidedIn(text, confidedAgain(text)), ...(isAtSignIn ? loginAlone(text) : [])]
+  const told = anew.length > 0 ? anew : said
   const { rest, out } = strikeOut(text, told)
   // It need not be read again with each question.
   noteRead(rest)

@@ -10,6 +10,20 @@ test('what was struck out is known to this page alone, also of a part of the mes
   expect(confidedTo('My PIN is ••••••')).toEqual([])
 })
 
+test.each([
+  ['sorry, 4417', 'sorry, ••••••'],
+  ['nee, 4417', 'nee, ••••••'],
+  ['4417, not 4471', '••••••, not 4471'],
+  // These are none.
+  ['no, 15', 'no, 15'],
+  ['wake me at 0630', 'wake me at 0630'],
+  ['no, 5000 people', 'no, 5000 people'],
+])('right after a code, “%s” is told to models as “%s”', (text, told) => {
+  const before = withoutConfided('My locker code is 4471')
+  expect(withoutConfided(text, false, before)).toBe(told)
+  expect(withoutConfided('sorry, 4417')).toBe('sorry, 4417')
+})
+
 test('a password that was told before is known again where somebody signs in, and is a word elsewhere', () => {
   withoutConfided('Open club.example, user ann, pw sunflower')
   expect(withoutConfided('And my points at club.example? Still ann with sunflower')).not.toContain('sunflower')

@@ -23,3 +23,12 @@ test.each([
   const note = { ...emptyNote(), title: text, text }
   expect(saidBeside(note, now, 'its 4417 not 4471 sorry').text).toBe(next)
 })
+
+test.each([
+  ['heron-lake-44', '45', '45 not 44', 'heron-lake-45'],
+  ['Otter22lake', '23', 'no, 23', 'Otter23lake'],
+  ['4471', '4417', 'sorry, 4417', '4417'],
+  ['47B12', '47B21', 'pardon, 47B21', '47B21'],
+])('of “%s”, “%s” takes the place of as much as was put right', (text, now, message, next) => {
+  expect(saidBeside({ ...emptyNote(), title: 'Wifi password', text }, now, message).text).toBe(next)
+})

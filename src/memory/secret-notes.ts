@@ -1,4 +1,5 @@
-import type { Note } from '#core/records'
+import { figuresSaid, mendsOnly } from '#chats/mended-secret'
+import type { Chat, Note } from '#core/records'
 import { state } from '#core/state'
 import { holdsSecret } from '#memory/compare-facts'
 import { isSecretNote, liveNotes, longestTitle } from '#memory/notes'
@@ -18,7 +19,9 @@ import type { Order } from '#wishes/wish'
 /** What people want of the notes that hold their passwords and codes, read without a model. */
 
 /** "Remember that my locker code is ••••••", "what's my locker code?", "forget the locker code" */
-export function secretOrder(text: string): Order | null {
+export function secretOrder(text: string, chat?: Chat): Order | null {
+  const last = mendsOnly(text) || asksAgain(text) ? lastKept(chat) : undefined
+  if (last) return asksAgain(text) ? ofNote('read', last) : mended(last, text)
   if (!text.includes(struck)) {
     const [note, ...others] = notesMeant(text)
     if (!note) return null
@@ -37,6 +40,37 @@ export function secretOrder(text: string): Order | null {
   const isWanted = onlyTells(text) || (isShort(text) && isOrdered && !says(text, 'site'))
   if (!isWanted || isQuestion(text) || isPrivate(text)) return null
   return { intent: 'note_action', note105: { action: 'create', text } }
+}
+
+/** The one that was kept right before, or put right. */
+function lastKept(chat?: Chat): Note | undefined {
+  const { note: name, text = '' } = chat?.conv20?.lastUnderstanding20?.note105 ?? {}
+  const title = name || titleOfSecret(text)
+  return liveNotes(state.notes74).find(({ id, isSecret, title: own }) => isSecret && [id, own].includes(title))
+}
+
+/** "What was it again?" */
+const asksAgain = (text: string): boolean =>
+  isQuestion(text) &&
+  says(text, 'again') &&
+  said(text).pieces.every((piece) => is(piece, 'asks', 'again', 'it', 'been', 'little', 'please', 'end'))
+
+/** "Sorry, 4417", and "45, not 44", which is only a part of it */
+function mended(note: Note, text: string): Order | null {
+  if (text.includes(struck)) return { intent: 'note_action', note105: { action: 'create', note: note.title, text } }
+  const [code = '', ...others] = figuresIn(note.text)
+  const [now = '', ...more] = figuresSaid(text).filter((figure) => !code.includes(figure))
+  const isOther = Math.abs(withPart(code, now, text).length - code.length) > 1
+  if (!now || isOther || others.length + more.length > 0) return null
+  return { intent: 'note_action', note105: { action: 'update', note: note.id, text: now }, isWholeNote: true }
+}
+
+/** Of "heron-44" the number alone, where a number as long takes its place, or the old one is named. */
+function withPart(code: string, now: string, message: string): string {
+  const old = figuresSaid(message).find((figure) => figure !== now && figure !== code && code.includes(figure))
+  const [number = '', ...others] = code.match(/\d+/g) ?? []
+  const isPart = number !== code && others.length === 0 && /^\d+$/.test(now) && number.length === now.length
+  return old ? code.replace(old, () => now) : isPart ? code.replace(number, () => now) : now
 }
 
 const ofNote = (action: 'read' | 'trash', { id }: Note): Order => ({
@@ -119,7 +153,7 @@ export function saidBeside({ title, text }: Note, now: string, message: string):
   const [code, ...others] = figuresIn(text)
   const isOnly = code !== undefined && others.length === 0
   // "It's 4417 actually"
-  if (isOnly && /^\S*\d\S*$/.test(now)) return { title, text: text.replace(code, () => now) }
+  if (isOnly && /^\S*\d\S*$/.test(now)) return { title, text: text.replace(code, () => withPart(code, now, message)) }
   // "Bike shed code is 4417", where the line itself says what the code is of
   const [given = '', ...rest] = figuresIn(now).filter((figure) => !text.includes(figure))
   const beside = contentWords104(lineWith(text, code).replace(code ?? '', ''))

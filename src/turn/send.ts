@@ -87,7 +87,8 @@ export async function start(order: Order): Promise<void> {
   const { withoutConfided } = secrets.now ?? (await secrets.come())
   const chat = chatOf(order)
   // An app that is being built may need the password that it is to ask for.
-  if (!chat?.build) order.text = withoutConfided(order.text, chat ? signInWaitIn(chat.id) !== null : false)
+  const before = chat?.messages.findLast(({ role }) => role === 'user')?.content
+  if (!chat?.build) order.text = withoutConfided(order.text, chat ? signInWaitIn(chat.id) !== null : false, before)
   // What was to go on by itself has nowhere to go when its chat has been deleted.
   if (!order.fresh && !chat) return
   for (const gate of gates) {

@@ -159,7 +159,7 @@ function login({ own, chat, hasFiles }: Heard): Order | null {
 
 /** Where a page waits for a sign-in, what is told is for that page. */
 function secretTold({ own, chat, hasFiles }: Heard): Order | null {
-  return hasFiles || (mayBeLogin(own) && signInWaitIn(chat.id)) ? null : secretOrder(own)
+  return hasFiles || (mayBeLogin(own) && signInWaitIn(chat.id)) ? null : secretOrder(own, chat)
 }
 
 function typed({ text, chat, hasFiles, generation, ...now }: Heard): Reading | null {
