@@ -120,9 +120,9 @@ async function openGeneral(page: Page): Promise<void> {
   await page.locator('#settings-general .row').first().waitFor()
 }
 
-/** What a backup holds, without its times and what names the device that it was made on. */
+/** What a backup holds, without its times, what names its device, and that it may be somebody else’s on another one. */
 function contentOf(backup: string): Record<string, unknown> {
-  const { writes, t, devices150, madeHere, keptOfOthers, ...content } = JSON.parse(backup)
+  const { writes, t, devices150, madeHere, keptOfOthers, hasFileOfOthers, ...content } = JSON.parse(backup)
   return content
 }
 
