@@ -5,6 +5,7 @@ import { expect } from 'vitest'
 import { test } from './support/app'
 import { buildsProject, callOf, wordsOf } from './support/builder-model'
 import { never, signal } from './support/model-server'
+import { savedState } from './support/saved-state'
 import { answer, ask } from './support/talk'
 
 /** The half of the answer that is there has been written by then. */
@@ -22,6 +23,9 @@ async function archive(page: Page): Promise<Record<string, string>> {
   const members = unzipSync(readFileSync(await (await saving).path()))
   return Object.fromEntries(Object.entries(members).map(([path, bytes]) => [path, strFromU8(bytes)]))
 }
+
+const entered = async (page: Page) =>
+  JSON.stringify(Object.values((await savedState(page)).chats).map(({ buildJob }) => buildJob?.pageStore))
 
 test('an app is planned, built in view and handed over, whatever a reload interrupts, and keeps what is entered beside the chat or in a tab', async ({
   page,
@@ -82,6 +86,8 @@ test('an app is planned, built in view and handed over, whatever a reload interr
   ] as const) {
     await enter(beside, what)
     await beside.getByText(all, { exact: true }).waitFor()
+    // The frame tells its page what it holds, and nobody presses within that moment.
+    await expect.poll(() => entered(page)).toContain(what)
     const tab = await openTab()
     await tab.getByText(all, { exact: true }).waitFor()
     expect(tab.url()).not.toContain('#')

@@ -48,7 +48,6 @@ test('on a phone, chats are found, moved and brought back with a thumb', async (
   await drawer.getByRole('button', { name: 'New project' }).tap()
   await page.locator('#projectNameInput').fill('House')
   await page.locator('#confirmProjectBtn').tap()
-  await page.locator('#menuBtn').tap()
   const menuOf = (title: string) =>
     drawer
       .locator('.cp-row175', { has: page.getByText(title, { exact: true }) })

@@ -95,7 +95,7 @@ export function subjectFor(body: string, told: Told, given = ''): string {
 const isSignature = (line: string) => !/[.?!。？！]$/.test(line) && line.split(/\s+/).length <= 3
 
 const neighbour = isOf(
-  `next, previous, before, davor, vorige, vorherige, nachste, anterior, siguiente, proximo, proxima, prima, precedente, prossima, successiva, avant,
+  `next, previous, before, davor, vorige, vorherige, nachste, anterior, siguiente, proximo, proxima, prima, precedente, prossima, successiva, avant, d'avant,
   precedent, suivant, suivante, 前一封, 上一封, 下一封`,
 )
 const asking: readonly Mark[] = ['little', 'it', 'goes', 'read', 'open', 'show', 'mail', 'please', 'end']
