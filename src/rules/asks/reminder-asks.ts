@@ -248,8 +248,8 @@ const withZu =
 
 /** "At 8, 14 and 20 to …": numbers alone are no hours elsewhere. */
 const hourList =
-  /(?<=(?<!\p{L})(?:at|um|a las|à|alle|às)\s)\d{1,2}(?::\d\d)?(?:\s*,\s*\d{1,2}(?::\d\d)?)*,?\s+(?:and|und|y|et|e)\s+\d{1,2}(?::\d\d)?(?=$|\s+(?:to|that|about|an|ans|dass|de|que|du|di|da)(?!\p{L}))/giu
-const eachAsHour = (hours: string) => hours.match(/\d{1,2}(?::\d\d)?/g)!.join(' and at ')
+  /(?<=(?<!\p{L})(?:at|um|a las|à|alle|às)\s)\d{1,2}(?::?\d\d)?(?:\s*,\s*\d{1,2}(?::?\d\d)?)*,?\s+(?:and|und|y|et|e)\s+\d{1,2}(?::?\d\d)?(?=$|\s+(?:to|that|about|an|ans|dass|de|que|du|di|da)(?!\p{L}))/giu
+const eachAsHour = (hours: string) => hours.match(/\d{1,2}(?::?\d\d)?/g)!.join(' and at ')
 
 const units =
   'minutes?|mins?|hours?|days?|weeks?|minuten?|stunden?|tage?|wochen?|minutos?|horas?|d[íi]as?|semanas?|heures?|jours?|semaines?|minut[oi]|or[ae]|giorn[oi]|settiman[ae]'

@@ -10,6 +10,8 @@ interface Piece {
   form: string
   words: readonly Word[]
   clock?: { h: number; mi: number; isExact: boolean }
+  /** "0630" and "1845": an hour only where one is asked for, else a year, a code or an amount. */
+  withoutColon?: { h: number; mi: number }
   date?: Day
   /** "3rd", "5." */
   isOrdinal?: true
@@ -161,7 +163,12 @@ function numberAt(rest: string): { length: number; piece: Partial<Piece> } | nul
     return { length: clock[0].length, piece: { clock: { h, mi, isExact: rest.startsWith('0') } } }
   if (!plain) return null
   const words: Word[] = [{ sense: 'number', value: Number(plain[1]) }]
-  return { length: plain[0].length, piece: { words, ...(plain[2] && { isOrdinal: true as const }) } }
+  const joined = /^([01]\d|2[0-3])([0-5]\d)$/.exec(plain[0])
+  const withoutColon = joined && { h: Number(joined[1]), mi: Number(joined[2]) }
+  return {
+    length: plain[0].length,
+    piece: { words, ...(plain[2] && { isOrdinal: true as const }), ...(withoutColon && { withoutColon }) },
+  }
 }
 
 /** The longest time that begins with this piece. `isBare` when only a time is expected, so that "6" is one too. */
@@ -228,6 +235,8 @@ const fromNow: Step = (reader) => {
   reader.begin()
   reader.fullDays = 0
   const isLed = reader.take('in') !== null
+  // "2200 hrs" is on the clock.
+  if (!isLed && reader.pieces[reader.at]?.withoutColon && reader.look('unit', 1) === 60) return false
   let total = amount(reader)
   if (total === null) return false
   for (;;) {
@@ -797,10 +806,27 @@ function leadsToHour(reader: Reader): boolean {
   return isHour
 }
 
+/** "At 1845", "tomorrow 0630", "morgen 2200 Uhr". "At 1500 euros" and "tomorrow 1500 steps" tell amounts. */
+function clockWithoutColon(reader: Reader, isLed: boolean, isOfDay: boolean): Clock | null {
+  const { form = '', withoutColon } = reader.pieces[reader.at] ?? {}
+  const next = reader.pieces[reader.at + 1]?.form ?? ''
+  const isHour = reader.look('oclock', 1) !== null || reader.look('unit', 1) === 60
+  const isTold = isLed || reader.isBare || (isOfDay && (isHour || form.startsWith('0')))
+  const isAmount = !isHour && (reader.look('unit', 1) !== null || /^[%€$£¥]/.test(next) || namesUnit(next))
+  const isHouse = reader.pieces.slice(reader.at + 2, reader.at + 5).some((piece) => street.test(piece.form))
+  if (!withoutColon || !isTold || isAmount || isHouse) return null
+  reader.at += isHour ? 2 : 1
+  return { ...withoutColon, isExact: true }
+}
+/** "At 1845 Main Street": elsewhere the number stands behind the street. */
+const street = /^(?:street|st|road|rd|avenue|ave|lane|drive|boulevard|blvd)$/
+
 function clockIn(reader: Reader, isBare = reader.isBare, isOfDay = false): Clock | null {
   const led = leadOfHour(reader, isOfDay)
   if (led !== null) reader.at += 1
   const isLed = led !== null
+  const joined = clockWithoutColon(reader, isLed, isOfDay)
+  if (joined) return joined
   const before = reader.take('beforeHour')
   const written = reader.pieces[reader.at]?.clock
   if (written) reader.at += 1
