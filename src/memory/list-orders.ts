@@ -11,13 +11,12 @@ import { isOpen } from '#memory/to-dos'
 import { takesPlaceOf } from '#rules/asks/corrections'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { isForeign, tongueOf } from '#rules/language/languages'
-import { namesUnit, numberWords } from '#rules/records/amounts'
 import { begunLarge, cut, oneLine, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { saysOnly } from '#wishes/answers'
 import { meansTold } from '#wishes/pointing'
-import { folded, is, isWordOf, type Piece, said, saidWithin, says } from '#wishes/said'
+import { folded, is, type Piece, said, saidWithin, says } from '#wishes/said'
 import { bareThing, thingsIn, thingsSaid } from '#wishes/things'
 import { endsVerb } from '#wishes/told'
 import type { Found, Order, Unmet } from '#wishes/wish'
@@ -128,10 +127,8 @@ export function listOrder(
   if (!note && says(given, 'notes') && recordsCalled(given, 'add').length > 0)
     return orderOf(given, 'add', things.join(', '))
   const lines = note && isList(note) ? linesOf(note) : []
-  // Many a small model only adds what is wanted instead. And "6 eggs" are the eggs that stand there.
-  const left = lines.filter(
-    ({ title }) => !things.some((thing) => takesPlaceOf(thing, title, clause) || isSomeOf(thing, title)),
-  )
+  // Many a small model only adds what is wanted instead.
+  const left = lines.filter(({ title }) => !things.some((thing) => takesPlaceOf(thing, title, clause)))
   if (left.length < lines.length) {
     const text = [...left.map(({ id }) => id), ...things.map((thing) => `- ${thing}`)].join('\n')
     return { intent: 'note_action', note105: { action: 'update', note: title, text }, isWholeNote: true }
@@ -139,15 +136,6 @@ export function listOrder(
   const isInLines = !note?.text || isList(note) || !holdsThings(note)
   const text = isInLines ? things.map((thing) => `- ${thing}`).join('\n') : begunLarge(things.join(', '))
   return { intent: 'note_action', note105: { action: 'create', note: note?.title ?? title, text } }
-}
-
-/** "6 eggs" and "un kilo de tomates", where "eggs" and "tomates" say nothing of how many */
-function isSomeOf(thing: string, title: string): boolean {
-  const words = thing.split(/\s+/)
-  const isCount = (word: string) => /^\d+(?:[.,]\d+)?x?$/.test(word) || numberWords.has(word.toLowerCase())
-  const isBeside = (word: string) => isCount(word) || namesUnit(word) || isWordOf(word, 'little', 'article')
-  const first = words.findIndex((word) => !isBeside(word))
-  return isCount(words[0]!) && first > 0 && folded(words.slice(first).join(' ')) === folded(title)
 }
 
 /** "Put milk on my to-dos too" and "Setz Milch auch auf meine Liste": that word belongs to neither of them. */

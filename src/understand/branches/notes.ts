@@ -21,7 +21,7 @@ import {
 import { type MemorySays, memorySays } from '#memory/says'
 import { addCourse, addToCourse, courseNamed } from '#memory/study'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
-import { amountsIn } from '#rules/records/amounts'
+import { amountsIn, numberWords } from '#rules/records/amounts'
 import { struck } from '#rules/safety/struck'
 import { begunLarge, cut, shortenTitle } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
@@ -43,7 +43,7 @@ import { whoseItIs } from '#understand/whose-it-is'
 import { ordersIn } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
 import { isNameForThis, isYetToWrite, meansTold } from '#wishes/pointing'
-import { is, said as saidOf, says } from '#wishes/said'
+import { folded, is, said as saidOf, says } from '#wishes/said'
 import { thingsIn, thingsSaid } from '#wishes/things'
 
 type Wish = NonNullable<Understanding['note105']>
@@ -222,16 +222,23 @@ function notYetOn(title: string, text: string): string {
 
 /** "4 litres of polish" on a list that has "polish": nobody wants both. */
 function dropUncounted(note: Note, added: string): void {
-  const plain = (line: string) => line.trim().toLowerCase()
-  const bare = added.split('\n').flatMap((line) => {
-    const [amount, ...others] = line.startsWith('- ') ? amountsIn(line) : []
-    const isFirst = amount?.start === 2 && others.length === 0
-    return isFirst ? `- ${plain(line.slice(amount.end)).replace(/^(?:(?:of|de|di|von)\s+|d['’])/, '')}` : []
-  })
+  const things = added.split('\n').filter((line) => line.startsWith('- '))
   note.text = note.text
     .split('\n')
-    .filter((line) => !bare.includes(plain(line)))
+    .filter((line) => !things.some((thing) => isSomeOf(thing.slice(2), line.replace(/^- /, ''))))
     .join('\n')
+}
+
+/** "6 eggs", "500g flour" and "un kilo de tomates", where "eggs", "flour" and "tomates" say nothing of how many */
+function isSomeOf(thing: string, title: string): boolean {
+  const [amount] = amountsIn(thing)
+  const [word = ''] = thing.split(' ')
+  const end = amount?.start === 0 ? amount.end : numberWords.has(word.toLowerCase()) ? word.length : 0
+  const rest = thing
+    .slice(end)
+    .trim()
+    .replace(/^(?:(?:x|g|of|de|di|von)\s+)*(?:d['’])?/i, '')
+  return end > 0 && folded(rest) === folded(title.trim())
 }
 
 /** A long first line is called by its first clauses: "Ferrer wants the stairs on the north side", and not "… and the sec". */

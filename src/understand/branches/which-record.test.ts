@@ -70,7 +70,12 @@ test.each([
 test.each([
   ['polish', '4 litres of polish', ['4 litres of polish']],
   ['Eggs', '12 eggs', ['12 eggs']],
+  ['eggs', 'six eggs', ['six eggs']],
+  ['flour', '500g flour', ['500g flour']],
+  ['milk', '2x milk', ['2x milk']],
   ['Milch', '2 l Milch', ['2 l Milch']],
+  ['Äpfel', 'zwei Kilo Äpfel', ['zwei Kilo Äpfel']],
+  ['huile', "un litre d'huile", ["un litre d'huile"]],
   ['leche', '2 litros de leche', ['2 litros de leche']],
   ['lait', '2 litres de lait', ['2 litres de lait']],
   ['milk', '2 oat milk', ['milk', '2 oat milk']],
