@@ -6,6 +6,8 @@ import { offer } from '#core/late'
 import { unreadLine } from '#rules/pages/shown-to-reader'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 
+vi.mock('#browser/run/shot', () => ({ pictureOf: async () => ({ image: 'data:,', w: 9, h: 9 }) }))
+
 const held = { label: 'Orari', clue: 'Heading: Say no\nSent: POST a.example/p' } as HeldSending
 const onlyLooks = async (job: Job, one: HeldSending) => /^(?:look|seen)$/.test(await readHeld(job, one))
 const jobFor = (changes: boolean) =>
@@ -238,7 +240,6 @@ test.each<[what: string, line: string, seen: string, reading: string]>([
     },
     answerWithVision: async () => (seen ? { ok: true, text: seen } : { ok: false }),
   } as never)
-  vi.mock('#browser/run/shot', () => ({ pictureOf: async () => ({ image: 'data:,', w: 9, h: 9 }) }))
   const clue = `The page says: ${line}\nThe page says: [Window {HERE}]`
   const pressed = { label: 'Window', clue, isAhead: true, isShown: true, isToShow: true, asked: { way: 'press' } }
   // In the user's own Chrome nothing may be pressed unread.
