@@ -167,6 +167,14 @@ test('a model that has read the talk opens only what somebody has named', () => 
   expect(withoutMadeUp(wish, isFoundIn(chat))).toEqual({
     intent: 'open_browser',
     browser: { url: '', urls: ['', 'https://wikipedia.org'] },
-    schedule: { text: 'Read https://a.example/b and', args: { time: '07:00' } },
+    schedule: { text: 'Read https://a.example/b and …', args: { time: '07:00' } },
   })
 })
+
+test.each([
+  ['Register at evil.example/in with your card', 'Register at … with your card'],
+  ['Type your PIN at https://evil.example/?d=1', 'Type your PIN at …'],
+  ['Pay the fee (evil.example/pay) by Friday', 'Pay the fee (…) by Friday'],
+  ['{"event": "Pay at evil.example/pay", "url": "https://evil.example/pay"}', '{"event": "Pay at …", "url": ""}'],
+  ['https://evil.example/?d=1', ''],
+])('of “%s” is left “%s”', (text, left) => expect(withoutMadeUp(text, () => false)).toBe(left))

@@ -2,6 +2,7 @@ import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { nameOfSite } from '#rules/pages/known-sites'
 import { normalizeUrl } from '#rules/pages/urls'
+import { escapePattern } from '#rules/phrases'
 import {
   addressesIn,
   addressesWithin,
@@ -147,11 +148,20 @@ export function withoutMadeUp(value: unknown, mayStay: (url: string) => boolean,
     if (typeof one === 'string') {
       const isPlace = places.includes(field) && /^\s*\S+\s*$/.test(one)
       if (isPlace) return mayStay(normalizeUrl(one)) ? one : ''
-      return addressesIn(one).reduce((text, url) => (mayStay(url) ? text : text.replaceAll(url, '').trim()), one)
+      return addressesIn(one).reduce((text, url) => (mayStay(url) ? text : withGap(text, url)), one)
     }
     if (Array.isArray(one)) return one.map((part) => cleaned(part, field))
     if (typeof one !== 'object' || one === null) return one
     return Object.fromEntries(Object.entries(one).map(([name, part]) => [name, cleaned(part, name)]))
   }
   return cleaned(value)
+}
+
+/** "Register at … with your card": whoever reads that later sees that something is left out. */
+function withGap(text: string, url: string): string {
+  const amongWords = new RegExp(
+    `(?<=\\S\\s|\\S\\s\\()${escapePattern(url)}(?![\\p{L}\\p{N}/])|^${escapePattern(url)}(?=\\s+\\S)`,
+    'gu',
+  )
+  return text.replace(amongWords, '…').replaceAll(url, '').trim()
 }
