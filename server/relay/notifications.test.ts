@@ -160,6 +160,14 @@ test.each([
   expect(device.got).toHaveLength(later)
 })
 
+test('a reminder out of somebody else’s backup says so on the phone', async () => {
+  const { subscribe, remind } = open()
+  const device = await subscribe('phone')
+  await remind({ isOfFile: true })
+  await pass(11 * minute)
+  expect(device.got.map(({ notification }) => notification.title)).toEqual(['Erinnerung · aus einer Sicherung'])
+})
+
 test('a question can be answered from the notification, unless its page is looked at', async () => {
   const { ask, subscribe } = open()
   const device = await subscribe('phone')

@@ -17,7 +17,8 @@ export const pushNews: Capability = (_, { pushes, schedule, jobs }) => {
     // After a long time without service the app itself tells what was missed.
     if (Date.now() - firedAt > 60 * minute) return
     const what = result ? 'success' : kind === 'task' ? 'routine' : 'reminder'
-    const news = { what, text: result || text || name, chatId: textOf(extra.chatId) } as const
+    const isOfFile = extra.isOfFile === true
+    const news = { what, text: result || text || name, chatId: textOf(extra.chatId), isOfFile } as const
     const patience = schedule.isWatched(task) ? forOtherPages : forThePage
     pushes.announce({ about: `task ${id} ${firedAt}`, news, at: afterQuiet(task, patience) }, pushes.devicesOf(task))
   })

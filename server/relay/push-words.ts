@@ -9,6 +9,8 @@ export interface News {
   text: string
   chatId?: string
   approvalId?: string
+  /** Out of a backup that may be somebody else's: such a reminder comes in the app's own voice. */
+  isOfFile?: boolean
 }
 
 /** A push may hold four thousand bytes, and a sign takes up to three of them. */
@@ -16,10 +18,13 @@ const longestText = 600
 /** Many a phone shows no more than that, and nobody is to allow what they can't read. The chat has all of it. */
 const longestAllowed = 300
 
-export function notificationFor({ what, text, chatId = '', approvalId }: News, language: string): Notification {
+export function notificationFor(
+  { what, text, chatId = '', approvalId, isOfFile }: News,
+  language: string,
+): Notification {
   const say = serverSays(language)
   return {
-    title: say(`push.${what}`),
+    title: isOfFile ? `${say(`push.${what}`)} · ${say('push.ofFile')}` : say(`push.${what}`),
     body: cut(oneLine(text), longestText),
     url: chatId ? `#chat=${encodeURIComponent(chatId)}` : '',
     kind: what === 'question' ? 'approval' : what,

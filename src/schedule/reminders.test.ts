@@ -3,10 +3,10 @@ import { newChat } from '#chats/new-chat'
 import { writeDevice } from '#core/device-store'
 import { late } from '#core/late'
 import { state } from '#core/state'
-import { mayHoldOthers, notePasted } from '#memory/of-others'
+import { allThere, mayHoldOthers, notePasted } from '#memory/of-others'
 import { useDeployment } from '#relay/deployment'
 import { schedulerCreate20, schedulerPatch20 } from '#schedule/ask-relay'
-import { keepReminder, schedulerMirrorAdd20, takeIn } from '#schedule/reminders'
+import { keepReminder, schedulerMirrorAdd20, sendToRelay, takeIn } from '#schedule/reminders'
 import { dropReminder, putReminder, schedulerMirrorRead20, schedulerMirrorUpdate20 } from '#schedule/reminders-here'
 import { sayAsTask } from '#schedule/routine-turn'
 import { pendingAckAdd20, pendingAckDrain20 } from '#schedule/seen-reminders'
@@ -125,6 +125,16 @@ test('a paired device knows of a reminder that it was kept of a mail', async () 
     true,
   )
   expect(mayHoldOthers(text)).toBe(true)
+})
+
+test('the relay is told which reminder somebody else’s backup has brought', async () => {
+  late.schedulerMirrorRead20 = schedulerMirrorRead20
+  const brought = schedulerMirrorAdd20({ text: 'Call Zorg', rule: once })
+  Object.assign(state, { hasFileOfOthers: true, keptOfOthers: [allThere] })
+  await sendToRelay(brought)
+  await keepReminder({ text: 'Buy bread', rule: once })
+  const told = asked.map(({ body }) => (body.extra as Record<string, unknown>).isOfFile)
+  expect(told).toEqual([true, undefined])
 })
 
 test('what a mail has worded for a routine is nobody’s order when its time comes', () => {

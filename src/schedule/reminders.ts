@@ -8,6 +8,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { userZone } from '#core/zone'
 import { mayHoldOthers, notePasted, noteWritten } from '#memory/of-others'
+import { holdsWordsOfFile } from '#memory/records-for-question'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { describeRule, nextFire, type StoredRule } from '#rules/time/schedule'
@@ -192,6 +193,8 @@ export async function sendToRelay(localId: string, kind?: string): Promise<boole
   const isOfOthers = mayHoldOthers(text) || holdsWordsOf(state.chats[chatId ?? ''], text)
   const about = {
     isOfOthers,
+    // A phone tells it while the app is closed, and says so there.
+    ...(holdsWordsOfFile(`Reminder ${text}`) && { isOfFile: true }),
     ...(goalId && { goalId104: goalId }),
     ...(trackedId104 && { trackedId104 }),
   }
