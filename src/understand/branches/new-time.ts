@@ -16,9 +16,11 @@ import { daysOf } from '#understand/branches/one-time'
 /** When something comes that was there already, after "make it six", "not on Sundays" or "an hour later". */
 
 /** "Make it every Friday" leaves the hour as it is, and "every two weeks" the day too. "Tomorrow at six" may have no day before it. */
-function asBefore(spoken: SpokenTime | null, former: number, zone: string): SpokenTime | null {
-  const { every, clock, part, weekdays } = spoken?.said ?? {}
+function asBefore(spoken: SpokenTime | null, { at: former, zone, hasCome }: Former): SpokenTime | null {
+  const { every, clock, part, weekdays, plusDays, date } = spoken?.said ?? {}
   if (!spoken || !(every || clock)) return spoken
+  // "Ask me again tomorrow at ten", when it has come at nine in the evening: that is another day, and begins in the morning.
+  if (hasCome && (plusDays || weekdays || date)) return spoken
   const { h, mi, ...day } = partsIn(former, zone)
   const close = clock ? hourCloseTo(clock, former, zone) : { h, mi, isExact: true }
   // "Friday at six" is in the morning where it was at seven, but not where it was at eleven.
@@ -43,6 +45,8 @@ interface Former {
   old: StoredRule | null | undefined
   at: number
   zone: string
+  /** It comes no more by itself. */
+  hasCome: boolean
 }
 
 function ruleIn(task: Task, when: string, said: string, zone: string): ScheduleRule | string {
@@ -54,8 +58,8 @@ function ruleIn(task: Task, when: string, said: string, zone: string): ScheduleR
   const now = Date.now()
   const shift = shiftOf(when)
   if (shift) return shiftedRule(old, Math.max(nextTs ?? now, now), shift, said)
-  const former = { old, at: nextTs ?? copy?.postedFiredAt20 ?? now, zone }
-  const spoken = asBefore(wholeTime(when), former.at, zone)
+  const former = { old, at: nextTs ?? copy?.postedFiredAt20 ?? now, zone, hasCome: !nextTs }
+  const spoken = asBefore(wholeTime(when), former)
   if (!spoken) return startingThen(former, when) ?? unclear
   // What comes once can't be put on two days.
   const isOfDays = !spoken.said.every && (spoken.said.weekdays?.length ?? 0) > 1

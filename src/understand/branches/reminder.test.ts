@@ -352,6 +352,16 @@ test('what came once is done, comes again when it is wanted, or not at all', asy
   expect(await say('friday at 6 then')).toContain('on Friday at 18:00: The tea')
 })
 
+test('what has come in the evening, and is wanted again on another day, comes there in the morning', async () => {
+  await say('Remind me at 21:00 to ring the garage')
+  vi.setSystemTime(Date.parse('2026-06-10T19:00:20Z'))
+  await schedulerPoll20(chat)
+  const again = { wants: 'change', task: 'ring the garage', when: 'tomorrow 10:00' } as const
+  expect(await say('No, ask me again tomorrow at 10', { intent: 'schedule_action', reminderOrder: again })).toContain(
+    'tomorrow at 10:00 instead',
+  )
+})
+
 test('of two that could be meant the user names the one', async () => {
   await say('Remind me tomorrow at 8 to buy milk')
   await say('Remind me tomorrow at 9 to buy eggs')
