@@ -2,7 +2,7 @@ import type { Chat, Goal } from '#core/records'
 import { state } from '#core/state'
 import { ownerIn } from '#memory/about-whom'
 import { entriesThere, entryAtHand, entryCalled, entryNamedIn, hasJustLogged } from '#memory/entry-meant'
-import { findRecords, unmetAmong } from '#memory/find-record'
+import { findMeant, findRecords, unmetAmong } from '#memory/find-record'
 import { joinsNote } from '#memory/joins-note'
 import { lifeLog98List } from '#memory/life-log'
 import { isList } from '#memory/list-at-hand'
@@ -109,6 +109,16 @@ function lineAbout(what: string): Place | null {
     isShort ? line.includes(name) : words.length > 0 && words.every((word) => said.has(word))
   const [place, ...others] = lines.filter(isMeant)
   return place && others.length === 0 ? place : null
+}
+
+/** "Mum's leek tart" names the note, and no line of it has all these words: then the one that speaks of what is put right. */
+function lineOfNoteCalled(name: string, text: string): Place | null {
+  const notes = liveNotes(state.notes74).filter((note) => !isSecretNote(note) && !isList(note))
+  const [note, ...others] = findMeant(notes, name)
+  if (!note || others.length > 0) return null
+  const lines = note.text.split('\n').filter((line) => line.trim())
+  const [line, ...more] = lines.length > 1 ? lines.filter((one) => wordsShared(one, text) > 0) : lines
+  return line !== undefined && more.length === 0 ? { note, line } : null
 }
 
 const numbers = /\d+(?:[.,:]\d+)*/g
@@ -334,9 +344,9 @@ export const changeWishes: Wish[] = [
     order({ text, ...found }: Found, clause, chat) {
       const grown = text ? noteToGrow(clause, chat) : undefined
       if (grown) return grown.kind.order(grown.id, 'add', text)
-      const place = text ? (lineAbout(found.what ?? '') ?? lineNear(clause)) : null
-      if (place) return corrected(place, text!, clause)
       const { what = '' } = found
+      const place = text ? (lineAbout(what) ?? lineOfNoteCalled(what, text) ?? lineNear(clause)) : null
+      if (place) return corrected(place, text!, clause)
       // "No, four": a model that knows the order for notes takes it for the log as well.
       const entry = text && findRecords(liveNotes(state.notes74), what).length === 0 ? entryCalled(what) : undefined
       if (entry) return { intent: 'log_action', life98: { action: 'change', what: entry.id, text } }
