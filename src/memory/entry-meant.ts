@@ -73,6 +73,23 @@ export function entryCalled(text: string, among: readonly LifeEntry[] = latestEn
   const ofDay = alike.filter(({ entry }) => entry.date === alike[0]!.entry.date)
   return (isFirst.test(text) ? ofDay.at(-1) : alike[0])?.entry
 }
+
+/** "Both headache entries", "all of today's coffees": none where one alone is meant, as in "the coffee, that's all". */
+export function entriesCalled(clause: string): LifeEntry[] {
+  const { pieces } = said(clause)
+  const at = pieces.findIndex((piece) => is(piece, 'all', 'several'))
+  if (at < 0) return []
+  const end = pieces.findIndex((piece, place) => place > at && is(piece, 'end'))
+  const what = clause.slice(pieces[at]!.end, pieces[end]?.start)
+  const metric = metricNamed(what)
+  const then = periodIn(clause, partsIn(Date.now(), userZone()))
+  const isSo = (entry: LifeEntry) =>
+    (sharedWords(nameOf(entry), what) > 0 || (entry.kind === 'health' && metric !== '' && entry.metric === metric)) &&
+    (!then || (entry.date >= then.from && entry.date <= then.to))
+  const called = latestEntries().filter(isSo)
+  return is(pieces[at], 'all') ? called : called.slice(0, 2)
+}
+
 /** "3.20, not 2.80" tells what stands there now. */
 const notThat = /(?<!\p{L})(?:not|instead of|nicht|statt|no|pas|au lieu de|non|invece di|não|em vez de)\s(.+)$/iu
 const isFirst = /(?<!\p{L})(?:first|erste[nrs]?|primera?|premi[eè]re?|prim[oa]|primeir[oa])(?!\p{L})/iu

@@ -52,17 +52,17 @@ export function correctLogged(before: LifeEntry, given: Candidate, said = ''): s
   return ''
 }
 
-export function deleteLogged(id: string, said = ''): void {
-  const entry = lifeLog98List().find((one) => one.id === id)
-  if (!entry || !lifeLog98Remove(id)) return void notify20('action', 'That entry is already gone.')
+/** With one way back for all of them. */
+export function deleteLogged(ids: readonly string[], said = ''): void {
+  const gone = lifeLog98List().filter(({ id }) => ids.includes(id) && lifeLog98Remove(id))
+  if (gone.length === 0) return void notify20('action', 'That entry is already gone.')
   repaint()
-  const gone = entryText(entry, said)
   const goBack = () => {
-    putBack(entry)
+    for (const entry of gone) putBack(entry)
     repaint()
   }
-  const words = memorySays(said)('deleted', { kind: 'entry', title: gone })
-  offerUndo(words, goBack, { said, isNoted: true, deletes: true })
+  const title = gone.map((entry) => entryText(entry, said)).join(', ')
+  offerUndo(memorySays(said)('deleted', { kind: 'entry', title }), goBack, { said, isNoted: true, deletes: true })
 }
 
 /** Whoever names none means the one they use. */

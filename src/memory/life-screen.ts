@@ -181,7 +181,7 @@ export const presses = {
     if (error) notify20('action', error)
     else open = null
   },
-  deleteEntry: (id: string): void => deleteLogged(id),
+  deleteEntry: (id: string): void => deleteLogged([id]),
   /** What the search and the time leave, as a table that any spreadsheet opens. */
   async export() {
     const rows = wantedOf(lifeLog98List()).map((entry) => [

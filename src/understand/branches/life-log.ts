@@ -2,7 +2,7 @@ import { connState76 } from '#connectors/records'
 import { isTemporary } from '#core/temporary'
 import { timeSays } from '#core/when'
 import { dayFor } from '#memory/days'
-import { entryCalled, entryCorrected } from '#memory/entry-meant'
+import { entriesCalled, entryCalled, entryCorrected } from '#memory/entry-meant'
 import { answerFrom, othersThen } from '#memory/life-answers'
 import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
@@ -47,13 +47,15 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
   const latest = lifeLog98List().toReversed()
   if (latest.length === 0) return say(chat, memorySays(said)('log.empty'))
   if (action === 'list') return list(asked, latest)
+  const several = action === 'delete' ? entriesCalled(text) : []
+  if (several.length > 1) return remove(asked, several)
   const last = entryCalled(text) ?? latest.toSorted((one, other) => other.ts - one.ts)[0]!
   const named = latest.slice(0, 50).map((entry) => ({ id: entry.id, title: lineOf(entry, said), entry }))
   const exact = latest.find(({ id }) => id === what)
   const found = what && !exact ? await theOne(asked, named, what, 'entry') : { record: { entry: exact ?? last } }
   if ('asked' in found) return found.asked
   const { entry } = found.record
-  return action === 'change' ? correct(asked, entry, wish.text) : remove(asked, entry)
+  return action === 'change' ? correct(asked, entry, wish.text) : remove(asked, [entry])
 }
 
 const noneSoCalled = (others: string) =>
@@ -223,9 +225,12 @@ async function corrected(chat: Asked['chat'], entry: LifeEntry, given: Candidate
 }
 
 /** Which one it was is told, and one tap brings it back. */
-function remove({ chat, said }: Asked, entry: LifeEntry): Promise<Dispatch> {
-  const title = lineOf(entry, said)
-  deleteLogged(entry.id, said)
+function remove({ chat, said }: Asked, entries: readonly LifeEntry[]): Promise<Dispatch> {
+  const title = entries.map((entry) => lineOf(entry, said)).join('; ')
+  deleteLogged(
+    entries.map(({ id }) => id),
+    said,
+  )
   return say(chat, memorySays(said)('deleted', { kind: 'entry', title }))
 }
 
