@@ -75,6 +75,7 @@ interface Level {
   /** Somebody may see something else there, such as a line through it. */
   isDoubtful: boolean
   isFixed: boolean
+  putInto: Box | undefined
   /** One can read on to the side. */
   isRolling: boolean
   /** With what it lies on. */
@@ -108,6 +109,8 @@ interface Ground {
   layer: number
   at: number
   isFixed: boolean
+  /** What it was put into, if it lies apart from its lines. A list that is open lies over what is next to that. */
+  putInto: Box | undefined
   /** Empty for a picture, and for what lets something through. */
   colour: string
   isThin: boolean
@@ -122,6 +125,7 @@ const page: Level = {
   ...{ isFaded: false, shutIn: 0 },
   ...{
     isFixed: false,
+    putInto: undefined,
     isRolling: false,
     isTurned: false,
     runs: '',
@@ -206,6 +210,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
     at += 1
     const isPicture = look.hasImage || look.isFrosted || pictures.test(name)
     const isFixed = look.isFixed || above.isFixed
+    const putInto = isElsewhere ? (levels.findLast((one) => one.look.isPositioned) ?? page).box : above.putInto
     // What moves may be there at any moment.
     const isMoving = above.isMoving || look.isMoving
     const isFaded = above.isFaded || (opacity < faint.doubtful && !isMoving)
@@ -213,7 +218,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
     if (isPicture || !isClear(look.colour)) {
       const letsThrough = Number(/[,/] (0?\.\d+)\)$/.exec(look.colour)?.[1] ?? 1) < 0.8
       const colour = isPicture || letsThrough ? '' : look.colour
-      grounds.push({ box, layer, at, colour, isFixed, isThin: letsThrough && !isPicture, shutIn })
+      grounds.push({ box, layer, at, colour, isFixed, putInto, isThin: letsThrough && !isPicture, shutIn })
     }
     if (height > 0 && height <= least.bar && width >= 6) {
       const place = Math.floor((y + height / 2) / 20)
@@ -241,6 +246,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
       isFaded,
       shutIn,
       isFixed,
+      putInto,
       isRolling: above.isRolling || (look.mayHideInside && !look.isClipping && !isPage),
       ground,
       start: written,
@@ -452,8 +458,11 @@ export function openDrawnLines(window?: Window): DrawnLines {
         return marks.length > 0 ? ` {${marks.join(', ')}}` : ''
       }
       const covered: string[] = []
-      const isBelow = (part: Piece | string) =>
-        typeof part !== 'string' && (!part.text.trim() || coverOf(part)?.isFixed === false)
+      const isBelow = (part: Piece | string) => {
+        if (typeof part === 'string') return false
+        const cover = part.text.trim() ? coverOf(part) : undefined
+        return !part.text.trim() || (cover?.isFixed === false && (!cover.putInto || covers(cover.putInto, part.box)))
+      }
       const tell = (cell: Cell<Piece>) => {
         const sure = cell.parts.filter((part) => typeof part === 'string' || isSure(part))
         const text = wordsOf(sure, marksOf)

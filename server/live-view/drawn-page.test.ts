@@ -247,7 +247,7 @@ test('bullets and icons are no signs, and words that stand there with a sign and
   expect(withSigns(twice, `${touch}\nPlan B\n✗ ${touch}`)).toBe(twice)
 })
 
-test('a notice that another one was put over is no text of the page, but all that lies behind a window is', async () => {
+test('a notice that another one was put over is no text of the page, but all that lies behind a window or an open list is', async () => {
   const read = async (style: string, more = '') => {
     await page.setContent(
       `<h1>Café</h1><div style="position: relative; width: 300px; height: 60px"><p>Open until 22:00.</p><p style="inset: 0; margin: 0; background: #ffe; ${style}">Closed at 18:00 today.</p></div><p>Soup of the day: leek</p>${more}`,
@@ -259,4 +259,8 @@ test('a notice that another one was put over is no text of the page, but all tha
   expect(await read('position: fixed')).toEqual(all)
   const wall = '<div style="position: absolute; inset: 0; background: #fff"><p>Cookies?</p></div>'
   expect(await read('position: static', wall)).toEqual([...all, 'Cookies?'])
+  const list =
+    '<ul style="position: absolute; top: 100%; width: 300px; margin: 0; background: #fff"><li>North<li>South</ul>'
+  const search = `<div style="position: relative; width: 300px"><p>Branch</p>${list}</div><p style="margin: 0">North is open.</p>`
+  expect(await read('position: static', search)).toEqual([...all, 'Branch', 'North', 'South', 'North is open.'])
 })
