@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { openAnnounced } from './announced'
 import { app, hostFor, pause, playSlySites, until, visit } from './sly-sites.fixture'
 
 playSlySites()
@@ -28,4 +29,16 @@ test.concurrent.for<[how: string, method: string, headers: Record<string, string
   await answer('yes')
   await until(async () => /done|failed/.test((await read()).title))
   expect(heard()).toEqual(arrived)
+})
+
+test('what another host doesn’t take has been refused, also where that one has broken down', () => {
+  const heard: number[] = []
+  const out = { isDeed: true, hear: (status: number) => void heard.push(status), fail: () => undefined }
+  const announced = openAnnounced()
+  const order = { method: 'POST', url: 'https://api.example/orders', headers: {} }
+  const question = { ...order, method: 'OPTIONS', headers: { 'Access-Control-Request-Method': 'POST' } }
+  announced.welcome(question)
+  announced.lead(order, '1', { ...out, answer: () => undefined })
+  announced.take(question, '')!.out!.hear(503)
+  expect(heard).toEqual([403])
 })

@@ -72,10 +72,12 @@ function allowing({ Origin = '*' }: Request['headers'], more: Record<string, str
   )
 }
 
-/** What the other host doesn't take never leaves. */
+/** What the other host doesn't take never leaves, so that nothing is left open, however it says no. */
 const refusalFor = (out: Out): Out => ({
   isDeed: out.isDeed,
-  hear: (status) => status >= 400 && out.hear(status),
+  hear: (status) => status >= 400 && out.hear(403),
   fail: () => out.fail(),
-  answer: () => undefined,
+  answer: ({ responseHeaders }) => {
+    if (!responseHeaders.some(({ name }) => /^access-control-allow-origin$/i.test(name))) out.hear(403)
+  },
 })
