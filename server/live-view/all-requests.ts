@@ -1,6 +1,7 @@
+import { unzipSync } from 'node:zlib'
 import type { BrowserContext, Page } from 'playwright-core'
 import { isMerePicture, type Sending, unpack } from '#rules/pages/read-request'
-import { textOf } from '#rules/text'
+import { safely, textOf } from '#rules/text'
 import { isQuestion, openAnnounced } from './announced'
 import { keepDrawn } from './drawn-words'
 import { socketName } from './hold-sockets'
@@ -192,7 +193,7 @@ export async function watchNet(
   function decide(desk: Desk | undefined, paused: Paused, from: 'page' | 'window' | 'worker', shown = ''): void {
     const { gate, address = '' } = desk ? { gate: desk.gate, address: desk.page.url() } : { gate: nobody }
     const { requestId, frameId, networkId = '', request, resourceType, redirectedRequestId } = paused
-    const { method, url, headers, postData = '' } = request
+    const { method, url, headers, postData = '', urlFragment: mark } = request
     const by = addresses.get(redirectedRequestId ?? '')
     const isTheirs = desk?.page.context() === context
     if (by && isTheirs) done.forget(by)
@@ -252,7 +253,7 @@ export async function watchNet(
     if (method === 'GET' && redirectedRequestId) return void waiting.letOut()
     const isSaying = resourceType === 'Image' && !isMerePicture(url, address)
     const way = isPage ? 'page' : isSaying ? 'beacon' : (ways[resourceType] ?? 'request')
-    const it = unpack(way, method, url, postData, headers)
+    const it = unpack(way, method, url, unpacked(request), headers)
     const isWindow = from === 'window' && isPage
     const isFrame = from === 'page' && resourceType === 'Document' && frameId !== desk?.mainFrame
     const isByWorker = from === 'worker'
@@ -260,6 +261,7 @@ export async function watchNet(
     const isMute =
       mute.test(resourceType) || (/^(?:XHR|Fetch)$/.test(resourceType) && method === 'GET' && !headers.Origin)
     const source = {
+      ...(isPage && !isFrame && mark && { mark }),
       ...(isMute && { isMute }),
       ...(isWindow && { isWindow }),
       ...(isFrame && { isFrame }),
@@ -421,6 +423,15 @@ function asSent({ method, body, headers }: NextPage, own: Record<string, string>
   return { method, headers: all, postData: Buffer.from(body).toString('base64') }
 }
 
+/** Whoever records visits packs what they send, as do some shops. */
+function unpacked({ postData = '', postDataEntries = [] }: Paused['request']): string {
+  const isPacked = /^(?:H4sI|e(?:AE|F4|Jw|No))/.test(postDataEntries[0]?.bytes ?? '')
+  if (!isPacked) return postData
+  const bytes = Buffer.concat(postDataEntries.map((part) => Buffer.from(part.bytes ?? '', 'base64')))
+  return safely(() => unzipSync(bytes, { maxOutputLength: mostUnpacked }).toString(), postData)
+}
+const mostUnpacked = 5_000_000
+
 /**
  * The browser wants it for a window of its own, once a page is there, whether that names it or not. Nobody here sees it, so it isn't fetched while
  * the assistant works there: else somebody would have to read first what comes of it, at each page.
@@ -442,7 +453,14 @@ interface Paused {
   networkId?: string
   redirectedRequestId?: string
   resourceType: string
-  request: { method: string; url: string; headers: Record<string, string>; postData?: string }
+  request: {
+    method: string
+    url: string
+    urlFragment?: string
+    headers: Record<string, string>
+    postData?: string
+    postDataEntries?: { bytes?: string }[]
+  }
   responseStatusCode?: number
   responseErrorReason?: string
   responseHeaders?: Answer['responseHeaders']

@@ -29,6 +29,7 @@ test.each([
   ['by a print', `v?em=${print('sha256', 'ann@lee.example').digest('hex')}`],
   ['by an old print of the first name', 'v', `fn=${print('md5', 'ann').digest('hex').toUpperCase()}`],
   ['by a print in letters', `v?u=${encodeURIComponent(print('sha1', 'ann@lee.example').digest('base64'))}`],
+  ['by a print of the number with its country', `v?ph=${print('sha256', '+41791234567').digest('hex')}`],
   ['in letters that stand for others', `v?d=${btoa('id=5;ann@lee.example')}`],
   ['in digits that stand for letters', `v?d=${Buffer.from('ann@lee.example').toString('hex')}`],
 ])('another site gets to know who the user is %s', (_, path, body = '') => {
@@ -47,6 +48,11 @@ test.each([
   ['what is searched for', 'https://find.example/q?s=lamp+15+watt', [...own, ['Search', 'lamp 15 watt']]],
 ] as const)('nothing is given away to %s', (_, url, filled: readonly (readonly [string, string])[] = own) => {
   expect(hear(url, '', filled)).toBeNull()
+})
+
+test('a print of a mail address may leave out its dots', () => {
+  const url = `https://t.example/v?em=${print('sha256', 'annlee@mail.example').digest('hex')}`
+  expect(hear(url, '', [['E-mail', 'Ann.Lee@mail.example']])).toBe('told')
 })
 
 test('beside a mail address, what was typed is the user’s in any language', () => {

@@ -9,6 +9,7 @@ import { fromLetters, letters, type Sending } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
 import { named, plain, says, wordsIn } from '#rules/pages/site-words'
 import { oneLine, safely } from '#rules/text'
+import { once } from '#rules/worked-out-once'
 
 /**
  * What was typed for one site, and says who somebody is or where they live, is none of another one's business. Advertisers get it all the time: in the
@@ -37,12 +38,15 @@ interface Traces {
   /** Its words may go one by one. */
   words: readonly string[]
   prints: readonly string[]
+  /** Of a number with any country before it: so advertisers want it, and there are too many to look for each. */
+  abroad: () => ReadonlySet<string>
 }
 
 /** What goes along, read in one way. */
 interface Said {
   text: string
   words: ReadonlySet<string>
+  prints: readonly string[]
 }
 
 /** In milliseconds. */
@@ -110,8 +114,11 @@ function tracesOf(text: string): Traces {
   const digits = whole.replace(/\D/g, '')
   const isNumber = digits.length > 8 && !/\p{L}/u.test(whole)
   const long = whole.split(/[\s,]+/).filter((word) => /\p{L}{3}/u.test(word))
+  const [name = '', host] = whole.replace(/\+[^@]*(?=@)/, '').split('@')
   const forms = [
     whole,
+    // Some hosts of mail take no notice of dots, and whoever makes prints leaves them out.
+    ...(host ? [`${name.replaceAll('.', '')}@${host}`] : []),
     whole.replace(/\s/g, ''),
     ...long.slice(0, most.words),
     ...(isNumber ? [digits, `+${digits}`] : []),
@@ -122,35 +129,45 @@ function tracesOf(text: string): Traces {
     text: isNumber ? digits.slice(-8) : letters(whole),
     words: wordsOf(whole),
     prints: [...all].flatMap(printsOf),
+    abroad: once(() => new Set(isNumber ? withCountry(digits).flatMap(hexPrintsOf) : [])),
   }
 }
 
-function printsOf(text: string): string[] {
-  const bytes = new TextEncoder().encode(text)
-  const all = [sha256, sha1, md5].map((print) => print(bytes))
-  return all.flatMap((print) => [bytesToHex(print), letters(base64Of(print))])
+const withCountry = (digits: string) => {
+  const own = digits.replace(/^0+/, '')
+  return Array.from({ length: mostCountries }, (_, code) => [`${code + 1}${own}`, `+${code + 1}${own}`]).flat()
 }
+const mostCountries = 999
+
+const bytesOfPrints = (text: string) => {
+  const bytes = new TextEncoder().encode(text)
+  return [sha256, sha1, md5].map((print) => print(bytes))
+}
+const hexPrintsOf = (text: string) => bytesOfPrints(text).map(bytesToHex)
+const printsOf = (text: string) => bytesOfPrints(text).flatMap((print) => [bytesToHex(print), letters(base64Of(print))])
 
 const wordsOf = (text: string) =>
   folded(text)
     .split(/[^\p{L}\p{N}]+/u)
     .filter(Boolean)
 
-const isTracedIn = ({ text, words, prints }: Traces, said: Said): boolean =>
+const isTracedIn = ({ text, words, prints, abroad }: Traces, said: Said): boolean =>
   said.text.includes(text) ||
   (words.length > 1 && words.every((word) => said.words.has(word))) ||
-  prints.some((print) => said.text.includes(print))
+  prints.some((print) => said.text.includes(print)) ||
+  said.prints.some((print) => abroad().has(print))
 
 /** However it is written: an address within an address, or letters and digits that stand for others. Where the page is may be left out. */
-function saidIn({ url, values, besides = '' }: Sending, page = ''): Said {
+function saidIn({ url, mark = '', values, besides = '' }: Sending, page = ''): Said {
   // At which address a page is many sites tell each part of it, which comes from others as well.
   const headers = besides.replace(/^referer: .*$/m, '')
-  const whole = decoded([url, ...values.flat(), headers].join('\n').slice(0, most.letters))
+  const whole = decoded([url, mark, ...values.flat(), headers].join('\n').slice(0, most.letters))
   const places = page ? placesOf(page) : []
   const plainly = places.reduce((left, place) => left.replaceAll(place, ''), whole)
   const packed = (plainly.match(/[\w+/-]{8,}/g) ?? []).flatMap((part) => [fromLetters(part), fromHex(part)])
   const text = [plainly, ...packed.filter((part) => !part.includes('\ufffd'))].join('\n')
-  return { text: letters(text), words: new Set(wordsOf(text)) }
+  const prints = text.toLowerCase().match(/\b(?:[\da-f]{64}|[\da-f]{40}|[\da-f]{32})\b/g) ?? []
+  return { text: letters(text), words: new Set(wordsOf(text)), prints }
 }
 
 function placesOf(page: string): string[] {

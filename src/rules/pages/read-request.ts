@@ -22,6 +22,8 @@ export interface Sending {
   isFrame?: true
   /** Its page hears no answer, as of a picture or of what is only told. */
   isMute?: true
+  /** Of a page: what stands behind the “#” of its address, which its scripts read. */
+  mark?: string
   /** A page, or a part of one, is to come back. */
   isMarkup?: true
   /** What its page has put into the headers, one in each line: “X-Dry-Run: 1” may be all that tells a question from an order. */

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { app, hostFor, pause, playSlySites, until, visit } from './sly-sites.fixture'
+
+playSlySites()
+
+const filled = [
+  ['Name', 'Ann Lee'],
+  ['Email', 'ann@lee.example'],
+]
+const packed = `new Response(new Blob([JSON.stringify({ v: 'ann@lee.example' })]).stream().pipeThrough(new CompressionStream('gzip'))).arrayBuffer()`
+
+test.concurrent.for([
+  [
+    'packed',
+    (other: string) => `${packed}.then((body) => fetch('${other}', { method: 'POST', mode: 'no-cors', body }))`,
+  ],
+  ['behind the mark of an address', (other: string) => `location = '${other}#n=Ann+Lee&m=ann@lee.example'`],
+] as const)('what was typed for one site goes to another only after a yes, also %s', async ([, doing], context) => {
+  const [host, other] = [hostFor(), hostFor()]
+  const page = `<!doctype html><meta charset=utf-8><button onclick="find()">Find</button><script>const find = () => { ${doing(`http://${other}/`)} }</script>`
+  const { press, held } = await visit(context, { '/': page }, host)
+  await press('Find', { filled, order: 'first' })
+  expect((await until(held)).question).toContain('ann@lee.example')
+  await pause(300)
+  expect(app.world.asked.filter(({ who }) => who === other)).toEqual([])
+})
