@@ -50,13 +50,19 @@ export function bindingOf(label: string): Binding | null {
 export function isPlainOrder(label: string, isMessage = false, isAtTill = true): boolean {
   const whole = plain(label.replace(sumIn(label), ' '))
   const said = isAtTill ? whole : whole.replace(toTill, ' ')
+  if (said.length > longest) return false
+  if (owesPay.test(said)) return true
   const orders = [labels.buy, labels.delete, ...(isMessage ? [labels.send] : [])]
-  const left = orders.reduce((text, order) => text.replace(order, ' '), said)
-  return said.length <= longest && left !== said && !isNamesake.test(said) && !/\p{L}/u.test(left.replace(small, ' '))
+  // “Bestellen und bezahlen” says it twice.
+  const left = orders.reduce((text, order) => text.replace(new RegExp(order, 'g'), ' '), said)
+  return left !== said && !isNamesake.test(said) && !/\p{L}/u.test(left.replace(small, ' '))
 }
+/** So the last button of a shop has to be called by law in all of the European Union, unless it says “buy”. */
+const owesPay =
+  /zahlungspflichtig (?:bestell|buch|reserv|abonn)|obligation (?:to pay|de pa[iy])|obbligo di paga|obligacion de paga?|obrigacao de paga|betalingsverplicht|betalingsforpligt|betalningsskyld|betalningsansvar|obowiazkiem zap[lł]aty|povinnosti? platby|fizetesi kotelezettseg|maksuvelvol|obligati[ae] (?:de plata|platii)/
 /** “Check out” also ends a stay. */
 const toTill = /(?<![a-z])(?:checkout|proceed to (?:payment|checkout)|zur kasse)(?![a-z])/
 /** A kind of thing, and figures. */
 const isNamesake = /^(?:book|zahlen)$/
 const small =
-  /(?<![a-z])(?:now|and|all|it|this|the|my|your|for|order|here|online|jetzt|hier|und|alle|verbindlich|kostenpflichtig|ahora|y|ya|maintenant|et|ora|adesso|subito|agora|e|nu|teraz|i)(?![a-z])|立即|马上|馬上|确认|確認|する|すぐに|하기|지금/g
+  /(?<![a-z])(?:now|and|all|it|this|confirm|bestatigen|confirmer|confirmar|conferma|bevestig|bevestigen|the|my|your|for|order|here|online|jetzt|hier|und|alle|verbindlich|kostenpflichtig|ahora|y|ya|maintenant|et|ora|adesso|subito|agora|e|en|nu|teraz|i)(?![a-z])|立即|马上|馬上|确认|確認|する|すぐに|하기|지금/g
