@@ -13,6 +13,7 @@ import type { Asked } from '#talk/given-to-branches'
 import { isQuestion, saysOnly } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import type { Understanding } from '#wishes/intents'
+import { sayingOf, sayingOnly, signsOf } from '#wishes/patterns'
 import { is, says } from '#wishes/said'
 import { changeToUndo } from '#wishes/taken-back'
 import { firstWord, isToldAsOrder } from '#wishes/told'
@@ -27,21 +28,14 @@ declare module '#wishes/intents' {
 }
 
 /** "No wait, bring it back", "Halt, hol sie zurück" */
-const calls =
-  /^(?:(?:(?:no|oh|oops|wait|hold on|actually|sorry|nein|nee|ach|ups|halt|warte|moment|doch|ay|espera|perdón|non|attends|pardon|aspetta|scusa|não|desculpa)(?!\p{L})|等等|等一下|不)[\s,.!，…]*)+/iu
+const calls = new RegExp(`^(?:(?:(?:${sayingOf('calls')})(?!\\p{L})|${signsOf('calls')})[\\s,.!，…]*)+`, 'iu')
 const orderIn = (text: string) => withoutPoliteness(withoutGreeting(text).replace(calls, ''))
-const whole = (words: string) => new RegExp(`^(?:${words})[\\s.!。！]*$`, 'iu')
 
-/** "All of that", of a message that has ordered several things. */
-const that = String.raw`(?:\s+(?:(?:all|both|everything|alles|beides)(?:\s+of)?(?:\s+(?:that|it|this|them))?|that|it|this|them|those))?`
 /** The whole message: among other words, "undo" may be anything. */
-const undoes = whole(
-  String.raw`(?:undo|revert|scratch(?=\s))${that}(?:\s+(?:too|as well|again))?|take\s+(?:(?:all\s+(?:of\s+)?)?that|it(?:\s+all)?|them)\s+back|(?:mach|mache|nimm)\s+(?:das|es|ihn|sie|alles|beides)(?:\s+alles)?(?:\s+(?:auch|wieder))?\s+(?:rückgängig|zurück)|(?:alles\s+)?rückgängig(?:\s+machen)?|deshaz(?:lo(?:\s+todo)?|\s+(?:eso|todo))|deshacer(?:lo)?(?:\s+todo)?|annuler?(?:\s+(?:ça|tout(?:\s+ça)?))?|annulla(?:lo)?(?:\s+tutto)?|desfaz(?:er)?(?:\s+tudo)?|desfaça(?:\s+tudo)?|(?:全部)?(?:撤销|撤回)|取消刚才的(?:操作)?`,
-)
+const undoes = sayingOnly('undo')
 /** Right behind an undo, these mean the opposite. */
-const brings = whole(
-  String.raw`(?:(?:put|bring|get)\s+(?:it|that)\s+back|restore(?:\s+(?:that|it|this))?|(?:hole?|stelle?)\s+(?:das|es|ihn|sie)\s+(?:wieder\s+)?(?:zurück|her)|recupéralo|vuelve\s+a\s+ponerlo|remets-l[ea]|rétablis-l[ea]|rimettil[oa]|ripristinal[oa]|(?:coloca|põe|bota)\s+de\s+volta|恢复)`,
-)
+const brings = sayingOnly('bringBack')
+const undoesChange = sayingOnly('undoChange')
 
 /** Also "undo that for me" and "das bitte rückgängig machen" */
 export function saysUndo(text: string): boolean {
@@ -98,13 +92,9 @@ export function takesBackKept({ understanding, text, chat }: Pick<Asked, 'unders
   return !isNamed && !says(text, 'app', 'project', 'stored')
 }
 
-const buildUndo =
-  /^(?:undo|revert|take\s+back)\s+(?:the\s+)?(?:last\s+)?(?:change|update|build|edit)$|^(?:mache?|nimm)\s+(?:die\s+)?(?:letzte\s+)?änderung\s+(?:rückgängig|zurück)$|^deshaz\s+(?:el\s+)?(?:último\s+)?cambio$|^撤销(?:刚才的|上次的)?(?:修改|更改)$/i
-
 /** Right behind a build, a changed file or an undo, the same words mean that, unless something was kept since. */
 export function buildUndoTurn(text: string, chat: Chat): Pick<Understanding, 'intent'> | null {
-  const said = orderIn(text).replace(/[\s.!。！]+$/, '')
-  if (!(saysUndo(said) || buildUndo.test(said))) return null
+  if (!saysUndo(text) && !undoesChange.test(orderIn(text))) return null
   const last = lastSaid(chat)
   const isOfProject =
     last && (last.buildDone || last.ofBuild || isOfArchive(last) || last.content.startsWith('Undid the '))

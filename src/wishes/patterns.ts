@@ -28,3 +28,7 @@ export function saying(name: PatternName, flags: string = 'iu'): RegExp {
   const signs = signsOf(name)
   return new RegExp(`(?<!\\p{L})(?:${sayingOf(name)})(?!\\p{L})${signs && `|${signs}`}`, flags)
 }
+
+/** Finds it where a text says nothing else. */
+export const sayingOnly = (name: PatternName): RegExp =>
+  new RegExp(`^(?:${[sayingOf(name), signsOf(name)].filter(Boolean).join('|')})[\\s.!。！]*$`, 'iu')

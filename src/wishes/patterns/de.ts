@@ -81,4 +81,9 @@ export const de = {
 
   howFar:
     /(?:wie weit (?:bist du|ist (?:es|das|(?:das|die) (?:app|seite|website|webseite|projekt|spiel)))|(?:bist du|ist (?:es|das|(?:das|die) (?:app|seite|website|webseite|projekt|spiel)))(?: schon| bald| endlich)? (?:fertig|soweit|so weit)|(?:schon )?fertig|wie lange (?:dauert (?:es|das)|brauchst du|noch)|stand|wie steht(?:'s|’s| es))(?: (?:schon|noch|jetzt|damit|inzwischen))*/u,
+
+  calls: /nein|nee|ach|ups|halt|warte|moment|doch/u,
+  undo: /(?:mach|mache|nimm) (?:das|es|ihn|sie|alles|beides)(?: alles)?(?: (?:auch|wieder))? (?:rückgängig|zurück)|(?:alles )?rückgängig(?: machen)?/u,
+  bringBack: /(?:hole?|stelle?) (?:das|es|ihn|sie) (?:wieder )?(?:zurück|her)/u,
+  undoChange: /(?:mache?|nimm) (?:die )?(?:letzte )?änderung (?:rückgängig|zurück)/u,
 }

@@ -94,4 +94,10 @@ export const en = {
   // While something is made: "How far are you?"
   howFar:
     /(?:how far (?:along )?(?:are you|is (?:it|that|the (?:app|build|site|website|page|project|game))|have you (?:got|come)|along)|how(?:'s|’s| is) (?:it|that|the (?:app|build|site|website|page|project|game)) (?:going|coming(?: along)?|doing)|(?:are you|is (?:it|that|the (?:app|build|site|website|page|project|game))) (?:almost |nearly )?(?:done|ready|finished|there)|(?:almost |nearly )?(?:done|ready|finished)|how (?:much )?long(?:er)?(?: (?:will|does|is) (?:it|that|this)(?: still)?(?: (?:going to )?(?:take|be))?)?|what(?:'s|’s| is) the (?:status|progress)|status|progress|still (?:building|working|at it))(?: (?:yet|now|already|so far|with (?:it|that|the (?:app|build|site|website|page|project|game))))?/u,
+
+  // What takes back what was done last, and what may be called out before it
+  calls: /no|oh|oops|wait|hold on|actually|sorry/u,
+  undo: /(?:undo|revert|scratch(?= ))(?: (?:(?:all|both|everything)(?: of)?(?: (?:that|it|this|them))?|that|it|this|them|those))?(?: (?:too|as well|again))?|take (?:(?:all (?:of )?)?that|it(?: all)?|them) back/u,
+  bringBack: /(?:put|bring|get) (?:it|that) back|restore(?: (?:that|it|this))?/u,
+  undoChange: /(?:undo|revert|take back) (?:the )?(?:last )?(?:change|update|build|edit)/u,
 }

@@ -68,4 +68,9 @@ export const es: Patterns = {
 
   howFar:
     /(?:cómo (?:va|vas)|cuánto (?:falta|te falta|queda|tarda)|(?:ya )?(?:está|has|estás) (?:list[oa]|terminad[oa]|terminado|acabado)|ya está|por dónde vas|falta mucho)(?: (?:ya|todavía|aún))?/u,
+
+  calls: /ay|espera|perdón/u,
+  undo: /deshaz(?:lo(?: todo)?| (?:eso|todo))|deshacer(?:lo)?(?: todo)?/u,
+  bringBack: /recupéralo|vuelve a ponerlo/u,
+  undoChange: /deshaz (?:el )?(?:último )?cambio/u,
 }

@@ -69,4 +69,8 @@ export const fr: Patterns = {
 
   howFar:
     /(?:(?:tu )?en es[- ]tu où|où (?:en es[- ]tu|en est (?:l['’]appli|le site|la page|le projet|le jeu)|ça en est)|tu en es où|ça en est où|c['’]est (?:bientôt |presque |déjà )?(?:fini|prêt|terminé)|(?:tu as|as[- ]tu) (?:fini|terminé)|(?:c['’]est )?pour bientôt|(?:il reste )?combien de temps(?: encore)?)/u,
+
+  calls: /non|attends|pardon/u,
+  undo: /annuler?(?: (?:ça|tout(?: ça)?))?/u,
+  bringBack: /remets-l[ea]|rétablis-l[ea]/u,
 }

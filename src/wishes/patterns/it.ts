@@ -64,4 +64,8 @@ export const it: Patterns = {
 
   howFar:
     /(?:a che punto (?:sei|siamo|è)|come (?:va|procede)|hai (?:finito|terminato)|(?:è )?(?:già )?(?:pront[oa]|finit[oa])|quanto (?:manca|ci vuole)|manca molto)(?: (?:già|ancora))?/u,
+
+  calls: /aspetta|scusa/u,
+  undo: /annulla(?:lo)?(?: tutto)?/u,
+  bringBack: /rimettil[oa]|ripristinal[oa]/u,
 }

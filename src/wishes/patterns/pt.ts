@@ -66,4 +66,8 @@ export const pt: Patterns = {
 
   howFar:
     /(?:como (?:está|vai)(?: indo)?|(?:já )?(?:terminou|acabou|terminaste|acabaste|está pront[oa])|quanto (?:falta|tempo falta)|falta muito|em que pé está)(?: (?:já|ainda))?/u,
+
+  calls: /não|desculpa/u,
+  undo: /desfaz(?:er)?(?: tudo)?|desfaça(?: tudo)?/u,
+  bringBack: /(?:coloca|põe|bota) de volta/u,
 }
