@@ -108,7 +108,7 @@ export function nearestTime(text: string): { time: SpokenTime; left: string } | 
 }
 
 /** "Every 12 hours for 3 days, from 21:00" comes at nine and at nine, and not every 3 days. */
-function rhythmIn(text: string): { time: SpokenTime; left: string } | null {
+export function rhythmIn(text: string): { time: SpokenTime; left: string } | null {
   const times = timesIn(text)
   const each = times.find(({ said }) => said.everyMinutes)
   if (!each) return null

@@ -303,7 +303,7 @@ const again: Step = (reader) => {
   if (reader.said.date) while (reader.look('on') !== null && reader.look('every') === null) reader.at += 1
   const isOpen = !reader.said.every && !reader.said.everyMinutes
   if (isOpen && severalTimes(reader)) return true
-  if (isOpen && (ofMonth(reader) || datesOfMonth(reader) || stepped(reader))) return true
+  if (isOpen && (byTurns(reader) || ofMonth(reader) || datesOfMonth(reader) || stepped(reader))) return true
   const isDate = reader.look('eachDate') !== null
   const every = reader.take('every')
   if (every === null || reader.said.every || reader.said.everyMinutes) return false
@@ -321,6 +321,24 @@ const again: Step = (reader) => {
     reader.said.everyMinutes = minutes
   }
   return true
+}
+
+/** "De 8 em 8 horas", "de hora em hora", "de dois em dois dias" */
+function byTurns(reader: Reader): boolean {
+  const before = reader.at
+  const isLed = reader.pieces[reader.at]?.form === 'de'
+  if (isLed) reader.at += 1
+  const count = isLed ? number(reader) : null
+  const each = isLed && count === null ? reader.take('unit') : null
+  const isTwice = count !== null || each !== null ? reader.take('in') !== null : false
+  const isSame = isTwice && (count === null || number(reader) === count)
+  const unit = isSame ? reader.take('unit') : null
+  const months = isSame && unit === null ? reader.take('months') : null
+  const minutes = (unit ?? 0) * (count ?? 1)
+  if (months !== null) Object.assign(reader.said, { every: 'month', step: months * (count ?? 1) })
+  else if (minutes > 0) Object.assign(reader.said, minutes < 1440 ? { everyMinutes: minutes } : ofSpan(minutes))
+  else reader.at = before
+  return reader.at > before
 }
 
 /** "Twice a day", "three times a week on Monday, Wednesday and Friday", "twice a month on the 1st and 15th" */

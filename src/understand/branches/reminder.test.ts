@@ -735,6 +735,13 @@ test('the same thing at another time is planned as well, also where one of its t
   expect(schedulerMirrorRead20().map(({ rule }) => rule?.time)).toEqual(['08:00', '20:00', '09:00'])
 })
 
+test.each(['14:00', 'every 8 hours from 14:00'])('what comes every 8 hours can begin anew at “%s”', async (when) => {
+  await say('Me lembra de tomar o antibiótico de 8 em 8 horas')
+  const reminderOrder = { wants: 'change', task: 'antibiótico', when } as const
+  await say('A primeira é às 14h', { intent: 'schedule_action', reminderOrder })
+  expect(schedulerMirrorRead20().map(({ rule }) => rule?.time)).toEqual(['14:00', '22:00', '06:00'])
+})
+
 test('what is only to be kept in mind is no reminder', async () => {
   const schedule = { kind: 'say', text: 'Keinen Knoblauch', args: {} }
   await say('Denk dran, dass ich keinen Knoblauch vertrage, nicht vergessen', { schedule })

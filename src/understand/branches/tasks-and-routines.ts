@@ -14,7 +14,7 @@ import { dueWithin } from '#memory/to-dos'
 import { thoseToldApart } from '#memory/told-apart'
 import { exceptedDays } from '#rules/asks/asked-hours'
 import { hourElsewhere, withoutPlace } from '#rules/asks/hour-elsewhere'
-import { isHour, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { isHour, rhythmIn, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { literal } from '#rules/language/literal'
 import { extractUrls } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
@@ -23,6 +23,7 @@ import { addDays, clockText, DAY_MS, dayOf, dayText, instantIn, partsIn, twoDigi
 import { comingIn, withoutSince } from '#rules/time/periods'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
+import type { SpokenTime } from '#rules/time/spoken-time'
 import { spokenOf } from '#schedule/correct-last-reminder'
 import { type DayOfList, dayOfList, spanOfList } from '#schedule/day-asked-for'
 import { withHourMoved } from '#schedule/hour-in-text'
@@ -352,7 +353,8 @@ const change: Act = async (asked, task, wish) => {
   const isSeries = Boolean(task.copy?.rule) && !isOnce(task.copy?.rule)
   const when = isSeries ? (wish.when ?? '').replace(weekendOf, 'weekends') : (wish.when ?? '')
   if (!when) return text ? reword(asked, task, { text }) : say(chat, tell('when'))
-  if (wholeTime(when)?.said.moreClocks) return changeTimes(asked, task, when)
+  const several = hoursIn(when, task)
+  if (several) return changeTimes(asked, task, when, several)
   const only = isOneTime ? undefined : onlyOneLeft(task, when, message)
   if (only) return keepOnly(asked, task, only)
   const there = hourElsewhere(when) ? await (await import('#tools/live/clock-there')).clockThere(when) : null
@@ -597,11 +599,24 @@ async function giveWords(ids: readonly (string | null | false)[], text: string):
   return (await Promise.all(those.map((one) => changeTask(one, text, one.copy?.rule ?? null)))).every(Boolean)
 }
 
-/** "To 9 and 21": it comes as often as hours were named, and is the same otherwise. */
-const changeTimes = async ({ chat, said: spokenIn }: Asked, task: Task, when: string): Promise<Dispatch> => {
+/** "9 and 21", "every 8 hours from 14:00", and of what comes every 8 hours "the first one at 14:00". */
+function hoursIn(when: string, { copy }: Task): SpokenTime | null {
+  const time = wholeTime(when)
+  const minutes = copy?.rule?.every_minutes
+  const isHour = time?.said.clock !== undefined && Object.keys(time.said).length === 1
+  const rhythm = minutes && isHour ? `every ${minutes / 60} hours from ${when}` : time ? '' : when
+  return [time, rhythmIn(rhythm)?.time].find((one) => one?.said.moreClocks) ?? null
+}
+
+/** It comes as often as hours were named, and is the same otherwise. */
+const changeTimes = async (
+  { chat, said: spokenIn }: Asked,
+  task: Task,
+  when: string,
+  spoken: SpokenTime,
+): Promise<Dispatch> => {
   const tell = scheduleSays(spokenIn)
   const { copy, title } = task
-  const spoken = wholeTime(when)!
   const { rule: old } = copy ?? {}
   if (old?.every_minutes && !spoken.said.every) return say(chat, staysSo(old, spokenIn))
   const isSameSeries = old && !isOnce(old) && !spoken.said.every
