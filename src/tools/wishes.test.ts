@@ -203,6 +203,8 @@ test.each([
   ['What is this video about? https://youtu.be/ice', 'https://youtu.be/ice'],
   ['Download https://a.example/report.pdf', ''],
   ['paper.example/strike', 'https://paper.example/strike'],
+  // It belongs to what was said before.
+  ["it's online, the link is paper.example/strike", ''],
   ['summarise paper.example/strike', 'https://paper.example/strike'],
   ['what does paper.example/strike say about flights?', 'https://paper.example/strike'],
   ['Lyrics of Hello by Adele', 'lyrics: Hello: Adele'],

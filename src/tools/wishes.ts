@@ -142,6 +142,14 @@ function tellsOfChange(clause: string): boolean {
   return pieces.some((piece, at) => is(piece, 'changes') && [at - 1, at + 1].some((next) => is(pieces[next], 'site')))
 }
 
+/** "It's online, the link is meet.example/abc" tells where something else is. "What is meet.example/abc?" asks. */
+function tellsAddress(clause: string): boolean {
+  const { pieces } = said(clause)
+  const at = pieces.findIndex((piece) => is(piece, 'site'))
+  const isBehindIs = at > 1 && is(pieces[at - 1], 'tells') && !is(pieces[at - 2], 'asks', 'end')
+  return isBehindIs && !/[?？]/.test(clause)
+}
+
 /** The page that a message asks about, or names alone. Where it asks about several, the first: all are read with it. */
 function pageIn(clause: string): string | null {
   const named = pagesNamed(clause)
@@ -150,6 +158,7 @@ function pageIn(clause: string): string | null {
   const rest = named.reduce((left, page) => left.replace(page, ' '), clause).trim()
   // Whoever says "open", or in which browser, wants to have it there.
   if (!url || (named.length > 1 && !rest) || (rest && says(rest, 'open')) || browserChoiceIn(clause)) return null
+  if (tellsAddress(clause)) return null
   const isForLater = says(rest, 'remind', 'alarm', 'put', 'keep') || tellsOfChange(clause)
   const isOfPrice = productAsk(clause) !== null && !isToldAsOrder(clause)
   return !rest ||
