@@ -145,7 +145,9 @@ async function correct({ chat, said: spoken, ...asked }: Asked, entry: LifeEntry
     )
   const both = entry.kind === 'health' && entry.metric === 'pressure' ? (pressureIn(text) ?? pressureIn(written)) : null
   const said = numbersIn(both ? String(both.value) : text)
-  const heard = amountsIn(whole, isSpent).map(({ value }) => value)
+  const numbers = amountsIn(whole, isSpent).map(({ value }) => value)
+  // "18 e 50" are 18.50.
+  const heard = isSpent ? numbers.flatMap((value, at) => [value, value + (numbers[at + 1] ?? 0) / 100]) : numbers
   // "Add 15 to that" and "half of it" have a model work it out.
   const follows = (value: number) =>
     said.length === 0 ||

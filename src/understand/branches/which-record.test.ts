@@ -439,6 +439,12 @@ test('a message that is tried again logs its numbers once', async () => {
   expect(lifeLog98List()).toHaveLength(4)
 })
 
+test('euros and cents may be said apart', async () => {
+  const log = (text: string, life98: Understanding['life98']) => tell(text, { intent: 'log_action', life98 })
+  await log('Ho speso 15 euro in farmacia', { action: 'log' })
+  expect(await log('no aspetta, erano 18 e 50', { action: 'change', text: '18,50' })).toContain('18,50 EUR')
+})
+
 test('two temperatures of one week make no sum', async () => {
   const log = (text: string) => tell(text, { intent: 'log_action', life98: { action: 'log', text } })
   await log("Leo's temperature 38.4")
