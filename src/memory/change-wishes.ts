@@ -168,7 +168,8 @@ function corrected(place: Place, text: string, clause: string): Order {
     contentWords104(text).size > 2 &&
     isAllIn(text, note.text) &&
     (text.match(numbers) ?? []).every((number) => note.text.includes(number))
-  const counted = isNumber || isAnew ? null : countedAnew(line, text.trim(), clause)
+  const counted =
+    isNumber || isAnew ? null : (countedAnew(line, text.trim(), clause) ?? numberedAnew(line, text.trim(), clause))
   const isMore = !isNumber && !isAnew && counted === null && joinsNote(line, text, clause)
   const whole = isMore ? text.trim() : saidWhole(line.slice(mark.length), text.trim(), clause)
   const isLess = isAnew || says(clause, 'take', 'wipe')
@@ -198,6 +199,31 @@ function countedAnew(line: string, text: string, clause: string): string | null 
   return line.slice(0, only.index) + text.replace(/[\s.!]+$/, '') + line.slice(only.index + only[0].length)
 }
 
+/**
+ * "Space 98", for "The car is on level -2 space 88": the number that stood behind the same word was wrong. Null where another word is new as
+ * well.
+ */
+function numberedAnew(line: string, text: string, clause: string): string | null {
+  const [there, now] = [wordsOf(line), wordsOf(text)]
+  const isMore = says(clause, 'put', 'too') || is(said(clause).pieces[0], 'and')
+  if (now.length < 2 || (isMore && !says(clause, 'repair', 'mend'))) return null
+  const isNumber = (word: string) => /^\d/.test(word)
+  const isPlace = (_: unknown, at: number) => {
+    const pairs = now.map(([word], place) => [word.toLowerCase(), there[at + place]?.[0].toLowerCase() ?? ''] as const)
+    const fits = pairs.every(([word, old]) => word === old || (isNumber(word) && isNumber(old)))
+    return fits && pairs.some(([word, old]) => word !== old) && pairs.some(([word, old]) => word === old)
+  }
+  const [place, ...others] = there.flatMap((word, at) => (isPlace(word, at) ? at : []))
+  if (place === undefined || others.length > 0) return null
+  return now.reduceRight((left, [word], at) => {
+    const { 0: old, index } = there[place + at]!
+    return isNumber(word) ? left.slice(0, index) + word + left.slice(index + old.length) : left
+  }, line)
+}
+
+const wordsOf = (part: string): RegExpExecArray[] =>
+  Array.from(part.matchAll(/[\p{L}\p{N}]+(?:[^\s\p{L}\p{N}]+[\p{L}\p{N}]+)*/gu))
+
 /** Whoever writes the note anew says other lines of it, too, which would stand there twice. "Milk" is none of those for "oat milk". */
 function isAllIn(line: string, text: string): boolean {
   const [own, all] = [contentWords104(line), contentWords104(text)]
@@ -216,7 +242,6 @@ function behindHead(line: string, text: string): string {
  * the same.
  */
 function withTheRest(line: string, text: string): string {
-  const wordsOf = (part: string) => Array.from(part.matchAll(/[\p{L}\p{N}]+(?:[^\s\p{L}\p{N}]+[\p{L}\p{N}]+)*/gu))
   const [there, now] = [wordsOf(line), wordsOf(text)]
   const mostNew = now.length < 5 ? 1 : 2
   for (let at = 0; at + now.length <= there.length; at += 1) {
