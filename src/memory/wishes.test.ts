@@ -68,6 +68,8 @@ test.each([
   'Add a note to the passport task: bring photos',
   'Notes on Kant',
   'Note: 5 people are coming, what shall I cook?',
+  // On the list, and no note that begins with it.
+  'Schreib auf die Einkaufsliste: Reis, Eier',
   'note',
   'my notes are wrong?',
   'Add that to my shopping list',
@@ -104,6 +106,7 @@ test.each([
   ['Setz die Milch auf die Einkaufsliste', 'Milch'],
   ['Die Milch auf die Einkaufsliste setzen', 'Milch'],
   ['Kannst du bitte Milch auf die Einkaufsliste setzen? Danke', 'Milch'],
+  ['apunta en la lista del super: arroz', 'arroz'],
 ])('"%s" keeps the whole name', (text, thing) => {
   expect(ordered(text)?.note105?.text).toBe(`- ${thing}`)
 })
@@ -477,6 +480,20 @@ test.each([
     '10 adultos',
     'Party: 8 adultos, 3 niños, Ana trae tarta',
     'Party: 10 adultos, 3 niños, Ana trae tarta',
+  ],
+  [
+    'plaza 98 perdón',
+    'coche',
+    'plaza 98',
+    'El coche está en la planta -2 plaza 88',
+    'El coche está en la planta -2 plaza 98',
+  ],
+  [
+    'hinten 521 sorry',
+    'Brandl',
+    'tel 0871 55521',
+    'Vermieter Brandl, tel 0871 55512, Haus 4',
+    'Vermieter Brandl, tel 0871 55521, Haus 4',
   ],
 ])('“%s” changes nothing else in the note', (clause, what, text, note, left) => {
   state.notes74.push({ ...emptyNote(), id: 'n', title: 'Things', text: note })

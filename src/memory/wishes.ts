@@ -271,9 +271,9 @@ const isForList = (what: string) => {
   })
 }
 
-/** "Schreib das auf die Aufgabenliste": its “auf” belongs to the list. */
+/** "Schreib das auf die Aufgabenliste", "Schreib auf die Einkaufsliste: Reis": its “auf” belongs to the list. */
 const isOntoList = (keep: string, what: string) => {
-  const { pieces } = said(what)
+  const { pieces } = said(what.split(/[:：]/, 1)[0]!)
   return (
     / auf$/i.test(keep) && is(pieces.at(-1), 'list') && pieces.slice(0, -1).every((one) => is(one, 'article', 'own'))
   )

@@ -71,7 +71,7 @@ test.each([
 })
 
 test.each([
-  ...['3 ideas for a party', 'the lyrics of Imagine', 'the steps for changing a tyre', 'a joke', 'tips for packing'],
+  ...['3 ideas for a party', 'the lyrics of Imagine', 'the steps for changing a tyre', 'a joke', 'tips for packing', 'recipes for 12 people'],
   ...['drei Ideen für die Party', 'la letra de la canción', 'les paroles de la chanson'],
 ])('“%s” has yet to be written', (thing) => expect(isYetToWrite(thing)).toBe(true))
 
@@ -82,6 +82,8 @@ test.each([
   ['a new idea came to me'],
   ['the code is in the drawer'],
   ['the address of the vet is Main Street'],
+  ['le numéro du plombier 06 12 34 56 78'],
+  ["l'adresse du garage 12 rue des Lilas"],
 ])('“%s” is written as it stands', (thing) => expect(isYetToWrite(thing)).toBe(false))
 
 test.each([

@@ -60,12 +60,16 @@ export function isYetToWrite(thing: string): boolean {
   if (!first || /[:：]/.test(thing) || is(first, 'these', 'own')) return false
   // "Code du portail 5521B" is no program to be written.
   if (namesSecret(thing) && endsInCode.test(thing)) return false
-  const isCounted = is(first, 'some', 'amount') || /^\d+$/.test(first.text)
+  // "Le numéro du plombier 06 12 34 56 78" is there, as is "l'adresse du garage 12 rue des Lilas".
+  if (endsInNumber.test(thing) || (says(thing, 'contact') && !isCountedIn(first) && /\d/.test(thing))) return false
+  const isCounted = isCountedIn(first)
   const kind = writingIn(isCounted || isThe(first) ? words.slice(1) : words)
   if (meansTold(thing)) return false
   return kind !== null && (kind.rest.length > 0 ? leadsOn(kind.rest) : isCounted)
 }
 
+const isCountedIn = (first: Piece): boolean => is(first, 'some', 'amount') || /^\d+$/.test(first.text)
+const endsInNumber = /(?:\d[\s./-]?){6,}[\s!]*$/
 const endsInCode = /\s(?:•+|\S*\d\S*\d\S*)[\s.!]*$/
 
 /** "Save this for later, please", "Record that as a meeting called Garden": the order names nothing that could be kept. */

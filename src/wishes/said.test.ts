@@ -32,6 +32,8 @@ test.each([
   ['Apunta q el libro hay que devolverlo', 'Apunta q'],
   ['recuerda q soy alérgico', 'recuerda q'],
   ['note q Léa vient à midi', 'note q'],
+  ['mets le sur la liste', 'mets le'],
+  ['mets le lait sur la liste', 'mets'],
 ])('“%s” begins as on a phone', (text, order) => expect(said(text).pieces[0]!.text).toBe(order))
 
 test('“Résume” with its accents is no English word, and “café” in an English sentence changes nothing', () => {

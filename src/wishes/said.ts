@@ -36,8 +36,12 @@ export const folded = (text: string): string =>
 
 type Classes = ReadonlyMap<string, ReadonlySet<Mark>>
 
-/** Thanks are polite words too, who doesn't want something run says no, and "when Ann writes" may be answered by itself. */
+/**
+ * Thanks are polite words too, who doesn't want something run says no, and "when Ann writes" may be answered by itself. The "lista del súper" is
+ * one, though its name hides the word.
+ */
 const also: Partial<Record<string, readonly Mark[]>> = {
+  shopping: ['list'],
   thanks: ['please'],
   unrun: ['no', 'not'],
   leaves: ['no', 'not'],
@@ -332,11 +336,17 @@ function phraseAt(rest: string, classes: Classes): { length: number; key: string
   })
   for (const length of ends.toReversed()) {
     const key = rest.slice(0, length).replace(/\s+/g, ' ')
-    if (classes.has(key)) return { length, key }
+    if (classes.has(key) && !endsInArticle(key, rest.slice(length), classes)) return { length, key }
   }
   const first = words[0]?.[0].length ?? 0
   const key = stemOf(rest.slice(0, first), classes)
   return key ? { length: first, key } : null
+}
+
+/** "Note le code" keeps a code, and "note le pour demain" is a "note-le" that was typed in a hurry. */
+function endsInArticle(key: string, behind: string, classes: Classes): boolean {
+  const [, next = ''] = (/^[a-z]+ l(?:e|a|es)$/.test(key) && /^\s+(\p{L}+)/u.exec(behind)) || []
+  return next !== '' && classes.get(next)?.has('little') !== true
 }
 
 /** Whether a word alone is of one of these classes, in any of the languages. */
