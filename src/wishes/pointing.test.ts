@@ -71,7 +71,14 @@ test.each([
 })
 
 test.each([
-  ...['3 ideas for a party', 'the lyrics of Imagine', 'the steps for changing a tyre', 'a joke', 'tips for packing', 'recipes for 12 people'],
+  ...[
+    '3 ideas for a party',
+    'the lyrics of Imagine',
+    'the steps for changing a tyre',
+    'a joke',
+    'tips for packing',
+    'recipes for 12 people',
+  ],
   ...['drei Ideen für die Party', 'la letra de la canción', 'les paroles de la chanson'],
 ])('“%s” has yet to be written', (thing) => expect(isYetToWrite(thing)).toBe(true))
 
