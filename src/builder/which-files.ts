@@ -3,6 +3,7 @@ import { explicitFilesOf96, type Manifest } from '#builder/files-in-plan'
 import type { BuildJob, FileScope } from '#builder/job-record'
 import { canonicalPath, comparedPath, isSafePath } from '#rules/builds/project-paths'
 import { begunLarge } from '#rules/text'
+import { saying, sayingOf, signsOf } from '#wishes/patterns'
 
 /** The user wants all of it, so no file that the request names narrows it down. */
 export function isFullScope96(text: string): boolean {
@@ -18,11 +19,10 @@ export function scopeRule54(instruction: string): FileScope | null {
   return paths.length > 0 ? { mode: 'explicit', paths, locked: true } : null
 }
 
-const onPage =
-  /(?<!\p{L})(?:in(?:to)?|on(?:to)?|to|auf|an|en|a|sur|dans|à|nella|sulla|alla|na)\s+(?:\p{L}+\s+){0,2}(?:page|site|website|screen|seite|startseite|webseite|página|web|sitio|pantalla|écran|pagina|sito|schermo|tela)(?!\p{L}|\.\w)|(?:页面|网页|屏幕)[上里中]?/iu
-const makes =
-  /(?<!\p{L})(?:create|add|make|write|new|generate|erstell\p{L}*|leg\p{L}*|neue[nmrs]?|schreib\p{L}*|füg\p{L}*|crea|añade|nuevo|escribe|crée|ajoute|nouveau|écris|aggiungi|nuovo|scrivi|crie|adicione|novo|escreva)(?!\p{L})[^.,;\n]{0,30}$|(?:新建|创建|添加)[^，。\n]{0,12}$/iu
-const reads = /(?<!\p{L})(?:from|of|with|aus|von|mit|de|desde|du|avec|da|dal|di|con|do|com)\s+["'`“„]?$/iu
+/** "On the page", and not "in page.html" */
+const onPage = new RegExp(`(?<!\\p{L})(?:${sayingOf('onPage')})(?!\\p{L}|\\.\\w)|${signsOf('onPage')}`, 'iu')
+const makes = new RegExp(`(?:${saying('makesFile').source})[^.,;\\n，。]{0,30}$`, 'iu')
+const reads = new RegExp(`(?<!\\p{L})(?:${sayingOf('from')})\\s+["'\`“„]?$`, 'iu')
 
 /**
  * Whether a change concerns just the files that it names. "Take the list from items.json and show it on the page" is for the page

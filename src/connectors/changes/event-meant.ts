@@ -20,6 +20,7 @@ import { textOf } from '#rules/text'
 import { addDays, type Day, dayOf, instantIn } from '#rules/time/calendar'
 import { isInPart } from '#rules/time/time-words'
 import type { Listener } from '#rules/time/when-words'
+import { sayingOf } from '#wishes/patterns'
 import { is, said } from '#wishes/said'
 
 /** An event as it stands. Its times are those of the user's clocks: "2027-01-01 10:00", or a day alone. */
@@ -136,10 +137,12 @@ function tellingOf(name: string): string {
 
 const open = ['little', 'end', 'calendar', 'asks', 'all'] as const
 
+/** "Lo de mañana" is of tomorrow, and "de mañana" of the morning. */
+const thatOf = new RegExp(`^(?:${sayingOf('thatOf')}) `, 'iu')
+
 /** "The appointment on Friday" is whatever is planned then. */
 function amongAll(events: readonly Event[], called: string, order: string): Event[] {
-  // "Lo de mañana" is of tomorrow, and "de mañana" of the morning.
-  const name = called.replace(/^l[oa]s? del? /iu, '')
+  const name = called.replace(thatOf, '')
   const rest = tellingOf(name)
   const { pieces } = said(rest)
   const named = rest ? thingsNamed(events, rest) : []

@@ -30,13 +30,19 @@ import { addresseeOf } from '#understand/branches/mail-people'
 import { howTold } from '#understand/branches/watch-how'
 import { newsWatched } from '#understand/branches/watch-news'
 import { refuseInTemporary } from '#understand/branches/which-record'
+import { sayingOf, signsOf } from '#wishes/patterns'
 import { type Piece, said, says } from '#wishes/said'
 import { flightWatched, servicesMeant, servicesNamed } from '#wishes/services'
 
-/** "From the landlord", "vom Vermieter", "de mi hermana", but not "from now on". */
-const sender =
-  /(?<!\p{L})(?:from|von|vom|de|del|da)\s+(?!now|here|today|jetzt|hier|heute|ahora|new|neu|nuev|correo|mensaje|e?-?mail)(?:(?:the|my|der|dem|den|meine[mrn]?|el|la|mi|le|mon|ma|il|mio)\s+)?([^,;:!?]+)/iu
-const title = /^(?:mr|mrs|ms|dr|prof|frau|herrn?|señora?)\.?$/i
+const theOrMy = `(?:(?:${sayingOf('theOrMy')})\\s+)?`
+/** "From the landlord", "vom Vermieter", "de mi hermana" */
+const sender = new RegExp(
+  `(?<!\\p{L})(?:${sayingOf('sentBy')})\\s+(?!${sayingOf('noSender')})${theOrMy}([^,;:!?]+)`,
+  'iu',
+)
+/** "Mail about the invoice", "something about my visa" */
+const subject = new RegExp(`(?:${sayingOf('mailAbout')}|${signsOf('mailAbout')})\\s*${theOrMy}([^,;:!?]+)`, 'iu')
+const title = new RegExp(`^(?:${sayingOf('titles')})\\.?$`, 'iu')
 
 /** A name may have several words, and whoever has none is called by one. */
 function nameAfter(form: RegExp, text: string): string {
@@ -84,10 +90,6 @@ function writerOf(text: string, ordered: string): string {
   const isAgreed = writer !== '' && ordered.toLowerCase().includes(writer.toLowerCase())
   return (!isAgreed && ordered && nameAlone(ordered)) || writer
 }
-
-/** "Mail about the invoice", "something about my visa" */
-const subject =
-  /(?:mails?|something|anything|etwas|was|algo|messages?|nachrichten?|correos?|mensajes?|messaggi[o]?|邮件)\s*(?:about|über|wegen|sobre|à propos de|su|关于)\s*(?:(?:the|my|die|den|das|meine?[nmrs]?|el|la|mi|le)\s+)?([^,;:!?]+)/iu
 
 /** What is to be looked up, and whose mail is meant, as it was said. */
 export type Watched = ServiceWatch & { who?: string }

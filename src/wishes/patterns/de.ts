@@ -86,4 +86,12 @@ export const de = {
   undo: /(?:mach|mache|nimm) (?:das|es|ihn|sie|alles|beides)(?: alles)?(?: (?:auch|wieder))? (?:rückgängig|zurück)|(?:alles )?rückgängig(?: machen)?/u,
   bringBack: /(?:hole?|stelle?) (?:das|es|ihn|sie) (?:wieder )?(?:zurück|her)/u,
   undoChange: /(?:mache?|nimm) (?:die )?(?:letzte )?änderung (?:rückgängig|zurück)/u,
+
+  sentBy: /vo[nm]/u,
+  noSender: /jetzt|hier|heute|neu/u,
+  titles: /frau|herrn?/u,
+  mailAbout: /(?:mails?|nachrichten?|etwas|was) (?:über|wegen)/u,
+
+  onPage: /(?:auf|an|in) (?:\p{L}+ ){0,2}(?:seite|startseite|webseite|website)/u,
+  makesFile: /erstell\p{L}*|leg\p{L}*|neue[nmrs]?|schreib\p{L}*|füg\p{L}*/u,
 }

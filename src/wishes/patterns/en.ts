@@ -100,4 +100,14 @@ export const en = {
   undo: /(?:undo|revert|scratch(?= ))(?: (?:(?:all|both|everything)(?: of)?(?: (?:that|it|this|them))?|that|it|this|them|those))?(?: (?:too|as well|again))?|take (?:(?:all (?:of )?)?that|it(?: all)?|them) back/u,
   bringBack: /(?:put|bring|get) (?:it|that) back|restore(?: (?:that|it|this))?/u,
   undoChange: /(?:undo|revert|take back) (?:the )?(?:last )?(?:change|update|build|edit)/u,
+
+  // Whose mail is waited for, or about what: "a mail from the landlord", but not "from now on"
+  sentBy: /from/u,
+  noSender: /now|here|today|new|e?-?mail/u,
+  titles: /mr|mrs|ms|dr|prof/u,
+  mailAbout: /(?:mails?|messages?|something|anything) about/u,
+
+  // Which files of a project are to be changed
+  onPage: /(?:in|into|on|onto|to) (?:\p{L}+ ){0,2}(?:page|site|website|screen)/u,
+  makesFile: /create|add|make|write|new|generate/u,
 }

@@ -73,4 +73,14 @@ export const es: Patterns = {
   undo: /deshaz(?:lo(?: todo)?| (?:eso|todo))|deshacer(?:lo)?(?: todo)?/u,
   bringBack: /recupéralo|vuelve a ponerlo/u,
   undoChange: /deshaz (?:el )?(?:último )?cambio/u,
+
+  sentBy: /del?/u,
+  noSender: /ahora|nuev|correo|mensaje/u,
+  titles: /señora?/u,
+  mailAbout: /(?:mails?|correos?|mensajes?|algo) sobre/u,
+
+  thatOf: /l[oa]s? del?/u,
+
+  onPage: /(?:en|a) (?:\p{L}+ ){0,2}(?:página|web|sitio|pantalla)/u,
+  makesFile: /crea|añade|nuevo|escribe/u,
 }

@@ -73,4 +73,9 @@ export const fr: Patterns = {
   calls: /non|attends|pardon/u,
   undo: /annuler?(?: (?:ça|tout(?: ça)?))?/u,
   bringBack: /remets-l[ea]|rétablis-l[ea]/u,
+
+  mailAbout: /(?:mails?|messages?) à propos de/u,
+
+  onPage: /(?:sur|dans|à) (?:\p{L}+ ){0,2}(?:page|site|écran)/u,
+  makesFile: /crée|ajoute|nouveau|écris/u,
 }

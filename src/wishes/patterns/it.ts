@@ -68,4 +68,10 @@ export const it: Patterns = {
   calls: /aspetta|scusa/u,
   undo: /annulla(?:lo)?(?: tutto)?/u,
   bringBack: /rimettil[oa]|ripristinal[oa]/u,
+
+  sentBy: /da/u,
+  mailAbout: /(?:mails?|messaggio?) su/u,
+
+  onPage: /(?:nella|sulla|alla|a) (?:\p{L}+ ){0,2}(?:pagina|sito|schermo)/u,
+  makesFile: /aggiungi|nuovo|scrivi|crea/u,
 }

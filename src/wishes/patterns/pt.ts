@@ -70,4 +70,10 @@ export const pt: Patterns = {
   calls: /não|desculpa/u,
   undo: /desfaz(?:er)?(?: tudo)?|desfaça(?: tudo)?/u,
   bringBack: /(?:coloca|põe|bota) de volta/u,
+
+  // "Do" is English, too.
+  sentBy: /d[ae]/u,
+
+  onPage: /(?:na|a) (?:\p{L}+ ){0,2}(?:página|site|tela)/u,
+  makesFile: /crie|adicione|novo|escreva/u,
 }

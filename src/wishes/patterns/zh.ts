@@ -31,4 +31,9 @@ export const zh: Patterns = {
   undo: /(?:全部)?(?:撤销|撤回)|取消刚才的(?:操作)?/u,
   bringBack: /恢复/u,
   undoChange: /撤销(?:刚才的|上次的)?(?:修改|更改)/u,
+
+  mailAbout: /邮件关于/u,
+
+  onPage: /(?:页面|网页|屏幕)[上里中]?/u,
+  makesFile: /新建|创建|添加/u,
 }
