@@ -3,9 +3,9 @@ import { state } from '#core/state'
 import type { PaperKind } from '#documents/office/of-answer'
 import { isOfThis, kindOf, nameGiven, paperIn } from '#documents/ordered-document'
 import { withoutGreeting } from '#rules/asks/turn-text'
-import { anyOf } from '#rules/phrases'
 import { cut, textOf } from '#rules/text'
 import { saysOnly, wantsWords } from '#wishes/answers'
+import { saying, sayingOf } from '#wishes/patterns'
 import { said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 import type { Order } from '#wishes/wish'
@@ -44,7 +44,7 @@ export function parseDocAction100(text: string): DocumentAction | null {
 }
 
 /** What stands elsewhere is no document: neither is the sentence that points to it. */
-const pointsElsewhere = anyOf('previous message, i pasted, pasted above, your report, file i uploaded', 'i')
+const pointsElsewhere = saying('textElsewhere')
 const shortContent = 600
 
 /**
@@ -129,12 +129,13 @@ export function textGiven({ pendingOp100: waiting, messages }: Chat, text: strin
   return extractDocSegment100(text)?.content ?? (isAnswer ? text : null)
 }
 
-const greeted =
-  /^(?:[Dd]ear|[Hh]i|[Hh]ello|[Ll]iebe[rs]?|[Hh]allo|[Ss]ehr geehrter?|[Qq]uerid[ao]s?|[Ee]stimad[ao]s?|[Hh]ola|[Cc]h(?:er|ère)s?|[Bb]onjour|[Cc]ar[aoie]|[Cc]iao|[Oo]lá)\s+(\p{Lu}\p{L}+)[\s\S]*[.!?…]\s+(?:([\p{L} ]{2,40}),\s+\p{Lu}[\p{L} ]+|(\p{Lu}\p{L}+))[.!]?$/u
+const greeting = new RegExp(`^(?:${sayingOf('dear')})\\s+`, 'iu')
+const signed = /^(\p{Lu}\p{L}+)[\s\S]*[.!?…]\s+(?:([\p{L} ]{2,40}),\s+\p{Lu}[\p{L} ]+|(\p{Lu}\p{L}+))[.!]?$/u
 
 /** "Dear Tom, … Please pay it in time. Ann" is greeted and signed with names. Whoever greets the assistant wants something of it. */
 function isLetter(text: string): boolean {
-  const [, to = '', closing = '', name = ''] = greeted.exec(text) ?? []
+  if (!greeting.test(text)) return false
+  const [, to = '', closing = '', name = ''] = signed.exec(text.replace(greeting, '')) ?? []
   // "Cancel" is no name, and "Call Ben" neither.
   const isSigned = closing ? !isToldAsOrder(closing) : name !== '' && said(name).marks.size === 0
   const isToApp = withoutGreeting(text) !== text || to === state.assistantName76
@@ -152,29 +153,7 @@ function isText(text: string): boolean {
   )
 }
 
-const text = {
-  en: '(?:text|texts|words|content|notes?|message|article|draft|recipe|list|poem|story|letter)',
-  de: '(?:text|texte|inhalt|worten?|notizen|nachricht|artikel|entwurf|rezept|liste|gedicht|geschichte|brief)',
-  es: '(?:textos?|contenido|mensaje|notas|artículo|borrador|receta|lista|poema|carta)',
-  fr: '(?:textes?|contenu|message|notes|article|brouillon|recette|liste|poème|lettre)',
-  it: '(?:test[oi]|contenuto|messaggio|appunti|articolo|bozza|ricetta|lista|poesia|lettera)',
-  pt: '(?:textos?|conteúdo|mensagem|notas|artigo|rascunho|receita|lista|poema|carta)',
-}
-const toCome = new RegExp(
-  [
-    `(?<!\\w)${text.en} (?:that |which )?i(?:'ll| will| shall|'m going to| am going to|'m gonna|'m about to| am about to) (?:now |then |soon )?(?:give|send|paste|write|type|post|share|dictate)(?!\\w)`,
-    `(?<!\\w)${text.en} (?:that |which )?i (?:give|send|paste)(?: you| in| here)* (?:next|now|soon|later|in a (?:moment|second|minute|bit))(?!\\w)`,
-    `(?<!\\w)my next messages?(?!\\w)`,
-    `(?<!\\p{L})${text.de},? (?:den|die|das) ich (?:dir )?(?:(?:gleich|jetzt|dann|noch|nachher|später|danach) (?:gebe|schicke|sende|schreibe|einfüge|diktiere)|(?:gleich |jetzt |dann |noch |nachher |später )?(?:geben|schicken|senden|schreiben|einfügen|diktieren) werde)(?!\\p{L})`,
-    `(?<!\\p{L})meine[rn]? nächsten? nachricht(?!\\p{L})`,
-    `(?<!\\p{L})${text.es} que (?:te )?(?:voy a (?:dar|enviar|mandar|pasar|pegar|escribir)(?:te)?|(?:daré|enviaré|mandaré|pasaré|pegaré|escribiré))(?!\\p{L})`,
-    `(?<!\\p{L})${text.fr} que je (?:vais (?:te |t'|vous )?(?:donner|envoyer|coller|écrire|dicter)|(?:te |t'|vous )?(?:donnerai|enverrai|collerai|écrirai))(?!\\p{L})`,
-    `(?<!\\p{L})${text.it} che (?:ti )?(?:darò|manderò|invierò|incollerò|scriverò|sto per (?:darti|mandarti|inviarti|incollare|scrivere))(?!\\p{L})`,
-    `(?<!\\p{L})${text.pt} que (?:te |lhe )?(?:vou (?:te |lhe )?(?:dar|enviar|mandar|colar|escrever)|darei|enviarei|mandarei|colarei)(?!\\p{L})`,
-    '我(?:接下来|等一下|等下|稍后|马上|待会儿?|一会儿?|将|会|要){1,2}(?:给|发|贴|粘贴)(?:给)?你?的(?:文字|文本|内容|文章|消息)',
-  ].join('|'),
-  'iu',
-)
+const toCome = saying('textToCome')
 
 /** "Make a PDF from the text I will give you": whoever wrote one at once would make it up. */
 export const isToCome = (message: string): boolean => message.length < 400 && toCome.test(message.replaceAll('’', "'"))

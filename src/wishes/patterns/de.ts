@@ -94,4 +94,8 @@ export const de = {
 
   onPage: /(?:auf|an|in) (?:\p{L}+ ){0,2}(?:seite|startseite|webseite|website)/u,
   makesFile: /erstell\p{L}*|leg\p{L}*|neue[nmrs]?|schreib\p{L}*|füg\p{L}*/u,
+
+  textToCome:
+    /(?:text|texte|inhalt|worten?|notizen|nachricht|artikel|entwurf|rezept|liste|gedicht|geschichte|brief),? (?:den|die|das) ich (?:dir )?(?:(?:gleich|jetzt|dann|noch|nachher|später|danach) (?:gebe|schicke|sende|schreibe|einfüge|diktiere)|(?:gleich |jetzt |dann |noch |nachher |später )?(?:geben|schicken|senden|schreiben|einfügen|diktieren) werde)|meine[rn]? nächsten? nachricht/u,
+  dear: /liebe[rs]?|hallo|sehr geehrter?/u,
 }

@@ -107,7 +107,16 @@ export const en = {
   titles: /mr|mrs|ms|dr|prof/u,
   mailAbout: /(?:mails?|messages?|something|anything) about/u,
 
+  // An event by its day alone
+  thatOf: /the one (?:on|of)/u,
+
   // Which files of a project are to be changed
   onPage: /(?:in|into|on|onto|to) (?:\p{L}+ ){0,2}(?:page|site|website|screen)/u,
   makesFile: /create|add|make|write|new|generate/u,
+
+  // A text that is to become a file: one that has yet to come, one that stands elsewhere, and how a letter begins
+  textToCome:
+    /(?:text|texts|words|content|notes?|message|article|draft|recipe|list|poem|story|letter) (?:that |which )?i(?:(?:'ll| will| shall|'m going to| am going to|'m gonna|'m about to| am about to) (?:now |then |soon )?(?:give|send|paste|write|type|post|share|dictate)| (?:give|send|paste)(?: you| in| here)* (?:next|now|soon|later|in a (?:moment|second|minute|bit)))|my next messages?/u,
+  textElsewhere: /previous message|i pasted|pasted above|your report|file i uploaded/u,
+  dear: /dear|hi|hello/u,
 }

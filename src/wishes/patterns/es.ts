@@ -83,4 +83,8 @@ export const es: Patterns = {
 
   onPage: /(?:en|a) (?:\p{L}+ ){0,2}(?:página|web|sitio|pantalla)/u,
   makesFile: /crea|añade|nuevo|escribe/u,
+
+  textToCome:
+    /(?:textos?|contenido|mensaje|notas|artículo|borrador|receta|lista|poema|carta) que (?:te )?(?:voy a (?:dar|enviar|mandar|pasar|pegar|escribir)(?:te)?|daré|enviaré|mandaré|pasaré|pegaré|escribiré)/u,
+  dear: /querid[ao]s?|estimad[ao]s?|hola/u,
 }

@@ -78,4 +78,8 @@ export const fr: Patterns = {
 
   onPage: /(?:sur|dans|à) (?:\p{L}+ ){0,2}(?:page|site|écran)/u,
   makesFile: /crée|ajoute|nouveau|écris/u,
+
+  textToCome:
+    /(?:textes?|contenu|message|notes|article|brouillon|recette|liste|poème|lettre) que je (?:vais (?:te |t'|vous )?(?:donner|envoyer|coller|écrire|dicter)|(?:te |t'|vous )?(?:donnerai|enverrai|collerai|écrirai))/u,
+  dear: /ch(?:er|ère)s?|bonjour/u,
 }

@@ -74,4 +74,8 @@ export const it: Patterns = {
 
   onPage: /(?:nella|sulla|alla|a) (?:\p{L}+ ){0,2}(?:pagina|sito|schermo)/u,
   makesFile: /aggiungi|nuovo|scrivi|crea/u,
+
+  textToCome:
+    /(?:test[oi]|contenuto|messaggio|appunti|articolo|bozza|ricetta|lista|poesia|lettera) che (?:ti )?(?:darò|manderò|invierò|incollerò|scriverò|sto per (?:darti|mandarti|inviarti|incollare|scrivere))/u,
+  dear: /car[aoie]|ciao/u,
 }

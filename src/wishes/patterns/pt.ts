@@ -76,4 +76,8 @@ export const pt: Patterns = {
 
   onPage: /(?:na|a) (?:\p{L}+ ){0,2}(?:página|site|tela)/u,
   makesFile: /crie|adicione|novo|escreva/u,
+
+  textToCome:
+    /(?:textos?|conteúdo|mensagem|notas|artigo|rascunho|receita|lista|poema|carta) que (?:te |lhe )?(?:vou (?:te |lhe )?(?:dar|enviar|mandar|colar|escrever)|darei|enviarei|mandarei|colarei)/u,
+  dear: /olá/u,
 }
