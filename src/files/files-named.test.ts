@@ -44,6 +44,7 @@ test.each([
   ['scan 1.pdf, scan 2.pdf', 'shrink scan 2', 'scan 2'],
   ['notes.docx, costs.xlsx', 'The Word file as a PDF', 'notes'],
   ['notes.docx, plan.pdf', 'Make a PDF of it', ''],
+  ['notes.docx, plan.pdf', 'I need it as PDF', ''],
   ['letter.docx, invoice.docx', 'Convert these to PDF and write a letter about it', ''],
   ['a.jpg, b.jpg, form.pdf', 'put the two photos behind the form', 'form a b'],
   ['a.jpg, b.jpg, form.pdf', 'make the photo smaller', 'a | b'],

@@ -1,8 +1,9 @@
 import { placeOfName } from '#files/name-and-size-asked'
 import { photosNamed } from '#rules/asks/photos-named'
+import { toldTongue } from '#rules/language/languages'
 import { areOneThing, papers } from '#rules/language/same-things'
 import { isAkin, isMadeOf } from '#rules/language/titles'
-import { listed } from '#rules/phrases'
+import { saying, sayingOf, signsOf } from '#wishes/patterns'
 import { folded, isFiller, isWordOf, says } from '#wishes/said'
 
 /**
@@ -58,66 +59,62 @@ export function filesInOrder<T extends Nameable>(files: readonly T[], text: stri
   return [...new Set([...first, ...files.filter((file) => !last.includes(file)), ...last])]
 }
 
-const article =
-  /(?:^|[^\p{L}])(?:the|my|your|this|that|d(?:as|ie|er|en|em|es)|meine?[nmrs]?|diese[nmrs]?|zu[mr]|vo[mn]|i[mn]s?|el|l[aeo]s?|l'|del?|des|du|mi|mon|ma|il|lo|[nd]?ell[ao']|o|os|as|[dn][oa]|meu|minha)\s*$/iu
-/** "Write a letter about it" wants a new one. In Portuguese, "a" is "the". */
-const someNew = /(?:^|[^\p{L}])(?:an|another|ein(?:e[mnrs]?)?|une?|una|uno|um|uma)\s*$/iu
-const someNewInEnglish = /(?:^|[^\p{L}])a\s*$/iu
-const english = /(?<!\p{L})(?:the|and|to|of|it|make|write|these|this|please)(?!\p{L})/iu
-const without =
-  /(?:^|[^\p{L}])(?:without|except(?: for)?|(?:all|everything|them) but|not|ohne|außer|ausser|nicht|excepto|menos|sin|sauf|sans|tranne|senza|exceto|sem)(?:\s+(?:the|my|d(?:as|ie|er|en|em)|el|l[ae]|il|o|a))?\s*$/iu
-const within =
-  /(?:^|[^\p{L}])(?:in (?:the|my|der|dem|meine[mr])|im|en (?:el|la|mi)|dans (?:le|la|mon|ma|l['’])|nell?[ao'’]?|no|na)\s*$/iu
-const allOfThem =
-  /(?<!\p{L})(?:these|those|them|all|both|everything|alle[ns]?|beiden?|diese(?= (?:zwei|drei|vier|\d))|sie|estos|estas|todos|todas|amb[ao]s|l[ao]s (?:dos|tres)|ces|tous|toutes|les (?:deux|trois)|quest[ei]|tutt[ei]|entramb[ei]|[ie] (?:due|tre)|estes|[ao]s (?:dois|duas|três))(?!\p{L})|全部|所有|都|这些/giu
+const the = sayingOf('theFile')
+/** What stands right before a file. */
+const before = (words: string) => new RegExp(`(?<!\\p{L})(?:${words})\\s*$`, 'iu')
+const article = before(the)
+const someNew = before(sayingOf('aNew'))
+const without = before(`(?:${sayingOf('exceptFile')})(?:\\s+(?:${the}))?`)
+const within = before(sayingOf('inThe'))
+
+/** "Write a letter about it" wants a new one. In other languages, "a" is "the" or "to". */
+const isNew = (lead: string, text: string) =>
+  someNew.test(lead) || (/(?<!\p{L})a\s*$/iu.test(lead) && toldTongue(text) === 'en')
+
+const allOfThem = saying('allOfThem', 'giu')
+const ofThe = new RegExp(`^\\s*(?:(?:${sayingOf('of')})\\s+)?(?:(?:${the})\\s*)?$`, 'iu')
 
 /** "These three, the scan first", and neither "both the form and the scan" nor "all invoices". */
 function speaksOfAll<T>(text: string, mentions: readonly Mention<T>[]): boolean {
   return Array.from(text.matchAll(allOfThem)).some(({ index, 0: { length } }) => {
     const next = mentions.find(({ start }) => start >= index + length)
     const between = text.slice(index + length, next?.start ?? text.length)
-    return !next || !/^\s*(?:(?:of|von)?\s*(?:the|my|d(?:ie|as|er|en)|meine|l[ao]s|les|[ilao]e?)\s*)?$/iu.test(between)
+    return !next || !ofThe.test(between)
   })
 }
 
-const firstBehind =
-  /^\s*(?:(?:goes|comes|kommt|soll|als|en|per|va|à|at the|an den|nach)\s+){0,2}(?:first|front|beginning|start|zuerst|erste[rs]?|anfang|vorne?|primer[oa]?|premi(?:er|ère)|d'abord|prim[ao]|primeir[oa])(?!\p{L})|^\s*(?:放在?)?最?[先前]/iu
-const firstBefore =
-  /(?<!\p{L})(?:first|begin(?:ning)? with|start(?:ing)? with|zuerst|zuvorderst|beginnend mit|primero|d'abord|prima|primeiro|先)\s*(?:(?:the|my|d(?:as|ie|er|en|em)|el|l[ae]|il|o|a)\s+)?$/iu
-const lastBehind =
-  /^\s*(?:(?:goes|comes|kommt|soll|als|en|per|por|va|at the|am|ans|zum|al|à la|alla|no)\s+){0,2}(?:last|end|zuletzt|letzte[rs]?|ende|schluss|hinten|final|último|dernier|fin|fine|ultim[ao]|fim)(?!\p{L})|^\s*(?:放在?)?最后/iu
+/** What stands right behind a file. */
+const behind = (name: 'goesFirst' | 'goesLast') =>
+  new RegExp(`^\\s*(?:(?:${sayingOf(name)})(?!\\p{L})|${signsOf(name)})`, 'iu')
+const [goesFirst, goesLast] = [behind('goesFirst'), behind('goesLast')]
+const firstComes = before(`(?:${sayingOf('firstComes')}|${signsOf('firstComes')})(?:\\s+(?:${the}))?`)
 
 /** Before all others, behind them, or 0 for where it stands. */
 function placeOf<T>({ start, end }: Mention<T>, text: string): -1 | 0 | 1 {
-  const behind = text.slice(end)
-  if (firstBehind.test(behind) || firstBefore.test(text.slice(0, start))) return -1
-  return lastBehind.test(behind) ? 1 : 0
+  const rest = text.slice(end)
+  if (goesFirst.test(rest) || firstComes.test(text.slice(0, start))) return -1
+  return goesLast.test(rest) ? 1 : 0
 }
 
-const adds =
-  /(?<!\p{L})(?:append|attach|add|tack|stick|häng\p{L}*|anhäng\p{L}*|füge?|añad\p{L}*|agrega\p{L}*|adjunta\p{L}*|ajoute\p{L}*|aggiung\p{L}*|accoda\p{L}*|acrescent\p{L}*|anex\p{L}*)(?!\p{L})/iu
-const toIt = /(?<!\p{L})(?:to|onto|an|ans|a|al|à|au|alla?|ao)(?!\p{L})/iu
-const behindIt = /(?<!\p{L})(?:behind|after|hinter|nach|detrás|después|derrière|après|dopo|depois)(?!\p{L})/iu
+const [appends, toIt, behindIt] = [saying('appends'), saying('toIt'), saying('behindIt')]
 
 /** "Append the form to the scan" puts the scan first. */
 function inOrder<T>(mentions: readonly Mention<T>[], text: string): Mention<T>[] {
-  const [last, before] = [mentions.at(-1), mentions.at(-2)]
-  const between = last && before ? text.slice(before.end, last.start) : ''
-  const isTurned = behindIt.test(between) || (toIt.test(between) && adds.test(text.slice(0, before?.start)))
+  const [last, first] = [mentions.at(-1), mentions.at(-2)]
+  const between = last && first ? text.slice(first.end, last.start) : ''
+  const isTurned = behindIt.test(between) || (toIt.test(between) && appends.test(text.slice(0, first?.start)))
   return isTurned ? [last!, ...mentions.slice(0, -1)] : [...mentions]
 }
 
+const photo = new RegExp(`^(?:${sayingOf('photo')})$`, 'u')
 /** "The invoice" is one of them, and "the invoices" are all. */
-const singulars = new Set([
-  ...papers.flat(),
-  ...listed('photo, picture, image, foto, bild, imagen, immagine, imagem, folder'),
-])
+const isSingular = (word: string) => word === 'folder' || photo.test(word) || papers.flat().includes(word)
 
 const isPicture = ({ name, type = '' }: Nameable) =>
   type.startsWith('image/') || /\.(?:jpe?g|png|hei[cf]|webp)$/i.test(name)
-const kinds: readonly [said: RegExp, isOf: (file: Nameable) => boolean][] = [
-  [/^(?:scan|scanned|gescannte?|scansione)$/, (file) => file.isScan || isPicture(file)],
-  [/^(?:photo|picture|image|foto|bild|imagen|immagine|imagem)s?$/, isPicture],
+const kinds: readonly [isSaid: (word: string) => boolean, isOf: (file: Nameable) => boolean][] = [
+  [(word) => areOneThing(word, 'scan'), (file) => file.isScan || isPicture(file)],
+  [(word) => photo.test(word.replace(/s$/, '')), isPicture],
 ]
 /** "Into a PDF" says what it becomes, and "the PDF" which one it is. */
 const forms: readonly [said: RegExp, ending: RegExp][] = [
@@ -171,9 +168,9 @@ function mentionsIn<T extends Nameable>(files: readonly T[], text: string): Ment
   let last: Mention<T> | undefined
   for (const { text: word, start, end } of wordsIn(rest)) {
     const isNumber = /^\d/.test(word)
-    const before = rest.slice(0, start)
-    const isNamed = article.test(before)
-    if (someNew.test(before) || (someNewInEnglish.test(before) && english.test(text))) continue
+    const lead = rest.slice(0, start)
+    const isNamed = article.test(lead)
+    if (isNew(lead, text)) continue
     const isExact = called.some(({ words }) => words.includes(word))
     if (idle(word) && !(isNamed && isExact)) continue
     const isNext = last && /^[\s\p{L}'’_-]{0,12}$/u.test(rest.slice(last.end, start))
@@ -182,7 +179,7 @@ function mentionsIn<T extends Nameable>(files: readonly T[], text: string): Ment
     const meant = filesCalled(word, called, isNamed)
     if (meant.length === 0) continue
     const both = isNext ? last!.files.filter((file) => meant.includes(file)) : []
-    const isPlural = !isExact && !singulars.has(word) && /(?:s|n|e|r|i|x)$/.test(word)
+    const isPlural = !isExact && !isSingular(word) && /(?:s|n|e|r|i|x)$/.test(word)
     if (both.length > 0) Object.assign(last!, { files: both, end, isPlural: last!.isPlural || isPlural })
     else {
       last = { start, end, files: meant, isPlural }
@@ -204,7 +201,7 @@ function filesCalled<T extends Nameable>(
     (_, words) => isMadeOf(word, words),
     (_, words) => !isNumber && words.some((one) => isAkin(one, word)),
     (_, words) => words.some((one) => same.some((other) => isAkin(one, other)) || areOneThing(one, word)),
-    (file) => kinds.some(([said, isOf]) => said.test(word) && isOf(file)),
+    (file) => kinds.some(([isSaid, isOf]) => isSaid(word) && isOf(file)),
     ({ name }) => isNamed && forms.some(([said, ending]) => said.test(word) && ending.test(name)),
   ]
   for (const isIt of likenesses) {

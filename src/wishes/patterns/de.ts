@@ -98,4 +98,17 @@ export const de = {
   textToCome:
     /(?:text|texte|inhalt|worten?|notizen|nachricht|artikel|entwurf|rezept|liste|gedicht|geschichte|brief),? (?:den|die|das) ich (?:dir )?(?:(?:gleich|jetzt|dann|noch|nachher|später|danach) (?:gebe|schicke|sende|schreibe|einfüge|diktiere)|(?:gleich |jetzt |dann |noch |nachher |später )?(?:geben|schicken|senden|schreiben|einfügen|diktieren) werde)|meine[rn]? nächsten? nachricht/u,
   dear: /liebe[rs]?|hallo|sehr geehrter?/u,
+
+  theFile: /d(?:as|ie|er|en|em|es)|meine?[nmrs]?|diese[nmrs]?|zu[mr]|vo[mn]|i[mn]s?/u,
+  aNew: /ein(?:e[mnrs]?)?/u,
+  exceptFile: /ohne|außer|ausser|nicht/u,
+  inThe: /in (?:de[rm]|meine[mr])|im/u,
+  allOfThem: /alle[ns]?|beiden?|diese(?= (?:zwei|drei|vier|\d))|sie/u,
+  goesFirst: /(?:(?:kommt|soll) )?(?:(?:als|an den|nach) )?(?:zuerst|erste[rs]?|anfang|vorne?)/u,
+  goesLast: /(?:(?:kommt|soll) )?(?:(?:als|am|ans|zum) )?(?:zuletzt|letzte[rs]?|ende|schluss|hinten)/u,
+  firstComes: /zuerst|zuvorderst|beginnend mit/u,
+  appends: /häng\p{L}*|anhäng\p{L}*|füge?/u,
+  toIt: /ans?/u,
+  behindIt: /hinter|nach/u,
+  photo: /foto|bild/u,
 }

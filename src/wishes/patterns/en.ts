@@ -119,4 +119,18 @@ export const en = {
     /(?:text|texts|words|content|notes?|message|article|draft|recipe|list|poem|story|letter) (?:that |which )?i(?:(?:'ll| will| shall|'m going to| am going to|'m gonna|'m about to| am about to) (?:now |then |soon )?(?:give|send|paste|write|type|post|share|dictate)| (?:give|send|paste)(?: you| in| here)* (?:next|now|soon|later|in a (?:moment|second|minute|bit)))|my next messages?/u,
   textElsewhere: /previous message|i pasted|pasted above|your report|file i uploaded/u,
   dear: /dear|hi|hello/u,
+
+  // Which of several files are meant, and in which order
+  theFile: /the|my|your|this|that/u,
+  aNew: /an|another/u,
+  exceptFile: /without|except(?: for)?|(?:all|everything|them) but|not/u,
+  inThe: /in (?:the|my)/u,
+  allOfThem: /these|those|them|all|both|everything/u,
+  goesFirst: /(?:(?:goes|comes) )?(?:at the )?(?:first|front|beginning|start)/u,
+  goesLast: /(?:(?:goes|comes) )?(?:at the )?(?:last|end|final)/u,
+  firstComes: /first|(?:begin(?:ning)?|start(?:ing)?) with/u,
+  appends: /append|attach|add|tack|stick/u,
+  toIt: /to|onto/u,
+  behindIt: /behind|after/u,
+  photo: /photo|picture|image/u,
 }

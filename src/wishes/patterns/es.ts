@@ -87,4 +87,17 @@ export const es: Patterns = {
   textToCome:
     /(?:textos?|contenido|mensaje|notas|artículo|borrador|receta|lista|poema|carta) que (?:te )?(?:voy a (?:dar|enviar|mandar|pasar|pegar|escribir)(?:te)?|daré|enviaré|mandaré|pasaré|pegaré|escribiré)/u,
   dear: /querid[ao]s?|estimad[ao]s?|hola/u,
+
+  theFile: /el|las?|los?|mis?|del?/u,
+  aNew: /una?/u,
+  exceptFile: /excepto|menos|sin/u,
+  inThe: /en (?:el|la|mi)/u,
+  allOfThem: /est[oa]s|tod[oa]s|amb[ao]s|l[ao]s (?:dos|tres)/u,
+  goesFirst: /(?:va )?(?:de )?primer[oa]?/u,
+  goesLast: /(?:va )?(?:(?:por|al) )?(?:último|final)/u,
+  firstComes: /primero/u,
+  appends: /añad\p{L}*|agrega\p{L}*|adjunta\p{L}*/u,
+  toIt: /al?/u,
+  behindIt: /detrás|después/u,
+  photo: /foto|imagen/u,
 }

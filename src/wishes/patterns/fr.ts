@@ -82,4 +82,17 @@ export const fr: Patterns = {
   textToCome:
     /(?:textes?|contenu|message|notes|article|brouillon|recette|liste|poème|lettre) que je (?:vais (?:te |t'|vous )?(?:donner|envoyer|coller|écrire|dicter)|(?:te |t'|vous )?(?:donnerai|enverrai|collerai|écrirai))/u,
   dear: /ch(?:er|ère)s?|bonjour/u,
+
+  theFile: /les?|la|l['’]|mon|ma|mes|d[ue]s?/u,
+  aNew: /une?/u,
+  exceptFile: /sauf|sans/u,
+  inThe: /dans (?:le|la|mon|ma|l['’])/u,
+  allOfThem: /ces|tous|toutes|les (?:deux|trois)/u,
+  goesFirst: /(?:va )?(?:en )?(?:premi(?:er|ère)|d'abord)/u,
+  goesLast: /(?:va )?(?:(?:en|à la) )?(?:dernier|fin)/u,
+  firstComes: /d'abord/u,
+  appends: /ajoute\p{L}*/u,
+  toIt: /à|au/u,
+  behindIt: /derrière|après/u,
+  photo: /photo|image/u,
 }

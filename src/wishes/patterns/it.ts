@@ -78,4 +78,17 @@ export const it: Patterns = {
   textToCome:
     /(?:test[oi]|contenuto|messaggio|appunti|articolo|bozza|ricetta|lista|poesia|lettera) che (?:ti )?(?:darò|manderò|invierò|incollerò|scriverò|sto per (?:darti|mandarti|inviarti|incollare|scrivere))/u,
   dear: /car[aoie]|ciao/u,
+
+  theFile: /il|l[aoe]|l['’]|mi[oa]|[nd]?ell[ao'’]/u,
+  aNew: /un[oa]?/u,
+  exceptFile: /tranne|senza/u,
+  inThe: /nell?[ao'’]?/u,
+  allOfThem: /quest[ei]|tutt[ei]|entramb[ei]|[ie] (?:due|tre)/u,
+  goesFirst: /(?:va )?(?:per )?prim[ao]/u,
+  goesLast: /(?:va )?(?:(?:per|alla) )?(?:ultim[ao]|fine)/u,
+  firstComes: /prima/u,
+  appends: /aggiung\p{L}*|accoda\p{L}*/u,
+  toIt: /alla?/u,
+  behindIt: /dopo/u,
+  photo: /foto|immagine/u,
 }

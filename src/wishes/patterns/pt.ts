@@ -80,4 +80,17 @@ export const pt: Patterns = {
   textToCome:
     /(?:textos?|conteúdo|mensagem|notas|artigo|rascunho|receita|lista|poema|carta) que (?:te |lhe )?(?:vou (?:te |lhe )?(?:dar|enviar|mandar|colar|escrever)|darei|enviarei|mandarei|colarei)/u,
   dear: /olá/u,
+
+  theFile: /os?|[dn][oa]|meu|minha/u,
+  aNew: /uma?/u,
+  exceptFile: /exceto|menos|sem/u,
+  inThe: /n[oa]/u,
+  allOfThem: /estes|[ao]s (?:dois|duas|três)/u,
+  goesFirst: /(?:vai )?primeir[oa]/u,
+  goesLast: /(?:vai )?(?:(?:por|no) )?(?:último|fim)/u,
+  firstComes: /primeiro/u,
+  appends: /acrescent\p{L}*|anex\p{L}*/u,
+  toIt: /ao/u,
+  behindIt: /depois/u,
+  photo: /foto|imagem/u,
 }

@@ -39,4 +39,9 @@ export const zh: Patterns = {
 
   textToCome:
     /我(?:接下来|等一下|等下|稍后|马上|待会儿?|一会儿?|将|会|要){1,2}(?:给|发|贴|粘贴)(?:给)?你?的(?:文字|文本|内容|文章|消息)/u,
+
+  allOfThem: /全部|所有|都|这些/u,
+  goesFirst: /(?:放在?)?最?[先前]/u,
+  goesLast: /(?:放在?)?最后/u,
+  firstComes: /先/u,
 }
