@@ -305,6 +305,30 @@ export const withoutClaims = (reply: string): string =>
     .reduce((left, one) => left.replace(one, ''), reply)
     .trim()
 
+/**
+ * "I've moved your dentist to Monday, so tomorrow is free": whoever believes it goes there on the wrong day. Where a plan is written anew in
+ * words, it stands in lines of its own.
+ */
+const planned: readonly RegExp[] = [
+  claim(
+    `i(?:'ve| have)?(?: just| already| now| also)* (?:(?:moved|shifted|pushed) (?:your|the|it|that|them)(?: \\p{L}+){0,4} (?:to|back|until|by)(?! the (?:end|top|start|beginning|front|bottom|left|right|other))|rescheduled|postponed|(?:put|added|entered|set|saved) [^.!?]{1,60}(?:your|the) (?:calendar|reminders?|alarms?|(?:shopping |to-?do )?list|notes|memory))`,
+  ),
+  claim(
+    `(?:ich habe?|habe ich) (?:(?!nicht|kein)[^.!?]){0,80}?(?:verschoben|verlegt|eingetragen|(?:kalender|liste) (?:gesetzt|gestellt|geschrieben))`,
+  ),
+  claim(
+    `(?<!no )(?:te |lo |la |se )*he (?:movido|pasado|aplazado|pospuesto|(?:añadido|puesto|anotado) [^.!?]{1,60}(?:calendario|agenda|lista))`,
+  ),
+  claim(
+    `(?:j'|je (?:l'|les |t'))ai(?: bien| déjà)? (?:(?:déplacé|décalé|reporté|repoussé)e?s?|(?:mis|ajouté|noté)e?s? [^.!?]{1,60}(?:agenda|calendrier|liste))`,
+  ),
+  claim(
+    `(?:l')?ho(?: già| appena)? (?:(?:spostat|rimandat|rinviat)[oaie]|(?:messo|aggiunto) [^.!?]{1,60}(?:calendario|agenda|lista))`,
+  ),
+  claim(`(?:mudei|adiei|remarquei|(?:pus|coloquei|adicionei) [^.!?]{1,60}(?:calendário|agenda|lista))`),
+  /我(?:已经?|刚刚?)?[^。！？]{0,12}(?:改到|改为|推迟|移到|加到了?|记到了?)/,
+]
+
 const ownElsewhere = /我(?:已经?|刚刚?)?[^。！？]{0,10}(?:发送?|寄出?|订好?|取消|删除|付)了/
 /** "She writes: I've booked the hall" */
 const retells =
@@ -323,7 +347,9 @@ const ending = { reply: 3000, question: 600 }
  * are needed for.
  */
 export function claimsBeside(reply: string): string[] {
-  const isOwn = (one: string) => ownElsewhere.test(one) || languages.some(({ own }) => own.test(one))
+  const plans = reply.trim().includes('\n') ? [] : planned
+  const isOwn = (one: string) =>
+    [ownElsewhere, ...plans, ...languages.map(({ own }) => own)].some((says) => says.test(one))
   const isIdle = (one: string) => [ofWords, ofAnswer, retells].some((pattern) => pattern.test(one))
   const isClaim = (one: string) => !isAsked(one) && !isOffered(one) && !isIdle(one) && (isPromised(one) || isOwn(one))
   const end = reply.slice(-ending.reply).replaceAll('’', "'")
