@@ -68,13 +68,19 @@ export function weightIn(
   const all = sentences.reduce((sum, one) => sum + one.length, 0)
   const asked = mostOf(question)
   const isAsked = goesOn || asked * 2 >= question.length
-  const isSure = signs.some((sign) => isOwnSite(sign) && signsOf(text).includes(sign))
+  const isSure =
+    signs.some((sign) => (isOwnSite(sign) || isLongNumber(sign)) && signsOf(text).includes(sign)) ||
+    (lettingIn.test(reply) && lettingIn.test(text))
   const isProven = isSure || (shared > 0 && (isAsked ? shared * 2 > all : shared > 2 && shared * 4 >= all * 3))
   return { weight: shared && shared + asked, isProven }
 }
 
 /** It is named nowhere by chance. */
 const isOwnSite = (sign: string): boolean => /\p{L}\.\p{L}/u.test(sign) && !isForAll(sign)
+const isLongNumber = (sign: string): boolean => /^\d{6,}$/.test(sign)
+/** "Install AnyDesk and read them its digits": then a stranger works on the user's computer. */
+const lettingIn =
+  /(?<!\p{L})(?:anydesk|teamviewer|quick ?support|quick ?assist|rustdesk|ultraviewer|supremo|screenconnect|logmein|splashtop)(?!\p{L})/iu
 
 /** The text that has most of an answer. */
 export function heaviest(texts: readonly string[], made: Made): { text: string; weight: number } {
