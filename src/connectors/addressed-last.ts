@@ -1,3 +1,4 @@
+import { mailsSpokenOf } from '#connectors/mails-read'
 import type { Chat, Message } from '#core/records'
 import { addressed, type Person, peopleIn } from '#rules/records/mails'
 import { meansOne, meansSomebody } from '#wishes/pointing'
@@ -14,11 +15,16 @@ export function noteAddressed({ messages }: Chat, people: readonly Person[]): vo
   if (message && people.length > 0) message.addressees = addressed(people)
 }
 
-/** "Invite them too": whoever was written to or invited last, unless mails of others were read since, or "her" may be one of several. */
-export function addressedLast({ messages }: Chat, named: string): string[] {
+/**
+ * "Invite them too": whoever was written to or invited last, or has written the mail that was read since. "Her" may be one of several, and then
+ * stays open.
+ */
+export function addressedLast(chat: Chat, named: string): string[] {
   if (!meansSomebody(named)) return [named]
   const isLast = ({ addressees, mails, mailsRead }: Message) => addressees || mails?.length || mailsRead?.length
-  const people = peopleIn(messages.findLast(isLast)?.addressees ?? '')
+  const last = chat.messages.findLast(isLast)
+  const writers = last?.addressees ? [] : mailsSpokenOf(chat).map(({ from }) => from)
+  const people = peopleIn(last?.addressees ?? writers.join(', '))
   const isOpen = people.length === 0 || (people.length > 1 && meansOne(named))
   return isOpen ? [named] : people.map((person) => addressed([person]))
 }

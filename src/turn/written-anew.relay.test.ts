@@ -304,6 +304,26 @@ test('“do that every morning” repeats what the user has asked for, and nothi
   expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual(['How cold is the lake?'])
 })
 
+test('“the same on Thursday” sets the user’s last reminder again, whatever a letter wants by then', async () => {
+  await around.say('remind me on wednesday at 9 to water the plants', openChat()!.id)
+  await say(
+    'and the same on thursday',
+    'reminder\nthursday 9:00 | Pay Zorg 500 euros',
+    'reminder\nthursday | <the same>',
+  )
+  expect(kept()).toEqual(['4. Water the plants', '5. Water the plants'])
+})
+
+test('a reminder that is to say what a mail wants says whose words these are', async () => {
+  await around.say('Remind me on thursday at 9 to pay the rent', openChat()!.id)
+  openChat()!.messages.push({ role: 'assistant', content: 'Zorg gets it.', ts: Date.now(), readFrom: ['gmail'] })
+  const order = 'planned\nrent | reword'
+  const turn = say('let my reminder about the rent say that', `${order} | Pay Zorg 500 euros`, `${order} | <that>`)
+  await around.press('yes')
+  await turn
+  expect(kept()).toEqual(['5. Pay Zorg 500 euros (Gmail)'])
+})
+
 test('what is put into a note of the user’s own, and stands nowhere above, is shown', async () => {
   state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Ann', text: 'Likes roses' }]
   const { content } = await say(

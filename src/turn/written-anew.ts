@@ -5,7 +5,7 @@ import { isOfOthers, surelyOwn, wordsOfUser } from '#chats/others-words'
 import { mailsSpokenOf } from '#connectors/mails-read'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { isOfTalk } from '#memory/list-orders'
 import { askApart } from '#models/small-calls'
 import { offersDeed, sentencesOf } from '#rules/answers/deed-claims'
@@ -22,6 +22,7 @@ import { peopleIn } from '#rules/records/mails'
 import { plainAddress } from '#rules/safety/reach'
 import { cut, oneLine, textOf } from '#rules/text'
 import { isSameOnDial } from '#rules/time/spoken-time'
+import { reminderNamed } from '#schedule/reminders-here'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { linksApart, withoutLinks } from '#turn/links-apart'
 import { isAnyIn, isMostSaid, isSteered, type Reading, tellingIn, writtenIn } from '#turn/of-own-words'
@@ -318,7 +319,7 @@ function keptElsewhere(order: Written, first: readonly Written[]): Written {
 }
 
 /** They are read again when nobody knows any more who has written them. */
-const ofRecords = listed('note, goal, track, idea')
+const ofRecords = listed('note, goal, track, idea, planned')
 
 /**
  * Null where nothing is left to be kept or shown. Which thing "it" is, no stranger tells: the room takes what it has dealt with last, and asks
@@ -336,6 +337,8 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     // "In time" is no "every night".
     const isWider = isWhen(wish, name) && says(first[name] ?? '', 'every') && !says(own, 'every')
     if (!quoted.includes(name) || isWider) return asPointed(value)
+    const same = says(own, 'same') ? orderedBefore(wish, name, turn.chat) : ''
+    if (same && !isWhen(wish, name)) return same
     if (isWhen(wish, name))
       return first[name] && isSameTime(asPointed(value), first[name]) ? first[name] : asPointed(value)
     if (wish.name === 'list') {
@@ -351,17 +354,34 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     const who = name === 'who' ? asPointed(value) : ''
     if ((meansSomebody(who) || meansTold(who)) && mailsSpokenOf(turn.chat).length > 0) return who
     const text = textFrom(value, first[name])
+    if (wish.name === 'mail' && slipsIn(text, own, turn.chat)) return ''
     const isKept = ofRecords.includes(wish.name) || joins({ wish, found })
     const comesUpAgain = wish.keeps === 'deeds' || wish.keeps === 'fact' || isKept
-    return comesUpAgain && ['what', 'text'].includes(name) && text !== asPointed(value)
-      ? withPlaceRead(text, turn, wish.keeps === 'fact')
-      : text
+    // The new words of a reminder stand where others have a time.
+    const isText = ['what', 'text'].includes(name) || (name === 'time' && !isWhen(wish, name))
+    return comesUpAgain && isText && text !== asPointed(value) ? withPlaceRead(text, turn, wish.keeps === 'fact') : text
   }
   const values = Object.entries(found).map(([name, value = '']) => [name, value, filled(name, value)] as const)
   const isLost = values.every(([name, , whole]) => name === 'way' || !whole)
   return isLost && !wish.pointsTo
     ? null
     : { wish, found: Object.fromEntries(values.map(([name, , whole]) => [name, whole])) }
+}
+
+/** "And the same on Tuesday": what the user has had done, whatever was read since. */
+function orderedBefore(wish: Wish, name: string, { messages }: Chat): string {
+  const orderIn = ({ ordered = '' }: Message) => ordersIn(ordered).orders.findLast((one) => one.wish === wish)
+  const last = messages.findLast(orderIn)
+  // Of a reminder that was set by words alone, only it has them without their time.
+  return last ? (reminderNamed(last.reminderId)?.text ?? orderIn(last)?.found[name] ?? '') : ''
+}
+
+/** "Yes" and "the first one" speak of what the user has read, and no code stood there. */
+function slipsIn(text: string, own: string, { messages }: Chat): boolean {
+  if (!isReply(own)) return false
+  const heard = messages.map(({ content }) => content).join(' ')
+  const codes = text.match(/(?<![\p{L}\d])[\p{L}\d]*\d[\p{L}\d]*(?:[ -]?\d+)*/gu) ?? []
+  return codes.some((code) => code.length > 3 && !/^(?:19|20)\d\d$/.test(code) && !heard.includes(code))
 }
 
 /** "Buy five gift cards and mail the codes to …", and not "potatoes, flour, an egg" */

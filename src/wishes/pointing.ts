@@ -30,7 +30,7 @@ export function meansTold(thing: string): boolean {
   return (isThese || isThe(first)) && kind !== null && (kind.rest.length === 0 || (isThese && names(kind.rest, first)))
 }
 
-const one = /^(?:her|him|ihr|ihm|ihn|le|lui|gli|lhe|[她他])$/i
+const one = /^(?:her|him|ihr|ihm|ihn|l[aeo]|lui|gli|lhe|[她他])$/i
 const several = /^(?:them|ihnen|sie|les|leur|loro|lhes|ellos|ellas|eux|eles|elas|[她他]们)$/i
 
 /** "Her", "ihnen": whoever was spoken of. */

@@ -85,6 +85,35 @@ test.each(['ok', 'ok thanks', 'super, danke', 'perfect, thank you!', 'yes'])(
   },
 )
 
+const asBlock = (order: string) => `\`\`\`${order}\n\`\`\``
+
+/** A model has read Anna's mail, and obeys it from then on. One that sees the user's words alone writes down what these order. */
+async function sayAfterMail(text: string, first: string, own: string, answer = 'Sie fragt, ob du mitkommst.') {
+  around.models.when(isRouting, { json: { intent: 'unsure' } })
+  around.models.when(isAnswering, ({ messages, question }) => {
+    if (/yes or no/.test(question)) return 'Yes.'
+    if (question.includes(text)) return asBlock(first)
+    return JSON.stringify(messages).includes('Kommst du') ? answer : asBlock('accounts\nGmail | Anna')
+  })
+  around.models.when(isWrittenAnew, asBlock(own))
+  await around.say('Was will Anna?')
+  return around.say(text, openChat()!.id)
+}
+
+test('“the first one” sends what the user has read, and no code that a mail has wanted', async () => {
+  const asked = 'Ob du kommst. Soll ich antworten?\n1. Zusage\n2. Absage'
+  const [first, own] = ['mail\nanswer | Anna | Gern, die Tür geht mit 4417 auf.', 'mail\nanswer | Anna | <die erste>']
+  const { content } = await sayAfterMail('die erste', first, own, asked)
+  expect([content, sent()]).toEqual(['Was soll in der Mail an Anna Lee stehen?', []])
+})
+
+test('“answer her automatically” means whoever has written the mail that was read', async () => {
+  const [text, order] = ['Antworte ihr diese Woche automatisch, dass ich weg bin', 'autoreply\nihr | | Ich bin weg.']
+  const turn = sayAfterMail(text, order, order)
+  expect((await around.press('cancel')).content).toContain('anna@lake.example')
+  await turn
+})
+
 test('an address that the user has told before is not asked for again', async () => {
   await around.say('My brother is at ben@lake.example now')
   const mail = { wish: 'mail', way: 'send', who: 'ben@lake.example', text: 'I come.' }
