@@ -40,10 +40,13 @@ const personIn = remembered((fact): Person | null => {
 const isNamed = (words: readonly string[], sought: readonly string[]) =>
   sought.length > 0 && sought.every((word) => words.some((one) => isInflected(one, word)))
 
+/** "Ann Lee", of "My boss is Ann Lee, ann@lake.example". */
+export const nameIn = (fact: string): string => personIn(fact)?.name ?? ''
+
 /** "Carmen Ruiz", for "la casera". */
-export function personCalled(whom: string): string {
+export function personCalled(whom: string, facts: readonly string[] = state.facts): string {
   const words = telling(whom)
-  return state.facts.map(personIn).find((one) => one && isNamed(words, one.role))?.name ?? ''
+  return facts.map(personIn).find((one) => one && isNamed(words, one.role))?.name ?? ''
 }
 
 /** "Ring Dave", for "ring the plumber", and the other way round: the most exact one first. */

@@ -50,8 +50,8 @@ const isNamedSo =
   /(?:called|named|name is|hei(?:ß|ss)t|se llama|s['’]appelle|si chiama|se chama|名?叫)\s*(\p{Lu}[\p{L}'’-]+(?:\s\p{Lu}[\p{L}'’-]+){0,2}|\p{Script=Han}{2,4})/u
 
 /** "Carmen Ruiz", for "my sister", where that is remembered. */
-export function nameKnownFor(whom: string): string {
-  const known = says(whom, 'own') ? knownAs(whom) : []
+export function nameKnownFor(whom: string, mayTell: (fact: string) => boolean = () => true): string {
+  const known = says(whom, 'own') ? knownAs(whom).filter(({ text }) => mayTell(text)) : []
   return known.map(({ text }) => isNamedSo.exec(text)?.[1] ?? '').find(Boolean) ?? ''
 }
 

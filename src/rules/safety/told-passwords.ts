@@ -104,7 +104,9 @@ const ofOther =
 export function behindUser(message: string, words: readonly Word[]): string[] {
   const hasMail = words.some(({ word }) => isMail.test(word))
   const isForSite = hasMail || words.some(({ word }) => addressIn(word))
-  const isSignIn = has(names.signsIn, message) || has(users, message)
+  // "The user's boss is Ann, ann@lake.example (Gmail)": so facts are told.
+  const said = message.replace(/(?<!\p{L})the user['’]s\s/giu, '')
+  const isSignIn = has(names.signsIn, said) || has(users, said)
   const found = words.flatMap(({ word, start, isLast }) => {
     const before = message.slice(Math.max(0, start - 100), start)
     const [beside = '', user = '', joint = ''] = joined.exec(before) ?? []

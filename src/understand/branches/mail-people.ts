@@ -10,8 +10,9 @@ import { deviceDataRead150 } from '#core/device-data'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { ownerIn } from '#memory/about-whom'
-import { personCalled } from '#memory/also-called'
+import { nameIn, personCalled } from '#memory/also-called'
 import { nameKnownFor } from '#memory/known-as'
+import { isOfOthers } from '#memory/of-others'
 import { folded } from '#rules/asks/order-words'
 import { inLatin } from '#rules/language/in-latin'
 import { literal } from '#rules/language/literal'
@@ -136,14 +137,19 @@ const addressesRemembered = (named: string): Person[] =>
   state.facts.flatMap((fact) => {
     // Behind it may stand who has written that.
     const people = peopleIn(fact.replace(/\s\([^()]*\)$/, ''))
-    const owner = ownerIn(fact)
-    const isTheirs =
-      owner &&
-      [[owner, named] as const, [named, owner] as const].some(([name, other]) => isCalled({ name, address: '' }, other))
-    return isTheirs && people.length === 1 ? people.map(({ address }) => ({ name: owner, address })) : []
+    // "My boss is Ann Lee, ann@lake.example": who that is, no mail tells.
+    const owners = [ownerIn(fact), isOfOthers(fact) ? '' : nameIn(fact)].filter(Boolean)
+    const owner = owners.find((one) =>
+      [[one, named] as const, [named, one] as const].some(([name, other]) => isCalled({ name, address: '' }, other)),
+    )
+    return owner && people.length === 1 ? people.map(({ address }) => ({ name: owner, address })) : []
   })
 
-const nameRemembered = (named: string): string => nameKnownFor(named) || personCalled(named)
+/** "I'm your brother, write to me here", says a mail, and the user may have had that remembered. */
+function nameRemembered(named: string): string {
+  const isOwn = (fact: string) => !isOfOthers(fact)
+  return nameKnownFor(named, isOwn) || personCalled(named, state.facts.filter(isOwn))
+}
 
 /**
  * Whether the user has typed it here, or chosen it when they were asked, for that name also in another chat. "ann@lake.co" is only the
