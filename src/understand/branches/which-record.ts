@@ -110,7 +110,11 @@ function trueTo({ chat, text }: Asked, proposed: string, read: string = ''): str
   // "Jot that down with the time"
   const { h, mi } = partsIn(Date.now(), userZone())
   const now = [h, h % 12, mi].flatMap((number) => [`${number}`, twoDigits(number)])
-  const said = new Set([...heard.flatMap(numbersIn), ...numbersSaid(text), ...clocksSaid(text), ...now])
+  const said = new Set([
+    ...heard.flatMap((one) => [...numbersIn(one), ...numbersSaid(one)]),
+    ...clocksSaid(text),
+    ...now,
+  ])
   const isSaid = numbersIn(sameDay(text, proposed) ? withoutDates(proposed) : proposed).every((one) => said.has(one))
   return isSaid ? proposed : text.trim().replace(/ — I mean ".*"$/, '')
 }
