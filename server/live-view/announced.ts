@@ -61,6 +61,32 @@ export function openAnnounced(): Announced {
   }
 }
 
+/**
+ * Runs in each page and worker before its own scripts. A page that takes no redirect would never get to where it is led once more. What another host leads
+ * elsewhere fails for it all the same.
+ */
+export function takeOwnRedirects(): void {
+  const page = globalThis as unknown as { vexoraIsShut?: boolean; document?: Document; Request: typeof Request }
+  const Asked = page.Request
+  const { apply } = Reflect
+  globalThis.fetch = new Proxy(fetch, {
+    apply(own, self, given: Parameters<typeof fetch>) {
+      const [input, init] = given
+      const isWhole = input instanceof Asked
+      const how = init?.redirect ?? (isWhole ? input.redirect : 'follow')
+      const base = page.document?.baseURI ?? location.href
+      const url = isWhole ? input.url : `${input}`
+      const isAway = URL.canParse(url, base) && new URL(url, base).origin !== location.origin
+      if (how === 'follow' || !isAway || page.vexoraIsShut === false) return apply(own, self, given)
+      const { href } = new URL(url, base)
+      return apply(own, self, [input, { ...init, redirect: 'follow' }]).then((answer: Response) => {
+        if (how === 'error' && answer.url !== href.replace(/#.*/, '')) throw new TypeError('Failed to fetch')
+        return answer
+      })
+    },
+  })
+}
+
 export const isQuestion = ({ method, headers }: Request): boolean => method === 'OPTIONS' && `${asks}Method` in headers
 
 const keyOf = ({ method, url, headers }: Request) => `${headers[`${asks}Method`] ?? method} ${url}`
