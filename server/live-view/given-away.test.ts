@@ -17,6 +17,8 @@ function hear(url: string, body = '', filled: readonly (readonly [string, string
   strangers.learn(filled)
   return strangers.hear(unpack('request', body ? 'POST' : 'GET', url, body), page)
 }
+const inForm = (file: string, text: string) =>
+  `--x\r\nContent-Disposition: form-data; name="a"; filename="${file}"\r\n\r\n${text}\r\n--x--`
 const print = (how: string, text: string) => createHash(how).update(text)
 
 test.each([
@@ -31,6 +33,8 @@ test.each([
   ['by a print in letters', `v?u=${encodeURIComponent(print('sha1', 'ann@lee.example').digest('base64'))}`],
   ['by a print of the number with its country', `v?ph=${print('sha256', '+41791234567').digest('hex')}`],
   ['in letters that stand for others', `v?d=${btoa('id=5;ann@lee.example')}`],
+  ['in a form, as a file that its page has written', 'v', inForm('blob', '{"who":"ann@lee.example"}')],
+  ['in a file', 'v', inForm('me.txt', 'Ann Lee')],
   ['in digits that stand for letters', `v?d=${Buffer.from('ann@lee.example').toString('hex')}`],
 ])('another site gets to know who the user is %s', (_, path, body = '') => {
   expect(hear(`https://t.example/${path}`, body)).toBe('told')

@@ -158,10 +158,10 @@ const isTracedIn = ({ text, words, prints, abroad }: Traces, said: Said): boolea
   said.prints.some((print) => abroad().has(print))
 
 /** However it is written: an address within an address, or letters and digits that stand for others. Where the page is may be left out. */
-function saidIn({ url, mark = '', values, besides = '' }: Sending, page = ''): Said {
+function saidIn({ url, mark = '', values, besides = '', files = '' }: Sending, page = ''): Said {
   // At which address a page is many sites tell each part of it, which comes from others as well.
   const headers = besides.replace(/^referer: .*$/m, '')
-  const whole = decoded([url, mark, ...values.flat(), headers].join('\n').slice(0, most.letters))
+  const whole = decoded([url, mark, ...values.flat(), headers, files].join('\n').slice(0, most.letters))
   const places = page ? placesOf(page) : []
   const plainly = places.reduce((left, place) => left.replaceAll(place, ''), whole)
   const packed = (plainly.match(/[\w+/-]{8,}/g) ?? []).flatMap((part) => [fromLetters(part), fromHex(part)])

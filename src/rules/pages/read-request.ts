@@ -20,10 +20,14 @@ export interface Sending {
   isByWorker?: true
   /** It comes in a part of the page. */
   isFrame?: true
+  /** An answer has led it on from where its page has sent it. */
+  isLedOn?: true
   /** Its page hears no answer, as of a picture or of what is only told. */
   isMute?: true
   /** Of a page: what stands behind the “#” of its address, which its scripts read. */
   mark?: string
+  /** What is written in the files that go along. */
+  files?: string
   /** A page, or a part of one, is to come back. */
   isMarkup?: true
   /** What its page has put into the headers, one in each line: “X-Dry-Run: 1” may be all that tells a question from an order. */
@@ -73,8 +77,11 @@ export function unpack(
   const said = Object.entries(headers).filter(([name]) => calling.test(name))
   values.push(...said)
   const json = read(body)
+  const isParted = json === undefined && body.startsWith('--')
+  const parts = isParted ? partsOf(body) : []
+  const files = parts.flatMap(({ file, text }) => (file === undefined ? [] : text))
   if (json !== undefined) add('', json)
-  else if (body.startsWith('--')) for (const [name, value] of partsOf(body)) add(name, value)
+  else if (isParted) for (const { name, text, file } of parts) add(name, file ?? text)
   else if (/^[^\s=]+=/.test(body)) for (const [name, value] of new URLSearchParams(body)) add(name, value)
   else if (body) values.push(['', body])
 
@@ -103,6 +110,7 @@ export function unpack(
   const isMarkup = Object.entries(headers).some((pair) => wantsMarkup.test(pair.join(': ')))
   return {
     ...{ way, method, url, call, isShort: !isGraph && main?.operationName !== undefined, isQuery, values: told },
+    ...(files.length > 0 && { files: files.join('\n') }),
     ...(isMarkup && { isMarkup }),
     ...(besides.length > 0 && { besides: besides.sort().join('\n') }),
   }
@@ -165,15 +173,24 @@ function read(text: string): unknown {
   }
 }
 
-/** A form with a part for each field. Of a file only its name matters. */
-function partsOf(body: string): [name: string, value: string][] {
+interface Part {
+  name: string
+  text: string
+  /** Of a file only its name matters. */
+  file?: string
+}
+
+/** A form with a part for each field. What the page itself has written as a file, which is then called “blob”, is one like any other. */
+function partsOf(body: string): Part[] {
   const [border = ''] = body.split('\r\n', 1)
   return body.split(border).flatMap((part) => {
     const end = part.indexOf('\r\n\r\n')
     const head = part.slice(0, end)
     const name = / name="([^"]*)"/.exec(head)?.[1]
     const file = / filename="([^"]*)"/.exec(head)?.[1]
-    return name === undefined ? [] : [[name, file ?? part.slice(end + 4, -2)]]
+    const text = part.slice(end + 4, -2)
+    const isOwn = file === undefined || (file === 'blob' && read(text) !== undefined)
+    return name === undefined ? [] : [{ name, text, ...(!isOwn && { file }) }]
   })
 }
 
