@@ -103,6 +103,8 @@ export async function watchNet(
   /** What was let out, by the number that the browser has for it. */
   const out = new Map<string, Out>()
   const announced = openAnnounced()
+  /** By the same number, where each of them went. */
+  const sentTo = new Map<string, string>()
   /** By the frame that asks in the place of another page. */
   const handedOver = new Map<string, NextPage>()
   /** By the address of a page or a file, and by the number of its request, which an answer may lead elsewhere. */
@@ -162,8 +164,10 @@ export async function watchNet(
     const { requestId, frameId, networkId = '', request } = paused
     const sent = out.get(networkId)
     if (sent && (paused.responseErrorReason || paused.responseStatusCode !== undefined)) {
-      out.delete(networkId)
-      await hearAnswer(sent, paused)
+      if (!isLedOnAtHome(paused)) {
+        out.delete(networkId)
+        await hearAnswer(sent, paused)
+      }
       return void order(requestId, 'continueRequest')
     }
     const isPage = frames.has(frameId)
@@ -208,9 +212,14 @@ export async function watchNet(
     const led = announced.take(request, networkId)
     if (led) {
       if (led.out) out.set(networkId, led.out)
+      if (networkId) keepLatest(sentTo, networkId, url)
       return void order(requestId, 'continueRequest', { interceptResponse: led.out !== undefined })
     }
     if (isIcon(paused)) return void order(requestId, 'failRequest', { errorReason: 'Aborted' })
+    const before = method === 'GET' ? undefined : sentTo.get(networkId)
+    // The same once more, at an address with a stroke behind it: its site could have done that itself.
+    if (before && resourceType !== 'Document' && originOf(before) === originOf(url))
+      return void order(requestId, 'continueRequest', { interceptResponse: out.has(networkId) })
     const asker = frames.get(frameId)
     const isNext = resourceType === 'Document' && (asker ? asker.mainFrame === frameId : from === 'window')
     // A service worker asks for pages as for anything else.
@@ -233,6 +242,7 @@ export async function watchNet(
         const again = announced.lead(request, networkId, one)
         if (again) return order(requestId, 'fulfillRequest', again)
         if (one) out.set(networkId, one)
+        if (networkId) keepLatest(sentTo, networkId, url)
         const isOut = await order(requestId, 'continueRequest', { interceptResponse: one !== undefined })
         if (!isOut) out.delete(networkId)
         else if (resourceType === 'Document' && frameId === desk?.mainFrame) gate.part()
@@ -262,6 +272,7 @@ export async function watchNet(
       mute.test(resourceType) || (/^(?:XHR|Fetch)$/.test(resourceType) && method === 'GET' && !headers.Origin)
     const source = {
       ...(isPage && !isFrame && mark && { mark }),
+      ...(before && { isLedOn: true as const }),
       ...(isMute && { isMute }),
       ...(isWindow && { isWindow }),
       ...(isFrame && { isFrame }),
@@ -421,6 +432,19 @@ function asSent({ method, body, headers }: NextPage, own: Record<string, string>
   const [, type = ''] = Object.entries(headers).find(([name]) => /^content-type$/i.test(name)) ?? []
   const all = Object.entries({ ...own, 'Content-Type': type }).map(([name, value]) => ({ name, value }))
   return { method, headers: all, postData: Buffer.from(body).toString('base64') }
+}
+
+/** A request goes on as it is, at another address of its host, whose answer counts. */
+function isLedOnAtHome({ resourceType, request, responseStatusCode, responseHeaders = [] }: Paused): boolean {
+  const { method, url } = request
+  const { value = '' } = responseHeaders.find(({ name }) => /^location$/i.test(name)) ?? {}
+  const isSame = method !== 'GET' && (responseStatusCode === 307 || responseStatusCode === 308)
+  return (
+    isSame &&
+    resourceType !== 'Document' &&
+    URL.canParse(value, url) &&
+    originOf(new URL(value, url).href) === originOf(url)
+  )
 }
 
 /** Whoever records visits packs what they send, as do some shops. */

@@ -221,7 +221,9 @@ export function openRequestGate({
   function askToGive(cause: Cause, weighed: Weighed, judged: One['judged']): void {
     const { request, waiting } = weighed
     if (judged.weight === 'noise' && !cause.isTyping) return void waiting.drop()
-    if (judged.weight !== 'step' && strangers.isNeedless(typedBy(cause))) return void waiting.drop()
+    // What is led on is no copy.
+    const isNeedless = judged.weight !== 'step' && !request.isLedOn && strangers.isNeedless(typedBy(cause))
+    if (isNeedless) return void waiting.drop()
     const letOut: Waiting['letOut'] = (out) => {
       strangers.meet(request.url)
       return waiting.letOut(out)

@@ -24,3 +24,26 @@ test.concurrent.for([
   await pause(300)
   expect(app.world.asked.filter(({ who }) => who === other)).toEqual([])
 })
+
+test('an order that is led on waits again before another site, and counts by its last answer', async (context) => {
+  const [host, other] = [hostFor(), hostFor()]
+  const page = `<!doctype html><meta charset=utf-8><button onclick="order('/tea')">Tea</button><button onclick="order('/cake')">Cake</button>
+    <script>const order = (at) => fetch(at, { method: 'POST', body: 'ann@lee.example' })</script>`
+  const { press, held, answer, act } = await visit(context, { '/': page }, host)
+  const to: Record<string, string> = { '/tea': '/tea/', '/cake': `http://${other}/members` }
+  app.world.says(host as 'a.example', ({ path }) =>
+    to[path] ? { status: 307, headers: { Location: to[path] } } : { status: 422 },
+  )
+  const order = async (name: string) => {
+    await press(name, { filled, order: 'first' })
+    await until(held)
+    await answer('yes')
+  }
+  await order('Tea')
+  const last = async () => (await act('ping')).state.sent?.at(-1)
+  await until(async () => (await last())?.status !== null)
+  expect(await last()).toMatchObject({ status: 422, isTaken: false })
+  await order('Cake')
+  expect((await until(held)).question).toContain(`to ${other}, another site than ${host}`)
+  expect(app.world.asked.filter(({ who }) => who === other)).toEqual([])
+})
