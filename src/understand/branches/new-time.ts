@@ -2,7 +2,7 @@ import { whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { exceptedDays } from '#rules/asks/asked-hours'
 import { ruleFromElsewhere } from '#rules/asks/hour-elsewhere'
-import { shiftOf, wholeTime } from '#rules/asks/reminder-asks'
+import { shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { clockText, dayText, instantIn, partsIn, weekdayOf } from '#rules/time/calendar'
@@ -87,6 +87,22 @@ function startingThen({ old, zone }: Former, when: string): ScheduleRule | null 
   const start = old && !isOnce(old) ? wholeTime(`every day ${when}`) : null
   const step = start?.said.from && ruleArgumentsOf(start, Date.now(), zone)?.step
   return step ? ruleFromArgs({ ...old, at: null, step: { ...step, ...old?.step, from: recordOf(step).from } }) : null
+}
+
+/** "Make it nine from tomorrow", where a model has written "every day 9:00" alone. Until then it comes as before. */
+export function startingAsSaid(rule: ScheduleRule | string, when: string, message: string): ScheduleRule | string {
+  if (typeof rule === 'string' || rule.kind !== 'weekly' || wholeTime(when)?.said.from) return rule
+  const days = timesIn(message).filter(({ said }) => said.plusDays || said.date)
+  // "À partir de" are three words.
+  const said = days.flatMap(({ start, end }) => {
+    const before = message
+      .slice(0, start)
+      .split(/(?<=\s)/)
+      .slice(-3)
+    return before.map((_, at) => before.slice(at).join('') + message.slice(start, end))
+  })
+  const start = said.find((text) => wholeTime(`every day ${text}`)?.said.from)
+  return (start && startingThen({ old: rule, at: 0, zone: userZone(), hasCome: false }, start)) || rule
 }
 
 /** "Make that Saturday", and no word of an hour: the one that it has. */

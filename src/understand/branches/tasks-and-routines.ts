@@ -53,7 +53,7 @@ import { systemOwned105 } from '#settings/status/tasks'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
-import { newRule, staysSo } from '#understand/branches/new-time'
+import { newRule, startingAsSaid, staysSo } from '#understand/branches/new-time'
 import {
   type Act,
   comeBack,
@@ -387,7 +387,7 @@ async function changeAll(asked: Asked, task: Task, wish: Wish, to: NewTime): Pro
   const meant = timesMeant(task, to.when)
   const rules: ScheduleRule[] = []
   for (const one of meant) {
-    const rule = notTwice(one, newRule(one, to.when, said, to.zone))
+    const rule = notTwice(one, startingAsSaid(newRule(one, to.when, said, to.zone), to.when, message))
     if (typeof rule === 'string') return say(chat, rule)
     rules.push(rule)
   }
