@@ -124,6 +124,8 @@ const passingKnowledge: readonly Part[] = [
   },
   { what: 'observations', text: ({ olderObs31 }) => observationsBlock(olderObs31) },
 ]
+/** "Took it" may be said of one of them. */
+const aboveChat: Part = { what: 'reminders above the chat', text: ({ chat }) => chat && late.remindersAbove?.(chat) }
 const newFacts: Part = {
   what: 'new facts',
   text: ({ chat }) => headed('Learnt of the user meanwhile:', toldOf(chat).since),
@@ -160,7 +162,7 @@ function compact(context: TurnContext, leads: boolean, mayHaveFiles: boolean): M
   const lasting = [...instructions, ...(knows ? knowledge : []), ...(knows && leads ? wishes : [])]
   const now = [
     ...passing,
-    ...(knows ? [...(leads ? [newFacts, keptRecords] : [neededFacts]), ...passingKnowledge] : []),
+    ...(knows ? [...(leads ? [aboveChat, newFacts, keptRecords] : [neededFacts]), ...passingKnowledge] : []),
   ]
   const withTools = toolCtx && (mayHaveFiles || (knows && !toolFileDerived))
   const asked = withTools ? `${toolCtx}\nUser: ${question}`.trim() : question

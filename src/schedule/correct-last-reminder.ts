@@ -3,7 +3,13 @@ import type { Chat } from '#core/records'
 import { corrected } from '#rules/asks/corrections'
 import { isRelative, tellsMove, timeIn, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
-import { type Reminder, reminderNamed, reminderTold, schedulerMirrorRead20 } from '#schedule/reminders-here'
+import {
+  type Reminder,
+  reminderNamed,
+  reminderTold,
+  schedulerMirrorRead20,
+  waitingAbove,
+} from '#schedule/reminders-here'
 import { folded, is, isWordOf, type Mark, type Piece, said, says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
@@ -17,9 +23,17 @@ declare module '#core/generation' {
 /** What is said right after a reminder was set may only put it right: "actually no, 10", "no, I meant Hanna". */
 
 /** The reminder that "it" means: the one that was set or told last. */
-export function spokenOf(chat?: Chat): Reminder | undefined {
+export const spokenOf = (chat?: Chat): Reminder | undefined => cameAbove(chat) ?? spokenOfHere(chat)
+
+function spokenOfHere(chat?: Chat): Reminder | undefined {
   const { reminderId, id20 } = lastSaid(chat) ?? {}
   return reminderId ? reminderNamed(reminderId) : reminderTold(id20)
+}
+
+/** It belongs to another chat, and stands above this one since the last thing that was said here. */
+export function cameAbove(chat?: Chat): Reminder | undefined {
+  const last = chat && waitingAbove(chat.id).at(-1)
+  return last && last.nextTs! > (lastSaid(chat)?.ts ?? 0) ? last : undefined
 }
 
 /** It came while the latest answer was being written, and so stands above that. What is asked there is answered first. */
@@ -33,9 +47,11 @@ export function cameMeanwhile(chat?: Chat): Reminder | undefined {
 
 /** "Again", where something else was said since: what came last, if that was within the hour. */
 export function cameJustNow(): Reminder | undefined {
-  const cameAt = ({ deliveredAt = 0 }: Reminder) => deliveredAt
+  const now = Date.now()
+  const cameAt = ({ deliveredAt = 0, nextTs, delivered }: Reminder) =>
+    !delivered && nextTs && nextTs <= now ? nextTs : deliveredAt
   const [last] = schedulerMirrorRead20().toSorted((one, other) => cameAt(other) - cameAt(one))
-  return last && cameAt(last) > Date.now() - 3_600_000 ? last : undefined
+  return last && cameAt(last) > now - 3_600_000 ? last : undefined
 }
 
 /** "Snooze" and "later" name no time: so it comes again soon, and the answer tells when. */
@@ -44,7 +60,7 @@ export const inAWhile = 'in 10 min'
 /** It was set or changed by the last line, and not only listed there. */
 export function justSet(chat?: Chat): Reminder | undefined {
   const { reminderId, isListed } = lastSaid(chat) ?? {}
-  return reminderId && !isListed ? spokenOf(chat) : undefined
+  return reminderId && !isListed ? spokenOfHere(chat) : undefined
 }
 
 /** What the words alone put right. */

@@ -1,5 +1,6 @@
 import { deviceList } from '#core/device-list'
 import { readDevice, removeDevice } from '#core/device-store'
+import { state } from '#core/state'
 import { isRecord, listOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { StoredRule } from '#rules/time/schedule'
@@ -161,6 +162,21 @@ export const reminderTold = (messageId: string = ''): Reminder | undefined =>
 export const cameWithinDay = (): Reminder[] =>
   schedulerMirrorRead20().filter(({ delivered, deliveredAt = 0 }) => delivered && Date.now() - deliveredAt < dayMs)
 const dayMs = 86_400_000
+
+/**
+ * What has come today for another chat: it stands above the open one until somebody goes there, and "done" may be said of it here.
+ * The latest is the last.
+ */
+export function waitingAbove(chatId: string | undefined): Reminder[] {
+  const now = Date.now()
+  const isThere = (entry: Reminder) => {
+    const { nextTs, chatId: own, closed20 = 0 } = entry
+    const isDue = nextTs && nextTs <= now && nextTs > Math.max(now - dayMs, closed20)
+    return isDue && own && own !== chatId && state.chats[own] && !entry.done && !entry.delivered && !isPaused(entry)
+  }
+  const those = schedulerMirrorRead20().filter((entry) => isThere(entry) && !isWork(entry))
+  return those.sort((one, other) => one.nextTs! - other.nextTs!)
+}
 
 /** False when the device has no room for it. */
 export function putReminder(entry: Reminder): boolean {

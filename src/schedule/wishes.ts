@@ -29,6 +29,7 @@ import { isOnce, type RuleArguments } from '#rules/time/schedule'
 import { flightIn } from '#rules/time/service-watches'
 import { watchUrlFromText106 } from '#rules/time/watched-pages'
 import {
+  cameAbove,
   cameJustNow,
   cameMeanwhile,
   inAWhile,
@@ -374,7 +375,8 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   const meanwhile = (done || later) && !what && !move && !spoken ? cameMeanwhile(chat) : undefined
   const last = spoken ?? meanwhile
   // "Done" and "later" alone are said of what has just come, or of a promise.
-  const hasCome = meanwhile || last?.kind === 'commitment' || lastSaid(chat)?.id20?.startsWith('due-')
+  const hasCome =
+    meanwhile || cameAbove(chat) || last?.kind === 'commitment' || lastSaid(chat)?.id20?.startsWith('due-')
   const putOff = (later: string) =>
     !what && hasCome && isJustLater(later) ? { name: '', when: inAWhile } : moved(`${what} ${later}`)
   const change = move ? moved(what, move) : later ? putOff(later) : null

@@ -48,6 +48,7 @@ const sections: Section[] = [
   { what: 'the latest code', text: ({ chat }) => onOwnLine(latestCodeBlock(chat, 2000)) },
   { what: 'the message', text: ({ text }) => `\n<<<MESSAGE>>>\n${understandPromptText20(text)}\n<<<END>>>` },
   { what: 'the time', text: () => onOwnLine(nowNote()) },
+  { what: 'reminders above the chat', text: ({ chat }) => onOwnLine(late.remindersAbove?.(chat)) },
   { what: 'a wait for a code', text: () => onOwnLine(late.lvCodeWaitMarker107?.()) },
   { what: 'a question of the browser', text: browserQuestion },
   { what: 'the open page', text: openPage },

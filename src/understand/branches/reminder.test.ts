@@ -11,7 +11,7 @@ import { createTracked104 } from '#memory/to-dos'
 import { nowDoes } from '#models/abilities'
 import { partsIn } from '#rules/time/calendar'
 import { orderOf } from '#schedule/reminder-meant'
-import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { schedulerMirrorRead20, waitingAbove } from '#schedule/reminders-here'
 import { schedulerPoll20 } from '#schedule/tell-what-is-due'
 import { applyUnderstanding20 } from '#understand/carry-out'
 import { understandTurn20 } from '#understand/understand'
@@ -546,6 +546,17 @@ test('what has another hour from Saturday on comes as before until then', async 
   ])
 })
 
+test.each([
+  ['can you make that 5 instead of 4 from tomorrow', 'every day 17:00'],
+  ['à partir de demain plutôt à 17h', '17:00'],
+])('“%s”, when today’s has come, begins tomorrow, where a model has written the hour alone', async (text, when) => {
+  await say('Remind me every day at 16:00 to take my iron')
+  vi.setSystemTime(Date.parse('2026-06-10T14:00:20Z'))
+  await schedulerPoll20(chat)
+  await say(text, { intent: 'schedule_action', reminderOrder: { wants: 'change', task: 'iron', when } })
+  expect(times()).toEqual(['Take my iron: 11 17:00'])
+})
+
 test('what only begins later, at its old hour, doesn’t come until then', async () => {
   await say('Remind me every day at 19:30 to take the pill')
   const reminderOrder = { wants: 'change' as const, task: 'Take the pill', when: 'every day 19:30 from Saturday' }
@@ -700,6 +711,25 @@ test('what waits in a chat that nobody has opened stands apart, with a date that
   expect(await say('Which reminders do I have?')).toBe('Due already:\n\n- Get up (reminder, on 11 June at 6:00)')
   // It was only listed, so nothing of it is put right.
   expect(read('no, i need that every day', chat).sure).toEqual([])
+})
+
+test('what has come for another chat stands above this one, and is answered here', async () => {
+  await say('Remind me every day at 16:00 to take my iron')
+  const kitchen = chat
+  chat = newChat('Garden')
+  state.chats[chat.id] = chat
+  state.currentChatId = chat.id
+  vi.setSystemTime(Date.parse('2026-06-10T14:01:20Z'))
+  await schedulerPoll20(chat)
+  expect([chat, kitchen].map(({ id }) => waitingAbove(id).length)).toEqual([1, 0])
+  expect(await say('later')).toContain('this time I will remind you today at 16:11: Take my iron')
+  vi.setSystemTime(Date.parse('2026-06-11T14:01:20Z'))
+  await schedulerPoll20(chat)
+  expect(await say('done')).toBe('Done — "Take my iron" will come round again tomorrow at 16:00.')
+  expect(waitingAbove(chat.id)).toMatchObject([{ text: 'Take my iron', rule: { kind: 'once' } }])
+  // What was said here since then is answered first.
+  chat.messages.push({ role: 'assistant', content: 'Have you watered the beans?', ts: Date.now() })
+  expect(read('done', chat).sure).toEqual([])
 })
 
 test('a reminder may be named by its day alone, and never stands in for another that day', async () => {
