@@ -78,6 +78,18 @@ const second: [before: Said, now: Said, after: string[]][] = [
   [list, { text: 'red wine', kind: '2', line: 'red wine' }, ['red wine; crisps']],
   // Its number is said in a word.
   [water, { text: 'et encore un', kind: '4', line: "bu 1 verre d'eau" }, ['1 ', '3 ']],
+  // "Noch" adds nothing here.
+  [
+    { text: 'Setz Milch und Butter auf die Einkaufsliste' },
+    { text: 'butter doch nich, hab noch welche', kind: '2', line: 'Milch' },
+    ['Milch'],
+  ],
+  // Only the end of the number is said.
+  [
+    { text: 'Notiere: Klempner Brandl, Tel 0871 55512' },
+    { text: 'hinten 521 sorry', kind: '2', line: 'Klempner Brandl, Tel 0871 55521' },
+    ['Klempner Brandl, Tel 0871 55521'],
+  ],
   // It comes beside the first, whatever the model calls it.
   [
     { text: 'todo: call the landlord' },
@@ -97,6 +109,13 @@ test.each(second.map((row) => [row[0].text, row[1].text, row] as const))('â€œ%sâ
   await say(before)
   await say(now)
   expect(there()).toEqual(after)
+})
+
+test('a goal for another month is called as before', async () => {
+  await say({ text: 'ziel: bis juni 5 kilo abnehmen', block: '```goal\n5 kilo abnehmen | 2029-06-30\n```' })
+  await say({ text: 'ach lieber bis august', kind: '2', line: 'bis august 5 kilo abnehmen' })
+  const [{ title, timeframe } = {}, ...others] = state.goals104.list
+  expect([title, timeframe?.slice(5), others]).toEqual(['5 kilo abnehmen', '08-31', []])
 })
 
 const packing = { text: 'add passport and charger to the packing list' }

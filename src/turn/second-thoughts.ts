@@ -14,6 +14,7 @@ import type { UnderstoodTurn } from '#talk/turn-record'
 import { sharesWord } from '#turn/asked-first'
 import { isSteered } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
+import { laterDay } from '#understand/later-day'
 import { saysBye, saysThanks, wantsWords } from '#wishes/answers'
 import { deedsOf, ordersIn, shareSaid, type Written } from '#wishes/blocks'
 import { saying } from '#wishes/patterns'
@@ -159,7 +160,7 @@ const holdsSeveral = ({ line }: Before): boolean => /[,，、;]/.test(line)
 
 /** "And 4 for coffee", "the same for the dog", "another one" */
 const isMore = (text: string): boolean =>
-  is(said(text).pieces[0], 'and') || says(text, 'too', 'same') || oneMore.test(text)
+  !says(text, 'not', 'no') && (is(said(text).pieces[0], 'and') || says(text, 'too', 'same') || oneMore.test(text))
 
 const numbersIn = (text: string): string[] => text.match(/\d+(?:[.,:]\d+)*/g) ?? []
 /** "Another one" may be written as "1". */
@@ -167,6 +168,17 @@ const numbersSaid = (text: string): string[] => [
   ...numbersIn(text),
   ...(text.toLowerCase().match(/\p{L}+/gu) ?? []).map((word) => String(numberWords.get(word))),
 ]
+
+/** 55521, for 55512 and "521 at the end" */
+const endsMended = (number: string, line: string, text: string): boolean =>
+  numbersIn(text).some(
+    (end) =>
+      end.length > 1 &&
+      number.length > end.length &&
+      number.endsWith(end) &&
+      numbersIn(line).some((old) => old.length === number.length && old.startsWith(number.slice(0, -end.length))),
+  )
+const lastOf = (end: string) => (number: string) => number.slice(-end.length)
 
 /** What a model has written, where it holds nothing but what was said, all numbers that were said now, and something new. */
 function lineIn(reply: string, before: Before, text: string, chat: Chat): Ordered | null {
@@ -176,11 +188,16 @@ function lineIn(reply: string, before: Before, text: string, chat: Chat): Ordere
     .trim()
     .replace(/^["“„«]|["”“»]$/g, '')
   if (!bare || bare.includes('\n') || bare === line) return null
-  const isSaid = numbersIn(bare).every((number) => numbersSaid(`${line} ${text}`).includes(number))
-  const isWhole = numbersIn(text).every((number) => numbersIn(bare).includes(number))
+  const mended = numbersIn(bare).filter((number) => endsMended(number, line, text))
+  const isSaid = numbersIn(bare).every((one) => mended.includes(one) || numbersSaid(`${line} ${text}`).includes(one))
+  const isWhole = numbersIn(text).every((one) => [...numbersIn(bare), ...mended.map(lastOf(one))].includes(one))
   // "Drank a glass", without a number, would only look up how many there were.
   if (wish.reads?.({ ...found, ...(column && { [column]: bare }) })) return null
-  if (!isSaid || !isWhole || shareSaid({ wish, found: { what: bare } }, text, `${clause} ${line}`) < 1) return null
+  const heard = [clause, line, ...mended].join(' ')
+  if (!isSaid || !isWhole || shareSaid({ wish, found: { what: bare } }, text, heard) < 1) return null
+  // "Rather by August" leaves the goal as it is called.
+  const until = found.until && laterDay(text, '', found.until)
+  if (until && until !== found.until) return { wish, found: { ...found, until }, clause: text }
   // Some write the user's whole sentence.
   const said = orderIn(bare, before, chat)
   if (!column) return said
