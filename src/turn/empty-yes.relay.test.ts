@@ -53,3 +53,9 @@ test.each([
 ])('“%s” is answered by “%s”', async (text, reply, wanted) => {
   expect(await saidTo(text, reply, wanted)).toBe(reply)
 })
+
+test('“All right.” is enough where a fact that was told just now is put right: it is learnt after the answer', async () => {
+  around.models.when(isAnswering, ({ question }: Asked) => (question.includes('yes or no') ? 'Yes.' : 'All right.'))
+  await around.say("Remember that my sister's birthday is on 14 May")
+  expect((await around.say('wait no, hers is the 24th', openChat()!.id)).content).toBe('All right.')
+})

@@ -1,4 +1,4 @@
-import { latestAnswer } from '#chats/latest-answer'
+import { lastSaid, latestAnswer } from '#chats/latest-answer'
 import { guard } from '#core/guard'
 import { saidOutright } from '#memory/learn-by-words'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
@@ -46,8 +46,9 @@ export async function saysYesInVain(turn: AnsweringTurn, reply: string): Promise
   const mayOrder = isOrder || likely.length > 0
   // "I got the job!" – "Congratulations!" claims nothing, and nobody need wait until a model has thought about that.
   const isSaidDone = agrees(reply) || (mayOrder && isMereYes(reply))
-  // What the user tells of themselves is kept by now.
-  if (!(mayOrder || isLate) || !isSaidDone || saidOutright(text).fact) return false
+  // What the user tells of themselves is kept by now, and a fact that was told just now is put right in the same way: "No, hers is the 24th".
+  const isOfFact = !isOrder && lastSaid(chat)?.ordered?.startsWith('```remember\n') === true
+  if (!(mayOrder || isLate) || !isSaidDone || isOfFact || saidOutright(text).fact) return false
   const answer = await whetherWanted(turn, reply)
   // Where nobody answers, a plain order of what the app does is one.
   return yesOrNo(answer) ?? (agrees(answer) || (!answer && isOrder && likely.length > 0))
