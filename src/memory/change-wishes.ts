@@ -10,7 +10,7 @@ import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
 import { recordChange } from '#memory/record-changes'
 import { noteToGrow, unmetRecord } from '#memory/record-kinds'
 import { contentWords104, isInflected, wordsShared } from '#rules/language/titles'
-import { amountsIn } from '#rules/records/amounts'
+import { amountsIn, numberWords } from '#rules/records/amounts'
 import { metricNamed } from '#rules/records/measures'
 import { begunLarge } from '#rules/text'
 import { isQuestion, tellsDone, wantsWords } from '#wishes/answers'
@@ -321,9 +321,15 @@ function countsForGoal(message: string): boolean {
   )
 }
 
-/** "I've got 300 so far", right after the goal of saving 1500 */
+/** "Two", where no thing stands behind it that it counts. "One" may be any of them. */
+export function countSaid(text: string): number | null {
+  const counts = (text.toLowerCase().match(/\p{L}+|\d+/gu) ?? []).map((word) => numberWords.get(word) ?? Number(word))
+  return counts.find((count) => count > 1) ?? null
+}
+
+/** "I've got 300 so far", right after the goal of saving 1500, "finished two already", after that of reading 20 books */
 const tellsHowFar = (message: string, chat: Chat): boolean =>
-  chat.conv20?.lastUnderstanding20?.goal104 !== undefined && amountsIn(message).length > 0 && !isQuestion(message)
+  chat.conv20?.lastUnderstanding20?.goal104 !== undefined && countSaid(message) !== null && !isQuestion(message)
 
 /** "No, four", "Petrol was 21" */
 const tellsNumber = (text: string) => amountsIn(text).length > 0 && says(text, 'mend', 'no', 'not', 'been')

@@ -561,6 +561,7 @@ test.each(['finished another book!!', 'Noch ein Book fertig'])(
 
 test.each([
   ['Read 20 books', 'finished the second one last night', 'log_progress'],
+  ['Read 20 books', 'finished two already', 'log_progress'],
   ['Read 20 books', 'das dritte ist fertig', 'log_progress'],
   ['Read 20 books', 'finally done with all the books!', 'complete'],
   ['Run 10 km', 'did my first 10k today', 'complete'],
@@ -577,6 +578,7 @@ test('“I have 300 so far”, right after a goal, may be its progress', () => {
   const lastUnderstanding20 = { intent: 'goal_action', goal104: { action: 'create' } }
   chat.conv20 = { lastUnderstanding20 } as never
   expect(names('ya llevo 300')).toContain('progress')
+  expect(names('finished two already')).toContain('progress')
   expect(names('is 300 enough?')).not.toContain('progress')
 })
 
@@ -802,4 +804,9 @@ test('of two entries, the one that an order names is taken out, and not the one 
   )
   const message = "my colleague paid le café, enlève le. le pain au chocolat c'était bien moi"
   expect(modelOrders('entry', { what: 'café', way: 'take out' }, message).life98).toMatchObject({ what: coffee!.id })
+})
+
+test('“Delete my notes” asks which one, and doesn’t only show them', () => {
+  const order = modelOrders('records', { what: 'all notes', way: 'delete' }, 'delete my notes')
+  expect(order.note105).toEqual({ action: 'trash', note: '' })
 })

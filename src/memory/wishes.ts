@@ -3,7 +3,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { paperIn } from '#documents/ordered-document'
 import { allKnown } from '#memory/all-known'
-import { changeWishes, namesSeveral, oneMore, progressIn, tellsDeed } from '#memory/change-wishes'
+import { changeWishes, countSaid, namesSeveral, oneMore, progressIn, tellsDeed } from '#memory/change-wishes'
 import { holdsSecret, isOpenThing } from '#memory/compare-facts'
 import { entryCalled } from '#memory/entry-meant'
 import { findMeant, findRecords, isPlainlyMeant, unmetAmong } from '#memory/find-record'
@@ -99,11 +99,11 @@ function closed(id: string, what: string, clause: string): Order {
   return isGoal ? { intent: 'goal_action', goal104: { action: 'complete', goal: id } } : taskDone(id, what)
 }
 
-/** "Finished the second one", of twenty books, while "run 10 km" counts no runs */
+/** "Finished the second one" and "finished two already", of twenty books, while "run 10 km" counts no runs */
 function isOneOfMany(goal: string, clause: string): boolean {
   const { title = '' } = openGoals().find(({ id }) => id === goal) ?? {}
   const [, count = '', thing = ''] = /(?<![\d.,])(\d+)\s+(\p{L}+)/u.exec(title) ?? []
-  const place = ordinalIn(clause)
+  const place = ordinalIn(clause) ?? countSaid(clause)
   return place !== null && place > 0 && place < Number(count) && !namesUnit(thing)
 }
 
@@ -211,7 +211,8 @@ function recordOrder(way: string, what: string, clause: string): Order {
     return { intent: 'tracked_action', tracked104: { action: 'review' } }
   const kind = kindIn(what) ?? kindIn(clause)
   const list = kind?.list ?? { intent: 'note_action' as const, note105: { action: 'list' as const } }
-  if (isKindAlone(what)) return list
+  // "Delete my notes" is asked which one, and isn't only shown them.
+  if (isKindAlone(what)) return (way === 'delete' && kind?.order('', way)) || list
   if (way === 'show' && courseOf(what)) return { intent: 'note_action', note105: { action: 'read', note: what } }
   // "Notes from last week" are no note of that name.
   return way === 'delete' || !kind || recordsCalled(what, way).length > 0 ? orderOf(what, way) : list
