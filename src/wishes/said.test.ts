@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { tongueOf } from '#rules/language/languages'
 import { secretsIn } from '#rules/safety/told-secrets'
 import { said, says } from '#wishes/said'
 import { expectQuick } from '../../tests/support/hostile'
@@ -40,3 +41,21 @@ test('“Résume” with its accents is no English word, and “café” in an E
   expect(says('Résume https://lakes.example/ice', 'read')).toBe(true)
   expect(says('Remind me of the café', 'remind')).toBe(true)
 })
+
+test.each([
+  ['schrift größer', 'de'],
+  ['Kalender verbinden', 'de'],
+  ['texte plus grand', 'fr'],
+  ['supprimer image', 'fr'],
+  ['modo oscuro', 'es'],
+  ['crear factura', 'es'],
+  ['nuova chat', 'it'],
+  ['ruotala a destra', 'it'],
+  ['apaga o site da padaria', 'pt'],
+  ['ler resposta', 'pt'],
+  ['archive mode', 'en'],
+  ['agenda', 'en'],
+  ['piano solo', 'en'],
+  ['plus size dress', 'en'],
+  ['naïve question', 'en'],
+])('the short order “%s” tells its language: %s', (text, tongue) => expect(tongueOf(text)).toBe(tongue))

@@ -1,9 +1,10 @@
 import { addressSaid } from '#rules/asks/address-said'
 import { timesIn } from '#rules/asks/reminder-asks'
-import { isForeign } from '#rules/language/languages'
+import { isForeign, knowOrders } from '#rules/language/languages'
 import { homeOf } from '#rules/pages/known-sites'
 import { listed } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
+import { once } from '#rules/worked-out-once'
 import { commandsFor } from '#wishes/infinitives'
 import { en } from '#wishes/words/en'
 import { others } from '#wishes/words/others'
@@ -75,6 +76,18 @@ const languages = [en, ...Object.values(further).flatMap(Object.values<Lists>), 
   }
   return classes
 })
+
+/** Counts the words that stand in the lists of a language, also inside of phrases: "más grande" has "grande". */
+function countIn(lists: Lists): (words: readonly string[]) => number {
+  const known = once(() => new Set(folded(Object.values(lists).join(' ')).match(/\p{L}+\*?/gu)))
+  const isKnown = (word: string) =>
+    known().has(word) || Array.from(word).some((_, end) => end > 3 && known().has(`${word.slice(0, end)}*`))
+  return (words) => words.filter((word) => [word, ...commandsFor(word)].map(folded).some(isKnown)).length
+}
+
+for (const [code, lists] of Object.entries<Lists>({ en, ...Object.assign({}, ...Object.values(further)) })) {
+  knowOrders(code, countIn(lists))
+}
 
 /** Each wish looks at the same few parts of a message. */
 const lately = new Map<string, Said>()

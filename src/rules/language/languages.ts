@@ -63,7 +63,7 @@ const understood = {
     weil nee jo klar genau stimmt moin tschüss abend nacht gestern woche tag jahr stunde stunden minuten geschlafen getrunken genommen
     bezahlt ausgegeben gemacht geholt geschafft gefüttert gelesen gearbeitet blutzucker blutdruck gewicht frühstück mittagessen abendessen
     kaffee wasser miete katze hund kinder drauf raus runter rein beim tanken parken
-    ihr ihm ihn ihnen schreibt sagt macht braucht trinkt kommt antworte antwort diesen diesem stopp aufgabe aufgaben`,
+    ihr ihm ihn ihnen rechts schreibt sagt macht braucht trinkt kommt antworte antwort diesen diesem stopp aufgabe aufgaben`,
   es: `temporizador cronómetro el la lo los las que de me mi mis y a en va voy vas vamos por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
       cuánto cuánta cuántos cuántas abre cierra muestra conecta desconecta publica busca
       cómo cuándo dónde quién cuál cuáles es son está están hay del al su sus tu pero más sí gracias hola escribe traduce
@@ -73,7 +73,7 @@ const understood = {
     enero febrero marzo abril mayo junio julio agosto septiembre octubre noviembre diciembre reserva resérvame
     yo eso aquí ahora estoy tengo soy tiene hacer hecho listo vale bueno buenas buenos noche noches días fue también hasta después antes
     otra otro mejor nada mucho todavía jaja jajaja semana dormido dormí comido comí pagado pagué gastado gasté comprado compré corrido
-    leche huevos agua desayuno comida glucosa tensión hijo hija gasolina farmacia solo contraseña contraseñas respuesta respuestas`,
+    leche huevos agua desayuno comida glucosa tensión hijo hija gasolina farmacia derecha izquierda solo contraseña contraseñas respuesta respuestas`,
   fr: `minuteur minuterie réveil le la les de des du que va vas vais me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je retiens oublie
     ouvre ferme montre connecte déconnecte publie cherche
       c est quel quelle quels quelles combien comment pourquoi où quand qui quoi ça sont avec pour dans sur pas ce cette
@@ -84,7 +84,7 @@ const understood = {
     janvier février mars avril mai juin juillet août septembre octobre novembre décembre réserve réserver
     aussi tout encore faire être avoir faut chez avant après depuis jour jours semaine heure heures soir matin nuit midi salut coucou
     son sa numéro ouais mdr accord trop peu jamais toujours rien payé dormi mangé couru acheté dépensé pris oublié amour glycémie poids loyer eau œuf
-    oeufs fromage footing ont été essence pharmacie l deux mot mots`,
+    droite gauche oeufs fromage footing ont été essence pharmacie l deux mot mots`,
   it: `sveglia promemoria il lo la i gli le va vado vai sai vuoi un una di del della dei che è e non per con mi ci si ho alla alle al nel nella sul dal questo questa mio
     mia più ma o da in quando sono oggi domani stasera ogni cosa anche se annotalo segnami apri chiudi mostra collega scollega pubblica
     come perché dove quanto quanta quanti quante chi quale quali sei fa fai fammi dammi fallo aiutami spiegami puoi vorrei
@@ -98,7 +98,7 @@ const understood = {
     hai bene qui fatto fare detto molto allora così cosi niente adesso ecco ancora sempre mai ieri sera mattina notte buongiorno buonasera
     buonanotte meglio anzi vabbè magari aspetta giusto troppo presa preso prese presi comprato pagato speso mangiato bevuto dormito
     camminato finito pronta pronto segna uova pane burro acqua spesa pranzo colazione glicemia giorno settimana anni nostro benzina farmacia parcheggio l
-    lei lui loro caffè toglilo toglila`,
+    lei lui loro caffè toglilo toglila destra sinistra`,
   pt: `cronômetro lembrete às pras pro o a os um uma de do da dos das que é e não para pra com meu minha meus minhas me eu em na ao à por mais mas isso já
     hoje amanhã ontem lembre lembra todo toda todos cada ou se aí só foi ele ela abra abre feche conecte conecta desconecte publique publica
       como onde quem qual quais quanto quanta quantos quantas porque está são você obrigado obrigada olá oi sim faça
@@ -108,7 +108,7 @@ const understood = {
     reais almoço jantar compras paga leite pão ovos feito
     até vai tá tô pela pelo faço vou chegou em custa janeiro fevereiro março maio junho julho setembro outubro novembro dezembro segunda terça quarta quinta sexta feira reserve marque marca
     tem muito então agora fazer tenho estou lá bom boa também tão ainda noite manhã melhor sem dia comprei comi corri bebi dormi tomei fiz
-    mostra mostre notas peguei esqueci faz desta deste conversa valeu beleza kkk anota água açúcar aluguel remédio glicose loja filho filha`,
+    mostra mostre notas peguei esqueci faz desta deste conversa valeu beleza kkk anota água açúcar aluguel remédio glicose loja filho filha direita esquerda`,
 }
 
 /**
@@ -174,6 +174,14 @@ const marked: Readonly<Record<string, string>> = {
   ...{ pl: 'ąćęłńóśźż', cs: 'áčďéěíňóřšťúůýž', sk: 'áäčďéíĺľňóôŕšťúýž', tr: 'çğıiöşü', ro: 'ăâîșşțţ', hr: 'čćđšž' },
 }
 const isMarked = /[^a-z]/
+
+type Count = (words: readonly string[]) => number
+const ofOrders = new Map<string, Count>()
+
+/** What else orders consist of is known to the rooms that read them: "Schrift größer" has no word of the lists above. */
+export function knowOrders(code: string, count: Count): void {
+  ofOrders.set(code, count)
+}
 
 /** Letters that none of the languages above needs. */
 const isElsewhere = /[\u0100-\u0151\u0154-\u024f\u1e00-\u1effåæøðþý]/
@@ -244,8 +252,21 @@ const tonguesOf = remembered((text): readonly string[] => {
   // "Na" is Polish as well as Portuguese, and "koncert" is not. A name may have any letters.
   const spoken = text.slice(0, enough).replace(unspoken, ' ')
   const written = codes.filter((code) => !unwritten[code]?.test(spoken))
-  return written.length > 0 ? written : codes
+  return byOrders(said, written.length > 0 ? written : codes)
 })
+
+/** Where that tells none, or several, the words of orders may. English ones stand in the orders of all. */
+function byOrders(said: readonly string[], codes: readonly string[]): readonly string[] {
+  if (codes.length === 1 || said.length > mostOrdering) return codes
+  const count = (code: string) => ofOrders.get(code)?.(said) ?? 0
+  const asked = codes.length > 0 ? codes : Array.from(ofOrders.keys())
+  const most = Math.max(...asked.map(count))
+  const best = asked.filter((code) => count(code) === most)
+  // "Agenda" and "solo" may be of any.
+  const isTold = most * 2 > said.length && (said.length > 1 || best.length === 1)
+  return isTold && most > count('en') ? best : codes
+}
+const mostOrdering = 12
 
 /** "Cámbialo", "quítala", "apúntamelo": no other language writes them so. */
 const spanishOrder = /^\p{L}*[áéíóú]\p{L}*[ae](?:l[oa]s?|[mts]el[oa]s?)$/u
