@@ -143,3 +143,12 @@ test.each([
   expect(await openOther(what, state.chats.here!)).toBe(title)
   expect(state.currentChatId).toBe(Object.values(state.chats).find((chat) => chat.title === title)?.id ?? null)
 })
+
+test('“Kuchen” finds the talk about an “Apfelkuchen”, unless another speaks of “Kuchen” itself', async () => {
+  const chatOf = (id: string, content: string) => newChat(id, { id, messages: [{ role: 'user', content, ts: 1 }] })
+  state.chats.sunday = chatOf('sunday', 'Hast du ein Rezept für Apfelkuchen?')
+  expect((await searchOtherChats('Kuchen', 'here')).title).toBe('sunday')
+  expect(await openOther('Kuchen', state.chats.here!)).toBe('sunday')
+  state.chats.party = chatOf('party', 'Wer bringt den Kuchen mit?')
+  expect(await openOther('Kuchen', state.chats.here!)).toBe('party')
+})

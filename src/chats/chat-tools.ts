@@ -177,7 +177,18 @@ async function speakingOf(what: string, from: Chat): Promise<string | undefined>
   await allChats()
   const { titles, latest } = findChats(what)
   const [one, ...more] = [...titles, ...latest].filter(({ chat }) => isOther(chat))
-  return more.length === 0 ? one?.chat.id : undefined
+  if (one || /\s/.test(word)) return more.length === 0 ? one?.chat.id : undefined
+  // "Kuchen" is also what was said of an "Apfelkuchen".
+  const { [from.id]: _, ...chats } = chatsFor(from.id)
+  const { conversations } = memorySearch103({
+    query: word,
+    facts: [],
+    factMeta: {},
+    chats,
+    scope: 'all',
+    currentChatId: null,
+  })
+  return conversations.length === 1 ? conversations[0]!.chatId : undefined
 }
 
 /** Whether the user has written all of these words in the message that is answered. */

@@ -151,14 +151,17 @@ function matchingFacts(words: string[], facts: readonly string[], factMeta: Memo
 function matchingChats(words: readonly string[], chats: readonly Chat[]): MemoryMatches['conversations'] {
   const telling = words.filter((word) => !isFiller(word))
   const wanted = telling.length > 0 ? telling : words
-  const rows = chats.flatMap((chat) =>
-    chat.messages.flatMap((message) => {
-      const excerpt = searchableMsg103(message)
-      const said = excerpt ? wordsIn(excerpt.text) : []
-      const held = wanted.filter((word) => said.some((one) => isSameWord(one, word)))
-      return excerpt && held.length > 0 ? [{ chat, message, excerpt, held }] : []
-    }),
-  )
+  const rowsWith = (isMeant: typeof isSameWord) =>
+    chats.flatMap((chat) =>
+      chat.messages.flatMap((message) => {
+        const excerpt = searchableMsg103(message)
+        const said = excerpt ? wordsIn(excerpt.text) : []
+        const held = wanted.filter((word) => said.some((one) => isMeant(one, word)))
+        return excerpt && held.length > 0 ? [{ chat, message, excerpt, held }] : []
+      }),
+    )
+  const exact = rowsWith(isSameWord)
+  const rows = exact.length > 0 ? exact : rowsWith(isKindOf)
   const rarity = new Map(wanted.map((word) => [word, 1 / rows.filter(({ held }) => held.includes(word)).length]))
   const weightOf = ({ held, excerpt }: (typeof rows)[number]) =>
     held.reduce((sum, word) => sum + rarity.get(word)!, excerpt.role === 'user' ? 0.01 : 0)
@@ -197,6 +200,9 @@ function answerTo(message: Message, { messages }: Chat): Message | undefined {
 /** "Boilers" speaks of the boiler. */
 const isSameWord = (one: string, other: string) =>
   one === other || (other.length > 4 && one.slice(0, 5) === other.slice(0, 5))
+
+/** "Apfelkuchen" is a "Kuchen", and a "Stromrechnung" a "Rechnung". A "flight" is no "light", so it counts only where nothing else does. */
+const isKindOf = (one: string, other: string) => other.length > 4 && one.endsWith(other)
 
 /** A long message is shown from shortly before the word. */
 function around(text: string, word: string): string {
