@@ -319,6 +319,19 @@ test('a goal that may count what was done leaves the rest to be logged without a
 })
 
 test.each([
+  ['Correre 100 km', 'ho corso 5 km, segnalo'],
+  ['Correr 100 km', 'he corrido 5 km, apúntalo'],
+  ['Courir 100 km', 'j’ai couru 5 km, note-le'],
+  ['100 km laufen', 'ich bin 5 km gelaufen, trag das ein'],
+  ['Nuotare 10 km', 'ho nuotato 1 km, segnalo'],
+])('the goal “%s” may count “%s”, too', (title, text) => {
+  const isLogged = () => ordered(text)?.intent === 'log_action'
+  const before = isLogged()
+  createGoal104(state.goals104, { title }, Date.now())
+  expect([before, isLogged()]).toEqual([true, false])
+})
+
+test.each([
   ['I ran 10 km today for my marathon', true],
   ['Ich bin heute 10 km für meinen Marathon gelaufen', true],
   ['Hoy corrí 10 km para mi maratón', true],

@@ -152,7 +152,10 @@ function isOfGoal(text: string): boolean {
   const open = state.goals104.list.filter(({ status }) => status === 'active')
   const measure = metricNamed(text)
   // Whoever wants to run a marathon may have run for it, but hasn't slept for it.
-  const mayCount = (title: string) => says(title, 'did') && (!measure || [measure, ''].includes(metricNamed(title)))
+  const mayCount = (title: string) => {
+    const aimed = metricNamed(title)
+    return aimed && measure ? aimed === measure : says(title, 'did')
+  }
   return open.some(({ title }) => findRecords([{ id: '', title }], text).length > 0 || mayCount(title))
 }
 

@@ -108,7 +108,7 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
       ...{ ...sport, label: 'Running' },
       words: words(
         `ran, run, runs, running, jog, jogged, jogging, gelaufen, laufen, lief, joggen, gejoggt, joggte, lauf, corrí, corrido, correr,
-        corro, corriendo, couru, courir, cours, course, corso, corsa, corri, corrida`,
+        corro, corriendo, couru, courir, cours, course, correre, corso, corsa, corri, corrida`,
         '跑|走った|走りました|ランニング|бегал|пробежал',
       ),
     },
@@ -116,14 +116,14 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
       ...{ ...sport, label: 'Cycling' },
       words: words(
         `cycled, cycle, cycling, biked, bike, biking, geradelt, radeln, rad, fahrrad, radgefahren, radfahren, fahrradfahren, radtour, bici, bicicleta, pedaleado, vélo,
-        bicicletta, pedalei`,
+        bicicletta, pedalare, pedalato, pedalei, pedalar`,
         '骑车|骑了|骑行|自転車|велосипед',
       ),
     },
     swim: {
       ...{ ...sport, label: 'Swimming' },
       words: words(
-        'swam, swum, swim, swimming, geschwommen, schwimmen, schwamm, nadé, nadado, nadar, nagé, nager, natation, nuotato, nadei',
+        'swam, swum, swim, swimming, geschwommen, schwimmen, schwamm, nadé, nadado, nadar, nagé, nager, natation, nuotare, nuotato, nadei',
         '游了|游泳|泳い|水泳|плавал',
       ),
     },
@@ -131,7 +131,7 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
       ...{ ...sport, label: 'Walking' },
       words: words(
         `walked, walk, walking, hiked, hike, hiking, gegangen, spaziert, spazieren, gewandert, wandern, wanderung, spaziergang, caminé,
-        caminado, caminar, anduve, andado, marché, marcher, randonnée, camminato, camminata, passeggiata, caminata, caminhei, caminhada`,
+        caminado, caminar, anduve, andado, marché, marcher, randonnée, camminare, camminato, camminata, passeggiata, caminata, caminhar, caminhei, caminhada`,
         '走了|走路|散步|徒步|歩い|散歩|гулял',
       ),
     },
