@@ -15,6 +15,7 @@ import { wayOf } from '#library/wishes'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { isProven, ordersIn } from '#wishes/blocks'
 import { read } from '#wishes/read'
+import { says } from '../../tests/support/conversation'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 import { savedChat } from '../../tests/support/saved-state'
@@ -66,6 +67,15 @@ test.each(['everything', 'all of my pictures', 'pics'])(
   'whoever wants to see “%s” gets the whole Library, searched for nothing',
   async (what) => expect(await tend('show', what, '', chat)).toBe('Here is your Library.'),
 )
+
+test.each([
+  ['Show me everything that I made', 'Here is your Library.'],
+  ['Show my apps', 'Capital quiz'],
+  ['What have I built so far?', 'Capital quiz'],
+])('“%s”, where a model names nothing of it, shows: %s', async (order, shown) => {
+  chat.messages.push(says('user', order))
+  expect(await tend('show', '', '', chat)).toContain(shown)
+})
 
 test('of the files of a chat only those are named that were sent there', async () => {
   const files = [{ name: 'lease.txt', type: 'text/plain' }]

@@ -44,7 +44,7 @@ import { namesOutside } from '#wishes/services'
 /** Does what was said with something from the Library. The answer is what is said of it; true where that has been said. */
 export async function tend(way: string, about: string | BuildJob, name: string, chat: Chat): Promise<string | true> {
   const words = librarySays(chat)
-  if (!about) return listing(words)
+  if (!about) return (way === 'show' || way === 'open') && !asksForApps(chat) ? search(words, '', chat) : listing(words)
   const what = typeof about === 'string' ? about : (about.projectName ?? '')
   const ids = typeof about === 'string' ? meant(what) : [about.jobId20!]
   if (ids.length === 0 && way !== 'delete' && isAbout(chat.buildJob, what)) ids.push(chat.buildJob!.jobId20!)
@@ -79,6 +79,10 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
     (isEach ? listing(words) : search(words, what, chat))
   )
 }
+
+/** "Show me all that I made" wants the pictures and documents as well. */
+const asksForApps = ({ messages }: Chat): boolean =>
+  saysAny(messages.findLast(({ role }) => role === 'user')?.content ?? '', 'app', 'built')
 
 /** An app that was built in a temporary chat is on no shelf, and stays in that chat. */
 async function isBroughtHere(chat: Chat, ids: readonly string[]): Promise<boolean> {

@@ -126,7 +126,8 @@ export const wishes: Wish[] = [
       const { tend } = await import('#library/carry-out')
       // "Benenne es in Budget um."
       const name = (found.name ?? '').replace(/\s+um$/, '')
-      return tend(wayOf(found), isOfBuild(found, chat) ? chat.buildJob! : (found.what ?? ''), name, chat)
+      const what = found.what ?? (found.app || found.built ? 'apps' : '')
+      return tend(wayOf(found), isOfBuild(found, chat) ? chat.buildJob! : what, name, chat)
     },
   },
 ]
