@@ -35,6 +35,6 @@ addSettings({
     const many = state.devices150.list.length
     return many > 1 ? `${many} devices` : 'This device only'
   },
-  words: 'pair pairing code phone laptop sync contacts calendar unpair',
+  words: 'pair pairing code phone laptop computer tablet sync same chats another second contacts calendar unpair',
   load: () => import('#schedule/devices-screen'),
 })

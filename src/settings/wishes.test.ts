@@ -250,6 +250,8 @@ test.each([
   ['which model is in use', '“Auto” answers you here'],
   ['appearance', 'Appearance](vexora://appear) (now: System)'],
   ['devices', 'Devices](vexora://devices) (now: This device only)'],
+  // There they are the same by themselves; a file that is exported has to be carried.
+  ['get my chats on another phone', 'Devices](vexora://devices)'],
 ])('whoever asks for %s is told what it is, and where it stands', (sought, told) => {
   freshState()
   expect(wishes.find(({ name }) => name === 'setting')!.act!({ sought }, savedChat('a', ['Hi']))).toContain(told)
