@@ -725,11 +725,12 @@ test('what has come for another chat stands above this one, and is answered here
   expect(await say('later')).toContain('this time I will remind you today at 16:11: Take my iron')
   vi.setSystemTime(Date.parse('2026-06-11T14:01:20Z'))
   await schedulerPoll20(chat)
-  expect(await say('done')).toBe('Done — "Take my iron" will come round again tomorrow at 16:00.')
-  expect(waitingAbove(chat.id)).toMatchObject([{ text: 'Take my iron', rule: { kind: 'once' } }])
-  // What was said here since then is answered first.
+  // What was asked here since then is answered first.
   chat.messages.push({ role: 'assistant', content: 'Have you watered the beans?', ts: Date.now() })
   expect(read('done', chat).sure).toEqual([])
+  chat.messages.pop()
+  expect(await say('done')).toBe('Done — "Take my iron" will come round again tomorrow at 16:00.')
+  expect(waitingAbove(chat.id)).toEqual([])
 })
 
 test('a reminder may be named by its day alone, and never stands in for another that day', async () => {
