@@ -186,7 +186,8 @@ export function readingsIn(text: string): Reading[] {
     const ofMoney = nearest(places.filter(({ metric }) => moneyMeasures.includes(metric)))
     if (of === 'money') {
       const isIncome = (!ofMoney || ofMoney === 'budget') && isReceived(text, amount)
-      return [{ metric: isIncome ? 'income' : (ofMoney ?? 'budget'), amount }]
+      const isOwed = !isIncome && !ofMoney && owed.test(partAbout(text, amount).part)
+      return [{ metric: isIncome ? 'income' : isOwed ? '' : (ofMoney ?? 'budget'), amount }]
     }
     if (of === 'steps') return [{ metric: 'steps', amount }]
     if (ofMoney === 'budget' && !amount.unit) return [{ metric: 'budget', amount }]
@@ -256,6 +257,12 @@ const receipts = words(
   ricevuto, rimborso, rimborsato, mi ha restituito, mi ha ridato, mi ha dato, mi hanno dato, venduto, soldi da, vinto, in cassa, recebi, recebido, reembolso,
   vendi, me deu, me deram, me devolveu, dinheiro de, dinheiro da, dinheiro do`,
   '(?<!\\p{L})(?:sold(?! out)|got\\s\\S+(?:\\s\\S+)?\\s(?:back|from)|won(?=\\s\\S*\\d)|(?<!(?:livres?|cahier) de |pour (?:la|les|des|une) )recettes?)(?!\\p{L})|收到|退款|卖了|返金|売った',
+)
+/** "Lent Sam 20", "Sam owes me 20": it comes back, and is neither spent nor earned. */
+const owed = words(
+  `lent, loaned, borrowed, owe, owes, owed, verliehen, geliehen, ausgeliehen, leihe, lieh, schulde, schuldet, schulden, presté, prestado, me debe, me deben, le debo,
+  prêté, emprunté, me doit, me doivent, je dois, prestato, prestati, mi deve, mi devono, gli devo, le devo, emprestei, emprestado, emprestou, me deve, me devem`,
+  '借给|借了|欠我|欠他|欠她',
 )
 /** "Ben paid back 12", and not "I paid Ben back" */
 const paysBack =
