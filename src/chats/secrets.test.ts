@@ -14,6 +14,8 @@ test.each([
   ['sorry, 4417', 'sorry, ••••••'],
   ['nee, 4417', 'nee, ••••••'],
   ['4417, not 4471', '••••••, not 4471'],
+  ['they changed it, 4417 now', 'they changed it, •••••• now'],
+  ['lo han cambiado, ahora es 4417', 'lo han cambiado, ahora es ••••••'],
   // These are none.
   ['no, 15', 'no, 15'],
   ['wake me at 0630', 'wake me at 0630'],

@@ -7,8 +7,9 @@ import { joinsNote } from '#memory/joins-note'
 import { lifeLog98List } from '#memory/life-log'
 import { isList } from '#memory/list-at-hand'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
+import { putsRight, saysTheSameOf } from '#memory/puts-right'
 import { recordChange } from '#memory/record-changes'
-import { noteToGrow, unmetRecord } from '#memory/record-kinds'
+import { notesAtHand, noteToGrow, unmetRecord } from '#memory/record-kinds'
 import { contentWords104, isInflected, wordsShared } from '#rules/language/titles'
 import { amountsIn, numberWords } from '#rules/records/amounts'
 import { metricNamed } from '#rules/records/measures'
@@ -248,8 +249,11 @@ function withTheRest(line: string, text: string): string {
     const isNew = ([word]: RegExpExecArray, place: number) => word.toLowerCase() !== there[at + place]![0].toLowerCase()
     const count = now.filter(isNew).length
     const before = line.slice(0, there[at]!.index)
-    // "Green for the hall" begins in the middle of "Old blue for the hall".
-    const isWhole = at + now.length < there.length || /[,;.!?]\s+$/.test(before)
+    // "Green for the hall" begins in the middle of "Old blue for the hall", and "level 4" takes the place of "level 3".
+    const isFigure = now.every(
+      (word, place) => !isNew(word, place) || (/\d/.test(word[0]) && /\d/.test(there[at + place]![0])),
+    )
+    const isWhole = at + now.length < there.length || isFigure || /[,;.!?]\s+$/.test(before)
     if (count === 0 || count > mostNew || count * 2 > now.length || !isWhole) continue
     const last = there[at + now.length - 1]!
     return before + text.replace(/[\s.!]+$/, '') + line.slice(last.index + last[0].length)
@@ -431,6 +435,15 @@ export const changeWishes: Wish[] = [
     },
   },
 ]
+
+/** What is said right after a note of one sentence may put that right, or tell the same of another place. A model writes another note. */
+export function besideLastNote(text: string, clause: string, chat?: Chat): Order | null {
+  const [hit, ...others] = notesAtHand(chat)
+  const line = hit?.kind.textOf(hit.id).trim() ?? ''
+  if (!hit || others.length > 0 || !line || line.includes('\n') || line.startsWith('- ')) return null
+  if (saysTheSameOf(clause, text, line)) return hit.kind.order(hit.id, 'add', begunLarge(text))
+  return putsRight(clause, text, line) ? corrected({ note: { id: hit.id, text: line }, line }, text, clause) : null
+}
 
 /** The only line of a note that shares a telling word with a message. */
 function lineNear(message: string): Place | null {

@@ -310,7 +310,7 @@ const addsThat =
 const ontoSomething = /(?:^|\s)(?:to|on|onto|into|in) (?:the|my|our|your|this|that)\s+\p{L}+\W*$/iu
 
 /** The note that was kept or shown right before, or that the last question spoke of. */
-function notesAtHand(chat?: Chat): Hit[] {
+export function notesAtHand(chat?: Chat): Hit[] {
   const { messages = [], conv20 } = chat ?? {}
   const before = messages.slice(
     0,

@@ -58,6 +58,9 @@ test.each([
 
 test.each([
   'Note that the answer must be JSON',
+  // A size is no figure of the day.
+  'la talla de Leo es 32, apúntalo',
+  'Leos Größe ist 116, notier das',
   'Add it to my to-dos too',
   'Can you remember names?',
   'Remember as a task: call Ann',

@@ -3,7 +3,15 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { paperIn } from '#documents/ordered-document'
 import { allKnown } from '#memory/all-known'
-import { changeWishes, countSaid, namesSeveral, oneMore, progressIn, tellsDeed } from '#memory/change-wishes'
+import {
+  besideLastNote,
+  changeWishes,
+  countSaid,
+  namesSeveral,
+  oneMore,
+  progressIn,
+  tellsDeed,
+} from '#memory/change-wishes'
 import { holdsSecret, isOpenThing } from '#memory/compare-facts'
 import { entryCalled } from '#memory/entry-meant'
 import { findMeant, findRecords, isPlainlyMeant, unmetAmong } from '#memory/find-record'
@@ -27,7 +35,7 @@ import {
   unmetOnList,
 } from '#memory/list-orders'
 import { isSum, logQuestion } from '#memory/log-questions'
-import { logOrder } from '#memory/log-words'
+import { type LogOrder, logOrder } from '#memory/log-words'
 import { attendeesIn } from '#memory/meetings'
 import { kinds, noteToGrow, orderOf, recordsCalled, unmetRecord } from '#memory/record-kinds'
 import { courseNamed } from '#memory/study'
@@ -353,14 +361,16 @@ const isPlainNote = ({ what = '', name, keep = '' }: Found, clause: string, chat
   !/^note(?: that| of| que)?$/i.test(keep + (/[:：]/.test(clause) ? ':' : '')) &&
   (name
     ? courseOf(name) !== undefined || noteToGrow(clause) !== undefined
-    : tellsPrice(what) || logOrder(clause) === null)
+    : tellsPrice(what) || (logOrder(clause) === null && !tellsMoney(clause)))
 
 /** "Note: lunch 8 euros" may be for the log, and "Note: 5 people are coming, what shall I cook?" asks. "Save a note: …" leaves nothing open. */
 const mayBeMore = ({ head = '', what = '' }: Found): boolean =>
   pointsBack(what) ||
   (isBareLabel(`${head}:`) && (isQuestion(clausesOf(what).at(-1) ?? '') || (!tellsPrice(what) && countsKnown(what))))
 const countsKnown = (what: string) =>
-  logOrder(what)?.entries.some(({ metric }) => !metric || LIFE98_METRICS.has(metric)) === true
+  logOrder(what)?.entries.some(({ metric }) => !metric || LIFE98_METRICS.has(metric)) === true || tellsMoney(what)
+/** "Ana owes me 20 euros": a model knows whether that is to be counted. */
+const tellsMoney = (text: string) => amountsIn(text).some(({ of }) => of === 'money')
 
 /** "Note: the trip costs 12 euros": nobody has paid it. */
 const tellsPrice = (what: string = ''): boolean =>
@@ -371,6 +381,10 @@ const isNumberOf = (what: string, message: string) => {
   const said = amountsIn(message).map(({ value }) => value)
   return amountsIn(what).some(({ value }) => said.includes(value))
 }
+
+/** "Leo's size is 32, note it" and "parked on level 3, write it down" count nothing, where "30 push-ups" do: a model knows. */
+const isCalledByNumber = (what: string, { entries: [entry] }: LogOrder): boolean =>
+  entry?.kind === 'health' && !LIFE98_METRICS.has(entry.metric ?? '') && !entry.unit && /\p{L}.*\s\d+\W*$/u.test(what)
 
 /** The one whose title stands in the message. */
 const meetingIn = (message: string) => findRecords(state.meetings105.list, message)[0]
@@ -587,6 +601,8 @@ export const wishes: Wish[] = [
       const { text, note } = noteIn(course && !name ? behindCourse(what) : what, keep && !course ? clause : '')
       const grown = course ? undefined : noteToGrow(clause, chat)
       if (grown) return grown.kind.order(grown.id, 'add', text)
+      const beside = course || note ? null : besideLastNote(text, clause, chat)
+      if (beside) return beside
       return {
         intent: 'note_action',
         note105: { action: 'create', text, ...(note && { note }), ...(course && { course }) },
@@ -667,7 +683,7 @@ export const wishes: Wish[] = [
       // "Torcode 3390, notier das" is a code to keep, and no figure of the day.
       if (namesSecret(clause)) return false
       const order = logOrder(clause)
-      return order !== null && (found.count === undefined || order.isOrdered) && !isOfGoal(clause)
+      return order?.isOrdered === true && !isOfGoal(clause) && !isCalledByNumber(found.what ?? '', order)
     },
     order({ what = '' }, clause) {
       const progress = progressIn(clause)

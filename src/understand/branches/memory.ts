@@ -7,10 +7,11 @@ import { isTemporary } from '#core/temporary'
 import { offerUndo } from '#kit/undo'
 import { allKnown, allOwed } from '#memory/all-known'
 import { folded, holdsSecret, sameFact, words } from '#memory/compare-facts'
-import { addFact, asFact, drop, tagFact72 } from '#memory/facts'
+import { addFact, asFact, drop, restore, retire, tagFact72 } from '#memory/facts'
 import { isEverything, knownAs } from '#memory/known-as'
 import { saidOutright, withoutPreference } from '#memory/learn-by-words'
 import { offerBack } from '#memory/offer-undo'
+import { putsRight } from '#memory/puts-right'
 import { memorySays } from '#memory/says'
 import { whatIsKnown } from '#memory/tell-what-is-known'
 import type { ReplyOption } from '#render/reply-options'
@@ -58,6 +59,8 @@ async function remember(asked: Asked, told: string): Promise<Dispatch> {
   const message = chat.messages.findLast(({ role }) => role === 'user')
   dropDraft(message?.content ?? text, what, learntFrom(chat, message))
   addFact(what, { source: 'user', chatId: chat.id, isWanted: true })
+  const wrong = state.facts.includes(what) && factBefore(chat, message).find((fact) => putsRight(text, what, fact))
+  if (wrong) retire(wrong, what)
   // "I'm 40" is too short for what a model finds by itself, but the user wants it kept.
   const short = oneLine(what)
   if (asFact(what) === null && short.length < shortest && !state.facts.some((one) => sameFact(one, short))) {
@@ -67,6 +70,7 @@ async function remember(asked: Asked, told: string): Promise<Dispatch> {
   save()
   const goBack = () => {
     for (const fact of learntFrom(chat, message)) drop(fact)
+    if (wrong) restore(wrong)
     state.pendingFacts87 = state.pendingFacts87.filter(({ t }) => !text.includes(t))
     save()
   }
@@ -112,6 +116,13 @@ function learntFrom(chat: Chat, message?: Message): string[] {
     const { c, t = 0 } = state.factMeta72[fact] ?? {}
     return c === chat.id && t >= (message?.ts ?? 0) && t < (next?.ts ?? Number.POSITIVE_INFINITY)
   })
+}
+
+/** What the message before this one has told. */
+function factBefore(chat: Chat, message?: Message): string[] {
+  const before = chat.messages.slice(0, message ? chat.messages.indexOf(message) : 0)
+  const last = before.findLast(({ role }) => role === 'user')
+  return last ? learntFrom(chat, last) : []
 }
 
 async function forget(asked: Asked, what: string): Promise<Dispatch> {

@@ -40,6 +40,7 @@ export const it = {
   been: `era, aveva, avevo`,
   watch: `controlla, sorveglia, tieni d'occhio, monitora`,
   changes: `cambia, viene aggiornata, viene aggiornato`,
+  changed: `adesso, ora, l'hanno cambiato, l'hanno cambiata, è cambiato, è cambiata, hanno cambiato`,
   done: `fatto, finito, è fatto, l'ho fatto`,
   ticks: `segna`,
   move: `sposta, cambia, rimanda, rinvia, spostalo, fai, facciamo, meglio, piuttosto, no, metti, rimandalo, rinvialo, posticipa, posticipalo`,

@@ -40,6 +40,7 @@ export const pt = {
   been: `foi, era, estava, tinha`,
   watch: `vigia, monitora, monitoriza, fica de olho em, fica de olho`,
   changes: `muda, mudar, mude, for atualizada, for atualizado`,
+  changed: `agora, mudaram, mudou, trocaram, trocou, foi trocado, foi trocada`,
   done: `feito, pronto, terminado, já fiz, está feito`,
   ticks: `marca, marque`,
   move: `muda, mude, adia, adie, altera, passa, faz, melhor, antes, não, põe, adia-o, atrasa`,

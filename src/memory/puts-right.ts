@@ -1,0 +1,33 @@
+import { words } from '#memory/compare-facts'
+import { is, type Piece, said } from '#wishes/said'
+
+const isAside = (piece: Piece) => is(piece, 'mend', 'changed', 'no', 'not', 'little', 'been', 'please', 'end')
+
+/**
+ * "Sorry, level 4", of "Parked on level 3": a model has written the whole sentence anew, with little else in it, and that was said. "No,
+ * and buy milk" puts nothing right.
+ */
+export function putsRight(message: string, now: string, before: string): boolean {
+  const { pieces } = said(message)
+  if (!pieces.some((piece) => is(piece, 'mend', 'changed', 'no'))) return false
+  const heard = pieces.flatMap((piece) => (isAside(piece) ? [] : words(piece.text)))
+  const [there, next] = [words(before), words(now)]
+  const fresh = next.filter((word) => !there.includes(word))
+  return (
+    // "Sorry, the bike is on level 4" may be said of another thing.
+    (fresh.length === 1 || (fresh.length === 2 && heard.length === 2)) &&
+    fresh.length * 2 <= next.length &&
+    fresh.every((word) => heard.includes(word)) &&
+    heard.every((word) => next.includes(word) || there.includes(word))
+  )
+}
+
+/** "And in the cellar too", right after "The lamp in the hall is broken": the same of another place. */
+export function saysTheSameOf(message: string, now: string, before: string): boolean {
+  const { pieces } = said(message)
+  const [there, next] = [words(before), words(now)]
+  const isShort =
+    pieces.length <= mostPieces && is(pieces[0], 'and', 'goes', 'too') && pieces.some((piece) => is(piece, 'too'))
+  return isShort && next.filter((word) => there.includes(word)).length * 2 > next.length
+}
+const mostPieces = 7
