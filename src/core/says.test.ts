@@ -61,6 +61,8 @@ test('what tells no language is answered in that of the chat, or else of the bro
   expect(spoken('Pizza in 20 min')).toEqual(['de', 'de'])
   expect(spoken('Remind me about the pizza')).toEqual(['en', 'en'])
   expect(spoken('Combien de temps pour la pizza ?', 'Dix minutes.', '20 min, pizza')).toEqual(['de', 'fr'])
+  // A chat may begin with a file alone.
+  expect(tongueFor(savedChat('one', []))).toBe('de')
   // What stands on a screen is said to nobody.
   expect([tongueFor(''), tongueFor(null)]).toEqual(['en', 'en'])
 })

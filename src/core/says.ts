@@ -133,7 +133,6 @@ export function writtenTongue(told: Told, message?: Message): string {
   const usual = shortCode(navigator.language)
   if (typeof told === 'string') return tongueOf(told, usual)
   if (!('messages' in told)) return told.tongue ?? writtenTongue(told.instruction)
-  if (!told.messages.some(({ role }) => role === 'user')) return 'en'
   if (!message) return latestTongue(told.messages, usual) ?? usual
   // What a user has just written tells it too.
   const before = message.role === 'user' ? told.messages.slice(0, told.messages.indexOf(message) + 1) : null

@@ -20,7 +20,10 @@ export function pickRecord({ chat, said, understanding }: Asked): Promise<Dispat
   const missing = (then: string) => says('missing', { name, then }).trim()
   if (hits.length === 0) return say(chat, missing(''))
   const which = says('which', { kind: kinds.size === 1 ? only!.name : 'task' })
-  const question = `${which} ${quoted(ways.map(({ label }) => ({ id: '', title: label })))}`
+  const question = `${which} ${quoted(
+    ways.map(({ label }) => ({ id: '', title: label })),
+    says,
+  )}`
   return offer(chat, called.length > 0 ? question : missing(question), ways)
 }
 const mostOffered = 5

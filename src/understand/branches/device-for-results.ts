@@ -2,6 +2,7 @@ import { noteNames } from '#chats/others-words'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { findMeant } from '#memory/find-record'
+import { inQuotes } from '#rules/language/quotation-marks'
 import { findDevice150 } from '#rules/records/devices'
 import type { Asked, Outcome } from '#talk/given-to-branches'
 import { say } from '#talk/say'
@@ -31,7 +32,7 @@ export async function chooseDevice({ text, chat, understanding }: Asked): Promis
   }
   // A small model fills in a device that the user never spoke of.
   if (!text.toLowerCase().includes(name.toLowerCase())) return null
-  const devices = list.map((device) => `"${device.name}"`)
+  const devices = list.map((device) => inQuotes(device.name, says.tongue))
   const told = await say(chat, says('noDevice', { name, devices: devices.join(', ') }))
   return isAll ? told : null
 }

@@ -21,6 +21,7 @@ import {
 import { type MemorySays, memorySays } from '#memory/says'
 import { addCourse, addToCourse, courseNamed } from '#memory/study'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
+import { inQuotes } from '#rules/language/quotation-marks'
 import { amountsIn, numberWords } from '#rules/records/amounts'
 import { struck } from '#rules/safety/struck'
 import { begunLarge, cut, shortenTitle } from '#rules/text'
@@ -127,7 +128,7 @@ const bareName = (name: string) =>
 
 const courseText = ({ name, notes, groupDraft, myDraft }: Course, words: MemorySays) =>
   [
-    `"${name}"`,
+    inQuotes(name, words.tongue),
     notes || words('noCourseNotes'),
     groupDraft && `${words('groupDraft')}\n${groupDraft}`,
     myDraft && `${words('myDraft')}\n${myDraft}`,
@@ -277,7 +278,7 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
     const head =
       understanding.isWholeNote && absent
         ? `${words('absent', { what: absent, title: titleOf(note) })}\n`
-        : `"${titleOf(note)}"`
+        : inQuotes(titleOf(note), words.tongue)
     return say(chat, [head, text, note.summary].filter(Boolean).join('\n'))
   },
   async update(note, { text }, asked) {

@@ -16,6 +16,7 @@ import { exceptedDays } from '#rules/asks/asked-hours'
 import { hourElsewhere, withoutPlace } from '#rules/asks/hour-elsewhere'
 import { isHour, rhythmIn, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { literal } from '#rules/language/literal'
+import { inQuotes } from '#rules/language/quotation-marks'
 import { extractUrls } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
@@ -123,7 +124,7 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   if (!task && near.length === 0) return say(chat, tell('unknown', { name: reference }))
   if (!task || others.length > 0) {
     const several = (task ? [task, ...others] : near).slice(0, mostOffered)
-    const titles = several.map(({ title }) => `"${title}"`).join(', ')
+    const titles = several.map(({ title }) => inQuotes(title, tell.tongue)).join(', ')
     const which = memorySays(asked.said)('which', { kind: 'task' })
     const question = task
       ? tell('several', { name: reference, titles })
@@ -314,7 +315,7 @@ async function clearReminders({ chat, said }: Asked): Promise<Dispatch> {
   const reminders = (await openTasks()).tasks.filter(isReminder)
   const [one, ...more] = reminders
   if (!one) return say(chat, tell('none'))
-  const titles = reminders.slice(0, 5).map(({ title }) => `"${cut(title, 60)}"`)
+  const titles = reminders.slice(0, 5).map(({ title }) => inQuotes(cut(title, 60), tell.tongue))
   const all = { title: cut(one.title, 60), others: more.length, count: reminders.length }
   const question = tell('removeAll', { ...all, titles: titles.join(', '), left: reminders.length - titles.length })
   if (!(await isSure(chat, 'schedule-remove105', question, tell('yesRemoveAll'), memorySays(said)('keepIt'))))
@@ -322,7 +323,7 @@ async function clearReminders({ chat, said }: Asked): Promise<Dispatch> {
   const goBack = wayBack(reminders)
   const left = (await Promise.all(reminders.map(async (task) => ((await dropTask(task)) ? [] : [task.title])))).flat()
   if (left.length > 0)
-    return say(chat, tell('away', { now: 'many', title: left.map((title) => `"${title}"`).join(', ') }))
+    return say(chat, tell('away', { now: 'many', title: left.map((title) => inQuotes(title, tell.tongue)).join(', ') }))
   if (goBack) offerUndo(tell('notice.removed', all), goBack, { back: tell('againAll', all), said })
   return say(chat, tell('removed', all))
 }

@@ -19,6 +19,7 @@ import {
   setBlocked104,
   suggestions104,
 } from '#memory/to-dos'
+import { inQuotes } from '#rules/language/quotation-marks'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
@@ -168,16 +169,16 @@ function review({ chat, said }: Asked): Promise<Dispatch> {
   const now = Date.now()
   const { overdue, dueSoon, blocked, noNextStep } = reviewTracked104(state.tracked104, now)
   const parts = [
-    [says('overdue'), quoted(overdue.slice(0, 5))],
+    [says('overdue'), quoted(overdue.slice(0, 5), says)],
     [
       says('soon'),
       dueSoon
         .slice(0, 5)
-        .map(({ title, due }) => `"${title}" (${dayFor(said, due)})`)
+        .map(({ title, due }) => `${inQuotes(title, says.tongue)} (${dayFor(said, due)})`)
         .join(', '),
     ],
-    [says('waiting'), quoted(blocked.slice(0, 5))],
-    [says('noNextStep'), quoted(noNextStep.slice(0, 5))],
+    [says('waiting'), quoted(blocked.slice(0, 5), says)],
+    [says('noNextStep'), quoted(noNextStep.slice(0, 5), says)],
     [says('suggestions'), suggestions104(state.tracked104, now, 3, said).join(' ')],
   ]
   const lines = parts.filter(([, text]) => text).map((part) => part.join(': '))

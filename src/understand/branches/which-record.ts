@@ -8,6 +8,7 @@ import { memorySays } from '#memory/says'
 import { thoseToldApart } from '#memory/told-apart'
 import { createOptions104, type ReplyOption } from '#render/reply-options'
 import { timesIn } from '#rules/asks/reminder-asks'
+import { inQuotes } from '#rules/language/quotation-marks'
 import { contentWords104, wordsShared } from '#rules/language/titles'
 import { numberWords } from '#rules/records/amounts'
 import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
@@ -33,10 +34,10 @@ type Kind = 'goal' | 'task' | 'note' | 'idea' | 'meeting'
 /** An entry is one of the life log. */
 type AnyKind = Kind | 'entry'
 
-export const quoted = (records: readonly Titled[]): string =>
+export const quoted = (records: readonly Titled[], { tongue }: { tongue: string }): string =>
   records
     .slice(0, mostNamed)
-    .map(({ title }) => `"${title || 'Untitled'}"`)
+    .map(({ title }) => inQuotes(title || 'Untitled', tongue))
     .join(', ')
 
 /**
@@ -66,7 +67,9 @@ export async function theOne<T extends Titled>(
   if (records.length === 0) return { asked: await say(chat, missing(says('none', { kind }))) }
   const which = says('which', { kind })
   const question =
-    found.length > 0 ? `${which} ${quoted(near)}` : missing(`${which} ${says('are', { kind })} ${quoted(near)}.`)
+    found.length > 0
+      ? `${which} ${quoted(near, says)}`
+      : missing(`${which} ${says('are', { kind })} ${quoted(near, says)}.`)
   const names = [...new Set(near.map(({ title }) => title))]
   const ways = names.slice(0, 5).map((title) => ({ label: title, text: `${text.trim()} — I mean "${title}"` }))
   return { asked: await offer(chat, question, ways) }
