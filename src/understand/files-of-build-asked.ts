@@ -1,13 +1,13 @@
 import type { FileAsk } from '#builder/files-on-request'
 import type { BuildJob } from '#builder/job-record'
-import { folded, isOf } from '#rules/asks/order-words'
+import { folded } from '#rules/asks/order-words'
 import { withoutPoliteness } from '#rules/asks/politeness'
 import { partIn } from '#rules/asks/text-parts'
 import { movedTo } from '#rules/builds/moved-file'
 import { fileCalled } from '#rules/builds/project-paths'
 import { fuzzyFileCands100 } from '#rules/language/spelling'
-import { anyOf } from '#rules/phrases'
 import { fuzzyNormCmd100, typoCanon100 } from '#understand/typos'
+import { saying, sayingOf, sayingOnly, signsOf } from '#wishes/patterns'
 import { says } from '#wishes/said'
 
 /**
@@ -29,7 +29,7 @@ export function fileAskOf(text: string, job: BuildJob, isAtHand: boolean): FileA
   const path = called(paths, want)
   const words = [...before, ...after]
   const isAsked =
-    before.every(any(sends, prints, asking, articles, code)) && after.every(any(sends, prints, behind, code))
+    before.every(any(sends, prints, besideOrder, besideFile, code)) && after.every(any(sends, prints, behind, code))
   if (part) return isAsked && path ? { type: 'print', path, want, part } : null
   if (!/[?？]$/.test(message) && isDelete(before, after)) {
     const near = path ? [] : fuzzyFileCands100(want, paths)
@@ -37,12 +37,13 @@ export function fileAskOf(text: string, job: BuildJob, isAtHand: boolean): FileA
     if (near.length > 1) return { type: 'delete-fuzzy100', path: null, want, candidates: near }
     return { type: 'delete', path, want }
   }
-  if (words.some(exists) && before.every(any(exists, articles)) && after.every(any(exists, within))) {
+  if (words.some(exists) && before.every(any(exists, besideFile)) && after.every(any(exists, within))) {
     return { type: 'exists', path, want }
   }
   if (isAsked && words.some(any(sends, prints, code))) return { type: kindOf(message, words), path, want }
   const isPlanned = !path && fileCalled(job.manifest?.map((entry) => entry.path) ?? [], want) !== null
-  const isOrder = words.some(writes) && before.every(any(writes, asking, articles)) && after.every(any(writes, behind))
+  const isOrder =
+    words.some(writes) && before.every(any(writes, besideOrder, besideFile)) && after.every(any(writes, behind))
   return isPlanned && isOrder ? { type: 'file', path: null, want } : null
 }
 
@@ -65,13 +66,13 @@ const bareName = /(?:^|\/)([A-Z][a-z]{2,8}file|[A-Z]{4,16})(?:\.md)?$/
 
 const called = (paths: readonly string[], name: string) => fileCalled(paths, name) ?? fileCalled(paths, `${name}.md`)
 
+const littleSigns = new RegExp(signsOf('littleSigns'), 'g')
 /** Chinese has no blanks, so what only belongs to the sentence is cut out. */
-function wordsOf(text: string): string[] {
-  return folded(text)
-    .replace(/请|請|把|将|將|给我|給我|帮我|幫我|一下|文件|吧|的|を|してください/g, ' ')
+const wordsOf = (text: string) =>
+  folded(text)
+    .replace(littleSigns, ' ')
     .split(/[^\p{L}\d']+/u)
     .filter(Boolean)
-}
 
 type Test = (word: string) => boolean
 const any =
@@ -79,58 +80,40 @@ const any =
   (word) =>
     tests.some((test) => test(word))
 
+/** Whether a word is one of these in any language. Its accents may be left out. */
+function isOf(...names: Parameters<typeof sayingOf>): Test {
+  const words = new RegExp(`^(?:${folded(`${sayingOf(...names)}|${signsOf(...names)}`)})$`)
+  return (word) => words.test(word)
+}
+
 /** "Take main.css" chooses it. */
 const deletes = (word: string) => (says(word, 'take') && !says(word, 'choose')) || deletesToo(word)
-const deletesToo = isOf(
-  `erase, losch, loschen, entfernen, quitar, borrar, eliminar, supprimer, enlever, retirer, togliere, rimuovere, cancellare, apagar, remover, tirar, excluir, 删了, 移除, 刪除, 刪掉, 削除`,
-)
-const sends = isOf(
-  `send, give, share, download, attach, show, post, see, view, get, display, zeig, zeige, zeigen, schick, schicke, schicken, gib, geben, sende,
-  senden, sehen, herunterladen, muestra, muestrame, ensename, manda, mandame, envia, enviame, dame, descarga, ver, montre, montrer, envoie, envoyer,
-  donne, mostrami, mandami, dammi, mostre, envie, 看, 看看, 显示, 顯示, 发, 发送, 下载, 給, 给, 見せて`,
-)
-const prints = isOf('print, paste, copy, drucke, pega, imprime, colle, 打印')
-const code = isOf(
-  `code, codes, content, contents, source, text, plain, chat, inhalt, quelltext, quellcode, contenido, codigo, contenu, codice, conteudo, 代码, 代碼,
-  内容, 內容`,
-)
-const writes = isOf(
-  'write, create, make, add, generate, build, finish, schreib, schreibe, schreiben, erstelle, erstellen, escribe, crea, ecris, cree, scrivi, escreva, 写, 生成',
-)
-const asking = isOf(
-  `you, me, us, i, want, need, to, like, let, have, and, now, just, only, also, then, hi, asked, ask, for, bitte, du, mir, uns, ich, jetzt, mal, nur, noch, und,
-  te, vous, tu, moi, je, mi, 我, 想, 要`,
-)
-const articles = isOf(
-  `the, a, an, my, our, file, files, of, whole, full, complete, entire, current, finished, called, named, again, once, more, der, die, das, den, dem, von, vom, datei,
-  ganze, ganzen, el, la, los, las, archivo, fichero, de, del, le, les, du, fichier, il, lo, o, arquivo`,
-)
-const within = isOf(
-  `in, inside, from, of, part, the, this, my, that, project, build, zip, app, there, already, file, aus, im, dem, diesem, projekt, der, en, el, del, la, proyecto, dans, le, du,
-  projet, nel, progetto, no, do, projeto, 项目, 里`,
-)
-const again = isOf('now, again, too, for, me, jetzt, wieder, ahora, maintenant')
-const behind = any(
-  within,
-  again,
-  isOf('as, a, file, here, out, als, datei, hier, an, como, archivo, aqui, comme, fichier, ici, once, more, not, no'),
-)
-const exists = isOf(
-  'does, do, is, are, there, exist, exists, we, you, have, got, gibt, es, existiert, eine, existe, hay, tenemos, existe-t-il, 有, 存在, 吗',
-)
+const deletesToo = isOf('deletesFile')
+const sends = isOf('sendsFile')
+const prints = isOf('printsFile')
+const code = isOf('codeOfFile')
+const writes = isOf('writesFile')
+const besideOrder = isOf('besideOrder')
+const besideFile = isOf('besideFile')
+const within = isOf('inProject')
+const again = isOf('again')
+const behind = isOf('inProject', 'again', 'behindFile')
+const exists = isOf('isThere')
+const of = isOf('of')
 
 /** "Remove it from main.css" changes that file. */
 function isDelete(before: readonly string[], after: readonly string[]): boolean {
   const isVerb = (word: string) => deletes(word) || (word.length > 3 && deletes(typoCanon100(word) ?? ''))
-  const mayStand = before.every(any(isVerb, asking, articles)) && after.every(any(deletes, within, again))
-  return mayStand && (before.some(isVerb) || after.some(deletes)) && !before.some(isOf('of, von, vom, de, del'))
+  const mayStand = before.every(any(isVerb, besideOrder, besideFile)) && after.every(any(deletes, within, again))
+  return mayStand && (before.some(isVerb) || after.some(deletes)) && !before.some(of)
 }
 
-const renames = isOf(
-  `rename, renames, renaming, renamed, benenne, umbenennen, nenne, renombra, renombrar, renomme, renommer, rinomina, renomeie, 重命名, 改名, 重新命名`,
+const renames = isOf('renamesFile')
+const ordersRename = saying('renamesFile')
+const newName = new RegExp(
+  `^[\\s"'“”„\`*]*(?:${sayingOf('newName')}|${signsOf('newName')})\\s*["'“”„\`*]*(?<to>[\\p{L}\\d_.][\\p{L}\\d_./-]*[\\p{L}\\d_])["'“”\`*]*(?<rest>.*)$`,
+  'isu',
 )
-const newName =
-  /^[\s"'“”„`*]*(?:to|into|as|in|zu|nach|a|como|en|à|para|(?:重命名|重新命名|改名)?[为為成])\s*["'“”„`]*(?<to>[\p{L}\d_.][\p{L}\d_./-]*[\p{L}\d_])["'“”`]*(?<rest>.*)$/isu
 
 /** "Rename main.css to style.css", and nothing else in the same breath. */
 function renameOf(message: string, name: string | undefined, paths: readonly string[]): FileAsk | null {
@@ -138,9 +121,8 @@ function renameOf(message: string, name: string | undefined, paths: readonly str
   const at = message.indexOf(name)
   const { to, rest } = newName.exec(message.slice(at + name.length))?.groups ?? {}
   const [before, after] = [wordsOf(message.slice(0, at)), wordsOf(rest ?? '')]
-  const isAsked = [...before, ...after].some(renames) || /重命名|重新命名|改名/.test(message)
-  const isOnly = before.every(any(renames, asking, articles)) && after.every(any(renames, again, isOf('um')))
-  if (!to || !isAsked || !isOnly) return null
+  const isOnly = before.every(any(renames, besideOrder, besideFile)) && after.every(any(renames, again))
+  if (!to || !isOnly || !ordersRename.test(message)) return null
   const want = name.replace(/^\.\//, '')
   const path = called(paths, want)
   return { type: 'rename', path, want, to: movedTo(path ?? want, to) }
@@ -160,33 +142,26 @@ function deleteSeveral(message: string, names: readonly string[], paths: readonl
     rest = rest.slice(place + name.length)
   }
   const [before = [], ...between] = parts
-  const isList = between.flat().every(isOf('and, also, und, y, et, e, 和, 跟'))
+  const isList = between.flat().every(isOf('and'))
   return isList && isDelete(before, wordsOf(rest)) ? { type: 'delete', path: first, want: names[0]!, others } : null
 }
 
-const asFile = /\bas (?:a )?file\b|\b(?:download|attach)\b|\bals datei\b|\bcomo archivo\b/
+const [asFile, noFile] = [saying('asFile'), saying('noFile')]
 
 /** "Show me app.js" sends it, "show me the code of app.js" prints it. */
 function kindOf(message: string, words: readonly string[]): 'file' | 'print' {
-  const isPrint = printAskOf47(message) || words.some(any(prints, code))
-  return isPrint && !asFile.test(message.toLowerCase()) ? 'print' : 'file'
+  const isPrint = noFile.test(message) || words.some(any(prints, code))
+  return isPrint && !asFile.test(message) ? 'print' : 'file'
 }
 
-const fileWords = isOf('file, files, datei, dateien, archivo, archivos, fichero, ficheros, fichier, fichiers, arquivos')
-const lists = isOf(
-  `what, which, list, show, many, give, see, names, welche, was, liste, zeig, zeige, viele, que, cuales, cuantos, lista, muestra, muestrame, quels, combien,
-  montre, quais, quali`,
-)
-const listing = isOf(
-  `what's, whats, how, all, is, are, there, does, do, it, have, has, we, i, contain, contains, made, created, written, wrote, did, name, names, gibt, es,
-  sind, auf, alle, wie, hat, enthalt, ist, da, drin, hay, tiene, son, todos, contiene, y, il, a, t, sont, tous, contient, ha, tem`,
-)
-const inProject =
-  /^(?:what's|whats|what is|what) (?:all )?(?:inside|in there|(?:in|inside) (?:this|the|my|it)(?: (?:project|build|zip|archive))?)$|^was (?:ist|steckt) (?:da |hier )?(?:alles )?(?:drin|drinnen|enthalten)$/
-const inChinese =
-  /^(?:这个|這個|项目|專案|里面?|裡面?|中|现在|一共|都|有)*(?:哪些|什么|什麼|多少个?|几个)文件[吗呢啊]?$|^列出(?:所有|全部)?的?文件$/
-const missing = isOf('missing, remaining, fehlende, fehlenden, fehlt, falta, faltan, manquant, manquants, mancante')
-const pronouns = isOf('it, that, this, over, es, sie, das, lo, la')
+const fileWords = isOf('files')
+const lists = isOf('listsFiles')
+const besideList = isOf('besideList')
+const asksWhatIsInside = sayingOnly('whatIsInside')
+const missing = isOf('missing')
+const pronouns = isOf('theOne')
+/** "List my files" may mean those of a drive. */
+const ofOthers = saying('myFiles')
 
 function withoutName(message: string, paths: readonly string[], isAtHand: boolean): FileAsk | null {
   const ask = (type: FileAsk['type'], path: string | null = null): FileAsk => ({ type, path, want: path ?? '' })
@@ -199,38 +174,15 @@ function withoutName(message: string, paths: readonly string[], isAtHand: boolea
     (words) =>
       words.some(fileWords) &&
       words.some(lists) &&
-      words.every(any(fileWords, lists, listing, asking, articles, within)),
+      words.every(any(fileWords, lists, besideList, besideOrder, besideFile, within)),
   )
-  // "List my files" may mean those of a drive.
-  const isOfOthers = /\bmy files\b/.test(said)
-  if ((isInventory && !isOfOthers) || inProject.test(said) || inChinese.test(said.replace(/\s/g, ''))) {
-    return ask('inventory')
-  }
+  if ((isInventory && !ofOthers.test(said)) || asksWhatIsInside.test(said)) return ask('inventory')
   const isMissing = words.some(missing) && words.some(fileWords) && words.some(writes)
-  if (isMissing && words.every(any(missing, fileWords, writes, asking, articles, within, again))) return ask('missing')
+  if (isMissing && words.every(any(missing, fileWords, writes, besideOrder, besideFile, within, again)))
+    return ask('missing')
   // "Send it" may mean a mail that waits for that.
   if (!isAtHand || paths.length !== 1) return null
   const isAsked =
-    words.some(any(sends, prints)) && words.every(any(sends, prints, code, asking, articles, pronouns, behind))
+    words.some(any(sends, prints)) && words.every(any(sends, prints, code, besideOrder, besideFile, pronouns, behind))
   return isAsked ? ask(kindOf(message, words), paths[0]!) : null
-}
-
-/** One of the first list, and one of the second within so many characters of the same sentence. */
-function near(first: string, second: string, most: number): RegExp {
-  return new RegExp(`${anyOf(first).source}[^.\\n]{0,${most}}?${anyOf(second).source}`)
-}
-
-const strongPrint = [/\bno files?\b|\bnot in a file\b/, near('paste, copy', 'here', 40)]
-const printPhrases = anyOf(
-  `as plain, as a plain, plain code, plain codes, plain text, in chat, in the chat, content of, contents of, paste it, paste them,
-  paste code, paste codes, paste the code, paste the codes`,
-)
-const showsCode = near('show, give, print, paste, copy', 'content, contents, code, codes', 30)
-const changesFirst = /^(?:fix|change|update|modify|edit|add|remove|delete|replace|rewrite|convert)\b/
-
-/** The text of a file is to stand in the chat, and not to come as a file. */
-function printAskOf47(text: string): boolean {
-  const said = text.toLowerCase()
-  if (strongPrint.some((pattern) => pattern.test(said))) return true
-  return !changesFirst.test(said) && (printPhrases.test(said) || showsCode.test(said))
 }

@@ -133,4 +133,30 @@ export const en = {
   toIt: /to|onto/u,
   behindIt: /behind|after/u,
   photo: /photo|picture|image/u,
+
+  // What is wanted with the files of a build. Each word of such a message has to be among these
+  deletesFile: /erase/u,
+  sendsFile: /send|give|share|download|attach|show|post|see|view|get|display/u,
+  printsFile: /print|paste|copy/u,
+  codeOfFile: /code|codes|content|contents|source|text|plain|chat/u,
+  asFile: /as (?:a )?file|download|attach/u,
+  noFile: /no files?|not in a file/u,
+  writesFile: /write|create|make|add|generate|build|finish/u,
+  renamesFile: /rename|renames|renaming|renamed/u,
+  newName: /to|into|as/u,
+  isThere: /does|do|is|are|there|exist|exists|we|you|have|got/u,
+  besideOrder: /you|me|us|i|want|need|to|like|let|have|and|now|just|only|also|then|hi|asked|ask|for/u,
+  besideFile: /the|a|an|my|our|file|files|of|whole|full|complete|entire|current|finished|called|named|again|once|more/u,
+  inProject: /in|inside|from|of|part|the|this|my|that|project|build|zip|app|there|already|file/u,
+  again: /now|again|too|for|me/u,
+  behindFile: /as|a|file|here|out|once|more|not|no/u,
+  files: /file|files/u,
+  myFiles: /my files/u,
+  listsFiles: /what|which|list|show|many|give|see|names/u,
+  besideList:
+    /what's|whats|how|all|is|are|there|does|do|it|have|has|we|i|contain|contains|made|created|written|wrote|did|name|names/u,
+  whatIsInside:
+    /(?:what's|whats|what is|what) (?:all )?(?:inside|in there|(?:in|inside) (?:this|the|my|it)(?: (?:project|build|zip|archive))?)/u,
+  missing: /missing|remaining/u,
+  theOne: /it|that|this|over/u,
 }

@@ -91,4 +91,16 @@ export const it: Patterns = {
   toIt: /alla?/u,
   behindIt: /dopo/u,
   photo: /foto|immagine/u,
+
+  deletesFile: /togliere|rimuovere|cancellare/u,
+  sendsFile: /mostrami|mandami|dammi/u,
+  codeOfFile: /codice/u,
+  writesFile: /scrivi/u,
+  renamesFile: /rinomina/u,
+  besideOrder: /mi/u,
+  besideFile: /il|lo/u,
+  inProject: /nel|progetto/u,
+  listsFiles: /quali/u,
+  besideList: /ha/u,
+  missing: /mancante/u,
 }

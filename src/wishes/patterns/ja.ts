@@ -6,4 +6,8 @@ export const ja: Patterns = {
   progress: /進捗/u,
   asksOfLog: /どのくらい|どれくらい|何キロ|何時間|いくら|何歩/u,
   advice: /べき/u,
+
+  deletesFile: /削除/u,
+  sendsFile: /見せて/u,
+  littleSigns: /を|してください/u,
 }

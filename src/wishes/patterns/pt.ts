@@ -93,4 +93,16 @@ export const pt: Patterns = {
   toIt: /ao/u,
   behindIt: /depois/u,
   photo: /foto|imagem/u,
+
+  deletesFile: /apagar|remover|tirar|excluir/u,
+  sendsFile: /mostre|envie/u,
+  codeOfFile: /conteúdo/u,
+  writesFile: /escreva/u,
+  renamesFile: /renomeie/u,
+  newName: /para/u,
+  besideFile: /o|arquivo/u,
+  inProject: /no|do|projeto/u,
+  files: /arquivos/u,
+  listsFiles: /quais/u,
+  besideList: /tem/u,
 }

@@ -8,6 +8,7 @@ export const zh: Patterns = {
   logs: /记录/u,
   progress: /进展/u,
   over: /比/u,
+  and: /和|跟/u,
   setsOf: /组/u,
   night: /昨晚|昨夜/u,
   beforeOrAfter: /[饭餐][前后]/u,
@@ -44,4 +45,18 @@ export const zh: Patterns = {
   goesFirst: /(?:放在?)?最?[先前]/u,
   goesLast: /(?:放在?)?最后/u,
   firstComes: /先/u,
+
+  deletesFile: /删了|移除|刪除|刪掉/u,
+  sendsFile: /看|看看|显示|顯示|发|发送|下载|給|给/u,
+  printsFile: /打印/u,
+  codeOfFile: /代码|代碼|内容|內容/u,
+  writesFile: /写|生成/u,
+  renamesFile: /重命名|改名|重新命名/u,
+  newName: /(?:重命名|重新命名|改名)?[为為成]/u,
+  isThere: /有|存在|吗/u,
+  besideOrder: /我|想|要/u,
+  inProject: /项目|里/u,
+  whatIsInside:
+    /(?:这个|這個|项目|專案|里面?|裡面?|中|现在|一共|都|有)*(?:哪些|什么|什麼|多少个?|几个)文件[吗呢啊]?|列出(?:所有|全部)?的?文件/u,
+  littleSigns: /请|請|把|将|將|给我|給我|帮我|幫我|一下|文件|吧|的/u,
 }
