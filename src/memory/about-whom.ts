@@ -1,7 +1,7 @@
 import { folded } from '#memory/compare-facts'
-import { anyOf } from '#rules/phrases'
+import { begs } from '#rules/asks/politeness'
 import { kinNamed, living } from '#wishes/kin'
-import { signsOf } from '#wishes/patterns'
+import { saying, sayingOf, signsOf } from '#wishes/patterns'
 import { said } from '#wishes/said'
 
 /**
@@ -47,25 +47,18 @@ function isOfWriter(text: string): boolean {
     const others = back === 0 && !beginsWithVerb.test(clause) ? otherSubject : somebodyElse
     const [own, other] = [clause.search(firstPerson), clause.search(others)]
     // "I have a friend who …", "Mein Freund, der …"
-    if (/^\s*(?:der|die|das|wer)\s/i.test(clause) || /\s(?:who|whose|qui|che|quien|que)\s/i.test(clause)) return false
+    if (tellsWho.test(clause)) return false
     if (own >= 0 || other >= 0) return other < 0 || (own >= 0 && own < other)
   }
   return true
 }
 
 /** "Got the vet at 5 tomorrow": the vet has nobody. */
-const beginsWithVerb =
-  /^\s*(?:(?:just|also|btw|and|still|und|noch)\s)?(?:got|have|having|need|seeing|meeting|hab|habe|muss|treffe?|krieg|kriege)\s/iu
-
-/** Verbs that need no "I" beside them. */
-const ownVerbs =
-  'soy|tengo|estoy|vivo|trabajo|quiero|necesito|odio|sono|ho|abito|lavoro|sou|estou|tenho|moro|trabalho|jestem|mam|mieszkam|pracuję'
+const beginsWithVerb = startsWith('gotVet')
+const tellsWho = new RegExp(`^\\s*(?:${sayingOf('whoBehindComma')})\\s|\\s(?:${sayingOf('who')}|que)\\s`, 'iu')
 
 /** How models call the user, in the languages in which they write facts. Small ones copy the "I" of the message. */
-export const userFirst: string =
-  `^(?:the user|(?:(?:der|die|dem|den) )?nutzer(?:in)?|(?:(?:el|la|al|a la) )?usuari[oa]|l['’]utilisat(?:eur|rice)|l['’]utente|
-[ou] (?:usuário|utilizador)|de gebruiker|użytkownik|kullanıcı|användaren|用户|ユーザー|사용자|
-(?:i|ich|je|yo|io|eu|ik)(?![\\p{L}'’])|j['’]|(?=(?:${ownVerbs})\\s))`.replaceAll('\n', '')
+export const userFirst: string = `^(?:${sayingOf('theUser')}|${signsOf('theUser')}|(?:${sayingOf('i')})(?![\\p{L}'’])|(?=(?:${sayingOf('iDo')})\\s))`
 const aboutUser = new RegExp(
   `${userFirst}(?:(?:'s|’s) (?:(?:first |full |last )?name|birthday|age|job|profession|home|house|flat|apartment|address)\\b|(?!['’]s|的))`,
   'iu',
@@ -89,7 +82,7 @@ export function ownerIn(fact: string): string {
 const ends = /[.!?\n]+/
 const pauses = /[.!?,;:\n–—]+/
 /** What is left of "Remember: …", and "No, …" */
-const opening = /^[^\p{L}\p{N}]*(?:(?:no|nope|actually|nein|nee|doch|non|en fait|não|nie)\s?,\s*)?/iu
+const opening = new RegExp(`^[^\\p{L}\\p{N}]*(?:(?:${sayingOf('calls')})\\s?,\\s*)?`, 'iu')
 const lastPart = (text: string, border: RegExp) => text.split(border).at(-1)!
 
 /** Where the quotation stands, whatever became of its case, accents and punctuation. Without one, a single sentence counts. */
@@ -117,95 +110,40 @@ function placeOf(message: string, quote: string): { before: string; found: strin
 }
 
 /** "What would you do if I were vegan?", "…, ob ich Vegetarier werden soll" */
-const supposes = anyOf(
-  `i wish, ich wünschte, ich hätte gern, magari, if, whether, wenn, ob, falls ich, falls wir, falls mein, falls meine, pasa si, pasaría si,
-  pasaria si, pregunto si, ojalá, 如果, 假如`,
-  'i',
-)
+const supposes = saying('supposes')
 /** "Imagine that I am a king", "Angenommen, ich hätte eine Million" */
-const isStaged = new RegExp(
-  `^[\\s¿¡]*${
-    anyOf(`suppose, supposing, imagine, pretend, angenommen, stell dir vor, nehmen wir an, imagina, imagínate, supongamos, pongamos,
-    you are now, you're now, act as, du bist jetzt, ab jetzt bist du, ahora eres, actúa`).source
-  }`,
-  'i',
-)
+const isStaged = startsWith('imagines')
 /** "Should I become a vegetarian?", "Backe ich das mit Hefe?" */
-const asks =
-  /^[\s¿¡]*(?:(?:should|shall|can|could|may|might|must|would|will|do|did|am|was|have|had) i|\p{L}+ ich|(?:debo|debería|puedo|podría))(?!\p{L})/iu
-
+const asks = startsWith('shouldI')
 /** "Can I run with my asthma?" leaves no doubt about the asthma. */
-const holdsAnyway = /^(?:my|our|mein(?:e[nmrs]?)?|mis?|as an?|als|como|at|mit) \S+(?: \S+)?$/iu
-
+const holdsAnyway = new RegExp(`^(?:${sayingOf('withMy')}) \\S+(?: \\S+)?$`, 'iu')
 /** The rest of an order may stand behind a comma: "Schreib ihr, dass ich komme". */
-const goesOn = /^\s*(?:that|dass|que|in which|where|in dem|in der|donde|en el que|en la que)(?!\p{L})/iu
-
-/** Among other words these say something else: "ahora si", and "Si chiama Birba" supposes nothing. */
-const begins = new RegExp(
-  `^[\\s¿¡]*(?!si (?:chiam|spos|trasfer|laure|occup|trov))(?:(?:and|but|so|what|und|aber|was|y|pero|qué|que)\\s+)*${anyOf('if, wenn, ob, si').source}`,
-  'i',
-)
-
-const source = (words: string) => anyOf(words).source
-const text = `poem, story, song, tale, novel, scene, sketch, toast, speech, letter, essay, gedicht, geschichte, lied, märchen, szene,
-  rede, brief, poema, cuento, historia, canción, relato, carta, discurso`
-const begun = '^\\s*(?:please |bitte |por favor,? )?'
+const goesOn = startsWith('thatI')
+/** Among other words these say something else: "ahora si". */
+const begins = startsWith('if', `(?:(?:${sayingOf('butWhat')})\\s+)*`)
 
 /** Sentences whose "I" is to be done or told somebody today, or is a role, or is to be put into other words. */
-const orders = [
-  `${source('remind me, wake me, erinnere mich, erinner mich, weck mich, wecke mich')}(?!\\s+(?:that|dass)(?!\\w))`,
-  `${source('recuérdame, recuerdame, despiértame, avísame, rappelle-moi')}(?!\\s+que(?!\\w))`,
-  `${source(text)}[^.!?\\n]{0,60}?${source('in which, where, in dem, in der, en el que, en la que, donde')}`,
-  `${begun}${source('translate, übersetze, übersetz, traduce, traduis, text, email, e-mail')} \\p{L}`,
-  `${begun}${source('message, tell')} ${source('my, him, her, them, the')}[^.!?\\n]{0,60}?${source('that')}`,
-  `${begun}${source('schreib, schreibe, sag, sage')} ${source('meiner, meinem, meinen, ihm, ihr, ihnen')}`,
-  `${begun}${source('dile, diles, mándale, escríbele')}`,
-].map((pattern) => new RegExp(pattern, 'iu'))
+const orders = [saying('remindMe'), saying('storyWhere'), startsWith('tellThem', `(?:${begs},?\\s)?`)]
 
-const wordOf = (words: string) => `(?<![\\p{L}'])(?:${words.replace(/\s+/g, '')})(?!\\p{L})`
-const firstPerson = new RegExp(
-  `${wordOf(
-    `i|im|ive|me|myself|we|us|ich|mich|mir|wir|uns|yo|me|conmigo|nos|nosotr[oa]s|je|moi|nous|io|mi(?=\\s(?:piac|chiam))|eu|ik|wij|${ownVerbs}`,
-  )}|(?<!\\p{L})j['’]|[我私僕俺咱]|나는|저는`,
-  'iu',
-)
+const wordOf = (words: string) => `(?<![\\p{L}'])(?:${words})(?!\\p{L})`
+const firstPerson = new RegExp(`${wordOf(sayingOf('i', 'me', 'iDo'))}|${signsOf('me')}`, 'iu')
 /** "My birthday is on 3 May" is as good as "I", and "my brother's birthday" isn't. */
-const ownThing = new RegExp(
-  `${wordOf('my|mein(?:e[nmrs]?)?|mi|mon|ma|mio|mia|meu|minha')}\\s(?:(?:first|full|last|new)\\s)?${wordOf(
-    `name|birthday|age|job|profession|home|address|flat|car|knees?|back|eyes|skin|geburtstag|beruf|adresse|wohnung|auto|knie|rücken|augen|haut|
-    cumpleaños|trabajo|dirección|piso|coche|rodillas?|espalda|anniversaire|métier|adresse|appart|voiture|genoux?|dos|casa|macchina|ginocchi[oa]|schiena`,
-  )}(?!['’]s)`,
-  'iu',
-)
-/** The verbs of a third person. */
-const ofThird = wordOf(
-  `is|isn't|are|was|were|has|can|can't|cannot|could|will|won't|does|doesn't|lives|works|likes|loves|hates|wants|needs|eats|speaks|goes|
-  said|says|told|called|ist|hat|kann|wohnt|lebt|arbeitet|mag|isst|will|heißt|hieß|sagt|vive|tiene|trabaja|es|está|odia|come|puede|
-  habite|travaille|aime|est|peut|mange|abita|lavora|ha|è|può|mangia|mora|tem|trabalha|é|está`,
-)
+const ownThing = new RegExp(`${wordOf(sayingOf('myOwn'))}(?!['’]s)`, 'iu')
+
+const [somebodys, heDoes] = [sayingOf('my', 'his'), wordOf(sayingOf('heDoes'))]
 const livingInChinese = signsOf('kin')
 const owners = [
   /(?<![\p{L}-])([\p{L}-]+)['’]s?\s/u,
-  new RegExp(
-    `^(?:my|our|the|(?:m|uns)ein\\p{L}*|unser\\p{L}*|der|die|das|mis?|el|la|mon|ma|mes|mi[oa]|il|meu|minha|[oa])\\s(${living})(?!\\p{L})`,
-    'iu',
-  ),
-  new RegExp(`^(\\p{Lu}[\\p{L}-]+)\\s${ofThird}`, 'u'),
-  /(?:birthday|geburtstag|cumpleaños|anniversaire|compleanno|aniversário|address|adresse|dirección)\s(?:of|von|de|di|do|da)\s(\p{Lu}[\p{L}-]+)/iu,
+  new RegExp(`^(?:${sayingOf('theOrMy', 'my')})\\s(${living})(?!\\p{L})`, 'iu'),
+  new RegExp(`^(\\p{Lu}[\\p{L}-]+)\\s${heDoes}`, 'u'),
+  new RegExp(`(?:${sayingOf('dateOf')})\\s(\\p{L}[\\p{L}-]+)`, 'iu'),
   new RegExp(`^(?:我的?)?(${livingInChinese})`, 'u'),
 ]
 
-const someones = `(?:my|our|your|his|her|their|the|this|that|mein|unser|dein|sein|ihr|euer|der|die|das|dies|mi|mis|tu|su|nuestr|mon|ma|mes|ton|
-  notre|son|sa|mia|mio|nostr|meu|minha)(?:e[nmrs]?|[oa]s?)?`
 /** "Since the knee op" speaks of no knee that does something. */
-const behind =
-  '(?:since|after|with|for|from|under|at|in|on|near|seit|nach|mit|für|unter|im|desde|con|para|por|en|depuis|avec|pour|après|sous|da|dopo|per|sotto|com|sem|em)'
-/** The Italian article is written like the French "he". */
-const they = `s?he|they|it|it's|he's|she's|they're|er|sie|es|él|ella|ellos|ellas|ils|elles?|lui|lei|loro|el[ea]s?|
-  il(?=\\s(?:est|était|a|va|ne|n|se|s|y|en|habite|aime|adore|mange|travaille|fait|peut|veut|joue)(?!\\p{L}))`
 const subject = (noun: string) =>
   new RegExp(
-    `${wordOf(`${they}|(?<!${behind}\\s)${someones}(?=\\s${noun})`)}|\\p{L}\\s(?:and\\s\\p{L}+\\s)?${ofThird}|的(?:${livingInChinese})|[他她它]`,
+    `${wordOf(`${sayingOf('they')}|(?<!(?:${sayingOf('beforeThing')})\\s)(?:${somebodys})(?=\\s${noun})`)}|\\p{L}\\s(?:and\\s\\p{L}+\\s)?${heDoes}|的(?:${livingInChinese})|[他她它]`,
     'iu',
   )
 /** "She", "my landlord", and whoever stands before the verb of a third person: "Dave is", "Dave hat". */
@@ -213,4 +151,9 @@ const otherSubject = subject('\\p{L}')
 /** The same, and no thing. */
 const somebodyElse = subject(`(?:${living})(?!\\p{L})`)
 /** The subject is another one behind these. */
-const relative = /(?<!\p{L})(?:who|whose|qui|che|quien|die|der|wer)(?!\p{L})/iu
+const relative = new RegExp(wordOf(sayingOf('who', 'whoBehindComma')), 'iu')
+
+/** With what a clause begins. */
+function startsWith(name: Parameters<typeof saying>[0], before: string = ''): RegExp {
+  return new RegExp(`^[\\s¿¡]*${before}(?:${sayingOf(name)})(?!\\p{L})`, 'iu')
+}

@@ -1,8 +1,7 @@
 import { sayingOf } from '#wishes/patterns'
 import { said } from '#wishes/said'
 
-const own = 'my|our|meine?[nmrs]?|unsere?[nmrs]?|mi|nuestr[oa]|mon|ma|notre|mi[oa]|nostr[oa]|meu|minha|noss[oa]'
-const named = new RegExp(`(?<!\\p{L})(?:${own})\\s(?:${sayingOf('kin')}),?\\s(\\p{L}{2,})`, 'iu')
+const named = new RegExp(`(?<!\\p{L})(?:${sayingOf('my')})\\s(?:${sayingOf('kin')}),?\\s(\\p{L}{2,})`, 'iu')
 
 /** "Zoé", of "les devoirs de ma fille zoé": who somebody is, told in passing. Empty for "my son tomorrow". */
 export function kinNamed(text: string): string {

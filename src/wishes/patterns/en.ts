@@ -159,4 +159,31 @@ export const en = {
     /(?:what's|whats|what is|what) (?:all )?(?:inside|in there|(?:in|inside) (?:this|the|my|it)(?: (?:project|build|zip|archive))?)/u,
   missing: /missing|remaining/u,
   theOne: /it|that|this|over/u,
+
+  // Whom a sentence is about: the user, somebody else, or nobody, since it only supposes or orders something
+  theUser: /the user/u,
+  i: /i/u,
+  me: /im|ive|me|myself|we|us/u,
+  myOwn:
+    /my (?:(?:first|full|last|new) )?(?:name|birthday|age|job|profession|home|address|flat|car|knees?|back|eyes|skin)/u,
+  heDoes:
+    /is|isn't|are|was|were|has|can|can't|cannot|could|will|won't|does|doesn't|lives|works|likes|loves|hates|wants|needs|eats|speaks|goes|said|says|told|called/u,
+  they: /s?he|they|it|it's|he's|she's|they're/u,
+  my: /my|our/u,
+  his: /your|his|her|their|the|this|that/u,
+  beforeThing: /since|after|with|for|from|under|at|in|on|near/u,
+  who: /who|whose/u,
+  dateOf: /(?:birthday|address) of/u,
+  supposes: /i wish|if|whether/u,
+  if: /if/u,
+  butWhat: /and|but|so|what/u,
+  imagines: /suppose|supposing|imagine|pretend|you are now|you're now|act as/u,
+  shouldI: /(?:should|shall|can|could|may|might|must|would|will|do|did|am|was|have|had) i/u,
+  withMy: /my|our|as an?|at/u,
+  thatI: /that|in which|where/u,
+  gotVet: /(?:(?:just|also|btw|and|still) )?(?:got|have|having|need|seeing|meeting)/u,
+  remindMe: /(?:remind|wake) me(?! that)/u,
+  storyWhere:
+    /(?:poem|story|song|tale|novel|scene|sketch|toast|speech|letter|essay)[^.!?\n]{0,60}? (?:in which|where)/u,
+  tellThem: /(?:translate|text|e-?mail) \p{L}+|(?:message|tell) (?:my|him|her|them|the) [^.!?\n]{0,60}?that/u,
 }

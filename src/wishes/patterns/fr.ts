@@ -113,4 +113,18 @@ export const fr: Patterns = {
   listsFiles: /quels|combien|montre/u,
   besideList: /il|a|t|sont|tous|contient/u,
   missing: /manquant|manquants/u,
+
+  theUser: /l['’]utilisat(?:eur|rice)|j['’]/u,
+  i: /je/u,
+  me: /moi|nous|j['’]\p{L}*/u,
+  myOwn: /(?:mon|ma) (?:anniversaire|métier|adresse|appart|voiture|genoux?|dos)/u,
+  heDoes: /habite|travaille|aime|est|peut|mange/u,
+  they: /ils|elles?|il(?= (?:est|était|a|va|ne|n|se|s|y|en|habite|aime|adore|mange|travaille|fait|peut|veut|joue)(?!\p{L}))/u,
+  my: /mon|ma|mes|notre/u,
+  his: /ton|son|sa/u,
+  beforeThing: /depuis|avec|pour|après|sous/u,
+  who: /qui/u,
+  dateOf: /(?:anniversaire|adresse) de/u,
+  remindMe: /rappelle-moi(?! que)/u,
+  tellThem: /traduis \p{L}+/u,
 }

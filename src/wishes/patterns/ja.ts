@@ -10,4 +10,7 @@ export const ja: Patterns = {
   deletesFile: /削除/u,
   sendsFile: /見せて/u,
   littleSigns: /を|してください/u,
+
+  theUser: /ユーザー/u,
+  me: /[私僕俺]/u,
 }

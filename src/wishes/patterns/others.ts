@@ -7,4 +7,9 @@ export const others: Patterns = {
   besideCount: /я/u,
   asksOfLog: /сколько/u,
   ofMe: /я/u,
+
+  theUser: /de gebruiker|użytkownik|kullanıcı|användaren|사용자/u,
+  i: /ik/u,
+  me: /wij|나는|저는/u,
+  iDo: /jestem|mam|mieszkam|pracuję/u,
 }

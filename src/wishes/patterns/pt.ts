@@ -105,4 +105,14 @@ export const pt: Patterns = {
   files: /arquivos/u,
   listsFiles: /quais/u,
   besideList: /tem/u,
+
+  theUser: /[ou] (?:usuário|utilizador)/u,
+  i: /eu/u,
+  iDo: /sou|estou|tenho|moro|trabalho/u,
+  heDoes: /mora|tem|trabalha|é|está/u,
+  they: /el[ea]s?/u,
+  my: /meus?|minhas?|noss[oa]s?/u,
+  his: /seus?|suas?/u,
+  beforeThing: /com|sem|em/u,
+  dateOf: /aniversário d[aeo]/u,
 }
