@@ -1,7 +1,7 @@
 import { folded } from '#memory/compare-facts'
 import { begs } from '#rules/asks/politeness'
 import { kinNamed, living } from '#wishes/kin'
-import { saying, sayingOf, signsOf } from '#wishes/patterns'
+import { saying, sayingFirst, sayingOf, signsOf } from '#wishes/patterns'
 import { said } from '#wishes/said'
 
 /**
@@ -54,7 +54,7 @@ function isOfWriter(text: string): boolean {
 }
 
 /** "Got the vet at 5 tomorrow": the vet has nobody. */
-const beginsWithVerb = startsWith('gotVet')
+const beginsWithVerb = sayingFirst('gotVet')
 const tellsWho = new RegExp(`^\\s*(?:${sayingOf('whoBehindComma')})\\s|\\s(?:${sayingOf('who')}|que)\\s`, 'iu')
 
 /** How models call the user, in the languages in which they write facts. Small ones copy the "I" of the message. */
@@ -112,18 +112,18 @@ function placeOf(message: string, quote: string): { before: string; found: strin
 /** "What would you do if I were vegan?", "…, ob ich Vegetarier werden soll" */
 const supposes = saying('supposes')
 /** "Imagine that I am a king", "Angenommen, ich hätte eine Million" */
-const isStaged = startsWith('imagines')
+const isStaged = sayingFirst('imagines')
 /** "Should I become a vegetarian?", "Backe ich das mit Hefe?" */
-const asks = startsWith('shouldI')
+const asks = sayingFirst('shouldI')
 /** "Can I run with my asthma?" leaves no doubt about the asthma. */
 const holdsAnyway = new RegExp(`^(?:${sayingOf('withMy')}) \\S+(?: \\S+)?$`, 'iu')
 /** The rest of an order may stand behind a comma: "Schreib ihr, dass ich komme". */
-const goesOn = startsWith('thatI')
+const goesOn = sayingFirst('thatI')
 /** Among other words these say something else: "ahora si". */
-const begins = startsWith('if', `(?:(?:${sayingOf('butWhat')})\\s+)*`)
+const begins = sayingFirst('if', `(?:(?:${sayingOf('butWhat')})\\s+)*`)
 
 /** Sentences whose "I" is to be done or told somebody today, or is a role, or is to be put into other words. */
-const orders = [saying('remindMe'), saying('storyWhere'), startsWith('tellThem', `(?:${begs},?\\s)?`)]
+const orders = [saying('remindMe'), saying('storyWhere'), sayingFirst('tellThem', `(?:${begs},?\\s)?`)]
 
 const wordOf = (words: string) => `(?<![\\p{L}'])(?:${words})(?!\\p{L})`
 const firstPerson = new RegExp(`${wordOf(sayingOf('i', 'me', 'iDo'))}|${signsOf('me')}`, 'iu')
@@ -152,8 +152,3 @@ const otherSubject = subject('\\p{L}')
 const somebodyElse = subject(`(?:${living})(?!\\p{L})`)
 /** The subject is another one behind these. */
 const relative = new RegExp(wordOf(sayingOf('who', 'whoBehindComma')), 'iu')
-
-/** With what a clause begins. */
-function startsWith(name: Parameters<typeof saying>[0], before: string = ''): RegExp {
-  return new RegExp(`^[\\s¿¡]*${before}(?:${sayingOf(name)})(?!\\p{L})`, 'iu')
-}

@@ -23,6 +23,7 @@ import { researchTopic } from '#tools/research-topic'
 import { isQuestion, saysThanks } from '#wishes/answers'
 import { refusesToRun } from '#wishes/clauses'
 import { isOfOwnWords } from '#wishes/own-words'
+import { saying, sayingFirst, sayingOf, sayingOnly, signsOf } from '#wishes/patterns'
 import { beginsPlace } from '#wishes/places'
 import { is, type Mark, type Piece, said, says } from '#wishes/said'
 import { askedFirst, namesOutside, ordersPlan, servicesMeant } from '#wishes/services'
@@ -59,8 +60,7 @@ function lastLookUp({ messages }: Pick<Chat, 'messages'> = { messages: [] }): Li
 const recent = 6
 
 /** "How's the weather there?", and not "Is there rain tomorrow?" A mail may have named the town, which only a model can tell. */
-const pointsThere =
-  /(?<!\p{L})(?:(?:weather|rain(?:ing)?|snow(?:ing)?|hot|cold|warm|sunny|windy|like|it) (?:over |down |up )?there|dort|allí|allá|là-bas|laggiù)(?!\p{L})|那里|那儿|那边/iu
+const pointsThere = saying('overThere')
 
 /** The town that a talk is about goes before the user's own, unless they say that they mean where they are. */
 function townOf(place: string, clause: string, chat?: Chat): string {
@@ -74,9 +74,7 @@ function goingOn({ onPage = '', name = onPage, goes = '' }: Found, chat?: Chat):
   const before = lastLookUp(chat)
   const goesOn = goes !== '' || before?.city === '' || /呢/.test(name)
   if (before?.city === undefined || !goesOn || asksForLanguage(`in ${nameIn(name)}`)) return null
-  const words = nameIn(name)
-    .replace(/^(?:(?:in|en|à|a)\s+|那\s*)/i, '')
-    .replace(/呢/, '')
+  const words = nameIn(name).replace(inPlace, '').replace(/呢/, '')
   const { pieces } = said(words)
   // "And here?" leads back to where the user lives.
   if (pieces.length <= 2 && (here.test(words) || isHome.test(words)))
@@ -94,8 +92,9 @@ function goingOn({ onPage = '', name = onPage, goes = '' }: Found, chat?: Chat):
   return isName ? { ...before, before: before.city, city: words } : null
 }
 
+const inPlace = new RegExp(`^(?:(?:${sayingOf('inPlace')})\\s+|那\\s*)`, 'i')
 /** "And in" says that a place follows. */
-const leadsIn = /^\S+\s(?:in|en|à|a)\s|^那/i
+const leadsIn = new RegExp(`^\\S+\\s(?:${sayingOf('inPlace')})\\s|^那`, 'i')
 const isNew = (pieces: readonly Piece[]) => pieces.every(({ marks }) => marks.size === 0)
 
 /** "And Apple?", after the share price of Tesla */
@@ -106,8 +105,7 @@ function nextShare({ name = '', goes }: Found, chat?: Chat): LiveAsk | null {
 }
 
 /** "Show me what a capybara looks like": a picture that was found tells it, and not one that is made up. */
-const asksForLooks =
-  /(?<!\p{L})(?:what .+ looks? like|wie .+ aussieh(?:t|en)|wie sieh(?:t|en) .+ aus|à quoi ressemble|che aspetto ha|qué aspecto tiene|que aspeto tem|que aparência tem)(?!\p{L})|长什么样/iu
+const asksForLooks = saying('looksLike')
 
 const media: readonly [words: RegExp, type: LiveAsk['type']][] = [
   [/lyric|text|letra|parole|歌词/i, 'lyrics'],
@@ -117,10 +115,11 @@ const media: readonly [words: RegExp, type: LiveAsk['type']][] = [
   [/film|movie|pel[íi]cula|电影/i, 'movie'],
 ]
 
+const madeBy = new RegExp(`\\s(?:${sayingOf('madeBy')})\\s`, 'i')
 function mediaAsk({ what = '', way = '', media: word = way }: Found): LiveAsk | null {
   const type = media.find(([words]) => words.test(word))?.[1]
   const [title = '', artist = ''] = nameIn(what)
-    .split(/\s(?:by|von|de|par)\s/i)
+    .split(madeBy)
     .map((name) => name.replace(/^["“„«]|["”“»]$/g, ''))
   if (!type || !title) return null
   return type === 'lyrics' ? { type, title, artist } : { type, q: nameIn(what) }
@@ -171,8 +170,7 @@ function pageIn(clause: string): string | null {
 const playsMedia =
   /^https?:\/\/(?:(?:www|m|music|vm|vt)\.)?(?:youtube|youtu|tiktok|instagram|facebook|fb|twitter|x|vimeo|soundcloud)\.(?:com|be|watch)\/./i
 
-const wantsFile =
-  /(?<!\p{L})(?:mp[34]|download|downloade|herunterladen|descarg(?:a|ar)|télécharger?|scarica(?:re)?|baixar?)(?!\p{L})|下载/iu
+const wantsFile = saying('toDownload')
 
 /** The page with a video or a song that a message names. */
 function mediaPageIn(clause: string): string {
@@ -181,25 +179,21 @@ function mediaPageIn(clause: string): string {
 }
 
 /** There are towns of that name. */
-const isHome = /^(?:(?:at )?home|zu ?hause|daheim|(?:en |a )?casa)$/i
-const here =
-  /(?<!\p{L})(?:here|hier|bei (?:uns|euch|mir)|aquí|acá|ici|chez (?:nous|moi)|qui da (?:noi|me)|aqui)(?!\p{L})|这里|这儿/iu
+const isHome = sayingOnly('atHome')
+const here = saying('here')
 
-const ofSun =
-  /(?:(?:is|of) the sun|(?:ist die|(?<!in )der) sonne|(?:está el|del) sol|(?:est le|du) soleil|(?:è il|del) sole|(?:é o|do) sol)[\s?]*$/i
-const oughtTo =
-  /(?<!\p{L})(?:(?:should|soll(?:te)?|muss) (?:it|the|an?|my|es|das|der|die|eine?)|(?:debe(?:ría)?|doit|devrait|deve|dovrebbe|deveria) (?:estar|être|essere|ser))(?!\p{L})/iu
+const ofSun = new RegExp(`(?:${sayingOf('theSun')})[\\s?]*$`, 'iu')
+const oughtTo = saying('oughtToBe')
 
 /** "At which temperature?", and right after a recipe "How hot?" too: neither names a day, a place or rain. */
-const asksAtWhich =
-  /^(?:(?:and|und|y|et|e|ok(?:ay)?,?) )?(?:at|on|to|bei|auf|mit|à|a) (?:what|which|how many|welche[rnms]?|wie ?viele?n?|quell?es?|qu[eéai]nt[oaie]s?|combien de|qu[eé]|che)(?!\p{L})/iu
+const asksAtWhich = sayingFirst('atWhich', `(?:(?:${sayingOf('and')}|ok(?:ay)?,?) )?`)
 const isGoingOn = (clause: string, { messages }: Pick<Chat, 'messages'> = { messages: [] }): boolean =>
   messages.some(isAnswer) &&
   lastLookUp({ messages })?.type === undefined &&
   /[?？]/.test(clause) &&
   said(clause).pieces.length < 4 &&
   said(clause).pieces.every((piece) => ofHeat.test(piece.text) || is(piece, 'asks', 'price', 'and', 'end'))
-const ofHeat = /^(?:temperatur\p{L}{0,2}|température|hot|warm|degrees|heiß|grad|grados|degrés|gradi|graus)$/iu
+const ofHeat = sayingOnly('heat')
 
 /** "Sind draußen" and "Is freezing" tell it. Whoever asks says who: "Is it freezing". */
 function leavesOutWho(clause: string): boolean {
@@ -254,11 +248,10 @@ function ordersMore(clause: string): boolean {
 }
 
 /** "When does the library close?" and "Did Liverpool win?": people leave out the hours and the results that they mean. */
-const asksNews =
-  /(?<!\p{L})(?:(?:is|are) .* open (?:on|now|today|tomorrow|this|at)(?!\p{L})|did .* (?:win|lose) (?:today|yesterday|last night)|hat .* (?:gestern|heute) gewonnen|what (?:has )?happened (?:today|yesterday)|was ist (?:heute|gestern) passiert|wann spiel(?:t|en) |(?:when|until when|till when|how late|what time) (?:do|does|is|are|will) .*(?:close|open|shut)|(?:wann|bis wann|wie lange|um wie viel uhr) (?:schließt|öffnet|schließen|öffnen|sperrt|(?:macht|hat|haben|machen) .*(?:zu|auf|offen|geöffnet)[\s?]*$)|(?:a qué hora|cuándo|hasta qué hora) (?:abren?|cierran?) |(?:à quelle heure|quand|jusqu['’]à quelle heure) .*(?:ouvre|ferme)|(?:a che ora|quando|fino a che ora) (?:apr|chiud)|(?:a que horas|quando|até que horas) (?:abre|fecha))/iu
+const asksNews = saying('asksNews')
 
 /** "What are you doing right now?" asks nobody on the web. */
-const asksApp = /^\W*(?:(?:what|who|where|how|why)\s+)?are\s+you(?!\p{L})/iu
+const asksApp = sayingFirst('asksYou')
 
 /** Another thing each day, and nothing that the user does or wants written. */
 function isFresh(clause: string): boolean {
@@ -293,9 +286,8 @@ function isHeading(pieces: readonly Piece[]): boolean {
 }
 const mostOfHeading = 4
 /** The others are of a user's own life as well: results, traffic, a schedule, the last one. */
-const topics =
-  /^(?:news|headlines|timetable|standings|nachrichten|schlagzeilen|kinoprogramm\p{L}*|öffnungszeiten|fahrplan|spielstand|noticias|titulares|clasificación|actualités|classement|notizie|classifica|notícias|manchetes|classificação)$/iu
-const mood = /^(?:good|great|bad|big|sad|gute|schlechte|tolle|buenas|malas|bonnes?|mauvaises?|buone|cattive|boas)$/iu
+const topics = sayingOnly('newsTopic')
+const mood = sayingOnly('mood')
 
 /** "Opening hours?" after the phone number of the city hall: they are those of the same place. */
 function wholeQuery(what: string, chat?: Chat): string {
@@ -310,11 +302,10 @@ function wholeQuery(what: string, chat?: Chat): string {
   return `${what.replace(/[\s?？]+$/, '')} ${subject.join(' ')}`
 }
 
+const whatHour = new RegExp(`^(?:${sayingOf('whatHour')})\\s|${signsOf('whatHour')}`, 'iu')
 /** "What time is it", and not "all the time" */
 const asksHour = (clause: string) =>
-  said(clause).pieces.some(
-    (piece) => is(piece, 'clock') && /^(?:what(?:'?s)?|wie|qué|que|quelle|che)\s|几点/i.test(piece.text),
-  )
+  said(clause).pieces.some((piece) => is(piece, 'clock') && whatHour.test(piece.text))
 
 /** "What's the date tomorrow?" */
 function dayAsked(clause: string): 'now' | 'tomorrow' | 'yesterday' {
@@ -324,16 +315,16 @@ function dayAsked(clause: string): 'now' | 'tomorrow' | 'yesterday' {
 }
 
 /** "In Miami until Sunday" */
-const leadsToDay =
-  /(?:^|\s+)(?:until|till?|through|between|from|starting|bis|ab|von|zwischen|hasta|desde|entre|jusqu['’]?(?:à|au)?|[aà] partir|fino(?: a)?|até)$/iu
+const leadsToDay = new RegExp(`(?:^|\\s+)(?:${sayingOf('untilDay')})$`, 'iu')
+
+const betweenPlaces = new RegExp(`\\s(?:${sayingOf('and', 'or')})\\s`)
 
 const reads = () => true
 /** A word of small letters with an option behind it. */
 const commandLike = /(?<!\S)[a-z][\w.]* --?[a-z]/
 const isOnline = (_: Found, clause: string) => !says(clause, 'offline')
 
-const thorough =
-  /(?<!\p{L})(?:dig deep(?:er)?|in depth|thorough(?:ly)?|with sources|gründlich|mit quellen|a fondo|con fuentes|en profondeur|avec (?:des |les )?sources|con (?:le )?fonti|a fundo|com fontes)(?!\p{L})|深入|附上?来源/iu
+const thorough = saying('thorough')
 
 /** Of `python3 -c "print(1)"`, what the user has typed. */
 const codeIn = (command: string): string | undefined =>
@@ -363,7 +354,7 @@ export const wishes: Wish[] = [
     order: (found, clause, chat) => {
       const place = (found.place ?? '').replace(leadsToDay, '')
       const next = (found.name ?? found.onPage) === undefined ? null : goingOn(found, chat)
-      const cities = townOf(place, clause, chat).split(/\s(?:and|und|y|et|vs\.?|or|oder)\s/)
+      const cities = townOf(place, clause, chat).split(betweenPlaces)
       const type = kindOfWeather(clause)
       const isGuess = place !== '' && clause.startsWith(place)
       return question(clause, next ? [next] : cities.map((city) => ({ type, city, ...(isGuess && { isGuess }) })))

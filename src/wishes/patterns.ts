@@ -32,3 +32,7 @@ export function saying(name: PatternName, flags: string = 'iu'): RegExp {
 /** Finds it where a text says nothing else. */
 export const sayingOnly = (name: PatternName): RegExp =>
   new RegExp(`^(?:${[sayingOf(name), signsOf(name)].filter(Boolean).join('|')})[\\s.!。！]*$`, 'iu')
+
+/** Finds it where a text begins with it, or with what may stand before it. */
+export const sayingFirst = (name: PatternName, before: string = ''): RegExp =>
+  new RegExp(`^[\\s¿¡]*${before}(?:${sayingOf(name)})(?!\\p{L})`, 'iu')

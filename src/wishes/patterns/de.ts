@@ -155,4 +155,23 @@ export const de = {
   remindMe: /(?:erinnere?|wecke?) mich(?! dass)/u,
   storyWhere: /(?:gedicht|geschichte|lied|märchen|szene|rede|brief)[^.!?\n]{0,60}? in de[mr]/u,
   tellThem: /(?:übersetze?) \p{L}+|(?:schreibe?|sage?) (?:meine[rmn]|ihm|ihr|ihnen)/u,
+
+  overThere: /dort/u,
+  here: /hier|bei (?:uns|euch|mir)/u,
+  atHome: /zu ?hause|daheim/u,
+  or: /oder/u,
+  theSun: /(?:ist die|(?<!in )der) sonne/u,
+  oughtToBe: /(?:soll(?:te)?|muss) (?:es|das|der|die|eine?)/u,
+  atWhich: /(?:bei|auf|mit) (?:welche[rnms]?|wie ?viele?n?)/u,
+  heat: /temperatur(?:en)?|heiß|grad/u,
+  whatHour: /wie/u,
+  untilDay: /bis|ab|von|zwischen/u,
+  looksLike: /wie .+ aussieh(?:t|en)|wie sieh(?:t|en) .+ aus/u,
+  madeBy: /von/u,
+  toDownload: /downloade|herunterladen/u,
+  thorough: /gründlich|mit quellen/u,
+  asksNews:
+    /hat .* (?:gestern|heute) gewonnen|was ist (?:heute|gestern) passiert|wann spiel(?:t|en)(?= )|(?:wann|bis wann|wie lange|um wie viel uhr) (?:(?:schließ|öffn|sperr)(?:e?t|en)|(?:macht|hat|haben|machen) .*(?:zu|auf|offen|geöffnet)[\s?]*$)/u,
+  newsTopic: /nachrichten|schlagzeilen|kinoprogramm\p{L}*|öffnungszeiten|fahrplan|spielstand/u,
+  mood: /gute|schlechte|tolle/u,
 }

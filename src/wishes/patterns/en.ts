@@ -186,4 +186,26 @@ export const en = {
   storyWhere:
     /(?:poem|story|song|tale|novel|scene|sketch|toast|speech|letter|essay)[^.!?\n]{0,60}? (?:in which|where)/u,
   tellThem: /(?:translate|text|e-?mail) \p{L}+|(?:message|tell) (?:my|him|her|them|the) [^.!?\n]{0,60}?that/u,
+
+  // What is to be looked up: the weather somewhere, a picture, a song, or what is new each day
+  overThere: /(?:weather|rain(?:ing)?|snow(?:ing)?|hot|cold|warm|sunny|windy|like|it) (?:over |down |up )?there/u,
+  here: /here/u,
+  atHome: /(?:at )?home/u,
+  inPlace: /in/u,
+  or: /or|vs\.?/u,
+  theSun: /(?:is|of) the sun/u,
+  oughtToBe: /should (?:it|the|an?|my)/u,
+  atWhich: /(?:at|on|to) (?:what|which|how many)/u,
+  heat: /temperature|hot|warm|degrees/u,
+  whatHour: /what(?:'?s)?/u,
+  untilDay: /until|till?|through|between|from|starting/u,
+  looksLike: /what .+ looks? like/u,
+  madeBy: /by/u,
+  toDownload: /mp[34]|download/u,
+  thorough: /dig deep(?:er)?|in depth|thorough(?:ly)?|with sources/u,
+  asksNews:
+    /(?:is|are) .* open (?:on|now|today|tomorrow|this|at)|did .* (?:win|lose) (?:today|yesterday|last night)|what (?:has )?happened (?:today|yesterday)|(?:when|until when|till when|how late|what time) (?:do|does|is|are|will) .*(?:close|open|shut)\p{L}*/u,
+  newsTopic: /news|headlines|timetable|standings/u,
+  mood: /good|great|bad|big|sad/u,
+  asksYou: /(?:(?:what|who|where|how|why) )?are you/u,
 }

@@ -115,4 +115,17 @@ export const pt: Patterns = {
   his: /seus?|suas?/u,
   beforeThing: /com|sem|em/u,
   dateOf: /aniversário d[aeo]/u,
+
+  here: /aqui/u,
+  theSun: /(?:é o|do) sol/u,
+  oughtToBe: /(?:deve|deveria) (?:estar|ser)/u,
+  atWhich: /a quant[oa]s?/u,
+  heat: /graus/u,
+  untilDay: /até/u,
+  looksLike: /que (?:aspeto|aparência) tem/u,
+  toDownload: /baixar?/u,
+  thorough: /a fundo|com fontes/u,
+  asksNews: /(?:a que horas|quando|até que horas) (?:abrem?|fecham?)/u,
+  newsTopic: /notícias|manchetes|classificação/u,
+  mood: /boas/u,
 }

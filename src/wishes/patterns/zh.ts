@@ -63,4 +63,11 @@ export const zh: Patterns = {
   theUser: /用户/u,
   me: /[我咱]/u,
   supposes: /如果|假如/u,
+
+  overThere: /那里|那儿|那边/u,
+  here: /这里|这儿/u,
+  whatHour: /几点/u,
+  looksLike: /长什么样/u,
+  toDownload: /下载/u,
+  thorough: /深入|附上?来源/u,
 }
