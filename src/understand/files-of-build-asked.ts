@@ -7,7 +7,7 @@ import { movedTo } from '#rules/builds/moved-file'
 import { fileCalled } from '#rules/builds/project-paths'
 import { fuzzyFileCands100 } from '#rules/language/spelling'
 import { fuzzyNormCmd100, typoCanon100 } from '#understand/typos'
-import { saying, sayingOf, sayingOnly, signsOf } from '#wishes/patterns'
+import { type PatternName, saying, sayingOf, sayingOnly, signsOf } from '#wishes/patterns'
 import { says } from '#wishes/said'
 
 /**
@@ -81,7 +81,7 @@ const any =
     tests.some((test) => test(word))
 
 /** Whether a word is one of these in any language. Its accents may be left out. */
-function isOf(...names: Parameters<typeof sayingOf>): Test {
+function isOf(...names: PatternName[]): Test {
   const words = new RegExp(`^(?:${folded(`${sayingOf(...names)}|${signsOf(...names)}`)})$`)
   return (word) => words.test(word)
 }

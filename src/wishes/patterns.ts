@@ -1,7 +1,8 @@
 import type { de } from '#wishes/patterns/de'
 import type { en } from '#wishes/patterns/en'
+import type { zh } from '#wishes/patterns/zh'
 
-type PatternName = keyof typeof en | keyof typeof de
+export type PatternName = keyof typeof en | keyof typeof de | keyof typeof zh
 export type Patterns = Partial<Record<PatternName, RegExp>>
 
 /** Each further language is one file. */

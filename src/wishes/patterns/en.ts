@@ -163,7 +163,8 @@ export const en = {
   // Whom a sentence is about: the user, somebody else, or nobody, since it only supposes or orders something
   theUser: /the user/u,
   i: /i/u,
-  me: /im|ive|me|myself|we|us/u,
+  me: /me|myself|we|us/u,
+  iDo: /im|ive/u,
   myOwn:
     /my (?:(?:first|full|last|new) )?(?:name|birthday|age|job|profession|home|address|flat|car|knees?|back|eyes|skin)/u,
   heDoes:
