@@ -82,7 +82,9 @@ function countIn(lists: Lists): (words: readonly string[]) => number {
   const known = once(() => new Set(folded(Object.values(lists).join(' ')).match(/\p{L}+\*?/gu)))
   const isKnown = (word: string) =>
     known().has(word) || Array.from(word).some((_, end) => end > 3 && known().has(`${word.slice(0, end)}*`))
-  return (words) => words.filter((word) => [word, ...commandsFor(word)].map(folded).some(isKnown)).length
+  // "Ruotala" is "ruota".
+  const formsOf = (word: string) => [word, word.replace(/(?<=\p{L}{3})l[oa]s?$/u, ''), ...commandsFor(word)]
+  return (words) => words.filter((word) => formsOf(word).map(folded).some(isKnown)).length
 }
 
 for (const [code, lists] of Object.entries<Lists>({ en, ...Object.assign({}, ...Object.values(further)) })) {

@@ -238,10 +238,12 @@ const tonguesOf = remembered((text): readonly string[] => {
   const strange = said.filter((word) => isElsewhere.test(word))
   const counts = tells.map(([code, words]) => {
     const others = Object.hasOwn(foreign, code) ? strange.filter((word) => !words.has(word)) : []
-    const orders = code === 'es' ? said.filter((word) => spanishOrder.test(word) && !words.has(word)) : []
+    const isOrder = (word: string) =>
+      words.has(withObject.exec(word)?.[1] ?? '') || (code === 'es' && spanishOrder.test(word))
+    const orders = code === 'es' || code === 'it' ? said.filter((word) => !words.has(word) && isOrder(word)) : []
     const count = said.filter((word) => words.has(word)).length + others.length + orders.length
-    // "Note : Karim du service achats" could be German but for its colon.
-    const spacing = code === 'fr' && /\p{L}\s[:;!?]/u.test(text.slice(0, enough)) ? 0.5 : 0
+    // "Note : Karim du service achats" could be German but for its colon, and "recadre-la" Spanish but for its hyphen.
+    const spacing = code === 'fr' && /\p{L}(?:\s[:;!?]|-l(?:a|es?)(?!\p{L}))/u.test(text.slice(0, enough)) ? 0.5 : 0
     // "Com'era" would be two Portuguese words.
     const elided = code === 'it' && /\p{L}['’](?:è|era(?:no)?)(?!\p{L})/iu.test(text.slice(0, enough)) ? 2.5 : 0
     // A name from elsewhere may be among them.
@@ -270,6 +272,9 @@ const mostOrdering = 12
 
 /** "Cámbialo", "quítala", "apúntamelo": no other language writes them so. */
 const spanishOrder = /^\p{L}*[áéíóú]\p{L}*[ae](?:l[oa]s?|[mts]el[oa]s?)$/u
+
+/** "Hazla" is "haz", and "cancellala" is "cancella". */
+const withObject = /^(\p{L}{3,})l[oa]s?$/u
 
 /** Letters that hardly any word has there but those of others, and words that never stand in a row: "Was will Anna?" */
 const unwritten: Readonly<Record<string, RegExp>> = {
