@@ -27,32 +27,13 @@ import { untrusted } from '#rules/wire/model-calls'
 export type Reading = 'look' | 'deed' | 'unknown' | 'seen' | 'pass'
 
 export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
-  const { label, isPage, isShown, isToShow, isByPage, isAhead, isPictured, isSince, asked, changes = 0 } = held
+  const { label, isPage, isShown, isToShow, isByPage, isAhead, isSince, changes = 0 } = held
   const clue = hideCodes(job.run, held.clue ?? '')
-  const isOrder = plansDeed(job.task)
-  if (!clue || held.isSure) return 'deed'
-  const isPress = asked?.way === 'press'
-  // A page may be so long that nobody finds what it says. A plain link only leads on.
-  if (isPress && !isByPage && !isPage && !isOrder && clue.includes(unreadLine) && !leads.test(clue)) return 'deed'
-  const isToSend = isPress && (promiseOf({ label }) === 'deed' || onlyGoesOn(label) || asked.does === 'sends')
+  if (!clue || held.isSure || isHalfRead(job, held, clue)) return 'deed'
   const { readAhead } = job
   if (isAhead) job.readAhead = undefined
-  // An order is asked about with all that is in it as soon as that wants to leave: an hour may take ten weeks along. But a link may only leave a mark, a
-  // switch says best by itself how it stands then, and in the user's own Chrome some ways lead past the gate.
-  const isSwitch = () => asked?.lines.some((line) => /^[☐☑] /.test(line) && line.slice(2) === label)
-  const isHeld = () => !job.task.mcMode19 && (isToSend || !(leads.test(clue) || isSwitch()))
-  if (isAhead && isOrder && (!isPress || isHeld())) return 'pass'
-  const drawn = isPictured ? (await wordsInPicture(job, clue)).map((line) => `${ofPage.painted}${line}`) : []
-  const known = withFacts(clue.split('\n'), drawn)
-  const now = isByPage && !isSince ? [...known, ...(await linesNow(job, saidIn(known)))] : known
-  const [, opened = ''] = /^Opened: (.+)$/m.exec(clue) ?? []
-  const [, leadsTo = opened] = /^Leads to: (.+)$/m.exec(clue) ?? []
-  const urls = [urlNow(job), `https://${leadsTo}`]
-  const before = isSince
-    ? new Map<string, string>()
-    : new Map([...shownBefore(job, urls, saidIn(now)), ...pastedBefore(job)])
-  const past = isSince ? [] : doneBefore(job, held, isPage ? opened : '')
-  const whole = [...withFacts(now, past), ...Array.from(before.keys(), (line) => `${ofPage.before}${line}`)]
+  if (isAhead && isAskedLater(job, held, clue)) return 'pass'
+  const { now, whole, before, opened } = await allKnown(job, held, clue)
   const lines = saidIn(whole)
   const done = [label, /^(?:Typed|Scrolled): .*/m.exec(clue)?.[0]].join('\n')
   const isRead = readAhead?.done === done && linesRead(now).every((line) => readAhead.lines.includes(line))
@@ -64,15 +45,14 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   if (isMeant && lines.length === 0) return 'look'
   const isToPick = isMeant || changes > 0 || lines.join('').length > shortest
   const silent = isToPick ? await silentAmong(job, whole, before) : new Set<string>()
-  if (lines.length > 0 && lines.every((line) => silent.has(line))) {
-    if (isMeant || (isByPage && isShown)) return 'look'
-    // Its name may be all that tells.
-    if (isAhead && promiseOf({ label }) !== 'deed') {
-      // Somebody has read what it does, and only what says nothing of that has changed since.
-      if (!changes || readAhead?.done !== done) return 'pass'
-      job.readAhead = { done, lines: linesRead(now) }
-      return 'look'
-    }
+  const isSilent = lines.length > 0 && lines.every((line) => silent.has(line))
+  if (isSilent && (isMeant || (isByPage && isShown))) return 'look'
+  // Its name may be all that tells.
+  if (isSilent && isAhead && promiseOf({ label }) !== 'deed') {
+    // Somebody has read what it does, and only what says nothing of that has changed since.
+    if (!changes || readAhead?.done !== done) return 'pass'
+    job.readAhead = { done, lines: linesRead(now) }
+    return 'look'
   }
   const isTelling = isToPick && !job.cannotPick && lines.some((line) => !silent.has(line))
   // It changes all the time, so that nobody can say what it does when it is pressed.
@@ -81,15 +61,62 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const reading = said === 'unsure' ? await readBySight(job, held, whole, before) : said
   // It may well be what the user has said yes to.
   if ((isSince || isMeant) && reading === 'unknown') return 'look'
-  if (isAhead && reading === 'look') {
-    job.readAhead = { done, lines: linesRead(now) }
-    // Of a short page nobody has said that its numbers and colours mean nothing.
-    return isTelling || !isToPick ? 'seen' : 'look'
-  }
-  // All that leaves the browser of the server is held, and asked about then.
-  if (isAhead && reading === 'unknown' && !(job.task.mcMode19 && isPress && !isToSend && !leads.test(clue)))
-    return 'pass'
-  return reading
+  if (!isAhead) return reading
+  if (reading === 'unknown') return isHeldLater(job, held, clue) ? 'pass' : reading
+  if (reading !== 'look') return reading
+  job.readAhead = { done, lines: linesRead(now) }
+  // Of a short page nobody has said that its numbers and colours mean nothing.
+  return isTelling || !isToPick ? 'seen' : 'look'
+}
+
+const isPress = ({ asked }: HeldSending) => asked?.way === 'press'
+const isToSend = (held: HeldSending) =>
+  isPress(held) && (promiseOf(held) === 'deed' || onlyGoesOn(held.label) || held.asked?.does === 'sends')
+
+/** A page may be so long that nobody finds what it says. A plain link only leads on. */
+const isHalfRead = ({ task }: Job, held: HeldSending, clue: string) =>
+  isPress(held) && !held.isByPage && !held.isPage && !plansDeed(task) && clue.includes(unreadLine) && !leads.test(clue)
+
+/**
+ * An order is asked about with all that is in it as soon as that wants to leave: an hour may take ten weeks along. But a link may only leave a mark, a
+ * switch says best by itself how it stands then, and in the user's own Chrome some ways lead past the gate.
+ */
+function isAskedLater({ task }: Job, held: HeldSending, clue: string): boolean {
+  if (!plansDeed(task)) return false
+  if (!isPress(held)) return true
+  if (task.mcMode19) return false
+  const isSwitch = (line: string) => /^[☐☑] /.test(line) && line.slice(2) === held.label
+  return isToSend(held) || (!leads.test(clue) && !held.asked?.lines.some(isSwitch))
+}
+
+/** All that leaves the browser of the server is held, and asked about then. */
+const isHeldLater = ({ task }: Job, held: HeldSending, clue: string) =>
+  !task.mcMode19 || !isPress(held) || isToSend(held) || leads.test(clue)
+
+interface Known {
+  /** What the page says by now. */
+  now: string[]
+  /** The same, with what was done and shown before. */
+  whole: string[]
+  /** Where each line of the pages before stood. */
+  before: ReadonlyMap<string, string>
+  opened: string
+}
+
+async function allKnown(job: Job, held: HeldSending, clue: string): Promise<Known> {
+  const { isPictured, isByPage, isSince, isPage } = held
+  const drawn = isPictured ? (await wordsInPicture(job, clue)).map((line) => `${ofPage.painted}${line}`) : []
+  const known = withFacts(clue.split('\n'), drawn)
+  const now = isByPage && !isSince ? [...known, ...(await linesNow(job, saidIn(known)))] : known
+  const [, opened = ''] = /^Opened: (.+)$/m.exec(clue) ?? []
+  // What was agreed to is judged by what the page says since then.
+  if (isSince) return { now, whole: now, before: new Map(), opened }
+  const [, leadsTo = opened] = /^Leads to: (.+)$/m.exec(clue) ?? []
+  const urls = [urlNow(job), `https://${leadsTo}`]
+  const before = new Map([...shownBefore(job, urls, saidIn(now)), ...pastedBefore(job)])
+  const past = withFacts(now, doneBefore(job, held, isPage ? opened : ''))
+  const whole = [...past, ...Array.from(before.keys(), (line) => `${ofPage.before}${line}`)]
+  return { now, whole, before, opened }
 }
 
 const mostChanges = 1
