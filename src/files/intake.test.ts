@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { readyToSay } from '#core/says'
 import { paintNow } from '#core/shows'
 import { session, state } from '#core/state'
 import { type Attachment, attachedFiles, withoutPassword } from '#files/attachment'
@@ -72,6 +73,10 @@ test('of the files of a chat those that were refused take no place, and what is 
     'Please attach at most 3 files. This chat has them already: a new chat takes more.',
   ])
   expect(ingestAck40([], attachedFiles.slice(1))).not.toContain('another format')
+  await readyToSay({ tongue: 'es' })
+  expect(ingestAck40([], attachedFiles.slice(1), { tongue: 'es' })).toBe(
+    '**d.txt** — ⚠ Este chat ya tiene 3 archivos y no admite más. En un chat nuevo vuelve a haber sitio.',
+  )
 })
 
 test('in a German chat, files without a word are acknowledged in German', () => {

@@ -140,8 +140,14 @@ export function ingestAck40(read: readonly Attachment[], failed: readonly Attach
   const question = says('sent.what', { count: read.length + failed.length })
   // English tells more of what was found in them.
   if (says.tongue !== 'en') {
-    const unread = failed.map(({ name, isRefused }) => says('sent.unreadable', { name: literal(name), isRefused }))
+    const unread = failed.map(({ name, error = '', isRefused }) =>
+      isRefused
+        ? `**${literal(name)}** — ⚠ ${literal(says.retell('refused', error))}`
+        : says('sent.unreadable', { name: literal(name) }),
+    )
     const cards = read.map((file) => `${fileCard(file, says)}${file.pdfPassword65 ? ` — ${says('sent.locked')}` : ''}`)
+    // Of what isn't there, nothing can be done.
+    if (read.length === 0) return unread.join('\n')
     return [...cards, ...unread, '', question].join('\n')
   }
   const found = inspectSummary73(read)
