@@ -11,6 +11,8 @@ export interface Attachment extends Found {
   stage?: string
   /** The file itself, as long as the page lives. */
   file?: File
+  /** Under this name its text was stored before the page was loaded again. */
+  storedBefore?: string
   /** The user has taken it out of the composer: whoever still reads it keeps nothing. */
   removed20?: boolean
 }

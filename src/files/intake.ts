@@ -16,13 +16,15 @@ interface Given {
   maxFiles?: number
   /** What is in them, of files that were made here. */
   known?: Found
+  /** Of files that a reload has brought back, the names of their stored texts. */
+  stored?: ReadonlyMap<File, string>
 }
 
 /** Every file that the user gives comes in here: picked, dropped, pasted, photographed or shared. It never fails. */
-export async function handleFiles(files: File[], { maxFiles = 0, known }: Given = {}): Promise<void> {
+export async function handleFiles(files: File[], { maxFiles = 0, known, stored }: Given = {}): Promise<void> {
   const taken = maxFiles > 0 ? files.slice(0, maxFiles) : files
   // All at once: whoever sends while the first is being read sends the others too.
-  const items = taken.map(add)
+  const items = taken.map((file) => add(file, stored?.get(file)))
   if (!known) for (const item of items) if (item.status === 'loading') void keepRecording(item, item.file!)
   if (files.length > taken.length) attachedFiles.push(overflow(files.length, taken.length))
   show()
@@ -33,13 +35,19 @@ export async function handleFiles(files: File[], { maxFiles = 0, known }: Given 
   }
 }
 
-function add(given: File): Attachment {
+function add(given: File, storedBefore?: string): Attachment {
   const file = withType(given)
   const name = collisionName(
     safeAttachmentName76({ name: given.webkitRelativePath || file.name, type: file.type }),
     attachedFiles.map((one) => one.name),
   )
-  const item: Attachment = { name, size: file.size, type: file.type || 'application/octet-stream', file }
+  const item: Attachment = {
+    name,
+    size: file.size,
+    type: file.type || 'application/octet-stream',
+    file,
+    ...(storedBefore && { storedBefore }),
+  }
   const error = refusal(file)
   attachedFiles.push(
     Object.assign(

@@ -19,7 +19,7 @@ export async function storeAttachmentText20(item: Attachment): Promise<void> {
     if (item.file && hasForm.test(item.name)) await fileStore20.keepFile(item.attachmentId20!, item.file, true)
     return
   }
-  const id = item.attachmentId || newAttachmentId20()
+  const id = item.attachmentId || item.storedBefore || newAttachmentId20()
   Object.assign(item, { attachmentId: id, attachmentId20: id, contentLength20: text.length })
   const record = {
     text,
@@ -32,7 +32,9 @@ export async function storeAttachmentText20(item: Attachment): Promise<void> {
     memberCount: item.zipManifest?.length,
     partial: Boolean(item.readPartial20),
   }
-  const isStored = !isTemporary() && (await guard('Storing the text of a file', () => store(id, record), false))
+  const isStored =
+    !isTemporary() &&
+    (await guard('Storing the text of a file', () => store(id, record, id === item.storedBefore), false))
   if (isTemporary()) fileStore20.keepForNow(id, record)
   else if (!isStored) item.warn ??= 'Only here until you close this page — your browser has no room to keep it.'
   item.storageStatus20 = isStored ? 'stored' : 'session-only'
@@ -48,10 +50,10 @@ function pictureOf({ dataUrl, videoFrames }: Attachment): Blob | null {
 /** Their text alone would not be enough to give them back changed. */
 const hasForm = /\.(?:docx|xlsx|pptx|zip|csv|pdf)$/i
 
-/** Who stores a text again is one more who refers to it. */
-async function store(id: string, record: { text: string }): Promise<boolean> {
+/** Who stores a text again is one more who refers to it, but for a file that a reload has brought back. */
+async function store(id: string, record: { text: string }, isBack: boolean): Promise<boolean> {
   const isKnown = fileStore20.cacheHas(id) || (await fileStore20.ensure(id)) !== null
   const isStored = await fileStore20.put(id, record)
-  if (isStored && isKnown) await fileStore20.addRef(id)
+  if (isStored && isKnown && !isBack) await fileStore20.addRef(id)
   return isStored
 }

@@ -11,6 +11,7 @@ import {
 } from '#files/attachment'
 import { handleFiles } from '#files/intake'
 import { passwordFor } from '#files/pdf-password'
+import { fileStore20 } from '#files/store'
 import { bringWaiting, keepWaiting, keepWithMessages } from '#files/waiting-files'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
@@ -54,8 +55,11 @@ async function reload(): Promise<string[]> {
 const attach = () => handleFiles([new File(['Paint 24'], 'prices.txt', { type: 'text/plain' })])
 
 test('a file that waits in the composer is there again after a reload, and not once it was sent', async () => {
+  await fileStore20.clearAll()
   await attach()
-  expect(await reload()).toEqual(['prices.txt: Paint 24'])
+  for (let times = 0; times < 2; times += 1) expect(await reload()).toEqual(['prices.txt: Paint 24'])
+  // The Library shows it once, and it goes with the one message that will refer to it.
+  expect((await fileStore20.listAll()).map(({ name, refs }) => [name, refs])).toEqual([['prices.txt', 1]])
   clearAttachments()
   expect(await reload()).toEqual([])
 })

@@ -28,6 +28,8 @@ const unread = 'vexora-unread'
 const begun = 'vexora-begun'
 /** The places of those whose password the user didn't tell: nobody is asked for it again at each start. */
 const closed = 'vexora-closed'
+/** The names of their stored texts: read once more under others, each file would stand twice in the Library. */
+const textNames = 'vexora-stored'
 /** One that is never read to its end may be what the page can't bear. */
 const mostTries = 2
 
@@ -68,6 +70,7 @@ export function keepWaiting(): void {
   const isReading = notePlaces(unread, held, (item) => item.status === 'loading' && !unbegun.has(item))
   if (!isReading) sessionStorage.removeItem(begun)
   notePlaces(closed, held, ({ pdfPassword65 }) => pdfPassword65 === true)
+  sessionStorage.setItem(textNames, held.map(({ item }) => item.attachmentId || item.storedBefore || '').join())
   const isKept = ({ of, item }: Held, at: number) => of === kept[at]?.of && item.file === kept[at].item.file
   if (held.length === kept.length && held.every(isKept)) return
   kept = held
@@ -105,6 +108,7 @@ export async function bringWaiting(): Promise<void> {
   if (sessionStorage.getItem(sign) === null) return
   // The first painting, without any files yet, takes these notes away.
   const [places, locked] = [placesOf(unread), placesOf(closed)]
+  const names = sessionStorage.getItem(textNames)?.split(',') ?? []
   const tries = Number(sessionStorage.getItem(begun)) + 1
   const { files = [], of = [] } = (await box.get(tab)) ?? {}
   if (attachedFiles.length > 0) return
@@ -114,16 +118,24 @@ export async function bringWaiting(): Promise<void> {
   else if (places.length > 0) sessionStorage.setItem(begun, String(tries))
   const now = placeNow()
   const good = files
-    .map((file, place) => ({ of: of[place] ?? now, item: begin(file, locked.includes(place)) }))
+    .map((file, place) => ({ of: of[place] ?? now, item: begin(file, locked.includes(place), names[place]) }))
     .filter(({ of }, place) => mayStay(of) && !(isGivenUp && places.includes(place)))
   if (good.length === 0) return store([])
   for (const { of, item } of good) if (of !== now) leaveElsewhere(of, item)
   await read(good.flatMap(({ of, item }) => (of === now ? item : [])))
 }
 
-function begin(file: File, isLocked: boolean): Attachment {
+function begin(file: File, isLocked: boolean, storedBefore = ''): Attachment {
   const { name, size, type } = file
-  const item: Attachment = { name, size, type, file, status: 'loading', ...(isLocked && { pdfPassword65: true }) }
+  const item: Attachment = {
+    name,
+    size,
+    type,
+    file,
+    status: 'loading',
+    storedBefore,
+    ...(isLocked && { pdfPassword65: true }),
+  }
   unbegun.add(item)
   return item
 }
@@ -139,5 +151,9 @@ function readUnbegun(): void {
 async function read(items: readonly Attachment[]): Promise<void> {
   const filesOf = (isLocked: boolean) =>
     items.filter(({ pdfPassword65 = false }) => pdfPassword65 === isLocked).map(({ file }) => file!)
-  await Promise.all([handleFiles(filesOf(false)), handleFiles(filesOf(true), { known: withoutPassword })])
+  const stored = new Map(items.map(({ file, storedBefore = '' }) => [file!, storedBefore]))
+  await Promise.all([
+    handleFiles(filesOf(false), { stored }),
+    handleFiles(filesOf(true), { known: withoutPassword, stored }),
+  ])
 }
