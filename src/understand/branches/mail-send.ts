@@ -3,7 +3,7 @@ import { holdsOthersWords, noteNames } from '#chats/others-words'
 import { whileUnderWay } from '#chats/under-way'
 import { connAccounts74, gmailPermissionProbe119, gmailSend74, type MailAnswer } from '#connectors/accounts'
 import { warnOfAccounts } from '#connectors/accounts-of-others'
-import { addressedLast, noteAddressed } from '#connectors/addressed-last'
+import { addressedLast, namesAnother, noteAddressed } from '#connectors/addressed-last'
 import { addAccess, untilAccess } from '#connectors/changes/may-change'
 import { changesSays } from '#connectors/changes/says'
 import { type MailWish, ordersMail, subjectFor } from '#connectors/mail-wish'
@@ -44,6 +44,7 @@ import { hasLeft, hasLeftBefore } from '#understand/branches/mail-sent'
 import { wholeText } from '#understand/branches/mail-text'
 import { understandSays } from '#understand/says'
 import type { Understanding } from '#wishes/intents'
+import { meansSomebody } from '#wishes/pointing'
 
 /** `isElsewhere`: the mail that is answered has come from another address. */
 type Reached = Addressed & { isElsewhere?: true }
@@ -62,8 +63,12 @@ interface Draft {
 const silent: Dispatch = { handled: true }
 
 /** Writes a mail, new or as an answer. Nothing leaves before the user has seen to whom it goes and what it says. */
-export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
-  const { chat, generation, background } = asked
+export async function sendMail(asked: Asked, given: MailWish): Promise<Dispatch> {
+  const { chat, generation, background, text } = asked
+  // "My mother is in town, write to her": no mail that was read is from her.
+  const whom = [given.to ?? []].flat()[0] || given.message || ''
+  const isOther = given.action === 'reply' && meansSomebody(whom) && namesAnother(chat, text, whom)
+  const wish: MailWish = isOther ? { ...given, action: 'send', to: whom } : given
   const [, permission] = gmail.ops.send
   if (permissionValue(connectorRecord('gmail'), permission) === 'deny')
     return say(chat, changesSays(chat)('write.off', { permission, service: 'Gmail' }))

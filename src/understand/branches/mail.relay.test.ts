@@ -114,6 +114,17 @@ test('“answer her automatically” means whoever has written the mail that was
   await turn
 })
 
+test.each([
+  [
+    'Meine Mutter ist hier. Schreib ihr, dass der Schlüssel unter dem Topf liegt',
+    'mail\nanswer | ihr | Unter dem Topf.',
+  ],
+  ['Meine Mutter schreibt ständig. Antworte ihr automatisch, dass ich weg bin', 'autoreply\nihr | | Ich bin weg.'],
+])('“%s” goes to nobody whose mail was read', async (text, order) => {
+  const { content } = await sayAfterMail(text, order, order)
+  expect(content).toMatch(/^Ich habe keine Adresse von ihr/)
+})
+
 test('an address that the user has told before is not asked for again', async () => {
   await around.say('My brother is at ben@lake.example now')
   const mail = { wish: 'mail', way: 'send', who: 'ben@lake.example', text: 'I come.' }
