@@ -310,6 +310,16 @@ export const withoutClaims = (reply: string): string =>
  * words, it stands in lines of its own.
  */
 const planned: readonly RegExp[] = [
+  // These the app alone keeps.
+  claim(
+    `your (?:\\p{L}+ )?(?:alarm|reminder)s? (?:[^.!?]{1,40} )?(?:(?:has|have) been|is|are|was|were)(?: now| already)? (?:off|gone|set|cancell?ed|deleted|moved|changed|removed)`,
+  ),
+  claim(
+    `(?:dein|ihr) wecker(?: [^.!?]{1,40})? ist(?: jetzt| schon)? (?:aus|weg|gestellt|gelöscht|gestrichen|verschoben)|deine erinnerung(?: [^.!?]{1,40})? ist(?: jetzt| schon)? (?:aus|weg|gesetzt|gelöscht|gestrichen|verschoben)`,
+  ),
+  claim(
+    `(?:tu|ton|tuo|il tuo|o teu|o seu) (?:alarma|recordatorio|rappel|réveil|promemoria|alarme|lembrete)(?: [^.!?]{1,40})? (?:ya )?(?:está|est|è|foi)(?: già| déjà)? (?:cancelad|borrad|puest|annulé|supprimé|mis|annullat|cancellat|spost|apagad|mudad)\\p{L}*`,
+  ),
   claim(
     `i(?:'ve| have)?(?: just| already| now| also)* (?:(?:moved|shifted|pushed) (?:your|the|it|that|them)(?: \\p{L}+){0,4} (?:to|back|until|by)(?! the (?:end|top|start|beginning|front|bottom|left|right|other))|rescheduled|postponed|(?:put|added|entered|set|saved) [^.!?]{1,60}(?:your|the) (?:calendar|reminders?|alarms?|(?:shopping |to-?do )?list|notes|memory))`,
   ),
