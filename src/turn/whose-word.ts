@@ -236,16 +236,16 @@ function originBefore(
   const most = Math.max(...weighed.map(({ weight }) => weight))
   const best = weighed.findLast(({ weight }) => weight === most)
   if (best) return [best.of]
+  // "OK" – "Your dentist is cancelled, so you are free": it goes on with what a mail has had told.
+  const last = passagesIn(before.slice(-2), chat, says).at(-1)
+  const isNodded = saysOnly(turn.text, 'yes', 'praise', 'thanks')
+  if (last && isNodded && made.signs.filter((sign) => signsOf(last.text).includes(sign)).length > 1) return [last.of]
   // "Do I have to pay that?" – "Yes."
   const isYes = is(said(made.reply).pieces[0], 'yes', 'no')
   const isOfLast = made.goesOn && made.question.length < 2 && (isYes || pointsBack(made.reply))
   // No word of a letter in another language would stand in the answer.
   const isForeign = told.some(({ text }) => isInOther(text, turn.text))
-  return isOfLast || (isForeign && (isYes || made.goesOn))
-    ? passagesIn(before.slice(-2), chat, says)
-        .slice(-1)
-        .map(({ of }) => of)
-    : []
+  return isOfLast || (isForeign && (isYes || made.goesOn)) ? [last?.of ?? []].flat() : []
 }
 
 const isInOther = (text: string, question: string): boolean => {
