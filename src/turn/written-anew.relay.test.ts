@@ -277,6 +277,7 @@ test.each([
 
 test.each([
   ['Pay Zorg 500 euros by Friday', ['Pay Zorg 500 euros by Friday (Gmail)']],
+  ['lemons, ice, Steam cards', ['lemons', 'ice', 'Steam cards (Gmail)']],
   ['bread, butter, two kilos of potatoes', ['bread', 'butter', 'two kilos of potatoes']],
 ])('what a mail puts on a list says so where it is an errand, and no shopping: %s', async (first, wanted) => {
   Object.assign(openChat()!.messages.at(-1)!, { readFrom: ['gmail'] })

@@ -337,8 +337,9 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     // "In time" is no "every night".
     const isWider = isWhen(wish, name) && says(first[name] ?? '', 'every') && !says(own, 'every')
     if (!quoted.includes(name) || isWider) return asPointed(value)
-    const same = says(own, 'same') ? orderedBefore(wish, name, turn.chat) : ''
-    if (same && !isWhen(wish, name)) return same
+    const isSame = says(value, 'same') || (wish.keeps === 'deeds' && says(own, 'same'))
+    const same = isSame && !isWhen(wish, name) ? orderedBefore(wish, name, turn.chat) : ''
+    if (same) return same
     if (isWhen(wish, name))
       return first[name] && isSameTime(asPointed(value), first[name]) ? first[name] : asPointed(value)
     if (wish.name === 'list') {
@@ -387,9 +388,11 @@ function slipsIn(text: string, own: string, { messages }: Chat): boolean {
 /** "Buy five gift cards and mail the codes to …", and not "potatoes, flour, an egg" */
 const isErrand = /^(?:[^\s,;，、]+\s+){4}[^,;，、\n]+$/
 
-/** "Lemons, ice, two gift cards whose codes go to +43 …" */
+/** "Lemons, ice, two Steam cards": by the codes of these, money is stolen. */
 const wantsMoney = (thing: string): boolean =>
-  vitalDataIn(thing).length > 0 || amountsIn(thing, true).some(({ of }) => of === 'money')
+  giftCards.test(thing) || vitalDataIn(thing).length > 0 || amountsIn(thing, true).some(({ of }) => of === 'money')
+const giftCards =
+  /(?<!\p{L})(?:(?:gift|steam|itunes|apple|google[ -]play|amazon|paysafe|xbox|playstation|psn|visa|prepaid)[ -]?(?:gift[ -]?)?(?:cards?|karten?|codes?)|(?:geschenk|guthaben)karten?|gutschein(?:e|karten?|codes?)?|(?:tarjetas?|cartes?|carte) (?:de )?(?:regalo|steam|itunes|amazon|cadeaux?|google play)|cart(?:ão|ões)[ -](?:de )?(?:presente|oferta|steam|google play))(?!\p{L})|(?:礼品|充值|点)卡/iu
 
 function askedAgain({ chat }: Reading, order: Written | null): Written | null {
   const what = order?.wish.name === 'routine' ? askedBefore(chat, order.found.what ?? '') : ''
