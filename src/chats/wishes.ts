@@ -1,5 +1,6 @@
 import { toggleArchive103 } from '#chats/archive'
 import { createBeside, pinChat } from '#chats/chat'
+import { latestAnswer } from '#chats/latest-answer'
 import { otherNamed } from '#chats/other-chat-named'
 import { placeCalled } from '#chats/place-called'
 import { postAssistant20 } from '#chats/post'
@@ -14,6 +15,7 @@ import { save } from '#core/storage'
 import { noteUndo } from '#kit/undo'
 import { cut } from '#rules/text'
 import { saysOnly } from '#wishes/answers'
+import { pointsBack } from '#wishes/pointing'
 import { is, type Piece, said, says } from '#wishes/said'
 import { bareThing } from '#wishes/things'
 import { isToldAsOrder } from '#wishes/told'
@@ -151,7 +153,9 @@ export const wishes: Wish[] = [
     isMeant: (_, message, chat) => otherNamed(message, chat),
     isOwnAnswer: true,
     async act({ chat: name = '', what = '' }, chat) {
-      const told = await (await import('#chats/chat-tools')).tellChat(name, what, chat)
+      // "Tell my home chat that": it has heard nothing of this one.
+      const words = (pointsBack(what) && latestAnswer(chat)?.content) || what
+      const told = await (await import('#chats/chat-tools')).tellChat(name, words, chat)
       return chatsSays(chat)(told ? 'toldChat' : 'noChat', { name, isSent: told?.isSent ?? false })
     },
   },
