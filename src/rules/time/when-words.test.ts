@@ -84,3 +84,9 @@ test.each([
   ['2026-06-05T07:00:00Z', 'on 5 June at 9:00'],
   ['2026-05-20T07:00:00Z', 'on 20 May at 9:00'],
 ])('%s was %s', (moment, words) => expect(momentInWords(Date.parse(moment), listener('en-GB'))).toBe(words))
+
+test('after midnight, the next day is told by its name', () => {
+  const night = { ...listener('es'), now: Date.parse('2026-06-09T22:20:00Z') }
+  const days = ['2026-06-10T10:00:00Z', '2026-06-11T10:00:00Z'].map((day) => momentInWords(Date.parse(day), night))
+  expect(days).toEqual(['hoy a las 12:00', 'el jueves a las 12:00'])
+})

@@ -65,7 +65,9 @@ export function dayInWords(at: number, told: Told): string {
   const [day, today] = [partsIn(at, zone), partsIn(now, zone)]
   const apart = [-1, 0, 1].find((days) => dayText(addDays(today, days)) === dayText(day))
   const name = namesOf(told)
-  if (apart !== undefined) return new Intl.RelativeTimeFormat(name, { numeric: 'auto' }).format(apart, 'day')
+  // "Tomorrow", read at half past midnight, may be the day that has just begun.
+  const isOpen = apart === 1 && partsIn(now, zone).h < 4
+  if (apart !== undefined && !isOpen) return new Intl.RelativeTimeFormat(name, { numeric: 'auto' }).format(apart, 'day')
   const inForm = (form: Intl.DateTimeFormatOptions) =>
     new Intl.DateTimeFormat(name, { ...form, timeZone: zone }).format(at)
   // Of a day that is over, "on Tuesday" would be read as the coming one.
