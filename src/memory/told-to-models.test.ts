@@ -22,3 +22,12 @@ test('what a slow model is still to learn is known in a new chat, and not repeat
   state.facts = ['El usuario vive en Sevilla']
   expect(toldOf(next).since).toEqual(state.facts)
 })
+
+test.each([
+  ['buongiorno, oggi vado presto nell’orto', []],
+  ['good morning, I am off to the garden', ['Preferred language: English']],
+  ['ok', ['Preferred language: English']],
+])('the language of the browser is told where “%s” is in no other', (content, told) => {
+  state.facts = ['Preferred language: English']
+  expect(toldOf(newChat('Any', { messages: [{ role: 'user', content, ts: 1 }] })).known).toEqual(told)
+})

@@ -1,8 +1,10 @@
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { holdsSecret } from '#memory/compare-facts'
+import { languageFact } from '#memory/facts'
 import { coreMemory } from '#memory/memory'
 import { isOfOthers } from '#memory/of-others'
+import { langName76, latestTongue } from '#rules/language/languages'
 import { cut, oneLine } from '#rules/text'
 import { says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
@@ -24,9 +26,13 @@ const mostOwed = 5
  * true or was to be forgotten is gone at once.
  */
 export function toldOf(chat: Chat | null): Told {
+  const tongue = latestTongue(chat?.messages ?? [])
+  // That was taken from the browser, and many a browser is in English. Whoever writes Italian wants no English answer.
+  const isOfOtherTongue = (line: string) =>
+    tongue !== null && line.startsWith(languageFact) && line !== `${languageFact} ${langName76(tongue)}`
   // What a mail or a page has told is looked up where a question speaks of it.
   const now = [...coreMemory().split('\n').slice(1), ...state.facts].filter(
-    (line) => !holdsSecret(line) && !isOfOthers(line),
+    (line) => !holdsSecret(line) && !isOfOthers(line) && !isOfOtherTongue(line),
   )
   const known = chat && firstTold.get(chat)
   if (known?.every((line) => now.includes(line)) && now.length - known.length <= mostSince) {
