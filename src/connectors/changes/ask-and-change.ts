@@ -44,48 +44,16 @@ export async function runWrite(
   if (!placed) return ''
   // What waits for a permission goes on there.
   Object.assign(wish, placed)
-  const { service = '', account } = placed
-  const changes = changesOf(service)
-  const { op, values: implied } = changes ? operationHeard(changes, wish.op?.trim() ?? '') : { op: '' }
-  const row = changes && Object.hasOwn(changes.rows, op) ? changes.rows[op] : undefined
-  const module = moduleWith(service, row?.leg ?? op)
-  const label = serviceName(service)
-  // Nobody was told what can be changed there before it is connected.
-  if (!changes || !row || !module)
-    return (changes && whyAway(service, chat)) || words('write.unknown', { service: label })
-  const told = module.opSpec(service, row.leg ?? op)!
-  const closed = await whyClosed(service, told.perm, chat, words)
-  // "Go ahead" is said once it is open.
-  if (closed) return askOfChange(chat, service, closed)
+  const ordered = await changeOrdered({ chat, files, said, words }, placed)
+  if (typeof ordered === 'string') return ordered
+  const { write, changes, module, label } = ordered
+  const { service, read } = write
 
   generation.doing = `Looking into ${label}…`
-  const { named: byName, ...args } = wish.args ?? {}
-  const read: Write['read'] = (name, params = {}, other = service) =>
-    account && other === service ? connectorCall(other, name, params, { account }) : connectorCall(other, name, params)
-  const write: Write = {
-    chat,
-    files,
-    said,
-    words,
-    service,
-    op,
-    row,
-    values: { ...implied, ...valuesHeard(args, told) },
-    target: '',
-    answer: {},
-    read,
-    call: read,
-  }
-  let unclear = await changes.prepare?.(write)
-  if (!unclear && byName && !speaksOf(said, textOf(write.values.called))) {
-    // It is another thing than the user has named.
-    write.values = { ...implied, ...valuesHeard({ ...args, ...recordOf(byName) }, told) }
-    unclear = await changes.prepare?.(write)
-  }
-  // The user was asked something, and has gone on instead.
+  const unclear = await prepare(ordered, wish)
   if (unclear === null) return ''
   const spec = module.opSpec(service, write.row.leg ?? write.op)!
-  const missing = words.retell('card', unclear ?? '') || missingIn(write, spec)
+  const missing = words.retell('card', unclear) || missingIn(write, spec)
   if (missing) return askOfChange(chat, service, missing)
   write.target = changes.target(write)
   noteNames(chat, ...namesTold(write, changes))
@@ -112,6 +80,53 @@ export async function runWrite(
   const line = await outcomeOf(write, changes, label)
   generation.doing = undefined
   return line
+}
+
+interface Ordered {
+  write: Write
+  changes: Changes
+  module: NonNullable<ReturnType<typeof moduleWith>>
+  label: string
+  /** What the user needn't say, as the name of the operation does. */
+  implied: Parameters
+}
+
+/** What is to be changed, or why that can't be done there. */
+async function changeOrdered(
+  asked: Pick<Write, 'chat' | 'files' | 'said' | 'words'>,
+  { service = '', account, op: wanted = '' }: WriteWish,
+): Promise<Ordered | string> {
+  const { chat, words } = asked
+  const changes = changesOf(service)
+  const { op, values: implied = {} } = changes ? operationHeard(changes, wanted.trim()) : { op: '' }
+  const row = changes && Object.hasOwn(changes.rows, op) ? changes.rows[op] : undefined
+  const module = moduleWith(service, row?.leg ?? op)
+  const label = serviceName(service)
+  // Nobody was told what can be changed there before it is connected.
+  if (!changes || !row || !module)
+    return (changes && whyAway(service, chat)) || words('write.unknown', { service: label })
+  const closed = await whyClosed(service, module.opSpec(service, row.leg ?? op)!.perm, chat, words)
+  // "Go ahead" is said once it is open.
+  if (closed) return askOfChange(chat, service, closed)
+  const read: Write['read'] = (name, params = {}, other = service) =>
+    account && other === service ? connectorCall(other, name, params, { account }) : connectorCall(other, name, params)
+  const write: Write = { ...asked, service, op, row, values: {}, target: '', answer: {}, read, call: read }
+  return { write, changes, module, label, implied }
+}
+
+/** Fills in what was said. Gives what is still unclear, and null where the user was asked and has gone on instead. */
+async function prepare({ write, changes, module, implied }: Ordered, { args = {} }: WriteWish) {
+  const { named, ...others } = args
+  const told = module.opSpec(write.service, write.row.leg ?? write.op)!
+  const fillIn = async (heard: Parameters) => {
+    write.values = { ...implied, ...valuesHeard(heard, told) }
+    const unclear = await changes.prepare?.(write)
+    return unclear === undefined ? '' : unclear
+  }
+  const unclear = await fillIn(others)
+  // It is another thing than the user has named.
+  const isOther = unclear === '' && named && !speaksOf(write.said, textOf(write.values.called))
+  return isOther ? fillIn({ ...others, ...recordOf(named) }) : unclear
 }
 
 /** As the service calls what is to be changed, and those who hear of it. */
@@ -143,20 +158,25 @@ const orderIn = ({ messages }: Chat) => messages.findLastIndex(({ role }) => rol
 
 /** The service has taken it. Whether it is there is looked at. */
 async function outcomeOf(write: Write, changes: Changes, label: string): Promise<string> {
-  const { answer, row, words, target } = write
+  const { answer, row, words } = write
   // Each pull request that is open says of itself that it isn't merged.
   if (write.op === 'mergePR' && answer.merged === false)
     return words('write.unmerged', { service: label, why: textOf(answer.message).slice(0, 200) })
   const { isThere, link } = await prove(write, changes)
   const where = link || (changes.linkTo?.(write) ?? '')
   if (!isThere) return words('write.unconfirmed', { service: label, where })
+  return [doneLine(write, changes), write.note, row.proof.kind === 'gone' ? '' : where].filter(Boolean).join(' ')
+}
+
+/** Each change tells best itself what was done, if it can in the user's language. */
+function doneLine(write: Write, { speaksAll }: Changes): string {
+  const { row, words, target } = write
   const own = row.done?.(write) ?? ''
   const told = words.retell('card', own)
-  const isTold = words.tongue === 'en' || changes.speaksAll || told !== own
+  const isTold = words.tongue === 'en' || speaksAll || told !== own
   // A date may end in a dot of its own: "26. Dez."
-  const done =
-    (isTold && told.replace(/\.\.$/, '.')) || words('write.done', { change: words.retell('card', row.name), target })
-  return [done, write.note, row.proof.kind === 'gone' ? '' : where].filter(Boolean).join(' ')
+  if (told && isTold) return told.replace(/\.\.$/, '.')
+  return words('write.done', { change: words.retell('card', row.name), target })
 }
 
 const phrases: Readonly<Record<string, string>> = {
