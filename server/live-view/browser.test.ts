@@ -594,6 +594,16 @@ test('a page that always asks for news comes to rest, and is waited for once mor
   expect((await pageOf(sessionId)).text).toContain('Older posts')
 })
 
+test('a search that begins once nothing more is typed is waited for', async () => {
+  app.world.page('http://books.example/find', '{}')
+  const look = `clearTimeout(wait); wait = setTimeout(() => fetch('/find').then(() => { document.querySelector('p').textContent = 'Momo' }), 400)`
+  app.world.page('http://books.example/', `<input oninput="${look}"><p></p><script>let wait</script>`)
+  const { sessionId } = await open('http://books.example/')
+  await app.act(sessionId, 'type', { element: 0, text: 'mo', task: { filled: [] } })
+  await app.act(sessionId, 'waitready')
+  expect((await pageOf(sessionId)).text).toContain('Momo')
+})
+
 test('a page that does not answer leaves the one before it as it was', async () => {
   app.world.page('http://here.example/', '<h1>Here</h1>')
   const { sessionId } = await open('http://here.example/')

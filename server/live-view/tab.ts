@@ -36,6 +36,9 @@ import { followRest } from './until-quiet'
 import type { SayAhead } from './waiting-questions'
 import { followWays, type Ways } from './where-it-leads'
 
+/** In milliseconds. Many a search begins only once nothing more is typed for so long. */
+const pauseInTyping = 600
+
 /**
  * One tab as its user sees it: a pile of pages, of which the uppermost counts. A new window lies on the page that has
  * opened it, and a question of the browser on the page that has caused it.
@@ -223,6 +226,7 @@ export async function openTab(
   let touchedAt = 0
   /** The same, but for answers to what the page wanted to send: that may have waited for long. */
   let pressedAt = 0
+  let typedAt = 0
 
   const wants = () => {
     const listed = downloads.list()
@@ -618,6 +622,7 @@ export async function openTab(
     const mine = turn.then(() => during(work))
     turn = mine.catch(() => undefined)
     await mine
+    if (isPress && knownAt.driven()?.isTyping) typedAt = Date.now()
     await followed()
   }
 
@@ -752,8 +757,11 @@ export async function openTab(
     during,
     arrived,
     async rested(longest) {
+      const left = typedAt + pauseInTyping - Date.now()
+      if (left > 0) await untilHeld(rest(left))
       // The page that is about to be left has long come to rest.
       await arrived(longest)
+      if (isHeld()) return
       await during(
         async (page) => untilHeld(Promise.resolve(rests.get(page)?.(longest, pressedAt, touchedAt))),
         longest + 500,
