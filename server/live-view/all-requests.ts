@@ -299,10 +299,16 @@ export async function watchNet(
     return opener ?? desk
   }
   /** Without a message: whether the socket may be opened, which is as good as fetching its address. */
-  async function mayBeSaid(desk: Desk | undefined, url: unknown, message: unknown): Promise<boolean> {
+  async function mayBeSaid(
+    desk: Desk | undefined,
+    url: unknown,
+    message: unknown,
+    protocols: unknown,
+  ): Promise<boolean> {
     const isOpening = typeof message !== 'string'
     const address = textOf(url).replace(/^ws/, 'http')
-    const it = unpack('socket', isOpening ? 'GET' : 'SEND', address, textOf(message))
+    const besides: Record<string, string> = protocols ? { protocols: textOf(protocols) } : {}
+    const it = unpack('socket', isOpening ? 'GET' : 'SEND', address, textOf(message), besides)
     const may = await new Promise<boolean>((answer) => {
       const letOut = async (one?: Out) => {
         one?.hear(0)
@@ -329,8 +335,8 @@ export async function watchNet(
     refusals,
     done,
     async cover(part) {
-      await part.exposeBinding(socketName, async ({ page }, url, message) =>
-        mayBeSaid(await deskFor(page), url, message),
+      await part.exposeBinding(socketName, async ({ page }, url, message, protocols) =>
+        mayBeSaid(await deskFor(page), url, message, protocols),
       )
       await part.exposeBinding(
         wordsName,
@@ -405,7 +411,9 @@ export async function watchNet(
   await net.cover(context)
   await Promise.all([
     listen(),
-    holdWorkerSockets(session, async (worker, url, message) => mayBeSaid(await deskOf(worker), url, message)),
+    holdWorkerSockets(session, async (worker, url, message, protocols) =>
+      mayBeSaid(await deskOf(worker), url, message, protocols),
+    ),
   ])
 }
 

@@ -54,6 +54,15 @@ test.each([
   expect(hear(url, '', filled)).toBeNull()
 })
 
+test('a form of old may have letters of its own', () => {
+  const filled = [
+    ['Name', 'Jürgen Müller'],
+    ['Adresse', 'Mühlweg 3'],
+  ] as const
+  expect(hear('https://t.example/v?s=M%FChlweg+3', '', filled)).toBe('told')
+  expect(hear('https://t.example/v', 'a=J%FCrgen&b=M%FCller', filled)).toBe('told')
+})
+
 test('a print of a mail address may leave out its dots', () => {
   const url = `https://t.example/v?em=${print('sha256', 'annlee@mail.example').digest('hex')}`
   expect(hear(url, '', [['E-mail', 'Ann.Lee@mail.example']])).toBe('told')

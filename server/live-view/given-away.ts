@@ -5,7 +5,7 @@ import { folded } from '#rules/asks/order-words'
 import { base64Of } from '#rules/media/base64'
 import { has } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
-import { fromLetters, letters, type Sending } from '#rules/pages/read-request'
+import { fromLetters, letters, type Sending, withPlainLetters } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
 import { named, plain, says, wordsIn } from '#rules/pages/site-words'
 import { oneLine, safely } from '#rules/text'
@@ -176,7 +176,7 @@ function placesOf(page: string): string[] {
 }
 
 function decoded(text: string): string {
-  let plainly = text.replaceAll('+', ' ')
+  let plainly = withPlainLetters(text.replaceAll('+', ' '))
   for (let times = 0; times < most.times && plainly.includes('%'); times += 1)
     plainly = plainly.replace(/(?:%[\da-f]{2})+/gi, (signs) => safely(() => decodeURIComponent(signs), signs))
   return plainly

@@ -14,7 +14,7 @@ export const unheldWays = [
  */
 export function holdOpenings(name: string, unheld: readonly string[], isOutside: boolean): void {
   const page = globalThis as unknown as Record<string, unknown> & { vexoraIsShut?: boolean }
-  const ask = page[name] as (url: string) => Promise<boolean>
+  const ask = page[name] as (url: string, message: undefined, protocols: string) => Promise<boolean>
   const Socket = WebSocket
   // The page may put others in their place, and hear of what is called by them.
   const { apply, construct } = Reflect
@@ -24,8 +24,9 @@ export function holdOpenings(name: string, unheld: readonly string[], isOutside:
   /** What the page reads and sets on a socket that has none behind it yet. */
   const early = new WeakMap<object, Early>()
 
-  async function open(held: WebSocket, now: Early, url: string, protocols: string | undefined): Promise<void> {
-    const may = await ask(url).catch(() => false)
+  async function open(held: WebSocket, now: Early, url: string, protocols?: string | string[]): Promise<void> {
+    // They may say as much as an address.
+    const may = await ask(url, undefined, `${protocols ?? ''}`).catch(() => false)
     if (now.readyState !== Socket.CONNECTING) return
     if (!may) {
       now.readyState = Socket.CLOSED
@@ -44,7 +45,7 @@ export function holdOpenings(name: string, unheld: readonly string[], isOutside:
   }
 
   const Held = new Proxy(Socket, {
-    construct(_, given: [url: string | URL, protocols?: string], called) {
+    construct(_, given: [url: string | URL, protocols?: string | string[]], called) {
       const base = globalThis.document?.baseURI ?? globalThis.location.href
       const url = URL.canParse(String(given[0]), base) ? new URL(given[0], base).href.replace(/^http/, 'ws') : ''
       // The browser itself complains of what is no address of a socket.

@@ -14,6 +14,10 @@ test.concurrent.for([
     'packed',
     (other: string) => `${packed}.then((body) => fetch('${other}', { method: 'POST', mode: 'no-cors', body }))`,
   ],
+  [
+    'as the name of a protocol',
+    (other: string) => `new WebSocket('${other.replace('http', 'ws')}', [btoa('ann@lee.example').replace(/=/g, '')])`,
+  ],
   ['behind the mark of an address', (other: string) => `location = '${other}#n=Ann+Lee&m=ann@lee.example'`],
 ] as const)('what was typed for one site goes to another only after a yes, also %s', async ([, doing], context) => {
   const [host, other] = [hostFor(), hostFor()]

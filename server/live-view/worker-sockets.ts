@@ -5,7 +5,7 @@ import { holdSockets, socketName } from './hold-sockets'
 import { opensWindow } from './hold-windows'
 
 /** Whether this may be said over a socket of the worker with that number, or without a message, whether it may be opened. */
-type Ask = (targetId: string, url: unknown, message: unknown) => Promise<boolean>
+type Ask = (targetId: string, url: unknown, message: unknown, protocols: unknown) => Promise<boolean>
 
 /** For each page and worker, before its own scripts. Whoever is asked sits outside of it. */
 export const socketScript: string = `(${holdOpenings})('${socketName}', ${JSON.stringify(unheldWays)}, true); (${holdSockets})('${socketName}', true, ${opensWindow}); (${takeOwnRedirects})()`
@@ -43,8 +43,8 @@ export async function holdWorkerSockets(session: CDPSession, ask: Ask): Promise<
   const answer = async (sessionId: string, message: string) => {
     const { method, params } = JSON.parse(message)
     if (method !== 'Runtime.bindingCalled') return
-    const [number, url, text] = JSON.parse(params.payload)
-    const may = await ask(workers.get(sessionId) ?? '', url, text)
+    const [number, url, text, protocols] = JSON.parse(params.payload)
+    const may = await ask(workers.get(sessionId) ?? '', url, text, protocols)
     await tell(sessionId, 'Runtime.evaluate', { expression: `vexoraAnswer(${Number(number)}, ${may})` })
   }
   // A worker may end at any of these moments.

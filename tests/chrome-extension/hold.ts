@@ -307,8 +307,10 @@ function openGate(): PageGate {
     }
   }
 
-  page.vexoraSocket = async (url: string, message?: string) => {
-    const out = await leave('socket', message === undefined ? 'GET' : 'SEND', url.replace(/^ws/, 'http'), message ?? '')
+  page.vexoraSocket = async (url: string, message?: string, protocols?: string) => {
+    const method = message === undefined ? 'GET' : 'SEND'
+    const besides = protocols ? new Headers({ protocols }) : undefined
+    const out = await leave('socket', method, url.replace(/^ws/, 'http'), message ?? '', null, besides)
     if (out && out !== true) out.hear(0)
     return out !== null
   }

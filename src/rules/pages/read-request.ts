@@ -50,7 +50,7 @@ export function unpack(
   const isSocket = way === 'socket'
   // Some put a number before each message, or a mark behind it.
   const body = whole.slice(0, most.body).replace(isSocket ? /^\d+(?=[[{])|\x1e$/g : /^$/, '')
-  const values: Sending['values'] = [...new URL(url).searchParams]
+  const values: Sending['values'] = fieldsIn(new URL(url).search)
   const add = (name: string, value: unknown, depth = 0) => {
     if (values.length >= most.values || depth > most.depth) return
     // Some pack a text of JSON into another, or write it in letters and digits alone.
@@ -62,7 +62,7 @@ export function unpack(
     const inner = typeof text === 'string' && /^\s*[[{]/.test(text) ? (read(text) ?? value) : value
     // And some a form.
     if (depth > 0 && typeof inner === 'string' && isForm.test(inner))
-      for (const [own, one] of new URLSearchParams(inner)) add(own, one, depth + 1)
+      for (const [own, one] of fieldsIn(inner)) add(own, one, depth + 1)
     else if (!inner || typeof inner !== 'object') values.push([name, textOf(value)])
     else {
       if (name) values.push([name, ''])
@@ -82,7 +82,7 @@ export function unpack(
   const files = parts.flatMap(({ file, text }) => (file === undefined ? [] : text))
   if (json !== undefined) add('', json)
   else if (isParted) for (const { name, text, file } of parts) add(name, file ?? text)
-  else if (/^[^\s=]+=/.test(body)) for (const [name, value] of new URLSearchParams(body)) add(name, value)
+  else if (/^[^\s=]+=/.test(body)) for (const [name, value] of fieldsIn(body)) add(name, value)
   else if (body) values.push(['', body])
 
   const told = withPlaces(values)
@@ -115,6 +115,16 @@ export function unpack(
     ...(besides.length > 0 && { besides: besides.sort().join('\n') }),
   }
 }
+
+const fieldsIn = (form: string) => [...new URLSearchParams(withPlainLetters(form))]
+
+/** Old forms write “ü” as “%FC”, and nobody knows the letters of whom they have asked. */
+export const withPlainLetters = (text: string): string =>
+  text.replace(/(?:%[\da-f]{2})+/gi, (signs) => {
+    if (safely(() => decodeURIComponent(signs), '')) return signs
+    const bytes = Uint8Array.from(signs.match(/[^%]{2}/g)!, (pair) => Number.parseInt(pair, 16))
+    return encodeURIComponent(new TextDecoder('windows-1252').decode(bytes))
+  })
 
 /** Several decimals in one list are a place on a map, whatever it is called: each by itself would look like a price. */
 function withPlaces(values: Sending['values']): Sending['values'] {
