@@ -294,6 +294,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
         ...{ others, waiting: [waiting] },
         ...(either && { either }),
         ...(agreed && { isMore: true as const }),
+        ...(weighed.isGivenAway && { isGivenAway: true as const }),
         clue: [
           clueOf(request, isSince ? withoutWords(pressed) : pressed, others, words),
           // Whoever reads what has come since has to know what that was for.

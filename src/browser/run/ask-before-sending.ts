@@ -22,7 +22,7 @@ import { type BrowserSays, browserSays, quotes, unquoted } from '#browser/says'
 import { askedWithoutCodes, withoutCodes } from '#browser/task/code-fields'
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5 } from '#browser/task/task-record'
-import { lvRememberSnap21, noteRefusal, noteSending, noteYes } from '#browser/task/what-was-seen'
+import { lvRememberSnap21, noteRefusal, noteSending, noteYes, plansDeed } from '#browser/task/what-was-seen'
 import { pause } from '#relay/deadline'
 import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
@@ -78,7 +78,7 @@ export async function answerHeld(job: Job): Promise<boolean> {
         const read = await lvAct102(task, { action: 'snapshot' }).catch(() => null)
         if (read) lvRememberSnap21(task, withoutCodes(read.snapshot, run.codes), run)
       }
-      noteRefusal(task, run, held.either ?? [held.label], held)
+      if (!isOnlyTold(job, held)) noteRefusal(task, run, held.either ?? [held.label], held)
     }
     const where = urlNow(job)
     const answered = await lvAct102(task, { action: 'answer', held: held.id, say }).catch((error) => {
@@ -101,6 +101,9 @@ export async function answerHeld(job: Job): Promise<boolean> {
     if (say === 'yes' && came === 'dropped') task.unclear = task.unclear?.filter((one) => one !== held.id)
   }
 }
+
+/** Who only reads has pressed it all the same, and keeps no more than who they are from another site. */
+const isOnlyTold = ({ task }: Job, { isGivenAway }: HeldSending) => isGivenAway === true && !plansDeed(task)
 
 function notePressFailed(job: Job, label: string, why: string): void {
   lvLine5(job.message, `That didn't work: ${why}`)
@@ -175,7 +178,7 @@ async function askAbout(
   const pressed = label ? `press “${cut(oneLine(label), 60)}”` : 'send that'
   // One of the two has nothing to do with it, and may be pressed again.
   const what = either ? `send what came of “${label}”` : pressed
-  const named = label ? nameBeside(label, asked, task.sent) : nameOf(asked, browserSays(task))
+  const named = label ? nameBeside(label, asked, task.sent, plansDeed(task)) : nameOf(asked, browserSays(task))
   if (run.stopped) return 'no'
   if (typeof may === 'object' && may) {
     // Asked a third time, they would only run after it.
@@ -183,7 +186,10 @@ async function askAbout(
     job.isOver = true
     return 'later'
   }
-  if (!may) heed(job, may, what, named || question)
+  if (!may && asked && isOnlyTold(job, held)) {
+    note(job, `The user wants ${asked.to} to hear nothing of them. What the page itself has found holds all the same.`)
+    task.declined = [...(task.declined ?? []), named]
+  } else if (!may) heed(job, may, what, named || question)
   else if (task.invalidCompletionReason14 === refusalOf(what)) task.invalidCompletionReason14 = ''
   if (may && task.stayed === label) delete task.stayed
   return may ? 'yes' : may === null ? 'later' : 'no'

@@ -118,8 +118,12 @@ export function replacedIn(told: readonly string[], before: string, now: string)
 const linesOf = (text: string) => text.split('\n').map(oneLine).filter(Boolean)
 const formOf = (line: string) => line.replace(/\p{Nd}+/gu, '0')
 
-/** Where one of that name has gone out, “You said no to “Buy”” would deny it: then with what only this one has. */
-export function nameBeside(label: string, asked?: Asked, sent: readonly Sent[] = []): string {
+/**
+ * Where one of that name has gone out, “You said no to “Buy”” would deny it: then with what only this one has. Who only reads has pressed it all the same, and has
+ * kept something from another site.
+ */
+export function nameBeside(label: string, asked?: Asked, sent: readonly Sent[] = [], isOrder = true): string {
+  if (asked?.from && !isOrder) return `${label}: ${asked.to}`
   const namesakes = sent.filter((one) => one.label === label && one.weight === 'deed' && one.isTaken)
   if (!asked || namesakes.length === 0) return label
   const known = namesakes.flatMap(({ question, to }) => [...rowsOf(question), to])

@@ -326,6 +326,8 @@ export interface HeldSending {
   isSince?: true
   /** The user has said yes to the press, and only what goes along says more than they were told. */
   isMore?: true
+  /** Another site would get to know by it who the user is. The press itself has gone its way. */
+  isGivenAway?: true
   /** Nothing is to be sent, but this site learns who the user is. After a no they are nobody there. */
   entry?: string
   /** What has become of the very same before: the user has said no to it, or it was let out. */
