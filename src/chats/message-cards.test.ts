@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { askOnce74 } from '#chats/ask-once'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
+import { readyToSay } from '#core/says'
 import { press, rowOf, says, showChat, showMessage, wordsOf } from '../../tests/support/conversation'
 import { deviceWith } from '../../tests/support/device'
 import { freshState } from '../../tests/support/fresh-state'
@@ -113,7 +114,7 @@ test.each<[string, Partial<Message>, string, string[]]>([
   expect(wordsOf(showMessage(answer(more)), selector)).toEqual(words)
 })
 
-test('next steps show on the last answer alone, and a card of them takes the place of the suggestions', () => {
+test('next steps show on the last answer alone, and a card of them takes the place of the suggestions', async () => {
   const actions = [
     { label: 'L'.repeat(100), prompt: 'Do it' },
     { label: 'Two', prompt: 'xx' },
@@ -128,6 +129,10 @@ test('next steps show on the last answer alone, and a card of them takes the pla
   expect(
     wordsOf(showMessage(answer({ answerCard26: { actions: [] }, suggestions: ['Ask more'] })), '[data-sugg]'),
   ).toEqual([])
+  await readyToSay({ tongue: 'de' })
+  const next = answer({ answerCard26: { title: 'Try one of these', actions } })
+  showChat([says('user', 'Was koche ich heute mit den Kindern?'), next])
+  expect(wordsOf(rowOf(next), '.card-title')).toEqual(['Wie wäre es damit?'])
 })
 
 test('a suggestion fills the composer, and an option sends its exact words without touching it', () => {

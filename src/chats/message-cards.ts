@@ -87,7 +87,7 @@ addPieces({
   'next-steps': answer((message, chat) => {
     const { answerCard26, suggestions = [] } = message
     if ((!answerCard26 && suggestions.length === 0) || chat.messages.at(-1) !== message) return null
-    if (answerCard26) return answerCard(answerCard26)
+    if (answerCard26) return answerCard(answerCard26, stepIn(message, chat))
     return html`<div class="chips next-steps">${suggestions.map((text) => suggestion(text, text))}</div>`
   }),
 
@@ -212,13 +212,16 @@ function cut(text: string | undefined, length: number): string {
   return (text ?? '').trim().slice(0, length)
 }
 
-function answerCard({ title, actions }: NonNullable<Message['answerCard26']>): Markup | null {
+function answerCard(
+  { title, actions }: NonNullable<Message['answerCard26']>,
+  inItsTongue: (text: string) => string,
+): Markup | null {
   const offers = (Array.isArray(actions) ? actions : [])
     .slice(0, 3)
     .map(({ label, prompt }) => ({ label: cut(label, 80), prompt: cut(prompt, 80) }))
     .filter(({ label, prompt }) => label.length >= 3 && prompt.length >= 3)
   if (offers.length === 0) return null
-  const name = cut(title, 48) || 'Suggested next steps'
+  const name = inItsTongue(cut(title, 48) || 'Suggested next steps')
   return html`<section class="next-steps" aria-label="${name}"><p class="card-title">${name}</p><div class="chips">${offers.map(
     ({ label, prompt }) => suggestion(label, prompt),
   )}</div></section>`
