@@ -1,7 +1,7 @@
 import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { corrected } from '#rules/asks/corrections'
-import { isRelative, tellsMove, timeIn, timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { isRelative, tellsDuty, tellsMove, timeIn, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
 import {
   type Reminder,
@@ -134,7 +134,12 @@ function behindNo(clause: string): string | null {
   const isBefore = (at: number) => is(pieces[at], ...slips, 'little', 'please', 'end') || sigh.test(pieces[at]!.text)
   let at = 0
   while (at < pieces.length - 1 && isBefore(at)) at += 1
-  const isSlip = pieces.slice(0, at).some((piece) => is(piece, ...slips))
+  const before = pieces.slice(0, at)
+  // "I don't need the one at nine" and "no necesito el de las nueve" say which.
+  const isRefused = before.some(
+    (piece, place) => is(piece, 'urges') && [before[place - 1], before[place + 1]].some((one) => is(one, 'not')),
+  )
+  const isSlip = !isRefused && before.some((piece) => is(piece, ...slips))
   const when = text.slice(pieces[at]?.start ?? 0)
   return isSlip ? when : null
 }
@@ -160,10 +165,20 @@ export function replacedBy(thing: string, message: string, chat?: Chat): Reminde
   const last = justSet(chat)
   // "No, eleven then"
   const isMore = around.slice(0, -1).some((piece) => is(piece, 'and', 'again'))
-  if (!last || last.done || isMore || !isSaid(...slips, 'not', 'move')) return undefined
+  if (!last || last.done || isMore || !isSaid(...slips, 'not', 'move') || comesToMind(message)) return undefined
   const isAnother = isSaid('remind', 'alarm', 'time', 'put') || !isSaid(...slips, 'not')
   return isSame(last) || (shared(last) > 0 && !isAnother) ? last : undefined
 }
+
+/** "Oh wait, I have to call mum at 5 today", right after Sunday's call: that is another one, and "no, I have to …" puts the first right. */
+function comesToMind(message: string): boolean {
+  const { text, pieces } = said(message)
+  const slip = pieces.findLastIndex((piece, at) => at < mostBeforeDuty && is(piece, 'holds'))
+  const isPutRight = pieces.some((piece) => is(piece, 'no', 'not') || (is(piece, 'mend') && !is(piece, 'holds')))
+  const duty = text.slice(pieces[slip]?.end ?? text.length).replace(/^[\s,.!…–-]+/u, '')
+  return !isPutRight && tellsDuty(duty) && timesIn(duty).some(({ said: { clock } }) => clock)
+}
+const mostBeforeDuty = 3
 
 /**
  * "And make the bins 7 instead", where something else was said since. A model that orders another reminder for it names no day: the one that

@@ -4,7 +4,8 @@ import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { createGoal104 } from '#memory/goals'
 import { nowDoes } from '#models/abilities'
-import { putReminder } from '#schedule/reminders-here'
+import { replacedBy } from '#schedule/correct-last-reminder'
+import { dropReminder, putReminder } from '#schedule/reminders-here'
 import { wishes } from '#schedule/wishes'
 import { deedOf, deedsOf } from '#wishes/blocks'
 import { read } from '#wishes/read'
@@ -562,4 +563,50 @@ test.each([
   putReminder({ localId: 'just', text: 'Nap', delivered: true, deliveredAt: Date.now() - 60_000 })
   const { order } = wishes.find(({ name }) => name === 'planned')!
   expect(order!({ what: 'nap', ...found }, 'so be it').reminderOrder?.task).toBe(task)
+})
+
+test.each([
+  ['no, at 9', 'change | Tea | at 9'],
+  // These say which one isn't needed.
+  ["I don't need the one at 9", ''],
+  ['no necesito el de las 9', ''],
+  ['ich brauch nicht den um 9', ''],
+])('right after a reminder was set, “%s” is “%s”', (text, wanted) => {
+  const set = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'Tea' }] })
+  expect(told(text, set)).toBe(wanted)
+})
+
+test.each([
+  ['and the one on Thursday', 'on Thursday'],
+  ['den am Donnerstag brauch ich nicht', 'am Donnerstag'],
+  ['and the one on Friday', 'Milk'],
+  ['Ann is ill, scrap thursday', 'Call Ann'],
+])('of “%s” a model’s “call Ann” deletes “%s”', (clause, task) => {
+  for (const thing of things) dropReminder(thing)
+  for (const [text, d, h] of [
+    ['Call Ann', 11, 9],
+    ['Call Ben', 11, 10],
+    ['Milk', 12, 9],
+  ] as const)
+    putReminder({
+      localId: text,
+      text,
+      rule: { kind: 'once', at: { y: 2026, mo: 6, d, h, mi: 0 } },
+      done: false,
+    } as never)
+  const { order } = wishes.find(({ name }) => name === 'planned')!
+  expect(order!({ what: 'Call Ann', way: 'delete' }, clause)!.reminderOrder).toMatchObject({ wants: 'remove', task })
+})
+
+test.each([
+  ['Oh wait, I have to call mum at 5 today', false],
+  ['ach warte, ich muss mama heute um 5 anrufen', false],
+  ['espera, tengo que llamar a mamá hoy a las 5', false],
+  ['oh wait, call mum at 5', true],
+  ['no wait, I have to call mum at 5', true],
+])('“%s” takes the place of the call that was just set: %s', (text, isSo) => {
+  putReminder({ localId: 'call', text: 'Call mum, mama anrufen, llamar a mamá', done: false } as never)
+  const chat = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'call' }] })
+  const thing = text.includes('mum') ? 'call mum' : text.includes('anrufen') ? 'mama anrufen' : 'llamar a mamá'
+  expect(replacedBy(thing, text, chat)?.localId).toBe(isSo ? 'call' : undefined)
 })

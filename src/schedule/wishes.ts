@@ -182,9 +182,10 @@ function asSaid(found: Found, clause: string, chat?: Chat): Found {
   const isThere =
     there.some(({ title }) => folded(title) === folded(nameOf(what))) ||
     isPlainlyMeant(findMeant(there, nameOf(what)), there, nameOf(what))
-  const pointed = isOpen && !twin && !isThere ? pointedTo(clause, chat) : undefined
+  const ofDay = way === 'delete' && isOpen && !twin ? meantByDay(clause, isThere) : ''
+  const pointed = isOpen && !twin && !isThere && !ofDay ? pointedTo(clause, chat) : undefined
   const isOther = pointed !== undefined && (!what || findMeant([titled(pointed)], nameOf(what)).length === 0)
-  const name = twin?.localId ?? (isOther ? titled(pointed).title : what)
+  const name = twin?.localId ?? (ofDay || (isOther ? titled(pointed).title : what))
   const those = { ...found, what: name }
   const day = way === 'delete' ? (onlyThen.exec(clause)?.[1] ?? onlyDay(clause)) : ''
   return day ? { ...those, way: 'skip once', time: /^(?:this|die|est|cet|que|des)/i.test(day) ? '' : day } : those
@@ -203,14 +204,36 @@ function twinMeant({ what = '', time = '' }: Found, clause: string, chat?: Chat)
 
 /** The one that comes on the day that is named. "Make it Friday" and "Friday instead" are said of the last one, and keep its hour. */
 function twinOfDay(those: readonly Reminder[], time: string, clause: string, chat?: Chat): Reminder | undefined {
-  const dated = timesIn(clause).find(({ said }) => said.plusDays !== undefined || said.weekdays || said.date)
-  const day = dated && dayOfList(clause.slice(dated.start, dated.end))
+  const day = dayOfList(dayNamed(clause))
   if (!day || says(clause, 'it')) return undefined
   const { clock } = wholeTime(time)?.said ?? {}
   const last = partsIn(spokenOf(chat)?.nextTs ?? 0, userZone())
   if (time && (!clock || (clock.h === last.h && clock.mi === last.mi))) return undefined
   const [only, ...others] = those.filter(({ rule }) => isOnce(rule) && comesOn(day, rule) !== null)
   return others.length === 0 ? only : undefined
+}
+
+/** "Den morgen" is that of tomorrow, though "den Morgen" alone would be a part of the day. Empty where no day is named. */
+function dayNamed(clause: string): string {
+  const isDay = (text: string) =>
+    timesIn(text).some(({ said }) => said.plusDays !== undefined || said.weekdays !== undefined || Boolean(said.date))
+  const named = timesIn(clause).map(({ start, end }) => clause.slice(start, end))
+  return named.flatMap((text) => [text, text.replace(/^\S+\s/, '')]).find(isDay) ?? ''
+}
+
+/**
+ * "And the one on Wednesday", which names nothing else: the one that comes then. Where several do, its day is all that is known, and the user is
+ * asked, whichever a model has picked. What it calls by a name that `isThere` it may have understood from other words.
+ */
+function meantByDay(clause: string, isThere: boolean): string {
+  const named = dayNamed(clause)
+  const day = named && dayOfList(named)
+  const isKnown = ({ marks, text }: Piece) => marks.size > 0 || wholeTime(text) !== null
+  if (!day || (isThere && !words(clause).pieces.every(isKnown))) return ''
+  const those = waiting().filter(({ rule }) => comesOn(day, rule) !== null)
+  const [one, ...others] = those
+  if (!one || those.some(({ rule }) => !isOnce(rule))) return ''
+  return others.length === 0 ? one.localId : named
 }
 
 /** By its place in the list right above, or as "it", where the words name nothing else. */

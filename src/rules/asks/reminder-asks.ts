@@ -21,6 +21,8 @@ const duty = new RegExp(
   `^(?:(?:${duties})\\s+(.+)|ich (.+?) (?:muss|soll|sollte|will|wollte)|(?:ich (?:muss|sollte)|muss(?: ich)?|sollte ich)\\s+(.+))$`,
   'iu',
 )
+/** "I have to call Tom" */
+export const tellsDuty = (text: string): boolean => duty.test(text)
 const withoutDuty = (thing: string): string => thing.replace(duty, '$1$2$3')
 
 /** "Dass ich Mama anrufe" is "Mama anrufen", and "dass ich frei habe" tells of no duty. */
