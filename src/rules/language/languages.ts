@@ -278,7 +278,7 @@ const withObject = /^(\p{L}{3,})l[oa]s?$/u
 
 /** Letters that hardly any word has there but those of others, and words that never stand in a row: "Was will Anna?" */
 const unwritten: Readonly<Record<string, RegExp>> = {
-  en: /(?<!\p{L})[Ww]as will(?!\p{L})/u,
+  en: /(?<!\p{L})[Ww]as (?:will|mag|\p{Ll}{3,}t(?=\s\p{Lu}\p{Ll}))(?!\p{L})/u,
   es: /(?<!\p{L})\p{Ll}*(?:[kw]|[cs]z)/u,
   it: /(?<!\p{L})\p{Ll}*(?:[jkwy]|[cs]z|\p{Ll}(?<!ch)é(?!\p{L}))/u,
   pt: /(?<!\p{L})\p{Ll}*(?:[kwy]|[cs]z)/u,
