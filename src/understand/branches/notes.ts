@@ -4,6 +4,7 @@ import { guard } from '#core/guard'
 import type { Chat, Course, Note } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/change-with-undo'
+import { findMeant } from '#memory/find-record'
 import { joinsNote } from '#memory/joins-note'
 import { isList } from '#memory/list-at-hand'
 import { isOfTalk } from '#memory/list-orders'
@@ -65,7 +66,15 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
   if (action === 'read' && course) return say(chat, courseText(course, memorySays(asked.said)))
   const live = liveNotes(state.notes74)
   if (action === 'list') return listAll(asked, 'note', live.map(titleOf))
-  const found = await theOne(asked, live, name, 'note')
+  // Whoever wants the shopping list means no note on the boiler.
+  const isOfLists = says(name, 'list', 'shopping') && findMeant(live, name).length === 0
+  const those = isOfLists ? live.filter(isList) : live
+  if (isOfLists && those.length === 0) {
+    // There is nothing to choose from.
+    const then = ''
+    return say(chat, memorySays(asked.said)('missing', { name, then }).trim())
+  }
+  const found = await theOne(asked, those, name, 'note')
   return 'asked' in found ? found.asked : actions[action](found.record, wish, asked)
 }
 

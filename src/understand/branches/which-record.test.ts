@@ -88,6 +88,17 @@ test.each([
 })
 
 test.each([
+  ['Show my shopping list', 'Shopping list', 'I have nothing called "Shopping list".'],
+  ['Zeig mir die Einkaufsliste', 'Einkaufsliste', '„Einkaufsliste“ finde ich nicht.'],
+])('where there is no list, “%s” offers no note', async (text, name, answer) => {
+  await note('note: the lamp is broken', { text: 'The lamp is broken' })
+  expect(await note(text, { action: 'read', note: name })).toBe(answer)
+  // Another list may be the one.
+  await note('put socks on the packing list', { note: 'Packing list', text: '- socks' })
+  expect(await note(text, { action: 'read', note: name })).toMatch(/"Packing list"\.$/)
+})
+
+test.each([
   ['somos 7, apunta el arroz que haga falta en la lista', '- 700 g de arroz'],
   ['wir sind 5, setz genug Reis auf die Liste', '- 500 g Reis'],
   ["there'll be 8 of us, put enough buns on the list", '- 16 buns'],
