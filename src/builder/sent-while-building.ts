@@ -20,7 +20,7 @@ import { wholeChat } from '#core/whole-chats'
 import { isRecord, listOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { isQuestion, saysYes } from '#wishes/answers'
-import { sayingOf, signsOf } from '#wishes/patterns'
+import { eachSayingOf } from '#wishes/patterns'
 import { said } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
@@ -59,7 +59,7 @@ function beginsToMend(text: string): boolean {
 }
 
 /** Alone: "How far is the login page, and can it be blue?" is read after the build. */
-const asksHowFar = new RegExp(`^\\P{L}*(?:(?:${sayingOf('howFar')})|${signsOf('howFar')})\\P{L}*$`, 'iu')
+const asksHowFar = new RegExp(`^\\P{L}*(?:${eachSayingOf('howFar')})\\P{L}*$`, 'iu')
 
 const asksForChange = (text: string): boolean =>
   /(?<!\p{L})(?:can|could|should|kann|könnte|soll|geht|pued[ae]|podría|peut|pourrait|può|potrebbe|pode)(?!\p{L}{3})|可以/iu.test(

@@ -3,7 +3,7 @@ import { photosNamed } from '#rules/asks/photos-named'
 import { toldTongue } from '#rules/language/languages'
 import { areOneThing, papers } from '#rules/language/same-things'
 import { isAkin, isMadeOf } from '#rules/language/titles'
-import { saying, sayingOf, signsOf } from '#wishes/patterns'
+import { eachSayingOf, saying, sayingOf, signsOf } from '#wishes/patterns'
 import { folded, isFiller, isWordOf, says } from '#wishes/said'
 
 /**
@@ -87,7 +87,7 @@ function speaksOfAll<T>(text: string, mentions: readonly Mention<T>[]): boolean 
 const behind = (name: 'goesFirst' | 'goesLast') =>
   new RegExp(`^\\s*(?:(?:${sayingOf(name)})(?!\\p{L})|${signsOf(name)})`, 'iu')
 const [goesFirst, goesLast] = [behind('goesFirst'), behind('goesLast')]
-const firstComes = before(`(?:${sayingOf('firstComes')}|${signsOf('firstComes')})(?:\\s+(?:${the}))?`)
+const firstComes = before(`(?:${eachSayingOf('firstComes')})(?:\\s+(?:${the}))?`)
 
 /** Before all others, behind them, or 0 for where it stands. */
 function placeOf<T>({ start, end }: Mention<T>, text: string): -1 | 0 | 1 {

@@ -1,7 +1,7 @@
 import { folded } from '#memory/compare-facts'
 import { begs } from '#rules/asks/politeness'
 import { kinNamed, living } from '#wishes/kin'
-import { saying, sayingFirst, sayingOf, signsOf } from '#wishes/patterns'
+import { eachSayingOf, saying, sayingFirst, sayingOf, signsOf } from '#wishes/patterns'
 import { said } from '#wishes/said'
 
 /**
@@ -58,7 +58,7 @@ const beginsWithVerb = sayingFirst('gotVet')
 const tellsWho = new RegExp(`^\\s*(?:${sayingOf('whoBehindComma')})\\s|\\s(?:${sayingOf('who')}|que)\\s`, 'iu')
 
 /** How models call the user, in the languages in which they write facts. Small ones copy the "I" of the message. */
-export const userFirst: string = `^(?:${sayingOf('theUser')}|${signsOf('theUser')}|(?:${sayingOf('i')})(?![\\p{L}'’])|(?=(?:${sayingOf('iDo')})\\s))`
+export const userFirst: string = `^(?:${eachSayingOf('theUser')}|(?:${sayingOf('i')})(?![\\p{L}'’])|(?=(?:${sayingOf('iDo')})\\s))`
 const aboutUser = new RegExp(
   `${userFirst}(?:(?:'s|’s) (?:(?:first |full |last )?name|birthday|age|job|profession|home|house|flat|apartment|address)\\b|(?!['’]s|的))`,
   'iu',

@@ -7,7 +7,7 @@ import { movedTo } from '#rules/builds/moved-file'
 import { fileCalled } from '#rules/builds/project-paths'
 import { fuzzyFileCands100 } from '#rules/language/spelling'
 import { fuzzyNormCmd100, typoCanon100 } from '#understand/typos'
-import { type PatternName, saying, sayingOf, sayingOnly, signsOf } from '#wishes/patterns'
+import { eachSayingOf, type PatternName, saying, sayingOnly, signsOf } from '#wishes/patterns'
 import { says } from '#wishes/said'
 
 /**
@@ -82,7 +82,7 @@ const any =
 
 /** Whether a word is one of these in any language. Its accents may be left out. */
 function isOf(...names: PatternName[]): Test {
-  const words = new RegExp(`^(?:${folded(`${sayingOf(...names)}|${signsOf(...names)}`)})$`)
+  const words = new RegExp(`^(?:${folded(eachSayingOf(...names))})$`)
   return (word) => words.test(word)
 }
 
@@ -111,7 +111,7 @@ function isDelete(before: readonly string[], after: readonly string[]): boolean 
 const renames = isOf('renamesFile')
 const ordersRename = saying('renamesFile')
 const newName = new RegExp(
-  `^[\\s"'“”„\`*]*(?:${sayingOf('newName')}|${signsOf('newName')})\\s*["'“”„\`*]*(?<to>[\\p{L}\\d_.][\\p{L}\\d_./-]*[\\p{L}\\d_])["'“”\`*]*(?<rest>.*)$`,
+  `^[\\s"'“”„\`*]*(?:${eachSayingOf('newName')})\\s*["'“”„\`*]*(?<to>[\\p{L}\\d_.][\\p{L}\\d_./-]*[\\p{L}\\d_])["'“”\`*]*(?<rest>.*)$`,
   'isu',
 )
 

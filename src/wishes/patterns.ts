@@ -24,6 +24,10 @@ export const sayingOf = (...names: readonly PatternName[]): string => waysIn(nam
 /** The same in those without. */
 export const signsOf = (...names: readonly PatternName[]): string => waysIn(names, true)
 
+/** Both, for a pattern that sets no border there. */
+export const eachSayingOf = (...names: readonly PatternName[]): string =>
+  [sayingOf(...names), signsOf(...names)].filter(Boolean).join('|')
+
 /** Finds it where it stands by itself, in any language. */
 export function saying(name: PatternName, flags: string = 'iu'): RegExp {
   const signs = signsOf(name)
@@ -31,8 +35,7 @@ export function saying(name: PatternName, flags: string = 'iu'): RegExp {
 }
 
 /** Finds it where a text says nothing else. */
-export const sayingOnly = (name: PatternName): RegExp =>
-  new RegExp(`^(?:${[sayingOf(name), signsOf(name)].filter(Boolean).join('|')})[\\s.!。！]*$`, 'iu')
+export const sayingOnly = (name: PatternName): RegExp => new RegExp(`^(?:${eachSayingOf(name)})[\\s.!。！]*$`, 'iu')
 
 /** Finds it where a text begins with it, or with what may stand before it. */
 export const sayingFirst = (name: PatternName, before: string = ''): RegExp =>

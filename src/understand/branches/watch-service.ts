@@ -30,7 +30,7 @@ import { addresseeOf } from '#understand/branches/mail-people'
 import { howTold } from '#understand/branches/watch-how'
 import { newsWatched } from '#understand/branches/watch-news'
 import { refuseInTemporary } from '#understand/branches/which-record'
-import { sayingOf, signsOf } from '#wishes/patterns'
+import { eachSayingOf, sayingOf } from '#wishes/patterns'
 import { type Piece, said, says } from '#wishes/said'
 import { flightWatched, servicesMeant, servicesNamed } from '#wishes/services'
 
@@ -41,7 +41,7 @@ const sender = new RegExp(
   'iu',
 )
 /** "Mail about the invoice", "something about my visa" */
-const subject = new RegExp(`(?:${sayingOf('mailAbout')}|${signsOf('mailAbout')})\\s*${theOrMy}([^,;:!?]+)`, 'iu')
+const subject = new RegExp(`(?:${eachSayingOf('mailAbout')})\\s*${theOrMy}([^,;:!?]+)`, 'iu')
 const title = new RegExp(`^(?:${sayingOf('titles')})\\.?$`, 'iu')
 
 /** A name may have several words, and whoever has none is called by one. */
