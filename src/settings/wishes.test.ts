@@ -257,6 +257,16 @@ test.each([
   expect(wishes.find(({ name }) => name === 'setting')!.act!({ sought }, savedChat('a', ['Hi']))).toContain(told)
 })
 
+test('whoever asks which agents there are hears the names of their own', async () => {
+  freshState()
+  state.teamAgents129 = [
+    { id: 'a', name: 'Coach' },
+    { id: 'b', name: 'Chef' },
+  ]
+  const { act } = wishes.find(({ name }) => name === 'setting')!
+  expect(await act!({ sought: 'which agents there are' }, savedChat('a', ['Hi']))).toContain('Your own: Coach, Chef.')
+})
+
 test('whoever asks whether anything is backed up hears when it last was', async () => {
   freshState()
   const chat = savedChat('a', ['Is my stuff backed up?'])

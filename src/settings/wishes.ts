@@ -5,6 +5,7 @@ import { state } from '#core/state'
 import { settingNamed } from '#kit/settings-table'
 import { offerUndo } from '#kit/undo'
 import { tellingOf } from '#rules/language/languages'
+import { literal } from '#rules/language/literal'
 import { applyTextSize76, applyTheme76, themeNames } from '#settings/appearance'
 import { exportSettings131 } from '#settings/backup/file'
 import { isInstalling, isSettings, placesFor, placesToChoose, wayFor, wayTo } from '#settings/places'
@@ -119,8 +120,10 @@ export const wishes: Wish[] = [
         rows.length > 0 && words('place', { ways: rows.map((row) => wayFor(row, sought, words)).join(', ') })
       const atMessage = controls.length > 0 && words('at.control', { names: controls.join('”, “') })
       const model = settingNamed('settings-models')?.value?.() ?? ''
+      const agents = state.teamAgents129.flatMap(({ name }) => name || []).join(', ')
+      const own = onPage.includes('at.agent') && agents !== '' && words('ownAgents', { names: literal(agents) })
       return (
-        [...onPage.map((spot) => words(spot, { model, find: findPlace })), atMessage, inSettings]
+        [...onPage.map((spot) => words(spot, { model, find: findPlace })), own, atMessage, inSettings]
           .filter(Boolean)
           .join(' ') || words('install')
       )
