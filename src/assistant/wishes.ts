@@ -2,10 +2,11 @@ import { answeringNow } from '#assistant/chat-model'
 import { isStillAsked, type Pending, vaultModelWaitForChat87 } from '#assistant/own-models/asked-question'
 import { assistantSays } from '#assistant/says'
 import type { Chat } from '#core/records'
+import { state } from '#core/state'
 import { escapePattern } from '#rules/phrases'
 import { keyServices } from '#rules/wire/model-services'
 import { saysNo, saysYes } from '#wishes/answers'
-import { said, says } from '#wishes/said'
+import { folded, said, says } from '#wishes/said'
 import type { Order, Wish } from '#wishes/wish'
 
 function askedIn(chat?: Chat): Pending | null {
@@ -39,6 +40,11 @@ const keyOfService = new RegExp(
 
 const removes = (way: string): boolean => /remov|delet/i.test(way)
 
+/** "Use Coach here", where one of the user's agents is called Coach. */
+const namesAgent = (message: string): boolean =>
+  state.teamAgents129.some(({ name = '' }) => ` ${wordsOf(message)} `.includes(` ${wordsOf(name)} `))
+const wordsOf = (text: string) => (folded(text).match(/[\p{L}\p{N}]+/gu) ?? []).join(' ')
+
 export const wishes: Wish[] = [
   {
     name: 'rename',
@@ -54,15 +60,20 @@ export const wishes: Wish[] = [
   },
   {
     name: 'agent',
-    told: { name: 'short name for a new agent of the user', what: 'what it is to help with, or how it is to answer' },
+    told: {
+      name: 'short name for a new agent of the user, or the one that is to answer here now',
+      what: 'what a new one is to help with, or how it is to answer',
+    },
     signs: ['make agent'],
+    isNear: (_, message) => namesAgent(message),
     makes: () => true,
-    isMeant: (_, message) => says(message, 'agent'),
+    isMeant: (_, message) => says(message, 'agent') || namesAgent(message),
     offer: 'Make the agent',
     isOwnAnswer: true,
     async act({ name = '', what = '' }, chat) {
-      const { orderAgent } = await import('#agents/order-agent')
-      const made = what && orderAgent(chat, name, what)
+      const { orderAgent, pickAgent } = await import('#agents/order-agent')
+      const order = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
+      const made = (!says(order, 'make') && pickAgent(chat, name)) || (what && orderAgent(chat, name, what))
       return assistantSays(chat)(made ? 'agent.made' : 'agent.none', { name: made || '' })
     },
   },
