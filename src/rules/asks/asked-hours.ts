@@ -57,6 +57,23 @@ export function askedHours(message: string): { rest: string; between: [string, s
   return found && { rest: without(found[0]), between: ['07:00', '22:00'] }
 }
 
+const untilThen = new RegExp(
+  `(?:^|\\s)${only}(?:until|till|bis|hasta|jusqu['’]à|fino alle?|até(?: [àa]s?)?) ${clock}\\s*$`,
+  'iu',
+)
+
+/**
+ * The same of what comes every few hours already. "Until 18:00" is the end of each of its days there; said with the first order, it may be that of
+ * today.
+ */
+export function hoursOfRhythm(said: string): { rest: string; between: [string, string] } | null {
+  const end = untilThen.exec(said)
+  const between = end && hoursOf(['7', '00', 'am', ...end.slice(1)], false, true)
+  // "Not at night" stands behind what comes, elsewhere.
+  const asked = askedHours(said) ?? askedHours(`then ${said}`)
+  return asked ?? (between && { rest: said.slice(0, end.index).trim(), between })
+}
+
 /** "Every day but Sunday", and in the order of a model the hour behind it: "every day except Sunday 7:00" */
 const exception = new RegExp(
   `(?:${not}|,? (?:tranne|eccetto|non|exceto|menos|não|behalve|niet)|(?<=day) but(?= \\p{L}+(?: [\\d:]+)?$)) (?<days>\\D{3,40}?)(?<hour>(?: (?:at|um|à|a las?|alle|às|om))? \\d{1,2}[:.h]\\d{2})?[.!]?$`,

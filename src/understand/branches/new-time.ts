@@ -1,6 +1,6 @@
 import { whenOf } from '#core/when'
 import { userZone } from '#core/zone'
-import { exceptedDays } from '#rules/asks/asked-hours'
+import { exceptedDays, hoursOfRhythm } from '#rules/asks/asked-hours'
 import { ruleFromElsewhere } from '#rules/asks/hour-elsewhere'
 import { shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { recordOf } from '#rules/record'
@@ -55,6 +55,11 @@ function ruleIn(task: Task, when: string, said: string, zone: string): ScheduleR
   const unclear = scheduleSays(said)('unclearTime', { said: when })
   const except = exceptedDays(when)
   if (except) return withoutDays(except.rest ? ruleIn(task, except.rest, said, zone) : old, except.days) ?? unclear
+  const hours = old?.every_minutes ? hoursOfRhythm(when) : null
+  if (hours) {
+    const minutes = wholeTime(hours.rest)?.said.everyMinutes ?? old?.every_minutes
+    return ruleFromArgs({ ...old, every_minutes: minutes, between: hours.between })
+  }
   const now = Date.now()
   const shift = shiftOf(when)
   if (shift) return shiftedRule(old, Math.max(nextTs ?? now, now), shift, said)

@@ -773,6 +773,17 @@ test.each(['14:00', 'every 8 hours from 14:00'])('what comes every 8 hours can b
   expect(schedulerMirrorRead20().map(({ rule }) => rule?.time)).toEqual(['14:00', '22:00', '06:00'])
 })
 
+test.each([
+  ['every 2 hours between 9 and 18', ['09:00', '18:00']],
+  ['a cada 2 horas até às 18h', ['07:00', '18:00']],
+  ['not at night', ['07:00', '22:00']],
+])('what comes every 2 hours can be kept to “%s”', async (when, between) => {
+  await say('Remind me every 2 hours to drink')
+  const reminderOrder = { wants: 'change', task: 'Drink', when } as const
+  await say(`Only ${when}`, { intent: 'schedule_action', reminderOrder })
+  expect(schedulerMirrorRead20().map(({ rule }) => [rule?.every_minutes, rule?.between])).toEqual([[120, between]])
+})
+
 test('what is only to be kept in mind is no reminder', async () => {
   const schedule = { kind: 'say', text: 'Keinen Knoblauch', args: {} }
   await say('Denk dran, dass ich keinen Knoblauch vertrage, nicht vergessen', { schedule })
