@@ -5,7 +5,7 @@ import { someoneIn } from '#memory/whose-number'
 import { withoutPoliteness } from '#rules/asks/politeness'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { withoutGreeting } from '#rules/asks/turn-text'
-import { amountsIn, numberWords } from '#rules/records/amounts'
+import { amountsIn, namesUnit, numberWords } from '#rules/records/amounts'
 import {
   alwaysPaid,
   isReceived,
@@ -40,10 +40,13 @@ const ofWhat = new RegExp(
   'iu',
 )
 
-const halves = new RegExp(`(\\d+)\\s*(?:${sayingOf('andAHalf')})`, 'giu')
+const halves = new RegExp(`(\\d+)(\\s\\p{L}+)?\\s*(?:${sayingOf('andAHalf')})`, 'giu')
 
-/** "7 and a half" */
-export const withHalves = (text: string): string => text.replace(halves, '$1.5')
+/** "7 and a half", "81 kilos y medio", and not "2 eggs and a half cup" */
+export const withHalves = (text: string): string =>
+  text.replace(halves, (whole: string, count: string, unit = '') =>
+    !unit || namesUnit(unit.trim()) ? `${count}.5${unit}` : whole,
+  )
 
 const isQuestion = /[?？]\s*$/
 

@@ -138,10 +138,16 @@ async function correct({ chat, said: spoken, ...asked }: Asked, entry: LifeEntry
   if (other) return corrected(chat, entry, withCurrency({ ...given, ...other, date: entry.date }), spoken)
   const isSpent = entry.kind === 'budget'
   const known = [numberIn(entry), ...timesIn(entry).map(({ value }) => value)]
+  // "It was miles" leaves the 8.
+  const isNewUnit = ({ unit }: Amount) =>
+    unit !== '' &&
+    unit !== unitOf(entry) &&
+    wordsOf103(text).some((word) => amountsIn(`2 ${word}`, isSpent)[0]?.unit === unit)
   const numbersIn = (text: string) =>
     amountsIn(withoutDates(text), isSpent).filter(
       // "Only two hours" tells why the parking was less.
-      ({ value, unit, of }) => !known.includes(value) && !(isSpent && unit && of !== 'money'),
+      (amount) =>
+        (!known.includes(amount.value) || isNewUnit(amount)) && !(isSpent && amount.unit && amount.of !== 'money'),
     )
   const both = entry.kind === 'health' && entry.metric === 'pressure' ? (pressureIn(text) ?? pressureIn(written)) : null
   const said = numbersIn(both ? String(both.value) : text)

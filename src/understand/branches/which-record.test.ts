@@ -456,6 +456,14 @@ test('euros and cents may be said apart', async () => {
   expect(await log('no aspetta, erano 18 e 50', { action: 'change', text: '18,50' })).toContain('18,50 EUR')
 })
 
+test('a half and another unit put right what was measured', async () => {
+  const log = (text: string, life98: Understanding['life98']) => tell(text, { intent: 'log_action', life98 })
+  await log('Ho corso 8 km', { action: 'log' })
+  expect(await log('erano miglia', { action: 'change', text: '8 miglia' })).toContain('8 miglia')
+  await log('Peso 82 kilos', { action: 'log' })
+  expect(await log('no, 81 y medio', { action: 'change', text: '81,5' })).toContain('81,5 kg')
+})
+
 test('two temperatures of one week make no sum', async () => {
   const log = (text: string) => tell(text, { intent: 'log_action', life98: { action: 'log', text } })
   await log("Leo's temperature 38.4")

@@ -30,7 +30,7 @@ export const es: Patterns = {
   logThat: /(?:apunta|anota|registra)[,:]? que/u,
   progress: /progreso/u,
   theOrMy: /el|la|los|las|mis?/u,
-  andAHalf: /y media/u,
+  andAHalf: /y medi[ao]/u,
   over: /sobre|por/u,
   setsOf: /series de/u,
   outOf: /de/u,

@@ -27,7 +27,7 @@ export const it: Patterns = {
   logThat: /(?:segna|annota|registra)[,:]? che/u,
   progress: /progressi/u,
   theOrMy: /il mio|il|la|le|i|gli/u,
-  andAHalf: /e mezza/u,
+  andAHalf: /e mezz[ao]/u,
   over: /su|per/u,
   outOf: /su/u,
   night: /notte/u,

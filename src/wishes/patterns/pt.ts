@@ -29,6 +29,7 @@ export const pt: Patterns = {
   progress: /progresso/u,
   theOrMy: /[oa]s?|meu|minha/u,
   over: /por/u,
+  andAHalf: /e mei[ao]/u,
   setsOf: /séries de/u,
   outOf: /em|de/u,
   sleep: /sono/u,
