@@ -161,7 +161,7 @@ function isTakenForOwn(site: string, own: string, chat: Chat): boolean {
 
 /** “Forget it: “The user has a dog called Rex”?” */
 export const isYesTo = (chat: Chat, { wish, found }: Written): Promise<boolean> =>
-  isYes(chat, { wish, found }, valuesIn({ ...found, way: '' }))
+  isYes(chat, { wish, found }, found[wish.ends?.(found)?.of ?? ''] || valuesIn({ ...found, way: '' }))
 
 const valuesIn = (found: Found): string => Object.values(found).filter(Boolean).join(', ')
 

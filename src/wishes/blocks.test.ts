@@ -115,6 +115,8 @@ test.each([
   ['딸 이름은 유이야, 기억해 줘', '사용자의 딸 이름은 유이', true],
   ['내일 아침 7시에 깨워 줘', '기상', true],
   ['우유를 샀어', '사용자의 딸 이름은 유이', false],
+  ['ho preso tutto', 'all', true],
+  ['ho preso il pane', 'all', false],
 ])('“%s” says “%s”: %s', (message, what, isSaid) => {
   expect(isProven({ wish: { name: '', told: {} }, found: { what } }, message, '')).toBe(isSaid)
 })

@@ -6,7 +6,7 @@ import { oneLine, safely, textOf } from '#rules/text'
 import { saysOnly } from '#wishes/answers'
 import type { Ordered } from '#wishes/read'
 import { read, wishesThere } from '#wishes/read'
-import { folded } from '#wishes/said'
+import { folded, says } from '#wishes/said'
 import { wishes } from '#wishes/table'
 import { withNames } from '#wishes/things'
 import type { Deed, Found, Wish } from '#wishes/wish'
@@ -300,8 +300,9 @@ export function shareSaid({ wish, found }: Written, message: string, before: str
     checked.includes(column) && value ? bareSite(value) : [],
   )
   // "Notify me when Ben replies" is about the user's own mail, without a word of it.
-  // "Save that" is ordered as "this", which stands for what was said.
-  return Math.min(1, ...values.map((value) => (saysOnly(value, 'mail', 'it') ? 1 : shareHeard(value, heard))))
+  // "Save that" is ordered as "this", which stands for what was said, and "ho preso tutto" as "all".
+  const isSaid = (value: string) => saysOnly(value, 'mail', 'it') || (saysOnly(value, 'all') && says(message, 'all'))
+  return Math.min(1, ...values.map((value) => (isSaid(value) ? 1 : shareHeard(value, heard))))
 }
 
 /** By itself it changes nothing that is there. */

@@ -63,3 +63,7 @@ test.each([
   ['plus size dress', 'en'],
   ['naïve question', 'en'],
 ])('the short order “%s” tells its language: %s', (text, tongue) => expect(tongueOf(text)).toBe(tongue))
+
+test.each(['vacíala', 'vide-la', 'svuotalo', 'limpiala por favor'])('“%s” empties what is there', (text) =>
+  expect(says(text, 'wipe')).toBe(true),
+)

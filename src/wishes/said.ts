@@ -354,8 +354,14 @@ function phraseAt(rest: string, classes: Classes): { length: number; key: string
     if (classes.has(key) && !endsInArticle(key, rest.slice(length), classes)) return { length, key }
   }
   const first = words[0]?.[0].length ?? 0
-  const key = stemOf(rest.slice(0, first), classes)
+  const key = orderedOfIt(rest.slice(0, first), classes) || stemOf(rest.slice(0, first), classes)
   return key ? { length: first, key } : null
+}
+
+/** "Vacíala", "svuotala" and "vide-la" are "vacía", "svuota" and "vide", said of what is there. */
+function orderedOfIt(word: string, classes: Classes): string {
+  const [, verb = ''] = /^(\p{L}{4,})(?:-l(?:e|a|es)|l[aeio]s?)$/u.exec(word) ?? []
+  return classes.get(verb)?.has('wipe') || classes.get(verb)?.has('take') ? verb : ''
 }
 
 /** "Note le code" keeps a code, and "note le pour demain" is a "note-le" that was typed in a hurry. */
