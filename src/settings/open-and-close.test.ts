@@ -78,6 +78,16 @@ test('a screen that was opened by itself leads back to the chats', async () => {
   expect(view.closed).toHaveBeenCalledOnce()
 })
 
+test('one that was opened from another screen leads back there, and then to the chats', async () => {
+  addSettings({ id: 'note', title: 'Note', icon: 'goals', load: async () => view })
+  await openGoals()
+  openSettingsScreen76('note')
+  expect(byId('note').querySelector('[data-screen-back]')!.getAttribute('aria-label')).toBe('Back to Goals')
+  expect(leaveSettings()).toBe(true)
+  expect([isScreenShown('note'), isScreenShown('settings-goals104')]).toEqual([false, true])
+  expect([leaveSettings(), leaveSettings()]).toEqual([true, false])
+})
+
 test('one that was opened from the list leads back there, where its row shows what is set now', async () => {
   openSettings76()
   byId('settingsHomeFilter189').focus()

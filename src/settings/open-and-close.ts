@@ -142,8 +142,10 @@ export function openSettingsScreen76(id: string): void {
   }
 }
 
-/** Where Back leads from a screen that stands under others: people come there from a chat or the studio too. */
+/** Where Back leads from a screen that another one has opened: a note of the Library stands in Memory. */
 const cameFrom = new Map<string, ScreenRow | undefined>()
+/** What has a place in the bar, as Goals has, leads back to the chats. */
+const openerOf = ({ id, section }: ScreenRow) => (section === undefined ? cameFrom.get(id) : undefined)
 
 function slideIn(screen: ScreenRow): void {
   const { id } = screen
@@ -170,7 +172,9 @@ export function closeSettingsScreen76(id: string): void {
   const screen = settingNamed(id)
   if (!isScreen(screen) || !isScreenShown(id)) return
   const isOnDesk = isScreenShown('settingsDesktop76')
-  const above = screenAbove(screen) && (isOnDesk ? screenAbove(screen) : cameFrom.get(id))
+  const above = isOnDesk ? screenAbove(screen) : openerOf(screen)
+  // Two that lead to one another would take turns for ever.
+  cameFrom.delete(id)
   // The screen itself goes last, so that the focus can go back to the row that led here.
   if (isOnDesk) showDesktopPanel76(above ? panelOf(above) : 'general')
   else if (above) slideIn(above)
@@ -214,8 +218,10 @@ export function leaveSettings(): boolean {
 
 /** Where a screen leads back to depends on where it was opened from. */
 export function syncBackLabel184(screen: HTMLElement): void {
-  const label = isScreenShown('settings') ? 'Back to settings' : 'Back to chats'
-  for (const back of screen.querySelectorAll('[aria-label="Back to settings"], [aria-label="Back to chats"]')) {
+  const row = settingNamed(screen.id)
+  const opener = isScreen(row) ? openerOf(row) : undefined
+  const label = `Back to ${opener?.title ?? (isScreenShown('settings') ? 'settings' : 'chats')}`
+  for (const back of screen.querySelectorAll('[aria-label^="Back to "]')) {
     back.setAttribute('aria-label', label)
   }
 }
