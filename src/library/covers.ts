@@ -48,7 +48,12 @@ async function draw(id: string): Promise<string> {
 }
 
 /** What a text begins with, as a sheet of paper shows it. */
-export const firstWords = (entry: LibraryEntry): string => entry.text().slice(0, 400).trim()
+export const firstWords = (entry: LibraryEntry): string =>
+  entry
+    .text()
+    .slice(0, 400)
+    .replace(/^[-*] /gm, '• ')
+    .trim()
 
 const endings = /\.([a-z\d]{1,5})$/i
 

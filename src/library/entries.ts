@@ -11,7 +11,7 @@ import { liveNotes, titleOf } from '#memory/notes'
 import { line } from '#memory/record-list'
 import { courseFields } from '#memory/study'
 import { isInFlightJobStatus1, isUnfinishedJobStatus } from '#rules/builds/job-states'
-import { begunLarge, cut, oneLine, shorten, textOf } from '#rules/text'
+import { begunLarge, cut, listInLine, oneLine, shorten, textOf } from '#rules/text'
 import { fmtDur } from '#rules/time/durations'
 
 declare module '#core/records' {
@@ -85,7 +85,7 @@ export function entry(kind: Kind, id: string, name: string, { at, about, text, p
   }
 }
 
-const short = (text: string) => shorten(oneLine(cut(text, 400).replace(/^[-*] /gm, '')), 120)
+const short = (text: string) => shorten(listInLine(cut(text, 400)), 120)
 
 /** Everything there is, wherever it lives. Only what the list is sorted by is worked out at once. */
 export function keptEntries(files: readonly ListedFile[]): LibraryEntry[] {

@@ -12,7 +12,7 @@ import { copyNote, liveNotes, longestNote, longestTitle, noteRefusals, titleOf, 
 import { mayHoldOthers } from '#memory/of-others'
 import { dayWord, emptyLine, firstOf, line, type Search } from '#memory/record-list'
 import { safeHref } from '#render/links'
-import { cut, oneLine, shorten } from '#rules/text'
+import { cut, listInLine, oneLine, shorten } from '#rules/text'
 
 const formId = 'memoryNote74'
 
@@ -34,7 +34,7 @@ export function drawNotes({ query, holds }: Search): (Markup | null)[] {
       about: line(
         dayWord(note.at),
         note.structure,
-        note.isSecret ? 'No AI model sees it' : shorten(oneLine(note.text), 160),
+        note.isSecret ? 'No AI model sees it' : shorten(listInLine(note.text), 160),
       ),
       press: 'openNote',
       id: note.id,

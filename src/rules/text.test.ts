@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { withoutSilent } from '#rules/text'
+import { listInLine, withoutSilent } from '#rules/text'
 
 test.each([
   ['letters that nobody sees', 'See you\u{E004B}\u{E0037} soon', 'See you soon'],
@@ -25,3 +25,9 @@ test.each([
   '\u2800\u28FF\u2800\u2800\u28FF\n\u2800\u2800\u28FF',
   'Qui\u202F? Moi\u00A0: 10\u00A0km, 5\u00A0\u20AC',
 ])('“%s” keeps all its signs', (text) => expect(withoutSilent(text)).toBe(text))
+
+test.each([
+  ['- milk\n- bread\n- eggs', 'milk, bread, eggs'],
+  ['For Sunday:\n- milk\n- bread', 'For Sunday: milk, bread'],
+  ['Between 3 - 4,\nnot later', 'Between 3 - 4, not later'],
+])('%j reads "%s" in one line', (text, line) => expect(listInLine(text)).toBe(line))

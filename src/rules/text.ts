@@ -117,6 +117,16 @@ export function oneLine(text: string): string {
   return text.replace(/\s+/g, ' ').trim()
 }
 
+/** The same for what may hold a list: "- milk" and "- bread" read "milk, bread". */
+export function listInLine(text: string): string {
+  return oneLine(
+    text
+      .replace(/^[-*] (.*)\n(?=[-*] )/gm, '$1, ')
+      .replace(/^[-*] /gm, '')
+      .replace(/, [-*] /g, ', '),
+  )
+}
+
 /** A name or the like in what a model is told: anybody may have written it, so it adds no lines or marks that would read like ours. */
 export function asLine(text: string, longest = 100): string {
   return cut(oneLine(text.replace(/<{2,}|>{2,}|={3,}|-{3,}/g, ' ')), longest)
