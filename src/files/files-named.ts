@@ -3,7 +3,7 @@ import { photosNamed } from '#rules/asks/photos-named'
 import { toldTongue } from '#rules/language/languages'
 import { areOneThing, papers } from '#rules/language/same-things'
 import { isAkin, isMadeOf } from '#rules/language/titles'
-import { eachSayingOf, saying, sayingOf, signsOf } from '#wishes/patterns'
+import { eachSayingOf, isOneOf, saying, sayingOf, signsOf } from '#wishes/patterns'
 import { folded, isFiller, isWordOf, says } from '#wishes/said'
 
 /**
@@ -106,25 +106,22 @@ function inOrder<T>(mentions: readonly Mention<T>[], text: string): Mention<T>[]
   return isTurned ? [last!, ...mentions.slice(0, -1)] : [...mentions]
 }
 
-const photo = new RegExp(`^(?:${sayingOf('photo')})$`, 'u')
+const isPhoto = isOneOf('photo')
 /** "The invoice" is one of them, and "the invoices" are all. */
-const isSingular = (word: string) => word === 'folder' || photo.test(word) || papers.flat().includes(word)
+const isSingular = (word: string) => word === 'folder' || isPhoto(word) || papers.flat().includes(word)
 
 const isPicture = ({ name, type = '' }: Nameable) =>
   type.startsWith('image/') || /\.(?:jpe?g|png|hei[cf]|webp)$/i.test(name)
 const kinds: readonly [isSaid: (word: string) => boolean, isOf: (file: Nameable) => boolean][] = [
   [(word) => areOneThing(word, 'scan'), (file) => file.isScan || isPicture(file)],
-  [(word) => photo.test(word.replace(/s$/, '')), isPicture],
+  [(word) => isPhoto(word.replace(/s$/, '')), isPicture],
 ]
 /** "Into a PDF" says what it becomes, and "the PDF" which one it is. */
-const forms: readonly [said: RegExp, ending: RegExp][] = [
-  [/^pdfs?$/, /\.pdf$/i],
-  [/^(?:word|docx?|worddatei|worddokument)$/, /\.docx?$/i],
-  [/^(?:excel|xlsx|spreadsheet|workbook|exceltabelle|exceldatei)$/, /\.(?:xlsx?|csv)$/i],
-  [
-    /^(?:powerpoint|pptx|slides|presentation|folien|prasentation|presentacion|presentazione|apresentacao)$/,
-    /\.pptx?$/i,
-  ],
+const forms: readonly [isSaid: (word: string) => boolean, ending: RegExp][] = [
+  [(word) => /^pdfs?$/.test(word), /\.pdf$/i],
+  [isOneOf('wordFile'), /\.docx?$/i],
+  [isOneOf('sheetFile'), /\.(?:xlsx?|csv)$/i],
+  [isOneOf('slides'), /\.pptx?$/i],
 ]
 
 /** They tell what is to be done. */
@@ -202,7 +199,7 @@ function filesCalled<T extends Nameable>(
     (_, words) => !isNumber && words.some((one) => isAkin(one, word)),
     (_, words) => words.some((one) => same.some((other) => isAkin(one, other)) || areOneThing(one, word)),
     (file) => kinds.some(([isSaid, isOf]) => isSaid(word) && isOf(file)),
-    ({ name }) => isNamed && forms.some(([said, ending]) => said.test(word) && ending.test(name)),
+    ({ name }) => isNamed && forms.some(([isSaid, ending]) => isSaid(word) && ending.test(name)),
   ]
   for (const isIt of likenesses) {
     const found = called.filter(({ file, words }) => isIt(file, words)).map(({ file }) => file)

@@ -23,7 +23,7 @@ import { researchTopic } from '#tools/research-topic'
 import { isQuestion, saysThanks } from '#wishes/answers'
 import { refusesToRun } from '#wishes/clauses'
 import { isOfOwnWords } from '#wishes/own-words'
-import { saying, sayingFirst, sayingOf, sayingOnly, signsOf } from '#wishes/patterns'
+import { eachSayingOf, type PatternName, saying, sayingFirst, sayingOf, sayingOnly, signsOf } from '#wishes/patterns'
 import { beginsPlace } from '#wishes/places'
 import { is, type Mark, type Piece, said, says } from '#wishes/said'
 import { askedFirst, namesOutside, ordersPlan, servicesMeant } from '#wishes/services'
@@ -107,12 +107,13 @@ function nextShare({ name = '', goes }: Found, chat?: Chat): LiveAsk | null {
 /** "Show me what a capybara looks like": a picture that was found tells it, and not one that is made up. */
 const asksForLooks = saying('looksLike')
 
+const ofMedia = (name: PatternName) => new RegExp(eachSayingOf(name), 'iu')
 const media: readonly [words: RegExp, type: LiveAsk['type']][] = [
-  [/lyric|text|letra|parole|歌词/i, 'lyrics'],
-  [/vid|clip|youtube|视频/i, 'youtube'],
-  [/pic|phot|foto|bild|imag|imág|图片|照片/i, 'image_search'],
-  [/wiki|enc|维基/i, 'wiki'],
-  [/film|movie|pel[íi]cula|电影/i, 'movie'],
+  [ofMedia('ofLyrics'), 'lyrics'],
+  [ofMedia('ofVideos'), 'youtube'],
+  [ofMedia('ofPictures'), 'image_search'],
+  [ofMedia('ofWiki'), 'wiki'],
+  [ofMedia('ofFilms'), 'movie'],
 ]
 
 const madeBy = new RegExp(`\\s(?:${sayingOf('madeBy')})\\s`, 'i')

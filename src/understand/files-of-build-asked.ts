@@ -7,7 +7,7 @@ import { movedTo } from '#rules/builds/moved-file'
 import { fileCalled } from '#rules/builds/project-paths'
 import { fuzzyFileCands100 } from '#rules/language/spelling'
 import { fuzzyNormCmd100, typoCanon100 } from '#understand/typos'
-import { eachSayingOf, type PatternName, saying, sayingOnly, signsOf } from '#wishes/patterns'
+import { eachSayingOf, isOneOf, saying, sayingOnly, signsOf } from '#wishes/patterns'
 import { says } from '#wishes/said'
 
 /**
@@ -80,26 +80,20 @@ const any =
   (word) =>
     tests.some((test) => test(word))
 
-/** Whether a word is one of these in any language. Its accents may be left out. */
-function isOf(...names: PatternName[]): Test {
-  const words = new RegExp(`^(?:${folded(eachSayingOf(...names))})$`)
-  return (word) => words.test(word)
-}
-
 /** "Take main.css" chooses it. */
 const deletes = (word: string) => (says(word, 'take') && !says(word, 'choose')) || deletesToo(word)
-const deletesToo = isOf('deletesFile')
-const sends = isOf('sendsFile')
-const prints = isOf('printsFile')
-const code = isOf('codeOfFile')
-const writes = isOf('writesFile')
-const besideOrder = isOf('besideOrder')
-const besideFile = isOf('besideFile')
-const within = isOf('inProject')
-const again = isOf('again')
-const behind = isOf('inProject', 'again', 'behindFile')
-const exists = isOf('isThere')
-const of = isOf('of')
+const deletesToo = isOneOf('deletesFile')
+const sends = isOneOf('sendsFile')
+const prints = isOneOf('printsFile')
+const code = isOneOf('codeOfFile')
+const writes = isOneOf('writesFile')
+const besideOrder = isOneOf('besideOrder')
+const besideFile = isOneOf('besideFile')
+const within = isOneOf('inProject')
+const again = isOneOf('again')
+const behind = isOneOf('inProject', 'again', 'behindFile')
+const exists = isOneOf('isThere')
+const of = isOneOf('of')
 
 /** "Remove it from main.css" changes that file. */
 function isDelete(before: readonly string[], after: readonly string[]): boolean {
@@ -108,7 +102,7 @@ function isDelete(before: readonly string[], after: readonly string[]): boolean 
   return mayStand && (before.some(isVerb) || after.some(deletes)) && !before.some(of)
 }
 
-const renames = isOf('renamesFile')
+const renames = isOneOf('renamesFile')
 const ordersRename = saying('renamesFile')
 const newName = new RegExp(
   `^[\\s"'“”„\`*]*(?:${eachSayingOf('newName')})\\s*["'“”„\`*]*(?<to>[\\p{L}\\d_.][\\p{L}\\d_./-]*[\\p{L}\\d_])["'“”\`*]*(?<rest>.*)$`,
@@ -142,7 +136,7 @@ function deleteSeveral(message: string, names: readonly string[], paths: readonl
     rest = rest.slice(place + name.length)
   }
   const [before = [], ...between] = parts
-  const isList = between.flat().every(isOf('and'))
+  const isList = between.flat().every(isOneOf('and'))
   return isList && isDelete(before, wordsOf(rest)) ? { type: 'delete', path: first, want: names[0]!, others } : null
 }
 
@@ -154,12 +148,12 @@ function kindOf(message: string, words: readonly string[]): 'file' | 'print' {
   return isPrint && !asFile.test(message) ? 'print' : 'file'
 }
 
-const fileWords = isOf('files')
-const lists = isOf('listsFiles')
-const besideList = isOf('besideList')
+const fileWords = isOneOf('files')
+const lists = isOneOf('listsFiles')
+const besideList = isOneOf('besideList')
 const asksWhatIsInside = sayingOnly('whatIsInside')
-const missing = isOf('missing')
-const pronouns = isOf('theOne')
+const missing = isOneOf('missing')
+const pronouns = isOneOf('theOne')
 /** "List my files" may mean those of a drive. */
 const ofOthers = saying('myFiles')
 

@@ -1,3 +1,4 @@
+import { folded } from '#rules/asks/order-words'
 import type { de } from '#wishes/patterns/de'
 import type { en } from '#wishes/patterns/en'
 import type { zh } from '#wishes/patterns/zh'
@@ -40,3 +41,9 @@ export const sayingOnly = (name: PatternName): RegExp => new RegExp(`^(?:${eachS
 /** Finds it where a text begins with it, or with what may stand before it. */
 export const sayingFirst = (name: PatternName, before: string = ''): RegExp =>
   new RegExp(`^[\\s¿¡]*${before}(?:${sayingOf(name)})(?!\\p{L})`, 'iu')
+
+/** Whether a word is one of these, in any language. Its accents may be left out. */
+export function isOneOf(...names: readonly PatternName[]): (word: string) => boolean {
+  const words = new RegExp(`^(?:${folded(eachSayingOf(...names))})$`)
+  return (word) => words.test(word)
+}

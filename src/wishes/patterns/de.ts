@@ -111,6 +111,9 @@ export const de = {
   toIt: /ans?/u,
   behindIt: /hinter|nach/u,
   photo: /foto|bild/u,
+  wordFile: /worddatei|worddokument/u,
+  sheetFile: /exceltabelle|exceldatei/u,
+  slides: /folien|präsentation/u,
 
   deletesFile: /lösch|löschen|entfernen/u,
   sendsFile: /zeig|zeige|zeigen|schick|schicke|schicken|gib|geben|sende|senden|sehen|herunterladen/u,
@@ -167,6 +170,8 @@ export const de = {
   whatHour: /wie/u,
   untilDay: /bis|ab|von|zwischen/u,
   looksLike: /wie .+ aussieh(?:t|en)|wie sieh(?:t|en) .+ aus/u,
+  ofLyrics: /text/u,
+  ofPictures: /foto|bild/u,
   madeBy: /von/u,
   toDownload: /downloade|herunterladen/u,
   thorough: /gründlich|mit quellen/u,

@@ -133,6 +133,9 @@ export const en = {
   toIt: /to|onto/u,
   behindIt: /behind|after/u,
   photo: /photo|picture|image/u,
+  wordFile: /word|docx?/u,
+  sheetFile: /excel|xlsx|spreadsheet|workbook/u,
+  slides: /powerpoint|pptx|slides|presentation/u,
 
   // What is wanted with the files of a build. Each word of such a message has to be among these
   deletesFile: /erase/u,
@@ -201,6 +204,11 @@ export const en = {
   whatHour: /what(?:'?s)?/u,
   untilDay: /until|till?|through|between|from|starting/u,
   looksLike: /what .+ looks? like/u,
+  ofLyrics: /lyric/u,
+  ofVideos: /vid|clip|youtube/u,
+  ofPictures: /pic|phot|imag/u,
+  ofWiki: /wiki|enc/u,
+  ofFilms: /film|movie/u,
   madeBy: /by/u,
   toDownload: /mp[34]|download/u,
   thorough: /dig deep(?:er)?|in depth|thorough(?:ly)?|with sources/u,

@@ -100,6 +100,7 @@ export const es: Patterns = {
   toIt: /al?/u,
   behindIt: /detrás|después/u,
   photo: /foto|imagen/u,
+  slides: /presentación/u,
 
   deletesFile: /quitar|borrar|eliminar/u,
   sendsFile: /muestra|muéstrame|enséñame|manda|mándame|envía|envíame|dame|descarga|ver/u,
@@ -155,6 +156,9 @@ export const es: Patterns = {
   whatHour: /qu[eé]/u,
   untilDay: /hasta|desde|entre|a partir/u,
   looksLike: /qué aspecto tiene/u,
+  ofLyrics: /letra/u,
+  ofPictures: /imág/u,
+  ofFilms: /pel[íi]cula/u,
   madeBy: /de/u,
   toDownload: /descargar?/u,
   thorough: /a fondo|con fuentes/u,

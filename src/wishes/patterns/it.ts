@@ -91,6 +91,7 @@ export const it: Patterns = {
   toIt: /alla?/u,
   behindIt: /dopo/u,
   photo: /foto|immagine/u,
+  slides: /presentazione/u,
 
   deletesFile: /togliere|rimuovere|cancellare/u,
   sendsFile: /mostrami|mandami|dammi/u,
@@ -130,6 +131,7 @@ export const it: Patterns = {
   whatHour: /che/u,
   untilDay: /fino(?: a)?/u,
   looksLike: /che aspetto ha/u,
+  ofLyrics: /parole/u,
   toDownload: /scarica(?:re)?/u,
   thorough: /con (?:le )?fonti/u,
   asksNews: /(?:a che ora|quando|fino a che ora) (?:apr|chiud)\p{L}*/u,

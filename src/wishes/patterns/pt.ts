@@ -94,6 +94,7 @@ export const pt: Patterns = {
   toIt: /ao/u,
   behindIt: /depois/u,
   photo: /foto|imagem/u,
+  slides: /apresentação/u,
 
   deletesFile: /apagar|remover|tirar|excluir/u,
   sendsFile: /mostre|envie/u,

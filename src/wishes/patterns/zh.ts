@@ -67,6 +67,11 @@ export const zh = {
   here: /这里|这儿/u,
   whatHour: /几点/u,
   looksLike: /长什么样/u,
+  ofLyrics: /歌词/u,
+  ofVideos: /视频/u,
+  ofPictures: /图片|照片/u,
+  ofWiki: /维基/u,
+  ofFilms: /电影/u,
   toDownload: /下载/u,
   thorough: /深入|附上?来源/u,
 }
