@@ -85,11 +85,11 @@ test.each([
   expect(chat.messages.at(-1)?.content).toBe('Reading that aloud now.')
 })
 
-test('who only wants another voice is led to all of them', async () => {
+test('who only wants it slower is led to where that is set, and hears nothing of voices that sound like that', async () => {
   const understanding = { intent: 'voice_action', voice117: { action: 'describe', voice: null, description: 'slower' } }
   const text = 'Read it more slowly'
   await tendVoice({ chat, text, said: text, files: [], understanding } as unknown as Asked)
-  expect(chat.messages.at(-1)?.content).toContain('(vexora://voicelib)')
+  expect(chat.messages.at(-1)?.content).toMatch(/^You can hear .*\(vexora:\/\/voicelib\)/)
 })
 
 test.each([

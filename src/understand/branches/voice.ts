@@ -174,13 +174,19 @@ async function textOfFiles({ chat, text, files }: Asked): Promise<string> {
   return (await Promise.all(meant.map(read))).map(({ text }) => text).join('\n\n')
 }
 
+/** "A bit slower" is no other voice, and has its place where the voices are. */
+const ofPace = /(?<!\p{L})(?:slow|fast|quick|speed|pace)/iu
+
 export async function tendVoice(asked: Asked): Promise<Dispatch> {
   const { chat, said, files, understanding } = asked
   const says = voiceSays(said)
   const { action, description, voice } = understanding.voice117 ?? {}
   if (action === 'describe') {
     const chosen = describeVoiceArgs117(description || voice || '')
-    if (!chosen.ok) return say(chat, `${says.retell('noVoice', chosen.error)} ${says('voices')}`)
+    if (!chosen.ok) {
+      const why = ofPace.test(description ?? '') ? '' : `${says.retell('noVoice', chosen.error)} `
+      return say(chat, why + says('voices'))
+    }
     const { name, desc } = chosen.preset
     return say(chat, says('closest', { name, sound: desc.replace(/\.$/, '') }))
   }
