@@ -264,8 +264,8 @@ function byOrders(said: readonly string[], codes: readonly string[]): readonly s
   const asked = codes.length > 0 ? codes : Array.from(ofOrders.keys())
   const most = Math.max(...asked.map(count))
   const best = asked.filter((code) => count(code) === most)
-  // "Agenda" and "solo" may be of any.
-  const isTold = most * 2 > said.length && (said.length > 1 || best.length === 1)
+  // "Agenda", "piano" and "final" may be of any, and "größer" is of one.
+  const isTold = most * 2 > said.length && (said.length > 1 || isMarked.test(said[0] ?? ''))
   return isTold && most > count('en') ? best : codes
 }
 const mostOrdering = 12
