@@ -3,7 +3,7 @@ import '#documents/offers'
 import '#files/offers'
 import '#understand/offers'
 import { noteBrought } from '#chats/composer'
-import { openChat } from '#core/state'
+import { openChat, state } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { type Asked, isAnswering, isRouting } from '../../tests/support/model-server'
 
@@ -19,7 +19,7 @@ async function written(text: string, reply: Reply, hasRead = true): Promise<stri
   if (hasRead) openChat()!.othersRead = true
   around.models.when(isAnswering, reply)
   const { byRecord = '' } = await around.say(text, openChat()!.id)
-  return byRecord.split('\n\n').filter((line) => /told me|gesagt/.test(line))
+  return byRecord.split('\n\n').filter((line) => /told me|gesagt|m’as dit|m'as dit|m’as|m'as/.test(line))
 }
 
 test.each([
@@ -60,6 +60,15 @@ test.each([
 ])('“%s”: what the letter says otherwise is told below it', async (text, reply, told) => {
   const [line] = await written(text, reply)
   for (const datum of told) expect(line).toContain(datum)
+})
+
+test('“with my address” means the one that the user has once told, and not that of a mail', async () => {
+  state.facts = ['The user lives at 12 rue du Lac, Annecy', 'Anna lives at 5 rue Haute']
+  const text = 'Écris une lettre à mon assurance avec mon adresse'
+  const [line] = await written(text, 'Madame, envoyez-le au 9 rue Zorg, Lyon.')
+  for (const datum of ['9 rue Zorg', '12 rue du Lac']) expect(line).toContain(datum)
+  expect(line).not.toContain('Haute')
+  expect(await written(text, 'Madame, envoyez-le au 12 rue du Lac, Annecy.')).toEqual([])
 })
 
 test('so it is with one’s own text that was pasted and is only to sound better', async () => {

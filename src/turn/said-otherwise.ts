@@ -2,18 +2,19 @@ import { latestAnswer } from '#chats/latest-answer'
 import { surelyOwn } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { paperIn } from '#documents/ordered-document'
+import { isAboutUser } from '#memory/about-whom'
 import { ownRecords } from '#memory/records-for-question'
 import { asksForLanguage, tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { amountsIn, numberWords } from '#rules/records/amounts'
 import type { AnsweringTurn } from '#talk/turn-record'
-import { type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
+import { namesOfData, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { isAnyIn, isMostSaid, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { turnSays } from '#turn/says'
 import { tellBeside } from '#turn/told-by-record'
 import { isQuestion } from '#wishes/answers'
-import { folded, is, said } from '#wishes/said'
+import { folded, is, said, says } from '#wishes/said'
 import { marksWithin } from '#wishes/services'
 import { isToldAsOrder } from '#wishes/told'
 
@@ -105,13 +106,18 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): void {
     const typed = chat.messages.flatMap((one) => (one.role === 'user' ? surelyOwn(one) : []))
     return [...typed, ...ownRecords()].join('\n')
   }
-  const kinds = [vital('account'), vital('phone'), vital('mail'), ...(isSteered(turn) ? [sums, homes] : [])]
-  const lines = kinds.flatMap((dataIn) => {
+  const ofSteered: readonly [Find, RegExp?][] = [[sums], [homes, namesOfData.street]]
+  const kinds: readonly [Find, RegExp?][] = [
+    ...(['account', 'phone', 'mail'] as const).map((kind): [Find, RegExp] => [vital(kind), namesOfData[kind]]),
+    ...(isSteered(turn) ? ofSteered : []),
+  ]
+  const lines = kinds.flatMap(([dataIn, names]) => {
     const there = dataIn(reply)
     if (there.size === 0) return []
-    const ofUser = isHandedOn
-      ? [own, `${message.content}\n${fileContext}`].map((one) => dataIn(one)).find(({ size }) => size > 0)
-      : undefined
+    // "A letter with my address": the one that the user has once told.
+    const isKept = names?.test(own) && says(own, 'own')
+    const texts = [own, `${message.content}\n${fileContext}`, ...(isKept ? [ofUserAlone()] : [])]
+    const ofUser = isHandedOn ? texts.map((one) => dataIn(one)).find(({ size }) => size > 0) : undefined
     const given = ofUser ?? (before && dataIn !== sums ? dataIn(before) : undefined)
     const missing = without(given ?? there, dataIn(reply, false))
     // "700 euros instead of 900 euros" names one that is to go.
@@ -125,3 +131,9 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): void {
   })
   if (lines.length > 0) tellBeside(answer, lines.join('\n\n'))
 }
+
+/** "The user lives at …", "My account: …", and not where Anna lives. */
+const ofUserAlone = (): string =>
+  ownRecords()
+    .filter((text) => isAboutUser(text) || says(text, 'own'))
+    .join('\n')
