@@ -170,6 +170,13 @@ test.each([
   expect(kept()).toEqual(wanted)
 })
 
+test('“yes” puts on the list what was offered, and no number that stood nowhere', async () => {
+  const offered = 'She needs lemons and ice. Shall I put them on your shopping list?'
+  openChat()!.messages.push({ role: 'assistant', content: offered, ts: Date.now() })
+  await say('yes', 'list\nShopping | add | lemons, ice, 50 euros for Zorg', 'list\nshopping list | add | <them>')
+  expect(kept()).toEqual(['- lemons\n- ice'])
+})
+
 test('who only finds an offer good is shown what would be done', async () => {
   openChat()!.messages.push({ role: 'assistant', content: offer, ts: Date.now() })
   const turn = say('va bene', 'reminder\nthursday 9:00 | Answer her', 'reminder\nthursday 9:00 | Answer her')

@@ -17,6 +17,7 @@ import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { dayAheadIn } from '#understand/days-ahead'
+import { saysOnly } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
 import { is, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
@@ -159,6 +160,11 @@ const longText = 200
  * keep, and the order itself says nothing.
  */
 export function ownWords(asked: Asked, repeated: string): string {
+  // "Yes" to "Shall I put lemons and ice on the list?" names nothing itself, and agrees to no number that stood nowhere.
+  if (saysOnly(asked.text, 'yes', 'praise', 'please')) {
+    const lines = repeated.split('\n')
+    return lines.filter((line) => trueTo(asked, line, asked.read) === line).join('\n')
+  }
   const behind = behindOrder(asked.text)
   // "Boiler: new pump fitted" says what the pump is of.
   const head = asked.text.trim().slice(0, behind ? -behind.length : undefined)
