@@ -161,7 +161,7 @@ function timesOf(
 ): RuleArguments | null {
   const zone = userZone()
   const given = Object.fromEntries(timeFields.flatMap((name) => (args[name] ? [[name, args[name]]] : [])))
-  const isExact = [given.at ?? []].flat().every((at) => /^\d{4}-\d{2}-\d{2} \d{2}:\d{2}$/.test(textOf(at)))
+  const isExact = [given.at ?? []].flat().every((at) => /^\d{4}-\d{2}-\d{2} \d{2}:\d{2}(?::\d{2})?$/.test(textOf(at)))
   const heard = isRelative(message) ? null : timeIn(message)
   const isLess = given.at && (heard?.said.every || heard?.said.everyMinutes) && !isOfOthers(message, heard)
   if (isExact && !isLess && Object.keys(given).length > 0 && isToCome(given)) return given

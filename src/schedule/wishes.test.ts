@@ -154,6 +154,8 @@ test.each([
   ['remind me tomorrow at 9 to sell at 1500 euros', 'Sell at 1500 euros | 2026-06-11 09:00'],
   ['Remind me tomorrow to meet Bob at 1845 Main Street', 'Meet Bob at 1845 Main Street | 2026-06-11 09:00'],
   ['set a 5 minute timer', 'Timer | 2026-06-10 14:35'],
+  ['remind me in 1 minute to check the oven', 'Check the oven | 2026-06-10 14:31:20'],
+  ['Timer 3 Minuten', 'Timer | 2026-06-10 14:33:20'],
   ['Erinnere mich bitte morgen früh an die Wäsche', 'Wäsche | 2026-06-11 09:00'],
   ['Erinnere mich am 1. Juli um 9 Uhr an die Miete', 'Miete | 2026-07-01 09:00'],
   ['Erinnere mich jeden Morgen um 7 an die Tabletten', 'Tabletten | 07:00 1,2,3,4,5,6,7'],

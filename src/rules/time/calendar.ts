@@ -10,6 +10,8 @@ export interface WallTime extends Day {
   /** 0 to 23. */
   h: number
   mi: number
+  /** Only of what is so near that they count: the egg of three minutes. */
+  s?: number
 }
 
 export interface ZoneParts extends WallTime {
@@ -114,7 +116,8 @@ export function instantIn(wall: WallTime, zone: string): number {
   const utc = utcOf(wall, wall.h, wall.mi)
   const offsets = [offsetAt(utc - DAY_MS, zone), offsetAt(utc + DAY_MS, zone)]
   const first = utc - Math.max(...offsets)
-  return offsetAt(first, zone) === utc - first ? first : utc - Math.min(...offsets)
+  const minute = offsetAt(first, zone) === utc - first ? first : utc - Math.min(...offsets)
+  return minute + (wall.s ?? 0) * 1000
 }
 
 /** How far the clocks of a zone are ahead of UTC. */

@@ -142,12 +142,19 @@ const at = (day: Day, time: Pick<WallTime, 'h' | 'mi'>): RuleArguments => ({
   at: `${dayText(addDays(day, Math.floor(time.h / 24)))} ${clockText(time)}`,
 })
 
-/** To the nearest minute, since a rule has no seconds. */
+/** To the nearest minute, but for the few minutes of an egg: "in 1 minute" is in sixty seconds. */
 function momentIn(minutes: number, fullDays: number, now: number, zone: string): string {
+  if (minutes < exactBelow) {
+    const at = now + minutes * 60_000
+    const soon = partsIn(at, zone)
+    return `${dayText(soon)} ${clockText(soon)}:${twoDigits(Math.floor(at / 1000) % 60)}`
+  }
   const days = Math.floor(fullDays)
   const start = partsIn(now + (minutes - days * 1440) * 60_000 + 30_000, zone)
   return `${dayText(addDays(start, days))} ${clockText(start)}`
 }
+
+const exactBelow = 5
 
 /** The hour that is meant on a day of its own. */
 function hourOf({ clock, part }: Said): Pick<WallTime, 'h' | 'mi'> | null {

@@ -255,10 +255,10 @@ function windowOf(between: unknown): [string, string] {
 }
 
 function momentOf(at: unknown): WallTime {
-  const found = /^(\d{4})-(\d{2})-(\d{2})[ T](\d{2}):(\d{2})$/.exec(textOf(at))
+  const found = /^(\d{4})-(\d{2})-(\d{2})[ T](\d{2}):(\d{2})(?::(\d{2}))?$/.exec(textOf(at))
   if (!found) throw new Error("'at' must be 'YYYY-MM-DD HH:MM'")
-  const [y, mo, d, h, mi] = found.slice(1).map(Number)
-  return { y: y!, mo: mo!, d: d!, h: h!, mi: mi! }
+  const [y, mo, d, h, mi, s] = found.slice(1).map(Number)
+  return { y: y!, mo: mo!, d: d!, h: h!, mi: mi!, ...(s && { s }) }
 }
 
 /** One short line, such as "at 08:00 on days 1,3 (1=Mon)". */

@@ -451,6 +451,8 @@ test('a timer of seconds is refused as such, and its minutes settle it', async (
   expect(await say('Erinnere mich in 90 Sekunden an den Tee')).toMatch(/^Ich kann nur ganze Minuten/)
   await say('in 2 Minuten')
   expect(times()).toEqual(['Timer: 10 14:32', 'Tee: 10 14:32'])
+  // Half a minute more or less would be too much of it.
+  expect(schedulerMirrorRead20().map(({ nextTs }) => nextTs! - Date.now())).toEqual([120_000, 120_000])
 })
 
 test('an order whose time nobody could read is asked about, and never left to a model that only talks', async () => {
