@@ -178,7 +178,11 @@ async function setClock(until: number): Promise<void> {
 /** A model that orders what it should, in its answers as well as when it sorts messages. */
 function orderAs({ orders, answer, facts }: Said): void {
   const words = answer || 'All right.'
-  const columnsOf = (wish: string) => Object.keys(wishes.find(({ name }) => name === wish)?.told ?? {})
+  // A quick model is told of what is seldom said, too.
+  const columnsOf = (wish: string) => {
+    const { told = {}, more = {} } = wishes.find(({ name }) => name === wish) ?? {}
+    return Object.keys({ ...told, ...more })
+  }
   const json = orders.map(([wish, columns]) => ({
     wish,
     ...Object.fromEntries(columnsOf(wish).map((column, at) => [column, columns[at] ?? ''])),

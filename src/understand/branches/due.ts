@@ -7,6 +7,7 @@ import { wordsShared } from '#rules/language/titles'
 import { isSure } from '#understand/branches/which-record'
 import { dayAheadIn, namesDay } from '#understand/days-ahead'
 import { parseDuePhrase191 } from '#understand/due-dates'
+import { saying } from '#wishes/patterns'
 import { partsOf } from '#wishes/read'
 import { says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
@@ -27,6 +28,8 @@ export async function dueIn(
   const exact = validDay(proposed ?? '')
   if (exact && namesDay(message, exact)) return exact
   const ahead = dayAheadIn(withoutOtherOrders(message, title))
+  // "The wedding is on the 12th, I need the dress before": that day is named, and is none by which to have it.
+  if (exact && isShortlyBefore(exact, ahead.date) && saying('sooner').test(message)) return exact
   const said = ahead.date || exact || parseDuePhrase191(title).date
   if (said) return said
   const ambiguous = ahead.ambiguous ?? parseDuePhrase191(title).ambiguous
@@ -39,6 +42,10 @@ export async function dueIn(
     ? candidate
     : ''
 }
+
+/** Further off, a model has rather reckoned badly. */
+const isShortlyBefore = (day: string, named: string): boolean =>
+  day < named && Date.parse(named) - Date.parse(day) <= 31 * 86_400_000
 
 /** "…, and log 25 pages for today" has a day that is none of the goal's. */
 function withoutOtherOrders(message: string, title: string): string {

@@ -179,4 +179,7 @@ export const de = {
     /hat .* (?:gestern|heute) gewonnen|was ist (?:heute|gestern) passiert|wann spiel(?:t|en)(?= )|(?:wann|bis wann|wie lange|um wie viel uhr) (?:(?:schließ|öffn|sperr)(?:e?t|en)|(?:macht|hat|haben|machen) .*(?:zu|auf|offen|geöffnet)[\s?]*$)/u,
   newsTopic: /nachrichten|schlagzeilen|kinoprogramm\p{L}*|öffnungszeiten|fahrplan|spielstand/u,
   mood: /gute|schlechte|tolle/u,
+
+  // “The wedding is on the 12th, I need the dress before”
+  sooner: /vorher|davor|zuvor|vor/u,
 }

@@ -217,4 +217,7 @@ export const en = {
   newsTopic: /news|headlines|timetable|standings/u,
   mood: /good|great|bad|big|sad/u,
   asksYou: /(?:(?:what|who|where|how|why) )?are you/u,
+
+  // “The wedding is on the 12th, I need the dress before”
+  sooner: /before(?:hand)?/u,
 }

@@ -165,4 +165,7 @@ export const es: Patterns = {
   asksNews: /(?:a qué hora|cuándo|hasta qué hora) (?:abren?|cierran?)(?= )/u,
   newsTopic: /noticias|titulares|clasificación/u,
   mood: /buenas|malas/u,
+
+  // “The wedding is on the 12th, I need the dress before”
+  sooner: /antes/u,
 }

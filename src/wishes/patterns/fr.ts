@@ -144,4 +144,7 @@ export const fr: Patterns = {
   asksNews: /(?:à quelle heure|quand|jusqu['’]à quelle heure) .*(?:ouvre|ferme)\p{L}*/u,
   newsTopic: /actualités|classement/u,
   mood: /bonnes?|mauvaises?/u,
+
+  // “The wedding is on the 12th, I need the dress before”
+  sooner: /avant|auparavant/u,
 }

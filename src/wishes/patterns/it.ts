@@ -137,4 +137,7 @@ export const it: Patterns = {
   asksNews: /(?:a che ora|quando|fino a che ora) (?:apr|chiud)\p{L}*/u,
   newsTopic: /notizie|classifica/u,
   mood: /buone|cattive/u,
+
+  // “The wedding is on the 12th, I need the dress before”
+  sooner: /prima/u,
 }

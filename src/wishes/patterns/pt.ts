@@ -130,4 +130,7 @@ export const pt: Patterns = {
   asksNews: /(?:a que horas|quando|até que horas) (?:abrem?|fecham?)/u,
   newsTopic: /notícias|manchetes|classificação/u,
   mood: /boas/u,
+
+  // “The wedding is on the 12th, I need the dress before”
+  sooner: /antes/u,
 }

@@ -74,4 +74,7 @@ export const zh = {
   ofFilms: /电影/u,
   toDownload: /下载/u,
   thorough: /深入|附上?来源/u,
+
+  // “The wedding is on the 12th, I need the dress before”
+  sooner: /之前|以前/u,
 }
