@@ -1,6 +1,7 @@
 import { openProject } from '#chats/projects'
 import { late } from '#core/late'
 import { repaint } from '#core/shows'
+import { whenShown } from '#kit/page'
 import { apps } from '#library/apps'
 import type { Place } from '#library/entries'
 import { files, made } from '#library/files'
@@ -37,6 +38,26 @@ export const places: Readonly<Record<Place, At>> = {
   },
   course: { open: async (id) => show('settings-study76', id, (await import('#memory/study-screen')).showCourse) },
 }
+
+/** Of these, each stands among others of its kind. */
+const listed = new Set<Place>(['note', 'goal', 'task', 'idea', 'meeting', 'course'])
+
+export async function openEntry(entryId: string): Promise<void> {
+  const { at, id } = placeOf(entryId)
+  await at.open(id)
+  if (listed.has(entryId.slice(0, entryId.indexOf(':')) as Place)) await bringIntoView(id)
+}
+
+/** Its row may be far below the first. A screen is filled within a few frames, after what draws it has come. */
+async function bringIntoView(id: string): Promise<void> {
+  for (let frames = 0; frames < mostFrames; frames += 1) {
+    await whenShown()
+    const rows = document.querySelectorAll(`[data-press][data-id="${CSS.escape(id)}"]`)
+    const row = Array.from(rows).find((one) => one.checkVisibility())
+    if (row) return row.scrollIntoView({ block: 'start' })
+  }
+}
+const mostFrames = 30
 
 /** Where an entry is, and what it is called there. */
 export function placeOf(entryId: string): { at: At; id: string } {

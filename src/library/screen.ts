@@ -17,7 +17,7 @@ import { coverOf, endingOf, firstWords } from '#library/covers'
 import { type Kind, keptEntries, kindNames, type LibraryEntry, sortEntries105 } from '#library/entries'
 import { readTexts } from '#library/file-texts'
 import { known } from '#library/files'
-import { placeOf } from '#library/open-entry'
+import { openEntry, placeOf } from '#library/open-entry'
 import { projectEntries, spaceRows } from '#library/spaces'
 import { systemFiles } from '#library/system-files'
 import { type DeedName, deedNames } from '#library/what-can-be-done'
@@ -297,8 +297,7 @@ export const presses = {
     }
     state.library105.opened105 = { ...state.library105.opened105, [id]: Date.now() }
     save()
-    const { at, id: own } = placeOf(id)
-    return at.open(own)
+    return openEntry(id)
   },
   newBuild() {
     late.closeSettings76?.()

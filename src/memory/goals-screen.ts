@@ -86,8 +86,8 @@ export function draw(): Markup {
     ${all.length > fewEnough && listTop({ id: 'goalSearch104', query: search.query, label: 'Search goals', placeholder: 'Search goals…' })}
     <div id="goalsList104" class="record-part">
       ${wanted.length === 0 && emptyLine(search.query ? `No goal has “${search.query}”.` : 'No goals yet — add one above, or ask in a chat (“I want to learn Swahili by June”).')}
-      ${settingGroup('Tracking', firstOf(active, goalRow))}
-      ${settingGroup('Done', firstOf(done, goalRow))}
+      ${settingGroup('Tracking', firstOf(active, goalRow, open))}
+      ${settingGroup('Done', firstOf(done, goalRow, open))}
     </div>
     ${!search.query && drawKinds()}`
 }

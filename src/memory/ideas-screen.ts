@@ -58,7 +58,7 @@ export function draw(): Markup {
     ${all.length > fewEnough && listTop({ id: 'ideaSearch105', query: search.query, label: 'Search ideas', placeholder: 'Search ideas…' })}
     <div id="ideasList105" class="record-part">
       ${
-        settingGroup('Ideas', firstOf(wanted, ideaRow)) ??
+        settingGroup('Ideas', firstOf(wanted, ideaRow, open)) ??
         emptyLine(
           search.query
             ? `No idea has “${search.query}”.`

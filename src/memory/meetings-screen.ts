@@ -32,7 +32,7 @@ export function draw(): Markup {
     ${state.meetings105.list.length > 0 && listTop({ id: 'meetingSearch', query: search.query, label: 'Search meetings', placeholder: 'Search meetings…' })}
     <div class="record-part">
       ${
-        settingGroup('Meetings', firstOf(wanted, meetingRow)) ??
+        settingGroup('Meetings', firstOf(wanted, meetingRow, open)) ??
         emptyLine(search.query ? `No meeting has “${search.query}”.` : 'No meetings recorded yet.')
       }
     </div>`

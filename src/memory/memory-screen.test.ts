@@ -3,6 +3,7 @@ import { state } from '#core/state'
 import { paint } from '#kit/markup'
 import { addFact } from '#memory/facts'
 import { changes, closed, draw, inputs, presses } from '#memory/memory-screen'
+import { showNote } from '#memory/notes-tab'
 import { emptyNote } from '#rules/records/life-records'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
@@ -58,6 +59,14 @@ test('a recap goes to the chat that it was drawn for', () => {
   field.dataset.id = 'gone'
   changes.recap(' x ', field)
   expect(state.chats).not.toHaveProperty('gone')
+})
+
+test('a note that the Library has opened is there, however many stand above it', () => {
+  press('tab', 'notes')
+  state.notes74 = Array.from({ length: 90 }, (_, place) => ({ ...emptyNote(), id: `n${place}`, text: `Film ${place}` }))
+  showNote('n70')
+  rows()
+  expect(main.querySelector('[data-submit="editNote"] textarea')).toHaveProperty('value', 'Film 70')
 })
 
 test('a note is written, read, changed, thrown away and put back', () => {

@@ -28,19 +28,23 @@ export function drawNotes({ query, holds }: Search): (Markup | null)[] {
   const isWanted = ({ title, text, structure }: Note) => holds(`${title} ${structure} ${text}`)
   const notes = liveNotes(state.notes74).filter(isWanted)
   const trashed = state.notes74.filter((note) => note.trashed && isWanted(note))
-  const rows = firstOf(notes, (note) => {
-    const row = actionRow({
-      title: titleOf(note),
-      about: line(
-        dayWord(note.at),
-        note.structure,
-        note.isSecret ? 'No AI model sees it' : shorten(listInLine(note.text), 160),
-      ),
-      press: 'openNote',
-      id: note.id,
-    })
-    return html`<div data-key="note ${note.id}">${row}${note.id === open && drawNote(note)}</div>`
-  })
+  const rows = firstOf(
+    notes,
+    (note) => {
+      const row = actionRow({
+        title: titleOf(note),
+        about: line(
+          dayWord(note.at),
+          note.structure,
+          note.isSecret ? 'No AI model sees it' : shorten(listInLine(note.text), 160),
+        ),
+        press: 'openNote',
+        id: note.id,
+      })
+      return html`<div data-key="note ${note.id}">${row}${note.id === open && drawNote(note)}</div>`
+    },
+    open,
+  )
   return [
     query ? null : drawForm(),
     notes.length === 0

@@ -46,9 +46,16 @@ const atOnce = 30
 let shown = atOnce
 
 /** A list may hold thousands: the next ones are drawn when they are asked for, so that the screen opens at once. */
-export function firstOf<T>(records: readonly T[], row: (record: T) => Markup): Markup[] {
-  const rows = records.slice(0, shown).map(row)
-  const left = records.length - shown
+export function firstOf<T extends object>(
+  records: readonly T[],
+  row: (record: T) => Markup,
+  open?: string | null,
+): Markup[] {
+  // The one that was opened from elsewhere is there, however far down it stands.
+  const opened = open ? records.findIndex((record) => 'id' in record && record.id === open) : -1
+  const drawn = Math.max(shown, opened + 1)
+  const rows = records.slice(0, drawn).map(row)
+  const left = records.length - drawn
   if (left <= 0) return rows
   const next = Math.min(left, atOnce)
   return [

@@ -89,6 +89,7 @@ export function draw(): Markup {
         firstOf(
           active.filter(({ routine }) => routine),
           itemRow,
+          open,
         ),
       )}
       ${settingGroup(
@@ -96,6 +97,7 @@ export function draw(): Markup {
         firstOf(
           active.filter(({ routine }) => !routine),
           itemRow,
+          open,
         ),
       )}
       ${settingGroup(
@@ -103,6 +105,7 @@ export function draw(): Markup {
         firstOf(
           wanted.filter((item) => !isOpen(item)),
           itemRow,
+          open,
         ),
       )}
     </div>`
