@@ -196,6 +196,14 @@ test.each([
   expect(model).toHaveBeenCalled()
 })
 
+test('“Inès pardon”, right after her name was learnt, puts it right', async () => {
+  answers(JSON.stringify([learnt('La fille de l’utilisateur s’appelle Agnès', 'ma fille s’appelle Agnès')]))
+  await extract('ma fille s’appelle Agnès')
+  answers(JSON.stringify([learnt('La fille de l’utilisateur s’appelle Inès', 'Inès', 1)]))
+  await extract('Inès pardon, correcteur')
+  expect(state.facts).toEqual(['La fille de l’utilisateur s’appelle Inès'])
+})
+
 test('“got the vet at 5 tomorrow” is kept with its day', async () => {
   answers(JSON.stringify([learnt('The user sees the vet on 16 December 2026 at 17:00', 'got the vet at 5 tomorrow')]))
   await extract('got the vet at 5 tomorrow')

@@ -332,12 +332,17 @@ function isAnswer(text: string, chatId: string | null): boolean {
   return !hasSubject && text.length <= 60 && said(saidBefore(text, chatId)).marks.has('own')
 }
 
-/** "No, 14", right after a message that told where somebody lives */
+/** "No, 14", "2016 sorry", right after a message that told where somebody lives, or what they drive */
 function mayCorrect(text: string, chatId: string | null): boolean {
   const isJustLearnt = ({ c, t = 0 }: { c?: string | null; t?: number }) => c === chatId && Date.now() - t < correctedMs
-  return is(said(text).pieces[0], 'mend', 'no') && Object.values(state.factMeta72).some(isJustLearnt)
+  const { pieces } = said(text)
+  return (
+    pieces.slice(0, mostBefore).some((piece) => is(piece, 'mend', 'no')) &&
+    Object.values(state.factMeta72).some(isJustLearnt)
+  )
 }
 const correctedMs = 10 * 60_000
+const mostBefore = 3
 
 function isWorthAsking(text: string, chatId: string | null, tells: boolean): boolean {
   if (!text || text.length > longestText || isPrivate(text)) return false
