@@ -439,7 +439,12 @@ const shifted = (time: SpokenTime | null, by: number) => time && { ...time, star
 const laterWays = 'later|später|nach hinten|más tarde|plus tard|più tardi|mais tarde'
 const earlierWays =
   'earlier|before(?:hand)?|früher|nach vorne?|vor(?:her)?|davor|más temprano|antes|plus tôt|avant|prima|mais cedo'
-const shift = new RegExp(`^(?:um |by |de |d[i'’] ?)?(?<amount>.+) (?:(?<later>${laterWays})|${earlierWays})$`, 'i')
+/** "An hour after" is a time, and "after" alone none. */
+const behindWays = 'after(?:wards)?|danach|después|après|dopo|depois'
+const shift = new RegExp(
+  `^(?:um |by |de |d[i'’] ?)?(?<amount>.+) (?:(?<later>${laterWays}|${behindWays})|${earlierWays})$`,
+  'i',
+)
 
 /** "The day before" */
 const thatDay = /^(?:the day|(?:am|den) tag|el d[ií]a|le jour|il giorno|o dia)$/i

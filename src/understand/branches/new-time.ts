@@ -31,7 +31,7 @@ function asBefore(spoken: SpokenTime | null, { at: former, zone, hasCome }: Form
 
 /** "Make it six" leaves the day as it is. A sentence says why there is no such time. */
 export function newRule(task: Task, when: string, said: string, there?: string): ScheduleRule | string {
-  const rule = ruleIn(task, when, said, there ?? userZone())
+  const rule = ruleIn(task, when.replace(shortWeekday, '$1-feira'), said, there ?? userZone())
   if (typeof rule === 'string') return rule
   const meant = there ? ruleFromElsewhere(rule, there, userZone(), Date.now()) : rule
   if (!meant) return scheduleSays(said)('unclearTime', { said: when })
@@ -39,6 +39,9 @@ export function newRule(task: Task, when: string, said: string, there?: string):
   const { skips } = task.copy?.rule ?? {}
   return skips && meant.kind !== 'once' ? { skips, ...meant } : meant
 }
+
+/** "Quinta" may be the fifth elsewhere, and is a Thursday where something is moved to it. */
+const shortWeekday = /^(segunda|terça|quarta|quinta|sexta)$/i
 
 /** What comes now, and when it would have come next. */
 interface Former {

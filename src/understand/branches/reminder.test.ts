@@ -786,6 +786,16 @@ test.each([
   expect(schedulerMirrorRead20().map(({ rule }) => [rule?.every_minutes, rule?.between])).toEqual([[120, between]])
 })
 
+test.each([
+  ['sexta', '12 10:00'],
+  ["un'ora dopo", '11 11:00'],
+])('what comes on Thursday at ten is moved to “%s”', async (when, then) => {
+  await say('Remind me tomorrow at 10 to call Ann')
+  const reminderOrder = { wants: 'change', task: 'Call Ann', when } as const
+  await say(`Não, ${when}`, { intent: 'schedule_action', reminderOrder })
+  expect(times()).toEqual([`Call Ann: ${then}`])
+})
+
 test('what is only to be kept in mind is no reminder', async () => {
   const schedule = { kind: 'say', text: 'Keinen Knoblauch', args: {} }
   await say('Denk dran, dass ich keinen Knoblauch vertrage, nicht vergessen', { schedule })
