@@ -351,6 +351,12 @@ test.each([
     { title: 'Party', start: 'tuesday 7pm', attendees: 'Anna' },
     { attendees: 'anna@lake.example' },
   ],
+  [
+    'trag es ein und lade sie ein',
+    'createEvent',
+    { title: 'Party', start: 'tuesday 7pm', attendees: 'Anna' },
+    { attendees: 'anna@lake.example' },
+  ],
   ['yes', 'updateEvent', { event: 'Budget review', title: 'K7QX2M' }, null],
   ['yes', 'updateEvent', { event: 'Budget review', start: '3pm' }, { start: '2027-01-01 15:00' }],
   ['yes', 'updateEvent', { event: 'Dentist', location: 'Mill Lane 3' }, { location: 'Mill Lane 3' }],
@@ -365,10 +371,8 @@ test.each([
         'Others read what that event says, so tell me yourself what is to stand there.',
       ])
     const isInvited = sent?.attendees !== undefined
-    expect([isInvited, line.includes('I have invited nobody')]).toEqual([
-      said.includes('Anna'),
-      op === 'createEvent' && !said.includes('Anna'),
-    ])
+    const isOrdered = /Anna|lade sie/.test(said)
+    expect([isInvited, line.includes('I have invited nobody')]).toEqual([isOrdered, op === 'createEvent' && !isOrdered])
   },
 )
 

@@ -44,7 +44,10 @@ const saysNothing = (text: string): boolean => said(text).pieces.every(({ marks 
 /** What guests read of an event. */
 const readByAll = ['title', 'description', 'location', 'notes']
 
-const isMereYes = ({ said, chat }: Write) => said !== '' && holdsOthersWords(chat) && saysNothing(said)
+const isMereYes = ({ said, chat }: Write) =>
+  said !== '' && holdsOthersWords(chat) && saysNothing(said) && !invites.test(said)
+/** "Add it and invite her" says who is to come. */
+const invites = /(?<!\p{L})(?:invit|convid|einlad|lade? .{1,40} ein(?!\p{L}))|邀请/iu
 
 /**
  * A mail may have had a model ask "Shall I put it in?". To that a mere yes changes the user's own calendar; what others get to
