@@ -16,8 +16,16 @@ export function leansOnTalk(text: string, order: string): boolean {
   if (pointing.test(text) || withPronoun.test(text) || beforeVerb.test(order)) return true
   // "Le deuxième", "number 2": one of those that were told.
   if ((others.length === 0 && ordinalIn(only) !== null) || numbered.test(text)) return true
-  return !/\p{Script=Han}/u.test(text) && others.length === 0 && (!only || (wantsThing(only) && !says(order, 'every')))
+  return (
+    !/\p{Script=Han}/u.test(text) &&
+    others.length === 0 &&
+    (!only || neverAlone.test(only) || (wantsThing(only) && !says(order, 'every')))
+  )
 }
+
+/** What is measured, fed or called each evening was named before. */
+const neverAlone =
+  /^(?:measure|feed|take|give|call|pay|check|messen|füttern|nehmen|geben|anrufen|bezahlen|prüfen|medir|tomar|dar|llamar|pagar|mesurer|nourrir|prendre|donner|appeler|payer|misurare|prendere|dare|chiamare|pagare|ligar)$/iu
 
 const numbered = /^(?:\p{L}{1,4} )?(?:number|nummer|num[ée]ro|número|point|punkt|punto|ponto) \d{1,2}\W*$/iu
 
