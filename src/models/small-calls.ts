@@ -21,7 +21,7 @@ import { deadline, TIMED_OUT, untilStopped } from '#relay/deadline'
 import { installCreds } from '#relay/device-secret'
 import { relayFetch76, relayHeaders65 } from '#relay/request'
 import { sha256hex20 } from '#rules/hash'
-import { messageOf } from '#rules/text'
+import { lengthSaid, messageOf } from '#rules/text'
 import { ONE_SHOT_SYSTEM } from '#rules/wire/model-calls'
 import { PATIENCE } from '#rules/wire/patience'
 
@@ -50,7 +50,7 @@ export async function auxCall79(
     if (stop?.aborted) break
     try {
       const answer = await askWithin(timeoutMs || 90_000, stop, ask)
-      if (answer.trim().length >= leastLength) return answer
+      if (lengthSaid(answer.trim()) >= leastLength) return answer
     } catch (error) {
       auxLastError79 = reasonOf(error)
     }
@@ -83,7 +83,7 @@ export async function writeCall(
       const answer = await askWhileAtWork(patience, stop, ask, forget)
       // Whoever can't use it asks again, and wants another one.
       await forget()
-      if (answer.trim().length >= leastLength) return answer
+      if (lengthSaid(answer.trim()) >= leastLength) return answer
     } catch (error) {
       auxLastError79 = reasonOf(error)
     }

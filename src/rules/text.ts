@@ -93,6 +93,11 @@ export function inPieces(text: string, limit: number): string[] {
   return pieces
 }
 
+/** How much it says, in Latin letters: a Chinese or Japanese sign says as much as three of them. */
+export function lengthSaid(text: string): number {
+  return text.length + 2 * (text.match(/[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/gu)?.length ?? 0)
+}
+
 /** A text that is too long ends in "…" and then has exactly so many characters. */
 export function shorten(text: string, most: number): string {
   return text.length > most ? `${cut(text, most - 1)}…` : text

@@ -110,8 +110,10 @@ test.each([
   expect(readScript(written)).toEqual({ title, script: words })
 })
 
-test('what is no script is none', () => {
-  expect([readScript(''), readScript('I cannot write podcasts.')]).toEqual([null, null])
+test('what is no script is none, and a short one in Chinese says enough', () => {
+  expect(['', 'I cannot write podcasts.', '我不能写播客。'].map(readScript)).toEqual([null, null, null])
+  const script = '大家好！很多人觉得绿茶很苦，其实是因为水太烫，泡得太久。两分钟就好，水温八十度。谢谢收听。'
+  expect(readScript(`绿茶怎么泡\n\n${script}`)).toEqual({ title: '绿茶怎么泡', script })
 })
 
 test.each([

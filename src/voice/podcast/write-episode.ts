@@ -7,7 +7,7 @@ import { newestFiles } from '#files/attachment'
 import { entriesOf, vxUserAttachmentBlock20 } from '#files/for-model'
 import { roomBesideFiles, roomForFiles } from '#models/long-talks/room-for-talk'
 import { askAboutChat, writeCall } from '#models/small-calls'
-import { cut } from '#rules/text'
+import { cut, lengthSaid } from '#rules/text'
 import { retryFinish117 } from '#schedule/speech-retries'
 import {
   bad,
@@ -226,5 +226,5 @@ export function readScript(written: string): { title: string; script: string } |
   const title = first.replace(/^[#*_\s"“„]*(?:(?:title|titel|título|titre)\s*:)?[\s"“„*_]*|[*_"”“\s]+$/gi, '')
   const isTitled = title.length <= 120 && rest.join('').trim() !== ''
   const script = (isTitled ? rest.join('\n') : text).replace(/<[^<>]*>/g, '').trim()
-  return script.length >= 100 ? { title: isTitled ? title : cut(title, 60), script } : null
+  return lengthSaid(script) >= 100 ? { title: isTitled ? title : cut(title, 60), script } : null
 }
