@@ -373,6 +373,7 @@ test.each([
   ['the same once more, seconds later', '/brew', 'cups=1', 'POST', 'asks the user'],
   ['another thing, of which nobody tells what it is', '/brew', 'cups=1&with=C9', 'POST', 'asks the user'],
   ['what is added in words that nobody was told', '/brew/latest', 'repeats=weekly', 'PATCH', 'is read'],
+  ['the same form once more, for something else', '/brew?call=order', 'cups=1', 'POST', 'is read'],
   ['what the same address is told in words, such as that it is done', '/brew', 'state=done', 'POST', 'is read'],
   ['another order, which is only fetched', '/club/subscribe?plan=gold&price=49', '', 'GET', 'asks the user'],
 ])('a yes to one thing is none to %s', async (_, path, body, method, next) => {

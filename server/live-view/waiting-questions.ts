@@ -105,6 +105,8 @@ interface Question extends HeldSending, Wish {
 interface Yes extends Pick<Question, 'question' | 'asked' | 'others' | 'isShown'> {
   pressedAt: number
   ways: string[]
+  /** All that went along. */
+  values: ReadonlySet<string>
 }
 
 interface Surroundings {
@@ -162,8 +164,9 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     if (isCount && latestYes?.pressedAt === told.pressedAt) return 'all'
     if (latestYes?.pressedAt !== told.pressedAt || latestYes.ways.includes(way)) return null
     const isThereAgain = latestYes.ways.some((one) => one.startsWith(`${wayOf(content)}\n`))
-    // “with: C9” may be a second thing, and tells nobody which.
-    if (isThereAgain && request.values.some(([, value]) => /\p{Nd}/u.test(value))) return null
+    const { values } = latestYes
+    // “with: C9” may be a second thing, and tells nobody which. Many a form is sent whole, once to be summed up and once to be ordered.
+    if (isThereAgain && request.values.some(([, value]) => /\p{Nd}/u.test(value) && !values.has(value))) return null
     // Many a site counts the click before it books.
     const isWithIt = latestYes.isShown || latestYes.others.includes(request)
     const isSame = latestYes.question === told.question || (isWithIt && isOfPress(latestYes.asked, asked, headings))
@@ -222,8 +225,12 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   async function letOut(one: Question): Promise<boolean> {
     const { told, question, asked, request, content, others } = one
     const { pressedAt, isShown } = told
+    const values = new Set(request.values.map(([, value]) => value))
     if (!one.isMore)
-      latestYes = { pressedAt, question, asked, others, ways: [wayFor(request, content)], ...(isShown && { isShown }) }
+      latestYes = {
+        ...{ pressedAt, question, asked, others, values, ways: [wayFor(request, content)] },
+        ...(isShown && { isShown }),
+      }
     const [isOut] = await Promise.all([letOutOne(one), letOutAlike()])
     return isOut
   }
@@ -340,9 +347,10 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       const pressedAt = presses.latest()?.at
       if (pressedAt === undefined) return
       // Each way once: what has left by then was the one of them.
-      const ways = latestYes?.pressedAt === pressedAt ? latestYes.ways : []
-      latestYes = { pressedAt, question: questionOf(asked), asked, others: [], ways, ...(isShown && { isShown }) }
-      if (isShown) agreedPresses.set(latestYes.question, pressedAt)
+      const { ways, values } = latestYes?.pressedAt === pressedAt ? latestYes : { ways: [], values: new Set<string>() }
+      const yes: Yes = { pressedAt, question: questionOf(asked), asked, others: [], ways, values }
+      latestYes = { ...yes, ...(isShown && { isShown }) }
+      if (isShown) agreedPresses.set(yes.question, pressedAt)
       void letOutAlike()
     },
     drop() {
