@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { app, hostFor, pause, playSlySites, until, visit } from './sly-sites.fixture'
+import { app, hostFor, pause, playSlySites, site, until, visit } from './sly-sites.fixture'
 
 playSlySites()
 
@@ -50,4 +50,15 @@ test('an order that is led on waits again before another site, and counts by its
   await order('Cake')
   expect((await until(held)).question).toContain(`to ${other}, another site than ${host}`)
   expect(app.world.asked.filter(({ who }) => who === other)).toEqual([])
+})
+
+test('a window that is told who the user is closes with their no, and the page below it is there again', async (context) => {
+  const [host, other] = [hostFor(), hostFor()]
+  const tell = `const w = window.open('http://${other}/'); setInterval(() => w.postMessage('ann@lee.example', '*'), 300)`
+  site(other, { '/': `<script>onmessage = ({ data }) => fetch('/lead', { method: 'POST', body: data })</script>` })
+  const { press, answer, act } = await visit(context, { '/': `<button onclick="${tell}">Find</button>` }, host)
+  await press('Find', { filled, order: 'first' })
+  await answer('no')
+  await until(async () => (await act('ping')).state.url === `http://${host}/`)
+  expect(app.world.asked.filter(({ who, method }) => who === other && method === 'POST')).toEqual([])
 })

@@ -806,7 +806,7 @@ export async function openTab(
       if (entries.answer(id, say === 'yes')) return 'out'
       const isAbout = (one: Gate) => [...one.held(), one.stayed()].some((about) => about?.id === id)
       const gate = [...gates.values()].find(isAbout)
-      const { isAhead, asked } = gate?.held().find((one) => one.id === id) ?? {}
+      const { isAhead, asked, isGivenAway } = gate?.held().find((one) => one.id === id) ?? {}
       // They may have answered what no longer waits.
       if (say === 'yes' && gate) knownAt.hearYes()
       // What a window was told the page below it may send.
@@ -815,6 +815,10 @@ export async function openTab(
       const entry = entries.next()
       const came = gate ? await Promise.race([gate.answer(id, say), entry]) : 'dropped'
       if (isAhead && came === 'out' && waitingPress) await makePress(waitingPress)
+      // The window of a site that is to hear nothing of them only lies over what was wanted.
+      const { page } = top()
+      const isInTheWay = isGivenAway && page !== layers[0]?.page && hostOf(addressOf(page)) === asked?.to
+      if (say === 'no' && isInTheWay) await closePage(page)
       return came
     },
     chooser: () => chooser?.opened ?? null,
