@@ -196,9 +196,14 @@ shows(() => {
   if (field && field.placeholder !== invitation) field.placeholder = invitation
 })
 
+/** What is written there becomes a picture, whatever else is chosen. */
+export function isForPictures(chat: Chat | null): boolean {
+  return chat?.title === 'Imagine' || chat?.mode === 'imagine'
+}
+
 function invitationOf(chat: Chat | null): string {
   if (chat?.messages.some(openQuestion)) return 'Your answer…'
-  if (chat?.title === 'Imagine' || chat?.mode === 'imagine') return 'Describe an image…'
+  if (isForPictures(chat)) return 'Describe an image…'
   if (chat?.build && !chat.buildJob) return 'Describe what you want built…'
   const last = chat?.messages.at(-1)
   if (last?.buildDone || last?.ofBuild) return 'Say what to change…'

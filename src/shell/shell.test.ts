@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { switchChat } from '#chats/chat'
+import { startImagineChat, switchChat } from '#chats/chat'
 import { renderChatList } from '#chats/chat-list'
 import { keepDraft } from '#chats/composer-draft'
 import { newChat } from '#chats/new-chat'
@@ -60,6 +60,10 @@ test('Work shows its projects, newest first', () => {
     '0 active goals — open Goals',
   ])
   expect(element('promptInput').getAttribute('placeholder')).toBe('Give Vexora a task...')
+  // There each message is a picture.
+  startImagineChat()
+  paintNow()
+  expect(element('workModeChip187').classList.contains('hidden')).toBe(true)
 })
 
 test('Back closes the drawer, opens the list of chats on a phone, and otherwise leaves the app', () => {

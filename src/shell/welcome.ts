@@ -1,5 +1,6 @@
+import { isForPictures } from '#chats/chat'
 import { openProject } from '#chats/projects'
-import { session, state } from '#core/state'
+import { openChat, session, state } from '#core/state'
 import { html } from '#kit/markup'
 import { byId, onPress } from '#kit/page'
 import { renew } from '#kit/renew'
@@ -11,7 +12,7 @@ let wired = false
 /** What the first screen offers besides the composer: for tasks, the way back to what is being worked on. */
 export function syncWelcomeMode184(): void {
   const block = byId('welcomeWork184')
-  const working = session.appMode === 'work'
+  const working = session.appMode === 'work' && !isForPictures(openChat())
   byId('workModeChip187').classList.toggle('hidden', !working)
   block.classList.toggle('hidden', !working)
   if (!working) return
