@@ -13,6 +13,13 @@ test.each([
   ['oh wait, Sam wants 4 tickets', 'Sam wants 4 tickets', 'Parked on level 3', false],
   ['no sorry, I also need 2 keys', 'I need 2 keys', 'The plumber comes on level 3', false],
   ['sorry, the bike is on level 4', 'The bike is on level 4', 'The car is on level 3', false],
+  // What sounds like a correction is kept itself, beside the first.
+  ['No eggs for Leo', 'No eggs for Leo', 'No nuts for Leo', false],
+  ['Leo no come huevos', 'Leo no come huevos', 'Leo no come nueces', false],
+  ['Leo isst nicht gern Eier', 'Leo isst nicht gern Eier', 'Leo isst nicht gern Nüsse', false],
+  ['change the filter in the hall', 'Change the filter in the hall', 'Change the filter in the bathroom', false],
+  ['Mia wears 32 now', 'Mia wears 32', 'Leo wears 32', false],
+  ['and now Mia: 34', 'Mia’s size is 34', 'Leo’s size is 32', false],
 ])('“%s”, kept as “%s”, puts “%s” right: %s', (message, now, before, isSo) => {
   expect(putsRight(message, now, before)).toBe(isSo)
 })

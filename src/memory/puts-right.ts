@@ -9,7 +9,12 @@ const isAside = (piece: Piece) => is(piece, 'mend', 'changed', 'no', 'not', 'lit
  */
 export function putsRight(message: string, now: string, before: string): boolean {
   const { pieces } = said(message)
-  if (!pieces.some((piece) => is(piece, 'mend', 'changed', 'no'))) return false
+  // "No eggs for Leo" and "Change the filter in the hall" are to be kept with these words, beside "No nuts for Leo".
+  const aside = pieces.filter((piece) => !words(piece.text).every((word) => words(now).includes(word)))
+  const isWrong = aside.some((piece) => is(piece, 'mend', 'no'))
+  // "Mia wears 32 now" leaves what Leo wears, and "they changed it, 2295 now" is of the same door.
+  const isNew = aside.some((piece) => is(piece, 'changed'))
+  if (!isWrong && !isNew) return false
   const heard = pieces.flatMap((piece) => (isAside(piece) ? [] : words(piece.text)))
   const [there, next] = [words(before), words(now)]
   const fresh = next.filter((word) => !there.includes(word))
@@ -17,6 +22,7 @@ export function putsRight(message: string, now: string, before: string): boolean
     // "Sorry, the bike is on level 4" may be said of another thing.
     (fresh.length === 1 || (fresh.length === 2 && heard.length === 2)) &&
     fresh.length * 2 <= next.length &&
+    (isWrong || fresh.every((word) => /\d/.test(word))) &&
     fresh.every((word) => heard.includes(word)) &&
     heard.every((word) => next.includes(word) || there.includes(word))
   )
