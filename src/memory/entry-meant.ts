@@ -74,12 +74,18 @@ export function entryCalled(text: string, among: readonly LifeEntry[] = latestEn
   return (isFirst.test(text) ? ofDay.at(-1) : alike[0])?.entry
 }
 
-/** "Both headache entries", "all of today's coffees": none where one alone is meant, as in "the coffee, that's all". */
+/**
+ * "Delete both headache entries", "all of today's coffees": none where one alone is meant, as in "the coffee, that's all", "one of these coffees"
+ * and "the run, I did it all by bike".
+ */
 export function entriesCalled(clause: string): LifeEntry[] {
   const { pieces } = said(clause)
   const at = pieces.findIndex((piece) => is(piece, 'all', 'several'))
-  if (at < 0) return []
+  const begin = pieces.findLastIndex((piece, place) => place < at && is(piece, 'end')) + 1
   const end = pieces.findIndex((piece, place) => place > at && is(piece, 'end'))
+  const part = pieces.slice(begin, end < 0 ? undefined : end)
+  const isOfAll = pieces.slice(begin, at).every((piece) => is(piece, 'take', 'wipe', 'please', 'toMe', 'and'))
+  if (at < 0 || !isOfAll || !part.some((piece) => is(piece, 'take', 'wipe'))) return []
   const what = clause.slice(pieces[at]!.end, pieces[end]?.start)
   const metric = metricNamed(what)
   const then = periodIn(clause, partsIn(Date.now(), userZone()))
