@@ -69,3 +69,7 @@ test.each([
 test.each(['vacíala', 'vide-la', 'svuotalo', 'limpiala por favor'])('“%s” empties what is there', (text) =>
   expect(says(text, 'wipe')).toBe(true),
 )
+
+test.each(['chiudi i cancelli', 'il cancello è aperto'])('“%s” speaks of a gate, and cancels nothing', (text) =>
+  expect(says(text, 'take', 'no', 'quit')).toBe(false),
+)

@@ -358,9 +358,9 @@ function phraseAt(rest: string, classes: Classes): { length: number; key: string
   return key ? { length: first, key } : null
 }
 
-/** "Vacíala", "svuotala" and "vide-la" are "vacía", "svuota" and "vide", said of what is there. */
+/** "Vacíala", "svuotala" and "vide-la" are "vacía", "svuota" and "vide", said of what is there. "Cancelli" are gates. */
 function orderedOfIt(word: string, classes: Classes): string {
-  const [, verb = ''] = /^(\p{L}{4,})(?:-l(?:e|a|es)|l[aeio]s?)$/u.exec(word) ?? []
+  const [, verb = ''] = /^(\p{L}{3,}[aei])(?:-l(?:e|a|es)|l[aeio]s?)$/u.exec(word) ?? []
   return classes.get(verb)?.has('wipe') || classes.get(verb)?.has('take') ? verb : ''
 }
 
