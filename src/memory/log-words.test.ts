@@ -88,6 +88,7 @@ test.each([
   ['lent Sam €20', 'lent Sam 20 EUR'],
   ['20 Euro an Sam verliehen', 'Sam verliehen 20 EUR'],
   ['paid €30 for the car I borrowed', '30 EUR'],
+  ['lunch €12, Sam owes me half', '12 EUR'],
   ['received €400 deposit from Mrs Murphy', 'income 400 EUR'],
   ['Mrs Murphy paid me €400', 'income 400 EUR'],
   ['got €20 back from Tom', 'income 20 EUR'],

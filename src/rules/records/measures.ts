@@ -186,7 +186,7 @@ export function readingsIn(text: string): Reading[] {
     const ofMoney = nearest(places.filter(({ metric }) => moneyMeasures.includes(metric)))
     if (of === 'money') {
       const isIncome = (!ofMoney || ofMoney === 'budget') && isReceived(text, amount)
-      const isOwed = !isIncome && !ofMoney && owed.test(partAbout(text, amount).part)
+      const isOwed = !isIncome && !ofMoney && owed.test(withinCommas(text, amount))
       return [{ metric: isIncome ? 'income' : isOwed ? '' : (ofMoney ?? 'budget'), amount }]
     }
     if (of === 'steps') return [{ metric: 'steps', amount }]
@@ -218,6 +218,10 @@ export function partAbout(
   const from = before + Math.max(0, first)
   return { part: text.slice(from, last < 0 ? next : end + last), start: start - from }
 }
+
+/** Of "Lunch 12 euros, Sam owes me half" the lunch alone. */
+const withinCommas = (text: string, { start, end }: Amount): string =>
+  `${text.slice(0, start).split(/[,;.!?]\s/).at(-1)}${text.slice(start, end)}${text.slice(end).split(/[,;.!?](?:\s|$)/, 1)[0]}`
 
 /** What is earned or put aside is not spent. */
 export const moneyMeasures: readonly string[] = ['income', 'savings', 'budget']
