@@ -583,7 +583,9 @@ test.each([
   ['den am Donnerstag brauch ich nicht', 'am Donnerstag'],
   ['and the one on Friday', 'Milk'],
   ['Ann is ill, scrap thursday', 'Call Ann'],
-])('of “%s” a model’s “call Ann” deletes “%s”', (clause, task) => {
+  // No reminder is meant, though one comes on that day.
+  ['storniere meinen Flug am Freitag', 'flight', 'flight'],
+])('of “%s” a model’s order to delete a reminder deletes “%s”', (clause, task, what = 'Call Ann') => {
   for (const thing of things) dropReminder(thing)
   for (const [text, d, h] of [
     ['Call Ann', 11, 9],
@@ -597,7 +599,7 @@ test.each([
       done: false,
     } as never)
   const { order } = wishes.find(({ name }) => name === 'planned')!
-  expect(order!({ what: 'Call Ann', way: 'delete' }, clause)!.reminderOrder).toMatchObject({ wants: 'remove', task })
+  expect(order!({ what, way: 'delete' }, clause)!.reminderOrder).toMatchObject({ wants: 'remove', task })
 })
 
 test.each([

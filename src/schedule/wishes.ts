@@ -182,7 +182,7 @@ function asSaid(found: Found, clause: string, chat?: Chat): Found {
   const isThere =
     there.some(({ title }) => folded(title) === folded(nameOf(what))) ||
     isPlainlyMeant(findMeant(there, nameOf(what)), there, nameOf(what))
-  const ofDay = way === 'delete' && isOpen && !twin ? meantByDay(clause, isThere) : ''
+  const ofDay = way === 'delete' && isOpen && !twin ? meantByDay(clause) : ''
   const pointed = isOpen && !twin && !isThere && !ofDay ? pointedTo(clause, chat) : undefined
   const isOther = pointed !== undefined && (!what || findMeant([titled(pointed)], nameOf(what)).length === 0)
   const name = twin?.localId ?? (ofDay || (isOther ? titled(pointed).title : what))
@@ -223,13 +223,14 @@ function dayNamed(clause: string): string {
 
 /**
  * "And the one on Wednesday", which names nothing else: the one that comes then. Where several do, its day is all that is known, and the user is
- * asked, whichever a model has picked. What it calls by a name that `isThere` it may have understood from other words.
+ * asked, whichever a model has picked. Whoever cancels their flight on Friday means no reminder of that day.
  */
-function meantByDay(clause: string, isThere: boolean): string {
+function meantByDay(clause: string): string {
   const named = dayNamed(clause)
   const day = named && dayOfList(named)
-  const isKnown = ({ marks, text }: Piece) => marks.size > 0 || wholeTime(text) !== null
-  if (!day || (isThere && !words(clause).pieces.every(isKnown))) return ''
+  const namesNothing = (piece: Piece) =>
+    is(piece, 'little', 'it', 'time', 'when', 'take', 'not', 'planned', 'alarm', 'too', 'end', 'asks', 'please')
+  if (!day || !words(clause).pieces.every(namesNothing)) return ''
   const those = waiting().filter(({ rule }) => comesOn(day, rule) !== null)
   const [one, ...others] = those
   if (!one || those.some(({ rule }) => !isOnce(rule))) return ''
