@@ -220,8 +220,10 @@ export function partAbout(
 }
 
 /** Of "Lunch 12 euros, Sam owes me half" the lunch alone. */
-const withinCommas = (text: string, { start, end }: Amount): string =>
-  `${text.slice(0, start).split(/[,;.!?]\s/).at(-1)}${text.slice(start, end)}${text.slice(end).split(/[,;.!?](?:\s|$)/, 1)[0]}`
+function withinCommas(text: string, { start, end }: Amount): string {
+  const pause = /[,;.!?](?:\s|$)/
+  return `${text.slice(0, start).split(pause).at(-1)} ${text.slice(end).split(pause, 1)[0]}`
+}
 
 /** What is earned or put aside is not spent. */
 export const moneyMeasures: readonly string[] = ['income', 'savings', 'budget']
