@@ -1,5 +1,5 @@
 import { contentWords104 } from '#rules/language/titles'
-import { says } from '#wishes/said'
+import { is, said, says } from '#wishes/said'
 
 /** In letters: a sentence is soon said anew, and a recipe isn't. */
 const long = 100
@@ -13,6 +13,8 @@ export function joinsNote(there: string, text: string, message: string): boolean
   if (says(message, 'wipe', 'take')) return false
   // A code alone is put right by the next one: "sunflower78, sorry".
   if (/^\S*\d\S*$/.test(there.trim()) && /\d/.test(text) && !says(message, 'put')) return false
+  // "And bus 14 at 9" is another one, however much it is like the first.
+  if (is(said(message).pieces[0], 'and') && !says(message, 'repair', 'move', 'mend', 'no', 'not')) return true
   const now = contentWords104(text)
   const words = [...contentWords104(there)]
   const kept = words.filter((word) => now.has(word)).length

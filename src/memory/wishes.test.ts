@@ -511,6 +511,7 @@ test.each([
     'Vermieter Brandl, tel 0871 55512, Haus 4',
     'Vermieter Brandl, tel 0871 55521, Haus 4',
   ],
+  ['and bus 14 at 9', 'bus', 'Bus 14 at 9', 'Bus 12 at 8', 'Bus 12 at 8\nBus 14 at 9'],
 ])('“%s” changes nothing else in the note', (clause, what, text, note, left) => {
   state.notes74.push({ ...emptyNote(), id: 'n', title: 'Things', text: note })
   expect(modelOrders('correct', { what, text }, clause).note105?.text).toBe(left)
