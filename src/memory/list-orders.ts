@@ -11,6 +11,7 @@ import { isOpen } from '#memory/to-dos'
 import { takesPlaceOf } from '#rules/asks/corrections'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { isForeign, tongueOf } from '#rules/language/languages'
+import { contentWords104 } from '#rules/language/titles'
 import { begunLarge, cut, oneLine, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
@@ -248,6 +249,19 @@ function lineCalled(lines: ReturnType<typeof linesOf>, thing: string, clause: st
   return found && others.length === 0 ? found.id : null
 }
 
+/** "Rice and detergent", of the note "Rice, eggs and detergent": what else stands in the line isn't lost with the eggs. */
+function restOfLine(line: string, things: readonly string[]): string {
+  const gone = contentWords104(things.join(' '))
+  const parts = line.split(/(,\s*|\s+(?:and|und|y|et?)\s+)/u)
+  const isGone = (part: string) => {
+    const words = [...contentWords104(part)]
+    return words.length > 0 && words.every((word) => gone.has(word))
+  }
+  const at = parts.findIndex((part, place) => place % 2 === 0 && isGone(part))
+  if (parts.length < 3 || at < 0) return ''
+  return parts.toSpliced(Math.max(0, at - 1), 2).join('')
+}
+
 /** What is left of a list without these things. Null where there is none. */
 function without(note: Note | undefined, what: string, things: readonly string[], clause: string): Order | null {
   if (!note) return null
@@ -259,7 +273,10 @@ function without(note: Note | undefined, what: string, things: readonly string[]
   )
   // What is to stay has to be there: nothing goes by mistake.
   if (kept !== null && named.length === 0) return null
-  const left = lines.flatMap(({ id }) => (named.includes(id) === (kept !== null) ? id : []))
+  const left = lines.flatMap(({ id }) => {
+    if (named.includes(id) === (kept !== null)) return id
+    return (kept === null && !id.startsWith('- ') && restOfLine(id, things)) || []
+  })
   const text = isAll ? '' : left.join('\n').trim()
   // What doesn't stand there is named.
   const isThere = text !== note.text.trim()

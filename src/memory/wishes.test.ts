@@ -827,3 +827,11 @@ test('“Delete my notes” asks which one, and doesn’t only show them', () =>
   const order = modelOrders('records', { what: 'all notes', way: 'delete' }, 'delete my notes')
   expect(order.note105).toEqual({ action: 'trash', note: '' })
 })
+
+test.each([
+  ['quita los huevos', 'huevos', 'Arroz y detergente'],
+  ['quita el arroz', 'arroz', 'huevos y detergente'],
+])('“%s” leaves the rest of the line', (clause, what, left) => {
+  state.notes74.push({ ...emptyNote(), id: 'n', title: 'Super', text: 'Arroz, huevos y detergente' })
+  expect(modelOrders('list', { list: 'super', way: 'remove', what }, clause).note105?.text).toBe(left)
+})
