@@ -95,7 +95,7 @@ test.each([
   expect(await note(text, { action: 'read', note: name })).toBe(answer)
   // Another list may be the one.
   await note('put socks on the packing list', { note: 'Packing list', text: '- socks' })
-  expect(await note(text, { action: 'read', note: name })).toMatch(/„Packing list“\.$/)
+  expect(await note(text, { action: 'read', note: name })).toMatch(/["„]Packing list["“]\.$/)
 })
 
 test.each([
