@@ -42,10 +42,18 @@ test('two tabs talk in the same chat at once, one closes in the middle of an ans
   models.when(asksFor('Two?'), { text: 'The second answer takes some more time', pace: 300 })
   await ask(first, 'One?')
   await first.locator('#typing', { hasText: 'first' }).waitFor()
+  const placeIn = async (page: Page, question: string) => {
+    const { y } = (await page.locator('.message.user', { hasText: question }).boundingBox())!
+    return Math.round(y)
+  }
+  await expect.poll(() => placeIn(first, 'One?')).toBeLessThan(180)
+  const place = await placeIn(first, 'One?')
   await ask(second, 'Two?')
   await models.heard(asksFor('Two?'))
   bothAsked.give()
   for (const page of [first, second]) for (const text of ['its time', 'more time']) await answer(page, text)
+  // Only the window in which somebody has asked moves.
+  expect([await placeIn(first, 'One?'), await placeIn(second, 'Two?')]).toEqual([place, place])
 
   // The other one goes on with what it has begun.
   models.when(asksFor('Three?'), { text: 'An answer that takes its time to come', rest: never })

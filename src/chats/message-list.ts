@@ -2,6 +2,7 @@ import { switchChat } from '#chats/chat'
 import { chatsSays } from '#chats/says'
 import '#chats/presses-in-message'
 import { noteOpening } from '#chats/hung-chat'
+import { isWrittenHere } from '#chats/message'
 import { dayStamp, isSystemEntry, shownIn } from '#chats/message-row'
 import { finishNext, isFinished, isInPage, isUpToDate, notePress, rowOf, takeElement } from '#chats/painted-rows'
 import { renderQuestionChips130 } from '#chats/question-chips'
@@ -54,6 +55,7 @@ const pieces = bringLater(() => import('#chats/message-pieces.soon'))
 let lastRenderedChat129: string | null = null
 /** When the user last said something in it. */
 let lastSaid = 0
+let openedAt = 0
 
 // The conversation follows the state by itself.
 shows(() => isPageHidden() || isAsPainted() || renderMessages())
@@ -107,8 +109,11 @@ export function renderMessages(): void {
   const question = chat.messages.findLast(({ role }) => role === 'user')
   const said = question?.ts ?? 0
   const isNew = said > lastSaid && question === chat.messages.at(-1) && (!isOpening || chat.messages.length === 1)
-  const isAsked = isNew && question !== undefined && !cameByItself(question)
-  const follows = isOpening || isAsked || followsEnd()
+  if (isOpening) openedAt = Date.now()
+  // What is asked in another window, and answered there, moves nobody who reads here.
+  const isElsewhere = question !== undefined && isAskedElsewhere(question)
+  const isAsked = isNew && question !== undefined && !cameByItself(question) && !isElsewhere
+  const follows = isOpening || isAsked || (!isElsewhere && followsEnd())
   lastSaid = said
   const shown = shownOf(chat, isOpening)
   now = { list, chat, messages: shown, around: around(chat) }
@@ -117,7 +122,10 @@ export function renderMessages(): void {
     beginToTell(chat)
   }
   keepInView(isAsked ? undefined : chat.messages.find((message) => cameByItself(message) && isUnread(message.ts)))
-  if (!isAsked) leaveQuestion(isOpening ? undefined : question)
+  if (!isAsked)
+    leaveQuestion(
+      isOpening ? undefined : chat.messages.findLast((one) => one.role === 'user' && !isAskedElsewhere(one)),
+    )
   if (isOpening) paintMessages(list, chat, shown.slice(-onScreen(shown) - inTurn), { isOpening })
   else repaintInPlace(list, () => paintMessages(list, chat, shown, { onlyEnd: isAsked }), follows)
   finishRest(list, chat, shown, isAsked)
@@ -127,6 +135,10 @@ export function renderMessages(): void {
 }
 
 const cameByItself = ({ origin107 = 'user' }: Message) => origin107 !== 'user'
+
+/** Whoever opens a chat follows what goes on in it, wherever it was asked. */
+const isAskedElsewhere = (question: Message) =>
+  question.ts > openedAt && !isWrittenHere(question) && !cameByItself(question)
 
 /** Marks the conversation as empty, which gives the page to the welcome. */
 export function updateEmptyChatClass(): void {

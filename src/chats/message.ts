@@ -60,6 +60,11 @@ export function ensureMessageIds20(chat: Chat): Message[] {
   return chat.messages
 }
 
+const writtenHere = new Set<string>()
+
+/** The same chat may be open in another window, or on another device. */
+export const isWrittenHere = ({ id20 = '' }: Message): boolean => writtenHere.has(id20)
+
 /** Said by the app or a model. */
 export type Answer = Message & { role: 'assistant' | 'system' }
 
@@ -86,6 +91,7 @@ export function appendChatMessage20(
   }
   message.id20 ||= newMessageId20()
   message.id ||= message.id20
+  if (message.role === 'user') writtenHere.add(message.id20)
   if (message.role === 'user' && !message.replyTo) {
     const reply = guard('Taking up the reply link', () => late.takePending105?.(chat.id), null)
     if (reply?.msgId) message.replyTo = reply.msgId

@@ -166,9 +166,9 @@ export function markRows(list: HTMLElement, { onlyEnd = false, count = latest })
   keepRoom(list)
 }
 
-/** Below the newest question, as much as the view is high. On its row alone, since all that is in there is styled anew. */
+/** Below the question, as much as the view is high. On its row alone, since all that is in there is styled anew. */
 function keepRoom(list: HTMLElement): void {
-  const row = asked === undefined ? undefined : newestQuestion(list)
+  const row = asked === undefined ? undefined : askedRow(list)
   for (const former of list.querySelectorAll(':scope > .asked')) if (former !== row) former.classList.remove('asked')
   if (!row) return
   row.classList.add('asked')
@@ -179,7 +179,7 @@ function keepRoom(list: HTMLElement): void {
 /** With the height of the view, which changes with the composer and the keyboard. */
 function placeRoom(list: HTMLElement, view: HTMLElement): void {
   viewHeight = view.clientHeight
-  const row = newestQuestion(list)
+  const row = askedRow(list)
   const isFirst = row && !row.previousElementSibling?.matches('.message')
   above ??= isFirst ? wayFromTop(row, view) + view.scrollTop : gapAbove()
   keepRoom(list)
@@ -200,7 +200,7 @@ function watchHeight(view: HTMLElement, list: HTMLElement): void {
 
 /** To the place for which the styles keep room. Of a long question, the end is seen. */
 function wayToTop(view: HTMLElement, list: HTMLElement): number {
-  const question = newestQuestion(list)
+  const question = askedRow(list)
   if (!question) return 0
   return (
     wayFromTop(question, view) -
@@ -208,8 +208,9 @@ function wayToTop(view: HTMLElement, list: HTMLElement): number {
   )
 }
 
-const newestQuestion = (list: HTMLElement) =>
-  Array.from(list.children).findLast((row) => row.matches('.message.user')) as HTMLElement | undefined
+/** Below it there may be what was asked in another window. */
+const askedRow = (list: HTMLElement) =>
+  Array.from(list.children as HTMLCollectionOf<HTMLElement>).findLast(({ dataset }) => dataset.msgId74 === asked)
 
 const wayFromTop = (row: HTMLElement, view: HTMLElement) =>
   row.getBoundingClientRect().top - view.getBoundingClientRect().top
