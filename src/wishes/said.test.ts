@@ -60,6 +60,7 @@ test.each([
   ['größer', 'de'],
   ['agenda', 'en'],
   ['final', 'en'],
+  ['Note: piano lesson', 'en'],
   ['vanilla cola', 'en'],
   ['piano solo', 'en'],
   ['plus size dress', 'en'],

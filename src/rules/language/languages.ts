@@ -264,9 +264,11 @@ function byOrders(said: readonly string[], codes: readonly string[]): readonly s
   const asked = codes.length > 0 ? codes : Array.from(ofOrders.keys())
   const most = Math.max(...asked.map(count))
   const best = asked.filter((code) => count(code) === most)
+  const lead = most - count('en')
   // "Agenda", "piano" and "final" may be of any, and "größer" is of one.
   const isTold = most * 2 > said.length && (said.length > 1 || isMarked.test(said[0] ?? ''))
-  return isTold && most > count('en') ? best : codes
+  // "Note: piano lesson" has a word that is in no Italian order.
+  return isTold && (lead > 1 || (lead > 0 && most === said.length)) ? best : codes
 }
 const mostOrdering = 12
 
