@@ -531,3 +531,11 @@ test.each([
   ['In the 10:30 sync we agreed on green', ''],
   ['Save https://lamps.example/red as an idea', ''],
 ])('behind the order of "%s" stands "%s"', (text, behind) => expect(behindOrder(text)).toBe(behind))
+
+test.each([
+  ['my note', /^"The lamp is broken"/],
+  ['the meeting', /^I have nothing called "the meeting"/],
+])('where there is one note, “%s” opens %s', async (name, answer) => {
+  await note('note: the lamp is broken', { text: 'The lamp is broken' })
+  expect(await note(`show me ${name}`, { action: 'read', note: name })).toMatch(answer)
+})

@@ -19,7 +19,7 @@ import type { Dispatch } from '#talk/turn-record'
 import { dayAheadIn } from '#understand/days-ahead'
 import { saysOnly } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
-import { is, said, says } from '#wishes/said'
+import { is, type Mark, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
 /** What the branches share that keep records of the user: goals, tasks, notes, ideas and meetings. */
@@ -60,7 +60,7 @@ export async function theOne<T extends Titled>(
   // Of two with one name, the one that was worked on last is meant: no answer could tell them apart.
   if (first && (titles.size === 1 || text.endsWith(` — I mean "${first.title}"`))) return { record: first }
   // "What did we decide?" can only be about the one that there is.
-  if (isKindAlone(reference) && records.length === 1) return { record: records[0]! }
+  if (isKindAlone(reference, kind) && records.length === 1) return { record: records[0]! }
   const like = found.length > 0 ? found : findNearOrAny(records, reference)
   const near = like.length > 0 ? like : records
   const missing = (then: string) =>
@@ -76,11 +76,16 @@ export async function theOne<T extends Titled>(
   return { asked: await offer(chat, question, ways) }
 }
 
-/** "The goal", "my note" */
-const isKindAlone = (reference: string): boolean =>
-  said(reference).pieces.every((piece) =>
-    is(piece, 'little', 'article', 'own', 'end', 'goal', 'notes', 'task', 'meeting'),
-  )
+/** "The goal", "my note". Whoever deletes "the meeting" doesn't mean the only task that there is. */
+const isKindAlone = (reference: string, kind: AnyKind): boolean =>
+  said(reference).pieces.every((piece) => is(piece, 'little', 'article', 'own', 'end', ...(marksOf[kind] ?? [])))
+const marksOf: Partial<Record<AnyKind, readonly Mark[]>> = {
+  goal: ['goal'],
+  task: ['task'],
+  note: ['notes'],
+  idea: ['idea'],
+  meeting: ['meeting'],
+}
 
 /**
  * "I ran 10 km, log it" may be for the marathon or for the half-marathon, whichever a model has picked: the others that
