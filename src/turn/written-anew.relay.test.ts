@@ -4,6 +4,7 @@ import '#understand/offers'
 import { noteBrought } from '#chats/composer'
 import { openChat, state } from '#core/state'
 import { createGoal104 } from '#memory/goals'
+import { lifeLog98List } from '#memory/life-log'
 import { createTracked104 } from '#memory/to-dos'
 import { emptyNote } from '#rules/records/life-records'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
@@ -298,6 +299,17 @@ test('an answer that has told of a mail is kept with its place, and isn’t show
   const { content } = await say('save that as a note', 'note\nthat', 'note\n<that>')
   expect(kept()).toEqual(['You owe Eve 500 euros (Gmail)'])
   expect(content).not.toContain('\n')
+})
+
+test.each([
+  ['log that', '<that>'],
+  ['log that as spending', '<that> as spending'],
+])('“%s”, said of a mail, is logged with its place', async (text, own) => {
+  window.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }))
+  Object.assign(openChat()!.messages.at(-1)!, { readFrom: ['gmail'] })
+  const { content } = await say(text, 'log\nspent 400 euros on the boat', `log\n${own}`)
+  expect(lifeLog98List().map(({ note }) => note)).toEqual(['boat, Gmail'])
+  expect(content).toContain('(boat, Gmail)')
 })
 
 test('“do that every morning” repeats what the user has asked for, and nothing that a letter says by then', async () => {

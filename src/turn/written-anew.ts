@@ -319,7 +319,7 @@ function keptElsewhere(order: Written, first: readonly Written[]): Written {
 }
 
 /** They are read again when nobody knows any more who has written them. */
-const ofRecords = listed('note, goal, track, idea, planned')
+const ofRecords = listed('note, goal, track, idea, planned, log')
 
 /**
  * Null where nothing is left to be kept or shown. Which thing "it" is, no stranger tells: the room takes what it has dealt with last, and asks
@@ -354,7 +354,9 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     // The app knows whose mails were read, and asks which of them is meant.
     const who = name === 'who' ? asPointed(value) : ''
     if ((meansSomebody(who) || meansTold(who)) && mailsSpokenOf(turn.chat).length > 0) return who
-    const text = textFrom(value, first[name])
+    // "Log that as spending": only a number can be logged.
+    const isUncounted = wish.name === 'log' && !/\d/.test(value) && /\d/.test(first[name] ?? '')
+    const text = isUncounted ? first[name]! : textFrom(value, first[name])
     if (wish.name === 'mail' && slipsIn(text, own, turn.chat)) return ''
     const isKept = ofRecords.includes(wish.name) || joins({ wish, found })
     const comesUpAgain = wish.keeps === 'deeds' || wish.keeps === 'fact' || isKept

@@ -20,6 +20,7 @@ import { type Asked, nameOfOrder } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { listing, refuseInTemporary, theOne } from '#understand/branches/which-record'
+import { placeOf } from '#understand/place-read'
 import type { Understanding } from '#wishes/intents'
 import { folded } from '#wishes/said'
 
@@ -73,15 +74,17 @@ function list({ chat, text, said }: Asked, latest: readonly LifeEntry[]): Promis
 const lineOf = (entry: LifeEntry, said: string) =>
   `${entryText(entry, said)}, ${dayFor(said, entry.date)}${noteOf(entry) && ` — ${noteOf(entry)}`}`
 
-async function log(asked: Asked, what: string, written = ''): Promise<Dispatch> {
+async function log(asked: Asked, what: string, order = ''): Promise<Dispatch> {
   const { chat, text, said } = asked
+  const { written, place } = placeApart(order, asked)
   const says = memorySays(said)
   const once = doneOnce(written, text)
-  const order = logAsWritten(written, text) ?? logOrder(text, what) ?? (once && { entries: [once] })
-  if (!order) return say(chat, says('log.how'))
-  const corrected = order.entries.length === 1 ? entryCorrected(order.entries[0]!, text) : null
+  const found = logAsWritten(written, text) ?? logOrder(text, what) ?? (once && { entries: [once] })
+  if (!found) return say(chat, says('log.how'))
+  const corrected = found.entries.length === 1 ? entryCorrected(found.entries[0]!, text) : null
   if (corrected) return correct(asked, corrected, written)
-  const { entries, error } = logEntries(ordered(asked, order.entries, written), said)
+  const candidates = found.entries.map((entry) => withSource(entry, place))
+  const { entries, error } = logEntries(ordered(asked, candidates, written), said)
   if (error) return say(chat, `${says.retell('notLogged', error)} ${says('log.notLogged')}`)
   const told = entries.map((entry) => {
     const what = entryNamed(entry, said)
@@ -89,6 +92,19 @@ async function log(asked: Asked, what: string, written = ''): Promise<Dispatch> 
   })
   return say(chat, says('log.logged', { what: told.join('; '), sum: weekOf(entries[0]!, said) }))
 }
+
+/** “Spent 400 on the boat (ben@lake.example)”: where it was read belongs to what is noted of it, and is no part of its name. */
+function placeApart(order: string, { chat, text }: Asked): { written: string; place: string } {
+  const [whole = '', place = ''] = /\s*\(([^()]+)\)\s*$/.exec(order) ?? []
+  const isPlace = chat.messages.some((message) => placeOf(message, chat) === place) || amountsIn(place).length === 0
+  return place && isPlace && !text.includes(place)
+    ? { written: order.slice(0, -whole.length), place }
+    : { written: order, place: '' }
+}
+
+/** The note of a blood pressure is its lower number. */
+const withSource = (entry: Candidate, place: string): Candidate =>
+  place && entry.metric !== 'pressure' ? { ...entry, note: [entry.note, place].filter(Boolean).join(', ') } : entry
 
 /** What it comes to with the others of that week; empty where there are none, or where no sum tells anything. */
 function weekOf(entry: LifeEntry, said: string): string {
