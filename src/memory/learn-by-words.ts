@@ -36,9 +36,12 @@ const leadsToFact = [
   /^(?:bitte\s+)?merke? dir\b[\s,]*(?:bitte\b[\s,]*)?(?:dass\s+|:\s*)(.{0,200})/i,
   /^(?:por favor,?\s+)?(?:recuerda|no olvides)\s*(?:que\s+|:\s*)(.{0,200})/i,
 ]
-/** A task, a preference, a question ("Remember the Alamo?"), something said before or pasted below, an order for this chat, or nothing. */
+/**
+ * A task, a preference, a question ("Remember the Alamo?"), something said before or pasted below, an order for this chat, "the number" without
+ * the number, or nothing.
+ */
 const noFact =
-  /^(?:to\s|i\s+(?:prefer|like|want|hate|need)\b|(?:what|when|where|who|why|how|me|this|it|you(?:'re|\s+are))(?!\w)|.{0,2}$)|[?:]\s*$/i
+  /^(?:(?:for|the|these|those|my|your|his|her|its|our|their) (?:phone )?[\p{L}-]+[\s.!]*$|to\s|i\s+(?:prefer|like|want|hate|need)\b|(?:what|when|where|who|why|how|me|this|it|you(?:'re|\s+are))(?!\w)|.{0,2}$)|[?:]\s*$/iu
 
 export function saidOutright(message: string): SaidOutright {
   const text = withoutOrders(plain(message))
