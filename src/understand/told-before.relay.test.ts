@@ -62,6 +62,7 @@ test.each([
   ["Save this recipe as Grandma's soup", "Grandma's soup"],
   ['Save this recipe under soups', 'Soups'],
   ['Save this for the weekend', 'Lentil soup'],
+  ['guarda la página', 'Lentil soup'],
 ])('“%s” keeps the whole answer without a model, as “%s”', async (order, title) => {
   answers(soup)
   await around.say('A recipe for lentil soup?')

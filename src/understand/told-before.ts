@@ -39,7 +39,7 @@ export async function toldBefore(
   title: string = '',
   isOfUser = false,
 ): Promise<Told | null> {
-  const isPointing = meansTold(thing) || isPlaceAlone(thing)
+  const isPointing = meansTold(thing) || isPlaceAlone(thing) || isPageAlone(thing)
   const isOpen = thing === '' || isPointing
   if (!isOpen && thing.startsWith('- ')) return null
   if (!isPointing && !keepsOnlyThis(asked.text, title)) return null
@@ -65,6 +65,9 @@ function toldEarlier(chat: Chat, thing: string): Told | undefined {
 const isPlaceAlone = (thing: string): boolean =>
   ordinalIn(thing) !== null &&
   said(thing).pieces.every((piece) => is(piece, 'article', 'it', 'little', 'end') || ordinalIn(piece.text) !== null)
+
+/** "Save the page", "guarda la página": it was read, and its answer tells what it says. */
+const isPageAlone = (thing: string): boolean => says(thing, 'page') && saysOnly(thing, 'page', 'article', 'little')
 
 /** Of three ideas the second, where the answer numbers them. Two recipes with steps of their own have no such place. */
 function itemIn(text: string, place: number | null): string {
