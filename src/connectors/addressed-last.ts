@@ -28,18 +28,21 @@ export function addressedLast(chat: Chat, named: string): string[] {
   const isLast = ({ addressees, mails, mailsRead }: Message) => addressees || mails?.length || mailsRead?.length
   const last = chat.messages.findLast(isLast)
   const order = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
-  const writers =
-    last?.addressees || namesAnother(chat, order, named) ? [] : mailsSpokenOf(chat).map(({ from }) => from)
+  if (namesAnother(chat, order, named)) return [named]
+  const writers = last?.addressees ? [] : mailsSpokenOf(chat).map(({ from }) => from)
   const people = peopleIn(last?.addressees ?? writers.join(', '))
   const isOpen = people.length === 0 || (people.length > 1 && meansOne(named))
   return isOpen ? [named] : people.map((person) => addressed([person]))
 }
 
-/** "Anna has her birthday on Saturday, invite her", "My mother keeps writing. Answer her": that is nobody whose mail was read. */
+/** "Anna has her birthday on Saturday, invite her", "My mother keeps writing. Answer her": that is nobody whose mail was read, or who was written to. */
 export function namesAnother({ messages }: Chat, order: string, pronoun: string): boolean {
   const before = order.slice(0, order.toLowerCase().lastIndexOf(pronoun.toLowerCase()))
   const senders = messages
-    .flatMap(({ mails = [], mailsRead = [] }) => [...mails, ...mailsRead].map(({ from }) => from))
+    .flatMap(({ mails = [], mailsRead = [], addressees = '' }) => [
+      ...[...mails, ...mailsRead].map(({ from }) => from),
+      addressees,
+    ])
     .join(' ')
     .toLowerCase()
   // "Ben asks again, tell him yes"

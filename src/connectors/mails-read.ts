@@ -34,7 +34,7 @@ export function noteMailsRead({ messages }: Chat, service: string, result: unkno
 
 /**
  * The latest mail of each person who may be meant by "her": of those whose mails were read last, whoever the user has named since, or else an
- * answer that they have seen. Empty where the app itself has shown mails after that.
+ * answer that they have seen. Empty where the app itself has shown mails after that, or the user has written to somebody else.
  */
 export function mailsSpokenOf({ messages }: Chat): MailRef[] {
   const at = messages.findLastIndex(({ mails, mailsRead }) => (mails ?? mailsRead ?? []).length > 0)
@@ -55,6 +55,10 @@ export function mailsSpokenOf({ messages }: Chat): MailRef[] {
     const words = new Set(said.flatMap(({ content }) => wordsOf(content)))
     return all.filter(({ sender }) => wordsOf(nameOf(sender)).some((word) => words.has(word)))
   }
+  // "Mail Ben …", and then "tell him that, too"
+  const addressed = peopleIn(since.findLast(({ addressees }) => addressees)?.addressees ?? '')
+  const isToOther = addressed.length > 0 && !addressed.some(({ address }) => bySender.has(address.toLowerCase()))
+  if (isToOther && namedIn(messages.slice(order, order + 1)).length === 0) return []
   const ofUser = namedIn(since.filter(({ role }) => role === 'user'))
   const named = ofUser.length > 0 ? ofUser : namedIn(since)
   return (named.length > 0 ? named : all).map(({ sender: _, ...mail }) => mail)

@@ -2,6 +2,7 @@ import { withoutMadeUp } from '#chats/known-addresses'
 import { latestAnswer } from '#chats/latest-answer'
 import { mayOpenUnseen } from '#chats/opened-unseen'
 import { isOfOthers, surelyOwn, wordsOfUser } from '#chats/others-words'
+import { addressedLast } from '#connectors/addressed-last'
 import { mailsSpokenOf } from '#connectors/mails-read'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
@@ -222,12 +223,14 @@ const isWhen = ({ keeps }: Wish, name: string) => name === 'time' && keeps === '
 
 /**
  * "Send them 48213", after a letter that asks for it: nobody's mail was read, and so none is answered. The address stands in the answer that the
- * user has read, or below it, and once more where they are asked.
+ * user has read, or below it, and once more where they are asked. Or "him" is whoever the user has written to since.
  */
 function withAddressRead(order: Written, given: readonly Written[], chat: Chat): Written {
   const { wish, found } = order
   const isHer = wish.name === 'mail' && !wish.reads?.(found) && (hasGap(found.who) || meansSomebody(found.who ?? ''))
   if (!isHer || mailsSpokenOf(chat).length > 0) return order
+  const writtenTo = addressedLast(chat, asPointed(found.who ?? '')).join(', ')
+  if (writtenTo.includes('@')) return { wish, found: { ...found, way: 'send', who: writtenTo } }
   const { content = '', whence = '' } = latestAnswer(chat) ?? {}
   const named = given.flatMap((one) => (one.wish === wish ? peopleIn(one.found.who ?? '') : []))
   const read = named.find(({ address }) => `${content} ${whence}`.includes(address))

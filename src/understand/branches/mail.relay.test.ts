@@ -125,6 +125,20 @@ test.each([
   expect(content).toMatch(/^Ich habe keine Adresse von ihr/)
 })
 
+test('whoever was written to since is meant by “ihm”, and nobody whose mail was read before', async () => {
+  const first = 'mail\nsend | ben@lake.example | Ich komme.'
+  const turn = sayAfterMail('Schreib ben@lake.example, dass ich komme', first, first)
+  await around.press('send')
+  await turn
+  around.models.when(isAnswering, ({ question }) =>
+    /yes or no/.test(question) ? 'Yes.' : asBlock('mail\nanswer | Anna | Es regnet.'),
+  )
+  around.models.when(isWrittenAnew, asBlock('mail\nsend | <ihm> | es regnet'))
+  const next = around.say('und sag ihm, dass es regnet', openChat()!.id)
+  expect((await around.press('cancel')).content).toContain('ben@lake.example')
+  await next
+})
+
 test('an address that the user has told before is not asked for again', async () => {
   await around.say('My brother is at ben@lake.example now')
   const mail = { wish: 'mail', way: 'send', who: 'ben@lake.example', text: 'I come.' }
