@@ -19,10 +19,12 @@ export const isInstalling = (sought: string): boolean =>
 /** What stands on the page itself, with further words for it. Its sentence tells where. */
 const onPage = {
   'at.temporary': 'temporary private incognito mode secret unsaved chat conversation',
+  'at.learning': 'no longer learning about the user',
   'at.archived': 'archived archive chats conversations',
   'at.find': 'find search words text inside this chat conversation',
   'at.shortcuts': 'keyboard shortcuts hotkeys keys slash commands quick search find chats',
   'at.call': 'voice phone video call calls camera see talk handsfree',
+  'at.dictate': 'dictate dictation microphone mic speak speech into text write down type instead of typing',
   'at.effort': 'effort thinking think longer deeper thorough thoroughly mode fast deep',
   'at.agent': 'agent agents research explore plan',
   'at.message': 'delete edit copy forward select single several message messages last answer reply',

@@ -183,6 +183,10 @@ test.each([
   ['is it free', 'at.cost'],
   ['talking hands free', 'at.call'],
   ['hands-free', 'at.call'],
+  ['stop learning about me', 'at.learning'],
+  ['dictate messages', 'at.dictate'],
+  ['microphone', 'at.dictate'],
+  ['speech to text', 'at.dictate'],
   ['short cuts of the keyboard', 'at.shortcuts'],
 ])('“%s” stands on the page itself', (sought, spot) => {
   expect(placesFor(sought)).toEqual({ rows: [], onPage: [spot], controls: [] })
