@@ -25,6 +25,8 @@ export interface Named<T> {
   unclear?: T[]
   /** "In the contract": it is where something is to happen. */
   isPlace?: boolean
+  /** "The invoices", however many there are */
+  areAll?: boolean
 }
 
 interface Mention<T> {
@@ -46,7 +48,8 @@ export function filesNamed<T extends Nameable>(files: readonly T[], text: string
   const open = chosen.find((one) => one.files.length > 1 && !one.isPlural)
   if (open) return { files: [], unclear: [...open.files] }
   const isPlace = chosen.some(({ start }) => within.test(text.slice(0, start)))
-  if (chosen.length > 0) return { files: [...new Set(chosen.flatMap((one) => one.files))], isPlace }
+  const areAll = chosen.some(({ isPlural }) => isPlural)
+  if (chosen.length > 0) return { files: [...new Set(chosen.flatMap((one) => one.files))], isPlace, areAll }
   const { places } = isAll || says(text, 'part') ? { places: [] } : photosNamed(text)
   return { files: places.flatMap((place) => files.at(place > 0 ? place - 1 : place) ?? []) }
 }

@@ -68,6 +68,16 @@ test.each(['everything', 'all of my pictures', 'pics'])(
   async (what) => expect(await tend('show', what, '', chat)).toBe('Here is your Library.'),
 )
 
+test('the only picture that was sent stands neither for all of them nor for another', async () => {
+  late.openFilePreview = async () => {}
+  await fileStore20.put('beach', { text: '', type: 'image/jpeg', name: 'beach.jpg' })
+  for (const what of ['images', 'my pictures']) expect(await tend('show', what, '', chat)).toBe('Here is your Library.')
+  expect(await tend('show', 'the photo', '', chat)).toBe('Here is “beach.jpg”.')
+  expect(await tend('show', 'the picture of the kite', '', chat)).toContain('“kite”')
+  expect(await tend('delete', 'the picture of the kite', '', chat)).toContain('Nothing has been deleted yet')
+  await fileStore20.remove('beach')
+})
+
 test.each([
   ['Show me everything that I made', 'Here is your Library.'],
   ['Show my apps', 'Capital quiz'],

@@ -19,7 +19,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
-import { filesNamed } from '#files/files-named'
+import { type Named as Called, filesNamed } from '#files/files-named'
 import { filesSays } from '#files/says'
 import { fileStore20 } from '#files/store'
 import { offerUndo } from '#kit/undo'
@@ -100,7 +100,7 @@ async function deleteFile(what: string, chat: Chat, words: LibrarySays): Promise
     return drive && changesSays(chat)('write.unknown', { service: drive.name })
   }
   const kept = await fileStore20.listAll()
-  const { files: found, unclear = [] } = filesNamed(kept, what)
+  const { files: found, unclear = [] } = calledIn(kept, what)
   const called = thoseToldApart(
     [...found, ...unclear],
     ({ name }) => name,
@@ -137,6 +137,13 @@ async function deleteFile(what: string, chat: Chat, words: LibrarySays): Promise
   const comeBack = () => Promise.all(goBack.map((back) => back()))
   offerUndo(words('isDeleted', { name: names }), comeBack, { back: words('isBack', { name }), said })
   return words('deleted', { name, wasOnline: false })
+}
+
+/** "The picture of the kite" is not just any picture, were it the only one. */
+function calledIn<File extends { name: string }>(kept: readonly File[], what: string): Called<File> {
+  const told = wordsSought(what)
+  const { files, unclear = [] } = told ? filesNamed(kept, told) : { files: kept }
+  return files.length + unclear.length > 0 ? filesNamed(kept, what) : { files: [] }
 }
 
 async function mayGo(files: readonly { name: string }[], chat: Chat): Promise<boolean> {
@@ -324,7 +331,9 @@ async function notFinished(says: LibrarySays, id: string): Promise<string> {
 /** "The invoice", where only one file is called like that. Each change of a file is one more of the same name: the latest counts. */
 async function openFile(what: string, chat: Chat, words: LibrarySays, isShared: boolean): Promise<string | null> {
   const kept = (await fileStore20.listAll()).toSorted((one, other) => other.ts - one.ts)
-  const { files: found, unclear = [] } = filesNamed(kept, what)
+  const { files: found, unclear = [], areAll } = calledIn(kept, what)
+  // "My pictures" are those that were made as well, and not just the one that was sent.
+  if (areAll && soughtIn(what).length === 0) return null
   const [latest, ...others] = [...found, ...unclear]
   if (!latest || others.some(({ name }) => name !== latest.name)) return null
   await files.open(latest.id)
@@ -334,9 +343,7 @@ async function openFile(what: string, chat: Chat, words: LibrarySays, isShared: 
 
 /** A picture, a file or a note: the Library finds it by what it says. */
 async function search(says: LibrarySays, what: string, chat?: Chat): Promise<string> {
-  const wanted = soughtIn(what)
-    .map(({ text }) => text)
-    .join(' ')
+  const wanted = wordsSought(what)
   const here = wanted || !chat ? [] : filesHere(chat)
   if (here.length > 0) return says('here', { names: here.map((name) => `- ${literal(name)}`).join('\n') })
   await openLibrary116('', wanted)
@@ -350,6 +357,10 @@ function filesHere({ messages }: Chat): string[] {
   return saysAny(asked, 'talk') ? [...new Set(names)] : []
 }
 
+const wordsSought = (what: string): string =>
+  soughtIn(what)
+    .map(({ text }) => text)
+    .join(' ')
 const soughtIn = (what: string) => said(what).pieces.filter(({ marks }) => !lead.some((mark) => marks.has(mark)))
 /** "The photo of the lake" may be called by anything but the lake. */
 const lead = ['little', 'own', 'some', 'end', 'please', 'stored', 'onto', 'off', 'all', 'whatever'] as const
