@@ -38,6 +38,11 @@ test('a photo that isn’t here is spoken of all the same, and nothing is made u
   expect(names('Mal mir einen Fuchs im Schnee')).not.toContain('photo')
 })
 
+test('a picture that is to go is no line of a file, where only photos were sent', () => {
+  const chat = newChat('Chat', { messages: [photo, says('assistant', 'A lake.'), says('user', 'x')] })
+  expect(read('Delete the picture of the kite', chat).sure).toEqual([])
+})
+
 const sheet = { name: 'costs.xlsx' }
 const asked = [says('user', 'What is the total?', { files: [sheet] }), says('assistant', '5')]
 const made = { fileName: 'Monday.pptx', bareText: '# Monday' }

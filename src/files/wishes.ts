@@ -44,6 +44,10 @@ const isSeen = ({ dataUrl, videoFrames }: SentFile) => Boolean(dataUrl || videoF
 const holdsFiles = (chat?: Chat) =>
   chat?.messages.some((message) => (message.role === 'user' && message.files?.length) || madeIn(message)) === true
 
+/** A photo has no lines to change: "Delete the picture of the kite", after one was sent, means the Library. */
+const holdsTexts = ({ messages }: Chat) =>
+  messages.some((message) => message.files?.some((file) => !isSeen(file)) || madeIn(message))
+
 /** "Replace Bob with Alice" is said of the file at hand, and "Change the second column" of any that the chat holds. */
 function isOfFile(
   { what = '', repair, complete, take, rename, convert, make, move, sets }: Found,
@@ -182,7 +186,7 @@ export const wishes: Wish[] = [
       wasJustChanged(chat) ||
       (holdsFiles(chat) && !sentNow(chat).some(isSeen) && says(message, ...verbs, 'draw') && !isQuestion(message)),
     sure: [`${verbs.join('/')} what`, 'what repair/complete/take/put what?', 'sets what'],
-    isSure: (found, clause, chat) => holdsFiles(chat) && isOfFile(found, clause, chat!),
+    isSure: (found, clause, chat) => chat !== undefined && holdsTexts(chat) && isOfFile(found, clause, chat),
     isPossible: (_, __, chat) => holdsFiles(chat),
     makes: () => true,
     isHarmless: () => true,
