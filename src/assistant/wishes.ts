@@ -73,7 +73,15 @@ export const wishes: Wish[] = [
     async act({ name = '', what = '' }, chat) {
       const { orderAgent, pickAgent } = await import('#agents/order-agent')
       const order = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
-      const made = (!says(order, 'make') && pickAgent(chat, name)) || (what && orderAgent(chat, name, what))
+      const picked = says(order, 'make') ? null : pickAgent(chat, name)
+      // "Ask Chef what to cook": it answers this very message.
+      if (picked && what) {
+        const now = `As the user has ordered, their agent “${picked}” answers in this chat from now on: that is you.`
+        return {
+          note: `[${now} Do what else the message wants. If it says how you are to answer, that holds in this chat alone: say so.]`,
+        }
+      }
+      const made = picked || (what && orderAgent(chat, name, what))
       return assistantSays(chat)(made ? 'agent.made' : 'agent.none', { name: made || '' })
     },
   },

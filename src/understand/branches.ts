@@ -139,6 +139,7 @@ export const branches: Branch[] = [
       const line = await wish?.act?.(own!.found, chat)
       if (line === true) return { handled: true }
       if (!line) return nothingDone
+      if (typeof line === 'object') return { handled: false, ...line }
       return say(
         chat,
         line,

@@ -141,12 +141,14 @@ export interface Wish {
   order?(found: Found, clause: string, chat?: Chat): Order
   /**
    * Instead of `order`, for what no branch of the dispatcher does: the room does it, and this is said in the chat. True
-   * where the room has said it, nothing where there was nothing to be done.
+   * where the room has said it, nothing where there was nothing to be done. A note is for the model, which then answers the message.
    */
-  act?(found: Found, chat: Chat): string | true | Promise<string | true>
+  act?(found: Found, chat: Chat): Done | Promise<Done>
   /** What `act` answers are the app's own words. All else is shown, and kept in mind, as what strangers may have written. */
   isOwnAnswer?: true
 }
+
+export type Done = string | true | { note: string }
 
 export interface ThingThere {
   title: string
