@@ -152,6 +152,7 @@ test.each([
   ['remind me on 3 May 2030 to renew the passport', 'Renew the passport | 2030-05-03 09:00'],
   ['remind me to renew the passport by 2030', 'Renew the passport by 2030 | '],
   ['remind me tomorrow at 9 to sell at 1500 euros', 'Sell at 1500 euros | 2026-06-11 09:00'],
+  ['remind me tomorrow to look at 2024 taxes', 'Look at 2024 taxes | 2026-06-11 09:00'],
   ['Remind me tomorrow to meet Bob at 1845 Main Street', 'Meet Bob at 1845 Main Street | 2026-06-11 09:00'],
   ['set a 5 minute timer', 'Timer | 2026-06-10 14:35'],
   ['remind me in 1 minute to check the oven', 'Check the oven | 2026-06-10 14:31:20'],

@@ -832,10 +832,13 @@ function clockWithoutColon(reader: Reader, isLed: boolean, isOfDay: boolean): Cl
   const isTold = isLed || reader.isBare || (isOfDay && (isHour || form.startsWith('0')))
   const isAmount = !isHour && (reader.look('unit', 1) !== null || /^[%€$£¥]/.test(next) || namesUnit(next))
   const isHouse = reader.pieces.slice(reader.at + 2, reader.at + 5).some((piece) => street.test(piece.form))
-  if (!withoutColon || !isTold || isAmount || isHouse) return null
+  // "To look at 2024 taxes"
+  const isYear = !isHour && withoutColon?.h === 20 && withoutColon.mi > 0 && withoutColon.mi < 30 && isThing.test(next)
+  if (!withoutColon || !isTold || isAmount || isHouse || isYear) return null
   reader.at += isHour ? 2 : 1
   return { ...withoutColon, isExact: true }
 }
+const isThing = /^(?!(?:that|dass|para|pour|please|bitte|today|tonight|tomorrow|heute|morgen)$)\p{L}{4,}$/u
 /** "At 1845 Main Street": elsewhere the number stands behind the street. */
 const street = /^(?:street|st|road|rd|avenue|ave|lane|drive|boulevard|blvd)$/
 
