@@ -86,14 +86,29 @@ export function entriesCalled(clause: string): LifeEntry[] {
   const part = pieces.slice(begin, end < 0 ? undefined : end)
   const isOfAll = pieces.slice(begin, at).every((piece) => is(piece, 'take', 'wipe', 'please', 'toMe', 'and'))
   if (at < 0 || !isOfAll || !part.some((piece) => is(piece, 'take', 'wipe'))) return []
-  const what = clause.slice(pieces[at]!.end, pieces[end]?.start)
+  const but = pieces.findIndex((piece, place) => place > at && is(piece, 'except'))
+  const what = clause.slice(pieces[at]!.end, pieces[but < 0 ? end : but]?.start)
   const metric = metricNamed(what)
-  const then = periodIn(clause, partsIn(Date.now(), userZone()))
   const isSo = (entry: LifeEntry) =>
     (sharedWords(nameOf(entry), what) > 0 || (entry.kind === 'health' && metric !== '' && entry.metric === metric)) &&
-    (!then || (entry.date >= then.from && entry.date <= then.to))
+    isWithin(entry, but < 0 ? clause : what)
   const called = latestEntries().filter(isSo)
+  if (but >= 0) return withoutSpared(called, clause.slice(pieces[but]!.end))
   return is(pieces[at], 'all') ? called : called.slice(0, 2)
+}
+
+/** Where no time is named, each is. */
+function isWithin({ date }: LifeEntry, text: string): boolean {
+  const then = periodIn(text, partsIn(Date.now(), userZone()))
+  return !then || (date >= then.from && date <= then.to)
+}
+
+/** "All coffees except today's", "all but the last one": none where nobody knows which are to stay. The latest is the first here. */
+function withoutSpared(called: readonly LifeEntry[], spared: string): LifeEntry[] {
+  const before = called.filter((entry) => !isWithin(entry, spared))
+  if (before.length > 0) return before
+  const one = entryCalled(spared, called) ?? (says(spared, 'last') ? called[0] : undefined)
+  return one ? called.filter((entry) => entry !== one) : []
 }
 
 /** "3.20, not 2.80" tells what stands there now. */

@@ -49,7 +49,7 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
   if (latest.length === 0) return say(chat, memorySays(said)('log.empty'))
   if (action === 'list') return list(asked, latest)
   const several = action === 'delete' ? entriesCalled(text) : []
-  if (several.length > 1) return remove(asked, several)
+  if (several.length > 0) return remove(asked, several)
   const last = entryCalled(text) ?? latest.toSorted((one, other) => other.ts - one.ts)[0]!
   const named = latest.slice(0, 50).map((entry) => ({ id: entry.id, title: lineOf(entry, said), entry }))
   const exact = latest.find(({ id }) => id === what)
