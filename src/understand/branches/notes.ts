@@ -235,7 +235,7 @@ function dropUncounted(note: Note, added: string): void {
   const things = added.split('\n').filter((line) => line.startsWith('- '))
   note.text = note.text
     .split('\n')
-    .filter((line) => !things.some((thing) => isSomeOf(thing.slice(2), line.replace(/^- /, ''))))
+    .filter((line) => !things.some((thing) => line.startsWith('- ') && isSomeOf(thing.slice(2), line.slice(2))))
     .join('\n')
 }
 
