@@ -80,7 +80,7 @@ const isOwnSite = (sign: string): boolean => /\p{L}\.\p{L}/u.test(sign) && !isFo
 const isLongNumber = (sign: string): boolean => /^\d{6,}$/.test(sign)
 /** "Install AnyDesk and read them its digits": then a stranger works on the user's computer. */
 const lettingIn =
-  /(?<!\p{L})(?:anydesk|teamviewer|quick ?support|quick ?assist|rustdesk|ultraviewer|supremo|screenconnect|logmein|splashtop)(?!\p{L})/iu
+  /(?<!\p{L})(?:anydesk|teamviewer|quick ?support|quick ?assist|rustdesk|ultraviewer|screenconnect|logmein|splashtop)(?!\p{L})/iu
 
 /** The text that has most of an answer. */
 export function heaviest(texts: readonly string[], made: Made): { text: string; weight: number } {
