@@ -65,9 +65,16 @@ test('whenever the connection goes, a question is answered once, and no word is 
   // The browser would let the open stream go on.
   await app.restart()
   await willBeFinished()
-  await page.locator('.message.user', { hasText: 'sending...' }).waitFor()
-  models.when(isQuestion, reply)
+  // What was read stays, also where the page is loaded again, until the answer is written anew in its place.
+  const readSoFar = page.locator('.message.assistant:not(#typing)', { hasText: 'scatters' })
+  await readSoFar.getByText('The rest follows').waitFor()
+  expect(await page.locator('.message.user').textContent()).not.toContain('sending')
+  models.when(isQuestion, { silent: 'before head' })
   await page.context().setOffline(false)
+  await page.reload()
+  await readSoFar.waitFor()
+  models.when(isQuestion, reply)
+  await page.reload()
   await isAnswered()
 
   // The relay dies again and again.

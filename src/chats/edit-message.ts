@@ -184,6 +184,7 @@ export async function sayMore(chat: Chat, message: Message, text: string): Promi
 function reword(chat: Chat, message: Message, content: string): void {
   const [pasted, given] = [broughtIn(content, message.pasted), keptOf(unreadIn(message), content)]
   message.content = content
+  delete message.readSoFar
   markAs(message, { pasted, given })
   if (message.pasted) chat.othersRead = true
 }

@@ -10,6 +10,7 @@ import { writeDevice } from '#core/device-store'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { dropGenerations, genStart } from '#core/running'
+import { paintNow } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { raise } from '#kit/layers'
 import { offerUndo } from '#kit/undo'
@@ -273,6 +274,23 @@ test('a half-written change of a message is there again after a reload, until it
   expect(again().querySelector('textarea')?.value).toBe('Hi, and how are')
   press(again(), '[data-edit-cancel]')
   expect(again().querySelector('textarea')).toBeNull()
+})
+
+test.each<[Message['sendState20'], string[]]>([
+  ['sending', ['Why?', 'It is', 'The rest follows when there is a connection again.', 'And how?']],
+  ['failed', ['Why?', "Couldn't send. Try again", 'It is', 'The answer broke off here.', 'And how?']],
+  [undefined, ['Why?', 'And how?']],
+])('what was read of an answer stands below its question while that is "%s"', (sendState20, lines) => {
+  const question = says('user', 'Why?', { readSoFar: 'It is', sendState20 })
+  const chat = showChat([question, says('user', 'And how?')])
+  const shown = () => wordsOf(list(), '.text, .send-status, .card-note')
+  expect(shown()).toEqual(lines)
+  // As soon as as much has come again, the new answer is shown instead.
+  const generation = genStart(chat.id)
+  Object.assign(generation, { messageId20: question.id20, partial: 'It is the air' })
+  paintNow()
+  expect(shown()).toEqual(['Why?', 'And how?'])
+  dropGenerations(chat.id)
 })
 
 test('a message that was looked for is in view at once, however often its chat was opened', () => {

@@ -6,6 +6,7 @@ import { isWrittenHere } from '#chats/message'
 import { dayStamp, isSystemEntry, shownIn } from '#chats/message-row'
 import { finishNext, isFinished, isInPage, isUpToDate, notePress, rowOf, takeElement } from '#chats/painted-rows'
 import { renderQuestionChips130 } from '#chats/question-chips'
+import { fillReadSoFar, isReadSoFar, readSoFar } from '#chats/read-so-far'
 import { type Hook, rowPresses } from '#chats/row-parts'
 import {
   followsEnd,
@@ -80,7 +81,8 @@ function isAsPainted(): boolean {
 
 /** What stands there beside the messages. */
 function around(chat: Chat): string {
-  return [...lead(chat).map(([, markup]) => markup), JSON.stringify(chat.r6PendingQuestion20)].join('')
+  const beside = [...lead(chat), ...chat.messages.flatMap((message) => readSoFar(message, chat))]
+  return [...beside.map(([, markup]) => markup), JSON.stringify(chat.r6PendingQuestion20)].join('')
 }
 
 function shownOf(chat: Chat, isOpening = false): Message[] {
@@ -193,12 +195,16 @@ function paintMessages(
   const markups = rows.map(([, markup]) => markup)
   const above = lead(chat)
   const first = messages.findIndex((message) => !isSystemEntry(message))
-  if (first >= 0) rows.splice(first, 0, ['stamp', dayStamp(messages[first]!.ts || chat.created)])
-  paintRows(list, [...above, ...rows], { isGuest, takeOver: takeOverBubble, findsFocus: !isOpening })
+  const all = rows.flatMap((row, place) => [row, ...readSoFar(messages[place]!, chat)])
+  if (first >= 0) all.splice(all.indexOf(rows[first]!), 0, ['stamp', dayStamp(messages[first]!.ts || chat.created)])
+  paintRows(list, [...above, ...all], { isGuest, takeOver: takeOverBubble, findsFocus: !isOpening })
+  fillReadSoFar(list, messages)
   placeBubble(findId('typing'))
   markRows(list, { onlyEnd, count: isOpening ? near : undefined })
   closeMenuLeftOver()
-  const own = Array.from(list.children as HTMLCollectionOf<HTMLElement>).filter((child) => !isGuest(child))
+  const own = Array.from(list.children as HTMLCollectionOf<HTMLElement>).filter(
+    (child) => !isGuest(child) && !isReadSoFar(child),
+  )
   const elements = own.slice(above.length)
   if (first >= 0) elements.splice(first, 1)
   for (const [place, message] of messages.entries()) takeElement(message, elements[place]!, markups[place]!)

@@ -129,6 +129,8 @@ addPieces({
     const inWords = stepIn(message, chat)
     const sendAgain = html`<button type="button" class="button quiet" data-retry-send>${inWords('Try again')}</button>`
     if (sendState20 === 'sending') {
+      // So does the part of it that has come.
+      if (message.readSoFar) return null
       return html`<div class="send-status" role="status">${inWords(message.queueId20 ? 'Waiting for the connection' : 'sending...')}</div>`
     }
     if (sendState20 === 'stopped') {

@@ -6,6 +6,7 @@ import { followsEnd, placeBubble, scrollBottom } from '#chats/scrolling'
 import type { Generation } from '#core/generation'
 import type { Message } from '#core/records'
 import { newestGeneration } from '#core/running'
+import { paintNow } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { announce } from '#kit/announce'
 import { isPageHidden } from '#kit/layers'
@@ -107,6 +108,8 @@ declare module '#core/generation' {
     partial?: string
     /** When the latest of them came. */
     partialAt?: number
+    /** What had come before the connection went. It stands there until as much has come anew. */
+    readBefore?: string | undefined
     /** The message that they will land in. */
     answer?: Message
     /** Which links of these words need no address beside them. */
@@ -137,12 +140,16 @@ export function streamPainter(generation: Generation): (text: string) => void {
     next = start + Math.max(paintEvery, (Date.now() - start) / mostOfTime)
   }
   return (text) => {
+    if (text.length < (generation.readBefore?.length ?? 0)) return
     const now = Date.now()
+    const takesPlace = generation.readBefore && !generation.partial
     if (text) Object.assign(generation, { partial: text, partialAt: now })
     clearTimeout(last)
     if (now >= next) paint(text)
     // The next words may be long in coming.
     else last = setTimeout(paint, next - now, text)
+    // In the same frame, or both would be seen.
+    if (takesPlace) paintNow()
   }
 }
 

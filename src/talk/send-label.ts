@@ -39,7 +39,10 @@ export function markSendState20(chat: Chat, message: Message | null, label?: Mes
 export function setLabel(message: Message | null, label?: Message['sendState20']): void {
   if (!message) return
   if (label) message.sendState20 = label
-  else delete message.sendState20
+  else {
+    delete message.sendState20
+    delete message.readSoFar
+  }
 }
 
 export function lastUserMessage20(chat: Chat): Message | null {

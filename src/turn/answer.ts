@@ -4,7 +4,9 @@ import { NotLoaded, onFirstCall } from '#core/late'
 import { state } from '#core/state'
 import { isNetworkShaped72, lastTurnNetworkFailed20 } from '#models/failures'
 import { isProven, probe } from '#relay/connection'
+import { stripToolTail } from '#render/clean-text'
 import { detectVideoExplain } from '#rules/asks/video-asks'
+import { redactReply } from '#rules/safety/redact'
 import { struck } from '#rules/safety/struck'
 import { cut, oneLine } from '#rules/text'
 import { broken } from '#talk/failure-lines'
@@ -109,7 +111,7 @@ export async function answer(understood: DispatchedTurn): Promise<AnsweringTurn 
       delete turn.answer.failure
     }
   }
-  turn.partial = generation.partial ?? ''
+  turn.partial = generation.partial ?? generation.readBefore ?? ''
   isCut ||= turn.answer.failure !== undefined && lastTurnNetworkFailed20(generation)
   if (generation.stopped || (isCut && (await waitsForConnection(turn)))) return turn
   if (generation.pictures?.length && turn.answer.failure) (await import('#turn/look-at-pictures')).keepForLater(turn)
@@ -126,9 +128,9 @@ const unclearNote = (reading: string) =>
 
 /** A turn that the connection has failed is finished later, where something will do so. */
 async function waitsForConnection(turn: AnsweringTurn): Promise<boolean> {
-  const { message, answer } = turn
-  if (!isTakenUpLater(turn)) return false
-  if (message?.queueId20) answer.__suppress20 = true
+  const { chat, message, answer, partial } = turn
+  if (!message || !isTakenUpLater(turn)) return false
+  if (message.queueId20) answer.__suppress20 = true
   else {
     // A service that is down looks the same from here: only the relay can tell.
     await probe()
@@ -136,5 +138,7 @@ async function waitsForConnection(turn: AnsweringTurn): Promise<boolean> {
     answer.__wait57 = true
   }
   turn.pending = true
+  // One that is made anew has the former one in its place until then.
+  if (partial.trim() && !chat.regenTarget177) message.readSoFar = redactReply(stripToolTail(partial))
   return true
 }

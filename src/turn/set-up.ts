@@ -90,6 +90,9 @@ export function record(turn: RunningTurn): After<RunningTurn> {
   generation.messageId20 = message.id20
   if (order.fromPanel) message.panelOrigin78 = true
   message.origin107 ??= order.origin ?? 'user'
+  // It was answered since.
+  if (!message.sendState20) delete message.readSoFar
+  generation.readBefore = message.readSoFar
   message.sendState20 = 'sending'
   // In a call, nobody looks at the chat.
   const shown = state.currentChatId === chat.id && !document.hidden && !isLive43() && whenShown()
