@@ -19,6 +19,8 @@ test.each([
   ['Leo isst nicht gern Eier', 'Leo isst nicht gern Eier', 'Leo isst nicht gern Nüsse', false],
   ['change the filter in the hall', 'Change the filter in the hall', 'Change the filter in the bathroom', false],
   ['Mia wears 32 now', 'Mia wears 32', 'Leo wears 32', false],
+  ['sorry, Mia is allergic to eggs too', 'Mia is allergic to eggs', 'Leo is allergic to eggs', false],
+  ['perdona, Mia también es alérgica al huevo', 'Mia es alérgica al huevo', 'Leo es alérgica al huevo', false],
   ['and now Mia: 34', 'Mia’s size is 34', 'Leo’s size is 32', false],
 ])('“%s”, kept as “%s”, puts “%s” right: %s', (message, now, before, isSo) => {
   expect(putsRight(message, now, before)).toBe(isSo)

@@ -14,7 +14,8 @@ export function putsRight(message: string, now: string, before: string): boolean
   const isWrong = aside.some((piece) => is(piece, 'mend', 'no'))
   // "Mia wears 32 now" leaves what Leo wears, and "they changed it, 2295 now" is of the same door.
   const isNew = aside.some((piece) => is(piece, 'changed'))
-  if (!isWrong && !isNew) return false
+  // "Sorry, Mia is allergic to eggs too" tells of both.
+  if ((!isWrong && !isNew) || pieces.some((piece) => is(piece, 'too'))) return false
   const heard = pieces.flatMap((piece) => (isAside(piece) ? [] : words(piece.text)))
   const [there, next] = [words(before), words(now)]
   const fresh = next.filter((word) => !there.includes(word))
