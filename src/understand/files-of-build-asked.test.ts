@@ -72,6 +72,7 @@ test.each([
   'delete the header in index.html',
   'rename the title in index.html to Home',
   'rename main.css to style.css and make it dark',
+  'um, main.css to style.css',
   'move app.js to the end of index.html',
   'delete main.css, but not app.js',
   'remove the link to main.css and app.js from index.html',

@@ -103,6 +103,7 @@ function isDelete(before: readonly string[], after: readonly string[]): boolean 
 }
 
 const renames = isOneOf('renamesFile')
+const behindNewName = isOneOf('behindNewName')
 const ordersRename = saying('renamesFile')
 const newName = new RegExp(
   `^[\\s"'“”„\`*]*(?:${eachSayingOf('newName')})\\s*["'“”„\`*]*(?<to>[\\p{L}\\d_.][\\p{L}\\d_./-]*[\\p{L}\\d_])["'“”\`*]*(?<rest>.*)$`,
@@ -115,7 +116,7 @@ function renameOf(message: string, name: string | undefined, paths: readonly str
   const at = message.indexOf(name)
   const { to, rest } = newName.exec(message.slice(at + name.length))?.groups ?? {}
   const [before, after] = [wordsOf(message.slice(0, at)), wordsOf(rest ?? '')]
-  const isOnly = before.every(any(renames, besideOrder, besideFile)) && after.every(any(renames, again))
+  const isOnly = before.every(any(renames, besideOrder, besideFile)) && after.every(any(renames, again, behindNewName))
   if (!to || !isOnly || !ordersRename.test(message)) return null
   const want = name.replace(/^\.\//, '')
   const path = called(paths, want)

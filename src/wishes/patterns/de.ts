@@ -121,7 +121,9 @@ export const de = {
   codeOfFile: /inhalt|quelltext|quellcode/u,
   asFile: /als datei/u,
   writesFile: /schreib|schreibe|schreiben|erstelle|erstellen/u,
-  renamesFile: /benenne|umbenennen|nenne|um/u,
+  renamesFile: /benenne|umbenennen|nenne/u,
+  // "Benenne es in style.css um"
+  behindNewName: /um/u,
   newName: /in|zu|nach/u,
   isThere: /gibt|es|existiert|eine/u,
   besideOrder: /bitte|du|mir|uns|ich|jetzt|mal|nur|noch|und/u,
