@@ -10,7 +10,7 @@ import { TOOL_MARKER48 } from '#tools/marker'
 import { clientToken } from '../../server/store'
 import { freshState } from '../../tests/support/fresh-state'
 import { localApp } from '../../tests/support/local-app'
-import { type Reply, type ScriptedModels, startModels } from '../../tests/support/model-server'
+import { type Reply, type ScriptedModels, signal, startModels } from '../../tests/support/model-server'
 
 // The whole way: the page's walk, the real relay, and behind it a model that says what the test wants.
 
@@ -112,18 +112,21 @@ test('two turns answer at once, and Stop of one reaches its model alone', async 
       seen[own.chatId] = text
     }, own)
   let thoughts = 0
+  const goOn = signal()
   models.when(
     () => true,
-    () => ({ text: 'one two three four', thoughts: `thought${++thoughts}`, pace: 40 }),
+    () => ({ text: 'one two three four', thoughts: `thought${++thoughts}`, rest: goOn.given }),
   )
 
   const [mine, others] = [start(generation), start(other)]
   await vi.waitFor(() => expect(Object.keys(seen)).toEqual(expect.arrayContaining(['A', 'B'])))
   genStop('A')
+  await vi.waitFor(() => expect(models.asked.filter(({ stopped }) => stopped)).toHaveLength(1))
+  goOn.give()
   expect(await others).toBe('one two three four')
   await mine
   expect([other.thinking129, generation.thinking129].sort()).toEqual(['thought1', 'thought2'])
   expect(trail()).toEqual(['unified-stream cancelled timeout'])
   expect(seen.A).not.toBe(seen.B)
-  await vi.waitFor(() => expect(models.asked.filter(({ stopped }) => stopped)).toHaveLength(1))
+  expect(models.asked.filter(({ stopped }) => stopped)).toHaveLength(1)
 })

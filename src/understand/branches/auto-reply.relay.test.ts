@@ -76,7 +76,6 @@ test.each([
 
 test('an answer that was lost on its way is told, and never sent again', async () => {
   await withKey('facebook')
-  const said = [{ id: 'a', by: '77', text: 'What is the price?', at: Date.now() + 5000 }]
   accounts.talks.push({ id: 't_1', with: { id: '77', name: 'Carla Diaz' }, said: [] })
   accounts.talks[0]!.said.push({ id: 'first', by: '77', text: 'Hello', at: Date.now() - 60_000 })
   const { asked } = await order(
@@ -84,7 +83,7 @@ test('an answer that was lost on its way is told, and never sent again', async (
     'Carla | price | Ten euros.',
   )
   expect(asked).toContain('**Only when it says:** price')
-  accounts.talks[0]!.said.unshift(...said)
+  accounts.talks[0]!.said.unshift({ id: 'a', by: '77', text: 'What is the price?', at: Date.now() + 5000 })
   accounts.breaks = true
   expect(await look()).toEqual([
     expect.stringMatching(/^Carla Diaz has no answer yet\nWhether the answer went out can’t/),
