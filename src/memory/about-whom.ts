@@ -136,7 +136,7 @@ const owners = [
   /(?<![\p{L}-])([\p{L}-]+)['’]s?\s/u,
   new RegExp(`^(?:${sayingOf('theOrMy', 'my')})\\s(${living})(?!\\p{L})`, 'iu'),
   new RegExp(`^(\\p{Lu}[\\p{L}-]+)\\s${heDoes}`, 'u'),
-  new RegExp(`(?:${sayingOf('dateOf')})\\s(\\p{L}[\\p{L}-]+)`, 'iu'),
+  new RegExp(`(?:${sayingOf('dateOf')})\\s(?:(?:${sayingOf('theOrMy', 'my')})\\s)?(\\p{L}[\\p{L}-]+)`, 'iu'),
   new RegExp(`^(?:我的?)?(${livingInChinese})`, 'u'),
 ]
 

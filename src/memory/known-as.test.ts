@@ -48,6 +48,8 @@ test.each([
   ["Tom's address is Mill Lane 4", 'my address', "Tom's address"],
   ['My sister is a vegetarian', "that I'm a vegetarian", 'that my sister is a vegetarian'],
   ["My dog's name is Rex", 'my name', "the dog's name"],
+  ['El cumpleaños de la abuela es el 3 de mayo', 'mi cumpleaños', 'el cumpleaños de la abuela'],
+  ['Adresse von der Oma: Seeweg 3', 'meine Adresse', 'die Adresse der Oma'],
   ['我女儿对花生过敏', '我对花生过敏', '女儿对花生过敏'],
   ['ユーザーはベジタリアン', 'ベジタリアンの娘', '私がベジタリアンだということ'],
   ['ユーザーは京都に住んでいる', '東京のこと', '京都'],
