@@ -104,6 +104,8 @@ test.each([
   'Lower back pain since Monday, what helps?',
   'Increase in rent: what is allowed?',
   'Add two new rows',
+  'Delete the invoice',
+  'borra la factura',
 ])('“%s” changes none', (text) => {
   expect(changesFile(text, asked)).toBe(false)
 })

@@ -66,8 +66,9 @@ function isOfFile(
   // "Take the second page out and give it to me" wants the page, or the rest: a model reads it.
   if (take && handsOver.test(clause)) return false
   if (repair ?? rename ?? take) {
-    const isWhole = sent.length > 0 && take === undefined
-    return isWhole || marks.has('part') || marks.has('stored') || (isAtHand && says(clause, 'becomes'))
+    // "Delete the invoice" may be the whole of it.
+    const isOther = take === undefined && (sent.length > 0 || marks.has('stored'))
+    return isOther || marks.has('part') || (isAtHand && says(clause, 'becomes'))
   }
   const [first] = pieces
   // "Make one document of both files" wants a further one.

@@ -166,6 +166,8 @@ test.each([
   ['undo the black and white', { from: 'colour' }],
   ['undo', { from: 'before' }],
   ['warmer colours', null],
+  ['turned', { turn: 90 }],
+  ['turned into a cartoon', null],
 ])('of a model’s order “%s” is taken', (told, change) => {
   const nothing = { gray: false, square: false, turn: 0, smaller: false }
   expect(photoChangeTold(told)).toEqual(change && { ...nothing, ...change })

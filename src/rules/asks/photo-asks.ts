@@ -214,7 +214,8 @@ const betweenParts =
   /\s*[,;+，、]\s*|\s(?:and|then|und|dann|y|luego|et|puis|e|poi|depois)\s(?!white|weiss|negro|blanc|nero|branco)/
 
 function changeIn(part: string): Partial<PhotoChange> | null {
-  const order = part.replace(/\b(turn|rotate)e?d\b/, '$1')
+  // It is told this word, and may give it back without a side.
+  const order = part.replace(/^\W*turned\W*$/, 'rotate').replace(/\b(turn|rotate)e?d\b/, '$1')
   const turn = turnIn(order, (pattern) => order.match(pattern)?.[0])
   const found = {
     ...(part.search(effects.gray) >= 0 && { gray: true }),
