@@ -162,6 +162,9 @@ test.each([
 
 test.each([
   ['Can I get this chat as a PDF?', 'Ferries.pdf'],
+  ['save this chat as pdf', 'Ferries.pdf'],
+  ['salva questa chat come pdf', 'Ferries.pdf'],
+  ['Exportiere diesen Chat als PDF', 'Ferries.pdf'],
   ['Mach aus diesem Chat eine Word-Datei', 'Ferries.docx'],
 ])('“%s” hands over all that was said, without the order', async (text, name) => {
   state.chats.f = savedChat('f', ['When does the ferry leave?', 'At nine.'], { title: 'Ferries' })

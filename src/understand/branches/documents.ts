@@ -273,8 +273,13 @@ async function ofTextsThere(
 /** "Can I get this chat as a PDF?" wants all of it, and "the story of this chat" one text. */
 const isOfTalk = (text: string): boolean => {
   const order = text.replace(/[?？]\s*$/, '')
-  return says(order, 'talk') && saysOnly(order, 'talk', 'office', 'little', 'asks', 'own', 'make', 'keep', 'backup')
+  // "Save this" is one saying, which leaves a mere "chat".
+  return [order, order.replace(/^\S+\s+/, '')].some((one) => says(one, 'talk') && saysOnly(one, ...ofTalk))
 }
+const ofTalk = [
+  ...['talk', 'office', 'little', 'within', 'becomes', 'asks', 'own'],
+  ...['make', 'keep', 'backup', 'store', 'convert', 'turn', 'put', 'fetch'],
+] as const
 
 const mostOffered = 3
 
