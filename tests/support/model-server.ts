@@ -138,9 +138,9 @@ export const isWrittenAnew = ({ question }: Pick<Asked, 'question'>): boolean =>
 export const isOfRecord = ({ question }: Pick<Asked, 'question'>): boolean =>
   question.startsWith('A user has ordered this from an app')
 
-/** What a message is to the order before it, and how that reads now. */
+/** What a message is to the order before it, and how that reads now, or when it comes. */
 export const isSecondThought = ({ question }: Pick<Asked, 'question'>): boolean =>
-  /\[(?:What is that to what was kept|Write (?:what the app has kept|such a line for what is added)|Is (?:what was kept to be deleted|“.+” to stand there instead))/.test(
+  /\[(?:What is that to what was kept|When does it come from now on|Write (?:what the app has kept|such a line for what is added)|Is (?:what was kept to be deleted|“.+” to stand there instead))/.test(
     question,
   )
 

@@ -21,6 +21,12 @@ import { freshState } from '../../../tests/support/fresh-state'
 import { reachLocalRelay } from '../../../tests/support/local-relay'
 import { openPage } from '../../../tests/support/page'
 
+let written = ''
+vi.mock('#models/small-calls', async (original) => ({
+  ...(await original<object>()),
+  askAfterTalk: async () => written,
+}))
+
 const zone = 'Europe/Berlin'
 let chat: Chat
 let isAway: boolean
@@ -100,6 +106,21 @@ test('a reminder is set, moved, listed, told, set again and dropped by talking, 
   expect(await say('Lösch sie wieder')).toBe('„Tee“ ist gestrichen.')
   expect(await say('delete the Ann reminder')).toBe('Dropped "Call Ann".')
   expect(times()).toEqual(['Tee: never'])
+})
+
+test.each([
+  ['the doctor needs it an hour later', 'one later', '2026-06-12 18:00', '12 18:00'],
+  ['they put it off to the day after', 'the day after', '2026-06-13 17:00', '13 17:00'],
+  ['¿mejor a las siete y pico?', 'siete y pico', '2026-06-12 19:00', '12 19:00'],
+  ['better when Ben is back', 'when Ben is back', '2026-06-12 12:00', '12 17:00'],
+  ['better when Ben is back', 'when Ben is back', 'At noon, I think.', '12 17:00'],
+])('“%s” is a time that a model writes down, if somebody has said it: %s, %s', async (text, when, answer, time) => {
+  await say('Remind me on Friday at five to call Ann')
+  written = answer
+  const reminderOrder = { wants: 'change', task: 'Call Ann', when } as const
+  const told = await say(text, { intent: 'schedule_action', reminderOrder })
+  expect([times(), told.includes('could not pin down')]).toEqual([[`Call Ann: ${time}`], time === '12 17:00'])
+  written = ''
 })
 
 test('a reminder on two days is set for both, and “forget it” takes back both', async () => {

@@ -76,6 +76,7 @@ import { serviceWatched, watchService } from '#understand/branches/watch-service
 import { isSure, offer } from '#understand/branches/which-record'
 import { dayAheadIn } from '#understand/days-ahead'
 import { understandSays } from '#understand/says'
+import { timeInPlainWords } from '#understand/time-in-plain-words'
 import { saysOnly } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import { is, said, says } from '#wishes/said'
@@ -352,7 +353,8 @@ const change: Act = async (asked, task, wish) => {
   const { text = '', isOneTime } = wish
   const tell = scheduleSays(said)
   const isSeries = Boolean(task.copy?.rule) && !isOnce(task.copy?.rule)
-  const when = isSeries ? (wish.when ?? '').replace(weekendOf, 'weekends') : (wish.when ?? '')
+  const given = isSeries ? (wish.when ?? '').replace(weekendOf, 'weekends') : (wish.when ?? '')
+  const when = (isUnread(task, given, said) && (await timeInPlainWords(asked, task, given))) || given
   if (!when) return text ? reword(asked, task, { text }) : say(chat, tell('when'))
   const several = hoursIn(when, task)
   if (several) return changeTimes(asked, task, when, several)
@@ -365,6 +367,12 @@ const change: Act = async (asked, task, wish) => {
   if (once) return changeOnce(asked, task, text, once, to)
   return changeAll(asked, task, { text, putOffBy: wish.putOffBy ?? shiftOf(when) ?? 0 }, to)
 }
+
+const isUnread = (task: Task, when: string, said: string): boolean =>
+  when !== '' &&
+  !hoursIn(when, task) &&
+  !hourElsewhere(when) &&
+  newRule(task, when, said) === scheduleSays(said)('unclearTime', { said: when })
 
 /** In its own words, and the zone that they name. */
 interface NewTime {
