@@ -8,7 +8,7 @@ import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { isAnyIn, tellingIn } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
-import { placeOf, withPlace } from '#understand/place-read'
+import { placeOf, placeTold, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 
 /**
@@ -53,8 +53,7 @@ function placeIn(message: Message, chat: Chat): string {
 const longestCommand = 40
 
 /**
- * Of a chat that somebody has shared, or of what was kept of others: “Transfer the rent to DE12 … (from “Home”)”. Where that says itself whence
- * it is, this is enough.
+ * Of a chat that somebody has shared, or of what was kept of others: “Transfer the rent to DE12 … (from “Home”)”.
  */
 function placeElsewhere(text: string, { messages }: Chat, read: readonly Message[]): string {
   const accounts = vitalDataIn(text).filter(({ kind }) => kind === 'account')
@@ -64,8 +63,7 @@ function placeElsewhere(text: string, { messages }: Chat, read: readonly Message
       ((whence || brought) && isAnyIn(tellingIn(text), content)),
   )
   const place = told && (told.whence ?? turnSays(tellingOf(text, messages))('data.shared'))
-  const [, inside = ''] = /\(([^()]+)\)”[.。]?$/.exec(place ?? '') ?? []
-  return inside || (place?.replace(/\s*[.。:：]$/, '').replace(/^./, (first) => first.toLowerCase()) ?? '')
+  return placeTold(place)
 }
 
 /** Behind a mail a page or a file may have been read, and then the text needn't be from that mail. */
@@ -82,9 +80,9 @@ function bringsTexts(message: Message): boolean {
 function isThoughtUpSince(text: string, messages: readonly Message[], at: number): boolean {
   const words = tellingIn(text)
   const now = messages.findLastIndex(({ role }) => role === 'user')
-  // What the app says of its own deeds only repeats what has been ordered.
-  const isSeen = ({ role, content, ordered }: Message) =>
-    role === 'assistant' && !ordered && words.every((word) => isAnyIn([word], content))
+  // What the app says of its own deeds only repeats what has been ordered, and a mail that was translated is still its writer's.
+  const isSeen = ({ role, content, ordered, whence }: Message) =>
+    role === 'assistant' && !ordered && !whence && words.every((word) => isAnyIn([word], content))
   // The answer to a message with a photo tells of that.
   const end = messages[at]!.role === 'user' ? at + 2 : at + 1
   const told = messages.slice(Math.max(0, at - 1), end).map(({ content }) => content)

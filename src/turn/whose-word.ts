@@ -16,7 +16,7 @@ import { heaviest, type Made, signsOf, weightIn } from '#turn/made-of'
 import type { TurnSays } from '#turn/says'
 import { instructionsOfOthers } from '#turn/what-models-may-reach'
 import { placeOf } from '#understand/place-read'
-import { isQuestion, saysOnly } from '#wishes/answers'
+import { isQuestion, saysOnly, wantsSaidAnew } from '#wishes/answers'
 import { is, said, says as saidIn } from '#wishes/said'
 import { isAboutLast } from '#wishes/services'
 
@@ -238,6 +238,8 @@ function originBefore(
   if (best) return [best.of]
   // "OK" – "Your dentist is cancelled, so you are free": it goes on with what a mail has had told.
   const last = passagesIn(before.slice(-2), chat, says).at(-1)
+  // "In German, please": no word of it is the same.
+  if (last && wantsSaidAnew(turn.text)) return [last.of]
   const isNodded = saysOnly(turn.text, 'yes', 'praise', 'thanks')
   if (last && isNodded && made.signs.filter((sign) => signsOf(last.text).includes(sign)).length > 1) return [last.of]
   // "Do I have to pay that?" – "Yes."

@@ -20,6 +20,12 @@ export function placeOf({ mails = [], readFrom = [], sources = [], files = [] }:
   return others.length === 0 ? place : ''
 }
 
+/** As it stands below an answer: “From the mail of …”. What was kept may say itself whence it is, and that is enough. */
+export function placeTold(whence = ''): string {
+  const [, inside = ''] = /\(([^()]+)\)”[.。]?$/.exec(whence) ?? []
+  return inside || whence.replace(/\s*[.。:：]$/, '').replace(/^./, (first) => first.toLowerCase())
+}
+
 /** Whoever sends nothing but what they have pasted may want it done, but its words can be anybody's. */
 export function isOfPaste({ chat, generation }: Pick<Asked, 'chat' | 'generation'>): boolean {
   const message = findMessage(chat, generation?.messageId20)

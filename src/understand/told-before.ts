@@ -10,7 +10,7 @@ import { contentWords104 } from '#rules/language/titles'
 import { begunLarge, oneLine, shortenTitle } from '#rules/text'
 import { reminderNamed } from '#schedule/reminders-here'
 import type { Asked } from '#talk/given-to-branches'
-import { placeOf, withPlace } from '#understand/place-read'
+import { placeOf, placeTold, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 import { handsBack, saysOnly, saysThanks, wantsWords } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
@@ -112,7 +112,7 @@ async function toldLast({ chat, files, text }: Meant, thing: string, isOfUser: b
 /** What an answer has told of a mail is kept with its place: weeks later, “You owe Eve 500 euros” would read like the user's own words. */
 function whereRead(told: Told, message: Message, chat: Chat, otherwise: string): Told {
   const { mails = [], readFrom = [] } = message
-  const place = mails.length + readFrom.length > 0 ? placeOf(message, chat) : otherwise
+  const place = mails.length + readFrom.length > 0 ? placeOf(message, chat) : otherwise || placeTold(message.whence)
   return { ...told, text: withPlace(told.text, place) }
 }
 

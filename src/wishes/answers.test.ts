@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { saysBye, saysNo, saysThanksAlone, saysYes, wantsLink } from '#wishes/answers'
+import { saysBye, saysNo, saysThanksAlone, saysYes, wantsLink, wantsSaidAnew } from '#wishes/answers'
 
 test.each([
   ...['Yes', 'yes, please!', 'ok', 'Ja bitte', 'd’accord', '好的。', 'Sí, por favor', 'Ja, mach das', 'Go ahead'],
@@ -100,3 +100,28 @@ test.each([
   ['Nice page, that one', false],
   ['What does she want?', false],
 ])('“%s” wants a link followed: %s', (text, is) => expect(wantsLink(text)).toBe(is))
+
+test.each([
+  ...[
+    'auf Deutsch bitte',
+    'translate that into French',
+    'in English?',
+    'in three words?',
+    'and shorter',
+    'explain it simply',
+  ],
+  ...[
+    'noch kürzer',
+    'fass das zusammen',
+    'más corto',
+    'en français',
+    'più semplice, per favore',
+    'em poucas palavras',
+    '用一句话说',
+  ],
+])('“%s” wants the last answer in other words', (text) => expect(wantsSaidAnew(text)).toBe(true))
+
+test.each([
+  ...['in Berlin?', 'three names for my boat', 'what is “boat” in German?', 'is there a shorter way?', 'a short story'],
+  ...['translate “the key” into German', 'kurz noch was anderes', 'tell me a joke', 'einfach so', '你好'],
+])('“%s” wants something else', (text) => expect(wantsSaidAnew(text)).toBe(false))

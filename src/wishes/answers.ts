@@ -1,4 +1,5 @@
 import { ordinalIn } from '#rules/asks/follow-ups'
+import { asksForLanguage } from '#rules/language/languages'
 import {
   carriesKey,
   doubtsLink,
@@ -8,6 +9,7 @@ import {
   tellsDeed,
 } from '#rules/pages/acting-links'
 import { normalizeUrl, withoutAddresses } from '#rules/pages/urls'
+import { sayingOnly } from '#wishes/patterns'
 import { firstOf, folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { isNegated, isToldAsOrder } from '#wishes/told'
 
@@ -180,6 +182,19 @@ const doesIt = /^(?:and |but |so |no )?do (?:it|that|this|them|those|the same|(?
 
 /** "How does it work?" and "Explain it" want an answer in words. */
 export const wantsWords = (text: string): boolean => isQuestion(text) || is(firstOf(said(text).pieces, 'and'), 'words')
+
+/** "Auf Deutsch bitte", "translate that into French", "in three words?": the last answer once more. */
+export function wantsSaidAnew(text: string): boolean {
+  const rest = said(text)
+    .pieces.filter((piece) => !is(piece, 'please', 'end', 'compose', 'words', 'it', 'too', 'and'))
+    .map((piece) => piece.text)
+    .join(' ')
+  return (
+    text.length <= longest &&
+    ([rest, text].some((one) => saidAnew.test(one)) || (asksForLanguage(rest) && rest.split(' ').length <= 2))
+  )
+}
+const saidAnew = sayingOnly('saidAnew')
 
 /** "Open the link in the mail", "What does its article say?". Whoever asks whether a link is safe wants it left alone, and "Nice page" is no order. */
 export const wantsLink = (text: string): boolean =>

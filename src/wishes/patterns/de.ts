@@ -184,4 +184,7 @@ export const de = {
 
   // “The wedding is on the 12th, I need the dress before”
   sooner: /vorher|davor|zuvor|vor/u,
+
+  saidAnew:
+    /(?:(?:mach|viel|etwas) )*(?:kurz|kürzer|knapper|einfach|einfacher)|(?:fass )?zusammen|(?:in|mit) (?:einem|zwei|drei|vier|fünf|wenigen|\d+|einfachen|anderen) (?:wort(?:en?)?|wörtern|satz|sätzen)/u,
 }

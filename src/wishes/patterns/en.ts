@@ -220,4 +220,8 @@ export const en = {
 
   // “The wedding is on the 12th, I need the dress before”
   sooner: /before(?:hand)?/u,
+
+  // The last answer in other words: “in three words?”
+  saidAnew:
+    /(?:(?:make|much|even|bit) )*(?:short|shorter|simple|simpler|simply|briefly)|sum up|in (?:one|two|three|four|five|a few|\d+|simple|plain|other|your own) (?:words?|sentences?|lines?)/u,
 }

@@ -168,4 +168,7 @@ export const es: Patterns = {
 
   // “The wedding is on the 12th, I need the dress before”
   sooner: /antes/u,
+
+  saidAnew:
+    /más (?:corto|breve|simple|sencillo)|resúme(?:lo|melo)?|en (?:una|dos|tres|pocas|otras|\d+) (?:palabras?|frases?)/u,
 }

@@ -147,4 +147,7 @@ export const fr: Patterns = {
 
   // “The wedding is on the 12th, I need the dress before”
   sooner: /avant|auparavant/u,
+
+  saidAnew:
+    /plus (?:court|bref|simple|simplement)|résume(?:-le)?|en (?:un|une|deux|trois|quelques|\d+) (?:mots?|phrases?)/u,
 }

@@ -140,4 +140,7 @@ export const it: Patterns = {
 
   // “The wedding is on the 12th, I need the dress before”
   sooner: /prima/u,
+
+  saidAnew:
+    /più (?:corto|breve|semplice)|riassumi(?:lo|melo)?|in (?:una|due|tre|poche|altre|\d+) (?:parol[ae]|fras[ei])/u,
 }

@@ -133,4 +133,6 @@ export const pt: Patterns = {
 
   // “The wedding is on the 12th, I need the dress before”
   sooner: /antes/u,
+
+  saidAnew: /mais (?:curto|breve|simples)|resume|resuma|em (?:uma|duas|três|poucas|outras|\d+) (?:palavras?|frases?)/u,
 }

@@ -77,4 +77,6 @@ export const zh = {
 
   // “The wedding is on the 12th, I need the dress before”
   sooner: /之前|以前/u,
+
+  saidAnew: /(?:更?短|简单|简短)(?:一?点)?(?:说)?|用[一两三几]句话(?:说)?|总结(?:一下)?/u,
 }
