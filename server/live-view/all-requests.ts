@@ -1,4 +1,4 @@
-import { unzipSync } from 'node:zlib'
+import { inflateRawSync } from 'node:zlib'
 import type { BrowserContext, Page } from 'playwright-core'
 import { isMerePicture, type Sending, unpack } from '#rules/pages/read-request'
 import { safely, textOf } from '#rules/text'
@@ -82,6 +82,8 @@ const mute = /^(?:Image|Ping|Stylesheet|Font|Media|TextTrack|Prefetch|CSPViolati
 const patience = { lastWords: 3000, workers: 5000 }
 
 const mostPages = 100
+/** In bytes, and how many of them in one body. */
+const most = { unpacked: 5_000_000, packs: 20 }
 /** In letters. */
 const mostWords = 20_000
 
@@ -455,14 +457,28 @@ function isLedOnAtHome({ resourceType, request, responseStatusCode, responseHead
   )
 }
 
-/** Whoever records visits packs what they send, as do some shops. */
+/** Whoever records visits packs what they send, or a part of a form, as do some shops. */
 function unpacked({ postData = '', postDataEntries = [] }: Paused['request']): string {
-  const isPacked = /^(?:H4sI|e(?:AE|F4|Jw|No))/.test(postDataEntries[0]?.bytes ?? '')
-  if (!isPacked) return postData
-  const bytes = Buffer.concat(postDataEntries.map((part) => Buffer.from(part.bytes ?? '', 'base64')))
-  return safely(() => unzipSync(bytes, { maxOutputLength: mostUnpacked }).toString(), postData)
+  const whole = Buffer.concat(postDataEntries.map(({ bytes = '' }) => Buffer.from(bytes, 'base64')))
+  const texts: string[] = []
+  let from = 0
+  for (const { index, 0: sign } of [...whole.toString('latin1').matchAll(packs)].slice(0, most.packs)) {
+    const around = sign.startsWith('x') ? { head: 2, end: 4 } : { head: 10, end: 8 }
+    const pack = whole.subarray(index + around.head)
+    const read = () => inflateRawSync(pack, { info: true, maxOutputLength: most.unpacked }) as unknown as Unpacked
+    const found = index < from ? null : safely(read, null)
+    if (!found) continue
+    texts.push(whole.toString('utf8', from, index), found.buffer.toString())
+    from = index + around.head + found.engine.bytesWritten + around.end
+  }
+  return from === 0 ? postData : [...texts, whole.toString('utf8', from)].join('')
 }
-const mostUnpacked = 5_000_000
+/** They begin where a line does. */
+const packs = /(?<![^\n])(?:\x1f\x8b\x08|x[\x01^\x9c\xda])/g
+interface Unpacked {
+  buffer: Buffer
+  engine: { bytesWritten: number }
+}
 
 /**
  * The browser wants it for a window of its own, once a page is there, whether that names it or not. Nobody here sees it, so it isn't fetched while

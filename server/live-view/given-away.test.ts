@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { gzipSync } from 'node:zlib'
 import { expect, test, vi } from 'vitest'
 import { unpack } from '#rules/pages/read-request'
 import { openStrangers } from './given-away'
@@ -33,6 +34,8 @@ test.each([
   ['by a print in letters', `v?u=${encodeURIComponent(print('sha1', 'ann@lee.example').digest('base64'))}`],
   ['by a print of the number with its country', `v?ph=${print('sha256', '+41791234567').digest('hex')}`],
   ['in letters that stand for others', `v?d=${btoa('id=5;ann@lee.example')}`],
+  ['packed, in letters', `v?d=${gzipSync('{"who":"ann@lee.example"}').toString('base64url')}`],
+  ['behind all that a page has to say', 'v', `${'. '.repeat(300_000)}ann@lee.example`],
   ['in a form, as a file that its page has written', 'v', inForm('blob', '{"who":"ann@lee.example"}')],
   ['in a file', 'v', inForm('me.txt', 'Ann Lee')],
   ['in digits that stand for letters', `v?d=${Buffer.from('ann@lee.example').toString('hex')}`],

@@ -51,7 +51,7 @@ interface Said {
 
 /** In milliseconds. */
 const together = 1000
-const most = { letters: 100_000, words: 8, times: 3 }
+const most = { letters: 1_000_000, words: 8, times: 3 }
 
 export function openStrangers(): Strangers {
   let from: Press['filled'] = []

