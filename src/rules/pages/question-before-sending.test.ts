@@ -1,4 +1,6 @@
+import { gzipSync, strToU8 } from 'fflate'
 import { expect, test } from 'vitest'
+import { lettersOf } from '#rules/media/base64'
 import { tell } from '#rules/pages/question-before-sending'
 import { unpack } from '#rules/pages/read-request'
 import { asTold, clueOf } from '#rules/pages/shown-to-reader'
@@ -19,6 +21,32 @@ test.each([
   expect(clueOf(unpack('request', 'GET', 'https://a.example/plan', ''), press).split('\n')).toContain(
     `The page says: ${read}`,
   )
+})
+
+test('whoever is to judge a press reads what goes along packed, or in a header that says something', () => {
+  const url = 'https://a.example/rpc'
+  const press = { kind: 'press', label: 'Plan', around: '', filled: [], page: { url, text: '' } } as const
+  const body = JSON.stringify({ d: btoa(lettersOf(gzipSync(strToU8('{"action":"book this room"}')))) })
+  const headers = { 'X-Plan': 'for 24 months', 'X-Client': 'web', Referer: 'https://a.example/a b' }
+  const told = clueOf(unpack('request', 'POST', url, body, headers), press)
+  expect(told.split('\n')).toEqual(['Sent: POST a.example/rpc', 'action: book this room', 'x-plan: for 24 months'])
+})
+
+test('of all that a page knows and sends, whoever is to judge a press reads the end as well', () => {
+  const url = 'https://a.example/rpc'
+  const press = {
+    kind: 'press',
+    label: 'Plan',
+    around: '',
+    filled: [],
+    page: { url, text: 'Room 7 has a view' },
+  } as const
+  const fields = Array.from({ length: 90 }, (_, n) => [`field${n}`, `value of ${n}`])
+  const toldOf = (all: object) => clueOf(unpack('request', 'POST', url, JSON.stringify(all)), press).split('\n')
+  const told = toldOf({ ...Object.fromEntries(fields), title: 'Room 7 has a view', action: 'book this room' })
+  expect(told.slice(-2)).toEqual(['action: book this room', 'field89: value of 89'])
+  const long = toldOf({ note: `${'Hello there, '.repeat(300)}book this room` })
+  expect(long.join('\n')).toContain('book this room')
 })
 
 test('whoever is to judge a press reads the page as it lay there, and of a long one all around the control', () => {

@@ -1,8 +1,9 @@
 import { sumIn } from '#rules/money'
 import { placeOfPress } from '#rules/pages/costs'
+import { speaksOfDeed } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import { hostOf, isIn, linesOf, notIn, sentenceEnd } from '#rules/pages/question-before-sending'
-import { isMadeUp, type Sending } from '#rules/pages/read-request'
+import { isMadeUp, type Sending, type Value } from '#rules/pages/read-request'
 import { isToken, isWord, named, plain } from '#rules/pages/site-words'
 import { asHidden, hidden, withoutNotes } from '#rules/pages/what-changed'
 import { cut, inPieces, oneLine } from '#rules/text'
@@ -49,7 +50,9 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
       .map((part) => `${ofPage.painted}${asHidden(part)}`),
     ...toldThere(there).map((line) => `${ofPage.there}${line}`),
     ...(now ? toldAsDrawn(now, press) : []).map((line) => `${ofPage.now}${line}`),
-    ...[it, ...others.slice(0, most.others)].filter(({ method }) => method !== 'PRESS').flatMap(whatIsSent),
+    ...[it, ...others.slice(0, most.others)]
+      .filter(({ method }) => method !== 'PRESS')
+      .flatMap((one) => whatIsSent(one, `${stands}\n${page.text}`)),
   ]
     .flatMap((line) => (line ? cut(tidy(asRead(line)), most.whole) : []))
     .join('\n')
@@ -107,17 +110,37 @@ export const ofPage = {
 /** So much of a page is read in one question, in letters. */
 export const mostAtOnce = 12_000
 
-function whatIsSent({ method, url, values }: Sending): string[] {
+function whatIsSent({ method, url, values, besides = '' }: Sending, page: string): string[] {
   const { host, pathname } = new URL(url)
-  const said = values.filter(([name, value]) => value && !isMadeUp(name, value)).slice(0, most.said)
   // What the page doesn't show may be a key to it, and no model hears a password.
   const shown = ([name, value]: readonly [string, string]) =>
     named.secret.test(plain(name)) || (isToken(value) && value.length > 4) ? '…' : value
+  const said = values
+    .filter(([name, value]) => value && !isMadeUp(name, value))
+    .map((pair) => [pair[0], inPieces(shown(pair), most.line)] as const)
+  const first = said.slice(0, most.said).map(([name, pieces]) => [name, pieces.slice(0, most.pieces).join('')] as const)
+  const rest = said.flatMap(([name, pieces], at) =>
+    pieces.slice(at < most.said ? most.pieces : 0).map((piece) => [name, piece] as const),
+  )
   return [
     `Sent: ${method} ${host}${pathname}`,
-    ...said.map((pair) => (pair[0] ? `${pair[0]}: ${shown(pair)}` : shown(pair))),
+    ...[...first, ...tellingOf(rest, page)].map((pair) => pair.filter(Boolean).join(': ')),
+    ...besides.split('\n').filter((line) => saysInHeader.test(line)),
   ]
 }
+
+/** Some send all that their page knows with each press, and an order may stand at its end. It says more than a word, and nothing that stands there. */
+function tellingOf(said: readonly Value[], page: string): Value[] {
+  const alike = new Map(said.map((pair) => [pair.join(': ').replace(/\p{Nd}+/gu, '0'), pair]))
+  const telling = [...alike.values()].filter((pair) => isSaying.test(pair.join(' ')) && !/[{}<>]/.test(pair[1]))
+  const news = notIn(page, [...new Set(telling.map(([, value]) => value))])
+  const [deeds, others] = [true, false].map((isDeed) =>
+    telling.filter((pair) => news.includes(pair[1]) && speaksOfDeed(pair.join(' ')) === isDeed),
+  )
+  return [...deeds!, ...others!].slice(0, most.more)
+}
+/** “X-Plan: for 24 months”. A single word there, or an address, is for the kit that a site is made with. */
+const saysInHeader = /^(?!referer:)[^:]+: .*\p{L}{2}.* .*[\p{L}\p{N}]/u
 
 /** Whether a line is more than a number or the mere name of a control. A link may well be what is to be known: "Who chooses a day has booked it". */
 export function saysMoreOn({ elements }: Pick<Press['page'], 'elements'>): (line: string) => boolean {
@@ -217,4 +240,15 @@ function placeOfControl(lines: readonly string[], press: Press): number {
   return place < 0 && field ? lines.findIndex((line) => isIn(line, field)) : place
 }
 
-const most = { said: 30, headings: 3, line: 400, row: 1200, whole: 1300, others: 10, alike: 3, near: 15 }
+const most = {
+  said: 30,
+  more: 10,
+  pieces: 3,
+  headings: 3,
+  line: 400,
+  row: 1200,
+  whole: 1300,
+  others: 10,
+  alike: 3,
+  near: 15,
+}
