@@ -35,7 +35,7 @@ import { asSignIn, isCalledSignIn, normalizeVaultHost20, staysWithSite } from '#
 import { isKnownWith, isReadWith, isSignInAt } from '#rules/pages/site-of'
 import { plain, wants } from '#rules/pages/site-words'
 import { counted, exactly } from '#rules/pages/what-changed'
-import { signsInFor } from '#rules/pages/whose-address'
+import { isOnTheWay, signsInFor } from '#rules/pages/whose-address'
 import { plainAddress } from '#rules/safety/reach'
 import { signsIn } from '#rules/safety/secret-names'
 import { has } from '#rules/safety/secret-shapes'
@@ -139,7 +139,8 @@ function wayIn({ task, chat, run, staysNobody }: Job, wall: Snapshot | undefined
   const isDone = taken !== undefined && !goesBackTo && (!ledTo || isKnownWith(taken.to, ledTo))
   if (!wall && (isDone || staysNobody?.has(ownHost(url)) || !(goesBackTo || isWanted))) return null
   // A sign-in may lie elsewhere, and learns it, too.
-  const end = wall ? (isOrdered ? wall.url : signInFor(wall)) : here
+  const isPassing = !isCalledSignIn(here) && isOnTheWay(here, url)
+  const end = wall ? (isOrdered ? wall.url : signInFor(wall)) : isPassing ? url : here
   const isOthers = (wall !== undefined || isCalledSignIn(end)) && !isKnownWith(lvHost102(url), end)
   const isForThat = isLetIn && ruleAt(ownHost(url)) !== 'always'
   const both = [ownHost(url), isOthers ? asSignIn(ownHost(end)) : ownHost(end)].filter(Boolean)

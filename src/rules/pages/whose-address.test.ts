@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { comesBack, isAnothers, ordersMore, signsInFor } from '#rules/pages/whose-address'
+import { comesBack, isAnothers, isOnTheWay, ordersMore, signsInFor } from '#rules/pages/whose-address'
 
 const card = 'https://card.example'
 const quiz = 'https://quiz.example/'
@@ -38,6 +38,15 @@ test.each([
   ['?redirect=false', true],
 ])('who has let a site sign them in for others comes in at “sso%s” without a question: %s', (more, isSo) => {
   expect(signsInFor([quiz], `${card}/sso${more}`, true)).toBe(isSo)
+})
+
+test.each([
+  [`wall?site=quiz&back=${encodeURIComponent(quiz)}`, true],
+  ['wall?site=quiz', false],
+  [`wall?back=${card}/`, false],
+])('who comes by “%s” is only on the way to a site: %s', (path, isSo) => {
+  expect(isOnTheWay(`${card}/${path}`, quiz)).toBe(isSo)
+  expect(isOnTheWay(`${quiz}${path}`, quiz)).toBe(false)
 })
 
 const seats = 'https://stage.example/index.php?page=seats'

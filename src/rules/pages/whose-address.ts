@@ -46,6 +46,12 @@ const besideGivenBack = new Map([
 /** “join” or “quiz.example/in”, and neither “1” nor what is written in signs. */
 const isPlace = /^(?:[a-z][a-z-]*[/?.]|(?!(?:true|yes|false|none)$)[a-z-]{3,}$)/
 
+/** A queue, or who asks about cookies, is told where to lead whoever comes: they are only on the way to that site. */
+export const isOnTheWay = (address: string, to: string): boolean =>
+  URL.canParse(address) &&
+  !isKnownWith(lvHost102(to), address) &&
+  [...new URL(address).searchParams.values()].some((told) => /^https?:/i.test(told) && isKnownWith(lvHost102(to), told))
+
 /** “again?order=41” and “buy/7” by their own words, but not “buy/thanks?order=7”: there all is done. */
 export function ordersMore(address: string): boolean {
   const { pathname, searchParams } = new URL(address)
