@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { tongueOf } from '#rules/language/languages'
+import { latestTongue, tongueOf } from '#rules/language/languages'
 import { secretsIn } from '#rules/safety/told-secrets'
 import { said, says } from '#wishes/said'
 import { expectQuick } from '../../tests/support/hostile'
@@ -66,6 +66,18 @@ test.each([
   ['plus size dress', 'en'],
   ['naïve question', 'en'],
 ])('the short order “%s” tells its language: %s', (text, tongue) => expect(tongueOf(text)).toBe(tongue))
+
+test.each([
+  ['apaga todas as conversas', 'pt'],
+  ['lies laut vor', 'de'],
+  ['andere stimme', 'de'],
+  ['archive mode', 'en'],
+  ['piano solo', 'en'],
+  ['agenda', 'en'],
+])('behind a question in English, “%s” is in %s', (text, tongue) => {
+  const messages = ['How long should tea steep?', text].map((content) => ({ role: 'user', content }))
+  expect(latestTongue(messages)).toBe(tongue)
+})
 
 test.each(['vacíala', 'vide-la', 'svuotalo', 'limpiala por favor'])('“%s” empties what is there', (text) =>
   expect(says(text, 'wipe')).toBe(true),

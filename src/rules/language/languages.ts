@@ -337,7 +337,13 @@ function isClearly(code: string, text: string, before: string): boolean {
   if (scripts.some(([, own]) => own === code || own === before)) return true
   const said = wordsOf(text)
   const count = (words: ReadonlySet<string> = new Set()) => said.filter((word) => words.has(word)).length
-  const [own, other] = [count(plain.get(before)), count(told.get(code))]
+  // "Lies laut vor" has only words of orders. English ones stand in the orders of all.
+  const ordering = (one: string) => ofOrders.get(one)?.(said) ?? 0
+  const own = count(plain.get(before))
+  const other = Math.max(
+    count(told.get(code)),
+    said.length > mostOrdering ? 0 : ordering(code) - Math.max(ordering('en'), ordering(before)),
+  )
   const isPlain = !Object.hasOwn(foreign, code) && (own === 0 || other * 2 >= said.length)
   // "Took em" is no Portuguese, and one word of eight makes no French of "lultimo caffè toglilo, me lha ridato lei".
   if (other === 1 && said.length === 2 && !said.some((word) => isMarked.test(word))) return false
