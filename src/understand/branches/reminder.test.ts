@@ -114,6 +114,15 @@ test.each([
   ['¿mejor a las siete y pico?', 'siete y pico', '2026-06-12 19:00', '12 19:00'],
   ['better when Ben is back', 'when Ben is back', '2026-06-12 12:00', '12 17:00'],
   ['better when Ben is back', 'when Ben is back', 'At noon, I think.', '12 17:00'],
+  ['better when Ben is back', 'when Ben is back', '2026-06-15 17:00', '12 17:00'],
+  ['better when Ben is back', 'when Ben is back', 'every day', '12 17:00'],
+  ['when I have a minute', 'when I have a minute', '2026-06-12 13:00', '12 17:00'],
+  ['the 9 of us say when Ben is back', 'when Ben is back', '2026-06-12 21:00', '12 17:00'],
+  ['they say 7:40 or thereabouts', '7:40 or thereabouts', '2026-06-12 19:40', '12 19:40'],
+  ['le lendemain plutôt', 'le lendemain', '2026-06-13 17:00', '13 17:00'],
+  ["l'hanno spostato un'ora dopo", "spostato un'ora dopo", '2026-06-12 18:00', '12 18:00'],
+  ['somewhere towards the evening', 'towards the evening-ish', '2026-06-12 19:00', '12 19:00'],
+  ['the Monday after the fair', 'the Monday after the fair', '2026-06-15', '15 17:00'],
 ])('“%s” is a time that a model writes down, if somebody has said it: %s, %s', async (text, when, answer, time) => {
   await say('Remind me on Friday at five to call Ann')
   written = answer
