@@ -310,26 +310,32 @@ test('a page that ends while the user says no stays closed: merely opening it ag
   expect(reply).toContain('You said no to “Sauna”')
 })
 
-test('who wants another site to hear nothing of them is told what the page has found all the same', async () => {
-  const host = 'tariff.example'
-  const tells = `fetch('http://offers.example/lead', { method: 'POST', mode: 'no-cors', body: m.value })`
-  const finds = `fetch('/day.json').then(() => { o.textContent = 'You would pay 61 € a month.' })`
-  addSite(
-    host,
-    () =>
-      `<h1>Tariffs</h1><label>Email <input id=m></label><button onclick="${tells}; ${finds}">Compare</button><p id=o>`,
-  )
-  const text = { check: { type: 'text', pattern: 'would pay' } }
-  const plan = (page: string): PlannedStep => {
-    if (page.includes('would pay')) return tell('You would pay 61 € a month.')
-    if (page.includes('ann@lee.example')) return { action: 'click', element: 'Compare' }
-    return { action: 'type', element: 'Email', text: 'ann@lee.example' }
-  }
-  const { asked, reply } = await say(host, 'What would I pay? ann@lee.example', text, plan, () => 'deny')
-  expect(asked).toEqual([expect.stringContaining('offers.example, another site than tariff.example')])
-  expect(reply).toContain('\nYou would pay 61 € a month.\n')
-  expect(reply).toContain('You said no to “Compare: offers.example”')
-})
+test.each([
+  ['deny', true],
+  ['expired', false],
+])(
+  'who lets another site hear nothing of them is told what the page has found all the same: %s',
+  async (answer, isNo) => {
+    const host = 'tariff.example'
+    const tells = `fetch('http://offers.example/lead', { method: 'POST', mode: 'no-cors', body: m.value })`
+    const finds = `fetch('/day.json').then(() => { o.textContent = 'You would pay 61 € a month.' })`
+    addSite(
+      host,
+      () =>
+        `<h1>Tariffs</h1><label>Email <input id=m></label><button onclick="${tells}; ${finds}">Compare</button><p id=o>`,
+    )
+    const text = { check: { type: 'text', pattern: 'would pay' } }
+    const plan = (page: string): PlannedStep => {
+      if (page.includes('would pay')) return tell('You would pay 61 € a month.')
+      if (page.includes('ann@lee.example')) return { action: 'click', element: 'Compare' }
+      return { action: 'type', element: 'Email', text: 'ann@lee.example' }
+    }
+    const { asked, reply } = await say(host, 'What would I pay? ann@lee.example', text, plan, () => answer)
+    expect(asked).toEqual([expect.stringContaining('offers.example, another site than tariff.example')])
+    expect(reply).toMatch(/^You would pay 61 € a month\.$/m)
+    expect(reply.includes('You said no to “Compare: offers.example”')).toBe(isNo)
+  },
+)
 
 test('nobody looks first at a front page that was never seen, and each number counts of what the user was told', async () => {
   const [start, host] = ['start.example', 'gym.example'] as const

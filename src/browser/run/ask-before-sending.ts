@@ -186,7 +186,7 @@ async function askAbout(
     job.isOver = true
     return 'later'
   }
-  if (!may && asked && isOnlyTold(job, held)) {
+  if (may === false && asked && isOnlyTold(job, held)) {
     note(job, `The user wants ${asked.to} to hear nothing of them. What the page itself has found holds all the same.`)
     task.declined = [...(task.declined ?? []), named]
   } else if (!may) heed(job, may, what, named || question)
