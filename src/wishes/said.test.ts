@@ -71,9 +71,16 @@ test.each([
   ['apaga todas as conversas', 'pt'],
   ['lies laut vor', 'de'],
   ['andere stimme', 'de'],
+  ['neuer chat', 'de'],
+  ['nuevo chat', 'es'],
+  ['nouvelle discussion', 'fr'],
+  ['nuova chat', 'it'],
   ['archive mode', 'en'],
   ['piano solo', 'en'],
   ['agenda', 'en'],
+  ['buy pasta', 'en'],
+  ['tell Sandra', 'en'],
+  ['took em', 'en'],
 ])('behind a question in English, “%s” is in %s', (text, tongue) => {
   const messages = ['How long should tea steep?', text].map((content) => ({ role: 'user', content }))
   expect(latestTongue(messages)).toBe(tongue)
