@@ -34,6 +34,7 @@ test.each([
   ['by a print in letters', `v?u=${encodeURIComponent(print('sha1', 'ann@lee.example').digest('base64'))}`],
   ['by a print of the number with its country', `v?ph=${print('sha256', '+41791234567').digest('hex')}`],
   ['in letters that stand for others', `v?d=${btoa('id=5;ann@lee.example')}`],
+  ['in such letters, as a part of an address', `fonts/${btoa('ann@lee.example').replace(/=/g, '')}.woff2`],
   ['packed, in letters', `v?d=${gzipSync('{"who":"ann@lee.example"}').toString('base64url')}`],
   ['behind all that a page has to say', 'v', `${'. '.repeat(300_000)}ann@lee.example`],
   ['in a form, as a file that its page has written', 'v', inForm('blob', '{"who":"ann@lee.example"}')],

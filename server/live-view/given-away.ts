@@ -164,7 +164,9 @@ function saidIn({ url, mark = '', values, besides = '', files = '' }: Sending, p
   const whole = decoded([url, mark, ...values.flat(), headers, files].join('\n').slice(0, most.letters))
   const places = page ? placesOf(page) : []
   const plainly = places.reduce((left, place) => left.replaceAll(place, ''), whole)
-  const packed = (plainly.match(/[\w+/-]{8,}/g) ?? []).flatMap((part) => [fromLetters(part), fromHex(part)])
+  // A “/” is one of those letters, and stands between the parts of an address as well.
+  const parts = (plainly.match(/[\w+/-]{8,}/g) ?? []).flatMap((part) => [...new Set([part, ...part.split('/')])])
+  const packed = parts.flatMap((part) => (part.length < 8 ? [] : [fromLetters(part), fromHex(part)]))
   const text = [plainly, ...packed.filter((part) => !part.includes('\ufffd'))].join('\n')
   const prints = text.toLowerCase().match(/\b(?:[\da-f]{64}|[\da-f]{40}|[\da-f]{32})\b/g) ?? []
   return { text: letters(text), words: new Set(wordsOf(text)), prints }
