@@ -293,13 +293,19 @@ test.each([
   expect(kept()).toEqual([wanted.map((one) => `- ${one}`).join('\n')])
 })
 
-test('an answer that has told of a mail is kept with its place, and isn’t shown once more', async () => {
-  const told = 'You owe Eve 500 euros.'
-  openChat()!.messages.push({ role: 'assistant', content: told, ts: Date.now(), readFrom: ['gmail'] })
-  const { content } = await say('save that as a note', 'note\nthat', 'note\n<that>')
-  expect(kept()).toEqual(['You owe Eve 500 euros (Gmail)'])
-  expect(content).not.toContain('\n')
-})
+test.each([
+  [{ readFrom: ['gmail'] }, 'Gmail'],
+  [{ sources: [{ url: 'https://lake.example/fees' }] }, 'lake.example'],
+])(
+  'an answer that has told of a mail or a page is kept with its place, and isn’t shown once more',
+  async (read, place) => {
+    const told = 'You owe Eve 500 euros.'
+    openChat()!.messages.push({ role: 'assistant', content: told, ts: Date.now(), ...read })
+    const { content } = await say('save that as a note', 'note\nthat', 'note\n<that>')
+    expect(kept()).toEqual([`You owe Eve 500 euros (${place})`])
+    expect(content).not.toContain('\n')
+  },
+)
 
 test.each([
   ['log that', '<that>'],

@@ -109,10 +109,11 @@ async function toldLast({ chat, files, text }: Meant, thing: string, isOfUser: b
   )
 }
 
-/** What an answer has told of a mail is kept with its place: weeks later, “You owe Eve 500 euros” would read like the user's own words. */
+/** What an answer has told of a mail or a page is kept with its place: weeks later, “You owe Eve 500 euros” would read like the user's own words. */
 function whereRead(told: Told, message: Message, chat: Chat, otherwise: string): Told {
-  const { mails = [], readFrom = [] } = message
-  const place = mails.length + readFrom.length > 0 ? placeOf(message, chat) : otherwise || placeTold(message.whence)
+  const { mails = [], readFrom = [], sources = [] } = message
+  const isRead = mails.length + readFrom.length + sources.length > 0
+  const place = isRead ? placeOf(message, chat) : otherwise || placeTold(message.whence)
   return { ...told, text: withPlace(told.text, place) }
 }
 
