@@ -151,4 +151,7 @@ test('“Kuchen” finds the talk about an “Apfelkuchen”, unless another spe
   expect(await openOther('Kuchen', state.chats.here!)).toBe('sunday')
   state.chats.party = chatOf('party', 'Wer bringt den Kuchen mit?')
   expect(await openOther('Kuchen', state.chats.here!)).toBe('party')
+  // What only begins alike, or ends so by chance, is something else.
+  state.chats.film = chatOf('film', 'An interesting flight')
+  for (const what of ['internet', 'light']) expect(await openOther(what, state.chats.here!)).toBeNull()
 })

@@ -12,6 +12,7 @@ import {
   memorySearch103,
   readChat103,
   resolveChat103,
+  speaksOfKind,
   type Unresolved,
 } from '#chats/told-of-other-chats'
 import { guard } from '#core/guard'
@@ -179,16 +180,8 @@ async function speakingOf(what: string, from: Chat): Promise<string | undefined>
   const [one, ...more] = [...titles, ...latest].filter(({ chat }) => isOther(chat))
   if (one || /\s/.test(word)) return more.length === 0 ? one?.chat.id : undefined
   // "Kuchen" is also what was said of an "Apfelkuchen".
-  const { [from.id]: _, ...chats } = chatsFor(from.id)
-  const { conversations } = memorySearch103({
-    query: word,
-    facts: [],
-    factMeta: {},
-    chats,
-    scope: 'all',
-    currentChatId: null,
-  })
-  return conversations.length === 1 ? conversations[0]!.chatId : undefined
+  const [kind, ...others] = Object.values(state.chats).filter((chat) => isOther(chat) && speaksOfKind(chat, word))
+  return others.length === 0 ? kind?.id : undefined
 }
 
 /** Whether the user has written all of these words in the message that is answered. */

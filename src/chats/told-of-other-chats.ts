@@ -201,8 +201,13 @@ function answerTo(message: Message, { messages }: Chat): Message | undefined {
 const isSameWord = (one: string, other: string) =>
   one === other || (other.length > 4 && one.slice(0, 5) === other.slice(0, 5))
 
-/** "Apfelkuchen" is a "Kuchen", and a "Stromrechnung" a "Rechnung". A "flight" is no "light", so it counts only where nothing else does. */
-const isKindOf = (one: string, other: string) => other.length > 4 && one.endsWith(other)
+/** "Apfelkuchen" is a "Kuchen", and a "flight" is no "light". "Contests" are no "tests" either, so it counts only where nothing else does. */
+const isKindOf = (one: string, other: string) =>
+  other.length > 4 && one.length > other.length + 2 && one.endsWith(other)
+
+/** Whether "Apfelkuchen" was said there, for "Kuchen". */
+export const speaksOfKind = ({ messages }: Chat, word: string): boolean =>
+  messages.some((message) => wordsIn(searchableMsg103(message)?.text ?? '').some((one) => isKindOf(one, word)))
 
 /** A long message is shown from shortly before the word. */
 function around(text: string, word: string): string {
