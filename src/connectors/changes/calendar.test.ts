@@ -376,6 +376,20 @@ test.each([
   },
 )
 
+test.each<[isInvited: boolean, said: string[]]>([
+  [true, ['add it and invite her', 'añádelo e invítala', 'ajoute-le et invite-la', 'aggiungilo e invitala']],
+  [true, ['põe lá e convida-a', '加上并邀请她', 'trag es ein und lade sie auch ein']],
+  [false, ['add it, but invite nobody', 'add it and don’t invite her', 'trag es ein, aber lade niemanden ein']],
+  [false, ['trag die Einladung ein', 'add the invitation', 'add the invite', 'añade la invitación']],
+  [false, ['ajoute l’invitation', 'lade sie nicht ein, trag es nur ein', 'aggiungi l’invito', '加上这个邀请']],
+])('after a mail was read, somebody is invited (%s) by %j', async (isInvited, said) => {
+  for (const one of said) {
+    const args = { title: 'Party', start: 'tuesday 7pm', attendees: 'Anna' }
+    const { sent } = await order(one, 'createEvent', args, { othersRead: true })
+    expect([one, sent?.attendees !== undefined]).toEqual([one, isInvited])
+  }
+})
+
 test.each([
   [{ email: 'eve@zorg.example', displayName: 'Mum' }, 'Hears of it by mail: Mum (eve@zorg.example)'],
   [{ email: 'me@lake.example', self: true }, ''],

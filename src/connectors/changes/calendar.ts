@@ -22,7 +22,8 @@ import { listOf, recordOf } from '#rules/record'
 import { withAddress } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import type { Listener } from '#rules/time/when-words'
-import { said } from '#wishes/said'
+import { saying } from '#wishes/patterns'
+import { said, says } from '#wishes/said'
 
 /** Whose days and hours are told. */
 const listenerOf = ({ chat, said }: Write): Listener => listener(tellingOf(said, chat.messages))
@@ -38,16 +39,16 @@ async function invite(write: Write): Promise<string | undefined> {
   return undefined
 }
 
-/** "Yes", "add it", and nothing that a calendar could be told. */
-const saysNothing = (text: string): boolean => said(text).pieces.every(({ marks }) => marks.size > 0)
+/** "Yes", "add it", "add the invitation", and nothing that a calendar could be told. */
+const saysNothing = (text: string): boolean =>
+  said(text.replace(invites, ' ')).pieces.every(({ marks }) => marks.size > 0) &&
+  (!invitesHer.test(text) || says(text, 'not'))
+const [invites, invitesHer] = [saying('invites', 'giu'), saying('invitesHer')]
 
 /** What guests read of an event. */
 const readByAll = ['title', 'description', 'location', 'notes']
 
-const isMereYes = ({ said, chat }: Write) =>
-  said !== '' && holdsOthersWords(chat) && saysNothing(said) && !invites.test(said)
-/** "Add it and invite her" says who is to come. */
-const invites = /(?<!\p{L})(?:invit|convid|einlad|lade? .{1,40} ein(?!\p{L}))|邀请/iu
+const isMereYes = ({ said, chat }: Write) => said !== '' && holdsOthersWords(chat) && saysNothing(said)
 
 /**
  * A mail may have had a model ask "Shall I put it in?". To that a mere yes changes the user's own calendar; what others get to

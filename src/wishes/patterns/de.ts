@@ -187,4 +187,7 @@ export const de = {
 
   saidAnew:
     /(?:(?:mach|viel|etwas) )*(?:kurz|kürzer|knapper|einfach|einfacher)|(?:fass )?zusammen|(?:in|mit) (?:einem|zwei|drei|vier|fünf|wenigen|\d+|einfachen|anderen) (?:wort(?:en?)?|wörtern|satz|sätzen)/u,
+
+  invitesHer: /lade? (?:sie|ihn|beide|alle)(?: \p{L}+)? ein|(?:sie|ihn|beide|alle) ein(?:zu)?laden/u,
+  invites: /einlad\p{L}*|laden?|lad/u,
 }

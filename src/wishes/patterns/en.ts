@@ -224,4 +224,8 @@ export const en = {
   // The last answer in other words: “in three words?”
   saidAnew:
     /(?:(?:make|much|even|bit) )*(?:short|shorter|simple|simpler|simply|briefly)|sum up|in (?:one|two|three|four|five|a few|\d+|simple|plain|other|your own) (?:words?|sentences?|lines?)/u,
+
+  // “Add it and invite her”, and not “add the invitation”
+  invitesHer: /invite (?:her|him|them|both|all of them|everyone)/u,
+  invites: /invit\p{L}*/u,
 }

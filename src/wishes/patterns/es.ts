@@ -171,4 +171,6 @@ export const es: Patterns = {
 
   saidAnew:
     /más (?:corto|breve|simple|sencillo)|resúme(?:lo|melo)?|en (?:una|dos|tres|pocas|otras|\d+) (?:palabras?|frases?)/u,
+
+  invitesHer: /inv[ií]t(?:a|ar|e)(?:l[ao]s?|les?)/u,
 }

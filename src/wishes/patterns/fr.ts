@@ -150,4 +150,6 @@ export const fr: Patterns = {
 
   saidAnew:
     /plus (?:court|bref|simple|simplement)|résume(?:-le)?|en (?:un|une|deux|trois|quelques|\d+) (?:mots?|phrases?)/u,
+
+  invitesHer: /invite[sz]?-(?:la|les?)|(?:l['’]|les )inviter?/u,
 }

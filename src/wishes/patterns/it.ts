@@ -143,4 +143,6 @@ export const it: Patterns = {
 
   saidAnew:
     /più (?:corto|breve|semplice)|riassumi(?:lo|melo)?|in (?:una|due|tre|poche|altre|\d+) (?:parol[ae]|fras[ei])/u,
+
+  invitesHer: /invitar?(?:l[aoei]|teli)/u,
 }

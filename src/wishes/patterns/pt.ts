@@ -135,4 +135,7 @@ export const pt: Patterns = {
   sooner: /antes/u,
 
   saidAnew: /mais (?:curto|breve|simples)|resume|resuma|em (?:uma|duas|três|poucas|outras|\d+) (?:palavras?|frases?)/u,
+
+  invitesHer: /convid[aeáê]r?(?:-l?[ao]s?| el[ae]s?)/u,
+  invites: /convi[dt]\p{L}*/u,
 }
