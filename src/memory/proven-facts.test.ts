@@ -133,3 +133,18 @@ test.each([
   expect(learnt(message, fact, message, [known], [1])).toEqual([[fact, [known]]])
   expect(learnt(message, fact, message, [known])).toEqual([[fact, []]])
 })
+
+test.each([
+  ['Mila verträgt keine Milch', 'Jonas verträgt keine Erdbeeren', 'Jonas verträgt keine Erdbeeren', true],
+  ['Opa Karl hat am 3. Juni Geburtstag', 'Oma Gerda hat am 9. August Geburtstag', 'Oma Gerda am 9. August', true],
+  ['La profe de Nico se llama Marisa', 'La profe de Vega se llama Carmen', 'la de Vega se llama Carmen', true],
+  ['Hugo ne mange pas de gluten', 'Hugo ne mange pas de lactose', 'pas de lactose pour Hugo non plus', true],
+  ["Leo can't have nuts", "Leo can't have eggs", 'no eggs for Leo', true],
+  ['La profe de Nico se llama Marisa', 'La profe de Nico se llama Julia', 'Nico tiene a Julia de profe', false],
+  ["Leo can't have nuts", "Leo can't have eggs", 'sorry, eggs for Leo', false],
+  ["Leo can't have nuts", "Leo can't have eggs", 'not nuts, eggs for Leo', false],
+  ['Mila lives in Porto', 'Mila lives in Bremen', 'she lives in Bremen', false],
+])('“%s” and “%s”, told as “%s”: both hold is %s', (known, fact, message, isBoth) => {
+  const quote = message.split(/, (?=eggs)/).at(-1)!
+  expect(learnt(message, fact, quote, [known], [1])).toEqual([[fact, isBoth ? [] : [known]]])
+})

@@ -1,5 +1,5 @@
 import { isRecord } from '#core/readers'
-import { asSaid, isAboutUser, userFirst } from '#memory/about-whom'
+import { asSaid, isAboutUser, ownerIn, userFirst } from '#memory/about-whom'
 import type { Known } from '#memory/all-known'
 import { folded, holdsSecret, isVital, ownWords, sameFact, seemsEnglish, words } from '#memory/compare-facts'
 import { saysName } from '#memory/name-of-user'
@@ -8,7 +8,7 @@ import { timesIn } from '#rules/asks/reminder-asks'
 import { toldTongue } from '#rules/language/languages'
 import { anyOf, listed } from '#rules/phrases'
 import { oneLine, textOf } from '#rules/text'
-import { is, type Piece, said } from '#wishes/said'
+import { is, type Piece, said, says as speaks } from '#wishes/said'
 
 /** What a model has found in a message, as far as the message bears it out. */
 export interface Learnt {
@@ -64,7 +64,7 @@ export function provenIn(
     const replaced = known.filter(({ text }, place) => {
       if (sameFact(text, fact)) return false
       if (fact && hasOneValue(text, fact, given.replaces !== undefined)) return true
-      if (!numbers.includes(place + 1)) return false
+      if (!numbers.includes(place + 1) || (fact && holdsBeside(text, fact, own))) return false
       return (
         isAll ||
         (isWish && numbers.length <= 2) ||
@@ -175,6 +175,29 @@ function hasOneValue(one: string, other: string, namesReplaced: boolean): boolea
     return found !== null && again !== null && value(found) === value(again)
   })
 }
+
+/**
+ * "Jonas can't have strawberries" leaves that Mila can't have milk, and "no lactose for Hugo" that he can't have gluten, whatever number a
+ * model writes. Who puts something right says so, or names it.
+ */
+function holdsBeside(old: string, fact: string, message: string): boolean {
+  const { pieces } = said(message)
+  const isNo = is(pieces[0], 'no') && is(pieces[1], 'end')
+  if (isNo || pieces.some((piece) => is(piece, 'mend', 'changed') && !is(piece, 'other'))) return false
+  const [now, heard] = [words(fact), words(message)]
+  const whom = words(whomIn(old)).filter((word) => !is(said(word).pieces[0], 'little'))
+  const isNamed = (name: string) =>
+    [...now, ...heard].some((word) => word.startsWith(name) || (word.length > 2 && name.startsWith(word)))
+  if (whom.length > 0 && !whom.some(isNamed)) return true
+  const denies = (text: string) => isVital(text) || speaks(text, 'not')
+  return denies(old) && denies(fact) && !words(old).some((word) => !now.includes(word) && heard.includes(word))
+}
+
+/** "Karl", of "Opa Karl hat am 3. Juni Geburtstag", and "Nico", of "La profe de Nico se llama Marisa" */
+const whomIn = (fact: string): string =>
+  isAboutUser(fact) ? '' : ownerIn(fact) || (named.exec(fact)?.slice(1).find(Boolean) ?? '')
+const named =
+  /^(?:\p{L}+\s){1,3}?(?:of|von|de|di|do|da|du|del)\s(\p{Lu}\p{Ll}+)|^(\p{Lu}\p{Ll}+(?:\s\p{Lu}\p{Ll}+)?)\s\p{Ll}/u
 
 /** Small models also write any number. What goes has to do with what was said, and nobody moves because a sister does. */
 function isRelated(old: string, fact: string, message: string): boolean {
