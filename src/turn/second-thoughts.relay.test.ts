@@ -76,6 +76,12 @@ const second: [before: Said, now: Said, after: string[]][] = [
   [taxi, { text: 'they paid it back', kind: '3', goes: true }, []],
   // Only what the user speaks of is another one.
   [list, { text: 'red wine', kind: '2', line: 'red wine' }, ['red wine; crisps']],
+  // Both wear shoes.
+  [
+    { text: 'guarda: talla de zapato de Martina 34' },
+    { text: 'la de Hugo 29', kind: '2', line: 'talla de zapato de Hugo 29', goes: true },
+    ['Talla de zapato de Hugo 29', 'Talla de zapato de Martina 34'],
+  ],
   // Its number is said in a word.
   [water, { text: 'et encore un', kind: '4', line: "bu 1 verre d'eau" }, ['1 ', '3 ']],
   // "Noch" adds nothing here.
@@ -152,6 +158,11 @@ test.each<[what: string, now: Said]>([
   ['a remark that a model takes for a refusal', { text: 'nice one mate', kind: '3' }],
   ['one with the words of a refusal', { text: 'no worries', kind: '3' }],
   ['one that speaks of it', { text: 'i like it', kind: '3' }],
+  ['no hurry', { text: 'no rush though', kind: '3', goes: true }],
+  ['a remark with “not”', { text: 'sport ist nicht so mein ding', kind: '3', goes: true }],
+  ['praise', { text: 'nada mal, né', kind: '3', goes: true }],
+  ['what a sister does', { text: 'my sister reads 50 a year', kind: '2', line: 'read 50 books next year', goes: true }],
+  ['what Tom does', { text: 'bei Tom sind es 50', kind: '2', line: 'read 50 books next year', goes: true }],
 ])('%s changes nothing', async (_, now) => {
   await say(goal)
   await say(now)

@@ -17,10 +17,12 @@ import { isOfUser } from '#turn/of-user'
 import { laterDay } from '#understand/later-day'
 import { saysBye, saysThanks, wantsWords } from '#wishes/answers'
 import { deedsOf, ordersIn, shareSaid, type Written } from '#wishes/blocks'
+import { living } from '#wishes/kin'
 import { saying } from '#wishes/patterns'
 import { type Ordered, read } from '#wishes/read'
-import { is, said, says } from '#wishes/said'
+import { is, type Piece, said, says } from '#wishes/said'
 import { thingsIn } from '#wishes/things'
+import { partsIn } from '#wishes/told'
 import type { Deed } from '#wishes/wish'
 
 /**
@@ -116,7 +118,7 @@ async function deedsFor(turn: UnderstoodTurn, before: Before): Promise<Deed[] | 
   // "No wine" leaves the crisps.
   if (kind === 'taken back' && !(isOfIt && holdsSeveral(before))) {
     // "Nice one" takes nothing back, whatever a model says.
-    if (!isOfIt && !says(text, ...refusals, 'it')) return null
+    if (!isOfIt && !refuses(text, before.line) && !pointsToIt(text)) return null
     if (!(await isSure(gone)) || isOver()) return null
     const understanding = { intent: 'undo' as const, takesBack: true as const, what_user_wants: text, requirements: [] }
     return [{ text, understanding }]
@@ -124,15 +126,66 @@ async function deedsFor(turn: UnderstoodTurn, before: Before): Promise<Deed[] | 
   const isBeside = kind === 'more' || (kind === 'changed' && isMore(text))
   const order = lineIn(await ask(isBeside ? another : anew, 'Answer with one line.'), before, text, chat)
   if (!order || isOver()) return null
-  if (!isBeside && isSameThing(order, before, text)) {
-    const isReplaced = losesNothing(order, before, text) || (await isSure(replaced(lineOf(order, before))))
+  const now = lineOf(order, before)
+  // "My sister reads 50" is no goal of the user's, and "la de Hugo 29" leaves the size of Martina.
+  const others = othersIn(text).filter((name) => !sharesWord(before.line, name))
+  if (others.some((name) => !sharesWord(now, name))) return null
+  const isOfOthers = others.length > 0 && !refuses(text, before.line)
+  if (!isBeside && !isOfOthers && isSameThing(order, before, text)) {
+    const isPlain = losesNothing(order, before, text) && !speaksOfMore(text, `${before.line} ${now}`)
+    const isReplaced = isPlain || (await isSure(replaced(now)))
     if (isOver()) return null
     if (isReplaced) await takeBack(before.work)
   }
   return deedsOf([order], chat)
 }
 const patience = 30_000
-const refusals = ['no', 'not', 'mend', 'take', 'quit', 'drop', 'undo'] as const
+const putsOff = ['mend', 'take', 'quit', 'drop', 'undo'] as const
+const refusals = ['no', 'not', ...putsOff] as const
+
+const pointsToIt = (text: string): boolean =>
+  said(text).pieces.some((piece) => is(piece, 'it') && !is(piece, 'article'))
+
+/**
+ * "Nah", "better not", "I don't need any" and "no wine" refuse what was kept. "No rush", "kein Problem" and "no eggs for Leo" only hold such
+ * a word.
+ */
+const refuses = (text: string, line: string): boolean =>
+  partsIn(said(text).pieces).some((part) =>
+    part.some((piece, at) => {
+      // "Nada mal", and "the other one"
+      if (is(piece, ...putsOff)) return !is(part[at - 1], 'not') && !is(piece, 'other')
+      if (!is(piece, 'no', 'not')) return false
+      const isAlone = part.every((one) => is(one, 'no', 'not', 'little'))
+      // "Nah, I have some", "the bread doch nicht", and neither "nicht so schlimm" nor "ist nicht so mein Ding"
+      const isFirst = at === 0 && is(part[1], 'no', 'not', 'little')
+      const isPlain = !is(piece, 'not') && (isFirst || at === part.length - 1)
+      if (isAlone || isPlain || part.some((one) => is(one, 'urges'))) return true
+      const thing = part.slice(at + 1).find(isUnknown) ?? part.slice(0, at).findLast(isUnknown)
+      return thing !== undefined && sharesWord(line, thing.text)
+    }),
+  )
+
+const isUnknown = ({ marks }: Piece): boolean => marks.size === 0
+const isNamed = (piece: Piece): boolean => isUnknown(piece) && /^\p{Lu}\p{Ll}/u.test(piece.text)
+
+/** Whom else a message speaks of: "my sister", "the dog", "la de Hugo", "bei Tom" */
+const othersIn = (text: string): string[] =>
+  said(text).pieces.flatMap((piece, at, all) => {
+    const before = all[at - 1]
+    const isBehind = is(before, 'little') && !is(before, 'article', 'own', 'tells')
+    return isLiving.test(piece.text) || (isNamed(piece) && isBehind) ? piece.text : []
+  })
+const isLiving = new RegExp(`^(?:${living})$`, 'iu')
+
+/** "Peter schafft 12", "the shed is 2204": it may be another one that has this number. */
+const speaksOfMore = (text: string, line: string): boolean =>
+  said(text).pieces.some((piece, at, all) => {
+    const before = all[at - 1]
+    const isLed = is(before, 'article', 'own') && !is(before, 'tells')
+    const isThing = isNamed(piece) || (isUnknown(piece) && isLed)
+    return isThing && !sharesWord(line, piece.text)
+  })
 
 /** What changes nothing comes first: a weak model that guesses says “1”. */
 const kinds = `What is that to what was kept?
@@ -228,14 +281,14 @@ const isRemoval = ({ found }: Pick<Before, 'found'>): boolean => found.way === '
 
 /** "4 for coffee" is no parking that was put right: where nothing of it stays, and no word says that it changes, it comes beside it. */
 const isSameThing = ({ found, clause }: Ordered, { line, column }: Before, text: string): boolean =>
-  says(text, ...refusals) || sharesWord(line, column ? found[column]! : clause)
+  refuses(text, line) || sharesWord(line, column ? found[column]! : clause)
 
 const lineOf = ({ found, clause }: Ordered, { column }: Before): string => (column && found[column]) || clause
 
 /** "Let's say 12" is another number of the same, "taxi back 12" may be another taxi, and "call the bank" another call. */
 function losesNothing(order: Ordered, before: Before, text: string): boolean {
   const [now, line] = [lineOf(order, before), before.line].map((one) => one.toLowerCase()) as [string, string]
-  if (says(text, ...refusals)) return true
+  if (refuses(text, before.line)) return true
   if (order.wish.name === 'list') return line.split(/[\s,]+/).every((word) => now.includes(word))
   const isSame = now.replace(/[\d.,:]+/g, '#') === line.replace(/[\d.,:]+/g, '#')
   return isSame && !sharesWord(before.line, text)
