@@ -2,11 +2,12 @@ import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { numberIn, sharedWords } from '#memory/life-sums'
-import { amountsIn, namesUnit } from '#rules/records/amounts'
+import { amountsIn, namesUnit, numberWords } from '#rules/records/amounts'
 import { measureOf, metricNamed } from '#rules/records/measures'
 import { partsIn } from '#rules/time/calendar'
 import { periodIn, withoutDates } from '#rules/time/periods'
 import { isQuestion } from '#wishes/answers'
+import { saying } from '#wishes/patterns'
 import { folded, is, isFiller, isThe, type Piece, said, says } from '#wishes/said'
 
 /** Which entry of the log is meant where one is to be put right or taken out. */
@@ -76,9 +77,9 @@ export function entryCalled(text: string, among: readonly LifeEntry[] = latestEn
 
 /**
  * "Delete both headache entries", "all of today's coffees": none where one alone is meant, as in "the coffee, that's all", "one of these coffees"
- * and "the run, I did it all by bike".
+ * and "the run, I did it all by bike". Null where several are, and it isn't plain which.
  */
-export function entriesCalled(clause: string): LifeEntry[] {
+export function entriesCalled(clause: string): LifeEntry[] | null {
   const { pieces } = said(clause)
   const at = pieces.findIndex((piece) => is(piece, 'all', 'several'))
   const begin = pieces.findLastIndex((piece, place) => place < at && is(piece, 'end')) + 1
@@ -93,22 +94,41 @@ export function entriesCalled(clause: string): LifeEntry[] {
     (sharedWords(nameOf(entry), what) > 0 || (entry.kind === 'health' && metric !== '' && entry.metric === metric)) &&
     isWithin(entry, but < 0 ? clause : what)
   const called = latestEntries().filter(isSo)
-  if (but >= 0) return withoutSpared(called, clause.slice(pieces[but]!.end))
+  const rest = clause.slice((but < 0 ? pieces[end]?.start : pieces[but]!.end) ?? clause.length)
+  // "But keep the tea"
+  const isOfOthers = latestEntries().some((entry) => !called.includes(entry) && sharedWords(nameOf(entry), rest) > 0)
+  if (but >= 0 && !isOfOthers) return withoutSpared(called, rest)
+  // "All coffees before Monday", "all, not today's", "all, only keep the last two": nobody here knows which are to stay.
+  const isLimited = says(what, 'not', 'last') || limits.test(what)
+  const isSpared =
+    says(rest, 'last', 'keep') || limits.test(rest) || (says(rest, 'not') && !isWithin({ date: '' }, rest))
+  if (called.length > 0 && (isLimited || (isSpared && !isOfOthers))) return null
   return is(pieces[at], 'all') ? called : called.slice(0, 2)
 }
+const limits = saying('limits')
 
 /** Where no time is named, each is. */
-function isWithin({ date }: LifeEntry, text: string): boolean {
+function isWithin({ date }: Pick<LifeEntry, 'date'>, text: string): boolean {
   const then = periodIn(text, partsIn(Date.now(), userZone()))
   return !then || (date >= then.from && date <= then.to)
 }
 
-/** "All coffees except today's", "all but the last one": none where nobody knows which are to stay. The latest is the first here. */
-function withoutSpared(called: readonly LifeEntry[], spared: string): LifeEntry[] {
+/** "All coffees except today's", "all but the last two", "all but the 3.20 and the 2.90". The latest is the first here. */
+function withoutSpared(called: readonly LifeEntry[], spared: string): LifeEntry[] | null {
   const before = called.filter((entry) => !isWithin(entry, spared))
   if (before.length > 0) return before
-  const one = entryCalled(spared, called) ?? (says(spared, 'last') ? called[0] : undefined)
-  return one ? called.filter((entry) => entry !== one) : []
+  const words = spared.toLowerCase().match(/\d+(?:[.,]\d+)?|\p{L}+/gu) ?? []
+  const digits = words.flatMap((word) => Number(word.replace(',', '.')) || [])
+  const isLast = says(spared, 'last')
+  if (isLast || isFirst.test(spared)) {
+    const [count = says(spared, 'several') ? 2 : 1, ...more] = words.flatMap(
+      (word) => numberWords.get(word) ?? (Number(word) || []),
+    )
+    if (more.length > 0 || !Number.isInteger(count)) return null
+    return isLast ? called.slice(count) : called.slice(0, -count)
+  }
+  const isClear = digits.length > 0 && digits.every((number) => called.some((entry) => numberIn(entry) === number))
+  return isClear ? called.filter((entry) => !digits.includes(numberIn(entry))) : null
 }
 
 /** "3.20, not 2.80" tells what stands there now. */

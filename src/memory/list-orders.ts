@@ -11,13 +11,13 @@ import { isOpen } from '#memory/to-dos'
 import { takesPlaceOf } from '#rules/asks/corrections'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { isForeign, tongueOf } from '#rules/language/languages'
-import { contentWords104 } from '#rules/language/titles'
+import { wordsOf103 } from '#rules/language/words'
 import { begunLarge, cut, oneLine, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { saysOnly } from '#wishes/answers'
 import { meansTold } from '#wishes/pointing'
-import { folded, is, type Piece, said, saidWithin, says } from '#wishes/said'
+import { folded, is, isFiller, type Piece, said, saidWithin, says } from '#wishes/said'
 import { bareThing, thingsIn, thingsSaid } from '#wishes/things'
 import { endsVerb } from '#wishes/told'
 import type { Found, Order, Unmet } from '#wishes/wish'
@@ -251,16 +251,24 @@ function lineCalled(lines: ReturnType<typeof linesOf>, thing: string, clause: st
 
 /** "Rice and detergent", of the note "Rice, eggs and detergent": what else stands in the line isn't lost with the eggs. */
 function restOfLine(line: string, things: readonly string[]): string {
-  const gone = contentWords104(things.join(' '))
-  const parts = line.split(/(,\s*|\s+(?:and|und|y|et?)\s+)/u)
-  const isGone = (part: string) => {
-    const words = [...contentWords104(part)]
-    return words.length > 0 && words.every((word) => gone.has(word))
-  }
-  const at = parts.findIndex((part, place) => place % 2 === 0 && isGone(part))
-  if (parts.length < 3 || at < 0) return ''
-  return parts.toSpliced(Math.max(0, at - 1), 2).join('')
+  const parts = line.split(/(,\s*|[、，]|\s+(?:and|und|y|et?)\s+)/u)
+  const named = parts.flatMap((part, place) => (place % 2 === 0 ? { place, words: tellingIn(part) } : []))
+  const gone = things.flatMap((thing) => {
+    const wanted = tellingIn(thing)
+    // "Milk 2 l" goes with the milk as well, unless "milk" itself stands there.
+    const exact = named.filter(({ words }) => isIn(words, wanted))
+    return exact.length > 0 ? exact : named.filter(({ words }) => isIn(wanted, words))
+  })
+  const left = named.filter((part) => !gone.includes(part))
+  if (gone.length === 0) return ''
+  // Before each the sign that led to it, and "and" before the last.
+  const before = (place: number, at: number) => (at === left.length - 1 ? parts.at(-2) : parts[place - 1])
+  return left.map(({ place }, at) => `${at > 0 ? before(place, at) : ''}${parts[place]}`).join('')
 }
+
+const tellingIn = (text: string) => new Set(wordsOf103(folded(text)).filter((word) => !isFiller(word)))
+const isIn = (words: ReadonlySet<string>, others: ReadonlySet<string>) =>
+  words.size > 0 && [...words].every((word) => others.has(word))
 
 /** What is left of a list without these things. Null where there is none. */
 function without(note: Note | undefined, what: string, things: readonly string[], clause: string): Order | null {

@@ -829,9 +829,13 @@ test('“Delete my notes” asks which one, and doesn’t only show them', () =>
 })
 
 test.each([
-  ['quita los huevos', 'huevos', 'Arroz y detergente'],
-  ['quita el arroz', 'arroz', 'huevos y detergente'],
-])('“%s” leaves the rest of the line', (clause, what, left) => {
-  state.notes74.push({ ...emptyNote(), id: 'n', title: 'Super', text: 'Arroz, huevos y detergente' })
+  ['quita los huevos', 'huevos', 'Arroz, huevos y detergente', 'Arroz y detergente'],
+  ['quita el arroz', 'arroz', 'Arroz, huevos y detergente', 'huevos y detergente'],
+  ['quita los huevos y el arroz', 'huevos, arroz', 'Arroz, huevos y detergente', 'detergente'],
+  ['take the milk off', 'milk', 'Rice, milk 2 l and eggs', 'Rice and eggs'],
+  ['take the milk off', 'milk', 'Milk for Ann, rice', 'rice'],
+  ['把鸡蛋去掉', '鸡蛋', '大米、鸡蛋、洗衣粉', '大米、洗衣粉'],
+])('“%s” (%s) leaves the rest of the line “%s”', (clause, what, text, left) => {
+  state.notes74.push({ ...emptyNote(), id: 'n', title: 'Super', text })
   expect(modelOrders('list', { list: 'super', way: 'remove', what }, clause).note105?.text).toBe(left)
 })

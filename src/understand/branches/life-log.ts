@@ -19,7 +19,7 @@ import { dayNamedIn, periodIn, withoutDates } from '#rules/time/periods'
 import { type Asked, nameOfOrder } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
-import { listing, refuseInTemporary, theOne } from '#understand/branches/which-record'
+import { listing, quoted, refuseInTemporary, theOne } from '#understand/branches/which-record'
 import { placeOf } from '#understand/place-read'
 import type { Understanding } from '#wishes/intents'
 import { folded } from '#wishes/said'
@@ -49,6 +49,7 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
   if (latest.length === 0) return say(chat, memorySays(said)('log.empty'))
   if (action === 'list') return list(asked, latest)
   const several = action === 'delete' ? entriesCalled(text) : []
+  if (several === null) return askWhich(asked, latest)
   if (several.length > 0) return remove(asked, several)
   const last = entryCalled(text) ?? latest.toSorted((one, other) => other.ts - one.ts)[0]!
   const named = latest.slice(0, 50).map((entry) => ({ id: entry.id, title: lineOf(entry, said), entry }))
@@ -249,6 +250,13 @@ async function corrected(chat: Asked['chat'], entry: LifeEntry, given: Candidate
 }
 
 /** Which one it was is told, and one tap brings it back. */
+/** Nothing goes by a guess. */
+function askWhich({ chat, said }: Asked, latest: readonly LifeEntry[]): Promise<Dispatch> {
+  const says = memorySays(said)
+  const named = latest.map((entry) => ({ id: entry.id, title: lineOf(entry, said) }))
+  return say(chat, `${says('which', { kind: 'entry' })} ${says('are', { kind: 'entry' })} ${quoted(named, says)}.`)
+}
+
 function remove({ chat, said }: Asked, entries: readonly LifeEntry[]): Promise<Dispatch> {
   const title = entries.map((entry) => lineOf(entry, said)).join('; ')
   deleteLogged(

@@ -190,4 +190,6 @@ export const de = {
 
   invitesHer: /lade? (?:sie|ihn|beide|alle)(?: \p{L}+)? ein|(?:sie|ihn|beide|alle) ein(?:zu)?laden/u,
   invites: /einlad\p{L}*|laden?|lad/u,
+
+  limits: /vor|nach|bis|seit|ältere[nr]?|neuere[nr]?|über|unter|mehr als|weniger als|nur|ersten?/u,
 }

@@ -228,4 +228,7 @@ export const en = {
   // “Add it and invite her”, and not “add the invitation”
   invitesHer: /invite (?:her|him|them|both|all of them|everyone)/u,
   invites: /invit\p{L}*/u,
+
+  // “Delete all coffees before Monday”, “… over 3 euros”
+  limits: /before|after|until|since|older|newer|over|under|above|below|more than|less than|only|first/u,
 }

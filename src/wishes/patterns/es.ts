@@ -173,4 +173,6 @@ export const es: Patterns = {
     /más (?:corto|breve|simple|sencillo)|resúme(?:lo|melo)?|en (?:una|dos|tres|pocas|otras|\d+) (?:palabras?|frases?)/u,
 
   invitesHer: /inv[ií]t(?:a|ar|e)(?:l[ao]s?|les?)/u,
+
+  limits: /antes|después|hasta|desde|más de|menos de|solo|sólo|primer[oa]s?/u,
 }

@@ -152,4 +152,6 @@ export const fr: Patterns = {
     /plus (?:court|bref|simple|simplement)|résume(?:-le)?|en (?:un|une|deux|trois|quelques|\d+) (?:mots?|phrases?)/u,
 
   invitesHer: /invite[sz]?-(?:la|les?)|(?:l['’]|les )inviter?/u,
+
+  limits: /avant|après|jusqu['’]à|depuis|plus de|moins de|seulement|premi(?:er|ère)s?/u,
 }

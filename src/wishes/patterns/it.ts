@@ -145,4 +145,6 @@ export const it: Patterns = {
     /più (?:corto|breve|semplice)|riassumi(?:lo|melo)?|in (?:una|due|tre|poche|altre|\d+) (?:parol[ae]|fras[ei])/u,
 
   invitesHer: /invitar?(?:l[aoei]|teli)/u,
+
+  limits: /prima|dopo|fino a|più di|meno di|solo|prim[oie]/u,
 }

@@ -138,4 +138,6 @@ export const pt: Patterns = {
 
   invitesHer: /convid[aeáê]r?(?:-l?[ao]s?| el[ae]s?)/u,
   invites: /convi[dt]\p{L}*/u,
+
+  limits: /antes|depois|até|desde|mais de|menos de|só|apenas|primeir[oa]s?/u,
 }

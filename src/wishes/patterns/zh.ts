@@ -82,4 +82,6 @@ export const zh = {
 
   invitesHer: /邀请[她他]们?|[把请][她他]们?/u,
   invites: /邀请/u,
+
+  limits: /之?前|之?后|以[上下]|只|第一/u,
 }
