@@ -80,31 +80,46 @@ export function entryCalled(text: string, among: readonly LifeEntry[] = latestEn
  * and "the run, I did it all by bike". Null where several are, and it isn't plain which.
  */
 export function entriesCalled(clause: string): LifeEntry[] | null {
+  const order = orderOfSeveral(clause)
+  if (!order) return []
+  const { isAll, isExcept, what, rest } = order
+  const metric = metricNamed(what)
+  const isSo = (entry: LifeEntry) =>
+    (sharedWords(nameOf(entry), what) > 0 || (entry.kind === 'health' && metric !== '' && entry.metric === metric)) &&
+    isWithin(entry, isExcept ? what : clause)
+  const called = latestEntries().filter(isSo)
+  // "But keep the tea"
+  const isOfOthers = latestEntries().some((entry) => !called.includes(entry) && sharedWords(nameOf(entry), rest) > 0)
+  if (isExcept && !isOfOthers) return withoutSpared(called, rest)
+  if (called.length > 0 && (says(what, 'not') || isLimited(what) || (!isOfOthers && sparesSome(rest)))) return null
+  return isAll ? called : called.slice(0, 2)
+}
+
+/** What is to go, and what is said behind that or is excepted. */
+function orderOfSeveral(clause: string): { isAll: boolean; isExcept: boolean; what: string; rest: string } | null {
   const { pieces } = said(clause)
   const at = pieces.findIndex((piece) => is(piece, 'all', 'several'))
   const begin = pieces.findLastIndex((piece, place) => place < at && is(piece, 'end')) + 1
   const end = pieces.findIndex((piece, place) => place > at && is(piece, 'end'))
   const part = pieces.slice(begin, end < 0 ? undefined : end)
   const isOfAll = pieces.slice(begin, at).every((piece) => is(piece, 'take', 'wipe', 'please', 'toMe', 'and'))
-  if (at < 0 || !isOfAll || !part.some((piece) => is(piece, 'take', 'wipe'))) return []
-  const but = pieces.findIndex((piece, place) => place > at && is(piece, 'except'))
-  const what = clause.slice(pieces[at]!.end, pieces[but < 0 ? end : but]?.start)
-  const metric = metricNamed(what)
-  const isSo = (entry: LifeEntry) =>
-    (sharedWords(nameOf(entry), what) > 0 || (entry.kind === 'health' && metric !== '' && entry.metric === metric)) &&
-    isWithin(entry, but < 0 ? clause : what)
-  const called = latestEntries().filter(isSo)
-  const rest = clause.slice((but < 0 ? pieces[end]?.start : pieces[but]!.end) ?? clause.length)
-  // "But keep the tea"
-  const isOfOthers = latestEntries().some((entry) => !called.includes(entry) && sharedWords(nameOf(entry), rest) > 0)
-  if (but >= 0 && !isOfOthers) return withoutSpared(called, rest)
-  // "All coffees before Monday", "all, not today's", "all, only keep the last two": nobody here knows which are to stay.
-  const isLimited = says(what, 'not', 'last') || limits.test(what)
-  const isSpared =
-    says(rest, 'last', 'keep') || limits.test(rest) || (says(rest, 'not') && !isWithin({ date: '' }, rest))
-  if (called.length > 0 && (isLimited || (isSpared && !isOfOthers))) return null
-  return is(pieces[at], 'all') ? called : called.slice(0, 2)
+  if (at < 0 || !isOfAll || !part.some((piece) => is(piece, 'take', 'wipe'))) return null
+  const but = pieces.find((piece, place) => place > at && is(piece, 'except'))
+  const border = but ?? pieces[end]
+  const what = clause.slice(pieces[at]!.end, border?.start)
+  return {
+    isAll: is(pieces[at], 'all'),
+    isExcept: but !== undefined,
+    what,
+    rest: border ? clause.slice(border.end) : '',
+  }
 }
+
+/** "All coffees before Monday", "all over 3 euros": nobody here knows which are to stay. */
+const isLimited = (text: string) => says(text, 'last') || limits.test(text)
+/** "All, not today's", "all, only keep the last two", and not "all, I don't want them in there" */
+const sparesSome = (rest: string) =>
+  says(rest, 'keep') || isLimited(rest) || (says(rest, 'not') && !isWithin({ date: '' }, rest))
 const limits = saying('limits')
 
 /** Where no time is named, each is. */
