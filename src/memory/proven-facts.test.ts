@@ -140,6 +140,8 @@ test.each([
   ['La profe de Nico se llama Marisa', 'La profe de Vega se llama Carmen', 'la de Vega se llama Carmen', true],
   ['Hugo ne mange pas de gluten', 'Hugo ne mange pas de lactose', 'pas de lactose pour Hugo non plus', true],
   ["Leo can't have nuts", "Leo can't have eggs", 'no eggs for Leo', true],
+  ['Lo zio Aldo vive a Lecce', 'La zia Pina vive a Bari', 'la zia Pina a Bari', true],
+  ['O Caio não come ovo', 'O Caio não bebe leite', 'nada de leite para o Caio', true],
   ['La profe de Nico se llama Marisa', 'La profe de Nico se llama Julia', 'Nico tiene a Julia de profe', false],
   ["Leo can't have nuts", "Leo can't have eggs", 'sorry, eggs for Leo', false],
   ["Leo can't have nuts", "Leo can't have eggs", 'not nuts, eggs for Leo', false],

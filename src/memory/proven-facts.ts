@@ -8,7 +8,8 @@ import { timesIn } from '#rules/asks/reminder-asks'
 import { toldTongue } from '#rules/language/languages'
 import { anyOf, listed } from '#rules/phrases'
 import { oneLine, textOf } from '#rules/text'
-import { is, type Piece, said, says as speaks } from '#wishes/said'
+import { othersIn } from '#wishes/kin'
+import { is, type Piece, said } from '#wishes/said'
 
 /** What a model has found in a message, as far as the message bears it out. */
 export interface Learnt {
@@ -189,13 +190,16 @@ function holdsBeside(old: string, fact: string, message: string): boolean {
   const isNamed = (name: string) =>
     [...now, ...heard].some((word) => word.startsWith(name) || (word.length > 2 && name.startsWith(word)))
   if (whom.length > 0 && !whom.some(isNamed)) return true
-  const denies = (text: string) => isVital(text) || speaks(text, 'not')
+  // One short sentence may not tell its language: the "não" of one is that of the other.
+  const refusals = [old, fact].flatMap((text) => said(text).pieces.filter((piece) => is(piece, 'not', 'no')))
+  const denies = (text: string) =>
+    isVital(text) || refusals.some((piece) => text.toLowerCase().split(/\s+/).includes(piece.text.toLowerCase()))
   return denies(old) && denies(fact) && !words(old).some((word) => !now.includes(word) && heard.includes(word))
 }
 
 /** "Karl", of "Opa Karl hat am 3. Juni Geburtstag", and "Nico", of "La profe de Nico se llama Marisa" */
 const whomIn = (fact: string): string =>
-  isAboutUser(fact) ? '' : ownerIn(fact) || (named.exec(fact)?.slice(1).find(Boolean) ?? '')
+  isAboutUser(fact) ? '' : ownerIn(fact) || (othersIn(fact)[0] ?? named.exec(fact)?.slice(1).find(Boolean) ?? '')
 const named =
   /^(?:\p{L}+\s){1,3}?(?:of|von|de|di|do|da|du|del)\s(\p{Lu}\p{Ll}+)|^(\p{Lu}\p{Ll}+(?:\s\p{Lu}\p{Ll}+)?)\s\p{Ll}/u
 

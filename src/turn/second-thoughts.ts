@@ -17,7 +17,7 @@ import { isOfUser } from '#turn/of-user'
 import { laterDay } from '#understand/later-day'
 import { saysBye, saysThanks, wantsWords } from '#wishes/answers'
 import { deedsOf, ordersIn, shareSaid, type Written } from '#wishes/blocks'
-import { living } from '#wishes/kin'
+import { othersIn } from '#wishes/kin'
 import { saying } from '#wishes/patterns'
 import { type Ordered, read } from '#wishes/read'
 import { is, type Piece, said, says } from '#wishes/said'
@@ -130,7 +130,8 @@ async function deedsFor(turn: UnderstoodTurn, before: Before): Promise<Deed[] | 
   // "My sister reads 50" is no goal of the user's, and "la de Hugo 29" leaves the size of Martina.
   const others = othersIn(text).filter((name) => !sharesWord(before.line, name))
   if (others.some((name) => !sharesWord(now, name))) return null
-  const isOfOthers = others.length > 0 && !refuses(text, before.line)
+  // "No eggs for Leo" comes beside "No nuts for Leo".
+  const isOfOthers = (others.length > 0 || says(text, 'not')) && !refuses(text, before.line)
   if (!isBeside && !isOfOthers && isSameThing(order, before, text)) {
     const isPlain = losesNothing(order, before, text) && !speaksOfMore(text, `${before.line} ${now}`)
     const isReplaced = isPlain || (await isSure(replaced(now)))
@@ -144,7 +145,11 @@ const putsOff = ['mend', 'take', 'quit', 'drop', 'undo'] as const
 const refusals = ['no', 'not', ...putsOff] as const
 
 const pointsToIt = (text: string): boolean =>
-  said(text).pieces.some((piece) => is(piece, 'it') && !is(piece, 'article'))
+  said(text).pieces.some((piece, at, all) => {
+    // "Not easy in this town"
+    const isLeading = is(piece, 'article') || (is(piece, 'these') && all[at + 1] && !is(all[at + 1], 'little', 'end'))
+    return is(piece, 'it') && !isLeading
+  })
 
 /**
  * "Nah", "better not", "I don't need any" and "no wine" refuse what was kept. "No rush", "kein Problem" and "no eggs for Leo" only hold such
@@ -160,23 +165,15 @@ const refuses = (text: string, line: string): boolean =>
       // "Nah, I have some", "the bread doch nicht", and neither "nicht so schlimm" nor "ist nicht so mein Ding"
       const isFirst = at === 0 && is(part[1], 'no', 'not', 'little')
       const isPlain = !is(piece, 'not') && (isFirst || at === part.length - 1)
-      if (isAlone || isPlain || part.some((one) => is(one, 'urges'))) return true
-      const thing = part.slice(at + 1).find(isUnknown) ?? part.slice(0, at).findLast(isUnknown)
-      return thing !== undefined && sharesWord(line, thing.text)
+      if (isAlone || isPlain || part.some((one) => is(one, 'urges') && is(one, 'little'))) return true
+      const isThing = (one: Piece) => isUnknown(one) || is(one, 'amount', 'time')
+      const { text: thing = '' } = part.slice(at + 1).find(isThing) ?? part.slice(0, at).findLast(isThing) ?? {}
+      return thing !== '' && (sharesWord(line, thing) || line.toLowerCase().includes(thing.toLowerCase()))
     }),
   )
 
 const isUnknown = ({ marks }: Piece): boolean => marks.size === 0
 const isNamed = (piece: Piece): boolean => isUnknown(piece) && /^\p{Lu}\p{Ll}/u.test(piece.text)
-
-/** Whom else a message speaks of: "my sister", "the dog", "la de Hugo", "bei Tom" */
-const othersIn = (text: string): string[] =>
-  said(text).pieces.flatMap((piece, at, all) => {
-    const before = all[at - 1]
-    const isBehind = is(before, 'little') && !is(before, 'article', 'own', 'tells')
-    return isLiving.test(piece.text) || (isNamed(piece) && isBehind) ? piece.text : []
-  })
-const isLiving = new RegExp(`^(?:${living})$`, 'iu')
 
 /** "Peter schafft 12", "the shed is 2204": it may be another one that has this number. */
 const speaksOfMore = (text: string, line: string): boolean =>

@@ -1,5 +1,5 @@
 import { sayingOf } from '#wishes/patterns'
-import { said } from '#wishes/said'
+import { is, said } from '#wishes/said'
 
 const named = new RegExp(`(?<!\\p{L})(?:${sayingOf('my')})\\s(?:${sayingOf('kin')}),?\\s(\\p{L}{2,})`, 'iu')
 
@@ -11,3 +11,15 @@ export function kinNamed(text: string): string {
 
 /** People and animals, as they are called within a family. */
 export const living: string = sayingOf('kin', 'otherLiving')
+
+const isLiving = new RegExp(`^(?:${living})$`, 'iu')
+
+/** Whom else a message speaks of: "my sister", "the dog", "la de Hugo", "bei Tom", "Sam can't" */
+export const othersIn = (text: string): string[] =>
+  said(text).pieces.flatMap((piece, at, all) => {
+    const before = all[at - 1]
+    const isBehind = is(before, 'little') && !is(before, 'article', 'own', 'tells')
+    const isName = piece.marks.size === 0 && /^\p{Lu}\p{Ll}/u.test(piece.text)
+    const isFirst = at === 0 && is(all[1], 'not', 'tells')
+    return isLiving.test(piece.text) || (isName && (isBehind || isFirst)) ? piece.text : []
+  })
