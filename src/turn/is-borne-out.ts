@@ -6,6 +6,7 @@ import { metricNamed } from '#rules/records/measures'
 import { isAnyIn, isMostSaid } from '#turn/of-own-words'
 import { isQuestion } from '#wishes/answers'
 import type { Written } from '#wishes/blocks'
+import { othersIn } from '#wishes/kin'
 import { partsOf, speaksFor } from '#wishes/read'
 import { is, type Mark, type Piece, said, says } from '#wishes/said'
 import { forbids, isToldAsOrder, negates, partsIn } from '#wishes/told'
@@ -79,6 +80,9 @@ function changesWhatIsThere({ wish, found }: Written, text: string): boolean {
   const { way = '', time = '', text: words = '' } = found
   const isChange = wish.pointsTo !== undefined || way === 'remove'
   if (!isChange || !wish.unmet || /^(?:delete|pause|show)/.test(way)) return false
+  // "My brother has his on Friday at 9" moves no dentist of the user's.
+  const named = Object.values(found).join(' ')
+  if (othersIn(text).some((name) => !isAnyIn([name], named))) return false
   const parts = partsIn(said(text).pieces)
   // "Don't move the dentist", and not "No, 7.30" or "No bananas"
   const isRefused = (part: readonly Piece[]) =>

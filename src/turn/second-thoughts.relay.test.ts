@@ -82,6 +82,12 @@ const second: [before: Said, now: Said, after: string[]][] = [
     { text: 'la de Hugo 29', kind: '2', line: 'talla de zapato de Hugo 29', goes: true },
     ['Talla de zapato de Hugo 29', 'Talla de zapato de Martina 34'],
   ],
+  [
+    { text: 'Notiere: keine Nüsse für Emma' },
+    { text: 'keine Eier für Emma', kind: '2', line: 'keine Eier für Emma', goes: true },
+    ['Keine Eier für Emma', 'Keine Nüsse für Emma'],
+  ],
+  [taxi, { text: 'no 15, 18', kind: '2', line: 'gasté 18 en el taxi' }, ['18 taxi']],
   // Its number is said in a word.
   [water, { text: 'et encore un', kind: '4', line: "bu 1 verre d'eau" }, ['1 ', '3 ']],
   // "Noch" adds nothing here.
@@ -160,8 +166,11 @@ test.each<[what: string, now: Said]>([
   ['one that speaks of it', { text: 'i like it', kind: '3' }],
   ['no hurry', { text: 'no rush though', kind: '3', goes: true }],
   ['a remark with “not”', { text: 'sport ist nicht so mein ding', kind: '3', goes: true }],
+  ['no hurry in Spanish', { text: 'sin prisa eh', kind: '3', goes: true }],
+  ['a sigh', { text: 'not easy in this town', kind: '3', goes: true }],
   ['praise', { text: 'nada mal, né', kind: '3', goes: true }],
   ['what a sister does', { text: 'my sister reads 50 a year', kind: '2', line: 'read 50 books next year', goes: true }],
+  ['what Sam does', { text: 'Sam has read 50', kind: '2', line: 'read 50 books next year', goes: true }],
   ['what Tom does', { text: 'bei Tom sind es 50', kind: '2', line: 'read 50 books next year', goes: true }],
 ])('%s changes nothing', async (_, now) => {
   await say(goal)
