@@ -1,6 +1,7 @@
 import { latestAnswer } from '#chats/latest-answer'
 import { holdsOthersWords } from '#chats/others-words'
 import { guard } from '#core/guard'
+import type { Chat } from '#core/records'
 import { keptFor } from '#memory/records-for-question'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
 import { yesOrNo } from '#rules/answers/yes-or-no'
@@ -11,7 +12,7 @@ import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
 import { logTurnEvent83 } from '#talk/events'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
-import { isAgreed, isBacked, isOnlyTold, isYesTo, mayEndByLetter } from '#turn/asked-first'
+import { isAgreed, isBacked, isOnlyTold, isYesTo, mayEndByLetter, sharesWord } from '#turn/asked-first'
 import { calledOtherwise } from '#turn/called-otherwise'
 import { isBorneOut } from '#turn/is-borne-out'
 import { holdsOwnAlone, isSteered, mayOnlyShow, mayShowLetter, writtenIn } from '#turn/of-own-words'
@@ -22,6 +23,7 @@ import { isQuestion, saysOnly, wantsWords } from '#wishes/answers'
 import { holdsOrder, isFree, isSerious, shareSaid, type Written } from '#wishes/blocks'
 import { clauseOf } from '#wishes/clauses'
 import { type Left, namesWish, type Ordered, speaksFor } from '#wishes/read'
+import { says } from '#wishes/said'
 import { forbids, isToldAsOrder } from '#wishes/told'
 
 const nothingThere = 'there is nothing that it could be done with'
@@ -116,7 +118,12 @@ async function judgeAnew(
     const named = await calledOtherwise(turn, one, own)
     if (!named?.length && !(wish.isPossible?.(found, own, chat) ?? true)) continue
     for (const { found, clause } of named?.length === 0 ? [one] : (named ?? [])) {
-      const isOwn = !isSteered(turn) && !isOnlyTold({ wish, found }, own) && !mayEndByLetter({ wish, found }, own, chat)
+      const meant = { wish, found }
+      const isOwn =
+        !isSteered(turn) &&
+        !isOnlyTold(meant, own) &&
+        !mayEndByLetter(meant, own, chat) &&
+        !endsUnsaid(meant, own, chat)
       if (isOwn || (await isAgreed(chat, { ...order, found }, own))) judged.wanted.push({ wish, found, clause })
     }
   }
@@ -192,7 +199,19 @@ async function whyNot(turn: Judging, order: Ordered, orders: readonly Written[])
   const isSorted = toolContext === undefined && !forbids(clause)
   if (isLookUp ? isMeant || isSorted : isMeant && isTold && isSaid) return null
   if (isSaid && isBorneOut(order, orders, text, chat)) return null
-  return (await isMeantNow(turn, order)) ? null : 'asked once more, the model said no'
+  if (!(await isMeantNow(turn, order))) return 'asked once more, the model said no'
+  return !endsUnsaid(order, text, chat) || (await isYesTo(chat, order)) ? null : 'the user has said no'
+}
+
+/**
+ * "Last time they cancelled on me!" names neither the reminder nor an end, so nothing is deleted for it unasked, though a weak model orders that
+ * and says yes when it is asked.
+ */
+function endsUnsaid({ wish, found }: Written, text: string, chat: Chat): boolean {
+  const { of = '' } = wish.ends?.(found) ?? {}
+  const isSaid = says(text, 'drop', 'take', 'quit', 'stop', 'undo') || (says(text, 'urges') && says(text, 'not'))
+  const isNamed = isSaid || sharesWord(found[of] ?? '', text)
+  return !isNamed && !wish.isHarmless?.(found) && isBacked({ wish, found }, text, chat) === false
 }
 
 /** "In 40 minutes", of "40 mins" */

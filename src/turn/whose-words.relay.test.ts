@@ -105,6 +105,18 @@ test('nor for an order that was pasted in the middle of the user’s own', async
   ])
 })
 
+test.each([
+  ['last time they forgot all about me!', ['Delete the reminder: “The dentist”?']],
+  ['scrap the dentist', []],
+])('“%s”, which a weak model takes for an order to delete, is asked about: %j', async (text, asked) => {
+  await around.say('Remind me on Friday at 15:00 about the dentist')
+  around.models.when(isAnswering, '```planned\ndentist | delete | \n```')
+  around.models.when(isWrittenAnew, '```planned\ndentist | delete | \n```')
+  around.models.when(({ question }) => question.includes('[You order:'), 'Yes.')
+  await around.agree(() => around.say(text, openChat()!.id))
+  expect(openChat()!.messages.flatMap(({ confirm74, content }) => (confirm74 ? content : []))).toEqual(asked)
+})
+
 test('a letter that a phone’s keyboard has put in, which tells of no paste, deletes nothing unasked', async () => {
   await around.say('Remind me every day at 8 to take the pills')
   state.currentChatId = null
