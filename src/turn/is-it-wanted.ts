@@ -23,7 +23,7 @@ import { isQuestion, saysOnly, wantsWords } from '#wishes/answers'
 import { holdsOrder, isFree, isSerious, shareSaid, type Written } from '#wishes/blocks'
 import { clauseOf } from '#wishes/clauses'
 import { type Left, namesWish, type Ordered, speaksFor } from '#wishes/read'
-import { says } from '#wishes/said'
+import { type Mark, says } from '#wishes/said'
 import { forbids, isToldAsOrder } from '#wishes/told'
 
 const nothingThere = 'there is nothing that it could be done with'
@@ -208,10 +208,12 @@ async function whyNot(turn: Judging, order: Ordered, orders: readonly Written[])
  * and says yes when it is asked.
  */
 function endsUnsaid({ wish, found }: Written, text: string, chat: Chat): boolean {
+  if (wish.isHarmless?.(found) || isBacked({ wish, found }, text, chat) !== false) return false
+  const isEnd = says(text, 'drop', 'take', 'quit', 'stop', 'undo') || (says(text, 'urges') && says(text, 'not'))
+  // "The reminder for the bins can go"
+  const isOfKind = wish.signs?.some((sign) => says(text, sign.split(' ')[0] as Mark))
   const { of = '' } = wish.ends?.(found) ?? {}
-  const isSaid = says(text, 'drop', 'take', 'quit', 'stop', 'undo') || (says(text, 'urges') && says(text, 'not'))
-  const isNamed = isSaid || sharesWord(found[of] ?? '', text)
-  return !isNamed && !wish.isHarmless?.(found) && isBacked({ wish, found }, text, chat) === false
+  return !(isEnd || isOfKind || isToldAsOrder(text) || sharesWord(found[of] ?? '', text))
 }
 
 /** "In 40 minutes", of "40 mins" */
