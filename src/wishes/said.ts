@@ -84,8 +84,11 @@ function countIn(lists: Lists): (words: readonly string[]) => number {
     known().has(word) || Array.from(word).some((_, end) => end > 3 && known().has(`${word.slice(0, end)}*`))
   // "Ruotala" is "ruota".
   const formsOf = (word: string) => [word, word.replace(/(?<=\p{L}{3})l[oa]s?$/u, ''), ...commandsFor(word)]
-  return (words) => words.filter((word) => formsOf(word).map(folded).some(isKnown)).length
+  const isOrdinary = ({ length }: string) => length <= longestWord
+  return (words) => words.filter((word) => isOrdinary(word) && formsOf(word).map(folded).some(isKnown)).length
 }
+/** In letters. A pasted key or picture would hold up the page. */
+const longestWord = 40
 
 for (const [code, lists] of Object.entries<Lists>({ en, ...Object.assign({}, ...Object.values(further)) })) {
   knowOrders(code, countIn(lists))
