@@ -1,20 +1,25 @@
 import { rewordBrought } from '#chats/composer'
-import { toldAnew } from '#chats/mended-secret'
 import { confide, confidedSoFar, confidedTo, keepLatest, spared } from '#chats/strike-out-secrets'
 import { signsIn } from '#rules/safety/secret-names'
 import { has, isStrong, namesSite, wordsIn } from '#rules/safety/secret-shapes'
 import { strikeOut } from '#rules/safety/struck'
 import { confidedIn, loginAlone } from '#rules/safety/told-secrets'
 
+/** What takes the place of a secret in the message before. Only who has just told one needs the words that say so. */
+export function mendedAfter(before: string, text: string): readonly string[] | Promise<readonly string[]> {
+  const secrets = confidedTo(before)
+  if (secrets.length === 0 || !/\d/.test(text)) return []
+  return import('#chats/mended-secret').then(({ toldAnew }) => toldAnew(text, secrets))
+}
+
 /**
- * The text as everybody else may read it. Where a sign-in waits for the user, a login needs no words around it. `before` is what they have
- * written last.
+ * The text as everybody else may read it. Where a sign-in waits for the user, a login needs no words around it. `anew` takes the place of a
+ * secret that they have told before.
  */
-export function withoutConfided(text: string, isAtSignIn = false, before = ''): string {
+export function withoutConfided(text: string, isAtSignIn = false, anew: readonly string[] = []): string {
   if (spared.has(text)) return text
-  // Of "9043, not 9034" the old one opens nothing any more, and only the new one is to be kept.
-  const anew = toldAnew(text, confidedTo(before))
   const said = [...confidedIn(text, confidedAgain(text)), ...(isAtSignIn ? loginAlone(text) : [])]
+  // Of "9043, not 9034" the old one opens nothing any more, and only the new one is to be kept.
   const told = anew.length > 0 ? anew : said
   const { rest, out } = strikeOut(text, told)
   // It need not be read again with each question.

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { forModels, noteConfided, withoutConfided, withoutSecrets } from '#chats/secrets.soon'
+import { forModels, mendedAfter, noteConfided, withoutConfided, withoutSecrets } from '#chats/secrets.soon'
 import { confidedTo, spare } from '#chats/strike-out-secrets'
 
 test('what was struck out is known to this page alone, also of a part of the message', () => {
@@ -20,9 +20,9 @@ test.each([
   ['no, 15', 'no, 15'],
   ['wake me at 0630', 'wake me at 0630'],
   ['no, 5000 people', 'no, 5000 people'],
-])('right after a code, “%s” is told to models as “%s”', (text, told) => {
+])('right after a code, “%s” is told to models as “%s”', async (text, told) => {
   const before = withoutConfided('My locker code is 4471')
-  expect(withoutConfided(text, false, before)).toBe(told)
+  expect(withoutConfided(text, false, await mendedAfter(before, text))).toBe(told)
   expect(withoutConfided('sorry, 4417')).toBe('sorry, 4417')
 })
 

@@ -2,7 +2,6 @@ import { syncState76 } from '#core/backup'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { agoOf } from '#core/when'
 import { chooseFile } from '#kit/choose-file'
 import { notify20 } from '#kit/notices'
 import { byId } from '#kit/page'
@@ -10,6 +9,7 @@ import { isWide } from '#kit/screen-size'
 import { addSettings } from '#kit/settings-table'
 import { RELAY65 } from '#relay/deployment'
 import { nodeBase76, state as relay, setNodeOverride129 } from '#relay/nodes'
+import { agoInWords } from '#rules/records/devices'
 import { updatesEnabledGet131, updatesEnabledSet131 } from '#settings/backup/file'
 import { answers } from '#settings/last-checks'
 
@@ -228,5 +228,5 @@ function showChats(): void {
 /** Whoever asks whether anything is backed up is told of the copy that is made by itself. */
 function copyOnServer(): string {
   const { passedAt } = syncState76()
-  return passedAt ? `Server copy: ${agoOf(passedAt)}` : 'No server copy yet'
+  return passedAt ? `Server copy: ${agoInWords(passedAt, Date.now())}` : 'No server copy yet'
 }

@@ -84,11 +84,15 @@ const gates: readonly Gate[] = [answerQuestion, waitForAnswer, settlePaste, endF
  */
 export async function start(order: Order): Promise<void> {
   if (!order.text && order.files.length === 0) return
-  const { withoutConfided } = secrets.now ?? (await secrets.come())
+  const { mendedAfter, withoutConfided } = secrets.now ?? (await secrets.come())
   const chat = chatOf(order)
   // An app that is being built may need the password that it is to ask for.
-  const before = chat?.messages.findLast(({ role }) => role === 'user')?.content
-  if (!chat?.build) order.text = withoutConfided(order.text, chat ? signInWaitIn(chat.id) !== null : false, before)
+  if (!chat?.build) {
+    const { content: before = '' } = chat?.messages.findLast(({ role }) => role === 'user') ?? {}
+    const mended = mendedAfter(before, order.text)
+    const anew = mended instanceof Promise ? await mended.catch(() => []) : mended
+    order.text = withoutConfided(order.text, chat ? signInWaitIn(chat.id) !== null : false, anew)
+  }
   // What was to go on by itself has nowhere to go when its chat has been deleted.
   if (!order.fresh && !chat) return
   for (const gate of gates) {
