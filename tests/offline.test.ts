@@ -165,6 +165,10 @@ test('what is written without a connection or a server is sent once, in its orde
   }
   // Each of them can still be changed and taken back, not only the last.
   const [first, second] = [page.locator('.message.user').first(), page.locator('.message.user').last()]
+  // The latest is shown at the top. Whoever wants an earlier one scrolls up to it.
+  await second.hover()
+  await page.mouse.wheel(0, -1000)
+  await expect.poll(() => page.locator('#chatContainer').evaluate((view) => view.scrollTop)).toBe(0)
   await first.hover()
   await first.locator('[data-edit]').click()
   await first.locator('textarea').fill('Which lake is deepest?')
