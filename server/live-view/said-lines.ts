@@ -56,7 +56,7 @@ export function withSeenPrices(lines: readonly string[], drawn: string): string[
   const asSeen = (part: string) => {
     const sum = sumIn(part)
     const [own, ...others] = sum ? (seen.get(priced(part)) ?? []) : []
-    return own && others.length === 0 && unsaidFigures([sum], drawn).length > 0 ? own : part
+    return own && own !== part && others.length === 0 && unsaidFigures([sum], drawn).length > 0 ? own : part
   }
   return lines.map((line) => line.split(' · ').map(asSeen).join(' · '))
 }

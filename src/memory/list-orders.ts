@@ -251,7 +251,7 @@ function lineCalled(lines: ReturnType<typeof linesOf>, thing: string, clause: st
 
 /** "Rice and detergent", of the note "Rice, eggs and detergent": what else stands in the line isn't lost with the eggs. */
 function restOfLine(line: string, things: readonly string[]): string {
-  const parts = line.split(/(,\s*|[、，]|\s+(?:and|und|y|et?)\s+)/u)
+  const parts = line.split(/(,(?!\d)\s*|[、，]|\s+(?:and|und|y|et?)\s+)/u)
   const named = parts.flatMap((part, place) => (place % 2 === 0 ? { place, words: tellingIn(part) } : []))
   const gone = things.flatMap((thing) => {
     const wanted = tellingIn(thing)

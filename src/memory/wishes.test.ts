@@ -833,6 +833,7 @@ test.each([
   ['quita el arroz', 'arroz', 'Arroz, huevos y detergente', 'huevos y detergente'],
   ['quita los huevos y el arroz', 'huevos, arroz', 'Arroz, huevos y detergente', 'detergente'],
   ['take the milk off', 'milk', 'Rice, milk 2 l and eggs', 'Rice and eggs'],
+  ['take the milk off', 'milk', 'Rice, milk 1,5 l', 'Rice'],
   ['take the milk off', 'milk', 'Milk for Ann, rice', 'rice'],
   ['把鸡蛋去掉', '鸡蛋', '大米、鸡蛋、洗衣粉', '大米、洗衣粉'],
 ])('“%s” (%s) leaves the rest of the line “%s”', (clause, what, text, left) => {

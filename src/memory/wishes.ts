@@ -392,10 +392,13 @@ const meetingIn = (message: string) => findRecords(state.meetings105.list, messa
 const gatherings =
   /(?<!\p{L})(?:sync|stand-?up|call|retro(?:spective)?|kick-?off|workshop|interview|treffen|telefonat|llamada|reunión|réunion|appel|chiamata|riunione|reunião)(?!\p{L})/iu
 
+/** Three of them. A pasted picture is one long word, so none is looked for from each of its letters. */
+const hasWords = /\S\s\S+\s\S/
+
 /** "Meeting with Ann today: we take the blue logo" */
 function tellsMeeting(message: string): boolean {
   const [, head = '', text = ''] = /^([^:：\n]{1,100})[:：\n]\s*(\S[\s\S]*)$/.exec(message) ?? []
-  return /\S+\s\S+\s\S+/.test(text) && (says(head, 'meeting') || gatherings.test(head)) && !isToldAsOrder(head)
+  return hasWords.test(text) && (says(head, 'meeting') || gatherings.test(head)) && !isToldAsOrder(head)
 }
 
 /** "From now on answer shorter", "Please never translate Windfang". "I always forget it" is none. */
@@ -415,7 +418,7 @@ function recordedIn(clause: string): { meeting: string; text: string } | null {
   // "Record the project sync: we ship on Friday" tells of a meeting. An idea, a recipe and a reminder are none.
   const name = titleOf(head.slice(first.end).trim())
   const isKnown = at < 0 && findRecords(state.meetings105.list, name).length === 1
-  const isTold = /\S+\s\S+\s\S+/.test(text) && !logOrder(clause)
+  const isTold = hasWords.test(text) && !logOrder(clause)
   if (at < 0 && isTold && (isKnown || gatherings.test(name))) return { meeting: name, text }
   if (at < 0 || pieces[at - 1]?.marks.has('some')) return null
   const title = pieces.slice(at + 1).find(({ marks }) => !marks.has('little'))

@@ -144,6 +144,8 @@ export function streamPainter(generation: Generation): (text: string) => void {
     const now = Date.now()
     const takesPlace = generation.readBefore && !generation.partial
     if (text) Object.assign(generation, { partial: text, partialAt: now })
+    // What comes after it, as from another model, begins anew.
+    if (takesPlace) generation.readBefore = undefined
     clearTimeout(last)
     if (now >= next) paint(text)
     // The next words may be long in coming.

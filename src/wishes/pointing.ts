@@ -61,7 +61,8 @@ export function isYetToWrite(thing: string): boolean {
   // "Code du portail 5521B" is no program to be written.
   if (namesSecret(thing) && endsInCode.test(thing)) return false
   // "Le numéro du plombier 06 12 34 56 78" is there, as is "l'adresse du garage 12 rue des Lilas".
-  if (endsInNumber.test(thing) || (says(thing, 'contact') && !isCountedIn(first) && /\d/.test(thing))) return false
+  if (endsInNumber.test(thing.slice(-40)) || (says(thing, 'contact') && !isCountedIn(first) && /\d/.test(thing)))
+    return false
   const isCounted = isCountedIn(first)
   const kind = writingIn(isCounted || isThe(first) ? words.slice(1) : words)
   if (meansTold(thing)) return false
