@@ -93,7 +93,7 @@ test.each<[then: string, order: string, hours: number[]]>([
   ['better 9 then', '9:00 | take the bins out', [9]],
   ['mejor a las 9 entonces', '9:00 | take the bins out', [9]],
   // These want another one.
-  ['remind me of the bins at 9 as well', '9:00 | the bins', [8, 9]],
+  ['remind me of the bins tomorrow at 9 as well', '9:00 | the bins', [8, 9]],
   ['actually, the dog at 9 too', '9:00 | the dog', [8, 9]],
   ['and at 9 as well', '9:00 | take the bins out', [8, 9]],
 ])('after a question between, “%s” moves the reminder that it names, and no other', async (then, order, all) => {
