@@ -90,6 +90,28 @@ test('one that is still being read is begun anew, until the page has failed with
   expect(await failing()).toEqual(['prices.txt'])
 })
 
+test('a file that is taken out right before a reload stays out, and leaves its text to no other', async () => {
+  await fileStore20.clearAll()
+  await attach()
+  await handleFiles([new File(['Oak 80'], 'floor.txt', { type: 'text/plain' })])
+  await reload()
+  keepWaiting()
+  const before = new Map(rows)
+  attachedFiles.shift()
+  keepWaiting()
+  // The page has ended before the database took the new list.
+  for (const [id, row] of before) rows.set(id, row)
+  attachedFiles.length = 0
+  const coming = bringWaiting()
+  keepWaiting()
+  await coming
+  expect(attachedFiles.map(({ name }) => name)).toEqual(['floor.txt'])
+  const texts = await Promise.all(
+    (await fileStore20.listAll()).map(async ({ id, name }) => [name, (await fileStore20.get(id))?.text]),
+  )
+  expect(Object.fromEntries(texts)).toEqual({ 'prices.txt': 'Paint 24', 'floor.txt': 'Oak 80' })
+})
+
 test('whoever has declined to tell a password isn’t asked for it again by each reload', async () => {
   await handleFiles([new File([readFileSync('tests/support/files/locked.pdf')], 'lease.pdf')])
   await reload()

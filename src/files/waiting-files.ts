@@ -1,6 +1,7 @@
 import { firstChat } from '#chats/composer-draft'
 import { openBox } from '#core/device-database'
 import { guard } from '#core/guard'
+import { newId } from '#core/ids'
 import { openChat, state } from '#core/state'
 import { tab } from '#core/tabs'
 import { isTemporary } from '#core/temporary'
@@ -11,6 +12,7 @@ import { handleFiles } from '#files/intake'
 interface Waiting {
   id: string
   files: File[]
+  ids?: string[]
   /** The chat that each is for. Earlier versions kept those of the open one alone. */
   of?: string[]
   at: number
@@ -23,13 +25,22 @@ const mostBytes = 100_000_000
 /** Those of a tab that was closed are never taken up again. */
 const tooOldMs = 24 * 60 * 60 * 1000
 
-/** The places of those that are still being read, and how often the page has begun with them. */
+/** The notes below name each by this: the page may end before the database has taken a list that they already speak of. */
+const ids = new WeakMap<File, string>()
+
+function idOf(file: File): string {
+  const id = ids.get(file) ?? newId('wait_')
+  ids.set(file, id)
+  return id
+}
+
+/** Those that are still being read, and how often the page has begun with them. */
 const unread = 'vexora-unread'
 const begun = 'vexora-begun'
-/** The places of those whose password the user didn't tell: nobody is asked for it again at each start. */
+/** Those whose password the user didn't tell: nobody is asked for it again at each start. */
 const closed = 'vexora-closed'
-/** The names of their stored texts: read once more under others, each file would stand twice in the Library. */
-const textNames = 'vexora-stored'
+/** All that wait, each with the name of its stored text: read once more under another, it would stand twice in the Library. */
+const textNames = 'vexora-texts-waiting'
 /** One that is never read to its end may be what the page can't bear. */
 const mostTries = 2
 
@@ -67,10 +78,15 @@ export function keepWaiting(): void {
     if (isKept) room -= item.file!.size
     return isKept
   })
-  const isReading = notePlaces(unread, held, (item) => item.status === 'loading' && !unbegun.has(item))
+  const isReading = note(unread, held, (item) => item.status === 'loading' && !unbegun.has(item))
   if (!isReading) sessionStorage.removeItem(begun)
-  notePlaces(closed, held, ({ pdfPassword65 }) => pdfPassword65 === true)
-  sessionStorage.setItem(textNames, held.map(({ item }) => item.attachmentId || item.storedBefore || '').join())
+  note(closed, held, ({ pdfPassword65 }) => pdfPassword65 === true)
+  note(
+    textNames,
+    held,
+    () => true,
+    ({ attachmentId, storedBefore = '' }) => `:${attachmentId || storedBefore}`,
+  )
   const isKept = ({ of, item }: Held, at: number) => of === kept[at]?.of && item.file === kept[at].item.file
   if (held.length === kept.length && held.every(isKept)) return
   kept = held
@@ -84,14 +100,14 @@ function mayStay(id: string): boolean {
 }
 
 /** Whether there are any. */
-function notePlaces(sign: string, held: readonly Held[], isOne: (file: Attachment) => boolean): boolean {
-  const places = held.flatMap(({ item }, place) => (isOne(item) ? place : []))
-  if (places.length > 0) sessionStorage.setItem(sign, places.join())
+function note(sign: string, held: readonly Held[], isOne: (file: Attachment) => boolean, more = (_: Attachment) => '') {
+  const noted = held.flatMap(({ item }) => (isOne(item) ? idOf(item.file!) + more(item) : []))
+  if (noted.length > 0) sessionStorage.setItem(sign, noted.join())
   else sessionStorage.removeItem(sign)
-  return places.length > 0
+  return noted.length > 0
 }
 
-const placesOf = (sign: string): number[] => sessionStorage.getItem(sign)?.split(',').map(Number) ?? []
+const noted = (sign: string): string[] => sessionStorage.getItem(sign)?.split(',') ?? []
 
 async function store(held: readonly Held[]): Promise<void> {
   if (held.length === 0) {
@@ -100,26 +116,32 @@ async function store(held: readonly Held[]): Promise<void> {
   }
   sessionStorage.setItem(sign, '1')
   const now = Date.now()
-  await box.put({ id: tab, files: held.map(({ item }) => item.file!), of: held.map(({ of }) => of), at: now })
+  const files = held.map(({ item }) => item.file!)
+  await box.put({ id: tab, files, ids: files.map(idOf), of: held.map(({ of }) => of), at: now })
   for (const one of await box.all()) if (now - one.at > tooOldMs) await box.remove(one.id)
 }
 
 export async function bringWaiting(): Promise<void> {
   if (sessionStorage.getItem(sign) === null) return
   // The first painting, without any files yet, takes these notes away.
-  const [places, locked] = [placesOf(unread), placesOf(closed)]
-  const names = sessionStorage.getItem(textNames)?.split(',') ?? []
+  const [failing, locked] = [noted(unread), noted(closed)]
+  const names = new Map(noted(textNames).map((one) => one.split(':') as [id: string, name: string]))
   const tries = Number(sessionStorage.getItem(begun)) + 1
-  const { files = [], of = [] } = (await box.get(tab)) ?? {}
+  const { files = [], of = [], ids: known = [] } = (await box.get(tab)) ?? {}
   if (attachedFiles.length > 0) return
   const isGivenUp = tries > mostTries
   // The next one has its own tries.
   if (isGivenUp) sessionStorage.removeItem(begun)
-  else if (places.length > 0) sessionStorage.setItem(begun, String(tries))
+  else if (failing.length > 0) sessionStorage.setItem(begun, String(tries))
   const now = placeNow()
-  const good = files
-    .map((file, place) => ({ of: of[place] ?? now, item: begin(file, locked.includes(place), names[place]) }))
-    .filter(({ of }, place) => mayStay(of) && !(isGivenUp && places.includes(place)))
+  const good = files.flatMap((file, place) => {
+    const id = known[place] ?? idOf(file)
+    ids.set(file, id)
+    const isWaiting = names.size === 0 || names.has(id)
+    const chat = of[place] ?? now
+    if (!isWaiting || !mayStay(chat) || (isGivenUp && failing.includes(id))) return []
+    return { of: chat, item: begin(file, locked.includes(id), names.get(id)) }
+  })
   if (good.length === 0) return store([])
   for (const { of, item } of good) if (of !== now) leaveElsewhere(of, item)
   await read(good.flatMap(({ of, item }) => (of === now ? item : [])))
