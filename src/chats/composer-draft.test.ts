@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { DRAFT_KEY103 } from '#chats/stored-drafts'
 import { expectLittleWork } from '../../tests/support/hostile'
+import { openPage } from '../../tests/support/page'
 import { savedChat } from '../../tests/support/saved-state'
 
 const stored = () => JSON.parse(localStorage.getItem(DRAFT_KEY103) ?? '{}')
@@ -87,12 +88,41 @@ test('what is written for a new chat in one tab leaves that of another tab alone
   expect(called.mock.calls.map(([key]) => key)).not.toContain('vexora_draft_called')
 })
 
-test('a text as long as all that a browser keeps leaves its beginning, and room for all else', async () => {
-  const { keepDraft, writeDrafts } = await openTab()
-  keepDraft(a!, 'word '.repeat(998_000))
+test('a text as long as all that a browser keeps leaves room for all else, and comes back whole', async () => {
+  vi.useRealTimers()
+  document.body.innerHTML = '<textarea id="promptInput"></textarea>'
+  const field = document.querySelector('textarea')!
+  const book = 'word '.repeat(998_000)
+  const { firstChat, keepDraft, writeDrafts } = await openTab()
+  for (const chat of [a!, firstChat]) keepDraft(chat, book)
   writeDrafts()
   localStorage.setItem('other', 'y'.repeat(200_000))
-  expect((await openTab()).draftOf(a!)).toHaveLength(20_000)
+  const { bringLongDrafts, ...second } = await openTab()
+  field.value = second.draftOf(firstChat)
+  expect(field.value).toHaveLength(20_000)
+  await bringLongDrafts()
+  expect([field.value, second.draftOf(a!)].map((text) => text === book)).toEqual([true, true])
+
+  second.keepDraft(a!, '')
+  second.keepDraft(firstChat, 'A letter. '.repeat(2000))
+  second.writeDrafts()
+  const third = await openTab()
+  await third.bringLongDrafts()
+  expect([third.draftOf(a!), third.draftOf(firstChat).length]).toEqual(['', 20_000])
+})
+
+test('whoever writes more than can be kept anywhere is told so while it is still there', async () => {
+  vi.useRealTimers()
+  openPage()
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('Full', 'QuotaExceededError')
+  })
+  const { keepDraft, writeDrafts } = await openTab()
+  for (const text of ['word '.repeat(300_000), 'word '.repeat(300_001)]) {
+    keepDraft(a!, text)
+    writeDrafts()
+  }
+  await vi.waitFor(() => expect(document.querySelectorAll('.toast132')).toHaveLength(1))
 })
 
 test('a message that is stored in its chat doesn’t stand in the composer once more', async () => {

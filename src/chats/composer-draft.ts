@@ -1,5 +1,6 @@
 import { composerField, givenIn, insertedIn, keepBrought, keepGiven, keepInserted, pastedIn } from '#chats/composer'
 import { autosizeComposer76 } from '#chats/composer-size'
+import { isBeginning, keepWhole, wholeBeside, wholeInDatabase, wholeKey } from '#chats/long-drafts'
 import { messageKey } from '#chats/message'
 import {
   DRAFT_KEY103,
@@ -10,15 +11,7 @@ import {
   putDraft,
   saveDrafts103,
 } from '#chats/stored-drafts'
-import {
-  deviceStorage,
-  idsBehind,
-  readDevice,
-  readDeviceText,
-  removeDevice,
-  writeDevice,
-  writeDeviceText,
-} from '#core/device-store'
+import { deviceStorage, idsBehind, readDevice, removeDevice, writeDevice } from '#core/device-store'
 import { guard } from '#core/guard'
 import { makeLasting } from '#core/late-writes'
 import type { Chat, Message } from '#core/records'
@@ -45,11 +38,8 @@ let drafts: Drafts | null = null
 const broughtKey = 'vexora_drafts_brought'
 /** A temporary chat leaves nothing on the device. */
 const ofTemporary: Drafts = {}
-/** Of a long text the list of drafts holds only the beginning. All of it lies beside that, as far as there is room. */
+/** All of those of which the list holds only the beginning. */
 const long = new Map<string, string>()
-/** Browsers keep five million signs for a site, and much else has to be written there. */
-const longestWhole = 1_000_000
-const wholeKey = (id: string) => `vexora-long-draft:${id}` as const
 /** Two tabs may show the same chat. What is written there in one is called out to the other, and stands in its composer as well. */
 const callKey = 'vexora_draft_called'
 /** What this tab has changed since its last write; the other drafts may be newer in the store. */
@@ -116,10 +106,21 @@ export function draftOf(chat: Pick<Chat, 'id' | 'ephemeral'>): string {
 
 function wholeOf(drafts: Drafts, id: string): string {
   const kept = getDraft103(drafts, id)
-  // Half a sign is never kept.
-  if (kept.length < MAX_DRAFT_LEN103 - 1) return kept
-  const whole = long.get(id) ?? readDeviceText(wholeKey(id))
+  if (!isBeginning(kept)) return kept
+  const whole = long.get(id) ?? wholeBeside(id)
   return whole?.startsWith(kept) ? whole : kept
+}
+
+/** The rest of those that had no room beside the list. */
+export async function bringLongDrafts(): Promise<void> {
+  const isCut = (id: string) => getDraft103(onDevice(), id) === wholeOf(onDevice(), id)
+  for (const id of Object.keys(onDevice()).filter((id) => isBeginning(getDraft103(onDevice(), id)) && isCut(id))) {
+    const whole = await wholeInDatabase(id)
+    const beginning = wholeOf(onDevice(), id)
+    if (!beginning || unwritten.has(id) || !whole.startsWith(beginning)) continue
+    long.set(id, whole)
+    showInstead(id, beginning, whole)
+  }
 }
 
 export function writeDrafts(): void {
@@ -132,9 +133,8 @@ export function writeDrafts(): void {
     const draft = wholeOf(mine, id)
     const texts = new Set([leaving.get(id), ...(unsent.get(id) ?? []), draft])
     const text = [...texts].filter(Boolean).join('\n\n')
+    keepWhole(id, text, getDraft103(stored, id))
     putDraft(stored, id, text)
-    if (text.length > MAX_DRAFT_LEN103 && text.length <= longestWhole) writeDeviceText(wholeKey(id), text)
-    else removeDevice(wholeKey(id))
     // What is written before there is any chat becomes another one in each tab.
     if (id !== firstChat.id) writeDevice(callKey, { id, draft, passages: passagesIn(draft) })
   }
@@ -178,6 +178,10 @@ function hear(called: unknown): void {
   putDraft(onDevice(), id, draft)
   if (draft.length > MAX_DRAFT_LEN103) long.set(id, draft)
   else long.delete(id)
+  showInstead(id, before, draft)
+}
+
+function showInstead(id: string, before: string, draft: string): void {
   const field = composerField()
   if ((openChat() ?? firstChat).id !== id || field?.value !== before) return
   field.value = draft

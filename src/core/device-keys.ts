@@ -102,6 +102,7 @@ export const databases = {
   'vexora-dictation': 'reset',
   'vexora-recordings': 'reset',
   'vexora-waiting': 'reset',
+  'vexora-drafts': 'reset',
   'vexora-episodes': 'reset',
   'vexora-reads': 'reset',
   'vexora-r6': 'reset',

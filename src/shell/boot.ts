@@ -1,5 +1,6 @@
 import { readyToType } from '#chats/chat'
 import { renderChatList } from '#chats/chat-list'
+import { bringLongDrafts } from '#chats/composer-draft'
 import { leaveHungChat } from '#chats/hung-chat'
 import { renderMessages } from '#chats/message-list'
 import { rehydratePdfCards185 } from '#chats/pdf-links'
@@ -87,6 +88,7 @@ export const steps: Step[] = [
   { name: 'bring up the fleet', run: (start) => void bootFleet76(start.fresh) },
   { name: 'ask who is there', run: () => void askWhoIsThere() },
   { name: 'put the draft back', run: restoreDraft },
+  { name: 'put the rest of a very long one back', run: bringLongDrafts },
   { name: 'put the files back that waited with it', run: bringWaiting },
   { name: 'search what a link asks for', run: checkSearchDeepLink103 },
   { name: 'write what a link proposes', run: checkPromptDeepLink129 },
