@@ -1,7 +1,6 @@
-import { inflateRawSync } from 'node:zlib'
 import type { BrowserContext, Page } from 'playwright-core'
 import { isMerePicture, type Sending, unpack } from '#rules/pages/read-request'
-import { safely, textOf } from '#rules/text'
+import { textOf } from '#rules/text'
 import { isQuestion, openAnnounced } from './announced'
 import { keepDrawn } from './drawn-words'
 import { socketName } from './hold-sockets'
@@ -11,6 +10,7 @@ import { keepRoots } from './read-page'
 import type { SocketsOut } from './sockets-out'
 import { speaksFor } from './speaks-for'
 import { keptName, tellKept, tellWords, wordsName } from './tell-kept'
+import { type Body, unpackedBody } from './unpacked-body'
 import { type Answer, data, type Out, type Waiting } from './what-has-left'
 import type { LinksDone } from './what-was-done'
 import { type Refusals, wayOf } from './what-was-refused'
@@ -82,8 +82,6 @@ const mute = /^(?:Image|Ping|Stylesheet|Font|Media|TextTrack|Prefetch|CSPViolati
 const patience = { lastWords: 3000, workers: 5000 }
 
 const mostPages = 100
-/** In bytes, and how many of them in one body. */
-const most = { unpacked: 5_000_000, packs: 20 }
 /** In letters. */
 const mostWords = 20_000
 
@@ -265,7 +263,7 @@ export async function watchNet(
     if (method === 'GET' && redirectedRequestId) return void waiting.letOut()
     const isSaying = resourceType === 'Image' && !isMerePicture(url, address)
     const way = isPage ? 'page' : isSaying ? 'beacon' : (ways[resourceType] ?? 'request')
-    const it = unpack(way, method, url, unpacked(request), headers)
+    const it = unpack(way, method, url, unpackedBody(request), headers)
     const isWindow = from === 'window' && isPage
     const isFrame = from === 'page' && resourceType === 'Document' && frameId !== desk?.mainFrame
     const isByWorker = from === 'worker'
@@ -457,29 +455,6 @@ function isLedOnAtHome({ resourceType, request, responseStatusCode, responseHead
   )
 }
 
-/** Whoever records visits packs what they send, or a part of a form, as do some shops. */
-function unpacked({ postData = '', postDataEntries = [] }: Paused['request']): string {
-  const whole = Buffer.concat(postDataEntries.map(({ bytes = '' }) => Buffer.from(bytes, 'base64')))
-  const texts: string[] = []
-  let from = 0
-  for (const { index, 0: sign } of [...whole.toString('latin1').matchAll(packs)].slice(0, most.packs)) {
-    const around = sign.startsWith('x') ? { head: 2, end: 4 } : { head: 10, end: 8 }
-    const pack = whole.subarray(index + around.head)
-    const read = () => inflateRawSync(pack, { info: true, maxOutputLength: most.unpacked }) as unknown as Unpacked
-    const found = index < from ? null : safely(read, null)
-    if (!found) continue
-    texts.push(whole.toString('utf8', from, index), found.buffer.toString())
-    from = index + around.head + found.engine.bytesWritten + around.end
-  }
-  return from === 0 ? postData : [...texts, whole.toString('utf8', from)].join('')
-}
-/** They begin where a line does. */
-const packs = /(?<![^\n])(?:\x1f\x8b\x08|x[\x01^\x9c\xda])/g
-interface Unpacked {
-  buffer: Buffer
-  engine: { bytesWritten: number }
-}
-
 /**
  * The browser wants it for a window of its own, once a page is there, whether that names it or not. Nobody here sees it, so it isn't fetched while
  * the assistant works there: else somebody would have to read first what comes of it, at each page.
@@ -501,13 +476,11 @@ interface Paused {
   networkId?: string
   redirectedRequestId?: string
   resourceType: string
-  request: {
+  request: Body & {
     method: string
     url: string
     urlFragment?: string
     headers: Record<string, string>
-    postData?: string
-    postDataEntries?: { bytes?: string }[]
   }
   responseStatusCode?: number
   responseErrorReason?: string

@@ -58,6 +58,15 @@ test.each([
   expect(hear(url, '', filled)).toBeNull()
 })
 
+test('what is typed into the same list later is known as well', () => {
+  const filled: [string, string][] = [['Parcel', '4471']]
+  const strangers = openStrangers()
+  strangers.learn(filled)
+  filled.push(['E-mail', 'ann@lee.example'])
+  strangers.learn(filled)
+  expect(strangers.hear(unpack('request', 'GET', 'https://t.example/v?e=ann@lee.example', ''), page)).toBe('told')
+})
+
 test('a form of old may have letters of its own', () => {
   const filled = [
     ['Name', 'Jürgen Müller'],

@@ -3,6 +3,7 @@ import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
 import { folded } from '#rules/asks/order-words'
 import { base64Of } from '#rules/media/base64'
+import { newRoom } from '#rules/media/unpacked'
 import { has } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import { fromLetters, letters, type Sending, withPlainLetters } from '#rules/pages/read-request'
@@ -54,7 +55,7 @@ const together = 1000
 const most = { letters: 1_000_000, words: 8, times: 3 }
 
 export function openStrangers(): Strangers {
-  let from: Press['filled'] = []
+  let from = ''
   let known: Traces[] = []
   const met = new Set<string>()
   /** How often somebody has done something here, and what was typed when for which nothing was suggested. */
@@ -68,8 +69,10 @@ export function openStrangers(): Strangers {
   return {
     learn(filled) {
       turn += 1
-      if (filled === from) return
-      from = filled
+      // Whoever tells it may go on with the same list, or bring a new one each time.
+      const now = JSON.stringify(filled)
+      if (now === from) return
+      from = now
       known = personalIn(filled).map(tracesOf)
     },
     hear(it, page) {
@@ -166,7 +169,8 @@ function saidIn({ url, mark = '', values, besides = '', files = '' }: Sending, p
   const plainly = places.reduce((left, place) => left.replaceAll(place, ''), whole)
   // A “/” is one of those letters, and stands between the parts of an address as well.
   const parts = (plainly.match(/[\w+/-]{8,}/g) ?? []).flatMap((part) => [...new Set([part, ...part.split('/')])])
-  const packed = parts.flatMap((part) => (part.length < 8 ? [] : [fromLetters(part), fromHex(part)]))
+  const room = newRoom()
+  const packed = parts.flatMap((part) => (part.length < 8 ? [] : [fromLetters(part, room), fromHex(part)]))
   const text = [plainly, ...packed.filter((part) => !part.includes('\ufffd'))].join('\n')
   const prints = text.toLowerCase().match(/\b(?:[\da-f]{64}|[\da-f]{40}|[\da-f]{32})\b/g) ?? []
   return { text: letters(text), words: new Set(wordsOf(text)), prints }

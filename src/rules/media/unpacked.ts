@@ -1,18 +1,28 @@
 import { Decompress } from 'fflate'
 
-/** In bytes: a few may grow into more than anybody has room for. */
-const most = { text: 1_000_000, step: 1024 }
+/** In letters, for all packs of a request together: a few bytes may grow into more than anybody has room for. Each costs some time, whatever is in it. */
+const most = { text: 1_000_000, step: 1024, leastCost: 1000 }
 
-/** A text that may have been packed, as many pages do it with what they tell. */
-export function textIn(bytes: Uint8Array): string {
+/** What the packs of one request may still grow into. */
+export interface Room {
+  left: number
+}
+export const newRoom = (): Room => ({ left: most.text })
+
+/** A text that may have been packed, as many pages do it with what they tell. Empty where there is no room for it. */
+export function textIn(bytes: Uint8Array, room: Room = newRoom()): string {
   if (!isPacked(bytes)) return new TextDecoder().decode(bytes)
   const decoder = new TextDecoder()
   let text = ''
   const pack = new Decompress((part) => {
     text += decoder.decode(part, { stream: true })
   })
-  for (let at = 0; at < bytes.length && text.length < most.text; at += most.step)
-    pack.push(bytes.subarray(at, at + most.step))
+  try {
+    for (let at = 0; at < bytes.length && text.length < room.left; at += most.step)
+      pack.push(bytes.subarray(at, at + most.step))
+  } finally {
+    room.left -= Math.max(text.length, most.leastCost)
+  }
   return text
 }
 

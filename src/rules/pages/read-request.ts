@@ -1,7 +1,7 @@
 import { folded } from '#rules/asks/order-words'
 import { replaceTags } from '#rules/html-tags'
 import { bytesOf } from '#rules/media/base64'
-import { textIn } from '#rules/media/unpacked'
+import { newRoom, type Room, textIn } from '#rules/media/unpacked'
 import { isToken, named } from '#rules/pages/site-words'
 import { cut, oneLine, safely, textOf } from '#rules/text'
 
@@ -52,6 +52,7 @@ export function unpack(
   // Some put a number before each message, or a mark behind it.
   const body = whole.slice(0, most.body).replace(isSocket ? /^\d+(?=[[{])|\x1e$/g : /^$/, '')
   const values: Sending['values'] = fieldsIn(new URL(url).search)
+  const room = newRoom()
   const add = (name: string, value: unknown, depth = 0) => {
     if (values.length >= most.values || depth > most.depth) return
     // Some pack a text of JSON into another, or write it in letters and digits alone.
@@ -59,7 +60,7 @@ export function unpack(
       typeof value === 'string' &&
       /^(?:eyJ|W3s|H4sI|e(?:AE|F4|Jw|No))[\w+/-]+=*$/.test(value) &&
       ![named.place, named.placeToo].some((one) => one.test(name))
-    const text = isPacked ? fromLetters(value) : value
+    const text = isPacked ? fromLetters(value, room) : value
     const inner = typeof text === 'string' && /^\s*[[{]/.test(text) ? (read(text) ?? value) : value
     // And some a form.
     if (depth > 0 && typeof inner === 'string' && isForm.test(inner))
@@ -174,8 +175,8 @@ const wordsOf = (message: unknown) =>
   Array.isArray(message) ? message.filter((one) => /^[a-z][a-z _.:-]*$/i.test(word(one))).join(' ') : ''
 
 /** As many write drawings and orders in letters and digits alone. */
-export const fromLetters = (text: string): string =>
-  safely(() => textIn(bytesOf(text.replaceAll('-', '+').replaceAll('_', '/'))), text)
+export const fromLetters = (text: string, room?: Room): string =>
+  safely(() => textIn(bytesOf(text.replaceAll('-', '+').replaceAll('_', '/')), room), text)
 
 function read(text: string): unknown {
   try {

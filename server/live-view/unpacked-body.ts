@@ -1,0 +1,55 @@
+import { inflateRawSync } from 'node:zlib'
+import { safely } from '#rules/text'
+
+/** What a browser tells of the body of a request. */
+export interface Body {
+  postData?: string
+  postDataEntries?: { bytes?: string }[]
+}
+
+/** For a whole body, however many packs are in it. In bytes. */
+const most = { unpacked: 5_000_000, packs: 20 }
+
+/** Whoever records visits packs what they send, or a part of a form, as do some shops. */
+export function unpackedBody({ postData = '', postDataEntries = [] }: Body): string {
+  const whole = Buffer.concat(postDataEntries.map(({ bytes = '' }) => Buffer.from(bytes, 'base64')))
+  const texts: string[] = []
+  let from = 0
+  let room = most.unpacked
+  for (const { index } of [...whole.toString('latin1').matchAll(packs)].slice(0, most.packs)) {
+    const found = index < from || room === 0 ? null : packAt(whole, index, room)
+    if (!found) continue
+    texts.push(whole.toString('utf8', from, index), found.text.toString())
+    from = found.end
+    room -= found.text.length
+  }
+  return from === 0 ? postData : [...texts, whole.toString('utf8', from)].join('')
+}
+
+/** They begin where a line does. */
+const packs = /(?<![^\n])(?:\x1f\x8b\x08|x[\x01^\x9c\xda])/g
+
+/** Null where it is none, or grows into more than there is room for. */
+function packAt(whole: Buffer, index: number, room: number): { text: Buffer; end: number } | null {
+  const isGzip = whole[index] === 0x1f
+  const start = isGzip ? endOfHead(whole, index) : index + 2
+  const read = () => inflateRawSync(whole.subarray(start), { info: true, maxOutputLength: room }) as unknown as Unpacked
+  const found = safely(read, null)
+  return found && { text: found.buffer, end: start + found.engine.bytesWritten + (isGzip ? 8 : 4) }
+}
+
+interface Unpacked {
+  buffer: Buffer
+  engine: { bytesWritten: number }
+}
+
+/** Some name the file that was packed, and say more about it. */
+function endOfHead(whole: Buffer, index: number): number {
+  const marks = whole[index + 3] ?? 0
+  const behindText = (at: number) => whole.indexOf(0, at) + 1 || whole.length
+  let at = index + 10
+  if (marks & 4) at += 2 + (whole[at] ?? 0) + (whole[at + 1] ?? 0) * 256
+  if (marks & 8) at = behindText(at)
+  if (marks & 16) at = behindText(at)
+  return marks & 2 ? at + 2 : at
+}
