@@ -1,7 +1,15 @@
 import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { corrected } from '#rules/asks/corrections'
-import { isRelative, tellsDuty, tellsMove, timeIn, timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import {
+  isRelative,
+  tellsDuty,
+  tellsMove,
+  timeIn,
+  timesIn,
+  wholeTime,
+  withoutRelative,
+} from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
 import {
   type Reminder,
@@ -152,7 +160,10 @@ const sigh = /^(?:a[ch]+|oh|uh|eh|h?mm?)$/i
  */
 export function replacedBy(thing: string, message: string, chat?: Chat): Reminder | undefined {
   const wanted = wordsOf(thing)
-  const around = said(message).pieces.filter(({ text }) => !wordsOf(text).some((word) => wanted.includes(word)))
+  // “30 min antes” tells when it comes beside the other, and “antes às 9” is “rather at 9”.
+  const around = said(withoutRelative(message)).pieces.filter(
+    ({ text }) => !wordsOf(text).some((word) => wanted.includes(word)),
+  )
   const isSaid = (...marks: readonly Mark[]) => around.some((piece) => is(piece, ...marks))
   const shared = ({ text }: Reminder) => wordsOf(text).filter((word) => wanted.includes(word)).length
   const isSame = (one: Reminder) => shared(one) > 0 && [wanted.length, wordsOf(one.text).length].includes(shared(one))

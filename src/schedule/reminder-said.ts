@@ -18,9 +18,10 @@ import {
   wholeTime,
   withoutSeconds,
 } from '#rules/asks/reminder-asks'
+import { tongueOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { amountsIn } from '#rules/records/amounts'
-import { textOf } from '#rules/text'
+import { begunLarge, textOf } from '#rules/text'
 import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
@@ -305,7 +306,18 @@ export function reminderOf(found: Found, chat?: Chat, clause: string = ''): Spok
   // "Except on holidays" is more than a rule can hold, and "in Todoist" wants it kept there.
   const isLeftOver =
     found.time === undefined && reminder && (isExcept.test(reminder.text) || namesOutside(reminder.text))
-  return isLeftOver ? null : reminder
+  return isLeftOver || !reminder ? null : { ...reminder, text: withoutOf(reminder.text, clause) }
+}
+
+/** "Me lembra do remédio" is of "Remédio". Whoever is to be reminded to "do the dishes" writes no Portuguese. */
+function withoutOf(text: string, clause: string): string {
+  const bare = text.replace(ofThe[tongueOf(clause)] ?? '', '')
+  return bare === text ? text : begunLarge(bare)
+}
+const ofThe: Readonly<Record<string, RegExp>> = {
+  pt: /^d[oa]s? (?=\S)/i,
+  it: /^(?:(?:del(?:l[aeo])?|dei|degli) |dell['’])(?=\S)/i,
+  es: /^del (?=\S)/i,
 }
 const isExcept =
   /^(?:,\s*)?(?:(?:but |aber |pero |mais |ma |mas )?(?:not|never|except|nicht|nie|außer|ausser|no|nunca|salvo|excepto|pas|jamais|sauf|tranne|eccetto|non|mai|exceto|não|menos)(?!\p{L})|除了)/iu

@@ -98,6 +98,9 @@ test.each([
   ],
   ['Erinnere mich um 9 und 18 an die Tropfen', 'Tropfen | 2026-06-11 09:00,2026-06-10 18:00'],
   ['Ricordami domani alle 8 di chiamare la mamma', 'Chiamare la mamma | 2026-06-11 08:00'],
+  ['me lembra todo dia às 7h do remédio', 'Remédio | 07:00 1,2,3,4,5,6,7'],
+  ['Ricordami domani alle 8 della pillola', 'Pillola | 2026-06-11 08:00'],
+  ['Remind me tomorrow at 8 do the dishes', 'Do the dishes | 2026-06-11 08:00'],
   ['Remind me on Monday and Wednesday at 7 to run', 'Run | 2026-06-15 07:00,2026-06-17 07:00'],
   ['Remind me to run on Monday and Friday at 7', 'Run | 2026-06-12 07:00,2026-06-15 07:00'],
   ['Erinnere mich am Montag und Mittwoch um 7 an die Tabletten', 'Tabletten | 2026-06-15 07:00,2026-06-17 07:00'],
@@ -609,6 +612,8 @@ test.each([
   ['espera, tengo que llamar a mamá hoy a las 5', false],
   ['oh wait, call mum at 5', true],
   ['no wait, I have to call mum at 5', true],
+  ['me lembra 30 min antes de llamar a mamá', false],
+  ['põe um lembrete um dia antes: llamar a mamá', false],
 ])('“%s” takes the place of the call that was just set: %s', (text, isSo) => {
   putReminder({ localId: 'call', text: 'Call mum, mama anrufen, llamar a mamá', done: false } as never)
   const chat = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'call' }] })
