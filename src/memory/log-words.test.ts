@@ -163,6 +163,16 @@ test.each([
 })
 
 test.each([
+  ['spent 22 on Pfingstrosen', 'Hab sie. Pfingstrosen, 22 Euro', 'EUR'],
+  ['earned 120 on bolo', 'entreguei o primeiro, recebi 120 reais', 'BRL'],
+  ['spent 12 on lunch', 'lunch 12, and 30 euros are still in my purse', ''],
+  ['spent $22 on peonies', 'peonies, 22 dollars for the 20 euros I had', 'USD'],
+])('“%s”, written for “%s”, is in the currency that was said: %s', (written, message, money) => {
+  const [{ currency, unit }] = logAsWritten(written, message)!.entries as [{ currency?: string; unit?: string }]
+  expect(currency ?? unit).toBe(money)
+})
+
+test.each([
   ['Nina ha dormito 5 ore di fila', 'Nina'],
   ['trag ein dass nina 5 stunden geschlafen hat', 'nina'],
   ['my son slept 9 hours', 'son'],

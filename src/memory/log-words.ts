@@ -216,7 +216,7 @@ export function logAsWritten(written: string, message: string): LogOrder | null 
     logOrder(tellsPrice(message) || goesOnFromMoney(message) ? `spent ${message}` : message, 'x')?.entries ?? []
   const day = dayNamedIn(written, today()) ? null : dayNamedIn(withoutEvents(message), today())
   const entries = order.entries.map((entry) => {
-    const meant = asPaid(entry, said, message)
+    const meant = inMoneySaid(asPaid(entry, said, message), message)
     const isIncome = meant.kind === 'budget' && cameIn(meant, written, message)
     const [, hour] = (meant.kind === 'health' && order.entries.length === 1 && atHour.exec(written)) || []
     const note = hour ? { note: [meant.note, hour].filter(Boolean).join(', ') } : {}
@@ -246,6 +246,16 @@ function asPaid(entry: Candidate, said: readonly Candidate[], message: string): 
   if (told && (!unit || unit === 'lb') && !measureOf(note)) return { ...told, note }
   const isBill = !unit && (alwaysPaid.test(note) || pricesIn(message).includes(Number(value)))
   return isBill ? { kind: 'budget', amount: value, currency: '', note, date } : entry
+}
+
+/** "Spent 22 on peonies", for 22 euros: many a model leaves the currency out, and it would be taken for the usual one. */
+function inMoneySaid(entry: Candidate, message: string): Candidate {
+  const { kind, amount, value, currency, unit, metric } = entry
+  const isBare = kind === 'budget' ? !currency : metric === 'income' && !unit
+  if (!isBare) return entry
+  const same = amountsIn(message, true).find((one) => one.of === 'money' && one.value === Number(amount ?? value))
+  if (!same?.unit) return entry
+  return { ...entry, ...(kind === 'budget' ? { currency: same.unit } : { unit: same.unit }) }
 }
 
 /** "Ordered, they cost 64", and neither the push-ups nor the pages of "30 push-ups, the mat cost 20" and "30 pages of a book that cost 12" */
