@@ -86,6 +86,14 @@ test.each([
   expect(latestTongue(messages)).toBe(tongue)
 })
 
+test.each([
+  ['Me avisa daqui a 40 minutos pra tirar o bolo do forno', 'pronto, tirei', 'pt'],
+  ['Me avisa daqui a 40 minutos pra tirar o bolo do forno', 'pronto, ho finito', 'it'],
+])('“%s” and then “%s” is in %s', (before, text, tongue) => {
+  const messages = [before, text].map((content) => ({ role: 'user', content }))
+  expect(latestTongue(messages)).toBe(tongue)
+})
+
 test.each(['vacíala', 'vide-la', 'svuotalo', 'limpiala por favor'])('“%s” empties what is there', (text) =>
   expect(says(text, 'wipe')).toBe(true),
 )

@@ -339,7 +339,8 @@ function isClearly(code: string, text: string, before: string): boolean {
   const count = (words: ReadonlySet<string> = new Set()) => said.filter((word) => words.has(word)).length
   // "Lies laut vor" has only words of orders. English ones stand in the orders of all.
   const ordering = (one: string) => ofOrders.get(one)?.(said) ?? 0
-  const own = count(plain.get(before))
+  // "Pronto" is said in Portugal too, though the list of its little words lacks it.
+  const own = Math.max(count(plain.get(before)), ordering(before) - ordering('en'))
   const other = Math.max(
     count(told.get(code)),
     said.length > mostOrdering ? 0 : ordering(code) - Math.max(ordering('en'), ordering(before)),
