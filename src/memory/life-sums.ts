@@ -6,6 +6,7 @@ import { convert, dimensionOf, isUnit } from '#rules/records/amounts'
 import { measureOf, moneyMeasures, rounded } from '#rules/records/measures'
 import { begunLarge } from '#rules/text'
 import { remembered } from '#rules/worked-out-once'
+import { saying } from '#wishes/patterns'
 
 /** What stands in the life log, in words and in sums. Only what is stored counts. */
 
@@ -89,8 +90,7 @@ export function sumsOf(entries: readonly LifeEntry[], said = ''): Sum[] {
 
 /** Two temperatures make no sum, and two heights or readings of a meter neither. */
 const stateUnits = ['°C', '°F', '/ 10']
-const standing =
-  /temp[eé]rat|(?<!\p{L})temp(?!\p{L})|fever|fieber|fièvre|fiebre|febb?re|(?<!\p{L})(?:height|taille|altura|estatura|altezza|statura|waist)(?!\p{L})|größe|meter reading|odometer|(?<!\p{L})mileage(?!\p{L})|kilometraje|kilométrage|chilometraggio|quilometragem|(?:zähler|kilometer)stand|compteur|contador|contatore|体温|身高/iu
+const standing = saying('standing')
 export function isState(entry: LifeEntry): boolean {
   if (entry.kind !== 'health') return false
   return measureOf(entry.metric)?.isState ?? (stateUnits.includes(unitOf(entry)) || standing.test(entry.metric))

@@ -67,6 +67,8 @@ export const de = {
   kin: /sohn|tochter|bruder|schwester|mann|frau|freund(?:in)?|neffen?|nichte|enkel(?:in)?|kater|katze|hund|nachbar(?:in)?|chefin/u,
   otherLiving: /partnerin|mutter|vater|mama|papa|eltern|kind|kinder|oma|opa|tante|onkel|kolleg(?:e|in)|chef|pferd/u,
 
+  standing: /\p{L}*fieber\p{L}*|\p{L}*größe|\p{L}*(?:zähler|kilometer)st[aä]nde?/u,
+
   upright: /(?:im )?hochformat|fürs? (?:(?:mein|das) )?handy|handy-?hintergrund|hochkant/u,
   wide: /querformat/u,
   wideAlone: /breit(?:er|es|bild)?/u,
@@ -160,6 +162,11 @@ export const de = {
   remindMe: /(?:erinnere?|wecke?) mich(?! dass)/u,
   storyWhere: /(?:gedicht|geschichte|lied|märchen|szene|rede|brief)[^.!?\n]{0,60}? in de[mr]/u,
   tellThem: /(?:übersetze?) \p{L}+|(?:schreibe?|sage?) (?:meine[rmn]|ihm|ihr|ihnen)/u,
+
+  toldYou:
+    /ich (?:dir|ihnen) (?:\p{L}+ ){0,5}(?:gegeben|gesagt|geschickt|erzählt|geschrieben|genannt|gezeigt) hab\p{L}*|wir (?:\p{L}+ ){0,4}(?:gesprochen|besprochen|geredet)/u,
+  keptHere: /ich (?:\p{L}+ ){0,5}(?:gesagt|gespeichert|geschrieben|notiert|erwähnt) hab\p{L}*|überall/u,
+  onWeb: /netz/u,
 
   overThere: /dort/u,
   here: /hier|bei (?:uns|euch|mir)/u,

@@ -75,6 +75,9 @@ export const en = {
   otherLiving:
     /mother|father|mum|mom|dad|parents|kid|child|children|baby|grandma|grandpa|gran|nan|aunt|uncle|friend|mate|colleague|horse|puppy|kitten/u,
 
+  // What stands somewhere, where two of it make no sum: a temperature, a height, the reading of a meter
+  standing: /\p{L}*temperat\p{L}*|temp|\p{L}*fever\p{L}*|height|waist|\p{L}*meter readings?|odometer|mileage/u,
+
   // The shape of a picture. Behind the second of each, "a wide river" is in the picture, and "wide, please" is its shape
   upright:
     /for (?:my|a|the|your) (?:phone|mobile)|phone (?:wallpaper|background|screen)|portrait (?:format|mode|orientation)/u,
@@ -190,6 +193,13 @@ export const en = {
   storyWhere:
     /(?:poem|story|song|tale|novel|scene|sketch|toast|speech|letter|essay)[^.!?\n]{0,60}? (?:in which|where)/u,
   tellThem: /(?:translate|text|e-?mail) \p{L}+|(?:message|tell) (?:my|him|her|them|the) [^.!?\n]{0,60}?that/u,
+
+  // What somebody has told the app before, or kept here, and what lies elsewhere
+  toldYou:
+    /(?:i|we)(?:['’](?:ve|d))? (?:\p{L}+ ){0,2}(?:gave|given|told|sent|showed|shown|asked) you\p{L}*|we(?:['’](?:ve|d))? (?:\p{L}+ ){0,2}(?:talked|spoken?|discussed)/u,
+  keptHere:
+    /(?:i|we)(?:['’](?:ve|d))? (?:(?:have|had|already|once|just|\p{L}+ly) ){0,2}(?:said|saved|kept|stored|wrote|written|noted|mentioned|complained|pasted|typed)|(?:everything|everywhere) for/u,
+  onWeb: /web|online|google|internet/u,
 
   // What is to be looked up: the weather somewhere, a picture, a song, or what is new each day
   overThere: /(?:weather|rain(?:ing)?|snow(?:ing)?|hot|cold|warm|sunny|windy|like|it) (?:over |down |up )?there/u,

@@ -54,6 +54,8 @@ export const es: Patterns = {
   kin: /hij[oa]|herman[oa]|marido|mujer|novi[oa]|sobrin[oa]|prim[oa]|niet[oa]|gat[oa]|perr[oa]|vecin[oa]|jef[ea]/u,
   otherLiving: /bebé|mamá|papá|madre|padre|espos[oa]|abuel[oa]|tí[oa]|amig[oa]/u,
 
+  standing: /fiebre|altura|estatura|kilometraje|contador/u,
+
   upright: /formato (?:retrato|vertical)|para (?:el|mi) (?:móvil|celular)|en vertical/u,
   wide: /apaisad[oa]|más anch[oa]/u,
   wideAlone: /horizontal/u,
@@ -144,6 +146,10 @@ export const es: Patterns = {
   remindMe: /(?:recu[eé]rdame|despiértame|avísame)(?! que)/u,
   storyWhere: /(?:poema|cuento|historia|canción|relato|carta|discurso)[^.!?\n]{0,60}? (?:en (?:el|la) que|donde)/u,
   tellThem: /traduce \p{L}+|diles?|mándale|escríbele/u,
+
+  toldYou: /que te (?:di\p{L}*|conté|envié|pasé|mandé)|que hablamos/u,
+  keptHere: /que (?:yo )?(?:dije|guardé|escribí|anoté)|en todas partes/u,
+  onWeb: /en línea/u,
 
   overThere: /allí|allá/u,
   here: /aquí|acá/u,

@@ -54,6 +54,8 @@ export const fr: Patterns = {
   kin: /fils|fille|frère|sœur|soeur|mari|femme|copain|copine|neveu|nièce|petit-fils|petite-fille|chatte|chien(?:ne)?|voisine?/u,
   otherLiving: /bébé|maman|mère|père|tante|oncle|amie?|chef|chat/u,
 
+  standing: /température\p{L}*|fièvre|taille|kilométrage|compteur/u,
+
   upright: /format portrait|pour (?:mon |le )?(?:téléphone|portable)/u,
   uprightAlone: /verticale?/u,
   wide: /format paysage|plus large/u,
@@ -127,6 +129,10 @@ export const fr: Patterns = {
   dateOf: /(?:anniversaire|adresse) de/u,
   remindMe: /rappelle-moi(?! que)/u,
   tellThem: /traduis \p{L}+/u,
+
+  toldYou: /que je t['’]ai|dont (?:on|nous) (?:a|avons) parlé/u,
+  keptHere: /que j['’]ai (?:dit|écrit|noté|gardé|enregistré)\p{L}*|partout/u,
+  onWeb: /en ligne/u,
 
   overThere: /là-bas/u,
   here: /ici|chez (?:nous|moi)/u,

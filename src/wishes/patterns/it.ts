@@ -49,6 +49,8 @@ export const it: Patterns = {
   kin: /figli[oa]|fratello|sorella|marito|moglie|nipote|gatt[oa]|cane|vicin[oa]/u,
   otherLiving: /bimb[oa]|mamma|papà|madre|padre|nonn[oa]|zi[oa]|amic[oa]|capo/u,
 
+  standing: /febbre|altezza|statura|chilometraggio|contatore/u,
+
   upright: /formato (?:ritratto|verticale)|per il (?:telefono|cellulare)/u,
   uprightAlone: /verticale/u,
   wide: /più largo/u,
@@ -119,6 +121,10 @@ export const it: Patterns = {
   dateOf: /compleanno di/u,
   supposes: /magari/u,
   if: /si(?! (?:chiam|spos|trasfer|laure|occup|trov))/u,
+
+  toldYou: /che ti ho|di cui abbiamo parlato/u,
+  keptHere: /che ho (?:detto|scritto|salvato)|ovunque/u,
+  onWeb: /rete/u,
 
   overThere: /laggiù/u,
   here: /qui da (?:noi|me)/u,

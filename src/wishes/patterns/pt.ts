@@ -52,6 +52,8 @@ export const pt: Patterns = {
   kin: /filh[oa]|irmão|irmã|esposa|net[oa]|cachorr[oa]|vizinh[oa]/u,
   otherLiving: /bebê|marido|av[óô]|ti[oa]|amig[oa]|chefe|gat[oa]/u,
 
+  standing: /febre|altura|estatura|quilometragem|contador/u,
+
   upright: /para (?:o |meu )?(?:celular|telemóvel)/u,
   uprightAlone: /vertical/u,
   wide: /formato paisa(?:gem|je)|mais larg[oa]/u,
@@ -140,4 +142,7 @@ export const pt: Patterns = {
   invites: /convi[dt]\p{L}*/u,
 
   limits: /antes|depois|até|desde|mais de|menos de|só|apenas|primeir[oa]s?/u,
+
+  toldYou: /que te (?:dei|disse\p{L}*|falei|mandei|enviei)|que falamos/u,
+  keptHere: /que (?:eu )?(?:disse|escrevi|guardei|salvei)|em todo lugar/u,
 }

@@ -18,6 +18,9 @@ export const zh = {
   most: /最长|最多/u,
   average: /平均/u,
   kin: /妈妈|爸爸|女儿|儿子|妻子|老婆|丈夫|老公|姐姐|妹妹|哥哥|弟弟|朋友|同事|奶奶|爷爷|狗|猫/u,
+
+  standing: /体温|身高/u,
+
   upright: /竖[版屏]?|手机(?:壁纸|屏)/u,
   wide: /横[版屏]|宽屏|桌面壁纸/u,
   square: /正方形|方形/u,
@@ -62,6 +65,9 @@ export const zh = {
   theUser: /用户/u,
   me: /[我咱]/u,
   supposes: /如果|假如/u,
+
+  toldYou: /我(?:跟你|对你)?(?:告诉|给|发给)(?:过)?你|我们(?:说|聊|谈)过/u,
+  onWeb: /网上/u,
 
   overThere: /那里|那儿|那边/u,
   here: /这里|这儿/u,
