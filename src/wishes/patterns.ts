@@ -3,7 +3,9 @@ import type { de } from '#wishes/patterns/de'
 import type { en } from '#wishes/patterns/en'
 import type { zh } from '#wishes/patterns/zh'
 
-export type PatternName = keyof typeof en | keyof typeof de | keyof typeof zh
+/** What languages write that have no file of names here: "de l'ouvrir", "que lo compre". */
+type OfOthers = 'objectBefore'
+export type PatternName = keyof typeof en | keyof typeof de | keyof typeof zh | OfOthers
 export type Patterns = Partial<Record<PatternName, RegExp>>
 
 /** Each further language is one file. */

@@ -166,6 +166,16 @@ export const en = {
   missing: /missing|remaining/u,
   theOne: /it|that|this|over/u,
 
+  // Whether a reminder leans on the talk before it: what stands for a thing that was named, and verbs and words that mean nothing alone
+  pointsBack:
+    /it|its|it['’]s|th(?:at|is|ese|ose|em|ey|eirs?|ere)|him|he|hers?|his|she|both|the (?:rest|same|others?)|(?:other|second|last|first|next) one|ones/u,
+  oneToThree: /one|two|three/u,
+  neverAlone: /measure|feed|take|give|call|pay|check/u,
+  withoutThing: /bit|part|share|half|finish|ask|go|do|order|book|flip|stir|continue|try|begin/u,
+  saysNothing: /back|more|some|\p{L}+(?:al|ck|er|te|ful)ly/u,
+  number: /number/u,
+  stillSpeaks: /i(?= (?!\p{L}+i(?!\p{L})))|i['’]\p{L}+|im|ill|ive|(?:it|that)['’]?s|maybe|or something|or whatever/u,
+
   // Whom a sentence is about: the user, somebody else, or nobody, since it only supposes or orders something
   theUser: /the user/u,
   i: /i/u,

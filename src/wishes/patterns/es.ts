@@ -124,6 +124,15 @@ export const es: Patterns = {
   missing: /falta|faltan/u,
   theOne: /lo|la/u,
 
+  pointsBack:
+    /es[oae]s?|esto|aquello|ell[oa]s?|él|all[íá]|ahí|el resto|(?!ch?arla|perla|burla)\p{L}+[aei]r(?:[mts]e)?l[aeo]s?/u,
+  oneToThree: /dos|tres/u,
+  neverAlone: /medir|tomar|dar|llamar|pagar/u,
+  withoutThing: /parte|mitad|reservar|acabar|terminar/u,
+  saysNothing: /menos|fin|\p{L}+mente/u,
+  number: /número|punto/u,
+  objectBefore: /que (?:l[oe]s?|la) \p{L}+(?=\W*$)/u,
+
   theUser: /(?:(?:el|la|al|a la) )?usuari[oa]/u,
   i: /yo/u,
   me: /me|conmigo|nos|nosotr[oa]s/u,

@@ -116,6 +116,16 @@ export const fr: Patterns = {
   besideList: /il|a|t|sont|tous|contient/u,
   missing: /manquant|manquants/u,
 
+  pointsBack: /ça|cel(?:a|ui|les?)|ceux|lui|eux|elles?|là(?:-bas)?|cet(?:te)?|ces|le reste/u,
+  oneToThree: /deux|trois/u,
+  neverAlone: /mesurer|nourrir|prendre|donner|appeler|payer/u,
+  withoutThing: /partie|moitié|réserver|finir/u,
+  saysNothing: /moins|enfin|fin/u,
+  number: /num[ée]ro|point/u,
+  stillSpeaks: /je|j['’]\p{L}+|faut|d['’]ici(?=\W*$)/u,
+  objectBefore:
+    /(?:de |d['’])(?:l['’]|les? |la |lui |leur |en |y |m['’]en |m['’]y )(?=faire|\p{L}*(?:[^i]er|ir|ndre|ettre|oire?)(?!\p{L}))/u,
+
   theUser: /l['’]utilisat(?:eur|rice)|j['’]/u,
   i: /je/u,
   me: /moi|nous|j['’]\p{L}*/u,

@@ -8,6 +8,8 @@ export const others: Patterns = {
   asksOfLog: /сколько/u,
   ofMe: /я/u,
 
+  withoutThing: /deel/u,
+
   theUser: /de gebruiker|użytkownik|kullanıcı|användaren|사용자/u,
   i: /ik/u,
   me: /wij|나는|저는/u,

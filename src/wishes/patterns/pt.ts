@@ -110,6 +110,13 @@ export const pt: Patterns = {
   listsFiles: /quais/u,
   besideList: /tem/u,
 
+  pointsBack: /iss?to|isso|aquilo|n?d?el[ea]s?|lá|ali|aí|ess[ea]s?|o resto|\p{L}*[áêí]-l[ao]s?|\p{L}+-lhes?/u,
+  oneToThree: /dois|três/u,
+  neverAlone: /medir|tomar|dar|ligar|pagar/u,
+  withoutThing: /parte|metade|reservar|acabar|terminar/u,
+  saysNothing: /menos|fim|\p{L}+mente/u,
+  number: /número|ponto/u,
+
   theUser: /[ou] (?:usuário|utilizador)/u,
   i: /eu/u,
   iDo: /sou|estou|tenho|moro|trabalho/u,
