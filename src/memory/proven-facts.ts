@@ -6,9 +6,9 @@ import { saysName } from '#memory/name-of-user'
 import { parseModelJson } from '#rules/answers/replies'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { toldTongue } from '#rules/language/languages'
-import { anyOf, listed } from '#rules/phrases'
 import { oneLine, textOf } from '#rules/text'
 import { othersIn } from '#wishes/kin'
+import { eachSayingOf, type PatternName, saying, sayingOf, sayingOnly } from '#wishes/patterns'
 import { is, type Piece, said } from '#wishes/said'
 
 /** What a model has found in a message, as far as the message bears it out. */
@@ -100,7 +100,10 @@ function saysWho(fact: string, message: string, before: string): boolean {
   const name = withWhom.exec(fact)?.[1]?.toLowerCase()
   return name !== undefined && before.toLowerCase().includes(name) && !message.toLowerCase().includes(name)
 }
-const withWhom = /(?<!\p{L})(?:with|mit|bei|con|avec|chez|com)\s(?:\p{Lu}[\p{L}.]*\s)?(\p{Lu}[\p{L}'-]+)/u
+const withWhom = new RegExp(
+  `(?<!\\p{L})(?:${sayingOf('withSomebody')})\\s(?:\\p{Lu}[\\p{L}.]*\\s)?(\\p{Lu}[\\p{L}'-]+)`,
+  'u',
+)
 
 /** "They rang, it's on the 8th now" names nothing, but only the figures of what was known are others, and those were said. */
 function isSameOtherwise(old: string, now: string, message: string): boolean {
@@ -120,16 +123,10 @@ function isSameOtherwise(old: string, now: string, message: string): boolean {
 /** "Have you seen My Name Is Earl?" */
 const isTitle = /(?<=\S\s+)My Name Is\b/
 
-const forgets = anyOf(
-  'forget, delete, erase, remove, vergiss, lösche, lösch, olvida, borra, elimina, oublie, efface, 忘记, 删除',
-  'i',
-)
+const forgets = saying('forgets')
 
 /** "Forget it" takes back a request, and not all that is known. */
-const changesAll = anyOf(
-  `all, everything, anything, about me, who i am, alles, über mich, todo, sobre mí, sobre mi, de mí, tout, sur moi, 全部, 所有, 一切, 关于我`,
-  'i',
-)
+const changesAll = saying('allOfMe')
 
 function says(message: string, quote: string): boolean {
   const wanted = folded(quote)
@@ -144,33 +141,20 @@ function mayFollow(message: string, fact: string): boolean {
   return meet(fact, message) || (!seemsEnglish(message) && !sameFact(fact, exampleFact))
 }
 
-const ofUser = (verbs: string) => new RegExp(`${userFirst}\\s*(?:${verbs})`, 'iu')
+const ofUser = (name: PatternName) => new RegExp(`${userFirst}\\s*(?:${eachSayingOf(name)})`, 'iu')
 
-const livesIn = ofUser(
-  `(?:now |currently )?lives? in |(?:wohnt?e?|lebt?e?) (?:jetzt )?in |viv[eo] (?:ahora )?en |(?:habite|vit|vis) (?:maintenant )?(?:à|en|au) |(?:abit|viv)[aeo] (?:ora |adesso )?(?:a|in) |(?:mor|viv)[aeo] (?:agora )?(?:em|no|na) |woont? (?:nu )?in |住在`,
-)
+const livesIn = ofUser('livesIn')
 /** Small models take each town that is named for the user's home: "Book a train to Vigo". */
-const ofHomes =
-  /\bliv|mov(?:e|ing)|home|hous|flat|apartment|from|here|based|settl|resid|relocat|\b(?:i'm|im|am|bin|estoy) in|wohn|leb|zieh|zog|haus|daheim|zuhause|hier|woon|\baus\b|\bviv|\bhabit|\babit|\bmor[aoe]|emménag|déménag|trasfer|mud|casa|piso|soy de|aqu[ií]|estoy en|住|搬|家/i
+const ofHomes = new RegExp(eachSayingOf('ofHomes'), 'i')
 
 /** What everybody has one of. */
-const single = [
-  livesIn,
-  ofUser(
-    "'s birthday is |(?:hat|ist) am .{3,20} (?:Geburtstag|geboren)|cumple años el |est née? le |compie gli anni il |faz aniversário ",
-  ),
-  ofUser('is \\d+ years old|ist \\d+(?: Jahre alt)?$|tiene \\d+ años|a \\d+ ans|ha \\d+ anni|tem \\d+ anos|\\d+岁'),
-  ofUser('is (?:married|single|divorced|engaged|widowed)|ist (?:verheiratet|ledig|geschieden|verlobt|verwitwet)'),
-  ofUser(
-    `(?:now )?(?:likes|loves|enjoys|hates|dislikes|does not like|doesn't like) (.+)|(?:mag|liebt|hasst) (?:jetzt |keine?n? )?(.+)|(?:no )?le gustan? (.+)|(?:不)?喜欢(.+)`,
-  ),
-]
+const single = [livesIn, ofUser('hasBirthday'), ofUser('isAged'), ofUser('isMarried'), ofUser('likes')]
 /** Somebody may have two of these, which a model that names what is replaced can tell. */
-const mostlySingle = [ofUser('(?:now |currently )?works as |arbeitet (?:jetzt )?als |trabaja (?:ahora )?(?:como|de) ')]
+const mostlySingle = ofUser('worksAs')
 
 /** Some models say what is new and not what it replaces. */
 function hasOneValue(one: string, other: string, namesReplaced: boolean): boolean {
-  return [...single, ...(namesReplaced ? [] : mostlySingle)].some((pattern) => {
+  return [...single, ...(namesReplaced ? [] : [mostlySingle])].some((pattern) => {
     const [found, again] = [pattern.exec(one), pattern.exec(other)]
     const value = (match: RegExpExecArray) => folded(match.slice(1).join(''))
     return found !== null && again !== null && value(found) === value(again)
@@ -200,8 +184,10 @@ function holdsBeside(old: string, fact: string, message: string): boolean {
 /** "Karl", of "Opa Karl hat am 3. Juni Geburtstag", and "Nico", of "La profe de Nico se llama Marisa" */
 const whomIn = (fact: string): string =>
   isAboutUser(fact) ? '' : ownerIn(fact) || (othersIn(fact)[0] ?? named.exec(fact)?.slice(1).find(Boolean) ?? '')
-const named =
-  /^(?:\p{L}+\s){1,3}?(?:of|von|de|di|do|da|du|del)\s(\p{Lu}\p{Ll}+)|^(\p{Lu}\p{Ll}+(?:\s\p{Lu}\p{Ll}+)?)\s\p{Ll}/u
+const named = new RegExp(
+  `^(?:\\p{L}+\\s){1,3}?(?:${sayingOf('ofSomeone')})\\s(\\p{Lu}\\p{Ll}+)|^(\\p{Lu}\\p{Ll}+(?:\\s\\p{Lu}\\p{Ll}+)?)\\s\\p{Ll}`,
+  'u',
+)
 
 /** Small models also write any number. What goes has to do with what was said, and nobody moves because a sister does. */
 function isRelated(old: string, fact: string, message: string): boolean {
@@ -218,22 +204,17 @@ function isRelated(old: string, fact: string, message: string): boolean {
 const withoutBlanks = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]{4}/u
 
 /** Whoever has retired is no plumber any more, though the words don't show it. */
-const isState = ofUser('(?:is|works|ist|arbeitet|es|está|trabaja)(?!\\p{L})')
+const isState = new RegExp(`${userFirst}\\s*(?:${sayingOf('isOrWorks')})(?!\\p{L})`, 'iu')
 
-const usualVerbs = listed(
-  `lives, live, living, moved, works, work, likes, hates, has, have, wohnt, wohnen, lebt, leben, arbeitet, mag, hat, heißt,
-  vive, viven, trabaja, tiene, gusta, llama`,
-)
-const calledUser = listed(
-  'the, user, der, die, des, nutzer, nutzers, nutzerin, del, usuario, usuaria, los, las, una, ein, eine, und, and',
-)
+const usualVerbs = sayingOnly('usualVerbs')
+const besideUser = sayingOnly('besideUser')
 
 /** The beginnings of words are enough: "allergisch" and "allergic" meet. Chinese is written without blanks. */
-function meet(one: string, other: string, without: readonly string[] = []): boolean {
+function meet(one: string, other: string, without?: RegExp): boolean {
   const telling = (text: string) =>
     words(text).flatMap((word) => {
       if (/\p{Script=Han}/u.test(word)) return word.replace('用户', '').match(/../gu) ?? []
-      return word.length < 3 || calledUser.includes(word) || without.includes(word) ? [] : word
+      return word.length < 3 || besideUser.test(word) || without?.test(word) ? [] : word
     })
   const others = telling(other)
   return telling(one).some((word) =>

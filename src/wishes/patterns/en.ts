@@ -211,6 +211,24 @@ export const en = {
     /(?:i|we)(?:['’](?:ve|d))? (?:(?:have|had|already|once|just|\p{L}+ly) ){0,2}(?:said|saved|kept|stored|wrote|written|noted|mentioned|complained|pasted|typed)|(?:everything|everywhere) for/u,
   onWeb: /web|online|google|internet/u,
 
+  // What a model has found out about the user, as it writes it: "The user lives in Porto"
+  livesIn: /(?:now |currently )?lives? in /u,
+  hasBirthday: /'s birthday is /u,
+  isAged: /is \d+ years old/u,
+  isMarried: /is (?:married|single|divorced|engaged|widowed)/u,
+  likes: /(?:now )?(?:likes|loves|enjoys|hates|dislikes|does not like|doesn't like) (.+)/u,
+  worksAs: /(?:now |currently )?works as /u,
+  isOrWorks: /is|works/u,
+  // What is in many such sentences, and makes no two of them alike
+  usualVerbs: /lives?|living|moved|works?|likes|hates|has|have/u,
+  besideUser: /the|user|and/u,
+  // Which words of a message bear that out: where somebody lives, and what is to be forgotten
+  ofHomes: /\bliv|mov(?:e|ing)|home|hous|flat|apartment|from|here|based|settl|resid|relocat|\b(?:i'm|im|am) in/u,
+  forgets: /forget|delete|erase|remove/u,
+  allOfMe: /all|everything|anything|about me|who i am/u,
+  withSomebody: /with/u,
+  ofSomeone: /of/u,
+
   // What is to be looked up: the weather somewhere, a picture, a song, or what is new each day
   overThere: /(?:weather|rain(?:ing)?|snow(?:ing)?|hot|cold|warm|sunny|windy|like|it) (?:over |down |up )?there/u,
   here: /here/u,

@@ -144,6 +144,15 @@ export const fr: Patterns = {
   keptHere: /que j['’]ai (?:dit|écrit|noté|gardé|enregistré)\p{L}*|partout/u,
   onWeb: /en ligne/u,
 
+  livesIn: /(?:habite|vit|vis) (?:maintenant )?(?:à|en|au) /u,
+  hasBirthday: /est née? le /u,
+  isAged: /a \d+ ans/u,
+  ofHomes: /\bhabit|emménag|déménag/u,
+  forgets: /oublie|efface/u,
+  allOfMe: /tout|sur moi/u,
+  withSomebody: /avec|chez/u,
+  ofSomeone: /d[eu]/u,
+
   overThere: /là-bas/u,
   here: /ici|chez (?:nous|moi)/u,
   inPlace: /à/u,

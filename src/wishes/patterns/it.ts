@@ -136,6 +136,14 @@ export const it: Patterns = {
   keptHere: /che ho (?:detto|scritto|salvato)|ovunque/u,
   onWeb: /rete/u,
 
+  livesIn: /(?:abit|viv)[aeo] (?:ora |adesso )?(?:a|in) /u,
+  hasBirthday: /compie gli anni il /u,
+  isAged: /ha \d+ anni/u,
+  ofHomes: /\babit|\bviv|trasfer|casa/u,
+  forgets: /elimina/u,
+  withSomebody: /con/u,
+  ofSomeone: /di|da/u,
+
   overThere: /laggiù/u,
   here: /qui da (?:noi|me)/u,
   atHome: /(?:a )?casa/u,

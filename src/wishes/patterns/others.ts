@@ -14,4 +14,7 @@ export const others: Patterns = {
   i: /ik/u,
   me: /wij|나는|저는/u,
   iDo: /jestem|mam|mieszkam|pracuję/u,
+
+  livesIn: /woont? (?:nu )?in /u,
+  ofHomes: /woon/u,
 }

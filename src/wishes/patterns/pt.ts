@@ -152,4 +152,12 @@ export const pt: Patterns = {
 
   toldYou: /que te (?:dei|disse\p{L}*|falei|mandei|enviei)|que falamos/u,
   keptHere: /que (?:eu )?(?:disse|escrevi|guardei|salvei)|em todo lugar/u,
+
+  livesIn: /(?:mor|viv)[aeo] (?:agora )?(?:em|no|na) /u,
+  hasBirthday: /faz aniversário /u,
+  isAged: /tem \d+ anos/u,
+  ofHomes: /\bmor[aoe]|\bviv|mud|casa/u,
+  forgets: /elimina/u,
+  withSomebody: /com/u,
+  ofSomeone: /d[eoa]/u,
 }

@@ -71,6 +71,13 @@ export const zh = {
   toldYou: /我(?:跟你|对你)?(?:告诉|给|发给)(?:过)?你|我们(?:说|聊|谈)过/u,
   onWeb: /网上/u,
 
+  livesIn: /住在/u,
+  isAged: /\d+岁/u,
+  likes: /(?:不)?喜欢(.+)/u,
+  ofHomes: /住|搬|家/u,
+  forgets: /忘记|删除/u,
+  allOfMe: /全部|所有|一切|关于我/u,
+
   overThere: /那里|那儿|那边/u,
   here: /这里|这儿/u,
   whatHour: /几点/u,
