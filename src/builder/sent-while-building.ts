@@ -20,7 +20,7 @@ import { wholeChat } from '#core/whole-chats'
 import { isRecord, listOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { isQuestion, saysYes } from '#wishes/answers'
-import { eachSayingOf } from '#wishes/patterns'
+import { eachSayingOf, sayingOf, signsOf } from '#wishes/patterns'
 import { said } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
@@ -61,16 +61,13 @@ function beginsToMend(text: string): boolean {
 /** Alone: "How far is the login page, and can it be blue?" is read after the build. */
 const asksHowFar = new RegExp(`^\\P{L}*(?:${eachSayingOf('howFar')})\\P{L}*$`, 'iu')
 
-const asksForChange = (text: string): boolean =>
-  /(?<!\p{L})(?:can|could|should|kann|könnte|soll|geht|pued[ae]|podría|peut|pourrait|può|potrebbe|pode)(?!\p{L}{3})|可以/iu.test(
-    text,
-  )
+const asksForChange = new RegExp(`(?<!\\p{L})(?:${sayingOf('couldItBe')})(?!\\p{L}{3})|${signsOf('couldItBe')}`, 'iu')
 
 /** Whether a message corrects the build that runs; else it is a request for afterwards. */
 export function r6IsSteer20(text: string, job: BuildJob): boolean {
   const message = textOf(text).trim().toLowerCase()
   // "Actually, is that true?" changes nothing, unlike "Actually, could it be blue?"
-  if (!message || (isQuestion(message) && !isToldAsOrder(message) && !asksForChange(message))) return false
+  if (!message || (isQuestion(message) && !isToldAsOrder(message) && !asksForChange.test(message))) return false
   if (beginsToMend(textOf(text))) return true
   const planned = listOf(job.manifest).map((entry) => (isRecord(entry) ? textOf(entry.path) : ''))
   return [textOf(job.current), ...planned].some((path) => path !== '' && message.includes(path.toLowerCase()))

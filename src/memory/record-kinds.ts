@@ -8,6 +8,7 @@ import { keptFor, tellingWords } from '#memory/records-for-question'
 import { holdsWords, searchForm, searchWords } from '#rules/language/words'
 import { recordOf } from '#rules/record'
 import { begunLarge, cut, oneLine } from '#rules/text'
+import { eachSayingOf, sayingOf } from '#wishes/patterns'
 import { is, type Mark, type Piece, said, says } from '#wishes/said'
 import { thingsIn } from '#wishes/things'
 import type { Found, Order, Unmet } from '#wishes/wish'
@@ -292,8 +293,7 @@ export function noteToGrow(clause: string, chat?: Chat): Hit | undefined {
 const supplements = /^ergänze?n?$/i
 
 /** "Add to that note that …", and neither "to my notes" nor "to the boiler note" */
-const thatNote =
-  /^(?:(?:that|this|the|the same) note|(?:die|der|diese[rn]?) notiz|(?:esa|esta|la|alla|quella|questa|essa|à|cette) not[ae]|[这那][个条]?笔记)(?: (?:too|also|auch|noch|dazu|hinzu|noch dazu|también|aussi|anche|também))*$/iu
+const thatNote = new RegExp(`^(?:${eachSayingOf('thatNote')})(?: (?:${sayingOf('too')}))*$`, 'iu')
 
 /** "And add that the window won't close either", right after a note: it joins that one, in the columns of a model's order. */
 export function addedToLast(clause: string, chat?: Chat): { what: string; way: string; text: string } | null {
@@ -304,8 +304,7 @@ export function addedToLast(clause: string, chat?: Chat): { what: string; way: s
   if (!hit || others.length > 0 || hit.kind.textOf(hit.id).startsWith('- ')) return null
   return { what: hit.title, way: 'add', text: begunLarge(text) }
 }
-const addsThat =
-  /^(?:(?:and|oh|also|please|und|ach|ja|bitte|y|ah|et|e|por favor)[\s,]+)*(?:add|ergänze?|füge? (?:noch )?hinzu|schreibe? (?:noch |auch )?dazu|añade|agrega|r?ajoute|aggiungi|acrescenta|adiciona)(?: (?:also|too|noch|auch|bitte|please|también|aussi|anche|também))*,? (?:that |que |qu['’]|che |(?=dass ))(.+)$/iu
+const addsThat = new RegExp(`^(?:(?:${sayingOf('opens')})[\\s,]+)*(?:${sayingOf('addsThat')})(.+)$`, 'iu')
 /** "Add that song to the playlist" */
 const ontoSomething = /(?:^|\s)(?:to|on|onto|into|in) (?:the|my|our|your|this|that)\s+\p{L}+\W*$/iu
 

@@ -81,6 +81,8 @@ export const de = {
   daysAhead: /\p{L}*vorhersage|tagen?|wochenende|rest der woche|restliche woche/u,
   now: /jetzt|gerade|grad|aktuell/u,
 
+  couldItBe: /kann|könnte|soll|geht/u,
+
   howFar:
     /(?:wie weit (?:bist du|ist (?:es|das|(?:das|die) (?:app|seite|website|webseite|projekt|spiel)))|(?:bist du|ist (?:es|das|(?:das|die) (?:app|seite|website|webseite|projekt|spiel)))(?: schon| bald| endlich)? (?:fertig|soweit|so weit)|(?:schon )?fertig|wie lange (?:dauert (?:es|das)|brauchst du|noch)|stand|wie steht(?:'s|’s| es))(?: (?:schon|noch|jetzt|damit|inzwischen))*/u,
 
@@ -148,6 +150,11 @@ export const de = {
   saysNothing: /endlich|wenigstens|unbedingt/u,
   number: /nummer/u,
   stillSpeaks: /ich|oder so/u,
+
+  thatNote: /(?:die|der|diese[rn]?) notiz/u,
+  too: /auch|noch|dazu|hinzu/u,
+  opens: /und|ach|ja|bitte/u,
+  addsThat: /(?:ergänze?|füge? (?:noch )?hinzu|schreibe? (?:noch |auch )?dazu)(?: noch| auch| bitte)*,? (?=dass )/u,
 
   theUser: /(?:(?:der|die|dem|den) )?nutzer(?:in)?/u,
   i: /ich/u,

@@ -94,6 +94,9 @@ export const en = {
   daysAhead: /forecasts?|days|\d+[\s-]day|week-?ends?|rest of the (?:week|month)|outlook/u,
   now: /now|currently|at the moment/u,
 
+  // A build may be asked for a change as well as told: "could it be blue?"
+  couldItBe: /can|could|should/u,
+
   // While something is made: "How far are you?"
   howFar:
     /(?:how far (?:along )?(?:are you|is (?:it|that|the (?:app|build|site|website|page|project|game))|have you (?:got|come)|along)|how(?:'s|’s| is) (?:it|that|the (?:app|build|site|website|page|project|game)) (?:going|coming(?: along)?|doing)|(?:are you|is (?:it|that|the (?:app|build|site|website|page|project|game))) (?:almost |nearly )?(?:done|ready|finished|there)|(?:almost |nearly )?(?:done|ready|finished)|how (?:much )?long(?:er)?(?: (?:will|does|is) (?:it|that|this)(?: still)?(?: (?:going to )?(?:take|be))?)?|what(?:'s|’s| is) the (?:status|progress)|status|progress|still (?:building|working|at it))(?: (?:yet|now|already|so far|with (?:it|that|the (?:app|build|site|website|page|project|game))))?/u,
@@ -175,6 +178,12 @@ export const en = {
   saysNothing: /back|more|some|\p{L}+(?:al|ck|er|te|ful)ly/u,
   number: /number/u,
   stillSpeaks: /i(?= (?!\p{L}+i(?!\p{L})))|i['’]\p{L}+|im|ill|ive|(?:it|that)['’]?s|maybe|or something|or whatever/u,
+
+  // A note that was just kept: "and add that …", "add to that note too"
+  thatNote: /(?:that|this|the|the same) note/u,
+  too: /too|also/u,
+  opens: /and|oh|also|please/u,
+  addsThat: /add(?: also| too)*,? that /u,
 
   // Whom a sentence is about: the user, somebody else, or nobody, since it only supposes or orders something
   theUser: /the user/u,

@@ -68,6 +68,8 @@ export const es: Patterns = {
   daysAhead: /pronóstico|días|fin de semana|resto de la semana/u,
   now: /ahora|actualmente/u,
 
+  couldItBe: /pued[ae]|podría/u,
+
   howFar:
     /(?:cómo (?:va|vas)|cuánto (?:falta|te falta|queda|tarda)|(?:ya )?(?:está|has|estás) (?:list[oa]|terminad[oa]|terminado|acabado)|ya está|por dónde vas|falta mucho)(?: (?:ya|todavía|aún))?/u,
 
@@ -132,6 +134,11 @@ export const es: Patterns = {
   saysNothing: /menos|fin|\p{L}+mente/u,
   number: /número|punto/u,
   objectBefore: /que (?:l[oe]s?|la) \p{L}+(?=\W*$)/u,
+
+  thatNote: /(?:esa|esta|la) nota/u,
+  too: /también/u,
+  opens: /y|ah|por favor/u,
+  addsThat: /(?:añade|agrega)(?: también)*,? que /u,
 
   theUser: /(?:(?:el|la|al|a la) )?usuari[oa]/u,
   i: /yo/u,

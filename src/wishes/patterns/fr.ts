@@ -69,6 +69,8 @@ export const fr: Patterns = {
   daysAhead: /prévisions?|jours|reste de la semaine/u,
   now: /maintenant|en ce moment/u,
 
+  couldItBe: /peut|pourrait/u,
+
   howFar:
     /(?:(?:tu )?en es[- ]tu où|où (?:en es[- ]tu|en est (?:l['’]appli|le site|la page|le projet|le jeu)|ça en est)|tu en es où|ça en est où|c['’]est (?:bientôt |presque |déjà )?(?:fini|prêt|terminé)|(?:tu as|as[- ]tu) (?:fini|terminé)|(?:c['’]est )?pour bientôt|(?:il reste )?combien de temps(?: encore)?)/u,
 
@@ -125,6 +127,11 @@ export const fr: Patterns = {
   stillSpeaks: /je|j['’]\p{L}+|faut|d['’]ici(?=\W*$)/u,
   objectBefore:
     /(?:de |d['’])(?:l['’]|les? |la |lui |leur |en |y |m['’]en |m['’]y )(?=faire|\p{L}*(?:[^i]er|ir|ndre|ettre|oire?)(?!\p{L}))/u,
+
+  thatNote: /(?:la|à|cette) note/u,
+  too: /aussi/u,
+  opens: /et/u,
+  addsThat: /r?ajoute(?: aussi)*,? qu(?:e |['’])/u,
 
   theUser: /l['’]utilisat(?:eur|rice)|j['’]/u,
   i: /je/u,

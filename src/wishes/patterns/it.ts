@@ -64,6 +64,8 @@ export const it: Patterns = {
   daysAhead: /previsioni|giorni|fine settimana|resto della settimana/u,
   now: /adesso|ora/u,
 
+  couldItBe: /può|potrebbe/u,
+
   howFar:
     /(?:a che punto (?:sei|siamo|è)|come (?:va|procede)|hai (?:finito|terminato)|(?:è )?(?:già )?(?:pront[oa]|finit[oa])|quanto (?:manca|ci vuole)|manca molto)(?: (?:già|ancora))?/u,
 
@@ -116,6 +118,11 @@ export const it: Patterns = {
   number: /numero|punto/u,
   stillSpeaks: /entro(?=\W*$)/u,
   objectBefore: /che l[oa] (?:dev|compr|chiam)/u,
+
+  thatNote: /(?:alla|la|quella|questa) nota/u,
+  too: /anche/u,
+  opens: /e/u,
+  addsThat: /aggiungi(?: anche)*,? che /u,
 
   theUser: /l['’]utente/u,
   i: /io/u,

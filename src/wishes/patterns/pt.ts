@@ -67,6 +67,8 @@ export const pt: Patterns = {
   daysAhead: /previsão|dias|fim de semana|resto da semana/u,
   now: /agora/u,
 
+  couldItBe: /pode/u,
+
   howFar:
     /(?:como (?:está|vai)(?: indo)?|(?:já )?(?:terminou|acabou|terminaste|acabaste|está pront[oa])|quanto (?:falta|tempo falta)|falta muito|em que pé está)(?: (?:já|ainda))?/u,
 
@@ -116,6 +118,11 @@ export const pt: Patterns = {
   withoutThing: /parte|metade|reservar|acabar|terminar/u,
   saysNothing: /menos|fim|\p{L}+mente/u,
   number: /número|ponto/u,
+
+  thatNote: /(?:à|a|essa|esta) nota/u,
+  too: /também/u,
+  opens: /e|por favor/u,
+  addsThat: /(?:acrescenta|adiciona)(?: também)*,? que /u,
 
   theUser: /[ou] (?:usuário|utilizador)/u,
   i: /eu/u,

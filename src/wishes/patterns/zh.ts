@@ -28,6 +28,8 @@ export const zh = {
   daysAhead: /预报|(?:[几\d一二三四五六七十]|未来.{0,3})天/u,
   now: /现在|目前/u,
 
+  couldItBe: /可以/u,
+
   howFar: /(?:还(?:要|需要)多久|(?:做|写|建)?(?:到哪(?:里|儿)?了|好了吗|完了吗|完成了吗)|进度(?:怎么样|如何)?)/u,
 
   calls: /等等|等一下|不/u,
@@ -63,6 +65,8 @@ export const zh = {
   littleSigns: /请|請|把|将|將|给我|給我|帮我|幫我|一下|文件|吧|的/u,
 
   pointsBack: /[它他她这那]/u,
+
+  thatNote: /[这那][个条]?笔记/u,
 
   theUser: /用户/u,
   me: /[我咱]/u,
