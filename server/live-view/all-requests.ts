@@ -1,7 +1,7 @@
 import type { BrowserContext, Page } from 'playwright-core'
 import { isMerePicture, type Sending, unpack } from '#rules/pages/read-request'
 import { textOf } from '#rules/text'
-import { isQuestion, openAnnounced } from './announced'
+import { isQuestion, openAnnounced, stays } from './announced'
 import { keepDrawn } from './drawn-words'
 import { socketName } from './hold-sockets'
 import { holdWindows, opensWindow } from './hold-windows'
@@ -163,8 +163,9 @@ export async function watchNet(
   async function hold(paused: Paused): Promise<void> {
     const { requestId, frameId, networkId = '', request } = paused
     const sent = out.get(networkId)
-    if (sent && (paused.responseErrorReason || paused.responseStatusCode !== undefined)) {
-      if (!isLedOnAtHome(paused)) {
+    if (paused.responseErrorReason || paused.responseStatusCode !== undefined) {
+      const isOver = announced.isLedNowhere(paused)
+      if (sent && (isOver || !isLedOnAtHome(paused))) {
         out.delete(networkId)
         await hearAnswer(sent, paused)
       }
@@ -209,11 +210,13 @@ export async function watchNet(
       const more = { interceptResponse: taken.out !== undefined, ...(taken.method !== 'GET' && asSent(taken, headers)) }
       return void order(requestId, 'continueRequest', more)
     }
+    const end = announced.endOfWay(paused)
+    if (end) return void order(requestId, 'fulfillRequest', end)
     const led = announced.take(request, networkId)
     if (led) {
       if (led.out) out.set(networkId, led.out)
       if (networkId) keepLatest(sentTo, networkId, url)
-      return void order(requestId, 'continueRequest', { interceptResponse: led.out !== undefined })
+      return void order(requestId, 'continueRequest', { interceptResponse: led.out !== undefined || stays(request) })
     }
     if (isIcon(paused)) return void order(requestId, 'failRequest', { errorReason: 'Aborted' })
     const before = method === 'GET' ? undefined : sentTo.get(networkId)
@@ -243,7 +246,9 @@ export async function watchNet(
         if (again) return order(requestId, 'fulfillRequest', again)
         if (one) out.set(networkId, one)
         if (networkId) keepLatest(sentTo, networkId, url)
-        const isOut = await order(requestId, 'continueRequest', { interceptResponse: one !== undefined })
+        const isOut = await order(requestId, 'continueRequest', {
+          interceptResponse: one !== undefined || stays(request),
+        })
         if (!isOut) out.delete(networkId)
         else if (resourceType === 'Document' && frameId === desk?.mainFrame) gate.part()
         return isOut

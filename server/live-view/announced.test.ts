@@ -41,6 +41,42 @@ test.concurrent.for<[how: string, method: string, headers: Record<string, string
   },
 )
 
+test.concurrent.for([
+  ['manual', `method: 'PUT', headers: { 'X-Plan': 'gold' }, body: 'gold'`, 'opaqueredirect 0 /members'],
+  ['manual', `method: 'POST', body: 'gold'`, 'opaqueredirect 0 /members'],
+  ['manual', `method: 'PUT', body: 'gold'`, 'opaqueredirect 0 /members', 'as a whole'],
+  ['error', `method: 'PUT', headers: { 'X-Plan': 'gold' }, body: 'gold'`, 'failed'],
+  ['follow', `method: 'PUT', headers: { 'X-Plan': 'gold' }, body: 'gold'`, 'cors 200 /thanks'],
+] as const)(
+  'where another host leads on, a page gets as far as it has wanted: “%s”, with %s',
+  async ([redirect, how, came, isWhole], context) => {
+    const [host, other] = [hostFor(), hostFor()]
+    const headers = {
+      ...welcome,
+      'Access-Control-Allow-Methods': 'PUT',
+      'Access-Control-Allow-Origin': `http://${host}`,
+    }
+    app.world.says(other as 'a.example', ({ method, path }) => {
+      if (method === 'OPTIONS') return { status: 204, headers }
+      return path === '/members'
+        ? { status: 307, headers: { ...headers, Location: '/thanks' } }
+        : { text: '{}', headers }
+    })
+    const tell = `({ type, status, url }) => { document.title = [type, status, new URL(url).pathname].join(' ') }`
+    const asked = `'http://${other}/members', { ${how}, redirect: '${redirect}', credentials: 'include' }`
+    const order = `fetch(${isWhole ? `new Request(${asked})` : asked}).then(${tell}).catch(() => { document.title = 'failed' })`
+    const page = `<!doctype html><meta charset=utf-8><title></title><button onclick="order()">Join</button><script>const order = () => ${order}</script>`
+    const { press, answer, read } = await visit(context, { '/': page }, host)
+    await press('Join')
+    await answer('yes')
+    expect(await until(async () => (await read()).title)).toBe(came)
+    const thanks = app.world.asked.filter(
+      ({ who, path, method }) => who === other && path === '/thanks' && method !== 'OPTIONS',
+    )
+    expect(thanks).toHaveLength(redirect === 'follow' ? 1 : 0)
+  },
+)
+
 test('what another host doesn’t take has been refused, also where that one has broken down', () => {
   const heard: number[] = []
   const out = { isDeed: true, hear: (status: number) => void heard.push(status), fail: () => undefined }

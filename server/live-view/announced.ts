@@ -7,16 +7,28 @@ import type { Answer, Out } from './what-has-left'
  */
 export interface Announced {
   /** What the page hears in the place of the other host. */
-  welcome(request: Request): Given
+  welcome(request: Sent): Given
   /** For what is let out now, if it was told so. Whoever lets it out hears by `out` what its site answers. */
-  lead(request: Request, id: string, out?: Out): Given | null
+  lead(request: Sent, id: string, out?: Out): Given | null
   /** This was let out before, as it comes once more with the same number, or is the question about it. */
-  take(request: Request, id: string): { out: Out | undefined } | undefined
+  take(request: Sent, id: string): { out: Out | undefined } | undefined
+  /** This is the answer of another host, which leads on what takes no redirect. */
+  isLedNowhere(answered: Paused): boolean
+  /** What the page hears where that would go. */
+  endOfWay(paused: Paused): Given | null
 }
 
-interface Request {
+interface Paused {
+  networkId?: string
+  request: Sent
+  responseStatusCode?: number
+  responseHeaders?: Answer['responseHeaders']
+}
+
+interface Sent {
   method: string
   url: string
+  urlFragment?: string
   headers: Readonly<Record<string, string>>
 }
 type Given = Omit<Answer, 'body'>
@@ -29,14 +41,20 @@ export function openAnnounced(): Announced {
   const welcomed = new Set<string>()
   /** By the number that the browser has for each. */
   const led = new Map<string, { key: string; out: Out | undefined; isAsked?: true }>()
+  /** The numbers of those that go no further, and the addresses to which they were led. */
+  const nowhere = new Set<string>()
+  const note = (known: Set<string>, ...keys: string[]) => {
+    for (const key of keys) known.add(key)
+    for (const old of [...known].slice(0, -most)) known.delete(old)
+  }
+  function welcome(request: Sent): Given {
+    const { headers } = request
+    note(welcomed, keyOf(request))
+    const more = { Methods: headers[`${asks}Method`], Headers: headers[`${asks}Headers`], 'Max-Age': '0' }
+    return { responseCode: 204, responseHeaders: allowing(headers, more) }
+  }
   return {
-    welcome(request) {
-      const { headers } = request
-      welcomed.add(keyOf(request))
-      for (const old of [...welcomed].slice(0, -most)) welcomed.delete(old)
-      const more = { Methods: headers[`${asks}Method`], Headers: headers[`${asks}Headers`], 'Max-Age': '0' }
-      return { responseCode: 204, responseHeaders: allowing(headers, more) }
-    },
+    welcome,
     lead(request, id, out) {
       const key = keyOf(request)
       if (!welcomed.delete(key)) return null
@@ -44,6 +62,18 @@ export function openAnnounced(): Announced {
       for (const old of [...led.keys()].slice(0, -most)) led.delete(old)
       const responseHeaders = [...allowing(request.headers), { name: 'Location', value: request.url }]
       return { responseCode: 307, responseHeaders }
+    },
+    isLedNowhere({ networkId = '', request, responseStatusCode = 0, responseHeaders = [] }) {
+      const { value = '' } = responseHeaders.find(({ name }) => /^location$/i.test(name)) ?? {}
+      const isLed =
+        stays(request) && networkId !== '' && leading.includes(responseStatusCode) && URL.canParse(value, request.url)
+      if (isLed) note(nowhere, networkId, new URL(value, request.url).href.replace(/#.*/, ''))
+      return isLed
+    },
+    endOfWay({ networkId = '', request }) {
+      if (isQuestion(request) && nowhere.has(request.url)) return welcome(request)
+      // Without an address it leads nowhere.
+      return nowhere.has(networkId) ? { responseCode: 307, responseHeaders: allowing(request.headers) } : null
     },
     take(request, id) {
       // What has no number may be another one.
@@ -62,36 +92,51 @@ export function openAnnounced(): Announced {
 }
 
 /**
- * Runs in each page and worker before its own scripts. A page that takes no redirect would never get to where it is led once more. What another host leads
- * elsewhere fails for it all the same.
+ * Runs in each page and worker before its own scripts. A page that takes no redirect would never get to where it is led once more. So it takes this one, and
+ * a mark behind the address, which no site hears of, says that it wants no other.
  */
-export function takeOwnRedirects(): void {
+export function takeOwnRedirects(mark: string): void {
   const page = globalThis as unknown as { vexoraIsShut?: boolean; document?: Document; Request: typeof Request }
   const Asked = page.Request
   const { apply } = Reflect
+  /** What goes along can be read only once, so the same for another address is made anew. */
+  async function copyOf(asked: Request): Promise<RequestInit> {
+    const { method, headers, mode, credentials, cache, referrer, referrerPolicy, integrity, keepalive, signal } = asked
+    const body = asked.body && (await asked.blob())
+    return { method, headers, mode, credentials, cache, referrer, referrerPolicy, integrity, keepalive, signal, body }
+  }
   globalThis.fetch = new Proxy(fetch, {
     apply(own, self, given: Parameters<typeof fetch>) {
       const [input, init] = given
-      const isWhole = input instanceof Asked
-      const how = init?.redirect ?? (isWhole ? input.redirect : 'follow')
+      const asked = input instanceof Asked ? input : undefined
+      const how = init?.redirect ?? asked?.redirect ?? 'follow'
       const base = page.document?.baseURI ?? location.href
-      const url = isWhole ? input.url : `${input}`
-      const isAway = URL.canParse(url, base) && new URL(url, base).origin !== location.origin
+      const address = asked?.url ?? `${input}`
+      const isAway = URL.canParse(address, base) && new URL(address, base).origin !== location.origin
       if (how === 'follow' || !isAway || page.vexoraIsShut === false) return apply(own, self, given)
-      const { href } = new URL(url, base)
-      return apply(own, self, [input, { ...init, redirect: 'follow' }]).then((answer: Response) => {
-        if (how === 'error' && answer.url !== href.replace(/#.*/, '')) throw new TypeError('Failed to fetch')
-        return answer
+      const url = new URL(address, base).href.replace(/#.*/, '')
+      const ask = (all?: RequestInit) => apply(own, self, [url + mark, { ...all, ...init, redirect: 'follow' }])
+      return (asked ? copyOf(asked).then(ask) : ask()).then((answer: Response) => {
+        // So it ends where the other host would have led on.
+        if (answer.status !== 307) return answer
+        if (how === 'error') throw new TypeError('Failed to fetch')
+        return Object.defineProperties(Response.error(), { type: { value: 'opaqueredirect' }, url: { value: url } })
       })
     },
   })
 }
 
-export const isQuestion = ({ method, headers }: Request): boolean => method === 'OPTIONS' && `${asks}Method` in headers
+/** What stands behind the address of whatever takes no redirect. */
+export const stayMark = '#vexora-stays'
+export const stays = ({ urlFragment = '' }: { urlFragment?: string }): boolean => urlFragment === stayMark
 
-const keyOf = ({ method, url, headers }: Request) => `${headers[`${asks}Method`] ?? method} ${url}`
+export const isQuestion = ({ method, headers }: Sent): boolean => method === 'OPTIONS' && `${asks}Method` in headers
 
-function allowing({ Origin = '*' }: Request['headers'], more: Record<string, string | undefined> = {}) {
+const leading: readonly number[] = [301, 302, 303, 307, 308]
+
+const keyOf = ({ method, url, headers }: Sent) => `${headers[`${asks}Method`] ?? method} ${url}`
+
+function allowing({ Origin = '*' }: Sent['headers'], more: Record<string, string | undefined> = {}) {
   const all = { Origin, Credentials: 'true', ...more }
   return Object.entries(all).flatMap(([name, value]) =>
     value === undefined ? [] : [{ name: `Access-Control-Allow-${name}`.replace('Allow-Max', 'Max'), value }],

@@ -1,5 +1,5 @@
 import type { CDPSession } from 'playwright-core'
-import { takeOwnRedirects } from './announced'
+import { stayMark, takeOwnRedirects } from './announced'
 import { holdOpenings, unheldWays } from './hold-openings'
 import { holdSockets, socketName } from './hold-sockets'
 import { opensWindow } from './hold-windows'
@@ -8,7 +8,7 @@ import { opensWindow } from './hold-windows'
 type Ask = (targetId: string, url: unknown, message: unknown, protocols: unknown) => Promise<boolean>
 
 /** For each page and worker, before its own scripts. Whoever is asked sits outside of it. */
-export const socketScript: string = `(${holdOpenings})('${socketName}', ${JSON.stringify(unheldWays)}, true); (${holdSockets})('${socketName}', true, ${opensWindow}); (${takeOwnRedirects})()`
+export const socketScript: string = `(${holdOpenings})('${socketName}', ${JSON.stringify(unheldWays)}, true); (${holdSockets})('${socketName}', true, ${opensWindow}); (${takeOwnRedirects})('${stayMark}')`
 
 /** A worker has no promise from outside, and makes one of its own. */
 const script = `{
