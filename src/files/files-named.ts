@@ -1,10 +1,10 @@
 import { placeOfName } from '#files/name-and-size-asked'
 import { photosNamed } from '#rules/asks/photos-named'
 import { toldTongue } from '#rules/language/languages'
-import { areOneThing, papers } from '#rules/language/same-things'
 import { isAkin, isMadeOf } from '#rules/language/titles'
 import { eachSayingOf, isOneOf, saying, sayingOf, signsOf } from '#wishes/patterns'
 import { folded, isFiller, isWordOf, says } from '#wishes/said'
+import { areOneThing, papers } from '#wishes/same-things'
 
 /**
  * Which of several files a message names, as people say it: "Mietvertrag.docx", "the Krause invoice", "der Scan", "all but the

@@ -2,11 +2,11 @@ import { distance } from 'fastest-levenshtein'
 import { otherNamesOf } from '#memory/also-called'
 import { inLatin } from '#rules/language/in-latin'
 import { isForeign } from '#rules/language/languages'
-import { areOneThing } from '#rules/language/same-things'
 import { isAkin, isInflected, isMadeOf, isMostlySame, isPartOf } from '#rules/language/titles'
 import { holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { remembered } from '#rules/worked-out-once'
 import { folded, isFiller, isWordOf } from '#wishes/said'
+import { areOneThing } from '#wishes/same-things'
 import type { Found, Unmet } from '#wishes/wish'
 
 /**
