@@ -1,5 +1,6 @@
 import type { Context } from 'hono'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import { keepLatest } from '#rules/keep-latest'
 import { isRecord, recordOf } from '#rules/record'
 import { safely } from '#rules/text'
 import { VERSION } from '#rules/version'
@@ -71,7 +72,7 @@ export const outside: Capability = (relay, { settings }) => {
   function keep(question: string, answer: Fetched): void {
     kept.delete(question)
     kept.set(question, { until: Date.now() + keptFor, answer })
-    if (kept.size > mostKept) kept.delete(kept.keys().next().value!)
+    keepLatest(kept, mostKept)
   }
 }
 

@@ -1,5 +1,6 @@
 import { tasks } from '#browser/tasks'
 import { newId } from '#core/ids'
+import { keepLatest } from '#rules/keep-latest'
 import { cut } from '#rules/text'
 
 /**
@@ -174,8 +175,7 @@ export function createObservation(seen: Omit<Observation, 'id'>): Observation {
     visibleSummary: cut(seen.visibleSummary, most.summary),
   }
   observations.set(observation.id, observation)
-  const [oldest] = observations.keys()
-  if (observations.size > most.observations) observations.delete(oldest!)
+  keepLatest(observations, most.observations)
   return observation
 }
 

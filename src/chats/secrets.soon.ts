@@ -1,5 +1,6 @@
 import { rewordBrought } from '#chats/composer'
-import { confide, confidedSoFar, confidedTo, keepLatest, spared } from '#chats/strike-out-secrets'
+import { confide, confidedSoFar, confidedTo, spared } from '#chats/strike-out-secrets'
+import { keepLatest } from '#rules/keep-latest'
 import { signsIn } from '#rules/safety/secret-names'
 import { has, isStrong, namesSite, wordsIn } from '#rules/safety/secret-shapes'
 import { strikeOut } from '#rules/safety/struck'

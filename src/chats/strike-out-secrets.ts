@@ -1,3 +1,4 @@
+import { keepLatest } from '#rules/keep-latest'
 import { struck } from '#rules/safety/struck'
 
 /**
@@ -37,11 +38,4 @@ export function spare(message: string): string {
   const whole = asWritten(message)
   spared.add(whole)
   return whole
-}
-
-export function keepLatest(all: Set<string> | Map<string, unknown>, most: number): void {
-  for (const oldest of all.keys()) {
-    if (all.size <= most) return
-    all.delete(oldest)
-  }
 }

@@ -3,6 +3,7 @@ import { cacheImageBlob76, pictureIn, requestPicture } from '#photos/picture-cac
 import { imgPlaceholder29, isProviderErrorText35 } from '#photos/picture-of-error'
 import { ocrImage } from '#photos/text-in-pictures'
 import { deadline } from '#relay/deadline'
+import { keepLatest } from '#rules/keep-latest'
 
 export interface Verdict {
   accepted: boolean
@@ -123,7 +124,7 @@ async function verdictOn(url: string, stop?: AbortSignal): Promise<Verdict | nul
   const verdict = await fetchImageCandidate35(url, stop)
   if (!verdict) return null
   verdicts.set(url, verdict)
-  if (verdicts.size > mostVerdicts) verdicts.delete(verdicts.keys().next().value!)
+  keepLatest(verdicts, mostVerdicts)
   return verdict
 }
 

@@ -1,4 +1,5 @@
 import { type ActionName, ChromeError, isAction, readAnswer, STALE_SENSITIVE110 } from '#browser/chrome/actions'
+import { keepLatest } from '#rules/keep-latest'
 import { extensionId } from '#rules/pages/chrome-extension'
 import { recordOf } from '#rules/record'
 import { messageOf } from '#rules/text'
@@ -207,7 +208,7 @@ export function readReply(answer: unknown, about?: Asked): object {
   if (typeof approvalId === 'string' && approvalId) {
     refusal.approvalId = approvalId
     if (about) asked.set(approvalId, about)
-    if (asked.size > mostAsked) asked.delete([...asked.keys()][0]!)
+    keepLatest(asked, mostAsked)
   }
   throw refusal
 }

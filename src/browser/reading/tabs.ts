@@ -4,6 +4,7 @@ import { shape } from '#core/readers'
 import { runningGenerations } from '#core/running'
 import { state } from '#core/state'
 import { isOfTemporary, mayBeTemporary } from '#core/temporary'
+import { keepLatest } from '#rules/keep-latest'
 import { isSamePage, lvHost102 } from '#rules/pages/browser-address'
 import type { PageState } from '#rules/pages/page-state'
 import { listOf } from '#rules/record'
@@ -142,7 +143,7 @@ function keepShot(tab: ReadTab): void {
   if (!url || !shot) return
   cache.delete(url)
   cache.set(url, { title, state, shot })
-  for (const old of [...cache.keys()].slice(0, -most.shots)) cache.delete(old)
+  keepLatest(cache, most.shots)
   const all = bp95.tabs.reduce((sum, one) => sum + one.cache.size, 0)
   const isSpare = (one: ReadTab) => one !== tab && one.id !== bp95.activeId && one.cache.size > 0
   if (all > most.allShots) bp95.tabs.find(isSpare)?.cache.clear()

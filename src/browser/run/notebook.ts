@@ -4,6 +4,7 @@ import { chatOf, type Run } from '#browser/task/task-record'
 import type { BrowserTask } from '#chats/browser-cards'
 import { withoutSecrets } from '#chats/secrets.soon'
 import type { Chat } from '#core/records'
+import { keepLatest } from '#rules/keep-latest'
 import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { mostAtOnce } from '#rules/pages/shown-to-reader'
 import { isKnownWith, siteOf } from '#rules/pages/site-of'
@@ -73,7 +74,7 @@ export function notebookOf(task: BrowserTask, of?: Chat): Notebook {
   if (!notebooks.has(whose)) for (const one of chat?.messages ?? []) remember(notebook, one.lvTask?.warned ?? [])
   notebooks.delete(whose)
   notebooks.set(whose, notebook)
-  if (notebooks.size > most.notebooks) notebooks.delete(notebooks.keys().next().value)
+  keepLatest(notebooks, most.notebooks)
   return notebook
 }
 
@@ -93,7 +94,7 @@ function noteLines({ pages }: Notebook, { url, lines }: ShownPage): ShownThere {
   for (const line of lines) known.lines.add(oneLine(asShown(line)))
   pages.delete(page)
   pages.set(page, known)
-  if (pages.size > most.pages) pages.delete(pages.keys().next().value!)
+  keepLatest(pages, most.pages)
   return known
 }
 

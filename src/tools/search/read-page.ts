@@ -5,6 +5,7 @@ import { termsOf } from '#files/passages'
 import { extractPdfText } from '#files/pdf/text-of-pdf'
 import { deadline } from '#relay/deadline'
 import { deepseekFetch76, relayHeaders65 } from '#relay/request'
+import { keepLatest } from '#rules/keep-latest'
 import { type PageState, pageState88 } from '#rules/pages/page-state'
 import { leavesOpen, type ProductAsk } from '#rules/pages/product-pages'
 import type { ProductOffer } from '#rules/pages/shop-offer'
@@ -73,7 +74,7 @@ const readOpen = new Map<string, PageRead>()
 export function keepOpenPage({ url, title, text }: { url: string; title: string; text: string }): void {
   readOpen.delete(url)
   readOpen.set(url, { text, title, state: 'ok', via: 'browser' })
-  for (const old of [...readOpen.keys()].slice(0, -mostRecent)) readOpen.delete(old)
+  keepLatest(readOpen, mostRecent)
 }
 
 export const openPageRead = (url: string): PageRead => readOpen.get(url) ?? nothing('empty', 'browser')
@@ -89,7 +90,7 @@ export async function fetchPageRich88(address: string, options: ReadOptions = {}
     recent.delete(url)
     recent.set(url, { read, at: Date.now() })
   }
-  for (const url of [...recent.keys()].slice(0, -mostRecent)) recent.delete(url)
+  keepLatest(recent, mostRecent)
   return read
 }
 

@@ -48,8 +48,7 @@ const isFull = (text: string) => /(?<!\.\.)[.!?。！？]["”»)]?$/.test(text)
 
 let latest: Float32Array[] = []
 
-/** Keeps the last second of what is heard. */
-export function keepLatest(piece: Float32Array): void {
+export function keepLastSecond(piece: Float32Array): void {
   latest.push(piece)
   latest = latest.slice(-before)
 }

@@ -6,7 +6,7 @@ import { messageKey } from '#chats/message'
 import { guard } from '#core/guard'
 import { state } from '#core/state'
 import { spokenLanguage } from '#rules/language/spoken'
-import { keepLatest, type Listener, type Listening, lastSecond, type Said, Take } from '#voice/call/end-of-speech'
+import { keepLastSecond, type Listener, type Listening, lastSecond, type Said, Take } from '#voice/call/end-of-speech'
 import { keepSound, keepWords } from '#voice/call/left-over'
 import { micFailText72, microphone, openMicStream43 } from '#voice/call/microphone'
 import { canRecognise, recognise } from '#voice/call/recognition'
@@ -58,7 +58,7 @@ const noiseMs = 2000
 export function hear(piece: Float32Array, isSpeech: boolean): void {
   const { meter } = microphone
   const { listening } = floor
-  keepLatest(piece)
+  keepLastSecond(piece)
   if (listening instanceof Take) listening.hear(piece, isSpeech, meter)
   else if (listening) {
     const isNoise = !call.heard && meter.silenceMs > noiseMs
