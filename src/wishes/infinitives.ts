@@ -1,3 +1,5 @@
+import { infinitiveIn } from '#rules/language/object-endings'
+
 /**
  * "Puedes abrir", "tu peux ajouter", "puoi aprirmi": behind "can you" a verb stands in another form than the one in which it orders something
  * alone, and only that stands in the lists.
@@ -7,12 +9,9 @@ const irregular: Readonly<Record<string, string>> = {
   ...{ faire: 'fais', dire: 'dis', envoyer: 'envoie', fazer: 'faz', por: 'poe', fare: 'fai' },
 }
 
-/** "Aprirlo" is written in one, as "aprilo" is. */
-const withObject = /^(\p{L}+[aei]r)((?:me|te|se|nos)?l[oaei]s?|me|mi|te|ti|nos|ci)$/u
-
 /** How the verb that begins a text would order something, in small letters without accents. What is no such form gives nothing. */
 export function commandsFor(word: string): string[] {
-  const [, verb = word, object = ''] = withObject.exec(word) ?? []
+  const { verb, object } = infinitiveIn(word)
   const known = irregular[verb]
   return [...(known ? [known] : []), ...regular(verb)].map((command) => command + object)
 }

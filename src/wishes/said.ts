@@ -1,6 +1,7 @@
 import { addressSaid } from '#rules/asks/address-said'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { isForeign, knowOrders } from '#rules/language/languages'
+import { orderOfIt, withoutObject } from '#rules/language/object-endings'
 import { homeOf } from '#rules/pages/known-sites'
 import { listed } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
@@ -82,8 +83,7 @@ function countIn(lists: Lists): (words: readonly string[]) => number {
   const known = once(() => new Set(folded(Object.values(lists).join(' ')).match(/\p{L}+\*?/gu)))
   const isKnown = (word: string) =>
     known().has(word) || Array.from(word).some((_, end) => end > 3 && known().has(`${word.slice(0, end)}*`))
-  // "Ruotala" is "ruota".
-  const formsOf = (word: string) => [word, word.replace(/(?<=\p{L}{3})l[oa]s?$/u, ''), ...commandsFor(word)]
+  const formsOf = (word: string) => [word, withoutObject(word), ...commandsFor(word)]
   const isOrdinary = ({ length }: string) => length <= longestWord
   return (words) => words.filter((word) => isOrdinary(word) && formsOf(word).map(folded).some(isKnown)).length
 }
@@ -361,9 +361,9 @@ function phraseAt(rest: string, classes: Classes): { length: number; key: string
   return key ? { length: first, key } : null
 }
 
-/** "Vacíala", "svuotala" and "vide-la" are "vacía", "svuota" and "vide", said of what is there. "Cancelli" are gates. */
+/** "Svuotala" empties what is there. */
 function orderedOfIt(word: string, classes: Classes): string {
-  const [, verb = ''] = /^(\p{L}{3,}[aei])(?:-l(?:e|a|es)|l[aeio]s?)$/u.exec(word) ?? []
+  const verb = orderOfIt(word)
   return classes.get(verb)?.has('wipe') || classes.get(verb)?.has('take') ? verb : ''
 }
 

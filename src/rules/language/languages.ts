@@ -1,3 +1,4 @@
+import { isSpanishOrder, withoutObject } from '#rules/language/object-endings'
 import { remembered } from '#rules/worked-out-once'
 
 const scripts: readonly [RegExp, string][] = [
@@ -239,8 +240,7 @@ const tonguesOf = remembered((text): readonly string[] => {
   const strange = said.filter((word) => isElsewhere.test(word))
   const counts = tells.map(([code, words]) => {
     const others = Object.hasOwn(foreign, code) ? strange.filter((word) => !words.has(word)) : []
-    const isOrder = (word: string) =>
-      words.has(withObject.exec(word)?.[1] ?? '') || (code === 'es' && spanishOrder.test(word))
+    const isOrder = (word: string) => words.has(withoutObject(word)) || (code === 'es' && isSpanishOrder(word))
     const orders = code === 'es' || code === 'it' ? said.filter((word) => !words.has(word) && isOrder(word)) : []
     const count = said.filter((word) => words.has(word)).length + others.length + orders.length
     // "Note : Karim du service achats" could be German but for its colon, and "recadre-la" Spanish but for its hyphen.
@@ -272,12 +272,6 @@ function byOrders(said: readonly string[], codes: readonly string[]): readonly s
   return isTold && (lead > 1 || (lead > 0 && most === said.length)) ? best : codes
 }
 const mostOrdering = 12
-
-/** "Cámbialo", "quítala", "apúntamelo": no other language writes them so. */
-const spanishOrder = /^\p{L}*[áéíóú]\p{L}*[ae](?:l[oa]s?|[mts]el[oa]s?)$/u
-
-/** "Hazla" is "haz", and "cancellala" is "cancella". */
-const withObject = /^(\p{L}{3,})l[oa]s?$/u
 
 /** Letters that hardly any word has there but those of others, and words that never stand in a row: "Was will Anna?" */
 const unwritten: Readonly<Record<string, RegExp>> = {
