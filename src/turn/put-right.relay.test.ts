@@ -152,3 +152,16 @@ test('a thing of two signs is put right on its list', async () => {
   await say('牛奶要两盒', ['correct', '牛奶 | 牛奶两盒'])
   expect(liveNotes(state.notes74).map(({ text }) => text)).toEqual(['- 牛奶两盒\n- 面包'])
 })
+
+test.each<[then: string, order: string, left: string[]]>([
+  ['the dentist is off, they will ring me', 'Dentist | delete', ['8 Ring the dentist']],
+  ['the dentist is at 4 now', 'Dentist | move | 16:00', ['8 Ring the dentist', '15 Dentist, 16:00', '16 Dentist']],
+  ['scrap the ring the dentist one', 'Ring the dentist | delete', ['14 Dentist, 15:00', '15 Dentist']],
+])('after “%s”, what was to remind of the appointment goes along with it', async (then, order, left) => {
+  const all = ['15:00 | Dentist', '14:00 | Dentist, 15:00', '8:00 | Ring the dentist']
+  for (const one of all) await say(`so, tomorrow it's ${one.replace(' | ', ' for ')}`, ['reminder', `tomorrow ${one}`])
+  await say('how long does a soft egg take?')
+  await say(then, ['planned', order])
+  const there = schedulerMirrorRead20().map(({ nextTs, text }) => `${partsIn(nextTs!, userZone()).h} ${text}`)
+  expect(there.toSorted()).toEqual(left.toSorted())
+})

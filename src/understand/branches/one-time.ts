@@ -18,6 +18,7 @@ import { isOfToday, type ThisTime, thisTime } from '#schedule/this-time'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
+import { thoseBefore } from '#understand/branches/before-event'
 import { ended } from '#understand/branches/reminder'
 import type { Understanding } from '#wishes/intents'
 import { folded } from '#wishes/said'
@@ -32,11 +33,14 @@ const isSeries = ({ copy }: Task) => Boolean(copy?.rule) && !isOnce(copy?.rule)
 export const drop: Act = async ({ chat, said }, task) => {
   const tell = scheduleSays(said)
   const { title } = task
-  const goBack = wayBack([task])
+  const before = thoseBefore(task)
+  const goBack = wayBack([task, ...before])
   const isDropped = await dropTask(task)
+  if (isDropped) await Promise.all(before.map(dropTask))
   if (isDropped && goBack)
     offerUndo(tell('notice.dropped', { title }), goBack, { back: tell('again', { title }), deletes: true, said })
-  return say(chat, isDropped ? tell('dropped', { text: title }) : tell('away', { now: 'saved', title }))
+  if (!isDropped) return say(chat, tell('away', { now: 'saved', title }))
+  return say(chat, tell(before.length > 0 ? 'droppedWithThoseBefore' : 'dropped', { text: title }))
 }
 
 export const finish: Act = async (asked, task) => {

@@ -54,6 +54,7 @@ import { systemOwned105 } from '#settings/status/tasks'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
+import { moveAlong, thoseBefore } from '#understand/branches/before-event'
 import { newRule, startingAsSaid, staysSo } from '#understand/branches/new-time'
 import {
   type Act,
@@ -419,6 +420,7 @@ async function moveAll(
 ): Promise<Dispatch> {
   const tell = scheduleSays(said)
   const { title, kind } = task
+  const before = thoseBefore(task)
   const moved = await Promise.all(meant.map((one, place) => moveTask(one, rules[place]!)))
   const isMoved = !moved.includes(false)
   const former = meant.flatMap(({ copy }, place) => (copy?.rule && moved[place] === copy.localId ? [copy] : []))
@@ -427,9 +429,12 @@ async function moveAll(
   const until = isMoved && !isPutOff ? await keepUntil(meant[0]!, rules[0]!, moved[0] || '') : []
   const words = text || wordsThen(meant, moved, message)
   const isReworded = isMoved && words !== '' && words !== title && (await giveWords(moved, words))
+  const now = isMoved && before.length > 0 ? taskOfCopy(moved[0] || '')?.nextTs : null
+  const along = now ? await moveAlong(before, task, now) : null
   const goBack = async () => {
     await Promise.all([...added, ...until].map(dropTask))
     await giveTimes(former)
+    await along?.goBack()
     if (isReworded) await giveWords(moved, title)
   }
   if (!isMoved) {
@@ -439,7 +444,7 @@ async function moveAll(
   if (former.length + added.length > 0)
     offerUndo(tell('notice.moved', { title }), goBack, { back: tell('again', { title }), said })
   const others = [...wholeOf(task), ...until].flatMap((one) => (meant.includes(one) ? [] : (one.copy?.rule ?? [])))
-  const when = whenOf([...rules, ...others], said)
+  const when = whenOf([...(along?.rules ?? []), ...rules, ...others], said)
   const called = isReworded ? words : title
   const isForApp = kind === 'task' || kind === 'watch'
   const line = isForApp ? tell('fromNowOn', { when, title: called }) : tell('moved', { when, text: ended(called) })
