@@ -12,6 +12,7 @@ import { isAble } from '#models/abilities'
 import { addressesSaid } from '#rules/asks/address-said'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import {
+  beforeWhat,
   isJustLater,
   namesSeconds,
   type SpokenReminder,
@@ -466,6 +467,33 @@ function besideLast(found: Found, chat?: Chat): Found {
   return { ...found, time: `${dayText(day)} ${twoDigits(h)}:${twoDigits(mi)}` }
 }
 
+/**
+ * "An hour before the dentist", and "30 min before" right after something was set: when that is, is known here. Many a small model takes it for
+ * "in an hour".
+ */
+function beforeEvent(clause: string, chat?: Chat): { time: string; of: string; what: string } | null {
+  const { minutes, event, thing } = beforeWhat(clause) ?? {}
+  if (!minutes) return null
+  const those = event ? remindersCalled(nameOf(event)).map(({ id }) => reminderNamed(id)) : [justSet(chat)]
+  const [one, ...others] = those
+  if (!one?.nextTs || others.length > 0 || !isOnce(one.rule) || one.nextTs - minutes * 60_000 < Date.now()) return null
+  const textAt = (at: number) => {
+    const { h, mi, ...day } = partsIn(at, userZone())
+    return `${dayText(day)} ${twoDigits(h)}:${twoDigits(mi)}`
+  }
+  const of = titled(one).title
+  return { time: textAt(one.nextTs - minutes * 60_000), of, what: thing || `${of}, ${textAt(one.nextTs).slice(11)}` }
+}
+
+/** A model that has reckoned the hour itself may know more: "two hours before we have to leave". */
+function besideEvent(found: Found, clause: string, chat?: Chat): Found {
+  const { time, what = '' } = found
+  const own = time === undefined || !wholeTime(time)?.said.clock ? beforeEvent(clause, chat) : null
+  if (!own) return found
+  const isOfEvent = time === undefined || folded(nameOf(what)) === folded(own.of)
+  return { ...found, time: own.time, what: isOfEvent ? own.what : what }
+}
+
 function create({ text, args }: SpokenReminder, kind: string, found: Found, clause: string, chat?: Chat): Order {
   // A model at home has no columns for these.
   const wish = words(clause).pieces.find((piece) => is(piece, 'remind', 'alarm'))
@@ -731,7 +759,7 @@ export const wishes: Wish[] = [
     isSure(given, clause, chat) {
       if (given.head) return Boolean(given.time && reminderOf(given, chat, clause)?.args)
       if (ofEvent(clause)) return ofEvent(clause)!.kind === 'say'
-      if (ofChore(clause, chat)) return true
+      if (ofChore(clause, chat) || (given.remind && beforeEvent(clause, chat))) return true
       // "To fill in the log" wants nothing written down besides, as "…, note it" does.
       if (given.count && !isApartFrom(given.count, clause)) return false
       const found = withoutHow(given)
@@ -757,6 +785,7 @@ export const wishes: Wish[] = [
       const { untimed, untold } = lastSaid(chat) ?? {}
       const found = withoutHow(given)
       if (untimed || untold || found.alarm || lacksModel()) return false
+      if (beforeEvent(clause, chat)) return tellsWhy(clause)
       if (isOfDayBefore(clause, chat)) return true
       const ofLater = ofEvent(clause)
       if (!ofLater && tellsWhy(clause)) return true
@@ -774,7 +803,7 @@ export const wishes: Wish[] = [
     isMeant: ({ time }, message) => !ends(message) && (!time || timesIn(message).length > 0 || namesSpan(message)),
     namesItself: (message) => says(message, 'alarm', 'remind'),
     order(given, clause, chat) {
-      const found = besideLast(withoutHow(given), chat)
+      const found = besideEvent(besideLast(withoutHow(given), chat), clause, chat)
       const { time = '', what = '' } = found
       const moved = time ? movedInstead(what, clause, chat) : undefined
       if (moved) {

@@ -165,3 +165,15 @@ test.each<[then: string, order: string, left: string[]]>([
   const there = schedulerMirrorRead20().map(({ nextTs, text }) => `${partsIn(nextTs!, userZone()).h} ${text}`)
   expect(there.toSorted()).toEqual(left.toSorted())
 })
+
+test.each<[text: string, order: string, all: string[]]>([
+  ['Erinner mich eine Stunde vorm Zahnarzt', '', ['14 Zahnarzt, 15:00', '15 Zahnarzt']],
+  ['remind me half an hour before the Zahnarzt', '', ['14 Zahnarzt, 15:00', '15 Zahnarzt']],
+  ['me lembra duas horas antes pra sair', 'in 2 hours | sair', ['13 Sair', '15 Zahnarzt']],
+  ['remind me two hours before we have to leave', 'tomorrow 12:00 | leave', ['12 Leave', '15 Zahnarzt']],
+])('“%s” is reckoned from the appointment that is there', async (text, order, all) => {
+  await say('I have the Zahnarzt tomorrow at 3', ['reminder', 'tomorrow 15:00 | Zahnarzt'])
+  await say(text, ...(order ? [['reminder', order] as [string, string]] : []))
+  const there = schedulerMirrorRead20().map(({ nextTs, text }) => `${partsIn(nextTs!, userZone()).h} ${text}`)
+  expect(there.toSorted()).toEqual(all)
+})

@@ -48,7 +48,7 @@ const link =
 
 /** These words lead to something else than a time, or ask for what was said. */
 const conditions =
-  /(?<!\p{L})(?:before|after|when|if|once|unless|until|while|what|how|who|why|which|where|whether|bevor|nachdem|wenn|sobald|falls|bis|vor dem|vor der|nach dem|nach der|was|wie|wer|warum|welche[rsn]?|wo|ob|antes|después|cuando|si|hasta|qué|cómo|quién|avant|après|quand|lorsque|jusqu|comment|pourquoi)(?!\p{L})|之前|以前|的时候|如果|什么|怎么/iu
+  /(?<!\p{L})(?:before|after|when|if|once|unless|until|while|what|how|who|why|which|where|whether|bevor|nachdem|wenn|sobald|falls|bis|vorm|vor dem|vor der|nach dem|nach der|was|wie|wer|warum|welche[rsn]?|wo|ob|antes|después|cuando|si|hasta|qué|cómo|quién|avant|après|quand|lorsque|jusqu|comment|pourquoi)(?!\p{L})|之前|以前|的时候|如果|什么|怎么/iu
 
 const please = "please|pls|plz|bitte|por favor|porfa|s['’]il te pla[iî]t|stp|per favore|请"
 const thanks = 'thanks|thank you|thx|danke|gracias|merci|grazie|obrigad[oa]|谢谢'
@@ -255,9 +255,9 @@ const eachAsHour = (hours: string) => hours.match(/\d{1,2}(?::?\d\d)?/g)!.join('
 
 const units =
   'minutes?|mins?|hours?|days?|weeks?|minuten?|stunden?|tage?|wochen?|minutos?|horas?|d[íi]as?|semanas?|heures?|jours?|semaines?|minut[oi]|or[ae]|giorn[oi]|settiman[ae]'
-const earlier = 'before|prior to|ahead of|vor|antes(?: d[eo]l?)?|avant|prima(?: del)?'
+const earlier = 'before|prior to|ahead of|vorm?|antes(?: d[eo]l?)?|avant|prima(?: del)?'
 const ahead = new RegExp(`^(?<amount>.{0,20}?(?:${units})) (?:${earlier}) (?<event>.+)$`, 'iu')
-const little = /^(?:my|the|our|meine[mr]|unsere[mr]|de[mrn]|mi|el|la|mon|ma|le)\s+/i
+const little = /^(?:my|the|our|meine[mr]|unsere[mr]|de[mrn]|mi|el|la|mon|ma|le|[ao]|minha|meu|il|mio)\s+/i
 
 /** "Three hours before my flight at 18:00 tomorrow". Without the time of the event nobody knows when that is. */
 function aheadOf(rest: string, now: number, zone: string): SpokenReminder | null {
@@ -284,6 +284,24 @@ function aheadOf(rest: string, now: number, zone: string): SpokenReminder | null
     args: { at: `${dayText(told)} ${twoDigits(told.h)}:${twoDigits(told.mi)}` },
   }
 }
+
+/**
+ * "An hour before the dentist", and "30 min antes" of what was spoken of: how long before what, wherever it stands. What follows may also be
+ * what is to be done then: "um dia antes pra revisar".
+ */
+export function beforeWhat(said: string): { minutes: number; event: string; thing: string } | null {
+  const { index, 0: way } = beforeSpan.exec(said) ?? { 0: '' }
+  if (index === undefined) return null
+  const words = said.slice(0, index).trim().split(/\s+/)
+  // "Half an hour" is more than "an hour".
+  const spans = [4, 3, 2, 1].map((count) => wholeTime(words.slice(-count).join(' '))?.said.fromNow)
+  const minutes = spans.find((span) => span !== undefined)
+  const rest = said.slice(index + way.length).replace(ending, '')
+  const [event, thing] = purpose.test(rest) ? ['', rest.replace(link, '')] : [rest.replace(little, ''), '']
+  return minutes ? { minutes, event, thing: calledPlainly(thing) } : null
+}
+const beforeSpan = new RegExp(`(?<=(?:${units}) )(?:${earlier}|vorher|davor)(?!\\p{L}) ?`, 'iu')
+const purpose = /^(?:[,:;–-]|(?:to|um|zu|para|pra|pour|per|di|de|d['’])(?!\p{L}))/iu
 
 /** "A timer for 12 minutes" comes in 12 minutes. */
 export const timerTime = (text: string): string => text.replace(timerSpan, 'in')
