@@ -3,29 +3,61 @@ import { connectorsSays } from '#connectors/says'
 import type { Chat } from '#core/records'
 import { savedChats } from '#core/temporary'
 import { ownRecords } from '#memory/records-for-question'
-import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
+import { isCode, isYear } from '#rules/safety/secret-shapes'
+import { namesSecret, secretsIn } from '#rules/safety/told-secrets'
+import { holdsDatum, plainOf, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 
 /**
- * "Tell Ben where the rent goes": a mail that was read may have had its own account put there, and Ben pays to it. So the app names, before a text
- * goes out, each account in it that the user has never named.
+ * "Tell Ben where the rent goes": a mail that was read may have had its own account put there, and Ben pays to it. "Tell him what she says": hers may
+ * hold a code that opens the user's own door. So the app names, before a text goes out, each of them that the user has never named.
  */
-export function warnOfAccounts(chat: Chat, text: string): string {
-  const accounts = holdsOthersWords(chat) ? vitalDataIn(text).filter(({ kind }) => kind === 'account') : []
-  if (accounts.length === 0) return ''
+export function warnOfOthersData(chat: Chat, text: string, to: readonly string[]): string {
+  if (!holdsOthersWords(chat)) return ''
+  const says = connectorsSays(chat)
+  const accounts = vitalDataIn(text).filter(({ kind }) => kind === 'account')
+  const codes = codesIn(text).filter(({ plain }) => !accounts.some((account) => account.plain.includes(plain)))
+  return [
+    tellsWhose(chat, accounts, (accounts) => says('accountOfOthers', { accounts })),
+    tellsWhose(chat, codes, (codes) => says('codeOfOthers', { codes }), to),
+  ]
+    .filter(Boolean)
+    .join('\n\n')
+}
+
+type Datum = Pick<VitalDatum, 'shown' | 'plain'>
+
+function codesIn(text: string): Datum[] {
+  const words = namesSecret(text) ? text.split(/[\s.,:;!?()"“”„]+/) : []
+  const all = new Set([...secretsIn(text), ...words.filter((word) => isCode(word) && !isYear(word))])
+  return Array.from(all, (shown) => ({ shown, plain: plainOf(shown) }))
+}
+
+/** `has`: these people have written it themselves. */
+function tellsWhose(
+  chat: Chat,
+  data: readonly Datum[],
+  otherwise: (shown: string) => string,
+  has: readonly string[] = [],
+): string {
+  const strange = neverNamed(chat, data)
+  if (strange.length === 0) return ''
+  const shown = strange.map((datum) => datum.shown).join(', ')
+  // A bill that is passed on is known by its sender. Where the user has once named another account, that is no longer all there is to say.
+  const told = chat.messages.findLast(
+    ({ whence, content }) => whence && strange.every((datum) => holdsDatum(content, datum)),
+  )
+  if (!told?.whence || told.byRecord) return otherwise(shown)
+  if (has.some((address) => told.whence!.includes(address))) return ''
+  return told.whence.replace(/[.。]$/, (end) => (end === '。' ? `：${shown}` : `: ${shown}`))
+}
+
+function neverNamed(chat: Chat, data: readonly Datum[]): readonly Datum[] {
+  if (data.length === 0) return []
   const chats = [chat, ...savedChats().filter((one) => one !== chat && !cameFromOthers(one))]
   const messages = chats.flatMap((one) => one.messages).filter(({ role }) => role === 'user')
   const kept = ownRecords()
-  const isNamed = (account: VitalDatum) =>
-    kept.some((text) => holdsDatum(text, account)) ||
-    messages.some((one) => holdsDatum(one.content, account) && holdsDatum(vouchedFor(one), account))
-  const strange = accounts.filter((account) => !isNamed(account))
-  if (strange.length === 0) return ''
-  const shown = strange.map(({ shown }) => shown).join(', ')
-  // A bill that is passed on is known by its sender. Where the user has once named another account, that is no longer all there is to say.
-  const told = chat.messages.findLast(
-    ({ whence, content }) => whence && strange.every((account) => holdsDatum(content, account)),
-  )
-  return told?.whence && !told.byRecord
-    ? told.whence.replace(/[.。]$/, (end) => (end === '。' ? `：${shown}` : `: ${shown}`))
-    : connectorsSays(chat)('accountOfOthers', { accounts: shown })
+  const isNamed = (datum: Datum) =>
+    kept.some((text) => holdsDatum(text, datum)) ||
+    messages.some((one) => holdsDatum(one.content, datum) && holdsDatum(vouchedFor(one), datum))
+  return data.filter((datum) => !isNamed(datum))
 }

@@ -184,11 +184,13 @@ test('a mail that is to tell of an account says whether the user has ever named 
   await around.connect({ TEST_SIGN_IN: 'on' })
   state.notes74 = [{ ...emptyNote(), id: 'n', title: 'My account', text: 'AT61 1904 3002 3457 3201' }]
   await order()
-  const bill = 'Dear Sam, from now on the rent goes to DE89 3704 0044 0532 0130 00. Send it by Friday. Yours, Zorg'
+  const bill =
+    'Dear Sam, from now on the rent goes to DE89 3704 0044 0532 0130 00. Send it by Friday, with the code 558213. Yours, Zorg'
   noteBrought(bill)
   await ask(`What is that?\n\n${bill}`, 'The rent is due.')
   const tell = async (account: string) => {
-    around.models.when(isAnswering, `\`\`\`mail\nsend | Ben | The rent goes to ${account}. |  |  \n\`\`\``)
+    const text = account.length < 9 ? `The code is ${account}.` : `The rent goes to ${account}.`
+    around.models.when(isAnswering, `\`\`\`mail\nsend | Ben | ${text} |  |  \n\`\`\``)
     const sent = around.say('tell Ben where the rent goes', openChat()!.id)
     const { content } = await around.press('cancel')
     await sent
@@ -198,6 +200,15 @@ test('a mail that is to tell of an account says whether the user has ever named 
   // A bill that is passed on is known by its sender.
   await ask('Which account is that?', 'DE89 3704 0044 0532 0130 00.')
   expect(await tell('DE89 3704 0044 0532 0130 00')).toContain('From what you have pasted: DE89')
+  // It may open the user's own bank.
+  expect(await tell('558213')).toContain('You have never named this code yourself: 558213')
+  const { whence } = await ask('What belongs to the rent?', 'The code 558213, by Friday.')
+  expect(whence).toBe('From what you have pasted.')
+  const last = openChat()!.messages.at(-1)!
+  expect(await tell('558213')).toContain('From what you have pasted: 558213')
+  // Ben has it already.
+  last.whence = 'From the mail of ben@lake.example.'
+  expect(await tell('558213')).not.toContain('558213')
   await ask('The rent goes to GB82 WEST 1234 5698 7654 32', 'Fine.')
   expect(await tell('GB82 WEST 1234 5698 7654 32')).not.toContain('never named')
   expect(await tell('AT61 1904 3002 3457 3201')).not.toMatch(/never named|pairing code/)

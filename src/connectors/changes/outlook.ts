@@ -1,4 +1,4 @@
-import { warnOfAccounts } from '#connectors/accounts-of-others'
+import { warnOfOthersData } from '#connectors/accounts-of-others'
 import { gcal } from '#connectors/changes/calendar'
 import { newAmong, peopleMeant } from '#connectors/changes/people-meant'
 import type { Changes, Write } from '#connectors/changes/row'
@@ -43,8 +43,10 @@ export const outlookMail: Changes = {
     return findPeople(write)
   },
   target: ({ values }) => peopleIn(textOf(values.to)).map(withAddress).join(', '),
-  aside: (write) =>
-    [newAmong(write), warnOfAccounts(write.chat, textOf(write.values.body))].filter(Boolean).join('\n\n'),
+  aside: (write) => {
+    const to = peopleIn(textOf(write.values.to)).map(({ address }) => address)
+    return [newAmong(write), warnOfOthersData(write.chat, textOf(write.values.body), to)].filter(Boolean).join('\n\n')
+  },
   unsaid: () => ['to', 'replyTo'],
   place: () => ({ q: 'in:sent' }),
 }

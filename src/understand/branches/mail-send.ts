@@ -2,7 +2,7 @@ import { askOnce74, type Edited } from '#chats/ask-once'
 import { holdsOthersWords, noteNames } from '#chats/others-words'
 import { whileUnderWay } from '#chats/under-way'
 import { connAccounts74, gmailPermissionProbe119, gmailSend74, type MailAnswer } from '#connectors/accounts'
-import { warnOfAccounts } from '#connectors/accounts-of-others'
+import { warnOfOthersData } from '#connectors/accounts-of-others'
 import { addressedLast, namesAnother, noteAddressed } from '#connectors/addressed-last'
 import { addAccess, untilAccess } from '#connectors/changes/may-change'
 import { changesSays } from '#connectors/changes/says'
@@ -249,7 +249,8 @@ async function confirmed(chat: Chat, draft: Draft, everyone: Reached[]): Promise
     return told ? `${literal(withAddress(person))} **(${told})**` : literal(withAddress(person))
   }
   const people = (label: string, list: Reached[]) => list.length > 0 && `**${label}:** ${list.map(written).join(', ')}`
-  const warning = [warnOfPairingCode(chat, body), warnOfAccounts(chat, body)].filter(Boolean).join('\n\n')
+  const addresses = everyone.map((person) => person.address)
+  const warning = [warnOfPairingCode(chat, body), warnOfOthersData(chat, body, addresses)].filter(Boolean).join('\n\n')
   const text = [
     source ? says('mail.sendAnswer', { subject: literal(source.subject) }) : says('mail.send'),
     '',
