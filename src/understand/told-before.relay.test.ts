@@ -35,8 +35,12 @@ test.each([
 test.each([
   ['save that as soil mechanics week 6', 'soil mechanics week 6'],
   ['kannst du das bitte als Suppe 6 speichern', 'Suppe 6'],
-])('“%s” keeps the whole answer where a model writes only its name', async (order, name) => {
-  answers(soup, `\`\`\`note\n${name}\n\`\`\``)
+  ['Save that as a note called Cabin', 'Cabin', 'that'],
+  ['Save that as a note called Grandma', 'Grandma', 'Grandma: Lentil soup, 200 g red lentils, 1 onion'],
+  ['Speicher das als Notiz namens „Hütte“', 'Hütte', 'das'],
+  ['Keep that in my notes', 'Lentil soup', 'that'],
+])('“%s” keeps the whole answer as “%s”, where a model writes “%s”', async (order, name, written = name) => {
+  answers(soup, `\`\`\`note\n${written}\n\`\`\``)
   await around.say('A recipe for lentil soup?')
   await around.say(order, openChat()!.id)
   expect(notes()).toEqual([[begunLarge(name), soup]])

@@ -98,8 +98,21 @@ export function isNameForThis(order: string, thing: string): boolean {
   const behind = order.slice(at + thing.length).replace(/^["“”»'’]/, '')
   return beforeName.test(before) && keepsOnlyThis(before.replace(beforeName, ' ') + behind)
 }
-const beforeName =
-  /(?:(?<!\p{L})(?:as|under|called|named|titled|als|unter|como|comme|sous|come|com o nome)|(?<=存|保|记)[成为])\s*$/iu
+
+/** "Cabin", of "Save that as a note called Cabin": many a model writes only "that". */
+export function nameForThis(order: string): string {
+  const names = Array.from(order.matchAll(leadsToName), ({ 0: lead, index }) =>
+    order
+      .slice(index + lead.length)
+      .replace(/^["“”„«'‘\s]+|["“”»'’\s.!。！]+$/g, '')
+      .trim(),
+  )
+  return names.findLast((name) => name !== '' && isNameForThis(order, name)) ?? ''
+}
+
+const nameLead = String.raw`(?:(?<!\p{L})(?:as|under|called|named|titled|als|unter|namens|genannt|como|llamad[ao]|titulad[ao]|comme|sous|appelée?|nommée?|intitulée?|come|chiamat[ao]|intitolat[ao]|com o nome|chamad[ao])(?!\p{L})|(?<=存|保|记)[成为])\s*`
+const leadsToName = new RegExp(nameLead, 'giu')
+const beforeName = new RegExp(`${nameLead}$`, 'iu')
 
 /** "Save this recipe", and not "keep it short" */
 const standsAlone = /(?:^|\s)(?:it|es)$/i

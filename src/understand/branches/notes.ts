@@ -44,7 +44,7 @@ import { toldBefore } from '#understand/told-before'
 import { whoseItIs } from '#understand/whose-it-is'
 import { ordersIn } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
-import { isNameForThis, isYetToWrite, meansTold } from '#wishes/pointing'
+import { isNameForThis, isYetToWrite, meansTold, nameForThis } from '#wishes/pointing'
 import { folded, is, said as saidOf, says } from '#wishes/said'
 import { thingsIn, thingsSaid } from '#wishes/things'
 
@@ -83,7 +83,8 @@ async function create(asked: Asked, wish: Wish, course: Course | undefined): Pro
   // "Save that as soil mechanics week 6": many a model writes only the name.
   const isName = isNameForThis(asked.text, wish.text ?? '')
   const { note: name = '', text = '' } = isName ? { note: begunLarge(wish.text!), text: 'this' } : wish
-  const before = await toldBefore(asked, text)
+  const called = nameForThis(asked.text)
+  const before = await toldBefore(asked, text, called)
   if (!before && isYetToWrite(text) && !behindOrder(asked.text)) {
     return writtenFirst({ ...understanding, note105: { ...wish, note: name || text, text: 'this' } })
   }
@@ -105,7 +106,8 @@ async function create(asked: Asked, wish: Wish, course: Course | undefined): Pro
     return keepSecret(before ? { ...asked, text: written } : asked, name)
   }
   const whose = before || isLine ? '' : await whoseItIs(asked, written)
-  return noteDown(asked, name || before?.title || (before?.asked ?? ''), withPlace(written, whose), isReckoned)
+  const title = name || (before ? begunLarge(called) || before.title || (before.asked ?? '') : '')
+  return noteDown(asked, title, withPlace(written, whose), isReckoned)
 }
 
 const patience = 60_000
