@@ -151,6 +151,23 @@ export function ofChore(clause: string, chat?: Chat): SpokenReminder | null {
   )
 }
 
+/** "Same again tomorrow", "y el jueves también", said of a reminder: another one of it, at its hour where none is named. */
+export function ofSame(clause: string, chat?: Chat): SpokenReminder | null {
+  const last = lastSaid(chat)?.isListed ? undefined : spokenOf(chat)
+  const { pieces } = words(clause)
+  const isMore = pieces.some((piece) => is(piece, 'same', 'too', 'again'))
+  const isNothingElse = pieces.every((piece) => is(piece, 'same', 'again', 'time', 'clock', 'little', 'please', 'end'))
+  const times = isMore && isNothingElse ? timesIn(clause) : []
+  const isDay = ({ said }: SpokenTime) => hasDay(said) && !said.every
+  if (!last?.text || !isOnce(last.rule) || times.length === 0 || !times.every(isDay) || /[?？]/.test(clause)) return null
+  const { h, mi } = partsIn(last.nextTs ?? 0, userZone())
+  const clock = { h, mi, isExact: true, isNamed: true }
+  const [now, zone] = [timeOfAsking(chat), userZone()]
+  const each = times.map((time) => ruleArgumentsOf({ ...time, said: { clock, ...time.said } }, now, zone)?.at)
+  const [at, ...others] = each.flatMap((one) => one ?? [])
+  return at ? { text: last.text, args: { at: others.length > 0 ? [at, ...others] : at } } : null
+}
+
 /** "loadUsers", "poll()", "read_all". An "iPhone" is charged, and "eBay" paid. */
 const namesCode = /(?<!\p{L})\p{Ll}{2,}\p{Lu}|\w\(\)|\w_\w|`/u
 

@@ -583,6 +583,25 @@ test.each([
 })
 
 test.each([
+  ['same again tomorrow pls', 'Tea | 2026-06-11 18:30'],
+  ['the same on friday at 8', 'Tea | 2026-06-12 08:00'],
+  ['y el viernes a la misma hora también', 'Tea | 2026-06-12 18:30'],
+  ['anche domani e dopodomani', 'Tea | 2026-06-11 18:30,2026-06-12 18:30'],
+  ['morgen auch', 'Tea | 2026-06-11 18:30'],
+  // It may be moved there, asked about, or said of something else.
+  ['same time tomorrow', ''],
+  ['tomorrow too?', ''],
+  ['tomorrow is hot too', ''],
+  ['the same for Ben tomorrow', ''],
+])('of a reminder that was just set for this evening, “%s” is “%s”', (text, wanted) => {
+  const nextTs = Date.parse('2026-06-10T16:30:00Z')
+  putReminder({ localId: 'Tea', text: 'Tea', rule: { kind: 'once', at: '2026-06-10 18:30' }, nextTs } as never)
+  const set = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'Tea' }] })
+  const listed = newChat('Any', { messages: [{ ...set.messages[0]!, isListed: true }] })
+  expect([told(text, set), told(text, listed)]).toEqual([wanted, ''])
+})
+
+test.each([
   ['and the one on Thursday', 'on Thursday'],
   ['den am Donnerstag brauch ich nicht', 'am Donnerstag'],
   ['and the one on Friday', 'Milk'],

@@ -49,6 +49,7 @@ import {
   movedAsWritten,
   ofChore,
   ofEvent,
+  ofSame,
   reminderOf,
   routineOf,
   tellsBesideThing,
@@ -759,7 +760,7 @@ export const wishes: Wish[] = [
     isSure(given, clause, chat) {
       if (given.head) return Boolean(given.time && reminderOf(given, chat, clause)?.args)
       if (ofEvent(clause)) return ofEvent(clause)!.kind === 'say'
-      if (ofChore(clause, chat) || (given.remind && beforeEvent(clause, chat))) return true
+      if (ofChore(clause, chat) || ofSame(clause, chat) || (given.remind && beforeEvent(clause, chat))) return true
       // "To fill in the log" wants nothing written down besides, as "…, note it" does.
       if (given.count && !isApartFrom(given.count, clause)) return false
       const found = withoutHow(given)
@@ -784,7 +785,7 @@ export const wishes: Wish[] = [
     leavesOpen(given, clause, chat) {
       const { untimed, untold } = lastSaid(chat) ?? {}
       const found = withoutHow(given)
-      if (untimed || untold || found.alarm || lacksModel()) return false
+      if (untimed || untold || found.alarm || lacksModel() || ofSame(clause, chat)) return false
       if (beforeEvent(clause, chat)) return tellsWhy(clause)
       if (isOfDayBefore(clause, chat)) return true
       const ofLater = ofEvent(clause)
@@ -798,7 +799,13 @@ export const wishes: Wish[] = [
     },
     // "When I haven't written for an hour" refuses nothing.
     needsNoOrder: (_, clause, chat) =>
-      Boolean(ofEvent(clause) || ofChore(clause, chat) || lastSaid(chat)?.untimed || lastSaid(chat)?.untold),
+      Boolean(
+        ofEvent(clause) ||
+          ofChore(clause, chat) ||
+          ofSame(clause, chat) ||
+          lastSaid(chat)?.untimed ||
+          lastSaid(chat)?.untold,
+      ),
     // "Wake me up before you go-go" names no time, and the one that a model gives it is its own.
     isMeant: ({ time }, message) => !ends(message) && (!time || timesIn(message).length > 0 || namesSpan(message)),
     namesItself: (message) => says(message, 'alarm', 'remind'),
@@ -810,7 +817,7 @@ export const wishes: Wish[] = [
         const when = movedAsWritten(time, clause)
         return { intent: 'schedule_action', reminderOrder: { wants: 'change', task: moved.localId, when } }
       }
-      const own = found.time === undefined && (ofEvent(clause) ?? ofChore(clause, chat))
+      const own = found.time === undefined && (ofEvent(clause) ?? ofSame(clause, chat) ?? ofChore(clause, chat))
       return create(
         afterLast(own || reminderOf(found, chat, clause)!, clause, chat, found.time),
         'say',
