@@ -146,6 +146,9 @@ test.each([
   ["Leo can't have nuts", "Leo can't have eggs", 'sorry, eggs for Leo', false],
   ["Leo can't have nuts", "Leo can't have eggs", 'not nuts, eggs for Leo', false],
   ['Mila lives in Porto', 'Mila lives in Bremen', 'she lives in Bremen', false],
+  ['My sister Paula lives in Leeds', 'Paula lives in York', 'well, shes in York now', false],
+  ['Die Tochter des Nutzers heißt Lena und ist 7', 'Lena ist 8', 'seit gestern 8', false],
+  ['Die Tochter des Nutzers heißt Lena und ist 7', 'Lena mag Pferde', 'und sie mag Pferde', true],
 ])('“%s” and “%s”, told as “%s”: both hold is %s', (known, fact, message, isBoth) => {
   const quote = message.split(/, (?=eggs)/).at(-1)!
   expect(learnt(message, fact, quote, [known], [1])).toEqual([[fact, isBoth ? [] : [known]]])

@@ -173,12 +173,19 @@ function holdsBeside(old: string, fact: string, message: string): boolean {
   const whom = words(whomIn(old)).filter((word) => !is(said(word).pieces[0], 'little'))
   const isNamed = (name: string) =>
     [...now, ...heard].some((word) => word.startsWith(name) || (word.length > 2 && name.startsWith(word)))
-  if (whom.length > 0 && !whom.some(isNamed)) return true
+  if (whom.length > 0 && !whom.some(isNamed) && !tellsAnew(old, fact)) return true
   // One short sentence may not tell its language: the "não" of one is that of the other.
   const refusals = [old, fact].flatMap((text) => said(text).pieces.filter((piece) => is(piece, 'not', 'no')))
   const denies = (text: string) =>
     isVital(text) || refusals.some((piece) => text.toLowerCase().split(/\s+/).includes(piece.text.toLowerCase()))
   return denies(old) && denies(fact) && !words(old).some((word) => !now.includes(word) && heard.includes(word))
+}
+
+/** "Lena ist 8", of the daughter who "heißt Lena und ist 7" */
+function tellsAnew(old: string, fact: string): boolean {
+  const there = words(old)
+  const same = words(fact).filter((word) => there.includes(word))
+  return same.length > 1 && words(whomIn(fact)).some((name) => same.includes(name))
 }
 
 /** "Karl", of "Opa Karl hat am 3. Juni Geburtstag", and "Nico", of "La profe de Nico se llama Marisa" */
