@@ -254,9 +254,12 @@ function withTheRest(line: string, text: string): string {
       (word, place) => !isNew(word, place) || (/\d/.test(word[0]) && /\d/.test(there[at + place]![0])),
     )
     const isWhole = at + now.length < there.length || isFigure || /[,;.!?]\s+$/.test(before)
-    if (count === 0 || count > mostNew || count * 2 > now.length || !isWhole) continue
     const last = there[at + now.length - 1]!
-    return before + text.replace(/[\s.!]+$/, '') + line.slice(last.index + last[0].length)
+    const rest = line.slice(last.index + last[0].length)
+    // "The key is in the shed" has no flowerpot left, of "The key is under the flowerpot by the door".
+    const isOver = !isNew(now.at(-1)!, now.length - 1) || /\d/.test(last[0]) || /^\s*(?:$|[^\s\p{L}\p{N}])/u.test(rest)
+    if (count === 0 || count > mostNew || count * 2 > now.length || !isWhole || !isOver) continue
+    return before + text.replace(/[\s.!]+$/, '') + rest
   }
   return text
 }

@@ -15,10 +15,18 @@ export function joinsNote(there: string, text: string, message: string): boolean
   if (/^\S*\d\S*$/.test(there.trim()) && /\d/.test(text) && !says(message, 'put')) return false
   // "And bus 14 at 9" is another one, however much it is like the first.
   if (is(said(message).pieces[0], 'and') && !says(message, 'repair', 'move', 'mend', 'no', 'not')) return true
+  // "It's in the shed now", of the key that was under a pot
+  if (says(message, 'changed') && !says(message, 'too') && subjectOf(text) === subjectOf(there)) return false
   const now = contentWords104(text)
   const words = [...contentWords104(there)]
   const kept = words.filter((word) => now.has(word)).length
   if (words.length === 0 || kept * 2 >= words.length) return false
   const isLong = there.length > Math.max(long, 2 * text.length)
   return isLong || says(message, 'put') || !says(message, 'repair', 'move', 'no', 'not')
+}
+
+/** "The spare key", of "The spare key is in the shed". Where nothing is named, it's the whole text. */
+function subjectOf(text: string): string {
+  const subject = text.slice(0, said(text).pieces.find((piece) => is(piece, 'tells'))?.start)
+  return contentWords104(subject).size > 0 ? subject.trim().toLowerCase() : text
 }

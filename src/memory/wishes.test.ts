@@ -512,6 +512,20 @@ test.each([
     'Vermieter Brandl, tel 0871 55521, Haus 4',
   ],
   ['and bus 14 at 9', 'bus', 'Bus 14 at 9', 'Bus 12 at 8', 'Bus 12 at 8\nBus 14 at 9'],
+  [
+    'moved it, its in the shed now',
+    'spare key',
+    'the spare key is in the shed',
+    'The spare key is under the blue flowerpot',
+    'The spare key is in the shed',
+  ],
+  [
+    'it is rusty now too',
+    'spare key',
+    'the spare key is rusty',
+    'The spare key is under the blue flowerpot',
+    'The spare key is under the blue flowerpot\nThe spare key is rusty',
+  ],
 ])('“%s” changes nothing else in the note', (clause, what, text, note, left) => {
   state.notes74.push({ ...emptyNote(), id: 'n', title: 'Things', text: note })
   expect(modelOrders('correct', { what, text }, clause).note105?.text).toBe(left)
