@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { withHourMoved } from '#schedule/hour-in-text'
+import { aheadAsBefore, withHourMoved } from '#schedule/hour-in-text'
 
 const hour = (text: string) => {
   const [h = 0, mi = 0] = text.split(':').map(Number)
@@ -31,3 +31,20 @@ test.each([
 ])('“%s”, moved from %s to %s by “%s”, stays', (text, old, now, message) =>
   expect(withHourMoved(text, hour(old), hour(now), message)).toBe(text),
 )
+
+test.each([
+  ['Rdv chez le kiné à 15h', '14:30', '16:00', 'il a décalé à 16h', '15:30'],
+  ['Haircut at 4', '15:00', '17:00', 'they moved the haircut to 5', '16:00'],
+  ['Friseur um 16 Uhr', '15:00', '17:00', 'der Friseur ist jetzt um 17 Uhr', '16:00'],
+  // Reckoned already
+  ['Haircut at 4 pm', '15:00', '16:00', 'they moved the haircut to 5', '16:00'],
+  // Here the reminder itself is meant.
+  ['Haircut at 4 pm', '15:00', '15:30', 'make it half past 3', '15:30'],
+  ['The shop opens at 9', '8:00', '10:00', 'make it 10', '10:00'],
+  ['Haircut at 4 pm', '15:00', '14:00', 'remind me of the haircut at 14:00 now', '14:00'],
+  ['The shop opened at 9', '10:00', '11:00', 'the shop is open at 11 now', '11:00'],
+  ['Haircut', '15:00', '17:00', 'they moved the haircut to 5', '17:00'],
+])('“%s”, at %s, to be moved to %s by “%s”, comes at %s', (text, old, now, message, wanted) => {
+  const rule = { kind: 'once', at: { y: 2026, mo: 6, d: 12, ...hour(now) } } as const
+  expect(aheadAsBefore(rule, text, hour(old), message)).toEqual({ kind: 'once', at: { ...rule.at, ...hour(wanted) } })
+})

@@ -1,7 +1,8 @@
 import { timesIn } from '#rules/asks/reminder-asks'
 import { contentWords104 } from '#rules/language/titles'
-import { twoDigits } from '#rules/time/calendar'
-import { says } from '#wishes/said'
+import { addDays, twoDigits } from '#rules/time/calendar'
+import type { ScheduleRule } from '#rules/time/schedule'
+import { is, said, says } from '#wishes/said'
 
 interface Hour {
   h: number
@@ -32,6 +33,26 @@ export function withHourMoved(text: string, old: Hour, now: Hour, message: strin
   const start = own.start + there.index
   return text.slice(0, start) + heard + half + text.slice(start + there[0].length)
 }
+
+/**
+ * "He has moved it to 16:00", of "Physio at 15:00" that came half an hour before: that is the hour of the appointment, and its reminder still
+ * comes before it. Whoever has reckoned already names another hour than the message.
+ */
+export function aheadAsBefore(rule: ScheduleRule, text: string, old: Hour, message: string): ScheduleRule {
+  const [own, ...others] = timesIn(text).filter(({ said }) => said.clock)
+  // "Haircut at 4" is at 16:00.
+  const ahead = own && others.length === 0 ? (minutesOf(own.said.clock!) - minutesOf(old) + 2 * halfDay) % halfDay : 0
+  if (rule.kind !== 'once' || ahead === 0 || ahead > halfDay / 2) return rule
+  const then = minutesOf(rule.at)
+  if (clocksAt(message, then).length === 0 || !(speaksOfThing(message, text) || tellsOfOthers(message))) return rule
+  const at = (then - ahead + 2 * halfDay) % (2 * halfDay)
+  const day = then < ahead ? addDays(rule.at, -1) : rule.at
+  return { ...rule, at: { ...rule.at, ...day, h: Math.floor(at / 60), mi: at % 60 } }
+}
+
+/** "They moved it to 5", "it's at 5 now" */
+const tellsOfOthers = (message: string): boolean =>
+  !says(message, 'remind', 'alarm', 'planned') && (is(said(message).pieces[0], 'person') || says(message, 'changed'))
 
 const halves = /\s?[ap]\.?m\b\.?/i
 

@@ -27,7 +27,7 @@ import { isOnce, nextFire, ruleFromArgs, rulesFromArgs, type ScheduleRule, type 
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { spokenOf } from '#schedule/correct-last-reminder'
 import { type DayOfList, dayOfList, spanOfList } from '#schedule/day-asked-for'
-import { withHourMoved } from '#schedule/hour-in-text'
+import { aheadAsBefore, withHourMoved } from '#schedule/hour-in-text'
 import { isOver } from '#schedule/reminder-meant'
 import { keepReminders } from '#schedule/reminders'
 import { isWork, schedulerMirrorUpdate20 } from '#schedule/reminders-here'
@@ -399,7 +399,7 @@ async function changeAll(asked: Asked, task: Task, wish: Wish, to: NewTime): Pro
   for (const one of meant) {
     const rule = notTwice(one, startingAsSaid(newRule(one, to.when, said, to.zone), to.when, message))
     if (typeof rule === 'string') return say(chat, rule)
-    rules.push(rule)
+    rules.push(one.nextTs ? aheadAsBefore(rule, one.title, partsIn(one.nextTs, userZone()), message) : rule)
   }
   if (rules.some(isOver)) return say(chat, scheduleSays(said)('passed'), { reminderId: task.copy?.localId })
   const left = daysLeft(task, rules, to.when, message)
