@@ -159,7 +159,8 @@ export function ofSame(clause: string, chat?: Chat): SpokenReminder | null {
   const isNothingElse = pieces.every((piece) => is(piece, 'same', 'again', 'time', 'clock', 'little', 'please', 'end'))
   const times = isMore && isNothingElse ? timesIn(clause) : []
   const isDay = ({ said }: SpokenTime) => hasDay(said) && !said.every
-  if (!last?.text || !isOnce(last.rule) || times.length === 0 || !times.every(isDay) || /[?？]/.test(clause)) return null
+  if (!last?.text || !isOnce(last.rule) || times.length === 0 || !times.every(isDay) || /[?？]/.test(clause))
+    return null
   const { h, mi } = partsIn(last.nextTs ?? 0, userZone())
   const clock = { h, mi, isExact: true, isNamed: true }
   const [now, zone] = [timeOfAsking(chat), userZone()]
