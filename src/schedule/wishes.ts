@@ -392,33 +392,20 @@ function isOfThatJustCame(name: string, wants: string, when: string): boolean {
 
 /** What is to become of something that is planned. Null where nothing of that name is. */
 function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
-  const { what = '', way = '', time = '', all, move, later, done, stop, resume, take, alarm } = found
+  const { what = '', way = '', time = '', all, skip, take, move, later, alarm } = found
   if (all) return { wants: 'clear' }
   // "Cancel the next rent reminder" ends no series.
-  const once = found.skip || (take && says(what, 'onward')) ? skipped(what, spokenOf(chat)) : null
-  if (once || found.skip) return once
-  const spoken = spokenOf(chat)
-  const meanwhile = (done || later) && !what && !move && !spoken ? cameMeanwhile(chat) : undefined
-  const last = spoken ?? meanwhile
-  // "Done" and "later" alone are said of what has just come, or of a promise.
-  const hasCome =
-    meanwhile || cameAbove(chat) || last?.kind === 'commitment' || lastSaid(chat)?.id20?.startsWith('due-')
-  const putOff = (later: string) =>
-    !what && hasCome && isJustLater(later) ? { name: '', when: inAWhile } : moved(`${what} ${later}`)
-  const change = move ? moved(what, move) : later ? putOff(later) : null
+  const once = skip || (take && says(what, 'onward')) ? skipped(what, spokenOf(chat)) : null
+  if (once || skip) return once
+  const { last, hasCome } = meantUnnamed(found, chat)
+  const change = newTimeIn(found, hasCome)
   if ((move || later) && !change) return null
   // "No, I need that every day" puts right what was just set, and nothing that was only listed.
   if (says(move ?? '', 'no') && lastSaid(chat)?.isListed) return null
-  const wants =
-    ways[way] ?? (change ? 'change' : done ? 'done' : stop ? 'pause' : resume ? 'resume' : take ? 'remove' : 'list')
+  const wants = ways[way] ?? (change ? 'change' : wantsIn(found))
   if (wants === 'list') return what && !way ? null : { wants, ...(what && { task: nameOf(what) }) }
-  const name = change ? change.name : nameOf(what || alarm)
-  const when = change?.when ?? time
-  const named = isOfThatJustCame(name, wants, when)
-    ? [titled(cameJustNow()!)]
-    : remindersCalled(name, wants === 'change' || wants === 'reword')
-  const task = named.length === 1 ? named[0]!.id : name ? (named.length > 0 ? name : '') : (last?.localId ?? '')
-  const isOneHour = named.length === 1 && name !== titled(reminderNamed(task)!).title && hasTwin(task)
+  const { name, when } = change ?? { name: nameOf(what || alarm), when: time }
+  const { task, isOneHour } = taskCalled(name, wants, when, last)
   if (!task || (wants === 'done' && !name && !hasCome)) return null
   if (wants === 'reword') return time ? { wants, task, text: begunLarge(time) } : null
   const minutes = wants === 'change' && task === last?.localId ? minutesOfTimer(when, chat) : null
@@ -430,6 +417,39 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
     ...(wants === 'change' && { when: minutes ? `in ${minutes} minutes` : when }),
     ...(wants === 'skip' && time && { when: time }),
   }
+}
+
+/** The reminder that is meant where none is named. "Done" and "later" alone are said of what has just come, or of a promise. */
+function meantUnnamed(
+  { what, move, later, done }: Found,
+  chat?: Chat,
+): { last?: Reminder | undefined; hasCome: boolean } {
+  const spoken = spokenOf(chat)
+  const meanwhile = (done || later) && !what && !move && !spoken ? cameMeanwhile(chat) : undefined
+  const last = spoken ?? meanwhile
+  const isDue = lastSaid(chat)?.id20?.startsWith('due-')
+  return { last, hasCome: Boolean(meanwhile || cameAbove(chat) || last?.kind === 'commitment' || isDue) }
+}
+
+function newTimeIn({ what = '', move, later }: Found, hasCome: boolean): { name: string; when: string } | null {
+  if (move) return moved(what, move)
+  if (!later) return null
+  return !what && hasCome && isJustLater(later) ? { name: '', when: inAWhile } : moved(`${what} ${later}`)
+}
+
+const wantsIn = ({ done, stop, resume, take }: Found) =>
+  done ? 'done' : stop ? 'pause' : resume ? 'resume' : take ? 'remove' : 'list'
+
+/** Of several, the name remains, and the user is asked. */
+function taskCalled(name: string, wants: string, when: string, last?: Reminder): { task: string; isOneHour: boolean } {
+  const named = isOfThatJustCame(name, wants, when)
+    ? [titled(cameJustNow()!)]
+    : remindersCalled(name, wants === 'change' || wants === 'reword')
+  const [one, ...others] = named
+  if (one && others.length === 0) {
+    return { task: one.id, isOneHour: name !== titled(reminderNamed(one.id)!).title && hasTwin(one.id) }
+  }
+  return { task: name ? (one ? name : '') : (last?.localId ?? ''), isOneHour: false }
 }
 
 /** "Die Erinnerung um 8 kannst du löschen", and whatever else becomes of "the reminder" */
