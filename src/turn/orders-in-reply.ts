@@ -47,8 +47,7 @@ const leastAnswer = 200
  * and the model hears that it wasn't done.
  */
 export async function obey(turn: AnsweringTurn): Promise<Outcome> {
-  const { answer, generation, chat } = turn
-  const text = leftOf(turn)
+  const { answer, generation } = turn
   if (turn.answered || answer.failure || generation.stopped) return 'next'
   // It has called a tool in the form made for it.
   if (!answer.content.trim()) return 'next'
@@ -67,14 +66,17 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
     await lookFurther()
     return 'ended'
   }
-  if (orders.length === 0 && rest) {
-    const untrue = claimedOfFile(turn, rest)
-    if (untrue) {
-      answer.content = ''
-      offerLeft(turn, [untrue])
-    } else offerLeft(turn, turn.left ?? [])
-    return 'next'
-  }
+  if (orders.length > 0 || !rest) return doAndAnswer(turn, orders, rest)
+  const untrue = claimedOfFile(turn, rest)
+  if (untrue) answer.content = ''
+  offerLeft(turn, untrue ? [untrue] : (turn.left ?? []))
+  return 'next'
+}
+
+/** Does of these orders what the message wants, and answers what else it asks. */
+async function doAndAnswer(turn: AnsweringTurn, orders: readonly Written[], rest: string): Promise<Outcome> {
+  const { answer, generation, chat } = turn
+  const text = leftOf(turn)
   const { wanted, left } = turn.hasOrdered ? { wanted: [], left: [] } : await judge({ ...turn, text }, orders)
   turn.hasOrdered = true
   if (wanted.length === 0 && left.some(({ isUnwanted }) => isUnwanted)) turn.isRefused = true
@@ -84,7 +86,8 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
     answer.content = turnSays(chat)('denied.yes')
     return 'next'
   }
-  const isAsked = rest.length >= leastAnswer || askedBeside(text, clauses) !== ''
+  const question = askedBeside(text, clauses)
+  const isAsked = rest.length >= leastAnswer || question !== ''
   const dispatch = deeds.length > 0 ? await carryOut(turn, isAsked ? untilAnswered(turn, deeds) : deeds) : null
   if (generation.stopped) return 'next'
   if (dispatch?.handled && callsTool(turn, rest)) {
@@ -96,7 +99,7 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   }
   // Whoever was sent to a site with something to find out there has heard the whole message.
   const isErrand = Boolean(chat.messages.at(-1)?.lvTask)
-  const beside = dispatch?.handled && !isErrand ? askedBeside(text, clauses) : ''
+  const beside = dispatch?.handled && !isErrand ? question : ''
   const isAnswer = rest.length >= leastAnswer || (answersTo(beside, rest) && !claimsDeed(text, rest, true))
   answer.content = isAnswer ? rest : ''
   const isOver = dispatch?.handled && !beside
@@ -104,13 +107,10 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
     if (beside) await answerBeside(turn, beside)
     else await answerAnew(turn, dispatch, deeds.at(-1)?.understanding, left)
     if (turn.answered || generation.stopped) return 'next'
-    if (beside && !answer.content && !answer.failure && mayBeSaidOnly(beside)) {
-      offerLeft(turn, left)
-      return answer.content ? 'next' : 'ended'
-    }
   }
+  const mayBeSilent = isOver || (beside !== '' && !answer.failure && mayBeSaidOnly(beside))
   offerLeft(turn, left)
-  return isOver && !answer.content ? 'ended' : 'next'
+  return mayBeSilent && !answer.content ? 'ended' : 'next'
 }
 
 /** The page may be open beside a question that is about another site. */
@@ -322,34 +322,53 @@ const leavesToUser = (text: string, reply: string): boolean =>
 
 /** What the model orders, after a closer look where its first reply leaves something open. */
 async function ordered(turn: AnsweringTurn): Promise<Reply> {
-  const { answer, chat, generation, text, reading } = turn
-  const { likely = [] } = generation
-  const again = async (note: string, rows: readonly Wish[]) => {
-    const forms = rows.length > 0 ? await reminded(rows, text, chat, true) : ofMenu
-    const orders = (reply: string) => holdsOrder(reply) || restOfMenu(reply).length > 0
-    return (await askAgain(turn, `[${note} ${forms}]`, orders)) ?? ''
-  }
+  const { answer, generation, text, reading } = turn
   const isOpen = reading?.isOpen && !hasLookedUp(turn) && !turn.hasOrdered
-  const isTalk = () => answer.content.length < leastAnswer && !holdsOrder(answer.content)
   // Nobody but the model reads Polish here, and a small one likes to chat along.
-  const isAsked = isOpen && isTalk() && isUnlisted(text) && statesMore(text) && !saysThanks(text)
-  if (isAsked) answer.content = (await again('Nothing has been done yet.', [])) || answer.content
+  const isAsked = isOpen && isTalk(turn) && isUnlisted(text) && statesMore(text) && !saysThanks(text)
+  if (isAsked) await askForOrder(turn, [])
   const first = ordersIn(answer.content)
-  const further = restOfMenu(answer.content, likely)
-  if (further.length > 0) {
-    generation.likely = further
-    await askModel(turn)
-    generation.likely = likely
-    // It has asked for the rest of the menu, and chats along once more.
-    if (isTalk() && isUnlisted(text))
-      answer.content = (await again('Nothing has been done yet.', further)) || answer.content
-    // None of it was closer.
-    const isLed = first.orders.some(({ wish }) => wish.leads) && !holdsOrder(answer.content)
-    return isLed ? first : ordersIn(answer.content)
-  }
+  const further = restOfMenu(answer.content, generation.likely)
+  if (further.length > 0) return orderedFrom(further, first, turn)
   if (!isOpen) return first
-  const isShort = isTalk()
-  const isCall = readWrittenCalls(answer.content, () => true).calls.length > 0
+  const missed = isAsked ? [] : missedBy(turn)
+  if (missed.length === 0) return withSecond(first, turn)
+  await askForOrder(turn, missed)
+  return ordersIn(answer.content)
+}
+
+const isTalk = ({ answer }: AnsweringTurn) => answer.content.length < leastAnswer && !holdsOrder(answer.content)
+
+/** Its order takes the place of what it has said. */
+async function askForOrder(turn: AnsweringTurn, rows: readonly Wish[]): Promise<void> {
+  turn.answer.content = (await remind(turn, 'Nothing has been done yet.', rows)) || turn.answer.content
+}
+
+async function remind(turn: AnsweringTurn, note: string, rows: readonly Wish[]): Promise<string> {
+  const forms = rows.length > 0 ? await reminded(rows, turn.text, turn.chat, true) : ofMenu
+  const orders = (reply: string) => holdsOrder(reply) || restOfMenu(reply).length > 0
+  return (await askAgain(turn, `[${note} ${forms}]`, orders)) ?? ''
+}
+
+/** The model has asked for the rest of the menu. */
+async function orderedFrom(further: Wish[], first: Reply, turn: AnsweringTurn): Promise<Reply> {
+  const { answer, generation, text } = turn
+  const { likely = [] } = generation
+  generation.likely = further
+  await askModel(turn)
+  generation.likely = likely
+  // It chats along once more.
+  if (isTalk(turn) && isUnlisted(text)) await askForOrder(turn, further)
+  // None of it was closer.
+  const isLed = first.orders.some(({ wish }) => wish.leads) && !holdsOrder(answer.content)
+  return isLed ? first : ordersIn(answer.content)
+}
+
+/** What the message may want of the app, where the model has only talked, denied it, or said that it is done. */
+function missedBy(turn: AnsweringTurn): Wish[] {
+  const { answer, generation, text } = turn
+  const { likely = [] } = generation
+  const isShort = isTalk(turn)
   // "What's on my list?" is answered, also where it could be an order.
   const open = clausesOf(text).some(statesMore) ? likely : []
   // Whoever was told of ten things denies the eleventh, or sends the user to another app for it.
@@ -364,24 +383,24 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
   // No model knows this app: "Look for it in your app store" is made up.
   const isMissed = ({ reads, leads }: Wish) => (isUnread && reads !== undefined) || (leads === true && isQuestion(text))
   const read = isDenied || holdsOrder(answer.content) ? [] : likely.filter(isMissed)
+  const isCall = readWrittenCalls(answer.content, () => true).calls.length > 0
+  if (isCall || !(isShort || isDenied || read.length > 0)) return []
   const near = [...open, ...read]
   const isAny = isDenied || isClaimed
   // "How do I send you a photo?" "I can't receive any": it doesn't know where the button is.
   const isLost = near.length > 0 || (isUnread && isQuestion(text))
   // "Where do I put my key?" speaks of models, and wants the place for it.
   const more = wishesThere().filter(({ leads }) => isAny || (leads && isLost))
-  const rows = [...new Set([...near, ...more])]
-  // "Sure, I'll remind you!" does nothing.
-  if ((isShort || isDenied || read.length > 0) && !isCall && !isAsked && rows.length > 0) {
-    answer.content = (await again('Nothing has been done yet.', rows)) || answer.content
-    return ordersIn(answer.content)
-  }
-  // Of two wishes, a small model often takes up one.
+  return [...new Set([...near, ...more])]
+}
+
+/** Of two wishes, a small model often takes up one. */
+async function withSecond(first: Reply, turn: AnsweringTurn): Promise<Reply> {
   const [done, ...others] = first.orders
-  const isOne = done && others.length === 0 && !done.wish.reads?.(done.found)
-  const beside = isOne ? likelyBeside(done, text, chat) : []
+  if (!done || others.length > 0 || done.wish.reads?.(done.found)) return first
+  const beside = likelyBeside(done, turn.text, turn.chat)
   if (beside.length === 0) return first
-  const { orders } = ordersIn(await again(`Done: ${done!.wish.name}. Is anything else ordered?`, beside))
+  const { orders } = ordersIn(await remind(turn, `Done: ${done.wish.name}. Is anything else ordered?`, beside))
   // Many a model only says the same once more.
-  return { ...first, orders: [...first.orders, ...orders.filter((order) => !isSameOrder(order, done!))] }
+  return { ...first, orders: [...first.orders, ...orders.filter((order) => !isSameOrder(order, done))] }
 }
