@@ -72,6 +72,8 @@ declare module '#core/records' {
     reminderId?: string
     /** It was only listed there: "no, every day" puts nothing right that was just set. */
     isListed?: true
+    /** What is planned for a day or more was shown: "and Thursday?" asks for the next. */
+    listsDay?: true
     /** By how many minutes it was put off just now. */
     putOffBy?: number
     /** An answer that asks when to remind of this, and one that asks what to remind of then. */
@@ -337,10 +339,20 @@ function remindersCalled(name: string, isMoved = false): { id: string }[] {
 }
 
 /** "Which reminders do I have in March?", and neither "Can I get a reminder at 9?" nor "Should I stop those of Monday?" */
-const asksOfSpan = (clause: string) =>
-  isQuestion(clause) &&
-  says(clause, 'planned') &&
-  !says(clause, 'put', 'take', 'move', 'mend', 'stop', 'make', 'becomes') &&
+const asksOfSpan = (clause: string, chat?: Chat) =>
+  goesOnFromDay(clause, chat) ||
+  (isQuestion(clause) &&
+    says(clause, 'planned') &&
+    !says(clause, 'put', 'take', 'move', 'mend', 'stop', 'make', 'becomes') &&
+    !timeIn(clause)?.said.clock &&
+    spanOfList(clause) !== null)
+
+/** "And Thursday?", "und nächste Woche?", right after what is planned for tomorrow was shown */
+const goesOnFromDay = (clause: string, chat?: Chat): boolean =>
+  lastSaid(chat)?.listsDay === true &&
+  (isQuestion(clause) || is(words(clause).pieces[0], 'and')) &&
+  words(clause).pieces.every((piece) => is(piece, 'and', 'little', 'time', 'when', 'agenda', 'planned', 'end')) &&
+  calendars().length === 0 &&
   !timeIn(clause)?.said.clock &&
   spanOfList(clause) !== null
 
@@ -713,13 +725,13 @@ export const wishes: Wish[] = [
     ],
     isSure: (found, clause, chat) =>
       putRight(clause, chat) !== null ||
-      asksOfSpan(clause) ||
+      asksOfSpan(clause, chat) ||
       (planned(found, chat) !== null &&
         !isOfMany(found, clause) &&
         (found.place === undefined ? !isOfOther(clause) : isOfReminders(clause))),
     needsNoOrder: (found, clause, chat) =>
       putRight(clause, chat) !== null ||
-      asksOfSpan(clause) ||
+      asksOfSpan(clause, chat) ||
       planned(found, chat)?.wants === 'list' ||
       // "No, at ten"
       (found.move !== undefined && Boolean(lastSaid(chat)?.reminderId) && wholeTime(found.what ?? '') !== null) ||
@@ -738,7 +750,7 @@ export const wishes: Wish[] = [
           : movedAsWritten(given.time ?? '', clause)
       const found = { ...given, ...(time && { time }) }
       const correction = way ? null : putRight(clause, chat)
-      if (!way && asksOfSpan(clause))
+      if (!way && asksOfSpan(clause, chat))
         return { intent: 'schedule_action', reminderOrder: { wants: 'list', when: clause } }
       if (correction) return { intent: 'schedule_action', reminderOrder: correction }
       const there = planned(found, chat)

@@ -908,6 +908,19 @@ test('“next week” is all of it', async () => {
   expect(await say('What reminders do I have on Monday?')).not.toContain('Call Ann')
 })
 
+test('“and on Tuesday?”, right after what is planned for a day, shows that day', async () => {
+  await say('Remind me on Friday at 9 to call Ann')
+  await say('Remind me on Tuesday at 9 to call Ben')
+  for (const [first, then] of [
+    ["What's planned on Friday?", 'and Tuesday?'],
+    ['Was liegt am Freitag an?', 'Und nächste Woche?'],
+    ['o que tem na sexta?', 'e terça?'],
+  ] as const) {
+    expect(await say(first)).toContain('Call Ann')
+    expect(await say(then)).toContain('Call Ben')
+  }
+})
+
 test('the rest of the week goes on into the next, and tells what comes each day', async () => {
   await say('Remind me on Friday at 9 to call Ann')
   await say('Remind me on Tuesday at 9 to call Ben')

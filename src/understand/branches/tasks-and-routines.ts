@@ -282,7 +282,8 @@ function listDay(
   const isOfReminders = says(question, 'remind', 'alarm') && !says(question, 'agenda')
   if (lines.length > 0) {
     const told = isOfReminders ? [] : toldOf(day).map((text) => `- ${text}`)
-    return say(chat, [...lines, ...(told.length > 0 ? ['', memorySays(said)('known'), ...told] : [])].join('\n'))
+    const known = told.length > 0 ? ['', memorySays(said)('known'), ...told] : []
+    return say(chat, [...lines, ...known].join('\n'), { listsDay: true })
   }
   if (isOfReminders) return say(chat, tell('noneThen'))
   const unseen = calendars().length === 0 && understandSays(said)('across.nothingThere.plans')

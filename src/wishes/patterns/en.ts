@@ -60,7 +60,7 @@ export const en = {
 
   // What is asked of it: "How far did I run this week?"
   asksOfLog:
-    /how (?:far|much|many|long|often|heavy|did my|has my)|when did i(?: last)?|when was my last|did i|what(?:'s| is| was) my|what's the|what d(?:o|id) i|total spending|my (?:spending|average)|longest|furthest/u,
+    /how (?:far|much|many|long|often|heavy|did my|has my)|when did i(?: last)?|when was my last|did i|what(?:'s| is| was) my|what's the|what d(?:o|id) i|what have i|total spending|my (?:spending|average)|longest|furthest/u,
   ofMe: /i|i've|my/u,
   ofSomebody: /(?:did|does|has|is) my son/u,
   advice: /should|could|would|can|must|needs?|have to|ought|will|if/u,
