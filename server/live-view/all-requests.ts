@@ -111,6 +111,8 @@ export async function watchNet(
   const pressedFor = new Map<string, boolean>()
   /** Of pages, by the same number. */
   const addresses = new Map<string, string>()
+  /** The script of a worker waits for that. */
+  let areWorkersMet = async (): Promise<unknown> => undefined
 
   const listen = () => {
     const isWatching = [...desks].some(({ isWatched }) => isWatched)
@@ -171,6 +173,7 @@ export async function watchNet(
       }
       return void order(requestId, 'continueRequest')
     }
+    await areWorkersMet()
     const isPage = frames.has(frameId)
     const desk = await deskOf(frameId, request.headers.Referer)
     const shown = isPage ? undefined : await shownIn(frameId)
@@ -414,12 +417,10 @@ export async function watchNet(
     },
   }
   await net.cover(context)
-  await Promise.all([
-    listen(),
-    holdWorkerSockets(session, async (worker, url, message, protocols) =>
-      mayBeSaid(await deskOf(worker), url, message, protocols),
-    ),
-  ])
+  areWorkersMet = await holdWorkerSockets(session, async (worker, url, message, protocols) =>
+    mayBeSaid(await deskOf(worker), url, message, protocols),
+  )
+  await listen()
 }
 
 function keepLatest<Value>(known: Map<string, Value>, key: string, value: Value): void {

@@ -27,13 +27,19 @@ const script = `{
 }`
 
 /**
- * Each new worker gets the same script as pages do. It can't be stopped at its start from here, but has no socket yet when it
- * is met. Its answers come wrapped, since this session leads to the browser itself.
+ * Each new worker gets the same script as pages do. The browser tells of it before it asks for the worker's own script, and what it was told by then runs
+ * first. So whoever lets that out waits until all are met, which this gives: else one that opens a socket at once would find no way out, and nobody would
+ * be asked. Its answers come wrapped, since this session leads to the browser itself.
  */
-export async function holdWorkerSockets(session: CDPSession, ask: Ask): Promise<void> {
+export async function holdWorkerSockets(session: CDPSession, ask: Ask): Promise<() => Promise<unknown>> {
   const workers = new Map<string, string>()
-  const tell = (sessionId: string, method: string, params: object) =>
-    session.send('Target.sendMessageToTarget', { sessionId, message: JSON.stringify({ id: 1, method, params }) })
+  const meeting = new Set<Promise<unknown>>()
+  let lastId = 0
+  const tell = (sessionId: string, method: string, params: object) => {
+    lastId += 1
+    const message = JSON.stringify({ id: lastId, method, params })
+    return session.send('Target.sendMessageToTarget', { sessionId, message })
+  }
   const meet = async (targetId: string) => {
     const { sessionId } = await session.send('Target.attachToTarget', { targetId })
     workers.set(sessionId, targetId)
@@ -49,11 +55,15 @@ export async function holdWorkerSockets(session: CDPSession, ask: Ask): Promise<
   }
   // A worker may end at any of these moments.
   session.on('Target.targetCreated', ({ targetInfo: { type, targetId } }) => {
-    if (type.endsWith('worker')) void meet(targetId).catch(() => undefined)
+    if (!type.endsWith('worker')) return
+    const met = meet(targetId).catch(() => undefined)
+    meeting.add(met)
+    void met.then(() => meeting.delete(met))
   })
   session.on('Target.detachedFromTarget', ({ sessionId }) => workers.delete(sessionId))
   session.on('Target.receivedMessageFromTarget', ({ sessionId, message }) => {
     void answer(sessionId, message).catch(() => undefined)
   })
   await session.send('Target.setDiscoverTargets', { discover: true })
+  return () => Promise.all(meeting)
 }
