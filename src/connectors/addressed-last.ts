@@ -1,10 +1,13 @@
 import { mailsSpokenOf } from '#connectors/mails-read'
 import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+import { nameIn } from '#memory/also-called'
 import { toldTongue } from '#rules/language/languages'
 import { addressed, type Person, peopleIn } from '#rules/records/mails'
+import { begunLarge } from '#rules/text'
 import { living } from '#wishes/kin'
 import { meansOne, meansSomebody } from '#wishes/pointing'
-import { is, type Piece, said } from '#wishes/said'
+import { folded, is, type Piece, said } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
 declare module '#core/records' {
@@ -28,15 +31,19 @@ export function addressedLast(chat: Chat, named: string): string[] {
   const isLast = ({ addressees, mails, mailsRead }: Message) => addressees || mails?.length || mailsRead?.length
   const last = chat.messages.findLast(isLast)
   const order = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
-  if (namesAnother(chat, order, named)) return [named]
+  const other = otherNamed(chat, order, named)
+  if (other) return [other]
   const writers = last?.addressees ? [] : mailsSpokenOf(chat).map(({ from }) => from)
   const people = peopleIn(last?.addressees ?? writers.join(', '))
   const isOpen = people.length === 0 || (people.length > 1 && meansOne(named))
   return isOpen ? [named] : people.map((person) => addressed([person]))
 }
 
-/** "Anna has her birthday on Saturday, invite her", "My mother keeps writing. Answer her": that is nobody whose mail was read, or who was written to. */
-export function namesAnother({ messages }: Chat, order: string, pronoun: string): boolean {
+/**
+ * "Anna" of "Anna has her birthday on Saturday, invite her", and "her" of "My mother keeps writing. Answer her": that is nobody whose mail was read,
+ * or who was written to. Empty where these may be meant.
+ */
+export function otherNamed({ messages }: Chat, order: string, pronoun: string): string {
   const before = order.slice(0, order.toLowerCase().lastIndexOf(pronoun.toLowerCase()))
   const senders = messages
     .flatMap(({ mails = [], mailsRead = [], addressees = '' }) => [
@@ -46,20 +53,33 @@ export function namesAnother({ messages }: Chat, order: string, pronoun: string)
     .join(' ')
     .toLowerCase()
   // "Ben asks again, tell him yes"
-  if ((before.match(/\p{Lu}\p{Ll}{2,}/gu) ?? []).some((name) => senders.includes(name.toLowerCase()))) return false
-  // In German each noun is written large.
-  const isGerman = toldTongue(order) === 'de'
-  const isName = (piece: Piece, at: number, all: readonly Piece[]) =>
-    piece.marks.size === 0 &&
-    /^\p{Lu}\p{Ll}/u.test(piece.text) &&
-    (at === 0 || !(isGerman || is(all[at - 1], 'article', 'onto', 'within')))
-  // What an order begins with is its verb.
-  const isNamed = (part: string) => {
-    const { pieces } = said(part)
-    return pieces.length > 1 && pieces.some(isName) && !isToldAsOrder(part)
-  }
-  return (
-    ofFamily.test(before) || before.split(/[,.;!?，。！？]|\s(?:and|und|y|et|e)\s/).some((part) => isNamed(part.trim()))
-  )
+  if ((before.match(/\p{Lu}\p{Ll}{2,}/gu) ?? []).some((name) => senders.includes(name.toLowerCase()))) return ''
+  const names = before
+    .split(/[,.;!?，。！？]|\s(?:and|und|y|et|e)\s/)
+    .flatMap((part) => namesIn(part.trim(), toldTongue(order) === 'de'))
+  // Of two, nobody knows which.
+  return names.length === 1 ? names[0]! : names.length > 1 || ofFamily.test(before) ? pronoun : ''
 }
 const ofFamily = new RegExp(`(?<!\\p{L})(?:${living})(?!\\p{L})`, 'iu')
+
+function namesIn(part: string, isGerman: boolean): string[] {
+  const { pieces } = said(part)
+  // What an order begins with is its verb.
+  if (pieces.length < 2 || isToldAsOrder(part)) return []
+  const isName = ({ marks, text }: Piece, at: number) => {
+    if (marks.size > 0) return false
+    if (!/^\p{Lu}\p{Ll}/u.test(text)) return isKnownPerson(text)
+    const [before, next] = [pieces[at - 1], pieces[at + 1]]
+    // "Works for me", "Love it": a name has a verb behind it.
+    if (at === 0) return !is(next, 'little') || is(next, 'tells')
+    // In German each noun is written large.
+    return !(isGerman || is(before, 'article', 'onto', 'within'))
+  }
+  return pieces.filter(isName).map(({ text }) => begunLarge(text))
+}
+
+/** "anna is back": few write names large in a chat. */
+function isKnownPerson(word: string): boolean {
+  const names = [...state.deviceData150.contacts.map(({ name }) => name), ...state.facts.map(nameIn)]
+  return word.length > 2 && names.some((name) => folded(name).split(' ').includes(folded(word)))
+}

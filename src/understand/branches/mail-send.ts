@@ -3,7 +3,7 @@ import { holdsOthersWords, noteNames } from '#chats/others-words'
 import { whileUnderWay } from '#chats/under-way'
 import { connAccounts74, gmailPermissionProbe119, gmailSend74, type MailAnswer } from '#connectors/accounts'
 import { warnOfOthersData } from '#connectors/accounts-of-others'
-import { addressedLast, namesAnother, noteAddressed } from '#connectors/addressed-last'
+import { addressedLast, noteAddressed, otherNamed } from '#connectors/addressed-last'
 import { addAccess, untilAccess } from '#connectors/changes/may-change'
 import { changesSays } from '#connectors/changes/says'
 import { type MailWish, ordersMail, subjectFor } from '#connectors/mail-wish'
@@ -67,8 +67,8 @@ export async function sendMail(asked: Asked, given: MailWish): Promise<Dispatch>
   const { chat, generation, background, text } = asked
   // "My mother is in town, write to her": no mail that was read is from her.
   const whom = [given.to ?? []].flat()[0] || given.message || ''
-  const isOther = given.action === 'reply' && meansSomebody(whom) && namesAnother(chat, text, whom)
-  const wish: MailWish = isOther ? { ...given, action: 'send', to: whom } : given
+  const other = given.action === 'reply' && meansSomebody(whom) ? otherNamed(chat, text, whom) : ''
+  const wish: MailWish = other ? { ...given, action: 'send', to: other } : given
   const [, permission] = gmail.ops.send
   if (permissionValue(connectorRecord('gmail'), permission) === 'deny')
     return say(chat, changesSays(chat)('write.off', { permission, service: 'Gmail' }))

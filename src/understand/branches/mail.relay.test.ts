@@ -3,7 +3,7 @@ import '#connectors/offers'
 import { resolveAsk74 } from '#chats/ask-once'
 import { asJson, askServer } from '#connectors/ask-service'
 import { changeConnector } from '#connectors/records'
-import { openChat } from '#core/state'
+import { openChat, state } from '#core/state'
 import { start } from '#turn/send'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isAnswering, isRouting, isUnderstanding, isWrittenAnew } from '../../../tests/support/model-server'
@@ -17,8 +17,7 @@ const body = { data: Buffer.from('Kommst du mit?').toString('base64url') }
 
 beforeEach(async () => {
   await around.connect({ TEST_SIGN_IN: 'on', MODEL_KEY: 'key' })
-  const state = 's'.repeat(43)
-  const wanted = { provider: 'google', service: 'gmail', scopeLevel: 'write', state }
+  const wanted = { provider: 'google', service: 'gmail', scopeLevel: 'write', state: 's'.repeat(43) }
   const begun = await askServer('/api/auth/oauth/start', asJson(wanted))
   const form = { 'Content-Type': 'application/x-www-form-urlencoded' }
   const back = await fetch(String(begun.body?.launch_url), { method: 'POST', headers: form, body: 'answer=allow' })
@@ -123,6 +122,19 @@ test.each([
 ])('“%s” goes to nobody whose mail was read', async (text, order) => {
   const { content } = await sayAfterMail(text, order, order)
   expect(content).toMatch(/^Ich habe keine Adresse von ihr/)
+})
+
+test.each([
+  ['clara ist zurück, schreib ihr, dass ich mich freue', 'ihr', 'clara@lake.example'],
+  ['Clara hat mich angerufen. Schreib ihr, dass ich mich freue', 'ihr', 'clara@lake.example'],
+  ['Works for me. Tell her I am happy', 'her', 'anna@lake.example'],
+  ['Love it! Tell her I am happy', 'her', 'anna@lake.example'],
+])('“%s”, after a mail of Anna, goes by “%s” to %s', async (text, who, address) => {
+  state.deviceData150.contacts = [{ name: 'Clara Ruiz', emails: ['clara@lake.example'], phones: [], resourceName: '' }]
+  const order = `mail\nanswer | ${who} | I am happy`
+  const turn = sayAfterMail(text, order, order)
+  expect((await around.press('cancel')).content).toContain(address)
+  await turn
 })
 
 test('whoever was written to since is meant by “ihm”, and nobody whose mail was read before', async () => {
