@@ -151,22 +151,12 @@ function matchingFacts(words: string[], facts: readonly string[], factMeta: Memo
 function matchingChats(words: readonly string[], chats: readonly Chat[]): MemoryMatches['conversations'] {
   const telling = words.filter((word) => !isFiller(word))
   const wanted = telling.length > 0 ? telling : words
-  const rowsWith = (isMeant: typeof isSameWord) =>
-    chats.flatMap((chat) =>
-      chat.messages.flatMap((message) => {
-        const excerpt = searchableMsg103(message)
-        const said = excerpt ? wordsIn(excerpt.text) : []
-        const held = wanted.filter((word) => said.some((one) => isMeant(one, word)))
-        return excerpt && held.length > 0 ? [{ chat, message, excerpt, held }] : []
-      }),
-    )
-  const exact = rowsWith(isSameWord)
-  const rows = exact.length > 0 ? exact : rowsWith(isKindOf)
+  const rows = rowsWith(wanted, chats)
   const rarity = new Map(wanted.map((word) => [word, 1 / rows.filter(({ held }) => held.includes(word)).length]))
-  const weightOf = ({ held, excerpt }: (typeof rows)[number]) =>
+  const weightOf = ({ held, excerpt }: Row) =>
     held.reduce((sum, word) => sum + rarity.get(word)!, excerpt.role === 'user' ? 0.01 : 0)
   const best = rows.toSorted((one, other) => weightOf(other) - weightOf(one) || other.excerpt.at - one.excerpt.at)
-  const found = new Map<Chat, (typeof rows)[number][]>()
+  const found = new Map<Chat, Row[]>()
   for (const row of best) {
     const rows = found.get(row.chat) ?? []
     if (rows.length < 3 && (rows.length > 0 || found.size < 5)) found.set(row.chat, [...rows, row])
@@ -174,20 +164,45 @@ function matchingChats(words: readonly string[], chats: readonly Chat[]): Memory
   return Array.from(found, ([chat, rows]) => ({
     chatId: chat.id,
     title: titleOf(chat),
-    excerpts: rows
-      .toSorted((one, other) => one.excerpt.at - other.excerpt.at)
-      .map(({ message, excerpt: { role, text, at }, held }) => {
-        const answer = answerTo(message, chat)
-        const isShown = rows.some((row) => row.message === answer)
-        return {
-          role,
-          ...toldOf(around(text, held[0]!), message, chat),
-          at,
-          msgId: messageKey(message),
-          answer: isShown ? '' : shortened(searchableMsg103(answer)?.text ?? '', MAX_EXCERPT103),
-        }
-      }),
+    excerpts: rows.toSorted((one, other) => one.excerpt.at - other.excerpt.at).map((row) => excerptOf(row, rows)),
   }))
+}
+
+interface Row {
+  chat: Chat
+  message: Message
+  excerpt: Excerpt
+  /** The words that it has of those that are looked for. */
+  held: string[]
+}
+
+/** The messages that have any of the words. Only where none has, a word that ends in one counts as well. */
+function rowsWith(wanted: readonly string[], chats: readonly Chat[]): Row[] {
+  const exact: Row[] = []
+  const akin: Row[] = []
+  for (const chat of chats) {
+    for (const message of chat.messages) {
+      const excerpt = searchableMsg103(message)
+      const said = excerpt ? wordsIn(excerpt.text) : []
+      for (const [rows, isMeant] of [[exact, isSameWord] as const, [akin, isKindOf] as const]) {
+        const held = wanted.filter((word) => said.some((one) => isMeant(one, word)))
+        if (excerpt && held.length > 0) rows.push({ chat, message, excerpt, held })
+      }
+    }
+  }
+  return exact.length > 0 ? exact : akin
+}
+
+function excerptOf({ chat, message, excerpt: { role, text, at }, held }: Row, shown: readonly Row[]): Found {
+  const answer = answerTo(message, chat)
+  const isShown = shown.some((row) => row.message === answer)
+  return {
+    role,
+    ...toldOf(around(text, held[0]!), message, chat),
+    at,
+    msgId: messageKey(message),
+    answer: isShown ? '' : shortened(searchableMsg103(answer)?.text ?? '', MAX_EXCERPT103),
+  }
 }
 
 /** The next that was said, unless the user went on. */
