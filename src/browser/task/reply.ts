@@ -36,41 +36,11 @@ export const replyOf = (task: BrowserTask): string =>
   withMonths([begunBy(task), outcomeOf(task)].filter(Boolean).join('\n\n'), task.dateOrder, browserSays(task).tongue)
 
 function outcomeOf(task: BrowserTask): string {
-  const { status, instruction = '', answer: said = '', doubtful = [], takenBefore = [], doneBefore } = task
+  const { status, instruction = '', doubtful = [], takenBefore = [] } = task
   const words = browserSays(task)
   const isDeed = wantsDeed(task)
   const left = sentBy(task)
-  const before = doneBefore && left.length === 0 ? doneAlready(doneBefore, task, words) : ''
-  const all = before ? [] : cameOf(task)
-  // What a page shows in this browser alone answers nothing. Where it says that something was done, what it has only fetched may have done it.
-  const came = all.filter((one) => isDeed || hasGoneOut(one) || task.hasSaidMore || one.hasDone)
-  const ofKind = (...kinds: Kind[]) => came.filter((one) => kinds.includes(kindOf(one, task)))
-  const lines = said && !task.isCut ? [] : linesToTell(task, ofKind('worked', 'unsure'))
-  const shown = foundIn(lines, task, words)
-  // What is left of an answer may be half of such a line.
-  const answer = lines.some((line) => line.includes(said)) ? '' : said
-  // What was only the way to an answer is no news, and neither is a link that led to the next press.
-  const isTold = !isDeed && Boolean(answer || shown)
-  const isSlip = ({ deeds }: Sent) => !isDeed && came.some((press) => press.deeds === deeds)
-  // A draft that was saved before the order is no second one. Of several orders, only what has led to the next press is a step.
-  const isStep = (one: Sent, place: number) => {
-    // What has only led to an order that the user has said no to is none of it.
-    if (isDeed && /^(?:look|step)$/.test(one.weight) && task.declined?.length) return true
-    const later = left.slice(place + 1)
-    const isSilent = one.isTaken && saidTo(one).length === 0
-    const mayBe = one.isLink ? later.length > 0 : isSilent && later.some(({ to, isTaken }) => isTaken && to === one.to)
-    return mayBe && (isOneOrder(task) || one.hasLedOn)
-  }
-  const sent = left.flatMap((one, place) =>
-    isSlip(one) || (isTold && (isWay(one) || hasAnswered(one.shows, task))) || isStep(one, place)
-      ? []
-      : sendingOf(one, task, words),
-  )
-  const tell = (kind: Kind) => ofKind(kind).map((one) => cameAs(one, kind, task, words))
-  const told = isDeed
-    ? [before, ...sent, ...tell('worked'), ...tell('unsure'), answer || shown]
-    : [...tell('slip'), answer, shown, ...tell('unsure'), ...tell('way'), ...sent]
-  const done = [...new Set(told.filter(Boolean))]
+  const { done, came, before, answer, shown, hasSlip } = whatHasCome(task, words)
   // A file that was saved is told by itself.
   if (status === 'completed' && done.length === 0)
     return task.downloads76?.length
@@ -105,10 +75,63 @@ function outcomeOf(task: BrowserTask): string {
       words('report.before', { what: takenBefore.map((one) => namedIn(one, words)).join(', ') }),
     task.othersWaiting,
     isOver && !hasLeft && !mayBeDone && !before && !task.begun && takenBefore.length === 0 && nextStep(task, words),
-    answer && !isDeed && ofKind('slip').length === 0 && sourceOf(task),
+    answer && !isDeed && !hasSlip && sourceOf(task),
   ]
     .filter(Boolean)
     .join('\n\n')
+}
+
+interface WhatHasCome {
+  /** Each as it is told, in its order. */
+  done: string[]
+  came: Came[]
+  /** It was done before this task. */
+  before: string
+  answer: string
+  /** What the planner has pointed to, in the words of the pages. */
+  shown: string
+  /** Something was done that nobody wanted. */
+  hasSlip: boolean
+}
+
+function whatHasCome(task: BrowserTask, words: BrowserSays): WhatHasCome {
+  const { answer: said = '', doneBefore } = task
+  const isDeed = wantsDeed(task)
+  const before = doneBefore && sentBy(task).length === 0 ? doneAlready(doneBefore, task, words) : ''
+  const all = before ? [] : cameOf(task)
+  // What a page shows in this browser alone answers nothing. Where it says that something was done, what it has only fetched may have done it.
+  const came = all.filter((one) => isDeed || hasGoneOut(one) || task.hasSaidMore || one.hasDone)
+  const ofKind = (...kinds: Kind[]) => came.filter((one) => kinds.includes(kindOf(one, task)))
+  const lines = said && !task.isCut ? [] : linesToTell(task, ofKind('worked', 'unsure'))
+  const shown = foundIn(lines, task, words)
+  // What is left of an answer may be half of such a line.
+  const answer = lines.some((line) => line.includes(said)) ? '' : said
+  const sent = ordersToTell(task, came, Boolean(answer || shown)).flatMap((one) => sendingOf(one, task, words))
+  const tell = (kind: Kind) => ofKind(kind).map((one) => cameAs(one, kind, task, words))
+  const told = isDeed
+    ? [before, ...sent, ...tell('worked'), ...tell('unsure'), answer || shown]
+    : [...tell('slip'), answer, shown, ...tell('unsure'), ...tell('way'), ...sent]
+  const hasSlip = ofKind('slip').length > 0
+  return { done: [...new Set(told.filter(Boolean))], came, before, answer, shown, hasSlip }
+}
+
+/** What was only the way to an answer is no news, and neither is a link that led to the next press. */
+function ordersToTell(task: BrowserTask, came: readonly Came[], isAnswered: boolean): Sent[] {
+  const isDeed = wantsDeed(task)
+  const isSlip = ({ deeds }: Sent) => !isDeed && came.some((press) => press.deeds === deeds)
+  const isOfAnswer = (one: Sent) => !isDeed && isAnswered && (isWay(one) || hasAnswered(one.shows, task))
+  return sentBy(task).filter(
+    (one, place, all) => !isSlip(one) && !isOfAnswer(one) && !isStep(one, all.slice(place + 1), task),
+  )
+}
+
+/** A draft that was saved before the order is no second one. Of several orders, only what has led to the next press is a step. */
+function isStep(one: Sent, later: readonly Sent[], task: BrowserTask): boolean {
+  // What has only led to an order that the user has said no to is none of it.
+  if (wantsDeed(task) && /^(?:look|step)$/.test(one.weight) && task.declined?.length) return true
+  const isSilent = one.isTaken && saidTo(one).length === 0
+  const mayBe = one.isLink ? later.length > 0 : isSilent && later.some(({ to, isTaken }) => isTaken && to === one.to)
+  return mayBe && (isOneOrder(task) || one.hasLedOn === true)
 }
 
 /** What has come of merely going in as the user. */
