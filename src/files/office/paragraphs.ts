@@ -79,90 +79,109 @@ const passedOver = new Set(['mc:Fallback', 'w:del', 'w:moveFrom', 'w:instrText',
 
 const numbered = /\bw:instr="\s*(?:NUM)?PAGE|\btype="slidenum"/
 
+/** An opening or closing tag, or a whole element without content. */
+interface Tag {
+  name: string
+  attributes: string
+  isClosing: boolean
+  isWhole: boolean
+  start: number
+  end: number
+}
+
 /** The paragraphs with words in them, as they stand there. One that holds others, as around a text box, is none. */
 export function paragraphsIn(xml: string, names: Names): Paragraph[] {
   const found: Paragraph[] = []
   const open: (Paragraph & { isOuter: boolean })[] = []
-  const tables: Row['table'][] = []
-  const rows: Row[] = []
-  let hidden = 0
-  let isNumber = false
+  const [tables, hidden] = [followTables(), followHidden()]
   let textStart = -1
-  let place = ''
-  for (const { 0: whole, 1: slash, 2: name = '', 3: rest = '', index } of xml.matchAll(tag)) {
-    const isClosing = slash === '/'
-    const isWhole = rest.endsWith('/')
-    if (passedOver.has(name) && !isWhole) hidden += isClosing ? -1 : 1
-    // The number of a page is worked out, not written.
-    if (/^(?:w:fldSimple|a:fld)$/.test(name) && !isWhole && (isClosing ? isNumber : numbered.test(rest))) {
-      isNumber = !isClosing
-      hidden += isClosing ? -1 : 1
-    }
+  for (const { 0: whole, 1: slash, 2: name = '', 3: attributes = '', index: start } of xml.matchAll(tag)) {
+    const [isClosing, isWhole, end] = [slash === '/', attributes.endsWith('/'), start + whole.length]
+    const one: Tag = { name, attributes, isClosing, isWhole, start, end }
+    tables.pass(one)
+    hidden.pass(one)
     const current = open.at(-1)
-    if (/^[wa]:tbl$/.test(name)) {
-      if (isClosing) {
-        place = '[End of the table]'
-        Object.assign(tables.pop() ?? {}, { end: index + whole.length })
-      } else tables.push({ start: index, end: 0, rows: [] })
-    } else if (/^[wa]:tr$/.test(name) && !isWhole && tables.length > 0) {
-      if (isClosing) Object.assign(rows.pop() ?? {}, { end: index + whole.length })
-      else {
-        place = '[Row of a table]'
-        const table = tables.at(-1)!
-        const row = { start: index, end: 0, table }
-        table.rows.push(row)
-        rows.push(row)
-      }
-    }
     if (name === names.paragraph && !isWhole) {
       if (!isClosing) {
         if (current) current.isOuter = true
-        const row = rows.at(-1)
-        open.push({
-          start: index,
-          end: 0,
-          pieces: [],
-          text: '',
-          holdsMore: false,
-          mustStay: false,
-          isOuter: false,
-          row,
-        })
+        const state = { text: '', holdsMore: false, mustStay: false, isOuter: false }
+        open.push({ start, end: 0, pieces: [], ...state, row: tables.row() })
       } else if (current) {
         open.pop()
-        current.end = index + whole.length
+        current.end = end
         current.text = current.pieces.map(({ text }) => text).join('')
-        if (!current.isOuter && current.text.trim()) {
-          found.push({ ...current, place })
-          place = ''
-        }
+        if (!current.isOuter && current.text.trim()) found.push({ ...current, place: tables.place() })
       }
       continue
     }
     if (!current) continue
-    if (
-      /^(?:w:drawing|w:pict|w:object|w:sectPr|w:fldChar|w:footnoteReference|w:endnoteReference|w:footnoteRef|w:endnoteRef|a:fld)$/.test(
-        name,
-      )
-    ) {
-      current.holdsMore = true
-    }
-    if (hidden > 0) continue
+    if (besideWords.test(name)) current.holdsMore = true
+    if (hidden.isOpen()) continue
     if (name === names.text && !isWhole) {
-      if (!isClosing) textStart = index + whole.length
+      if (!isClosing) textStart = end
       else
-        current.pieces.push({ text: decode(xml.slice(textStart, index)), start: textStart, end: index, isSign: false })
+        current.pieces.push({ text: decode(xml.slice(textStart, start)), start: textStart, end: start, isSign: false })
     } else if (!isClosing && names.signs[name] !== undefined && (isWhole || name === 'a:br')) {
-      const end = isWhole ? index + whole.length : xml.indexOf(`</${name}>`, index) + name.length + 3
-      current.pieces.push({ text: names.signs[name], start: index, end, isSign: true })
+      const behind = isWhole ? end : xml.indexOf(`</${name}>`, start) + name.length + 3
+      current.pieces.push({ text: names.signs[name], start, end: behind, isSign: true })
     }
   }
   return found
     .sort((one, other) => one.start - other.start)
-    .map((paragraph) => ({
-      ...paragraph,
-      mustStay: paragraph.holdsMore || isAlone(xml, paragraph),
-    }))
+    .map((paragraph) => ({ ...paragraph, mustStay: paragraph.holdsMore || isAlone(xml, paragraph) }))
+}
+
+const besideWords =
+  /^(?:w:drawing|w:pict|w:object|w:sectPr|w:fldChar|w:footnoteReference|w:endnoteReference|w:footnoteRef|w:endnoteRef|a:fld)$/
+
+/** Whether it is inside of what isn't read. */
+function followHidden(): { pass(tag: Tag): void; isOpen(): boolean } {
+  let depth = 0
+  let isNumber = false
+  return {
+    pass({ name, attributes, isClosing, isWhole }) {
+      if (isWhole) return
+      if (passedOver.has(name)) depth += isClosing ? -1 : 1
+      // The number of a page is worked out, not written.
+      if (/^(?:w:fldSimple|a:fld)$/.test(name) && (isClosing ? isNumber : numbered.test(attributes))) {
+        isNumber = !isClosing
+        depth += isClosing ? -1 : 1
+      }
+    },
+    isOpen: () => depth > 0,
+  }
+}
+
+/** In which row it is, and what the next paragraph has to be told of the table. */
+function followTables(): { pass(tag: Tag): void; row(): Row | undefined; place(): string } {
+  const tables: Row['table'][] = []
+  const rows: Row[] = []
+  let place = ''
+  return {
+    pass({ name, isClosing, isWhole, start, end }) {
+      if (/^[wa]:tbl$/.test(name)) {
+        if (!isClosing) tables.push({ start, end: 0, rows: [] })
+        else {
+          place = '[End of the table]'
+          Object.assign(tables.pop() ?? {}, { end })
+        }
+      } else if (/^[wa]:tr$/.test(name) && !isWhole && tables.length > 0) {
+        if (isClosing) Object.assign(rows.pop() ?? {}, { end })
+        else {
+          place = '[Row of a table]'
+          const row: Row = { start, end: 0, table: tables.at(-1)! }
+          row.table.rows.push(row)
+          rows.push(row)
+        }
+      }
+    },
+    row: () => rows.at(-1),
+    place() {
+      const told = place
+      place = ''
+      return told
+    },
+  }
 }
 
 /** A cell of a table or a text box without a paragraph is damaged. */
