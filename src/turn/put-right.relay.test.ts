@@ -177,3 +177,23 @@ test.each<[text: string, order: string, all: string[]]>([
   const there = schedulerMirrorRead20().map(({ nextTs, text }) => `${partsIn(nextTs!, userZone()).h} ${text}`)
   expect(there.toSorted()).toEqual(all)
 })
+
+test.each<[text: string, order: string, isSo: string, all: string[]]>([
+  ["dentist moved, it's 11:45 now. same day", 'today 11:45 | dentist', 'Yes.', ['11:45 Dentist']],
+  ['Quatsch, der Dentist kommt um 4', 'today 16:00 | Dentist', 'Yes.', ['16:0 Dentist']],
+  ['my brother has his dentist at 5 tomorrow', 'tomorrow 17:00 | dentist', 'No.', ['15:0 Dentist', '17:0 Dentist']],
+])(
+  'for “%s”, a model at home that orders a second reminder is asked whether the first one moves',
+  async (text, order, isSo, all) => {
+    await say('I have the dentist tomorrow at 3', ['reminder', 'tomorrow 15:00 | Dentist'])
+    await say('how long does a soft egg take?')
+    around.models.when(({ question }) => question.includes('comes at another time now?'), isSo)
+    await say(text, ['reminder', order])
+    const there = schedulerMirrorRead20().map(({ nextTs, text }) => {
+      const { h, mi } = partsIn(nextTs!, userZone())
+      return `${h}:${mi} ${text}`
+    })
+    expect(there.toSorted()).toEqual(all)
+    expect(schedulerMirrorRead20().every(({ nextTs }) => nextTs! > Date.now() + 3_600_000)).toBe(true)
+  },
+)

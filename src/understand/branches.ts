@@ -42,6 +42,7 @@ const notes = part(() => import('#understand/branches/notes'))
 const log = part(() => import('#understand/branches/life-log'))
 const memory = part(() => import('#understand/branches/memory'))
 const feed = part(() => import('#understand/branches/feed'))
+const moved = () => import('#understand/branches/moved-instead')
 const reminder = part(() => import('#understand/branches/reminder'))
 const schedule = part(() => import('#understand/branches/tasks-and-routines'))
 const terminal = part(() => import('#understand/branches/commands'))
@@ -302,7 +303,11 @@ export const branches: Branch[] = [
     when: build('confirm_spec', 'approve_plan', 'build_authorization'),
     act: async (asked) => (await buildApproval()).takeYes(asked),
   },
-  { name: 'a reminder', when: is('schedule_reminder'), act: async (asked) => (await reminder()).setReminder(asked) },
+  {
+    name: 'a reminder',
+    when: is('schedule_reminder'),
+    act: async (asked) => (await (await moved()).moveInstead(asked)) ?? (await reminder()).setReminder(asked),
+  },
   {
     name: 'a name for the assistant',
     when: is('rename_assistant'),

@@ -1,0 +1,56 @@
+import { guard } from '#core/guard'
+import { momentOf } from '#core/when'
+import { askAfterTalk, remembersTalk } from '#models/small-calls'
+import { yesOrNo } from '#rules/answers/yes-or-no'
+import { isRelative, timesIn } from '#rules/asks/reminder-asks'
+import { contentWords104, wordsShared } from '#rules/language/titles'
+import { recordOf } from '#rules/record'
+import { cut, oneLine, textOf } from '#rules/text'
+import { isOnce } from '#rules/time/schedule'
+import { type Reminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
+import type { Asked } from '#talk/given-to-branches'
+import type { Dispatch } from '#talk/turn-record'
+import { tendTasks } from '#understand/branches/tasks-and-routines'
+import { is, said, says } from '#wishes/said'
+
+/**
+ * "Dentist moved, it's 11:45 now", "Quatsch, der Monteur kommt Donnerstag": a small model often orders a second reminder for it, and the wrong
+ * one would come as well. Whether the one that is there is meant, no list of words tells in every language, and nearly any model does.
+ */
+export async function moveInstead(asked: Asked): Promise<Dispatch | null> {
+  const { chat, text, understanding, generation, fromUser } = asked
+  const { schedule, reminderMeant, timeFromWords } = understanding
+  const isOpen = fromUser && !timeFromWords && schedule?.kind === 'say' && !reminderMeant?.replaces
+  // Other models know how to move one.
+  if (!isOpen || !remembersTalk(chat) || says(text, 'remind', 'alarm', 'too', 'again') || isRelative(text)) return null
+  const thing = schedule?.text ?? ''
+  // "And one for Saturday" names none, and "Dentist, 15:00" is to come before the dentist.
+  const isNamed = wordsShared(thing, text) > 0 && !is(said(text).pieces[0], 'and')
+  if (!isNamed || timesIn(thing).some(({ said: { clock } }) => clock)) return null
+  const same = thereAlready(thing)
+  if (!same || generation.remindersSet?.includes(same.localId)) return null
+  const told = `The reminder “${cut(same.text!, 100)}” comes ${momentOf(same.nextTs!)}.\nThe user says: “${cut(oneLine(text), 300)}”`
+  const question = `${told}\n[Does the user say that this comes at another time now? If something else comes beside it, answer no.]`
+  const ask = () => askAfterTalk(chat, question, 'Answer yes or no.', patience, generation.controller.signal)
+  if (yesOrNo(await guard('Asking whether a reminder is to move', ask, '')) !== true || generation.stopped) return null
+  // "It's 11:45 now" leaves the day, and "on Thursday" the hour: what was not said a model has made up.
+  const [time, ...others] = timesIn(text)
+  const when =
+    time && others.length === 0 ? text.slice(time.start, time.end) : textOf([recordOf(schedule?.args).at].flat()[0])
+  if (!when) return null
+  const reminderOrder = { wants: 'change' as const, task: same.localId, when }
+  return tendTasks({ ...asked, understanding: { ...understanding, intent: 'schedule_action', reminderOrder } })
+}
+const patience = 30_000
+
+/** The only one that is called so. "Heizungsmonteur kommt" is that of "Monteur". */
+function thereAlready(thing: string): Reminder | undefined {
+  const words = [...contentWords104(thing)]
+  const isSame = ({ text = '', rule, nextTs, done, delivered }: Reminder) => {
+    const there = [...contentWords104(text)]
+    const isIn = (word: string) => there.some((one) => one === word || (word.length > 4 && one.endsWith(word)))
+    return isOnce(rule) && nextTs && nextTs > Date.now() && !done && !delivered && words.every(isIn)
+  }
+  const [one, ...others] = words.length > 0 ? schedulerMirrorRead20().filter(isSame) : []
+  return others.length === 0 ? one : undefined
+}
