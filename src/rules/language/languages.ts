@@ -62,7 +62,7 @@ const understood = {
     januar jänner februar märz april mai juni juli august september oktober november dezember
     fürs heißt heisst nen nem brauch dich mal schon doch jetzt gut gute guten gerade gern immer nie nichts kein keine keinen mehr dann wird war bin bist hab seit ohne bei
     weil nee jo klar genau stimmt moin tschüss abend nacht gestern woche tag jahr stunde stunden minuten geschlafen getrunken genommen
-    bezahlt ausgegeben gemacht geholt geschafft gefüttert gelesen gearbeitet blutzucker blutdruck gewicht frühstück mittagessen abendessen
+    bezahlt ausgegeben gemacht geholt geschafft gefüttert gelesen gearbeitet blutzucker blutdruck gewicht schritte schlaf frühstück mittagessen abendessen
     kaffee wasser miete katze hund kinder drauf raus runter rein beim tanken parken
     ihr ihm ihn ihnen rechts schreibt sagt macht braucht trinkt kommt antworte antwort diesen diesem stopp aufgabe aufgaben
     sprache einstellungen benachrichtigungen erinnerungen ändern passwort schriftgröße`,
@@ -75,7 +75,7 @@ const understood = {
     enero febrero marzo abril mayo junio julio agosto septiembre octubre noviembre diciembre reserva resérvame
     yo eso aquí ahora estoy tengo soy tiene hacer hecho listo vale bueno buenas buenos noche noches días fue también hasta después antes
     otra otro mejor nada mucho todavía jaja jajaja semana dormido dormí comido comí pagado pagué gastado gasté comprado compré corrido
-    leche huevos agua desayuno comida glucosa tensión hijo hija gasolina farmacia derecha izquierda solo contraseña contraseñas respuesta respuestas`,
+    leche huevos agua desayuno comida glucosa tensión presión pasos sueño gimnasio hijo hija gasolina farmacia derecha izquierda solo contraseña contraseñas respuesta respuestas`,
   fr: `langue paramètres réglages rappels minuteur minuterie réveil le la les de des du que va vas vais me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je retiens oublie
     ouvre ferme montre connecte déconnecte publie cherche
       c est quel quelle quels quelles combien comment pourquoi où quand qui quoi ça sont avec pour dans sur pas ce cette
@@ -85,7 +85,7 @@ const understood = {
     météo du courrier annule appelle lis répète réponds nouveau nouvel nouvelle ses lundi mardi mercredi jeudi vendredi samedi dimanche
     janvier février mars avril mai juin juillet août septembre octobre novembre décembre réserve réserver
     aussi tout encore faire être avoir faut chez avant après depuis jour jours semaine heure heures soir matin nuit midi salut coucou
-    son sa numéro ouais mdr accord trop peu jamais toujours rien payé dormi mangé couru acheté dépensé pris oublié amour glycémie poids loyer eau œuf
+    son sa numéro ouais mdr accord trop peu jamais toujours rien payé dormi mangé couru acheté dépensé pris oublié amour glycémie poids sommeil loyer eau œuf
     droite gauche oeufs fromage footing ont été essence pharmacie l deux mot mots`,
   it: `lingua nuovo nuova impostazioni notifiche cambiare sveglia promemoria il lo la i gli le va vado vai sai vuoi un una di del della dei che è e non per con mi ci si ho alla alle al nel nella sul dal questo questa mio
     mia più ma o da in quando sono oggi domani stasera ogni cosa anche se annotalo segnami apri chiudi mostra collega scollega pubblica
@@ -99,7 +99,7 @@ const understood = {
     gennaio febbraio marzo aprile maggio giugno luglio agosto settembre ottobre dicembre prenota prenotami
     hai bene qui fatto fare detto molto allora così cosi niente adesso ecco ancora sempre mai ieri sera mattina notte buongiorno buonasera
     buonanotte meglio anzi vabbè magari aspetta giusto troppo presa preso prese presi comprato pagato speso mangiato bevuto dormito
-    camminato finito pronta pronto segna uova pane burro acqua spesa pranzo colazione glicemia giorno settimana anni nostro benzina farmacia parcheggio l
+    camminato finito pronta pronto segna uova pane burro acqua spesa pranzo colazione glicemia pressione passi sonno palestra giorno settimana anni nostro benzina farmacia parcheggio l
     lei lui loro caffè toglilo toglila destra sinistra`,
   pt: `configurações novo notificações lembretes senha idioma mudar cronômetro lembrete às pras pro o a os um uma de do da dos das que é e não para pra com meu minha meus minhas me eu em na ao à por mais mas isso já
     hoje amanhã ontem lembre lembra todo toda todos cada ou se aí só foi ele ela abra abre feche conecte conecta desconecte publique publica
@@ -110,7 +110,7 @@ const understood = {
     reais almoço jantar compras paga leite pão ovos feito
     até vai tá tô pela pelo faço vou chegou em custa janeiro fevereiro março maio junho julho setembro outubro novembro dezembro segunda terça quarta quinta sexta feira reserve marque marca
     tem muito então agora fazer tenho estou lá bom boa também tão ainda noite manhã melhor sem dia comprei comi corri bebi dormi tomei fiz
-    mostra mostre notas peguei esqueci faz desta deste conversa valeu beleza kkk anota água açúcar aluguel remédio glicose loja filho filha direita esquerda`,
+    mostra mostre notas peguei esqueci faz desta deste conversa valeu beleza kkk anota água açúcar aluguel remédio glicose pressão passos loja filho filha direita esquerda`,
 }
 
 /**
