@@ -90,7 +90,24 @@ const second: [before: Said, now: Said, after: string[]][] = [
   [taxi, { text: 'no 15, 18', kind: '2', line: 'gasté 18 en el taxi' }, ['18 taxi']],
   // Its number is said in a word.
   [water, { text: 'et encore un', kind: '4', line: "bu 1 verre d'eau" }, ['1 ', '3 ']],
+  [taxi, { text: 'y otro', kind: '4', line: 'gasté 1 en el taxi' }, ['1 taxi', '15 taxi']],
+  [
+    { text: 'slept 6h', block: '```log\nslept 6 hours\n```' },
+    { text: 'yesterday 7 and a half', kind: '4', line: 'slept 7.5 hours yesterday' },
+    ['6 ', '7.5 '],
+  ],
+  // How long somebody sat is nothing that was measured.
+  [
+    { text: 'weighed 82', block: '```log\nweighed 82 kg\n```' },
+    { text: 'sat 10 min and now its 81', kind: '4', line: 'weighed 81 kg' },
+    ['81 ', '82 '],
+  ],
   // "Noch" adds nothing here.
+  [
+    { text: 'Setz Milch und Kaffee auf die Einkaufsliste' },
+    { text: 'kaffee hab ich doch noch', kind: '2', line: 'Milch', goes: true },
+    ['Milch'],
+  ],
   [
     { text: 'Setz Milch und Butter auf die Einkaufsliste' },
     { text: 'butter doch nich, hab noch welche', kind: '2', line: 'Milch' },

@@ -5,10 +5,11 @@ import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { oneMore } from '#memory/change-wishes'
+import { withHalves } from '#memory/log-words'
 import { liveNotes } from '#memory/notes'
 import { askAfterTalk } from '#models/small-calls'
 import { yesOrNo } from '#rules/answers/yes-or-no'
-import { numberWords } from '#rules/records/amounts'
+import { amountsIn, numberWords } from '#rules/records/amounts'
 import { cut, oneLine } from '#rules/text'
 import type { UnderstoodTurn } from '#talk/turn-record'
 import { sharesWord } from '#turn/asked-first'
@@ -123,7 +124,9 @@ async function deedsFor(turn: UnderstoodTurn, before: Before): Promise<Deed[] | 
     const understanding = { intent: 'undo' as const, takesBack: true as const, what_user_wants: text, requirements: [] }
     return [{ text, understanding }]
   }
-  const isBeside = kind === 'more' || (kind === 'changed' && isMore(text))
+  // "Kaffee hab ich noch" adds none to a list that has it.
+  const isOfList = isOfIt && before.wish.name === 'list'
+  const isBeside = kind === 'more' || (kind === 'changed' && !isOfList && isMore(text))
   const order = lineIn(await ask(isBeside ? another : anew, 'Answer with one line.'), before, text, chat)
   if (!order || isOver()) return null
   const now = lineOf(order, before)
@@ -216,6 +219,7 @@ const numbersIn = (text: string): string[] => text.match(/\d+(?:[.,:]\d+)*/g) ??
 /** "Another one" may be written as "1". */
 const numbersSaid = (text: string): string[] => [
   ...numbersIn(text),
+  ...(oneMore.test(text) ? ['1'] : []),
   ...(text.toLowerCase().match(/\p{L}+/gu) ?? []).map((word) => String(numberWords.get(word))),
 ]
 
@@ -230,8 +234,16 @@ const endsMended = (number: string, line: string, text: string): boolean =>
   )
 const lastOf = (end: string) => (number: string) => number.slice(-end.length)
 
+/** Those that a line can't do without: "sat down for 10 min, now it's 126/82" has ten minutes beside what was measured. */
+function numbersMeant(text: string): string[] {
+  const spans = amountsIn(text).filter(({ of }) => of === 'time')
+  const others = spans.reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, text)
+  return numbersIn(/\d/.test(others) ? others : text)
+}
+
 /** What a model has written, where it holds nothing but what was said, all numbers that were said now, and something new. */
-function lineIn(reply: string, before: Before, text: string, chat: Chat): Ordered | null {
+function lineIn(reply: string, before: Before, said: string, chat: Chat): Ordered | null {
+  const text = withHalves(said)
   const { wish, found, clause, line, column } = before
   const bare = reply
     .replace(/```\w*/g, '')
@@ -240,7 +252,7 @@ function lineIn(reply: string, before: Before, text: string, chat: Chat): Ordere
   if (!bare || bare.includes('\n') || bare === line) return null
   const mended = numbersIn(bare).filter((number) => endsMended(number, line, text))
   const isSaid = numbersIn(bare).every((one) => mended.includes(one) || numbersSaid(`${line} ${text}`).includes(one))
-  const isWhole = numbersIn(text).every((one) => [...numbersIn(bare), ...mended.map(lastOf(one))].includes(one))
+  const isWhole = numbersMeant(text).every((one) => [...numbersIn(bare), ...mended.map(lastOf(one))].includes(one))
   // "Drank a glass", without a number, would only look up how many there were.
   if (wish.reads?.({ ...found, ...(column && { [column]: bare }) })) return null
   const heard = [clause, line, ...mended].join(' ')
@@ -249,9 +261,9 @@ function lineIn(reply: string, before: Before, text: string, chat: Chat): Ordere
   const until = found.until && laterDay(text, '', found.until)
   if (until && until !== found.until) return { wish, found: { ...found, until }, clause: text }
   // Some write the user's whole sentence.
-  const said = orderIn(bare, before, chat)
-  if (!column) return said
-  const order = said ?? { wish, found: { ...found, [column]: bare }, clause: clause.replace(found[column]!, bare) }
+  const ordered = orderIn(bare, before, chat)
+  if (!column) return ordered
+  const order = ordered ?? { wish, found: { ...found, [column]: bare }, clause: clause.replace(found[column]!, bare) }
   // "Oh, and eggs", right after the cheese went: what doesn't stand there is to come.
   if (isRemoval(before)) {
     const isNew = wish.unmet?.(order.found, text, chat)
