@@ -9,7 +9,8 @@ import { isList } from '#memory/list-at-hand'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
 import { putsRight, saysTheSameOf } from '#memory/puts-right'
 import { recordChange } from '#memory/record-changes'
-import { notesAtHand, noteToGrow, unmetRecord } from '#memory/record-kinds'
+import { notesAtHand, noteToGrow, orderOf, unmetRecord } from '#memory/record-kinds'
+import { ordinalIn } from '#rules/asks/follow-ups'
 import { contentWords104, isInflected, wordsShared } from '#rules/language/titles'
 import { amountsIn, numberWords } from '#rules/records/amounts'
 import { metricNamed } from '#rules/records/measures'
@@ -222,6 +223,23 @@ function numberedAnew(line: string, text: string, clause: string): string | null
   }, line)
 }
 
+/**
+ * "Let's make it 20", after "Read 12 books this year": a weak model writes "20" as a goal of its own. It is the number of the one that was spoken
+ * of within the hour, where just one has such a number.
+ */
+export function goalCountedAnew(what: string, clause: string): Order | null {
+  const count = what.trim()
+  if (!/^\d+(?:[.,]\d+)?(?:\s\p{L}+)?$/u.test(count)) return null
+  const titles = goalsOpen().flatMap(({ title, updatedAt }) => {
+    if (Date.now() - updatedAt > 3_600_000) return []
+    const isPlain = !count.includes(' ') && title.match(numbers)?.length === 1
+    const now = isPlain ? title.replace(numbers, count) : countedAnew(title, count, clause)
+    return now && now !== title ? [[title, now] as const] : []
+  })
+  const [only, ...others] = titles
+  return only && others.length === 0 ? orderOf(only[0], 'rename', only[1]) : null
+}
+
 const wordsOf = (part: string): RegExpExecArray[] =>
   Array.from(part.matchAll(/[\p{L}\p{N}]+(?:[^\s\p{L}\p{N}]+[\p{L}\p{N}]+)*/gu))
 
@@ -336,7 +354,10 @@ export function countSaid(text: string): number | null {
 
 /** "I've got 300 so far", right after the goal of saving 1500, "finished two already", after that of reading 20 books */
 const tellsHowFar = (message: string, chat: Chat): boolean =>
-  chat.conv20?.lastUnderstanding20?.goal104 !== undefined && countSaid(message) !== null && !isQuestion(message)
+  chat.conv20?.lastUnderstanding20?.goal104 !== undefined &&
+  // "Finished the second one last night!"
+  (countSaid(message) !== null || (tellsDone(message) && ordinalIn(message) !== null)) &&
+  !isQuestion(message)
 
 /** "No, four", "Petrol was 21" */
 const tellsNumber = (text: string) => amountsIn(text).length > 0 && says(text, 'mend', 'no', 'not', 'been')

@@ -532,6 +532,17 @@ test.each([
 })
 
 test.each([
+  ['Read 12 books this year', 'you know what, lets make it 20', '20', 'read 20 books this year'],
+  ['Correre 3 volte a settimana', 'facciamo 2 volte va', '2 volte', 'correre 2 volte a settimana'],
+  // These are goals of their own.
+  ['Read 12 books this year', 'i also want to run 20 km', 'run 20 km', undefined],
+  ['Read 12 books this year', 'and lose 5 kilos', '5 kilos', undefined],
+])('after the goal “%s”, “%s” makes it “%s” books or times', (title, clause, what, now) => {
+  createGoal104(state.goals104, { title }, Date.now())
+  expect(modelOrders('goal', { what }, clause).goal104?.title?.toLowerCase()).toBe(now)
+})
+
+test.each([
   ['i learnt 20 swahili words, add it to the goal', 'I learnt 20 swahili words'],
   ['log 20 words for the swahili goal', '20 words'],
   ['Add running 10 km to my goals', null],
@@ -610,6 +621,7 @@ test('“I have 300 so far”, right after a goal, may be its progress', () => {
   chat.conv20 = { lastUnderstanding20 } as never
   expect(names('ya llevo 300')).toContain('progress')
   expect(names('finished two already')).toContain('progress')
+  expect(names('finished the second one last night')).toContain('progress')
   expect(names('is 300 enough?')).not.toContain('progress')
 })
 

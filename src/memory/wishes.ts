@@ -7,6 +7,7 @@ import {
   besideLastNote,
   changeWishes,
   countSaid,
+  goalCountedAnew,
   namesSeveral,
   oneMore,
   progressIn,
@@ -799,7 +800,11 @@ export const wishes: Wish[] = [
       !untilThen(found.what ?? '') &&
       isApart(found, clause) &&
       (found.put === undefined || (isOwn(clause) && !says(found.what ?? '', 'amount'))),
-    order({ what = '', until: timeframe }) {
+    // "20" alone is nothing to reach.
+    isPossible: ({ what = '' }, message) => !/^[\d\s.,]+$/.test(what) || goalCountedAnew(what, message) !== null,
+    order({ what = '', until: timeframe }, clause) {
+      const anew = goalCountedAnew(what, clause)
+      if (anew) return anew
       const goal = goalIn(what)
       const goal104 = what === 'show' ? { action: 'list' as const } : { action: 'create' as const, goal, timeframe }
       return { intent: 'goal_action', goal104 }

@@ -601,6 +601,19 @@ test.each([
   expect([told(text, set), told(text, listed)]).toEqual([wanted, ''])
 })
 
+test('“Can you make it 10 instead” may be said of the reminder before a question between', () => {
+  const talk = (text: string, more: Message[] = []) =>
+    read(
+      text,
+      newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'Tea' }, ...more] }),
+    )
+  const between: Message[] = [{ role: 'user', content: 'Which tent is good?', ts: 2 }, ...hello]
+  const isNear = (text: string, more?: Message[]) => talk(text, more).likely.some(({ name }) => name === 'planned')
+  expect(isNear('can you make it 10 instead', between)).toBe(true)
+  expect(isNear('which one is lighter?', between)).toBe(false)
+  expect(isNear('can you make it 10 instead', [...between, ...between, ...between])).toBe(false)
+})
+
 test.each([
   ['and the one on Thursday', 'on Thursday'],
   ['den am Donnerstag brauch ich nicht', 'am Donnerstag'],

@@ -601,6 +601,11 @@ const isApartFrom = (last: string, clause: string): boolean =>
 
 const isThere = () => isAble('reminders')
 
+const isSpokenLately = (chat: Chat): boolean =>
+  chat.messages.slice(-latest).some(({ reminderId, isListed }) => reminderId && !isListed && reminderNamed(reminderId))
+/** The message itself, and two exchanges before it. */
+const latest = 5
+
 /** "They're on. 35 min" */
 const namesSpan = (message: string): boolean =>
   message.split(/[.,;!?]+\s+/).some((part) => wholeTime(part)?.said.fromNow !== undefined)
@@ -672,7 +677,8 @@ export const wishes: Wish[] = [
         : { names: [name], there: withTimes(), meant: ([title = what]) => ({ ...found, what: title }) }
     },
     isThere,
-    isNear: (chat) => spokenOf(chat) !== undefined,
+    // "Can you make it 10 instead", after a question between
+    isNear: (chat, message) => spokenOf(chat) !== undefined || (says(message, 'move', 'mend') && isSpokenLately(chat)),
     isAtHand({ what = '', way }) {
       const last = way === 'done' ? cameJustNow() : undefined
       return last !== undefined && !last.done && folded(titled(last).title) === folded(nameOf(what))
