@@ -115,12 +115,7 @@ function wayIn({ task, chat, run, staysNobody }: Job, wall: Snapshot | undefined
   const named = addressNamed(task, chat)
   // A start page is no site that anybody has named, and neither is where nobody has got to.
   const addresses = task.startPage143 ? [] : [named, ...(task.isHere ? [] : (task.urls170 ?? []))]
-  // A site that knows them has led there, be it to a part of its own.
-  const { ledTo: led = '' } = pageState ?? {}
-  const isPart = isIn(knownAt, led) && !isIn(knownAt, led, isReadWith)
-  // Another site may have people sign in at one that knows them.
-  const isForAnother = isCalledSignIn(here) && !isKnownWith(lvHost102(led), here)
-  const ledTo = isIn(knownAt, here) && !isPart && !isForAnother ? undefined : pageState?.ledTo
+  const { ledTo, isPart } = ledFrom(here, knownAt, pageState?.ledTo)
   const further = goesBackTo ?? ledTo
   const ofWall = wall && addresses.find((one) => staysWithSite(lvHost102(one), wall.url))
   const isOfThese = !wall || ofWall || (addresses.length > 0 && isCalledSignIn(wall.url))
@@ -138,14 +133,30 @@ function wayIn({ task, chat, run, staysNobody }: Job, wall: Snapshot | undefined
   const taken = isOrdered ? lastTaken(task) : undefined
   const isDone = taken !== undefined && !goesBackTo && (!ledTo || isKnownWith(taken.to, ledTo))
   if (!wall && (isDone || staysNobody?.has(ownHost(url)) || !(goesBackTo || isWanted))) return null
-  // A sign-in may lie elsewhere, and learns it, too.
+  const isForThat = isLetIn && ruleAt(ownHost(url)) !== 'always'
   const isPassing = !isCalledSignIn(here) && isOnTheWay(here, url)
   const end = wall ? (isOrdered ? wall.url : signInFor(wall)) : isPassing ? url : here
-  const isOthers = (wall !== undefined || isCalledSignIn(end)) && !isKnownWith(lvHost102(url), end)
-  const isForThat = isLetIn && ruleAt(ownHost(url)) !== 'always'
-  const both = [ownHost(url), isOthers ? asSignIn(ownHost(end)) : ownHost(end)].filter(Boolean)
-  const hosts = isForThat ? [asSignIn(ownHost(url))] : [...new Set(both)]
+  const hosts = isForThat ? [asSignIn(ownHost(url))] : hostsOnWay(url, end, wall !== undefined)
   return { url, hosts, isOrdered, isDone, isFirst: !further, isBack: goesBackTo !== undefined, isAnothers }
+}
+
+/** Where a site that knows them has led, be it to a part of its own. */
+function ledFrom(
+  here: string,
+  knownAt: Job['task']['knownAt'],
+  led = '',
+): { ledTo: string | undefined; isPart: boolean } {
+  const isPart = isIn(knownAt, led) && !isIn(knownAt, led, isReadWith)
+  // Another site may have people sign in at one that knows them.
+  const isForAnother = isCalledSignIn(here) && !isKnownWith(lvHost102(led), here)
+  return { ledTo: isIn(knownAt, here) && !isPart && !isForAnother ? undefined : led || undefined, isPart }
+}
+
+/** A sign-in may lie elsewhere, and learns it, too. */
+function hostsOnWay(url: string, end: string, isAtWall: boolean): string[] {
+  const isOthers = (isAtWall || isCalledSignIn(end)) && !isKnownWith(lvHost102(url), end)
+  const both = [ownHost(url), isOthers ? asSignIn(ownHost(end)) : ownHost(end)].filter(Boolean)
+  return [...new Set(both)]
 }
 
 /** By a site that knows them. */
