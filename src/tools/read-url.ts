@@ -56,59 +56,39 @@ export async function readUrlDeterministic20(
   question: string,
   { product, productCheck, signal }: Wanted = {},
 ): Promise<Answerable> {
-  const own = withoutPasted({
-    content: question,
-    pasted: chat.messages.findLast(({ role }) => role === 'user')?.pasted,
-  })
-  // In a mail that was pasted, a link may confirm something as soon as it's opened.
-  const mayOpen = (url: string) =>
-    own.includes(url)
-      ? normalizeUrl(url) === normalizeUrl(address) || mayOpenGiven(url, own)
-      : mayOpenUnseen(normalizeUrl(url), chat, wantsLink(own))
-  const named = [...new Set([address, ...urlsSaid(question)])].filter(mayOpen)
+  const named = mayBeRead(chat, address, question)
   if (named.length === 0) return { handled: false }
-  const addresses = named.slice(0, mostPages)
   const asks = productCheck ? (productAsk(question) ?? { price: true, stock: true }) : undefined
   const reads = await Promise.all(
-    addresses.map(async (url) => ({ url, read: await fetchPageRich88(url, { signal, product: asks }) })),
+    named
+      .slice(0, mostPages)
+      .map(async (url) => ({ url, read: await fetchPageRich88(url, { signal, product: asks }) })),
   )
   const found = reads.filter(({ read }) => read.text)
   const missing = reads.filter(({ read }) => !read.text)
-  const room = Math.min(mostOfPages, roomForFiles(pinnedModel76() || pickedModel76(chat))) / Math.max(1, found.length)
-  const pages = found.map(async ({ url, read }, at) => {
-    const text = await passagesFor(read.fullText ?? read.text, question, Math.floor(room))
-    return `[PAGE ${at + 1}] ${read.pageUrl ?? url}\n${untrusted(`${titleOf(read)}${offerOf(read)}${text}`, 'page')}`
-  })
-  const heard = tellingOf(
-    urlsSaid(question).reduce((rest, url) => rest.replace(url, ' '), question),
-    chat.messages,
-  )
-  const nameOf = ({ url, read }: (typeof reads)[number]) => ({ name: shown(url), read })
-  const steps = reads.map(
-    ({ url, read }) => `${read.text ? '✓' : '✕'} ${read.text ? 'Read' : 'Could not read'} ${shown(url)}`,
-  )
   const [{ read: only }, ...more] = reads as [(typeof reads)[0], ...typeof reads]
+  const isAlone = more.length === 0
   const isOther = Boolean(product && only.text && wrongProduct106(only, product))
   const isOpen = Boolean(asks && only.text && leavesOpen(only, asks))
-  if (asks && !isTemporary(chat) && only.text && !isOther && !isOpen && more.length === 0)
+  if (asks && !isTemporary(chat) && only.text && !isOther && !isOpen && isAlone)
     verifiedRecord106(only.pageUrl ?? address, only.offer?.name || only.title || question)
-  const forBrowser = more.length > 0 ? '' : isOther ? otherProduct(product!) : isOpen ? noPrice : whyBrowser(only)
+  const forBrowser = !isAlone ? '' : isOther ? otherProduct(product!) : isOpen ? noPrice : whyBrowser(only)
   return {
     handled: false,
     ...(forBrowser && { forBrowser }),
-    ...(only.text && !only.isPdf && more.length === 0 && { leadsOn: true as const }),
-    ...(missing.length > 0 && { told: tellUnread(missing.map(nameOf), heard) }),
+    ...(only.text && !only.isPdf && isAlone && { leadsOn: true as const }),
+    ...(missing.length > 0 && { told: toldUnread(missing, chat, question) }),
     findings: {
-      text: (await Promise.all(pages)).join('\n\n'),
+      text: await textOfPages(found, chat, question),
       sources: found.map(({ url, read }, at): Source => {
         return { n: at + 1, url: read.pageUrl ?? url, title: read.title || shown(url) }
       }),
-      steps,
+      steps: reads.map(({ url, read }) => (read.text ? `✓ Read ${shown(url)}` : `✕ Could not read ${shown(url)}`)),
       seen: found.map(({ read }) => cardOf(read)).find(Boolean),
     },
     note: [
       (isBareUrlTurn(question) || !/\s/.test(question.trim())) && 'Summarise this page.',
-      found.length > 0 && howToAnswer(found.length > 1, productCheck && more.length === 0 ? storeName106(address) : ''),
+      found.length > 0 && howToAnswer(found.length > 1, productCheck && isAlone ? storeName106(address) : ''),
       missing.length > 0 &&
         `[The user has been told that these pages could not be read: ${missing.map(({ url }) => url).join(', ')}. Never guess what they say.]`,
       named.length > mostPages && `[Only the first ${mostPages} pages were read. Say so.]`,
@@ -117,6 +97,40 @@ export async function readUrlDeterministic20(
       .filter(Boolean)
       .join(' '),
   }
+}
+
+interface ReadAt {
+  url: string
+  read: PageRead
+}
+
+/** In a mail that was pasted, a link may confirm something as soon as it's opened. */
+function mayBeRead(chat: Chat, address: string, question: string): string[] {
+  const pasted = chat.messages.findLast(({ role }) => role === 'user')?.pasted
+  const own = withoutPasted({ content: question, pasted })
+  const mayOpen = (url: string) =>
+    own.includes(url)
+      ? normalizeUrl(url) === normalizeUrl(address) || mayOpenGiven(url, own)
+      : mayOpenUnseen(normalizeUrl(url), chat, wantsLink(own))
+  return [...new Set([address, ...urlsSaid(question)])].filter(mayOpen)
+}
+
+/** What bears on the question, as much of each as the model has room for. */
+async function textOfPages(found: readonly ReadAt[], chat: Chat, question: string): Promise<string> {
+  const room = Math.min(mostOfPages, roomForFiles(pinnedModel76() || pickedModel76(chat))) / Math.max(1, found.length)
+  const pages = found.map(async ({ url, read }, at) => {
+    const text = await passagesFor(read.fullText ?? read.text, question, Math.floor(room))
+    return `[PAGE ${at + 1}] ${read.pageUrl ?? url}\n${untrusted(`${titleOf(read)}${offerOf(read)}${text}`, 'page')}`
+  })
+  return (await Promise.all(pages)).join('\n\n')
+}
+
+function toldUnread(missing: readonly ReadAt[], chat: Chat, question: string): string {
+  const words = urlsSaid(question).reduce((rest, url) => rest.replace(url, ' '), question)
+  return tellUnread(
+    missing.map(({ url, read }) => ({ name: shown(url), read })),
+    tellingOf(words, chat.messages),
+  )
 }
 
 /** A page whose text is at hand, as one that is open in the browser. */

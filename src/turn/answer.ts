@@ -62,6 +62,24 @@ async function picturesOf(turn: AnsweringTurn): Promise<Outcome> {
 
 /** Makes the reply and checks it. Whatever goes wrong on the way, the turn still ends with an answer or an honest line. */
 export async function answer(understood: DispatchedTurn): Promise<AnsweringTurn | 'ended'> {
+  const turn = begun(understood)
+  const { generation } = turn
+  if (generation.stopped) return turn
+  if (turn.chat.id === state.currentChatId) showTyping()
+  const way = await tryRoads(turn)
+  if (way === 'ended') return 'ended'
+  await tellWithoutModel(turn)
+  turn.partial = generation.partial ?? generation.readBefore ?? ''
+  const isCut = way === 'cut' || (turn.answer.failure !== undefined && lastTurnNetworkFailed20(generation))
+  if (generation.stopped || (isCut && (await waitsForConnection(turn)))) return turn
+  if (generation.pictures?.length && turn.answer.failure) (await import('#turn/look-at-pictures')).keepForLater(turn)
+  await checkReply(turn)
+  await leadWithKnown(turn)
+  return turn
+}
+
+/** With an empty reply, and a question that says what is no part of it. */
+function begun(understood: DispatchedTurn): AnsweringTurn {
   const { generation, runId, startedAt, text, dispatch } = understood
   const reply: Answer = { role: 'assistant', content: '', ts: Date.now(), runId83: runId, startedAt83: startedAt }
   generation.answer = reply
@@ -78,46 +96,48 @@ export async function answer(understood: DispatchedTurn): Promise<AnsweringTurn 
   generation.linksIn = linksMeanwhile(turn)
   takeFindings(turn, dispatch)
   const [later] = turn.afterwards ?? []
-  if (later) turn.question += `\n\n[The app itself does this part: “${later.text}”. Only the file is for you.]`
   const none = noneNote(dispatch.rest ?? '')
-  if (none) turn.question += `\n\n[All else that the message wants is done.${none}]`
-  if (turn.left?.length) turn.question += `\n\n${answerNote(turn.left, turn)}`
-  if (text.includes(struck)) turn.question += `\n\n${hiddenNote}`
-  if (turn.reading?.unclear) turn.question += `\n\n${unclearNote(turn.reading.unclear)}`
-  if (generation.stopped) return turn
-  if (turn.chat.id === state.currentChatId) showTyping()
-  let isCut = false
+  const notes = [
+    later && `[The app itself does this part: “${later.text}”. Only the file is for you.]`,
+    none && `[All else that the message wants is done.${none}]`,
+    turn.left?.length && answerNote(turn.left, turn),
+    text.includes(struck) && hiddenNote,
+    turn.reading?.unclear && unclearNote(turn.reading.unclear),
+  ]
+  turn.question = [turn.question, ...notes.filter(Boolean)].join('\n\n')
+  return turn
+}
+
+/** "cut" where it may be the connection that has failed. */
+async function tryRoads(turn: AnsweringTurn): Promise<'ended' | 'cut' | 'over'> {
+  const { generation, text } = turn
   try {
     for (const road of roads) {
       const outcome = await road.run(turn)
       if (outcome === 'ended') return 'ended'
       if (generation.stopped) break
     }
+    return 'over'
   } catch (error) {
     if (!isStop(error)) failureLog.report('Answering', error)
     if (!generation.stopped) Object.assign(turn.answer, broken(text))
-    isCut = error instanceof NotLoaded || isNetworkShaped72(error)
+    return error instanceof NotLoaded || isNetworkShaped72(error) ? 'cut' : 'over'
   }
+}
+
+/** What the app knows by itself takes the place of a failure. */
+async function tellWithoutModel({ answer, dispatch, isUnwritten, known, text }: AnsweringTurn): Promise<void> {
   // Whoever has been told what was asked need not wait for a model.
-  if (turn.known && (turn.answer.failure || turn.isUnwritten)) {
-    turn.answer.content = ''
-    delete turn.answer.failure
+  if (known && (answer.failure || isUnwritten)) {
+    answer.content = ''
+    delete answer.failure
   }
-  if (turn.answer.failure) {
-    const isUnset = turn.answer.failure.kind === 'settings'
-    const told = dispatch.otherwise || (isUnset && (await import('#memory/tell-what-is-known')).knownFor(text))
-    if (told) {
-      turn.answer.content = told
-      delete turn.answer.failure
-    }
-  }
-  turn.partial = generation.partial ?? generation.readBefore ?? ''
-  isCut ||= turn.answer.failure !== undefined && lastTurnNetworkFailed20(generation)
-  if (generation.stopped || (isCut && (await waitsForConnection(turn)))) return turn
-  if (generation.pictures?.length && turn.answer.failure) (await import('#turn/look-at-pictures')).keepForLater(turn)
-  await checkReply(turn)
-  await leadWithKnown(turn)
-  return turn
+  if (!answer.failure) return
+  const isUnset = answer.failure.kind === 'settings'
+  const told = dispatch.otherwise || (isUnset && (await import('#memory/tell-what-is-known')).knownFor(text))
+  if (!told) return
+  answer.content = told
+  delete answer.failure
 }
 
 /** Or it would ask for the password, and have the user write it once more. */
