@@ -154,6 +154,35 @@ test('an hour that is a plain link, and was read before it was pressed, leads on
   expect(await read('no yes', { isCount: true })).toBe('look')
 })
 
+test.each([
+  ['GET a.example/rooms/12/book', 'deed'],
+  ['GET a.example/orders/5512/confirm.json', 'deed'],
+  ['GET a.example/plans/gold/subscribe', 'deed'],
+  ['GET a.example/rooms/12', 'look'],
+  ['GET a.example/orders', 'look'],
+  ['GET a.example/books/12/reviews', 'look'],
+])('behind a press that was read as harmless, %s is a %s', async (sent, reading) => {
+  const answers = ['no yes', 'yes no', 'yes no']
+  offer({ askAfterTalk: async () => answers.shift() ?? '' })
+  const job = jobFor(false)
+  const clue = 'Heading: Rooms\nThe page says: [Details {HERE}]'
+  const pressed = {
+    ...held,
+    label: 'Details',
+    clue,
+    isShown: true,
+    isToShow: true,
+    asked: { way: 'press' },
+  } as HeldSending
+  expect(await readHeld(job, { ...pressed, isAhead: true })).toBe('seen')
+  expect(await readHeld(job, { ...pressed, clue: `${clue}\nSent: ${sent}` })).toBe(reading)
+  // Of a link its address was read as well.
+  const link = { ...pressed, label: 'Rooms', clue: `Leads to: ${sent.slice(4)}\n${clue}`, isPage: true } as const
+  answers.splice(0, 3, 'no yes')
+  expect(await readHeld(job, { ...link, isAhead: true })).toBe('seen')
+  expect(await readHeld(job, { ...link, clue: `${link.clue}\nSent: ${sent}` })).toBe('look')
+})
+
 test('of a plain link the model hears that “Cancel plan” mostly leads to where one can still decide', async () => {
   const questions: string[] = []
   offer({

@@ -6,7 +6,7 @@ import { piecesOf, saidIn, silentAmong } from '#browser/run/silent-lines'
 import { saidBySight, wordsInPicture } from '#browser/run/words-in-picture'
 import { plansDeed } from '#browser/task/what-was-seen'
 import type { BrowserTask } from '#chats/browser-cards'
-import { isLastChoice, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
+import { isLastChoice, namesDeed, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
 import { onlyGoesOn } from '#rules/pages/question-before-sending'
 import { letters } from '#rules/pages/read-request'
 import { asTold, mostAtOnce, ofPage, onLooks, saysMoreOn, toldOn, unreadLine } from '#rules/pages/shown-to-reader'
@@ -38,7 +38,7 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const done = [label, /^(?:Typed|Scrolled): .*/m.exec(clue)?.[0]].join('\n')
   const isRead = readAhead?.done === done && linesRead(now).every((line) => readAhead.lines.includes(line))
   // Of a plain link its address was read, too.
-  if ((isShown || (isPage && isToShow)) && !isAhead && !isByPage && isRead) return 'look'
+  if ((isShown || (isPage && isToShow)) && !isAhead && !isByPage && isRead && !sendsDeed(clue)) return 'look'
   // What the user has said themselves is to be opened or given, and what was read already, hardly ever has to be read once more.
   const isMeant = (isPage === true && !isByPage && isNamed(job.task, opened)) || clue.startsWith('Given: ')
   // Nothing stands there that anybody could read.
@@ -117,6 +117,13 @@ async function allKnown(job: Job, held: HeldSending, clue: string): Promise<Know
   const past = withFacts(now, doneBefore(job, held, isPage ? opened : ''))
   const whole = [...past, ...Array.from(before.keys(), (line) => `${ofPage.before}${line}`)]
   return { now, whole, before, opened }
+}
+
+/** By its address alone, which nobody could read with the press: only that of a link stands there. */
+function sendsDeed(clue: string): boolean {
+  const [, link = ''] = /^Leads to: (.+)$/m.exec(clue) ?? []
+  const fetched = Array.from(clue.matchAll(/^Sent: GET (\S+)/gm), ([, address = '']) => address)
+  return fetched.some((address) => address !== link && namesDeed(address.replace(/^[^/]*/, '')))
 }
 
 const mostChanges = 1
@@ -200,7 +207,7 @@ async function linesNow(job: Job, told: readonly string[]): Promise<string[]> {
 }
 
 async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'> {
-  const { label, either, isToShow, isShown, isByPage, isSince, isPage, isCount } = held
+  const { label, clue = '', either, isToShow, isShown, isByPage, isSince, isPage, isCount } = held
   const { task } = job
   const isOrder = plansDeed(task)
   const mayBeOrder = isOrder && !isShown && !isCount
@@ -214,7 +221,8 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'>
   const order = isOrder ? `“${cut(oneLine(task.instruction ?? ''), 200)}”${unheard}` : ''
   const isLook = (questions: string) => says(job, questions, held)
   const isLikely = isToShow === true && !isHour
-  const first = isSince ? bySince(label) : isByPage ? byStaying : isShown ? byWhatIsSaid(order) : byWhatItDoes(order)
+  const isPlain = isShown && !sendsDeed(clue)
+  const first = isSince ? bySince(label) : isByPage ? byStaying : isPlain ? byWhatIsSaid(order) : byWhatItDoes(order)
   // What stands there was read before it was pressed: only what it sends is left to judge.
   if (isReadAhead && !isHour) {
     const isSame = await isLook(byWhatIsLeft(order))
