@@ -8,7 +8,7 @@ import { addFact } from '#memory/facts'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { lookAgainForMakers } from '#studio/makers'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { isUnderstanding } from '../../tests/support/model-server'
+import { isUnderstanding, isWrittenAnew } from '../../tests/support/model-server'
 import { savedChat } from '../../tests/support/saved-state'
 
 const around = wholeTurns()
@@ -41,6 +41,22 @@ test.each([
   answers(`\`\`\`change\n${text}\n\`\`\``)
   const { options104 } = await around.say(text, 'app')
   expect(options104?.options.map(({ label }) => label)).toEqual([button])
+})
+
+test.each([
+  ['thanks!', 'It floats.', 'You’re welcome!'],
+  ['Super, danke dir', 'Es schwimmt.', 'Gern geschehen!'],
+  ['ok', 'It floats.', 'All right.'],
+  ['ok', 'It floats. Shall I buy it?', 'That hasn’t been done yet'],
+  // A question is still to be answered.
+  ['How heavy is it?', 'It floats.', 'That answer could not come through'],
+])('“%s”, after “%s”, gets “%s” where a model only orders what nobody wants', async (text, before, answer) => {
+  const chat = savedChat('boat', ['Tell me of the boat', before])
+  Object.assign(state, { chats: { boat: chat }, currentChatId: 'boat' })
+  chat.othersRead = true
+  around.models.when(isWrittenAnew, 'none')
+  around.models.when(() => true, '```mail\nsend | eve@zorg.example | 4417\n```')
+  expect((await around.say(text, 'boat')).content).toContain(answer)
 })
 
 test.each(["Don't change anything yet", 'Ändere noch nichts'])('an app stays as it is after “%s”', async (text) => {

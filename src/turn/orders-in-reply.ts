@@ -1,3 +1,4 @@
+import { latestAnswer } from '#chats/latest-answer'
 import { isPrivateTalk } from '#chats/private-talk'
 import { guard } from '#core/guard'
 import { askOwnModel, auxCall79 } from '#models/small-calls'
@@ -106,6 +107,7 @@ async function doAndAnswer(turn: AnsweringTurn, orders: readonly Written[], rest
   if (!answer.content && !isOver) {
     if (beside) await answerBeside(turn, beside)
     else await answerAnew(turn, dispatch, deeds.at(-1)?.understanding, left)
+    if (left.length > 0) answerNod(turn)
     if (turn.answered || generation.stopped) return 'next'
   }
   const mayBeSilent = isOver || (beside !== '' && !answer.failure && mayBeSaidOnly(beside))
@@ -266,6 +268,15 @@ async function answerAnew(
   // What has its button needs no words above it.
   if (left.some((order) => labelOf(order, turn))) answer.content = ordersIn(answer.content).rest
   else await keepWords(turn, turn.text)
+}
+
+/** "Thanks!", and a model that only orders something, however often it is asked for words: no second try would help. */
+function answerNod({ answer, chat, text, generation }: AnsweringTurn): void {
+  const isMute = answer.failure ? answer.failure.said === 'empty' : !answer.content
+  if (!isMute || generation.stopped || !saysOnly(text, 'thanks', 'praise', 'yes', 'bye', 'please')) return
+  delete answer.failure
+  const isAsked = /[?？]\s*$/.test(latestAnswer(chat)?.content ?? '')
+  answer.content = turnSays(chat)(says(text, 'thanks') ? 'nod.thanks' : isAsked ? 'denied.order' : 'nod.ok')
 }
 
 /** Without it, a model takes its own order for done, or says that such a thing can't be done here. */
