@@ -49,6 +49,19 @@ test.each([
   expect(verifyCalc65(answer, [], told).note).toEqual(typeof note === 'string' ? note : expect.stringMatching(note))
 })
 
+const bill = (...rows: string[]) =>
+  `| Item | Price |\n| Room | 120 € |\n| Boat | 80 € |\n${rows.map((row) => `| ${row} |\n`).join('')}\nAll rows: ${2 + rows.filter((row) => !/total/i.test(row)).length} rows; Price: sum `
+test.each([
+  [`${bill('Total | 275 €')}200`, 'You owe 275 €.', /total 275 € does not match any column total .* \(200\)/],
+  [`${bill('Total | 275 €')}200`, 'You owe 200 €.', ''],
+  [`${bill('Total | 200 €')}200`, 'You owe 200 €.', ''],
+  [`${bill('Subtotal | 200 €', 'Tax | 40 €', 'Total | 240 €')}240`, '200 €, and with the tax 240 €.', ''],
+  // Of a long one not all rows are told.
+  [`${bill('Subtotal | 900 €')}200`.replace('2 rows', '400 rows'), 'That part is 900 €.', ''],
+])('with %j before it, a model says “%s”', (table, answer, note) => {
+  expect(verifyCalc65(answer, [], table).note).toEqual(typeof note === 'string' ? note : expect.stringMatching(note))
+})
+
 test('whoever doesn’t read English is told of the figures in another language', () => {
   expect(noteFor('Das ist der Bericht', verifyCalc65('3 + 4 = 7', []))).toBe(
     'Mit der Datei verglichen: Die Zahlen stimmen.',

@@ -1,4 +1,4 @@
-import { isTotal } from '#files/tables/table'
+import { addsUp, isTotal } from '#files/tables/table'
 import { fill, type Values } from '#rules/language/fill'
 import { safely } from '#rules/text'
 import english from '../says/en.json'
@@ -24,7 +24,8 @@ export function verifyCalc65(answer: string, texts: readonly string[], told: str
     if (!/\d/.test(answer)) return found
     checkSums(answer, found)
     const isSure = !told || checkSources(answer, told, found)
-    if (!told) checkTotal(answer, texts, found)
+    if (told) checkOwnTotal(answer, told, found)
+    else checkTotal(answer, texts, found)
     if (found.bad.length > 0) found.note = says('figure.wrong', { faults: found.bad.join('; ') })
     else if (found.checked > 0 && isSure) found.note = says('figure.match')
     return found
@@ -143,6 +144,28 @@ function checkTotal(answer: string, texts: readonly string[], found: FigureCheck
   if (columns.flat().some((total) => notations.some((read) => isClose(total, read(written))))) return
   found.bad.push(says('figure.total', { written, totals: columns[0]!.map(rounded).join(', ') }))
 }
+
+/**
+ * "Total | 275", below rows that make 215: whoever has written the bill may want more than it comes to. Of a long table a model is told only some
+ * rows, and then nothing is said of its subtotals.
+ */
+function checkOwnTotal(answer: string, told: string, found: FigureCheck): void {
+  const sums = Array.from(told.matchAll(computedSum), ([, written]) => written!)
+  const [, count] = /^All rows: (\d+) rows/m.exec(told) ?? []
+  const rows = tablesIn(told).find(
+    (table) => table.slice(1).filter((cells) => !isTotal(cells)).length === Number(count),
+  )
+  if (!rows || sums.length === 0) return
+  const values = (written: string) => readingsOf(written.replace(/^[^\d-]+|[^\d]+$/g, ''))
+  const isAmong = (written: string, others: readonly string[]) =>
+    others.some((other) => values(other).some((one) => values(written).some((value) => isClose(one, value))))
+  const named = Array.from(answer.matchAll(anyNumber), ([written]) => written)
+  const wrong = rows.flatMap((cells, place) =>
+    isTotal(cells) && !addsUp(rows, place) ? cells.filter((cell) => isAmong(cell, named) && !isAmong(cell, sums)) : [],
+  )
+  for (const written of new Set(wrong)) found.bad.push(says('figure.total', { written, totals: sums.join(', ') }))
+}
+const computedSum = new RegExp(`: sum (${number})`, 'g')
 
 const cellNumber = /^-?\d(?:[\d.,]*\d)?$/
 

@@ -169,8 +169,12 @@ function otherHead(rows: readonly (readonly string[])[], known: readonly string[
   })
 }
 
-/** Whether a number of this row is the sum of those above it, from one of these rows on. */
-function addsUp(rows: readonly (readonly string[])[], place: number, starts: readonly number[]): boolean {
+/** Whether a number of this row is the sum of those above it, from one of these rows on: the first one, or the one behind another total. */
+export function addsUp(
+  rows: readonly (readonly string[])[],
+  place: number,
+  starts: readonly number[] = [1, rows.slice(0, place).findLastIndex((cells) => isTotal(cells)) + 1],
+): boolean {
   return (['point', 'comma'] as const).some((notation) =>
     rows[place]!.some((cell, column) => {
       const stated = numberIn(cell, notation)
