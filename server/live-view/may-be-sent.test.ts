@@ -87,12 +87,13 @@ test.each([
   expect([gate, opened].map((one) => one.bringsFile())).toEqual([isPressed, isPressed])
 })
 
-test('a step that leads on is asked about once it goes out a second time', () => {
+test('a step that leads on is asked about once it goes out a second time, unless somebody reads that it does nothing', () => {
   for (const _ of ['first', 'second']) {
     begin('Next')
     send('/form/step/2', 'town=Chur')
   }
   expect([out.length, gate.held().length]).toEqual([1, 1])
+  expect(gate.held()[0]).not.toHaveProperty('isSure')
 })
 
 test('one yes does for all that is saved while somebody types, and for a press that nothing speaks against', () => {

@@ -199,6 +199,8 @@ export function openRequestGate({
     const mayChange = weight === 'deed' && !isRepeated && !cause.isKept && !hasLedOn && !isOfPage
     return {
       ...{ ...verdict, weight, hasLedOn },
+      // A chat beside a form says with each “Next” that somebody is there. So it is read before the user is asked.
+      ...(isRepeated && { isOpen: true as const, isSuspect: true as const }),
       mayChange: mayChange && (isOld || judgeIf(true).weight !== 'deed'),
     }
   }
