@@ -17,6 +17,7 @@ import {
   mayDo,
   means,
   promiseOf,
+  speaksOfOrder,
 } from '#rules/pages/deed-facts'
 import { doesAtOnce, isOfPage, leadsToPlace, onlyReads, showsDay, signsOut } from '#rules/pages/harmless-links'
 import { asks, searches, showsMore } from '#rules/pages/look-ups'
@@ -29,9 +30,10 @@ import {
   renewsSignIn,
   tellsTime,
 } from '#rules/pages/mere-noise'
-import { hostOf, onOrOff } from '#rules/pages/question-before-sending'
-import { holds, isMadeUp, isOfKit, letters, type Sending, type Value } from '#rules/pages/read-request'
+import { hostOf, isIn, onOrOff } from '#rules/pages/question-before-sending'
+import { holds, inWords, isMadeUp, isOfKit, letters, type Sending, type Value } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
+import { siteOf } from '#rules/pages/site-of'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 import { bindsPlainly, isMadeToShow, mayBeDeed, sendsMany } from '#rules/pages/unclear-requests'
 
@@ -222,7 +224,8 @@ export function judge(sent: Sending, press: Press, habits: Pick<Habits, 'cover'>
   // Where a page goes is never what it says all the time.
   if (!facts.holdsTyped && it.way !== 'page' && habits.cover(it))
     return { weight: 'noise', why: 'the page sends this by itself' }
-  const [why, weight] = rules.find(([, , decides]) => decides(facts))!
+  const [why, known] = rules.find(([, , decides]) => decides(facts))!
+  const weight = known === 'look' && ordersInWords(facts) ? 'deed' : known
   if (weight !== 'deed') return { weight, why }
   const isOpen = !bindsPlainly(facts)
   const isSuspect = !isOpen || mayBeDeed(facts)
@@ -240,6 +243,21 @@ const isFollowed = ({ method, url, isMarkup }: Sending, { label, hasLedOn, page 
   method === 'GET' &&
   !hasLedOn &&
   page.elements?.some(({ text, href }) => href === url && text === label) === true
+
+/** An address for searches may be told “we take room 3 for two nights”, in words that neither stand on the page nor were typed. */
+const ordersInWords = ({ it, press: { label, around, filled, page } }: Facts): boolean =>
+  it.method !== 'GET' &&
+  siteOf(it.url) === siteOf(page.url) &&
+  it.values.some(([, value]) => {
+    const said = value.length < mostWords ? inWords(value) : ''
+    const isOrder = isSentence(value) || (said.includes(' ') && speaksOfOrder(said))
+    const isKnown = () => isIn([label, around, ...filled.flat(), page.text].map(inWords).join('\n'), inWords(value))
+    return isOrder && !/[{}<>]/.test(value) && !isKnown()
+  })
+const isSentence = (text: string) =>
+  text.split(/\s+/).filter((word) => /\p{L}{2}/u.test(word)).length > 3 || /\p{Lo}{6}/u.test(text)
+/** In letters. What is longer says it in a sentence. */
+const mostWords = 300
 
 const isDoubtful = (f: Facts) =>
   f.press.isTyping === true ||

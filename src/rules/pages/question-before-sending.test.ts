@@ -49,6 +49,22 @@ test('of all that a page knows and sends, whoever is to judge a press reads the 
   expect(long.join('\n')).toContain('book this room')
 })
 
+test('whoever is to judge a press reads what is said by the name of a key, and the last of many things that are sent', () => {
+  const url = 'https://a.example/'
+  const press = { kind: 'press', label: 'Plan', around: '', filled: [], page: { url, text: '' } } as const
+  const post = (body: object) => unpack('request', 'POST', `${url}rpc`, JSON.stringify(body))
+  const parts = Array.from({ length: 20 }, (_, n) => unpack('request', 'GET', `${url}part-${n}.svg`, ''))
+  const keys = { nonce: 'please book it', trace_id: 'a81f', view: '2-nights-booked', key: '3f2a-91bc-77' }
+  const told = clueOf(post({ page: 2 }), press, [...parts, post(keys)]).split('\n')
+  expect(told.slice(-4)).toEqual([
+    'Sent: POST a.example/rpc',
+    'nonce: please book it',
+    'view: 2-nights-booked',
+    'key: …',
+  ])
+  expect(told.length).toBeLessThan(20)
+})
+
 test('whoever is to judge a press reads the page as it lay there, and of a long one all around the control', () => {
   const rows = Array.from(
     { length: 900 },

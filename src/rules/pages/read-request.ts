@@ -248,8 +248,14 @@ export const kindOfLink = (href = ''): string =>
 const madeUp =
   /csrf|xsrf|authenticity_token|(?<!an|pro|[dr]e)nonce|idempoten|timestamp|request[_-]?id|trace[_-]?id|attempt|retr(?:y|ies)|(?<!re)sent_?at/i
 
-/** Anew each time, such as the time itself. An account number is not. */
-export const isMadeUp = (name: string, value: string): boolean => madeUp.test(name) || /^1\d{12}$/.test(value)
+/** Anew each time, such as the time itself. An account number is not, nor what is said in words, whatever it is called. */
+export const isMadeUp = (name: string, value: string): boolean =>
+  (madeUp.test(name) && !isSaid.test(value)) || /^1\d{12}$/.test(value)
+/** But for "Thu Dec 31 2026 09:18:27". */
+const isSaid = /^(?!.*\d:\d\d).*\p{L}{2} .*\p{L}{2}/u
+
+/** The words of “bookRoom3”, and of what else looks like a key. */
+export const inWords = (value: string): string => value.replace(/(?<=\p{Ll})(?=\p{Lu})|[^\p{L}\p{M}]+/gu, ' ').trim()
 
 /** "__ASYNCPOST": so the kit that a site is made with calls what it tells itself, and nothing is turned on or off by that. */
 export const isOfKit = (name: string): boolean => name.startsWith('__')

@@ -31,6 +31,8 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
   const plain = shown.split('\n').filter((line) => !line.includes(hidden))
   const headings = (page.headings ?? []).slice(0, most.headings)
   const unseen = new Set(shown ? notIn(plain.join('\n'), headings) : [])
+  // Of all that is only fetched, the first things are told. What is sent may be anything, and come last.
+  const besides = others.filter(({ method }, at) => at < most.others || method !== 'GET')
   return [
     link ? `Link: ${link.text}` : press.kind === 'open' && `Opened: ${opened}`,
     leadsTo && `Leads to: ${leadsTo.replace(/^https?:\/\/|[?#].*/g, '')}`,
@@ -50,7 +52,8 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
       .map((part) => `${ofPage.painted}${asHidden(part)}`),
     ...toldThere(there).map((line) => `${ofPage.there}${line}`),
     ...(now ? toldAsDrawn(now, press) : []).map((line) => `${ofPage.now}${line}`),
-    ...[it, ...others.slice(0, most.others)]
+    ...(besides.length > most.sent ? [unreadLine] : []),
+    ...[it, ...besides.slice(0, most.sent)]
       .filter(({ method }) => method !== 'PRESS')
       .flatMap((one) => whatIsSent(one, `${stands}\n${page.text}`)),
   ]
@@ -114,7 +117,7 @@ function whatIsSent({ method, url, values, besides = '' }: Sending, page: string
   const { host, pathname } = new URL(url)
   // What the page doesn't show may be a key to it, and no model hears a password.
   const shown = ([name, value]: readonly [string, string]) =>
-    named.secret.test(plain(name)) || (isToken(value) && value.length > 4) ? '…' : value
+    named.secret.test(plain(name)) || (isToken(value) && value.length > 4 && !isWorded.test(value)) ? '…' : value
   const said = values
     .filter(([name, value]) => value && !isMadeUp(name, value))
     .map((pair) => [pair[0], inPieces(shown(pair), most.line)] as const)
@@ -128,6 +131,9 @@ function whatIsSent({ method, url, values, besides = '' }: Sending, page: string
     ...besides.split('\n').filter((line) => saysInHeader.test(line)),
   ]
 }
+
+/** “2-nights-booked” is no key. */
+const isWorded = /^(?=.*\p{L}{3})(?:\p{L}+|\d{1,4})(?:[-_](?:\p{L}+|\d{1,4}))+$/u
 
 /** Some send all that their page knows with each press, and an order may stand at its end. It says more than a word, and nothing that stands there. */
 function tellingOf(said: readonly Value[], page: string): Value[] {
@@ -249,6 +255,7 @@ const most = {
   row: 1200,
   whole: 1300,
   others: 10,
+  sent: 40,
   alike: 3,
   near: 15,
 }
