@@ -127,18 +127,13 @@ export function docxXmlToText20(
   beside: readonly XmlListener[] = [],
 ): string {
   const lines: string[] = []
+  const [table, field] = [followTable(lines), followField()]
   let hidden = 0
-  let [tables, paragraphs, runs] = [0, 0, 0]
-  let [rows, cells, cell] = [[], [], []] as [string[], string[], string[]]
-  /** How many columns a merged cell takes. */
-  let span = 1
+  let [paragraphs, runs] = [0, 0]
   let [text, style, isListed, isText, isVanished] = ['', '', false, false, false]
   let place: Partial<Listed> = {}
   /** Stands before a footnote. */
   let noteMark = ''
-  /** Of the field at hand: how it is worked out, and whether that is over. */
-  let [field, isInstruction, isWorkedOut] = ['', false, false]
-  const isPageNumber = () => isWorkedOut && ofPages.test(field)
   const markNow = () => {
     if (!marks) return isListed ? '• ' : ''
     const { list, level = 0 } = { ...marks.styles.get(style), ...place }
@@ -151,85 +146,156 @@ export function docxXmlToText20(
     // Page breaks and the tab behind a footnote's number.
     text = noteMark + text.replace(/^[\t\n]+|[\t\n]+$/g, '')
     noteMark = ''
-    if (tables > 0) cell.push(oneLine(text))
-    else {
-      const level = levelOf(style) || levels.get(style) || 0
-      const mark = markNow()
-      // A heading ends with its first bracket.
-      const bare = oneLine(text.replace(/\[\d+\]$/, ''))
-      const title = marks ? mark + bare : bare
-      // On paper, the lines of an address stay together.
-      const own = marks ? text.replaceAll('\n', lineBreak) : text
-      lines.push(level ? `[${level < 3 ? 'Section' : 'Subsection'}: ${title}]` : mark + own)
-    }
+    if (table.isOpen()) return table.write(oneLine(text))
+    const level = levelOf(style) || levels.get(style) || 0
+    const mark = markNow()
+    // A heading ends with its first bracket.
+    const bare = oneLine(text.replace(/\[\d+\]$/, ''))
+    const title = marks ? mark + bare : bare
+    // On paper, the lines of an address stay together.
+    const own = marks ? text.replaceAll('\n', lineBreak) : text
+    lines.push(level ? `[${level < 3 ? 'Section' : 'Subsection'}: ${title}]` : mark + own)
+  }
+
+  const refer = (name: string, attributes: Attributes) => {
+    if (!notesAt) return
+    notesAt.set(name.slice(2, 6) + attributes['w:id'], notesAt.size + 1)
+    text += `[${notesAt.size}]`
+  }
+  const beginNote = (name: string, attributes: Attributes) => {
+    const number = notesAt?.get(name.slice(2, 6) + attributes['w:id'])
+    noteMark = number ? `[${number}] ` : ''
+  }
+  const beginText = () => {
+    isText = true
+  }
+  const opens: Readonly<Record<string, (name: string, attributes: Attributes) => void>> = {
+    'w:p'() {
+      paragraphs += 1
+      // A text box stands inside the paragraph that it hangs on.
+      if (paragraphs > 1) text += /\S$/.test(text) ? ' ' : ''
+      else [text, style, isListed, place] = ['', '', false, {}]
+    },
+    'w:pStyle'(_, attributes) {
+      style ||= attributes['w:val'] ?? ''
+    },
+    'w:numPr'() {
+      isListed = true
+    },
+    'w:ilvl'(_, attributes) {
+      place.level = Number(attributes['w:val'])
+    },
+    'w:numId'(_, attributes) {
+      place.list = attributes['w:val'] ?? ''
+    },
+    'w:r'() {
+      runs += 1
+      isVanished = false
+    },
+    'w:vanish'(_, attributes) {
+      isVanished = marks !== undefined && runs > 0 && !isOff(attributes['w:val'])
+    },
+    ...{ 'w:footnoteReference': refer, 'w:endnoteReference': refer, 'w:footnote': beginNote, 'w:endnote': beginNote },
+    ...{ 'w:t': beginText, 'm:t': beginText },
   }
 
   readXml(part, {
     open(name, attributes) {
       for (const one of beside) one.open(name, attributes)
-      if (hidden > 0 || passedOver.has(name)) hidden += 1
-      else if (name === 'w:p') {
-        paragraphs += 1
-        // A text box stands inside the paragraph that it hangs on.
-        if (paragraphs > 1) text += /\S$/.test(text) ? ' ' : ''
-        else [text, style, isListed, place] = ['', '', false, {}]
-      } else if (name === 'w:pStyle') style ||= attributes['w:val'] ?? ''
-      else if (name === 'w:numPr') isListed = true
-      else if (notesAt && /^w:(?:foot|end)noteReference$/.test(name)) {
-        notesAt.set(name.slice(2, 6) + attributes['w:id'], notesAt.size + 1)
-        text += `[${notesAt.size}]`
-      } else if (name === 'w:footnote' || name === 'w:endnote') {
-        const number = notesAt?.get(name.slice(2, 6) + attributes['w:id'])
-        noteMark = number ? `[${number}] ` : ''
-      } else if (name === 'w:ilvl') place.level = Number(attributes['w:val'])
-      else if (name === 'w:numId') place.list = attributes['w:val'] ?? ''
-      else if (name === 'w:r') [runs, isVanished] = [runs + 1, false]
-      else if (name === 'w:vanish') isVanished = marks !== undefined && runs > 0 && !isOff(attributes['w:val'])
-      else if (name === 'w:fldSimple' || name === 'w:fldChar') {
-        const type = attributes['w:fldCharType']
-        if (type === 'begin' || !type) field = attributes['w:instr'] ?? ''
-        isWorkedOut = type === 'separate' || !type
-        if (isPageNumber()) text += pageSign
-      } else if (name === 'w:instrText') isInstruction = true
-      else if (name === 'w:t' || name === 'm:t') isText = true
+      if (hidden > 0 || passedOver.has(name)) {
+        hidden += 1
+        return
+      }
+      if (field.open(name, attributes)) text += pageSign
+      if (Object.hasOwn(opens, name)) opens[name]!(name, attributes)
       else if (runs > 0 && signs[name]) text += signs[name]
-      else if (paragraphs > 0) return
-      else if (name === 'w:tbl') {
-        tables += 1
-        if (tables === 1) rows = []
-      } else if (tables === 1 && name === 'w:tr') cells = []
-      else if (tables === 1 && name === 'w:gridBefore') cells = emptyCells(attributes['w:val'])
-      else if (tables === 1 && name === 'w:tc') [cell, span] = [[], 1]
-      else if (tables === 1 && name === 'w:gridSpan') span = Number(attributes['w:val']) || 1
+      else if (paragraphs === 0) table.open(name, attributes)
     },
     text(piece) {
       for (const one of beside) one.text(piece)
-      if (isInstruction) field += piece
-      if (!isText || hidden > 0 || isPageNumber()) return
+      field.text(piece)
+      if (!isText || hidden > 0 || field.isPageNumber()) return
       if (isVanished) marks!.isPartHidden = true
       else text += piece
     },
     close(name) {
       for (const one of beside) one.close(name)
-      if (hidden > 0) hidden -= 1
-      else if (name === 'w:p') {
+      if (hidden > 0) {
+        hidden -= 1
+        return
+      }
+      field.close(name)
+      if (name === 'w:p') {
         paragraphs -= 1
         if (paragraphs === 0) endParagraph()
         // What stands in a text box is a line of its own.
         else if (/\S$/.test(text)) text += '\n'
       } else if (name === 'w:r') runs -= 1
-      else if (name === 'w:instrText') isInstruction = false
-      else if (name === 'w:fldSimple') isWorkedOut = false
       else if (localName(name) === 't') isText = false
-      else if (paragraphs > 0) return
-      else if (name === 'w:tbl') {
-        tables -= 1
-        if (tables === 0 && rows.length > 0) lines.push('[Table]', ...rows)
-      } else if (tables === 1 && name === 'w:tr' && cells.some(Boolean)) rows.push(cells.join(' | '))
-      else if (tables === 1 && name === 'w:tc') cells.push(cell.join(' '), ...emptyCells(span - 1))
+      else if (paragraphs === 0) table.close(name)
     },
   })
   return lines.join('\n')
+}
+
+type Attributes = Readonly<Record<string, string>>
+
+/** How the field at hand is worked out, and whether that is over. True where the number of a page begins. */
+function followField() {
+  let [instruction, isInstruction, isWorkedOut] = ['', false, false]
+  const isPageNumber = () => isWorkedOut && ofPages.test(instruction)
+  return {
+    isPageNumber,
+    open(name: string, attributes: Attributes): boolean {
+      if (name === 'w:instrText') isInstruction = true
+      if (name !== 'w:fldSimple' && name !== 'w:fldChar') return false
+      const type = attributes['w:fldCharType']
+      if (type === 'begin' || !type) instruction = attributes['w:instr'] ?? ''
+      isWorkedOut = type === 'separate' || !type
+      return isPageNumber()
+    },
+    text(piece: string): void {
+      if (isInstruction) instruction += piece
+    },
+    close(name: string): void {
+      if (name === 'w:instrText') isInstruction = false
+      if (name === 'w:fldSimple') isWorkedOut = false
+    },
+  }
+}
+
+/** Each row becomes a line once the table is over. One inside a cell is part of that. */
+function followTable(lines: string[]) {
+  let depth = 0
+  let [rows, cells, cell] = [[], [], []] as [string[], string[], string[]]
+  /** How many columns a merged cell takes. */
+  let span = 1
+  return {
+    isOpen: () => depth > 0,
+    write(text: string): void {
+      cell.push(text)
+    },
+    open(name: string, attributes: Attributes): void {
+      if (name === 'w:tbl') {
+        depth += 1
+        if (depth === 1) rows = []
+      }
+      if (depth !== 1) return
+      if (name === 'w:tr') cells = []
+      if (name === 'w:gridBefore') cells = emptyCells(attributes['w:val'])
+      if (name === 'w:tc') [cell, span] = [[], 1]
+      if (name === 'w:gridSpan') span = Number(attributes['w:val']) || 1
+    },
+    close(name: string): void {
+      if (name === 'w:tbl') {
+        depth -= 1
+        if (depth === 0 && rows.length > 0) lines.push('[Table]', ...rows)
+      }
+      if (depth !== 1) return
+      if (name === 'w:tr' && cells.some(Boolean)) rows.push(cells.join(' | '))
+      if (name === 'w:tc') cells.push(cell.join(' '), ...emptyCells(span - 1))
+    },
+  }
 }
 
 const pictureTypes: Readonly<Record<string, string>> = {
