@@ -210,6 +210,55 @@ async function look(given: Record<string, unknown>, run: ToolCallRun): Promise<T
 type Answers = Map<string, Promise<string>>
 
 async function readOnce(given: Record<string, unknown>, run: ToolCallRun, asked: Answers = new Map()): Promise<Read> {
+  const ready = readyToRead(given, run)
+  if ('tell' in ready) return ready
+  const { tile, read, inputs, params, nothing } = ready
+  const { service, spec } = read
+  const question = `${tile.id} ${spec.perm}`
+  const refused = asked.get(question) ?? refusalOf(tile, service, spec, params, run)
+  asked.set(question, refused)
+  const refusal = await refused
+  if (refusal) return nothing(refusal, `✕ Not read from ${tile.name}`)
+
+  const account = textOf(given.account)
+  const options = { signal: run.controller.signal, account, isLook: given.isLook === true }
+  const answer = await readOrRecall(service, spec.name, params, options)
+  if (answer.error === 'token_invalid' && canBeRevalidated(tile.id)) {
+    void guard('Looking whether a sign-in still holds', () => connRevalidate64(tile.id), undefined)
+  }
+  const copy = answer.ok ? null : copyOf(service, spec.name, params)
+  if (!answer.ok && !copy) return nothing(failureOf(answer, read.module), `✕ ${tile.name} gave no answer`)
+  const chat = state.chats[run.chatId]
+  if (chat) chat.accountsRead = true
+  if (chat) noteMailsRead(chat, service, answer.result, account)
+  const { result: all, note: whence } = copy ?? { result: oncePerSeries(answer.result), note: ageOf(answer, tile) }
+  const note = [whence, firstOfMany(all, params, inputs)].filter(Boolean).join('\n')
+  const text = typeof all === 'string' ? all : answer.ok ? await textOfFile(all, run.controller.signal) : ''
+  // Whoever asks what a file says wants no file.
+  const isWanted = !text || says(run.question, 'fetch')
+  const isSaved = answer.ok && isWanted && !run.isScheduled && saveAnswered(answer, params)
+  return {
+    result: all,
+    params,
+    async tell(heading = '', result = all) {
+      const passages = text && (await passagesFor(text, run.question, longestPassages))
+      const head = [account && `Account ${account}:`, heading].filter(Boolean).join(' ')
+      return outcomeOf(tile.name, read, { result, params, note, isSaved, passages, head, account })
+    },
+  }
+}
+
+interface Ready {
+  tile: Tile
+  read: ReadOperation
+  /** As the model has given them, and as the service takes them. */
+  inputs: Record<string, unknown>
+  params: Record<string, unknown>
+  nothing(body: string, step?: string): Read
+}
+
+/** What a model has asked for, or why that can't or mustn't be read. */
+function readyToRead(given: Record<string, unknown>, run: ToolCallRun): Ready | Read {
   const [wanted, op] = [textOf(given.service).trim(), textOf(given.op).trim()]
   const tile = named(wanted)
   const name = tile?.name ?? wanted
@@ -232,47 +281,20 @@ async function readOnce(given: Record<string, unknown>, run: ToolCallRun, asked:
   if (missing) return nothing(`Not run: it needs "${missing.name}".`)
   const fit = fitted(service, inputs, userZone())
   if ('wrong' in fit) return nothing(`Not run: "${fit.wrong}" takes ${fit.takes}.`)
-  const { params } = fit
-  const held = heldBack(tile, service, params, run)
-  if (held) return nothing(held, `✕ Not read from ${name}`)
-  const question = `${tile.id} ${spec.perm}`
-  const refused = asked.get(question) ?? refusalOf(tile, service, spec, params, run)
-  asked.set(question, refused)
-  const refusal = await refused
-  if (refusal) return nothing(refusal, `✕ Not read from ${name}`)
+  const held = heldBack(tile, service, fit.params, run)
+  return held ? nothing(held, `✕ Not read from ${name}`) : { tile, read, inputs, params: fit.params, nothing }
+}
 
-  const account = textOf(given.account)
-  const options = { signal: run.controller.signal, account, isLook: given.isLook === true }
-  const answer = await readOrRecall(service, spec.name, params, options)
-  if (answer.error === 'token_invalid' && canBeRevalidated(tile.id)) {
-    void guard('Looking whether a sign-in still holds', () => connRevalidate64(tile.id), undefined)
-  }
-  const copy = answer.ok ? null : copyOf(service, spec.name, params)
-  if (!answer.ok && !copy) return nothing(failureOf(answer, read.module), `✕ ${name} gave no answer`)
-  const chat = state.chats[run.chatId]
-  if (chat) chat.accountsRead = true
-  if (chat) noteMailsRead(chat, service, answer.result, account)
-  const age = answer.savedAt && agoInWords(answer.savedAt, Date.now())
-  const isOld = age ? `[${name} can't be reached now. This is what it said ${age}: tell the user so.]` : ''
-  const { result: all, note: whence } = copy ?? { result: oncePerSeries(answer.result), note: isOld }
-  // More was asked for than comes at once.
-  const most = Object.keys(params).find((name) => Number(params[name]) < Number(inputs[name]))
-  const isCut = most !== undefined && entriesIn(all).length >= Number(params[most])
-  const ofMany = isCut && `[These are the first ${textOf(params[most])}: no more come at once.]`
-  const note = [whence, ofMany].filter(Boolean).join('\n')
-  const text = typeof all === 'string' ? all : answer.ok ? await textOfFile(all, run.controller.signal) : ''
-  // Whoever asks what a file says wants no file.
-  const isWanted = !text || says(run.question, 'fetch')
-  const isSaved = answer.ok && isWanted && !run.isScheduled && saveAnswered(answer, params)
-  return {
-    result: all,
-    params,
-    async tell(heading = '', result = all) {
-      const passages = text && (await passagesFor(text, run.question, longestPassages))
-      const head = [account && `Account ${account}:`, heading].filter(Boolean).join(' ')
-      return outcomeOf(tile.name, read, { result, params, note, isSaved, passages, head, account })
-    },
-  }
+function ageOf({ savedAt }: { savedAt?: number | undefined }, { name }: Tile): string {
+  const age = savedAt && agoInWords(savedAt, Date.now())
+  return age ? `[${name} can't be reached now. This is what it said ${age}: tell the user so.]` : ''
+}
+
+/** More was asked for than comes at once. */
+function firstOfMany(result: unknown, params: Record<string, unknown>, asked: Record<string, unknown>): string {
+  const most = Object.keys(params).find((name) => Number(params[name]) < Number(asked[name]))
+  const isCut = most !== undefined && entriesIn(result).length >= Number(params[most])
+  return isCut ? `[These are the first ${textOf(params[most])}: no more come at once.]` : ''
 }
 
 /** Why nothing can be read there, and what is connected besides. */

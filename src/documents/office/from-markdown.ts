@@ -226,8 +226,26 @@ function setAround(between: Block[], before: SheetDraft | undefined): SheetText[
 
 /** A workbook of an answer: each table is a sheet, named by the heading above it. */
 export function workbookFrom(markdown: string, title: string): WorkbookSpec {
+  const sheets = sheetsOf(headedBlocks(markdown), markdown, title)
+  const names = sheets.map((sheet) => sheet.name)
+  for (const cell of sheets.flatMap(({ rows }) => rows.flat())) {
+    if (typeof cell === 'object' && cell.f?.includes('!')) cell.f = withSheets(cell.f, names)
+  }
+  const { values } = recalcWorkbook116({ sheets })
+  for (const { name, rows, charts } of sheets) {
+    const shown = rows.map((row, place) =>
+      row.map((cell, column) => values[name]?.[place]?.[column] ?? constantOf(cell)),
+    )
+    formatResults(rows, shown)
+    for (const [column] of (rows[0] ?? []).entries()) formatColumn(rows, shown, column)
+    const texts = shown.map((row, place) => row.map((value, column) => shownText(value, rows[place]?.[column])))
+    for (const chart of charts) Object.assign(chart, chartOf(texts, 'point', name))
+  }
+  return { title, sheets }
+}
+
+function sheetsOf(blocks: readonly Block[], markdown: string, title: string): SheetDraft[] {
   const sheets: SheetDraft[] = []
-  const blocks = headedBlocks(markdown)
   const written = blocks.flatMap((block) => (block.kind === 'table' ? block.rows.flat().map(writtenIn) : []))
   const look = { usual: usualNotation(written, markdown), isCounted: written.some((text) => text.startsWith('=')) }
   let heading = ''
@@ -247,47 +265,43 @@ export function workbookFrom(markdown: string, title: string): WorkbookSpec {
   }
   const end = sheets.at(-1)
   if (end && between.length > 0) end.below = linesOf(between)
-  const names = sheets.map((sheet) => sheet.name)
-  for (const cell of sheets.flatMap(({ rows }) => rows.flat())) {
-    if (typeof cell === 'object' && cell.f?.includes('!')) cell.f = withSheets(cell.f, names)
+  return sheets
+}
+
+type Shown = ReturnType<typeof constantOf>
+
+/** What is worked out looks like what it comes from. */
+function formatResults(rows: SheetDraft['rows'], shown: readonly Shown[][]): void {
+  const formatAt = (letters: string, row: number) => {
+    const cell = rows[row - 1]?.[letterToCol116(letters)]
+    return typeof cell === 'object' ? cell.format : undefined
   }
-  const { values } = recalcWorkbook116({ sheets })
-  for (const { name, rows, charts } of sheets) {
-    const shown = rows.map((row, place) =>
-      row.map((cell, column) => values[name]?.[place]?.[column] ?? constantOf(cell)),
-    )
-    const formatAt = (letters: string, row: number) => {
-      const cell = rows[row - 1]?.[letterToCol116(letters)]
-      return typeof cell === 'object' ? cell.format : undefined
+  for (const [place, cells] of rows.entries()) {
+    for (const [column, cell] of cells.entries()) {
+      if (typeof cell === 'object' && cell.f) cell.format = formatOfFormula(cell.f, shown[place]![column], formatAt)
     }
-    for (const [place, cells] of rows.entries()) {
-      for (const [column, cell] of cells.entries()) {
-        if (typeof cell === 'object' && cell.f) cell.format = formatOfFormula(cell.f, shown[place]![column], formatAt)
-      }
-    }
-    for (const [column] of (rows[0] ?? []).entries()) {
-      const cells = rows.map((row) => row[column])
-      const formats = cells.map((cell) => (typeof cell === 'object' ? cell.format : undefined))
-      const usual = usualFormat(
-        formats,
-        shown.slice(1).map((row, place) => (isOwn(formats[place + 1]) ? null : row[column])),
-      )
-      const isPlain = (cell: Formed | string | undefined): cell is Formed =>
-        typeof cell === 'object' && !cell.f && !cell.format
-      // "60 months" below an amount are no money.
-      const plain = usualFormat(
-        [],
-        cells.filter(isPlain).map(({ v }) => v),
-      )
-      for (const cell of cells) {
-        const format = isPlain(cell) ? plain : usual
-        if (format && typeof cell === 'object') cell.format ??= format
-      }
-    }
-    const texts = shown.map((row, place) => row.map((value, column) => shownText(value, rows[place]?.[column])))
-    for (const chart of charts) Object.assign(chart, chartOf(texts, 'point', name))
   }
-  return { title, sheets }
+}
+
+/** A cell without a form of its own takes that of its column. */
+function formatColumn(rows: SheetDraft['rows'], shown: readonly Shown[][], column: number): void {
+  const cells = rows.map((row) => row[column])
+  const formats = cells.map((cell) => (typeof cell === 'object' ? cell.format : undefined))
+  const usual = usualFormat(
+    formats,
+    shown.slice(1).map((row, place) => (isOwn(formats[place + 1]) ? null : row[column])),
+  )
+  const isPlain = (cell: Formed | string | undefined): cell is Formed =>
+    typeof cell === 'object' && !cell.f && !cell.format
+  // "60 months" below an amount are no money.
+  const plain = usualFormat(
+    [],
+    cells.filter(isPlain).map(({ v }) => v),
+  )
+  for (const cell of cells) {
+    const format = isPlain(cell) ? plain : usual
+    if (format && typeof cell === 'object') cell.format ??= format
+  }
 }
 
 interface SheetLook {
