@@ -19,6 +19,7 @@ import {
   waitingAbove,
 } from '#schedule/reminders-here'
 import { folded, is, isWordOf, type Mark, type Piece, said, says } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
 import type { Order } from '#wishes/wish'
 
 declare module '#core/generation' {
@@ -71,8 +72,29 @@ export function justSet(chat?: Chat): Reminder | undefined {
   return reminderId && !isListed ? spokenOfHere(chat) : undefined
 }
 
+/**
+ * "Can't right now, I'm in a meeting. Half an hour", "mais 10 min", "mach ich in zehn Minuten", right after it came: a time that is nothing but a
+ * span. What else is said tells why.
+ */
+function putOff(clause: string, chat?: Chat): Order['reminderOrder'] | null {
+  const last = lastSaid(chat)?.id20?.startsWith('due-') ? spokenOfHere(chat) : undefined
+  if (!last || /[?？]/.test(clause) || clause.length > longestWhy) return null
+  const parts = clause.split(/[,;.!…–-]+(?:\s+|$)/).filter(Boolean)
+  const spans = parts.flatMap((part) => wholeTime(part.replace(doneThen, ''))?.said.fromNow ?? [])
+  const others = parts.filter((part) => !wholeTime(part.replace(doneThen, '')))
+  const isWhy = others.every((part) => !isToldAsOrder(part) && timesIn(part).every(({ said: { clock } }) => !clock))
+  return spans.length === 1 && others.length < parts.length && isWhy
+    ? { wants: 'change', task: last.localId, when: `in ${spans[0]} minutes` }
+    : null
+}
+const longestWhy = 100
+const doneThen =
+  /^(?:(?:and|ok(?:ay)?|noch|nochmal|another|give me|mais|más|otros|encore|ancora|altri|me dá|dame|i['’]?ll do (?:it|that)|will do(?: it)?|mache? ich(?: das| es)?|je le fais|lo hago|lo faccio|faço(?: isso)?) )+/iu
+
 /** What the words alone put right. */
 export function putRight(clause: string, chat?: Chat): Order['reminderOrder'] | null {
+  const later = putOff(clause, chat)
+  if (later) return later
   const last = justSet(chat)
   if (!last) return null
   const text = last.text ? corrected(last.text, clause) : null

@@ -890,6 +890,22 @@ test('a model may have a whole week skipped, or just the next time', async () =>
   expect(schedulerMirrorRead20()[0]!.rule!.skips).toHaveLength(8)
 })
 
+test.each([
+  ["can't right now, I'm in a meeting. half an hour", 30],
+  ['mach ich in zehn Minuten', 10],
+  ['ainda tá cru, mais 10 min', 10],
+  ['took me 10 min', null],
+  ['done. call Ben in 10 minutes', null],
+  ['I was out for half an hour', null],
+])('“%s”, right after it came, has it come again in %s minutes', async (text, minutes) => {
+  await say('Remind me in 20 minutes to ring the GP')
+  vi.setSystemTime(Date.now() + 1_260_000)
+  await schedulerPoll20(chat)
+  const { sure } = read(text, chat)
+  const [order] = sure.map(({ wish, found, clause }) => wish.order?.(found, clause, chat).reminderOrder)
+  expect(order?.when ?? null).toBe(minutes && `in ${minutes} minutes`)
+})
+
 test('the weekend is its two days', async () => {
   await say('Remind me on Saturday at 9 to call Ann')
   await say('Remind me on Tuesday at 9 to call Ben')
