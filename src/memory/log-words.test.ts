@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
 import { isSum, logQuestion, questionAsWritten } from '#memory/log-questions'
-import { logAsWritten, logOrder } from '#memory/log-words'
+import { asPrice, logAsWritten, logOrder } from '#memory/log-words'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(() => {
@@ -170,6 +170,12 @@ test.each([
 ])('“%s”, written for “%s”, is in the currency that was said: %s', (written, message, money) => {
   const [{ currency, unit }] = logAsWritten(written, message)!.entries as [{ currency?: string; unit?: string }]
   expect(currency ?? unit).toBe(money)
+})
+
+test('“23.60” alone is a price, and right after a weight of 83.40 none', () => {
+  expect([asPrice('23.60'), asPrice('7.5'), asPrice('bus 3.40')]).toEqual(['spent 23.60', '7.5', 'bus 3.40'])
+  lifeLog98Add({ kind: 'health', metric: 'weight', value: 83.4, unit: 'kg', note: '', date: '2026-03-11' })
+  expect(asPrice('82.90')).toBe('82.90')
 })
 
 test.each([

@@ -258,6 +258,15 @@ function inMoneySaid(entry: Candidate, message: string): Candidate {
   return { ...entry, ...(kind === 'budget' ? { currency: same.unit } : { unit: same.unit }) }
 }
 
+/** "That was 23.60", "hat 14,90 gekostet": a price, and nobody's question. */
+export const tellsCost = (message: string): boolean => !isQuestion.test(message) && pricesIn(message).length > 0
+
+/** "23.60", as a model has written it for "that was 23.60", looks like a price, unless a figure of that kind was logged last. */
+export function asPrice(written: string): string {
+  const latest = latestLogged()
+  return /^\d+[.,]\d\d$/.test(written.trim()) && (!latest || latest.kind === 'budget') ? `spent ${written}` : written
+}
+
 /** "Ordered, they cost 64", and neither the push-ups nor the pages of "30 push-ups, the mat cost 20" and "30 pages of a book that cost 12" */
 function pricesIn(message: string): number[] {
   return message.split(/[,;!?]\s|\.\s/).flatMap((part) => {

@@ -36,7 +36,7 @@ import {
   unmetOnList,
 } from '#memory/list-orders'
 import { isSum, logQuestion } from '#memory/log-questions'
-import { type LogOrder, logOrder } from '#memory/log-words'
+import { asPrice, type LogOrder, logOrder, tellsCost } from '#memory/log-words'
 import { attendeesIn } from '#memory/meetings'
 import { kinds, noteToGrow, orderOf, recordsCalled, unmetRecord } from '#memory/record-kinds'
 import { courseNamed } from '#memory/study'
@@ -57,7 +57,7 @@ import { clausesOf } from '#wishes/clauses'
 import { isOfOwnWords, isOfTalks } from '#wishes/own-words'
 import { keepsOnlyThis, meansTold, ofSomebody, pointsBack } from '#wishes/pointing'
 import { isPrivate, mayNote } from '#wishes/private'
-import { is, isThe, type Piece, said, says } from '#wishes/said'
+import { folded, is, isThe, type Piece, said, says } from '#wishes/said'
 import { flightWatched, namesOutside, watchesFlight } from '#wishes/services'
 import { bareThing, factIn, nameIn } from '#wishes/things'
 import { firstWord, isBareLabel, isToldAsOrder } from '#wishes/told'
@@ -489,6 +489,8 @@ export const wishes: Wish[] = [
     // “Delete” would be a way that no list has, and put “all” on it.
     settles(found) {
       const { way = '', what } = found
+      // "Eggs too": no list is called like the only thing on it.
+      if (way === 'add' && what && folded(what) === folded(found.list ?? '')) return { ...found, list: 'list' }
       if (/^(?:clear|empty)/i.test(way)) return { ...found, way: 'remove', what: what || 'all' }
       return /^(?:remove|delete)/i.test(way) ? { ...found, way: 'remove' } : found
     },
@@ -664,7 +666,8 @@ export const wishes: Wish[] = [
     quotes: () => ['what'],
     told: { what: 'done, earned or measured, as: spent 29 on a taxi; or what to sum up' },
     isCommon: true,
-    isNear: (_, message) => logOrder(message) !== null,
+    settles: (found) => (found.what ? { ...found, what: asPrice(found.what) } : found),
+    isNear: (_, message) => logOrder(message) !== null || tellsCost(message),
     signs: ['count', 'count amount', 'keep amount', 'amount did', 'asks did when', 'asks did time'],
     sure: ['count what', 'what count', '*'],
     // What is counted may be called by the model's own word, and its number was said.

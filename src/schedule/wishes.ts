@@ -347,9 +347,16 @@ const asksOfSpan = (clause: string, chat?: Chat) =>
     !timeIn(clause)?.said.clock &&
     spanOfList(clause) !== null)
 
+/** What the user had said before this message. */
+function saidBeforeLast(chat: Chat | undefined, clause: string): string {
+  const said = chat?.messages.flatMap(({ role, content }) => (role === 'user' ? content : [])) ?? []
+  return said.at(said.at(-1)?.includes(clause) ? -2 : -1) ?? ''
+}
+const asksOfDay = (text: string): boolean => isQuestion(text) && says(text, 'agenda') && spanOfList(text) !== null
+
 /** "And Thursday?", "und nächste Woche?", right after what is planned for tomorrow was shown */
 const goesOnFromDay = (clause: string, chat?: Chat): boolean =>
-  lastSaid(chat)?.listsDay === true &&
+  (lastSaid(chat)?.listsDay === true || asksOfDay(saidBeforeLast(chat, clause))) &&
   (isQuestion(clause) || is(words(clause).pieces[0], 'and')) &&
   words(clause).pieces.every((piece) => is(piece, 'and', 'little', 'time', 'when', 'agenda', 'planned', 'end')) &&
   calendars().length === 0 &&
@@ -591,8 +598,7 @@ const onNews =
 function isOfDayBefore(clause: string, chat?: Chat): boolean {
   const [only, ...others] = timesIn(clause).map(({ said }) => said)
   if (!only?.clock || others.length > 0 || Object.keys(only).length > 1) return false
-  const said = chat?.messages.flatMap(({ role, content }) => (role === 'user' ? content : [])) ?? []
-  const before = said.at(said.at(-1)?.includes(clause) ? -2 : -1) ?? ''
+  const before = saidBeforeLast(chat, clause)
   return isQuestion(before) && timesIn(before).some(({ said }) => Boolean(said.plusDays || said.weekdays || said.date))
 }
 

@@ -197,3 +197,9 @@ test.each<[text: string, order: string, isSo: string, all: string[]]>([
     expect(schedulerMirrorRead20().every(({ nextTs }) => nextTs! > Date.now() + 3_600_000)).toBe(true)
   },
 )
+
+test('eggs that a model puts on a list called “eggs” come on the one for the shop', async () => {
+  await say('put milk on the shopping list')
+  await say('eggs too, for the shopping', ['list', 'eggs | add | eggs'])
+  expect(liveNotes(state.notes74).map(({ text }) => text)).toEqual(['- milk\n- eggs'])
+})

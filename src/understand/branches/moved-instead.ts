@@ -6,7 +6,9 @@ import { isRelative, timesIn } from '#rules/asks/reminder-asks'
 import { contentWords104, wordsShared } from '#rules/language/titles'
 import { recordOf } from '#rules/record'
 import { cut, oneLine, textOf } from '#rules/text'
+import { twoDigits } from '#rules/time/calendar'
 import { isOnce } from '#rules/time/schedule'
+import type { SpokenTime } from '#rules/time/spoken-time'
 import { type Reminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import type { Asked } from '#talk/given-to-branches'
 import type { Dispatch } from '#talk/turn-record'
@@ -35,13 +37,18 @@ export async function moveInstead(asked: Asked): Promise<Dispatch | null> {
   if (yesOrNo(await guard('Asking whether a reminder is to move', ask, '')) !== true || generation.stopped) return null
   // "It's 11:45 now" leaves the day, and "on Thursday" the hour: what was not said a model has made up.
   const [time, ...others] = timesIn(text)
-  const when =
-    time && others.length === 0 ? text.slice(time.start, time.end) : textOf([recordOf(schedule?.args).at].flat()[0])
+  const when = time && others.length === 0 ? saidAs(time, text) : textOf([recordOf(schedule?.args).at].flat()[0])
   if (!when) return null
   const reminderOrder = { wants: 'change' as const, task: same.localId, when }
   return tendTasks({ ...asked, understanding: { ...understanding, intent: 'schedule_action', reminderOrder } })
 }
 const patience = 30_000
+
+/** "17h" alone would be a span. */
+function saidAs({ start, end, said: { clock, ...more } }: SpokenTime, text: string): string {
+  const isHour = clock?.isExact && Object.keys(more).length === 0
+  return isHour ? `${twoDigits(clock.h)}:${twoDigits(clock.mi)}` : text.slice(start, end).replace(/(?<=\d)h$/i, ':00')
+}
 
 /** The only one that is called so. "Heizungsmonteur kommt" is that of "Monteur". */
 function thereAlready(thing: string): Reminder | undefined {

@@ -280,10 +280,10 @@ function listDay(
   ]
   // Whoever asks for a day, and not for reminders, may have told of it what no reminder says.
   const isOfReminders = says(question, 'remind', 'alarm') && !says(question, 'agenda')
-  if (lines.length > 0) {
-    const told = isOfReminders ? [] : toldOf(day).map((text) => `- ${text}`)
+  const told = isOfReminders ? [] : toldOf(day).map((text) => `- ${text}`)
+  if (lines.length + told.length > 0) {
     const known = told.length > 0 ? ['', memorySays(said)('known'), ...told] : []
-    return say(chat, [...lines, ...known].join('\n'), { listsDay: true })
+    return say(chat, [...(lines.length > 0 ? lines : [tell('noneThen')]), ...known].join('\n'), { listsDay: true })
   }
   if (isOfReminders) return say(chat, tell('noneThen'))
   const unseen = calendars().length === 0 && understandSays(said)('across.nothingThere.plans')
