@@ -132,6 +132,8 @@ test.each([
   // As a part of a German word
   ['suppe', 'Lauchsuppe'],
   ['leeks', 'Lauchsuppe'],
+  // Nobody spoke of that in the “Team meeting”.
+  ['tea', null],
   ['work', null],
   ['Here', null],
   ['boat', null],
@@ -139,6 +141,7 @@ test.each([
 ])('of “Open the chat about %s”, the chat %s is meant', async (what, title) => {
   const said = { role: 'user', content: 'How long do leeks take?', ts: 1 } as const
   state.chats.soup = newChat('Lauchsuppe', { id: 'soup', messages: [said] })
+  state.chats.team = newChat('Team meeting', { id: 'team', messages: [{ ...said, content: 'Who tears the tickets?' }] })
   state.chats.gone = newChat('Secret', { id: 'gone', deletedAt: 1, messages: [said] })
   expect(await openOther(what, state.chats.here!)).toBe(title)
   expect(state.currentChatId).toBe(Object.values(state.chats).find((chat) => chat.title === title)?.id ?? null)

@@ -7,11 +7,13 @@ import { findChats } from '#chats/search'
 import { withoutSecrets } from '#chats/secrets.soon'
 import {
   type ChatExcerpts,
+  isCalledSo,
   listChats103,
   type MemoryMatches,
   memorySearch103,
   readChat103,
   resolveChat103,
+  speaksOf,
   speaksOfKind,
   type Unresolved,
 } from '#chats/told-of-other-chats'
@@ -160,8 +162,8 @@ export async function tellChat(reference: string, text: string, from: Chat): Pro
 /** "Open the chat about Lisbon": its title, and null where no other chat is meant, or several are. */
 export async function openOther(reference: string, from: Chat): Promise<string | null> {
   const called = resolveChat103(chatsFor(from.id), reference)
-  const isUnknown = called.error === 'not-found'
-  const id = called.error ? isUnknown && (await speakingOf(reference, from)) : called.id
+  const isNamed = !called.error && (called.id === reference.trim() || isCalledSo(called.chat, reference))
+  const id = isNamed ? called.id : await speakingOf(reference, from)
   if (!id || id === from.id) return null
   switchChat(id)
   return state.chats[id]!.title
@@ -171,13 +173,11 @@ export async function openOther(reference: string, from: Chat): Promise<string |
 async function speakingOf(what: string, from: Chat): Promise<string | undefined> {
   const isOther = ({ id }: Chat) => id !== from.id && Object.hasOwn(chatsFor(from.id), id)
   const word = what.trim().toLowerCase()
-  const titled = Object.values(state.chats).filter(
-    (chat) => word.length > 2 && chat.title.toLowerCase().includes(word) && isOther(chat),
-  )
+  const titled = Object.values(state.chats).filter((chat) => word !== '' && isOther(chat) && isCalledSo(chat, what))
   if (titled.length > 0) return titled.length === 1 ? titled[0]!.id : undefined
   await allChats()
   const { titles, latest } = findChats(what)
-  const [one, ...more] = [...titles, ...latest].filter(({ chat }) => isOther(chat))
+  const [one, ...more] = [...titles, ...latest].filter(({ chat }) => isOther(chat) && speaksOf(chat, what))
   if (one || /\s/.test(word)) return more.length === 0 ? one?.chat.id : undefined
   // "Kuchen" is also what was said of an "Apfelkuchen".
   const [kind, ...others] = Object.values(state.chats).filter((chat) => isOther(chat) && speaksOfKind(chat, word))

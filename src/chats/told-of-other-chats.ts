@@ -1,7 +1,8 @@
 import { messageKey } from '#chats/message'
 import { keptOf } from '#chats/others-words'
 import type { Chat, FactSource, Message } from '#core/records'
-import { isSearchable103, messageText103 } from '#rules/language/words'
+import { isInflected } from '#rules/language/titles'
+import { isSearchable103, messageText103, searchForm, searchWords } from '#rules/language/words'
 import { cut } from '#rules/text'
 import { isFiller } from '#wishes/said'
 
@@ -219,6 +220,19 @@ const isSameWord = (one: string, other: string) =>
 /** "Apfelkuchen" is a "Kuchen", and a "flight" is no "light". "Contests" are no "tests" either, so it counts only where nothing else does. */
 const isKindOf = (one: string, other: string) =>
   other.length > 4 && one.length > other.length + 2 && one.endsWith(other)
+
+/** Whether its words tell of that: "leek" is of the "leeks", and "tea" is no part of a "Team". */
+const tellsOf = (text: string, what: string, isSo: typeof isSameWord = isInflected): boolean =>
+  searchWords(what).every(({ text: word, as }) =>
+    as === 'part' ? searchForm(text).includes(word) : wordsIn(text).some((one) => isSo(one, word)),
+  )
+
+/** "Lauchsuppe" is called a "Suppe". */
+export const isCalledSo = ({ title }: Chat, what: string): boolean =>
+  tellsOf(title, what, (one, other) => isInflected(one, other) || isKindOf(one, other))
+
+export const speaksOf = ({ messages }: Chat, what: string): boolean =>
+  messages.some((message) => tellsOf(searchableMsg103(message)?.text ?? '', what))
 
 /** Whether "Apfelkuchen" was said there, for "Kuchen". */
 export const speaksOfKind = ({ messages }: Chat, word: string): boolean =>
