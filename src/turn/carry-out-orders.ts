@@ -1,6 +1,7 @@
 import { lastSaid } from '#chats/latest-answer'
 import { messageKey } from '#chats/message'
 import { postAssistant20 } from '#chats/post'
+import { isSame } from '#core/copy-and-compare'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -10,7 +11,7 @@ import { state } from '#core/state'
 import { mayHoldOthers } from '#memory/of-others'
 import { holdsOthers, holdsWordsOfOthers } from '#memory/records-for-question'
 import { memorySays } from '#memory/says'
-import { noteWhatCame, recordsNow } from '#memory/undo-of-message'
+import { noteWhatCame, recordsNow, takeBackWhatCame } from '#memory/undo-of-message'
 import { holdBack } from '#schedule/task-changes'
 import { hideTyping, showTyping } from '#talk/progress'
 import type { AnsweringTurn, Dispatch, PreparedTurn } from '#talk/turn-record'
@@ -50,17 +51,23 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
       continue
     }
     if (message && (await guard('Asking for the rule of a task', () => holdBack(deed, message, chat), true))) continue
-    const { text, understanding, block } = deed
+    const { text, block } = deed
     if (!(await mayChange(turn, deed))) {
       await postAssistant20(chat, memorySays(chat)('kept'))
       continue
     }
     const before = lastSaid(chat)
-    const reading = { understanding }
     const records = guard('Looking at the records', recordsNow, null)
-    const dispatch = await applyUnderstanding20(text, chat, reading, { ...context, isWanted: block !== undefined })
+    await deed.makesRoom?.()
+    const cleared = deed.makesRoom && guard('Looking at the records', recordsNow, null)
+    // Read only now: what it says to do depends on what is there.
+    const { understanding } = deed
+    const wanted = { ...context, isWanted: block !== undefined }
+    const dispatch = await applyUnderstanding20(text, chat, { understanding }, wanted)
     const id = message && messageKey(message)
     if (records && id) guard('Noting what came of a message', () => noteWhatCame(id, records), undefined)
+    // After a Stop in between, both would be gone.
+    if (cleared && id && isSame(cleared, recordsNow())) await takeBackWhatCame(id)
     const line = lastSaid(chat)
     if (line && line !== before) {
       if (block) line.ordered = block

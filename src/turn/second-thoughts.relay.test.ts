@@ -1,9 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
 import '#schedule/offers'
 import { openChat, state } from '#core/state'
+import { latestUndo } from '#kit/undo'
 import { change } from '#memory/change-with-undo'
 import { lifeLog98List } from '#memory/life-log'
 import { numberIn } from '#memory/life-sums'
+import { stopTurn } from '#turn/stop'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isAnswering, isSecondThought } from '../../tests/support/model-server'
 
@@ -214,6 +216,19 @@ test('what was done by hand since then stays, also while the model thinks', asyn
   })
   await around.say('nah no wine', openChat()?.id)
   expect(there()).toContain('The gate is blue')
+})
+
+test('whoever presses Stop while a correction takes the place of what was kept still has that', async () => {
+  await say(taxi)
+  const { id } = openChat()!
+  const undo = latestUndo(id)!
+  const { goBack } = undo
+  undo.goBack = () => {
+    stopTurn(id)
+    return goBack()
+  }
+  await say({ text: 'eran 18', kind: '2', line: 'gasté 18 en el taxi' })
+  expect(there()).toEqual(['15 taxi'])
 })
 
 test.each<[text: string, block?: string]>([

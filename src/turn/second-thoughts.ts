@@ -139,7 +139,10 @@ async function deedsFor(turn: UnderstoodTurn, before: Before): Promise<Deed[] | 
     const isPlain = losesNothing(order, before, text) && !speaksOfMore(text, `${before.line} ${now}`)
     const isReplaced = isPlain || (await isSure(replaced(now)))
     if (isOver()) return null
-    if (isReplaced) await takeBack(before.work)
+    if (isReplaced) {
+      const [deed, ...others] = deedsOf([order], chat)
+      return [Object.assign(deed!, { makesRoom: () => takeBack(before.work) }), ...others]
+    }
   }
   return deedsOf([order], chat)
 }

@@ -177,4 +177,6 @@ export interface Deed {
   block?: string
   /** It changes something that is there: at once, or after a question of its own. */
   changes?: 'at once' | 'with a yes' | undefined
+  /** Takes back what it is done instead of. */
+  makesRoom?(): Promise<unknown>
 }
