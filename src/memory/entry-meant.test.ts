@@ -41,9 +41,15 @@ test.each<[clause: string, gone: number[] | null]>([
   ['delete all coffees, only keep the last two', null],
   ['lösch alle Kaffees über 3 Euro', null],
   ['delete all coffees, not today’s', null],
+  // All of them are to stay.
+  ['delete all coffees except those of the last 9 days', null],
+  ['delete all coffees except the last five', null],
+  ["delete all of last year's coffees", null],
   ['apaga todos os cafés da semana', [1, 2, 3, 4, 5]],
   // One alone is meant.
   ["delete the coffee, that's all", []],
 ])('“%s” takes %j', (clause, gone) => {
-  expect(entriesCalled(clause)?.map(numberIn) ?? null).toEqual(gone)
+  const several = entriesCalled(clause)
+  expect(several ? (several.gone?.map(numberIn) ?? null) : []).toEqual(gone)
+  expect(several?.called.map(numberIn) ?? []).toEqual(several ? [1, 2, 3, 4, 5] : [])
 })

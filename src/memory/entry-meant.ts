@@ -75,24 +75,34 @@ export function entryCalled(text: string, among: readonly LifeEntry[] = latestEn
   return (isFirst.test(text) ? ofDay.at(-1) : alike[0])?.entry
 }
 
+/** Several entries that an order names, of which some may stay. */
+export interface Several {
+  called: readonly LifeEntry[]
+  /** Those that are to go. Null where it isn't plain which. */
+  gone: readonly LifeEntry[] | null
+}
+
 /**
- * "Delete both headache entries", "all of today's coffees": none where one alone is meant, as in "the coffee, that's all", "one of these coffees"
- * and "the run, I did it all by bike". Null where several are, and it isn't plain which.
+ * "Delete both headache entries", "all of today's coffees": null where one alone is meant, as in "the coffee, that's all", "one of these coffees"
+ * and "the run, I did it all by bike".
  */
-export function entriesCalled(clause: string): LifeEntry[] | null {
+export function entriesCalled(clause: string): Several | null {
   const order = orderOfSeveral(clause)
-  if (!order) return []
+  if (!order) return null
   const { isAll, isExcept, what, rest } = order
   const metric = metricNamed(what)
   const isSo = (entry: LifeEntry) =>
-    (sharedWords(nameOf(entry), what) > 0 || (entry.kind === 'health' && metric !== '' && entry.metric === metric)) &&
-    isWithin(entry, isExcept ? what : clause)
+    sharedWords(nameOf(entry), what) > 0 || (entry.kind === 'health' && metric !== '' && entry.metric === metric)
   const called = latestEntries().filter(isSo)
+  if (called.length === 0) return null
+  const ofThen = called.filter((entry) => isWithin(entry, isExcept ? what : clause))
   // "But keep the tea"
-  const isOfOthers = latestEntries().some((entry) => !called.includes(entry) && sharedWords(nameOf(entry), rest) > 0)
-  if (isExcept && !isOfOthers) return withoutSpared(called, rest)
-  if (called.length > 0 && (says(what, 'not') || isLimited(what) || (!isOfOthers && sparesSome(rest)))) return null
-  return isAll ? called : called.slice(0, 2)
+  const isOfOthers = latestEntries().some((entry) => !ofThen.includes(entry) && sharedWords(nameOf(entry), rest) > 0)
+  const isOpen = says(what, 'not') || isLimited(what) || (!isOfOthers && sparesSome(rest))
+  const all = isAll ? ofThen : ofThen.slice(0, 2)
+  const gone = isExcept && !isOfOthers ? withoutSpared(ofThen, rest) : isOpen ? null : all
+  // Where all of them are to stay, it isn't one that goes instead.
+  return { called, gone: gone?.length ? gone : null }
 }
 
 /** What is to go, and what is said behind that or is excepted. */
@@ -130,8 +140,8 @@ function isWithin({ date }: Pick<LifeEntry, 'date'>, text: string): boolean {
 
 /** "All coffees except today's", "all but the last two", "all but the 3.20 and the 2.90". The latest is the first here. */
 function withoutSpared(called: readonly LifeEntry[], spared: string): LifeEntry[] | null {
-  const before = called.filter((entry) => !isWithin(entry, spared))
-  if (before.length > 0) return before
+  // "Except last Friday's" spares a day, and no last one.
+  if (periodIn(spared, partsIn(Date.now(), userZone()))) return called.filter((entry) => !isWithin(entry, spared))
   const words = spared.toLowerCase().match(/\d+(?:[.,]\d+)?|\p{L}+/gu) ?? []
   const digits = words.flatMap((word) => Number(word.replace(',', '.')) || [])
   const isLast = says(spared, 'last')

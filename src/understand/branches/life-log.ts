@@ -48,9 +48,8 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
   const latest = lifeLog98List().toReversed()
   if (latest.length === 0) return say(chat, memorySays(said)('log.empty'))
   if (action === 'list') return list(asked, latest)
-  const several = action === 'delete' ? entriesCalled(text) : []
-  if (several === null) return askWhich(asked, latest)
-  if (several.length > 0) return remove(asked, several)
+  const several = action === 'delete' ? entriesCalled(text) : null
+  if (several) return several.gone ? remove(asked, several.gone) : askWhich(asked, several.called)
   const last = entryCalled(text) ?? latest.toSorted((one, other) => other.ts - one.ts)[0]!
   const named = latest.slice(0, 50).map((entry) => ({ id: entry.id, title: lineOf(entry, said), entry }))
   const exact = latest.find(({ id }) => id === what)
@@ -249,14 +248,14 @@ async function corrected(chat: Asked['chat'], entry: LifeEntry, given: Candidate
   return say(chat, says('log.changed', { what: lineOf(now, spoken) }))
 }
 
-/** Which one it was is told, and one tap brings it back. */
 /** Nothing goes by a guess. */
-function askWhich({ chat, said }: Asked, latest: readonly LifeEntry[]): Promise<Dispatch> {
+function askWhich({ chat, said }: Asked, entries: readonly LifeEntry[]): Promise<Dispatch> {
   const says = memorySays(said)
-  const named = latest.map((entry) => ({ id: entry.id, title: lineOf(entry, said) }))
+  const named = entries.map((entry) => ({ id: entry.id, title: lineOf(entry, said) }))
   return say(chat, `${says('which', { kind: 'entry' })} ${says('are', { kind: 'entry' })} ${quoted(named, says)}.`)
 }
 
+/** Which one it was is told, and one tap brings it back. */
 function remove({ chat, said }: Asked, entries: readonly LifeEntry[]): Promise<Dispatch> {
   const title = entries.map((entry) => lineOf(entry, said)).join('; ')
   deleteLogged(

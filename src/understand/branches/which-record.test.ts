@@ -441,6 +441,16 @@ test.each([
   expect(lifeLog98List().map(numberIn)).toEqual(amounts)
 })
 
+test.each([
+  ['delete all coffees over 3 euros', /Which entry do you mean\? .*coffee.*coffee/],
+  ["delete all coffees except today's", /Which entry do you mean\? .*coffee.*coffee/],
+])('where it isn’t plain which are to go, “%s” shows those alone that it may mean', async (text, asked) => {
+  for (const note of ['coffee', 'tea', 'coffee']) lifeLog98Add({ kind: 'budget', amount: 4, currency: 'EUR', note })
+  const answer = await tell(text, { intent: 'log_action', life98: { action: 'delete' } })
+  expect(answer).toMatch(asked)
+  expect([answer.includes('tea'), lifeLog98List().length]).toEqual([false, 3])
+})
+
 test('a message that is tried again logs its numbers once', async () => {
   const log = (text: string) => tell(text, { intent: 'log_action', life98: { action: 'log' } })
   for (const message of ['a', 'a', 'b']) {
