@@ -34,7 +34,7 @@ export function shared(words: ReadonlySet<string>, others: ReadonlySet<string>):
 
 /** What may cost somebody's health when it is missing. */
 const vital =
-  /aller[gj]|alerg|intoleran|anaphyla|unvertr|vertr[aä]gt? kein|la[ck]tos|gluten|asthma|asma|c(?:o)?eliac|zöliak|cel[ií]ac|diabet|epilep|penicillin|penicilin|medicat|medikament|medicaci|pacemaker|pregnan|schwanger|embaraza|过敏|過敏|糖尿病|哮喘|怀孕|アレルギー|알레르기/i
+  /aller[gj]|alerg|intoll?eran|anaphyla|unvertr|vertr[aä]gt? kein|la(?:[ck]|tt)os|gluten|asthma|asma|c(?:o)?eliac|zöliak|cel[ií]ac|diabet|epilep|penicillin|penicilin|medicat|medikament|medicaci|médicament|medicament|pacemaker|pregnan|schwanger|embaraza|enceinte|incinta|grávida|gravida|过敏|過敏|糖尿病|哮喘|怀孕|アレルギー|알레르기/i
 
 export function isVital(text: string): boolean {
   return vital.test(text) || vital.test(text.normalize('NFKD').replace(/\p{M}/gu, ''))

@@ -135,6 +135,25 @@ test.each([
 })
 
 test.each([
+  ['Der Nutzer hat viel Stress bei der Arbeit', 'kein Stress', false],
+  ['Der Nutzer hat viel Stress bei der Arbeit', 'kein Stress, ich komm eh später, alles gut', false],
+  ["The user can't eat peanuts", 'haha no peanuts for me either', false],
+  ["The user can't eat peanuts", "I can't eat peanuts either", false],
+  ['The user drinks oat milk', "don't forget the milk", false],
+  ['The user drinks oat milk', 'I always forget the milk', false],
+  ['The user lives in Bristol', "I don't live in Bristol", true],
+  ['El usuario vive en Lugo', 'no vivo en Lugo', true],
+  ["The user can't eat peanuts", 'no problem with peanuts any more', true],
+  ['Der Nutzer mag keine Nüsse', 'das mit den Nüssen stimmt nicht mehr', true],
+  ['The user is allergic to nuts', "I'm not allergic to nuts", true],
+])('that “%s” is ended by “%s”: %s', (known, message, isEnded) => {
+  expect(learnt(message, '', message.split(',')[0]!, [known], [1])).toEqual(isEnded ? [['', [known]]] : [])
+})
+
+test.each([
+  ['Matteo è intollerante al lattosio', 'Matteo non mangia funghi', 'Niente funghi per Matteo', true],
+  ['Matteo is a vegetarian', "Matteo can't have mushrooms", 'no mushrooms for Matteo', true],
+  ['Matteo likes mushrooms', "Matteo doesn't like mushrooms", "Matteo doesn't like mushrooms", false],
   ['Mila verträgt keine Milch', 'Jonas verträgt keine Erdbeeren', 'Jonas verträgt keine Erdbeeren', true],
   ['Opa Karl hat am 3. Juni Geburtstag', 'Oma Gerda hat am 9. August Geburtstag', 'Oma Gerda am 9. August', true],
   ['La profe de Nico se llama Marisa', 'La profe de Vega se llama Carmen', 'la de Vega se llama Carmen', true],

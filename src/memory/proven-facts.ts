@@ -2,6 +2,7 @@ import { isRecord } from '#core/readers'
 import { asSaid, isAboutUser, ownerIn, userFirst } from '#memory/about-whom'
 import type { Known } from '#memory/all-known'
 import { folded, holdsSecret, isVital, ownWords, sameFact, seemsEnglish, words } from '#memory/compare-facts'
+import { endsFact, ordersToForget } from '#memory/ends-fact'
 import { saysName } from '#memory/name-of-user'
 import { parseModelJson } from '#rules/answers/replies'
 import { timesIn } from '#rules/asks/reminder-asks'
@@ -60,12 +61,13 @@ export function provenIn(
     const fact = found && asSaid(own, quote, found, isOwn || saysWho(found, own, before))
     if (found && !fact) return []
     const numbers = fact === found ? named : []
-    const isWish = fact === '' && forgets.test(own)
-    const isAll = fact === '' && changesAll.test(own)
+    const isWish = fact === '' && ordersToForget(own)
+    const isAll = isWish && changesAll.test(own)
     const replaced = known.filter(({ text }, place) => {
       if (sameFact(text, fact)) return false
       if (fact && hasOneValue(text, fact, given.replaces !== undefined)) return true
-      if (!numbers.includes(place + 1) || (fact && holdsBeside(text, fact, own))) return false
+      if (!numbers.includes(place + 1) || (fact ? holdsBeside(text, fact, own) : !endsFact(text, own, quote)))
+        return false
       return (
         isAll ||
         (isWish && numbers.length <= 2) ||
@@ -123,8 +125,6 @@ function isSameOtherwise(old: string, now: string, message: string): boolean {
 /** "Have you seen My Name Is Earl?" */
 const isTitle = /(?<=\S\s+)My Name Is\b/
 
-const forgets = saying('forgets')
-
 /** "Forget it" takes back a request, and not all that is known. */
 const changesAll = saying('allOfMe')
 
@@ -175,9 +175,12 @@ function holdsBeside(old: string, fact: string, message: string): boolean {
     [...now, ...heard].some((word) => word.startsWith(name) || (word.length > 2 && name.startsWith(word)))
   if (whom.length > 0 && !whom.some(isNamed) && !tellsAnew(old, fact)) return true
   // One short sentence may not tell its language: the "não" of one is that of the other.
+  const isSameThing = meet(old, fact, [...usualVerbs, ...whom])
   const refusals = [old, fact].flatMap((text) => said(text).pieces.filter((piece) => is(piece, 'not', 'no')))
   const denies = (text: string) =>
     isVital(text) || refusals.some((piece) => text.toLowerCase().split(/\s+/).includes(piece.text.toLowerCase()))
+  // "Matteo can't have mushrooms" leaves that he is a vegetarian.
+  if (denies(fact) && !isSameThing) return true
   return denies(old) && denies(fact) && !words(old).some((word) => !now.includes(word) && heard.includes(word))
 }
 

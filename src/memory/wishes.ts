@@ -14,6 +14,7 @@ import {
   tellsDeed,
 } from '#memory/change-wishes'
 import { holdsSecret, isOpenThing } from '#memory/compare-facts'
+import { endsFact } from '#memory/ends-fact'
 import { entryCalled } from '#memory/entry-meant'
 import { findMeant, findRecords, isPlainlyMeant, unmetAmong } from '#memory/find-record'
 import { isEverything, knownAs } from '#memory/known-as'
@@ -744,7 +745,11 @@ export const wishes: Wish[] = [
     sure: ['drop what', 'drop it?'],
     isSure: ({ what }, _, chat) => (what ? isOwn(what) && knownAs(what).length > 0 : justRemembered(chat) !== ''),
     // "Forget all that, and tell me a joke" goes on to something else.
-    isPossible: ({ what = '' }, message) => !saysOnly(what, 'all') || isEverything(what, message),
+    isPossible({ what = '' }, message) {
+      if (saysOnly(what, 'all')) return isEverything(what, message)
+      const known = what ? knownAs(what) : []
+      return known.length === 0 || known.some(({ text }) => endsFact(text, message))
+    },
     unmet(found) {
       const { what = '' } = found
       if (!what || saysOnly(what, 'all') || knownAs(what).length > 0) return null

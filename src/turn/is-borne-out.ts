@@ -79,7 +79,7 @@ function namesKind({ makes, pointsTo, signs = [] }: Wish, part: string): boolean
 function changesWhatIsThere({ wish, found }: Written, text: string): boolean {
   const { way = '', time = '', text: words = '' } = found
   const isChange = wish.pointsTo !== undefined || way === 'remove'
-  if (!isChange || !wish.unmet || /^(?:delete|pause|show)/.test(way)) return false
+  if (!isChange || !wish.unmet || /^(?:delete|pause|show|take)/.test(way)) return false
   // "My brother has his on Friday at 9" moves no dentist of the user's.
   const named = Object.values(found).join(' ')
   if (othersIn(text).some((name) => !isAnyIn([name], named))) return false

@@ -19,7 +19,7 @@ import { holdsOwnAlone, isSteered, mayOnlyShow, mayShowLetter, writtenIn } from 
 import { isOfUser } from '#turn/of-user'
 import { reachOf } from '#turn/what-models-may-reach'
 import { writtenAnew } from '#turn/written-anew'
-import { isQuestion, saysOnly, wantsWords } from '#wishes/answers'
+import { isQuestion, saysInPassing, saysOnly, wantsWords } from '#wishes/answers'
 import { holdsOrder, isFree, isSerious, shareSaid, type Written } from '#wishes/blocks'
 import { clauseOf } from '#wishes/clauses'
 import { type Left, namesWish, type Ordered, speaksFor } from '#wishes/read'
@@ -174,6 +174,7 @@ async function whyNot(turn: Judging, order: Ordered, orders: readonly Written[])
   const { wish, found, clause } = order
   if (!isOfUser(message ?? {})) return 'nobody has written the message'
   if (saysOnly(text, 'please')) return 'the user only says thanks'
+  if (saysInPassing(text)) return 'the user has not said so'
   if (!(wish.isPossible?.(found, text, chat) ?? true)) return nothingThere
   const isLookUp = wish.reads?.(found) === true
   // After a look-up many a model orders it again.

@@ -70,6 +70,7 @@ test.each([
   ['forget that I’ve got a dog', [], false],
   ['forget my puppy', ['Forget it: “The user has a dog called Rex”?'], false],
   ['I forgot to feed the dog', [], true],
+  ['haha no dog for us either', [], true],
 ])('of a fact that “%s” has in other words, the app asks %j', async (text, asked, stays) => {
   const fact = 'The user has a dog called Rex'
   addFact(fact, { source: 'user', chatId: null })

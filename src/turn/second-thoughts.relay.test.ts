@@ -185,6 +185,7 @@ test.each<[what: string, now: Said]>([
   ['one that speaks of it', { text: 'i like it', kind: '3' }],
   ['no hurry', { text: 'no rush though', kind: '3', goes: true }],
   ['a remark with “not”', { text: 'sport ist nicht so mein ding', kind: '3', goes: true }],
+  ['what is only conceded', { text: 'not that I’m counting', kind: '3', goes: true }],
   ['no hurry in Spanish', { text: 'sin prisa eh', kind: '3', goes: true }],
   ['a sigh', { text: 'not easy in this town', kind: '3', goes: true }],
   ['praise', { text: 'nada mal, né', kind: '3', goes: true }],

@@ -16,7 +16,7 @@ import { sharesWord } from '#turn/asked-first'
 import { isSteered } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { laterDay } from '#understand/later-day'
-import { saysBye, saysThanks, wantsWords } from '#wishes/answers'
+import { saysBye, saysInPassing, saysThanks, wantsWords } from '#wishes/answers'
 import { deedsOf, ordersIn, shareSaid, type Written } from '#wishes/blocks'
 import { othersIn } from '#wishes/kin'
 import { saying } from '#wishes/patterns'
@@ -93,9 +93,11 @@ function orderIn(text: string, { wish }: Written, chat: Chat): Ordered | null {
 
 const longest = 80
 
+const isTalk = (text: string) => wantsWords(text) || saysThanks(text) || saysBye(text) || saysInPassing(text)
+
 function mayBeOfIt(text: string, { line, isLast, wish }: Before): boolean {
   const isLong = text.length > longest || text.includes('\n')
-  if (isLong || !/[\p{L}\p{N}]/u.test(text) || wantsWords(text) || saysThanks(text) || saysBye(text)) return false
+  if (isLong || !/[\p{L}\p{N}]/u.test(text) || isTalk(text)) return false
   // "Spent 12 on lunch" is no thing for the shop: an order of its own costs a slow model no further call.
   const { likely } = read(text)
   return (likely.length === 0 || likely.includes(wish)) && (isLast || sharesWord(line, text))

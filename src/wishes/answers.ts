@@ -9,7 +9,7 @@ import {
   tellsDeed,
 } from '#rules/pages/acting-links'
 import { normalizeUrl, withoutAddresses } from '#rules/pages/urls'
-import { sayingOnly } from '#wishes/patterns'
+import { sayingFirst, sayingOnly } from '#wishes/patterns'
 import { firstOf, folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { isNegated, isToldAsOrder } from '#wishes/told'
 
@@ -134,6 +134,11 @@ const older =
 
 /** "Great, thank you" and "Hello" ask for nothing. */
 export const saysThanks = (text: string): boolean => saysOnly(text, 'yes', 'please')
+
+/** "Not that I'm counting" orders nothing and takes nothing back. "Not that I need it, take it off" goes on to an order. */
+export const saysInPassing = (text: string): boolean =>
+  concedes.test(text) && !/[,;.!?]\s*\p{L}/u.test(text.replace(concedes, ''))
+const concedes = sayingFirst('concedes')
 
 /** "OK, thanks!", which isn't said to a question. */
 export const saysThanksAlone = (text: string): boolean => says(text, 'thanks') && saysThanks(text) && !saysYes(text)

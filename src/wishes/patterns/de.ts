@@ -270,4 +270,6 @@ export const de = {
   invites: /einlad\p{L}*|laden?|lad/u,
 
   limits: /vor|nach|bis|seit|ältere[nr]?|neuere[nr]?|über|unter|mehr als|weniger als|nur|ersten?/u,
+  noLonger: /(?:nicht|nichts|nie|keine?[nmrs]?)(?: \p{L}+){0,4} mehr|nie/u,
+  concedes: /nicht,? dass/u,
 }

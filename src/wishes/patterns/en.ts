@@ -319,4 +319,10 @@ export const en = {
 
   // “Delete all coffees before Monday”, “… over 3 euros”
   limits: /before|after|until|since|older|newer|over|under|above|below|more than|less than|only|first/u,
+
+  // “I no longer eat that”
+  noLonger: /no longer|any ?more|never/u,
+
+  // “Not that I'm counting”
+  concedes: /not that (?:i|it|he|she|we|you|they|there)/u,
 }

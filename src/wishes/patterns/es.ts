@@ -250,4 +250,6 @@ export const es: Patterns = {
   invitesHer: /inv[ií]t(?:a|ar|e)(?:l[ao]s?|les?)/u,
 
   limits: /antes|después|hasta|desde|más de|menos de|solo|sólo|primer[oa]s?/u,
+  noLonger: /ya no|nunca/u,
+  concedes: /no (?:es )?que/u,
 }

@@ -216,4 +216,6 @@ export const it: Patterns = {
   invitesHer: /invitar?(?:l[aoei]|teli)/u,
 
   limits: /prima|dopo|fino a|più di|meno di|solo|prim[oie]/u,
+  noLonger: /non (?:\p{L}+ ){1,3}più|mai/u,
+  concedes: /non (?:è )?che/u,
 }

@@ -203,4 +203,6 @@ export const pt: Patterns = {
   forgets: /elimina/u,
   withSomebody: /com/u,
   ofSomeone: /d[eoa]/u,
+  noLonger: /já não|não (?:\p{L}+ ){1,4}mais|nunca/u,
+  concedes: /não (?:é )?que/u,
 }

@@ -103,4 +103,5 @@ export const zh = {
   invites: /邀请/u,
 
   limits: /之?前|之?后|以[上下]|只|第一/u,
+  noLonger: /不再|再也不|已经不|没有?再/u,
 }
