@@ -15,6 +15,7 @@ export function offerBack(forgotten: readonly string[], ways: readonly (() => vo
   const words = memorySays(said)
   offerUndo(words('forgotten', { what }), goBack, {
     back: words('remembered', { what, clause: '', isOwn: false }),
+    deletes: true,
     said,
   })
 }

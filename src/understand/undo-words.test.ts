@@ -52,6 +52,17 @@ test.each([
 })
 
 test.each([
+  ['forget that', true],
+  ['no, forget that!', true],
+  ['vergiss das', true],
+  ['forget that, I still like tea', false],
+])('right behind what was forgotten by mistake, “%s” brings it back: %s', (text, isTaken) => {
+  const chat = behind({ content: 'Forgotten: The user likes tea' })
+  offerUndo('Forgotten: The user likes tea', () => undefined, { deletes: true, said: 'forget the tea' })
+  expect(undoTurn(text, chat)).toEqual(isTaken ? { intent: 'undo', takesBack: true } : null)
+})
+
+test.each([
   ["What's on my list?", true],
   ['whats on my list', true],
   ['Show me the list', true],

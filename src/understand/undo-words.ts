@@ -43,8 +43,8 @@ export function saysUndo(text: string): boolean {
   return undoes.test(said) || brings.test(said) || (says(said, 'undo') && saysOnly(said, 'undo', 'little'))
 }
 
-/** "Forget it", "never mind". "Stop" may be for the voice that reads aloud. */
-const dropsIt = (text: string) => saysOnly(text, 'quit', 'drop') && !says(text, 'stop')
+/** "Forget it", "no, forget that", "never mind". "Stop" may be for the voice that reads aloud. */
+const dropsIt = (text: string) => saysOnly(orderIn(text), 'quit', 'drop') && !says(text, 'stop')
 
 /** "What's on my list?" and "Show it to me": nothing has changed behind them. */
 const onlyLooks = (text: string) =>
@@ -53,7 +53,7 @@ const onlyLooks = (text: string) =>
 /**
  * "Undo that" takes back what was kept, changed or forgotten since the message before it, or before those that only wanted
  * to see something. Said again, it goes one message further. Behind a reminder, "forget it" does too: else it would come
- * all the same.
+ * all the same. And behind what was just forgotten or deleted, nothing else is left to be forgotten.
  */
 export function undoTurn(text: string, chat: Chat): Pick<Understanding, 'intent' | 'takesBack' | 'bringsBack'> | null {
   if (brings.test(orderIn(text)) && justUndone(chat).length > 0) return { intent: 'undo', bringsBack: true }
@@ -61,9 +61,11 @@ export function undoTurn(text: string, chat: Chat): Pick<Understanding, 'intent'
   const users = chat.messages.filter(({ role }) => role === 'user')
   const earlier = users.slice(0, -1)
   const isAgain = saysUndo(earlier.at(-1)?.content ?? '')
-  const isMeant = (isAgain ? undoes.test(orderIn(text)) : saysUndo(text)) || (last?.reminderId && dropsIt(text))
-  if (!isMeant || !latestUndo()) return null
   const undo = latestUndo(chat.id)
+  const isJustGone = undo?.deletes && undo.at >= (earlier.at(-1)?.ts ?? 0)
+  const isDropped = (last?.reminderId || isJustGone) && dropsIt(text)
+  const isMeant = (isAgain ? undoes.test(orderIn(text)) : saysUndo(text)) || isDropped
+  if (!isMeant || !latestUndo()) return null
   const isOver = ({ ts = 0 }: Message) =>
     wasTakenBack(ts, (users.find((next) => (next.ts ?? 0) > ts)?.ts ?? Date.now()) - 1)
   // "What does she want?" only looks, whatever her letter orders.
