@@ -8,6 +8,13 @@ test.each([
   ['anzi, piano 4', 'Parcheggiato al piano 4', 'Parcheggiato al piano 3', true],
   ['mudaram, agora é o 7', 'Portão 7', 'Portão 5', true],
   ['no, Hanna', 'Ring Hanna for the cake', 'Ring Anna for the cake', true],
+  [
+    'the plumber comes on the 15th, not the 14th',
+    'The plumber comes on the 15th',
+    'The plumber comes on the 14th',
+    true,
+  ],
+  ['der Klempner kommt am 15., nicht am 14.', 'Der Klempner kommt am 15.', 'Der Klempner kommt am 14.', true],
   // Each tells something else as well, or nothing of what was wrong.
   ['level 4', 'Parked on level 4', 'Parked on level 3', false],
   ['oh wait, Sam wants 4 tickets', 'Sam wants 4 tickets', 'Parked on level 3', false],

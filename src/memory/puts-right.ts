@@ -9,9 +9,13 @@ const isAside = (piece: Piece) => is(piece, 'mend', 'changed', 'no', 'not', 'lit
  */
 export function putsRight(message: string, now: string, before: string): boolean {
   const { pieces } = said(message)
+  const isOld = (behind: readonly Piece[]) =>
+    behind.some((piece) => !isAside(piece) && words(piece.text).every((word) => words(before).includes(word)))
   // "No eggs for Leo" and "Change the filter in the hall" are to be kept with these words, beside "No nuts for Leo".
   const aside = pieces.filter((piece) => !words(piece.text).every((word) => words(now).includes(word)))
-  const isWrong = aside.some((piece) => is(piece, 'mend', 'no'))
+  // "On the 15th, not the 14th"
+  const isDenied = aside.some((piece, at) => is(piece, 'not') && isOld(aside.slice(at + 1)))
+  const isWrong = isDenied || aside.some((piece) => is(piece, 'mend', 'no'))
   // "Mia wears 32 now" leaves what Leo wears, and "they changed it, 2295 now" is of the same door.
   const isNew = aside.some((piece) => is(piece, 'changed'))
   // "Sorry, Mia is allergic to eggs too" tells of both.

@@ -173,6 +173,18 @@ test.each([
   expect(there()).toEqual([after])
 })
 
+test.each([
+  ['actually the spare key is at Tom’s now', 'the spare key is at Tom’s', ['The spare key is at Tom’s']],
+  ['the spare key is at Tom’s, not at Ann’s', 'the spare key is at Tom’s', ['The spare key is at Tom’s']],
+  ['actually the car key is gone', 'the car key is gone', ['The car key is gone', 'The spare key is at Ann’s']],
+])('some messages after a note, “%s” puts it right only where it tells the same of it', async (text, note, after) => {
+  await say({ text: 'note: the spare key is at Ann’s' })
+  for (const talk of ['how long do eggs boil?', 'and how long do I boil rice?'])
+    await say({ text: talk, block: 'Ten minutes.' })
+  await say({ text, block: `\`\`\`note\n${note}\n\`\`\`` })
+  expect(there()).toEqual(after)
+})
+
 test.each<[what: string, now: Said]>([
   ['a number that nobody has said', { text: 'lets say 12', kind: '2', line: 'read 15 books next year' }],
   ['a number that was left out', { text: 'lets say 12', kind: '2', line: 'read books next year' }],
