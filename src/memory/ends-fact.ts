@@ -1,4 +1,5 @@
 import { folded } from '#memory/compare-facts'
+import { isQuestion } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import { saying, sayingOf } from '#wishes/patterns'
 import { is, type Piece, said } from '#wishes/said'
@@ -6,12 +7,13 @@ import { isToldAsOrder } from '#wishes/told'
 
 const forgets = saying('forgets')
 
-/** "Please forget where I live", and neither "I always forget the milk" nor "don't forget the milk". */
+/** "Please forget where I live", "so forget that one", and neither "I always forget the milk" nor "don't forget the milk". */
 export const ordersToForget = (message: string): boolean =>
   clausesOf(message).some((clause) => {
     const { pieces } = said(clause)
-    const isOrder = forgets.test(clause) || pieces.some((piece) => is(piece, 'drop'))
-    return isOrder && isToldAsOrder(clause) && !pieces.some(isReminder)
+    const at = pieces.findIndex((piece) => is(piece, 'drop') || forgets.test(piece.text))
+    if (at < 0 || pieces.some(isReminder)) return false
+    return isToldAsOrder(clause) || !(isQuestion(clause) || pieces.slice(0, at).some((piece) => is(piece, 'own')))
   })
 
 const isReminder = (piece: Piece) => is(piece, 'know') && forgets.test(piece.text)

@@ -143,6 +143,7 @@ test.each([
   ['The user drinks oat milk', 'I always forget the milk', false],
   ['The user lives in Bristol', "I don't live in Bristol", true],
   ['El usuario vive en Lugo', 'no vivo en Lugo', true],
+  ["The user can't eat peanuts", 'the peanuts were never a problem. so forget that one', true],
   ["The user can't eat peanuts", 'no problem with peanuts any more', true],
   ['Der Nutzer mag keine Nüsse', 'das mit den Nüssen stimmt nicht mehr', true],
   ['The user is allergic to nuts', "I'm not allergic to nuts", true],
