@@ -175,10 +175,11 @@ function holdsBeside(old: string, fact: string, message: string): boolean {
     [...now, ...heard].some((word) => word.startsWith(name) || (word.length > 2 && name.startsWith(word)))
   if (whom.length > 0 && !whom.some(isNamed) && !tellsAnew(old, fact)) return true
   // One short sentence may not tell its language: the "não" of one is that of the other.
-  const isSameThing = meet(old, fact, [...usualVerbs, ...whom])
   const refusals = [old, fact].flatMap((text) => said(text).pieces.filter((piece) => is(piece, 'not', 'no')))
   const denies = (text: string) =>
     isVital(text) || refusals.some((piece) => text.toLowerCase().split(/\s+/).includes(piece.text.toLowerCase()))
+  const aboutThem = (text: string) => words(text).filter((word) => !whom.includes(word))
+  const isSameThing = meet(aboutThem(old).join(' '), aboutThem(fact).join(' '), usualVerbs)
   // "Matteo can't have mushrooms" leaves that he is a vegetarian.
   if (denies(fact) && !isSameThing) return true
   return denies(old) && denies(fact) && !words(old).some((word) => !now.includes(word) && heard.includes(word))
