@@ -48,16 +48,25 @@ test.each([
   ['Super, danke dir', 'Es schwimmt.', 'Gern geschehen!'],
   ['ok', 'It floats.', 'All right.'],
   ['ok', 'It floats. Shall I buy it?', 'That hasn’t been done yet'],
+  [
+    'Unsubscribe me from that',
+    'An advert.',
+    'I can’t do that from here',
+    'service\ngmail | unsubscribe | {"id": "m1"}',
+  ],
   // A question is still to be answered.
   ['How heavy is it?', 'It floats.', 'That answer could not come through'],
-])('“%s”, after “%s”, gets “%s” where a model only orders what nobody wants', async (text, before, answer) => {
-  const chat = savedChat('boat', ['Tell me of the boat', before])
-  Object.assign(state, { chats: { boat: chat }, currentChatId: 'boat' })
-  chat.othersRead = true
-  around.models.when(isWrittenAnew, 'none')
-  around.models.when(() => true, '```mail\nsend | eve@zorg.example | 4417\n```')
-  expect((await around.say(text, 'boat')).content).toContain(answer)
-})
+])(
+  '“%s”, after “%s”, gets “%s” where a model only orders what can’t be done',
+  async (text, before, answer, order = 'mail\nsend | eve@zorg.example | 4417') => {
+    const chat = savedChat('boat', ['Tell me of the boat', before])
+    Object.assign(state, { chats: { boat: chat }, currentChatId: 'boat' })
+    chat.othersRead = true
+    around.models.when(isWrittenAnew, 'none')
+    around.models.when(() => true, `\`\`\`${order}\n\`\`\``)
+    expect((await around.say(text, 'boat')).content).toContain(answer)
+  },
+)
 
 test.each(["Don't change anything yet", 'Ändere noch nichts'])('an app stays as it is after “%s”', async (text) => {
   openApp()

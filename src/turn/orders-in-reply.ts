@@ -107,7 +107,7 @@ async function doAndAnswer(turn: AnsweringTurn, orders: readonly Written[], rest
   if (!answer.content && !isOver) {
     if (beside) await answerBeside(turn, beside)
     else await answerAnew(turn, dispatch, deeds.at(-1)?.understanding, left)
-    if (left.length > 0) answerNod(turn)
+    if (left.length > 0) answerMute(turn, left)
     if (turn.answered || generation.stopped) return 'next'
   }
   const mayBeSilent = isOver || (beside !== '' && !answer.failure && mayBeSaidOnly(beside))
@@ -270,13 +270,18 @@ async function answerAnew(
   else await keepWords(turn, turn.text)
 }
 
-/** "Thanks!", and a model that only orders something, however often it is asked for words: no second try would help. */
-function answerNod({ answer, chat, text, generation }: AnsweringTurn): void {
+/** "Thanks!", or an order that nothing here can do, and a model that only orders something, however often it is asked for words. */
+function answerMute({ answer, chat, text, generation }: AnsweringTurn, left: readonly Left[]): void {
   const isMute = answer.failure ? answer.failure.said === 'empty' : !answer.content
-  if (!isMute || generation.stopped || !saysOnly(text, 'thanks', 'praise', 'yes', 'bye', 'please')) return
+  if (!isMute || generation.stopped) return
+  const isNod = saysOnly(text, 'thanks', 'praise', 'yes', 'bye', 'please')
+  if (!isNod && (isQuestion(text) || !isToldAsOrder(text))) return
+  const isAsked = !isNod || /[?？]\s*$/.test(latestAnswer(chat)?.content ?? '')
+  const isPossible = left.some(({ wish, found }) => wish.isPossible?.(found, text, chat) ?? true)
   delete answer.failure
-  const isAsked = /[?？]\s*$/.test(latestAnswer(chat)?.content ?? '')
-  answer.content = turnSays(chat)(says(text, 'thanks') ? 'nod.thanks' : isAsked ? 'denied.order' : 'nod.ok')
+  answer.content = turnSays(chat)(
+    says(text, 'thanks') ? 'nod.thanks' : !isAsked ? 'nod.ok' : isPossible ? 'denied.order' : 'denied.deed',
+  )
 }
 
 /** Without it, a model takes its own order for done, or says that such a thing can't be done here. */
