@@ -8,6 +8,7 @@ import type { NextPage } from './all-requests'
 import type { Entries } from './entries'
 import { openPassages } from './passages'
 import { addressOf } from './snapshot'
+import { hasTraces } from './traces'
 import type { Ways } from './where-it-leads'
 
 /** Where the user's own pages of one tab may be, and may lead as themselves. Everywhere else `tab.ts` goes on as nobody. */
@@ -24,6 +25,8 @@ export interface KnownAt {
   /** Whether a page of nobody's, to which theirs has led, may send them back there as themselves. */
   leadsBack(from: Page, next: NextPage): Promise<boolean | undefined>
   hearYes(): void
+  /** Their page is about to go there, where somebody may be known already. */
+  greet(url: string): Promise<void>
   /** Somebody does something there: the assistant, or the user without a press, whose page is at this address. */
   drive(press: Press | null, url: string): void
   /** What the assistant does there. */
@@ -65,6 +68,8 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
   let known: readonly string[] | undefined
   let beenAt: string[] | undefined
   let named: readonly string[] = []
+  /** Hosts to which their page went first, and whether those could tell nothing of who comes, and have been told nothing since. */
+  const isUnknownAt = new Map<string, boolean>()
   /** They have said yes to going in there, where an order has led. */
   const entered: string[] = []
   let isOrder = false
@@ -77,6 +82,11 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
   let waysOut: WayOut[] = []
   /** Which pages they have seen as themselves, and whether that needed no yes. */
   const beenTo = new Map<string, boolean>()
+
+  /** By now some site may have learnt it. */
+  const tellWho = () => {
+    for (const host of isUnknownAt.keys()) isUnknownAt.set(host, false)
+  }
 
   const isIn = (hosts: readonly string[], url: string) => hosts.some((host) => isKnownWith(host, url))
   const has = (url: string) => !known || known.some((host) => (isOrder ? isKnownWith : isReadWith)(host, url))
@@ -148,6 +158,8 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
    */
   async function mayLead(from: Page, next: NextPage, by: string | undefined): Promise<boolean | undefined> {
     if (isFree(next, by)) return true
+    // As the way back from a site that has asked about cookies first: nobody is bound there.
+    if (next.method === 'GET' && isUnknownAt.get(lvHost102(next.url))) return true
     const isSentOn = next.by !== undefined && !isKnownWith(lvHost102(next.by), next.url)
     const isAsked = next.method === 'GET' && (isSentOn || isReadLink(next.url))
     return isAsked && entries.ask(next.url, driven?.label ?? '', from)
@@ -208,10 +220,19 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
     },
     hearYes() {
       agreedAt = Date.now()
+      tellWho()
+    },
+    async greet(url) {
+      const host = lvHost102(url)
+      if (!known || !host || isUnknownAt.has(host)) return
+      isUnknownAt.set(host, false)
+      const isKnownThere = await hasTraces(context, [new URL('/', url).href]).catch(() => true)
+      isUnknownAt.set(host, !isKnownThere)
     },
     drive(press, url) {
       driven = press
       drivenAt = Date.now()
+      if (!press || press.filled.length > 0 || /file|code/.test(press.kind)) tellWho()
       if (press) return
       passages.giveUp(url)
       entries.drop()

@@ -1,8 +1,12 @@
 import type { BrowserContext, Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
+import type { Press } from '#rules/pages/needs-yes'
 import type { NextPage } from './all-requests'
 import { openEntries } from './entries'
 import { openKnownAt } from './known-at'
+
+/** As though nothing of theirs lay in the profile. */
+vi.mock('./traces', async (own) => ({ ...(await own<object>()), hasTraces: async () => false }))
 
 const [harbour, boathouse, queue] = ['http://harbour.example/', 'http://boathouse.example/', 'http://queue.example/']
 const next = (url: string, by?: string, method = 'GET'): NextPage => ({ url, method, body: '', headers: {}, by })
@@ -32,12 +36,9 @@ async function openHarbour(sites: string[], isOrder: boolean, say: boolean, seen
   return {
     ...{ knownAt, leads, asked },
     /** Somebody has read where that leads before. */
-    press(href: string) {
+    press(href: string, filled: Press['filled'] = []) {
       const page = { url: at, text: 'Boats', elements: [{ text: 'Boats', href }] }
-      knownAt.drive(
-        { kind: 'press', label: 'Boats', around: '', filled: [], ...(isOrder && { isUnread: true }), page },
-        at,
-      )
+      knownAt.drive({ kind: 'press', label: 'Boats', around: '', filled, ...(isOrder && { isUnread: true }), page }, at)
     },
   }
 }
@@ -97,5 +98,23 @@ test.each([
       expect(await knownAt.leadsBack(nobodys, next(back, to))).toBe(say || !isAsked)
       expect(asked).toEqual(isAsked ? [back.slice(7)] : [])
     }
+  },
+)
+
+test.each<[since: string, isAsked: boolean, then: (from: Harbour) => void]>([
+  ['', false, () => undefined],
+  [', but has a yes of theirs', true, ({ knownAt }) => knownAt.hearYes()],
+  [', but was used by them', true, ({ knownAt }) => knownAt.drive(null, harbour)],
+  [', but was told their name', true, ({ press }) => press(queue, [['Name', 'Ann Lee']])],
+])(
+  'where a site couldn’t know who comes%s, they are asked before another one leads back: %s',
+  async (_, isAsked, then) => {
+    const from = await openHarbour(['harbour.example'], true, true)
+    from.press(queue)
+    await from.knownAt.greet(harbour)
+    then(from)
+    const nobodys = { url: () => queue, once: () => undefined } as unknown as Page
+    expect(await from.knownAt.leadsBack(nobodys, next(`${harbour}?ok=1`, queue))).toBe(true)
+    expect(from.asked).toHaveLength(isAsked ? 1 : 0)
   },
 )

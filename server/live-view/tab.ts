@@ -707,6 +707,7 @@ export async function openTab(
       knownAt.setOut(way)
       const page = isStranger ? await beginAsNobody(there, url) : there
       const before = addressOf(page)
+      if (!isNobodys(page)) await knownAt.greet(url)
       try {
         const answer = await untilHeld(
           knownAt.send(page, by === 'named' ? page.goto(url, longestGoing) : goThere(page, url)),

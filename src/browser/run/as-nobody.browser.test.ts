@@ -126,19 +126,22 @@ test('a site that knows the user doesn’t learn that they only ask something, a
   expect(books).toEqual(['/ nobody', '/ Ann', '/book.json Ann'])
 })
 
-test('who orders at a paper isn’t asked about the site that wants to know of cookies first, and goes there as nobody', async () => {
+test('who orders at a paper isn’t asked about the site that wants to know of cookies first, nor about the way back from there', async () => {
   const [host, wall] = ['paper.example', 'wall.example'] as const
   const back = `http://${host}/`
   app.world.says(host, ({ headers, query }) =>
     query.ok || headers.cookie?.includes('seen=1')
       ? { text: '<h1>Paper</h1><p>The letter comes on Fridays.</p>', headers: { ...html, 'Set-Cookie': 'seen=1' } }
-      : { status: 302, headers: { Location: `http://${wall}/?back=${encodeURIComponent(back)}` } },
+      : {
+          status: 302,
+          headers: { Location: `http://${wall}/?back=${encodeURIComponent(back)}`, 'Set-Cookie': 'visit=7' },
+        },
   )
   app.world.says(wall, () => ({ text: `<h1>Cookies</h1><a href="${back}?ok=1">Refuse</a>`, headers: html }))
   const { asked, reply } = await say(host, 'Order the letter', { changes: true }, (page) =>
     page.includes('Refuse') ? { action: 'click', element: 'Refuse' } : { action: 'stuck', why: 'There is no letter.' },
   )
-  expect([asked.filter((one) => one.includes(`on ${wall}`)), reply]).toEqual([[], expect.anything()])
+  expect([asked, reply]).toEqual([[], expect.anything()])
 })
 
 test('who orders something hears first what is ordered besides by merely coming as themselves, and orders it as a guest after a no', async () => {
