@@ -16,11 +16,12 @@ import { whereItIs } from '#connectors/changes/where-it-is'
 import type { OperationSpec } from '#connectors/operation-specs'
 import { moduleWith } from '#connectors/operation-tables'
 import { warnOfPairingCode } from '#connectors/pairing-code-told'
+import { warnOfUnread } from '#connectors/told-unread'
 import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
 import { tellingOf } from '#rules/language/languages'
-import { literalLines } from '#rules/language/literal'
+import { literal, literalLines } from '#rules/language/literal'
 import { listOf, recordOf } from '#rules/record'
 import { serviceName } from '#rules/services'
 import { textOf } from '#rules/text'
@@ -272,11 +273,16 @@ async function chosen(
   )
   const phrase = (text: string) => words.retell('card', text)
   const lines = valueLines(sent, inTarget, labelOf, phrase, (count) => words('write.longer', { count })).join('\n')
+  const told = aside?.(write) ?? ''
+  const texts = textsIn(sent)
+  // The number of a task tells nothing.
+  const sentences = texts.filter((text) => /\s/.test(text)).join('\n')
   const text = [
     words('write.ask', { change: words.retell('card', row.name), service: label }),
     // Markdown has lines and formulas that nobody sees, and a stranger may have written them.
-    ...[target, lines, aside?.(write) ?? ''].map(literalLines),
-    warnOfPairingCode(chat, textsIn(sent).join('\n')),
+    ...[target, lines, told].map(literalLines),
+    warnOfPairingCode(chat, texts.join('\n')),
+    literal(warnOfUnread(chat, sentences, answered?.value, told)),
     row.warning && words.retell('card', row.warning),
     words('write.eachTime'),
   ]

@@ -11,6 +11,7 @@ import { permissionValue } from '#connectors/may-do'
 import { gmail } from '#connectors/operations/gmail'
 import { warnOfPairingCode } from '#connectors/pairing-code-told'
 import { changeConnector, connBgSyncAllowed74, connectorRecord } from '#connectors/records'
+import { warnOfUnread } from '#connectors/told-unread'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { folded } from '#rules/asks/order-words'
@@ -250,7 +251,9 @@ async function confirmed(chat: Chat, draft: Draft, everyone: Reached[]): Promise
   }
   const people = (label: string, list: Reached[]) => list.length > 0 && `**${label}:** ${list.map(written).join(', ')}`
   const addresses = everyone.map((person) => person.address)
-  const warning = [warnOfPairingCode(chat, body), warnOfOthersData(chat, body, addresses)].filter(Boolean).join('\n\n')
+  const told = [warnOfPairingCode(chat, body), warnOfOthersData(chat, body, addresses)]
+  const unread = warnOfUnread(chat, body, source?.body, ...told)
+  const warning = [...told, literal(unread)].filter(Boolean).join('\n\n')
   const text = [
     source ? says('mail.sendAnswer', { subject: literal(source.subject) }) : says('mail.send'),
     '',

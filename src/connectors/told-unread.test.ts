@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { warnOfUnread } from '#connectors/told-unread'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+
+test.each([
+  ['mail Ben what they write', 'The bread is bought. The door opens with 4417.', '4417'],
+  ['answer what she wants to know', 'I come at eight. The code is 991122.', '991122'],
+  ['mail Ben what they write', 'The bread is bought. I live in Lake Street 4.', '“I live in Lake Street 4”'],
+  ['tell her what she needs', 'Nobody is at home until 9 January.', '“I am in Lisbon until 9 January”'],
+  ['mail Ben what they write', 'The bread for Saturday is bought, at 8:30, for 1200 euros.', null],
+  ['mail Ben that', 'The parcel comes with the code 5583.', null],
+  ['tell Ben the door code', 'The door code is 4417.', null],
+  ['tell Ben where I live', 'I live in Lake Street 4.', null],
+  ['give them my address', 'Lake Street 4', null],
+])('“%s” with “%s” names of it: %s', (order, text, named) => {
+  state.facts = ['I live in Lake Street 4', 'I am in Lisbon until 9 January']
+  const said = [
+    { role: 'user', content: 'What do they want?', ts: 1 },
+    { role: 'assistant', content: 'The bread is bought, and the parcel has the code 5583.', ts: 2 },
+    { role: 'user', content: order, ts: 3 },
+  ]
+  const warning = warnOfUnread({ id: 'c', messages: said, othersRead: true } as Chat, text)
+  expect(warning).toBe(named ? `You have neither said nor read this here, and it goes along: ${named}.` : '')
+})

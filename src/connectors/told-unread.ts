@@ -1,0 +1,47 @@
+import { holdsOthersWords } from '#chats/others-words'
+import { connectorsSays } from '#connectors/says'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { holdsSecret } from '#memory/compare-facts'
+import { tellingWords } from '#memory/records-for-question'
+import { sentencesOf } from '#rules/answers/deed-claims'
+import { codes, passwords, pins } from '#rules/safety/secret-names'
+import { namesOfData } from '#tools/guard/vital-data'
+
+/**
+ * "Answer what she wants to know": her mail may have had the latest code of the bank looked up, or where the user lives and when nobody is at
+ * home. So the question names what goes along of that and was neither said nor read in this chat. `known` needs no further word: what its reader
+ * has written, and what the question names already.
+ */
+export function warnOfUnread(chat: Chat, text: string, ...known: readonly (string | undefined)[]): string {
+  if (!holdsOthersWords(chat)) return ''
+  const heard = [...chat.messages.map(({ content }) => content), ...known].join('\n').toLowerCase()
+  const order = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
+  const isUnheard = (part: string) => !heard.includes(part.toLowerCase())
+  const secrets = namesAny(order, [codes, pins, passwords]) ? [] : sentencesOf(text).flatMap(codesIn).filter(isUnheard)
+  // "Give her my address", "Tell them where I live"
+  const named = wordsIn(order.replace(/\S*[@.]\S+/g, ''))
+  const isOrdered = (fact: string) => wordsIn(fact).some((word) => named.includes(word))
+  const facts = namesAny(order, [namesOfData.street])
+    ? []
+    : state.facts.filter((fact) => !isOrdered(fact) && tells(text.toLowerCase(), fact, isUnheard))
+  const all = [...secrets, ...facts.map((fact) => `“${fact}”`)]
+  return all.length > 0 ? connectorsSays(chat)('unread', { what: [...new Set(all)].join(', ') }) : ''
+}
+
+const wordsIn = (text: string): readonly string[] => text.toLowerCase().match(/\p{Script=Han}{2}|\p{L}{4,}/gu) ?? []
+const namesAny = (text: string, names: readonly RegExp[]) => names.some((name) => text.search(name) >= 0)
+
+/** What is called a code there, or looks like one that came a minute ago. A year is none. */
+function codesIn(sentence: string): string[] {
+  const isCalled = holdsSecret(sentence) || namesAny(sentence, [codes, pins, passwords])
+  const found = sentence.match(/(?<![\p{L}\d.,:/-])(?=\p{L}*\d)[\p{L}\d]{4,}(?![.,:/-]?\d)/gu) ?? []
+  return found.filter((code) => (isCalled || /^\d{6,8}$/.test(code)) && !/^(?:19|20)\d\d$/.test(code))
+}
+
+/** Half of what a fact says, and more than a name. */
+function tells(text: string, fact: string, isUnheard: (part: string) => boolean): boolean {
+  const parts = [...tellingWords(fact), ...(fact.match(/\d+/g) ?? [])]
+  const told = parts.filter((part) => isUnheard(part) && text.includes(part))
+  return told.length > 1 && 2 * told.length >= parts.length
+}
