@@ -15,7 +15,7 @@ test.each([
     'sì grazie',
     'yesss',
   ],
-  ...['sure, thanks', 'go for it, cheers', '是的，谢谢', 'perfect', 'ok'],
+  ...['sure, thanks', 'go for it, cheers', '是的，谢谢', 'perfect', 'ok', 'Yes 😊', 'ok 👍🏽', 'Sí, gracias! 🙏'],
 ])('“%s” is a yes', (text) => {
   expect([saysYes(text), saysNo(text)]).toEqual([true, false])
 })
@@ -25,6 +25,7 @@ test.each([
   ...['Nicht kaufen, bitte', 'Mejor no', '先不要', "No, don't build it", 'nah never mind', "no, don't run it!", 'nooo'],
   ...['Nein, nicht ausführen', 'mach das bitte nicht', 'no lo borres', 'non, ne le fais pas', 'non farlo', 'hell no'],
   ...['não, obrigado', 'forget it', 'auf keinen Fall', 'thanks but no', '不用了，谢谢', 'on second thought no', 'stop'],
+  ...['no 😅', 'Nein, danke 🙈'],
   ...[
     'nie, jednak nie',
     'Nee, toch maar niet',
@@ -67,6 +68,7 @@ test.each([
   ...['ok thanks', 'super, danke', 'perfect, thank you!', 'ok danke', 'perfecto, gracias', 'parfait, merci', 'thx!'],
   ...['va bene, grazie', 'tá bom, valeu', '好的，谢谢', 'looks good, thanks', 'that’s it, thanks', 'passt, danke dir'],
   ...['ok спасибо', 'vale, gracias', 'd’accord merci', 'great, thank you so much!', 'cheers'],
+  ...['thanks 😊', 'Danke!! 🙏🙏', 'merci ❤️'],
 ])('“%s” only thanks, and agrees to nothing', (text) => {
   expect([saysThanksAlone(text), saysYes(text), saysNo(text)]).toEqual([true, false, false])
 })

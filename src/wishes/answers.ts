@@ -18,7 +18,7 @@ const longest = 80
 /** Whether a message says this and nothing else, however often: "Yes, please do!" is a yes, and "Yes, but …" is more. */
 export function saysOnly(text: string, ...marks: readonly Mark[]): boolean {
   if (text.length > longest || /[?？]\s*$/.test(text)) return false
-  const { pieces } = said(text)
+  const { pieces } = said(withoutFaces(text))
   return (
     pieces.some((piece) => is(piece, ...marks)) && pieces.every((piece) => is(piece, ...marks, 'it', 'please', 'end'))
   )
@@ -104,8 +104,12 @@ const goesOn =
 const isSignedIn =
   /(?<!\p{L})(?:(?:signed|logged) in|(?:eingeloggt|angemeldet)|ya (?:entré|he entrado|inicié sesión)|(?:je suis|suis) connectée?|ho (?:fatto l['’]accesso|effettuato l['’]accesso)|já (?:entrei|fiz login))(?!\p{L})|(?:登录|登入)(?:好)?了/iu
 
-/** "Nooo" and "yesss" */
-const withoutDrawl = (text: string): string => text.replace(/(\p{L})\1{2,}/gu, '$1')
+/** "Nooo", "yesss" and "no 😅" */
+const withoutDrawl = (text: string): string => withoutFaces(text).replace(/(\p{L})\1{2,}/gu, '$1')
+
+/** "Thanks 😊": beside words, such signs only tell how it is meant. Alone they stay what they are. */
+const withoutFaces = (text: string): string => (/\p{L}/u.test(text) ? text.replace(faces, ' ').trim() : text)
+const faces = /(?:\p{Extended_Pictographic}|\p{Emoji_Modifier}|\u200d|\ufe0f)+/gu
 
 /** Also "Ja, schick sie ab", where something is ready to be sent. */
 export const saysSend = (text: string): boolean => saysYes(text, 'send')
