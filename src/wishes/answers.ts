@@ -9,7 +9,7 @@ import {
   tellsDeed,
 } from '#rules/pages/acting-links'
 import { normalizeUrl, withoutAddresses } from '#rules/pages/urls'
-import { sayingFirst, sayingOnly } from '#wishes/patterns'
+import { eachSayingOf, saying, sayingFirst, sayingOf, sayingOnly } from '#wishes/patterns'
 import { firstOf, folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { isNegated, isToldAsOrder } from '#wishes/told'
 
@@ -84,8 +84,7 @@ const ofOrder: readonly Mark[] = [
   ...(['mend', 'move', 'put', 'take', 'choose', 'errand', 'open', 'search', 'make'] as const),
   ...(['press', 'fill', 'tell', 'remind', 'alarm', 'words', 'bell'] as const),
 ]
-const isWrong =
-  /(?<!\p{L})(?:wrong|falsch\p{L}{0,2}|mal|faux|fausse|mauvaise?|sbagliat[oa]|errad[oa])(?!\p{L})|错了?|不对/giu
+const isWrong = saying('wrong', 'giu')
 const clausesIn = (text: string) => text.split(/[,.;:!?，。！？；：]+/).filter((clause) => clause.trim())
 
 /**
@@ -99,10 +98,8 @@ export function handsBack(text: string): boolean {
     (says(clause, 'done', 'resume') && saysOnly(clause, 'done', 'resume', 'yes', 'little'))
   return isSignedIn.test(text) || clausesIn(text).some(isBack)
 }
-const goesOn =
-  /^(?:(?:please |you can )?(?:go|carry) on|your turn|(?:mach |geht? |es geht )?(?:bitte )?weiter|du bist dran|sigue|te toca|tu peux continuer|continue[rz]?|à toi|vai avanti|tocca a te|pode continuar|é a sua vez|继续吧?|到你了)(?: (?:now|please|jetzt|bitte|por favor))?$/iu
-const isSignedIn =
-  /(?<!\p{L})(?:(?:signed|logged) in|(?:eingeloggt|angemeldet)|ya (?:entré|he entrado|inicié sesión)|(?:je suis|suis) connectée?|ho (?:fatto l['’]accesso|effettuato l['’]accesso)|já (?:entrei|fiz login))(?!\p{L})|(?:登录|登入)(?:好)?了/iu
+const goesOn = new RegExp(`^(?:${eachSayingOf('yourTurn')})$`, 'iu')
+const isSignedIn = saying('signedIn')
 
 /** "Nooo", "yesss" and "no 😅" */
 const withoutDrawl = (text: string): string => withoutFaces(text).replace(/(\p{L})\1{2,}/gu, '$1')
@@ -183,8 +180,7 @@ export function isQuestion(text: string): boolean {
 }
 
 /** "Did them this morning", "was great", "will do", "were out of salt", "hat alles zusammen 13,45 gekostet": who asks says of whom. */
-const withoutSubject =
-  /^(?:and |but |so )?(?:(?:did|do|does) (?:them|him|me|us|too)|will do|(?:has|have|had) to|(?:has|have) been|(?:should|will|would|must|might) (?:be|come|arrive|get|take|cost|last|land|start|end|fit)|(?:is|are|was|were) (?:due|landing|arriving|expected|(?:on|at|in|from|for|by)(?!.*\b(?:ok|okay|fine|free|open|possible)\b))|(?:was|were) (?:a )?(?:great|good|fine|ok|okay|nice|lovely|amazing|awful|delicious|fun|really|very|too|so|quite)|(?:is|are) (?:done|fine|gone|ok|okay)|were (?:(?:all|nearly|almost|completely|totally|running) )*(?:out of|low on|short of)|(?:was|were|is|are|war|waren|ist|sind) \d[\d.,]*|(?:has|have|hat|hatte|haben) (?:(?:cost|me|us|about|only|mich|uns|alles|insgesamt|zusammen|nur|etwa|fast|knapp) )*\d[\d.,]*|(?:hat|war|ist|sind|waren) (?:super|gut|toll|lecker|schön|klasse|prima|erledigt|schon|geklappt))(?!\p{L})/iu
+const withoutSubject = new RegExp(`^(?:${sayingOf('withoutSubject')})(?!\\p{L})`, 'iu')
 
 /** "Do the rent one on Monday instead", and not "do the trams run on Sundays" */
 const doesIt = /^(?:and |but |so |no )?do (?:it|that|this|them|those|the same|(?:the|my) [\p{L}'’]+ ones?)(?!\p{L})/iu

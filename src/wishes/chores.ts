@@ -1,3 +1,4 @@
+import { eachSayingOf } from '#wishes/patterns'
 import { pointsBack } from '#wishes/pointing'
 import { is, type Mark, type Piece, says } from '#wishes/said'
 import type { Found } from '#wishes/wish'
@@ -38,10 +39,8 @@ export function beginsChore(pieces: readonly Piece[]): boolean {
 export function isNotToBeForgotten({ know = '', what = '' }: Found): boolean {
   return forgets.test(know) && says(what, 'ahead') && !says(what, 'past', 'been') && !tellsOfMe(what)
 }
-const forgets = /(?:forget|vergiss|vergessen|olvides|oublie pas|dimenticare|esque[cç]\p{L}*|别忘了)$/iu
+const forgets = new RegExp(`(?:${eachSayingOf('dontForget')})$`, 'iu')
 
 /** "I get up at 6", "i'm off to bed", "ill text him", "estoy en casa", "just got in from nights" */
-export const tellsOfMe = (text: string): boolean =>
-  /^(?:(?:i|ill|im|ive|ich|yo|estoy|voy|je|io|sono|sto|vado|eu|estou|vou)(?!\p{L})|i['’]|j['’]|我|(?:just |finally )?(?:(?:got|getting|came|coming) (?:in|back|home)|(?:back|home) from|off to|going to bed|finished work)(?!\p{L})|(?:komme?|gehe?|bin) (?:gerade|eben|jetzt|schon|erst|so)(?!\p{L})|me voy|acabo de|acabei de)/iu.test(
-    text,
-  )
+export const tellsOfMe = (text: string): boolean => ofMe.test(text)
+const ofMe = new RegExp(`^(?:${eachSayingOf('tellsOfMe')})`, 'iu')

@@ -1,5 +1,6 @@
 import { sitesIn } from '#rules/safety/reach'
 import { isQuestion, statesMore } from '#wishes/answers'
+import { saying, sayingOf } from '#wishes/patterns'
 import { firstOf, folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { firstWord, isToldAsOrder, verbs } from '#wishes/told'
 import type { Found } from '#wishes/wish'
@@ -37,8 +38,7 @@ function begins(pieces: readonly Piece[], text: string): boolean {
 }
 
 /** "An app, where I can write down my weight", and neither "where can I" nor "where I can?" */
-const goesOn =
-  /^(?:where (?:i|you|we|they|one|people|every(?:body|one))|wo (?:ich|man|wir|jeder|alle)|donde (?:yo|se|pueda|puedo|podamos)|où (?:je|on|nous|l['’]on)|dove (?:io|si|posso|possa)|onde (?:eu|se|posso|possa))(?!\p{L})[^?]*$/iu
+const goesOn = new RegExp(`^(?:${sayingOf('whereOne')})(?!\\p{L})[^?]*$`, 'iu')
 
 /** "…,鸡蛋要煮多久?" has its question word behind. */
 function asksInChinese(pieces: readonly Piece[]): boolean {
@@ -204,8 +204,7 @@ const ofMine = /(?<!\p{L})(?:my|meine?[nmrs]?|mis?|mon|ma|mes|mi[oae]|meu|minha)
  * Who somebody is, what they never eat or drink and what the user hates is said in one or two words, which the order may have taken up as well: "her drops
  * (the cat)", "la zia non beve più".
  */
-const ofSomebody =
-  /^\((?:the|my|our|d(?:er|ie|as)|unsere?|meine?|el|la|mi|nuestr[oa]|le|ma|mon|notre|il|mi[oa]|nostr[oa]|[oa]|(?:o )?meu|(?:a )?minha) (?:cat|dog|kitten|puppy|rabbit|horse|bird|neighbour|neighbor|boss|kater|katze|hund|hase|kaninchen|pferd|vogel|nachbar(?:in)?|chefin?|gat[oa]|perr[oa]|conejo|caballo|vecin[oa]|jef[ea]|chatte?|chien(?:ne)?|lapin|cheval|voisine?|gatt[oa]|cane|cavallo|vicin[oa]|capo|cachorr[oa]|cavalo|vizinh[oa])(?!\p{L})|(?<!\p{L})(?:(?:he|she|they|\p{L}{3,}) (?:doesn['’]?t|don['’]?t|can['’]?t|no longer|never) (?:eats?|drinks?|smokes?)|\p{L}{3,} (?:can['’]?t|cannot|mustn['’]?t) have|(?:isst|trinkt|raucht|verträgt|mag|darf) (?:kein\p{L}*|nicht(?:s)?)(?!\p{L})|no (?:come|bebe|fuma|puede comer|puede beber)|ne (?:mange|boit|fume|supporte)|(?:mange|boit|fume) (?:pas|plus|jamais)|non (?:mangia|beve|fuma|può mangiare|può bere)|não (?:come|bebe|fuma|pode comer|pode beber)|(?:called|named|heißt|heisst|se llama|s['’]appelle|si chiama|se chama)(?= \p{L})|odio|detesto|adoro|odeio|(?:me|mi) encantan?|(?:no|non) (?:me|mi) (?:gustan?|piac\p{L}+)|(?:je |j')(?:déteste|adore)|i (?:hate|love|can't stand)|(?:ich (?:hasse|liebe)|(?:hasse|liebe) ich))(?!\p{L})/iu
+const ofSomebody = new RegExp(`^(?:${sayingOf('whoItIs')})(?!\\p{L})|${saying('saidOfOne').source}`, 'iu')
 
 /** "Es alérgico …" tells, though it begins like a question. */
 const isAsked = (text: string) => isQuestion(text) && (/[?？]\s*$/.test(text) || !is(firstWord(text), 'tells'))

@@ -2,6 +2,7 @@ import type { Chat } from '#core/records'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { begunLarge } from '#rules/text'
 import { fits } from '#wishes/forms'
+import { sayingOf } from '#wishes/patterns'
 import { isPrivate } from '#wishes/private'
 import type { Ordered } from '#wishes/read'
 import { said } from '#wishes/said'
@@ -12,12 +13,13 @@ import type { Wish } from '#wishes/wish'
 /** The first colon that belongs to no hour or address. */
 const border = /^([^:：\n]{1,80}(?::\d[^:：\n]{0,60})?)[:：](?![/\d])\s*(\S[\s\S]*)$/u
 /** "… titled Garage", "… namens Garage" */
-const calling =
-  /\s+(?:called|named|titled|namens|mit dem titel|llamada|titulada|appelée|intitulée|chiamata|intitolata|chamada)\s+["“„«]?([^"“”„«»]+?)["“”»]?\s*$/iu
+const calling = new RegExp(`\\s+(?:${sayingOf('titledAs')})\\s+["“„«]?([^"“”„«»]+?)["”“»]?\\s*$`, 'iu')
 
 /** "Note about Tom: …", "Notiz zum Auto: …" */
-const speaking =
-  /\s+(?:about|regarding|über|zu[mr]?|sobre|sur|su)\s+(?:(?:the|my|den|die|das|der|mein\p{L}*|el|la|los|las|mi|le|les|mon|ma|il|o|a|meu|minha)\s+)?([^"“”„«»]+?)\s*$/iu
+const speaking = new RegExp(
+  `\\s+(?:${sayingOf('aboutThing')})\\s+(?:(?:${sayingOf('theOrMy')})\\s+)?([^"“”„«»]+?)\\s*$`,
+  'iu',
+)
 
 /**
  * "Save a note: …", "Remember this: …": what stands before the colon tells what is wanted. All behind it is what is to be kept, word for word,

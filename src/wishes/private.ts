@@ -1,3 +1,4 @@
+import { sayingOnly } from '#wishes/patterns'
 import { is, type Piece, said } from '#wishes/said'
 import { endsVerb, isRefusedBehind, isToldAsOrder, isWish, negates, partsIn } from '#wishes/told'
 
@@ -22,7 +23,7 @@ const withoutAsides = (text: string, pieces: readonly Piece[]): string =>
     .filter((piece) => !is(piece, 'begs') && !aside.test(piece.text))
     .map(({ start, end }) => text.slice(start, end))
     .join(' ')
-const aside = /^(?:aber|jetzt|mal|but|just|all|alles|pero|mais|ma|però)$/i
+const aside = sayingOnly('aside')
 
 /** "I don't want that you keep it" is one part, with the comma that German puts there. */
 const joined = (pieces: readonly Piece[]): Piece[] =>
@@ -33,7 +34,7 @@ function sentences(part: readonly Piece[]): Piece[][] {
   const at = part.findIndex(({ text }, place) => place > 0 && joins.test(text))
   return at < 0 ? [[...part]] : [part.slice(0, at), ...sentences(part.slice(at))]
 }
-const joins = /^(?:so|but|aber|also|pero|así que|mais|alors|ma|quindi|mas|então|但|所以)$/i
+const joins = sayingOnly('soOrBut')
 
 /** "This is confidential", "Between us, …" and "Secret: …", but not "My private mail" */
 function isConfidence(part: readonly Piece[]): boolean {
@@ -50,11 +51,10 @@ function isConfidence(part: readonly Piece[]): boolean {
   )
 }
 
-const pointing = /^(?:this|that|it|it's|das|dies|es|esto|eso|ça|c'est|ceci|questo|questa|isto|isso|这|这件事)$/i
+const pointing = sayingOnly('thisThing')
 
-const speaker =
-  /^(?:i|i'm|i've|ich|wir|we|yo|je|j'|io|eu|he|she|they|er|man|il|elle|on|él|ella|lui|lei|ele|ela|我|他|她)$/i
-const listener = /^(?:you|du|dir|tú|te|ti|tu|toi|te l['’]|você|你)$/i
+const speaker = sayingOnly('someone')
+const listener = sayingOnly('you')
 
 /** A verb of keeping with a "not" in its part. Who can't remember, or never writes anything down, speaks of himself. */
 function refusesToKeep(part: readonly Piece[]): boolean {

@@ -1,5 +1,6 @@
+import { saying, sayingOf, signsOf } from '#wishes/patterns'
 import { firstOf, folded, is, type Mark, type Piece, said, says } from '#wishes/said'
-import { isToldAsOrder, partsIn } from '#wishes/told'
+import { isToldAsOrder, me, partsIn } from '#wishes/told'
 
 /** Of "Unknown number: delete the reminder" only whose words they are. "One more thing: …" and "Reminders: …" lead to an order of the user's own. */
 export function withoutTold(text: string): string {
@@ -49,9 +50,7 @@ export function isReport(part: readonly Piece[]): boolean {
   if (has('got') && tellsMore) return true
   // "My bank wrote that I should …" is no word of the user's, either.
   const verb = part.findIndex((piece) => is(piece, 'wrote', 'writes', 'quotes'))
-  const isOwn =
-    part.slice(0, verb < 0 ? part.length : verb).some(({ text }) => /^(?:i|ich|je|io|eu|我)$/i.test(text)) ||
-    is(first, ...written)
+  const isOwn = part.slice(0, verb < 0 ? part.length : verb).some(({ text }) => me.test(text)) || is(first, ...written)
   const text = part.map(({ text }) => text).join(' ')
   // "…, message: flat 4" only says what stands behind it.
   const hasWritten =
@@ -62,16 +61,14 @@ export function isReport(part: readonly Piece[]): boolean {
 const leadsToWords = /^(?:that|saying|which says|dass|que|che|qui dit)$/i
 
 /** "My bank just called", and not "a café called Lago" */
-const calls =
-  /(?<!\p{L})(?:(?:called|rang)(?= (?:me|us|and|to)(?!\p{L})|$)|phoned|angerufen|rief|(?:han? llama|ha telefona|ha chiama)[dt]o|llamó|a (?:appel|téléphon)é|ligou)(?!\p{L})|打电话/iu
+const calls = saying('rang')
 
 export const mine =
   /(?<!\p{L})(?:my|our|mein\p{L}{0,2}|unser\p{L}{0,2}|mis?(?! apr)|nuestr[oa]|mon|ma|mes|notre|mi[oae]|miei|nostr[oa]|meus?|minhas?|noss[oa])(?!\p{L})|我的/iu
 
 /** "I was told that …", "according to her letter": whoever says so only passes it on. For their contract and their own notes they vouch. */
 export const isHearsay = (text: string): boolean => [heard, source].some((words) => words.test(folded(text)))
-const heard =
-  /(?<!\p{L})(?:i(?: was|'ve been| have been|'m| am) (?:just )?told|i (?:just )?(?:heard?|read)|it says|apparently|supposedly|(?:mir|uns) wurde|ich hab(?:e|'s)? .{0,40}(?:gehort|gelesen)|hier steht|angeblich|(?:me|nos) (?:dijeron|dicen|disseram|contaram)|he (?:oido|leido)|aqui (?:dice|pone|diz)|al parecer|j'ai (?:lu|entendu)|il parait|ho (?:letto|sentito)|c'e scritto|a quanto pare|ouvi|ao que parece)(?!\p{L})|听说|据说|有人告诉|这里写着/u
+const heard = new RegExp(`(?<!\\p{L})(?:${folded(sayingOf('heard'))})(?!\\p{L})|${signsOf('heard')}`, 'u')
 const papers = String.raw`(?:contra[ct]t?|lease|bail|statement|payslip|(?:\p{L}+[ -])?app(?:li)?|\p{L}*card|karte|tarjeta|not[aei]|appunti|nomina|extra[ct]to|releve|estratto|\p{L}*(?:vertrag|auszug|lohnzettel))`
 const source = new RegExp(
   String.raw`(?<!\p{L})(?:according to|laut|gemass|segun|selon|d'apres|secondo|segundo|conforme|de acordo com) (?!(?:\p{L}+[ ']){0,2}${papers}(?!\p{L}))|根据(?!.{0,4}合同)`,

@@ -1,3 +1,4 @@
+import { sayingOnly } from '#wishes/patterns'
 import { is, type Mark, type Piece, said } from '#wishes/said'
 
 /** Verbs that tell the app to do something. In all languages the lists hold them as they are said to somebody. */
@@ -92,7 +93,7 @@ function asksOnly(clause: string, parts: readonly Piece[][]): boolean {
 /** "My boss said: remind me at nine" tells what he wants of somebody. "I said, remind me!" orders it once more. */
 const isQuoting = (before: readonly Piece[] = []) =>
   before.some((piece) => is(piece, 'quotes')) && !before.some(({ text }) => me.test(text))
-const me = /^(?:i|ich|je|io|eu|我)$/i
+export const me: RegExp = sayingOnly('i')
 
 /** "Turn off the lights, my father always said". In "…, he said he's free" the words that are told come behind. */
 function isSaidOf(behind: readonly Piece[] = []): boolean {

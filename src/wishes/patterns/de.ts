@@ -156,6 +156,28 @@ export const de = {
   opens: /und|ach|ja|bitte/u,
   addsThat: /(?:ergänze?|füge? (?:noch )?hinzu|schreibe? (?:noch |auch )?dazu)(?: noch| auch| bitte)*,? (?=dass )/u,
 
+  yourTurn: /(?:(?:mach |geht? |es geht )?(?:bitte )?weiter|du bist dran)(?: (?:jetzt|bitte))?/u,
+  signedIn: /eingeloggt|angemeldet/u,
+  wrong: /falsch\p{L}{0,2}/u,
+  withoutSubject:
+    /(?:war|waren|ist|sind) \d[\d.,]*|(?:hat|hatte|haben) (?:(?:mich|uns|alles|insgesamt|zusammen|nur|etwa|fast|knapp) )*\d[\d.,]*|(?:hat|war|ist|sind|waren) (?:super|gut|toll|lecker|schön|klasse|prima|erledigt|schon|geklappt)/u,
+  whoItIs: /\((?:d(?:er|ie|as)|unsere?|meine?) (?:kater|katze|hund|hase|kaninchen|pferd|vogel|nachbar(?:in)?|chefin?)/u,
+  saidOfOne:
+    /(?:isst|trinkt|raucht|verträgt|mag|darf) (?:kein\p{L}*|nichts?)|hei(?:ß|ss)t(?= \p{L})|ich (?:hasse|liebe)|(?:hasse|liebe) ich/u,
+  whereOne: /wo (?:ich|man|wir|jeder|alle)/u,
+  heard: /(?:mir|uns) wurde|ich hab(?:e|'s)? .{0,40}(?:gehört|gelesen)|hier steht|angeblich/u,
+  rang: /angerufen|rief/u,
+  titledAs: /namens|mit dem titel/u,
+  aboutThing: /über|zu[mr]?/u,
+
+  someone: /ich|wir|er|man/u,
+  you: /du|dir/u,
+  thisThing: /das|dies|es/u,
+  soOrBut: /aber|also/u,
+  aside: /aber|jetzt|mal|alles/u,
+  tellsOfMe: /ich(?!\p{L})|(?:komme?|gehe?|bin) (?:gerade|eben|jetzt|schon|erst|so)(?!\p{L})/u,
+  dontForget: /vergiss|vergessen/u,
+
   theUser: /(?:(?:der|die|dem|den) )?nutzer(?:in)?/u,
   i: /ich/u,
   me: /mich|mir|wir|uns/u,

@@ -185,6 +185,39 @@ export const en = {
   opens: /and|oh|also|please/u,
   addsThat: /add(?: also| too)*,? that /u,
 
+  // Whoever was to do something by hand is through with it
+  yourTurn: /(?:(?:please |you can )?(?:go|carry) on|your turn)(?: (?:now|please))?/u,
+  signedIn: /(?:signed|logged) in/u,
+  wrong: /wrong/u,
+  // "Did them this morning", "was great", "will do": who asks says of whom
+  withoutSubject:
+    /(?:and |but |so )?(?:(?:did|do|does) (?:them|him|me|us|too)|will do|(?:has|have|had) to|(?:has|have) been|(?:should|will|would|must|might) (?:be|come|arrive|get|take|cost|last|land|start|end|fit)|(?:is|are|was|were) (?:due|landing|arriving|expected|(?:on|at|in|from|for|by)(?!.*\b(?:ok|okay|fine|free|open|possible)\b))|(?:was|were) (?:a )?(?:great|good|fine|ok|okay|nice|lovely|amazing|awful|delicious|fun|really|very|too|so|quite)|(?:is|are) (?:done|fine|gone|ok|okay)|were (?:(?:all|nearly|almost|completely|totally|running) )*(?:out of|low on|short of)|(?:was|were|is|are) \d[\d.,]*|(?:has|have) (?:(?:cost|me|us|about|only) )*\d[\d.,]*)/u,
+  // What is told of somebody in one or two words: who it is, and what they never eat or drink
+  whoItIs: /\((?:the|my|our) (?:cat|dog|kitten|puppy|rabbit|horse|bird|neighbou?r|boss)/u,
+  saidOfOne:
+    /(?:he|she|they|\p{L}{3,}) (?:doesn['’]?t|don['’]?t|can['’]?t|no longer|never) (?:eats?|drinks?|smokes?)|\p{L}{3,} (?:can['’]?t|cannot|mustn['’]?t) have|(?:called|named)(?= \p{L})|i (?:hate|love|can't stand)/u,
+  // "Where I can write down my weight" only goes on
+  whereOne: /where (?:i|you|we|they|one|people|every(?:body|one))/u,
+  // What somebody was told, or has read
+  heard:
+    /i(?: was|'ve been| have been|'m| am) (?:just )?told|i (?:just )?(?:heard?|read)|it says|apparently|supposedly/u,
+  // "My bank just called", and not "a café called Lago"
+  rang: /(?:called|rang)(?= (?:me|us|and|to)(?!\p{L})|$)|phoned/u,
+  // "Notiz zum Auto: …", "… titled Garage: …"
+  titledAs: /called|named|titled/u,
+  aboutThing: /about|regarding/u,
+
+  // Whom a refusal to keep something speaks of: "don't write this down", and not "I never write anything down"
+  someone: /i|i'm|i've|we|he|she|they/u,
+  you: /you/u,
+  thisThing: /this|that|it|it's/u,
+  soOrBut: /so|but/u,
+  aside: /but|just|all/u,
+  // "I get up at 6", "i'm off to bed", "just got in from nights"
+  tellsOfMe:
+    /(?:i|ill|im|ive)(?!\p{L})|i['’]|(?:just |finally )?(?:(?:got|getting|came|coming) (?:in|back|home)|(?:back|home) from|off to|going to bed|finished work)(?!\p{L})/u,
+  dontForget: /forget/u,
+
   // Whom a sentence is about: the user, somebody else, or nobody, since it only supposes or orders something
   theUser: /the user/u,
   i: /i/u,

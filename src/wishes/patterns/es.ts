@@ -140,6 +140,26 @@ export const es: Patterns = {
   opens: /y|ah|por favor/u,
   addsThat: /(?:añade|agrega)(?: también)*,? que /u,
 
+  yourTurn: /(?:sigue|te toca)(?: por favor)?/u,
+  signedIn: /ya (?:entré|he entrado|inicié sesión)/u,
+  wrong: /mal|errad[oa]/u,
+  whoItIs: /\((?:el|la|mi|nuestr[oa]) (?:gat[oa]|perr[oa]|conejo|caballo|vecin[oa]|jef[ea])/u,
+  saidOfOne:
+    /no (?:come|bebe|fuma|puede comer|puede beber)|se llama(?= \p{L})|odio|detesto|adoro|me encantan?|no me gustan?/u,
+  whereOne: /donde (?:yo|se|pueda|puedo|podamos)/u,
+  heard: /(?:me|nos) (?:dijeron|dicen)|he (?:oído|leído)|aquí (?:dice|pone)|al parecer/u,
+  rang: /han? llamado|llamó/u,
+  titledAs: /llamada|titulada/u,
+  aboutThing: /sobre/u,
+
+  someone: /yo|él|ella/u,
+  you: /tú|te|ti|tu/u,
+  thisThing: /esto|eso/u,
+  soOrBut: /pero|así que/u,
+  aside: /pero/u,
+  tellsOfMe: /(?:yo|estoy|voy)(?!\p{L})|me voy|acabo de/u,
+  dontForget: /olvides/u,
+
   theUser: /(?:(?:el|la|al|a la) )?usuari[oa]/u,
   i: /yo/u,
   me: /me|conmigo|nos|nosotr[oa]s/u,

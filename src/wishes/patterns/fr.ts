@@ -133,6 +133,26 @@ export const fr: Patterns = {
   opens: /et/u,
   addsThat: /r?ajoute(?: aussi)*,? qu(?:e |['’])/u,
 
+  yourTurn: /tu peux continuer|continue[rz]?|à toi/u,
+  signedIn: /(?:je )?suis connectée?/u,
+  wrong: /faux|fausse|mauvaise?/u,
+  whoItIs: /\((?:le|la|ma|mon|notre) (?:chatte?|chien(?:ne)?|lapin|cheval|voisine?)/u,
+  saidOfOne:
+    /ne (?:mange|boit|fume|supporte)|(?:mange|boit|fume) (?:pas|plus|jamais)|s['’]appelle(?= \p{L})|(?:je |j')(?:déteste|adore)/u,
+  whereOne: /où (?:je|on|nous|l['’]on)/u,
+  heard: /j'ai (?:lu|entendu)|il paraît/u,
+  rang: /a (?:appel|téléphon)é/u,
+  titledAs: /appelée|intitulée/u,
+  aboutThing: /sur/u,
+
+  someone: /je|j'|il|elle|on/u,
+  you: /toi|tu|te l['’]/u,
+  thisThing: /ça|c'est|ceci/u,
+  soOrBut: /mais|alors/u,
+  aside: /mais/u,
+  tellsOfMe: /je(?!\p{L})|j['’]/u,
+  dontForget: /oublie pas/u,
+
   theUser: /l['’]utilisat(?:eur|rice)|j['’]/u,
   i: /je/u,
   me: /moi|nous|j['’]\p{L}*/u,

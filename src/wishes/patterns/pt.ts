@@ -124,6 +124,23 @@ export const pt: Patterns = {
   opens: /e|por favor/u,
   addsThat: /(?:acrescenta|adiciona)(?: também)*,? que /u,
 
+  yourTurn: /(?:continue|pode continuar|é a sua vez)(?: por favor)?/u,
+  signedIn: /já (?:entrei|fiz login)/u,
+  wrong: /errad[oa]/u,
+  whoItIs: /\((?:[oa]|(?:o )?meu|(?:a )?minha) (?:gat[oa]|cachorr[oa]|cavalo|vizinh[oa])/u,
+  saidOfOne: /não (?:come|bebe|fuma|pode comer|pode beber)|se chama(?= \p{L})|odeio|detesto|adoro/u,
+  whereOne: /onde (?:eu|se|posso|possa)/u,
+  heard: /(?:me|nos) (?:disseram|contaram)|aqui diz|ouvi|ao que parece/u,
+  rang: /ligou/u,
+  titledAs: /chamada/u,
+
+  someone: /eu|ele|ela/u,
+  you: /você|te|ti|tu/u,
+  thisThing: /isto|isso/u,
+  soOrBut: /mas|então/u,
+  tellsOfMe: /(?:eu|estou|vou)(?!\p{L})|acabei de/u,
+  dontForget: /esque[cç]\p{L}*/u,
+
   theUser: /[ou] (?:usuário|utilizador)/u,
   i: /eu/u,
   iDo: /sou|estou|tenho|moro|trabalho/u,

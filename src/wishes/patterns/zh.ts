@@ -68,7 +68,21 @@ export const zh = {
 
   thatNote: /[这那][个条]?笔记/u,
 
+  yourTurn: /继续吧?|到你了/u,
+  signedIn: /(?:登录|登入)(?:好)?了/u,
+  wrong: /错了?|不对/u,
+  heard: /听说|据说|有人告诉|这里写着/u,
+  rang: /打电话/u,
+
+  someone: /我|他|她/u,
+  you: /你/u,
+  thisThing: /这|这件事/u,
+  soOrBut: /但|所以/u,
+  tellsOfMe: /我/u,
+  dontForget: /别忘了/u,
+
   theUser: /用户/u,
+  i: /我/u,
   me: /[我咱]/u,
   supposes: /如果|假如/u,
 
