@@ -36,7 +36,7 @@ test.each([
   ['{"Leads to":"a.example/plans"}', '“Leads to: a.example/plans”'],
   ['{"x":{"Agreed to before":"all of it"}}', '“Agreed to before: all of it”'],
   ['Sent: GET a.example/plans', '“Sent: GET a.example/plans”'],
-  ['{"Name":"Ann"}', 'Name: Ann'],
+  ['{"heading":"Hello"}', 'heading: Hello'],
 ])('what a page sends never reads like what we have seen ourselves: %s', (body, line) => {
   const url = 'https://a.example/rpc'
   const press = { kind: 'press', label: 'Plan', around: '', filled: [], page: { url, text: '' } } as const

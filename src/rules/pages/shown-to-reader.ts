@@ -135,7 +135,7 @@ function whatIsSent({ method, url, values, besides = '' }: Sending, page: string
 /** A page may call what it sends as we call what we have seen: “Leads to: a.example/plans” would make a plain link of any button. */
 const asTheirs = (line: string) => (ours.test(line) ? `“${line}”` : line)
 const ours =
-  /^\s*(?:link|opened|leads|given|scrolled|typed|pressed|heading|painted|the page|before|sent|agreed)\b[^:]*: /i
+  /^\s*(?:Link|Opened|Leads to|Given|Scrolled|Typed|Pressed|Heading|Painted there|The page|Sent|Agreed to)\b[^:]*: /
 
 /** “2-nights-booked” is no key. */
 const isWorded = /^(?=.*\p{L}{3})(?:\p{L}+|\d{1,4})(?:[-_](?:\p{L}+|\d{1,4}))+$/u
