@@ -16,6 +16,7 @@ import { amountsIn, numberWords } from '#rules/records/amounts'
 import { metricNamed } from '#rules/records/measures'
 import { begunLarge } from '#rules/text'
 import { isQuestion, tellsDone, wantsWords } from '#wishes/answers'
+import { saying } from '#wishes/patterns'
 import { is, type Piece, said, says } from '#wishes/said'
 import type { Found, Order, Wish } from '#wishes/wish'
 
@@ -329,8 +330,7 @@ export const tellsDeed = (clause: string): boolean =>
   !ownerIn(clause)
 
 /** "Finished another book!" is one of twelve. */
-export const oneMore =
-  /(?<!\p{L})(?:another|one more|noch (?:eine?[nsr]?|1)|otr[oa]|un[oa] más|encore une?|une? (?:autre|de plus)|un['’ ]?altr[oa]|mais uma?|outr[oa])(?!\p{L})|又.?一/iu
+export const oneMore: RegExp = saying('oneMore')
 
 /** "I ran 10 km for my marathon", and nobody says "goal". */
 function countsForGoal(message: string): boolean {

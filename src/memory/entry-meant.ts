@@ -7,7 +7,7 @@ import { measureOf, metricNamed } from '#rules/records/measures'
 import { partsIn } from '#rules/time/calendar'
 import { periodIn, withoutDates } from '#rules/time/periods'
 import { isQuestion } from '#wishes/answers'
-import { saying } from '#wishes/patterns'
+import { eachSayingOf, saying, sayingOf } from '#wishes/patterns'
 import { folded, is, isFiller, isThe, type Piece, said, says } from '#wishes/said'
 
 /** Which entry of the log is meant where one is to be put right or taken out. */
@@ -157,8 +157,8 @@ function withoutSpared(called: readonly LifeEntry[], spared: string): LifeEntry[
 }
 
 /** "3.20, not 2.80" tells what stands there now. */
-const notThat = /(?<!\p{L})(?:not|instead of|nicht|statt|no|pas|au lieu de|non|invece di|não|em vez de)\s(.+)$/iu
-const isFirst = /(?<!\p{L})(?:first|erste[nrs]?|primera?|premi[eè]re?|prim[oa]|primeir[oa])(?!\p{L})/iu
+const notThat = new RegExp(`(?<!\\p{L})(?:${sayingOf('notThat')})\\s(.+)$`, 'iu')
+const isFirst = saying('theFirst')
 
 /** Whether something was logged, or put right, right before. */
 export function hasJustLogged(chat?: Chat): boolean {
@@ -203,8 +203,7 @@ function isPutRight(entry: LifeEntry, clause: string, isLatest: boolean): boolea
   return isThatOne && isOver && isAll
 }
 
-const corrects =
-  /^\s*(?:(?:ach|oh|ah)\s+)?(?:doch(?: nur)?(?=\s+\d)|no|sorry|actually|oops|ups|i mean(?:t)?|correction|nein|nee|ne(?=,|\s+\d)|quatsch|korrektur|ich meinte|ich meine|perdón|en realidad|quise decir|non|pardon|不对|不是|更正)[\s,，:.!—–-]+(?=\S)/iu
+const corrects = new RegExp(`^\\s*(?:(?:ach|oh|ah)\\s+)?(?:${eachSayingOf('corrects')})[\\s,，:.!—–-]+(?=\\S)`, 'iu')
 
 /**
  * The entry that a number puts right which is to be logged: "No, I slept six hours" is no second night. What has a name that nobody

@@ -20,6 +20,7 @@ import { cut, oneLine } from '#rules/text'
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { isQuestion, saysBye, saysYes, wantsWords } from '#wishes/answers'
+import { saying } from '#wishes/patterns'
 import { isPrivate } from '#wishes/private'
 import { folded, is, said } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
@@ -258,12 +259,10 @@ function mayTell(message: string, before: string): boolean {
 const asked = /(?:^|(?<=[,.!;:–—\n]))[^,.!;:–—\n]*[?？]\s*$/u
 
 /** What stays true of somebody: "Tom is allergic to walnuts", "o Beto é vegetariano", "Oma hat am 2. Mai Geburtstag". */
-const lasting =
-  /(?<!\p{L})(?:al+[eé]rg|intoler|vegetar|végétar|vegan|végan|diabet|diabét|asthma|asma|birthday|geburtstag|cumplea|anniversaire|complean|aniversário|pregnant|schwanger|embarazad|enceinte|incinta|grávida|married|engaged|verheiratet|heiratet|casad[oa]|se casa|mari[ée]|sposat|divorced|geschieden|divorciad|retired|moved to|loves|hates|adore|déteste|liebt|hasst|le encanta|adora|detesta|n['’]aime|(?:no|non) (?:(?:les?|gli) )?(?:gusta|piac)|(?:doesn['’]?t|don['’]?t) (?:like|eat|drink)|mag kein|(?:called|named|heißt|heisst|se llama|s['’]appelle|si chiama|se chama|works (?:at|as|in|for)|arbeitet|trabaja|travaille|lavora|trabalha)(?!\p{L}))|(?:allergi|unverträglichkeit)|过敏|生日|怀孕|素食/iu
+const lasting = saying('lasts')
 
 /** How old somebody is, and what somebody does: "Nina is 7 weeks today", "Leo wird 6", "being a self-employed carpenter". */
-const ofLife =
-  /(?<!\p{L})(?:(?:is|are|turns|turned|turning|wird|ist|sind|tiene|cumple|cumplió|ha|hanno|compie|a|tem|faz|fez)\s\d+\s(?:\p{L}+\s)?(?:days?|weeks?|months?|years?|tage|wochen|monate|jahre|días|semanas|meses|años|jours|semaines|mois|ans|giorni|settimane|mesi|anni|dias|anos)(?!\p{L})|(?:turns|turned|turning|wird|cumple|cumplió|compie)\s\d+(?![\p{L}\d:.,]|\s?(?:uhr|[ap]m|°))|(?:being|siendo|essendo|sendo)\s(?:an?|un[ao]?|uma?)\s\p{L}|en tant que\s\p{L})/iu
+const ofLife = saying('ofLife')
 
 /** "Hab am 7. Januar Blutabnahme", "dentist thursday 10.30": nobody says "I", and wants to be told of it that day. */
 export function tellsAhead(text: string): boolean {

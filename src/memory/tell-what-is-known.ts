@@ -5,6 +5,7 @@ import { nameOf } from '#memory/name-of-user'
 import { memorySays } from '#memory/says'
 import { begunLarge } from '#rules/text'
 import { isQuestion } from '#wishes/answers'
+import { saying } from '#wishes/patterns'
 import { says } from '#wishes/said'
 
 const day = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short', year: 'numeric' })
@@ -29,8 +30,7 @@ export function whatIsKnown(question: string): string {
   return [words('known'), ...stated, ...lines, ...ofChat, ...where].join('\n')
 }
 
-const asksName =
-  /(?<!\p{L})(?:my name|what am i called|who am i|wie hei(?:ß|ss)e? ich|mein(?:en)? name|wer bin ich|mi nombre|c[oó]mo me llamo|qui[eé]n soy|mon (?:pré)?nom|je m['’]appelle comment|comment je m['’]appelle|qui suis-je|(?:il )?mio nome|come mi chiamo|chi sono|meu nome|como (?:é que )?(?:eu )?me chamo|quem sou eu)(?!\p{L})|我叫什么|我的名字|我是谁/iu
+const asksName = saying('asksName')
 
 /**
  * What the app can tell by itself where no model is connected: "What's my name?", "What's our babysitter called?" Empty where nothing

@@ -1,5 +1,6 @@
 import { metricNamed } from '#rules/records/measures'
 import { living } from '#wishes/kin'
+import { sayingOf } from '#wishes/patterns'
 import { folded, isFiller, says } from '#wishes/said'
 
 /** "Nina slept 5 hours" and "mein Bruder ist 10 km gelaufen" are none of the user's: whoever it was is kept with the number. */
@@ -21,8 +22,7 @@ const genitive =
 const behind =
   /^\s*(?:\p{L}+\s){1,3}(?:of|von|de|di|do|da)\s(?:my |mein\p{L}* |mi |mon |ma |mi[ao] |meu |minha )?(\p{Lu}\p{Ll}+)(?=\s)/u
 /** "Peso do bebê", "baby weight". "A walk with the dog" is the user's own. */
-const ofBody =
-  'blood sugar|blood pressure|sugar|blutzucker|blutdruck|glucemia|tensión|glycémie|tension|glicemia|pressione|glicémia|pressão|weight|gewicht|peso|poids|temperatur[ea]?|température|fever|fieber|fiebre|fièvre|febbre|febre|pulse|puls|pulso|pouls|height|größe'
+const ofBody = sayingOf('ofBody')
 const ofFamily = new RegExp(
   `(?<=(?:${ofBody})\\s(?:of|von|vom|van|der|del?|di|do|da|du|della|dello)\\s(?:(?:the|my|our|la|mein\\p{L}*|unser\\p{L}*|mi|mon|ma|mi[ao]|meu|minha)\\s)?)(${living})(?!\\p{L})|^\\s*(?:(?:the|my|our)\\s)?(${living})(?=\\s(?:${ofBody})(?!\\p{L}))`,
   'iu',

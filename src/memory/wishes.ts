@@ -56,6 +56,7 @@ import { isDoneOf, isQuestion, saysOnly, tellsDone, wantsWords } from '#wishes/a
 import { isNotToBeForgotten } from '#wishes/chores'
 import { clausesOf } from '#wishes/clauses'
 import { isOfOwnWords, isOfTalks } from '#wishes/own-words'
+import { saying, sayingOf } from '#wishes/patterns'
 import { keepsOnlyThis, meansTold, ofSomebody, pointsBack } from '#wishes/pointing'
 import { isPrivate, mayNote } from '#wishes/private'
 import { folded, is, isThe, type Piece, said, says } from '#wishes/said'
@@ -204,12 +205,10 @@ const isKindAlone = (what: string) =>
   )
 
 /** "What's overdue?" and "Anything I'm forgetting?" ask what is late, due soon, blocked or without a next step. */
-const reviews =
-  /(?<!\p{L})(?:overdue|past due|workload|überfällig\p{L}*|arbeitspensum|vencid[ao]s?|atrasad[ao]s?|en retard|scadut[aeio]|in ritardo|(?:forget(?:ting)?|missing) (?:any|some)thing|anything (?:that )?(?:i'm|i am|i) (?:forget\p{L}*|forgot|miss\p{L}*)|(?:et)?was vergessen|olvid\p{L}+ (?:de )?algo|oubli\p{L}+ quelque chose|dimentic\p{L}+ qualcosa|esquec\p{L}+ (?:de )?(?:algo|alguma coisa))(?!\p{L})|逾期|过期/iu
+const reviews = saying('reviews')
 
 /** "Parcel's here", "Das Paket ist da": nobody says that it is done. */
-const hasCome =
-  /['’]s here(?!\p{L})|(?<!\p{L})(?:(?:is|are) here|(?:has |have )?(?:come|arrived)|ist da|sind da|angekommen|(?:ha )?llegad?[oó]|est arrivée?|è arrivat[oa]|chegou)(?!\p{L})|到了/iu
+const hasCome = saying('hasCome')
 const comesNow = (message: string) =>
   hasCome.test(message) &&
   !isQuestion(message) &&
@@ -236,7 +235,7 @@ const isOnItsWay = (what: string, verb: string) =>
   kindOfTracked(what) !== 'task' || (/track|verfolg/i.test(verb) && timeIn(what) !== null)
 
 /** "Track the passport renewal for me, due Friday" */
-const forMe = /\s(?:for me|für mich|para m[íi]|pour moi|per me|pra mim)(?=\s*(?:[,.!]|$))/iu
+const forMe = new RegExp(`\\s(?:${sayingOf('forMe')})(?=\\s*(?:[,.!]|$))`, 'iu')
 
 /** The Feed asks whether a delivery has come, and what a journey needs. */
 function kindOfTracked(what: string): 'delivery' | 'reservation' | 'task' {
@@ -476,7 +475,7 @@ function isOfKind(clause: string): boolean {
 }
 
 /** "How much have I spent on you?" is no entry of the user's. */
-const ofAssistant = /(?<!\p{L})(?:(?:on|for) you|für dich|en ti|para ti|pour toi|per te|com você)(?!\p{L})/iu
+const ofAssistant = saying('onYou')
 
 export const wishes: Wish[] = [
   ...changeWishes,

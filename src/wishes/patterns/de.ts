@@ -261,6 +261,21 @@ export const de = {
   aFilm: /kino/u,
   aMedicine: /medikamente|tabletten/u,
 
+  lasts:
+    /\p{L}*(?:allergi|unverträglichkeit)\p{L}*|geburtstag\p{L}*|schwanger\p{L}*|verheiratet|heiratet|geschieden|liebt|hasst|mag kein\p{L}*|hei(?:ß|ss)t|arbeitet/u,
+  ofLife:
+    /(?:wird|ist|sind)\s\d+\s(?:\p{L}+\s)?(?:tage|wochen|monate|jahre)|wird\s\d+(?![\p{L}\d:.,]|\s?(?:uhr|[ap]m|°))/u,
+  asksName: /wie hei(?:ß|ss)e? ich|mein(?:en)? name|wer bin ich/u,
+  reviews: /überfällig\p{L}*|arbeitspensum|(?:et)?was vergessen/u,
+  hasCome: /ist da|sind da|angekommen/u,
+  forMe: /für mich/u,
+  onYou: /für dich/u,
+  oneMore: /noch (?:eine?[nsr]?|1)/u,
+  notThat: /nicht|statt/u,
+  theFirst: /erste[nrs]?/u,
+  corrects: /doch(?: nur)?(?=\s+\d)|nein|nee|ne(?=,|\s+\d)|quatsch|korrektur|ich meinte?/u,
+  ofBody: /blutzucker|blutdruck|gewicht|temperatur|fieber|puls|größe/u,
+
   overThere: /dort/u,
   here: /hier|bei (?:uns|euch|mir)/u,
   atHome: /zu ?hause|daheim/u,

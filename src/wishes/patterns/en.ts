@@ -312,6 +312,27 @@ export const en = {
   aFilm: /film|movie/u,
   aMedicine: /medicine|meds|pills|medication/u,
 
+  // What stays true of somebody, and how old they are
+  lasts:
+    /al+[eé]rg\p{L}*|intoler\p{L}*|vegetar\p{L}*|vegan\p{L}*|diabet\p{L}*|asthma\p{L}*|birthday\p{L}*|pregnant|married|engaged|divorced|retired|moved to|loves|hates|(?:doesn['’]?t|don['’]?t) (?:like|eat|drink)|called|named|works (?:at|as|in|for)/u,
+  ofLife:
+    /(?:is|are|turns|turned|turning)\s\d+\s(?:\p{L}+\s)?(?:days?|weeks?|months?|years?)|(?:turns|turned|turning)\s\d+(?![\p{L}\d:.,]|\s?(?:uhr|[ap]m|°))|being\san?\s\p{L}+/u,
+  // Which of them the name of the user is asked for
+  asksName: /my name|what am i called|who am i/u,
+  // Of what is kept: what is late or forgotten, what has come, and one more of them
+  reviews:
+    /overdue|past due|workload|(?:forget(?:ting)?|missing) (?:any|some)thing|anything (?:that )?(?:i'm|i am|i) (?:forget\p{L}*|forgot|miss\p{L}*)/u,
+  hasCome: /(?:is|are) here|(?:has |have )?(?:come|arrived)|\p{L}+['’]s here/u,
+  forMe: /for me/u,
+  onYou: /(?:on|for) you/u,
+  oneMore: /another|one more/u,
+  // "3.20, not 2.80", "no, 21": what puts an entry right
+  notThat: /not|instead of/u,
+  theFirst: /first/u,
+  corrects: /no|sorry|actually|oops|ups|i meant?|correction/u,
+  // What is measured of a body: "Peso do bebê"
+  ofBody: /blood sugar|blood pressure|sugar|weight|temperature|fever|pulse|height/u,
+
   // What is to be looked up: the weather somewhere, a picture, a song, or what is new each day
   overThere: /(?:weather|rain(?:ing)?|snow(?:ing)?|hot|cold|warm|sunny|windy|like|it) (?:over |down |up )?there/u,
   here: /here/u,

@@ -240,6 +240,21 @@ export const es: Patterns = {
   aFilm: /película|cine/u,
   aMedicine: /pastillas|medicinas/u,
 
+  lasts:
+    /cumplea\p{L}*|embarazad\p{L}*|asma\p{L}*|casad[oa]s?|se casa\p{L}*|divorciad\p{L}*|le encanta\p{L}*|adora\p{L}*|detesta\p{L}*|no (?:les? )?gusta\p{L}*|se llama|trabaja/u,
+  ofLife:
+    /(?:tiene|cumple|cumplió)\s\d+\s(?:\p{L}+\s)?(?:días|semanas|meses|años)|(?:cumple|cumplió)\s\d+(?![\p{L}\d:.,]|\s?(?:uhr|[ap]m|°))|siendo\suna?\s\p{L}+/u,
+  asksName: /mi nombre|c[oó]mo me llamo|qui[eé]n soy/u,
+  reviews: /vencid[ao]s?|atrasad[ao]s?|olvid\p{L}+ (?:de )?algo/u,
+  hasCome: /(?:ha )?llegad?[oó]/u,
+  forMe: /para m[íi]/u,
+  onYou: /en ti|para ti/u,
+  oneMore: /otr[oa]|un[oa] más/u,
+  notThat: /no|en vez de/u,
+  theFirst: /primera?/u,
+  corrects: /no|perdón|en realidad|quise decir/u,
+  ofBody: /glucemia|tensión|peso|temperatura|fiebre|pulso/u,
+
   overThere: /allí|allá/u,
   here: /aquí|acá/u,
   atHome: /(?:en )?casa/u,

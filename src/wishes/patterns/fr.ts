@@ -214,6 +214,20 @@ export const fr: Patterns = {
   aFilm: /cinéma/u,
   aMedicine: /médicaments/u,
 
+  lasts:
+    /végétar\p{L}*|végan\p{L}*|diabét\p{L}*|anniversaires?|enceintes?|mari[ée]\p{L}*|adore\p{L}*|déteste\p{L}*|n['’]aime\p{L}*|s['’]appelle|travaille/u,
+  ofLife: /a\s\d+\s(?:\p{L}+\s)?(?:jours|semaines|mois|ans)|en tant que\s\p{L}+/u,
+  asksName: /mon (?:pré)?nom|je m['’]appelle comment|comment je m['’]appelle|qui suis-je/u,
+  reviews: /en retard|oubli\p{L}+ quelque chose/u,
+  hasCome: /est arrivée?/u,
+  forMe: /pour moi/u,
+  onYou: /pour toi/u,
+  oneMore: /encore une?|une? (?:autre|de plus)/u,
+  notThat: /pas|au lieu de/u,
+  theFirst: /premi[eè]re?/u,
+  corrects: /non|pardon/u,
+  ofBody: /glycémie|tension|poids|température|fièvre|pouls/u,
+
   overThere: /là-bas/u,
   here: /ici|chez (?:nous|moi)/u,
   inPlace: /à/u,

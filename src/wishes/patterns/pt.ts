@@ -222,4 +222,16 @@ export const pt: Patterns = {
   ofSomeone: /d[eoa]/u,
   noLonger: /já não|não (?:\p{L}+ ){1,4}mais|nunca/u,
   concedes: /não (?:é )?que/u,
+
+  lasts: /aniversário\p{L}*|grávida\p{L}*|casad[oa]s?|adora\p{L}*|detesta\p{L}*|se chama|trabalha/u,
+  ofLife: /(?:tem|faz|fez)\s\d+\s(?:\p{L}+\s)?(?:dias|semanas|meses|anos)|sendo\suma?\s\p{L}+/u,
+  asksName: /meu nome|como (?:é que )?(?:eu )?me chamo|quem sou eu/u,
+  reviews: /vencid[ao]s?|atrasad[ao]s?|esquec\p{L}+ (?:de )?(?:algo|alguma coisa)/u,
+  hasCome: /chegou/u,
+  forMe: /pra mim/u,
+  onYou: /com você/u,
+  oneMore: /mais uma?|outr[oa]/u,
+  notThat: /não|em vez de/u,
+  theFirst: /primeir[oa]/u,
+  ofBody: /glicémia|pressão|peso|temperatura|febre/u,
 }

@@ -96,6 +96,13 @@ export const zh = {
   forgets: /忘记|删除/u,
   allOfMe: /全部|所有|一切|关于我/u,
 
+  lasts: /过敏|生日|怀孕|素食/u,
+  asksName: /我叫什么|我的名字|我是谁/u,
+  reviews: /逾期|过期/u,
+  hasCome: /到了/u,
+  oneMore: /又.?一/u,
+  corrects: /不对|不是|更正/u,
+
   overThere: /那里|那儿|那边/u,
   here: /这里|这儿/u,
   whatHour: /几点/u,
