@@ -31,6 +31,7 @@ import {
 import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
 import { clarifyTime, parseDateExpression } from '#rules/time/times-of-models'
 import { replacedBy } from '#schedule/correct-last-reminder'
+import { untilLastDay } from '#schedule/last-day-said'
 import { ordersAlarm } from '#schedule/reminder-said'
 import { says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
@@ -84,8 +85,14 @@ export function orderOf(
   const isRead = !isOfWords && !isForeign(clause)
   const message = isRead ? (isAlarm ? timerTime(clause) : clause) : ''
   const wanted = given.on ? given : timesOf(message, given, text, isAlarm, timeOfAsking(chat))
-  const times = wanted && slowed(wanted)
-  const isMore = !given.on && (times !== wanted || saysMoreOfTime(message, text, Boolean(times?.at)))
+  const until =
+    wanted && !wanted.on && !wanted.every_minutes && readRules(wanted)
+      ? untilLastDay(wanted, message, text, Date.now())
+      : null
+  const times = until?.times ?? (wanted && slowed(wanted))
+  const isMore = until
+    ? !until.times || saysMoreOfTime(until.rest, text, true)
+    : !given.on && (times !== wanted || saysMoreOfTime(message, text, Boolean(times?.at)))
   const isPromise = kind !== 'task' && commitmentLike20(clause)
   const isKept = ([name]: [string, unknown]) =>
     !(timeFields as readonly string[]).includes(name) || name in (times ?? {})

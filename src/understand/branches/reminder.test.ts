@@ -524,7 +524,7 @@ test('all reminders go at once, after a yes, and routines stay', async () => {
 
 test.each([
   [
-    'Remind me every day at 9 for the next 5 days to stretch',
+    'Remind me every day at 9 for the next 50 days to stretch',
     { time: '09:00', days: [1, 2, 3, 4, 5, 6, 7] },
     'The nearest I can do is every day at 9:00',
   ],
@@ -904,6 +904,19 @@ test.each([
   const { sure } = read(text, chat)
   const [order] = sure.map(({ wish, found, clause }) => wish.order?.(found, clause, chat).reminderOrder)
   expect(order?.when ?? null).toBe(minutes && `in ${minutes} minutes`)
+})
+
+test('“in a quarter of an hour”, after the first of three pills of today, leaves the others as they are', async () => {
+  const args = { at: ['2026-06-10 15:00', '2026-06-10 17:00', '2026-06-10 20:00'] }
+  await say('The pill today at 15, 17 and 20', {
+    intent: 'schedule_reminder',
+    schedule: { kind: 'say', text: 'Pill', args },
+  })
+  vi.setSystemTime(new Date('2026-06-10T13:01:00Z'))
+  await schedulerPoll20(chat)
+  const reminderOrder = { wants: 'change' as const, task: 'Pill', when: 'in 15 minutes' }
+  await say('in a quarter of an hour', { intent: 'schedule_action', reminderOrder })
+  expect(times()).toEqual(['Pill: never', 'Pill: 10 17:00', 'Pill: 10 20:00', 'Pill: 10 15:16'])
 })
 
 test('the weekend is its two days', async () => {

@@ -661,8 +661,10 @@ const changeTimes = async (
 
 /** Of several times, a new hour is meant for the nearest; a new day, or "an hour later", for all. */
 function timesMeant(task: Task, when: string): Task[] {
-  const { clock } = wholeTime(when)?.said ?? {}
+  const { clock, fromNow } = wholeTime(when)?.said ?? {}
   const all = wholeOf(task)
+  // "In ten minutes" is said of the pill that has just come, and not of that of the evening.
+  if (fromNow && shiftOf(when) === null) return [thisTime(task).one]
   if (!clock) return all
   const apart = ({ nextTs }: Task) => {
     const { h, mi } = partsIn(nextTs ?? Date.now(), userZone())

@@ -1,0 +1,37 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { untilLastDay } from '#schedule/last-day-said'
+import { freshState } from '../../tests/support/fresh-state'
+
+beforeEach(() => {
+  // Wednesday, 10 June, half past six.
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 5, 10, 6, 30) })
+  freshState()
+})
+afterEach(() => void vi.useRealTimers())
+
+const daily = { time: ['08:00', '20:00'] }
+
+test.each([
+  ['remind me at 8 and 20 to take it, today and tomorrow', daily, '10 08, 10 20, 11 08, 11 20'],
+  [
+    "à 8h et 20h, aujourd'hui et demain",
+    { at: ['2026-06-10 08:00', '2026-06-10 20:00'] },
+    '10 08, 10 20, 11 08, 11 20',
+  ],
+  ['jeden Tag um 8 bis Freitag', { time: '08:00' }, '10 08, 11 08, 12 08'],
+  ['drei Tage lang um 8', { time: '08:00' }, '10 08, 11 08, 12 08'],
+  ['todo dia às 8 por 3 dias', { time: '08:00' }, '10 08, 11 08, 12 08'],
+  ['every day at 8 for a week', { time: '08:00' }, '10 08, 11 08, 12 08, 13 08, 14 08, 15 08, 16 08'],
+  // More than can be kept: the user is asked.
+  ['every day at 8 for 90 days', { time: '08:00' }, 'too many'],
+  // Nothing ends here.
+  ['every day at 8', { time: '08:00' }, undefined],
+  ['every day at 8 until 9', { time: '08:00' }, undefined],
+  ['every Monday at 9 to order food for 7 days', { time: '09:00', days: [1] }, undefined],
+  ['tomorrow at 8, the shop is open until Friday', { at: '2026-06-11 08:00' }, undefined],
+  ['today at 8 to pack for 3 days', { at: '2026-06-10 08:00' }, undefined],
+])('“%s”, understood as %j, comes on %s', (message, given, wanted) => {
+  const found = untilLastDay(given, message, 'Order food for 7 days', Date.now())
+  const at = found && ((found.times?.at as string[]) ?? null)
+  expect(found ? (at?.map((one) => one.slice(8, 13)).join(', ') ?? 'too many') : undefined).toBe(wanted)
+})

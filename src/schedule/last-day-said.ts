@@ -1,0 +1,77 @@
+import { userZone } from '#core/zone'
+import { timesIn } from '#rules/asks/reminder-asks'
+import { numberWords } from '#rules/records/amounts'
+import { addDays, clockText, type Day, dayText, instantIn, partsIn } from '#rules/time/calendar'
+import { nextFire, type RuleArguments, rulesFromArgs, type StoredRule } from '#rules/time/schedule'
+import { dayOfList } from '#schedule/day-asked-for'
+
+/**
+ * "Every day at 8 for a week", "um 8 und 20 Uhr bis Freitag", "aujourd'hui et demain": a rule has no end, so each of a few times is kept by itself.
+ * Without `times` there are too many. Null where no end was said.
+ */
+export function untilLastDay(
+  given: RuleArguments,
+  message: string,
+  thing: string,
+  now: number,
+): { times: RuleArguments | null; rest: string } | null {
+  const end = endIn(message, now)
+  // "To order food for 7 days"
+  if (!end || thing.toLowerCase().includes(end.said.trim().toLowerCase())) return null
+  const zone = userZone()
+  const today = dayText(partsIn(now, zone))
+  const series = rulesFromArgs(given).map((rule): StoredRule | null => {
+    if (rule.kind !== 'once') return rule
+    // Of "today and tomorrow", many a small model gives only the hours of today.
+    const isHalf = end.isOfBoth && dayText(rule.at) === today
+    return isHalf ? { kind: 'weekly', time: clockText(instantIn(rule.at, zone), zone).slice(11) } : null
+  })
+  if (series.includes(null)) return null
+  const over = instantIn({ ...addDays(end.day, 1), h: 0, mi: 0 }, zone)
+  const at = series.flatMap((rule) => timesBefore(rule, now, over))
+  if (at.length === 0) return null
+  return { times: at.length > most ? null : { at: at.toSorted() }, rest: message.replace(end.said, ' ') }
+}
+const most = 14
+
+function timesBefore(rule: StoredRule | null, now: number, over: number): string[] {
+  const zone = userZone()
+  const found: string[] = []
+  for (let next = nextFire(rule, now, zone); next && next < over; next = nextFire(rule, next, zone))
+    if (found.push(clockText(next, zone)) > most) break
+  return found
+}
+
+interface End {
+  day: Day
+  said: string
+  isOfBoth?: true
+}
+
+/** The last day that a message names, and the words that do. */
+function endIn(message: string, now: number): End | null {
+  const today = partsIn(now, userZone())
+  const [both] = todayAndTomorrow.exec(message) ?? []
+  if (both) return { day: addDays(today, 1), said: both, isOfBoth: true }
+  const { 0: span = '', groups = {} } = forDays.exec(message) ?? {}
+  const { count = groups.many ?? '', unit = groups.units ?? '' } = groups
+  const days = (numberWords.get(count.toLowerCase()) ?? Number(count)) * (/^[ws]/i.test(unit) ? 7 : 1)
+  if (span && days > 0) return { day: addDays(today, days - 1), said: span }
+  const [lead] = untilThen.exec(message) ?? []
+  const rest = lead ? message.slice(message.indexOf(lead) + lead.length) : ''
+  const [time] = timesIn(rest)
+  const last = time && time.start < nearest && !time.said.clock ? dayOfList(rest.slice(0, time.end)) : null
+  return last && { day: partsIn(last.from, userZone()), said: `${lead}${rest.slice(0, time!.end)}` }
+}
+/** "Until this Friday" */
+const nearest = 6
+
+const todayAndTomorrow =
+  /(?<!\p{L})(?:today and tomorrow|heute und morgen|hoy y mañana|aujourd['’]hui et demain|oggi e domani|hoje e amanhã)(?!\p{L})/iu
+const units = 'days?|tage?n?|d[ií]as?|jours?|giorn[io]|weeks?|wochen?|semanas?|semaines?|settiman[ae]'
+const forDays = new RegExp(
+  `(?<!\\p{L})(?:(?:for|für|durante|pendant|per|por) (?:(?:the next|die nächsten|los próximos|les|i prossimi|os próximos) )?(?<count>[\\p{L}\\d]+) (?<unit>${units})|(?<many>[\\p{L}\\d]+) (?<units>${units}) lang)(?!\\p{L})`,
+  'iu',
+)
+const untilThen =
+  /(?<!\p{L})(?:until|till|bis(?: zum| einschließlich)?|hasta(?: el)?|jusqu['’](?:à|au)|fino (?:al?|alla)|até(?: [oa])?)\s/iu
