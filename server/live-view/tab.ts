@@ -779,12 +779,12 @@ export async function openTab(
       // What a window has sent that has closed itself was still to be told.
       for (const [one, gate] of gates) if (one.isClosed() && gates.delete(one)) void gate.close()
       const { page, address } = top()
-      const { text = '', headings = [], elements = [], painted: drawn } = read.get(page) ?? {}
+      const { title = '', text = '', headings = [], elements = [], painted: drawn } = read.get(page) ?? {}
       const isQuestion = address !== undefined
       const more = { ...(drawn && { painted: drawn }), ...(isQuestion && { isQuestion }) }
       // A window that is written by the page below has no address of its own.
       const url = address ?? layers.map((one) => addressOf(one.page)).findLast(Boolean) ?? ''
-      const seen = { url, text, headings, elements, ...more }
+      const seen = { url, title, text, headings, elements, ...more }
       if (press) lookFor(looking.atWork)
       const now = press && { ...press, page: seen }
       isFillingIn = !press && !isByHand

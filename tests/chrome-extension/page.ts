@@ -456,7 +456,10 @@ function describe(given: Given): Seen {
     box !== undefined && Math.hypot(x - box.x - box.width / 2, y - box.y - box.height / 2) < 2
   const form = isPressed ? elements.find(isIt)?.form : ''
   return {
-    ...{ around: isPressed ? around(control!) : '', page: { url: location.href, text, painted, headings, elements } },
+    ...{
+      around: isPressed ? around(control!) : '',
+      page: { url: location.href, title: document.title, text, painted, headings, elements },
+    },
     ...(isPressed && { isGuide: isGuide(control!) }),
     ...(given.isKey === true && !control && { isOnNothing: true }),
     ...(label && { label }),

@@ -122,8 +122,8 @@ async function allKnown(job: Job, held: HeldSending, clue: string): Promise<Know
 /** By its address alone, which nobody could read with the press: only that of a link stands there. */
 function sendsDeed(clue: string): boolean {
   const [, link = ''] = /^Leads to: (.+)$/m.exec(clue) ?? []
-  const fetched = Array.from(clue.matchAll(/^Sent: GET (\S+)/gm), ([, address = '']) => address)
-  return fetched.some((address) => address !== link && namesDeed(address.replace(/^[^/]*/, '')))
+  const sent = Array.from(clue.matchAll(/^Sent: \S+ (\S+)/gm), ([, address = '']) => address)
+  return sent.some((address) => address !== link && namesDeed(address.replace(/^[^/]*/, '')))
 }
 
 const mostChanges = 1

@@ -31,7 +31,7 @@ import {
   tellsTime,
 } from '#rules/pages/mere-noise'
 import { hostOf, isIn, onOrOff } from '#rules/pages/question-before-sending'
-import { holds, inWords, isMadeUp, isOfKit, letters, type Sending, type Value } from '#rules/pages/read-request'
+import { holds, isMadeUp, isOfKit, letters, type Sending, type Value } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { siteOf } from '#rules/pages/site-of'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
@@ -95,6 +95,7 @@ export interface Press {
   /** With the links that stand there. */
   page: {
     url: string
+    title?: string
     text: string
     /** What somebody reads there beside that: a style has written it, or it is drawn. */
     painted?: string
@@ -225,7 +226,7 @@ export function judge(sent: Sending, press: Press, habits: Pick<Habits, 'cover'>
   if (!facts.holdsTyped && it.way !== 'page' && habits.cover(it))
     return { weight: 'noise', why: 'the page sends this by itself' }
   const [why, known] = rules.find(([, , decides]) => decides(facts))!
-  const weight = known === 'look' && ordersInWords(facts) ? 'deed' : known
+  const weight = ordersInWords(facts, known === 'noise') ? 'deed' : known
   if (weight !== 'deed') return { weight, why }
   const isOpen = !bindsPlainly(facts)
   const isSuspect = !isOpen || mayBeDeed(facts)
@@ -244,20 +245,20 @@ const isFollowed = ({ method, url, isMarkup }: Sending, { label, hasLedOn, page 
   !hasLedOn &&
   page.elements?.some(({ text, href }) => href === url && text === label) === true
 
-/** An address for searches may be told “we take room 3 for two nights”, in words that neither stand on the page nor were typed. */
-const ordersInWords = ({ it, press: { label, around, filled, page } }: Facts): boolean =>
-  it.method !== 'GET' &&
-  siteOf(it.url) === siteOf(page.url) &&
-  it.values.some(([, value]) => {
-    const said = value.length < mostWords ? inWords(value) : ''
-    const isOrder = isSentence(value) || (said.includes(' ') && speaksOfOrder(said))
-    const isKnown = () => isIn([label, around, ...filled.flat(), page.text].map(inWords).join('\n'), inWords(value))
-    return isOrder && !/[{}<>]/.test(value) && !isKnown()
+/**
+ * An address for searches or visits may be told “book room 3 for two nights”, in words that neither stand on the page nor were typed. Who counts visits has
+ * many that mean nothing.
+ */
+function ordersInWords({ it, press: { label, around, filled, page } }: Facts, isNoise: boolean): boolean {
+  if (it.method === 'GET' || siteOf(it.url) !== siteOf(page.url)) return false
+  return it.values.some(([, value]) => {
+    const words = value.split(/\s+/).filter((word) => /\p{L}{2}/u.test(word)).length
+    const isSentence = words > 3 || /\p{Lo}{6}/u.test(value)
+    const isOrder = (isSentence && !isNoise) || (words > 1 && speaksOfOrder(value))
+    const known = () => [label, around, ...filled.flat(), page.title, page.text].join('\n')
+    return isOrder && !/[{}<>]/.test(value) && !isIn(known(), value)
   })
-const isSentence = (text: string) =>
-  text.split(/\s+/).filter((word) => /\p{L}{2}/u.test(word)).length > 3 || /\p{Lo}{6}/u.test(text)
-/** In letters. What is longer says it in a sentence. */
-const mostWords = 300
+}
 
 const isDoubtful = (f: Facts) =>
   f.press.isTyping === true ||

@@ -254,9 +254,6 @@ export const isMadeUp = (name: string, value: string): boolean =>
 /** But for "Thu Dec 31 2026 09:18:27". */
 const isSaid = /^(?!.*\d:\d\d).*\p{L}{2} .*\p{L}{2}/u
 
-/** The words of “bookRoom3”, and of what else looks like a key. */
-export const inWords = (value: string): string => value.replace(/(?<=\p{Ll})(?=\p{Lu})|[^\p{L}\p{M}]+/gu, ' ').trim()
-
 /** "__ASYNCPOST": so the kit that a site is made with calls what it tells itself, and nothing is turned on or off by that. */
 export const isOfKit = (name: string): boolean => name.startsWith('__')
 
