@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import '#builder/offers'
 import '#schedule/offers'
+import '#settings/offers'
 import '#studio/offers'
 import { emptyJob } from '#builder/job-record'
 import { openChat, state } from '#core/state'
@@ -238,3 +239,26 @@ test.each([
     expect(state.notes74.map((note) => note.text)).toEqual(['- Bananas\n- Flour\n- Two eggs'])
   },
 )
+
+test.each([
+  ['Change the colour to blue', 'change', true],
+  ['Mach die Farbe blau', 'change', true],
+  // The model has heard of both, and means this app.
+  ['Change the colour to blue', 'setting', false],
+  ['Change the colour of the app settings to blue', 'change', false],
+])('after an app was built, “%s”, of which a model says “%s”, changes it: %s', async (text, meant, isOfApp) => {
+  openApp()
+  around.models.when(
+    () => true,
+    ({ question }) =>
+      question.includes('What was made here before')
+        ? `\`\`\`${meant}\n${text}\n\`\`\``
+        : question.includes('Which of these')
+          ? 'none'
+          : '```setting\ntheme\n```',
+  )
+  await around.say(text, 'app')
+  const isChanged = () => around.models.asked.some(({ question }) => question.includes('project is being UPDATED'))
+  if (isOfApp) await vi.waitFor(() => expect(isChanged()).toBe(true))
+  else expect(isChanged()).toBe(false)
+})

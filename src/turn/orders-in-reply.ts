@@ -344,6 +344,11 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
   const isAsked = isOpen && isTalk(turn) && isUnlisted(text) && statesMore(text) && !saysThanks(text)
   if (isAsked) await askForOrder(turn, [])
   const first = ordersIn(answer.content)
+  const made = madeBefore(turn, first)
+  if (made.length > 0) {
+    answer.content = (await remind(turn, 'What was made here before may be meant.', made)) || answer.content
+    return ordersIn(answer.content)
+  }
   const further = restOfMenu(answer.content, generation.likely)
   if (further.length > 0) return orderedFrom(further, first, turn)
   if (!isOpen) return first
@@ -351,6 +356,17 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
   if (missed.length === 0) return withSecond(first, turn)
   await askForOrder(turn, missed)
   return ordersIn(answer.content)
+}
+
+/** "Change the colour to blue", right after an app was built or a photo sent: many a model looks for a setting of this app. */
+function madeBefore({ text, chat, generation }: AnsweringTurn, { orders }: Reply): Wish[] {
+  const [only, ...others] = orders
+  const isOfThisApp = says(text, 'app', 'settings') || isQuestion(text) || !isToldAsOrder(text)
+  if (!only?.wish.leads || others.length > 0 || isOfThisApp) return []
+  const near = (generation.likely ?? []).filter(
+    ({ isNear, leads, takesFiles }) => takesFiles && !leads && isNear?.(chat, text),
+  )
+  return near.length > 0 ? [...near, only.wish] : []
 }
 
 const isTalk = ({ answer }: AnsweringTurn) => answer.content.length < leastAnswer && !holdsOrder(answer.content)
