@@ -27,6 +27,7 @@ import { asNobody } from '#rules/pages/browser-profiles'
 import { plainAddress } from '#rules/safety/reach'
 import { cut } from '#rules/text'
 import { permsLoad6 } from '#tools/permission-store'
+import { saying } from '#wishes/patterns'
 
 /** What the chat is told, with the card of a page that was opened. */
 interface Told {
@@ -222,8 +223,7 @@ async function open(
 }
 
 /** What a site calls the page that it shows in the place of one that it doesn't have. */
-const tellsOfFailure =
-  /^\W*(?:error\W*)?[45]\d\d(?!\d)|(?<!\p{L})(?:not found|nicht gefunden|no encontrad[ao]|introuvable|non trovat[ao]|não encontrad[ao]|forbidden|bad gateway)(?!\p{L})|找不到/iu
+const tellsOfFailure = new RegExp(`^\\W*(?:error\\W*)?[45]\\d\\d(?!\\d)|${saying('notFound').source}`, 'iu')
 
 /** The address that was named, in the way in which it has opened: a task tells whether it has led elsewhere. */
 function whereAsked(url: string): string {

@@ -7,11 +7,11 @@ import type { Chat, Message } from '#core/records'
 import { tellingOf } from '#rules/language/languages'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { saysOnly, saysStop, stopsWithReason } from '#wishes/answers'
+import { eachSayingOf } from '#wishes/patterns'
 import { firstOf, is, type Mark, said as read, says } from '#wishes/said'
 
 /** "What you're doing", of whoever is at work in the browser. */
-const doing =
-  /(?:(?:browsing|working)(?!\p{L})|(?:with )?what(?:ever|’s|'s)?(?: it is)? you(?:['’]?re| are) doing|(?:mit dem,? ?)?was du (?:da |dort |gerade |im browser )*(?:machst|tust)|lo que (?:estás|estas) haciendo|lo que haces|ce que (?:tu fais|vous faites|tu es en train de faire)|(?:quello|ciò|quel) che (?:stai facendo|fai)|o que (?:(?:você )?está(?:s)? (?:fazendo|a fazer)|fazes)|你?(?:现在|正在|在)*(?:做|干)的(?:事情?)?)/giu
+const doing = new RegExp(eachSayingOf('whatYouDo'), 'giu')
 /** Such a verb has its other half at the end. */
 const inTwo = /^(\P{L}*(?:bitte )?)(?:brich|hör) (.+?) (?:ab|auf)(?=\P{L}*(?:bitte\P{L}*)?$)/iu
 

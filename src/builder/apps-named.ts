@@ -4,6 +4,7 @@ import { findMeant, findNearOrAny } from '#memory/find-record'
 import { isGeneral, type Mention, mentionOf, partMentioned } from '#memory/mentions'
 import { isAkin } from '#rules/language/titles'
 import { escapePattern } from '#rules/phrases'
+import { sayingOf, signsOf } from '#wishes/patterns'
 import { firstOf, folded, is, isFiller, said } from '#wishes/said'
 
 /** What somebody speaks of who wants an app changed: the one at hand, or another by its name. */
@@ -76,8 +77,7 @@ function ofOthers(found: readonly Found[], text: string): readonly Found[] {
   )
 }
 
-const other =
-  /(?<!\p{L})(?:(?:the|my)\s+other|(?:d(?:ie|er|as|en|em)|mein\p{L}*)\s+ander\p{L}*|(?:el|la)\s+otr[oa]|l['’]\s?(?:autre|altr[oa])|[oa]\s+outr[oa])(?!\p{L})(?<rest>.*)$|另(?:外)?一?个/iu
+const other = new RegExp(`(?<!\\p{L})(?:${sayingOf('theOther')})(?!\\p{L})(?<rest>.*)$|${signsOf('theOther')}`, 'iu')
 
 /**
  * "Now the other one too", right after one was changed: the one like it. "The other buttons" are of the app at hand. Null where no other

@@ -7,6 +7,7 @@ import type { Chat } from '#core/records'
 import { withoutPoliteness } from '#rules/asks/politeness'
 import { isInFlightJobStatus1, isUnfinishedJobStatus } from '#rules/builds/job-states'
 import { saysOnly } from '#wishes/answers'
+import { eachSayingOf, sayingOf } from '#wishes/patterns'
 import { says } from '#wishes/said'
 import { isNegated } from '#wishes/told'
 
@@ -47,8 +48,10 @@ const plain: readonly (readonly [kind: PlainOrder, words: RegExp])[] = [
 const saysIt = /^(?:dismiss|close|hide|drop|forget|abandon)(?: (?:it|that|them|those|the))?$/
 
 /** A build that waits is taken up in whatever language its user writes. */
-const goesOn =
-  /^(?:(?:please|bitte|por favor) )?(?:go on|keep going|resume|weiter(?:machen|bauen)?|mache? (?:bitte )?weiter|bau(?:e)? weiter|fortsetzen|sigue|seguir|contin[uú]a(?:r)?|continue[rz]?|reprends|prosegui|继续|繼續|接着做|続けて|계속(?:해)?)(?: (?:please|bitte|por favor))?$/
+const goesOn = new RegExp(
+  `^(?:(?:${sayingOf('please')}) )?(?:${eachSayingOf('keepGoing')})(?: (?:${sayingOf('please')}))?$`,
+  'iu',
+)
 
 export function jobCommand20(message: string, chat: Chat): JobCommand | null {
   const typed = message.trim()

@@ -9,6 +9,7 @@ import { earlierPhoto } from '#photos/versions'
 import { photoAsk, wantsPhotoEditor } from '#rules/asks/photo-asks'
 import { isQuestion } from '#wishes/answers'
 import { fits } from '#wishes/forms'
+import { saying } from '#wishes/patterns'
 import { is, said, says } from '#wishes/said'
 import { isNegated } from '#wishes/told'
 import type { Found, Wish } from '#wishes/wish'
@@ -81,8 +82,7 @@ function isOfFile(
   return isAdded && marks.has('part') && (isAtHand || isNamed)
 }
 
-const handsOver =
-  /(?<!\p{L})(?:(?:give|send|hand) (?:it|them)|(?:gib|schick) (?:es|sie|ihn)|(?:dá|envía|manda)(?:me)?l[oa]s?|(?:donne|envoie)-l(?:e|a|es)|(?:da|manda)mel[oaie])(?!\p{L})/iu
+const handsOver = saying('handsOver')
 
 /** How many files came with this message and the one before it. */
 const countFiles = (chat?: Chat): number =>

@@ -1,3 +1,4 @@
+import { sayingOf } from '#wishes/patterns'
 import { said } from '#wishes/said'
 import { nameIn } from '#wishes/things'
 
@@ -10,5 +11,4 @@ export function researchTopic(text: string): string | null {
 }
 
 /** "Recherchier mal gründlich, welche …" */
-const how =
-  /^(?:(?:(?:sehr|ganz|very|really|muy|très|molto) )?(?:gründlich|genau|ausführlich|eingehend|im detail|thoroughly|carefully|in depth|in detail|a fondo|en detalle|en profondeur|en détail|a fundo|em detalhe|approfonditamente|nel dettaglio)(?!\p{L})[,:]?\s*)+/iu
+const how = new RegExp(`^(?:(?:${sayingOf('thoroughly')})(?!\\p{L})[,:]?\\s*)+`, 'iu')

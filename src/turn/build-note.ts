@@ -4,14 +4,14 @@ import type { Chat } from '#core/records'
 import { isInFlightJobStatus1 } from '#rules/builds/job-states'
 import { untrusted } from '#rules/wire/model-calls'
 import { wantsWords } from '#wishes/answers'
+import { saying } from '#wishes/patterns'
 
 /** A file that is named comes with it, up to this length. */
 const longestFile = 20_000
 /** A slow model reads a small project in a few seconds. */
 const smallProject = 8_000
 
-const meansBuild =
-  /(?<!\p{L})(?:it|its|it's|this|that|they|app|page|site|website|game|code|project|button|file|files|es|das|die|sie|seite|spiel|knopf|datei|eso|esta|este|pagina|página|juego|código|ça|cela|jeu|[它这])(?!\p{L})|[它这]/iu
+const meansBuild = saying('ofBuild')
 
 /** What a model is told of the finished build, where a question may be about it. */
 export function buildNote(text: string, chat: Chat): string {

@@ -2,9 +2,9 @@ import { isPlumbingReply } from '#models/reply-guards'
 import { oneLine } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { askAgain } from '#turn/ask-again'
+import { eachSayingOf } from '#wishes/patterns'
 
-const nods =
-  /^¡?(?:saved|noted|added|done|okay|ok|remembered|got it|understood|will do|(?:i['’]m |i am )?on it|sure thing|absolutely|no problem|right away|consider it done|saved to (?:my )?memory|(?:i['’]ve|i have) (?:saved|noted|remembered) (?:this|that|it)|notiert|verstanden|mache? ich|wird gemacht|anotado|entendido|(?:c['’]est )?noté|compris|annotato|capito|收到|明白|记下了)[ .!。！]*$/i
+const nods = new RegExp(`^¡?(?:${eachSayingOf('nods')})[ .!。！]*$`, 'iu')
 /** To “Can I freeze soup?” these are an answer. */
 const yeses = /^(?:sure thing|absolutely|no problem)[ .!]*$/i
 const asks =

@@ -6,6 +6,7 @@ import { type Day, daysInMonth, dayText, partsIn } from '#rules/time/calendar'
 import { monthNames, withoutCounts } from '#rules/time/periods'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { type DuePhrase, endBefore, parseDuePhrase191, spokenDay } from '#understand/due-dates'
+import { saying } from '#wishes/patterns'
 
 /** The day by which something is to be done, in whatever language a message names it: "am Freitag", "bis Ende Juni". */
 export function dayAheadIn(message: string, now: number = Date.now(), zone: string = userZone()): DuePhrase {
@@ -37,8 +38,7 @@ function spokenIn(message: string, now: number, zone: string): string {
 
 const ofMonth =
   /(?<!\p{L})(?:end of (?:the|this) month|ende (?:des|dieses) monats|monatsende|(?:fin|finales|fines) de(?: este)? mes|fin du mois)(?!\p{L})|(?<![一二三四五六七八九十\d])月[底末]/iu
-const ofYear =
-  /(?<!\p{L})(?:end of (?:the|this) year|ende (?:des|dieses) jahres|jahresende|(?:fin|finales) de(?: este)? año|fin de l['’]année)(?!\p{L})|年[底末]/iu
+const ofYear = saying('endOfYear')
 
 let pattern: RegExp | undefined
 

@@ -7,6 +7,7 @@ import { within } from '#rules/whole-number'
 import type { OutsideName } from '#rules/wire/outside'
 import { askSource, firstAnswer, type Looked, outside, type Source } from '#tools/outside/sources'
 import { cappedResults, type Query, readQuery, withHostFirst } from '#tools/search/results'
+import { saying } from '#wishes/patterns'
 
 export type { SearchResult } from '#models/routes/listing'
 
@@ -106,8 +107,7 @@ const legs = {
 type LegName = keyof typeof legs
 
 /** Of these the newest come first, each with its day. */
-const aboutNews =
-  /(?<!\p{L})(?:news|headlines|nachrichten|neuigkeiten|schlagzeilen|neues (?:in|aus|von|zu)|noticias|novedades|titulares|actualités?|(?:dernières )?nouvelles|infos|notizie|novità|notícias|nieuws)(?!\p{L})|新闻|新聞|ニュース|뉴스|новости/iu
+const aboutNews = saying('aboutNews')
 
 /** What Tavily is asked, for pages as well as for pictures. */
 export function tavily({ words, domains }: Query, more: object = {}): Pick<Source<unknown>, 'name' | 'ask' | 'ms'> {

@@ -20,6 +20,7 @@ import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { type UnderstandSays, understandSays } from '#understand/says'
+import { saying } from '#wishes/patterns'
 
 /** One question, answered from all the services that may know something of it, with what was left out. */
 export async function tellAcross({ chat, text, said, background, generation }: Asked, kind: Across): Promise<Dispatch> {
@@ -102,7 +103,7 @@ async function ownPlans(text: string, span: Span, says: UnderstandSays): Promise
   ]
 }
 /** "What do I have to do today?" wants also those without a day, and "What's on today?" the calendar. */
-const asksForTasks = /(?<!\p{L})(?:to do|tun|machen|erledigen|hacer|faire|fare|fazer)(?!\p{L})|[要该]做/iu
+const asksForTasks = saying('tasksOfDay')
 const mostOfAnyDay = 10
 
 interface Looked {

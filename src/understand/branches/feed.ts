@@ -13,6 +13,7 @@ import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { refuseInTemporary } from '#understand/branches/which-record'
 import type { Understanding } from '#wishes/intents'
+import { saying } from '#wishes/patterns'
 import { says } from '#wishes/said'
 
 type Wish = NonNullable<Understanding['feed104']>
@@ -41,10 +42,8 @@ function told(posts: readonly FeedPost[]): string {
   return lines.join('\n')
 }
 
-const only =
-  /(?<!\p{L})(?:only|nothing but|instead|nur|ausschließlich|(?:statt|anstelle)\p{L}*|solo|sólo|solamente|únicamente|en (?:vez|lugar) de|seulement|uniquement|plutôt|à la place|au lieu|soltanto|invece|al posto|só|apenas|somente|em (?:vez|lugar))(?!\p{L})|[只仅]|而不是/iu
-const changes =
-  /(?<!\p{L})(?:change|switch|änder[en]?|wechs(?:le|el)|cambia|cámbialo|changez?|muda|mude|troca|troque)(?!\p{L})|改成|换成/iu
+const only = saying('onlyThis')
+const changes = saying('changesIt')
 
 /** "Only gardening", "Change my Feed to gardening". All else joins what it is about: "More about gardening". */
 const isInstead = (text: string) =>

@@ -80,6 +80,7 @@ import { understandSays } from '#understand/says'
 import { timeInPlainWords } from '#understand/time-in-plain-words'
 import { saysOnly } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
+import { saying } from '#wishes/patterns'
 import { is, said, says } from '#wishes/said'
 
 const mostOffered = 5
@@ -347,8 +348,7 @@ const reword: Act = async ({ chat, said }, task, { text = '' }) => {
 }
 
 /** "At the weekend at nine", of what comes each day, is for all that come. */
-const weekendOf =
-  /(?<!\p{L})(?:(?:on|at) the weekend|am wochenende|(?:e[ln] )?(?:el )?fin de semana|le week-?end|(?:il|nel) (?:weekend|fine settimana)|(?:no|ao) fim de semana|in het weekend)(?!\p{L})/iu
+const weekendOf = saying('weekend')
 
 const change: Act = async (asked, task, wish) => {
   const { chat, said, text: message } = asked

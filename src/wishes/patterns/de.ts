@@ -178,6 +178,23 @@ export const de = {
   tellsOfMe: /ich(?!\p{L})|(?:komme?|gehe?|bin) (?:gerade|eben|jetzt|schon|erst|so)(?!\p{L})/u,
   dontForget: /vergiss|vergessen/u,
 
+  notFound: /nicht gefunden/u,
+  keepGoing: /weiter(?:machen|bauen)?|mache? (?:bitte )?weiter|baue? weiter|fortsetzen/u,
+  theOther: /(?:d(?:ie|er|as|en|em)|mein\p{L}*)\s+ander\p{L}*/u,
+  whatYouDo: /(?:mit dem,? ?)?was du (?:da |dort |gerade |im browser )*(?:machst|tust)/u,
+  handsOver: /(?:gib|schick) (?:es|sie|ihn)/u,
+  thoroughly: /(?:(?:sehr|ganz) )?(?:gründlich|genau|ausführlich|eingehend|im detail)/u,
+  aboutNews: /nachrichten|neuigkeiten|schlagzeilen|neues (?:in|aus|von|zu)/u,
+  nods: /notiert|verstanden|mache? ich|wird gemacht/u,
+  ofBuild: /es|das|die|sie|seite|spiel|knopf|datei/u,
+  onlyThis: /nur|ausschließlich|(?:statt|anstelle)\p{L}*/u,
+  changesIt: /änder[en]?|wechs(?:le|el)/u,
+  weekend: /am wochenende/u,
+  endOfYear: /ende (?:des|dieses) jahres|jahresende/u,
+  tasksOfDay: /tun|machen|erledigen/u,
+
+  please: /bitte/u,
+
   theUser: /(?:(?:der|die|dem|den) )?nutzer(?:in)?/u,
   i: /ich/u,
   me: /mich|mir|wir|uns/u,

@@ -218,6 +218,31 @@ export const en = {
     /(?:i|ill|im|ive)(?!\p{L})|i['’]|(?:just |finally )?(?:(?:got|getting|came|coming) (?:in|back|home)|(?:back|home) from|off to|going to bed|finished work)(?!\p{L})/u,
   dontForget: /forget/u,
 
+  // What a site calls the page that it shows in the place of one that it doesn't have
+  notFound: /not found|forbidden|bad gateway/u,
+  // A build goes on, and which of several apps is meant
+  keepGoing: /go on|keep going|resume/u,
+  theOther: /(?:the|my)\s+other/u,
+  // "Stop what you're doing"
+  whatYouDo: /(?:browsing|working)(?!\p{L})|(?:with )?what(?:ever|’s|'s)?(?: it is)? you(?:['’]?re| are) doing/u,
+  // "Merge them and give it to me"
+  handsOver: /(?:give|send|hand) (?:it|them)/u,
+  // How well something is to be researched
+  thoroughly: /(?:(?:very|really) )?(?:thoroughly|carefully|in depth|in detail)/u,
+  aboutNews: /news|headlines/u,
+  // A small model's whole answer to something that it was told
+  nods: /saved|noted|added|done|okay|ok|remembered|got it|understood|will do|(?:i['’]m |i am )?on it|sure thing|absolutely|no problem|right away|consider it done|saved to (?:my )?memory|(?:i['’]ve|i have) (?:saved|noted|remembered) (?:this|that|it)/u,
+  // What a question after a build is about
+  ofBuild: /it|its|it's|this|that|they|app|page|site|website|game|code|project|button|files?/u,
+  // Whether the Feed is to hold this alone, or in the place of something else
+  onlyThis: /only|nothing but|instead/u,
+  changesIt: /change|switch/u,
+  weekend: /(?:on|at) the weekend/u,
+  endOfYear: /end of (?:the|this) year/u,
+  tasksOfDay: /to do/u,
+
+  please: /please/u,
+
   // Whom a sentence is about: the user, somebody else, or nobody, since it only supposes or orders something
   theUser: /the user/u,
   i: /i/u,

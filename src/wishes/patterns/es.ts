@@ -160,6 +160,23 @@ export const es: Patterns = {
   tellsOfMe: /(?:yo|estoy|voy)(?!\p{L})|me voy|acabo de/u,
   dontForget: /olvides/u,
 
+  notFound: /no encontrad[ao]/u,
+  keepGoing: /sigue|seguir|contin[uú]ar?/u,
+  theOther: /(?:el|la)\s+otr[oa]/u,
+  whatYouDo: /lo que (?:est[áa]s haciendo|haces)/u,
+  handsOver: /(?:dá|envía|manda)(?:me)?l[oa]s?/u,
+  thoroughly: /(?:muy )?(?:a fondo|en detalle|en profundidad)/u,
+  aboutNews: /noticias|novedades|titulares/u,
+  nods: /anotado|entendido/u,
+  ofBuild: /eso|est[ae]|p[aá]gina|juego|código/u,
+  onlyThis: /s[oó]lo|solamente|únicamente|en (?:vez|lugar) de/u,
+  changesIt: /cambia|cámbialo/u,
+  weekend: /(?:e[ln] )?(?:el )?fin de semana/u,
+  endOfYear: /(?:fin|finales) de(?: este)? año/u,
+  tasksOfDay: /hacer/u,
+
+  please: /por favor/u,
+
   theUser: /(?:(?:el|la|al|a la) )?usuari[oa]/u,
   i: /yo/u,
   me: /me|conmigo|nos|nosotr[oa]s/u,

@@ -11,6 +11,9 @@ export const ja: Patterns = {
   sendsFile: /見せて/u,
   littleSigns: /を|してください/u,
 
+  keepGoing: /続けて/u,
+  aboutNews: /ニュース/u,
+
   theUser: /ユーザー/u,
   me: /[私僕俺]/u,
 }

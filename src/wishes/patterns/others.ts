@@ -10,6 +10,10 @@ export const others: Patterns = {
 
   withoutThing: /deel/u,
 
+  keepGoing: /계속(?:해)?/u,
+  aboutNews: /nieuws|뉴스|новости/u,
+  weekend: /in het weekend/u,
+
   theUser: /de gebruiker|użytkownik|kullanıcı|användaren|사용자/u,
   i: /ik/u,
   me: /wij|나는|저는/u,

@@ -141,6 +141,20 @@ export const pt: Patterns = {
   tellsOfMe: /(?:eu|estou|vou)(?!\p{L})|acabei de/u,
   dontForget: /esque[cç]\p{L}*/u,
 
+  notFound: /não encontrad[ao]/u,
+  keepGoing: /continuar?|continue/u,
+  theOther: /[oa]\s+outr[oa]/u,
+  whatYouDo: /o que (?:(?:você )?estás? (?:fazendo|a fazer)|fazes)/u,
+  thoroughly: /a fundo|em detalhe/u,
+  aboutNews: /notícias/u,
+  nods: /anotado|entendido/u,
+  onlyThis: /só|apenas|somente|em (?:vez|lugar)/u,
+  changesIt: /muda|mude|troca|troque/u,
+  weekend: /(?:no|ao) fim de semana/u,
+  tasksOfDay: /fazer/u,
+
+  please: /por favor/u,
+
   theUser: /[ou] (?:usuário|utilizador)/u,
   i: /eu/u,
   iDo: /sou|estou|tenho|moro|trabalho/u,

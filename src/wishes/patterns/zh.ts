@@ -81,6 +81,18 @@ export const zh = {
   tellsOfMe: /我/u,
   dontForget: /别忘了/u,
 
+  notFound: /找不到/u,
+  keepGoing: /继续|繼續|接着做/u,
+  theOther: /另(?:外)?一?个/u,
+  whatYouDo: /你?(?:现在|正在|在)*(?:做|干)的(?:事情?)?/u,
+  aboutNews: /新闻|新聞/u,
+  nods: /收到|明白|记下了/u,
+  ofBuild: /[它这]/u,
+  onlyThis: /[只仅]|而不是/u,
+  changesIt: /改成|换成/u,
+  endOfYear: /年[底末]/u,
+  tasksOfDay: /[要该]做/u,
+
   theUser: /用户/u,
   i: /我/u,
   me: /[我咱]/u,
