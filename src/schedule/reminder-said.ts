@@ -22,8 +22,8 @@ import { tongueOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { amountsIn } from '#rules/records/amounts'
 import { begunLarge, textOf } from '#rules/text'
-import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
-import { ruleArgumentsOf } from '#rules/time/said-to-rule'
+import { dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
+import { hourCloseTo, ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
 import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
@@ -155,19 +155,29 @@ export function ofChore(clause: string, chat?: Chat): SpokenReminder | null {
 export function ofSame(clause: string, chat?: Chat): SpokenReminder | null {
   const last = lastSaid(chat)?.isListed ? undefined : spokenOf(chat)
   const { pieces } = words(clause)
-  const isMore = pieces.some((piece) => is(piece, 'same', 'too', 'again'))
-  const isNothingElse = pieces.every((piece) => is(piece, 'same', 'again', 'time', 'clock', 'little', 'please', 'end'))
+  const isMore = pieces.some((piece) => is(piece, ...sameAgain))
+  const isNothingElse = pieces.every((piece) => is(piece, ...sameAgain, 'time', 'clock', 'little', 'please', 'end'))
   const times = isMore && isNothingElse ? timesIn(clause) : []
-  const isDay = ({ said }: SpokenTime) => hasDay(said) && !said.every
+  const isDay = ({ said }: SpokenTime) => (hasDay(said) || said.clock !== undefined) && !said.every
   if (!last?.text || !isOnce(last.rule) || times.length === 0 || !times.every(isDay) || /[?？]/.test(clause))
     return null
-  const { h, mi } = partsIn(last.nextTs ?? 0, userZone())
+  const [now, zone, then] = [timeOfAsking(chat), userZone(), last.nextTs ?? 0]
+  const { h, mi, ...day } = partsIn(then, zone)
   const clock = { h, mi, isExact: true, isNamed: true }
-  const [now, zone] = [timeOfAsking(chat), userZone()]
-  const each = times.map((time) => ruleArgumentsOf({ ...time, said: { clock, ...time.said } }, now, zone)?.at)
+  const each = times.map((time) => {
+    const { said } = time
+    if (hasDay(said)) return ruleArgumentsOf({ ...time, said: { clock, ...said } }, now, zone)?.at
+    // "Anche alle 20" is on the same day.
+    const hour = hourCloseTo(said.clock!, then, zone)
+    return instantIn({ ...day, ...hour }, zone) > now
+      ? `${dayText(day)} ${twoDigits(hour.h)}:${twoDigits(hour.mi)}`
+      : ruleArgumentsOf(time, now, zone)?.at
+  })
   const [at, ...others] = each.flatMap((one) => one ?? [])
   return at ? { text: last.text, args: { at: others.length > 0 ? [at, ...others] : at } } : null
 }
+
+const sameAgain = ['same', 'too', 'again'] as const
 
 /** "loadUsers", "poll()", "read_all". An "iPhone" is charged, and "eBay" paid. */
 const namesCode = /(?<!\p{L})\p{Ll}{2,}\p{Lu}|\w\(\)|\w_\w|`/u

@@ -588,6 +588,9 @@ test.each([
   ['y el viernes a la misma hora también', 'Tea | 2026-06-12 18:30'],
   ['anche domani e dopodomani', 'Tea | 2026-06-11 18:30,2026-06-12 18:30'],
   ['morgen auch', 'Tea | 2026-06-11 18:30'],
+  ['tomorrow too', 'Tea | 2026-06-11 18:30'],
+  ['anche alle 20', 'Tea | 2026-06-10 20:00'],
+  ['and at 9 too', 'Tea | 2026-06-10 21:00'],
   // It may be moved there, asked about, or said of something else.
   ['same time tomorrow', ''],
   ['tomorrow too?', ''],
@@ -599,6 +602,21 @@ test.each([
   const set = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'Tea' }] })
   const listed = newChat('Any', { messages: [{ ...set.messages[0]!, isListed: true }] })
   expect([told(text, set), told(text, listed)]).toEqual([wanted, ''])
+})
+
+test.each([
+  ['and friday too, they always lose it', '2026-06-12 09:00'],
+  ['move it to friday too', undefined],
+])('where a model moves the reminder that was just set, “%s” sets another one: %s', (clause, at) => {
+  putReminder({
+    localId: 'Tea',
+    text: 'Tea',
+    rule: null,
+    nextTs: Date.parse('2026-06-11T07:00:00Z'),
+  })
+  const set = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'Tea' }] })
+  const { order } = wishes.find(({ name }) => name === 'planned')!
+  expect(order!({ what: 'Tea', way: 'move', time: 'friday' }, clause, set)!.schedule?.args?.at).toBe(at)
 })
 
 test('“Can you make it 10 instead” may be said of the reminder before a question between', () => {

@@ -754,6 +754,9 @@ export const wishes: Wish[] = [
     order: (told, clause, chat) => {
       const given = asSaid(told, clause, chat)
       const { way = '', what = '' } = given
+      const another = way === 'move' && says(clause, 'too', 'same') ? ofSame(clause.split(/[,;.]\s/)[0]!, chat) : null
+      // "And Friday too, they always lose it": a weak model moves the one of Thursday.
+      if (another) return create(another, 'say', {}, clause, chat)
       const isPutOff = way.startsWith('move') && isJustLater(given.time || clause) && cameJustNow() !== undefined
       const time = isPutOff
         ? inAWhile

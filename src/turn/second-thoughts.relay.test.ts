@@ -98,6 +98,27 @@ const second: [before: Said, now: Said, after: string[]][] = [
     { text: 'yesterday 7 and a half', kind: '4', line: 'slept 7.5 hours yesterday' },
     ['6 ', '7.5 '],
   ],
+  [
+    { text: 'he dormido 7 horas', block: '```log\ndormido 7 horas\n```' },
+    { text: 'bueno 6 y media', kind: '2', line: 'dormido 6,5 horas', goes: true },
+    ['6.5 '],
+  ],
+  [list, { text: 'got everything except the crisps', kind: '2', line: 'crisps', goes: true }, ['crisps']],
+  [
+    { text: 'Notiere: der Ersatzschlüssel liegt bei Frau Huber' },
+    {
+      text: 'liegt jetzt bei meinem Bruder',
+      kind: '2',
+      line: 'der Ersatzschlüssel liegt bei meinem Bruder',
+      goes: true,
+    },
+    ['Der Ersatzschlüssel liegt bei meinem Bruder'],
+  ],
+  [
+    { text: 'note: plumber is coming thursday' },
+    { text: 'he just called, its friday now, same time', kind: '2', line: 'plumber is coming friday', goes: true },
+    ['Plumber is coming friday'],
+  ],
   // How long somebody sat is nothing that was measured.
   [
     { text: 'weighed 82', block: '```log\nweighed 82 kg\n```' },

@@ -100,7 +100,8 @@ function mayBeOfIt(text: string, { line, isLast, wish }: Before): boolean {
   if (isLong || !/[\p{L}\p{N}]/u.test(text) || isTalk(text)) return false
   // "Spent 12 on lunch" is no thing for the shop: an order of its own costs a slow model no further call.
   const { likely } = read(text)
-  return (likely.length === 0 || likely.includes(wish)) && (isLast || sharesWord(line, text))
+  const isOther = likely.length > 0 && !likely.includes(wish) && !says(text, 'changed')
+  return !isOther && (isLast || sharesWord(line, text))
 }
 
 async function deedsFor(turn: UnderstoodTurn, before: Before): Promise<Deed[] | null> {
@@ -136,7 +137,8 @@ async function deedsFor(turn: UnderstoodTurn, before: Before): Promise<Deed[] | 
   const others = othersIn(text).filter((name) => !sharesWord(before.line, name))
   if (others.some((name) => !sharesWord(now, name))) return null
   // "No eggs for Leo" comes beside "No nuts for Leo".
-  const isOfOthers = (others.length > 0 || says(text, 'not')) && !refuses(text, before.line)
+  // "It's at my brother's now" tells of the same key.
+  const isOfOthers = (others.length > 0 || says(text, 'not')) && !says(text, 'changed') && !refuses(text, before.line)
   if (!isBeside && !isOfOthers && isSameThing(order, before, text)) {
     const isPlain = losesNothing(order, before, text) && !speaksOfMore(text, `${before.line} ${now}`)
     const isReplaced = isPlain || (await isSure(replaced(now)))
@@ -220,7 +222,9 @@ const holdsSeveral = ({ line }: Before): boolean => /[,，、;]/.test(line)
 const isMore = (text: string): boolean =>
   !says(text, 'not', 'no') && (is(said(text).pieces[0], 'and') || says(text, 'too', 'same') || oneMore.test(text))
 
-const numbersIn = (text: string): string[] => text.match(/\d+(?:[.,:]\d+)*/g) ?? []
+/** "6,5" is "6.5". */
+const numbersIn = (text: string): string[] =>
+  (text.match(/\d+(?:[.,:]\d+)*/g) ?? []).map((number) => number.replace(',', '.'))
 /** "Another one" may be written as "1". */
 const numbersSaid = (text: string): string[] => [
   ...numbersIn(text),
@@ -287,8 +291,8 @@ function withRest(now: string, line: string, text: string): string {
   return [...things, ...left].join(', ')
 }
 
-/** "No wine", "just the crisps" */
-const leavesOut = (text: string): boolean => says(text, ...refusals) || only.test(text)
+/** "No wine", "just the crisps", "got everything except the crisps" */
+const leavesOut = (text: string): boolean => says(text, ...refusals, 'except') || only.test(text)
 const only = saying('only')
 
 const isRemoval = ({ found }: Pick<Before, 'found'>): boolean => found.way === 'remove'

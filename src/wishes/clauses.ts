@@ -48,7 +48,14 @@ function asksInChinese(pieces: readonly Piece[]): boolean {
 
 /** A question of its own, which the order beside it doesn't answer. */
 export const asksBeside = (clause: string, message: string) =>
-  (isQuestion(clause) && !isToldAsOrder(clause) && !isReason(clause, message)) || tellsBeside(clause, message)
+  (isQuestion(clause) && !isToldAsOrder(clause) && !isReason(clause, message) && !tellsWhenNow(clause)) ||
+  tellsBeside(clause, message)
+
+/** "They rang, ist jetzt um 16 Uhr" has left out what is at that hour. */
+function tellsWhenNow(clause: string): boolean {
+  const [first, second] = said(clause).pieces
+  return is(first, 'tells') && is(second, 'changed') && says(clause, 'time') && !/[?？]\s*$/.test(clause)
+}
 
 /** "…, que dejé propina" and "…, que le toca a Dani" say why, and only "¿qué …?" asks. */
 const isReason = (clause: string, message: string) =>
