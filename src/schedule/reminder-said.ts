@@ -30,6 +30,7 @@ import { parts } from '#rules/time/time-words'
 import { cameJustNow, inAWhile, minutesAsBefore, spokenOf } from '#schedule/correct-last-reminder'
 import { saysOnly } from '#wishes/answers'
 import { isChore, tellsOfMe } from '#wishes/chores'
+import { saying, sayingOnly } from '#wishes/patterns'
 import { pointsBack } from '#wishes/pointing'
 import { folded, is, type Piece, saidWithin, says, said as words } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
@@ -151,11 +152,16 @@ export function ofChore(clause: string, chat?: Chat): SpokenReminder | null {
   )
 }
 
-/** "Same again tomorrow", "y el jueves también", said of a reminder: another one of it, at its hour where none is named. */
-export function ofSame(clause: string, chat?: Chat): SpokenReminder | null {
+/**
+ * "Same again tomorrow", "y el jueves también", said of a reminder: another one of it, at its hour where none is named. "Tomorrow, same time" may
+ * move one that is still to come.
+ */
+export function ofSame(message: string, chat?: Chat): SpokenReminder | null {
   const last = lastSaid(chat)?.isListed ? undefined : spokenOf(chat)
+  const clause = message.replace(sameTime, ' ')
   const { pieces } = words(clause)
-  const isMore = pieces.some((piece) => is(piece, ...sameAgain))
+  const hasCome = clause !== message && (last?.delivered || (last?.nextTs ?? Number.POSITIVE_INFINITY) <= Date.now())
+  const isMore = hasCome || pieces.some((piece) => is(piece, ...sameAgain))
   const isNothingElse = pieces.every((piece) => is(piece, ...sameAgain, 'time', 'clock', 'little', 'please', 'end'))
   const times = isMore && isNothingElse ? timesIn(clause) : []
   const isDay = ({ said }: SpokenTime) => (hasDay(said) || said.clock !== undefined) && !said.every
@@ -176,6 +182,18 @@ export function ofSame(clause: string, chat?: Chat): SpokenReminder | null {
   const [at, ...others] = each.flatMap((one) => one ?? [])
   return at ? { text: last.text, args: { at: others.length > 0 ? [at, ...others] : at } } : null
 }
+
+const sameTime = saying('sameTime')
+
+/** "Tomorrow, same time" is the hour and the thing of the one that was spoken of, where a model has made a thing of these words. */
+export function withLastHour<Given extends Found>(found: Given, chat?: Chat): Given {
+  const { time = '', what = '' } = found
+  const { text, nextTs } = (sameTimeAlone.test(what) && spokenOf(chat)) || {}
+  if (!text || !nextTs) return found
+  const { h, mi } = partsIn(nextTs, userZone())
+  return { ...found, what: text, time: timeIn(time)?.said.clock ? time : `${time} ${twoDigits(h)}:${twoDigits(mi)}` }
+}
+const sameTimeAlone = sayingOnly('sameTime')
 
 const sameAgain = ['same', 'too', 'again'] as const
 

@@ -604,6 +604,18 @@ test.each([
   expect([told(text, set), told(text, listed)]).toEqual([wanted, ''])
 })
 
+test('“Tomorrow, same time” is no name of a reminder', () => {
+  const nextTs = Date.parse('2026-06-10T16:30:00Z')
+  putReminder({ localId: 'Tea', text: 'Tea', rule: null, nextTs } as never)
+  const set = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'Tea' }] })
+  const { order } = wishes.find(({ name }) => name === 'reminder')!
+  const { schedule } = order!({ time: 'demain', what: 'même heure' }, 'oui demain même heure', set)!
+  expect(schedule).toMatchObject({ text: 'Tea', args: { at: '2026-06-11 18:30' } })
+  // It has come.
+  vi.setSystemTime(nextTs + 60_000)
+  expect(told('tomorrow, same time', set)).toBe('Tea | 2026-06-11 18:30')
+})
+
 test.each([
   ['and friday too, they always lose it', '2026-06-12 09:00'],
   ['move it to friday too', undefined],

@@ -55,6 +55,7 @@ import {
   tellsBesideThing,
   tellsWhy,
   toldToDo,
+  withLastHour,
 } from '#schedule/reminder-said'
 import { cameWithinDay, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { isOfBuild, rule } from '#schedule/rule-said'
@@ -857,7 +858,7 @@ export const wishes: Wish[] = [
     isMeant: ({ time }, message) => !ends(message) && (!time || timesIn(message).length > 0 || namesSpan(message)),
     namesItself: (message) => says(message, 'alarm', 'remind'),
     order(given, clause, chat) {
-      const found = besideEvent(besideLast(withoutHow(given), chat), clause, chat)
+      const found = besideEvent(besideLast(withLastHour(withoutHow(given), chat), chat), clause, chat)
       const { time = '', what = '' } = found
       const moved = time ? movedInstead(what, clause, chat) : undefined
       if (moved) {

@@ -15,6 +15,7 @@ export const de = {
   lengthOf: /länge(?: von|:)?/u,
   without: /ohne|keine?/u,
   only: /nur|aus/u,
+  sameTime: /(?:(?:zur|um die) )?(?:selben?|gleichen?|dieselbe|derselben) (?:uhr)?zeit/u,
 
   loudly: /laut/u,
   spoken: /gesprochen/u,

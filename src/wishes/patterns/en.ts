@@ -18,6 +18,7 @@ export const en = {
   couple: /(?:a )?couple of|a pair of/u,
   without: /without|no/u,
   only: /only|just/u,
+  sameTime: /(?:(?:at )?the )?same (?:time|hour)/u,
 
   // How a reminder is to come
   loudly: /out loud|aloud/u,

@@ -14,6 +14,7 @@ export const es: Patterns = {
   couple: /un par de/u,
   without: /sin/u,
   only: /s[oó]lo/u,
+  sameTime: /(?:(?:a )?la )?misma hora/u,
 
   loudly: /en voz alta/u,
   andReadIt: /,? y (?:léemelo|léelo|dímelo|dilo)(?: en voz alta)?/u,

@@ -13,6 +13,7 @@ export const fr: Patterns = {
   lengthOf: /longueur(?: de|:)?/u,
   without: /sans/u,
   only: /seulement/u,
+  sameTime: /(?:(?:à )?la )?m[êe]me heure/u,
 
   loudly: /à voix haute|à haute voix/u,
   andReadIt: /,? et (?:lis|dis)-le(?:-moi)?(?: (?:à voix haute|à haute voix))?/u,

@@ -11,6 +11,7 @@ export const it: Patterns = {
   couple: /un paio di/u,
   without: /senza/u,
   only: /solo/u,
+  sameTime: /(?:(?:al)?la )?stessa ora/u,
 
   loudly: /ad alta voce/u,
   andReadIt: /,? e (?:leggimelo|leggilo|dimmelo|dillo)(?: ad alta voce)?/u,

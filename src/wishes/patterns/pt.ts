@@ -12,6 +12,7 @@ export const pt: Patterns = {
   couple: /um par de/u,
   without: /sem/u,
   only: /só/u,
+  sameTime: /(?:[àa] )?mesma hora/u,
 
   loudly: /em voz alta/u,
   andReadIt: /,? e (?:leia|lê|fala|fale|diga)(?: isso)? (?:em voz alta|para mim)/u,
