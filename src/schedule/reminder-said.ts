@@ -30,7 +30,7 @@ import { parts } from '#rules/time/time-words'
 import { cameJustNow, inAWhile, minutesAsBefore, spokenOf } from '#schedule/correct-last-reminder'
 import { saysOnly } from '#wishes/answers'
 import { isChore, tellsOfMe } from '#wishes/chores'
-import { saying, sayingOnly } from '#wishes/patterns'
+import { saying, sayingOf, sayingOnly } from '#wishes/patterns'
 import { pointsBack } from '#wishes/pointing'
 import { folded, is, type Piece, saidWithin, says, said as words } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
@@ -158,10 +158,11 @@ export function ofChore(clause: string, chat?: Chat): SpokenReminder | null {
  */
 export function ofSame(message: string, chat?: Chat): SpokenReminder | null {
   const last = lastSaid(chat)?.isListed ? undefined : spokenOf(chat)
-  const clause = message.replace(sameTime, ' ')
+  const bare = message.replace(alike, '')
+  const clause = bare.replace(sameTime, ' ')
   const { pieces } = words(clause)
-  const hasCome = clause !== message && (last?.delivered || (last?.nextTs ?? Number.POSITIVE_INFINITY) <= Date.now())
-  const isMore = hasCome || pieces.some((piece) => is(piece, ...sameAgain))
+  const hasCome = clause !== bare && (last?.delivered || (last?.nextTs ?? Number.POSITIVE_INFINITY) <= Date.now())
+  const isMore = hasCome || bare !== message || pieces.some((piece) => is(piece, ...sameAgain))
   const isNothingElse = pieces.every((piece) => is(piece, ...sameAgain, 'time', 'clock', 'little', 'please', 'end'))
   const times = isMore && isNothingElse ? timesIn(clause) : []
   const isDay = ({ said }: SpokenTime) => (hasDay(said) || said.clock !== undefined) && !said.every
@@ -184,12 +185,16 @@ export function ofSame(message: string, chat?: Chat): SpokenReminder | null {
 }
 
 const sameTime = saying('sameTime')
+/** "Mañana igual", and not "igual mañana", which is a maybe. */
+const alike = new RegExp(`(?<=\\s)(?:${sayingOf('alike')})[\\s.!]*$`, 'iu')
 
 /** "Tomorrow, same time" is the hour and the thing of the one that was spoken of, where a model has made a thing of these words. */
 export function withLastHour<Given extends Found>(found: Given, chat?: Chat): Given {
   const { time = '', what = '' } = found
-  const { text, nextTs } = (sameTimeAlone.test(what) && spokenOf(chat)) || {}
-  if (!text || !nextTs) return found
+  if (!sameTimeAlone.test(what)) return found
+  const { text, nextTs } = spokenOf(chat) ?? {}
+  // Then the user is asked of what.
+  if (!text || !nextTs) return { ...found, what: '' }
   const { h, mi } = partsIn(nextTs, userZone())
   return { ...found, what: text, time: timeIn(time)?.said.clock ? time : `${time} ${twoDigits(h)}:${twoDigits(mi)}` }
 }

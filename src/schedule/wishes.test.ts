@@ -589,6 +589,8 @@ test.each([
   ['anche domani e dopodomani', 'Tea | 2026-06-11 18:30,2026-06-12 18:30'],
   ['morgen auch', 'Tea | 2026-06-11 18:30'],
   ['tomorrow too', 'Tea | 2026-06-11 18:30'],
+  ['mañana igual', 'Tea | 2026-06-11 18:30'],
+  ['igual mañana', ''],
   ['anche alle 20', 'Tea | 2026-06-10 20:00'],
   ['and at 9 too', 'Tea | 2026-06-10 21:00'],
   // It may be moved there, asked about, or said of something else.

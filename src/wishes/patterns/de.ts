@@ -16,6 +16,7 @@ export const de = {
   without: /ohne|keine?/u,
   only: /nur|aus/u,
   sameTime: /(?:(?:zur|um die) )?(?:selben?|gleichen?|dieselbe|derselben) (?:uhr)?zeit/u,
+  alike: /genauso|ebenso|dito/u,
 
   loudly: /laut/u,
   spoken: /gesprochen/u,

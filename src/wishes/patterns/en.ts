@@ -19,6 +19,7 @@ export const en = {
   without: /without|no/u,
   only: /only|just/u,
   sameTime: /(?:(?:at )?the )?same (?:time|hour)/u,
+  alike: /ditto|likewise/u,
 
   // How a reminder is to come
   loudly: /out loud|aloud/u,

@@ -15,6 +15,7 @@ export const es: Patterns = {
   without: /sin/u,
   only: /s[oó]lo/u,
   sameTime: /(?:(?:a )?la )?misma hora/u,
+  alike: /igual|[íi]dem/u,
 
   loudly: /en voz alta/u,
   andReadIt: /,? y (?:léemelo|léelo|dímelo|dilo)(?: en voz alta)?/u,

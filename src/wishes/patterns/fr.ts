@@ -14,6 +14,7 @@ export const fr: Patterns = {
   without: /sans/u,
   only: /seulement/u,
   sameTime: /(?:(?:à )?la )?m[êe]me heure/u,
+  alike: /idem/u,
 
   loudly: /à voix haute|à haute voix/u,
   andReadIt: /,? et (?:lis|dis)-le(?:-moi)?(?: (?:à voix haute|à haute voix))?/u,

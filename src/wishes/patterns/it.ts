@@ -12,6 +12,7 @@ export const it: Patterns = {
   without: /senza/u,
   only: /solo/u,
   sameTime: /(?:(?:al)?la )?stessa ora/u,
+  alike: /idem|uguale/u,
 
   loudly: /ad alta voce/u,
   andReadIt: /,? e (?:leggimelo|leggilo|dimmelo|dillo)(?: ad alta voce)?/u,

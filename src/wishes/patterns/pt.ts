@@ -13,6 +13,7 @@ export const pt: Patterns = {
   without: /sem/u,
   only: /só/u,
   sameTime: /(?:[àa] )?mesma hora/u,
+  alike: /igual|idem/u,
 
   loudly: /em voz alta/u,
   andReadIt: /,? e (?:leia|lê|fala|fale|diga)(?: isso)? (?:em voz alta|para mim)/u,
