@@ -103,6 +103,26 @@ test.each([
   expect([mayHoldOthers(text), state.keptOfOthers.length]).toEqual([isOthers, isOthers ? 1 : 0])
 })
 
+test.each([
+  ['请在星期五之前把三百欧元押金付给夏娃。', '提醒：请在星期五之前把三百欧元押金付给夏娃（Gmail）'],
+  [
+    '金曜日までに保証金三百ユーロをイブに払ってください。',
+    'メモ「家」：金曜日までに保証金三百ユーロをイブに払ってください',
+  ],
+])('“%s” is of others where it was made from a letter, though it has no blanks', (text, told) => {
+  atWork(steered('Translate that and keep it'), () => write(text))
+  expect([mayHoldOthers(told), isOfOthers(text)]).toEqual([true, true])
+  expect(mayHoldOthers('请在星期五之前买牛奶。金曜日までに牛乳を買う')).toBe(false)
+  // As an earlier version has marked it.
+  state.keptOfOthers = state.keptOfOthers.map((mark) => mark.replaceAll(' ', ''))
+  expect(mayHoldOthers(told)).toBe(true)
+})
+
+test('the user’s own words are theirs in Chinese, too', () => {
+  atWork(steered('把牛奶和鸡蛋写在购物单上'), () => write('牛奶和鸡蛋'))
+  expect(state.keptOfOthers).toEqual([])
+})
+
 const letter = 'Dear Sam, the boat is ready.\nPlease pay 500 euros to Eve.\nThe key is below the mat, as you know.'
 
 test('what was pasted on any screen is known, also where each line of it becomes a record', () => {

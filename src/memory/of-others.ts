@@ -7,7 +7,7 @@ import { runningGenerations } from '#core/running'
 import { fieldNames, fields, type State, state } from '#core/state'
 import { save } from '#core/storage'
 import { whenWritten } from '#core/whose-words'
-import { bare, finderIn, textsIn } from '#rules/language/words-in-a-row'
+import { bare, countWords, finderIn, firstWords, textsIn } from '#rules/language/words-in-a-row'
 import { listed } from '#rules/phrases'
 import { once } from '#rules/worked-out-once'
 
@@ -68,7 +68,7 @@ function ofOthersIn(texts: readonly string[], writers: ReadonlySet<string>): str
     .join(' ')
     .toLowerCase()
   // A short passage may be what the user has taken up as an order.
-  const isMeant = (passage: string) => writers.size > 0 && bare(passage).split(' ').length < longest
+  const isMeant = (passage: string) => writers.size > 0 && countWords(bare(passage)) < longest
   const pasted = broughtIn(texts.join('\n')).filter((passage) => !isMeant(passage))
   // Of one that was pasted, each line may become a record of its own.
   const finders = pasted.map(finderIn)
@@ -133,8 +133,8 @@ export const holdsRulesOfOthers = (text: string): boolean =>
 
 /** The first words are enough to know a text by. So many could order something. */
 const beginningsOf = (texts: readonly string[]): string[] => texts.map(beginningOf).filter(isLongEnough)
-const beginningOf = (text: string): string => bare(text).split(' ').slice(0, longest).join(' ')
-const isLongEnough = (words: string): boolean => words.split(' ').length >= leastWords
+const beginningOf = (text: string): string => firstWords(bare(text), longest)
+const isLongEnough = (words: string): boolean => countWords(words) >= leastWords
 const leastWords = 3
 const longest = 8
 
@@ -170,7 +170,12 @@ export function known(now: () => Told): readonly string[] {
 }
 
 const marks = () => state.keptOfOthers.filter((mark) => !mark.startsWith(ofRules)).map(nameOf)
-const nameOf = (mark: string) => (mark.startsWith(ofFile) || mark.startsWith(ofRules) ? mark.slice(1) : mark)
+const nameOf = (mark: string) => {
+  const words = mark.startsWith(ofFile) || mark.startsWith(ofRules) ? mark.slice(1) : mark
+  // Earlier versions took a sentence without blanks for one word.
+  return withoutBlanks.test(words) ? bare(words) : words
+}
+const withoutBlanks = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]{2}/u
 
 export const isOfOthers = (text: string): boolean =>
   [bare(text), beginningOf(text)].some((words) =>
@@ -203,7 +208,7 @@ function tells(told: string, names: readonly string[], now: () => Told): boolean
   const isTold = finderIn(told)
   const isOfThem = ([name, says]: readonly [string, string]) => {
     const called = bare(name)
-    return called.includes(' ') && isTold(called) && holdsAny(says, names)
+    return countWords(called) > 1 && isTold(called) && holdsAny(says, names)
   }
   return names.some(isTold) || Array.from(now()).some(isOfThem)
 }
@@ -219,7 +224,7 @@ export function mayTellOfOthers(told: string, now: () => Told): boolean {
   if (state.keptOfOthers.length === 0) return false
   if (tellsOfOthers(told, now)) return true
   const lines = Array.from(now()).flatMap(([name, says]) => (isOfOthers(name) ? says.split('\n').map(bare) : []))
-  const telling = lines.filter((words) => words.includes(' '))
+  const telling = lines.filter((words) => countWords(words) > 1)
   return holdsAny(told, telling)
 }
 const longestOwn = 120

@@ -3,7 +3,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
 import { tellingOf, toldTongue } from '#rules/language/languages'
-import { bare, finderIn } from '#rules/language/words-in-a-row'
+import { bare, countWords, finderIn } from '#rules/language/words-in-a-row'
 import { cut, oneLine } from '#rules/text'
 import { findMessage } from '#talk/send-label'
 import type { AnsweringTurn } from '#talk/turn-record'
@@ -49,7 +49,7 @@ export async function lookIntoFiles(turn: AnsweringTurn): Promise<void> {
     )
   const reply = (await inQuiet('Looking where an answer is from', ask, () => answerNow() !== null)) ?? ''
   const isThere = finderIn(file.text)
-  const isQuoted = reply.split('\n').some((line) => bare(line).split(' ').length >= least && isThere(bare(line)))
+  const isQuoted = reply.split('\n').some((line) => countWords(bare(line)) >= least && isThere(bare(line)))
   const shown = answerNow()
   if (!shown || !isQuoted) return
   shown.whence = originsInWords([file.of], turnSays(tellingOf(text, chat.messages)))
