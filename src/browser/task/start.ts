@@ -96,28 +96,26 @@ export async function lvStartTask5(
   const named = [...(fallbackStart ? [] : urls170.map(lvHost102)), ...sitesIn(instruction)]
   const strangers = sitesOfOthers(named, chat)
   const before = isAgain ? chat.messages.findLast((other) => other !== message && other.lvTask?.jobId107) : undefined
-  const takenBefore = allTaken(before?.lvTask ?? {})
-  const doneBefore = before ? undefined : sameOrder(chat, host, instruction)
   message.lvTask = {
-    ...{ status: 'working', url, host, urls170, instruction: cut(instruction, 300), tongue },
+    status: 'working',
+    url,
+    host,
+    urls170,
+    instruction: cut(instruction, 300),
+    tongue,
     startPage143: fallbackStart,
     failedUrls170: addressed.filter((address) => !urls170.includes(address)),
-    ...{
-      goals: [],
-      lines: [because, line, 'Opening the browser…'].filter((line) => line !== undefined),
-      sessionId: null,
-      startedAt: Date.now(),
-      origin107: origin ?? 'user',
-    },
-    ...{
-      jobId107: newJobId107(),
-      displayTitle107: displayTitle107(instruction),
-      browserChoice19: browserChoice ?? null,
-    },
+    goals: [],
+    lines: [because, line, 'Opening the browser…'].filter((line) => line !== undefined),
+    sessionId: null,
+    startedAt: Date.now(),
+    origin107: origin ?? 'user',
+    jobId107: newJobId107(),
+    displayTitle107: displayTitle107(instruction),
+    browserChoice19: browserChoice ?? null,
     ...(liveCheck && { liveCheck106: true }),
     ...(strangers.length > 0 && { strangers }),
-    ...(takenBefore.length > 0 && { takenBefore }),
-    ...(doneBefore && { doneBefore }),
+    ...takenAlready(before?.lvTask, chat, host, instruction),
     ...(profile107 && { profile107 }),
     ...(isForUser(instruction) && { isForUser: true as const }),
     ...(isHere && { isHere }),
@@ -131,6 +129,18 @@ export async function lvStartTask5(
   if (message.lvTask?.ended || message.lvTask?.gen32 !== gen32) return
   if (!isAllowed) return refuse(words('visitRefused', { host }))
   runTask(message)
+}
+
+/** What the site has taken of the task that is tried again, or else of the same order. */
+function takenAlready(
+  before: BrowserTask | undefined,
+  chat: Chat,
+  host: string,
+  instruction: string,
+): Pick<BrowserTask, 'takenBefore' | 'doneBefore'> {
+  const takenBefore = before ? allTaken(before) : []
+  const doneBefore = before ? undefined : sameOrder(chat, host, instruction)
+  return { ...(takenBefore.length > 0 && { takenBefore }), ...(doneBefore && { doneBefore }) }
 }
 
 /** What came of it the last time that the user gave this order here, if the site took it. */
