@@ -1,8 +1,8 @@
-import { recordOf } from '#rules/record'
+import { asNumber, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { allValues, askGraph, doubled } from './graph'
 import { type Api, at, inFolders, type Parameters, type Path, Refused, type SentFile } from './service'
-import { asNumber, filled } from './values'
+import { filled } from './values'
 
 /** Without the address that opens the file for anybody who has it. */
 const shown = { $select: 'id,name,size,webUrl,lastModifiedDateTime,file,folder,parentReference' }

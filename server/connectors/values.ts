@@ -1,4 +1,4 @@
-import { isRecord, listOf } from '#rules/record'
+import { asNumber, isRecord, listOf } from '#rules/record'
 import { changeOf } from '#rules/time/service-watches'
 import { type Received, Refused } from './service'
 
@@ -7,11 +7,6 @@ import { type Received, Refused } from './service'
 /** Without what nobody has filled in. */
 export function filled(fields: Readonly<Record<string, unknown>>): Record<string, unknown> {
   return Object.fromEntries(Object.entries(fields).filter(([, value]) => value != null && value !== ''))
-}
-
-export function asNumber(value: unknown): number | undefined {
-  const number = typeof value === 'string' && value.trim() ? Number(value) : value
-  return typeof number === 'number' && Number.isFinite(number) ? number : undefined
 }
 
 export function asFlag(value: unknown): boolean | undefined {

@@ -98,9 +98,13 @@ export async function stageBuildProposal20(chat: Chat, wanted: Wanted, stop?: Ab
   return tell(chat, `${line} ${plan.ok || notDrawn(chat, plan)}`)
 }
 
-/** What was said stays, whatever became of its plan. */
 const notDrawn = (chat: Chat, { reason }: NoPlan) =>
   builderSays(chat)(reason === 'TRANSPORT_FAILED' ? 'stage.unreachable' : 'stage.unusable')
+
+/** What was said stays, whatever became of its plan. */
+function waitWith(spec: BuildSpec, chat: Chat): void {
+  transitionConversationState20(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
+}
 
 /** The plan of a description that needs no further yes. */
 export async function afterSpecConfirmed20(
@@ -114,7 +118,7 @@ export async function afterSpecConfirmed20(
   const plan = await buildPlan20(chat, spec, stop)
   if (stop?.aborted) return stopped
   if (!plan.ok) {
-    transitionConversationState20(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
+    waitWith(spec, chat)
     save(chat)
     return tell(chat, `${head ?? builderSays(chat)('understood', { wish: wishIn(spec) })} ${notDrawn(chat, plan)}`)
   }
@@ -149,7 +153,7 @@ export async function clarifyOrFallback114(chat: Chat, stop?: AbortSignal): Prom
   const plan = await buildPlan20(chat, spec, stop)
   if (stop?.aborted) return stopped
   if (!plan.ok) {
-    transitionConversationState20(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
+    waitWith(spec, chat)
     return tell(chat, notDrawn(chat, plan))
   }
   return showDrawn(chat, spec, staged(chat, plan), builderSays(chat)('stage.startSmall'))
@@ -165,7 +169,7 @@ export async function confirmSpec(chat: Chat, stop?: AbortSignal): Promise<Settl
     const drawn = await buildPlan20(chat, spec, stop)
     if (stop?.aborted) return stopped
     if (!drawn.ok) {
-      transitionConversationState20(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
+      waitWith(spec, chat)
       return tell(chat, `${builderSays(chat)('understood', { wish: wishIn(spec) })} ${notDrawn(chat, drawn)}`)
     }
     plan = staged(chat, drawn)

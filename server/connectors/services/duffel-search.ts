@@ -1,10 +1,10 @@
 import { nearestTime } from '#rules/asks/reminder-asks'
-import { listOf, recordOf } from '#rules/record'
+import { asNumber, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { addDays, dayOf, dayText, partsIn, twoDigits } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { type Api, at, type Parameters, Refused } from '../service'
-import { asFlag, asList, asNumber, filled, parsed, rowsOf, wanted } from '../values'
+import { asFlag, asList, filled, parsed, rowsOf, wanted } from '../values'
 
 /** What airlines offer, for whoever travels, as they have asked for it. Nothing is reserved by asking. */
 

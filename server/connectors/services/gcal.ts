@@ -1,12 +1,12 @@
 import type { gcal as leg } from '#connectors/operations/gcal'
-import { listOf, recordOf } from '#rules/record'
+import { asNumber, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { type Holder, itemsWithin } from '../all-calendars-and-lists'
 import { allPages } from '../google'
 import { asSignedIn, idNamed } from '../named'
 import { type Api, at, type Parameters, type Path, Refused, type Service } from '../service'
 import { later, spanOf, type Typed, timeIn, typedEnd, usualEnd } from '../times'
-import { asList, asNumber, filled } from '../values'
+import { asList, filled } from '../values'
 
 const shown =
   `id,summary,description,location,status,updated,start,end,attendees(email,displayName,responseStatus,self),

@@ -1,10 +1,10 @@
 import type { gdocs as leg } from '#connectors/operations/gdocs'
-import { listOf, recordOf } from '#rules/record'
+import { asNumber, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { driveHost, googleKind, idIn, uploaded } from '../drive'
 import { asSignedIn } from '../named'
 import { type Api, afterChange, at, Refused, type Service } from '../service'
-import { asFlag, asNumber } from '../values'
+import { asFlag } from '../values'
 
 const runs = 'elements(startIndex,endIndex,textRun/content)'
 /** What documents say and where it stands, without the looks of every letter. */

@@ -1,7 +1,7 @@
 import type { github as changes, githubReads as reads } from '#connectors/operations/github'
-import { recordOf } from '#rules/record'
+import { asNumber, recordOf } from '#rules/record'
 import { type Api, afterChange, at, inFolders, type Parameters, Refused, type Service } from '../service'
-import { answerIn, asFlag, asList, asNumber, filled, parsed, rowsOf } from '../values'
+import { answerIn, asFlag, asList, filled, parsed, rowsOf } from '../values'
 import { inIssue, inPull, inRepo, read, reading, tidy, toFile, told } from './github-reads'
 
 type Leg = { auth: 'apikey'; ops: typeof changes.ops & typeof reads.ops }

@@ -1,10 +1,10 @@
 import type { gsheets as leg } from '#connectors/operations/gsheets'
-import { isRecord, listOf, recordOf } from '#rules/record'
+import { asNumber, isRecord, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { idIn } from '../drive'
 import { asSignedIn } from '../named'
 import { type Api, afterChange, at, Refused, type Service } from '../service'
-import { asFlag, asNumber, listIn, wanted } from '../values'
+import { asFlag, listIn, wanted } from '../values'
 
 const shown = 'spreadsheetId,spreadsheetUrl,properties(title,locale,timeZone),sheets/properties'
 

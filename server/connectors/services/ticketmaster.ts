@@ -1,9 +1,9 @@
 import type { ticketmaster as leg } from '#connectors/operations/ticketmaster'
-import { listOf, recordOf } from '#rules/record'
+import { asNumber, listOf, recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import { listed } from '../entries'
 import { type Api, at, type Path, type Query, type Service } from '../service'
-import { asNumber, filled, rowsOf } from '../values'
+import { filled, rowsOf } from '../values'
 
 type Fields = Record<string, unknown>
 

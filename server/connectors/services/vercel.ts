@@ -1,7 +1,7 @@
 import type { vercel as prices, vercelProjects as projects } from '#connectors/operations/vercel'
-import { recordOf } from '#rules/record'
+import { asNumber, recordOf } from '#rules/record'
 import { at, type Parameters, type Query, type Service } from '../service'
-import { asFields, asNumber, atMost, filled, rowsOf } from '../values'
+import { asFields, atMost, filled, rowsOf } from '../values'
 
 type Leg = { auth: 'apikey'; ops: typeof prices.ops & typeof projects.ops }
 

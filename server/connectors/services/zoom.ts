@@ -1,10 +1,10 @@
 import type { zoom as leg } from '#connectors/operations/zoom'
-import { recordOf } from '#rules/record'
+import { asNumber, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { listed } from '../entries'
 import { asSignedIn } from '../named'
 import { afterChange, at, type Parameters, Refused, type Service } from '../service'
-import { answerIn, asNumber, filled, rowsOf } from '../values'
+import { answerIn, filled, rowsOf } from '../values'
 
 export const zoom: Service<typeof leg> = {
   base: 'https://api.zoom.us/v2',

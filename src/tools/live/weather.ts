@@ -1,6 +1,6 @@
 import { userZone } from '#core/zone'
 import { regionOf, usesFahrenheit } from '#rules/language/region'
-import { listOf, recordOf } from '#rules/record'
+import { asNumber, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { jsonText } from '#tools/live/json-text'
 import { alsoCalledSo, findPlace, homeTown, type Located, type Place, whichTown } from '#tools/live/places'
@@ -110,23 +110,18 @@ function plausible(reading: Reading): Reading | null {
   return temperature >= -50 && temperature <= 60 && isWet ? reading : null
 }
 
-const numberOf = (value: unknown): number | undefined => {
-  const number = typeof value === 'string' && value.trim() ? Number(value) : value
-  return typeof number === 'number' && Number.isFinite(number) ? number : undefined
-}
-
 function readNow(current: Record<string, unknown>, place: string): Reading | null {
   return plausible({
     place,
-    temperature: numberOf(current.temperature_2m) ?? Number.NaN,
-    feels: numberOf(current.apparent_temperature),
+    temperature: asNumber(current.temperature_2m) ?? Number.NaN,
+    feels: asNumber(current.apparent_temperature),
     sky: skyOf(current.weather_code),
-    humidity: numberOf(current.relative_humidity_2m),
-    wind: numberOf(current.wind_speed_10m),
+    humidity: asNumber(current.relative_humidity_2m),
+    wind: asNumber(current.wind_speed_10m),
   })
 }
 
-const at = (list: unknown, index: number) => numberOf(listOf(list)[index]) ?? null
+const at = (list: unknown, index: number) => asNumber(listOf(list)[index]) ?? null
 
 function daysIn(from: Record<string, unknown>): Day[] {
   return listOf(from.time).map((date, index) => ({
@@ -171,7 +166,7 @@ const seldomer = (hours: readonly Hour[]) => hours.filter((_, ahead) => ahead < 
 
 /** By the clocks of that place. */
 function hereAndNow(answer: unknown): string {
-  const shift = numberOf(recordOf(answer).utc_offset_seconds) ?? 0
+  const shift = asNumber(recordOf(answer).utc_offset_seconds) ?? 0
   return new Date(Date.now() + shift * 1000).toISOString()
 }
 
@@ -197,11 +192,11 @@ function elsewhere(city: string, kind: WeatherKind, units: Units): Source<ToolAn
           place: [first(area?.areaName) || city, first(area?.areaName) && first(area?.country)]
             .filter(Boolean)
             .join(', '),
-          temperature: numberOf(current?.temp_C) ?? Number.NaN,
-          feels: numberOf(current?.FeelsLikeC),
+          temperature: asNumber(current?.temp_C) ?? Number.NaN,
+          feels: asNumber(current?.FeelsLikeC),
           sky: first(current?.weatherDesc),
-          humidity: numberOf(current?.humidity),
-          wind: numberOf(current?.windspeedKmph),
+          humidity: asNumber(current?.humidity),
+          wind: asNumber(current?.windspeedKmph),
         })
         const days = daysElsewhere(listOf(recordOf(said).weather).map(recordOf)).map((day) => dayLine(day, units))
         if (!reading || (kind !== 'now' && days.length === 0)) return null
@@ -227,11 +222,11 @@ function daysElsewhere(days: Record<string, unknown>[]): Day[] {
 function dayElsewhere({ date, mintempC, maxtempC, hourly }: Record<string, unknown>, today: string): Day {
   const hours = listOf(hourly).map(recordOf)
   const noon = hours[Math.floor(hours.length / 2)]
-  const chances = hours.flatMap(({ chanceofrain }) => numberOf(chanceofrain) ?? [])
+  const chances = hours.flatMap(({ chanceofrain }) => asNumber(chanceofrain) ?? [])
   return {
     date: named(textOf(date), today),
-    tempMinC: numberOf(mintempC) ?? null,
-    tempMaxC: numberOf(maxtempC) ?? null,
+    tempMinC: asNumber(mintempC) ?? null,
+    tempMaxC: asNumber(maxtempC) ?? null,
     precipProb: chances.length > 0 ? Math.max(...chances) : null,
     condition: textOf(recordOf(listOf(noon?.weatherDesc)[0]).value).trim(),
   }
