@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import '#schedule/offers'
 import { openChat, state } from '#core/state'
 import { emptyNote } from '#rules/records/life-records'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { type Asked, isAnswering } from '../../tests/support/model-server'
 
@@ -58,4 +59,25 @@ test('“All right.” is enough where a fact that was told just now is put righ
   around.models.when(isAnswering, ({ question }: Asked) => (question.includes('yes or no') ? 'Yes.' : 'All right.'))
   await around.say("Remember that my sister's birthday is on 14 May")
   expect((await around.say('wait no, hers is the 24th', openChat()!.id)).content).toBe('All right.')
+})
+
+test.each([
+  ["voilà, c'est avalé", 'Parfait !', 'Parfait !'],
+  ['ja ja, schon genommen', 'Sehr gut!', 'Sehr gut!'],
+  ['later, I am still eating', 'Sure!', undone],
+])('right after a reminder has come, “%s” is answered by “%s”', async (text, reply, said) => {
+  await around.say('Remind me in 5 minutes to take my pill')
+  const chat = openChat()!
+  const { localId } = schedulerMirrorRead20().at(-1)!
+  chat.messages.push({
+    role: 'assistant',
+    content: '⏰ Take my pill',
+    ts: Date.now(),
+    id: 'd',
+    id20: `due-${localId}-1`,
+  })
+  around.models.when(isAnswering, ({ question }: Asked) => (question.includes('yes or no') ? 'Yes.' : reply))
+  const { content } = await around.say(text, chat.id)
+  if (typeof said === 'string') expect(content).toBe(said)
+  else expect(content).not.toBe(reply)
 })

@@ -1,9 +1,11 @@
 import { lastSaid, latestAnswer } from '#chats/latest-answer'
 import { guard } from '#core/guard'
+import type { Chat } from '#core/records'
 import { saidOutright } from '#memory/learn-by-words'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
 import { claimsOrder } from '#rules/answers/deed-claims'
 import { yesOrNo } from '#rules/answers/yes-or-no'
+import { timesIn } from '#rules/asks/reminder-asks'
 import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { isNod } from '#turn/nods'
@@ -13,6 +15,7 @@ import { hasActed } from '#turn/told-by-record'
 import { saysOnly } from '#wishes/answers'
 import { clausesOf, statesSomething } from '#wishes/clauses'
 import { isPrivate } from '#wishes/private'
+import { says } from '#wishes/said'
 import { forbids, isToldAsOrder } from '#wishes/told'
 
 /** "All right.", "好的": in so few words nothing but a yes can be said to what wants no answer. */
@@ -49,10 +52,16 @@ export async function saysYesInVain(turn: AnsweringTurn, reply: string): Promise
   // What the user tells of themselves is kept by now, and a fact that was told just now is put right in the same way: "No, hers is the 24th".
   const isOfFact = !isOrder && lastSaid(chat)?.ordered?.startsWith('```remember\n') === true
   if (!(mayOrder || isLate) || !isSaidDone || isOfFact || saidOutright(text).fact) return false
+  if (!isOrder && tellsOfDue(chat, text)) return false
   const answer = await whetherWanted(turn, reply)
   // Where nobody answers, a plain order of what the app does is one.
   return yesOrNo(answer) ?? (agrees(answer) || (!answer && isOrder && likely.length > 0))
 }
+/** "Swallowed it", right after the reminder: nothing is left to be done, and "Well done!" is enough. "In a minute" and "later" want more. */
+const tellsOfDue = (chat: Chat, text: string): boolean =>
+  lastSaid(chat)?.id20?.startsWith('due-') === true &&
+  timesIn(text).length === 0 &&
+  !says(text, 'later', 'again', 'when')
 /** In messages: so long "and butter" may go on from an order. */
 const lately = 12
 
