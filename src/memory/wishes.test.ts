@@ -866,3 +866,13 @@ test.each([
   state.notes74.push({ ...emptyNote(), id: 'n', title: 'Super', text })
   expect(modelOrders('list', { list: 'super', way: 'remove', what }, clause).note105?.text).toBe(left)
 })
+
+test.each([
+  ['amanhã 14h tem reunião com o grupo', 'schedule_reminder'],
+  ['there is the meeting with Ann on Friday at 2', 'schedule_reminder'],
+  ['the meeting with Ann is over', 'meeting_action'],
+  ['we had the meeting with Ann yesterday at 2', 'meeting_action'],
+])('for “%s”, a model’s order to record the meeting becomes a %s', (clause, intent) => {
+  const { order } = wishes.find(({ name }) => name === 'meeting')!
+  expect(order!({ title: 'The group', way: 'record' }, clause)!.intent).toBe(intent)
+})

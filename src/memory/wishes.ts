@@ -1,6 +1,7 @@
 import { isAnswer, lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { userZone } from '#core/zone'
 import { paperIn } from '#documents/ordered-document'
 import { allKnown } from '#memory/all-known'
 import {
@@ -52,6 +53,8 @@ import { sitesIn } from '#rules/safety/reach'
 import { namesSecret } from '#rules/safety/told-secrets'
 import { begunLarge } from '#rules/text'
 import { namesMonth } from '#rules/time/periods'
+import { ruleArgumentsOf } from '#rules/time/said-to-rule'
+import { nextFire, ruleFromArgs } from '#rules/time/schedule'
 import { isDoneOf, isQuestion, saysOnly, tellsDone, wantsWords } from '#wishes/answers'
 import { isNotToBeForgotten } from '#wishes/chores'
 import { clausesOf } from '#wishes/clauses'
@@ -437,6 +440,16 @@ function asksForRecap(clause: string): boolean {
   )
 }
 
+/** "Tomorrow at 2 there's the meeting with Ann": nothing was said there yet that could be recorded, though a small model orders that. */
+function meetingAhead(title: string | undefined, clause: string): Order | null {
+  const time = timeIn(clause)
+  const { clock, ...day } = time?.said ?? {}
+  if (!title || !time || !clock || Object.keys(day).length === 0 || says(clause, 'past', 'been')) return null
+  const args = ruleArgumentsOf(time, Date.now(), userZone())
+  const isAhead = args?.at && nextFire(ruleFromArgs(args), Date.now(), userZone()) !== null
+  return isAhead ? { intent: 'schedule_reminder', schedule: { kind: 'say', text: begunLarge(title), args } } : null
+}
+
 /** All else that a model writes there is what was said, and to be kept. */
 function meetingWay(way: string): 'record' | 'recap' | 'follow_up' {
   if (way.startsWith('follow')) return 'follow_up'
@@ -650,6 +663,8 @@ export const wishes: Wish[] = [
         }
       const text = way.replace(/^record\b[\s:]*/i, '')
       const action = meetingWay(way)
+      const ahead = action === 'record' && !text ? meetingAhead(title, clause) : null
+      if (ahead) return ahead
       return {
         intent: 'meeting_action',
         meeting105: {
