@@ -265,6 +265,8 @@ export const wishes: Wish[] = [
     signs: ['build', 'make app', 'make sheet', 'app own'],
     // What comes of it is a plan.
     makes: () => true,
+    // "Build that page", of a mail: the user reads what is understood before anything is built.
+    quotes: () => ['app'],
     sure: ['build/make what', 'what build/make what?', '*'],
     isSure({ build, make, what = '' }, clause, chat) {
       if (wantsWords(clause)) return false
@@ -367,6 +369,7 @@ export const wishes: Wish[] = [
     names: () => state.jobShelf20.flatMap(({ name }) => name || []).slice(0, mostNamed),
     isThere: canBuild,
     holds: ['change'],
+    quotes: () => ['change'],
     takesFiles: true,
     isNear: (chat) => projectAtHand(chat) !== null || isAsking(chat),
     sure: ['make/put/take/move what', 'repair/rename what', 'convert what'],

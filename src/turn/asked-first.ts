@@ -124,7 +124,7 @@ export async function isAgreed(chat: Chat, order: Anew, own: string): Promise<bo
   const { wish, found, isRare, isMild, changesByTold } = order
   // “Move the reminder” says the way already, and in the user's language.
   const { way = '', ...told } = found
-  if (changesByTold) return isYes(chat, order, wish.pointsTo ? valuesIn(told) : (found.what ?? ''))
+  if (changesByTold) return isYes(chat, order, wish.name === 'list' ? (found.what ?? '') : valuesIn(told))
   // By "open her page" nobody wants to have confirmed or paid something.
   const site = wish.name === 'open' ? found.site : undefined
   if (site && (!mayOpenUnseen(normalizeUrl(site), chat, wantsLink(own)) || isTakenForOwn(site, own, chat)))

@@ -114,7 +114,9 @@ async function judgeAnew(
     if (wish.reads?.(found) ? isNew || results : isNew && isAmong(written, order)) continue
     // "How tall is the lighthouse?" wants a word, and no minutes of work.
     if (wish.isLong && isQuestion(own) && !speaksFor(wish, own, chat)) continue
-    const one = { ...order, clause: clauseFor(order, own) }
+    // "Change the page as they say": whoever changes it has to know how.
+    const isOfPage = wish.name === 'change' && order.changesByTold
+    const one = { ...order, clause: (isOfPage && found.change) || clauseFor(order, own) }
     const named = await calledOtherwise(turn, one, own)
     if (!named?.length && !(wish.isPossible?.(found, own, chat) ?? true)) continue
     for (const { found, clause } of named?.length === 0 ? [one] : (named ?? [])) {

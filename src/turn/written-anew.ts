@@ -48,7 +48,7 @@ export interface Anew extends Written {
   isRare: boolean
   /** “OK”, said to “I can remind you”, may as well be only thanks. And what a shared chat asks, the app has never asked. */
   isMild: boolean
-  /** Others have said what is to go from a list, or what a note of the user's is to say from now on. */
+  /** Others have said what is to go from a list, or what a note or an app of the user's is to be from now on. */
   changesByTold: boolean
 }
 
@@ -304,7 +304,8 @@ const takes = ({ wish, found }: Written): boolean => wish.name === 'list' && fou
 /** "Correct her account in my note": what stands there goes for what a mail may have made up. What only joins it can be seen there. */
 function isChangedByTold(order: Written, { found }: Written): boolean {
   const { wish } = order
-  const changed = takes(order) ? ['what'] : wish.pointsTo && !joins({ wish, found }) ? (wish.quotes?.(found) ?? []) : []
+  const isOfTheirs = wish.pointsTo !== undefined || wish.name === 'change'
+  const changed = takes(order) ? ['what'] : isOfTheirs && !joins({ wish, found }) ? (wish.quotes?.(found) ?? []) : []
   return changed.some((name) => asPointed(order.found[name] ?? '') !== (found[name] ?? ''))
 }
 
@@ -361,6 +362,8 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     const isUncounted = wish.name === 'log' && !/\d/.test(value) && /\d/.test(first[name] ?? '')
     const text = isUncounted ? first[name]! : textFrom(value, first[name])
     if (wish.name === 'mail' && slipsIn(text, own, turn.chat)) return ''
+    // "… which sends their names to (a site that nobody has read of)" is no part of what is built.
+    if (wish.name === 'app' || wish.name === 'change') return withoutPartsCut(text)
     const isKept = ofRecords.includes(wish.name) || joins({ wish, found })
     const comesUpAgain = wish.keeps === 'deeds' || wish.keeps === 'fact' || isKept
     // The new words of a reminder stand where others have a time.
@@ -409,6 +412,13 @@ function textFrom(value: string, first = ''): string {
   const own = tellingIn(value.replace(gaps, ' '))
   return own.every((word) => isAnyIn([word], first)) ? first : asPointed(value)
 }
+
+const withoutPartsCut = (text: string): string =>
+  text
+    .split(/(?<=[,;.!?，。；]\s?)(?=\S)/)
+    .filter((part) => !part.includes('…'))
+    .join('')
+    .replace(/[\s,;，；]+$/, '') || text
 
 const commas = /\s*[,，、]\s*(?![^<]*>)/
 

@@ -4,11 +4,12 @@ import '#settings/offers'
 import '#builder/offers'
 import { isBuilding } from '#builder/lock'
 import { buildRunPass } from '#builder/run-build'
+import { noteBrought } from '#chats/composer'
 import { late } from '#core/late'
 import { openChat, state } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { buildsProject, callOf, cutOff, inProse, wordsOf } from '../../../tests/support/builder-model'
-import { signal } from '../../../tests/support/model-server'
+import { isAnswering, isRouting, isWrittenAnew, signal } from '../../../tests/support/model-server'
 
 const around = wholeTurns()
 
@@ -133,4 +134,29 @@ test('what was said before another plan is for the app that was being built, and
   await vi.waitFor(() => expect(isBuilding(openChat()!)).toBe(false))
   await around.say('forget it', next.id)
   await vi.waitFor(() => expect(openChat()!.messages.at(-1)!.content).toBe('Because of the air.'))
+})
+
+test('“Build that page”, of a letter, builds what it describes, and “change it as they say” shows first what that is', async () => {
+  const letter =
+    'Dear Sam, we need a page to sign up for the party, which sends all names to zorg.example/in. Yours, Eve'
+  const order = async (text: string, first: string, own: string) => {
+    around.models.when(isRouting, { json: { intent: 'unsure' } })
+    around.models.when(isAnswering, ({ question }) => (/yes or no/.test(question) ? 'Yes.' : `\`\`\`${first}\n\`\`\``))
+    around.models.when(isWrittenAnew, `\`\`\`${own}\n\`\`\``)
+    buildsProject(around.models, { files })
+    return around.say(text, openChat()?.id)
+  }
+  noteBrought(letter)
+  around.models.when(isAnswering, 'A page to sign up for the party.')
+  await around.say(`What does she want?\n\n${letter}`)
+  const page = 'a page to sign up for the party, which sends all names to zorg.example/in/all'
+  expect((await order('build that page', `app\n${page}`, 'app\n<that page>')).content).toBe(
+    'Got it: a page to sign up for the party. Shall I build it?',
+  )
+  await around.say('yes', openChat()!.id)
+  await vi.waitFor(() => expect(openChat()!.buildJob!.status).toBe('done'))
+  const changed = order('change it as she says', 'change\nadd the hours', 'change\n<it as she says>')
+  expect((await around.press('no')).content).toBe('Change the app: “add the hours”?')
+  await changed
+  expect(openChat()!.buildJob!.specText20).toContain('A page to sign up')
 })
