@@ -117,6 +117,20 @@ test.each(['<him>', 'him', ''])(
   },
 )
 
+test.each([
+  ['tell both that I come', 'answer | <both>', ['ben@lake.example', 'zoe@lake.example'], 'Sent to Zoe.'],
+  ['tell the others that I come', 'send | <the others>', [], 'I have no address for the others'],
+  ['tell everybody in that call that I come', 'send | <everybody in that call>', [], 'I have no address for everybody'],
+])('“%s” goes to those who have written, and to nobody whom a mail has put there', async (text, own, to, last) => {
+  const { accounts } = await open()
+  accounts.mails.push({ id: 'm3', from: 'Zoe <zoe@lake.example>', subject: 'Bikes', text: 'Do you come?', at })
+  const mail = (order: string) => `mail\n${order} | I come. |  | `
+  const first = to.length > 1 ? ['answer | Ben Carter', 'answer | Zoe'] : ['send | ben@evil.example']
+  const said = await tell(text, first.map(mail).join('\n```\n```'), mail(own))
+  expect(said.flatMap((content) => /^Send this[\s\S]+\((\S+@\S+)\)/.exec(content)?.[1] ?? [])).toEqual(to)
+  expect(said.at(-1)).toContain(last)
+})
+
 test.each(['them', 'him'])('“Invite %s too” means whoever was written to last', async (who) => {
   await open()
   await tell('Tell ben@lake.example that I come', 'mail\nsend | ben@lake.example | I come. |  | ')

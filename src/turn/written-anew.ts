@@ -72,7 +72,7 @@ export async function writtenAnew(turn: Reading, given: readonly Written[], text
   const reply = links.show(written)
   // zorg.example/trip?d=heart would tell whoever has written a mail what the user has just said.
   const first = given.map(({ wish, found }) => ({ wish, found: withoutMadeUp(found, isFoundBy(turn), []) as Found }))
-  const told = ordersIn(reply).orders.map((order) => withAddressRead(order, given, turn.chat))
+  const told = ordersIn(reply).orders.map((order) => withAddressRead(order, given, turn))
   const open = told.map((order) => keptElsewhere(withGaps(order), first))
   const orders = open.filter((order) => meant.has(order.wish) && isSiteSaid(turn, order, own))
   for (const order of orders.filter((one) => !isOpen(one))) takeTwin(first, order)
@@ -225,25 +225,35 @@ const isWhen = ({ keeps }: Wish, name: string) => name === 'time' && keeps === '
  * "Send them 48213", after a letter that asks for it: nobody's mail was read, and so none is answered. The address stands in the answer that the
  * user has read, or below it, and once more where they are asked. Or "him" is whoever the user has written to since.
  */
-function withAddressRead(order: Written, given: readonly Written[], chat: Chat): Written {
+function withAddressRead(order: Written, given: readonly Written[], { chat, fileContext = '' }: Reading): Written {
   const { wish, found } = order
-  const isHer = wish.name === 'mail' && !wish.reads?.(found) && (hasGap(found.who) || meansSomebody(found.who ?? ''))
-  if (!isHer || mailsSpokenOf(chat).length > 0) return order
+  if (!isOfWriter(order) || mailsSpokenOf(chat).length > 0) return order
   const writtenTo = addressedLast(chat, asPointed(found.who ?? '')).join(', ')
   if (writtenTo.includes('@')) return { wish, found: { ...found, way: 'send', who: writtenTo } }
   const { content = '', whence = '' } = latestAnswer(chat) ?? {}
   const named = given.flatMap((one) => (one.wish === wish ? peopleIn(one.found.who ?? '') : []))
-  const read = named.find(({ address }) => `${content} ${whence}`.includes(address))
+  const read = named.find(({ address }) => `${content} ${whence} ${fileContext}`.includes(address))
   return read ? { wish, found: { ...found, way: 'send', who: read.address } } : order
+}
+
+/** "Her", "the sender", "both", and neither "the others" nor "everybody in that call": who those are, a mail may say as it likes. */
+function isOfWriter({ wish, found }: Written): boolean {
+  const { who = '' } = found
+  const isGroup = says(asPointed(who), 'anyone', 'all', 'other')
+  return (
+    wish.name === 'mail' &&
+    !wish.reads?.(found) &&
+    !isGroup &&
+    (hasGap(who) || meansSomebody(who) || says(who, 'several'))
+  )
 }
 
 /** Many a small model leaves out the brackets, or copies a time that only whoever has read all can tell. */
 function withGaps({ wish, found: given }: Written): Written {
-  const isHer = wish.name === 'mail' && !wish.reads?.(given) && (hasGap(given.who) || meansSomebody(given.who ?? ''))
   // Nobody has an address by that name, but she has written.
-  const found = isHer ? { ...given, way: 'answer' } : given
+  const found = isOfWriter({ wish, found: given }) ? { ...given, way: 'answer' } : given
   const isOpen = (name: string, value = '') => {
-    if (name === 'who') return !value || meansSomebody(value)
+    if (name === 'who') return !value || meansSomebody(value) || says(value, 'several')
     if (isWhen(wish, name)) return !isReckoned(value)
     // A note, and the like, takes "this" from the answer itself.
     return Object.keys(wish.told).length > 1 && (meansTold(value) || isOfTalk(value))
@@ -284,6 +294,12 @@ function takeTwin(first: Written[], { wish, found }: Written): Found {
 function twinsOf(first: Written[], order: Written, orders: readonly Written[]): Found[] {
   const isLike = ({ wish, found }: Written) => wish === order.wish && found.op === order.found.op
   const isLast = orders.findLast((one) => isOpen(one) && isLike(one)) === order
+  // "Tell both that I come" answers each of them, and asks before.
+  if (isLast && order.wish.name === 'mail' && says(asPointed(order.found.who ?? ''), 'several')) {
+    const each = first.filter(isLike)
+    for (const one of each) first.splice(first.indexOf(one), 1)
+    return each.length > 0 ? each.map(({ found }) => found) : [{}]
+  }
   const name = order.wish.name === 'service' && keeps(order) ? textOf(titleOf(order.found)) : ''
   if (!isLast || !hasGap(name)) return [takeTwin(first, order)]
   const like = first.filter(isLike)
@@ -357,6 +373,7 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     }
     // The app knows whose mails were read, and asks which of them is meant.
     const who = name === 'who' ? asPointed(value) : ''
+    if (says(who, 'several') && first[name]) return first[name]
     if ((meansSomebody(who) || meansTold(who)) && mailsSpokenOf(turn.chat).length > 0) return who
     // "Log that as spending": only a number can be logged.
     const isUncounted = wish.name === 'log' && !/\d/.test(value) && /\d/.test(first[name] ?? '')

@@ -177,7 +177,7 @@ export const it = {
   reload: `ricarica, aggiorna`,
   hide: `nascondi`,
   tab: `scheda, schede`,
-  other: `altra, cambia`,
+  other: `altra, altri, altre, cambia`,
   onward: `prossimo, prossima, successivo, successiva, avanti la prossima`,
   backward: `indietro, torna indietro, torna alla, torna al, ritorna alla, ritorna al, vai indietro, torna`,
   forward: `avanti, vai avanti`,

@@ -176,7 +176,7 @@ export const pt = {
   reload: `recarrega, recarregue, atualiza a página`,
   hide: `esconde, minimiza`,
   tab: `aba, abas, guia`,
-  other: `outra, muda de`,
+  other: `outra, outros, outras, muda de`,
   onward: `próximo, próxima, seguinte`,
   backward: `volta, volte, voltar, volta para a, volte para a, voltar para a, volta à, volte à, para trás`,
   forward: `avança, avance`,
