@@ -1,6 +1,5 @@
 import type { BrowserContext, Page } from 'playwright-core'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { Press } from '#rules/pages/needs-yes'
 import type { Entries } from './entries'
 import { openKnownAt } from './known-at'
 
@@ -28,7 +27,7 @@ function openWith(sites: readonly string[], isOrder: boolean) {
     ...{ asked, tab, lead },
     go: (to: string) => tab.send(page, lead(to)),
     press(isAgreed: boolean) {
-      tab.drive({ label: 'Next', page: { url, text: '' } } as Press, url)
+      tab.drive({ kind: 'press', label: 'Next', around: '', filled: [], page: { url, text: '' } }, url)
       vi.advanceTimersByTime(1000)
       if (isAgreed) tab.hearYes()
     },
