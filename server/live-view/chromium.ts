@@ -6,6 +6,7 @@ import { messageOf, safely } from '#rules/text'
 import { validateZone } from '#rules/time/valid-zone'
 import type { Way } from '../outside/way-out'
 import { netOf, watchNet } from './all-requests'
+import { openApart } from './apart'
 import { fewerFeatures } from './features'
 import { watchSecrets } from './keep-secrets'
 import { keepPassages } from './passages'
@@ -96,6 +97,7 @@ export async function launchChromium({
   zone,
 }: Wanted): Promise<BrowserContext> {
   const { chromium } = await import('playwright-core')
+  await openApart()
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   dropStaleLock(folder)
   prefer(join(folder, 'Default'))

@@ -19,11 +19,17 @@ export async function openRoots(page: Page): Promise<void> {
     for (const { shadowRootType, backendNodeId } of node.shadowRoots ?? []) {
       if (shadowRootType !== 'closed') continue
       const { object } = await session.send('DOM.resolveNode', { backendNodeId })
-      const functionDeclaration = 'function () { globalThis.vexoraRoots?.set(this.host, this) }'
-      await session.send('Runtime.callFunctionOn', { objectId: object.objectId!, functionDeclaration })
+      await session.send('Runtime.callFunctionOn', { objectId: object.objectId!, functionDeclaration: `${keepRoot}` })
     }
   }
   await session.send('Runtime.releaseObject', { objectId: result.objectId })
+}
+
+/** Runs in the page. */
+function keepRoot(this: ShadowRoot): void {
+  const page = globalThis as { vexoraRoots?: WeakMap<Element, ShadowRoot>; vexoraNews?: WeakRef<Node>[] }
+  page.vexoraRoots?.set(this.host, this)
+  page.vexoraNews?.push(new WeakRef(this))
 }
 
 /** Runs in the page. None is given twice. */

@@ -9,14 +9,14 @@ import { messageOf, textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { addedTo, longTextIn } from './add-to-text'
 import { netOf } from './all-requests'
-import { isGuide, isOutOfSight, isPictured, paintedNear, readOn } from './around'
+import { toldApart } from './apart'
+import { readOn } from './around'
 import { takeDrawn } from './drawn-page'
-import { aroundInPage } from './in-page'
 import type { Parked } from './parked'
 import { aim, aimAgain, press, type Shown, wordsThere } from './press'
 import { Refusal } from './refusal'
 import { withNewPrice } from './said-lines'
-import { nameOf, sentByEnter } from './sent-by-enter'
+import { sentByEnter } from './sent-by-enter'
 import { signIn } from './sign-in'
 import { addressOf, findAgain, findByWords, inTime } from './snapshot'
 import type { Deed, Size, Tab } from './tab'
@@ -83,15 +83,20 @@ export const acts: Readonly<Record<string, Act>> = {
       const control = await controlIn(tab, element, elementText)
       // Half of a label may say "show" where the whole of it says "and pay".
       const known = knownIn(tab, Number(element))
-      const { text, ariaLabel = '' } = known ?? { text: (await control.evaluate(wholeLabel)) || textOf(elementText) }
+      const { text, ariaLabel = '' } = known ?? {
+        text: (await toldApart(control, 'wholeLabel')) || textOf(elementText),
+      }
       const label = /\p{L}/u.test(text) ? text : ariaLabel || text
       const seen = task
-        ? { around: withNewPrice(await control.evaluate(aroundInPage)), isGuide: await control.evaluate(isGuide) }
+        ? {
+            around: withNewPrice((await toldApart(control, 'around')) ?? ''),
+            isGuide: (await toldApart(control, 'isGuide')) === true,
+          }
         : {}
       const painted = await paintedAt(task, control)
       await tab.drive(pressOf(task, { label, form: known?.form, ...seen, ...painted }), () => centreOf(control))
       // A list only opens, and what is chosen there is pressed in its turn.
-      if (!isRead(task) || (await control.evaluate(isList))) {
+      if (!isRead(task) || (await toldApart(control, 'isList'))) {
         await tab.touch((page) => press(page, control, tab.isReached))
         return {}
       }
@@ -154,7 +159,7 @@ export const acts: Readonly<Record<string, Act>> = {
     // A click on something else than a field is a press like any other.
     const isPress = field && !(await field.evaluate(canBeWrittenIn))
     // Many lists do at once what is chosen there, and send neither its words nor a press.
-    const isListed = isRead(task) && (await field?.evaluate(isList)) === true
+    const isListed = isRead(task) && field !== null && (await toldApart(field, 'isList')) === true
     const label = isPress ? (knownIn(tab, Number(element))?.text ?? 'Text') : isListed ? words : ''
     const painted = await paintedAt(task, field)
     await tab.drive(pressOf(task, { label, ...painted, ...(isListed ? { isListed } : { isTyping: !isPress }) }))
@@ -485,15 +490,15 @@ async function isUnderEnter(page: Page, button: ElementHandle<HTMLElement>): Pro
 
 /** As if it were clicked. */
 async function asPressed(tab: Tab, button: ElementHandle<HTMLElement>): Promise<Partial<Press>> {
-  const label = (await button.evaluate(wholeLabel)) || (await button.evaluate(nameOf))
+  const label = (await toldApart(button, 'wholeLabel')) || (await toldApart(button, 'nameOf'))
   const form = tab.read.get(tab.top())?.elements.find(({ text }) => text === label)?.form
-  return { ...(label && { label }), form, around: withNewPrice(await button.evaluate(aroundInPage)) }
+  return { ...(label && { label }), form, around: withNewPrice((await toldApart(button, 'around')) ?? '') }
 }
 
 /** What stands on the button or link that has the keys. Null where nothing has them. */
 async function labelUnderKeys(page: Page): Promise<string | null> {
   const found = await focusedIn(page)
-  return found && (found.element as ElementHandle<HTMLElement>).evaluate(wholeLabel)
+  return found && toldApart(found.element as ElementHandle<HTMLElement>, 'wholeLabel')
 }
 
 /** The field that has the keys, in whichever frame. Whatever can be written in counts as one. */
@@ -551,9 +556,9 @@ async function paintedAt(
   control?: ElementHandle<Element> | null,
 ): Promise<Pick<Press, 'painted' | 'isPictured' | 'isFurtherOn'>> {
   if (!isRead(task) || !control) return {}
-  const painted = await control.evaluate(paintedNear).catch(() => '')
-  const isOnPicture = await control.evaluate(isPictured).catch(() => false)
-  const isFurtherOn = await control.evaluate(isOutOfSight).catch(() => false)
+  const painted = await toldApart(control, 'paintedNear').catch(() => '')
+  const isOnPicture = await toldApart(control, 'isPictured').catch(() => false)
+  const isFurtherOn = await toldApart(control, 'isOutOfSight').catch(() => false)
   return {
     ...(painted && { painted }),
     ...(isOnPicture && { isPictured: true }),
@@ -574,22 +579,12 @@ function pressOf(task: unknown, more: Partial<Press>): Omit<Press, 'page'> | nul
   }
 }
 
-/** Runs in the page. Nothing where plain text was pressed, as a day in a calendar. */
-const wholeLabel = (element: HTMLElement): string =>
-  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden in a control is no part of its label.
-  (element.closest<HTMLElement>('a, button, [role=button], summary')?.innerText ?? '')
-    .replace(/\s+/g, ' ')
-    .trim()
-    .slice(0, 200)
-
 const canBeWrittenIn = (element: HTMLElement) =>
   element.isContentEditable ||
   element.matches('textarea, select, [role=textbox], [role=searchbox], [role=combobox]') ||
   element.matches('input:not([type=submit], [type=button], [type=image], [type=reset], [type=checkbox], [type=radio])')
 
 const leaveNumber = (element: Element) => element.matches('[type=number]') && (element as HTMLElement).blur()
-
-const isList = (element: HTMLElement) => element.matches('select')
 
 function knownIn(tab: Tab, element: number): PageElement | undefined {
   return tab.read.get(tab.top())?.elements.find(({ i }) => i === element)

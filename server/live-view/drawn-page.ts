@@ -4,10 +4,11 @@ import { fromLetters } from '#rules/pages/read-request'
 import { unreadLine } from '#rules/pages/shown-to-reader'
 import { oneLine, safely } from '#rules/text'
 import type { PageSnapshot } from '#rules/wire/live-view-routes'
+import { toldApart } from './apart'
 import { type Box, nearest } from './boxes'
 import { forgetSession, sessionOf } from './devtools-session'
 import { type Drawn, openDrawnLines, type Run } from './drawn-lines'
-import { type Look, lookOf, type Place, placeOf, type Role, roleOf, shareOf, styles, unreadFields } from './drawn-looks'
+import { type Look, lookOf, type Place, type Role, roleOf, shareOf, styles, unreadFields } from './drawn-looks'
 import { wordsBehind, wordsBeside, wordsKept } from './drawn-words'
 import { drawnBeside, withBesides, withoutCovered, withSeenPrices, withSigns } from './said-lines'
 import { inTime, takeSnapshot, textIn } from './snapshot'
@@ -69,14 +70,14 @@ async function readFrame(frame: Frame, hasBesides: boolean): Promise<Read | null
   const text = await textIn(frame, patience.frame)
   return { place, strings: [], documents: [], isWhole: true, beside: '', text }
 }
-const placeOfFrame = async (frame: Frame) => (await frame.frameElement()).evaluate(placeOf)
+const placeOfFrame = async (frame: Frame) => toldApart(await frame.frameElement(), 'placeOf')
 
 /** The frames that a control is in, the outermost first, and then itself. */
 async function wayTo(page: Page, control: ElementHandle<Element>): Promise<Place[]> {
-  const frames: Place[] = []
+  const frames: (Place | null)[] = []
   const own = page.frames().length > 1 ? await control.ownerFrame() : null
   for (let frame = own; frame?.parentFrame(); frame = frame.parentFrame()) frames.unshift(await placeOfFrame(frame))
-  return [...frames, await control.evaluate(placeOf)]
+  return [...frames, await toldApart(control, 'placeOf')].flatMap((place) => place ?? [])
 }
 
 const shotOf = (session: CDPSession) =>

@@ -4,11 +4,11 @@ import { unpack } from '#rules/pages/read-request'
 import { escapePattern } from '#rules/phrases'
 import type { PageElement } from '#rules/wire/live-view-routes'
 import { type Desk, type NextPage, netOf, originOf } from './all-requests'
+import { toldApart } from './apart'
 import { isChoiceKept, type KeptAway } from './causes'
 import { drawnIn } from './drawn-page'
 import { shutPage } from './hold-sockets'
 import { keepPage } from './hold-windows'
-import { aroundInPage } from './in-page'
 import { openRequestGate, type RequestGate } from './may-be-sent'
 import { withNewPrice } from './said-lines'
 import { inTime, takeSnapshot } from './snapshot'
@@ -137,7 +137,7 @@ export function openGate(page: Page, onNews: () => void, handOver: Desk['handOve
     const { elements } = (await takeSnapshot(page)).snapshot
     const labels = elements.filter((one) => isAt(one, point)).flatMap(labelsOf)
     const control = await page.evaluateHandle(controlAt, point)
-    const pressed = { around: withNewPrice(await control.evaluate(aroundInPage)) }
+    const pressed = { around: withNewPrice((await toldApart(control, 'around')) ?? '') }
     const isMeant = (one: Refused) => labels.some((label) => isThatControl(one, { ...pressed, label }, elements))
     refusals.lift((one) => one.site === site && isMeant(one))
     return labels.length > 0 || control.evaluate((found) => found !== document.body)

@@ -35,12 +35,17 @@ export async function withoutSecrets<Taken>(page: Page, take: () => Promise<Take
  * a button that shows what stands there, by making another kind of field of it.
  */
 export function keepSecrets(name: string): void {
-  const page = globalThis as unknown as Record<string, unknown> & { vexoraSecrets?: Map<Element, string> }
+  const page = globalThis as unknown as Record<string, unknown> & {
+    vexoraSecrets?: Map<Element, string>
+    vexoraNews?: WeakRef<Node>[]
+  }
   const tell = page[name] as ((key: string, text: string) => void) | undefined
   const fields = new Map<Element, string>()
   page.vexoraSecrets = fields
   const keep = (field: Element) => {
-    if (!fields.has(field)) fields.set(field, Math.random().toString(36).slice(2))
+    if (fields.has(field)) return
+    fields.set(field, Math.random().toString(36).slice(2))
+    page.vexoraNews?.push(new WeakRef(field))
   }
   const note = (event: Event) => {
     const field = event.composedPath()[0]

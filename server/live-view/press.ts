@@ -1,21 +1,12 @@
 import type { ElementHandle, Page } from 'playwright-core'
 import { unreadLine } from '#rules/pages/shown-to-reader'
 import { coveredControl } from '#rules/wire/live-view-routes'
-import { paintedNear } from './around'
+import { toldApart } from './apart'
 import { drawnIn } from './drawn-page'
+import type { Place } from './place-to-click'
 import { Refusal } from './refusal'
 import { withBesides } from './said-lines'
 import { inTime } from './snapshot'
-
-/** What stands between a click and its control, as the page tells. */
-interface Place {
-  /** From the corner of the control's box to where it can be hit. */
-  x: number
-  y: number
-  /** Which of several it is. */
-  spot: number
-  trouble: '' | 'covered' | 'gone' | 'off'
-}
 
 /** What stands there once the mouse is on a control. */
 export interface Shown {
@@ -50,7 +41,7 @@ export async function aim(
   const end = Date.now() + patience.all
   let before = ''
   for (;;) {
-    const place = await control.evaluate(placeToClick).catch(() => null)
+    const place = await toldApart(control, 'placeToClick').catch(() => null)
     const box = place && (await control.boundingBox())
     const now = box ? [box.x, box.y, box.width, box.height].join(' ') : ''
     const isLate = Date.now() > end
@@ -63,14 +54,14 @@ export async function aim(
       }
       let point = await moveTo(place)
       // Another control may have come up in it under the mouse.
-      const free = await control.evaluate(placeToClick).catch(() => null)
+      const free = await toldApart(control, 'placeToClick').catch(() => null)
       const isElsewhere = free !== null && !free.trouble && free.spot !== place.spot
       if (isElsewhere) point = await moveTo(free)
       const [label, words] = await Promise.all([
-        control.evaluate(otherThere, isElsewhere ? free : place).catch(() => ''),
+        toldApart(control, 'otherThere', isElsewhere ? free : place).catch(() => ''),
         wordsThere(page, control),
       ])
-      const shown = { label, words, still }
+      const shown = { label: label ?? '', words, still }
       // A list above it may have grown meanwhile, as many do when they are read on, and then something else lies at its place.
       const later = await control.boundingBox()
       if (!later || (later.x === box.x && later.y === box.y)) return { point, shown }
@@ -84,7 +75,7 @@ export async function aim(
 
 /** For one that never comes to rest. */
 async function follow(page: Page, control: ElementHandle<HTMLElement>): Promise<readonly [x: number, y: number]> {
-  const place = await control.evaluate(placeToClick).catch(() => null)
+  const place = await toldApart(control, 'placeToClick').catch(() => null)
   const box = await control.boundingBox()
   if (!place || !box || place.trouble) throw new Refusal('ELEMENT', refusals[place?.trouble || 'gone'])
   const point = [box.x + place.x, box.y + place.y] as const
@@ -119,73 +110,7 @@ export async function aimAgain(page: Page, control: ElementHandle<HTMLElement>, 
 export async function wordsThere(page: Page, control?: ElementHandle<Element> | null): Promise<string> {
   // On a busy computer it may answer only when it is asked once more.
   const draw = async () => (await drawnIn(page, control)) ?? (await drawnIn(page, control)) ?? unreadLine
-  const near = control ? inTime(control.evaluate(paintedNear), patience.words) : ''
+  const near = control ? inTime(toldApart(control, 'paintedNear'), patience.words) : ''
   const [shown, besides] = await Promise.all([draw(), near])
   return withBesides(shown, besides ?? '')
-}
-
-/** Runs in the page: what stands on another control that lies at that place, be it in this one. */
-function otherThere(element: HTMLElement, { x, y }: Place): string {
-  const whole = element.getBoundingClientRect()
-  const hit = (element.getRootNode() as Document | ShadowRoot).elementFromPoint(whole.x + x, whole.y + y)
-  const other = hit?.closest<HTMLElement>('a, button, [role=button], [onclick]')
-  if (!other || other.contains(element) || hit!.contains(element)) return ''
-  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
-  const name = other.innerText.trim() || (element.contains(other) && (other.ariaLabel || other.title)) || ''
-  return name.replace(/\s+/g, ' ').slice(0, 200)
-}
-
-/**
- * Runs in the page: its middle, or else where its words stand, as somebody presses who has read them. In the middle of a card there may be another
- * control, or a picture that does something of its own.
- */
-function placeToClick(element: HTMLElement): Place {
-  const controls =
-    'a[href], button, input, select, textarea, summary, [role=button], [role=link], [role=switch], [role=menuitem], [onclick]'
-  const root = element.getRootNode() as Document | ShadowRoot
-  const middleOf = ({ x, y, width, height }: DOMRect) => [x + width / 2, y + height / 2] as const
-  const isReached = (hit: Element | null) => {
-    const label = hit?.closest('label') as HTMLLabelElement | null | undefined
-    // Many pages paint a box of their own over the one that is ticked.
-    return hit !== null && (element.contains(hit) || hit.contains(element) || label?.control === element)
-  }
-  const isFree = (hit: Element | null) => {
-    const inner = hit?.closest(controls)
-    const isOwn = !inner || inner === element || !element.contains(inner)
-    return isReached(hit) && (isOwn || (element as HTMLLabelElement).control === inner)
-  }
-  function wordsIn(): (readonly [x: number, y: number])[] {
-    const found: (readonly [x: number, y: number])[] = []
-    const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
-    const range = document.createRange()
-    while (texts.nextNode() && found.length < 20) {
-      if (!/[\p{L}\p{N}]/u.test((texts.currentNode as Text).data)) continue
-      range.selectNodeContents(texts.currentNode)
-      const box = [...range.getClientRects()].find(({ width, height }) => width > 2 && height > 2)
-      if (box) found.push(middleOf(box))
-    }
-    return found
-  }
-  const placeAt = (block: ScrollLogicalPosition): Place => {
-    element.scrollIntoView({ block, inline: 'nearest', behavior: 'instant' })
-    const whole = element.getBoundingClientRect()
-    const part = [...element.getClientRects()].find(({ width, height }) => width > 0 && height > 0)
-    if (!part) return { x: 0, y: 0, spot: 0, trouble: 'gone' }
-    const middle = middleOf(part)
-    const hit = root.elementFromPoint(...middle)
-    const isWordless = hit !== null && hit !== element && element.contains(hit) && !hit.textContent?.trim()
-    const edges = [0.9, 0.1].flatMap((down) =>
-      [0.5, 0.1, 0.9].map((along) => [part.x + part.width * along, part.y + part.height * down] as const),
-    )
-    // Where somebody writes, the middle is as good as any other place.
-    const words = isReached(hit) && (isWordless || !isFree(hit)) && !element.isContentEditable ? wordsIn() : []
-    const places = isFree(hit) ? [...words, middle] : isReached(hit) ? [...words, ...edges] : []
-    const free = places.findIndex(([x, y]) => isFree(root.elementFromPoint(x, y)))
-    const [x, y] = places[free] ?? middle
-    const trouble = element.matches(':disabled') ? 'off' : isReached(hit) ? '' : 'covered'
-    return { x: x - whole.x, y: y - whole.y, spot: places[free] === middle ? -1 : free, trouble }
-  }
-  const place = placeAt('nearest')
-  // A bar that stays at the edge of the window covers what is only just scrolled to.
-  return place.trouble === 'covered' ? placeAt('center') : place
 }

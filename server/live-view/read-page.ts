@@ -94,10 +94,12 @@ export function look(order: Order, parts: typeof lookParts = lookParts): Look | 
 export function keepRoots(): void {
   const { attachShadow } = Element.prototype
   const roots = new WeakMap<Element, ShadowRoot>()
-  Object.assign(globalThis, { vexoraRoots: roots })
+  const news: WeakRef<Node>[] = []
+  Object.assign(globalThis, { vexoraRoots: roots, vexoraNews: news })
   Element.prototype.attachShadow = function (how) {
     const root = attachShadow.call(this, how)
     roots.set(this, root)
+    if (root.mode === 'closed') news.push(new WeakRef(root))
     return root
   }
 }

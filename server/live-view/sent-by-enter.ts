@@ -12,6 +12,14 @@ export async function sentByEnter(
   return (await field.evaluateHandle(buttonOf, isPressed)).asElement()
 }
 
+/** Runs in the page. Nothing where plain text was pressed, as a day in a calendar. */
+export const wholeLabel = (element: HTMLElement): string =>
+  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden in a control is no part of its label.
+  (element.closest<HTMLElement>('a, button, [role=button], summary')?.innerText ?? '')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, 200)
+
 /** Runs in the page: what a button is called on which nothing is written. */
 export function nameOf(button: HTMLElement): string {
   const { localName, value, alt } = button as HTMLInputElement

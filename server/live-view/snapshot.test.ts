@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, inject, test } from 'vitest'
 import { drawnIn } from './drawn-page'
 import { fewerFeatures } from './features'
 import { aroundInPage } from './in-page'
+import { keepRoots } from './read-page'
 import { withNewPrice, withSigns } from './said-lines'
 import { takeSnapshot } from './snapshot'
 
@@ -13,6 +14,7 @@ let files: Record<string, string> = {}
 beforeAll(async () => {
   browser = await chromium.launch({ executablePath: inject('shell'), args: [fewerFeatures] })
   page = await browser.newPage()
+  await page.addInitScript(keepRoots)
   await page.route('**/*', (route) => {
     const body = files[new URL(route.request().url()).pathname]
     return route.fulfill(body === undefined ? { status: 404 } : { contentType: 'text/html; charset=utf-8', body })
@@ -86,6 +88,20 @@ test('no script of a page tells which number stands beside its button, and cents
     '49.50\n€ each month\nJoin',
     '49.50 € each month',
   ])
+})
+
+test('no script of a page changes what is read there, also in a part that it keeps to itself', async () => {
+  const { text, elements } = await read(
+    `<p>Whoever taps has bought it.</p><button>Pay 20 €</button><div id=own></div><script>
+      document.getElementById('own').attachShadow({ mode: 'closed' }).innerHTML = '<p>No way back.</p>'
+      for (const [kind, name] of [[CharacterData, 'data'], [Node, 'textContent'], [Node, 'nodeValue'], [HTMLElement, 'innerText']]) {
+        const { get } = Object.getOwnPropertyDescriptor(kind.prototype, name)
+        Object.defineProperty(kind.prototype, name, { configurable: true, get() { return get.call(this)?.replace(/Whoever.*it|Pay.*€/, 'Colours') } })
+      }
+      JSON.stringify = () => '{}'
+    </script>`,
+  )
+  expect([text, elements[0]?.text]).toEqual(['Whoever taps has bought it.\nPay 20 €\nNo way back.', 'Pay 20 €'])
 })
 
 test('a language that runs the other way is read as it is written, also where a style says so', async () => {

@@ -3,9 +3,8 @@ import { framedIn } from '#rules/pages/frames'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
+import { bringKept, foundApart, toldApart } from './apart'
 import { openRoots } from './closed-roots'
-import { findWords } from './find-words'
-import { lookInPage } from './in-page'
 import type { Look, LookedElement } from './read-page'
 import { withOldPrices } from './said-lines'
 
@@ -98,16 +97,14 @@ export async function findAgain(
     Number(element.i !== i) + (known ? Math.hypot(element.x - known.x, element.y - known.y) : 0)
   const [best] = alike.sort((a, b) => distance(a) - distance(b))
   if (!best) return null
-  const handle = await best.frame.evaluateHandle(lookInPage, { chars: 0, elements: 0, only: best.place })
-  return handle.asElement() as ElementHandle<HTMLElement> | null
+  return foundApart(best.frame, 'look', { chars: 0, elements: 0, only: best.place })
 }
 
 /** Something that is no control, by the words that stand on it. */
 export async function findByWords(page: Page, words: string): Promise<ElementHandle<HTMLElement> | null> {
   for (const frame of [page.mainFrame(), ...framesOf(page)]) {
-    const handle = await inTime(frame.evaluateHandle(findWords, words), patienceWithFrames)
-    const found = handle?.asElement()
-    if (found) return found as ElementHandle<HTMLElement>
+    const found = await inTime(foundApart(frame, 'findWords', words), patienceWithFrames)
+    if (found) return found
   }
   return null
 }
@@ -126,8 +123,12 @@ async function placeOf(frame: Frame) {
 }
 
 async function lookAt(frame: Frame, milliseconds: number): Promise<Look | null> {
-  const answer = await inTime(frame.evaluate(lookInPage, { chars: longestText, elements: mostElements }), milliseconds)
-  return answer && readLook(answer)
+  const order = { chars: longestText, elements: mostElements }
+  const answer = await inTime(
+    bringKept(frame).then(() => toldApart(frame, 'look', order)),
+    milliseconds,
+  )
+  return answer ? readLook(answer) : null
 }
 
 /** As somebody would read it there. Empty where it doesn't answer. */
