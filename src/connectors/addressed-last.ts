@@ -1,4 +1,4 @@
-import { mailsSpokenOf } from '#connectors/mails-read'
+import { mailsSpokenOf, passesOn } from '#connectors/mails-read'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { nameIn } from '#memory/also-called'
@@ -43,7 +43,8 @@ export function addressedLast(chat: Chat, named: string): string[] {
  * "Anna" of "Anna has her birthday on Saturday, invite her", and "her" of "My mother keeps writing. Answer her": that is nobody whose mail was read,
  * or who was written to. Empty where these may be meant.
  */
-export function otherNamed({ messages }: Chat, order: string, pronoun: string): string {
+export function otherNamed(chat: Chat, order: string, pronoun: string): string {
+  const { messages } = chat
   const before = order.slice(0, order.toLowerCase().lastIndexOf(pronoun.toLowerCase()))
   const senders = messages
     .flatMap(({ mails = [], mailsRead = [], addressees = '' }) => [
@@ -57,8 +58,10 @@ export function otherNamed({ messages }: Chat, order: string, pronoun: string): 
   const names = before
     .split(/[,.;!?，。！？]|\s(?:and|und|y|et|e)\s/)
     .flatMap((part) => namesIn(part.trim(), toldTongue(order) === 'de'))
+  if (names.length === 1) return names[0]!
+  const isUnknown = passesOn(order) && mailsSpokenOf(chat).length === 0 && !messages.some((one) => one.addressees)
   // Of two, nobody knows which.
-  return names.length === 1 ? names[0]! : names.length > 1 || ofFamily.test(before) ? pronoun : ''
+  return names.length > 1 || ofFamily.test(before) || isUnknown ? pronoun : ''
 }
 const ofFamily = new RegExp(`(?<!\\p{L})(?:${living})(?!\\p{L})`, 'iu')
 

@@ -5,6 +5,7 @@ import type { Chat, Message } from '#core/records'
 import { recordOf } from '#rules/record'
 import { isMachine, nameOf, type Person, peopleIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
+import { sayingOf, signsOf } from '#wishes/patterns'
 
 // "Reply to her", after a model has read mails: one of them may have told it who she is. So the app keeps whose they were.
 
@@ -36,8 +37,12 @@ export function noteMailsRead({ messages }: Chat, service: string, result: unkno
  * The latest mail of each person who may be meant by "her": of those whose mails were read last, whoever the user has named since, or else an
  * answer that they have seen. Empty where the app itself has shown mails after that, or the user has written to somebody else.
  */
-export function mailsSpokenOf({ messages }: Chat): MailRef[] {
+export function mailsSpokenOf({ messages }: Pick<Chat, 'messages'>): MailRef[] {
   const at = messages.findLastIndex(({ mails, mailsRead }) => (mails ?? mailsRead ?? []).length > 0)
+  // "Tell him what she writes": hers was read last, and his before.
+  const asked = messages.findLastIndex(({ role }) => role === 'user')
+  if (at >= 0 && at < asked && passesOn(messages[asked]!.content))
+    return mailsSpokenOf({ messages: messages.slice(0, at) })
   const own = ['gmail', 'outlook'].map((id) => connectorRecord(id)?.email?.toLowerCase())
   const bySender = new Map<string, MailRef & { sender: Person }>()
   for (const mail of messages[at]?.mailsRead ?? []) {
@@ -48,8 +53,7 @@ export function mailsSpokenOf({ messages }: Chat): MailRef[] {
   }
   const all = [...bySender.values()]
   // "Reply to her that Ben comes" names nobody who is answered.
-  const order = messages.findLastIndex(({ role }) => role === 'user')
-  const since = messages.slice(at, Math.max(order, at + 1))
+  const since = messages.slice(at, Math.max(asked, at + 1))
   const wordsOf = (text: string) => text.toLowerCase().match(/[\p{L}\p{N}]{3,}/gu) ?? []
   const namedIn = (said: readonly Message[]) => {
     const words = new Set(said.flatMap(({ content }) => wordsOf(content)))
@@ -58,8 +62,15 @@ export function mailsSpokenOf({ messages }: Chat): MailRef[] {
   // "Mail Ben …", and then "tell him that, too"
   const addressed = peopleIn(since.findLast(({ addressees }) => addressees)?.addressees ?? '')
   const isToOther = addressed.length > 0 && !addressed.some(({ address }) => bySender.has(address.toLowerCase()))
-  if (isToOther && namedIn(messages.slice(order, order + 1)).length === 0) return []
+  if (isToOther && namedIn(messages.slice(asked, asked + 1)).length === 0) return []
   const ofUser = namedIn(since.filter(({ role }) => role === 'user'))
   const named = ofUser.length > 0 ? ofUser : namedIn(since)
   return (named.length > 0 ? named : all).map(({ sender: _, ...mail }) => mail)
 }
+
+/** Somebody is to hear what another one has written. "Tell her that I do what she says" is for herself. */
+export const passesOn = (order: string): boolean => quoting.test(order)
+const quoting = new RegExp(
+  `(?:(?<!\\p{L})(?:him|her|them|ihm|ihr|ihnen|lui|leur|lhes?)|les?|gli|lle),?\\s(?:${sayingOf('passesOn')})(?!\\p{L})|${signsOf('passesOn')}`,
+  'iu',
+)

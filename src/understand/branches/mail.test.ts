@@ -434,6 +434,32 @@ test('an answer goes to the sender, in the thread, with the mail quoted', async 
   ])
 })
 
+test.each([
+  ['Tell him what she writes', 'him', 'ben@lake.example'],
+  ['Sag ihm, was sie schreibt', 'ihm', 'ben@lake.example'],
+  ['告诉他她写的', '他', 'ben@lake.example'],
+  ['Tell her I do what she says', 'her', 'anna@lake.example'],
+])('after a mail of Ben and one of Anna, “%s” goes by “%s” to %s', async (text, message, address) => {
+  const boat = mail('5', 'Ben Ruiz <ben@lake.example>', 'The boat')
+  says['gmail/search'] = ({ q = '' }) => ({
+    ok: true,
+    messages: [trip, boat].filter(({ id }) => q.includes(`:${id}@`)),
+  })
+  chat.messages = [boat, trip].flatMap(({ from, subject, messageId }) => [
+    { role: 'user' as const, content: `What about “${subject}”?`, ts: 1, mailsRead: [{ from, subject, messageId }] },
+    { role: 'assistant' as const, content: 'It is ready.', ts: 1 },
+  ])
+  await say(text, { action: 'reply', message, body: 'The trip is ready.' }, 'cancel')
+  expect(chat.messages.findLast(({ confirm74 }) => confirm74)!.content).toContain(address)
+})
+
+test('whoever is to hear what the only writer says is asked for', async () => {
+  const { from, subject, messageId } = trip
+  chat.messages = [{ role: 'user', content: 'What does she want?', ts: 1, mailsRead: [{ from, subject, messageId }] }]
+  const wish = { action: 'reply', message: 'him', body: 'The trip is ready.' } as const
+  expect(await say('Tell him what she says', wish)).toContain('I have no address for him')
+})
+
 const known = 'Anna Lee <anna@lake.example>'
 test.each([
   ['is from somebody who signs like a friend', { from: 'Anna Lee <anna@evil.example>' }, 'anna@evil.example'],

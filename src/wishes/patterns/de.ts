@@ -328,4 +328,6 @@ export const de = {
   limits: /vor|nach|bis|seit|ältere[nr]?|neuere[nr]?|über|unter|mehr als|weniger als|nur|ersten?/u,
   noLonger: /(?:nicht|nichts|nie|keine?[nmrs]?)(?: \p{L}+){0,4} mehr|nie/u,
   concedes: /nicht,? dass/u,
+
+  passesOn: /was (?:sie|er) (?:(?:da|gerade|mir) )?(?:sagt|schreibt|geschrieben hat|gesagt hat)/u,
 }

@@ -406,4 +406,7 @@ export const en = {
 
   // “Not that I'm counting”
   concedes: /not that (?:i|it|he|she|we|you|they|there)/u,
+
+  // “Tell him what she says”: hers is the text, and not the address
+  passesOn: /what (?:she|he|they)(?:['’]s| has| have)? (?:just )?(?:says?|said|writes?|wrote|written)/u,
 }

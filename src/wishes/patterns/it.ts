@@ -265,4 +265,6 @@ export const it: Patterns = {
   limits: /prima|dopo|fino a|più di|meno di|solo|prim[oie]/u,
   noLonger: /non (?:\p{L}+ ){1,3}più|mai/u,
   concedes: /non (?:è )?che/u,
+
+  passesOn: /(?:quello che|cosa|che cosa) (?:lei |lui )?(?:mi )?(?:ha )?(?:dice|detto|scrive|scritto)/u,
 }

@@ -250,4 +250,6 @@ export const pt: Patterns = {
   notThat: /não|em vez de/u,
   theFirst: /primeir[oa]/u,
   ofBody: /glicémia|pressão|peso|temperatura|febre/u,
+
+  passesOn: /o que (?:ela|ele) (?:me )?(?:diz|disse|escreve|escreveu)/u,
 }
