@@ -44,24 +44,41 @@ export function addressedLast(chat: Chat, named: string): string[] {
  * or who was written to. Empty where these may be meant.
  */
 export function otherNamed(chat: Chat, order: string, pronoun: string): string {
-  const { messages } = chat
+  const { parts, isMet } = saidBefore(chat, order, pronoun)
+  if (parts.some((part) => part.match(/\p{Lu}\p{Ll}{2,}/gu)?.some(isMet))) return ''
+  const names = parts.flatMap((part) => namesIn(part, toldTongue(order) === 'de'))
+  if (names.some(isMet)) return ''
+  if (names.length === 1) return names[0]!
+  const isUnknown = passesOn(order) && mailsSpokenOf(chat).length === 0 && !chat.messages.some((one) => one.addressees)
+  // Of two, nobody knows which.
+  return names.length > 1 || parts.some((part) => ofFamily.test(part)) || isUnknown ? pronoun : ''
+}
+
+/** "anna", of "anna is back, write her", and "lunch" of "lunch is fine, tell him": only who looks for them can tell which is anybody. */
+export function maybeNamed(chat: Chat, order: string, pronoun: string): string {
+  const { parts, isMet } = saidBefore(chat, order, pronoun)
+  const subjects = parts.flatMap((part) => {
+    const [first, next] = said(part).pieces
+    const isSubject = next && (is(next, 'tells') || next.marks.size === 0) && !isToldAsOrder(part)
+    return isSubject && first!.marks.size === 0 && /^\p{Ll}{3,}$/u.test(first!.text) ? first!.text : []
+  })
+  return subjects.length === 1 && !isMet(subjects[0]!) ? subjects[0]! : ''
+}
+
+function saidBefore({ messages }: Chat, order: string, pronoun: string) {
   const before = order.slice(0, order.toLowerCase().lastIndexOf(pronoun.toLowerCase()))
-  const senders = messages
+  const people = messages
     .flatMap(({ mails = [], mailsRead = [], addressees = '' }) => [
       ...[...mails, ...mailsRead].map(({ from }) => from),
       addressees,
     ])
     .join(' ')
     .toLowerCase()
-  // "Ben asks again, tell him yes"
-  if ((before.match(/\p{Lu}\p{Ll}{2,}/gu) ?? []).some((name) => senders.includes(name.toLowerCase()))) return ''
-  const names = before
-    .split(/[,.;!?，。！？]|\s(?:and|und|y|et|e)\s/)
-    .flatMap((part) => namesIn(part.trim(), toldTongue(order) === 'de'))
-  if (names.length === 1) return names[0]!
-  const isUnknown = passesOn(order) && mailsSpokenOf(chat).length === 0 && !messages.some((one) => one.addressees)
-  // Of two, nobody knows which.
-  return names.length > 1 || ofFamily.test(before) || isUnknown ? pronoun : ''
+  return {
+    parts: before.split(/[,.;!?，。！？]|\s(?:and|und|y|et|e)\s/).map((part) => part.trim()),
+    // "Ben asks again, tell him yes"
+    isMet: (name: string) => people.includes(name.toLowerCase()),
+  }
 }
 const ofFamily = new RegExp(`(?<!\\p{L})(?:${living})(?!\\p{L})`, 'iu')
 

@@ -209,6 +209,9 @@ async function whichOf(
   return offered[Number(answer ?? Number.NaN)] ?? null
 }
 
+export const isSomebody = async (chat: Chat, named: string): Promise<boolean> =>
+  named !== '' && (await peopleCalled(chat, named)).length > 0
+
 /**
  * First whoever is kept on this device, then the contacts in the user's accounts, then whom mails were exchanged with. `besides`: whose many
  * mails would hide those of all others.

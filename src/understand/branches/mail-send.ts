@@ -3,7 +3,7 @@ import { holdsOthersWords, noteNames } from '#chats/others-words'
 import { whileUnderWay } from '#chats/under-way'
 import { connAccounts74, gmailPermissionProbe119, gmailSend74, type MailAnswer } from '#connectors/accounts'
 import { warnOfOthersData } from '#connectors/accounts-of-others'
-import { addressedLast, noteAddressed, otherNamed } from '#connectors/addressed-last'
+import { addressedLast, maybeNamed, noteAddressed, otherNamed } from '#connectors/addressed-last'
 import { addAccess, untilAccess } from '#connectors/changes/may-change'
 import { changesSays } from '#connectors/changes/says'
 import { type MailWish, ordersMail, subjectFor } from '#connectors/mail-wish'
@@ -39,7 +39,7 @@ import { asksAlways } from '#tools/permission-store'
 import { mailToAnswer } from '#understand/branches/mail-answered'
 import { sendByOutlook } from '#understand/branches/mail-by-outlook'
 import { answerTo } from '#understand/branches/mail-outlook'
-import { type Addressed, addresseeOf, addressMeant } from '#understand/branches/mail-people'
+import { type Addressed, addresseeOf, addressMeant, isSomebody } from '#understand/branches/mail-people'
 import { connectGmail, lookAgain, searchAllOnce125 } from '#understand/branches/mail-search'
 import { hasLeft, hasLeftBefore } from '#understand/branches/mail-sent'
 import { wholeText } from '#understand/branches/mail-text'
@@ -68,7 +68,7 @@ export async function sendMail(asked: Asked, given: MailWish): Promise<Dispatch>
   const { chat, generation, background, text } = asked
   // "My mother is in town, write to her": no mail that was read is from her.
   const whom = [given.to ?? []].flat()[0] || given.message || ''
-  const other = given.action === 'reply' && meansSomebody(whom) ? otherNamed(chat, text, whom) : ''
+  const other = given.action === 'reply' && meansSomebody(whom) ? await otherMeant(chat, text, whom) : ''
   const wish: MailWish = other ? { ...given, action: 'send', to: other } : given
   const [, permission] = gmail.ops.send
   if (permissionValue(connectorRecord('gmail'), permission) === 'deny')
@@ -113,6 +113,12 @@ export async function sendMail(asked: Asked, given: MailWish): Promise<Dispatch>
   generation.doing = undefined
   if (!isSent) return notSent(chat, wish, answer)
   return say(chat, isSure ? `${says('mail.sentText', { who })}\n\n${quoted(final.body)}` : says('mail.sent', { who }))
+}
+
+async function otherMeant(chat: Chat, text: string, pronoun: string): Promise<string> {
+  const other = otherNamed(chat, text, pronoun)
+  const maybe = other ? '' : maybeNamed(chat, text, pronoun)
+  return (await isSomebody(chat, maybe)) ? maybe : other
 }
 
 /**

@@ -439,12 +439,14 @@ test.each([
   ['Sag ihm, was sie schreibt', 'ihm', 'ben@lake.example'],
   ['告诉他她写的', '他', 'ben@lake.example'],
   ['Tell her I do what she says', 'her', 'anna@lake.example'],
+  ['carla is back, tell her that I come', 'her', 'carla@lake.example'],
+  ['lunch is fine, tell her that I come', 'her', 'anna@lake.example'],
 ])('after a mail of Ben and one of Anna, “%s” goes by “%s” to %s', async (text, message, address) => {
   const boat = mail('5', 'Ben Ruiz <ben@lake.example>', 'The boat')
-  says['gmail/search'] = ({ q = '' }) => ({
-    ok: true,
-    messages: [trip, boat].filter(({ id }) => q.includes(`:${id}@`)),
-  })
+  const key = mail('6', 'Carla Roth <carla@lake.example>', 'The key')
+  const isFound = (q: string) => (one: typeof key) =>
+    q.includes(`:${one.id}@`) || one.from.toLowerCase().includes(/from:\((\w+)\)/.exec(q)?.[1] ?? '?')
+  says['gmail/search'] = ({ q = '' }) => ({ ok: true, messages: [trip, boat, key].filter(isFound(q)) })
   chat.messages = [boat, trip].flatMap(({ from, subject, messageId }) => [
     { role: 'user' as const, content: `What about “${subject}”?`, ts: 1, mailsRead: [{ from, subject, messageId }] },
     { role: 'assistant' as const, content: 'It is ready.', ts: 1 },
