@@ -164,7 +164,7 @@ export function ofSame(message: string, chat?: Chat): SpokenReminder | null {
   const hasCome = clause !== bare && (last?.delivered || (last?.nextTs ?? Number.POSITIVE_INFINITY) <= Date.now())
   const isMore = hasCome || bare !== message || pieces.some((piece) => is(piece, ...sameAgain))
   const isNothingElse = pieces.every((piece) => is(piece, ...sameAgain, 'time', 'clock', 'little', 'please', 'end'))
-  const times = isMore && isNothingElse ? timesIn(clause) : []
+  const times = isMore && isNothingElse ? inOne(timesIn(clause)) : []
   const isDay = ({ said }: SpokenTime) => (hasDay(said) || said.clock !== undefined) && !said.every
   if (!last?.text || !isOnce(last.rule) || times.length === 0 || !times.every(isDay) || /[?？]/.test(clause))
     return null
@@ -199,6 +199,14 @@ export function withLastHour<Given extends Found>(found: Given, chat?: Chat): Gi
   return { ...found, what: text, time: timeIn(time)?.said.clock ? time : `${time} ${twoDigits(h)}:${twoDigits(mi)}` }
 }
 const sameTimeAlone = sayingOnly('sameTime')
+
+/** "Donnerstag auch, da aber um 17 Uhr" is one time in two pieces. */
+function inOne(times: SpokenTime[]): SpokenTime[] {
+  const [day, hour, ...others] = times.toSorted((one, other) => Number(hasDay(other.said)) - Number(hasDay(one.said)))
+  const isOne = day && hour && !day.said.clock && hasDay(day.said) && !hasDay(hour.said)
+  if (!isOne) return times
+  return others.length === 0 ? [{ ...day, said: { ...hour.said, ...day.said } }] : []
+}
 
 const sameAgain = ['same', 'too', 'again'] as const
 

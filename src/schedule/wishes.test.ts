@@ -590,6 +590,7 @@ test.each([
   ['morgen auch', 'Tea | 2026-06-11 18:30'],
   ['tomorrow too', 'Tea | 2026-06-11 18:30'],
   ['mañana igual', 'Tea | 2026-06-11 18:30'],
+  ['freitag auch, da aber um 17 uhr', 'Tea | 2026-06-12 17:00'],
   ['igual mañana', ''],
   ['anche alle 20', 'Tea | 2026-06-10 20:00'],
   ['and at 9 too', 'Tea | 2026-06-10 21:00'],
