@@ -56,6 +56,8 @@ test.each([
   ['minuteur 10 min', 'fr'],
   ['sveglia 6:30', 'it'],
   ['pressione 135 su 85', 'it'],
+  ['liste valise : maillot, crème solaire, livre', 'fr'],
+  ['crème brûlée: eggs, sugar', 'en'],
   ['pasos 8000', 'es'],
   ['8000 schritte', 'de'],
   ['temporizador 10 min', 'es'],

@@ -238,6 +238,7 @@ const tonguesOf = remembered((text): readonly string[] => {
   if (script) return [script]
   const said = wordsOf(text)
   const strange = said.filter((word) => isElsewhere.test(word))
+  const spoken = text.slice(0, enough).replace(unspoken, ' ')
   const counts = tells.map(([code, words]) => {
     const others = Object.hasOwn(foreign, code) ? strange.filter((word) => !words.has(word)) : []
     const isOrder = (word: string) => words.has(withoutObject(word)) || (code === 'es' && isSpanishOrder(word))
@@ -247,13 +248,14 @@ const tonguesOf = remembered((text): readonly string[] => {
     const spacing = code === 'fr' && /\p{L}(?:\s[:;!?]|-l(?:a|es?)(?!\p{L}))/u.test(text.slice(0, enough)) ? 0.5 : 0
     // "Com'era" would be two Portuguese words.
     const elided = code === 'it' && /\p{L}['’](?:è|era(?:no)?)(?!\p{L})/iu.test(text.slice(0, enough)) ? 2.5 : 0
+    // "Valise : maillot, crème solaire" has no little word, and both signs of French.
+    const isTold = count > 0 || elided > 0 || (spacing > 0 && /\p{L}[èêùûîâ]|œ/iu.test(spoken))
     // A name from elsewhere may be among them.
-    return { code, count: (count || elided) && Math.max(0.1, count + spacing + elided - foreignTo(code, said) / 2) }
+    return { code, count: isTold ? Math.max(0.1, count + spacing + elided - foreignTo(code, said) / 2) : 0 }
   })
   const most = Math.max(...counts.map(({ count }) => count))
   const codes = most === 0 ? [] : counts.filter(({ count }) => count === most).map(({ code }) => code)
   // "Na" is Polish as well as Portuguese, and "koncert" is not. A name may have any letters.
-  const spoken = text.slice(0, enough).replace(unspoken, ' ')
   const written = codes.filter((code) => !unwritten[code]?.test(spoken))
   return byOrders(said, written.length > 0 ? written : codes)
 })

@@ -96,8 +96,8 @@ async function create(asked: Asked, wish: Wish, course: Course | undefined): Pro
   const own = before?.text ?? ownWords(asked, text)
   // "Double the pasta" is a line of its list, too, where a model has worked out "2 x pasta".
   const isLine = text.startsWith('- ') && own !== '' && !/^- |\n/.test(own)
-  // "We are 7, put the rice for that on the list" is none: there the amount was left to the model.
-  const isReckoned = isLine && says(own, 'list')
+  // "We are 7, put the rice for that on the list" and "Sara's coming, so double the salmon" are none: there the amount was left to the model.
+  const isReckoned = isLine && (says(own, 'list') || own.split(/\s+/).length > mostOfLine)
   const written = things || (isReckoned ? text : isLine ? `- ${own}` : own)
   if (text && !written) return say(chat, memorySays(asked.said)('whatText', { kind: 'note' }))
   if (course || wish.course) return noteForCourse(asked, course ?? wish.course!, written)
@@ -109,6 +109,8 @@ async function create(asked: Asked, wish: Wish, course: Course | undefined): Pro
   const title = name || (before ? begunLarge(called) || before.title || (before.asked ?? '') : '')
   return noteDown(asked, title, withPlace(written, whose), isReckoned)
 }
+
+const mostOfLine = 5
 
 const patience = 60_000
 const mostThings = 40
