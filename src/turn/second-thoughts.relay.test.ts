@@ -5,6 +5,7 @@ import { latestUndo } from '#kit/undo'
 import { change } from '#memory/change-with-undo'
 import { lifeLog98List } from '#memory/life-log'
 import { numberIn } from '#memory/life-sums'
+import { PATIENCE } from '#rules/wire/patience'
 import { stopTurn } from '#turn/stop'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isAnswering, isSecondThought } from '../../tests/support/model-server'
@@ -270,6 +271,8 @@ test.each<[text: string, block?: string]>([
   ['thanks!'],
   ['👍'],
   ['Tell me a joke about a fox'],
+  ['is that enough for four'],
+  ['reicht das für vier?'],
   ['spent 12 on lunch', '```log\nspent 12 on lunch\n```'],
   ['I ran 5 km', '```log\nI ran 5 km\n```'],
 ])('after an order, “%s” is nothing that a slow model is asked about first', async (text, block) => {
@@ -277,4 +280,16 @@ test.each<[text: string, block?: string]>([
   await say({ text, block, kind: '3' })
   expect(there()).toContain('wine; crisps')
   expect(around.models.asked.filter(isSecondThought)).toEqual([])
+})
+
+test('where a slow model has no word on what was said before, its answer comes all the same', async () => {
+  const { aside } = PATIENCE.page
+  Object.assign(PATIENCE.page, { aside: 300 })
+  await say(list)
+  around.models.reset()
+  around.models.when(isAnswering, 'Good for you.')
+  around.models.when(isSecondThought, { silent: 'before head' })
+  const { content } = await around.say('i had a long day', openChat()?.id)
+  Object.assign(PATIENCE.page, { aside })
+  expect([content, around.models.asked.filter(isSecondThought).length]).toEqual(['Good for you.', 1])
 })

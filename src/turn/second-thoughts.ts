@@ -8,9 +8,11 @@ import { oneMore } from '#memory/change-wishes'
 import { withHalves } from '#memory/log-words'
 import { liveNotes } from '#memory/notes'
 import { askAfterTalk } from '#models/small-calls'
+import { deadline } from '#relay/deadline'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 import { amountsIn, numberWords } from '#rules/records/amounts'
 import { cut, oneLine } from '#rules/text'
+import { PATIENCE } from '#rules/wire/patience'
 import type { UnderstoodTurn } from '#talk/turn-record'
 import { sharesWord } from '#turn/asked-first'
 import { isSteered } from '#turn/of-own-words'
@@ -37,7 +39,10 @@ export async function haveSecondThoughts(turn: UnderstoodTurn): Promise<Understo
   const isOpen = reading?.isOpen && !generation.stopped && !chat.build && readable.length + failed.length === 0
   const before = isOpen && message && isOfUser(message) && !isSteered(turn) ? orderBefore(chat, message) : null
   if (!before || !mayBeOfIt(text, before)) return turn
-  const deeds = await guard('Asking what a message is to the order before it', () => deedsFor(turn, before), null)
+  const limit = deadline(PATIENCE.page.asides, generation.controller.signal)
+  const ask = () => deedsFor(turn, before, limit.signal)
+  const deeds = await guard('Asking what a message is to the order before it', ask, null)
+  limit.met()
   const [first] = deeds ?? []
   if (!first || !deeds) return turn
   const { understanding } = first
@@ -104,12 +109,17 @@ function mayBeOfIt(text: string, { line, isLast, wish }: Before): boolean {
   return !isOther && (isLast || sharesWord(line, text))
 }
 
-async function deedsFor(turn: UnderstoodTurn, before: Before): Promise<Deed[] | null> {
+async function deedsFor(turn: UnderstoodTurn, before: Before, signal: AbortSignal): Promise<Deed[] | null> {
   const { chat, text, generation } = turn
   const deed = isRemoval(before) ? 'taken off' : 'kept'
   const told = `The user has said: “${cut(before.clause, 300)}”\nThe app has ${deed}: “${cut(before.line, 300)}”\nNow the user says: “${text}”`
-  const ask = (question: string, form: string) =>
-    askAfterTalk(chat, `${told}\n[${question}]`, form, patience, generation.controller.signal)
+  const { aside } = PATIENCE.page
+  const ask = async (question: string, form: string) => {
+    const limit = deadline(aside, signal)
+    const answer = await askAfterTalk(chat, `${told}\n[${question}]`, form, aside, limit.signal)
+    limit.met()
+    return answer
+  }
   // Nobody could bring back what is deleted here, and a weak model that guesses takes "no worries" for a refusal.
   const isSure = async (question: string) => yesOrNo(await ask(question, 'Answer yes or no.')) === true
   // At home an answer takes its time, and meanwhile something else may have been done.
@@ -150,7 +160,6 @@ async function deedsFor(turn: UnderstoodTurn, before: Before): Promise<Deed[] | 
   }
   return deedsOf([order], chat)
 }
-const patience = 30_000
 const putsOff = ['mend', 'take', 'quit', 'drop', 'undo'] as const
 const refusals = ['no', 'not', ...putsOff] as const
 

@@ -54,5 +54,8 @@ export const PATIENCE = {
     connector: 120_000,
     connectorUpload: 300_000,
     look: 20_000,
+    /** For a small question before an answer that stands without it, and for all that follow from its reply. */
+    aside: 8_000,
+    asides: 20_000,
   },
 } as const
