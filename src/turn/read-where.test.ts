@@ -94,6 +94,21 @@ test('nothing is from a mail that holds only what the user has said', () => {
   ])
 })
 
+test('of the words that the user has said here and there in a long chat, no mail is put together', () => {
+  const said = [
+    'Zorg is a film?',
+    'I pay 500 for rent',
+    'Put wine on my list',
+    'Thanks',
+    'Is it late?',
+    'Remind me of that',
+  ]
+  const chat = newChat('Any', savedChat('c', ['What does he want?', ...said.flatMap((one) => ['All right.', one])]))
+  chat.messages[1]!.readFrom = ['gmail']
+  const kept = (text: string) => withPlaceRead(text, { chat } as PreparedTurn)
+  expect(['Pay Zorg 500', 'Wine'].map(kept)).toEqual(['Pay Zorg 500 (Gmail)', 'Wine'])
+})
+
 test('nor is what an answer has made up since, and the user has read there', () => {
   const kept = (answer: string) => {
     const talk = ['Is the boat ready?', 'It is.', 'Three names for it, please', answer, 'Note down the second']

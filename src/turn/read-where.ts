@@ -30,9 +30,18 @@ export function withPlaceRead(
   return withPlace(text, placeIn(read[at]!, chat) || (isPasted ? understandSays(chat)('placePaste') : ''))
 }
 
-/** "Take the wine", after "Put wine on my list": whatever mail was read before, each word and figure of it is the user's. */
+/**
+ * "Take the wine", after "Put wine on my list": whatever mail was read before, each word and figure of it is the user's. In a long chat any text could
+ * be put together of their words, so they have to stand in what was said just now, or in one message of before.
+ */
 function isOfUserAlone(text: string, { messages }: Chat): boolean {
-  const said = wordsOfUser(messages).join('\n')
+  const [now = '', ...earlier] = wordsOfUser(messages).reverse()
+  const justSaid = [now, ...earlier.slice(0, mostJustSaid)].join('\n')
+  return [justSaid, ...earlier.map((one) => `${now}\n${one}`)].some((said) => isAllSaid(text, said))
+}
+const mostJustSaid = 2
+
+function isAllSaid(text: string, said: string): boolean {
   const figures: readonly string[] = said.match(/\d+/g) ?? []
   const words = tellingIn(text)
   return (
