@@ -2,7 +2,7 @@ import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { timeOfAsking } from '#core/running'
 import { userZone } from '#core/zone'
-import { askedHours, exceptedDays } from '#rules/asks/asked-hours'
+import { exceptedDays, hoursOfRhythm } from '#rules/asks/asked-hours'
 import { eventIn } from '#rules/asks/event-asks'
 import {
   argumentsFor,
@@ -348,7 +348,8 @@ function withExceptions(found: Found, read: (found: Found) => SpokenReminder | n
   // A model has a column for the time.
   const column = found.time === undefined ? 'what' : 'time'
   const said = found[column] ?? ''
-  const hours = askedHours(said)
+  // "Every 2 hours until 6pm" may be meant for today alone: then it's easily ended, and what never came would be missed.
+  const hours = hoursOfRhythm(said)
   const within = hours && read({ ...found, [column]: hours.rest })
   if (within && recordOf(within.args).every_minutes) {
     return { ...within, args: { ...within.args, between: hours.between } }

@@ -62,10 +62,7 @@ const untilThen = new RegExp(
   'iu',
 )
 
-/**
- * The same of what comes every few hours already. "Until 18:00" is the end of each of its days there; said with the first order, it may be that of
- * today.
- */
+/** The same of what comes every few hours: "until 18:00" is the end of each of its days there. */
 export function hoursOfRhythm(said: string): { rest: string; between: [string, string] } | null {
   const end = untilThen.exec(said)
   const between = end && hoursOf(['7', '00', 'am', ...end.slice(1)], false, true)

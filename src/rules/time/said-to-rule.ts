@@ -72,7 +72,7 @@ function oneOf(said: Said, now: number, zone: string): RuleArguments | null {
   if (said.everyMinutes) return { every_minutes: said.everyMinutes }
   if (said.fromNow !== undefined) return { at: momentIn(said.fromNow, said.fullDays ?? 0, now, zone) }
   if (said.every) {
-    const hour = hourOf(said) ?? { h: parts.morning, mi: 0 }
+    const hour = hourOf(said) ?? morning
     const time = clockText(hour)
     const isTodayLeft = instantIn({ ...today, ...hour }, zone) > now
     if (said.places) return { time, days: said.weekdays, place: oneOrAll(said.places) }
@@ -81,9 +81,12 @@ function oneOf(said: Said, now: number, zone: string): RuleArguments | null {
     if (said.every === 'month') return said.date?.d ? { monthly_day: ofEachMonth(said.date.d), time } : null
     return { time, days: said.weekdays ?? everyDay }
   }
+  // "Tomorrow at noon", said at half past midnight, is after the night's sleep.
+  const awake = said.plusDays === 1 && today.h < nightEnds ? { ...today, ...(hourOf(said) ?? morning) } : null
+  if (awake && instantIn(awake, zone) > now) return at(today, awake)
   const date = dateOf(said, today)
   if (date === null) return null
-  if (date && dayText(date) !== dayText(today)) return at(date, hourOf(said) ?? { h: parts.morning, mi: 0 })
+  if (date && dayText(date) !== dayText(today)) return at(date, hourOf(said) ?? morning)
   const time = hourOf(said)
   if (!time) return null
   const { clock, part } = said
@@ -102,6 +105,8 @@ function oneOf(said: Said, now: number, zone: string): RuleArguments | null {
   return date ? null : at(addDays(today, 1), time)
 }
 
+const morning = { h: parts.morning, mi: 0 }
+const nightEnds = 4
 const everyDay = [1, 2, 3, 4, 5, 6, 7]
 const oneOrAll = (all: readonly number[]) => (all.length > 1 ? all : all[0])
 /** In a shorter month the 31st is its last day. */

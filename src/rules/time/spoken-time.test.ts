@@ -28,6 +28,18 @@ test('who is up at half past three speaks of that morning', () => {
   expect(at('at quarter to five', '00:40')).toBe('2026-06-10 16:45')
 })
 
+test.each([
+  ['tomorrow at noon', '00:20', '2026-06-10 12:00'],
+  ['mañana a mediodía', '00:20', '2026-06-10 12:00'],
+  ['morgen um 9', '03:50', '2026-06-10 09:00'],
+  ['tomorrow at 2:30am', '03:50', '2026-06-11 02:30'],
+  ['tomorrow at noon', '05:00', '2026-06-11 12:00'],
+  ['tomorrow at noon', '23:50', '2026-06-11 12:00'],
+])('“%s”, said at %s, is after the night’s sleep: %s', (text, clock, wanted) => {
+  const said = timeFrom(piecesOf(text), 0)!
+  expect(ruleArgumentsOf(said, Date.parse(`2026-06-10T${clock}+02:00`), zone)?.at).toBe(wanted)
+})
+
 // A model writes a day as it stands in a calendar.
 test.each<[string, string | null]>([
   ['Tuesday 16 June 19:00', '2026-06-16 19:00'],

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import '#connectors/offers'
 import '#schedule/offers'
 import { createChat, switchChat } from '#chats/chat'
@@ -15,6 +15,8 @@ let accounts: Accounts
 let early = 0
 
 beforeEach(async () => {
+  // In the night, “tomorrow” is after the night's sleep.
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date().setHours(10), shouldAdvanceTime: true })
   early = new Date().setHours(0, 1, 0, 0)
   await around.connect({ TEST_SIGN_IN: 'on', MODEL_KEY: 'key' })
   accounts = openAccounts(around.world)
@@ -36,6 +38,7 @@ beforeEach(async () => {
     ],
   })
 })
+afterEach(() => void vi.useRealTimers())
 
 test('who has written today is told of all services, with what could not be read', async () => {
   around.world.says('api.github.com', { status: 401, text: '{}' })

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import '#connectors/offers'
 import '#schedule/offers'
 import { changeConnector } from '#connectors/records'
@@ -12,10 +12,13 @@ const around = wholeTurns()
 let accounts: Accounts
 
 beforeEach(async () => {
+  // In the night, “tomorrow” is after the night's sleep.
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date().setHours(10), shouldAdvanceTime: true })
   await around.connect({ TEST_SIGN_IN: 'on' })
   accounts = openAccounts(around.world)
   await signIn('gcal')
 })
+afterEach(() => void vi.useRealTimers())
 
 async function order(text: string, op: string, values: object, choice = 'do') {
   around.models.reply(`\`\`\`service\ngcal | ${op} | ${JSON.stringify(values)}\n\`\`\``)

@@ -290,6 +290,9 @@ test('what comes each hour keeps to the hours that were named', async () => {
   expect(await say('Erinnere mich jede Stunde von 8 bis 20 Uhr ans Aufstehen')).toContain(
     'jede Stunde von 8:00 bis 20:00: Aufstehen.',
   )
+  expect(await say('Remind me to stretch every 2 hours until 6pm')).toContain(
+    'every 2 hours from 7:00 to 18:00: Stretch.',
+  )
   expect(await say('Every 30 minutes check the news, but not between 10 and 7')).toContain(
     'every 30 minutes from 7:00 to 22:00, I will do this: Check the news.',
   )
