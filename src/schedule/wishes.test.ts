@@ -500,6 +500,18 @@ test.each([
   expect(order!({ time, what: 'Trip' }, 'Any')!.schedule!.args).toEqual(at ? { at } : {})
 })
 
+test.each([
+  ['dentist on thursday at 15:00, remind me 20 min before', 'thursday 15:00', '11 14:40', 'Dentist, 15:00'],
+  ['dentist on thursday at 15:00, remind me 20 min before', '20 minutes before', '11 14:40', 'Dentist, 15:00'],
+  ['Zahnarzt Donnerstag um 15 Uhr, 20 min vorher erinnern', 'Donnerstag 14:40', '11 14:40', 'Dentist, 15:00'],
+  // Both are wanted, or another one.
+  ['remind me of the dentist thursday at 15:00 and 20 min before', 'thursday 15:00', '11 15:00', 'Dentist'],
+  ['dentist on thursday at 15:00, remind me 20 min before', 'thursday 8:00', '11 08:00', 'Dentist'],
+])('of “%s”, the reminder that a model sets for “%s” comes at %s: %s', (clause, time, at, text) => {
+  const { order } = wishes.find(({ name }) => name === 'reminder')!
+  expect(order!({ time, what: 'dentist' }, clause)!.schedule).toMatchObject({ args: { at: `2026-06-${at}` }, text })
+})
+
 test('what a model orders of something that is not there goes on, so that the answer can say so', () => {
   const ordered = (name: string, found: Found) =>
     deedOf({ wish: wishes.find((one) => one.name === name)!, found, clause: 'Any' }).understanding

@@ -29,6 +29,7 @@ import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
 import { isOnce, type RuleArguments } from '#rules/time/schedule'
 import { flightIn } from '#rules/time/service-watches'
 import { watchUrlFromText106 } from '#rules/time/watched-pages'
+import { beforeTold } from '#schedule/before-told'
 import {
   cameAbove,
   cameJustNow,
@@ -858,16 +859,18 @@ export const wishes: Wish[] = [
     isMeant: ({ time }, message) => !ends(message) && (!time || timesIn(message).length > 0 || namesSpan(message)),
     namesItself: (message) => says(message, 'alarm', 'remind'),
     order(given, clause, chat) {
-      const found = besideEvent(besideLast(withLastHour(withoutHow(given), chat), chat), clause, chat)
+      const own = withLastHour(withoutHow(given), chat)
+      const ahead = beforeTold(own, clause, chat)
+      const found = ahead === own ? besideEvent(besideLast(own, chat), clause, chat) : ahead
       const { time = '', what = '' } = found
       const moved = time ? movedInstead(what, clause, chat) : undefined
       if (moved) {
         const when = movedAsWritten(time, clause)
         return { intent: 'schedule_action', reminderOrder: { wants: 'change', task: moved.localId, when } }
       }
-      const own = found.time === undefined && (ofEvent(clause) ?? ofSame(clause, chat) ?? ofChore(clause, chat))
+      const spoken = found.time === undefined && (ofEvent(clause) ?? ofSame(clause, chat) ?? ofChore(clause, chat))
       return create(
-        afterLast(own || reminderOf(found, chat, clause)!, clause, chat, found.time),
+        afterLast(spoken || reminderOf(found, chat, clause)!, clause, chat, found.time),
         'say',
         found,
         clause,

@@ -90,7 +90,10 @@ const ofRecords: readonly Intent[] = ['note_action', 'meeting_action', 'goal_act
 function asOneChange(deeds: readonly Deed[]): readonly Deed[] {
   const all: Deed[] = []
   for (const deed of deeds) {
-    const { wants, task, text } = deed.understanding.reminderOrder ?? {}
+    const { schedule, reminderOrder: change } = deed.understanding
+    // Of an appointment and the time to be told of it, both come to one reminder.
+    if (schedule && all.some((one) => isSame(one.understanding.schedule, schedule))) continue
+    const { wants, task, text } = change ?? {}
     const isMove = ({ understanding: { reminderOrder: other } }: Deed) =>
       other?.wants === 'change' && other.task === task && !other.text
     const at = wants === 'reword' && text ? all.findIndex(isMove) : -1
