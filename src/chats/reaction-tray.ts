@@ -1,7 +1,6 @@
 import { toHandOn } from '#chats/answer-text'
 import { BAR_EMOJI173, react } from '#chats/reactions'
-import { replyTo } from '#chats/reply-to-message'
-import { addControls } from '#chats/row-parts'
+import { addControls, pressControl } from '#chats/row-parts'
 import { toggleSelect105 } from '#chats/select-messages'
 import { showVoteToast176 } from '#chats/votes'
 import { onFirstCall } from '#core/late'
@@ -33,7 +32,11 @@ const pressOf =
   }
 
 const entries: Record<string, Entry> = {
-  reply: { label: 'Reply', icon: 'reply', act: (message, chat) => replyTo(chat, message) },
+  reply: {
+    label: 'Reply',
+    icon: 'reply',
+    act: (message, chat, row) => pressControl('data-more-reply105', { row, message, chat }),
+  },
   copy: {
     label: 'Copy',
     icon: 'copy',
@@ -67,7 +70,7 @@ addControls({
     title: 'React',
     icon: 'react',
     in: 'more',
-    press: ({ row, message, chat }) => openTray105(row, message, chat),
+    press: ({ row, message, chat, pressedAt }) => openTray105(row, message, chat, pressedAt),
   },
 })
 

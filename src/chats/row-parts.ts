@@ -157,6 +157,8 @@ export interface Press {
   message: Message
   /** The chat that was open when the row was built. */
   chat: Chat
+  /** The height at which the row itself was pressed, and none of its buttons. */
+  pressedAt?: number
 }
 
 // Read by the message list and its rows.
@@ -165,3 +167,7 @@ export const rowControls: Partial<Record<ControlHook, Control>> = {}
 export const rowPresses: Record<Hook, (press: Press) => unknown> = {}
 export const rowMarks: Record<string, (message: Message, chat: Chat) => boolean> = {}
 export const rowWorks: ((row: HTMLElement, message: Message, chat: Chat) => unknown)[] = []
+
+/** Does what a button of the row does, also where that isn't in view. */
+export const pressControl = (hook: ControlHook, press: Omit<Press, 'value' | 'element'>): unknown =>
+  rowControls[hook]?.press({ value: '', element: press.row, ...press })

@@ -1,7 +1,7 @@
 import { isSystemEntry, shownIn } from '#chats/message-row'
-import { openTray105 } from '#chats/reaction-tray'
 import { react } from '#chats/reactions'
 import { replyTo } from '#chats/reply-to-message'
+import { pressControl } from '#chats/row-parts'
 import { selected105, toggleSelect105 } from '#chats/select-messages'
 import type { Chat, Message } from '#core/records'
 import { icon } from '#kit/icons'
@@ -45,7 +45,7 @@ export function wireRowGestures(): void {
     return {
       hold: {
         after: LONG_PRESS_MS105,
-        act: () => (selected105.length > 0 ? toggleSelect105(message) : openTray105(row, message, chat, event.clientY)),
+        act: () => (selected105.length > 0 ? toggleSelect105(message) : openTray(pressed, event.clientY)),
       },
       move: (trail) => pull?.follow(trail),
       cancel: () => pull?.end(),
@@ -74,7 +74,7 @@ export function wireRowGestures(): void {
     event.preventDefault()
     // A finger that rests has its own way here.
     if ((event as PointerEvent).pointerType === 'touch') return
-    openTray105(pressed.row, pressed.message, pressed.chat, event.clientY)
+    openTray(pressed, event.clientY)
   })
 
   // The user's messages have no menu, so whoever can neither press long nor click right finds this button by Tab. It
@@ -86,6 +86,9 @@ export function wireRowGestures(): void {
     paint(button, icon('react'))
   })
 }
+
+/** The same menu as that of its button. It comes with the first message. */
+const openTray = (shown: Shown, pressedAt: number) => pressControl('data-open-react105', { ...shown, pressedAt })
 
 function isSwipe({ right, down, time }: Trail): boolean {
   return right > SWIPE_DX105 && Math.abs(down) < SWIPE_MAX_DY105 && time < SWIPE_MAX_MS105

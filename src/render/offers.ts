@@ -1,6 +1,5 @@
 import { offer, onFirstCall } from '#core/late'
 import '#render/row-works'
-import '#chats/reaction-tray'
 import { takePending105 } from '#chats/reply-to-message'
 
 const render = {
