@@ -59,7 +59,7 @@ export async function composeFileAnswer65(
   const hasPlaces = texts.some((one) => places.test(one.slice(0, 10_000)))
   const figures = await atDesk('checkFigures', [
     answer,
-    /\b(?:total|sum)\b/i.test(answer) ? texts.filter((one, at) => !files[at]!.textBegins && isShort(one)) : [],
+    /\d/.test(answer) && !told ? texts.filter((one, at) => !files[at]!.textBegins && isShort(one)) : [],
     told,
   ])
   const sources = files.filter(isRead).map(({ name }) => literal(name))

@@ -62,6 +62,22 @@ test.each([
   expect(verifyCalc65(answer, [], table).note).toEqual(typeof note === 'string' ? note : expect.stringMatching(note))
 })
 
+test.each([
+  ['| Total | 4.5 |', 'Its rating is 4.5.'],
+  ['| Discount | 20 |\n| Total | 180 |', 'You owe 180.'],
+])('what stands in a row such as %j need be no sum', (row, answer) => {
+  expect(verifyCalc65(answer, [`| Item | Value |\n| Room | 120 |\n| Boat | 80 |\n${row}`]).note).toBe('')
+})
+
+test.each([
+  ['You owe 275 €.', /total 275 € does not match any column total .* \(215\)/],
+  ['You owe 215 €.', ''],
+])('of a bill in a letter, a model says “%s”', (answer, note) => {
+  const letter =
+    'Bill\n\n| Item | Price |\n|---|---|\n| Room | 120 € |\n| Boat | 80 € |\n| Towels | 15 € |\n| Total | 275 € |\n'
+  expect(verifyCalc65(answer, [letter]).note).toEqual(typeof note === 'string' ? note : expect.stringMatching(note))
+})
+
 test('whoever doesn’t read English is told of the figures in another language', () => {
   expect(noteFor('Das ist der Bericht', verifyCalc65('3 + 4 = 7', []))).toBe(
     'Mit der Datei verglichen: Die Zahlen stimmen.',

@@ -1,4 +1,4 @@
-import { addsUp, isTotal } from '#files/tables/table'
+import { addsUp, isFigure, isTotal } from '#files/tables/table'
 import { fill, type Values } from '#rules/language/fill'
 import { safely } from '#rules/text'
 import english from '../says/en.json'
@@ -24,8 +24,9 @@ export function verifyCalc65(answer: string, texts: readonly string[], told: str
     if (!/\d/.test(answer)) return found
     checkSums(answer, found)
     const isSure = !told || checkSources(answer, told, found)
-    if (told) checkOwnTotal(answer, told, found)
-    else checkTotal(answer, texts, found)
+    const sums = Array.from(told.matchAll(computedSum), ([, written]) => written!)
+    checkOwnTotals(answer, told ? wholeTablesIn(told) : texts.flatMap(tablesIn), sums, found)
+    if (!told && found.bad.length === 0) checkTotal(answer, texts, found)
     if (found.bad.length > 0) found.note = says('figure.wrong', { faults: found.bad.join('; ') })
     else if (found.checked > 0 && isSure) found.note = says('figure.match')
     return found
@@ -145,25 +146,49 @@ function checkTotal(answer: string, texts: readonly string[], found: FigureCheck
   found.bad.push(says('figure.total', { written, totals: columns[0]!.map(rounded).join(', ') }))
 }
 
-/**
- * "Total | 275", below rows that make 215: whoever has written the bill may want more than it comes to. Of a long table a model is told only some
- * rows, and then nothing is said of its subtotals.
- */
-function checkOwnTotal(answer: string, told: string, found: FigureCheck): void {
-  const sums = Array.from(told.matchAll(computedSum), ([, written]) => written!)
+/** "Total | 275", below rows that make 215: whoever has written the bill may want more than it comes to. */
+function checkOwnTotals(
+  answer: string,
+  tables: readonly string[][][],
+  sums: readonly string[],
+  found: FigureCheck,
+): void {
+  const named = Array.from(answer.matchAll(anyNumber), ([written]) => readingsOf(written)).flat()
+  const isIn = (values: readonly number[], value: number) => values.some((one) => isClose(one, value))
+  for (const rows of tables) {
+    const totals = [...rows.entries()].filter(([, cells]) => isTotal(cells)).slice(-mostTotals)
+    for (const [place, cells] of totals) {
+      if (addsUp(rows, place)) continue
+      for (const [column, written] of cells.entries()) {
+        const values = valuesOf(written)
+        const above = rows
+          .slice(1, place)
+          .flatMap((row) => (isTotal(row) ? [] : valuesOf(row[column] ?? '').slice(0, 1)))
+        if (above.length < 2 || !values.some((value) => isIn(named, value))) continue
+        const right = above.reduce((sum, value) => sum + value)
+        // An average stands in such a row as well, and a discount may have no minus.
+        const isElse = (value: number) =>
+          value <= Math.max(...above) ||
+          isIn(
+            above.map((one) => right - 2 * one),
+            value,
+          )
+        if (values.some(isElse)) continue
+        const shown = sums.find((sum) => isIn(readingsOf(sum), right)) ?? rounded(right)
+        found.bad.push(says('figure.total', { written, totals: shown }))
+      }
+    }
+  }
+}
+const mostTotals = 20
+
+/** Of "120 €" */
+const valuesOf = (cell: string): number[] => (isFigure(cell) ? readingsOf(cell.replace(/^[^\d-]+|[^\d]+$/g, '')) : [])
+
+/** Of a long table a model is told only some rows, and then nothing is said of its subtotals. */
+function wholeTablesIn(told: string): string[][][] {
   const [, count] = /^All rows: (\d+) rows/m.exec(told) ?? []
-  const rows = tablesIn(told).find(
-    (table) => table.slice(1).filter((cells) => !isTotal(cells)).length === Number(count),
-  )
-  if (!rows || sums.length === 0) return
-  const values = (written: string) => readingsOf(written.replace(/^[^\d-]+|[^\d]+$/g, ''))
-  const isAmong = (written: string, others: readonly string[]) =>
-    others.some((other) => values(other).some((one) => values(written).some((value) => isClose(one, value))))
-  const named = Array.from(answer.matchAll(anyNumber), ([written]) => written)
-  const wrong = rows.flatMap((cells, place) =>
-    isTotal(cells) && !addsUp(rows, place) ? cells.filter((cell) => isAmong(cell, named) && !isAmong(cell, sums)) : [],
-  )
-  for (const written of new Set(wrong)) found.bad.push(says('figure.total', { written, totals: sums.join(', ') }))
+  return tablesIn(told).filter((rows) => rows.slice(1).filter((cells) => !isTotal(cells)).length === Number(count))
 }
 const computedSum = new RegExp(`: sum (${number})`, 'g')
 
