@@ -198,45 +198,87 @@ export async function watchNet(
     one.answer({ responseHeaders, body: body.toString('base64') })
   }
 
-  function decide(desk: Desk | undefined, paused: Paused, from: 'page' | 'window' | 'worker', shown = ''): void {
-    const { gate, address = '' } = desk ? { gate: desk.gate, address: desk.page.url() } : { gate: nobody }
-    const { requestId, frameId, networkId = '', request, resourceType, redirectedRequestId } = paused
-    const { method, url, headers, postData = '', urlFragment: mark } = request
+  /** With the address whose answer has led there, if any. */
+  type Asker = { desk: Desk | undefined; from: 'page' | 'window' | 'worker'; by: string | undefined }
+
+  function decide(desk: Desk | undefined, paused: Paused, from: Asker['from'], shown = ''): void {
+    const { requestId, request, resourceType, redirectedRequestId } = paused
+    const { method, url, headers } = request
     const by = addresses.get(redirectedRequestId ?? '')
-    const isTheirs = desk?.page.context() === context
-    if (by && isTheirs) done.forget(by)
+    if (by && isTheirs(desk)) done.forget(by)
     if (resourceType === 'Document') keepLatest(addresses, requestId, url)
+    if (isDecided(paused)) return
+    if (isForPage(paused)) notePressedFor(paused, desk?.gate ?? nobody, shown)
+    const waiting = waitingFor(paused, { desk, from, by })
+    // Where an answer has led: its site could have done that itself.
+    if (method === 'GET' && redirectedRequestId) return void waiting.letOut()
+    const it = unpack(wayFor(paused, desk?.page.url() ?? ''), method, url, unpackedBody(request), headers)
+    const own = gateFor(desk, it)
+    if (isQuestion(request) && own.isOpen(it))
+      return void order(requestId, 'fulfillRequest', announced.welcome(request))
+    own.weigh({ ...it, ...sourceOf(paused, desk, from) }, waiting)
+  }
+
+  const isTheirs = (desk: Desk | undefined) => desk?.page.context() === context
+  /** Of what isn't only fetched, where it was sent before, if an answer has led it on. */
+  const sentBefore = ({ networkId = '', request }: Paused) =>
+    request.method === 'GET' ? undefined : sentTo.get(networkId)
+
+  /** It was weighed before, or isn't needed. Then it has gone on from here, or ended. */
+  function isDecided(paused: Paused): boolean {
+    const { requestId, frameId, networkId = '', request, resourceType } = paused
     const taken = resourceType === 'Document' ? handedOver.get(frameId) : undefined
     if (taken) {
       handedOver.delete(frameId)
       if (taken.out) out.set(networkId, taken.out)
-      const more = { interceptResponse: taken.out !== undefined, ...(taken.method !== 'GET' && asSent(taken, headers)) }
-      return void order(requestId, 'continueRequest', more)
+      const form = taken.method !== 'GET' && asSent(taken, request.headers)
+      void order(requestId, 'continueRequest', { interceptResponse: taken.out !== undefined, ...form })
+      return true
     }
     const end = announced.endOfWay(paused)
-    if (end) return void order(requestId, 'fulfillRequest', end)
+    if (end) {
+      void order(requestId, 'fulfillRequest', end)
+      return true
+    }
     const led = announced.take(request, networkId)
     if (led) {
-      if (led.out) out.set(networkId, led.out)
-      if (networkId) keepLatest(sentTo, networkId, url)
-      return void order(requestId, 'continueRequest', { interceptResponse: led.out !== undefined || stays(request) })
+      void goOn(paused, led.out)
+      return true
     }
-    if (isIcon(paused)) return void order(requestId, 'failRequest', { errorReason: 'Aborted' })
-    const before = method === 'GET' ? undefined : sentTo.get(networkId)
+    if (isIcon(paused)) {
+      void order(requestId, 'failRequest', { errorReason: 'Aborted' })
+      return true
+    }
     // The same once more, at an address with a stroke behind it: its site could have done that itself.
-    if (before && resourceType !== 'Document' && originOf(before) === originOf(url))
-      return void order(requestId, 'continueRequest', { interceptResponse: out.has(networkId) })
+    const before = sentBefore(paused)
+    const isSame = before !== undefined && resourceType !== 'Document' && originOf(before) === originOf(request.url)
+    if (isSame) void order(requestId, 'continueRequest', { interceptResponse: out.has(networkId) })
+    return isSame
+  }
+
+  /** It leaves, and `one` hears what its site answers. */
+  function goOn({ requestId, networkId = '', request }: Paused, one: Out | undefined): Promise<boolean> {
+    if (one) out.set(networkId, one)
+    if (networkId) keepLatest(sentTo, networkId, request.url)
+    return order(requestId, 'continueRequest', { interceptResponse: one !== undefined || stays(request) })
+  }
+
+  /** A window that is more than the way to a file has been pressed in by nobody yet. On a busy machine it may not even be known. */
+  function notePressedFor(paused: Paused, gate: RequestGate, shown: string): void {
+    const { requestId, frameId, request, redirectedRequestId = '' } = paused
+    const asks = frames.get(frameId)?.gate ?? gate
+    const isPressed = pressedFor.get(redirectedRequestId) ?? (!/^https?:/.test(shown) && asks.bringsFile())
+    pressedFor.delete(request.url)
+    for (const key of [requestId, request.url]) keepLatest(pressedFor, key, isPressed)
+  }
+
+  function waitingFor(paused: Paused, { desk, from, by }: Asker): Waiting {
+    const { requestId, frameId, networkId = '', request, resourceType } = paused
+    const { method, url, headers, postData = '' } = request
+    const { gate, address = '' } = desk ? { gate: desk.gate, address: desk.page.url() } : { gate: nobody }
     const asker = frames.get(frameId)
     const isNext = resourceType === 'Document' && (asker ? asker.mainFrame === frameId : from === 'window')
-    // A service worker asks for pages as for anything else.
-    const isPage = resourceType === 'Document' || 'Upgrade-Insecure-Requests' in headers
-    if (isPage) {
-      // A window that is more than the way to a file has been pressed in by nobody yet. On a busy machine it may not even be known.
-      const asks = frames.get(frameId)?.gate ?? gate
-      const isPressed = pressedFor.get(redirectedRequestId ?? '') ?? (!/^https?:/.test(shown) && asks.bringsFile())
-      pressedFor.delete(url)
-      for (const key of [requestId, url]) keepLatest(pressedFor, key, isPressed)
-    }
+    const isPage = isForPage(paused)
     const waiting: Waiting = {
       async letOut(one) {
         const next = { url, method, body: postData, headers, out: one, by, isWindow: !asker }
@@ -244,14 +286,10 @@ export async function watchNet(
           waiting.drop()
           return true
         }
-        if (isNext && isTheirs && method === 'GET' && (one?.isDeed || gate.isAgreedTo())) done.note(url, address)
+        if (isNext && isTheirs(desk) && method === 'GET' && (one?.isDeed || gate.isAgreedTo())) done.note(url, address)
         const again = announced.lead(request, networkId, one)
         if (again) return order(requestId, 'fulfillRequest', again)
-        if (one) out.set(networkId, one)
-        if (networkId) keepLatest(sentTo, networkId, url)
-        const isOut = await order(requestId, 'continueRequest', {
-          interceptResponse: one !== undefined || stays(request),
-        })
+        const isOut = await goOn(paused, one)
         if (!isOut) out.delete(networkId)
         else if (resourceType === 'Document' && frameId === desk?.mainFrame) gate.part()
         return isOut
@@ -267,29 +305,26 @@ export async function watchNet(
           void done.then(() => session.send('Target.closeTarget', { targetId: frameId })).catch(() => undefined)
       },
     }
-    // Where an answer has led: its site could have done that itself.
-    if (method === 'GET' && redirectedRequestId) return void waiting.letOut()
-    const isSaying = resourceType === 'Image' && !isMerePicture(url, address)
-    const way = isPage ? 'page' : isSaying ? 'beacon' : (ways[resourceType] ?? 'request')
-    const it = unpack(way, method, url, unpackedBody(request), headers)
-    const isWindow = from === 'window' && isPage
+    return waiting
+  }
+
+  /** Whence it comes, and whether its page hears an answer. */
+  function sourceOf(paused: Paused, desk: Desk | undefined, from: Asker['from']): Partial<Sending> {
+    const { frameId, request, resourceType } = paused
+    const { method, headers, urlFragment: mark } = request
+    const isPage = isForPage(paused)
     const isFrame = from === 'page' && resourceType === 'Document' && frameId !== desk?.mainFrame
-    const isByWorker = from === 'worker'
     // Whoever may read the answer of another site has to say who they are.
     const isMute =
       mute.test(resourceType) || (/^(?:XHR|Fetch)$/.test(resourceType) && method === 'GET' && !headers.Origin)
-    const source = {
+    return {
       ...(isPage && !isFrame && mark && { mark }),
-      ...(before && { isLedOn: true as const }),
+      ...(sentBefore(paused) && { isLedOn: true }),
       ...(isMute && { isMute }),
-      ...(isWindow && { isWindow }),
+      ...(from === 'window' && isPage && { isWindow: true }),
       ...(isFrame && { isFrame }),
-      ...(isByWorker && { isByWorker }),
+      ...(from === 'worker' && { isByWorker: true }),
     }
-    const own = gateFor(desk, it)
-    if (isQuestion(request) && own.isOpen(it))
-      return void order(requestId, 'fulfillRequest', announced.welcome(request))
-    own.weigh({ ...it, ...source }, waiting)
   }
 
   /** The address of what a window shows so far. Undefined for what is none: a frame has no target of its own, or is none. */
@@ -439,6 +474,16 @@ const atWork = (desk: Desk): Desk => (desk.isWatched && !desk.page.isClosed() ? 
 function usedLast(desks: readonly Desk[]): Desk | undefined {
   const timeOf = ({ usedAt, isWatched }: Desk) => usedAt + (isWatched ? patience.workers : 0)
   return desks.toSorted((one, other) => timeOf(other) - timeOf(one))[0]
+}
+
+/** A service worker asks for pages as for anything else. */
+const isForPage = ({ resourceType, request: { headers } }: Paused) =>
+  resourceType === 'Document' || 'Upgrade-Insecure-Requests' in headers
+
+function wayFor(paused: Paused, page: string): Sending['way'] {
+  const { resourceType, request } = paused
+  const isSaying = resourceType === 'Image' && !isMerePicture(request.url, page)
+  return isForPage(paused) ? 'page' : isSaying ? 'beacon' : (ways[resourceType] ?? 'request')
 }
 
 /** A form that is sent from another page than the one that has it. */

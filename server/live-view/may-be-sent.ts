@@ -1,20 +1,19 @@
-import { placeOf } from '#rules/pages/browser-address'
-import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
-import { contentOf, holds, kindOf, type Sending, unpack } from '#rules/pages/read-request'
+import type { Press, Verdict } from '#rules/pages/needs-yes'
+import { contentOf, kindOf, type Sending, unpack } from '#rules/pages/read-request'
 import { openHabits, type Said } from '#rules/pages/sent-all-the-time'
 import { siteOf } from '#rules/pages/site-of'
 import { plainAddress } from '#rules/safety/reach'
 import type { Asked, HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
-import { canBeTakenBack, isRecent, openPresses } from './begun-by'
-import { type Cause, type KeptAway, onlyLeads, refusedOf, typedBy, whatOf } from './causes'
+import { openAhead } from './ask-ahead'
+import { openPresses } from './begun-by'
+import { type Cause, type KeptAway, refusedOf, typedBy, whatOf } from './causes'
 import { openStrangers } from './given-away'
+import { judgeAfter } from './judge-after'
 import { openLooks } from './known-look-ups'
 import type { Shown } from './press'
 import { type One, openReadFirst, type Together, tellingIn } from './read-first'
 import { openRefusedAgain } from './refused-again'
-import { linesIn } from './said-lines'
 import {
-  alone,
   type Besides,
   countFrom,
   nextId,
@@ -105,14 +104,12 @@ interface Surroundings {
 
 /** In milliseconds, until the browser has told where the page is now. */
 const settlingMs = 250
-/** In milliseconds, until what a press does is asked about before it is made. On a busy computer it takes long to read on to its control. */
-const longestWay = 15_000
 /** So long after its answer, and after the press itself, a page may send a second time what was answered already. */
 const copies = 3000
 
 /**
  * A request is weighed in this order: does it pass by something that the user has refused (`weigh`)? How much does it weigh, as
- * something that has come of the latest press (`judgeAfter`, `weighAfter`)? Was it answered already (`askOnce`)?
+ * something that has come of the latest press (`judge-after.ts`, `weighAfter`)? Was it answered already (`askOnce`)?
  */
 export function openRequestGate({
   addressNow = () => '',
@@ -132,17 +129,12 @@ export function openRequestGate({
   let looks = openLooks(habits)
   const onLook = (request: Sending, label: string, at: number) => looks.note(request, { label, at })
   const questions = openQuestions({ departures, refusals, presses, habits, hands, onLook, onNews })
-  /** The question about a press that isn't made yet. */
-  let ahead: number | undefined
-  /** So often it was read, and something else has stood there then. */
-  let changes = 0
-  /** When somebody began to read on to its control. */
-  let onWaySince = 0
-  /** When they have reached it. */
+  /** When somebody has reached the control of the latest press. */
   let reachedAt = 0
-  const isAhead = () => ahead !== undefined || Date.now() - onWaySince < longestWay
+  const ahead = openAhead({ questions, presses, refusals, reader: () => readFirst })
   let strangers = openStrangers()
-  const readFirst = openReadFirst({ ask: askTogether, goOn, wordsNow, isAhead })
+  const readFirst = openReadFirst({ ask: askTogether, goOn, wordsNow, isAhead: ahead.isOnWay })
+  const past = { addressNow, habits, presses, departures, refusals, isAlone: readFirst.isAlone }
   let isOver = false
   let hasSaidMore = false
   /** So many wait for the address that their page has now. */
@@ -168,50 +160,13 @@ export function openRequestGate({
     void waiting.letOut()
   }
 
-  /** How much it weighs as something that has come of that press. */
-  function judgeAfter(cause: Cause, { request, content, sentAt }: Weighed) {
-    const isOfPage = readFirst.isAlone(cause)
-    const hasLedOn = !cause.isKept && !isOfPage && placeOf(addressNow()) !== placeOf(cause.page.url)
-    // The page before may still be trying to send what was refused there.
-    const isOld = onlyLeads(cause) && refusals.findAlike(content, kindOf(request)) !== undefined
-    const isLongAgo = !canBeTakenBack(cause.at, sentAt) && !presses.isSilent(cause) && !isOfPage
-    const age = { isLate: !isRecent(cause.at, sentAt), isLongAgo }
-    const judgeIf = (hasLedOn: boolean) => judge(request, { ...cause, ...age, hasLedOn: hasLedOn && !isOld }, habits)
-    const judged = judgeIf(hasLedOn)
-    const isToRead = cause.isByPage && judged.weight === 'deed'
-    // Where nothing speaks for a deed but what stands there, that decides.
-    const isOnlySaid =
-      cause.isUnread &&
-      ((isToRead && judged.isDoubtful) ||
-        (cause.isTyping && request.method === 'GET' && judged.weight === 'deed' && !judged.isSuspect))
-    const verdict: Verdict = isOnlySaid
-      ? { weight: 'look', why: judged.why }
-      : isToRead
-        ? { ...judged, isOpen: true, isToShow: true }
-        : judged
-    // The same step once more, after another press: it wasn't one that leads on.
-    const isRepeated = verdict.weight === 'step' && (departures.before(content)?.pressedAt ?? cause.at) !== cause.at
-    const isByItself =
-      isOfPage || (cause.isTyping === true && !cause.filled.some(([, text]) => holds(request, text, true)))
-    const isKnownLook = verdict.weight === 'deed' && looks.hold(request, cause, !verdict.isSuspect, isByItself)
-    const weight = isRepeated ? 'deed' : isKnownLook ? 'look' : verdict.weight
-    // It would weigh less had the page another address by now.
-    const mayChange = weight === 'deed' && !isRepeated && !cause.isKept && !hasLedOn && !isOfPage
-    return {
-      ...{ ...verdict, weight, hasLedOn },
-      // A chat beside a form says with each “Next” that somebody is there. So it is read before the user is asked.
-      ...(isRepeated && { isOpen: true as const, isSuspect: true as const }),
-      mayChange: mayChange && (isOld || judgeIf(true).weight !== 'deed'),
-    }
-  }
-
   function weighAfter(cause: Cause, weighed: Weighed, isSettled = false): void {
     const { request } = weighed
     const isHabit = habits.cover(request)
     // A cookie goes along with whatever the page says all the time.
     const isRepeated = habits.repeat(request) && !presses.takesAlong(cause, request)
     if (isHabit) habits.note(request)
-    const { mayChange, ...judged } = judgeAfter(cause, weighed)
+    const { mayChange, ...judged } = judgeAfter(cause, weighed, { ...past, looks })
     if (mayChange && !isSettled) return void settle(cause, weighed, () => weighAfter(cause, weighed, true))
     if (weighed.isGivenAway) return void settle(cause, weighed, () => askToGive(cause, weighed, { ...judged, isHabit }))
     presses.hear(cause, request, judged.weight)
@@ -367,37 +322,10 @@ export function openRequestGate({
     return came
   }
 
-  /** It is made now, whatever the answer has taken. */
-  async function answerAhead(say: SayAhead): Promise<HeldAnswered['came']> {
-    const id = ahead!
-    ahead = undefined
-    const one = questions.all().find((other) => other.id === id)
-    if (!one) return 'dropped'
-    const isRead = say === 'look' || say === 'seen'
-    if (say !== 'yes' && say !== 'pass' && !isRead) {
-      readFirst.giveUp(say)
-      return questions.answer(id, say)
-    }
-    const isPress = one.asked?.way === 'press'
-    if (isPress) presses.touch()
-    // What has come up since a yes takes nothing of it back.
-    const isAgreed = say === 'yes' || presses.latest()?.isForeseen === 'agreed'
-    if (isPress && say !== 'pass') presses.foresee(isAgreed ? 'agreed' : say === 'seen' ? 'seen' : 'read')
-    // A look-up that was read is nothing that has left the page.
-    if (say !== 'yes') for (const press of questions.take(id)) await press.letOut()
-    const came = say === 'yes' ? await questions.answer(id, say) : 'out'
-    if (say === 'yes' && isPress) questions.hearYes(one.asked!, true)
-    return came
-  }
-
   return {
     begin(press) {
-      // Something else is done in its place.
-      if (ahead !== undefined) void questions.answer(ahead, 'later')
-      ahead = undefined
-      changes = 0
       const { order = '' } = press
-      onWaySince = press.isFurtherOn && press.isUnread ? Date.now() : 0
+      ahead.begin(press)
       presses.begin(press)
       if (order !== hands.order()) {
         looks = openLooks(habits)
@@ -454,36 +382,14 @@ export function openRequestGate({
       return isForeseen === 'agreed' && !presses.isUntouched() && !departures.ofPress(at)
     },
     isWeighing: () => settling > 0 || readFirst.isGathering(),
-    held: () =>
-      questions.all().map((one) => (one.id === ahead ? { ...one, isAhead: true, ...(changes && { changes }) } : one)),
+    held: () => questions.all().map(ahead.told),
     hearYes: questions.hearYes,
-    foresee(waiting, news = '') {
-      onWaySince = 0
-      if (news) changes += 1
-      const latest = presses.latest()
-      const cause = latest && readFirst.causeNow(latest)
-      // A link as well: a script of its page may do something else in its place.
-      const isToRead = cause?.isUnread && (cause.kind === 'press' || cause.kind === 'code')
-      if (!isToRead || !URL.canParse(cause.page.url)) return void waiting.letOut()
-      // No page ever asks for anything so, and a no holds for this control alone.
-      const request = {
-        ...unpack('request', 'PRESS', cause.page.url, ''),
-        values: [['', typedBy(cause) ?? cause.label], ...(news ? [['now', news]] : [])],
-      } as Sending
-      const content = contentOf(request)
-      const verdict = { weight: 'deed', why: 'nothing was pressed yet', isOpen: true, isToShow: true } as const
-      const weighed = { request, content, waiting, sentAt: Date.now(), refusal: refusals.find(content) }
-      // Whoever has said yes to it has read all that stood there then.
-      const isSince = cause.isForeseen === 'agreed'
-      const since = isSince && { isSince, words: news, said: tellingIn(linesIn(news), cause) }
-      questions.ask(weighed, cause, verdict, { ...alone, isShown: true, ...since })
-      ahead = questions.about(content)
-    },
+    foresee: ahead.ask,
     stayed: refusedAgain.told,
     sent: departures.all,
     hasSaidMore: () => hasSaidMore,
     async answer(id, given) {
-      if (id === ahead) return answerAhead(given)
+      if (ahead.isAbout(id)) return ahead.answer(given)
       const say = given === 'seen' || given === 'pass' ? 'look' : given
       const together = readFirst.waitingFor(id)
       const came = refusedAgain.answer(id, say)
