@@ -471,6 +471,8 @@ const offers: Readonly<Record<string, string>> = { remove: 'Take it off the list
 
 const mostFacts = 30
 
+const promised = saying('promised')
+
 /** "… Mum is allergic to nuts please, I'm looking for a cake": what stands behind it is told, and not to be remembered with it. */
 const goesOnBehindPlease = (what: string): boolean => {
   const { pieces } = said(what)
@@ -874,6 +876,8 @@ export const wishes: Wish[] = [
     quotes: () => ['what', 'until'],
     offer: 'Keep track of it',
     signs: ['watch', 'count time', 'parcel time', 'parcel when'],
+    // "I promised Ann the photos by Friday" is to be done, and many a small model only praises it.
+    isNear: (_, message) => promised.test(message) && !isQuestion(message),
     sure: ['count/watch what'],
     isSure: ({ count, watch, what = '' }) =>
       (count ?? watch) === undefined ||

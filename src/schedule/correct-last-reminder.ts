@@ -199,9 +199,14 @@ export function replacedBy(thing: string, message: string, chat?: Chat): Reminde
   // "No, eleven then"
   const isMore = around.slice(0, -1).some((piece) => is(piece, 'and', 'again'))
   if (!last || last.done || isMore || !isSaid(...slips, 'not', 'move') || comesToMind(message)) return undefined
+  if (wantsNewOne(message) && !isSaid(...slips)) return undefined
   const isAnother = isSaid('remind', 'alarm', 'time', 'put') || !isSaid(...slips, 'not')
   return isSame(last) || (shared(last) > 0 && !isAnother) ? last : undefined
 }
+
+/** "Put a reminder 30 minutes before" wants one beside the meeting, and moves none. */
+export const wantsNewOne = (message: string): boolean =>
+  said(message).pieces.some((piece, at, pieces) => is(piece, 'planned') && is(pieces[at - 1], 'some'))
 
 /** "Oh wait, I have to call mum at 5 today", right after Sunday's call: that is another one, and "no, I have to …" puts the first right. */
 function comesToMind(message: string): boolean {

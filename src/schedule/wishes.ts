@@ -22,6 +22,7 @@ import {
   wholeTime,
 } from '#rules/asks/reminder-asks'
 import { watchIn } from '#rules/asks/watch-asks'
+import { contentWords104 } from '#rules/language/titles'
 import { escapePattern } from '#rules/phrases'
 import { serviceName } from '#rules/services'
 import { begunLarge } from '#rules/text'
@@ -40,6 +41,7 @@ import {
   movedInstead,
   putRight,
   spokenOf,
+  wantsNewOne,
 } from '#schedule/correct-last-reminder'
 import { comesOn, dayOfList, spanOfList } from '#schedule/day-asked-for'
 import { asksAloud, howItComes } from '#schedule/how-it-comes'
@@ -532,7 +534,9 @@ function besideEvent(found: Found, clause: string, chat?: Chat): Found {
   const { time, what = '' } = found
   const own = time === undefined || !wholeTime(time)?.said.clock ? beforeEvent(clause, chat) : null
   if (!own) return found
-  const isOfEvent = time === undefined || folded(nameOf(what)) === folded(own.of)
+  // "Meeting", of "Meeting with Ann"
+  const there = contentWords104(own.of)
+  const isOfEvent = time === undefined || [...contentWords104(what)].every((word) => there.has(word))
   return { ...found, time: own.time, what: isOfEvent ? own.what : what }
 }
 
@@ -742,6 +746,7 @@ export const wishes: Wish[] = [
       asksOfSpan(clause, chat) ||
       (planned(found, chat) !== null &&
         !isOfMany(found, clause) &&
+        !(found.move !== undefined && wantsNewOne(clause)) &&
         (found.place === undefined ? !isOfOther(clause) : isOfReminders(clause))),
     needsNoOrder: (found, clause, chat) =>
       putRight(clause, chat) !== null ||

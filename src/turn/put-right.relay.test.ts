@@ -203,3 +203,11 @@ test('eggs that a model puts on a list called “eggs” come on the one for the
   await say('eggs too, for the shopping', ['list', 'eggs | add | eggs'])
   expect(liveNotes(state.notes74).map(({ text }) => text)).toEqual(['- milk\n- eggs'])
 })
+
+test('of a meeting and its reminder half an hour before, “the meeting is at 4 now” moves both', async () => {
+  await say('I have the meeting with Ann tomorrow at 3', ['reminder', 'tomorrow 15:00 | Meeting with Ann'])
+  await say('put a reminder 30 min before', ['reminder', 'in 30 minutes | meeting'])
+  await say('the meeting is at 4 now', ['planned', 'meeting | move | 16:00'])
+  const there = schedulerMirrorRead20().map(({ nextTs, text }) => `${partsIn(nextTs!, userZone()).h} ${text}`)
+  expect(there.toSorted()).toEqual(['15 Meeting with Ann, 16:00', '16 Meeting with Ann'])
+})

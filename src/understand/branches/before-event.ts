@@ -34,6 +34,12 @@ export function thoseBefore(event: Task): Task[] {
 }
 const longestBefore = 15 * DAY_MS
 
+/** "The meeting is off": of "Meeting with Ann" and "Meeting with Ann, 15:00", the meeting itself is meant. */
+export function withoutThoseBefore(found: Task[]): Task[] {
+  const before = found.length > 1 ? found.flatMap(thoseBefore).map(({ copy }) => copy?.localId) : []
+  return found.filter(({ copy }) => !before.includes(copy?.localId))
+}
+
 /** Of what comes but once, and is still to come. */
 function comesAt(copy?: Reminder): number | null {
   const { nextTs, rule, done, delivered } = copy ?? {}

@@ -54,7 +54,7 @@ import { systemOwned105 } from '#settings/status/tasks'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
-import { moveAlong, thoseBefore } from '#understand/branches/before-event'
+import { moveAlong, thoseBefore, withoutThoseBefore } from '#understand/branches/before-event'
 import { newRule, startingAsSaid, staysSo } from '#understand/branches/new-time'
 import {
   type Act,
@@ -119,7 +119,7 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   }
   if (wants === 'resume' && saysOnly(reference, 'all', 'planned', 'little')) return resumeAll(asked)
   const { named, near } = await find(reference, wants, chat)
-  const found = againAhead(withPutOff(named, order))
+  const found = againAhead(withPutOff(withoutThoseBefore(named), order))
   const isNew = ({ copy }: Task) => asked.generation?.remindersSet?.includes(copy?.localId ?? '') === true
   const [task, ...others] = wants === 'remove' ? found.filter((one) => !isNew(one)) : found
   // "Cancel the 8 o'clock one and make it half past": the new one stands in its place already.

@@ -47,6 +47,7 @@ export const de = {
   beforeOrAfter: /nach(?:her)?|danach|vor(?:her)?|davor/u,
   bought: /gekauft|geholt/u,
   boughtLast: /gekauft|geholt/u,
+  promised: /versprochen|zugesagt/u,
   costs: /kostet?n?|gekostet|kosten/u,
   forPrice: /für/u,
   forPriceBefore: /für|um/u,

@@ -51,6 +51,7 @@ export const en = {
   beforeOrAfter: /(?:after|before)(?:wards)?/u,
   bought: /bought/u,
   got: /got/u,
+  promised: /promised|gave (?:him|her|them|\p{L}+) my word/u,
   costs: /costs?/u,
   forPrice: /for/u,
   spentOn: /on|for/u,

@@ -39,6 +39,7 @@ export const es: Patterns = {
   night: /anoche/u,
   beforeOrAfter: /después|antes/u,
   bought: /compr(?:é|ado|amos)/u,
+  promised: /he prometido|prometí|le prometí/u,
   costs: /cuestan?|cost[oó]|costado/u,
   forPrice: /por|a/u,
   spentOn: /en|de|por|para/u,

@@ -38,6 +38,7 @@ export const fr: Patterns = {
   night: /nuit/u,
   beforeOrAfter: /après|avant/u,
   bought: /acheté?e?s?/u,
+  promised: /ai promis|avais promis/u,
   costs: /coûtent?|coûté/u,
   forPrice: /pour|à/u,
   spentOn: /pour|en|de/u,

@@ -35,6 +35,7 @@ export const it: Patterns = {
   night: /notte/u,
   beforeOrAfter: /dopo|prima/u,
   bought: /comprat[oaie]/u,
+  promised: /ho promesso|avevo promesso/u,
   costs: /costan?o?|costat[oaie]/u,
   forPrice: /per|a/u,
   spentOn: /per|di/u,

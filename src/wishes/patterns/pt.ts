@@ -38,6 +38,7 @@ export const pt: Patterns = {
   night: /noite/u,
   beforeOrAfter: /depois|antes/u,
   bought: /compr(?:ei|ado|amos)/u,
+  promised: /prometi|tinha prometido/u,
   costs: /custa|custou/u,
   forPrice: /por|a/u,
   spentOn: /em|n[oa]|de|por|para/u,
