@@ -65,7 +65,7 @@ import { isOfBuild, rule } from '#schedule/rule-said'
 import { isDoneOf, isQuestion, saysOnly, tellsDone } from '#wishes/answers'
 import { isNotToBeForgotten } from '#wishes/chores'
 import { isStillTalk, leansOnTalk } from '#wishes/leans-on-talk'
-import { folded, is, isThe, type Piece, says, said as words } from '#wishes/said'
+import { firstOf, folded, is, isThe, type Piece, says, said as words } from '#wishes/said'
 import { flightWatched, ownFlight, servicesNamed, watchesFlight } from '#wishes/services'
 import { bareThing, nameIn } from '#wishes/things'
 import type { Found, Order, ThingThere, Wish } from '#wishes/wish'
@@ -91,11 +91,15 @@ declare module '#core/records' {
 }
 
 /** Of "the rent reminder" and "el recordatorio del alquiler" what it is about. */
-const nameOf = (what?: string) =>
-  nameIn(what).replace(
-    /^(?:(?:el|la|le|il|o)\s+)?(?:(?:del|della|dello|delle|du|des|do|da)(?!\p{L})\s*|dell['’])/iu,
-    '',
-  )
+function nameOf(what?: string): string {
+  const name = withoutOf(nameIn(what))
+  const kind = firstOf(words(name).pieces, 'little', 'own')
+  const rest = is(kind, 'planned') ? name.slice(kind!.end).trim() : ''
+  const about = withoutOf(nameIn(rest))
+  return about === rest ? name : about
+}
+const withoutOf = (name: string) =>
+  name.replace(/^(?:(?:el|la|le|il|o)\s+)?(?:(?:del|della|dello|delle|du|des|do|da|vo[mn])(?!\p{L})\s*|dell['’])/iu, '')
 const titled = ({ localId, text, name }: Reminder) => ({ id: localId, title: text || name || '' })
 const waiting = () => schedulerMirrorRead20().filter(({ done, delivered }) => !done && !delivered)
 

@@ -55,6 +55,7 @@ test.each([
   ...['Set a 5 minute timer', 'Kannst du mich in 20 Minuten daran erinnern, den Ofen auszumachen?'],
   ...['Die Milch auf die Einkaufsliste setzen', 'Eier und Butter bitte noch dazu auf die Liste', '10 minute timer'],
   ...['Remember that I don’t eat fish', 'Merk dir, dass ich keinen Fisch esse', 'Note: the plumber never came'],
+  ...['so delete the vet reminder', 'allora togli il promemoria', 'entonces quita el recordatorio', 'also lösch das'],
   ...['No, make it tomorrow at 8', 'Remind me every hour to drink, but not at night', '把牛奶加到购物清单'],
   ...['Dentist on Friday at 3, set a reminder', "call Ann tonight at 9, don't let me forget", 'Shopping list: milk'],
   ...['tu peux me réveiller demain à 6h15 stp', 'mi apri il sito delle poste per favore?', 'Run a mile and log it'],

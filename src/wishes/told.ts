@@ -193,11 +193,14 @@ const notBehindVerb = /(?:^|\s)(?:nicht|nichts|nix|pas|rien|nothing)$/i
 
 const isIdle = (piece: Piece) => is(piece, 'little', 'please', 'end', 'time', 'when') && !is(piece, 'not')
 
+const soOrBut = sayingOnly('soOrBut')
+
 /** Where it begins, behind "Hey", "please" and "tomorrow at noon". */
 export function leadOf(part: readonly Piece[]): number {
-  const at = part.findIndex(
-    (piece) => is(piece, 'could', 'sets') || !is(piece, 'please', 'and', 'time', 'when', 'amount'),
-  )
+  // "So delete it", once a mail has told why
+  const isBefore = (piece: Piece, place: number) =>
+    is(piece, 'please', 'and', 'time', 'when', 'amount') || (soOrBut.test(piece.text) && isVerb(part[place + 1]))
+  const at = part.findIndex((piece, place) => is(piece, 'could', 'sets') || !isBefore(piece, place))
   // "A ten minute timer"
   const next = part.slice(at + 1).find((piece) => !is(piece, 'amount', 'time'))
   return is(part[at], 'some') && is(next, 'bell') ? part.indexOf(next!) : at

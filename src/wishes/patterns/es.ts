@@ -158,7 +158,7 @@ export const es: Patterns = {
   someone: /yo|él|ella/u,
   you: /tú|te|ti|tu/u,
   thisThing: /esto|eso/u,
-  soOrBut: /pero|así que/u,
+  soOrBut: /pero|así que|entonces/u,
   aside: /pero/u,
   tellsOfMe: /(?:yo|estoy|voy)(?!\p{L})|me voy|acabo de/u,
   dontForget: /olvides/u,

@@ -141,7 +141,7 @@ export const it: Patterns = {
   someone: /io|lui|lei/u,
   you: /tu|te|ti/u,
   thisThing: /quest[oa]/u,
-  soOrBut: /ma|quindi/u,
+  soOrBut: /ma|quindi|allora/u,
   aside: /ma|però/u,
   tellsOfMe: /(?:io|sono|sto|vado)(?!\p{L})/u,
   dontForget: /dimenticare/u,

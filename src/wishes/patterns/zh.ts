@@ -78,7 +78,7 @@ export const zh = {
   someone: /我|他|她/u,
   you: /你/u,
   thisThing: /这|这件事/u,
-  soOrBut: /但|所以/u,
+  soOrBut: /但|所以|那就?/u,
   tellsOfMe: /我/u,
   dontForget: /别忘了/u,
 
