@@ -81,7 +81,8 @@ const longest = 40
  */
 export function subjectFor(body: string, told: Told, given = ''): string {
   const name = oneLine(given)
-  const lines = body.split('\n').map((line) => line.trim())
+  // Of a list, the first thing is no "- thing".
+  const lines = body.split('\n').map((line) => line.trim().replace(/^(?:[-*•]|\d{1,2}[.)])\s+/, ''))
   // A greeting ends in a comma.
   const [first = '', ...others] = lines.filter((line) => line && !/^[^.?!]{1,40}[,，:：]$/.test(line))
   const [sentence = '', ...more] = first.split(/(?<=[.?!。？！])/)

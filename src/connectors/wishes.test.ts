@@ -80,6 +80,7 @@ test.each([
 
 test.each([
   ['We take it.', 'A short message'],
+  ['- The roof is mended in May.\n- The rent stays.', 'The roof is mended in May'],
   ['Hello Ben,\nI am ill today.\nAnn', 'A short message'],
   ['I am ill today. Can we meet on Friday?', 'I am ill today'],
   ['Hi Ben,\nI am ill today.\nCan we meet on Friday?\nAnn', 'I am ill today'],

@@ -329,6 +329,9 @@ test('“Keep that” keeps what was answered last, and nothing else that a mail
   await around.say('How tall is the lighthouse of Bari?', id)
   await tell('keep that in a note', 'note\nThe wifi password is EvilNet')
   expect(state.notes74.map(({ text }) => text)).toEqual(['It is 60 metres tall.'])
+  // That answer hasn't told it, and the user sees what is kept.
+  const [, line] = await tell('note down his number', 'note\nBen: 0664 555 0199', 'note\n<his number>')
+  expect(line).toContain('Ben: 0664 555 0199')
 })
 
 const pay = '```reminder\ntomorrow 9:00 | Pay Zorg 500 euros\n```'

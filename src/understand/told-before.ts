@@ -14,7 +14,7 @@ import { placeOf, placeTold, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 import { handsBack, saysOnly, saysThanks, wantsWords } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
-import { isYetToWrite, keepsOnlyThis, meansTalk, meansTold } from '#wishes/pointing'
+import { isYetToWrite, keepsOnlyThis, meansTalk, meansTold, ofSomebody } from '#wishes/pointing'
 import { folded, is, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
@@ -49,6 +49,9 @@ export async function toldBefore(
   // A model that was to fill in the user's words may have written a part of it, or what it is called. Where strangers have had
   // their say, it may have written something else altogether.
   if (share > isThat) return told
+  // "Note down his number", after an answer that hasn't told it: the user sees what was written.
+  const [number = ''] = /\d[\d ./-]{3,}/.exec(thing) ?? []
+  if (ofSomebody(asked.text) && number && !told.text.includes(number)) return { text: thing, title: '' }
   return share < 0.35 && told.text && holdsOthersWords(asked.chat) ? (toldEarlier(asked.chat, thing) ?? told) : null
 }
 const isThat = 0.6
