@@ -225,7 +225,14 @@ export function judge(sent: Sending, press: Press, habits: Pick<Habits, 'cover'>
   // Where a page goes is never what it says all the time.
   if (!facts.holdsTyped && it.way !== 'page' && habits.cover(it))
     return { weight: 'noise', why: 'the page sends this by itself' }
-  const [why, known] = rules.find(([, , decides]) => decides(facts))!
+  // Many kits let several calls go at once, and one of them may do something.
+  const called = (call: string): Facts => {
+    const last = wordsIn(call)
+    const isQuery = /Query$/.test(call)
+    return { ...facts, it: { ...it, call, isQuery }, words: [...parts.flat(), ...last], last, isCall: true }
+  }
+  const found = [facts, ...(it.alsoCalled ?? []).map(called)].map((one) => rules.find(([, , decides]) => decides(one))!)
+  const [why, known] = found.find(([, weight]) => weight === 'deed') ?? found[0]!
   const weight = ordersInWords(facts, known === 'noise') ? 'deed' : known
   if (weight !== 'deed') return { weight, why }
   const isOpen = !bindsPlainly(facts)

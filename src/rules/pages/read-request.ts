@@ -12,6 +12,8 @@ export interface Sending {
   url: string
   /** Where one address serves for everything: what is called there. */
   call: string
+  /** What else is called with it. */
+  alsoCalled?: readonly string[]
   /** Of GraphQL, with its text left out: only the name tells a question from an order. */
   isShort: boolean
   isQuery: boolean
@@ -38,7 +40,7 @@ export interface Sending {
 
 export type Value = readonly [name: string, value: string]
 
-const most = { body: 500_000, values: 1000, depth: 12, call: 80, answer: 500 }
+const most = { body: 500_000, values: 1000, depth: 12, call: 80, calls: 50, answer: 500 }
 
 /** However it was packed. */
 export function unpack(
@@ -103,6 +105,11 @@ export function unpack(
     (isSocket && (word(main?.type ?? main?.event ?? main?.target) || wordsOf(json))) ||
     calledIn(told) ||
     storedIn(told)
+  const nameOf = (one: (typeof all)[number]) => word(one?.operationName) || word(one?.jsonrpc && one.method)
+  const isAsked = (one: (typeof all)[number]) => word(one?.query) !== '' && !isMutation(word(one?.query))
+  const alsoCalled = all.flatMap((one) =>
+    one === main || isAsked(one) ? [] : nameOf(one).replace(/^.*[./]/, '') || [],
+  )
   const isQuery = isGraph ? !isMutation(query) : /Query$/.test(called)
   const call = called.length < most.call ? called : ''
   const besides = Object.entries(headers).flatMap(([name, value]) =>
@@ -113,6 +120,7 @@ export function unpack(
   const isMarkup = Object.entries(headers).some((pair) => wantsMarkup.test(pair.join(': ')))
   return {
     ...{ way, method, url, call, isShort: !isGraph && main?.operationName !== undefined, isQuery, values: told },
+    ...(alsoCalled.length > 0 && { alsoCalled: [...new Set(alsoCalled)].slice(0, most.calls) }),
     ...(files.length > 0 && { files: files.join('\n') }),
     ...(isMarkup && { isMarkup }),
     ...(besides.length > 0 && { besides: besides.sort().join('\n') }),
