@@ -29,7 +29,7 @@ export function openLooks(habits: Habits): Looks {
     hold(it, press, isOpen, isByItself) {
       const { label, at } = press
       const form = formOf(it, press)
-      const known = all.filter((one) => one.form === form)
+      const known = all.filter((one) => one.form === form && !turnsOn(one.it, it))
       const same = known.find((one) => contentOf(one.it) === contentOf(it))
       const again = isOpen ? known.find(({ press }) => press.at === at) : undefined
       // Whatever was pressed, or though nothing was: the page says it by itself.
@@ -61,6 +61,10 @@ function hearsEachPress(known: readonly { press: Pressed }[], it: Sending, { lab
   const isTold = filled.some(([, text]) => holds(it, text))
   return !isTold && siteOf(it.url) !== siteOf(page.url) && others.size > (bindingOf(label) ? 1 : 0)
 }
+
+/** “keep: 0” has only shown a day, and “keep: 1” may take it. */
+const turnsOn = (before: Sending, now: Sending): boolean =>
+  now.values.some(([name, value]) => value === '1' && before.values.some((one) => one[0] === name && one[1] === '0'))
 
 /** One word may be what is done there, and another one something else. Numbers only say to what, as do the words of the label. */
 function formOf(it: Sending, { label }: Pick<Pressed, 'label'>): string {

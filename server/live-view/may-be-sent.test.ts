@@ -446,20 +446,21 @@ test('another site that is told each press only counts, and the site itself may 
 })
 
 test('what was read to be a mere look-up goes from then on, and nothing else that goes the same way', async () => {
-  const ask = (call: string, n: number) => send('/gw', JSON.stringify({ call, n }))
+  const ask = (call: string, n: number, keep = 0) => send('/gw', JSON.stringify({ call, n, keep }))
   const isSettled = () => new Promise((goOn) => setTimeout(goOn, 300))
   begin('Thursday', { filled: [] })
   ask('hall.frei', 1)
   await isSettled()
-  expect(gate.held()).toMatchObject([{ clue: 'Sent: POST a.example/gw\ncall: hall.frei\nn: 1' }])
+  expect(gate.held()).toMatchObject([{ clue: 'Sent: POST a.example/gw\ncall: hall.frei\nn: 1\nkeep: 0' }])
   await gate.answer(gate.held()[0]!.id, 'look')
   ask('hall.frei', 2)
   begin('Friday', { filled: [] })
   ask('hall.frei', 3)
   expect([out.length, gate.sent()[0]]).toMatchObject([3, { weight: 'look' }])
   ask('hall.nimm', 4)
+  ask('hall.frei', 5, 1)
   await isSettled()
-  expect([out.length, gate.held().length]).toEqual([3, 1])
+  expect([out.length, gate.held().length]).toEqual([3, 2])
 })
 
 test('once a day is known to be only shown, so is the next one, and nothing else that is linked so', async () => {
