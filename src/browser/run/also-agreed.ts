@@ -7,6 +7,7 @@ import { sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
 import { has } from '#rules/pages/deed-facts'
 import { isIn, notIn, onOrOff, sentenceEnd } from '#rules/pages/question-before-sending'
+import { beginsContract } from '#rules/pages/sent-unsaid'
 import { tickedOn, withSetChoices } from '#rules/pages/set-choices'
 import { ofPage, thingsIn, toldOn } from '#rules/pages/shown-to-reader'
 import { plain, says, wordsIn } from '#rules/pages/site-words'
@@ -44,7 +45,7 @@ export async function alsoAgreedTo(
   const here = withSetChoices([...all], page?.elements, label)
   const told = shown.join('\n')
   const names = [label, ...namesOn(page)].filter((name) => isIn(`${told}\n${label}`, name))
-  const sent = isAgreed ? [] : sentIn(clue).filter((line) => !isToldOf(line, `${told}\n${label}`))
+  const sent = isAgreed ? [] : sentBeside(clue, `${told}\n${label}`)
   const others = [
     ...notIn(told, isAgreed ? here : [...here, ...conditions, ...onPagesBefore(job, here)]).filter(saysMoreThan(names)),
     ...sent,
@@ -69,7 +70,7 @@ Answer with their numbers alone, such as “3, 17”, or with “none”.`
 /** After a yes to a press its page may say more to its site than they were told. Whether that is nothing but a part of it. */
 export async function isOnlyPart(job: Job, { label, lines }: Asked, clue = ''): Promise<boolean> {
   const told = [label, ...lines].join('\n')
-  const sent = sentIn(clue).filter((line) => !isToldOf(line, told))
+  const sent = sentBeside(clue, told)
   const question = (numbered: string) => `A user has said yes to “${label}” in a web page, and was shown this:
 ${untrusted(lines.join('\n'), 'page')}
 Along with that its site is told this:
@@ -206,11 +207,16 @@ const endsInNumber = /(?<![\p{L}\d.,])[1-9]\d*(?:[.,]\d\d)?\D{0,9}$/u
 /** “Add to cart 12.50 €” is what one more would cost. */
 const fillsIt = /(?:^| )(?:(?:add|move) to|in den|in winkel\w*|al|a la|au|ao|do|i) /
 
-/** What goes along may say more than the page does: how many nights, or who gets a message. Nobody can read a key. */
-const sentIn = (clue: string): string[] => {
+/** What goes along, or where it goes, may say more than the page does: how many nights, or who gets a message. Nobody can read a key. */
+function sentBeside(clue: string, told: string): string[] {
   const lines = clue.split('\n')
   const start = lines.findIndex((line) => line.startsWith('Sent: '))
-  return start < 0 ? [] : lines.slice(start).filter((line) => !isNoValue.test(line) && isWordOrNumber.test(line))
+  const sent = start < 0 ? [] : lines.slice(start)
+  const addresses = sent.flatMap((line) => /^Sent: \S+ (\S+)/.exec(line)?.[1] ?? [])
+  return [
+    ...addresses.filter((address) => beginsContract(`https://${address}`, told)),
+    ...sent.filter((line) => !isNoValue.test(line) && isWordOrNumber.test(line) && !isToldOf(line, told)),
+  ]
 }
 const isNoValue = /^(?:Sent|Agreed to before): |^[^:]*: …$|^…$/
 const isWordOrNumber = /[\p{L}\p{N}]/u

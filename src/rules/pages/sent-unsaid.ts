@@ -1,8 +1,9 @@
 import { sumIn } from '#rules/money'
 import { saysDate } from '#rules/pages/calendar-days'
+import { means } from '#rules/pages/deed-facts'
 import { isIn, onOrOff } from '#rules/pages/question-before-sending'
 import { isMadeUp, type Sending } from '#rules/pages/read-request'
-import { isToken, isWord, plain } from '#rules/pages/site-words'
+import { isToken, isWord, plain, says, wordsIn } from '#rules/pages/site-words'
 
 /** How many, how often, in which currency and for which day: a page may send that and show something else, or nothing of it. */
 const facts: readonly { name: RegExp; value: RegExp; isSaid(value: string, lines: readonly string[]): boolean }[] = [
@@ -60,11 +61,16 @@ export const sentUnsaid = (
 const most = 4
 
 /** Words go along that nobody was told: “repeats: weekly”. Keys and numbers of things aren't for people to read. */
-export const saysMore = ({ values }: Sending, told: string): boolean =>
+export const saysMore = ({ url, values }: Sending, told: string): boolean =>
+  beginsContract(url, told) ||
   values.some(
     ([name, value]) =>
       isWord.test(value) && !onOrOff.test(value) && !isToken(value) && !isMadeUp(name, value) && !isIn(told, value),
   )
+
+/** “/subscriptions/monthly” may be told the very same as “/orders”. */
+export const beginsContract = (url: string, told: string): boolean =>
+  wordsIn(new URL(url).pathname).some((word) => means(word, says.contracts) && !isIn(plain(told), word))
 
 /** "12 tins": how many, and of what, by its first letters. */
 const countsIn = (line: string): { count: number; of: string }[] =>
