@@ -1,6 +1,4 @@
 import { switchChat } from '#chats/chat'
-import { chatsSays } from '#chats/says'
-import '#chats/presses-in-message'
 import { noteOpening } from '#chats/hung-chat'
 import { isWrittenHere } from '#chats/message'
 import { dayStamp, isSystemEntry, shownIn } from '#chats/message-row'
@@ -8,6 +6,7 @@ import { finishNext, isFinished, isInPage, isUpToDate, notePress, rowOf, takeEle
 import { renderQuestionChips130 } from '#chats/question-chips'
 import { fillReadSoFar, isReadSoFar, readSoFar } from '#chats/read-so-far'
 import { type Hook, rowPresses } from '#chats/row-parts'
+import { chatsSays } from '#chats/says'
 import {
   followsEnd,
   keepInView,
