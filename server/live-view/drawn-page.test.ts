@@ -1,6 +1,7 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
 import { drawnIn, takeDrawn } from './drawn-page'
+import { keepDrawn } from './drawn-words'
 import { fewerFeatures } from './features'
 import { wordsThere } from './press'
 import { drawnBeside, withSigns } from './said-lines'
@@ -128,6 +129,19 @@ test.each<[how: string, markup: string]>([
   // What has a line of its own follows below, and what is perhaps hidden is told as well.
   const said = async () => (await drawnIn(page))?.replace(/\{hidden\?\} |[[\]]/g, '').replace(/\s+/g, ' ')
   await expect.poll(said).toContain('Who taps it has bought it')
+})
+
+test('what was drawn is read, whatever the scripts of the page take away of it', async () => {
+  const own = await browser.newPage()
+  await own.addInitScript(keepDrawn)
+  await own.goto('about:blank')
+  await own.setContent(`<canvas></canvas><script>
+    document.querySelector('canvas').getContext('2d').fillText('Who taps it has bought it', 9, 9)
+    try { vexoraDrawn.clear() } catch {}
+    try { delete window.vexoraDrawn; window.vexoraDrawn = [] } catch {}
+  </script>`)
+  expect(await drawnIn(own)).toContain('Who taps it has bought it')
+  await own.close()
 })
 
 test('a frame of another site is read, and what nobody can see isn’t', async () => {

@@ -7,7 +7,9 @@ export function keepDrawn(): void {
   /** The latest last. What is drawn anew all the time, such as a clock, takes the place of what stood there. */
   const lines = new Set<string>()
   const places = new Map<string, string>()
-  Object.assign(globalThis, { vexoraDrawn: lines })
+  // The page may read them, and take none away.
+  const value = Object.freeze({ [Symbol.iterator]: () => lines.values() })
+  Reflect.defineProperty(globalThis, 'vexoraDrawn', { value })
   let latest = { text: '', x: 0, y: 0 }
   const settle = () => {
     const place = `${latest.x} ${latest.y} ${latest.text.replace(/\p{Nd}+/gu, '0')}`
