@@ -1,4 +1,5 @@
 import { mailsSpokenOf, passesOn } from '#connectors/mails-read'
+import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { nameIn } from '#memory/also-called'
@@ -43,7 +44,7 @@ export function addressedLast(chat: Chat, named: string): string[] {
  * "Anna" of "Anna has her birthday on Saturday, invite her", and "her" of "My mother keeps writing. Answer her": that is nobody whose mail was read,
  * or who was written to. Empty where these may be meant.
  */
-export function otherNamed(chat: Chat, order: string, pronoun: string): string {
+function otherNamed(chat: Chat, order: string, pronoun: string): string {
   const { parts, isMet } = saidBefore(chat, order, pronoun)
   if (parts.some((part) => part.match(/\p{Lu}\p{Ll}{2,}/gu)?.some(isMet))) return ''
   const names = parts.flatMap((part) => namesIn(part, toldTongue(order) === 'de'))
@@ -54,13 +55,27 @@ export function otherNamed(chat: Chat, order: string, pronoun: string): string {
   return names.length > 1 || parts.some((part) => ofFamily.test(part)) || isUnknown ? pronoun : ''
 }
 
+/** The same, also where only the mailbox knows them. */
+export async function otherMeant(chat: Chat, order: string, pronoun: string): Promise<string> {
+  const other = otherNamed(chat, order, pronoun)
+  const maybe = other ? '' : maybeNamed(chat, order, pronoun)
+  return maybe && (await late.isSomebody?.(chat, maybe)) ? maybe : other
+}
+
+/** As `addressedLast`, for whoever can wait until the mailbox has been looked through. */
+export async function whoIsMeant(chat: Chat, named: string): Promise<string[]> {
+  const order = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
+  const other = meansSomebody(named) ? await otherMeant(chat, order, named) : ''
+  return other ? [other] : addressedLast(chat, named)
+}
+
 /** "anna", of "anna is back, write her", and "lunch" of "lunch is fine, tell him": only who looks for them can tell which is anybody. */
-export function maybeNamed(chat: Chat, order: string, pronoun: string): string {
+function maybeNamed(chat: Chat, order: string, pronoun: string): string {
   const { parts, isMet } = saidBefore(chat, order, pronoun)
   const subjects = parts.flatMap((part) => {
     const [first, next] = said(part).pieces
-    const isSubject = next && (is(next, 'tells') || next.marks.size === 0) && !isToldAsOrder(part)
-    return isSubject && first!.marks.size === 0 && /^\p{Ll}{3,}$/u.test(first!.text) ? first!.text : []
+    const isSubject = next && (is(next, 'tells') || !is(next, 'little')) && !isToldAsOrder(part)
+    return isSubject && first!.marks.size === 0 && /^\p{L}{3,}$/u.test(first!.text) ? first!.text : []
   })
   return subjects.length === 1 && !isMet(subjects[0]!) ? subjects[0]! : ''
 }
@@ -90,8 +105,11 @@ function namesIn(part: string, isGerman: boolean): string[] {
     if (marks.size > 0) return false
     if (!/^\p{Lu}\p{Ll}/u.test(text)) return isKnownPerson(text)
     const [before, next] = [pieces[at - 1], pieces[at + 1]]
-    // "Works for me", "Love it": a name has a verb behind it.
-    if (at === 0) return !is(next, 'little') || is(next, 'tells')
+    // "Works for me", "Makes sense": a name has a verb behind it. "Lunch is fine" may speak of anything.
+    if (at === 0)
+      return is(next, 'tells')
+        ? !pieces.some((one) => is(one, 'praise'))
+        : !is(next, 'little', 'praise') && !/s$/.test(text)
     // In German each noun is written large.
     return !(isGerman || is(before, 'article', 'onto', 'within'))
   }

@@ -12,7 +12,7 @@ addPresses({
 })
 
 /** Whose address is meant by a name. */
-const people = onFirstCall(() => import('#understand/branches/mail-people'), 'addresseeOf')
+const people = onFirstCall(() => import('#understand/branches/mail-people'), 'addresseeOf', 'isSomebody')
 const photos = onFirstCall(() => import('#understand/branches/photos'), 'editByHand')
 type Understanding = typeof people & typeof photos
 declare module '#core/late' {

@@ -1,4 +1,4 @@
-import { addressedLast, noteAddressed } from '#connectors/addressed-last'
+import { noteAddressed, whoIsMeant } from '#connectors/addressed-last'
 import type { Write } from '#connectors/changes/row'
 import { late } from '#core/late'
 import { recordOf } from '#rules/record'
@@ -12,10 +12,11 @@ import { textOf } from '#rules/text'
 export async function peopleMeant({ chat, words, values }: Write, named: unknown): Promise<Person[] | string> {
   const names = [named].flat().flatMap((one) => {
     const { email, name } = recordOf(one)
-    return namesIn(textOf(email ?? name ?? one)).flatMap((one) => addressedLast(chat, one))
+    return namesIn(textOf(email ?? name ?? one))
   })
+  const meant = await Promise.all(names.map((name) => whoIsMeant(chat, name)))
   const people: Person[] = []
-  for (const name of names) {
+  for (const name of meant.flat()) {
     const person = await late.addresseeOf?.(chat, name)
     if (!person) return words('write.notDone')
     if ('unknown' in person) return words('event.noAddress', { name })

@@ -1,7 +1,7 @@
 import { askOnce74, type Edited } from '#chats/ask-once'
 import { noteNames } from '#chats/others-words'
 import { gmailPermissionProbe119 } from '#connectors/accounts'
-import { addressedLast } from '#connectors/addressed-last'
+import { whoIsMeant } from '#connectors/addressed-last'
 import { connectorCall } from '#connectors/ask-service'
 import { addAccess, untilAccess } from '#connectors/changes/may-change'
 import { correspondents, type Network, whichOf } from '#connectors/changes/person-meant'
@@ -52,10 +52,8 @@ export async function setAutoReply(asked: Asked, wish: MailWish): Promise<Dispat
   if (places.length === 0) return say(chat, `${says('auto.nowhere')} ${connectGmail(said)}`)
   const refused = await refuseInTemporary(asked, 'create', [])
   if (refused) return refused
-  const named = [wish.to ?? []]
-    .flat()
-    .flatMap((one) => addressedLast(chat, one.trim()))
-    .join(', ')
+  const meant = await Promise.all([wish.to ?? []].flat().map((one) => whoIsMeant(chat, one.trim())))
+  const named = meant.flat().join(', ')
   if (!named || saysOnly(named, 'all', 'anyone'))
     return say(chat, says('auto.whom'), {
       unsent: { mail: { ...wish, to: undefined }, needs: 'address' },

@@ -3,7 +3,7 @@ import { holdsOthersWords, noteNames } from '#chats/others-words'
 import { whileUnderWay } from '#chats/under-way'
 import { connAccounts74, gmailPermissionProbe119, gmailSend74, type MailAnswer } from '#connectors/accounts'
 import { warnOfOthersData } from '#connectors/accounts-of-others'
-import { addressedLast, maybeNamed, noteAddressed, otherNamed } from '#connectors/addressed-last'
+import { noteAddressed, otherMeant, whoIsMeant } from '#connectors/addressed-last'
 import { addAccess, untilAccess } from '#connectors/changes/may-change'
 import { changesSays } from '#connectors/changes/says'
 import { type MailWish, ordersMail, subjectFor } from '#connectors/mail-wish'
@@ -39,7 +39,7 @@ import { asksAlways } from '#tools/permission-store'
 import { mailToAnswer } from '#understand/branches/mail-answered'
 import { sendByOutlook } from '#understand/branches/mail-by-outlook'
 import { answerTo } from '#understand/branches/mail-outlook'
-import { type Addressed, addresseeOf, addressMeant, isSomebody } from '#understand/branches/mail-people'
+import { type Addressed, addresseeOf, addressMeant } from '#understand/branches/mail-people'
 import { connectGmail, lookAgain, searchAllOnce125 } from '#understand/branches/mail-search'
 import { hasLeft, hasLeftBefore } from '#understand/branches/mail-sent'
 import { wholeText } from '#understand/branches/mail-text'
@@ -115,12 +115,6 @@ export async function sendMail(asked: Asked, given: MailWish): Promise<Dispatch>
   return say(chat, isSure ? `${says('mail.sentText', { who })}\n\n${quoted(final.body)}` : says('mail.sent', { who }))
 }
 
-async function otherMeant(chat: Chat, text: string, pronoun: string): Promise<string> {
-  const other = otherNamed(chat, text, pronoun)
-  const maybe = other ? '' : maybeNamed(chat, text, pronoun)
-  return (await isSomebody(chat, maybe)) ? maybe : other
-}
-
 /**
  * What others have written in a file, a service or on the web may want something sent as well, which the user doesn't
  * order. Mails that were shown are the exception: whoever words the mail is told only how many there were.
@@ -160,7 +154,8 @@ async function drafted(chat: Chat, wish: MailWish, source: Mail | undefined): Pr
     // An answer goes to whoever has written, whatever a model calls them.
     if (field === 'to' && people.to.length > 0) continue
     const named = [wish[field] ?? []].flat().flatMap(namesIn)
-    for (const one of named.flatMap((name) => addressedLast(chat, name))) {
+    const meant = await Promise.all(named.map((name) => whoIsMeant(chat, name)))
+    for (const one of meant.flat()) {
       const person = await addresseeOf(chat, one)
       if (!person) return silent
       if ('unknown' in person) return askAddress(chat, wish, person.unknown)

@@ -8,7 +8,7 @@ import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import type { Reading } from '#talk/latest-understanding'
 import { goOnWithAccess } from '#turn/after-access'
-import { addresseeOf, addressMeant } from '#understand/branches/mail-people'
+import { addresseeOf, addressMeant, isSomebody } from '#understand/branches/mail-people'
 import { applyUnderstanding20 } from '#understand/carry-out'
 import { understandTurn20 } from '#understand/understand'
 import type { Understanding } from '#wishes/intents'
@@ -39,7 +39,7 @@ beforeEach(() => {
   vi.spyOn(console, 'info').mockReturnValue()
   freshState()
   openPage()
-  offer({ addresseeOf })
+  offer({ addresseeOf, isSomebody })
   state.longTerm.tz = 'Europe/Vienna'
   state.connectors76.gmail = { state: 'connected', email: 'me@lake.example' }
   chat = newChat('Mail')
@@ -441,11 +441,14 @@ test.each([
   ['Tell her I do what she says', 'her', 'anna@lake.example'],
   ['carla is back, tell her that I come', 'her', 'carla@lake.example'],
   ['lunch is fine, tell her that I come', 'her', 'anna@lake.example'],
+  ['Lunch is fine. Tell her that I come', 'her', 'anna@lake.example'],
+  ['Makes sense. Tell her that I come', 'her', 'anna@lake.example'],
+  ['Carla called. Tell her that I come', 'her', 'carla@lake.example'],
 ])('after a mail of Ben and one of Anna, “%s” goes by “%s” to %s', async (text, message, address) => {
   const boat = mail('5', 'Ben Ruiz <ben@lake.example>', 'The boat')
   const key = mail('6', 'Carla Roth <carla@lake.example>', 'The key')
   const isFound = (q: string) => (one: typeof key) =>
-    q.includes(`:${one.id}@`) || one.from.toLowerCase().includes(/from:\((\w+)\)/.exec(q)?.[1] ?? '?')
+    q.includes(`:${one.id}@`) || one.from.toLowerCase().includes(/from:\((\w+)\)/.exec(q.toLowerCase())?.[1] ?? '?')
   says['gmail/search'] = ({ q = '' }) => ({ ok: true, messages: [trip, boat, key].filter(isFound(q)) })
   chat.messages = [boat, trip].flatMap(({ from, subject, messageId }) => [
     { role: 'user' as const, content: `What about “${subject}”?`, ts: 1, mailsRead: [{ from, subject, messageId }] },
