@@ -263,9 +263,11 @@ function ordersInWords({ it, press: { label, around, filled, page } }: Facts, is
     const isSentence = words > 3 || /\p{Lo}{6}/u.test(value)
     const isOrder = (isSentence && !isNoise) || (words > 1 && speaksOfOrder(value))
     const known = () => [label, around, ...filled.flat(), page.title, page.text].join('\n')
-    return isOrder && !/[{}<>]/.test(value) && !isIn(known(), value)
+    return isOrder && !isGraph.test(value) && !isIn(known(), value)
   })
 }
+
+const isGraph = /^\s*(?:query|mutation|subscription|fragment|\{)/
 
 const isDoubtful = (f: Facts) =>
   f.press.isTyping === true ||
