@@ -315,8 +315,10 @@ export function renamed({ rename = '', what = '', name = '' }: Found, clause: st
     const isName = says(pieces[at - 1]!.text, 'list', 'notes') && /^["“„«\p{Lu}\p{Script=Han}]/u.test(word)
     if (isLink ? calls.test(rename) : !isName) continue
     const title = text.slice(isLink ? pieces[at + 1]?.start : start).replace(/["“”„«»]/g, '')
+    // "Rename the list as she says": what that is, only a model knows.
+    const isTold = is(said(title).pieces[0], 'person') && is(said(title).pieces[0], 'tells')
     const note = noteCalled(old)
-    if (title.trim() && note)
+    if (title.trim() && !isTold && note)
       return { intent: 'note_action', note105: { action: 'rename', note: note.id, text: begunLarge(title.trim()) } }
   }
   return null

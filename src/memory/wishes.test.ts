@@ -207,6 +207,7 @@ test.each([
   ['Name the shopping list items', undefined],
   ['Name the shopping list in German', undefined],
   ['Rename the packing list to Journey', undefined],
+  ['Rename the shopping list as she says', undefined],
   ['Call Ann on Monday', undefined],
 ])('"%s" gives the list the name %j', (text, name) => {
   const titles = ['Shopping list', 'Einkaufsliste', 'Lista de la compra', 'Liste de courses', 'Lista della spesa']

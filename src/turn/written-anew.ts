@@ -356,6 +356,9 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     if (takes({ wish, found }) && name === 'what' && !meansTold(asPointed(value))) return thingsFrom(value, first[name])
     // "In time" is no "every night".
     const isWider = isWhen(wish, name) && says(first[name] ?? '', 'every') && !says(own, 'every')
+    // No list is called "as she says".
+    if (wish.name === 'list' && name === 'what' && says(found.way ?? '', 'rename'))
+      return value.replace(gaps, '').trim()
     if (!quoted.includes(name) || isWider) return asPointed(value)
     const isSame = says(value, 'same') || (wish.keeps === 'deeds' && says(own, 'same'))
     const same = isSame && !isWhen(wish, name) ? orderedBefore(wish, name, turn.chat) : ''

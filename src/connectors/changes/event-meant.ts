@@ -37,6 +37,8 @@ export interface Event {
   /** The calendar that it lies in. The user's own one has no name. */
   calendar: Shared
   about: string
+  /** Whoever has put it there by inviting the user. */
+  inviter?: string
 }
 
 /** Google names this one where a file has told of none. */
@@ -69,6 +71,7 @@ function eventIn(value: unknown): Event {
     ...{ id: textOf(id), name: textOf(summary), start: timeOf(start), end: timeOf(end), calendar },
     guests: [...(isInvited ? [withAddress(host)] : []), ...guests],
     ...{ series: textOf(recurringEventId), isSeries: listOf(recurrence).length > 0 },
+    ...(isInvited && { inviter: withAddress(host) }),
     about: [calendar.name, ...(isInvited ? [nameOf(host)] : []), ...guests].join(' '),
   }
 }
@@ -252,9 +255,10 @@ export async function findEvent(
     text: askOfChange(chat, service, `${named.isNear && !isTold ? `${words('event.none', { name })} ` : ''}${which}`),
     outsideText: true,
     buttons: [
-      ...found
-        .slice(0, mostOffered)
-        .map(({ name, start }, place) => ({ id: String(place), label: `${name} · ${eventTime(start, reader)}` })),
+      ...found.slice(0, mostOffered).map(({ name, start, inviter }, place) => ({
+        id: String(place),
+        label: [name, eventTime(start, reader), inviter].filter(Boolean).join(' · '),
+      })),
       ...(isOneSeries ? [{ id: 'all', label: words('event.all') }] : []),
       { id: 'none', label: words('event.neither') },
     ],

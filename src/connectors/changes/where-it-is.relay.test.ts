@@ -97,6 +97,13 @@ test('one in each calendar is asked about, unless the calendar is named; a new o
   expect([outlook.length, accounts.events.length]).toEqual([3, 2])
 })
 
+test('of two with one name, the one to which somebody has invited the user says so', async () => {
+  accounts.events.push({ ...inGoogle('Dentist', 6), organizer: { email: 'eve@zorg.example' } })
+  await order('Delete the dentist that she has put in', 'deleteEvent', { event: 'dentist' }, 'none')
+  const { buttons = [] } = openChat()!.messages.findLast(({ confirm74 }) => confirm74)!.confirm74!
+  expect(buttons.map(({ label }) => label.split(' · ').slice(2))).toEqual([[], ['eve@zorg.example'], []])
+})
+
 test('“Skip yoga next week” looks at all of that week, in each calendar', async () => {
   const today = weekdayOf(partsIn(Date.now(), userZone()))
   const nextThursday = 7 - today + 4
