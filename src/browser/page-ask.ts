@@ -1,5 +1,6 @@
 import { extractUrls } from '#rules/pages/urls'
 import { sitesIn } from '#rules/safety/reach'
+import { saying } from '#wishes/patterns'
 import { is, said } from '#wishes/said'
 
 /**
@@ -12,10 +13,8 @@ const longest = 300
 /** With more words a question names what it is about. */
 const mostWords = 7
 /** "How deep is it?" */
-const pronouns =
-  /(?<!\p{L})(?:it|its|it's|they|them|their|those|these|that|there|es|sie|das|davon|dort|dieser?s?|eso|esto|ahí|allí|ça|cela|là-bas)(?!\p{L})|[它这那]/iu
-const places =
-  /(?<!\p{L})(?:first|second|third|last|both|cheapest|newest|erste[nrs]?|zweite[nrs]?|dritte[nrs]?|letzte[nrs]?|beide|primer[oa]?|segund[oa]|últim[oa]|premi(?:er|ère)|deuxième|dernier)(?!\p{L})|第[一二三四五]/iu
+const pronouns = saying('itThere')
+const places = saying('whichOfThem')
 
 /** Whether a question speaks of something that is there already. */
 export function pointsBack(text: string): boolean {

@@ -1,4 +1,4 @@
-// Each adds its share to the rows of messages by being there.
+// Each adds its share to the rows of messages by being there. What the first screen imports of them loads at every first visit.
 import '#chats/browser-cards'
 import '#chats/key-cards'
 import '#chats/media-controls'

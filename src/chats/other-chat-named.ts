@@ -1,5 +1,6 @@
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { saying } from '#wishes/patterns'
 
 /** Another chat that a message names: "Tell my chat Holiday to …", "say in the Holiday chat that …" */
 export function otherNamed(message: string, here?: Chat): boolean {
@@ -10,5 +11,4 @@ export function otherNamed(message: string, here?: Chat): boolean {
   )
 }
 
-const namesChat =
-  /(?<!\p{L})(?:chat|conversation|gespräch|unterhaltung|conversación|discussion|conversazione|conversa)(?!\p{L})|对话|聊天/iu
+const namesChat = saying('chat')

@@ -15,6 +15,7 @@ import { save } from '#core/storage'
 import { noteUndo } from '#kit/undo'
 import { cut } from '#rules/text'
 import { saysOnly } from '#wishes/answers'
+import { saying } from '#wishes/patterns'
 import { pointsBack } from '#wishes/pointing'
 import { is, type Piece, said, says } from '#wishes/said'
 import { bareThing } from '#wishes/things'
@@ -59,8 +60,7 @@ function changeIn({
 }
 
 /** "Get this chat out of my way", and not "The conversation with my boss went well" */
-const ofThisTalk =
-  /(?<!\p{L})(?:(?:this|the|dies\p{L}*|de[nrm]|ce|la|le|el|est[ae]|quest[ao]|ess[ae]|o) chat|(?:this|dies\p{L}*|cette|est[ae]|questa|essa) (?:conversation|unterhaltung|gespräch|discussion|conversación|conversazione|conversa))(?!\p{L})|这个(?:聊天|对话)/iu
+const ofThisTalk = saying('thisChat')
 
 const placeIn = ({ way = '', name = '' }: Found) => (way === 'move' && name ? placeCalled(name) : null)
 
@@ -102,6 +102,7 @@ const isNewSpace = ({ way, name = '' }: Found): boolean =>
 
 /** "New chat, please", and no new letter or list */
 const isNew = ({ way = '', newly }: Found): boolean => newly !== undefined || /^(?:new|begin|start|open)/i.test(way)
+/** A “Gespräch” may as well be an appointment. */
 const newOne =
   /(?<!\p{L})(?:chat|conversation|unterhaltung|discussion|conversación|conversazione|conversa)(?!\p{L})|聊天|对话/iu
 

@@ -10,6 +10,7 @@ import { tellingOf } from '#rules/language/languages'
 import { cut, oneLine } from '#rules/text'
 import { toolsSays } from '#tools/says'
 import { groundedToolCtx33 } from '#tools/what-was-found'
+import { eachSayingOf } from '#wishes/patterns'
 
 const denials = [
   /don['’]?t have (?:any )?(?:web |search )?results/i,
@@ -51,7 +52,7 @@ export const longestDenial = 250
 const shortestDenial = 8
 const patience = 30_000
 /** "Yes, it is up.", and neither "对不起，…" nor "Si quieres, …", which only begin with the same letters. */
-const agrees = /^\P{L}*(?:yes|yep|ja|sí|sì|oui|sim|是的?|对)[*_]*[,.!，。！]/iu
+const agrees = new RegExp(`^\\P{L}*(?:${eachSayingOf('agrees')})[*_]*[,.!，。！]`, 'iu')
 
 /**
  * "I have no access to live data", said below the data: no list knows all the words for it. So the model itself tells

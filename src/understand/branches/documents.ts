@@ -32,6 +32,7 @@ import type { Dispatch } from '#talk/turn-record'
 import { isToCome, textGiven } from '#understand/document-in-message'
 import { leastPage, looksLikeMarkdown, resolveDoc100, type TextThere } from '#understand/texts-there'
 import { mayOpenGiven, saysOnly } from '#wishes/answers'
+import { saying } from '#wishes/patterns'
 import { pointsBack } from '#wishes/pointing'
 import { says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
@@ -128,8 +129,7 @@ const isPicture = ({ type = '' }: Attachment) => type.startsWith('image/')
 
 /** "A PDF of these", "in one file". "Both as PDF" wants two. */
 const isOfOne = (text: string) => says(text, 'join') || oneFile.test(text)
-const oneFile =
-  /(?<!\p{L})(?:an?|one|single|ein(?:e[mnrs]?)?|una?|uno|um|uma|seul|unic[oa]|único)\s+(?:\p{L}+\s+)?(?:pdf|word|docx|excel|xlsx|file|document|datei|dokument|documento|fichier|archivo|arquivo|ficheiro)(?!\p{L})|一个/iu
+const oneFile = saying('oneFile')
 
 /** What came with the message, or else those that came together and are meant by "both" now. */
 function filesTogether({ chat, text, files }: Wanted): readonly Attachment[] {

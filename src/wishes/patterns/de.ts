@@ -198,6 +198,12 @@ export const de = {
 
   please: /bitte/u,
 
+  itThere: /es|sie|das|davon|dort|dieser?s?/u,
+  whichOfThem: /erste[nrs]?|zweite[nrs]?|dritte[nrs]?|letzte[nrs]?|beide/u,
+  thisChat: /(?:dies\p{L}*|de[nrm]) chat|dies\p{L}* (?:unterhaltung|gespräch)/u,
+  oneFile: /ein(?:e[mnrs]?)?\s+(?:\p{L}+\s+)?(?:pdf|word|docx|excel|xlsx|datei|dokument)/u,
+  agrees: /ja/u,
+
   theUser: /(?:(?:der|die|dem|den) )?nutzer(?:in)?/u,
   i: /ich/u,
   me: /mich|mir|wir|uns/u,

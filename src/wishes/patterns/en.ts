@@ -246,6 +246,16 @@ export const en = {
 
   please: /please/u,
 
+  // What a question after a page is about: the page itself, or one of the things there
+  itThere: /it|its|it's|they|them|their|those|these|that|there/u,
+  whichOfThem: /first|second|third|last|both|cheapest|newest/u,
+  // "This chat", and no other
+  thisChat: /(?:this|the) chat|this conversation/u,
+  // One file of all that is asked for
+  oneFile: /(?:an?|one|single)\s+(?:\p{L}+\s+)?(?:pdf|word|docx|excel|xlsx|file|document)/u,
+  // "Yes, it is up."
+  agrees: /yes|yep/u,
+
   // Whom a sentence is about: the user, somebody else, or nobody, since it only supposes or orders something
   theUser: /the user/u,
   i: /i/u,

@@ -180,6 +180,12 @@ export const es: Patterns = {
 
   please: /por favor/u,
 
+  itThere: /eso|esto|ahí|allí/u,
+  whichOfThem: /primer[oa]?|segund[oa]|últim[oa]/u,
+  thisChat: /(?:el|la|est[ae]) chat|est[ae] conversación/u,
+  oneFile: /(?:una?|uno|únic[oa])\s+(?:\p{L}+\s+)?(?:pdf|word|docx|excel|xlsx|documento|fichero|archivo)/u,
+  agrees: /sí/u,
+
   theUser: /(?:(?:el|la|al|a la) )?usuari[oa]/u,
   i: /yo/u,
   me: /me|conmigo|nos|nosotr[oa]s/u,

@@ -171,6 +171,12 @@ export const fr: Patterns = {
   endOfYear: /fin de l['’]année/u,
   tasksOfDay: /faire/u,
 
+  itThere: /ça|cela|là-bas/u,
+  whichOfThem: /premi(?:er|ère)|deuxième|dernier/u,
+  thisChat: /(?:ce|la|le) chat|cette (?:conversation|discussion)/u,
+  oneFile: /(?:une?|seul)\s+(?:\p{L}+\s+)?(?:pdf|word|docx|excel|xlsx|document|fichier)/u,
+  agrees: /oui/u,
+
   theUser: /l['’]utilisat(?:eur|rice)|j['’]/u,
   i: /je/u,
   me: /moi|nous|j['’]\p{L}*/u,

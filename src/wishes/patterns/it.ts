@@ -159,6 +159,10 @@ export const it: Patterns = {
   weekend: /(?:il|nel) (?:weekend|fine settimana)/u,
   tasksOfDay: /fare/u,
 
+  thisChat: /(?:la|quest[ao]) chat|questa conversazione/u,
+  oneFile: /(?:una?|uno|unic[oa])\s+(?:\p{L}+\s+)?(?:pdf|word|docx|excel|xlsx|file|documento)/u,
+  agrees: /sì/u,
+
   theUser: /l['’]utente/u,
   i: /io/u,
   me: /mi(?= (?:piac|chiam))/u,

@@ -158,6 +158,10 @@ export const pt: Patterns = {
 
   please: /por favor/u,
 
+  thisChat: /(?:o|ess[ae]|est[ae]) chat|ess[ae] conversa|esta conversa/u,
+  oneFile: /(?:uma?|único)\s+(?:\p{L}+\s+)?(?:pdf|word|docx|excel|xlsx|documento|arquivo|ficheiro)/u,
+  agrees: /sim/u,
+
   theUser: /[ou] (?:usuário|utilizador)/u,
   i: /eu/u,
   iDo: /sou|estou|tenho|moro|trabalho/u,

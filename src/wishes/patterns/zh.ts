@@ -3,6 +3,7 @@ export const zh = {
   signs: /位|个字符|字符/u,
   andReadIt: /[，,]?(?:并|然后|再)?(?:大声)?[读念](?:出来|给我听)/u,
   spokenReminder: /语音提醒/u,
+  chat: /聊天|对话/u,
   logIt: /记录一下|记录下来|记下来|记一下|记下|記下來/u,
   logs: /记录/u,
   progress: /进展/u,
@@ -93,6 +94,12 @@ export const zh = {
   changesIt: /改成|换成/u,
   endOfYear: /年[底末]/u,
   tasksOfDay: /[要该]做/u,
+
+  itThere: /[它这那]/u,
+  whichOfThem: /第[一二三四五]/u,
+  thisChat: /这个(?:聊天|对话)/u,
+  oneFile: /一个/u,
+  agrees: /是的?|对/u,
 
   theUser: /用户/u,
   i: /我/u,
