@@ -207,6 +207,54 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     return refusal.order === hands.order() ? { before: 'denied' } : { ...before, declined: nameOf(refusal) }
   }
 
+  /** What the page wants, as the user would be asked about it. They may have said yes to just that, when its page had given up. */
+  function wishFor(
+    { request, content }: Weighed,
+    cause: Cause,
+    pressed: Cause,
+    verdict: Verdict,
+    { isShown, isSince, words, said }: Besides,
+  ): { wish: Wish; isAgreedBefore: boolean } {
+    // After a yes to the press, only a price or an order is something new.
+    const news = latestYes?.pressedAt === cause.at && !isSince ? said.filter(speaksOfDeed) : said
+    const asked = { ...askedWith(request, pressed, news, words), ...(cause.either && { label: cause.label }) }
+    const yes = takeYes(content, asked)
+    const told: Told = {
+      ...whatOf(request, cause, verdict),
+      ...{ id: yes ?? nextId(), weight: 'deed', question: questionOf(asked) },
+      ...(request.method === 'GET' && asked.does === 'acts' && { isLink: true }),
+      ...(isShown && { isDoubtful: true, isShown }),
+    }
+    const { headings = [] } = pressed.page
+    const isCount = onlyCounts(request, pressed)
+    const wish = { request, content, told, asked, headings, ...(isCount && { isCount: true as const }) }
+    return { wish, isAgreedBefore: yes !== undefined }
+  }
+
+  /** For whoever reads the page before the user is asked, and whether what they say of it counts. */
+  function forReader(
+    request: Sending,
+    pressed: Cause,
+    isOpen: boolean,
+    { isToShow }: Verdict,
+    { isShown, isByPage, isSince, words, others }: Besides,
+  ): Partial<HeldSending> {
+    const isCount = (one: Sending) => onlyCounts(one, pressed)
+    const clue = clueOf(request, isSince ? withoutWords(pressed) : pressed, others, words)
+    // Whoever reads what has come since has to know what that was for.
+    const agreed = isSince && latestYes ? [`Agreed to before: ${latestYes.asked.lines.join(' / ')}`] : []
+    return {
+      clue: [clue, ...agreed].join('\n'),
+      ...(isOpen ? isToShow && { isToShow } : { isSure: true }),
+      ...(isOpen && isShown && { isShown }),
+      ...(isOpen && isByPage && { isByPage }),
+      ...(isSince && { isSince }),
+      ...(pressed.isPictured && !isByPage && { isPictured: true }),
+      ...([request, ...others.filter((one) => !isCount(one))].every(isPage) && { isPage: true }),
+      ...([request, ...others].every(isCount) && { isCount: true }),
+    }
+  }
+
   /** One yes lets out one: the latest that still waits. The others hear what it was answered. False when the page has given up. */
   async function letOutOne({ request, waiting, content, told }: Question): Promise<boolean> {
     refusals.allow(content)
@@ -266,27 +314,14 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   }
 
   return {
-    ask(weighed, cause, verdict, { isShown, isByPage, isSince, words, said, others }: Besides = alone) {
+    ask(weighed, cause, verdict, besides = alone) {
       const { request, content, waiting, refusal } = weighed
       const { label, either } = cause
       // What stands around the latest press tells of both.
       const pressed = either ? { ...cause, label: either[1] } : cause
-      // After a yes to the press, only a price or an order is something new.
-      const news = latestYes?.pressedAt === cause.at && !isSince ? said.filter(speaksOfDeed) : said
-      const asked = { ...askedWith(request, pressed, news, words), ...(either && { label }) }
-      const question = questionOf(asked)
-      const yes = takeYes(content, asked)
-      const isLink = request.method === 'GET' && asked.does === 'acts'
-      const told: Told = {
-        ...whatOf(request, cause, verdict),
-        ...{ id: yes ?? nextId(), weight: 'deed', question },
-        ...(isLink && { isLink }),
-        ...(isShown && { isDoubtful: true, isShown }),
-      }
-      const { headings = [] } = pressed.page
-      const isCount = (one: Sending) => onlyCounts(one, pressed)
-      const wish = { request, content, told, asked, headings, ...(isCount(request) && { isCount: true as const }) }
-      const agreed = yes === undefined ? agreedIn(wish) : 'all'
+      const { wish, isAgreedBefore } = wishFor(weighed, cause, pressed, verdict, besides)
+      const { told, asked, headings } = wish
+      const agreed = isAgreedBefore ? 'all' : agreedIn(wish)
       if (agreed === 'all') {
         // Some pages tell all the time how everything is to be, and by now it is so.
         if (!isPress(request)) habits.agree(request)
@@ -297,23 +332,12 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       const isOpen = verdict.isOpen === true && !isRefused
       const refused = refusedUntilYes(weighed, cause, isOpen && !verdict.isSuspect)
       questions.push({
-        ...{ request, told, id: told.id, label, question, asked, headings, content, refused },
-        ...{ others, waiting: [waiting] },
+        ...{ request, told, id: told.id, label, question: told.question, asked, headings, content, refused },
+        ...{ others: besides.others, waiting: [waiting] },
         ...(either && { either }),
         ...(agreed && { isMore: true as const }),
         ...(weighed.isGivenAway && { isGivenAway: true as const }),
-        clue: [
-          clueOf(request, isSince ? withoutWords(pressed) : pressed, others, words),
-          // Whoever reads what has come since has to know what that was for.
-          ...(isSince && latestYes ? [`Agreed to before: ${latestYes.asked.lines.join(' / ')}`] : []),
-        ].join('\n'),
-        ...(isOpen ? verdict.isToShow && { isToShow: true } : { isSure: true as const }),
-        ...(isOpen && isShown && { isShown: true }),
-        ...(isOpen && isByPage && { isByPage: true }),
-        ...(isSince && { isSince: true }),
-        ...(cause.isPictured && !isByPage && { isPictured: true }),
-        ...([request, ...others.filter((one) => !isCount(one))].every(isPage) && { isPage: true }),
-        ...([request, ...others].every(isCount) && { isCount: true }),
+        ...forReader(request, pressed, isOpen, verdict, besides),
         ...(verdict.isDoubtful && !isNamesake(label)
           ? { kind: `${label} ${kindOf(request)}`, isForAll: true }
           : { kind: kindOf(request) }),
