@@ -22,19 +22,19 @@ function listAtHand(chat?: Chat): Note | undefined {
   return found && others.length === 0 && (text === '' || isList({ text })) ? found : undefined
 }
 
-/** "Got it all" or "milk I have", right after a list */
+/** "Got it all", right after a list, and "milk I have" also an hour later */
 export function tellsOfList(message: string, chat: Chat): boolean {
   if (isQuestion(message) || message.length > longestRemark) return false
   const words = ` ${wordsIn(message)} `
   const isNamed = (line: string) => words.includes(` ${wordsIn(line)} `)
-  return liveNotes(state.notes74).some(
-    (note) =>
-      note.text !== '' &&
-      isList(note) &&
-      namesLast(chat).includes(note.title) &&
-      (says(message, 'all') || note.text.split('\n').some(isNamed)),
-  )
+  const isShort = words.trim().split(' ').length <= mostWords
+  return liveNotes(state.notes74).some((note) => {
+    if (note.text === '' || !isList(note)) return false
+    const isLast = namesLast(chat).includes(note.title)
+    return (isLast && says(message, 'all')) || ((isLast || isShort) && note.text.split('\n').some(isNamed))
+  })
 }
+const mostWords = 5
 const longestRemark = 80
 const wordsIn = (text: string) => (folded(text).match(/[\p{L}\p{N}]+/gu) ?? []).join(' ')
 

@@ -211,3 +211,13 @@ test('of a meeting and its reminder half an hour before, “the meeting is at 4 
   const there = schedulerMirrorRead20().map(({ nextTs, text }) => `${partsIn(nextTs!, userZone()).h} ${text}`)
   expect(there.toSorted()).toEqual(['15 Meeting with Ann, 16:00', '16 Meeting with Ann'])
 })
+
+test('“Leinöl hab ich”, long after the list, is no mere talk: a model that only praises it is shown how a list is changed', async () => {
+  await say('Setz Leinöl und Dübel auf die Einkaufsliste')
+  await say('how long does a soft egg take?')
+  const isAskedAgain = ({ question }: Pick<Asked, 'question'>) =>
+    question.includes('Nothing has been done yet') && question.includes('```list\n')
+  around.models.when(isAskedAgain, '```list\nEinkaufsliste | remove | Leinöl\n```')
+  await say('Leinöl hab ich')
+  expect(liveNotes(state.notes74).map(({ text }) => text)).toEqual(['- Dübel'])
+})
