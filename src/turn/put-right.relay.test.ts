@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import '#schedule/offers'
 import { openChat, state } from '#core/state'
 import { userZone } from '#core/zone'
@@ -220,4 +220,21 @@ test('“Leinöl hab ich”, long after the list, is no mere talk: a model that 
   around.models.when(isAskedAgain, '```list\nEinkaufsliste | remove | Leinöl\n```')
   await say('Leinöl hab ich')
   expect(liveNotes(state.notes74).map(({ text }) => text)).toEqual(['- Dübel'])
+})
+
+test.each([
+  [['today 20:00 | the drops', 'tomorrow 20:00 | the drops']],
+  [['today 20:00 | the drops']],
+  [['every day 20:00 | the drops']],
+])('“today and tomorrow”, ordered as %j, comes twice', async (times) => {
+  around.models.when(isAnswering, ({ question }: Asked) =>
+    /Answer (?:with one word|yes or no)/.test(question)
+      ? 'Yes.'
+      : times.map((time) => `\`\`\`reminder\n${time}\n\`\`\``).join('\n'),
+  )
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2027, 2, 9, 8), shouldAdvanceTime: true })
+  await around.say('I take the drops at 8 in the evening, today and tomorrow, so remind me')
+  vi.useRealTimers()
+  const there = schedulerMirrorRead20().map(({ nextTs }) => partsIn(nextTs!, userZone()).d)
+  expect(there.toSorted()).toEqual([10, 9])
 })

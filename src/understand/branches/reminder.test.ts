@@ -898,6 +898,9 @@ test.each([
   ['mach ich in zehn Minuten', 10],
   ['ainda tá cru, mais 10 min', 10],
   ['took me 10 min', null],
+  ['rang them, 10 min', null],
+  ['gelaufen, 30 Minuten', null],
+  ["dans un quart d'heure, je mange", 15],
   ['done. call Ben in 10 minutes', null],
   ['I was out for half an hour', null],
 ])('“%s”, right after it came, has it come again in %s minutes', async (text, minutes) => {
