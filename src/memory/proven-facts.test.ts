@@ -167,6 +167,8 @@ test.each([
   ["Leo can't have nuts", "Leo can't have eggs", 'not nuts, eggs for Leo', false],
   ['Mila lives in Porto', 'Mila lives in Bremen', 'she lives in Bremen', false],
   ['My sister Paula lives in Leeds', 'Paula lives in York', 'well, shes in York now', false],
+  ["The user's mom's birthday is June 3", "The user's dad's birthday is June 13", 'and dads is the 13th', true],
+  ["The user's mom's birthday is June 3", "The user's mom's birthday is June 4", 'no, the 4th', false],
   ['Die Tochter des Nutzers heißt Lena und ist 7', 'Lena ist 8', 'seit gestern 8', false],
   ['Die Tochter des Nutzers heißt Lena und ist 7', 'Lena mag Pferde', 'und sie mag Pferde', true],
 ])('“%s” and “%s”, told as “%s”: both hold is %s', (known, fact, message, isBoth) => {

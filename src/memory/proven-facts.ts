@@ -193,8 +193,11 @@ function tellsAnew(old: string, fact: string): boolean {
 }
 
 /** "Karl", of "Opa Karl hat am 3. Juni Geburtstag", and "Nico", of "La profe de Nico se llama Marisa" */
-const whomIn = (fact: string): string =>
-  isAboutUser(fact) ? '' : ownerIn(fact) || (othersIn(fact)[0] ?? named.exec(fact)?.slice(1).find(Boolean) ?? '')
+const whomIn = (fact: string): string => {
+  // "The user's mom's birthday" is hers.
+  const told = fact.replace(/^the user['’]s /i, 'my ')
+  return isAboutUser(fact) ? '' : ownerIn(told) || (othersIn(told)[0] ?? named.exec(told)?.slice(1).find(Boolean) ?? '')
+}
 const named = new RegExp(
   `^(?:\\p{L}+\\s){1,3}?(?:${sayingOf('ofSomeone')})\\s(\\p{Lu}\\p{Ll}+)|^(\\p{Lu}\\p{Ll}+(?:\\s\\p{Lu}\\p{Ll}+)?)\\s\\p{Ll}`,
   'u',
