@@ -1,20 +1,23 @@
 import type { Chat, Goal } from '#core/records'
 import { state } from '#core/state'
+import { userZone } from '#core/zone'
 import { ownerIn } from '#memory/about-whom'
 import { entriesThere, entryAtHand, entryCalled, entryNamedIn, hasJustLogged } from '#memory/entry-meant'
 import { findMeant, findRecords, unmetAmong } from '#memory/find-record'
 import { joinsNote } from '#memory/joins-note'
-import { lifeLog98List } from '#memory/life-log'
+import { type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { isList } from '#memory/list-at-hand'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
 import { putsRight, saysTheSameOf } from '#memory/puts-right'
 import { recordChange } from '#memory/record-changes'
 import { notesAtHand, noteToGrow, orderOf, unmetRecord } from '#memory/record-kinds'
 import { ordinalIn } from '#rules/asks/follow-ups'
+import { timesIn } from '#rules/asks/reminder-asks'
 import { contentWords104, isInflected, wordsShared } from '#rules/language/titles'
 import { amountsIn, numberWords } from '#rules/records/amounts'
 import { metricNamed } from '#rules/records/measures'
 import { begunLarge } from '#rules/text'
+import { dayText, partsIn } from '#rules/time/calendar'
 import { isQuestion, tellsDone, wantsWords } from '#wishes/answers'
 import { saying } from '#wishes/patterns'
 import { is, type Piece, said, says } from '#wishes/said'
@@ -224,13 +227,17 @@ function numberedAnew(line: string, text: string, clause: string): string | null
   }, line)
 }
 
+/** "20", "2 times" */
+export const isAmountAlone = (what: string): boolean => /^\d+(?:[.,]\d+)?(?:\s\p{L}+)?$/u.test(what.trim())
+
 /**
  * "Let's make it 20", after "Read 12 books this year": a weak model writes "20" as a goal of its own. It is the number of the one that was spoken
  * of within the hour, where just one has such a number.
  */
 export function goalCountedAnew(what: string, clause: string): Order | null {
   const count = what.trim()
-  if (!/^\d+(?:[.,]\d+)?(?:\s\p{L}+)?$/u.test(count)) return null
+  // "Only 1 litre today" is what was drunk, and no other goal.
+  if (!isAmountAlone(count) || !says(clause, 'move', 'mend')) return null
   const titles = goalsOpen().flatMap(({ title, updatedAt }) => {
     if (Date.now() - updatedAt > 3_600_000) return []
     const isPlain = !count.includes(' ') && title.match(numbers)?.length === 1
@@ -450,6 +457,8 @@ export const changeWishes: Wish[] = [
         ? /^(?:take|delete|remove|out)/.test(way)
         : says(clause, 'take', 'drop') || amountsIn(clause).length === 0
       const isChange = atHand !== null || !isTaken
+      const anew = isChange ? measuredAnew(meant, way, clause) : ''
+      if (anew) return { intent: 'log_action', life98: { action: 'log', text: anew } }
       // "Sorry, 26", right after petrol: a model may call that "fuel".
       const name = meant?.id ?? (hasJustLogged(chat) ? '' : what)
       const life98 = isChange
@@ -459,6 +468,14 @@ export const changeWishes: Wish[] = [
     },
   },
 ]
+
+/** "89.4 today", a week after "weight 90.1", changes nothing that was so then. */
+function measuredAnew(meant: LifeEntry | undefined, way: string, clause: string): string {
+  const isToday = timesIn(clause).some(({ said }) => said.plusDays === 0)
+  const isOfBefore = meant?.kind === 'health' && meant.date !== dayText(partsIn(Date.now(), userZone()))
+  const [amount = ''] = /\d.*/su.exec(way) ?? []
+  return isOfBefore && isToday && !says(clause, 'mend', 'no', 'not', 'move') ? `${meant.metric} ${amount}` : ''
+}
 
 /** What is said after a note of one sentence may put that right, or tell the same of another place. A model writes another note. */
 export function besideLastNote(text: string, clause: string, chat?: Chat): Order | null {

@@ -538,9 +538,18 @@ test.each([
   // These are goals of their own.
   ['Read 12 books this year', 'i also want to run 20 km', 'run 20 km', undefined],
   ['Read 12 books this year', 'and lose 5 kilos', '5 kilos', undefined],
+  ['Read 12 books this year', 'read 2 books on holiday', '2 books', undefined],
 ])('after the goal “%s”, “%s” makes it “%s” books or times', (title, clause, what, now) => {
   createGoal104(state.goals104, { title }, Date.now())
   expect(modelOrders('goal', { what }, clause).goal104?.title?.toLowerCase()).toBe(now)
+})
+
+test('“89.4 today” leaves what was weighed a week ago, though a model changes that', () => {
+  const weight = { kind: 'health', metric: 'weight', value: 90.1, unit: 'kg', date: '2026-06-03' }
+  lifeLog98Add(weight as never)
+  const found = { what: 'weight', way: 'change to 89.4' }
+  expect(modelOrders('entry', found, '89.4 today').life98).toEqual({ action: 'log', text: 'weight 89.4' })
+  expect(modelOrders('entry', found, 'no, it was 89.4').life98?.action).toBe('change')
 })
 
 test.each([

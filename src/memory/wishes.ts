@@ -9,6 +9,7 @@ import {
   changeWishes,
   countSaid,
   goalCountedAnew,
+  isAmountAlone,
   namesSeveral,
   oneMore,
   progressIn,
@@ -825,7 +826,9 @@ export const wishes: Wish[] = [
       isApart(found, clause) &&
       (found.put === undefined || (isOwn(clause) && !says(found.what ?? '', 'amount'))),
     // "20" alone is nothing to reach.
-    isPossible: ({ what = '' }, message) => !/^[\d\s.,]+$/.test(what) || goalCountedAnew(what, message) !== null,
+    isPossible: ({ what = '' }, message) =>
+      !(isAmountAlone(what) && (/^[\d\s.,]+$/.test(what) || says(message, 'time'))) ||
+      goalCountedAnew(what, message) !== null,
     order({ what = '', until: timeframe }, clause) {
       const anew = goalCountedAnew(what, clause)
       if (anew) return anew

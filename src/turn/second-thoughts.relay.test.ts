@@ -104,6 +104,7 @@ const second: [before: Said, now: Said, after: string[]][] = [
     { text: 'bueno 6 y media', kind: '2', line: 'dormido 6,5 horas', goes: true },
     ['6.5 '],
   ],
+  [list, { text: 'and for grandma biscuits', kind: '4', line: 'biscuits' }, ['wine; crisps; biscuits']],
   [list, { text: 'got everything except the crisps', kind: '2', line: 'crisps', goes: true }, ['crisps']],
   [
     { text: 'Notiere: der Ersatzschlüssel liegt bei Frau Huber' },

@@ -145,7 +145,9 @@ async function deedsFor(turn: UnderstoodTurn, before: Before, signal: AbortSigna
   const now = lineOf(order, before)
   // "My sister reads 50" is no goal of the user's, and "la de Hugo 29" leaves the size of Martina.
   const others = othersIn(text).filter((name) => !sharesWord(before.line, name))
-  if (others.some((name) => !sharesWord(now, name))) return null
+  // "Für Oma noch Zwieback" is a thing of the list all the same.
+  const isThing = isBeside && before.wish.name === 'list'
+  if (!isThing && others.some((name) => !sharesWord(now, name))) return null
   // "No eggs for Leo" comes beside "No nuts for Leo".
   // "It's at my brother's now" tells of the same key.
   const isOfOthers = (others.length > 0 || says(text, 'not')) && !says(text, 'changed') && !refuses(text, before.line)
