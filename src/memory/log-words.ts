@@ -22,7 +22,7 @@ import {
 import { begunLarge } from '#rules/text'
 import { type Day, dayText, partsIn } from '#rules/time/calendar'
 import { dayNamedIn, withoutDates } from '#rules/time/periods'
-import { saying, sayingOf, signsOf } from '#wishes/patterns'
+import { saying, sayingFirst, sayingOf, signsOf } from '#wishes/patterns'
 import { is, isFiller, said, says } from '#wishes/said'
 
 /** "I ran 10 km today, log it": what needs no model to be understood. What is asked of the log reads `log-questions.ts`. */
@@ -368,11 +368,20 @@ const asIncome = ({ amount, currency, ...about }: Candidate): Candidate => ({
 export function doneOnce(written: string, message: string): Candidate | null {
   const isNamed =
     /\p{L}{3}/u.test(written) && !/\d/.test(written) && !metricNamed(written) && written.length <= longestDeed
-  const isTold = !isQuestion.test(message) && (message.search(order) >= 0 || toldToKeep.test(message))
-  return isNamed && isTold
-    ? { kind: 'health', metric: begunLarge(written.trim()), value: 1, date: dayText(today()) }
+  const isTold = message.search(order) >= 0 || toldToKeep.test(message) || tellsOfDay(message)
+  const day = dayNamedIn(message, today()) ?? today()
+  return isNamed && isTold && !isQuestion.test(message)
+    ? { kind: 'health', metric: begunLarge(written.trim()), value: 1, date: dayText(day) }
     : null
 }
+
+/** "Went to the gym today", and neither "so tired today" nor "my brother went to the gym yesterday" */
+function tellsOfDay(message: string): boolean {
+  if (message.length > longestDeed || dayNamedIn(message, today()) === null || says(message, 'not', 'no')) return false
+  const first = said(message).pieces.find((piece) => !is(piece, 'time', 'when', 'end'))
+  return hasBeen.test(said(message).text.slice(first?.start))
+}
+const hasBeen = sayingFirst('hasBeen')
 const longestDeed = 60
 /** "Log that I …", "Trag ein, dass ich …" */
 const toldToKeep = saying('logThat')

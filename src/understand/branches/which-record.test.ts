@@ -451,6 +451,20 @@ test.each([
   expect([answer.includes('tea'), lifeLog98List().length]).toEqual([false, 3])
 })
 
+test.each([
+  ['Went to the gym today', 'gym', ['Gym 1']],
+  ['war gestern im Fitnessstudio', 'Fitnessstudio', ['Fitnessstudio 1']],
+  ['hoy fui al gimnasio', 'gimnasio', ['Gimnasio 1']],
+  ['so tired today', 'tired', []],
+  ['my brother went to the gym yesterday', 'gym', []],
+  ['did not get to the gym today', 'gym', []],
+])('what was done once that day is kept without a number: “%s”', async (text, written, kept) => {
+  // The log is read anew.
+  window.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }))
+  await tell(text, { intent: 'log_action', life98: { action: 'log', text: written } })
+  expect(lifeLog98List().map((entry) => `${'metric' in entry && entry.metric} ${numberIn(entry)}`)).toEqual(kept)
+})
+
 test('a message that is tried again logs its numbers once', async () => {
   const log = (text: string) => tell(text, { intent: 'log_action', life98: { action: 'log' } })
   for (const message of ['a', 'a', 'b']) {

@@ -335,6 +335,7 @@ export const de = {
   limits: /vor|nach|bis|seit|ältere[nr]?|neuere[nr]?|über|unter|mehr als|weniger als|nur|ersten?/u,
   noLonger: /(?:nicht|nichts|nie|keine?[nmrs]?)(?: \p{L}+){0,4} mehr|nie/u,
   concedes: /nicht,? dass/u,
+  hasBeen: /(?:ich )?(?:war|bin|hab(?:e)?)(?: ich)?/u,
 
   passesOn: /was (?:sie|er) (?:(?:da|gerade|mir) )?(?:sagt|schreibt|geschrieben hat|gesagt hat)/u,
 }

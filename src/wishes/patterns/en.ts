@@ -418,6 +418,9 @@ export const en = {
   // “Not that I'm counting”
   concedes: /not that (?:i|it|he|she|we|you|they|there)/u,
 
+  // “Went to the gym today”
+  hasBeen: /(?:i(?:['’]ve| have)? )?(?:just |also )?(?:went|been|did|had|played|trained|was at)/u,
+
   // “Tell him what she says”: hers is the text, and not the address
   passesOn: /what (?:she|he|they)(?:['’]s| has| have)? (?:just )?(?:says?|said|writes?|wrote|written)/u,
 }

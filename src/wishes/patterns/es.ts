@@ -313,6 +313,7 @@ export const es: Patterns = {
   limits: /antes|después|hasta|desde|más de|menos de|solo|sólo|primer[oa]s?/u,
   noLonger: /ya no|nunca/u,
   concedes: /no (?:es )?que/u,
+  hasBeen: /(?:yo )?(?:he ido|fui|estuve|he estado|hice|he hecho)/u,
 
   passesOn:
     /lo que (?:(?:me )?(?:ha )?(?:dice|dicho|escribe|escrito|escribió|dijo)|(?:ella|él) (?:me )?(?:ha )?(?:dice|dicho|escribe|escrito|escribió|dijo))/u,

@@ -270,6 +270,7 @@ export const it: Patterns = {
   limits: /prima|dopo|fino a|più di|meno di|solo|prim[oie]/u,
   noLonger: /non (?:\p{L}+ ){1,3}più|mai/u,
   concedes: /non (?:è )?che/u,
+  hasBeen: /(?:sono (?:andat[oa]|stat[oa])|ho fatto)/u,
 
   passesOn: /(?:quello che|cosa|che cosa) (?:lei |lui )?(?:mi )?(?:ha )?(?:dice|detto|scrive|scritto)/u,
 }
