@@ -77,6 +77,12 @@ const second: [before: Said, now: Said, after: string[]][] = [
     ['Read every morning'],
   ],
   [taxi, { text: 'they paid it back', kind: '3', goes: true }, []],
+  // Without a word for what it was
+  [
+    { text: 'comprei um casaco por 60', block: '```log\ncomprei um casaco por 60\n```' },
+    { text: 'Devolvi, apertava', kind: '3', goes: true },
+    [],
+  ],
   // Only what the user speaks of is another one.
   [list, { text: 'red wine', kind: '2', line: 'red wine' }, ['red wine; crisps']],
   // Both wear shoes.

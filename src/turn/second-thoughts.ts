@@ -132,7 +132,7 @@ async function deedsFor(turn: UnderstoodTurn, before: Before, signal: AbortSigna
   // "No wine" leaves the crisps.
   if (kind === 'taken back' && !(isOfIt && holdsSeveral(before))) {
     // "Nice one" takes nothing back, whatever a model says.
-    if (!isOfIt && !refuses(text, before.line) && !pointsToIt(text)) return null
+    if (!isOfIt && !refuses(text, before.line) && !pointsToIt(text) && !gaveBack.test(text)) return null
     if (!(await isSure(gone)) || isOver()) return null
     const understanding = { intent: 'undo' as const, takesBack: true as const, what_user_wants: text, requirements: [] }
     return [{ text, understanding }]
@@ -164,6 +164,9 @@ async function deedsFor(turn: UnderstoodTurn, before: Before, signal: AbortSigna
 }
 const putsOff = ['mend', 'take', 'quit', 'drop', 'undo'] as const
 const refusals = ['no', 'not', ...putsOff] as const
+
+/** "Devolvi, apertava", of a coat that was bought */
+const gaveBack = saying('gaveBack')
 
 const pointsToIt = (text: string): boolean =>
   said(text).pieces.some((piece, at, all) => {

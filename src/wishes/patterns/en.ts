@@ -421,6 +421,9 @@ export const en = {
   // “Went to the gym today”
   hasBeen: /(?:i(?:['’]ve| have)? )?(?:just |also )?(?:went|been|did|had|played|trained|was at)/u,
 
+  // What was bought is in the shop again: “Returned, too tight”
+  gaveBack: /returned|refunded|got a refund/u,
+
   // “Tell him what she says”: hers is the text, and not the address
   passesOn: /what (?:she|he|they)(?:['’]s| has| have)? (?:just )?(?:says?|said|writes?|wrote|written)/u,
 }

@@ -314,6 +314,7 @@ export const es: Patterns = {
   noLonger: /ya no|nunca/u,
   concedes: /no (?:es )?que/u,
   hasBeen: /(?:yo )?(?:he ido|fui|estuve|he estado|hice|he hecho)/u,
+  gaveBack: /devolv[íi]|devuelt[oa]|reembolsad[oa]/u,
 
   passesOn:
     /lo que (?:(?:me )?(?:ha )?(?:dice|dicho|escribe|escrito|escribió|dijo)|(?:ella|él) (?:me )?(?:ha )?(?:dice|dicho|escribe|escrito|escribió|dijo))/u,

@@ -244,6 +244,7 @@ export const pt: Patterns = {
   noLonger: /já não|não (?:\p{L}+ ){1,4}mais|nunca/u,
   concedes: /não (?:é )?que/u,
   hasBeen: /(?:eu )?(?:fui|estive|fiz)/u,
+  gaveBack: /devolvi|devolvid[oa]|reembolsad[oa]/u,
 
   lasts: /aniversário\p{L}*|grávida\p{L}*|casad[oa]s?|adora\p{L}*|detesta\p{L}*|se chama|trabalha/u,
   ofLife: /(?:tem|faz|fez)\s\d+\s(?:\p{L}+\s)?(?:dias|semanas|meses|anos)|sendo\suma?\s\p{L}+/u,
