@@ -22,84 +22,104 @@ export function changedSlides(
   now: (path: string) => string,
   order?: readonly number[],
 ): Map<string, string | null> | null {
-  const { office, text } = opened
+  const { office } = opened
   const deck = now(deckPath)
   const [list = ''] = /(?<=<p:sldIdLst>)[\s\S]*?(?=<\/p:sldIdLst>)/.exec(deck) ?? []
-  const targets = relationsOf(office, deckPath)
-  const before = Array.from(
-    list.matchAll(/<p:sldId\b[^<>]*\/>|<p:sldId\b[^<>]*>[\s\S]*?<\/p:sldId>/g),
-    ([xml]): Listed => {
-      return { xml, path: targets.get(/\sr:id="([^"]*)"/.exec(xml)?.[1] ?? '')?.path ?? '' }
-    },
-  )
+  const before = slidesIn(list, relationsOf(office, deckPath))
   const gone = new Set(edits.flatMap(({ line, text }) => (text.length === 0 ? (before[line - 1]?.path ?? []) : [])))
   if (gone.size === before.length || edits.some(({ line }) => line > before.length)) return null
-  const places = Array.from(before.keys())
   const isGone = (place: number) => gone.has(before[place]!.path)
-  const sequence = order ? [...new Set(order.map((number) => number - 1))] : places
-  // Slides that go may be named or not.
-  if (sequence.some((place) => !before[place]) || places.some((place) => !sequence.includes(place) && !isGone(place)))
-    return null
-  const all = [...sequence, ...places.filter((place) => !sequence.includes(place))]
-  const changes = new Map<string, string | null>()
-  let types = text('[Content_Types].xml')
-  let links = text(linksOf(deckPath))
-  const drop = (path: string) => {
-    changes.set(path, null)
-    if (office.has(linksOf(path))) changes.set(linksOf(path), null)
-    types = types.replace(new RegExp(`<Override\\b[^<>]*"/${path}"[^<>]*/>`), '')
-  }
+  const all = placesAfter(before, isGone, order)
+  if (!all) return null
+  const parts = partsOf(opened, list)
   for (const path of gone) {
     const isLinked = before.some(
       (one) => !gone.has(one.path) && [...relationsOf(office, one.path).values()].some((to) => to.path === path),
     )
     // A button on another slide still leads to it: then it's only left out.
-    if (isLinked) continue
-    for (const { path: note, type } of relationsOf(office, path).values()) if (type.endsWith('/notesSlide')) drop(note)
-    drop(path)
-    links = links.replace(new RegExp(`<Relationship\\b[^<>]*"[^"]*${path.slice('ppt/'.length)}"[^<>]*/>`), '')
+    if (!isLinked) parts.drop(path)
   }
-
-  let number = largestOf(office.paths.map((path) => Number(/^ppt\/slides\/slide(\d+)\.xml$/.exec(path)?.[1] ?? 0)))
-  let id = largestOf(
-    Array.from(list.matchAll(/<p:sldId\b[^<>]*?\sid="(\d+)"/g), ([, one]) => Number(one)),
-    256,
-  )
   const after = (line: number): string =>
     edits
       .filter((edit) => edit.line === line && edit.text.length > 0)
       .map(({ text: words }) => {
         const like = bestForm(before, line, now)
         const made = like && newSlide(now(like.path), words)
-        if (!made) return ''
-        number += 1
-        id += 1
-        const path = `ppt/slides/slide${number}.xml`
-        changes.set(path, made)
-        const own = text(linksOf(like.path)).replace(/<Relationship\b[^<>]*\/(?:notesSlide|comments)"[^<>]*\/>/g, '')
-        changes.set(linksOf(path), own)
-        const [kind = ''] =
-          new RegExp(`(?<="/${like.path}" ContentType=)"[^"]*"|"[^"]*"(?= PartName="/${like.path}")`).exec(types) ?? []
-        types = types.replace(
-          '</Types>',
-          () => `<Override PartName="/${path}" ContentType=${kind || slideType}/></Types>`,
-        )
-        const [type = ''] = /Type="[^"]*\/slide"/.exec(links) ?? []
-        links = links.replace(
-          '</Relationships>',
-          () => `<Relationship Id="rIdNew${number}" ${type} Target="slides/slide${number}.xml"/></Relationships>`,
-        )
-        return `<p:sldId id="${id}" r:id="rIdNew${number}"/>`
+        return made ? parts.add(made, like.path) : ''
       })
       .join('')
   const listed = [after(0), ...all.map((place) => (isGone(place) ? '' : before[place]!.xml) + after(place + 1))].join(
     '',
   )
   if (edits.some(({ text }) => text.length > 0) && !listed.includes('rIdNew')) return null
-  changes.set(deckPath, withoutSections(deck.replace(list, () => listed)))
-  changes.set('[Content_Types].xml', types)
-  changes.set(linksOf(deckPath), links)
-  return changes
+  return parts.changes(withoutSections(deck.replace(list, () => listed)))
+}
+
+const slidesIn = (list: string, targets: ReturnType<typeof relationsOf>): Listed[] =>
+  Array.from(list.matchAll(/<p:sldId\b[^<>]*\/>|<p:sldId\b[^<>]*>[\s\S]*?<\/p:sldId>/g), ([xml]) => ({
+    xml,
+    path: targets.get(/\sr:id="([^"]*)"/.exec(xml)?.[1] ?? '')?.path ?? '',
+  }))
+
+/** Null where the order names a slide that isn't there, or leaves out one that stays. Slides that go may be named or not. */
+function placesAfter(
+  before: readonly Listed[],
+  isGone: (place: number) => boolean,
+  order?: readonly number[],
+): number[] | null {
+  const places = Array.from(before.keys())
+  const sequence = order ? [...new Set(order.map((number) => number - 1))] : places
+  const others = places.filter((place) => !sequence.includes(place))
+  return sequence.some((place) => !before[place]) || !others.every(isGone) ? null : [...sequence, ...others]
+}
+
+/** What the file has besides the list of its slides: each slide, what is linked from it, and what kind of part it is. */
+function partsOf({ office, text }: Opened, list: string) {
+  const changes = new Map<string, string | null>()
+  let types = text('[Content_Types].xml')
+  let links = text(linksOf(deckPath))
+  let number = largestOf(office.paths.map((path) => Number(/^ppt\/slides\/slide(\d+)\.xml$/.exec(path)?.[1] ?? 0)))
+  let id = largestOf(
+    Array.from(list.matchAll(/<p:sldId\b[^<>]*?\sid="(\d+)"/g), ([, one]) => Number(one)),
+    256,
+  )
+  const dropPart = (path: string) => {
+    changes.set(path, null)
+    if (office.has(linksOf(path))) changes.set(linksOf(path), null)
+    types = types.replace(new RegExp(`<Override\\b[^<>]*"/${path}"[^<>]*/>`), '')
+  }
+  return {
+    /** With its notes. */
+    drop(path: string): void {
+      for (const { path: note, type } of relationsOf(office, path).values())
+        if (type.endsWith('/notesSlide')) dropPart(note)
+      dropPart(path)
+      links = links.replace(new RegExp(`<Relationship\\b[^<>]*"[^"]*${path.slice('ppt/'.length)}"[^<>]*/>`), '')
+    },
+    /** A slide that was made `like` another one. Gives what names it in the list. */
+    add(made: string, like: string): string {
+      number += 1
+      id += 1
+      const path = `ppt/slides/slide${number}.xml`
+      changes.set(path, made)
+      const own = text(linksOf(like)).replace(/<Relationship\b[^<>]*\/(?:notesSlide|comments)"[^<>]*\/>/g, '')
+      changes.set(linksOf(path), own)
+      const [kind = ''] =
+        new RegExp(`(?<="/${like}" ContentType=)"[^"]*"|"[^"]*"(?= PartName="/${like}")`).exec(types) ?? []
+      types = types.replace(
+        '</Types>',
+        () => `<Override PartName="/${path}" ContentType=${kind || slideType}/></Types>`,
+      )
+      const [type = ''] = /Type="[^"]*\/slide"/.exec(links) ?? []
+      links = links.replace(
+        '</Relationships>',
+        () => `<Relationship Id="rIdNew${number}" ${type} Target="slides/slide${number}.xml"/></Relationships>`,
+      )
+      return `<p:sldId id="${id}" r:id="rIdNew${number}"/>`
+    },
+    changes: (deck: string): Map<string, string | null> =>
+      new Map([...changes, [deckPath, deck], ['[Content_Types].xml', types], [linksOf(deckPath), links]]),
+  }
 }
 
 /** Of the slides that are most like a title with a list, the nearest. */
