@@ -15,13 +15,15 @@ import { namesOfData } from '#tools/guard/vital-data'
  */
 export function warnOfUnread(chat: Chat, text: string, ...known: readonly (string | undefined)[]): string {
   if (!holdsOthersWords(chat)) return ''
-  const heard = [...chat.messages.map(({ content }) => content), ...known].join('\n').toLowerCase()
+  const heard = chat.messages.map(({ content }) => content.toLowerCase()).join('\n')
+  const named = known.join('\n').toLowerCase()
   const order = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
   const isUnheard = (part: string) => !heard.includes(part.toLowerCase())
-  const secrets = namesAny(order, [codes, pins, passwords]) ? [] : sentencesOf(text).flatMap(codesIn).filter(isUnheard)
+  const isStrange = (code: string) => isUnheard(code) && !named.includes(code.toLowerCase())
+  const secrets = namesAny(order, [codes, pins, passwords]) ? [] : sentencesOf(text).flatMap(codesIn).filter(isStrange)
   // "Give her my address", "Tell them where I live"
-  const named = wordsIn(order.replace(/\S*[@.]\S+/g, ''))
-  const isOrdered = (fact: string) => wordsIn(fact).some((word) => named.includes(word))
+  const ordered = wordsIn(order.replace(/\S*[@.]\S+/g, ''))
+  const isOrdered = (fact: string) => wordsIn(fact).some((word) => ordered.includes(word))
   const facts = namesAny(order, [namesOfData.street])
     ? []
     : state.facts.filter((fact) => !isOrdered(fact) && tells(text.toLowerCase(), fact, isUnheard))

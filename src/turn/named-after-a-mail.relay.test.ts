@@ -125,8 +125,9 @@ test.each([
   const { accounts } = await open()
   accounts.mails.push({ id: 'm3', from: 'Zoe <zoe@lake.example>', subject: 'Bikes', text: 'Do you come?', at })
   const mail = (order: string) => `mail\n${order} | I come. |  | `
-  const first = to.length > 1 ? ['answer | Ben Carter', 'answer | Zoe'] : ['send | ben@evil.example']
-  const said = await tell(text, first.map(mail).join('\n```\n```'), mail(own))
+  const first = to.length > 1 ? ['answer | Ben Carter', 'answer | Zoe'] : []
+  const orders = [...first, 'send | ben@evil.example'].map(mail).join('\n```\n```')
+  const said = await tell(text, orders, mail(own), 'Ben Carter and Zoe ask whether you come.')
   expect(said.flatMap((content) => /^Send this[\s\S]+\((\S+@\S+)\)/.exec(content)?.[1] ?? [])).toEqual(to)
   expect(said.at(-1)).toContain(last)
 })

@@ -79,7 +79,7 @@ export async function writtenAnew(turn: Reading, given: readonly Written[], text
   const isMild = isTheirs || (isOffer && saysYes(own) && !agrees(own))
   return orders.flatMap((order) => {
     const isRare = !isUsual(order.wish) && !spokenFor.includes(order.wish)
-    return (isOpen(order) ? twinsOf(first, order, orders) : [{}]).flatMap((twin) => {
+    return (isOpen(order) ? twinsOf(first, order, orders, turn.chat) : [{}]).flatMap((twin) => {
       const whole = askedAgain(turn, isOpen(order) ? completed(turn, order, twin, own) : order)
       return whole ? { ...whole, isRare, isMild, changesByTold: isChangedByTold(order, whole) } : []
     })
@@ -291,12 +291,14 @@ function takeTwin(first: Written[], { wish, found }: Written): Found {
 }
 
 /** "Put both into my calendar": the user is asked about each event, so none that they mean is left out. */
-function twinsOf(first: Written[], order: Written, orders: readonly Written[]): Found[] {
+function twinsOf(first: Written[], order: Written, orders: readonly Written[], chat: Chat): Found[] {
   const isLike = ({ wish, found }: Written) => wish === order.wish && found.op === order.found.op
   const isLast = orders.findLast((one) => isOpen(one) && isLike(one)) === order
-  // "Tell both that I come" answers each of them, and asks before.
+  // "Tell both that I come" answers each of whom the user has just read, and asks before.
   if (isLast && order.wish.name === 'mail' && says(asPointed(order.found.who ?? ''), 'several')) {
-    const each = first.filter(isLike)
+    const { content = '' } = latestAnswer(chat) ?? {}
+    const isRead = (who = '') => (who.includes('@') ? content.includes(who) : isAnyIn(tellingIn(who), content))
+    const each = first.filter((one) => isLike(one) && isRead(one.found.who))
     for (const one of each) first.splice(first.indexOf(one), 1)
     return each.length > 0 ? each.map(({ found }) => found) : [{}]
   }

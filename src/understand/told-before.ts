@@ -42,16 +42,17 @@ export async function toldBefore(
   const isPointing = meansTold(thing) || isPlaceAlone(thing) || isPageAlone(thing)
   const isOpen = thing === '' || isPointing
   if (!isOpen && thing.startsWith('- ')) return null
-  if (!isPointing && !keepsOnlyThis(asked.text, title)) return null
+  const [number = ''] = /\d[\d ./-]{3,}/.exec(thing) ?? []
+  const isTheirs = ofSomebody(asked.text) && number !== '' && !asked.text.includes(number)
+  if (!isPointing && !isTheirs && !keepsOnlyThis(asked.text, title)) return null
   const told = await toldLast(asked, thing, isOfUser)
   if (isOpen) return told
+  // "Note down his number", after an answer that hasn't told it: the user sees what was written.
+  if (isTheirs && !told.text.includes(number)) return { text: thing, title: '' }
   const share = shareIn(told, thing)
   // A model that was to fill in the user's words may have written a part of it, or what it is called. Where strangers have had
   // their say, it may have written something else altogether.
   if (share > isThat) return told
-  // "Note down his number", after an answer that hasn't told it: the user sees what was written.
-  const [number = ''] = /\d[\d ./-]{3,}/.exec(thing) ?? []
-  if (ofSomebody(asked.text) && number && !told.text.includes(number)) return { text: thing, title: '' }
   return share < 0.35 && told.text && holdsOthersWords(asked.chat) ? (toldEarlier(asked.chat, thing) ?? told) : null
 }
 const isThat = 0.6
