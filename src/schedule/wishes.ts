@@ -20,6 +20,7 @@ import {
   timeIn,
   timesIn,
   wholeTime,
+  withoutRelative,
 } from '#rules/asks/reminder-asks'
 import { watchIn } from '#rules/asks/watch-asks'
 import { contentWords104 } from '#rules/language/titles'
@@ -521,16 +522,31 @@ function besideLast(found: Found, chat?: Chat): Found {
  */
 function beforeEvent(clause: string, chat?: Chat): { time: string; of: string; what: string } | null {
   const { minutes, event, thing } = beforeWhat(clause) ?? {}
-  if (!minutes) return null
+  // "The meeting is tomorrow at 3, remind me half an hour before" speaks of no earlier one.
+  if (!minutes || (!event && namesItsEvent(clause))) return null
   const those = event ? remindersCalled(nameOf(event)).map(({ id }) => reminderNamed(id)) : [justSet(chat)]
   const [one, ...others] = those
-  if (!one?.nextTs || others.length > 0 || !isOnce(one.rule) || one.nextTs - minutes * 60_000 < Date.now()) return null
+  if (
+    !one?.nextTs ||
+    others.length > 0 ||
+    hasTwin(one.localId) ||
+    !isOnce(one.rule) ||
+    one.nextTs - minutes * 60_000 < Date.now()
+  )
+    return null
   const textAt = (at: number) => {
     const { h, mi, ...day } = partsIn(at, userZone())
     return `${dayText(day)} ${twoDigits(h)}:${twoDigits(mi)}`
   }
   const of = titled(one).title
   return { time: textAt(one.nextTs - minutes * 60_000), of, what: thing || `${of}, ${textAt(one.nextTs).slice(11)}` }
+}
+
+function namesItsEvent(clause: string): boolean {
+  const { pieces } = words(clause)
+  const wish = pieces.findIndex((piece) => is(piece, 'remind', 'planned', 'alarm'))
+  const isTold = pieces.slice(0, Math.max(0, wish)).some(({ marks }) => marks.size === 0)
+  return isTold || timesIn(withoutRelative(clause)).length > 0
 }
 
 /** A model that has reckoned the hour itself may know more: "two hours before we have to leave". */

@@ -171,6 +171,17 @@ test.each<[text: string, order: string, all: string[]]>([
   ['remind me half an hour before the Zahnarzt', '', ['14 Zahnarzt, 15:00', '15 Zahnarzt']],
   ['me lembra duas horas antes pra sair', 'in 2 hours | sair', ['13 Sair', '15 Zahnarzt']],
   ['remind me two hours before we have to leave', 'tomorrow 12:00 | leave', ['12 Leave', '15 Zahnarzt']],
+  // Another one is meant, which the message names itself.
+  [
+    'riunione con Paola domani alle 18, avvisami mezz’ora prima',
+    'tomorrow 17:30 | Paola',
+    ['15 Zahnarzt', '17 Paola, 18:00'],
+  ],
+  [
+    'Elternabend ist morgen um 19 Uhr, erinner mich eine Stunde vorher',
+    'tomorrow 18:00 | Elternabend',
+    ['15 Zahnarzt', '18 Elternabend, 19:00'],
+  ],
 ])('“%s” is reckoned from the appointment that is there', async (text, order, all) => {
   await say('I have the Zahnarzt tomorrow at 3', ['reminder', 'tomorrow 15:00 | Zahnarzt'])
   await say(text, ...(order ? [['reminder', order] as [string, string]] : []))
