@@ -4,6 +4,7 @@ import '#schedule/offers'
 import '#settings/offers'
 import '#studio/offers'
 import { emptyJob } from '#builder/job-record'
+import { genStop } from '#core/running'
 import { openChat, state } from '#core/state'
 import { addFact } from '#memory/facts'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
@@ -55,6 +56,7 @@ test.each([
     'I can’t do that from here',
     'service\ngmail | unsubscribe | {"id": "m1"}',
   ],
+  ['install it then', 'It floats.', 'I have done nothing'],
   // A question is still to be answered.
   ['How heavy is it?', 'It floats.', 'That answer could not come through'],
 ])(
@@ -63,8 +65,8 @@ test.each([
     const chat = savedChat('boat', ['Tell me of the boat', before])
     Object.assign(state, { chats: { boat: chat }, currentChatId: 'boat' })
     chat.othersRead = true
-    around.models.when(isWrittenAnew, 'none')
     around.models.when(() => true, `\`\`\`${order}\n\`\`\``)
+    around.models.when(isWrittenAnew, 'none')
     expect((await around.say(text, 'boat')).content).toContain(answer)
   },
 )
@@ -261,4 +263,5 @@ test.each([
   const isChanged = () => around.models.asked.some(({ question }) => question.includes('project is being UPDATED'))
   if (isOfApp) await vi.waitFor(() => expect(isChanged()).toBe(true))
   else expect(isChanged()).toBe(false)
+  genStop('app')
 })

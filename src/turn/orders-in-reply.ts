@@ -1,6 +1,7 @@
 import { latestAnswer } from '#chats/latest-answer'
 import { isPrivateTalk } from '#chats/private-talk'
 import { guard } from '#core/guard'
+import type { Chat } from '#core/records'
 import { askOwnModel, auxCall79 } from '#models/small-calls'
 import { createOptions104 } from '#render/reply-options'
 import {
@@ -275,13 +276,22 @@ function answerMute({ answer, chat, text, generation }: AnsweringTurn, left: rea
   const isMute = answer.failure ? answer.failure.said === 'empty' : !answer.content
   if (!isMute || generation.stopped) return
   const isNod = saysOnly(text, 'thanks', 'praise', 'yes', 'bye', 'please')
-  if (!isNod && (isQuestion(text) || !isToldAsOrder(text))) return
-  const isAsked = !isNod || /[?？]\s*$/.test(latestAnswer(chat)?.content ?? '')
-  const isPossible = left.some(({ wish, found }) => wish.isPossible?.(found, text, chat) ?? true)
+  // "Try again" may well bring the answer to a question.
+  if (!isNod && isQuestion(text)) return
   delete answer.failure
-  answer.content = turnSays(chat)(
-    says(text, 'thanks') ? 'nod.thanks' : !isAsked ? 'nod.ok' : isPossible ? 'denied.order' : 'denied.deed',
-  )
+  answer.content = turnSays(chat)(isNod ? answerToNod(text, chat) : refusalOf(text, chat, left))
+}
+
+function answerToNod(text: string, chat: Chat) {
+  if (says(text, 'thanks')) return 'nod.thanks'
+  return /[?？]\s*$/.test(latestAnswer(chat)?.content ?? '') ? 'denied.order' : 'nod.ok'
+}
+
+/** "Haha, she is greedy" orders nothing, and of "install it then" nobody may think that it was done. */
+function refusalOf(text: string, chat: Chat, left: readonly Left[]) {
+  if (!isToldAsOrder(text)) return 'denied.mute'
+  const isPossible = left.some(({ wish, found }) => wish.isPossible?.(found, text, chat) ?? true)
+  return isPossible ? 'denied.order' : 'denied.deed'
 }
 
 /** Without it, a model takes its own order for done, or says that such a thing can't be done here. */
