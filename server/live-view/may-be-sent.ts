@@ -193,30 +193,35 @@ export function openRequestGate({
   /** By now it is known how much it weighs, and somebody has read what has to be read. */
   function goOn(cause: Cause, { weighed, afterwards, judged: now }: One): void {
     const judged = afterwards ?? now
-    const { request, content, waiting, refusal } = weighed
-    const { weight, hasLedOn, isHabit, isRead } = judged
+    const { request, waiting } = weighed
+    const { weight, hasLedOn, isHabit } = judged
     if (request.method === 'OPTIONS') return void waiting.letOut()
     // Many pages fetch a link ahead before it is followed. What a page says all the time, or asks for once it has come, is none of that.
     const mayBeCopy = waiting.answerWith && weight !== 'noise' && !isHabit && !hasLedOn && !cause.isByPage
     const copied = mayBeCopy ? copiedBy(weighed) : undefined
     if (copied) return void departures.follow(copied, waiting)
-    const isOwn = request.method !== 'GET' && !isHabit && siteOf(cause.page.url) === siteOf(request.url)
     // What a page does by itself comes of no press, unless it may be a deed.
-    if (cause.isByPage && cause.isUnread && weight !== 'deed') {
-      hasSaidMore ||= isOwn && isRead === true
-      habits.note(request)
-      return void waiting.letOut()
-    }
-    // Where an answer leads is no new deed. What the user has said no to is one, however harmless another button makes it look.
-    const isDeedNow = weight === 'deed' && (judged.isSuspect || request.method !== 'GET' || !departures.hasDeeds())
-    if (isDeedNow || refusal?.order !== undefined || questions.hasYes(content))
-      return void askOnce(cause, weighed, judged)
-    if (hasLedOn) habits.note(request)
+    const isOfPage = cause.isByPage && cause.isUnread && weight !== 'deed'
+    if (!isOfPage && isToAsk(weighed, judged)) return void askOnce(cause, weighed, judged)
+    if (isOfPage || hasLedOn) habits.note(request)
+    letOutUnasked(cause, weighed, judged, isOfPage === true)
+  }
+
+  /** Where an answer leads is no new deed. What the user has said no to is one, however harmless another button makes it look. */
+  function isToAsk({ request, content, refusal }: Weighed, { weight, isSuspect }: Verdict): boolean {
+    const isDeedNow = weight === 'deed' && (isSuspect || request.method !== 'GET' || !departures.hasDeeds())
+    return isDeedNow || refusal?.order !== undefined || questions.hasYes(content)
+  }
+
+  function letOutUnasked(cause: Cause, weighed: Weighed, judged: One['judged'], isOfPage: boolean): void {
+    const { request, content, waiting } = weighed
+    const { weight, isHabit, isRead } = judged
     // What else a page fetches after a yes may be the deed itself.
     const isDeed = weight === 'deed' && request.way !== 'page' && !departures.deed(content)
-    if (weight === 'noise' || (request.method === 'GET' && !isDeed)) {
+    if (isOfPage || weight === 'noise' || (request.method === 'GET' && !isDeed)) {
       // What others count there, or the page says all the time, doesn't come of the press.
-      hasSaidMore ||= isOwn
+      const isOwn = request.method !== 'GET' && !isHabit && siteOf(cause.page.url) === siteOf(request.url)
+      hasSaidMore ||= isOwn && (!isOfPage || isRead === true)
       return void waiting.letOut()
     }
     const told = { ...whatOf(request, cause, judged), id: nextId(), weight, question: '' }
