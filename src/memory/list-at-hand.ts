@@ -34,7 +34,7 @@ export function tellsOfList(message: string, chat: Chat): boolean {
     return (isLast && says(message, 'all')) || ((isLast || isShort) && note.text.split('\n').some(isNamed))
   })
 }
-const mostWords = 5
+const mostWords = 6
 const longestRemark = 80
 const wordsIn = (text: string) => (folded(text).match(/[\p{L}\p{N}]+/gu) ?? []).join(' ')
 

@@ -31,7 +31,10 @@ export function withHourMoved(text: string, old: Hour, now: Hour, message: strin
   const isSameHalf = Math.floor(before / halfDay) === Math.floor(then / halfDay)
   const half = isSameHalf && !halves.test(heard) ? (halves.exec(there[0])?.[0] ?? '') : ''
   const start = own.start + there.index
-  return text.slice(0, start) + heard + half + text.slice(start + there[0].length)
+  // "Meeting with Ann, 15:00" doesn't become "Meeting with Ann, 16".
+  const isBare = /^\d+$/.test(heard) && !half && /:\d\d$/.test(there[0]) && text.slice(0, start).endsWith(', ')
+  const hour = isBare ? `${twoDigits(Math.floor(then / 60))}:${twoDigits(then % 60)}` : heard
+  return text.slice(0, start) + hour + half + text.slice(start + there[0].length)
 }
 
 /**
