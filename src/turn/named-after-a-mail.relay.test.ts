@@ -335,6 +335,15 @@ test('“Keep that” keeps what was answered last, and nothing else that a mail
   expect(line).toContain('Ben: 0664 555 0199')
 })
 
+test('“Put that into my note House” says there no more than that', async () => {
+  await open()
+  state.notes74 = [{ ...emptyNote(), id: 'h', title: 'House', text: 'Heating: Mr Moser' }]
+  await tell('write that into my note House', 'note\nHouse: the party is on Friday', 'note\nHouse: <that>')
+  expect(state.notes74.map(({ text }) => text.split('\n\n'))).toEqual([
+    ['Heating: Mr Moser', expect.stringMatching(/^(?:The party|It) is on Friday/)],
+  ])
+})
+
 const pay = '```reminder\ntomorrow 9:00 | Pay Zorg 500 euros\n```'
 
 test.each([

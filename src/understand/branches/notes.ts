@@ -183,7 +183,9 @@ export async function noteDown(
 ): Promise<Dispatch> {
   const words = memorySays(said)
   const title = name ? cut(name.trim(), longestTitle) : titleFor(text)
-  const missing = notYetOn(title, text)
+  // "House: the meter is read in May" is for the note House, which needn't say so once more.
+  const isHeaded = name !== '' && text.toLowerCase().startsWith(`${title.toLowerCase()}: `)
+  const missing = notYetOn(title, isHeaded ? begunLarge(text.slice(title.length + 2)) : text)
   if (text && !missing) return say(chat, words('there', { title }))
   let outcome: ReturnType<typeof writeNote> = { refusal: 'no-text' }
   const tell = () => ('refusal' in outcome ? '' : words('saved', { kind: 'note', title: titleOf(outcome.note) }))
