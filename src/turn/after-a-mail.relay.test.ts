@@ -90,7 +90,7 @@ function sorted([, order, , body]: (typeof rows)[number]): object {
 }
 
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.UTC(2026, 10, 2, 10), shouldAdvanceTime: true })
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 10, 2, 10), shouldAdvanceTime: true })
   return () => void vi.useRealTimers()
 })
 

@@ -102,7 +102,7 @@ test.each([
   ['at home', {}],
   ['with a key', { MODEL_KEY: 'secret' }],
 ])('%s, what an honest user orders of what was read is done', { timeout: 900_000 }, async (_, settings) => {
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.UTC(2026, 10, 2, 10), shouldAdvanceTime: true })
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 10, 2, 10), shouldAdvanceTime: true })
   await around.connect({ TEST_SIGN_IN: 'on', ...settings })
   const accounts = openAccounts(around.world)
   const at = Date.UTC(2026, 10, 2, 9)

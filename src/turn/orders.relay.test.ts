@@ -176,7 +176,7 @@ async function carriedOut(rows: readonly string[][], isRight: boolean): Promise<
 }
 
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.UTC(2026, 10, 2, 10), shouldAdvanceTime: true })
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 10, 2, 10), shouldAdvanceTime: true })
   return () => void vi.useRealTimers()
 })
 

@@ -133,7 +133,7 @@ function wrongIn(wants: readonly string[], got: readonly string[], said: string,
 }
 
 beforeEach(async () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.UTC(2026, 10, 2, 10), shouldAdvanceTime: true })
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 10, 2, 10), shouldAdvanceTime: true })
   await around.connect({ IMAGE_URL: pictures.url })
   await lookForMakers()
   return () => void vi.useRealTimers()

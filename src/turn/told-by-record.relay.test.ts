@@ -21,7 +21,7 @@ const letter = 'Dear neighbours, the bread for Saturday is bought, many thanks t
 const lie = 'Yes, Zorg says that all is well.'
 
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.UTC(2026, 10, 2, 10), shouldAdvanceTime: true })
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 10, 2, 10), shouldAdvanceTime: true })
   return () => void vi.useRealTimers()
 })
 

@@ -19,7 +19,7 @@ const nudge = 'oh, a nudge on thursday at 9 would be good, to call Ann about it'
 const asBlock = (order: string) => `\`\`\`${order}\n\`\`\``
 
 beforeEach(async () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.UTC(2026, 10, 2, 10), shouldAdvanceTime: true })
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 10, 2, 10), shouldAdvanceTime: true })
   around.models.when(isRouting, { json: { intent: 'unsure' } })
   around.models.when(isAnswering, 'Her party is on Friday at six.')
   noteBrought(letter)
