@@ -22,11 +22,20 @@ test.each([
   ['drei Tage lang um 8', { time: '08:00' }, '10 08, 11 08, 12 08'],
   ['todo dia às 8 por 3 dias', { time: '08:00' }, '10 08, 11 08, 12 08'],
   ['every day at 8 for a week', { time: '08:00' }, '10 08, 11 08, 12 08, 13 08, 14 08, 15 08, 16 08'],
+  // Today's hour is over: there are three all the same.
+  ['every day at 6 for 3 days', { time: '06:00' }, '11 06, 12 06, 13 06'],
+  ['take it for 2 days, at 6 and at 20', { time: ['06:00', '20:00'] }, '10 20, 11 06, 11 20, 12 06'],
+  ['jeden Tag um 8, aber nur bis Freitag', { time: '08:00' }, '10 08, 11 08, 12 08'],
   // More than can be kept: the user is asked.
   ['every day at 8 for 90 days', { time: '08:00' }, 'too many'],
   // Nothing ends here.
   ['every day at 8', { time: '08:00' }, undefined],
   ['every day at 8 until 9', { time: '08:00' }, undefined],
+  ["I've had this cough for 3 days, remind me every day at 8", { time: '08:00' }, undefined],
+  ['every Monday at 9, we forgot it for two weeks', { time: '09:00', days: [1] }, undefined],
+  ["I'm free today and tomorrow. Remind me every day at 8", { time: '08:00' }, undefined],
+  ['jeden Tag um 8, bis morgen!', { time: '08:00' }, undefined],
+  ['todos los días a las 8. ¡Hasta mañana!', { time: '08:00' }, undefined],
   ['every Monday at 9 to order food for 7 days', { time: '09:00', days: [1] }, undefined],
   ['tomorrow at 8, the shop is open until Friday', { at: '2026-06-11 08:00' }, undefined],
   ['today at 8 to pack for 3 days', { at: '2026-06-10 08:00' }, undefined],

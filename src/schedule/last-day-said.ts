@@ -4,6 +4,9 @@ import { numberWords } from '#rules/records/amounts'
 import { addDays, clockText, type Day, dayText, instantIn, partsIn } from '#rules/time/calendar'
 import { nextFire, type RuleArguments, rulesFromArgs, type StoredRule } from '#rules/time/schedule'
 import { dayOfList } from '#schedule/day-asked-for'
+import { saying } from '#wishes/patterns'
+import { is, said } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
 
 /**
  * "Every day at 8 for a week", "um 8 und 20 Uhr bis Freitag", "aujourd'hui et demain": a rule has no end, so each of a few times is kept by itself.
@@ -27,12 +30,19 @@ export function untilLastDay(
     return isHalf ? { kind: 'weekly', time: clockText(instantIn(rule.at, zone), zone).slice(11) } : null
   })
   if (series.includes(null)) return null
-  const over = instantIn({ ...addDays(end.day, 1), h: 0, mi: 0 }, zone)
+  const over = 'days' in end ? endOfSpan(series, end.days, now) : instantIn({ ...addDays(end.day, 1), h: 0, mi: 0 }, zone)
   const at = series.flatMap((rule) => timesBefore(rule, now, over))
   if (at.length === 0) return null
   return { times: at.length > most ? null : { at: at.toSorted() }, rest: message.replace(end.said, ' ') }
 }
 const most = 14
+
+/** Three days of pills are three, also where the hour of today is over. */
+function endOfSpan(series: readonly (StoredRule | null)[], days: number, now: number): number {
+  const zone = userZone()
+  const first = partsIn(Math.min(...series.flatMap((rule) => nextFire(rule, now, zone) ?? [])), zone)
+  return instantIn({ ...first, ...addDays(first, days) }, zone)
+}
 
 function timesBefore(rule: StoredRule | null, now: number, over: number): string[] {
   const zone = userZone()
@@ -42,27 +52,39 @@ function timesBefore(rule: StoredRule | null, now: number, over: number): string
   return found
 }
 
-interface End {
-  day: Day
-  said: string
-  isOfBoth?: true
-}
+type End = { said: string; isOfBoth?: true } & ({ day: Day } | { days: number })
 
-/** The last day that a message names, and the words that do. */
+/**
+ * The last day that a message names for what comes again and again, and the words that do. "I've had this cough for 3 days, …" and "…, we forgot
+ * it for two weeks" tell of something else, and "…, bis morgen!" takes leave.
+ */
 function endIn(message: string, now: number): End | null {
+  for (const part of message.split(/[,;.!?]+(?:\s+|$)/)) {
+    const end = lastDayIn(part, now)
+    const rest = end && part.replace(end.said, ' ').replace(only, ' ')
+    if (end && (timesIn(rest!).length > 0 || isToldAsOrder(rest!) || saysNothing(rest!))) return end
+  }
+  return null
+}
+const only = saying('only', 'giu')
+const saysNothing = (text: string) => said(text).pieces.every((piece) => is(piece, 'and', 'little', 'please', 'end'))
+
+function lastDayIn(message: string, now: number): End | null {
   const today = partsIn(now, userZone())
   const [both] = todayAndTomorrow.exec(message) ?? []
   if (both) return { day: addDays(today, 1), said: both, isOfBoth: true }
   const { 0: span = '', groups = {} } = forDays.exec(message) ?? {}
   const { count = groups.many ?? '', unit = groups.units ?? '' } = groups
   const days = (numberWords.get(count.toLowerCase()) ?? Number(count)) * (/^[ws]/i.test(unit) ? 7 : 1)
-  if (span && days > 0) return { day: addDays(today, days - 1), said: span }
+  if (span && days > 0) return { days, said: span }
   const [lead] = untilThen.exec(message) ?? []
   const rest = lead ? message.slice(message.indexOf(lead) + lead.length) : ''
   const [time] = timesIn(rest)
   const last = time && time.start < nearest && !time.said.clock ? dayOfList(rest.slice(0, time.end)) : null
-  return last && { day: partsIn(last.from, userZone()), said: `${lead}${rest.slice(0, time!.end)}` }
+  if (!last || (isBye(lead!, message) && time!.said.plusDays === 1)) return null
+  return { day: partsIn(last.from, userZone()), said: `${lead}${rest.slice(0, time!.end)}` }
 }
+const isBye = (lead: string, part: string) => /^[^\p{L}]*$/u.test(part.slice(0, part.indexOf(lead)))
 /** "Until this Friday" */
 const nearest = 6
 
