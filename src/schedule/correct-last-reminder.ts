@@ -18,6 +18,7 @@ import {
   schedulerMirrorRead20,
   waitingAbove,
 } from '#schedule/reminders-here'
+import { saying } from '#wishes/patterns'
 import { folded, is, isWordOf, type Mark, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 import type { Order } from '#wishes/wish'
@@ -82,16 +83,17 @@ function putOff(clause: string, chat?: Chat): Order['reminderOrder'] | null {
   const parts = clause.split(/[,;.!…–-]+(?:\s+|$)/).filter(Boolean)
   const spans = parts.flatMap((part) => wholeTime(part.replace(doneThen, ''))?.said.fromNow ?? [])
   const others = parts.filter((part) => !wholeTime(part.replace(doneThen, '')))
-  // "Ran, 30 min" tells how long it took.
+  // "Ran, 30 min" and "not my best, 30 min" tell how long it took.
   const isAhead = parts.some((part) => !others.includes(part) && fromNow.test(part))
   const isWhy =
-    (others.length === 0 || isAhead || others.some((part) => says(part, 'not', 'no'))) &&
+    (others.length === 0 || isAhead || others.some((part) => says(part, 'not', 'no') && now.test(part))) &&
     others.every((part) => !isToldAsOrder(part) && timesIn(part).every(({ said: { clock } }) => !clock))
   return spans.length === 1 && others.length < parts.length && isWhy
     ? { wants: 'change', task: last.localId, when: `in ${spans[0]} minutes` }
     : null
 }
 const longestWhy = 100
+const now = saying('now')
 const fromNow = /^(?:in|en|dans|tra|fra|em|daqui a|noch|another|give|mais|más|otros|encore|ancora|altri|me|dame)\s/iu
 const doneThen =
   /^(?:(?:and|ok(?:ay)?|noch|nochmal|another|give me|mais|más|otros|encore|ancora|altri|me dá|dame|i['’]?ll do (?:it|that)|will do(?: it)?|mache? ich(?: das| es)?|je le fais|lo hago|lo faccio|faço(?: isso)?) )+/iu
