@@ -1,5 +1,6 @@
 import { contentWords104 } from '#rules/language/titles'
-import { is, said, says } from '#wishes/said'
+import { sayingOnly } from '#wishes/patterns'
+import { is, isWordOf, said, says } from '#wishes/said'
 
 /** In letters: a sentence is soon said anew, and a recipe isn't. */
 const long = 100
@@ -16,7 +17,7 @@ export function joinsNote(there: string, text: string, message: string): boolean
   // "And bus 14 at 9" is another one, however much it is like the first.
   if (is(said(message).pieces[0], 'and') && !says(message, 'repair', 'move', 'mend', 'no', 'not')) return true
   // "It's in the shed now", of the key that was under a pot
-  if (says(message, 'changed') && !says(message, 'too') && subjectOf(text) === subjectOf(there)) return false
+  if (says(message, 'changed') && !says(message, 'too') && tellsWhere(text, there)) return false
   const now = contentWords104(text)
   const words = [...contentWords104(there)]
   const kept = words.filter((word) => now.has(word)).length
@@ -25,8 +26,15 @@ export function joinsNote(there: string, text: string, message: string): boolean
   return isLong || says(message, 'put') || !says(message, 'repair', 'move', 'no', 'not')
 }
 
-/** "The spare key", of "The spare key is in the shed". Where nothing is named, it's the whole text. */
-function subjectOf(text: string): string {
-  const subject = text.slice(0, said(text).pieces.find((piece) => is(piece, 'tells'))?.start)
-  return contentWords104(subject).size > 0 ? subject.trim().toLowerCase() : text
+/** Both tell where the same thing is. "The heating is making a noise" says nothing of the 21 degrees that it is set to. */
+function tellsWhere(text: string, there: string): boolean {
+  const [now, before] = [text, there].map((one) => {
+    const verb = said(one).pieces.find((piece) => is(piece, 'tells'))
+    const subject = one.slice(0, verb?.start)
+    const isPlace = isOfPlace(/\p{L}+/u.exec(one.slice(verb?.end))?.[0] ?? '')
+    return verb && isPlace && contentWords104(subject).size > 0 ? subject.trim().toLowerCase() : null
+  })
+  return now !== null && now === before
 }
+const isOfPlace = (word: string) => isWordOf(word, 'onto', 'within') || beforeThing.test(word)
+const beforeThing = sayingOnly('beforeThing')

@@ -527,6 +527,13 @@ test.each([
     'The spare key is under the blue flowerpot',
     'The spare key is under the blue flowerpot\nThe spare key is rusty',
   ],
+  [
+    'the heating is making a noise now',
+    'heating',
+    'the heating is making a noise',
+    'The heating is set to 21 degrees',
+    'The heating is set to 21 degrees\nThe heating is making a noise',
+  ],
 ])('“%s” changes nothing else in the note', (clause, what, text, note, left) => {
   state.notes74.push({ ...emptyNote(), id: 'n', title: 'Things', text: note })
   expect(modelOrders('correct', { what, text }, clause).note105?.text).toBe(left)
