@@ -176,6 +176,8 @@ test('“23.60” alone is a price, and right after a weight of 83.40 none', () 
   expect([asPrice('23.60'), asPrice('7.5'), asPrice('bus 3.40')]).toEqual(['spent 23.60', '7.5', 'bus 3.40'])
   lifeLog98Add({ kind: 'health', metric: 'weight', value: 83.4, unit: 'kg', note: '', date: '2026-03-11' })
   expect(asPrice('82.90')).toBe('82.90')
+  expect(logAsWritten('spent 89.40', 'my weight today is 89.40')!.entries).toMatchObject([{ metric: 'weight' }])
+  expect(logAsWritten('spent 89.40', 'running shoes, 89.40')!.entries).toMatchObject([{ kind: 'budget' }])
 })
 
 test.each([

@@ -216,7 +216,7 @@ export function logAsWritten(written: string, message: string): LogOrder | null 
     logOrder(tellsPrice(message) || goesOnFromMoney(message) ? `spent ${message}` : message, 'x')?.entries ?? []
   const day = dayNamedIn(written, today()) ? null : dayNamedIn(withoutEvents(message), today())
   const entries = order.entries.map((entry) => {
-    const meant = inMoneySaid(asPaid(entry, said, message), message)
+    const meant = asMeasured(entry, said, written) ?? inMoneySaid(asPaid(entry, said, message), message)
     const isIncome = meant.kind === 'budget' && cameIn(meant, written, message)
     const [, hour] = (meant.kind === 'health' && order.entries.length === 1 && atHour.exec(written)) || []
     const note = hour ? { note: [meant.note, hour].filter(Boolean).join(', ') } : {}
@@ -266,6 +266,12 @@ export function asPrice(written: string): string {
   const latest = latestLogged()
   return /^\d+[.,]\d\d$/.test(written.trim()) && (!latest || latest.kind === 'budget') ? `spent ${written}` : written
 }
+
+/** "My weight is 89.40" says itself what was measured, and only the model's figure looks like a price. */
+const asMeasured = (entry: Candidate, said: readonly Candidate[], written: string): Candidate | undefined =>
+  /^spent \d+[.,]\d\d$/.test(written)
+    ? said.find(({ kind, value }) => kind === 'health' && value === entry.amount)
+    : undefined
 
 /** "Ordered, they cost 64", and neither the push-ups nor the pages of "30 push-ups, the mat cost 20" and "30 pages of a book that cost 12" */
 function pricesIn(message: string): number[] {
