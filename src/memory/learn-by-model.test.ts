@@ -278,6 +278,7 @@ test.each([
   ['up since 4 with the baby. nina is 7 weeks today', 1],
   ['The bus is 5 minutes late', 0],
   ['Leo wird 6', 1],
+  ['Leo compie 6', 1],
   ['hab am 7. januar um 8:20 blutabnahme, nüchtern', 1],
   ['dentist thursday 10.30, any tips', 1],
   ['vuelo a lisboa el 20', 1],

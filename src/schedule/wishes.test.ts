@@ -284,6 +284,7 @@ test.each([
   'rappelle-moi le deuxième demain à 9h',
   'erinner mich morgen um 9 an das zweite',
   'remind me of number 2 tomorrow at 9',
+  'erinnere mich morgen um 9 an Punkt 2',
   'call him tomorrow at 5',
   'erinner mich morgen um 9, ihm zu schreiben',
   'erinner mich morgen um 9 damit anzufangen',

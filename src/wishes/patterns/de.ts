@@ -151,7 +151,7 @@ export const de = {
   neverAlone: /messen|füttern|nehmen|geben|anrufen|bezahlen|prüfen/u,
   withoutThing: /teil|anteil|hälfte|weitermachen|anfangen|bestellen|fragen|\p{L}*zu(?!m)\p{L}{2,}en/u,
   saysNothing: /endlich|wenigstens|unbedingt/u,
-  number: /nummer/u,
+  number: /nummer|punkt/u,
   stillSpeaks: /ich|oder so/u,
 
   thatNote: /(?:die|der|diese[rn]?) notiz/u,
@@ -299,7 +299,7 @@ export const de = {
   oneMore: /noch (?:eine?[nsr]?|1)/u,
   notThat: /nicht|statt/u,
   theFirst: /erste[nrs]?/u,
-  corrects: /doch(?: nur)?(?=\s+\d)|nein|nee|ne(?=,|\s+\d)|quatsch|korrektur|ich meinte?/u,
+  corrects: /doch(?: nur)?(?=\s+\d)|nein|nee|ne(?=,|\s+\d)|quatsch|korrektur|ich meint?e/u,
   ofBody: /blutzucker|blutdruck|gewicht|temperatur|fieber|puls|größe/u,
 
   overThere: /dort/u,
