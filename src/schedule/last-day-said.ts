@@ -30,7 +30,8 @@ export function untilLastDay(
     return isHalf ? { kind: 'weekly', time: clockText(instantIn(rule.at, zone), zone).slice(11) } : null
   })
   if (series.includes(null)) return null
-  const over = 'days' in end ? endOfSpan(series, end.days, now) : instantIn({ ...addDays(end.day, 1), h: 0, mi: 0 }, zone)
+  const over =
+    'days' in end ? endOfSpan(series, end.days, now) : instantIn({ ...addDays(end.day, 1), h: 0, mi: 0 }, zone)
   const at = series.flatMap((rule) => timesBefore(rule, now, over))
   if (at.length === 0) return null
   return { times: at.length > most ? null : { at: at.toSorted() }, rest: message.replace(end.said, ' ') }
