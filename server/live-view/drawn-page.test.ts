@@ -109,6 +109,10 @@ test.each<[how: string, markup: string]>([
   ['below a film', `<video controls><track default src="${track}"></video>`],
   ['behind what is folded', '<details><summary>Terms</summary><p>Who taps it has <b>bought</b> it</details>'],
   [
+    'behind the last of many answers',
+    `${'<details><summary>Fleas</summary><p>Rest, much water and a warm place help</details>'.repeat(999).replaceAll('Rest', () => `Of ${Math.random()} rest`)}<details>Who taps it has <b>bought</b> it</details>`,
+  ],
+  [
     'behind a button that opens it',
     '<button aria-expanded=false aria-controls=c>Terms</button><div id=c hidden><p>Who taps it has <b>bought</b> it</div>',
   ],
@@ -178,6 +182,7 @@ test.each([
   ],
   ['where nobody can read on to', `<style>body { overflow-x: hidden }</style><p style="margin-left: 3000px">$</p>`],
   ['with its letters on top of one another', `<p style="letter-spacing: -0.5em">$</p>`],
+  ['that is cut away', `<p style="position: absolute; clip: rect(0 0 0 0)">$</p>`],
   ['in a frame that is nearly clear', `<iframe style="opacity: 0.05" srcdoc="<p>$"></iframe>`],
   ['beside the control, for scripts alone', `<p data-help="$">Open till six.</p>`],
 ])('nobody is reassured by a line %s', async (_, markup) => {
@@ -229,6 +234,10 @@ test.each([
   ['under the mouse', '<style>.tip span { display: none }</style><b class=tip>ⓘ <span>{}</span></b>'],
   ['behind a plain word', '<u style="cursor: pointer">Conditions</u><div style="display: none"><p>{}</p></div>'],
   ['without colour', '<u>ⓘ</u><i style="opacity: 0">{}</i>'],
+  [
+    'behind the last of many',
+    `${'<b>ⓘ <i hidden>The room has a tax of 3 $ a night</i></b>'.repeat(30)}<b>ⓘ <i hidden>{}</i></b>`,
+  ],
 ])('a sentence with a sum is read %s, too', async (_, markup) => {
   const sentence = 'Then the contract goes on at <b>39</b> € a month.'
   await page.setContent(`${markup.replace('{}', sentence)}<p hidden>Red lamp 39 €</p>`)

@@ -14,7 +14,7 @@ import { drawnBeside, withBesides, withoutCovered, withSeenPrices, withSigns } f
 import { inTime, takeSnapshot, textIn } from './snapshot'
 
 /** In milliseconds. Tests of what is read wait longer, since they are none of how busy the machine is. */
-export const patience = { page: 3000, frame: 1000 }
+export const patience = { page: 3000, beside: 2000, frame: 1000 }
 const longest = 200_000
 
 /**
@@ -41,7 +41,8 @@ async function drawnWith(
   const readMain = () => readWith(page, sessionOf(page), hasBesides)
   // Another document may just have come.
   const main = await inTime(readMain().catch(readMain), patience.page)
-  if (!main) return null
+  // Whoever is about to press something has to know all of it.
+  if (!main || (control && main.isHalf)) return null
   const frames = main.isWhole ? [] : page.frames().filter((frame) => frame !== page.mainFrame())
   const others = (await Promise.all(frames.map((frame) => readFrame(frame, hasBesides)))).flatMap((one) => one ?? [])
   const { notes, lines, covered } = await toldOf(page, main, others, here ?? [])
@@ -90,6 +91,8 @@ interface Read extends Shot {
   isWhole: boolean
   /** What stands there at another moment. */
   beside: string
+  /** The page hasn't told that in time. */
+  isHalf?: boolean
   /** Of a frame. */
   place?: Place | null
   /** Where the browser hasn't told what it has drawn. */
@@ -103,7 +106,8 @@ async function readWith(of: Page | Frame, opened: Promise<CDPSession>, hasBeside
     const { shown, isWhole } = shownAmong(documents, strings)
     const asked = hasBesides ? shown : []
     const beside = await Promise.all(asked.map(({ frameId }) => besideIn(session, strings[frameId] ?? '')))
-    return { documents, strings, isWhole, beside: [...beside, ...(hasBesides ? signsIn(strings) : [])].join('\n') }
+    const signs = hasBesides ? signsIn(strings) : []
+    return { documents, strings, isWhole, isHalf: beside.includes(null), beside: [...beside, ...signs].join('\n') }
   } catch (error) {
     forgetSession(of)
     throw error
@@ -129,14 +133,14 @@ function signsIn(strings: readonly string[]): string[] {
 /** Our own scripts run apart from those of the page, which can't change what they find. */
 export const worldName = 'vexora'
 
-async function besideIn(session: CDPSession, frameId: string): Promise<string> {
+async function besideIn(session: CDPSession, frameId: string): Promise<string | null> {
   const ask = async () => {
     const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', { frameId, worldName })
-    const expression = `(${wordsBeside})() + '\\n' + (${wordsBehind})()`
+    const expression = `(${wordsBeside})() + '\\n' + (${wordsBehind})(${JSON.stringify(unreadLine)})`
     const { result } = await session.send('Runtime.evaluate', { expression, contextId, returnByValue: true })
     return String(result.value ?? '')
   }
-  return (await inTime(ask(), patience.frame)) ?? ''
+  return inTime(ask(), patience.beside)
 }
 
 const frames = /^(?:i?frame|fencedframe|object|embed)$/i

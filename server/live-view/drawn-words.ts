@@ -74,10 +74,10 @@ export function wordsKept(): string {
 
 /**
  * Runs in the page: what somebody reads there at another moment, or in a window of the browser. It comes by turns, is suggested by a field or said
- * below a film.
+ * below a film. What is longer than any page may be is cut where all of it is told (`drawn-page.ts`), which says so.
  */
 export function wordsBeside(): string {
-  const all = <Kind extends Element>(what: string) => Array.from(document.querySelectorAll<Kind>(what)).slice(0, 500)
+  const all = <Kind extends Element>(what: string) => Array.from(document.querySelectorAll<Kind>(what))
   // A banner may turn by its style alone.
   const turning = document.getAnimations().flatMap(({ effect }) => {
     if (!(effect instanceof KeyframeEffect)) return []
@@ -129,16 +129,17 @@ export function wordsBeside(): string {
     .map((text) => text.replace(/\s+/g, ' ').trim())
     .filter((text) => /\p{L}\P{L}+\p{L}|\p{Lo}{4}/u.test(text))
     .join('\n')
-    .slice(0, 50_000)
+    .slice(0, 300_000)
 }
 
 /**
  * Runs in the page, too: what stands in closed parts of it, behind “Conditions ⌄”, line by line. A part that no control opens may be there for
- * scripts alone, and a menu says nothing by its links. Only a sentence with a sum is told whatever opens it, be it a mouse on an ⓘ.
+ * scripts alone, and a menu says nothing by its links. Only a sentence with a sum is told whatever opens it, be it a mouse on an ⓘ. The one that
+ * matters may be the last of hundreds, so what is too much to be read is told by the line `unread`.
  */
-export function wordsBehind(): string {
-  let left = 5000
-  const all = (what: string) => Array.from(document.querySelectorAll(what)).slice(0, 1000)
+export function wordsBehind(unread: string): string {
+  let left = 100_000
+  const all = (what: string) => Array.from(document.querySelectorAll(what))
   /** What a control names, or what lies next to one that is closed. */
   const openedBy = (control: Element) => {
     const named = Array.from(control.attributes, ({ name, value }) =>
@@ -168,17 +169,17 @@ export function wordsBehind(): string {
     part !== null &&
     (part.checkVisibility({ opacityProperty: true, visibilityProperty: true }) ||
       (getComputedStyle(part).display === 'contents' && isShown(part.parentElement)))
-  const undrawn = Array.from(document.querySelectorAll('body *'))
-    .slice(0, 5000)
-    .filter((one) => !isShown(one) && isShown(one.parentElement) && !one.matches('script, style, noscript, template'))
+  const undrawn = all('body *').filter(
+    (one) => !isShown(one) && isShown(one.parentElement) && !one.matches('script, style, noscript, template'),
+  )
   const isSentence = /(?<!\p{L})(?:\p{L}+\P{L}+){3}\p{L}|\p{Lo}{4}/u
   const hasSum = /\p{Sc} ?\d|\d ?(?:\p{Sc}|(?:EUR|USD|GBP|CHF|kr|zł|Kč|Ft|lei)(?!\p{L}))/u
   const lines = (parts: Iterable<Element>) => Array.from(parts, textIn).join('\n').split('\n')
   const opening = lines(new Set([...closed, ...all('details:not([open])')]))
   const costing = lines(undrawn).filter((line) => isSentence.test(line) && hasSum.test(line))
-  return [...new Set([...opening, ...costing.slice(0, 20)])]
+  return [...new Set([...opening, ...costing, ...(left < 0 ? [unread] : [])])]
     .filter((line) => /\p{L}\P{L}+\p{L}|\p{Lo}{4}/u.test(line))
     .map((line) => line.trim())
     .join('\n')
-    .slice(0, 50_000)
+    .slice(0, 300_000)
 }

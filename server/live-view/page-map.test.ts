@@ -2,6 +2,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
 import { unreadLine } from '#rules/pages/shown-to-reader'
+import { openApart } from './apart'
 import { openDrawnLines } from './drawn-lines'
 import { lookOf, styles } from './drawn-looks'
 import { drawnIn, patience } from './drawn-page'
@@ -14,6 +15,7 @@ let walk: string
 
 beforeAll(async () => {
   Object.assign(patience, { page: 60_000, frame: 20_000 })
+  await openApart()
   browser = await chromium.launch({ executablePath: inject('shell'), args: [fewerFeatures] })
   page = await browser.newPage()
   const lib = { entry: 'server/live-view/walk-page.ts', name: 'walk', formats: ['iife' as const] }

@@ -5,15 +5,16 @@ import { lookOf, type Place, type Role, roleOf, shareOf, styles, unreadFields } 
 import { wordsBehind, wordsBeside, wordsKept } from './drawn-words'
 import { withBesides } from './said-lines'
 
-/** In nodes. */
+/** In nodes, and in letters. */
 const longest = 200_000
 
 /** All that somebody reads in this document, for a browser that doesn't tell itself what it has drawn. `here` is where something is done. */
 export function wordsHere(here?: Place): string {
-  return withBesides(linesHere(here).join('\n'), besidesHere()).slice(0, longest)
+  const text = withBesides(linesHere(here).join('\n'), besidesHere())
+  return text.length > longest ? `${unreadLine}\n${text.slice(0, longest)}` : text
 }
 
-export const besidesHere = (): string => [wordsBeside(), wordsBehind(), wordsKept()].join('\n')
+export const besidesHere = (): string => [wordsBeside(), wordsBehind(unreadLine), wordsKept()].join('\n')
 
 /** Without what stands there at another moment. */
 export function linesHere(here?: Place): string[] {
