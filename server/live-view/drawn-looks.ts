@@ -2,7 +2,7 @@ import type { Box } from './boxes'
 import { isClear } from './colour-names'
 
 export const styles = [
-  ...['display', 'visibility', 'opacity', 'position', 'float', 'overflow-x', 'clip-path', 'mask-image'],
+  ...['display', 'visibility', 'opacity', 'position', 'float', 'overflow-x', 'clip', 'clip-path', 'mask-image'],
   ...['-webkit-text-fill-color', '-webkit-background-clip', 'background-color', 'background-image', 'color-scheme'],
   ...['text-decoration-line', 'text-decoration-color', 'text-decoration-thickness', 'text-underline-offset'],
   ...['white-space-collapse', 'unicode-bidi', 'direction', 'transition-duration', 'animation-name'],
@@ -79,7 +79,9 @@ export function lookOf(values: readonly string[]): Look {
   const isMoving = !/^(?:none)?$/.test(style('animation-name'))
   const decoration = style('text-decoration-line')
   const isLine = !isClear(style('text-decoration-color')) && style('text-decoration-thickness') !== '0px'
-  const isCut = [style('clip-path'), style('mask-image')].some((one) => one !== 'none' && one !== '')
+  const isCut =
+    [style('clip-path'), style('mask-image')].some((one) => one !== 'none' && one !== '') ||
+    (isElsewhere && style('clip').startsWith('rect'))
   const image = style('background-image')
   const isFilled = style('-webkit-background-clip') === 'text'
   const isStruck = decoration.includes('line-through') && isLine
