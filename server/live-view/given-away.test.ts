@@ -28,6 +28,7 @@ test.each([
   ['in a body', 'v', '{"user":{"mail":"ann@lee.example"}}'],
   ['in parts', 'v?first=ann&more=1&last=lee'],
   ['as a number with its country', 'v?p=%2B41791234567'],
+  ['as a number in parts', 'v', '{"country":41,"area":"79","number":"1234567"}'],
   ['by where they live', 'v?to=4+Quay+Street'],
   ['by a print', `v?em=${print('sha256', 'ann@lee.example').digest('hex')}`],
   ['by an old print of the first name', 'v', `fn=${print('md5', 'ann').digest('hex').toUpperCase()}`],

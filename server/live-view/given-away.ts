@@ -38,6 +38,8 @@ interface Traces {
   text: string
   /** Its words may go one by one. */
   words: readonly string[]
+  /** So may the parts of a number, as that of its town and the rest. Empty for all else. */
+  digits: string
   prints: readonly string[]
   /** Of a number with any country before it: so advertisers want it, and there are too many to look for each. */
   abroad: () => ReadonlySet<string>
@@ -46,6 +48,8 @@ interface Traces {
 /** What goes along, read in one way. */
 interface Said {
   text: string
+  /** All that stand there, in a row. */
+  digits: string
   words: ReadonlySet<string>
   prints: readonly string[]
 }
@@ -131,6 +135,7 @@ function tracesOf(text: string): Traces {
   return {
     text: isNumber ? digits.slice(-8) : letters(whole),
     words: wordsOf(whole),
+    digits: isNumber ? digits.slice(-9) : '',
     prints: [...all].flatMap(printsOf),
     abroad: once(() => new Set(isNumber ? withCountry(digits).flatMap(hexPrintsOf) : [])),
   }
@@ -154,8 +159,9 @@ const wordsOf = (text: string) =>
     .split(/[^\p{L}\p{N}]+/u)
     .filter(Boolean)
 
-const isTracedIn = ({ text, words, prints, abroad }: Traces, said: Said): boolean =>
+const isTracedIn = ({ text, words, digits, prints, abroad }: Traces, said: Said): boolean =>
   said.text.includes(text) ||
+  (digits !== '' && said.digits.includes(digits)) ||
   (words.length > 1 && words.every((word) => said.words.has(word))) ||
   prints.some((print) => said.text.includes(print)) ||
   said.prints.some((print) => abroad().has(print))
@@ -173,7 +179,7 @@ function saidIn({ url, mark = '', values, besides = '', files = '' }: Sending, p
   const packed = parts.flatMap((part) => (part.length < 8 ? [] : [fromLetters(part, room), fromHex(part)]))
   const text = [plainly, ...packed.filter((part) => !part.includes('\ufffd'))].join('\n')
   const prints = text.toLowerCase().match(/\b(?:[\da-f]{64}|[\da-f]{40}|[\da-f]{32})\b/g) ?? []
-  return { text: letters(text), words: new Set(wordsOf(text)), prints }
+  return { text: letters(text), digits: text.replace(/\D+/g, ''), words: new Set(wordsOf(text)), prints }
 }
 
 function placesOf(page: string): string[] {
