@@ -217,8 +217,23 @@ test('only what costs something again and again is of interest there, with its t
 
 test('in each language of the app a control that leads to conditions is known by its name', () => {
   const names = ['Terms & Conditions', 'T&Cs', 'AGB', 'Teilnahmebedingungen', 'Términos de uso', 'Condiciones', 'CGV']
-  const others = ['Conditions générales', 'Termini e condizioni', 'Termos de uso', 'Condições', '服务条款']
-  const none = ['Condition: new', 'Roma Termini', 'Termine', 'Weather conditions', 'Privacy', 'Long-term parking']
+  const others = [
+    'Conditions générales',
+    'Termini e condizioni',
+    'Termos de uso',
+    'Condições',
+    '服务条款',
+    'Preisdetails',
+  ]
+  const none = [
+    'Condition: new',
+    'Roma Termini',
+    'Termine',
+    'Weather conditions',
+    'Privacy',
+    'Long-term parking',
+    'Details',
+  ]
   const isKnown = (name: string) => wants.toReadTerms.test(plain(name))
   expect([...names, ...others].filter((name) => !isKnown(name))).toEqual([])
   expect(none.filter(isKnown)).toEqual([])
