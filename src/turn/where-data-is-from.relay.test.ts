@@ -211,7 +211,8 @@ test('a time out of a mail that isn’t the one in the user’s own calendar has
     await vi.waitUntil(record, { timeout: 1500 }).catch(() => {})
     return record()
   }
-  expect(await tells('14:10')).toMatch(/^Your calendar has “Flight to Oslo”: tomorrow at 9:10/)
+  // In the night its day is named, since “tomorrow” may be taken for the one that has begun.
+  expect(await tells('14:10')).toMatch(/^Your calendar has “Flight to Oslo”: (?:tomorrow|on \p{Lu}\p{Ll}+) at 9:10/u)
   // Whoever shares a calendar writes there what they like.
   accounts.calendars.push('Travel')
   Object.assign(accounts.events[0]!, { calendar: 'Travel', organizer: { email: 'Travel@group.example', self: true } })
