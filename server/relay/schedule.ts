@@ -204,7 +204,7 @@ export function openSchedule(store: Store): Schedule {
       update(row.id, { phase: tells ? 'due' : 'told', result, lastResult: cut(result, 200), failCount: 0, ...last })
       // Nobody is called twice for the same news.
       if (tells && !(result && result === row.result)) tell(byId.get(row.id)!)
-      else if (!tells && isOnce(ruleOf(row))) close(row.id, 'done')
+      else if (!tells && closesWhenTold(row)) close(row.id, 'done')
     } catch (error) {
       if (isOver()) return
       const failCount = row.failCount + 1

@@ -59,6 +59,21 @@ test('what has fired is due until it was reported, for the devices of one user a
   expect(await ask('tasks')).toMatchObject({ tasks: [], closed: [{ id: task.id }] })
 })
 
+test('a series is over once its last time was told', async () => {
+  const { ask, due } = open()
+  const rule = { kind: 'weekly', time: '12:10', until: '2026-06-11 12:10' }
+  const { task } = await ask('tasks', { ...hourly, rule })
+  const told = async () => {
+    expect(await due()).toEqual(['Stretch'])
+    await ask(`tasks/${task.id}/delivered`, {})
+    return (await ask('tasks')).tasks.length
+  }
+  later(10)
+  expect(await told()).toBe(1)
+  later(24 * 60 + 10)
+  expect(await told()).toBe(0)
+})
+
 test('a device that is paired later gets what was set before, and one that is shut out gets it no more', async () => {
   const { ask, due } = open()
   await ask('tasks', once('2026-06-10T12:10:00Z'), { ...device, 'X-Vexora-User-Key': 'alone' })

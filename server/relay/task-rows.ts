@@ -84,8 +84,12 @@ export const ruleOf = (row: Row): StoredRule | null => stored(row.rule, record)
 const extraOf = (row: Row) => stored(row.extra, record) ?? {}
 const chatOf = (row: Row) => String(extraOf(row).chatId ?? '')
 const setOf = (row: Row) => String(extraOf(row).set ?? '')
-/** A promise stays open until the user says that it is kept. */
-export const closesWhenTold = (row: Row) => row.kind !== 'commitment' && isOnce(ruleOf(row))
+/** A promise stays open until the user says that it is kept. A series is over after its last day. */
+export function closesWhenTold(row: Row): boolean {
+  const rule = ruleOf(row)
+  const isLast = Boolean(rule?.until && row.enabled && !row.nextFire)
+  return row.kind !== 'commitment' && (isOnce(rule) || isLast)
+}
 
 export function fullTask(row: Row): FullTask {
   const { id, localId, kind, tz, text, name, nextFire } = row

@@ -12,7 +12,7 @@ import { tellingOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import { DEFAULT_ZONE } from '#rules/time/calendar'
-import { isOnce, nextFire } from '#rules/time/schedule'
+import { isOnce, nextFire, ruleAfter } from '#rules/time/schedule'
 import { markReceipt } from '#rules/time/schedule-commit'
 import { schedulerDeliveredPost20, schedulerWorkerBase20 } from '#schedule/ask-relay'
 import { schedulerBgNote74 } from '#schedule/background-note'
@@ -53,7 +53,11 @@ export async function deliver(firing: Firing, open: Chat): Promise<void> {
 async function report(firing: Firing): Promise<void> {
   const { id, firedAt, kind } = firing
   const entry = reminderNamed(firing.entry?.localId)
-  if (entry) schedulerMirrorUpdate20(entry.localId, { ...nextOf(entry, firedAt), ...toldFields(entry, kind) })
+  if (entry) {
+    const rule = ruleAfter(entry.rule ?? null, Math.max(Date.now(), firedAt), entry.tz ?? DEFAULT_ZONE)
+    const told = { ...entry, rule }
+    schedulerMirrorUpdate20(entry.localId, { rule, ...nextOf(told, firedAt), ...toldFields(told, kind) })
+  }
   repaint()
   // What isn't confirmed stays due there, and is reported again.
   if (!entry || entry.workerId) await schedulerDeliveredPost20(schedulerWorkerBase20(), id, firedAt)

@@ -26,8 +26,10 @@ test.each([
   ['every day at 6 for 3 days', { time: '06:00' }, '11 06, 12 06, 13 06'],
   ['take it for 2 days, at 6 and at 20', { time: ['06:00', '20:00'] }, '10 20, 11 06, 11 20, 12 06'],
   ['jeden Tag um 8, aber nur bis Freitag', { time: '08:00' }, '10 08, 11 08, 12 08'],
-  // More than can be kept: the user is asked.
-  ['every day at 8 for 90 days', { time: '08:00' }, 'too many'],
+  // More of them are one series.
+  ['every day at 8 for 90 days', { time: '08:00' }, 'until 2026-09-07 08:00'],
+  ['8, 2 and 10pm, till next wednesday', { time: ['08:00', '14:00', '22:00'] }, 'until 2026-06-17 22:00'],
+  ['for 8 days, 3 times a day', { time: ['06:00', '14:00', '22:00'] }, 'until 2026-06-18 06:00'],
   // Nothing ends here.
   ['every day at 8', { time: '08:00' }, undefined],
   ['every day at 8 until 9', { time: '08:00' }, undefined],
@@ -41,6 +43,7 @@ test.each([
   ['today at 8 to pack for 3 days', { at: '2026-06-10 08:00' }, undefined],
 ])('“%s”, understood as %j, comes on %s', (message, given, wanted) => {
   const found = untilLastDay(given, message, 'Order food for 7 days', Date.now())
-  const at = found && ((found.times?.at as string[]) ?? null)
-  expect(found ? (at?.map((one) => one.slice(8, 13)).join(', ') ?? 'too many') : undefined).toBe(wanted)
+  const at = found?.times.at as string[] | undefined
+  const times = at?.map((one) => one.slice(8, 13)).join(', ')
+  expect(found ? (times ?? `until ${found.times.until}`) : undefined).toBe(wanted)
 })

@@ -2,22 +2,22 @@ import { userZone } from '#core/zone'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
 import { addDays, clockText, type Day, dayText, instantIn, partsIn } from '#rules/time/calendar'
-import { nextFire, type RuleArguments, rulesFromArgs, type StoredRule } from '#rules/time/schedule'
+import { lastFire, nextFire, type RuleArguments, rulesFromArgs, type StoredRule } from '#rules/time/schedule'
 import { dayOfList } from '#schedule/day-asked-for'
 import { saying } from '#wishes/patterns'
 import { is, said } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
 /**
- * "Every day at 8 for a week", "um 8 und 20 Uhr bis Freitag", "aujourd'hui et demain": a rule has no end, so each of a few times is kept by itself.
- * Without `times` there are too many. Null where no end was said.
+ * "Every day at 8 for a week", "um 8 und 20 Uhr bis Freitag", "aujourd'hui et demain": each of a few times is kept by itself, and can be
+ * moved alone. Of more, the rule has an end. Null where none was said.
  */
 export function untilLastDay(
   given: RuleArguments,
   message: string,
   thing: string,
   now: number,
-): { times: RuleArguments | null; rest: string } | null {
+): { times: RuleArguments; rest: string } | null {
   const end = endIn(message, now)
   // "To order food for 7 days"
   if (!end || thing.toLowerCase().includes(end.said.trim().toLowerCase())) return null
@@ -34,7 +34,9 @@ export function untilLastDay(
     'days' in end ? endOfSpan(series, end.days, now) : instantIn({ ...addDays(end.day, 1), h: 0, mi: 0 }, zone)
   const at = series.flatMap((rule) => timesBefore(rule, now, over))
   if (at.length === 0) return null
-  return { times: at.length > most ? null : { at: at.toSorted() }, rest: message.replace(end.said, ' ') }
+  const last = () => Math.max(...series.map((rule) => lastFire(rule, now, over - 1, zone) ?? 0))
+  const times = at.length > most ? { ...given, until: clockText(last(), zone) } : { at: at.toSorted() }
+  return { times, rest: message.replace(end.said, ' ') }
 }
 const most = 14
 

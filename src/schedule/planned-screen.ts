@@ -180,7 +180,7 @@ function drawForm(reminder: Reminder, isOther = false): Markup {
 /** Empty for a rule that no choice stands for, such as Monday and Friday. */
 function repeatOf(rule: StoredRule | null | undefined): string {
   if (!rule || isOnce(rule)) return 'once'
-  if (rule.step || rule.place) return ''
+  if (rule.step || rule.place || rule.until) return ''
   if (rule.monthly_day) return 'month'
   const days = Array.isArray(rule.days) ? rule.days : everyDay
   return { 7: 'day', 1: 'week' }[days.length] ?? (days.join() === '1,2,3,4,5' ? 'weekday' : '')

@@ -91,7 +91,7 @@ export function orderOf(
       : null
   const times = until?.times ?? (wanted && slowed(wanted))
   const isMore = until
-    ? !until.times || saysMoreOfTime(until.rest, text, true)
+    ? saysMoreOfTime(until.rest, text, true)
     : !given.on && (times !== wanted || saysMoreOfTime(message, text, Boolean(times?.at)))
   const isPromise = kind !== 'task' && commitmentLike20(clause)
   const isKept = ([name]: [string, unknown]) =>
@@ -153,7 +153,17 @@ const toKeep =
 const duty =
   /(?<!\p{L})(?:muss|soll|sollte|will|have to|need to|must|should|want to|tengo que|debo|dois|faut)(?!\p{L})/iu
 
-export const timeFields = ['at', 'time', 'days', 'step', 'place', 'monthly_day', 'every_minutes', 'between'] as const
+export const timeFields = [
+  'at',
+  'time',
+  'days',
+  'step',
+  'place',
+  'monthly_day',
+  'every_minutes',
+  'between',
+  'until',
+] as const
 
 /**
  * What a model has written exactly is taken as written. The message is read where it gave no time, one that has passed, or

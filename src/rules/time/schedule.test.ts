@@ -5,10 +5,12 @@ import {
   _isoDay,
   describeRule,
   inQuietHours,
+  isOnce,
   nextFire,
   parseDays,
   parseHhmm,
   routineRow,
+  ruleAfter,
   ruleFromArgs,
   rulesFromArgs,
   taskBudgetClamps,
@@ -351,4 +353,12 @@ test('what is skipped comes the next time after it', () => {
   expect(next({ every_minutes: 5, skips: ['2026-12-27', ...skips, '2026-12-30', '2026-12-31', ...january] })).toBe(
     '2027-02-01T00:00',
   )
+})
+
+test('after its last day a series is over, and as what came once', () => {
+  const rule = ruleFromArgs({ time: '08:00', until: '2026-12-28 08:00' })
+  const [first, last] = [Date.UTC(2026, 11, 27, 8), Date.UTC(2026, 11, 28, 8)]
+  expect([first - 1, first, last].map((now) => nextFire(rule, now, 'UTC'))).toEqual([first, last, null])
+  expect(ruleAfter(rule, first, 'UTC')).toBe(rule)
+  expect(isOnce(ruleAfter(rule, last, 'UTC'))).toBe(true)
 })

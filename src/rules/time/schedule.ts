@@ -1,6 +1,7 @@
 import { cut, safely, textOf } from '#rules/text'
 import {
   addDays,
+  clockText,
   type Day,
   dayOf,
   daysInMonth,
@@ -25,6 +26,8 @@ export type ScheduleRule =
 interface Skipping {
   /** The days on which it doesn't come, as "2026-12-28". */
   skips?: string[]
+  /** Its last time, as "2026-12-28 08:00". */
+  until?: string
 }
 
 /** A rule as it was stored, perhaps long ago: its fields tell what it is when its kind does not. */
@@ -40,6 +43,7 @@ export interface StoredRule extends Partial<WallTime> {
   /** Only the first of these weekdays in each month, or the second; -1 is the last. */
   place?: number | null
   skips?: string[] | null
+  until?: string | null
   /** Of what comes at no hour: "startup" when the app opens, "idle" when the user has been quiet for so long. */
   after_minutes?: number | null
   at_most_every_minutes?: number | null
@@ -58,7 +62,8 @@ export type RuleArguments = Partial<
     | 'at'
     | 'on'
     | 'after_minutes'
-    | 'skips',
+    | 'skips'
+    | 'until',
     unknown
   >
 >
@@ -94,6 +99,7 @@ export function nextFire(rule: StoredRule | null | undefined, now: number, zone:
   if (!rule || typeof rule !== 'object') return null
   for (const moment of formOf(rule)?.moments(rule, now, zone) ?? []) {
     if (moment <= now) continue
+    if (rule.until && clockText(moment, zone) > rule.until) return null
     if (!rule.skips?.includes(dayText(partsIn(moment, zone)))) return moment
     // On with the next day: what comes every five minutes would be looked at hundreds of times.
     const next = addDays(partsIn(moment, zone), 1)
@@ -120,6 +126,12 @@ export function lastFire(rule: StoredRule | null | undefined, since: number, now
 export function isOnce(rule: StoredRule | null | undefined): boolean {
   const form = rule && formOf(rule)
   return form ? form.kind === 'once' : !rule?.kind
+}
+
+/** A series that has come for the last time is from then on what came once: it is closed as such. */
+export function ruleAfter(rule: StoredRule | null, firedAt: number, zone: string): StoredRule | null {
+  if (!rule?.until || isOnce(rule) || nextFire(rule, firedAt, zone)) return rule
+  return { kind: 'once', at: partsIn(firedAt, zone) }
 }
 
 const formOf = (rule: StoredRule) => forms.find(({ kind, field }) => rule.kind === kind || isGiven(rule[field]))
@@ -192,12 +204,14 @@ function isGiven(value: unknown): boolean {
 
 /** Everything is checked here: a rule that is stored can fire. */
 export function ruleFromArgs(args: RuleArguments | null | undefined): ScheduleRule {
-  const rule = withoutSkips(args)
+  const rule = endlessRule(args)
+  if (rule.kind === 'once') return rule
   const skips = Array.isArray(args?.skips) ? args.skips.filter((day) => dayOf(textOf(day))) : []
-  return rule.kind === 'once' || skips.length === 0 ? rule : { ...rule, skips }
+  const until = textOf(args?.until)
+  return { ...rule, ...(skips.length > 0 && { skips }), ...(until && momentOf(until) && { until }) }
 }
 
-function withoutSkips(args: RuleArguments | null | undefined): ScheduleRule {
+function endlessRule(args: RuleArguments | null | undefined): ScheduleRule {
   const { every_minutes, between, monthly_day, time, days, at } = args ?? {}
   const step = readStep(args?.step)
   if (isGiven(every_minutes)) {
@@ -267,6 +281,7 @@ export function describeRule(rule: StoredRule | null | undefined): string {
     const { y, mo, d, h, mi } = rule.at
     return `once at ${y}-${twoDigits(mo)}-${twoDigits(d)} ${twoDigits(h)}:${twoDigits(mi)}`
   }
+  if (rule?.until) return `${describeRule({ ...rule, until: null })}, until ${rule.until}`
   const step = readStep(rule?.step)
   if (step?.count === 1) return `${describeRule({ ...rule, step: null })}, from ${step.from}`
   if (step) return `${describeRule({ ...rule, step: null })}, each ${step.count} ${step.of}s from ${step.from}`

@@ -28,6 +28,11 @@ test.each<[StoredRule[], string, string]>([
   [[once('2027-01-02 09:00')], 'en-GB', 'on 2 January 2027 at 9:00'],
   [[once('2026-06-11 08:00'), once('2026-06-10 20:00')], 'en-GB', 'today at 20:00 and tomorrow at 8:00'],
   [[at('20:00'), at('08:00'), at('14:00')], 'en-GB', 'every day at 8:00, 14:00 and 20:00'],
+  [
+    [at('20:00'), at('08:00')].map((rule) => ({ ...rule, until: '2026-06-17 20:00' })),
+    'en-US',
+    'every day at 8:00 AM and 8:00 PM until June 17',
+  ],
   [[at('09:00', [1, 5])], 'en-GB', 'every Monday and Friday at 9:00'],
   [[at('09:00', [1, 2, 3, 4, 5])], 'en-GB', 'every weekday at 9:00'],
   [[{ kind: 'monthly', monthly_day: 31, time: '18:00' }], 'en-GB', 'on the last day of every month at 18:00'],

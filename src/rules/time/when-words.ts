@@ -27,10 +27,10 @@ function namesOf({ locale, say: { tongue } }: Told): string {
  * thing may have several rules. Empty where there is no time.
  */
 export function whenInWords(given: readonly (StoredRule | null | undefined)[], told: Told): string {
-  const days = new Map<string, { times: string[]; next: string }>()
-  const add = (day: string, time?: string, next = '') => {
-    const { times, next: first } = days.get(day) ?? { times: [], next }
-    days.set(day, { times: [...times, ...(time ? [time] : [])], next: first })
+  const days = new Map<string, { day: string; times: string[]; next: string; until: string }>()
+  const add = (day: string, time?: string, next = '', until = '') => {
+    const known = days.get(day + until) ?? { day, times: [], next, until }
+    days.set(day + until, { ...known, times: [...known.times, ...(time ? [time] : [])] })
   }
   const rules = given.filter((rule) => rule !== null && rule !== undefined)
   const moments = rules.filter(isOnce).map((rule) => instantIn(rule.at ?? (rule as WallTime), told.zone))
@@ -45,12 +45,13 @@ export function whenInWords(given: readonly (StoredRule | null | undefined)[], t
   }
   for (const rules of together.values()) {
     const [day, time, next] = repeated(rules, told)
-    if (day) add(day, time, next)
+    if (day) add(day, time, next, rules[0]!.until ?? '')
   }
   const list = new Intl.ListFormat(namesOf(told))
-  const each = Array.from(days, ([day, { times, next }]) => {
+  const each = Array.from(days.values(), ({ day, times, next, until }) => {
     const at = times.length > 0 ? told.say('when.dayAt', { day, hours: list.format(times) }) : day
-    return next ? `${at} (${told.say('when.next', { day: next })})` : at
+    const when = until ? told.say('when.until', { when: at, date: dateOf(until.slice(0, 10), told) }) : at
+    return next ? `${when} (${told.say('when.next', { day: next })})` : when
   })
   return list.format(each)
 }
@@ -75,6 +76,13 @@ export function dayInWords(at: number, told: Told): string {
   if (isNear) return say('when.onWeekday', { day: inForm({ weekday: 'long' }) })
   const isFar = day.y !== today.y && Math.abs(utcOf(day) - utcOf(today)) > halfAYear
   return say('when.onDate', { date: inForm({ day: 'numeric', month: 'long', ...(isFar && { year: 'numeric' }) }) })
+}
+
+function dateOf(day: string, told: Told): string {
+  const isOfThisYear = day.startsWith(String(partsIn(told.now, told.zone).y))
+  const year = isOfThisYear ? undefined : 'numeric'
+  const form = new Intl.DateTimeFormat(namesOf(told), { day: 'numeric', month: 'long', year, timeZone: 'UTC' })
+  return form.format(Date.parse(day))
 }
 
 const halfAYear = 182 * 86_400_000

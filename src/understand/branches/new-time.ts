@@ -36,8 +36,10 @@ export function newRule(task: Task, when: string, said: string, there?: string):
   const meant = there ? ruleFromElsewhere(rule, there, userZone(), Date.now()) : rule
   if (!meant) return scheduleSays(said)('unclearTime', { said: when })
   // What was done already today, or put off to a time of its own, doesn't come once more at the new hour.
-  const { skips } = task.copy?.rule ?? {}
-  return skips && meant.kind !== 'once' ? { skips, ...meant } : meant
+  const { skips, until } = task.copy?.rule ?? {}
+  return meant.kind === 'once'
+    ? meant
+    : { ...(skips && { skips }), ...(until && { until: `${until.slice(0, 10)} 23:59` }), ...meant }
 }
 
 /** "Quinta" may be the fifth elsewhere, and is a Thursday where something is moved to it. */

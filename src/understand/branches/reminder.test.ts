@@ -372,6 +372,32 @@ test('what is said of one time leaves the series as it is, and can be taken back
   expect(await order('skip')).toContain('next on Sunday')
 })
 
+test('a time of tomorrow takes the place of tomorrow’s, though nobody has ticked today’s', async () => {
+  await say('Remind me every day at 7:30 to take my pill')
+  vi.setSystemTime(Date.parse('2026-06-11T07:30:10+02:00'))
+  await schedulerPoll20(chat)
+  vi.setSystemTime(Date.parse('2026-06-11T18:20:00+02:00'))
+  await say('', {
+    intent: 'schedule_action',
+    reminderOrder: { wants: 'change', task: 'take my pill', when: 'tomorrow 8:00', isOneTime: true },
+  })
+  expect(times()).toEqual(['Take my pill: 13 7:30', 'Take my pill: 12 8:00'])
+})
+
+test('what is to come until a day is over with its last time', async () => {
+  const schedule = { kind: 'say', text: 'Stretch', args: { time: '09:00', days: [1, 2, 3, 4, 5, 6, 7] } }
+  const text = 'Remind me every day at 9 for the next 50 days to stretch'
+  expect(await say(text, { schedule })).toContain('every day at 9:00 until 30 July')
+  const next = async (day: string) => {
+    vi.setSystemTime(Date.parse(`2026-07-${day}T09:00:10+02:00`))
+    await schedulerPoll20(chat)
+    return times()
+  }
+  expect(await next('29')).toEqual(['Stretch: 30 9:00'])
+  expect(await next('30')).toEqual(['Stretch: never'])
+  expect(schedulerMirrorRead20()).toMatchObject([{ delivered: true }])
+})
+
 test('what came once is done, comes again when it is wanted, or not at all', async () => {
   const order = (wants: 'done' | 'skip' | 'change', when = '') =>
     say('', { intent: 'schedule_action', reminderOrder: { wants, task: 'tea', when } })
@@ -525,19 +551,15 @@ test('all reminders go at once, after a yes, and routines stay', async () => {
   expect(times()).toEqual(['Give me the news: 11 6:00'])
 })
 
-test.each([
-  [
-    'Remind me every day at 9 for the next 50 days to stretch',
-    { time: '09:00', days: [1, 2, 3, 4, 5, 6, 7] },
-    'The nearest I can do is every day at 9:00',
-  ],
-  ['Remind me every 2 minutes to blink', { every_minutes: 2 }, 'The nearest I can do is every 5 minutes'],
-])('what no rule can keep is told, with the nearest that works: %s', async (text, args, nearest) => {
-  expect(await say(text, { schedule: { kind: 'say', text: 'Do it', args } })).toContain(nearest)
-  expect(times()).toEqual([])
-  expect(await say(chat.messages.at(-1)!.options104!.options[0]!.text)).toContain(nearest.split(/is |: /)[1])
-  expect(times()).toHaveLength(1)
-})
+test.each([['Remind me every 2 minutes to blink', { every_minutes: 2 }, 'The nearest I can do is every 5 minutes']])(
+  'what no rule can keep is told, with the nearest that works: %s',
+  async (text, args, nearest) => {
+    expect(await say(text, { schedule: { kind: 'say', text: 'Do it', args } })).toContain(nearest)
+    expect(times()).toEqual([])
+    expect(await say(chat.messages.at(-1)!.options104!.options[0]!.text)).toContain(nearest.split(/is |: /)[1])
+    expect(times()).toHaveLength(1)
+  },
+)
 
 test.each([
   [
