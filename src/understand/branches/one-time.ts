@@ -173,9 +173,14 @@ export function timeToMove(task: Task, when: string, isOneTime = false): ThisTim
 
 export const daysOf = (rule?: StoredRule | null): number[] => (Array.isArray(rule?.days) ? rule.days : [])
 
-/** "Tomorrow at ten": where it comes on that day as well, the time of that day is the one that moves, and not today's. */
+/**
+ * "Tomorrow at ten": where it comes on that day as well, the time of that day is the one that moves, and not today's, though
+ * nobody has ticked that. "Again at three" is said of what has come today.
+ */
 export function timeOfDay(task: Task, once: ThisTime, rule: ScheduleRule): ThisTime {
-  const day = once.isOpen || rule.kind !== 'once' ? null : dayOfList(dayText(rule.at))
+  const said = rule.kind === 'once' ? dayText(rule.at) : ''
+  const isAgainToday = once.isOpen && said === dayText(partsIn(Date.now(), userZone()))
+  const day = said && !isAgainToday ? dayOfList(said) : null
   const times = wholeOf(task).flatMap((one) => {
     const at = day && comesOn(day, one.copy?.rule)
     return at ? { one, at, isAhead: true } : []

@@ -27,10 +27,11 @@ import { isOnce, nextFire, ruleFromArgs, rulesFromArgs, type ScheduleRule, type 
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { spokenOf } from '#schedule/correct-last-reminder'
 import { type DayOfList, dayOfList, spanOfList } from '#schedule/day-asked-for'
+import { leaveWaiting } from '#schedule/due-banner'
 import { aheadAsBefore, withHourMoved } from '#schedule/hour-in-text'
 import { isOver } from '#schedule/reminder-meant'
 import { keepReminders } from '#schedule/reminders'
-import { isWork, schedulerMirrorUpdate20 } from '#schedule/reminders-here'
+import { idOf, isWork, schedulerMirrorUpdate20 } from '#schedule/reminders-here'
 import { schedulerRunNow20 } from '#schedule/run-now'
 import { scheduleSays } from '#schedule/says'
 import {
@@ -389,7 +390,10 @@ async function changeOnce(asked: Asked, task: Task, text: string, once: ThisTime
   const rule = newRule(alone, to.when, said, to.zone)
   if (typeof rule === 'string') return say(chat, rule)
   if (isOver(rule)) return say(chat, scheduleSays(said)('passed'))
-  const moved = await moveOneTime(asked, wholeTime(to.when)?.said.clock ? timeOfDay(task, once, rule) : once, rule)
+  const meant = wholeTime(to.when)?.said.clock ? timeOfDay(task, once, rule) : once
+  // Who speaks of tomorrow's is through with today's.
+  if (once.isOpen && meant !== once) leaveWaiting(idOf(once.one.copy!))
+  const moved = await moveOneTime(asked, meant, rule)
   return text ? reword(asked, task, { text }) : moved
 }
 
