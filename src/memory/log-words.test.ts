@@ -244,6 +244,7 @@ test.each([
 
 test.each([
   ['How far did I run this week?', 'run', 'this week', '03-09 03-15'],
+  ['how much have i run this wk', 'run', 'this week', '03-09 03-15'],
   ['Wie weit bin ich diese Woche gelaufen?', 'run', 'diese Woche', '03-09 03-15'],
   ['Wie viel habe ich letzten Monat ausgegeben?', 'budget', 'letzten Monat', '02-01 02-28'],
   ['Was habe ich gestern ausgegeben?', 'budget', 'gestern', '03-10 03-10'],

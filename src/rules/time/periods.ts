@@ -87,7 +87,9 @@ const plain = (text: string) =>
   ` ${text
     .toLowerCase()
     .replace(/[^\p{L}\p{M}\p{N}]+/gu, ' ')
+    .replace(/(?<=(?:^| )(?:this|last|next|past) )(?:wk|mth|yr)(?= |$)/g, (short) => inFull[short]!)
     .trim()} `
+const inFull: Readonly<Record<string, string>> = { wk: 'week', mth: 'month', yr: 'year' }
 const isUnspaced = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/u
 const holds = (text: string, phrase: string) => text.includes(isUnspaced.test(phrase) ? phrase.trim() : phrase)
 
