@@ -1,3 +1,4 @@
+import { isAboutUser } from '#memory/about-whom'
 import { folded } from '#memory/compare-facts'
 import { isQuestion } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
@@ -30,7 +31,8 @@ export function endsFact(known: string, message: string, quote = ''): boolean {
   // "You needn't remember that"
   if (pieces.some((piece) => is(piece, 'know'))) return true
   const isMeant = (part: string) => folded(part).includes(folded(quote))
-  return saysI.test(message.split(/[.!?,;:\n–—]+/).find(isMeant) ?? message) && !refuses(known)
+  // "I'd never live in Leeds" says nothing of a sister who does.
+  return isAboutUser(known) && saysI.test(message.split(/[.!?,;:\n–—]+/).find(isMeant) ?? message) && !refuses(known)
 }
 
 const refuses = (text: string) => said(text).pieces.some((piece) => is(piece, 'not', 'no'))

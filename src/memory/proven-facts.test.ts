@@ -141,6 +141,8 @@ test.each([
   ["The user can't eat peanuts", "I can't eat peanuts either", false],
   ['The user drinks oat milk', "don't forget the milk", false],
   ['The user drinks oat milk', 'I always forget the milk', false],
+  ["The user's sister lives in Leeds", "no way, I'd never live in Leeds", false],
+  ['The user eats meat', 'I never eat meat', true],
   ['The user lives in Bristol', "I don't live in Bristol", true],
   ['El usuario vive en Lugo', 'no vivo en Lugo', true],
   ["The user can't eat peanuts", 'the peanuts were never a problem. so forget that one', true],

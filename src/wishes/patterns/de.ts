@@ -333,7 +333,7 @@ export const de = {
   invites: /einlad\p{L}*|laden?|lad/u,
 
   limits: /vor|nach|bis|seit|ältere[nr]?|neuere[nr]?|über|unter|mehr als|weniger als|nur|ersten?/u,
-  noLonger: /(?:nicht|nichts|nie|keine?[nmrs]?)(?: \p{L}+){0,4} mehr|nie/u,
+  noLonger: /(?:nicht|nichts|nie|keine?[nmrs]?)(?: \p{L}+){0,4} mehr/u,
   concedes: /nicht,? dass/u,
   hasBeen: /(?:ich )?(?:war|bin|hab(?:e)?)(?: ich)?/u,
   gaveBack: /zurück(?:gegeben|gebracht|geschickt)|umgetauscht|erstattet/u,

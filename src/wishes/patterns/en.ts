@@ -413,7 +413,7 @@ export const en = {
   limits: /before|after|until|since|older|newer|over|under|above|below|more than|less than|only|first/u,
 
   // “I no longer eat that”
-  noLonger: /no longer|any ?more|never/u,
+  noLonger: /no longer|any ?more/u,
 
   // “Not that I'm counting”
   concedes: /not that (?:i|it|he|she|we|you|they|there)/u,

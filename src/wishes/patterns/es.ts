@@ -311,7 +311,7 @@ export const es: Patterns = {
   invitesHer: /inv[ií]t(?:a|ar|e)(?:l[ao]s?|les?)/u,
 
   limits: /antes|después|hasta|desde|más de|menos de|solo|sólo|primer[oa]s?/u,
-  noLonger: /ya no|nunca/u,
+  noLonger: /ya no/u,
   concedes: /no (?:es )?que/u,
   hasBeen: /(?:yo )?(?:he ido|fui|estuve|he estado|hice|he hecho)/u,
   gaveBack: /devolv[íi]|devuelt[oa]|reembolsad[oa]/u,

@@ -278,7 +278,7 @@ export const fr: Patterns = {
   invitesHer: /invite[sz]?-(?:la|les?)|(?:l['’]|les )inviter?/u,
 
   limits: /avant|après|jusqu['’]à|depuis|plus de|moins de|seulement|premi(?:er|ère)s?/u,
-  noLonger: /ne (?:\p{L}+ ){1,3}plus|n['’](?:\p{L}+ ){1,3}plus|plus (?:de|du|d['’]\p{L}+)|jamais/u,
+  noLonger: /ne (?:\p{L}+ ){1,3}plus|n['’](?:\p{L}+ ){1,3}plus|plus (?:de|du|d['’]\p{L}+)/u,
   concedes: /(?:ce n['’]est |c['’]est )?pas qu(?:e|['’]\p{L}*)/u,
   hasBeen: /(?:je suis |suis )all[ée]e?|j['’]ai (?:été|fait)/u,
   gaveBack: /rendue?|rapportée?|remboursée?/u,

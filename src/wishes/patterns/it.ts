@@ -269,7 +269,7 @@ export const it: Patterns = {
   invitesHer: /invitar?(?:l[aoei]|teli)/u,
 
   limits: /prima|dopo|fino a|più di|meno di|solo|prim[oie]/u,
-  noLonger: /non (?:\p{L}+ ){1,3}più|mai/u,
+  noLonger: /non (?:\p{L}+ ){1,3}più/u,
   concedes: /non (?:è )?che/u,
   hasBeen: /(?:sono (?:andat[oa]|stat[oa])|ho fatto)/u,
   gaveBack: /reso|restituit[oa]|rimborsat[oa]/u,

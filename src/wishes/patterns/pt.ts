@@ -241,7 +241,7 @@ export const pt: Patterns = {
   forgets: /elimina/u,
   withSomebody: /com/u,
   ofSomeone: /d[eoa]/u,
-  noLonger: /já não|não (?:\p{L}+ ){1,4}mais|nunca/u,
+  noLonger: /já não|não (?:\p{L}+ ){1,4}mais/u,
   concedes: /não (?:é )?que/u,
   hasBeen: /(?:eu )?(?:fui|estive|fiz)/u,
   gaveBack: /devolvi|devolvid[oa]|reembolsad[oa]/u,
