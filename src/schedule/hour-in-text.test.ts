@@ -37,6 +37,9 @@ test.each([
   ['Rdv chez le kiné à 15h', '14:30', '16:00', 'il a décalé à 16h', '15:30'],
   ['Haircut at 4', '15:00', '17:00', 'they moved the haircut to 5', '16:00'],
   ['Friseur um 16 Uhr', '15:00', '17:00', 'der Friseur ist jetzt um 17 Uhr', '16:00'],
+  // It would come after the dentist.
+  ['Dentist, 15:00', '14:40', '16:00', 'move it to 16:00', '15:40'],
+  ['Dentist, 15:00', '14:40', '14:30', 'move it to 14:30', '14:30'],
   // Reckoned already
   ['Haircut at 4 pm', '15:00', '16:00', 'they moved the haircut to 5', '16:00'],
   // Here the reminder itself is meant.

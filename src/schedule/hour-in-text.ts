@@ -47,7 +47,10 @@ export function aheadAsBefore(rule: ScheduleRule, text: string, old: Hour, messa
   const ahead = own && others.length === 0 ? (minutesOf(own.said.clock!) - minutesOf(old) + 2 * halfDay) % halfDay : 0
   if (rule.kind !== 'once' || ahead === 0 || ahead > halfDay / 2) return rule
   const then = minutesOf(rule.at)
-  if (clocksAt(message, then).length === 0 || !(speaksOfThing(message, text) || tellsOfOthers(message))) return rule
+  // "Dentist, 15:00" is told before the dentist, and not at four.
+  const isTooLate = /, \d\d:\d\d$/.test(text) && then >= minutesOf(old) + ahead
+  const isOfThing = isTooLate || speaksOfThing(message, text) || tellsOfOthers(message)
+  if (clocksAt(message, then).length === 0 || !isOfThing) return rule
   const at = (then - ahead + 2 * halfDay) % (2 * halfDay)
   const day = then < ahead ? addDays(rule.at, -1) : rule.at
   return { ...rule, at: { ...rule.at, ...day, h: Math.floor(at / 60), mi: at % 60 } }
