@@ -150,7 +150,8 @@ const betweenWords = new RegExp(`[\\s-]+|的|(?<=\\p{Script=Han})(?<!${number})(
 
 /** "Make it 12", of a timer for ten minutes, names no hour, and neither does "make it 30". */
 export function minutesOfTimer(said: string, chat?: Chat): number | null {
-  const isTimer = timesIn(askedFor(chat)).length === 0
+  // "In 10 minutes" names no hour, and "in an hour" may lead to five o'clock.
+  const isTimer = timesIn(askedFor(chat)).every(({ said: { fromNow = 0 } }) => fromNow % 60 !== 0)
   return /^(?:\d+|\p{L}+)[.!]*$/u.test(said) && (isTimer || Number(said) > 24) ? minutesAsBefore(said, chat) : null
 }
 

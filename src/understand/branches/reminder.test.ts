@@ -102,7 +102,7 @@ test('a reminder is set, moved, listed, told, set again and dropped by talking, 
   await say('In 5 Minuten nochmal')
   expect(times()).toEqual(['Call Ann: 12 18:00', 'Tee: never', 'Tee: 10 14:45'])
   await say('mach es vier')
-  expect(times().at(-1)).toBe('Tee: 10 16:00')
+  expect(times().at(-1)).toBe('Tee: 10 14:44')
   expect(await say('Lösch sie wieder')).toBe('„Tee“ ist gestrichen.')
   expect(await say('delete the Ann reminder')).toBe('Dropped "Call Ann".')
   expect(times()).toEqual(['Tee: never'])
@@ -948,6 +948,14 @@ test('“in a quarter of an hour”, after the first of three pills of today, le
   const reminderOrder = { wants: 'change' as const, task: 'Pill', when: 'in 15 minutes' }
   await say('in a quarter of an hour', { intent: 'schedule_action', reminderOrder })
   expect(times()).toEqual(['Pill: never', 'Pill: 10 17:00', 'Pill: 10 20:00', 'Pill: 10 15:16'])
+})
+
+test('“cancel Friday’s”, of two that are called the same, leaves that of Thursday', async () => {
+  await say('Remind me on Thursday at 9 to pack')
+  await say('Remind me on Friday at 9 to pack')
+  const reminderOrder = { wants: 'remove' as const, task: 'pack' }
+  expect(await say("cancel Friday's", { intent: 'schedule_action', reminderOrder })).toBe('Dropped "Pack".')
+  expect(times()).toEqual(['Pack: 11 9:00'])
 })
 
 test('the weekend is its two days', async () => {

@@ -120,7 +120,8 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   }
   if (wants === 'resume' && saysOnly(reference, 'all', 'planned', 'little')) return resumeAll(asked)
   const { named, near } = await find(reference, wants, chat)
-  const found = againAhead(withPutOff(withoutThoseBefore(named), order))
+  const ahead = againAhead(withPutOff(withoutThoseBefore(named), order))
+  const found = wants === 'remove' ? ofDaySaid(ahead, asked.text) : ahead
   const isNew = ({ copy }: Task) => asked.generation?.remindersSet?.includes(copy?.localId ?? '') === true
   const [task, ...others] = wants === 'remove' ? found.filter((one) => !isNew(one)) : found
   // "Cancel the 8 o'clock one and make it half past": the new one stands in its place already.
@@ -146,6 +147,14 @@ function againAhead(found: Task[]): Task[] {
   return isOne && found.length > 1
     ? [{ ...one, others: [...(one.others ?? []), ...found.filter((task) => task !== one)] }]
     : found
+}
+
+/** "Cancel Friday's", of two that are called the same */
+function ofDaySaid(found: Task[], text: string): Task[] {
+  const isAlike = found.length > 1 && found.every(({ title, copy }) => title === found[0]!.title && isOnce(copy?.rule))
+  const day = isAlike ? spanOfList(text) : null
+  const those = day ? found.filter((task) => comingWithin([task], day).length > 0) : []
+  return those.length === 1 ? those : found
 }
 
 const movedTo = (task: Task, said: string) =>
