@@ -875,6 +875,7 @@ test.each([
   ['quita los huevos', 'huevos', 'Arroz, huevos y detergente', 'Arroz y detergente'],
   ['quita el arroz', 'arroz', 'Arroz, huevos y detergente', 'huevos y detergente'],
   ['quita los huevos y el arroz', 'huevos, arroz', 'Arroz, huevos y detergente', 'detergente'],
+  ['got the lot except the soap', 'huevos; arroz', 'Arroz, huevos y detergente', 'detergente'],
   ['take the milk off', 'milk', 'Rice, milk 2 l and eggs', 'Rice and eggs'],
   ['take the milk off', 'milk', 'Rice, milk 1,5 l', 'Rice'],
   ['take the milk off', 'milk', 'Milk for Ann, rice', 'rice'],

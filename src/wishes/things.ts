@@ -118,7 +118,7 @@ const and = /\s+(?:and|und|y|e|et|i|['’]?n['’]?)\s+|和/iu
 export function thingsIn(what: string, message: string = what): string[] {
   const bare = (part: string) => part.trim().replace(portion, '')
   const written: string[] = []
-  for (const part of nameIn(what.trim().replace(portion, '')).split(/,\s+|[，、]/)) {
+  for (const part of nameIn(what.trim().replace(portion, '')).split(/,\s+|[;；，、]/)) {
     if (written.length > 0 && tellsWhich.test(part)) written.push(`${written.pop()}, ${part}`)
     else written.push(part)
   }
