@@ -876,6 +876,14 @@ test('a long text with marks that nobody closes holds up nobody either', () => {
   expectLittleWork(() => tell(sent, press))
 })
 
+test('many sentences that go along are looked for in a long page in one go', () => {
+  const lines = Array.from({ length: 20_000 }, (_, at) => `Line ${at} of the list`)
+  const text = lines.join('\n')
+  const press: Press = { kind: 'press', label: 'More', around: '', filled: [], page: { ...nowhere, text } }
+  const sent = unpack('request', 'POST', 'https://a.example/rooms/search', JSON.stringify(lines.slice(0, 900)))
+  expectLittleWork(() => judge(sent, press, openHabits()))
+})
+
 test('the same order is known again, and another one is none', () => {
   const order = (body: string) => unpack('request', 'POST', 'https://a.example/pay/4', body)
   const [first, again, other] = [

@@ -30,7 +30,7 @@ import {
   renewsSignIn,
   tellsTime,
 } from '#rules/pages/mere-noise'
-import { hostOf, isIn, onOrOff } from '#rules/pages/question-before-sending'
+import { hostOf, notIn, onOrOff } from '#rules/pages/question-before-sending'
 import { holds, isMadeUp, isOfKit, letters, type Sending, type Value } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { siteOf } from '#rules/pages/site-of'
@@ -258,16 +258,19 @@ const isFollowed = ({ method, url, isMarkup }: Sending, { label, hasLedOn, page 
  */
 function ordersInWords({ it, press: { label, around, filled, page } }: Facts, isNoise: boolean): boolean {
   if (it.method === 'GET' || siteOf(it.url) !== siteOf(page.url)) return false
-  return it.values.some(([, value]) => {
+  const mayOrder = ([, value]: Value) => {
     const words = value.split(/\s+/).filter((word) => /\p{L}{2}/u.test(word)).length
-    const isSentence = words > 3 || /\p{Lo}{6}/u.test(value)
-    const isOrder = (isSentence && !isNoise) || (words > 1 && speaksOfOrder(value))
-    const known = () => [label, around, ...filled.flat(), page.title, page.text].join('\n')
-    return isOrder && !isGraph.test(value) && !isIn(known(), value)
-  })
+    const isSentence = (words > 3 || /\p{Lo}{6}/u.test(value)) && !isOfBrowser.test(value)
+    return ((isSentence && !isNoise) || (words > 1 && speaksOfOrder(value))) && !isGraph.test(value)
+  }
+  const orders = it.values.filter(mayOrder).map(([, value]) => value)
+  const known = [label, around, ...filled.flat(), page.title, page.text]
+  return orders.length > 0 && notIn(known.join('\n'), orders).length > 0
 }
 
-const isGraph = /^\s*(?:query|mutation|subscription|fragment|\{)/
+const isGraph = /^\s*(?:#[^\n]*\n\s*)*(?:query|mutation|subscription|fragment|\{)/
+/** What it calls itself, and how it writes the time. */
+const isOfBrowser = /^(?:Mozilla\/\d|\w{3} \w{3} \d\d \d{4} \d\d:\d\d:\d\d GMT)/
 
 const isDoubtful = (f: Facts) =>
   f.press.isTyping === true ||
