@@ -47,7 +47,9 @@ function tellsWhose(
     ({ whence, content }) => whence && strange.every((datum) => holdsDatum(content, datum)),
   )
   if (!told?.whence || told.byRecord) return otherwise(shown)
-  if (has.some((address) => told.whence!.includes(address))) return ''
+  // Whoever else gets it hasn't.
+  const writers: readonly string[] = told.whence.toLowerCase().match(/[\w.+%-]+@[\w.-]*\w/g) ?? []
+  if (has.length > 0 && has.every((address) => writers.includes(address.toLowerCase()))) return ''
   return told.whence.replace(/[.。]$/, (end) => (end === '。' ? `：${shown}` : `: ${shown}`))
 }
 

@@ -24,9 +24,10 @@ export function warnOfUnread(chat: Chat, text: string, ...known: readonly (strin
   // "Give her my address", "Tell them where I live"
   const ordered = wordsIn(order.replace(/\S*[@.]\S+/g, ''))
   const isOrdered = (fact: string) => wordsIn(fact).some((word) => ordered.includes(word))
+  const plain = text.toLowerCase()
   const facts = namesAny(order, [namesOfData.street])
     ? []
-    : state.facts.filter((fact) => !isOrdered(fact) && tells(text.toLowerCase(), fact, isUnheard))
+    : state.facts.filter((fact) => !isOrdered(fact) && tells(plain, fact, isUnheard))
   const all = [...secrets, ...facts.map((fact) => `“${fact}”`)]
   return all.length > 0 ? connectorsSays(chat)('unread', { what: [...new Set(all)].join(', ') }) : ''
 }
@@ -44,6 +45,7 @@ function codesIn(sentence: string): string[] {
 /** Half of what a fact says, and more than a name. */
 function tells(text: string, fact: string, isUnheard: (part: string) => boolean): boolean {
   const parts = [...tellingWords(fact), ...(fact.match(/\d+/g) ?? [])]
-  const told = parts.filter((part) => isUnheard(part) && text.includes(part))
+  // A chat may be a thousand times as long as what goes out.
+  const told = parts.filter((part) => text.includes(part) && isUnheard(part))
   return told.length > 1 && 2 * told.length >= parts.length
 }

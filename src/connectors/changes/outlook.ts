@@ -44,8 +44,9 @@ export const outlookMail: Changes = {
   },
   target: ({ values }) => peopleIn(textOf(values.to)).map(withAddress).join(', '),
   aside: (write) => {
-    const to = peopleIn(textOf(write.values.to)).map(({ address }) => address)
-    return [newAmong(write), warnOfOthersData(write.chat, textOf(write.values.body), to)].filter(Boolean).join('\n\n')
+    const { to, cc, bcc, body } = write.values
+    const all = [to, cc, bcc].flatMap((people) => peopleIn(textOf(people)).map(({ address }) => address))
+    return [newAmong(write), warnOfOthersData(write.chat, textOf(body), all)].filter(Boolean).join('\n\n')
   },
   unsaid: () => ['to', 'replyTo'],
   place: () => ({ q: 'in:sent' }),
