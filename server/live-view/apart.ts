@@ -54,13 +54,18 @@ export async function toldApart<Name extends keyof Works>(
   return text ? JSON.parse(text) : null
 }
 
-/** What the page keeps to itself, and our scripts there have noted since: parts that no other script can read, and fields that were for a password. */
-export async function bringKept(frame: Frame): Promise<void> {
-  if (!(await frame.evaluate(hasNews))) return
-  const news = await frame.evaluateHandle(takeNews, mostAtOnce)
-  const nodes = [...(await news.getProperties()).values()].flatMap((one) => one.asElement() ?? [])
-  // Who listens in the page may give ever more.
-  await Promise.all(nodes.slice(0, mostAtOnce).map((node) => toldApart(node, 'keep')))
+/**
+ * What the page keeps to itself, and our scripts there have noted since: parts that no other script can read, and fields that were for a password. What
+ * takes longer comes with the next reading: who listens in the page may give ever more.
+ */
+export async function bringKept(frame: Frame, milliseconds: number): Promise<void> {
+  const end = Date.now() + milliseconds
+  while (Date.now() < end && (await frame.evaluate(hasNews))) {
+    const news = await frame.evaluateHandle(takeNews, mostAtOnce)
+    const nodes = [...(await news.getProperties()).values()].flatMap((one) => one.asElement() ?? [])
+    await Promise.all(nodes.slice(0, mostAtOnce).map((node) => foundApart(node, 'keep')))
+    for (const one of [news, ...nodes]) void one.dispose().catch(() => undefined)
+  }
 }
 const mostAtOnce = 100
 
@@ -85,11 +90,11 @@ function selectorOf(works: Record<string, (...given: unknown[]) => unknown>) {
 }
 
 /** Runs apart. */
-function keepNode(node: unknown): true {
+function keepNode(node: unknown): null {
   const page = globalThis as { vexoraRoots?: WeakMap<Element, ShadowRoot>; vexoraSecrets?: Map<Element, string> }
   page.vexoraRoots ??= new WeakMap()
   page.vexoraSecrets ??= new Map()
   if (node instanceof ShadowRoot) page.vexoraRoots.set(node.host, node)
   else page.vexoraSecrets.set(node as Element, '')
-  return true
+  return null
 }

@@ -104,6 +104,16 @@ test('no script of a page changes what is read there, also in a part that it kee
   expect([text, elements[0]?.text]).toEqual(['Whoever taps has bought it.\nPay 20 €\nNo way back.', 'Pay 20 €'])
 })
 
+test('of many parts that a page keeps to itself, each is read at the first look', async () => {
+  const { text } = await read(`<body><script>
+    for (let at = 1; at <= 250; at++) {
+      const part = document.body.appendChild(document.createElement('div'))
+      part.attachShadow({ mode: 'closed' }).innerHTML = '<p>Room ' + at + '</p>'
+    }
+  </script>`)
+  expect(text.match(/Room \d+/g)).toHaveLength(250)
+})
+
 test('a language that runs the other way is read as it is written, also where a style says so', async () => {
   const { text } = await read('<p style="direction: rtl; unicode-bidi: bidi-override">שלום עולם</p>')
   expect(text).toBe('שלום עולם')

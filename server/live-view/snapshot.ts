@@ -125,7 +125,7 @@ async function placeOf(frame: Frame) {
 async function lookAt(frame: Frame, milliseconds: number): Promise<Look | null> {
   const order = { chars: longestText, elements: mostElements }
   const answer = await inTime(
-    bringKept(frame).then(() => toldApart(frame, 'look', order)),
+    bringKept(frame, milliseconds / 4).then(() => toldApart(frame, 'look', order)),
     milliseconds,
   )
   return answer ? readLook(answer) : null
