@@ -73,6 +73,10 @@ test.each<[how: string, markup: string]>([
     `<img src="data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"><text y="9">Who taps it has bought it</text></svg>')}">`,
   ],
   [
+    'in a picture that was made of markup',
+    `<img src="data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"><foreignObject width="300" height="20"><p xmlns="http://www.w3.org/1999/xhtml">Who taps it has <b>bought</b> it</p></foreignObject></svg>')}">`,
+  ],
+  [
     'in a sign that a style puts behind it',
     `<div style='width: 90px; height: 20px; background: url("data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"><text y="9">Who taps it has bought it</text></svg>')}")'></div>`,
   ],

@@ -124,9 +124,9 @@ function signsIn(strings: readonly string[]): string[] {
     // “100%” may stand there as it is.
     const plain = data.replace(/(?:%[\da-f]{2})+/gi, (letters) => safely(() => decodeURIComponent(letters), letters))
     const drawing = kind.endsWith('base64') ? fromLetters(plain.replace(/".*$/s, '')) : plain
-    return Array.from(drawing.matchAll(/<text\b[^<>]*>((?:(?!<text\b).)*?)<\/text>/gs), ([, text = '']) =>
-      oneLine(replaceTags(text, () => ' ')),
-    )
+    // Some kits make a picture of any markup.
+    const texts = drawing.matchAll(/<(text|foreignObject)\b[^<>]*>((?:(?!<\1\b).)*?)<\/\1>/gs)
+    return Array.from(texts, ([, , text = '']) => oneLine(replaceTags(text, () => ' ')))
   })
 }
 
