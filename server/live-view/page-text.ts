@@ -76,10 +76,20 @@ export function readText(
     lineFrom = 0
   }
 
-  /** Many a page cuts away what is there for a voice that reads it, and leaves its box as it was: of two sides that meet nothing is left. */
-  const isCutAway = ({ position, clip, clipPath }: CSSStyleDeclaration) =>
+  /**
+   * Many a page cuts away what is there for a voice that reads it, and leaves its box as it was: of two sides that meet nothing is left. Or it is drawn without
+   * a size, or without colour.
+   */
+  const isCutAway = (
+    element: HTMLElement,
+    { position, clip, clipPath, transform, scale, filter }: CSSStyleDeclaration,
+  ) =>
     (/absolute|fixed/.test(position) && /^rect\((?:(\d\S*), \S+, \1,|\S+, (\d\S*), \S+, \2\))/.test(clip)) ||
-    /^(?:inset\((?:[5-9]\d|\d{3,})[\d.]*%\)|circle\(0(?:px|%)|polygon\(([^,]+)(?:, \1)+\))/.test(clipPath)
+    /^(?:inset\((?:[5-9]\d|\d{3,})[\d.]*%\)|circle\(0(?:px|%)|polygon\(([^,]+)(?:, \1)+\))/.test(clipPath) ||
+    ((transform !== 'none' || scale !== 'none') &&
+      element.offsetWidth > 1 &&
+      element.getBoundingClientRect().width < 1) ||
+    /opacity\(0(?:\.0\d*)?\)/.test(filter)
 
   /** Moved out of the page, or squeezed into a dot. */
   const isAside = (element: Element, style: CSSStyleDeclaration) => {
@@ -123,7 +133,7 @@ export function readText(
   }
 
   const insideOf = (element: HTMLElement, style: CSSStyleDeclaration, outer: Inside): Inside => {
-    const isGone = outer.isGone || Number(style.opacity) < 0.05 || isCutAway(style) || isAside(element, style)
+    const isGone = outer.isGone || Number(style.opacity) < 0.05 || isCutAway(element, style) || isAside(element, style)
     // What is set apart has no part in the line through all that is around it, and some lines can't be seen.
     const isApart = /^inline-/.test(style.display) || style.float !== 'none' || /absolute|fixed/.test(style.position)
     const isLine = !isClear(style.textDecorationColor) && style.textDecorationThickness !== '0px'
