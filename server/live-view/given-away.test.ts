@@ -59,6 +59,15 @@ test.each([
   expect(hear(url, '', filled)).toBeNull()
 })
 
+test.each([
+  ['as it is', 'DE89370400440532013000'],
+  ['as banks had it before', '37040044&account=0532013000'],
+])('another site gets to know an account %s', (_, said) => {
+  const filled = [['IBAN', 'DE89 3704 0044 0532 0130 00']] as const
+  expect(hear(`https://t.example/v?bank=${said}`, '', filled)).toBe('told')
+  expect(hear('https://t.example/v?bank=37040044', '', filled)).toBeNull()
+})
+
 test('what is typed into the same list later is known as well', () => {
   const filled: [string, string][] = [['Parcel', '4471']]
   const strangers = openStrangers()

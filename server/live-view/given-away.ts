@@ -105,7 +105,10 @@ export function openStrangers(): Strangers {
 function personalIn(filled: Press['filled']): string[] {
   const isNumber = (text: string) => /^\+?[\d\s()/.-]{9,}$/.test(text)
   const isHome = ([field, text]: Press['filled'][number]) =>
-    /\S@\S/.test(text) || named.home.test(plain(field)) || (named.person.test(plain(field)) && isNumber(text))
+    /\S@\S/.test(text) ||
+    isAccount(text) ||
+    named.home.test(plain(field)) ||
+    (named.person.test(plain(field)) && isNumber(text))
   const isOwn = (pair: Press['filled'][number]) => {
     const [field, text] = pair
     const isSaid = /\p{L}.*\s.*\S/u.test(text) && !has(wordsIn(field), named.search, says.searches)
@@ -114,6 +117,9 @@ function personalIn(filled: Press['filled']): string[] {
   const texts = filled.some(isHome) ? filled.filter(isOwn).map(([, text]) => text) : []
   return texts.filter((text) => letters(text).length > 3)
 }
+
+/** The number of one at a bank, as it is written in most countries. */
+const isAccount = (text: string) => /^[A-Z]{2}\d{2}(?: ?[\dA-Z]){11,30}$/.test(text.trim())
 
 /** Each word of a name or an address has a print of its own, as a rule in small letters. */
 function tracesOf(text: string): Traces {
@@ -135,7 +141,7 @@ function tracesOf(text: string): Traces {
   return {
     text: isNumber ? digits.slice(-8) : letters(whole),
     words: wordsOf(whole),
-    digits: isNumber ? digits.slice(-9) : '',
+    digits: isNumber || isAccount(whole) ? digits.slice(-9) : '',
     prints: [...all].flatMap(printsOf),
     abroad: once(() => new Set(isNumber ? withCountry(digits).flatMap(hexPrintsOf) : [])),
   }
