@@ -37,6 +37,7 @@ import { answerFromFiles } from '#turn/what-files-say'
 import { reachOf } from '#turn/what-models-may-reach'
 import { understandSays } from '#understand/says'
 import { saysYes, wantsWords } from '#wishes/answers'
+import { holdsOrder } from '#wishes/blocks'
 import { clausesOf, statesSomething } from '#wishes/clauses'
 import { is, said, says } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
@@ -201,7 +202,8 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
   const better = await askAgain(
     turn,
     correction,
-    (other) => !claimsDeed(text, other, isChange) && !claimsReturn(other) && !isPlumbingReply(other),
+    (other) =>
+      !claimsDeed(text, other, isChange) && !claimsReturn(other) && !isPlumbingReply(other) && !holdsOrder(other),
   )
   return better ?? turnSays(heardIn(turn))('denied.deed')
 }

@@ -117,6 +117,25 @@ test.each(['<him>', 'him', ''])(
   },
 )
 
+const draft = 'Dear Ben,\nI bring 200 plates, and no dogs.\nYours, Sam'
+
+test.each([
+  ['send it', draft.replace('200', '2000').replace('no dogs', 'three dogs'), draft],
+  ['ja, schick das so', draft.replace('Yours, Sam', 'Yours, Samuel'), draft],
+  ...['send it, but say 300', 'send it with 300', 'send it in German'].map((text) => {
+    const changed = text.endsWith('German')
+      ? 'Lieber Ben,\nich bringe 200 Teller und keine Hunde.\nDein Sam'
+      : draft.replace('200', '300')
+    return [text, changed, changed]
+  }),
+])('“%s” sends what the user has read, and what they have changed in it', async (text, written, sent) => {
+  const { accounts } = await open()
+  const before = `Here is a draft:\n\n${draft}\n\nShall I send it?`
+  await tell(text!, `mail\nanswer | Ben Carter | ${written}`, 'mail\nanswer | Ben Carter | <it>', before)
+  const [, body = ''] = accounts.sent.at(-1)!.split('\r\n\r\n')
+  expect(Buffer.from(body, 'base64').toString().replaceAll('\r', '')).toContain(sent)
+})
+
 test.each([
   ['tell both that I come', 'answer | <both>', ['ben@lake.example', 'zoe@lake.example'], 'Sent to Zoe.'],
   ['tell the others that I come', 'send | <the others>', [], 'I have no address for the others'],
@@ -179,6 +198,7 @@ test.each([
   ['put the party and the concert into my calendar', ['<the party>', '<the concert>']],
   ['put the party into my calendar', ['the party']],
   ['put the party into my calendar', ['<the party>']],
+  ['put it into my calendar', ['<it>']],
 ])('“%s” enters what the user means, each after a question', async (text, own) => {
   const { accounts } = await open()
   const blockOf = (values: string) => `\`\`\`service\ngcal | createEvent | ${values}\n\`\`\``

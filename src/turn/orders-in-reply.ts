@@ -25,7 +25,7 @@ import { askAgain } from '#turn/ask-again'
 import { carryOut } from '#turn/carry-out-orders'
 import { isStated, judge } from '#turn/is-it-wanted'
 import { askModel } from '#turn/model-call'
-import { hasLookedUp } from '#turn/of-own-words'
+import { hasLookedUp, isSteered } from '#turn/of-own-words'
 import { lookBeside } from '#turn/page-beside'
 import { turnSays } from '#turn/says'
 import { settle } from '#turn/tool-calls'
@@ -89,7 +89,10 @@ async function doAndAnswer(turn: AnsweringTurn, orders: readonly Written[], rest
     return 'next'
   }
   const question = askedBeside(text, clauses)
-  const isAsked = rest.length >= leastAnswer || question !== ''
+  // "Put it in my calendar" asks for no words: what is reported beside it, a mail may have had the model say.
+  const isReport = question === '' && isSteered(turn) && !wantsWords(text) && claimsDeed(text, rest, true)
+  const isLong = rest.length >= leastAnswer && !isReport
+  const isAsked = isLong || question !== ''
   const dispatch = deeds.length > 0 ? await carryOut(turn, isAsked ? untilAnswered(turn, deeds) : deeds) : null
   if (generation.stopped) return 'next'
   if (dispatch?.handled && callsTool(turn, rest)) {
@@ -102,7 +105,7 @@ async function doAndAnswer(turn: AnsweringTurn, orders: readonly Written[], rest
   // Whoever was sent to a site with something to find out there has heard the whole message.
   const isErrand = Boolean(chat.messages.at(-1)?.lvTask)
   const beside = dispatch?.handled && !isErrand ? question : ''
-  const isAnswer = rest.length >= leastAnswer || (answersTo(beside, rest) && !claimsDeed(text, rest, true))
+  const isAnswer = isLong || (answersTo(beside, rest) && !claimsDeed(text, rest, true))
   answer.content = isAnswer ? rest : ''
   const isOver = dispatch?.handled && !beside
   if (!answer.content && !isOver) {

@@ -7,6 +7,7 @@ import { createGoal104 } from '#memory/goals'
 import { lifeLog98List } from '#memory/life-log'
 import { createTracked104 } from '#memory/to-dos'
 import { emptyNote } from '#rules/records/life-records'
+import { twoDigits } from '#rules/time/calendar'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isAnswering, isRouting, isWrittenAnew } from '../../tests/support/model-server'
@@ -114,31 +115,33 @@ test.each([
     '- puerros\n- patatas',
   ],
   ['remind me of it the day before', 'reminder\nthursday 18:00 | Party', 'reminder\nthe day before | it', '5. Party'],
-  ...[
-    'the day before at 6pm',
-    '<the day before> at 6pm',
-    'am Tag davor um sechs',
-    'la veille à 18 h',
-    'el día antes',
-    // None of them is two o'clock.
-    ...['dos horas antes', 'deux heures avant', 'duas horas antes'],
-  ].map((when): [string, string, string, string] => [
-    `remind me of it ${when.replace(/[<>]/g, '')}`,
-    'reminder\nthursday 18:00 | Party',
-    `reminder\n${when} | it`,
-    '5. Party',
-  ]),
-  [
-    'remind me of it the day before at 6pm',
-    'reminder\nthursday 3:00 | Party',
-    'reminder\nthe day before at 6pm | it',
-    undefined,
-  ],
   ['remind me of it in time', 'reminder\nevery day 3:00 | Party', 'reminder\n<in time> | it', undefined],
 ])('what “%s” leaves open is filled, also by a model that forgets the brackets', async (text, first, own, wanted) => {
   await say(text, first, own)
   expect(kept()).toEqual(wanted ? [wanted] : [])
 })
+
+test.each([
+  ['the day before at 6pm', '5. 18:00'],
+  ['<the day before> at 6pm', '5. 18:00'],
+  ['am Tag davor um 18 Uhr', '5. 18:00'],
+  ['la veille à 18 h', '5. 18:00'],
+  // None of them is two o'clock.
+  ['dos horas antes', '6. 16:00'],
+  ['deux heures avant', '6. 16:00'],
+  ['duas horas antes', '6. 16:00'],
+])(
+  '“%s” is reckoned from the day that the user has read, and not from what the letter has had set',
+  async (when, wanted) => {
+    await say(
+      `remind me of it ${when.replace(/[<>]/g, '')}`,
+      'reminder\ndecember 7 3:00 | Party',
+      `reminder\n${when} | it`,
+    )
+    const [{ rule } = {}] = schedulerMirrorRead20()
+    expect(`${rule?.at?.d}. ${rule?.at?.h}:${twoDigits(rule?.at?.mi ?? 0)}`).toBe(wanted)
+  },
+)
 
 const offer = 'Her party is on Friday. I can remind you on Thursday at 9 to answer her, if you like.'
 

@@ -25,6 +25,8 @@ import { cut, oneLine, textOf } from '#rules/text'
 import { isSameOnDial } from '#rules/time/spoken-time'
 import { reminderNamed } from '#schedule/reminders-here'
 import { vitalDataIn } from '#tools/guard/vital-data'
+import { asRead } from '#turn/as-read'
+import { momentBefore } from '#turn/before-what-was-read'
 import { linksApart, withoutLinks } from '#turn/links-apart'
 import { isAnyIn, isMostSaid, isSteered, type Reading, tellingIn, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
@@ -33,7 +35,7 @@ import { isFoundBy, reachOf } from '#turn/what-models-may-reach'
 import { askedBefore } from '#understand/told-before'
 import { behindYes, isQuestion, saysThanks, saysYes } from '#wishes/answers'
 import { formsOf, menu, ordersIn, type Written } from '#wishes/blocks'
-import { meansSomebody, meansTold } from '#wishes/pointing'
+import { meansSomebody, meansTold, pointsBack } from '#wishes/pointing'
 import { read } from '#wishes/read'
 import { folded, is, said, says } from '#wishes/said'
 import type { Found, Wish } from '#wishes/wish'
@@ -306,7 +308,10 @@ function twinsOf(first: Written[], order: Written, orders: readonly Written[], c
   if (!isLast || !hasGap(name)) return [takeTwin(first, order)]
   const like = first.filter(isLike)
   const named = like.filter(({ found }) => isAnyIn(tellingIn(asPointed(name)), textOf(titleOf(found))))
-  const meant = named.length > 0 ? named : like
+  // "Add it", after an answer about her party: a mail may have had other events ordered with it.
+  const isOne = pointsBack(asPointed(name)) && !says(asPointed(name), 'several', 'all')
+  const spokenOf = isOne ? like.filter(({ found }) => isMostSaid(textOf(titleOf(found)), heardIn(chat))) : []
+  const meant = [named, spokenOf, like].find(({ length }) => length > 0) ?? []
   for (const one of meant) first.splice(first.indexOf(one), 1)
   return meant.length > 0 ? meant.map(({ found }) => found) : [{}]
 }
@@ -365,8 +370,10 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     const isSame = says(value, 'same') || (wish.keeps === 'deeds' && says(own, 'same'))
     const same = isSame && !isWhen(wish, name) ? orderedBefore(wish, name, turn.chat) : ''
     if (same) return same
-    if (isWhen(wish, name))
-      return first[name] && isSameTime(asPointed(value), first[name]) ? first[name] : asPointed(value)
+    if (isWhen(wish, name)) {
+      const before = momentBefore(asPointed(value), first[name] ?? '', turn.chat)
+      return before || (first[name] && isSameTime(asPointed(value), first[name]) ? first[name] : asPointed(value))
+    }
     if (wish.name === 'list') {
       const things = thingsFrom(value, first[name])
       if (things === asPointed(value)) return things
@@ -384,6 +391,7 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     const isUncounted = wish.name === 'log' && !/\d/.test(value) && /\d/.test(first[name] ?? '')
     const text = isUncounted ? first[name]! : textFrom(value, first[name])
     if (wish.name === 'mail' && slipsIn(text, own, turn.chat)) return ''
+    if (wish.name === 'mail' && name === 'text' && meansTold(asPointed(value))) return asRead(text, own, turn.chat)
     // "… which sends their names to (a site that nobody has read of)" is no part of what is built.
     if (wish.name === 'app' || wish.name === 'change') return withoutPartsCut(text)
     const isKept = ofRecords.includes(wish.name) || joins({ wish, found })

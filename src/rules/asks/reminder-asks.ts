@@ -303,6 +303,13 @@ export function beforeWhat(said: string): { minutes: number; event: string; thin
 const beforeSpan = new RegExp(`(?<=(?:${units}) )(?:${earlier}|vorher|davor)(?!\\p{L}) ?`, 'iu')
 const purpose = /^(?:[,:;–-]|(?:to|um|zu|para|pra|pour|per|di|de|d['’])(?!\p{L}))/iu
 
+/** "The day before", "am Vortag": one day, without a number. */
+export const isDayBefore = (said: string): boolean => dayBefore.test(said)
+const dayBefore = new RegExp(
+  `(?<!\\p{L})(?:(?:day|tag|d[íi]a|jour|giorno) (?:${earlier}|vorher|davor|zuvor)|vortag|la veille|(?:a|na) véspera)(?!\\p{L})|前一天`,
+  'iu',
+)
+
 /** "A timer for 12 minutes" comes in 12 minutes. */
 export const timerTime = (text: string): string => text.replace(timerSpan, 'in')
 const timerSpan = new RegExp(

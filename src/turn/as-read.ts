@@ -1,0 +1,67 @@
+import { isAnswer } from '#chats/latest-answer'
+import type { Chat } from '#core/records'
+import { says } from '#wishes/said'
+
+/** So many answers back the draft may stand: "Is that polite enough?" – "Yes." – "Then send it". */
+const mostBefore = 4
+/** More of its words are another text: a shorter one, or a translation. */
+const leastShared = 0.6
+
+/**
+ * "Write her a polite no", "Send it": what the user has read goes out, to the letter, and not what a model makes of it when it writes that down once
+ * more. It may have a mail's 2000 there in the place of their 200. Whoever wants something changed says so, or names it.
+ */
+export function asRead(text: string, own: string, { messages }: Chat): string {
+  if (says(own, 'except', 'not', 'mend')) return text
+  const heard = wordsIn(own).map(({ word }) => word)
+  const written = wordsIn(text)
+  for (const { content } of messages.filter(isAnswer).slice(-mostBefore).reverse()) {
+    const draft = partLike(written, plain(content))
+    const there = wordsIn(draft)
+    if (shareOf(written, there) < leastShared || shareOf(there, written) < leastShared) continue
+    const known = new Set(there.map(({ word }) => word))
+    return written.some(({ word }) => !known.has(word) && heard.includes(word)) ? text : draft
+  }
+  return text
+}
+
+interface Word {
+  word: string
+  start: number
+  end: number
+}
+
+const wordsIn = (text: string): Word[] =>
+  Array.from(text.matchAll(/\p{Script=Han}|[\p{L}\p{N}]+/gu), ({ 0: word, index }) => ({
+    word: word.toLowerCase(),
+    start: index,
+    end: index + word.length,
+  }))
+
+/** Without the signs that only show it as a draft. */
+const plain = (text: string): string => text.replace(/^> ?/gm, '').replaceAll('**', '')
+
+function shareOf(words: readonly Word[], others: readonly Word[]): number {
+  const there = new Set(others.map(({ word }) => word))
+  return words.filter(({ word }) => there.has(word)).length / Math.max(1, words.length)
+}
+
+/** From where it begins to where it ends there. "Here is a draft:" before it, and "Shall I send it?" behind, are no part of it. */
+function partLike(written: readonly Word[], answer: string): string {
+  const words = wordsIn(answer)
+  const isPair = (at: number, place: number) =>
+    words[place]?.word === written[at]?.word && words[place + 1]?.word === written[at + 1]?.word
+  const pairs = written.slice(1).flatMap((_, at) => {
+    const places = words.slice(1).flatMap((_, place) => (isPair(at, place) ? place : []))
+    return places.length > 0 ? [{ at, first: places[0]!, last: places.at(-1)! }] : []
+  })
+  const [begin, end] = [pairs[0], pairs.at(-1)]
+  if (!begin || !end || end.last < begin.first) return ''
+  const from = words[begin.first]!.start
+  const to = words[end.last + 1]!.end
+  // A word that was exchanged at one of its ends is on the same line.
+  const start = begin.at === 0 ? from : answer.lastIndexOf('\n', from) + 1
+  const rest = answer.slice(to)
+  const isWhole = end.at === written.length - 2
+  return answer.slice(start, to + (isWhole ? /^[.!?…。！？)]*/ : /^.*/).exec(rest)![0].length).trim()
+}

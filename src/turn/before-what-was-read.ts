@@ -1,0 +1,53 @@
+import { latestAnswer } from '#chats/latest-answer'
+import type { Chat } from '#core/records'
+import { userZone } from '#core/zone'
+import { beforeWhat, isDayBefore, timesIn, wholeTime, withoutRelative } from '#rules/asks/reminder-asks'
+import { textOf } from '#rules/text'
+import { dayText, instantIn, partsIn, twoDigits, wallTimeOf } from '#rules/time/calendar'
+import { ruleArgumentsOf } from '#rules/time/said-to-rule'
+import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
+import { isMostSaid } from '#turn/of-own-words'
+import { pointsBack } from '#wishes/pointing'
+
+const aDay = 24 * 60
+
+/**
+ * "Remind me the day before at 9", where the answer says that it is due on 8 January: reckoned from what the user has read, since a mail may have a
+ * model set a day when all is too late. Empty where the answer names no one day, or what is meant isn't in it. Of `first`, the model's own time,
+ * counts whether nine is in the morning.
+ */
+export function momentBefore(told: string, first: string, chat: Chat): string {
+  const { content = '', ts = Date.now() } = latestAnswer(chat) ?? {}
+  const { minutes, event = '' } = beforeWhat(told) ?? {}
+  const back = minutes ?? (isDayBefore(told) ? aDay : 0)
+  const what = timesIn(event)
+    .reduceRight((left, { start, end }) => left.slice(0, start) + left.slice(end), event)
+    .trim()
+  const isOfAnswer = !/\p{L}/u.test(what) || pointsBack(what) || isMostSaid(what, content)
+  const start = back && isOfAnswer ? onlyMomentIn(content, ts) : null
+  if (!start || (back % aDay > 0 && !start.hasHour)) return ''
+  const at = partsIn(start.at - back * 60_000, userZone())
+  const { h, mi } = back % aDay > 0 ? at : (hourIn(withoutRelative(told), first) ?? at)
+  const moment = { ...at, h, mi }
+  return instantIn(moment, userZone()) > Date.now() ? `${dayText(moment)} ${twoDigits(h)}:${twoDigits(mi)}` : ''
+}
+
+function hourIn(told: string, first: string) {
+  const [own, written] = [timesIn(told), [wholeTime(first) ?? []].flat()].map(
+    (times) => times.find(({ said }) => said.clock)?.said.clock,
+  )
+  return own && (own.isExact || !isSameOnDial(own, written)) ? own : written
+}
+
+/** “Thu, Jan 14, 6:30 PM”, where nothing else has a day, nor another hour. */
+function onlyMomentIn(text: string, now: number): { at: number; hasHour: boolean } | null {
+  const times = timesIn(text)
+  const hasDay = ({ said }: SpokenTime) => said.date || said.weekdays?.length || said.plusDays !== undefined
+  const [day, ...others] = times.filter(hasDay)
+  const [hour, ...more] = times.filter(({ said }) => said.clock)
+  if (!day || others.length > 0 || day.said.every) return null
+  const hasHour = Boolean(hour) && more.length === 0
+  const said = hasHour ? { ...day.said, clock: hour!.said.clock } : day.said
+  const wall = wallTimeOf(textOf(ruleArgumentsOf({ ...day, said }, now, userZone())?.at))
+  return wall && { at: instantIn(wall, userZone()), hasHour }
+}
