@@ -219,6 +219,12 @@ test.each<[said: string, args: object, card: string, start: string]>([
     '2027-01-01 17:00',
   ],
   [
+    'Verschieb den Zahnarzt auf Mittwoch, gleiche Zeit',
+    { eventId: 'Dentist', start: 'Mittwoch, gleiche Zeit' },
+    '30. Dez., 10:00',
+    '2026-12-30 10:00',
+  ],
+  [
     'Verschieb den Zahnarzt auf 9 Uhr New Yorker Zeit',
     { eventId: 'Dentist', start: '9:00 New Yorker Zeit' },
     '10:00 → 15:00 (New York: 9:00)',

@@ -5,6 +5,7 @@ import { addDays, clockText, dayOf, dayText, instantIn, partsIn, wallTimeOf, wee
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { nextFire, ruleFromArgs } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
+import { saying } from '#wishes/patterns'
 
 const asTyped = /^\d{4}-\d\d-\d\d(?:[T ]\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:Z|[+-]\d\d:?\d\d)?)?$/
 
@@ -121,13 +122,16 @@ export function newTime(value: unknown, now: string, said: string, zone: string 
   if (shift) return later(now, shift, zone)
   const { time, left } = nearestTime(text) ?? {}
   if (time && !left && isHour(time)) return hourOn(now, time, zone)
-  const typed = asCalendarsTake(value, zone)
+  // "Wednesday, same time" is Wednesday.
+  const typed = asCalendarsTake(textOf(value).replace(sameTime, ' '), zone)
   if (typed.length === 10 && now.length > 10) return typed + now.slice(10)
   const today = partsIn(Date.now(), zone)
   const isGuess = typed < dayText(addDays(today, 2))
   const isUnsaid = said !== '' && timesIn(said).every(isHour)
   return typed.length > 10 && isGuess && isUnsaid ? now.slice(0, 10) + typed.slice(10) : typed
 }
+
+const sameTime = saying('sameTime', 'giu')
 
 /** An end that lies before the beginning is that of the next day, and "an hour" is how long it takes. */
 export function endAfter(start: string, value: unknown, zone: string = userZone()): string {
