@@ -85,12 +85,17 @@ export function subjectFor(body: string, told: Told, given = ''): string {
   const lines = body.split('\n').map((line) => line.trim().replace(/^(?:[-*•]|\d{1,2}[.)])\s+/, ''))
   // A greeting ends in a comma.
   const [first = '', ...others] = lines.filter((line) => line && !/^[^.?!]{1,40}[,，:：]$/.test(line))
+  // "The photos are here: https://…" is called by its words.
+  const words = first.replace(link, '').trim()
+  if (!name && words && words !== first) return shortenTitle(words, longest)
   const [sentence = '', ...more] = first.split(/(?<=[.?!。？！])/)
   const plain = (text: string) => text.replace(/[.。!！\s]+$/, '')
   const isAll = sentence.length <= longest && !more.join('').trim() && others.every(isSignature)
   if (name && !(isAll && folded(plain(name)) === folded(plain(sentence)))) return name
   return isAll && sentence ? connectorsSays(told)('mailShort') : shortenTitle(plain(sentence), longest)
 }
+
+const link = /\s*[:：]?\s*https?:\/\/\S+/g
 
 /** "Ben", "Liebe Grüße" */
 const isSignature = (line: string) => !/[.?!。？！]$/.test(line) && line.split(/\s+/).length <= 3

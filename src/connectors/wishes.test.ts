@@ -82,6 +82,7 @@ test.each([
   ['We take it.', 'A short message'],
   ['- The roof is mended in May.\n- The rent stays.', 'The roof is mended in May'],
   ['Hello Ben,\nI am ill today.\nAnn', 'A short message'],
+  ['Hier sind die Fotos vom Ausflug: https://fotos.example/ausflug', 'Hier sind die Fotos vom Ausflug'],
   ['I am ill today. Can we meet on Friday?', 'I am ill today'],
   ['Hi Ben,\nI am ill today.\nCan we meet on Friday?\nAnn', 'I am ill today'],
   ['Das Angebot für den Drucker ist gut, und wir nehmen ihn gerne.', 'Das Angebot für den Drucker ist gut…'],
