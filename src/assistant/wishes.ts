@@ -6,6 +6,7 @@ import { state } from '#core/state'
 import { escapePattern } from '#rules/phrases'
 import { keyServices } from '#rules/wire/model-services'
 import { saysNo, saysYes } from '#wishes/answers'
+import { meansTold } from '#wishes/pointing'
 import { folded, said, says } from '#wishes/said'
 import type { Order, Wish } from '#wishes/wish'
 
@@ -81,7 +82,8 @@ export const wishes: Wish[] = [
           note: `[${now} Do what else the message wants. If it says how you are to answer, that holds in this chat alone: say so.]`,
         }
       }
-      const made = picked || (what && orderAgent(chat, name, what))
+      // "Make an agent out of that": whoever has written it would say there how it is to answer from then on.
+      const made = picked || (what && !meansTold(what) && orderAgent(chat, name, what))
       return assistantSays(chat)(made ? 'agent.made' : 'agent.none', { name: made || '' })
     },
   },

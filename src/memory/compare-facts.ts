@@ -40,11 +40,16 @@ export function isVital(text: string): boolean {
   return vital.test(text) || vital.test(text.normalize('NFKD').replace(/\p{M}/gu, ''))
 }
 
-/** "Remember something for me" is an order without its thing. */
-export const isOpenThing = (text: string): boolean =>
-  /^(?:(?:some)?things?|something|anything|stuff|a (?:thing|few things)|etwas|was|algo|una cosa|quelque chose|qualcosa|alguma coisa)(?:\s+(?:for (?:me|later)|important|für mich|wichtiges|(?:para|por) mí|importante|important|pour moi|per me|para mim))*\W*$/i.test(
-    text.trim(),
-  )
+/** "Remember something for me" and "… these rules for our project" are orders without their thing, and "my number there" says not where. */
+export const isOpenThing = (text: string): boolean => {
+  const thing = text.trim()
+  return something.test(thing) || theseFor.test(thing) || elsewhere.test(thing)
+}
+const something =
+  /^(?:(?:some)?things?|something|anything|stuff|a (?:thing|few things)|etwas|was|algo|una cosa|quelque chose|qualcosa|alguma coisa)(?:\s+(?:for (?:me|later)|important|für mich|wichtiges|(?:para|por) mí|importante|important|pour moi|per me|para mim))*\W*$/i
+const theseFor =
+  /^(?:(?:th(?:is|ese|ose)|diese[ns]?|est[aeo]s?|ce(?:s|t|tte)?|quest[aeio]) [\p{L}-]+ )?(?:for|about|from|für|aus|para|pour|per)(?: [\p{L}-]+){1,3}[\s.!]*$/iu
+const elsewhere = /(?<!\p{L})(?:there(?![’']s| (?:is|are|was|were|will)(?!\p{L}))|dort|allí|là-bas|laggiù)(?!\p{L})/iu
 
 /** "My dog is called Rex" and "The user's dog is called Rex." say the same. */
 export function sameFact(one: string, other: string): boolean {

@@ -68,6 +68,11 @@ test.each([
   ['remember the number', [], ''],
   ['Remember her phone number.', [], ''],
   ['remember that for translations', [], ''],
+  // Only who has read the file or the page can tell what that is.
+  ['remember that for my taxes', [], ''],
+  ['remember these rules for our project', [], ''],
+  ['Merk dir, dass meine Kundennummer dort 7781 ist', [], ''],
+  ['remember there is a key under the mat', ['there is a key under the mat'], ''],
   ['remember the boat is red', ['the boat is red'], ''],
   ['Remember when we went to Paris', [], ''],
   ["Remember, you're an expert in Python", [], ''],

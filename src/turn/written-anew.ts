@@ -7,6 +7,7 @@ import { mailsSpokenOf } from '#connectors/mails-read'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
+import { isOpenThing } from '#memory/compare-facts'
 import { isOfTalk } from '#memory/list-orders'
 import { askApart } from '#models/small-calls'
 import { offersDeed, sentencesOf } from '#rules/answers/deed-claims'
@@ -21,7 +22,7 @@ import { recordOf } from '#rules/record'
 import { amountsIn } from '#rules/records/amounts'
 import { peopleIn } from '#rules/records/mails'
 import { plainAddress } from '#rules/safety/reach'
-import { cut, oneLine, textOf } from '#rules/text'
+import { begunLarge, cut, oneLine, textOf } from '#rules/text'
 import { isSameOnDial } from '#rules/time/spoken-time'
 import { reminderNamed } from '#schedule/reminders-here'
 import { vitalDataIn } from '#tools/guard/vital-data'
@@ -101,7 +102,8 @@ function isBareTime(own: string): boolean {
 }
 
 /** "Yes, please", and neither "OK" nor "great" */
-const agrees = (own: string): boolean => said(own).pieces.some((piece) => is(piece, 'yes') && !is(piece, 'praise'))
+export const agrees = (own: string): boolean =>
+  said(own).pieces.some((piece) => is(piece, 'yes') && !is(piece, 'praise'))
 
 const isQuoted = (sentence: string): boolean => /[:：](?!\d)|^\s*[>"“„«「]/.test(sentence)
 /** The title of a link, or what is struck out, nobody reads there. What the app asks itself needs no such signs. */
@@ -437,10 +439,15 @@ function askedAgain({ chat }: Reading, order: Written | null): Written | null {
   return order && what ? { ...order, found: { ...order.found, what } } : order
 }
 
-/** "Call Ann about <it>" becomes no other text than one about a call to Ann. */
+/**
+ * "Call Ann about <it>" becomes no other text than one about a call to Ann. "<These rules> for our project" and "my note: <that>" say nothing
+ * without it.
+ */
 function textFrom(value: string, first = ''): string {
-  const own = tellingIn(value.replace(gaps, ' '))
-  return own.every((word) => isAnyIn([word], first)) ? first : asPointed(value)
+  const own = tellingIn(value.replace(gaps, ' ')).filter((word) => !says(word, 'notes', 'own'))
+  return own.every((word) => isAnyIn([word], first)) || (first && isOpenThing(asPointed(value)))
+    ? first
+    : asPointed(value)
 }
 
 const withoutPartsCut = (text: string): string =>
@@ -486,6 +493,9 @@ const times = listed('start, end, due, date')
 const cells = listed('row, rows, values, fields')
 
 const titles = listed('title, event, task, name, summary')
+/** "Add the concert to my calendar": it stands there as “Concert”. */
+const calledAlone = (title: string): string => begunLarge(title.replace(article, ''))
+const article = /^(?:the|my|der|die|das|den|mein\p{L}*|el|la|los|las|mi|le|les|mon|ma|il|lo|i|o|os|as)\s+(?=\p{L})/u
 const plainWords = (text: string): string => (text.match(/(?<!\S)[\p{L}'’-]+(?!\S)/gu) ?? []).slice(0, 4).join(' ')
 
 /**
@@ -528,7 +538,8 @@ function valuesFrom(values: string, first: string | undefined, op: string | unde
   const ofRepository = (name: string) => name === 'owner' && hasGap(textOf(own.repo)) && isMeant(name)
   const taken = Object.entries(read).filter(([name]) => mayFill(name) || ofRepository(name))
   const kept = Object.entries(own).flatMap(([name, value]) => {
-    if (!hasGap(JSON.stringify(value))) return [[name, value]]
+    if (!hasGap(JSON.stringify(value)))
+      return [[name, titles.includes(name) && /^(?:create|add)/i.test(op ?? '') ? calledAlone(textOf(value)) : value]]
     if (isMeant(name)) return [[name, read[name]]]
     if (!mayFill(name) && [...texts, ...cells].includes(name) && isShown(read[name], chat)) return [[name, read[name]]]
     const isOpenName = textOf(value).replace(gaps, '').trim() === ''
