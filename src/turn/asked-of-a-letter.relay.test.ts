@@ -62,6 +62,16 @@ test('“Save the recipe” keeps it, though the last answer was about the oven'
   expect(state.notes74.at(-1)?.text).toContain('500 g of flour')
 })
 
+test('“Save the recipe” keeps it, though its things have just come to a list', async () => {
+  share('Leek soup. You need 500 g of potatoes, 2 leeks and cream. Boil it all for 20 minutes, and blend it.')
+  const things = 'potatoes, leeks, cream'
+  ordered(`list\nShopping | add | ${things}`, `list\nmy list | add | <those>`)
+  await around.say('put those on my shopping list', openChat()!.id)
+  ordered(`note\nLeek soup: ${things}, boil it for 20 minutes, blend it`, 'note\n<the recipe>')
+  await around.say('and save the recipe as a note', openChat()!.id)
+  expect(state.notes74.map(({ text }) => /Boil it .*for 20 minutes/i.test(text))).toEqual([false, true])
+})
+
 test.each([
   ['Comment enlever la suie ?', 'Mélange de la javel et du vinaigre et verse le tout dans le poêle.', 'De stove.txt.'],
   ['Il fait combien de degrés à Lyon en janvier ?', 'Il fait environ trois degrés, et souvent gris.', undefined],

@@ -138,12 +138,15 @@ function endOfTalk(chat: Chat): number {
   return chat.messages.slice(now + 1).some(isOfTalk) ? chat.messages.length : now
 }
 
-/** "Saved as …" tells nothing, and neither does the line that hands over a file. A list that was asked for does. */
+/** "Saved as …" tells nothing, and neither do the line that hands over a file and a list to which something came. One that was asked for does. */
 function isOfTalk(message: Message): boolean {
   const { ordered, confirm74, content, pdfName, fileName, bareText } = message
-  const isLine = ordered && !bareText && (pdfName || fileName || !content.trim().includes('\n'))
+  const isLine =
+    ordered && !bareText && (pdfName || fileName || changesList.test(ordered) || !content.trim().includes('\n'))
   return isAnswer(message) && !isLine && !confirm74
 }
+
+const changesList = /^```list\n[^|\n]*\|\s*(?:add|remove)/
 
 const mostLookedAt = 8
 /** In characters. */
@@ -243,7 +246,11 @@ function labelOf(line: string): string {
 /** "Quick recipe for pancakes", of "Can you give me a quick recipe for pancakes, please?" */
 function askedFor(messages: readonly Message[], at: number): string {
   const { content = '' } = messages.slice(0, at).findLast(({ role }) => role === 'user') ?? {}
-  const line = content.trim().split('\n')[0]!
+  // "https://cook.example/soup What do I need?" is called by the question.
+  const line = content
+    .replace(/https?:\/\/\S+/g, '')
+    .trim()
+    .split('\n')[0]!
   const { pieces } = said(line)
   const isIdle = (piece: Piece) =>
     is(piece, 'words', 'tell', 'please', 'begs', 'could', 'article', 'some', 'end', 'compose', 'toMe')
