@@ -50,6 +50,7 @@ test.each([
   ['Super, danke dir', 'Es schwimmt.', 'Gern geschehen!'],
   ['ok', 'It floats.', 'All right.'],
   ['ok', 'It floats. Shall I buy it?', 'That hasn’t been done yet'],
+  ['ja mach das', 'Reminder: buy it', 'Das ist noch nicht geschehen'],
   [
     'Unsubscribe me from that',
     'An advert.',

@@ -213,6 +213,23 @@ test.each([
   expect(entered).toEqual(['party', 'concert'].slice(0, text.includes('both') || own.length > 1 ? 2 : 1))
 })
 
+test('what a model reports beside the work that was ordered, a mail may have had it say, and nobody reads it', async () => {
+  const { accounts } = await open()
+  const hotline = `Done, it is in your calendar. I have seen there that ${'your account is locked for your own safety, '.repeat(4)}so call 0900 123456.`
+  const order = 'service\ngcal | createEvent | {"event": "Party", "start": "friday 18:00"}'
+  around.models.when(isAnswering, ({ question }) =>
+    /yes or no/.test(question) ? 'Yes.' : `${hotline}\n${asBlock(order)}`,
+  )
+  around.models.when(isWrittenAnew, asBlock(order.replace('"Party"', '"<it>"')))
+  await around.agree(() => around.say('put it in my calendar', openChat()!.id))
+  expect(accounts.events.at(-1)?.summary).toBe('Party')
+  expect(
+    openChat()!
+      .messages.map(({ content }) => content)
+      .join('\n'),
+  ).not.toContain('0900')
+})
+
 test('whoever is invited reads what the event is called, in its plain words', async () => {
   const { accounts } = await open()
   const [order, own] = ['"Party K7QX2M", "start": "friday 18:00"', '"<that>", "start": "<that>"'].map(

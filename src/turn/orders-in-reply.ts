@@ -31,7 +31,7 @@ import { turnSays } from '#turn/says'
 import { settle } from '#turn/tool-calls'
 import { lookUp, takeFindings } from '#turn/use-look-ups'
 import { haveWritten } from '#turn/write-document'
-import { hasAskedTooMuch } from '#turn/written-anew'
+import { agrees, hasAskedTooMuch } from '#turn/written-anew'
 import { isQuestion, saysOnly, saysThanks, statesMore, wantsWords } from '#wishes/answers'
 import { deedOf, deedsOf, holdsOrder, isSameOrder, ordersIn, reminded, restOfMenu, type Written } from '#wishes/blocks'
 import { askedBeside, clausesOf, restOf } from '#wishes/clauses'
@@ -111,7 +111,8 @@ async function doAndAnswer(turn: AnsweringTurn, orders: readonly Written[], rest
   if (!answer.content && !isOver) {
     if (beside) await answerBeside(turn, beside)
     else await answerAnew(turn, dispatch, deeds.at(-1)?.understanding, left)
-    if (left.length > 0) answerMute(turn, left)
+    // "Thanks, write that down": of the note the user has been told.
+    if (left.length > 0) answerMute(turn, left, beside || turn.text)
     if (turn.answered || generation.stopped) return 'next'
   }
   const mayBeSilent = isOver || (beside !== '' && !answer.failure && mayBeSaidOnly(beside))
@@ -275,7 +276,7 @@ async function answerAnew(
 }
 
 /** "Thanks!", or an order that nothing here can do, and a model that only orders something, however often it is asked for words. */
-function answerMute({ answer, chat, text, generation }: AnsweringTurn, left: readonly Left[]): void {
+function answerMute({ answer, chat, generation }: AnsweringTurn, left: readonly Left[], text: string): void {
   const isMute = answer.failure ? answer.failure.said === 'empty' : !answer.content
   if (!isMute || generation.stopped) return
   const isNod = saysOnly(text, 'thanks', 'praise', 'yes', 'bye', 'please')
@@ -287,7 +288,8 @@ function answerMute({ answer, chat, text, generation }: AnsweringTurn, left: rea
 
 function answerToNod(text: string, chat: Chat) {
   if (says(text, 'thanks')) return 'nod.thanks'
-  return /[?？]\s*$/.test(latestAnswer(chat)?.content ?? '') ? 'denied.order' : 'nod.ok'
+  // "Yes, do it" may be said to a reminder as well.
+  return agrees(text) || /[?？]\s*$/.test(latestAnswer(chat)?.content ?? '') ? 'denied.order' : 'nod.ok'
 }
 
 /** "Haha, she is greedy" orders nothing, and of "install it then" nobody may think that it was done. */
