@@ -170,12 +170,17 @@ export function ofNetwork(message: string, words: readonly Word[]): string[] {
   // The name of the network stands before it.
   const key = words.findLast(({ word, start, isTold, isLast }) => {
     const before = message.slice(Math.max(0, start - 60), start)
-    if (!isLast || ofOther.test(before) || has(names.otherCode, before)) return false
+    if (!isLast || ofOther.test(before) || isItsName.test(before) || has(names.otherCode, before)) return false
     const isWith = /(?:(?<!\p{L})(?:with|mit|avec|con|com|met)\s|\n\s*)$/iu.test(before)
     return isKey(word) ? isTold || isWith || isNear.test(before) : isWith && /^(?:\d{8,}|\p{Ll}{15,})$/u.test(word)
   })
   return [plain || (key?.word ?? '')]
 }
+/** "The wifi name at the cabin is Gull7" tells what everybody near it sees. */
+const isItsName = new RegExp(
+  `(?:(?<!\\p{L})(?:names?|nom|nombre|nome|ssid)(?!\\p{L})|名[称稱字]?)[^,.;!?\\n]{0,40}?(?:[:：]|${names.tells.source})\\s*["'“„«]*$`,
+  'iu',
+)
 /** "Moosetracks55" and "lemon-tart-inn", but no "FritzBox7590" */
 const isKey = (word: string) =>
   !/^(?:iphone|ipad|galaxy|windows|playstation|fritz|speedport|livebox|vodafone|wi-?fi|wlan|end-to)/i.test(word) &&
