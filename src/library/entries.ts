@@ -7,7 +7,7 @@ import { fmtBytes } from '#files/byte-size'
 import type { ListedFile } from '#files/store'
 import { textOfFile } from '#library/file-texts'
 import { dayInWords, todayKey104 } from '#memory/days'
-import { liveNotes, titleOf } from '#memory/notes'
+import { besideTitle, liveNotes, titleOf } from '#memory/notes'
 import { line } from '#memory/record-list'
 import { courseFields } from '#memory/study'
 import { isInFlightJobStatus1, isUnfinishedJobStatus } from '#rules/builds/job-states'
@@ -97,7 +97,7 @@ export function keptEntries(files: readonly ListedFile[]): LibraryEntry[] {
     ...liveNotes(notes74).map((note) =>
       entry('note', `note:${note.id}`, titleOf(note), {
         at: note.at,
-        about: () => (note.isSecret ? '' : short(note.text)),
+        about: () => (note.isSecret ? '' : short(besideTitle(note))),
         text: () => note.text,
       }),
     ),

@@ -61,6 +61,22 @@ test('a recap goes to the chat that it was drawn for', () => {
   expect(state.chats).not.toHaveProperty('gone')
 })
 
+test('a note that is called by its text is called by what it says now, and its row says nothing twice', () => {
+  press('tab', 'notes')
+  const [name, text] = [
+    'The bike is at the station',
+    'The bike is at the station, the key is with Ann and the lock is new',
+  ]
+  state.notes74 = [{ ...emptyNote(), id: 'a', title: name, text }]
+  expect(rows()).toEqual([`${name} the key is with Ann and the lock is new`])
+  press('openNote', 'a')
+  rows()
+  const form = main.querySelector<HTMLFormElement>('[data-submit="editNote"]')!
+  form.querySelector('textarea')!.value = 'The bike is at home'
+  press('editNote', 'a', form)
+  expect(state.notes74).toMatchObject([{ title: 'The bike is at home', text: 'The bike is at home' }])
+})
+
 test('a note that the Library has opened is there, however many stand above it', () => {
   press('tab', 'notes')
   state.notes74 = Array.from({ length: 90 }, (_, place) => ({ ...emptyNote(), id: `n${place}`, text: `Film ${place}` }))

@@ -8,7 +8,17 @@ import { notify20 } from '#kit/notices'
 import { actionRow, rowText, rowWithButton, settingGroup } from '#kit/setting-rows'
 import { change } from '#memory/change-with-undo'
 import { formFor, isWriting, keptAsDrawn, taken, writtenIn } from '#memory/half-written'
-import { copyNote, liveNotes, longestNote, longestTitle, noteRefusals, titleOf, writeNote } from '#memory/notes'
+import { nameByText } from '#memory/note-name'
+import {
+  besideTitle,
+  copyNote,
+  liveNotes,
+  longestNote,
+  longestTitle,
+  noteRefusals,
+  titleOf,
+  writeNote,
+} from '#memory/notes'
 import { mayHoldOthers } from '#memory/of-others'
 import { dayWord, emptyLine, firstOf, line, type Search } from '#memory/record-list'
 import { safeHref } from '#render/links'
@@ -36,7 +46,7 @@ export function drawNotes({ query, holds }: Search): (Markup | null)[] {
         about: line(
           dayWord(note.at),
           note.structure,
-          note.isSecret ? 'No AI model sees it' : shorten(listInLine(note.text), 160),
+          note.isSecret ? 'No AI model sees it' : shorten(listInLine(besideTitle(note)), 160),
         ),
         press: 'openNote',
         id: note.id,
@@ -129,7 +139,10 @@ export const notePresses = {
   editNote(id: string, form: HTMLElement) {
     const note = noteOf(id)
     if (!note) return
-    const [title, text] = [writtenIn(form, 'title', note.title), writtenIn(form, 'text', note.text)]
+    const [written, text] = [writtenIn(form, 'title', note.title), writtenIn(form, 'text', note.text)]
+    // What is called by its text would go on telling what it said before.
+    const isNamedByText = written === note.title && written === nameByText(note.text)
+    const title = isNamedByText ? nameByText(text) : written
     if (!text.trim()) return void notify20('action', 'An empty note says nothing — delete it instead.')
     change(['notes74'], `“${title.trim() || 'Note'}” saved`, () => {
       Object.assign(note, { title: title.trim(), text: cut(text.trim(), longestNote), at: Date.now() })

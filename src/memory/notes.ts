@@ -23,6 +23,13 @@ const idOf = (now: number) => `n${now.toString(36)}${Math.random().toString(36).
 
 export const titleOf = (note: Note): string => note.title.trim() || 'Untitled'
 
+/** What a list shows below the title, which may be how the text begins. */
+export function besideTitle({ title, text }: Note): string {
+  const name = title.trim()
+  const isBegin = name !== '' && text.startsWith(name) && !/^[\p{L}\d]/u.test(text.slice(name.length))
+  return isBegin ? text.slice(name.length).replace(/^[\s,;:.]+/, '') : text
+}
+
 /** It holds a password or a code. No model is told it, and the app itself shows it to whoever asks. */
 export const isSecretNote = ({ title, text, isSecret }: Pick<Note, 'title' | 'text' | 'isSecret'>): boolean =>
   isSecret === true || holdsSecret(`${title}\n${text}`)

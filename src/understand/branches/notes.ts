@@ -8,6 +8,7 @@ import { findMeant } from '#memory/find-record'
 import { joinsNote } from '#memory/joins-note'
 import { isList } from '#memory/list-at-hand'
 import { isOfTalk } from '#memory/list-orders'
+import { longestName, nameByText } from '#memory/note-name'
 import {
   appendNoteText105,
   copyNote,
@@ -25,7 +26,7 @@ import { askAfterTalk, remembersTalk } from '#models/small-calls'
 import { inQuotes } from '#rules/language/quotation-marks'
 import { amountsIn, numberWords } from '#rules/records/amounts'
 import { struck } from '#rules/safety/struck'
-import { begunLarge, cut, shortenTitle } from '#rules/text'
+import { begunLarge, cut } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
@@ -45,13 +46,12 @@ import { whoseItIs } from '#understand/whose-it-is'
 import { ordersIn } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
 import { isNameForThis, isYetToWrite, meansTold, nameForThis } from '#wishes/pointing'
-import { folded, is, said as saidOf, says } from '#wishes/said'
+import { folded, says } from '#wishes/said'
 import { thingsIn, thingsSaid } from '#wishes/things'
 
 type Wish = NonNullable<Understanding['note105']>
 
 const notes = ['notes74'] as const
-const longestName = 60
 
 export async function tendNotes(asked: Asked): Promise<Dispatch> {
   const { chat, understanding } = asked
@@ -182,7 +182,7 @@ export async function noteDown(
   isReckoned = false,
 ): Promise<Dispatch> {
   const words = memorySays(said)
-  const title = name ? cut(name.trim(), longestTitle) : titleFor(text)
+  const title = name ? cut(name.trim(), longestTitle) : nameByText(text)
   // "House: the meter is read in May" is for the note House, which needn't say so once more.
   const isHeaded = name !== '' && text.toLowerCase().startsWith(`${title.toLowerCase()}: `)
   const missing = notYetOn(title, isHeaded ? begunLarge(text.slice(title.length + 2)) : text)
@@ -257,15 +257,6 @@ function isSomeOf(thing: string, title: string): boolean {
   return end > 0 && folded(rest) === folded(title.trim())
 }
 
-/** A long first line is called by its first clauses: "Ferrer wants the stairs on the north side", and not "… and the sec". */
-function titleFor(text: string): string {
-  const line = text.split('\n')[0]!.trim()
-  if (line.length <= longestName) return line
-  const borders = saidOf(line).pieces.filter((piece) => is(piece, 'and', 'end') && !is(piece, 'too'))
-  const title = line.slice(0, borders.findLast(({ start }) => start <= longestName)?.start ?? 0).trim()
-  return title.length >= leastTitle ? title : shortenTitle(line, longestName)
-}
-const leastTitle = 12
 const adds =
   /(?<!\p{L})(?:add|append|put|füge?|ergänze?|hinzufügen|dazu|añade|agrega|ajoute|aggiungi)(?!\p{L})|添加|加上|加入|补充/iu
 
@@ -317,8 +308,8 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
       )
     }
     // "Worktop: 2140 x 620" is called by what it says, so it is told by what it says now.
-    const isNamedByText = !isMore && note.title === titleFor(note.text) && text.trim() !== ''
-    const name = isNamedByText ? titleFor(text) : title
+    const isNamedByText = !isMore && note.title === nameByText(note.text) && text.trim() !== ''
+    const name = isNamedByText ? nameByText(text) : title
     return done(asked, note, 'changed', words('changed', { title: name }), () => {
       if (isMore) return appendNoteText105(note, text, Date.now())
       Object.assign(note, { text, at: Date.now(), ...(isNamedByText && { title: name }) })

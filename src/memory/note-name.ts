@@ -1,0 +1,17 @@
+import { shortenTitle } from '#rules/text'
+import { is, said } from '#wishes/said'
+
+export const longestName = 60
+
+/**
+ * What a note is called that nobody has named. A long first line is called by its first clauses: "Ferrer wants the stairs on the north side", and not
+ * "… and the sec".
+ */
+export function nameByText(text: string): string {
+  const line = text.split('\n')[0]!.trim()
+  if (line.length <= longestName) return line
+  const borders = said(line).pieces.filter((piece) => is(piece, 'and', 'end') && !is(piece, 'too'))
+  const title = line.slice(0, borders.findLast(({ start }) => start <= longestName)?.start ?? 0).trim()
+  return title.length >= leastTitle ? title : shortenTitle(line, longestName)
+}
+const leastTitle = 12
