@@ -46,6 +46,18 @@ test('whenever the connection goes, a question is answered once, and no word is 
   await isAnswered()
   expect(models.asked.filter(isQuestion)).toHaveLength(length + 1)
 
+  // With a file, and what would read it has not come yet.
+  await page.context().setOffline(true)
+  const buffer = Buffer.from('It is blue at noon.')
+  await page.locator('#fileInput').setInputFiles({ name: 'sky.txt', mimeType: 'text/plain', buffer })
+  await page.getByText('Waits for the connection').waitFor()
+  await ask(page, question)
+  await willBeFinished()
+  await page.context().setOffline(false)
+  await answer(page, reply)
+  expect(JSON.stringify(models.asked.findLast(isQuestion)?.messages)).toContain('It is blue at noon.')
+  await newChat(page)
+
   // When all of the answer is on its way.
   const isOffline = signal()
   models.when(isQuestion, { text: reply, rest: isOffline.given })

@@ -13,6 +13,8 @@ export interface Attachment extends Found {
   file?: File
   /** Under this name its text was stored before the page was loaded again. */
   storedBefore?: string
+  /** What reads it hasn't come, and does once the connection is back. */
+  awaitsConnection?: true
   /** The user has taken it out of the composer: whoever still reads it keeps nothing. */
   removed20?: boolean
 }
@@ -154,7 +156,8 @@ export function leaveElsewhere(chatId: string, file: Attachment): void {
 }
 
 export const waitsFor = (chatId: string): boolean => ofOthers.has(chatId)
-export const isFileWaiting = (): boolean => attachedFiles.length + ofOthers.size > 0
+/** Those that nobody can read yet wait for just that: the page is loaded anew, and they are back with it. */
+export const isFileWaiting = (): boolean => attachedFiles.some((file) => !file.awaitsConnection) || ofOthers.size > 0
 
 export function dropAttachmentsOf(chatId: string): void {
   ofOthers.delete(chatId)

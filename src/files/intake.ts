@@ -4,13 +4,14 @@ import { repaint } from '#core/shows'
 import { chatFileCount160, safeAttachmentName76 } from '#files/attaching'
 import { type Attachment, attachedFiles, type Found } from '#files/attachment'
 import { limitFor, withType } from '#files/kinds'
+import { onceConnected } from '#files/once-connected'
 import { couldNotRead } from '#files/read-errors'
-import { keepRecording } from '#files/unread-recordings'
+import { keepRecording } from '#files/unread-files'
 import { collisionName } from '#rules/safety/paths'
 
 const mostInChat = 3
 /** Only what reads the files is loaded for them: a message that is sent meanwhile already takes them along. */
-const { read } = onFirstCall(() => import('#files/read-recordings'), 'read')
+const { read } = onFirstCall(() => import('#files/read-files'), 'read')
 
 interface Given {
   maxFiles?: number
@@ -30,7 +31,8 @@ export async function handleFiles(files: File[], { maxFiles = 0, known, stored }
   show()
   focusComposer()
   for (const item of items) {
-    if (item.status === 'loading') await read(item, known).catch(() => Object.assign(item, couldNotRead()))
+    if (item.status === 'loading')
+      await onceConnected(item, () => read(item, known)).catch(() => Object.assign(item, couldNotRead))
     show()
   }
 }

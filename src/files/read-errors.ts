@@ -1,5 +1,4 @@
 import type { Found } from '#files/attachment'
-import { shouldQueue } from '#relay/connection'
 
 /** Why a file could not be read, in words for the user and for the model. */
 const readErrors: Readonly<Record<string, string>> = {
@@ -19,10 +18,4 @@ export function vxReadErrorText20(reason?: string | null): string {
 
 export const notReadYet = 'This file type is not read yet — only the file name is kept.'
 
-/** Without a connection, what reads it may not have been loaded yet. */
-export function couldNotRead(): Found {
-  const error = shouldQueue()
-    ? 'could not be read without a connection — attach it again when it’s back'
-    : 'could not be read'
-  return { status: 'error', error }
-}
+export const couldNotRead: Found = { status: 'error', error: 'could not be read' }

@@ -6,7 +6,7 @@ import { releaseAttachmentZip20 } from '#files/archives/zip'
 import { type Attachment, attachedFiles, reading } from '#files/attachment'
 import { attachmentStatsLine65 } from '#files/found-in-file'
 import { vxReadErrorText20 } from '#files/read-errors'
-import { forgetRecordings } from '#files/unread-recordings'
+import { forgetUnread } from '#files/unread-files'
 import { keepWaiting } from '#files/waiting-files'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
@@ -129,7 +129,7 @@ function remove(file: Attachment): void {
   if (place >= 0) attachedFiles.splice(place, 1)
   file.removed20 = true
   reading.get(file)?.abort()
-  void forgetRecordings([file])
+  void forgetUnread([file])
   const { attachmentId20, zipKey } = file
   if (attachmentId20) {
     void guard('Releasing the text of a file', async () => late.fileStore20?.releaseRef?.(attachmentId20) ?? null, null)

@@ -6,7 +6,7 @@ import type { Chat, Message } from '#core/records'
 import { genEnd81, genStart, genStop, isAnswering } from '#core/running'
 import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
-import { readLeft } from '#files/read-recordings'
+import { readLeft } from '#files/read-files'
 import { chatWithFallbacksFor } from '#models/ask'
 import { buildPrompt } from '#models/prompt'
 import { probe, shouldQueue } from '#relay/connection'
@@ -25,7 +25,7 @@ import { openPage } from '../../tests/support/page'
 vi.mock('#models/ask', () => ({ chatWithFallbacksFor: vi.fn() }))
 vi.mock('#core/main-tab', () => ({ isMainTab: () => true, whenMainTab: (work: () => void) => work() }))
 vi.mock('#understand/understand', { spy: true })
-vi.mock('#files/read-recordings', { spy: true })
+vi.mock('#files/read-files', { spy: true })
 const model = vi.mocked(chatWithFallbacksFor)
 
 let chat: Chat

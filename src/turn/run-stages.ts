@@ -3,6 +3,7 @@ import { NotLoaded } from '#core/late'
 import { genEnd81 } from '#core/running'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
+import { keepSent } from '#files/unread-files'
 import { isTakenUpLater } from '#talk/pending-mark'
 import { connectionLost, setStatus } from '#talk/status'
 import type { Order, Turn } from '#talk/turn-record'
@@ -43,6 +44,8 @@ export async function runTurn(order: Order): Promise<void> {
 function waitForConnection(turn: Turn): void {
   turn.pending = true
   turn.ending = 'connection-lost'
+  // Until somebody reads them, the message holds but their names.
+  void keepSent(turn.files)
   if (turn.generation) genEnd81(turn.generation)
   if (turn.chatId !== state.currentChatId) return
   repaint()

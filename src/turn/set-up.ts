@@ -6,16 +6,16 @@ import { nameByMessage } from '#chats/titles'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { randomDigits } from '#core/ids'
-import { late } from '#core/late'
+import { late, NotLoaded } from '#core/late'
 import type { Message } from '#core/records'
 import { genStart } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { holdTurn } from '#core/tabs'
 import { type Attachment, reading } from '#files/attachment'
-import { forgetRecordings } from '#files/unread-recordings'
+import { forgetUnread } from '#files/unread-files'
 import { whenShown } from '#kit/page'
-import { stampPending } from '#talk/pending-mark'
+import { isTakenUpLater, stampPending } from '#talk/pending-mark'
 import { showTyping } from '#talk/progress'
 import { findMessage, lastUserMessage20 } from '#talk/send-label'
 import type { After, RunningTurn, Turn, TurnInChat, TurnWithFiles } from '#talk/turn-record'
@@ -140,17 +140,19 @@ async function readFiles(turn: RunningTurn): Promise<TurnWithFiles> {
   const { text, files, chat, generation } = turn
   // Of one that can't be read, a model is still told what somebody has called it.
   chat.othersRead = true
-  if (!turn.order.fresh && unkept(turn).length > 0)
-    await (await import('#files/read-recordings')).readLeft(unkept(turn))
-  if (!(await untilLoaded(files, generation))) {
+  if (!turn.order.fresh && unkept(turn).length > 0) await (await import('#files/read-files')).readLeft(unkept(turn))
+  const isLeft = isTakenUpLater(turn)
+  if (!(await untilLoaded(files, generation, isLeft))) {
     void guard('Keeping the files of a stopped turn', () => keepOnceRead(turn), undefined)
     return Object.assign(turn, { readable: [], failed: [], filesOnly: false })
   }
+  // The message waits with them, and is answered once they are read.
+  if (isLeft && files.some(({ awaitsConnection }) => awaitsConnection)) throw new NotLoaded('read')
   const { readable, failed } = sorted(files)
   const filesOnly = !text.trim() || chatsSays.heard(text.trim(), 'filesAlone') !== null
   if (readable.length > 0) chat.fileTainted = true
   await keepOnMessage(turn, unkept(turn))
-  void forgetRecordings(files)
+  void forgetUnread(files)
   return Object.assign(turn, { readable, failed, filesOnly })
 }
 
@@ -196,8 +198,8 @@ async function keepOnMessage(turn: RunningTurn, files: Attachment[]): Promise<vo
 }
 
 /** False when the turn was stopped before. */
-async function untilLoaded(files: Attachment[], generation?: Generation): Promise<boolean> {
-  const isLoading = (file: Attachment) => file.status === 'loading'
+async function untilLoaded(files: Attachment[], generation?: Generation, isTakenUpLater = false): Promise<boolean> {
+  const isLoading = (file: Attachment) => file.status === 'loading' && !(isTakenUpLater && file.awaitsConnection)
   const stages = () => files.map(({ stage }) => stage).join()
   let end = Date.now() + loadingMs
   let before = stages()

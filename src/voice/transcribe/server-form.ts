@@ -16,7 +16,7 @@ const ears = new Connection({
   // The call and the microphone learn from the relay's health who listens.
   async changed() {
     await probe()
-    ;(await import('#files/read-recordings')).hearAgain()
+    ;(await import('#files/read-files')).hearAgain()
   },
 })
 

@@ -1,7 +1,11 @@
 import { openBox } from '#core/device-database'
 import { isTemporary } from '#core/temporary'
+import type { Attachment } from '#files/attachment'
 
-/** A recording takes minutes to be written down: until then it stays here, so that a reload costs nothing of it. */
+/**
+ * A recording takes minutes to be written down: until then it stays here, so that a reload costs nothing of it. So do the files of a message that
+ * waits for the connection, since what would read them may be missing too.
+ */
 interface Unread {
   /** Its name and size in the chat, by which its message knows it. */
   id: string
@@ -25,11 +29,20 @@ export async function keepRecording(named: Named, file: File): Promise<void> {
   for (const one of await box.all()) if (now - one.at > tooOldMs) await box.remove(one.id)
 }
 
-/** Its words stand in the chat, or it was taken out of the message. */
-export async function forgetRecordings(files: readonly Named[]): Promise<void> {
-  for (const one of files.filter(isRecording)) await box.remove(idOf(one))
+export async function keepSent(files: readonly Attachment[]): Promise<void> {
+  for (const item of files) {
+    if (!item.file || item.isRefused) continue
+    // Whoever takes up the message reads it.
+    item.removed20 = true
+    await box.put({ id: idOf(item), file: item.file, at: Date.now() })
+  }
 }
 
-export async function unreadRecording(named: Named): Promise<File | null> {
-  return isRecording(named) ? ((await box.get(idOf(named)))?.file ?? null) : null
+/** Its words stand in the chat, or it was taken out of the message. */
+export async function forgetUnread(files: readonly Named[]): Promise<void> {
+  for (const one of files) await box.remove(idOf(one))
+}
+
+export async function unreadFile(named: Named): Promise<File | null> {
+  return (await box.get(idOf(named)))?.file ?? null
 }

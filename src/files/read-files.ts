@@ -3,15 +3,16 @@ import { repaint } from '#core/shows'
 import { type Attachment, attachedFiles, type Found, reading } from '#files/attachment'
 import { storeAttachmentText20 } from '#files/keep-text'
 import { kindOf } from '#files/kinds'
+import { onceConnected } from '#files/once-connected'
 import { passwordFor } from '#files/pdf-password'
 import { couldNotRead } from '#files/read-errors'
 import { readAs } from '#files/readers/read-as'
-import { unreadRecording } from '#files/unread-recordings'
+import { unreadFile } from '#files/unread-files'
 
-/** Goes on with recordings that were being written down when the page ended. */
+/** Goes on with what nobody had read when the page or the connection ended. */
 export async function readLeft(items: readonly Attachment[]): Promise<void> {
   for (const item of items) {
-    const file = await unreadRecording(item)
+    const file = await unreadFile(item)
     if (!file) continue
     Object.assign(item, { file, status: 'loading', stage: 'Reading…' })
     void read(item)
@@ -42,10 +43,11 @@ export async function read(item: Attachment, known?: Found): Promise<void> {
   try {
     const file = item.file!
     const askPassword = async (wasWrong: boolean) => (item.removed20 ? null : passwordFor(item.name, wasWrong))
-    found = known ?? (await readAs(await kindOf(file), { file, name: item.name, signal, tell, askPassword }))
+    const all = { file, name: item.name, signal, tell, askPassword }
+    found = known ?? (await onceConnected(item, async () => readAs(await kindOf(file), all)))
   } catch (error) {
     if (!isStop(error)) failureLog.report(`Reading a file of type "${item.type}"`, error)
-    found = couldNotRead()
+    found = couldNotRead
   }
   reading.delete(item)
   // The turn may have gone on without it meanwhile, and told the user so.
