@@ -63,12 +63,9 @@ test('a recap goes to the chat that it was drawn for', () => {
 
 test('a note that is called by its text is called by what it says now, and its row says nothing twice', () => {
   press('tab', 'notes')
-  const [name, text] = [
-    'The bike is at the station',
-    'The bike is at the station, the key is with Ann and the lock is new',
-  ]
-  state.notes74 = [{ ...emptyNote(), id: 'a', title: name, text }]
-  expect(rows()).toEqual([`${name} the key is with Ann and the lock is new`])
+  const title = 'The bike is at the station with its two new bags'
+  state.notes74 = [{ ...emptyNote(), id: 'a', title, text: `${title} and a lock that sticks` }]
+  expect(rows()).toEqual([`${title} and a lock that sticks`])
   press('openNote', 'a')
   rows()
   const form = main.querySelector<HTMLFormElement>('[data-submit="editNote"]')!
