@@ -8,7 +8,7 @@ import { completeTracked104, isOpen, reopenTracked104 } from '#memory/to-dos'
 import { shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { isOnce, nextFire, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
-import { comesOn, dayOfList, spanOfList } from '#schedule/day-asked-for'
+import { comesOn, type DayOfList, dayOfList, spanOfList } from '#schedule/day-asked-for'
 import { leaveWaiting } from '#schedule/due-banner'
 import { keepReminder } from '#schedule/reminders'
 import { idOf, isPaused, type Reminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
@@ -50,9 +50,9 @@ export const finish: Act = async (asked, task) => {
   const { one, at, isAhead, isOpen } = thisTime(task)
   const isLeftOut = isAhead && isSeries(one)
   const goBack = isLeftOut ? await leaveOut([one], [dayText(partsIn(at, userZone()))]) : wayBack([one])
-  // Of several hours that come but once, none has come yet.
+  // Of several hours of a day that come but once, none has come yet. A week of pills goes on.
   const isAll = !isOpen && !isSeries(one)
-  const over = isAll ? wholeOf(task) : [taskOfCopy(one.copy?.localId ?? '') ?? one]
+  const over = isAll ? thoseOn(task, nextDay(task)) : [taskOfCopy(one.copy?.localId ?? '') ?? one]
   const finished = isLeftOut && !goBack ? [false] : await Promise.all(over.map(finishTask))
   if (finished.includes(false)) return say(chat, tell('away', { now: 'open', title }))
   if (one.copy) leaveWaiting(idOf(one.copy))
@@ -98,7 +98,9 @@ export const skip: Act = async (asked, task, { when = '' }) => {
   const meant = thisTime(task)
   const named = spanOfList(when)
   if (!isSeries(task)) {
-    if (!meant.isOpen) return drop(asked, task, {})
+    const those = thoseOn(task, named ?? nextDay(task))
+    if (!meant.isOpen)
+      return those.length < wholeOf(task).length ? leaveThose(asked, task, those) : drop(asked, task, {})
     // It has come, and comes no more: whoever wants it another day only has to say when.
     await finishTask(task)
     if (copy) leaveWaiting(idOf(copy))
@@ -106,8 +108,7 @@ export const skip: Act = async (asked, task, { when = '' }) => {
     return say(chat, next ? tell('comesNext', { title, when: next }) : tell('notThen', { title }), { untimed: title })
   }
   if (!named && timesIn(when).length > 0) return say(chat, tell('unclearTime', { said: when }))
-  const next = Math.min(...wholeOf(task).map(({ nextTs }) => nextTs ?? Number.POSITIVE_INFINITY))
-  const span = named ?? dayOfList(dayText(partsIn(Number.isFinite(next) ? next : Date.now(), userZone())))!
+  const span = named ?? nextDay(task)
   const those = wholeOf(task).filter((one) => comesOn(span, one.copy?.rule) !== null)
   // "Not today", when today's has come: the next one isn't meant.
   if (meant.isOpen && (!when || (those.length === 0 && isOfToday(span.to - 1)))) {
@@ -123,6 +124,28 @@ export const skip: Act = async (asked, task, { when = '' }) => {
   if (!goBack) return say(chat, tell('away', { now: 'time', title }))
   offerUndo(tell('notice.changed', { title }), goBack, { back: tell('again', { title }), said })
   return say(chat, tell('skipped', { when: dayWordsOf(from, said), title, next: nextOf(task, said) }), about(task))
+}
+
+/** Where nothing is still to come, it's today. */
+function nextDay(task: Task): DayOfList {
+  const next = Math.min(...wholeOf(task).map(({ nextTs }) => nextTs ?? Number.POSITIVE_INFINITY))
+  return dayOfList(dayText(partsIn(Number.isFinite(next) ? next : Date.now(), userZone())))!
+}
+
+const thoseOn = (task: Task, day: DayOfList): Task[] =>
+  wholeOf(task).filter(({ copy }) => comesOn(day, copy?.rule) !== null)
+
+/** Of a week of pills, each of which comes but once, these don't come. */
+async function leaveThose({ chat, said }: Asked, task: Task, those: readonly Task[]): Promise<Dispatch> {
+  const tell = scheduleSays(said)
+  const { title } = task
+  const [one, ...others] = those
+  if (!one) return say(chat, tell('noneThen'))
+  const goBack = wayBack([{ ...one, others }])
+  const when = dayWordsOf(one.nextTs ?? Date.now(), said)
+  if (!(await dropTask({ ...one, others }))) return say(chat, tell('away', { now: 'time', title }))
+  if (goBack) offerUndo(tell('notice.changed', { title }), goBack, { back: tell('again', { title }), said })
+  return say(chat, tell('skipped', { when, title, next: nextOf(task, said) }))
 }
 
 /** They don't come on these days. Gives the way back, and null when the relay could not be told. */

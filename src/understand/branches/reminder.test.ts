@@ -950,12 +950,18 @@ test('“in a quarter of an hour”, after the first of three pills of today, le
   expect(times()).toEqual(['Pill: never', 'Pill: 10 17:00', 'Pill: 10 20:00', 'Pill: 10 15:16'])
 })
 
-test('“cancel Friday’s”, of two that are called the same, leaves that of Thursday', async () => {
-  await say('Remind me on Thursday at 9 to pack')
-  await say('Remind me on Friday at 9 to pack')
-  const reminderOrder = { wants: 'remove' as const, task: 'pack' }
-  expect(await say("cancel Friday's", { intent: 'schedule_action', reminderOrder })).toBe('Dropped "Pack".')
-  expect(times()).toEqual(['Pack: 11 9:00'])
+test.each([
+  ["cancel Friday's", { wants: 'remove' }, ['Pack: 11 9:00', 'Pack: 13 9:00']],
+  ['skip Friday', { wants: 'skip', when: 'Friday' }, ['Pack: 11 9:00', 'Pack: 13 9:00']],
+  ['not tomorrow', { wants: 'skip' }, ['Pack: 12 9:00', 'Pack: 13 9:00']],
+  ['I have packed already', { wants: 'done' }, ['Pack: 12 9:00', 'Pack: 13 9:00']],
+  ['make it 10', { wants: 'change', when: '10:00' }, ['Pack: 11 10:00', 'Pack: 12 10:00', 'Pack: 13 10:00']],
+  ['I need no packing any more', { wants: 'remove' }, []],
+] as const)('of what comes on three days, “%s” (%j) leaves %j', async (text, wish, left) => {
+  const args = { at: ['2026-06-11 09:00', '2026-06-12 09:00', '2026-06-13 09:00'] }
+  await say('Pack on three days', { intent: 'schedule_reminder', schedule: { kind: 'say', text: 'Pack', args } })
+  await say(text, { intent: 'schedule_action', reminderOrder: { ...wish, task: 'Pack' } })
+  expect(times().filter((time) => !time.endsWith('never'))).toEqual(left)
 })
 
 test('the weekend is its two days', async () => {

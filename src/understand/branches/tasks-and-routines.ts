@@ -149,12 +149,13 @@ function againAhead(found: Task[]): Task[] {
     : found
 }
 
-/** "Cancel Friday's", of two that are called the same */
+/** "Cancel Friday's", of what comes on several days: those of the others stay. */
 function ofDaySaid(found: Task[], text: string): Task[] {
-  const isAlike = found.length > 1 && found.every(({ title, copy }) => title === found[0]!.title && isOnce(copy?.rule))
+  const all = found.flatMap(wholeOf)
+  const isAlike = all.length > 1 && all.every(({ title, copy }) => title === all[0]!.title && isOnce(copy?.rule))
   const day = isAlike ? spanOfList(text) : null
-  const those = day ? found.filter((task) => comingWithin([task], day).length > 0) : []
-  return those.length === 1 ? those : found
+  const [one, ...others] = day ? all.filter((task) => comingWithin([{ ...task, others: [] }], day).length > 0) : []
+  return one && others.length + 1 < all.length ? [{ ...one, others }] : found
 }
 
 const movedTo = (task: Task, said: string) =>
@@ -683,7 +684,8 @@ function timesMeant(task: Task, when: string): Task[] {
     const { h, mi } = partsIn(nextTs ?? Date.now(), userZone())
     return Math.abs(h * 60 + mi - clock.h * 60 - clock.mi)
   }
-  return all.sort((one, other) => apart(one) - apart(other)).slice(0, 1)
+  const nearest = Math.min(...all.map(apart))
+  return all.filter((one) => apart(one) === nearest)
 }
 
 const run: Act = async ({ chat, said }, { id, kind, copy, title }) => {
