@@ -38,6 +38,13 @@ import { bareThing } from '#wishes/things'
 import { verbs } from '#wishes/told'
 import type { Found } from '#wishes/wish'
 
+/** "Morning!", below what was missed overnight. After "When?" it says when. */
+function greets(what: string, chat?: Chat): boolean {
+  const { part, ...more } = wholeTime(what)?.said ?? {}
+  const isAsked = !lastSaid(chat)?.id20?.startsWith('due-')
+  return part !== undefined && Object.keys(more).length === 0 && /^\s*\p{L}+\W*$/u.test(what) && !isAsked
+}
+
 /**
  * The thing and the time that an order names, in the user's words or in the columns of a model. The text is empty where it
  * names nothing.
@@ -46,7 +53,7 @@ function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = '
   const [now, zone] = [timeOfAsking(chat), userZone()]
   if (time !== undefined) return { text: calledPlainly(bareThing(what)), args: argumentsOf(time, what, clause, now) }
   const { untimed, untimedEach = '', untold } = lastSaid(chat) ?? {}
-  const answer = untimed ? (wholeTime(`${untimedEach} ${what}`) ?? wholeTime(what)) : null
+  const answer = untimed && !greets(what, chat) ? (wholeTime(`${untimedEach} ${what}`) ?? wholeTime(what)) : null
   if (untimed && answer) return { text: untimed, args: ruleArgumentsOf(answer, now, zone) }
   if (untold && timesIn(what).length === 0) return { text: bareThing(what), args: untold }
   const last = (spokenOf(chat) ?? (chat && cameJustNow()))?.text ?? ''

@@ -384,6 +384,19 @@ test('a time of tomorrow takes the place of tomorrow’s, though nobody has tick
   expect(times()).toEqual(['Take my pill: 13 7:30', 'Take my pill: 12 8:00'])
 })
 
+test('below what was missed, “morning” greets, and “tomorrow at 9” says when it is to come after all', async () => {
+  await say('Remind me tomorrow at 8 to call Ann')
+  vi.setSystemTime(Date.parse('2026-06-14T07:00:00+02:00'))
+  await schedulerPoll20(chat)
+  expect(chat.messages.at(-1)!.content).toContain('You missed a reminder: Call Ann')
+  const missed = { ...chat.messages.at(-1)! }
+  await say('morning')
+  expect(times()).toEqual(['Call Ann: never'])
+  chat.messages.push(missed)
+  await say('tomorrow at 9')
+  expect(times()).toContain('Call Ann: 15 9:00')
+})
+
 test('what is to come until a day is over with its last time', async () => {
   const schedule = { kind: 'say', text: 'Stretch', args: { time: '09:00', days: [1, 2, 3, 4, 5, 6, 7] } }
   const text = 'Remind me every day at 9 for the next 50 days to stretch'
