@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { createGoal104, logEntry104 } from '#memory/goals'
+import { lifeLog98Add } from '#memory/life-log'
 import { writeNote } from '#memory/notes'
 import { keptFor } from '#memory/records-for-question'
 import { createTracked104 } from '#memory/to-dos'
@@ -66,6 +67,18 @@ test.each([
   if (typeof goal === 'string') throw new Error(goal)
   logEntry104(goal, 'The third is done', 2)
   expect(keptFor(question).join().includes('The third is done')).toBe(isAsked)
+})
+
+test.each([
+  ['oh wait sum up my day first', true],
+  ['fammi un riassunto della giornata', true],
+  ['Wie war mein Tag?', true],
+  ['Sum up my week', true],
+  ["Give me a summary of today's news", false],
+  ['Have a nice day', false],
+])('“%s” is told what was counted: %s', (question, isTold) => {
+  lifeLog98Add({ kind: 'health', metric: 'weight', value: 84.2 })
+  expect(keptFor(question).join().includes('84.2 kg')).toBe(isTold)
 })
 
 test('of a long note only the place that matters is told', () => {

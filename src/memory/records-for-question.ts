@@ -1,8 +1,10 @@
 import { late } from '#core/late'
 import { state } from '#core/state'
+import { userZone } from '#core/zone'
 import { holdsSecret } from '#memory/compare-facts'
 import { dayInWords } from '#memory/days'
 import { lifeLog98List } from '#memory/life-log'
+import { entryNamed } from '#memory/life-sums'
 import { recapParts } from '#memory/meetings'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
 import {
@@ -19,6 +21,8 @@ import { courseFields } from '#memory/study'
 import { excerpt103, holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { anyOf, listed } from '#rules/phrases'
 import { cut } from '#rules/text'
+import { partsIn } from '#rules/time/calendar'
+import { periodIn } from '#rules/time/periods'
 import { once } from '#rules/worked-out-once'
 import { isQuestion } from '#wishes/answers'
 import { is, isFiller, type Piece, said, says } from '#wishes/said'
@@ -186,6 +190,30 @@ function openTasks(): string[] {
   ]
 }
 
+/** "Sum up my day", "com'è andata la mia giornata?", and not "a summary of today's news" */
+const ownDay = anyOf(
+  `my day, the day, mein tag, meinen tag, meines tages, den tag, des tages, mi día, el día, del día, ma journée, la journée, mia giornata,
+  la giornata, della giornata, meu dia, o dia, do dia`,
+  'i',
+)
+const ownWeek = anyOf(
+  `my week, the week, meine woche, meiner woche, die woche, der woche, mi semana, la semana, ma semaine, la semaine, mia settimana,
+  la settimana, della settimana, minha semana, a semana, da semana`,
+  'i',
+)
+const howItWas = anyOf("how was, wie war, wie lief, cómo fue, comment était, com'è andata, com'era, como foi", 'i')
+
+/** What was counted in the day or week that is to be summed up: by the evening, a model may have the morning no more before it. */
+function countedThen(question: string): string[] | null {
+  const span = ownWeek.test(question) ? 'this week' : ownDay.test(question) ? 'today' : ''
+  if (!span || !(says(question, 'read', 'recap') || howItWas.test(question))) return null
+  const today = partsIn(Date.now(), userZone())
+  const { from, to } = periodIn(question, today) ?? periodIn(span, today)!
+  const those = lifeLog98List().filter(({ date }) => date >= from && date <= to)
+  return those.slice(-mostCounted).map((entry) => `Logged ${dayInWords(entry.date)}: ${entryNamed(entry)}`)
+}
+const mostCounted = 20
+
 const aims = new RegExp(
   `${
     anyOf(
@@ -234,6 +262,8 @@ function goalsInShort(): string[] {
  * it as anybody would, and a model that doesn't know it makes something up. What holds a password stays here.
  */
 export function keptFor(question: string): string[] {
+  const counted = countedThen(question)
+  if (counted) return [...counted, ...openTasks()].filter((line) => !holdsSecret(line))
   const isOfDays = agenda.test(question) || (says(question, 'agenda') && says(question, 'time', 'when'))
   const all = isOfDays ? openTasks() : aims.test(question) ? goalsInShort() : null
   if (all) return all.filter((line) => !holdsSecret(line))
