@@ -374,7 +374,7 @@ const asIncome = ({ amount, currency, ...about }: Candidate): Candidate => ({
 export function doneOnce(written: string, message: string): Candidate | null {
   const isNamed =
     /\p{L}{3}/u.test(written) && !/\d/.test(written) && !metricNamed(written) && written.length <= longestDeed
-  const isTold = message.search(order) >= 0 || toldToKeep.test(message) || tellsOfDay(message)
+  const isTold = message.search(order) >= 0 || toldToKeep.test(message) || tellsOfDay(message) || tellsOfMeal(message)
   const day = dayNamedIn(message, today()) ?? today()
   return isNamed && isTold && !isQuestion.test(message)
     ? { kind: 'health', metric: begunLarge(written.trim()), value: 1, date: dayText(day) }
@@ -388,6 +388,15 @@ function tellsOfDay(message: string): boolean {
   return hasBeen.test(said(message).text.slice(first?.start))
 }
 const hasBeen = sayingFirst('hasBeen')
+
+/** "Cheese toastie for lunch", and neither "we need eggs for lunch" nor "my son had pizza for lunch" */
+function tellsOfMeal(message: string): boolean {
+  const clause = message.split(/[,;.!?]+(?:\s|$)/).find((part) => atMeal.test(part)) ?? ''
+  const [first] = said(clause).pieces
+  const isOfOther = !first || is(first, 'own') || says(clause, 'put', 'chore', 'not', 'no')
+  return message.length <= longestDeed && !isOfOther
+}
+const atMeal = saying('atMeal')
 const longestDeed = 60
 /** "Log that I …", "Trag ein, dass ich …" */
 const toldToKeep = saying('logThat')

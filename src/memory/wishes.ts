@@ -39,7 +39,7 @@ import {
   unmetOnList,
 } from '#memory/list-orders'
 import { isSum, logQuestion } from '#memory/log-questions'
-import { asPrice, type LogOrder, logOrder, tellsCost } from '#memory/log-words'
+import { asPrice, doneOnce, type LogOrder, logOrder, tellsCost } from '#memory/log-words'
 import { attendeesIn } from '#memory/meetings'
 import { kinds, noteToGrow, orderOf, recordsCalled, unmetRecord } from '#memory/record-kinds'
 import { courseNamed } from '#memory/study'
@@ -691,7 +691,10 @@ export const wishes: Wish[] = [
     // What is counted may be called by the model's own word, and its number was said.
     namesItself: () => true,
     isMeant: ({ what = '' }, message) =>
-      isQuestion(message) || isNumberOf(what, message) || (isSum(what) && says(message, 'asks', 'time', 'when')),
+      isQuestion(message) ||
+      isNumberOf(what, message) ||
+      doneOnce(what, message) !== null ||
+      (isSum(what) && says(message, 'asks', 'time', 'when')),
     // Of "maybe I should keep a diary again" there is nothing to sum up, and "and last week" goes on from what is counted.
     isPossible: ({ what = '' }, message) =>
       !isSum(what, message) || isQuestion(message) || metricNamed(what) !== '' || entryCalled(what) !== undefined,

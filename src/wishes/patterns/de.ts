@@ -336,6 +336,7 @@ export const de = {
   noLonger: /(?:nicht|nichts|nie|keine?[nmrs]?)(?: \p{L}+){0,4} mehr/u,
   concedes: /nicht,? dass/u,
   hasBeen: /(?:ich )?(?:war|bin|hab(?:e)?)(?: ich)?/u,
+  atMeal: /(?:zum|zu) (?:frühstück|mittag(?:essen)?|abend(?:essen|brot))/u,
   gaveBack: /zurück(?:gegeben|gebracht|geschickt)|umgetauscht|erstattet/u,
 
   passesOn: /was (?:sie|er) (?:(?:da|gerade|mir) )?(?:sagt|schreibt|geschrieben hat|gesagt hat)/u,

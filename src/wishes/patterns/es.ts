@@ -314,6 +314,7 @@ export const es: Patterns = {
   noLonger: /ya no/u,
   concedes: /no (?:es )?que/u,
   hasBeen: /(?:yo )?(?:he ido|fui|estuve|he estado|hice|he hecho)/u,
+  atMeal: /(?:para|de) (?:desayunar|desayuno|almorzar|almuerzo|comer|cenar|cena)/u,
   gaveBack: /devolv[íi]|devuelt[oa]|reembolsad[oa]/u,
 
   passesOn:

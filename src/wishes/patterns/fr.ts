@@ -281,6 +281,7 @@ export const fr: Patterns = {
   noLonger: /ne (?:\p{L}+ ){1,3}plus|n['’](?:\p{L}+ ){1,3}plus|plus (?:de|du|d['’]\p{L}+)/u,
   concedes: /(?:ce n['’]est |c['’]est )?pas qu(?:e|['’]\p{L}*)/u,
   hasBeen: /(?:je suis |suis )all[ée]e?|j['’]ai (?:été|fait)/u,
+  atMeal: /(?:au|pour le) (?:petit[ -]déj(?:euner)?|déjeuner|dîner|midi)/u,
   gaveBack: /rendue?|rapportée?|remboursée?/u,
 
   passesOn: /ce qu['’](?:elle|il)s? (?:m['’])?(?:a |ont )?(?:dit|écrit|disent|écrivent)/u,

@@ -272,6 +272,7 @@ export const it: Patterns = {
   noLonger: /non (?:\p{L}+ ){1,3}più/u,
   concedes: /non (?:è )?che/u,
   hasBeen: /(?:sono (?:andat[oa]|stat[oa])|ho fatto)/u,
+  atMeal: /(?:a|per) (?:colazione|pranzo|cena)/u,
   gaveBack: /reso|restituit[oa]|rimborsat[oa]/u,
 
   passesOn: /(?:quello che|cosa|che cosa) (?:lei |lui )?(?:mi )?(?:ha )?(?:dice|detto|scrive|scritto)/u,

@@ -244,6 +244,7 @@ export const pt: Patterns = {
   noLonger: /já não|não (?:\p{L}+ ){1,4}mais/u,
   concedes: /não (?:é )?que/u,
   hasBeen: /(?:eu )?(?:fui|estive|fiz)/u,
+  atMeal: /(?:ao|no|para o) (?:pequeno[ -]almoço|café da manhã|almoço|jantar)/u,
   gaveBack: /devolvi|devolvid[oa]|reembolsad[oa]/u,
 
   lasts: /aniversário\p{L}*|grávida\p{L}*|casad[oa]s?|adora\p{L}*|detesta\p{L}*|se chama|trabalha/u,
