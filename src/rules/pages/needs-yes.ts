@@ -159,7 +159,7 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
   ['a socket that only keeps in touch', 'noise', keepsInTouch],
   ['a sign of life', 'noise', isSignOfLife],
   ['an old sign-in is made new', 'noise', renewsSignIn],
-  ['the page draws itself anew', 'noise', (f) => f.it.call === '$refresh'],
+  ['the page draws itself anew', 'noise', (f) => f.it.call === '$refresh' && !setsAnew(f.it)],
   ['how long somebody was there', 'noise', tellsTime],
   ['it counts visits', 'noise', countsVisits],
   ['consent to cookies', 'noise', consentsToCookies],
@@ -189,6 +189,14 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
   ['a step that leads on', 'step', leadsOn],
   ['it may change something', 'deed', () => true],
 ]
+
+/** With the order to draw a part once more its page may tell what has changed there since: “plan: for a year”. */
+function setsAnew({ values }: Sending): boolean {
+  const start = values.findIndex(([name]) => name === 'updates')
+  const end = values.findIndex(([name], at) => at > start && name === 'calls')
+  const set = start < 0 ? [] : values.slice(start, end < 0 ? undefined : end)
+  return set.some(([name, value]) => value !== '' && !/^(?:type|id|method)$/.test(name))
+}
 
 /** "loadMore", "ListTrainings", "get_free_slots" */
 const byName =
