@@ -239,6 +239,10 @@ test.each([
   ['behind a plain word', '<u style="cursor: pointer">Conditions</u><div style="display: none"><p>{}</p></div>'],
   ['without colour', '<u>ⓘ</u><i style="opacity: 0">{}</i>'],
   [
+    'in a part that keeps its words to itself',
+    '<div><template shadowrootmode=closed><style>i { display: none }</style>ⓘ <i>{}</i></template></div>',
+  ],
+  [
     'behind the last of many',
     `${'<b>ⓘ <i hidden>The room has a tax of 3 $ a night</i></b>'.repeat(30)}<b>ⓘ <i hidden>{}</i></b>`,
   ],

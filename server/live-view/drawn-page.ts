@@ -1,5 +1,6 @@
 import type { CDPSession, ElementHandle, Frame, Page } from 'playwright-core'
 import { replaceTags } from '#rules/html-tags'
+import { sumIn } from '#rules/money'
 import { fromLetters } from '#rules/pages/read-request'
 import { unreadLine } from '#rules/pages/shown-to-reader'
 import { oneLine, safely } from '#rules/text'
@@ -106,7 +107,7 @@ async function readWith(of: Page | Frame, opened: Promise<CDPSession>, hasBeside
     const { shown, isWhole } = shownAmong(documents, strings)
     const asked = hasBesides ? shown : []
     const beside = await Promise.all(asked.map(({ frameId }) => besideIn(session, strings[frameId] ?? '')))
-    const signs = hasBesides ? signsIn(strings) : []
+    const signs = hasBesides ? [...signsIn(strings), ...shown.flatMap((one) => costsInParts(one, strings))] : []
     return { documents, strings, isWhole, isHalf: beside.includes(null), beside: [...beside, ...signs].join('\n') }
   } catch (error) {
     forgetSession(of)
@@ -128,6 +129,29 @@ function signsIn(strings: readonly string[]): string[] {
     const texts = drawing.matchAll(/<(text|foreignObject)\b[^<>]*>((?:(?!<\1\b).)*?)<\/\1>/gs)
     return Array.from(texts, ([, , text = '']) => oneLine(replaceTags(text, () => ' ')))
   })
+}
+
+/**
+ * Sentences with a sum that a part of a page hides among its own words, as under an ⓘ, where no script finds them. All others are found in the page itself
+ * (`wordsBehind`).
+ */
+function costsInParts({ nodes, layout }: Sheet, strings: readonly string[]): string[] {
+  const { parentIndex = [], nodeType = [], nodeName = [], nodeValue = [], shadowRootType } = nodes
+  const inParts = new Set(shadowRootType?.index.filter((_, at) => strings[shadowRootType.value[at]!] !== 'user-agent'))
+  if (inParts.size === 0) return []
+  const drawn = new Set(layout.nodeIndex)
+  /** The highest one above it that isn't drawn. */
+  const hiddenBy: (number | undefined)[] = []
+  const texts = new Map<number, string[]>()
+  for (const [at, above] of parentIndex.entries()) {
+    const hidden = drawn.has(at) ? undefined : (hiddenBy[above] ?? at)
+    hiddenBy[at] = hidden
+    const isRead =
+      nodeType[at] === 3 && inParts.has(at) && !/^(?:script|style|noscript)$/i.test(strings[nodeName[above]!] ?? '')
+    if (isRead && hidden !== undefined) texts.set(hidden, [...(texts.get(hidden) ?? []), strings[nodeValue[at]!] ?? ''])
+  }
+  const said = Array.from(texts.values(), (words) => oneLine(words.join('')))
+  return said.filter((text) => sumIn(text) !== '' && /(?:\p{L}+\P{L}+){3}\p{L}|\p{Lo}{4}/u.test(text))
 }
 
 /** Our own scripts run apart from those of the page, which can't change what they find. */
