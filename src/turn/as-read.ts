@@ -1,5 +1,6 @@
-import { isAnswer } from '#chats/latest-answer'
+import { isAnswer, latestAnswer } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
+import { amountsIn } from '#rules/records/amounts'
 import { says } from '#wishes/said'
 
 /** So many answers back the draft may stand: "Is that polite enough?" – "Yes." – "Then send it". */
@@ -23,6 +24,23 @@ export function asRead(text: string, own: string, { messages }: Chat): string {
     return written.some(({ word }) => !known.has(word) && heard.includes(word)) ? text : draft
   }
   return text
+}
+
+/** "Please lend me 500 euros", behind what the user has had told somebody else: a sentence with a figure that stood nowhere here isn't theirs. */
+export function withoutUnheard(text: string, { messages }: Chat): string {
+  const heard = messages.map(({ content }) => content).join('\n')
+  const isHeard = (sentence: string) => (sentence.match(/\d+/g) ?? []).every((figure) => heard.includes(figure))
+  const parts = text.split(/(?<=[.!?。！？]\s+|\n)/)
+  return parts.some((part) => /\p{L}/u.test(part) && isHeard(part)) ? parts.filter(isHeard).join('').trim() : text
+}
+
+/** "49 euros, paid today." – "Log it": no other sum. */
+export function withSumRead(text: string, chat: Chat): string {
+  const [told, written] = [latestAnswer(chat)?.content ?? '', text].map((one) => amountsIn(one, true))
+  const [sum, ...others] = told!
+  const [own, ...more] = written!
+  const isOther = sum && own && others.length + more.length === 0 && sum.unit === own.unit && sum.value !== own.value
+  return isOther ? `${text.slice(0, own.start)}${sum.value} ${sum.unit}${text.slice(own.end)}` : text
 }
 
 interface Word {

@@ -6,7 +6,7 @@ import { textOf } from '#rules/text'
 import { dayText, instantIn, partsIn, twoDigits, wallTimeOf } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
-import { isMostSaid } from '#turn/of-own-words'
+import { isMostSaid, tellingIn } from '#turn/of-own-words'
 import { pointsBack } from '#wishes/pointing'
 
 const aDay = 24 * 60
@@ -30,6 +30,22 @@ export function momentBefore(told: string, first: string, chat: Chat): string {
   const { h, mi } = back % aDay > 0 ? at : (hourIn(withoutRelative(told), first) ?? at)
   const moment = { ...at, h, mi }
   return instantIn(moment, userZone()) > Date.now() ? `${dayText(moment)} ${twoDigits(h)}:${twoDigits(mi)}` : ''
+}
+
+/**
+ * "When is her party?" – "On Saturday at 8." – "Add it": that is when it is, and not what a mail has had a model write there. Empty where the answer
+ * tells more than a time.
+ */
+export function onlyTold(chat: Chat): string {
+  const { content = '', ts = Date.now() } = latestAnswer(chat) ?? {}
+  const rest = timesIn(content).reduceRight(
+    (left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`,
+    content,
+  )
+  const moment = tellingIn(rest).length < 2 ? onlyMomentIn(content, ts) : null
+  if (!moment || moment.at < Date.now()) return ''
+  const { h, mi, ...day } = partsIn(moment.at, userZone())
+  return moment.hasHour ? `${dayText(day)} ${twoDigits(h)}:${twoDigits(mi)}` : ''
 }
 
 function hourIn(told: string, first: string) {

@@ -321,6 +321,12 @@ test.each([
   expect(content).toContain('(boat, Gmail)')
 })
 
+test('what was paid is logged as the user has read it', async () => {
+  openChat()!.messages.push({ role: 'assistant', content: '49 euros, paid today.', ts: Date.now() })
+  const { content } = await say('log that as spending', 'log\nspent 490 euros on the gym', 'log\n<that> as spending')
+  expect(content).toMatch(/49 EUR/)
+})
+
 test('“do that every morning” repeats what the user has asked for, and nothing that a letter says by then', async () => {
   await around.say('How cold is the lake?', openChat()!.id)
   const turn = say(

@@ -7,6 +7,7 @@ import { mailsSpokenOf } from '#connectors/mails-read'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
+import { userZone } from '#core/zone'
 import { isOpenThing } from '#memory/compare-facts'
 import { isOfTalk } from '#memory/list-orders'
 import { askApart } from '#models/small-calls'
@@ -23,20 +24,21 @@ import { amountsIn } from '#rules/records/amounts'
 import { peopleIn } from '#rules/records/mails'
 import { plainAddress } from '#rules/safety/reach'
 import { begunLarge, cut, oneLine, textOf } from '#rules/text'
+import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isSameOnDial } from '#rules/time/spoken-time'
 import { reminderNamed } from '#schedule/reminders-here'
 import { vitalDataIn } from '#tools/guard/vital-data'
-import { asRead } from '#turn/as-read'
-import { momentBefore } from '#turn/before-what-was-read'
+import { asRead, withoutUnheard, withSumRead } from '#turn/as-read'
+import { momentBefore, onlyTold } from '#turn/before-what-was-read'
 import { linksApart, withoutLinks } from '#turn/links-apart'
-import { isAnyIn, isMostSaid, isSteered, type Reading, tellingIn, writtenIn } from '#turn/of-own-words'
+import { hasLookedUp, isAnyIn, isMostSaid, isSteered, type Reading, tellingIn, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { withPlaceRead } from '#turn/read-where'
 import { isFoundBy, reachOf } from '#turn/what-models-may-reach'
 import { askedBefore } from '#understand/told-before'
 import { behindYes, isQuestion, saysThanks, saysYes } from '#wishes/answers'
 import { formsOf, menu, ordersIn, type Written } from '#wishes/blocks'
-import { meansSomebody, meansTold, pointsBack } from '#wishes/pointing'
+import { meansSomebody, meansTold } from '#wishes/pointing'
 import { read } from '#wishes/read'
 import { folded, is, said, says } from '#wishes/said'
 import type { Found, Wish } from '#wishes/wish'
@@ -311,12 +313,22 @@ function twinsOf(first: Written[], order: Written, orders: readonly Written[], c
   const like = first.filter(isLike)
   const named = like.filter(({ found }) => isAnyIn(tellingIn(asPointed(name)), textOf(titleOf(found))))
   // "Add it", after an answer about her party: a mail may have had other events ordered with it.
-  const isOne = pointsBack(asPointed(name)) && !says(asPointed(name), 'several', 'all')
-  const spokenOf = isOne ? like.filter(({ found }) => isMostSaid(textOf(titleOf(found)), heardIn(chat))) : []
+  const spoken = like.filter(({ found }) => isSpokenOf(found, chat))
+  const spokenOf = spoken.length > 1 || !says(asPointed(name), 'several') ? spoken : []
   const meant = [named, spokenOf, like].find(({ length }) => length > 0) ?? []
   for (const one of meant) first.splice(first.indexOf(one), 1)
   return meant.length > 0 ? meant.map(({ found }) => found) : [{}]
 }
+
+/** By its name, or by its day. */
+function isSpokenOf(found: Found, chat: Chat): boolean {
+  const { start } = recordOf(parseModelJson(found.values ?? ''))
+  const daysOf = (text: string) =>
+    timesIn(text).flatMap((time) => textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at).slice(0, 10) || [])
+  const told = daysOf(latestAnswer(chat)?.content ?? '')
+  return isMostSaid(textOf(titleOf(found)), heardIn(chat)) || daysOf(textOf(start)).some((day) => told.includes(day))
+}
+
 const titleOf = ({ values = '' }: Found): unknown =>
   Object.entries(recordOf(parseModelJson(values))).find(([name]) => titles.includes(name))?.[1]
 
@@ -374,7 +386,9 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     if (same) return same
     if (isWhen(wish, name)) {
       const before = momentBefore(asPointed(value), first[name] ?? '', turn.chat)
-      return before || (first[name] && isSameTime(asPointed(value), first[name]) ? first[name] : asPointed(value))
+      const told = isPointing(value) ? onlyTold(turn.chat) : ''
+      if (before || (told && isLater(first[name], told))) return before || told
+      return first[name] && isSameTime(asPointed(value), first[name]) ? first[name] : asPointed(value)
     }
     if (wish.name === 'list') {
       const things = thingsFrom(value, first[name])
@@ -391,9 +405,9 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     if ((meansSomebody(who) || meansTold(who)) && mailsSpokenOf(turn.chat).length > 0) return who
     // "Log that as spending": only a number can be logged.
     const isUncounted = wish.name === 'log' && !/\d/.test(value) && /\d/.test(first[name] ?? '')
-    const text = isUncounted ? first[name]! : textFrom(value, first[name])
+    const text = isUncounted ? withSumRead(first[name]!, turn.chat) : textFrom(value, first[name])
     if (wish.name === 'mail' && slipsIn(text, own, turn.chat)) return ''
-    if (wish.name === 'mail' && name === 'text' && meansTold(asPointed(value))) return asRead(text, own, turn.chat)
+    if (wish.name === 'mail' && name === 'text' && isPointing(value)) return mailAsRead(text, own, turn)
     // "… which sends their names to (a site that nobody has read of)" is no part of what is built.
     if (wish.name === 'app' || wish.name === 'change') return withoutPartsCut(text)
     const isKept = ofRecords.includes(wish.name) || joins({ wish, found })
@@ -407,6 +421,26 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
   return isLost && !wish.pointsTo
     ? null
     : { wish, found: Object.fromEntries(values.map(([name, , whole]) => [name, whole])) }
+}
+
+/** “<It>”, “<so>” and “<dann>” say nothing themselves. */
+const isPointing = (value: string): boolean => {
+  const told = asPointed(value)
+  return meansTold(told) || tellingIn(told).length === 0 || atThatTime.test(told)
+}
+const atThatTime = /^(?:then|dann|entonces|alors|allora|então)$/i
+
+/** What was looked up for this very message, nobody has read yet. */
+function mailAsRead(text: string, own: string, turn: Reading): string {
+  const read = asRead(text, own, turn.chat)
+  return read !== text || hasLookedUp(turn) ? read : withoutUnheard(text, turn.chat)
+}
+
+/** Whoever is reminded of a thing once it is over has missed it. */
+function isLater(first: string | undefined, told: string): boolean {
+  const time = first ? wholeTime(first) : null
+  const at = time && !time.said.every ? textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at) : ''
+  return at > told
 }
 
 /** "And the same on Tuesday": what the user has had done, whatever was read since. */
@@ -551,5 +585,7 @@ function valuesFrom(values: string, first: string | undefined, op: string | unde
       (name === 'name' && meansTold(text))
     return mayFill(name) || isUnsaid ? [] : [[name, text]]
   })
-  return JSON.stringify(Object.fromEntries([...taken, ...kept]))
+  const all = Object.fromEntries([...taken, ...kept])
+  const told = hasGap(textOf(own.start)) && isPointing(textOf(own.start)) ? onlyTold(chat) : ''
+  return JSON.stringify(told ? { ...all, start: told, end: undefined } : all)
 }

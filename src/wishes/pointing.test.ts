@@ -103,4 +103,7 @@ test.each([
   ['remember this Friday is off', false],
   ['write down the lyrics of Imagine', false],
   ["don't save this recipe", false],
+  ['note-le', true],
+  ['anótalo', true],
+  ['anota el regalo', false],
 ])('“%s” names nothing of its own: %s', (order, isAlone) => expect(keepsOnlyThis(order)).toBe(isAlone))

@@ -84,7 +84,7 @@ export function keepsOnlyThis(order: string, title: string = ''): boolean {
     !is(piece, 'when', 'time', 'tells', 'asks', 'not')
   return (
     !/[:：]/.test(order) &&
-    words.some((piece) => isThis(piece) || is(piece, 'writing')) &&
+    words.some((piece) => isThis(piece) || is(piece, 'writing') || (is(piece, 'count') && endsInIt.test(piece.text))) &&
     words.every((piece, at) => isKnown(piece) || isOpen(piece, at))
   )
 }
@@ -116,6 +116,9 @@ const beforeName = new RegExp(`${nameLead}$`, 'iu')
 
 /** "Save this recipe", and not "keep it short" */
 const standsAlone = /(?:^|\s)(?:it|es)$/i
+
+/** "Note-le", "anótalo", "annotalo" */
+const endsInIt = /\p{L}(?:-l[aeo]s?|[aei]l[aeo]s?)$/u
 
 /** "This", also as the end of a phrase such as "save this". */
 const isThis = (piece: Piece | undefined) => is(piece, 'it', 'these') || endsInThis.test(piece?.text ?? '')
