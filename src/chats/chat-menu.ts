@@ -12,6 +12,7 @@ import { save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { closeSheet132, openSheet132 } from '#kit/dialogs'
 import { html } from '#kit/markup'
+import { notify20 } from '#kit/notices'
 import { onPress } from '#kit/page'
 import { channelForChat76 } from '#rules/records/spaces'
 
@@ -39,7 +40,7 @@ function entriesFor(chat: Chat): MenuEntry[] {
       key: 'movechan',
       text: `Move to ${spaceName(other)}`,
       icon: 'channel',
-      act: () => moveChatToChannel76(id, other),
+      act: () => moveToSpace(id, other),
     },
     { key: 'export', text: 'Export chat as JSON', icon: 'download', act: () => askToExport(id) },
     { key: 'export-md', text: 'Export chat as Markdown', icon: 'download', act: () => late.exportChatMarkdown159(id) },
@@ -55,6 +56,12 @@ function entriesFor(chat: Chat): MenuEntry[] {
     { key: 'delete', text: 'Delete', icon: 'delete', danger: true, act: () => deleteChat(id) },
   ]
   return entries.filter((entry) => entry !== false && entry !== undefined)
+}
+
+/** The list holds the chats of all spaces, so nothing else would be seen of it. */
+function moveToSpace(id: string, space: string): void {
+  moveChatToChannel76(id, space)
+  notify20('done', `Moved to ${spaceName(space)}.`)
 }
 
 function toggleThoughts(chat: Chat): void {

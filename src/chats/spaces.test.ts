@@ -102,6 +102,9 @@ test('the menu of a chat offers what can be done with it', () => {
   ])
   byId('ctxMenu').querySelector<HTMLElement>('[data-ctx="thoughts"]')!.click()
   expect([state.chats.a.showThinking129, byId('ctxMenu').classList.contains('hidden')]).toEqual([false, true])
+  openCtx({ clientX: 9, clientY: 9, target: null }, 'a')
+  byId('ctxMenu').querySelector<HTMLElement>('[data-ctx="movechan"]')!.click()
+  expect([state.chats.a.channel76, said()]).toEqual(['personal', 'Moved to Personal.'])
 })
 
 test('Work keeps its routines when its instructions change', () => {
