@@ -59,6 +59,7 @@ test('two tabs talk in the same chat at once, one closes in the middle of an ans
   models.when(asksFor('Three?'), { text: 'An answer that takes its time to come', rest: never })
   await ask(first, 'Three?')
   await first.locator('#typing', { hasText: 'answer' }).waitFor()
+  await second.getByText('Being answered in another tab…').waitFor()
   models.when(asksFor('Three?'), 'Here it is.')
   await first.close({ runBeforeUnload: true })
   await answer(second, 'Here it is.')

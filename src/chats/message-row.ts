@@ -8,6 +8,7 @@ import { guard } from '#core/guard'
 import { onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { runningGenerations } from '#core/running'
+import { isAnsweredElsewhere } from '#core/tabs'
 import { html, type Markup } from '#kit/markup'
 import { withArchive, withCitations } from '#render/body-marks'
 import { isFailed } from '#render/failure-answers'
@@ -131,7 +132,9 @@ addPieces({
     if (sendState20 === 'sending') {
       // So does the part of it that has come.
       if (message.readSoFar) return null
-      return html`<div class="send-status" role="status">${inWords(message.queueId20 ? 'Waiting for the connection' : 'sending...')}</div>`
+      // With a slow model, whoever has a second tab open would take it for stuck.
+      const sending = isAnsweredElsewhere(message.id20) ? 'Being answered in another tab…' : 'sending...'
+      return html`<div class="send-status" role="status">${inWords(message.queueId20 ? 'Waiting for the connection' : sending)}</div>`
     }
     if (sendState20 === 'stopped') {
       // Whoever has gone on since has left it.
