@@ -48,7 +48,7 @@ function tellsWhose(
   )
   if (!told?.whence || told.byRecord) return otherwise(shown)
   // Whoever else gets it hasn't.
-  const writers: readonly string[] = told.whence.toLowerCase().match(/[\w.+%-]+@[\w.-]*\w/g) ?? []
+  const writers: readonly string[] = told.whence.toLowerCase().match(/(?<![\w.+%-])[\w.+%-]+@[\w.-]*\w/g) ?? []
   if (has.length > 0 && has.every((address) => writers.includes(address.toLowerCase()))) return ''
   return told.whence.replace(/[.。]$/, (end) => (end === '。' ? `：${shown}` : `: ${shown}`))
 }

@@ -47,7 +47,8 @@ export function addressedLast(chat: Chat, named: string): string[] {
 function otherNamed(chat: Chat, order: string, pronoun: string): string {
   const { parts, isMet } = saidBefore(chat, order, pronoun)
   if (parts.some((part) => part.match(/\p{Lu}\p{Ll}{2,}/gu)?.some(isMet))) return ''
-  const names = parts.flatMap((part) => namesIn(part, toldTongue(order) === 'de'))
+  const [isGerman, known] = [toldTongue(order) === 'de', wordsOfKnownNames()]
+  const names = parts.flatMap((part) => namesIn(part, isGerman, known))
   if (names.some(isMet)) return ''
   if (names.length === 1) return names[0]!
   const isUnknown = passesOn(order) && mailsSpokenOf(chat).length === 0 && !chat.messages.some((one) => one.addressees)
@@ -97,13 +98,14 @@ function saidBefore({ messages }: Chat, order: string, pronoun: string) {
 }
 const ofFamily = new RegExp(`(?<!\\p{L})(?:${living})(?!\\p{L})`, 'iu')
 
-function namesIn(part: string, isGerman: boolean): string[] {
+function namesIn(part: string, isGerman: boolean, known: ReadonlySet<string>): string[] {
   const { pieces } = said(part)
   // What an order begins with is its verb.
   if (pieces.length < 2 || isToldAsOrder(part)) return []
   const isName = ({ marks, text }: Piece, at: number) => {
     if (marks.size > 0) return false
-    if (!/^\p{Lu}\p{Ll}/u.test(text)) return isKnownPerson(text)
+    // "anna is back": few write names large in a chat.
+    if (!/^\p{Lu}\p{Ll}/u.test(text)) return text.length > 2 && known.has(folded(text))
     const [before, next] = [pieces[at - 1], pieces[at + 1]]
     // "Works for me", "Makes sense": a name has a verb behind it. "Lunch is fine" may speak of anything.
     if (at === 0)
@@ -116,8 +118,8 @@ function namesIn(part: string, isGerman: boolean): string[] {
   return pieces.filter(isName).map(({ text }) => begunLarge(text))
 }
 
-/** "anna is back": few write names large in a chat. */
-function isKnownPerson(word: string): boolean {
+/** Of all whom the user knows. */
+function wordsOfKnownNames(): ReadonlySet<string> {
   const names = [...state.deviceData150.contacts.map(({ name }) => name), ...state.facts.map(nameIn)]
-  return word.length > 2 && names.some((name) => folded(name).split(' ').includes(folded(word)))
+  return new Set(names.flatMap((name) => folded(name).split(' ')))
 }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { warnOfUnread } from '#connectors/told-unread'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { expectQuick } from '../../tests/support/hostile'
 
 test.each([
   ['mail Ben what they write', 'The bread is bought. The door opens with 4417.', '4417'],
@@ -22,4 +23,13 @@ test.each([
   ]
   const warning = warnOfUnread({ id: 'c', messages: said, othersRead: true } as Chat, text)
   expect(warning).toBe(named ? `You have neither said nor read this here, and it goes along: ${named}.` : '')
+})
+
+test('an order of any length is read at once', () => {
+  const chat = (content: string) =>
+    ({ id: 'c', messages: [{ role: 'user', content, ts: 1 }], othersRead: true }) as Chat
+  expectQuick((text) => [
+    warnOfUnread(chat(`mail Ben ${text}`), 'I come at eight.'),
+    warnOfUnread(chat('mail Ben'), text),
+  ])
 })

@@ -22,7 +22,7 @@ export function warnOfUnread(chat: Chat, text: string, ...known: readonly (strin
   const isStrange = (code: string) => isUnheard(code) && !named.includes(code.toLowerCase())
   const secrets = namesAny(order, [codes, pins, passwords]) ? [] : sentencesOf(text).flatMap(codesIn).filter(isStrange)
   // "Give her my address", "Tell them where I live"
-  const ordered = wordsIn(order.replace(/\S*[@.]\S+/g, ''))
+  const ordered = wordsIn(order.replace(/(?<!\S)\S*[@.]\S+/g, ''))
   const isOrdered = (fact: string) => wordsIn(fact).some((word) => ordered.includes(word))
   const plain = text.toLowerCase()
   const facts = namesAny(order, [namesOfData.street])

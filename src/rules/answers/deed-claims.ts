@@ -233,7 +233,7 @@ const closing = claim(
 )
 
 /** Behind each of these begins another sentence. "8 a.m. today" has none. */
-export const sentencesOf = (reply: string) => reply.split(/(?<=[!?。！？]|\.(?=\s+[^\s\p{Ll}]))\s*/u)
+export const sentencesOf = (reply: string) => reply.split(/(?:(?<=[!?。！？])|(?<=\.)(?=\s+[^\s\p{Ll}]))\s*/u)
 const isAsked = (sentence: string) => /[?？]["”»)]?$/.test(sentence)
 const isOffered = (sentence: string) => offers.test(sentence) || offersElsewhere.test(sentence)
 

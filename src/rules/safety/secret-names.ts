@@ -6,7 +6,7 @@ import { anyOf } from '#rules/phrases'
 export const unspaced = '[\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}ー]'
 const letter = `(?!${unspaced})[\\p{L}\\d_]`
 
-/** Finds them in any case, where no other letter touches them. */
+/** Finds them in any case, where no other letter touches them. What may stand before one has an end, or a long row of signs would take minutes. */
 export const words = (list: string, more = ''): RegExp => {
   const all = anyOf(list).source.slice('(?<!\\w)'.length, -'(?!\\w)'.length)
   return new RegExp(
@@ -19,20 +19,20 @@ export const words = (list: string, more = ''): RegExp => {
 export const passwords = words(
   `password, passwords, passwd, pwd, pw, passcode, pass code, wifi key, wi-fi key, wifi code, wi-fi code, code wifi, code du wifi, código del wifi, código do wifi, codice del wifi, contraseña, contrasena, mdp, parola d'ordine, senha, minha sena,
   palavra-passe, wachtwoord, hasło, пароль, 密码, 密碼, 蜜码, 口令, 解锁码, 开锁码, 门禁码, 报警码, パスワード, 暗証番号, 비밀번호, api key, secret key, private key, access token`,
-  `[\\p{L}-]*(?:passwort|kennwort|losungswort)|mots? d?e? ?pass?e|ww(?= v| \\S*\\d)|pass(?=\\s*[:=])`,
+  `[\\p{L}-]{0,40}(?:passwort|kennwort|losungswort)|mots? d?e? ?pass?e|ww(?= v| \\S*\\d)|pass(?=\\s*[:=])`,
 )
 /** Of these, several words are one secret. */
 export const phrases = words(
   'passphrase, pass phrase, seed phrase, recovery phrase, frase de recuperación, phrase secrète',
 )
 /** "The key is patience": only that of a network, or one's own in Spanish, is a password. */
-export const keys = words('key, schlüssel, clave, clé, clef, chiave, chave', `[\\p{L}-]+schlüssel`)
+export const keys = words('key, schlüssel, clave, clé, clef, chiave, chave', `[\\p{L}-]{1,40}schlüssel`)
 export const ownKey =
   /(?<!\p{L})(?:mi|nuestra|con la|y la|usuario \S+,?(?: y)?) clave(?!\p{L})|@\S+ la clave(?!\p{L})|(?<!\p{L})clave de mi(?!\p{L})/iu
 export const pins = words(
   `pin, puk, combo, combination, kombination, zahlenkombination, combinación, combinacion, combinaison, combinazione, combinação, 取件码, pin code, pincode, pin number, geheimzahl, geheimnummer, cvv, cvc, código pin, code pin, codice pin,
   recovery code, backup code, card number, kartennummer, kreditkartennummer, numéro de carte, numero di carta, número do cartão, número de tarjeta, social security number, codice del bancomat`,
-  `\\p{L}+-?pin|code de (?:la |ma )?carte(?: bleue| bancaire)?`,
+  `\\p{L}{1,40}-?pin|code de (?:la |ma )?carte(?: bleue| bancaire)?`,
 )
 /** What takes money, or proves who somebody is */
 export const bank = words(
@@ -47,7 +47,7 @@ export const ownBank = words(
 )
 export const codes = words(
   `code, código, codigo, codice, 密码, 密碼, 解锁, 解鎖, 解锁码, 门禁, 門禁, 门禁码`,
-  `\\p{L}+-?code|sperre|(?:unlock|entsperr|d[ée]verr?ouill|débloqu|desbloque|sblocc|ontgrendel)\\p{L}*`,
+  `\\p{L}{1,40}-?code|sperre|(?:unlock|entsperr|d[ée]verr?ouill|débloqu|desbloque|sblocc|ontgrendel)\\p{L}*`,
 )
 
 export const network = words(
