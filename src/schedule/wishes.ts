@@ -521,10 +521,15 @@ function besideLast(found: Found, chat?: Chat): Found {
  * "in an hour".
  */
 function beforeEvent(clause: string, chat?: Chat): { time: string; of: string; what: string } | null {
-  const { minutes, event, thing } = beforeWhat(clause) ?? {}
+  const { minutes, event, thing: own } = beforeWhat(clause) ?? {}
   // "The meeting is tomorrow at 3, remind me half an hour before" speaks of no earlier one.
   if (!minutes || (!event && namesItsEvent(clause))) return null
-  const those = event ? remindersCalled(nameOf(event)).map(({ id }) => reminderNamed(id)) : [justSet(chat)]
+  const called = (name: string) => remindersCalled(nameOf(name)).map(({ id }) => reminderNamed(id))
+  // "Before the flight to check in", and neither "before the trip to Rome"
+  const isMore = event && called(event).length === 0 && timesIn(event).length === 0
+  const [name = '', ...toDo] = isMore ? event.split(purpose) : [event]
+  const thing = own || toDo.join(' ')
+  const those = name ? called(name) : [justSet(chat)]
   const [one, ...others] = those
   if (
     !one?.nextTs ||
@@ -549,11 +554,18 @@ function namesItsEvent(clause: string): boolean {
   return isTold || timesIn(withoutRelative(clause)).length > 0
 }
 
+const purpose = /\s(?:to|para|pra|pour|per)\s/iu
+
 /** A model that has reckoned the hour itself may know more: "two hours before we have to leave". */
 function besideEvent(found: Found, clause: string, chat?: Chat): Found {
   const { time, what = '' } = found
   const own = time === undefined || !wholeTime(time)?.said.clock ? beforeEvent(clause, chat) : null
-  if (!own) return found
+  if (!own) {
+    // "Half an hour before the match" isn't in half an hour: the user is asked when.
+    const { minutes, event } = beforeWhat(clause) ?? {}
+    const isFromNow = event && minutes === wholeTime(time ?? '')?.said.fromNow
+    return isFromNow ? { ...found, time: '' } : found
+  }
   // "Meeting", of "Meeting with Ann"
   const there = contentWords104(own.of)
   const isOfEvent = time === undefined || [...contentWords104(what)].every((word) => there.has(word))
