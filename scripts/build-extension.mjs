@@ -46,6 +46,9 @@ export async function buildExtension(folder, origin = '') {
         lib: { entry: join(source, `${name}.ts`), name: 'vexora', formats: ['iife'], fileName: () => `${name}.js` },
       },
     })
+    // A page that is driven would load all of it, and then not answer.
+    const isForNode = readFileSync(join(folder, `${name}.js`), 'utf8').includes('__vite-browser-external')
+    if (isForNode) throw new Error(`${name}.js brings along what runs only in Node.js`)
   }
   copyFileSync(join(source, 'popup.html'), join(folder, 'popup.html'))
   const manifest = JSON.parse(readFileSync(join(source, 'manifest.json'), 'utf8'))

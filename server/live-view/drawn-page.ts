@@ -11,8 +11,9 @@ import { forgetSession, sessionOf } from './devtools-session'
 import { type Drawn, openDrawnLines, type Run } from './drawn-lines'
 import { type Look, lookOf, type Place, type Role, roleOf, shareOf, styles, unreadFields } from './drawn-looks'
 import { wordsBehind, wordsBeside, wordsKept } from './drawn-words'
+import { inTime } from './in-time'
 import { drawnBeside, withBesides, withoutCovered, withSeenPrices, withSigns } from './said-lines'
-import { inTime, takeSnapshot, textIn } from './snapshot'
+import { takeSnapshot, textIn } from './snapshot'
 
 /** In milliseconds. Tests of what is read wait longer, since they are none of how busy the machine is. */
 export const patience = { page: 3000, beside: 2000, frame: 1000 }

@@ -9,9 +9,10 @@ import { isChoiceKept, type KeptAway } from './causes'
 import { drawnIn } from './drawn-page'
 import { shutPage } from './hold-sockets'
 import { keepPage } from './hold-windows'
+import { inTime } from './in-time'
 import { openRequestGate, type RequestGate } from './may-be-sent'
 import { withNewPrice } from './said-lines'
-import { inTime, takeSnapshot } from './snapshot'
+import { takeSnapshot } from './snapshot'
 import { isThatControl, type Refused } from './what-was-refused'
 
 /**

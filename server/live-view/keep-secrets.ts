@@ -1,6 +1,6 @@
 import type { BrowserContext, Page } from 'playwright-core'
 import { textOf } from '#rules/text'
-import { inTime } from './snapshot'
+import { inTime } from './in-time'
 import type { Unsaid } from './unsaid'
 
 const keepers = new WeakMap<Page, Unsaid>()

@@ -3,10 +3,10 @@ import { unreadLine } from '#rules/pages/shown-to-reader'
 import { coveredControl } from '#rules/wire/live-view-routes'
 import { toldApart } from './apart'
 import { drawnIn } from './drawn-page'
+import { inTime } from './in-time'
 import type { Place } from './place-to-click'
 import { Refusal } from './refusal'
 import { withBesides } from './said-lines'
-import { inTime } from './snapshot'
 
 /** What stands there once the mouse is on a control. */
 export interface Shown {

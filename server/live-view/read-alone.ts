@@ -6,8 +6,8 @@ import { extractOffer106 } from '#rules/pages/shop-offer'
 import { unseenOnPage } from '#rules/pages/shown-in-mail'
 import type { PageSeen } from '#rules/time/watched-pages'
 import { withPlainSigns } from '../outside/signs'
+import { inTime } from './in-time'
 import { Refusal } from './refusal'
-import { inTime } from './snapshot'
 import type { Worker } from './worker'
 
 /** In milliseconds, until a page has come and until its scripts have filled it in. */

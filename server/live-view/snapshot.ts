@@ -5,6 +5,7 @@ import { textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { bringKept, foundApart, toldApart } from './apart'
 import { openRoots } from './closed-roots'
+import { inTime } from './in-time'
 import type { Look, LookedElement } from './read-page'
 import { withOldPrices } from './said-lines'
 
@@ -134,18 +135,6 @@ async function lookAt(frame: Frame, milliseconds: number): Promise<Look | null> 
 /** As somebody would read it there. Empty where it doesn't answer. */
 export const textIn = async (frame: Frame, milliseconds: number): Promise<string> =>
   (await lookAt(frame, milliseconds))?.text ?? ''
-
-/** Null when it fails, or takes longer. */
-export function inTime<T>(work: Promise<T>, milliseconds: number): Promise<T | null> {
-  return new Promise((done) => {
-    const timer = setTimeout(done, milliseconds, null)
-    const end = (value: T | null) => {
-      clearTimeout(timer)
-      done(value)
-    }
-    work.then(end, () => end(null))
-  })
-}
 
 function readLook(answer: unknown): Look {
   const { title, text, chars, headings, walls, elements, total, status } = recordOf(answer)

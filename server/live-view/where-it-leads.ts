@@ -1,5 +1,5 @@
 import type { Page, Request } from 'playwright-core'
-import { inTime } from './snapshot'
+import { inTime } from './in-time'
 
 /** Where a page is about to lead. */
 export interface Ways {
