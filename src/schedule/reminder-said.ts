@@ -254,6 +254,8 @@ const hasDay = ({ date, weekdays, plusDays, every }: SpokenTime['said']) =>
 const dayAlone =
   /^(?:am|le|el(?: d[ií]a)?|il(?: giorno)?|(?:no )?dia) (\d{1,2})\.?(?=$|,? (?:um|à|a las?|alle|às|as|at|\d{1,2}(?:[:.]\d\d|h))(?!\p{L}))/iu
 
+const saysHour = (clause: string, hour: number): boolean => timesIn(clause).some(({ said }) => said.clock?.h === hour)
+
 /** As a model writes it. What no rule can hold is left out here, and told to the user. */
 function argumentsOf(written: string, thing: string, clause: string, now: number): RuleArguments | null {
   // "2026-12-13T09:00:00"
@@ -262,6 +264,8 @@ function argumentsOf(written: string, thing: string, clause: string, now: number
     .replace(/(\d{4}-\d\d-\d\d)T(?=\d)/, '$1 ')
     .replace(/( \d\d:\d\d):\d\d$/, '$1')
     .replace(dayAlone, 'the $1th')
+    // "18 h" is the hour of "à 18 h", and two hours of "dans 2 h".
+    .replace(/^(\d{1,2})\s?h$/i, (span, hour) => (saysHour(clause, Number(hour)) ? `${hour}:00` : span))
   const event = eventIn(time)
   if (event) return event.args
   // "6:00" may only repeat what was said: without a day, the message itself tells which six is meant.

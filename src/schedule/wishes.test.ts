@@ -508,6 +508,7 @@ test.each([
   // Both are wanted, or another one.
   ['remind me of the dentist thursday at 15:00 and 20 min before', 'thursday 15:00', '11 15:00', 'Dentist'],
   ['dentist on thursday at 15:00, remind me 20 min before', 'thursday 8:00', '11 08:00', 'Dentist'],
+  ['rappelle-moi le dentiste à 18 h', '18 h', '10 18:00', 'Dentist'],
 ])('of “%s”, the reminder that a model sets for “%s” comes at %s: %s', (clause, time, at, text) => {
   const { order } = wishes.find(({ name }) => name === 'reminder')!
   expect(order!({ time, what: 'dentist' }, clause)!.schedule).toMatchObject({ args: { at: `2026-06-${at}` }, text })
