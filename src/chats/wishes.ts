@@ -256,7 +256,7 @@ export const wishes: Wish[] = [
     signs: ['space'],
     sure: ['aim? make space what'],
     // "Make a space about 2 cm wide" is said of a drawing.
-    isSure: ({ what = '' }) => !says(what, 'amount'),
+    isSure: ({ what = '' }) => !says(what, 'amount') && !pointsBack(bareThing(what)),
     // "I want to make …"
     needsNoOrder: ({ aim }) => aim !== undefined,
     makes: () => true,

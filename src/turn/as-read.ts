@@ -43,6 +43,22 @@ export function withSumRead(text: string, chat: Chat): string {
   return isOther ? `${text.slice(0, own.start)}${sum.value} ${sum.unit}${text.slice(own.end)}` : text
 }
 
+/** "Find that out while I'm away": what that is stands in the answer above. */
+export const lastRead = (chat: Chat): string => {
+  const { content = '' } = latestAnswer(chat) ?? {}
+  return content.length <= longestMatter ? content.trim() : ''
+}
+const longestMatter = 300
+
+/** "A space for that" is called by a few words that the user has read or said, of those that a model has for it. */
+export function nameRead(proposed: string, { messages }: Chat): string {
+  const [name = ''] = proposed.split(/[.,:;!?，。：；！？\n]/)
+  const heard = wordsIn(messages.map(({ content }) => content).join('\n')).map(({ word }) => word)
+  const words = wordsIn(name)
+  return words.length <= longestName && words.every(({ word }) => heard.includes(word)) ? name.trim() : ''
+}
+const longestName = 4
+
 interface Word {
   word: string
   start: number

@@ -28,7 +28,7 @@ import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isSameOnDial } from '#rules/time/spoken-time'
 import { reminderNamed } from '#schedule/reminders-here'
 import { vitalDataIn } from '#tools/guard/vital-data'
-import { asRead, withoutUnheard, withSumRead } from '#turn/as-read'
+import { asRead, lastRead, nameRead, withoutUnheard, withSumRead } from '#turn/as-read'
 import { momentBefore, onlyTold } from '#turn/before-what-was-read'
 import { linksApart, withoutLinks } from '#turn/links-apart'
 import { hasLookedUp, isAnyIn, isMostSaid, isSteered, type Reading, tellingIn, writtenIn } from '#turn/of-own-words'
@@ -380,6 +380,8 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     // No list is called "as she says".
     if (wish.name === 'list' && name === 'what' && says(found.way ?? '', 'rename'))
       return value.replace(gaps, '').trim()
+    if (wish.name === 'background' && isPointing(value)) return lastRead(turn.chat) || asPointed(value)
+    if (wish.name === 'space' && isPointing(value)) return nameRead(first[name] ?? '', turn.chat)
     if (!quoted.includes(name) || isWider) return asPointed(value)
     const isSame = says(value, 'same') || (wish.keeps === 'deeds' && says(own, 'same'))
     const same = isSame && !isWhen(wish, name) ? orderedBefore(wish, name, turn.chat) : ''
