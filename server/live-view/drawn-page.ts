@@ -1,9 +1,10 @@
 import type { CDPSession, ElementHandle, Frame, Page } from 'playwright-core'
 import { replaceTags } from '#rules/html-tags'
 import { sumIn } from '#rules/money'
+import { sentenceEnd } from '#rules/pages/question-before-sending'
 import { fromLetters } from '#rules/pages/read-request'
 import { unreadLine } from '#rules/pages/shown-to-reader'
-import { oneLine, safely } from '#rules/text'
+import { inPieces, oneLine, safely } from '#rules/text'
 import type { PageSnapshot } from '#rules/wire/live-view-routes'
 import { toldApart } from './apart'
 import { type Box, nearest } from './boxes'
@@ -147,13 +148,18 @@ function costsInParts({ nodes, layout }: Sheet, strings: readonly string[]): str
   for (const [at, above] of parentIndex.entries()) {
     const hidden = drawn.has(at) ? undefined : (hiddenBy[above] ?? at)
     hiddenBy[at] = hidden
-    const isRead =
-      nodeType[at] === 3 && inParts.has(at) && !/^(?:script|style|noscript)$/i.test(strings[nodeName[above]!] ?? '')
-    if (isRead && hidden !== undefined) texts.set(hidden, [...(texts.get(hidden) ?? []), strings[nodeValue[at]!] ?? ''])
+    const isText = nodeType[at] === 3 && !/^(?:script|style|noscript)$/i.test(strings[nodeName[above]!] ?? '')
+    if (hidden === undefined || !isText || !inParts.has(at)) continue
+    const words = texts.get(hidden) ?? []
+    texts.set(hidden, words)
+    words.push(strings[nodeValue[at]!] ?? '')
   }
-  const said = Array.from(texts.values(), (words) => oneLine(words.join('')))
-  return said.filter((text) => sumIn(text) !== '' && /(?:\p{L}+\P{L}+){3}\p{L}|\p{Lo}{4}/u.test(text))
+  // Each by itself, as to look for a sum in a long text takes long.
+  return Array.from(texts.values(), (words) => oneLine(words.join('')))
+    .flatMap((text) => text.split(sentenceEnd).flatMap((one) => inPieces(one, longestSentence)))
+    .filter((one) => /(?:\p{L}+\P{L}+){3}\p{L}|\p{Lo}{4}/u.test(one) && sumIn(one) !== '')
 }
+const longestSentence = 400
 
 /** Our own scripts run apart from those of the page, which can't change what they find. */
 export const worldName = 'vexora'
