@@ -44,6 +44,10 @@ test.each([
     '| about 12.50 € | `3 km` |\n|---|---|\n| **CHF 80** | in 2 hours |',
     '<table><tr><th>about <span class="amount">12.50 €</span></th><th><code>3 km</code></th></tr><tr><td><strong><span class="amount">CHF 80</span></strong></td><td>in 2 hours</td></tr></table>',
   ],
+  [
+    '| Januar 2025 |\n|---|\n| room 2012b |',
+    '<table><tr><th><span class="amount">Januar 2025</span></th></tr><tr><td>room 2012b</td></tr></table>',
+  ],
   ['> | a |\n> |---|\n> | 1 |', '<blockquote><table><tr><th>a</th></tr><tr><td>1</td></tr></table></blockquote>'],
   // In French, the mark would stand alone in the next line.
   ['« Oui » **ou** ? `a ? b`', '<p>«&nbsp;Oui&nbsp;» <strong>ou</strong>&nbsp;? <code>a ? b</code></p>'],

@@ -199,9 +199,9 @@ function withoutTags(markup: string): string {
   return markup.replace(/<(?:"[^"]*"|[^">])*>/g, '')
 }
 
-/** "12.50 €", "CHF 80", "3 km" and "IC 2034" */
+/** "12.50 €", "CHF 80", "3 km", "IC 2034" and "January 2025" */
 const amount =
-  /(?<![\p{L}\d&;])(?:\p{Sc}|[A-Z]{1,4}) \d[\d.,]{0,20}|\d[\d.,]{0,20} (?:\p{Sc}|[\p{L}%°²³]{1,3}(?![\p{L};]))/gu
+  /(?<![\p{L}&;])\p{L}{3,9}\.? (?:19|20)\d\d(?![\p{L}\d.,])|(?<![\p{L}\d&;])(?:\p{Sc}|[A-Z]{1,4}) \d[\d.,]{0,20}|\d[\d.,]{0,20} (?:\p{Sc}|[\p{L}%°²³]{1,3}(?![\p{L};]))/gu
 
 /** The address would take the rest of such a sentence along. */
 function closeAddresses(text: string): string {
