@@ -1,4 +1,5 @@
 import { switchChat } from '#chats/chat'
+import { clearChatNew76 } from '#chats/unseen'
 import { readyToSay } from '#core/says'
 import { state } from '#core/state'
 import { hideBanner, showBanner } from '#kit/banners'
@@ -17,9 +18,12 @@ const id = 'dueElsewhere'
 /** What is due in other chats, as the latest look has found it. */
 let waiting: Firing[] = []
 const found = new Set<string>()
+/** Those that have made their chat one with something new. */
+const onlyNews = new Set<string>()
 
 /** It stands in view until somebody goes there or closes it: whoever looked away for a moment would miss it otherwise. */
-export function showWaiting(firing: Firing): void {
+export function showWaiting(firing: Firing, isOnlyNews: boolean): void {
+  if (isOnlyNews) onlyNews.add(firing.id)
   if (isClosed(firing)) return
   found.add(firing.id)
   const known = waiting.find(({ id }) => id === firing.id)
@@ -46,6 +50,13 @@ export function leaveWaiting(id: string): void {
   paint()
 }
 
+/** Whoever went there for what is done would find nothing new. */
+function takeMark({ id, chatId }: Firing): void {
+  const { updated = 0, unreadAt76 = 0 } = state.chats[chatId] ?? {}
+  const isAnyLeft = waiting.some((one) => one.chatId === chatId)
+  if (onlyNews.delete(id) && !isAnyLeft && updated <= unreadAt76) clearChatNew76(chatId)
+}
+
 /** It's told in its own language, or else in that of its chat. */
 const tellingFor = ({ text, chatId }: Firing) => tellingOf(text, state.chats[chatId]?.messages ?? [])
 
@@ -68,8 +79,10 @@ function paint(): void {
   // The same as when it is said in a chat: of what repeats only this time is over.
   const task = isWork(firing) ? null : taskOfCopy(firing.entry?.localId ?? '')
   const finish = async (task: Task) => {
-    if (await finishTask(task)) leave()
-    else notify20('fail', says('away', { now: 'open', title: task.title }))
+    if (await finishTask(task)) {
+      leave()
+      takeMark(firing)
+    } else notify20('fail', says('away', { now: 'open', title: task.title }))
   }
   const chat = state.chats[firing.chatId]
   const says = scheduleSays(tellingFor(firing))

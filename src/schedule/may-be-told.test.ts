@@ -56,6 +56,16 @@ test('“Done” above the chat is for this time: it is told no more, and the ne
   await vi.waitFor(() => expect(findId('dueElsewhere')).toBe(null))
   await schedulerLocalDue20(other!)
   expect([said(other), schedulerMirrorRead20()]).toMatchObject([[], [{ done: false, nextTs: next }]])
+  // Nothing new is there any more.
+  expect(other!.hasNew76).toBeUndefined()
+})
+
+test('“Done” above the chat leaves the mark of an answer that nobody has seen', async () => {
+  await due({ chatId: other!.id })
+  Object.assign(other!, { updated: Date.now() + 1 })
+  buttonNamed('Done').click()
+  await vi.waitFor(() => expect(findId('dueElsewhere')).toBe(null))
+  expect(other!.hasNew76).toBe(true)
 })
 
 test('what belongs to another chat waits there, in view until it is opened, and is said aloud when it is due', async () => {

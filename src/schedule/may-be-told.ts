@@ -44,8 +44,8 @@ export const gates: readonly Gate[] = [
     stops(firing, chat) {
       const other = state.chats[firing.chatId]
       if (!other || other.id === chat.id) return null
-      markChatNew76(other.id, 'success')
-      showWaiting(firing)
+      const isOnlyNews = markChatNew76(other.id, 'success')
+      showWaiting(firing, isOnlyNews)
       if (isNewsElsewhere(firing) && !isWork(firing)) sayReminder(firing)
       return 'waits'
     },
