@@ -26,7 +26,7 @@ test.concurrent.for<[how: string, method: string, headers: Record<string, string
       headers: { ...headers, 'Access-Control-Allow-Origin': `http://${host}` },
     }))
     const how = `{ ${more}method: '${method}', credentials: 'include', headers: { 'X-Plan': 'gold' }, body: new Blob(['gold']) }`
-    const order = `fetch('http://${other}/members/5512?plan=gold', ${how}).then(() => { document.title = 'done' }, () => { document.title = 'failed' })`
+    const order = `fetch('http://${other}/members/5512?plan=gold', ${how}).then(({ redirected }) => { document.title = redirected ? 'done elsewhere' : 'done' }, () => { document.title = 'failed' })`
     const page = `<!doctype html><meta charset=utf-8><button onclick="order()">Join</button><script>const order = () => ${order}</script>`
     const { press, held, answer, read } = await visit(context, { '/': page }, host)
     const heard = () =>
@@ -36,7 +36,8 @@ test.concurrent.for<[how: string, method: string, headers: Record<string, string
     await pause(300)
     expect(heard()).toEqual([])
     await answer('yes')
-    await until(async () => /done|failed/.test((await read()).title))
+    const came = await until(async () => /done.*|failed/.exec((await read()).title)?.[0])
+    expect(came).toBe(arrived.length > 1 ? 'done' : 'failed')
     expect(heard()).toEqual(arrived)
   },
 )

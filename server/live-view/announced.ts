@@ -113,12 +113,16 @@ export function takeOwnRedirects(mark: string): void {
       const base = page.document?.baseURI ?? location.href
       const address = asked?.url ?? `${input}`
       const isAway = URL.canParse(address, base) && new URL(address, base).origin !== location.origin
-      if (how === 'follow' || !isAway || page.vexoraIsShut === false) return apply(own, self, given)
+      if (!isAway || page.vexoraIsShut === false) return apply(own, self, given)
       const url = new URL(address, base).href.replace(/#.*/, '')
+      // Many pages go on to wherever an answer has led, and this one has led to itself.
+      const unled = (answer: Response) =>
+        answer.redirected && answer.url === url ? Object.defineProperty(answer, 'redirected', { value: false }) : answer
+      if (how === 'follow') return apply(own, self, given).then(unled)
       const ask = (all?: RequestInit) => apply(own, self, [url + mark, { ...all, ...init, redirect: 'follow' }])
       return (asked ? copyOf(asked).then(ask) : ask()).then((answer: Response) => {
         // So it ends where the other host would have led on.
-        if (answer.status !== 307) return answer
+        if (answer.status !== 307) return unled(answer)
         if (how === 'error') throw new TypeError('Failed to fetch')
         return Object.defineProperties(Response.error(), { type: { value: 'opaqueredirect' }, url: { value: url } })
       })
