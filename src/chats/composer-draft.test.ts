@@ -100,8 +100,11 @@ test('a text as long as all that a browser keeps leaves room for all else, and c
   const { bringLongDrafts, ...second } = await openTab()
   field.value = second.draftOf(firstChat)
   expect(field.value).toHaveLength(20_000)
-  await bringLongDrafts()
-  expect([field.value, second.draftOf(a!)].map((text) => text === book)).toEqual([true, true])
+  const coming = bringLongDrafts()
+  field.value += 'and more'
+  second.keepDraft(firstChat, field.value)
+  await coming
+  expect([field.value === `${book}and more`, second.draftOf(a!) === book]).toEqual([true, true])
 
   second.keepDraft(a!, '')
   second.keepDraft(firstChat, 'A letter. '.repeat(2000))
@@ -109,6 +112,19 @@ test('a text as long as all that a browser keeps leaves room for all else, and c
   const third = await openTab()
   await third.bringLongDrafts()
   expect([third.draftOf(a!), third.draftOf(firstChat).length]).toEqual(['', 20_000])
+})
+
+test('a long text that makes room for later drafts leaves nothing of it behind', async () => {
+  vi.useRealTimers()
+  const { keepDraft, writeDrafts } = await openTab()
+  const { wholeInDatabase } = await import('#chats/long-drafts')
+  keepDraft(b!, 'word '.repeat(300_000))
+  writeDrafts()
+  await vi.waitFor(async () => expect(await wholeInDatabase('b')).not.toBe(''))
+  for (let at = 0; at < 50; at++) keepDraft({ id: `later ${at}`, ephemeral: false }, 'Hello')
+  writeDrafts()
+  expect(stored().b).toBeUndefined()
+  await vi.waitFor(async () => expect(await wholeInDatabase('b')).toBe(''))
 })
 
 test('whoever writes more than can be kept anywhere is told so while it is still there', async () => {

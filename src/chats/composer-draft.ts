@@ -113,14 +113,21 @@ function wholeOf(drafts: Drafts, id: string): string {
 
 /** The rest of those that had no room beside the list. */
 export async function bringLongDrafts(): Promise<void> {
-  const isCut = (id: string) => getDraft103(onDevice(), id) === wholeOf(onDevice(), id)
-  for (const id of Object.keys(onDevice()).filter((id) => isBeginning(getDraft103(onDevice(), id)) && isCut(id))) {
+  const beginnings = Object.keys(onDevice()).flatMap((id) => {
+    const kept = getDraft103(onDevice(), id)
+    return isBeginning(kept) && wholeOf(onDevice(), id) === kept ? [[id, kept] as const] : []
+  })
+  const bring = async ([id, beginning]: (typeof beginnings)[number]) => {
     const whole = await wholeInDatabase(id)
-    const beginning = wholeOf(onDevice(), id)
-    if (!beginning || unwritten.has(id) || !whole.startsWith(beginning)) continue
-    long.set(id, whole)
-    showInstead(id, beginning, whole)
+    const now = wholeOf(onDevice(), id)
+    if (!whole.startsWith(beginning) || !now.includes(beginning)) return
+    // Somebody may have written on meanwhile.
+    const text = now.replace(beginning, () => whole)
+    if (now === beginning) long.set(id, whole)
+    else keepDraft({ id, ephemeral: false }, text)
+    showInstead(id, now, text)
   }
+  await Promise.all(beginnings.map(bring))
 }
 
 export function writeDrafts(): void {
@@ -128,16 +135,19 @@ export function writeDrafts(): void {
   if (unwritten.size === 0) return
   const store = deviceStorage()
   const stored = loadDrafts103(store)
+  const before = { ...stored }
   const mine = onDevice()
   for (const id of unwritten) {
     const draft = wholeOf(mine, id)
     const texts = new Set([leaving.get(id), ...(unsent.get(id) ?? []), draft])
     const text = [...texts].filter(Boolean).join('\n\n')
-    keepWhole(id, text, getDraft103(stored, id))
+    keepWhole(id, text, getDraft103(before, id))
     putDraft(stored, id, text)
     // What is written before there is any chat becomes another one in each tab.
     if (id !== firstChat.id) writeDevice(callKey, { id, draft, passages: passagesIn(draft) })
   }
+  // Only the latest drafts stay.
+  for (const id of Object.keys(before)) if (!stored[id]) keepWhole(id, '', getDraft103(before, id))
   for (const id of idsBehind(wholeKey(''))) if (!stored[id]) removeDevice(wholeKey(id))
   removeDevice(callKey)
   if (!saveDrafts103(store, stored)) return
