@@ -14,3 +14,15 @@ test.each([
   const warning = warnOfOthersData({ id: 'c', messages, othersRead: true } as Chat, 'The code is 558213.', to)
   expect(warning).toBe(isTold ? 'From the mail of ben@lake.example: 558213' : '')
 })
+
+test.each([
+  ['The key thing is to be there by noon. Our flight is LH1234.', ''],
+  ['The code review is over. See you in room B204, or call 5877334.', ''],
+  ['The bread is bought. The door code is 4417.', '4417'],
+  ['It’s the code of the door:\n4417', '4417'],
+  ['Der Schlüssel liegt im Kasten. Dessen Code: 4417', '4417'],
+])('“%s” tells of the codes: “%s”', (text, code) => {
+  const messages = [{ role: 'user', content: 'What does Ben want?', ts: 1 }]
+  const warning = warnOfOthersData({ id: 'c', messages, othersRead: true } as Chat, text, ['ben@lake.example'])
+  expect(/yourself: (.*?)\. /.exec(warning)?.[1] ?? '').toBe(code)
+})

@@ -3,6 +3,7 @@ import { connectorsSays } from '#connectors/says'
 import type { Chat } from '#core/records'
 import { savedChats } from '#core/temporary'
 import { ownRecords } from '#memory/records-for-question'
+import { sentencesOf } from '#rules/answers/deed-claims'
 import { isCode, isYear } from '#rules/safety/secret-shapes'
 import { namesSecret, secretsIn } from '#rules/safety/told-secrets'
 import { holdsDatum, plainOf, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
@@ -27,7 +28,8 @@ export function warnOfOthersData(chat: Chat, text: string, to: readonly string[]
 type Datum = Pick<VitalDatum, 'shown' | 'plain'>
 
 function codesIn(text: string): Datum[] {
-  const words = namesSecret(text) ? text.split(/[\s.,:;!?()"“”„]+/) : []
+  // “The key is with Ann. Our flight is LH1234”
+  const words = sentencesOf(text).flatMap((one) => (namesSecret(one) ? one.split(/[\s.,:;!?()"“”„]+/) : []))
   const all = new Set([...secretsIn(text), ...words.filter((word) => isCode(word) && !isYear(word))])
   return Array.from(all, (shown) => ({ shown, plain: plainOf(shown) }))
 }

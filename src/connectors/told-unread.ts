@@ -28,7 +28,8 @@ export function warnOfUnread(chat: Chat, text: string, ...known: readonly (strin
   const facts = namesAny(order, [namesOfData.street])
     ? []
     : state.facts.filter((fact) => !isOrdered(fact) && tells(plain, fact, isUnheard))
-  const all = [...secrets, ...facts.map((fact) => `“${fact}”`)]
+  const others = secrets.filter((code) => !facts.some((fact) => fact.includes(code)))
+  const all = [...others, ...facts.map((fact) => `“${fact}”`)]
   return all.length > 0 ? connectorsSays(chat)('unread', { what: [...new Set(all)].join(', ') }) : ''
 }
 
