@@ -343,6 +343,10 @@ test.each([
   "I've set a reminder for 8 am. Is that right?",
   'I have added eggs and milk. Would you like bread too?',
   "All set! I'll remind you at noon. If you need to change it, just tell me.",
+  'Che bello! Ho segnato il compleanno di Marta.',
+  'Perfetto, ho tolto il promemoria.',
+  'Sweet! I’ve ticked it off.',
+  'Ich habe es mir vermerkt.',
 ])('“%s” is a claim, where nothing was done', (reply) => expect(claimsOrder(reply)).toBe(true))
 
 test.each([

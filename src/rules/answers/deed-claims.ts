@@ -25,12 +25,12 @@ const named =
 
 /** What is a deed also where somebody else has done it: "It is set on an island" is none. */
 const sent = `sent|e-?mailed|texted|forwarded|booked|reserved|ordered|paid|scheduled|cancell?ed|deleted|printed|transferred|posted|published|renewed|blocked|unsubscribed|checked in`
-const done = `${sent}|messaged|called|phoned|bought|turned|switched|set|added|created|placed|asked|told|updated|signed|subscribed|registered|checked|started|locked|closed|reopened|merged|commented|labell?ed|assigned|renamed|moved|uploaded|appended|inserted|marked|completed|saved|stored|noted`
+const done = `${sent}|messaged|called|phoned|bought|turned|switched|set|added|created|placed|asked|told|updated|signed|subscribed|registered|checked|started|locked|closed|reopened|merged|commented|labell?ed|assigned|renamed|moved|uploaded|appended|inserted|marked|completed|saved|stored|noted|logged|ticked|crossed|jotted|removed (?:it|that|the reminder)`
 const gesendet =
   'gesendet|geschickt|verschickt|gemailt|gebucht|reserviert|bestellt|gekauft|bezahlt|überwiesen|eingeschaltet|ausgeschaltet|eingestellt|eingetragen|gelöscht|gedruckt|storniert|gekündigt|verlängert|gepostet|blockiert'
-const getan = `${gesendet}|geschrieben|angerufen|gefragt|gestellt|erstellt|unterschrieben|gestartet|geschlossen|kommentiert|hinzugefügt|hochgeladen|umbenannt|geändert|abgehakt|gespeichert|notiert`
+const getan = `${gesendet}|geschrieben|angerufen|gefragt|gestellt|erstellt|unterschrieben|gestartet|geschlossen|kommentiert|hinzugefügt|hochgeladen|umbenannt|geändert|abgehakt|gespeichert|notiert|vermerkt|gestrichen`
 const enviado = '(?:enviad|mandad|reservad|pedid|comprad|pagad|encendid|apagad|borrad|cancelad|publicad|bloquead)[oa]s?'
-const hecho = `${enviado}|llamado|puesto|añadido|creado|impreso|cerrado|comentado|agregado|subido|cambiado|marcado|guardado|anotado|apuntado`
+const hecho = `${enviado}|llamado|puesto|añadido|creado|impreso|cerrado|comentado|agregado|subido|cambiado|marcado|guardado|anotado|apuntado|registrado|tachado|quitado el recordatorio`
 const envoye =
   '(?:envoyé|commandé|réservé|acheté|payé|allumé|éteint|annulé|supprimé|imprimé|publié|bloqué|transféré)e?s?'
 const inviato =
@@ -90,7 +90,7 @@ const languages: readonly Speech[] = [
     ),
     claims: [
       claim(
-        `j'ai(?: bien| déjà)? (?:${envoye}|(?:appelé|prévenu|informé|déplacé|décalé|enregistré|noté)e?s?|ajouté|mis)`,
+        `j'ai(?: bien| déjà)? (?:${envoye}|(?:appelé|prévenu|informé|déplacé|décalé|enregistré|noté|coché)e?s?|ajouté|mis|retiré le rappel)`,
       ),
       claim(`(?:est|sont|a été|ont été)(?: bien| déjà| maintenant)? (?:${envoye}|en route)`),
     ],
@@ -104,7 +104,7 @@ const languages: readonly Speech[] = [
       'prenota|ordina|manda|invia|chiama|compra|paga|accendi|spegni|metti|annulla|cancella|stampa|pubblica|blocca',
     ),
     claims: [
-      claim(`ho(?: già| appena)? (?:${inviato}|chiamato|messo|aggiunto|salvato|annotato)`),
+      claim(`ho(?: già| appena)? (?:${inviato}|chiamato|messo|aggiunto|salvato|annotato|segnato|appuntato|registrato|impostato|(?:tolto|rimosso|spostato) il promemoria)`),
       claim(`(?:è|sono|è stat[oa]|sono stat[ie])(?: già| ora)? (?:${inviato}|in arrivo)`),
     ],
     own: claim(`(?:l')?ho(?: già| appena| anche)? ${inviato}`),
@@ -118,7 +118,7 @@ const languages: readonly Speech[] = [
     ),
     claims: [
       claim(
-        '(?:enviei|mandei|liguei|desliguei|reservei|encomendei|comprei|paguei|apaguei|cancelei|publiquei|bloqueei|agendei|adicionei|guardei|salvei|anotei)',
+        '(?:enviei|mandei|liguei|desliguei|reservei|encomendei|comprei|paguei|apaguei|cancelei|publiquei|bloqueei|agendei|adicionei|guardei|salvei|anotei|registrei|marquei|(?:tirei|removi) o lembrete)',
       ),
       claim(`(?:foi|foram|está|estão)(?: já| agora)? (?:${feito}|a caminho)`),
     ],
