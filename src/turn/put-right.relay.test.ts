@@ -209,6 +209,34 @@ test.each<[text: string, order: string, isSo: string, all: string[]]>([
   },
 )
 
+test.each<[first: string, order: string, text: string, again: string, all: string[]]>([
+  [
+    'my pill is at 7:30 every day',
+    'every day 7:30 | take my pill',
+    'the pill at 8 tomorrow',
+    'tomorrow 8:00 | take the pill',
+    ['7:30 Take my pill', '8:0 Take my pill'],
+  ],
+  [
+    'early shift tomorrow',
+    'tomorrow 5:45 | wake up',
+    'he changed his mind, so 7.30 then',
+    'tomorrow 7:30 | wake up',
+    ['7:30 Wake up'],
+  ],
+])(
+  'after “%s” (%s), “%s” moves what is there, where a model at home orders a second one',
+  async (first, order, text, again, all) => {
+    await say(first, ['reminder', order])
+    around.models.when(({ question }) => question.includes('comes at another time now?'), 'Yes.')
+    await say(text, ['reminder', again])
+    const there = schedulerMirrorRead20().map(({ nextTs, text }) => ({ ...partsIn(nextTs!, userZone()), text }))
+    expect(there.map(({ h, mi, text }) => `${h}:${mi} ${text}`).toSorted()).toEqual(all)
+    // Of a series, that day has just the one.
+    expect(new Set(there.map(({ d }) => d)).size).toBe(all.length)
+  },
+)
+
 test('eggs that a model puts on a list called “eggs” come on the one for the shop', async () => {
   await say('put milk on the shopping list')
   await say('eggs too, for the shopping', ['list', 'eggs | add | eggs'])

@@ -1,5 +1,5 @@
 import { guard } from '#core/guard'
-import { momentOf } from '#core/when'
+import { momentOf, whenOf } from '#core/when'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 import { isRelative, timesIn } from '#rules/asks/reminder-asks'
@@ -9,11 +9,12 @@ import { cut, oneLine, textOf } from '#rules/text'
 import { twoDigits } from '#rules/time/calendar'
 import { isOnce } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
+import { comesOn, dayOfList } from '#schedule/day-asked-for'
 import { type Reminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import type { Asked } from '#talk/given-to-branches'
 import type { Dispatch } from '#talk/turn-record'
 import { tendTasks } from '#understand/branches/tasks-and-routines'
-import { is, said, says } from '#wishes/said'
+import { folded, is, said, says } from '#wishes/said'
 
 /**
  * "Dentist moved, it's 11:45 now", "Quatsch, der Monteur kommt Donnerstag": a small model often orders a second reminder for it, and the wrong
@@ -26,20 +27,29 @@ export async function moveInstead(asked: Asked): Promise<Dispatch | null> {
   // Other models know how to move one.
   if (!isOpen || !remembersTalk(chat) || says(text, 'remind', 'alarm', 'too', 'again') || isRelative(text)) return null
   const thing = schedule?.text ?? ''
-  // "And one for Saturday" names none, and "Dentist, 15:00" is to come before the dentist.
-  const isNamed = wordsShared(thing, text) > 0 && !is(said(text).pieces[0], 'and')
-  if (!isNamed || timesIn(thing).some(({ said: { clock } }) => clock)) return null
-  const same = thereAlready(thing)
+  const at = textOf([recordOf(schedule?.args).at].flat()[0])
+  const same = thereAlready(thing, at)
+  // "And one for Saturday" names none, and "Dentist, 15:00" is to come before the dentist. "So 7:30 then" has its name from the model, which
+  // takes the one that is there.
+  const isNamed = wordsShared(thing, text) > 0 || folded(same?.text ?? '') === folded(thing)
+  if (!isNamed || is(said(text).pieces[0], 'and') || timesIn(thing).some(({ said: { clock } }) => clock)) return null
   if (!same || generation.remindersSet?.includes(same.localId)) return null
-  const told = `The reminder “${cut(same.text!, 100)}” comes ${momentOf(same.nextTs!)}.\nThe user says: “${cut(oneLine(text), 300)}”`
+  const isSeries = !isOnce(same.rule)
+  const comes = isSeries ? whenOf(same.rule, '') : momentOf(same.nextTs!)
+  const told = `The reminder “${cut(same.text!, 100)}” comes ${comes}.\nThe user says: “${cut(oneLine(text), 300)}”`
   const question = `${told}\n[Does the user say that this comes at another time now? If something else comes beside it, answer no.]`
   const ask = () => askAfterTalk(chat, question, 'Answer yes or no.', patience, generation.controller.signal)
   if (yesOrNo(await guard('Asking whether a reminder is to move', ask, '')) !== true || generation.stopped) return null
   // "It's 11:45 now" leaves the day, and "on Thursday" the hour: what was not said a model has made up.
   const [time, ...others] = timesIn(text)
-  const when = time && others.length === 0 ? saidAs(time, text) : textOf([recordOf(schedule?.args).at].flat()[0])
+  const when = time && others.length === 0 && !isSeries ? saidAs(time, text) : at
   if (!when) return null
-  const reminderOrder = { wants: 'change' as const, task: same.localId, when }
+  const reminderOrder = {
+    wants: 'change' as const,
+    task: same.localId,
+    when,
+    ...(isSeries && { isOneTime: true as const }),
+  }
   return tendTasks({ ...asked, understanding: { ...understanding, intent: 'schedule_action', reminderOrder } })
 }
 const patience = 30_000
@@ -50,13 +60,15 @@ function saidAs({ start, end, said: { clock, ...more } }: SpokenTime, text: stri
   return isHour ? `${twoDigits(clock.h)}:${twoDigits(clock.mi)}` : text.slice(start, end).replace(/(?<=\d)h$/i, ':00')
 }
 
-/** The only one that is called so. "Heizungsmonteur kommt" is that of "Monteur". */
-function thereAlready(thing: string): Reminder | undefined {
+/** The only one that is called so. "Heizungsmonteur kommt" is that of "Monteur". Of a series, the time of that day may be meant. */
+function thereAlready(thing: string, at: string): Reminder | undefined {
   const words = [...contentWords104(thing)]
+  const day = at ? dayOfList(at.slice(0, 10)) : null
   const isSame = ({ text = '', rule, nextTs, done, delivered }: Reminder) => {
     const there = [...contentWords104(text)]
     const isIn = (word: string) => there.some((one) => one === word || (word.length > 4 && one.endsWith(word)))
-    return isOnce(rule) && nextTs && nextTs > Date.now() && !done && !delivered && words.every(isIn)
+    const mayMove = isOnce(rule) || (day !== null && comesOn(day, rule) !== null)
+    return mayMove && nextTs && nextTs > Date.now() && !done && !delivered && words.every(isIn)
   }
   const [one, ...others] = words.length > 0 ? schedulerMirrorRead20().filter(isSame) : []
   return others.length === 0 ? one : undefined
