@@ -30,6 +30,7 @@ test.each([
   ['I weigh 72.4 kg, log it', 'weight 72.4 kg 03-11'],
   ['Weighed in at 83.4 this morning, log it', 'weight 83.4 morning 03-11'],
   ['My pulse is 62, log it', 'heart 62 03-11'],
+  ['I spent 14 euros on petrol, no 41, log it', 'budget 41 EUR petrol 03-11'],
   ['I spent 12.50 euros on lunch with Ida, log it', 'budget 12.5 EUR lunch with Ida 03-11'],
   ['Ich habe heute 1.250 € für Miete ausgegeben, trag das ein', 'budget 1250 EUR Miete 03-11'],
   ['Log $40 for petrol', 'budget 40 USD petrol 03-11'],
@@ -170,6 +171,16 @@ test.each([
 ])('“%s”, written for “%s”, is in the currency that was said: %s', (written, message, money) => {
   const [{ currency, unit }] = logAsWritten(written, message)!.entries as [{ currency?: string; unit?: string }]
   expect(currency ?? unit).toBe(money)
+})
+
+test.each([
+  ['spent 14 on petrol', '14 quid on petrol, no 41, cant type', 41],
+  ['speso 85 di luce', 'pagati 85 di luce, anzi no, 58', 58],
+  ['spent 41 on petrol', '14 quid on petrol, no 41', 41],
+  ['spent 14 on petrol', '14 quid on petrol, no 2 weeks without it', 14],
+  ['spent 14 on petrol', '14 quid on petrol, and 41 for the tyre', 14],
+])('“%s”, written for “%s”, counts %d', (written, message, amount) => {
+  expect(logAsWritten(written, message)!.entries).toMatchObject([{ amount }])
 })
 
 test('“23.60” alone is a price, and right after a weight of 83.40 none', () => {

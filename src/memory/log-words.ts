@@ -1,6 +1,7 @@
 import { userZone } from '#core/zone'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { unitOf } from '#memory/life-sums'
+import { withNumberPutRight, writtenRight } from '#memory/number-put-right'
 import { someoneIn } from '#memory/whose-number'
 import { withoutPoliteness } from '#rules/asks/politeness'
 import { timesIn } from '#rules/asks/reminder-asks'
@@ -110,7 +111,7 @@ const outOfTen = new RegExp(
  * be logged, whatever its number is called.
  */
 export function logOrder(text: string, label = '', written = false): LogOrder | null {
-  const message = withoutGreeting(text)
+  const message = withNumberPutRight(withoutGreeting(text))
   // "Can you log 5 km?" wants no yes.
   const said = message.length > longest ? '' : withoutPoliteness(message).replaceAll('’', "'")
   if (!said || isQuestion.test(said)) return null
@@ -209,7 +210,8 @@ function ratedIn(text: string): RegExpExecArray | null {
  * "7 km run", as a model has written it. Of the message itself only the day is taken, and that a bare number is money: it may say
  * anything besides.
  */
-export function logAsWritten(written: string, message: string): LogOrder | null {
+export function logAsWritten(given: string, message: string): LogOrder | null {
+  const written = writtenRight(given, message)
   const order = logOrder(withMeasure(written.replace(sleptWell, 'sleep')), '', true)
   if (!order) return null
   const said =
