@@ -1,3 +1,5 @@
+import { lastSaid } from '#chats/latest-answer'
+import type { Chat } from '#core/records'
 import { timeSays } from '#core/when'
 import { isOfMetric, type LifeQuestion } from '#memory/life-answers'
 import { lifeLog98List } from '#memory/life-log'
@@ -8,7 +10,7 @@ import { metricNamed, moneyMeasures } from '#rules/records/measures'
 import { periodIn, withoutPeriods } from '#rules/time/periods'
 import { saying, sayingOf, signsOf } from '#wishes/patterns'
 import { meansSomebody } from '#wishes/pointing'
-import { isFiller, said } from '#wishes/said'
+import { is, isFiller, type Piece, said } from '#wishes/said'
 
 /** "How far did I run this week?", "And last week?": what is asked of the log, and needs no model to be understood. */
 
@@ -68,6 +70,14 @@ export const isSum = (written: string, message: string = ''): boolean =>
     doneOnce(written, message) === null &&
     !(amountsIn(written).length > 0 && message !== written && logOrder(message) !== null))
 const stretch = new RegExp(`\\d+\\s?(?:(?:${sayingOf('spans')})(?!\\p{L})|${signsOf('spans')})`, 'giu')
+
+/** "And last week?", right after a sum, asks for the same of another time: a model at home may make up a number. */
+export function sumGoingOn(clause: string, chat?: Chat): string | null {
+  const [, before = ''] = /^```log\n(.+)\n```/.exec(lastSaid(chat)?.ordered ?? '') ?? []
+  if (!before || !isSum(before) || !periodIn(clause, today())) return null
+  const isIdle = (piece: Piece) => piece.text.length === 1 || is(piece, 'and', 'little', 'end')
+  return said(withoutPeriods(clause)).pieces.every(isIdle) ? `${withoutPeriods(before).trim()} ${clause}` : null
+}
 
 /**
  * "Spending last week", as a model has written it for "And last week?": the message alone says too little. What nobody has logged by

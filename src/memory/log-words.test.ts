@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
 import { lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
-import { isSum, logQuestion, questionAsWritten } from '#memory/log-questions'
+import { isSum, logQuestion, questionAsWritten, sumGoingOn } from '#memory/log-questions'
 import { asPrice, logAsWritten, logOrder } from '#memory/log-words'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -181,6 +182,18 @@ test.each([
   ['spent 14 on petrol', '14 quid on petrol, and 41 for the tyre', 14],
 ])('“%s”, written for “%s”, counts %d', (written, message, amount) => {
   expect(logAsWritten(written, message)!.entries).toMatchObject([{ amount }])
+})
+
+test.each([
+  ['How much have I spent this week?', 'n last week?', 'how much have i spent n last week?'],
+  ['speso questa settimana', 'e la settimana scorsa?', 'speso e la settimana scorsa?'],
+  ['How much have I spent this week?', 'and last week in Rome?', null],
+  ['How much have I spent this week?', 'and next week?', null],
+  ['spent 12 on lunch', 'and last week?', null],
+])('after “%s”, “%s” asks “%s”', (before, clause, wanted) => {
+  const ordered = `\`\`\`log\n${before}\n\`\`\``
+  const chat = newChat('Any', { messages: [{ role: 'assistant', content: 'Logged', ts: 1, ordered }] })
+  expect(sumGoingOn(clause, chat)).toBe(wanted)
 })
 
 test('“23.60” alone is a price, and right after a weight of 83.40 none', () => {
