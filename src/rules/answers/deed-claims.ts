@@ -104,7 +104,9 @@ const languages: readonly Speech[] = [
       'prenota|ordina|manda|invia|chiama|compra|paga|accendi|spegni|metti|annulla|cancella|stampa|pubblica|blocca',
     ),
     claims: [
-      claim(`ho(?: già| appena)? (?:${inviato}|chiamato|messo|aggiunto|salvato|annotato|segnato|appuntato|registrato|impostato|(?:tolto|rimosso|spostato) il promemoria)`),
+      claim(
+        `ho(?: già| appena)? (?:${inviato}|chiamato|messo|aggiunto|salvato|annotato|segnato|appuntato|registrato|impostato|(?:tolto|rimosso|spostato) il promemoria)`,
+      ),
       claim(`(?:è|sono|è stat[oa]|sono stat[ie])(?: già| ora)? (?:${inviato}|in arrivo)`),
     ],
     own: claim(`(?:l')?ho(?: già| appena| anche)? ${inviato}`),
