@@ -81,6 +81,16 @@ test.each([
   expect(keptFor(question).join().includes('84.2 kg')).toBe(isTold)
 })
 
+test.each([
+  ['whats left to get', true],
+  ['Cosa devo comprare?', true],
+  ['Was muss ich noch einkaufen?', true],
+  ['Was gibt es Neues?', false],
+])('“%s” is answered from the shopping list: %s', (question, isTold) => {
+  writeNote(state.notes74, { title: 'Shopping', text: '- yogurts\n- bin bags' }, 9)
+  expect(keptFor(question).join().includes('- yogurts / - bin bags')).toBe(isTold)
+})
+
 test('of a long note only the place that matters is told', () => {
   const [line] = keptFor('What was our hotel called again?')
   expect(line).toContain('Seeblick')

@@ -24,7 +24,7 @@ import { cut } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
 import { periodIn } from '#rules/time/periods'
 import { once } from '#rules/worked-out-once'
-import { isQuestion } from '#wishes/answers'
+import { isQuestion, wantsWords } from '#wishes/answers'
 import { is, isFiller, type Piece, said, says } from '#wishes/said'
 
 interface Kept {
@@ -214,6 +214,18 @@ function countedThen(question: string): string[] | null {
 }
 const mostCounted = 20
 
+/** "What's left to get?" has no word that stands on the list. */
+const toBuy = anyOf(
+  `left to get, left to buy, need to get, need to buy, have to buy, got to buy, need from the shop, noch kaufen, noch besorgen, noch einkaufen,
+  falta comprar, falta por comprar, tengo que comprar, hay que comprar, reste à acheter, faut acheter, dois acheter, da comprare, devo comprare,
+  preciso comprar, preciso de comprar`,
+  'i',
+)
+const shoppingLists = () =>
+  liveNotes(state.notes74)
+    .filter((note) => note.text.startsWith('- ') && says(titleOf(note), 'shopping') && !isSecretNote(note))
+    .map((note) => `Note "${titleOf(note)}": ${cut(note.text, wholeLength).replace(/\s*\n\s*/g, ' / ')}`)
+
 const aims = new RegExp(
   `${
     anyOf(
@@ -264,6 +276,8 @@ function goalsInShort(): string[] {
 export function keptFor(question: string): string[] {
   const counted = countedThen(question)
   if (counted) return [...counted, ...openTasks()].filter((line) => !holdsSecret(line))
+  const lists = toBuy.test(question) && wantsWords(question) ? shoppingLists() : []
+  if (lists.length > 0) return lists
   const isOfDays = agenda.test(question) || (says(question, 'agenda') && says(question, 'time', 'when'))
   const all = isOfDays ? openTasks() : aims.test(question) ? goalsInShort() : null
   if (all) return all.filter((line) => !holdsSecret(line))
