@@ -12,25 +12,30 @@ import { changeTask, dropTask, type Task, taskOfCopy, wholeOf } from '#schedule/
  * "Bring the X-ray to the dentist" name no hour of it, and stay.
  */
 export function thoseBefore(event: Task): Task[] {
-  const { title, copy } = event
-  const at = comesAt(copy)
-  const words = [...contentWords104(title)]
-  if (!at || words.length === 0 || wholeOf(event).length > 1) return []
-  const hour = partsIn(at, userZone())
-  const isOfIt = (one: Reminder) => {
-    const { text = '' } = one
-    const then = comesAt(one) ?? at
-    const named = contentWords104(text)
-    const isNear = then < at && then > at - longestBefore
-    return (
-      isNear &&
-      words.every((word) => named.has(word)) &&
-      timesIn(text).some(({ said: { clock } }) => isSameOnDial(clock, hour))
-    )
-  }
+  const { copy } = event
+  if (!comesAt(copy) || wholeOf(event).length > 1) return []
   return schedulerMirrorRead20()
-    .filter(isOfIt)
+    .filter((one) => eventOf(one)?.localId === copy?.localId)
     .flatMap(({ localId }) => taskOfCopy(localId) ?? [])
+}
+
+/** "Meeting with Ben, 09:00" is before the next one that is called so and is then, and before no other meeting of the week. */
+function eventOf(one: Reminder): Reminder | undefined {
+  const { text = '' } = one
+  const then = comesAt(one)
+  const hours = timesIn(text).flatMap(({ said: { clock } }) => clock ?? [])
+  if (!then || hours.length === 0) return undefined
+  const named = contentWords104(text)
+  const wordsOf = (event: Reminder) => [...contentWords104(event.text ?? '')]
+  const isEvent = (event: Reminder) => {
+    const at = comesAt(event)
+    const words = wordsOf(event)
+    const isNear = at !== null && at > then && at < then + longestBefore
+    const isThen = () => hours.some((clock) => isSameOnDial(clock, partsIn(at!, userZone())))
+    return isNear && words.length > 0 && words.every((word) => named.has(word)) && isThen()
+  }
+  const byTime = (a: Reminder, b: Reminder) => a.nextTs! - b.nextTs! || wordsOf(b).length - wordsOf(a).length
+  return schedulerMirrorRead20().filter(isEvent).sort(byTime)[0]
 }
 const longestBefore = 15 * DAY_MS
 
