@@ -965,6 +965,8 @@ test('“in a quarter of an hour”, after the first of three pills of today, le
 
 test.each([
   ["cancel Friday's", { wants: 'remove' }, ['Pack: 11 9:00', 'Pack: 13 9:00']],
+  ["move Friday's to Sunday", { wants: 'change', when: 'Sunday' }, ['Pack: 11 9:00', 'Pack: 13 9:00', 'Pack: 14 9:00']],
+  ['on Friday at 10', { wants: 'change', when: 'Friday 10:00' }, ['Pack: 11 9:00', 'Pack: 12 10:00', 'Pack: 13 9:00']],
   ['skip Friday', { wants: 'skip', when: 'Friday' }, ['Pack: 11 9:00', 'Pack: 13 9:00']],
   ['not tomorrow', { wants: 'skip' }, ['Pack: 12 9:00', 'Pack: 13 9:00']],
   ['I have packed already', { wants: 'done' }, ['Pack: 12 9:00', 'Pack: 13 9:00']],
@@ -974,7 +976,11 @@ test.each([
   const args = { at: ['2026-06-11 09:00', '2026-06-12 09:00', '2026-06-13 09:00'] }
   await say('Pack on three days', { intent: 'schedule_reminder', schedule: { kind: 'say', text: 'Pack', args } })
   await say(text, { intent: 'schedule_action', reminderOrder: { ...wish, task: 'Pack' } })
-  expect(times().filter((time) => !time.endsWith('never'))).toEqual(left)
+  expect(
+    times()
+      .filter((time) => !time.endsWith('never'))
+      .toSorted(),
+  ).toEqual(left)
 })
 
 test('the weekend is its two days', async () => {

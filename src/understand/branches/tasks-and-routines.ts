@@ -121,7 +121,7 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   if (wants === 'resume' && saysOnly(reference, 'all', 'planned', 'little')) return resumeAll(asked)
   const { named, near } = await find(reference, wants, chat)
   const ahead = againAhead(withPutOff(withoutThoseBefore(named), order))
-  const found = wants === 'remove' ? ofDaySaid(ahead, asked.text) : ahead
+  const found = ['remove', 'change'].includes(wants) ? ofDaySaid(ahead, asked.text, order.when) : ahead
   const isNew = ({ copy }: Task) => asked.generation?.remindersSet?.includes(copy?.localId ?? '') === true
   const [task, ...others] = wants === 'remove' ? found.filter((one) => !isNew(one)) : found
   // "Cancel the 8 o'clock one and make it half past": the new one stands in its place already.
@@ -149,11 +149,13 @@ function againAhead(found: Task[]): Task[] {
     : found
 }
 
-/** "Cancel Friday's", of what comes on several days: those of the others stay. */
-function ofDaySaid(found: Task[], text: string): Task[] {
+/** "Cancel Friday's", "move Friday's to Saturday", of what comes on several days: those of the others stay. */
+function ofDaySaid(found: Task[], text: string, to = ''): Task[] {
   const all = found.flatMap(wholeOf)
   const isAlike = all.length > 1 && all.every(({ title, copy }) => title === all[0]!.title && isOnce(copy?.rule))
-  const day = isAlike ? spanOfList(text) : null
+  if (!isAlike) return found
+  const days = timesIn(text).map(({ start, end }) => spanOfList(text.slice(start, end)))
+  const day = days.find((one) => one && one.from !== spanOfList(to)?.from)
   const [one, ...others] = day ? all.filter((task) => comingWithin([{ ...task, others: [] }], day).length > 0) : []
   return one && others.length + 1 < all.length ? [{ ...one, others }] : found
 }
@@ -675,7 +677,8 @@ const changeTimes = async (
 
 /** Of several times, a new hour is meant for the nearest; a new day, or "an hour later", for all. */
 function timesMeant(task: Task, when: string): Task[] {
-  const { clock, fromNow } = wholeTime(when)?.said ?? {}
+  const time = wholeTime(when)
+  const { clock, fromNow } = time?.said ?? {}
   const all = wholeOf(task)
   // "In ten minutes" is said of the pill that has just come, and not of that of the evening.
   if (fromNow && shiftOf(when) === null) return [thisTime(task).one]
@@ -684,8 +687,12 @@ function timesMeant(task: Task, when: string): Task[] {
     const { h, mi } = partsIn(nextTs ?? Date.now(), userZone())
     return Math.abs(h * 60 + mi - clock.h * 60 - clock.mi)
   }
-  const nearest = Math.min(...all.map(apart))
-  return all.filter((one) => apart(one) === nearest)
+  const nearest = all.filter((one) => apart(one) === Math.min(...all.map(apart)))
+  const day = time && !isHour(time) ? spanOfList(when) : null
+  if (!day) return nearest
+  // "On Friday at ten" is one of them.
+  const ofDay = nearest.filter((one) => comingWithin([{ ...one, others: [] }], day).length > 0)
+  return [...ofDay, ...nearest].slice(0, 1)
 }
 
 const run: Act = async ({ chat, said }, { id, kind, copy, title }) => {
