@@ -53,9 +53,16 @@ export async function toldBefore(
   // A model that was to fill in the user's words may have written a part of it, or what it is called. Where strangers have had
   // their say, it may have written something else altogether.
   if (share > isThat) return told
-  return share < 0.35 && told.text && holdsOthersWords(asked.chat) ? (toldEarlier(asked.chat, thing) ?? told) : null
+  return share < isOfThat && told.text && holdsOthersWords(asked.chat) ? (toldEarlier(asked.chat, thing) ?? told) : null
 }
 const isThat = 0.6
+
+/** What was told of the thing, where a model has more of it than anybody has read: a recipe with its steps, of which the answer names what it takes. */
+export async function toldInPart(asked: Meant, thing: string): Promise<Told | null> {
+  const told = await toldLast(asked, 'this', false)
+  return shareIn(told, thing) > isOfThat ? told : null
+}
+const isOfThat = 0.35
 
 /** "Save the recipe", after a question on how hot the oven has to be: what a model has written of it stands in an answer above the last one. */
 function toldEarlier(chat: Chat, thing: string): Told | undefined {
@@ -85,10 +92,13 @@ function itemIn(text: string, place: number | null): string {
 
 /** How many words of a thing stand in what was told. */
 function shareIn({ text, title, asked = '' }: Told, thing: string): number {
-  const there = folded(`${title} ${asked} ${text}`)
-  const words = folded(thing).match(/\p{Script=Han}|[\p{L}\p{N}]{3,}/gu) ?? []
+  // Both say in brackets where they were read.
+  const there = folded(`${title} ${asked} ${text.replace(placeBehind, '')}`)
+  const words = folded(thing.replace(placeBehind, '')).match(/\p{Script=Han}|[\p{L}\p{N}]{3,}/gu) ?? []
   return words.filter((word) => there.includes(word)).length / Math.max(1, words.length)
 }
+
+const placeBehind = /\s\([^()\n]+\)\s*$/
 
 async function toldLast({ chat, files, text }: Meant, thing: string, isOfUser: boolean): Promise<Told> {
   if (files.length > 0) {

@@ -41,7 +41,7 @@ import {
   writtenFirst,
 } from '#understand/branches/which-record'
 import { placeOf, withPlace } from '#understand/place-read'
-import { toldBefore } from '#understand/told-before'
+import { toldBefore, toldInPart } from '#understand/told-before'
 import { whoseItIs } from '#understand/whose-it-is'
 import { ordersIn } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
@@ -84,7 +84,8 @@ async function create(asked: Asked, wish: Wish, course: Course | undefined): Pro
   const isName = isNameForThis(asked.text, wish.text ?? '')
   const { note: name = '', text = '' } = isName ? { note: begunLarge(wish.text!), text: 'this' } : wish
   const called = nameForThis(asked.text)
-  const before = await toldBefore(asked, text, called)
+  const isSaid = text.startsWith('- ') || !text || ownWords(asked, text) !== ''
+  const before = (await toldBefore(asked, text, called)) ?? (isSaid ? null : await toldInPart(asked, text))
   if (!before && isYetToWrite(text) && !behindOrder(asked.text)) {
     return writtenFirst({ ...understanding, note105: { ...wish, note: name || text, text: 'this' } })
   }
