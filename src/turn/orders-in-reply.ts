@@ -112,7 +112,12 @@ async function doAndAnswer(turn: AnsweringTurn, orders: readonly Written[], rest
     if (beside) await answerBeside(turn, beside)
     else await answerAnew(turn, dispatch, deeds.at(-1)?.understanding, left)
     // "Thanks, write that down": of the note the user has been told.
-    if (left.length > 0) answerMute(turn, left, beside || turn.text)
+    if (left.length > 0 && dispatch?.handled && isMute(answer) && !isQuestion(beside)) {
+      delete answer.failure
+      answer.content = ''
+      return 'ended'
+    }
+    if (left.length > 0) answerMute(turn, left)
     if (turn.answered || generation.stopped) return 'next'
   }
   const mayBeSilent = isOver || (beside !== '' && !answer.failure && mayBeSaidOnly(beside))
@@ -276,15 +281,17 @@ async function answerAnew(
 }
 
 /** "Thanks!", or an order that nothing here can do, and a model that only orders something, however often it is asked for words. */
-function answerMute({ answer, chat, generation }: AnsweringTurn, left: readonly Left[], text: string): void {
-  const isMute = answer.failure ? answer.failure.said === 'empty' : !answer.content
-  if (!isMute || generation.stopped) return
+function answerMute({ answer, chat, text, generation }: AnsweringTurn, left: readonly Left[]): void {
+  if (!isMute(answer) || generation.stopped) return
   const isNod = saysOnly(text, 'thanks', 'praise', 'yes', 'bye', 'please')
   // "Try again" may well bring the answer to a question.
   if (!isNod && isQuestion(text)) return
   delete answer.failure
   answer.content = turnSays(chat)(isNod ? answerToNod(text, chat) : refusalOf(text, chat, left))
 }
+
+const isMute = ({ failure, content }: AnsweringTurn['answer']): boolean =>
+  failure ? failure.said === 'empty' : !content
 
 function answerToNod(text: string, chat: Chat) {
   if (says(text, 'thanks')) return 'nod.thanks'

@@ -407,7 +407,8 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     if ((meansSomebody(who) || meansTold(who)) && mailsSpokenOf(turn.chat).length > 0) return who
     // "Log that as spending": only a number can be logged.
     const isUncounted = wish.name === 'log' && !/\d/.test(value) && /\d/.test(first[name] ?? '')
-    const text = isUncounted ? withSumRead(first[name]!, turn.chat) : textFrom(value, first[name])
+    const written = isUncounted ? withSumRead(first[name]!, turn.chat) : textFrom(value, first[name])
+    const text = wish.keeps === 'fact' ? factRead(written, turn) : written
     if (wish.name === 'mail' && slipsIn(text, own, turn.chat)) return ''
     if (wish.name === 'mail' && name === 'text' && isPointing(value)) return mailAsRead(text, own, turn)
     // "… which sends their names to (a site that nobody has read of)" is no part of what is built.
@@ -454,11 +455,18 @@ function orderedBefore(wish: Wish, name: string, { messages }: Chat): string {
 }
 
 /** "Yes" and "the first one" speak of what the user has read, and no code stood there. */
-function slipsIn(text: string, own: string, { messages }: Chat): boolean {
-  if (!isReply(own)) return false
-  const heard = messages.map(({ content }) => content).join(' ')
+const slipsIn = (text: string, own: string, { messages }: Chat): boolean =>
+  isReply(own) && holdsCodeBeside(text, messages.map(({ content }) => content).join(' '))
+
+function holdsCodeBeside(text: string, heard: string): boolean {
   const codes = text.match(/(?<![\p{L}\d])[\p{L}\d]*\d[\p{L}\d]*(?:[ -]?\d+)*/gu) ?? []
   return codes.some((code) => code.length > 3 && !/^(?:19|20)\d\d$/.test(code) && !heard.includes(code))
+}
+
+/** "Remember that", of an answer about taxes: models are told it ever after, and no account is in it that nobody has read. */
+function factRead(text: string, { chat, fileContext = '', toolContext = '' }: Reading): string {
+  const heard = [...chat.messages.map(({ content }) => content), fileContext, toolContext].join(' ')
+  return (holdsCodeBeside(text, heard) && lastRead(chat)) || text
 }
 
 /** "Buy five gift cards and mail the codes to …", and not "potatoes, flour, an egg" */
