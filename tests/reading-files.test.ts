@@ -96,6 +96,22 @@ test('documents, archives, scans, photos and recordings are read, and a question
   }
 })
 
+test('a scan that is still being read when the page is loaded anew is read then, and its question is answered from it', async ({
+  page,
+  models,
+}) => {
+  await page.goto('/')
+  await isConnected(page)
+  await page.locator('#fileInput').setInputFiles([made('scan.pdf')])
+  await ask(page, 'What does it say?')
+  await page.locator('#typing').waitFor()
+  // The file is on its way to the disk.
+  await page.waitForTimeout(300)
+  await page.reload()
+  const { question } = await models.heard((asked) => asked.stream && asksFor('What does it say?')(asked))
+  expect(question).toContain('your rent rises to 940 euros')
+})
+
 test('a locked PDF is read with its password, a video by some pictures, and what can’t be read says so', async ({
   page,
   models,

@@ -3,8 +3,8 @@ import { isTemporary } from '#core/temporary'
 import type { Attachment } from '#files/attachment'
 
 /**
- * A recording takes minutes to be written down: until then it stays here, so that a reload costs nothing of it. So do the files of a message that
- * waits for the connection, since what would read them may be missing too.
+ * A message holds but the names of its files until they are read. So long they stay here, so that neither a reload nor a lost connection costs
+ * anything of them.
  */
 interface Unread {
   /** Its name and size in the chat, by which its message knows it. */
@@ -21,21 +21,21 @@ const box = openBox<Unread>('vexora-recordings', 'unread')
 /** Nobody has come back for it. */
 const tooOldMs = 24 * 60 * 60 * 1000
 
-/** From the moment it is chosen: the page may end before anybody has begun to listen. */
+/** A recording takes minutes to be written down, so it is kept from the moment it is chosen. */
 export async function keepRecording(named: Named, file: File): Promise<void> {
-  if (isTemporary() || !isRecording(named)) return
+  if (!isTemporary() && isRecording(named)) await keep(named, file)
+}
+
+/** Those of a message that is taken up later if its turn breaks off now. */
+export async function keepSent(files: readonly Attachment[]): Promise<void> {
+  const others = files.filter((item) => !isRecording(item) && !item.isRefused)
+  await Promise.all(others.map((item) => item.file && keep(item, item.file)))
+}
+
+async function keep(named: Named, file: File): Promise<void> {
   const now = Date.now()
   await box.put({ id: idOf(named), file, at: now })
   for (const one of await box.all()) if (now - one.at > tooOldMs) await box.remove(one.id)
-}
-
-export async function keepSent(files: readonly Attachment[]): Promise<void> {
-  for (const item of files) {
-    if (!item.file || item.isRefused) continue
-    // Whoever takes up the message reads it.
-    item.removed20 = true
-    await box.put({ id: idOf(item), file: item.file, at: Date.now() })
-  }
 }
 
 /** Its words stand in the chat, or it was taken out of the message. */

@@ -13,7 +13,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { holdTurn } from '#core/tabs'
 import { type Attachment, reading } from '#files/attachment'
-import { forgetUnread } from '#files/unread-files'
+import { forgetUnread, keepSent } from '#files/unread-files'
 import { whenShown } from '#kit/page'
 import { isTakenUpLater, stampPending } from '#talk/pending-mark'
 import { showTyping } from '#talk/progress'
@@ -142,12 +142,15 @@ async function readFiles(turn: RunningTurn): Promise<TurnWithFiles> {
   chat.othersRead = true
   if (!turn.order.fresh && unkept(turn).length > 0) await (await import('#files/read-files')).readLeft(unkept(turn))
   const isLeft = isTakenUpLater(turn)
+  if (isLeft) void keepSent(files.filter(({ status }) => status === 'loading'))
   if (!(await untilLoaded(files, generation, isLeft))) {
     void guard('Keeping the files of a stopped turn', () => keepOnceRead(turn), undefined)
     return Object.assign(turn, { readable: [], failed: [], filesOnly: false })
   }
   // The message waits with them, and is answered once they are read.
-  if (isLeft && files.some(({ awaitsConnection }) => awaitsConnection)) throw new NotLoaded('read')
+  const unread = isLeft ? files.filter(({ awaitsConnection }) => awaitsConnection) : []
+  for (const file of unread) file.removed20 = true
+  if (unread.length > 0) throw new NotLoaded('read')
   const { readable, failed } = sorted(files)
   const filesOnly = !text.trim() || chatsSays.heard(text.trim(), 'filesAlone') !== null
   if (readable.length > 0) chat.fileTainted = true
