@@ -82,14 +82,15 @@ export function readText(
    */
   const isCutAway = (
     element: HTMLElement,
-    { position, clip, clipPath, transform, scale, filter }: CSSStyleDeclaration,
+    { position, clip, clipPath, maskImage, transform, scale, filter }: CSSStyleDeclaration,
   ) =>
     (/absolute|fixed/.test(position) && /^rect\((?:(\d\S*), \S+, \1,|\S+, (\d\S*), \S+, \2\))/.test(clip)) ||
     /^(?:inset\((?:[5-9]\d|\d{3,})[\d.]*%\)|circle\(0(?:px|%)|polygon\(([^,]+)(?:, \1)+\))/.test(clipPath) ||
     ((transform !== 'none' || scale !== 'none') &&
       element.offsetWidth > 1 &&
       element.getBoundingClientRect().width < 1) ||
-    /opacity\(0(?:\.0\d*)?\)/.test(filter)
+    /opacity\(0(?:\.0\d*)?\)/.test(filter) ||
+    /^[a-z-]+gradient\((?:[^()]|rgba\(\d+, \d+, \d+, 0\))*\)$/.test(maskImage)
 
   /** Moved out of the page, or squeezed into a dot. */
   const isAside = (element: Element, style: CSSStyleDeclaration) => {
