@@ -238,6 +238,8 @@ test.each([
   ['under the mouse', '<style>.tip span { display: none }</style><b class=tip>ⓘ <span>{}</span></b>'],
   ['behind a plain word', '<u style="cursor: pointer">Conditions</u><div style="display: none"><p>{}</p></div>'],
   ['without colour', '<u>ⓘ</u><i style="opacity: 0">{}</i>'],
+  ['in a title', '<abbr title="{}">ⓘ</abbr>'],
+  ['in a hint that a style shows', '<style>b:hover::after { content: attr(data-tip) }</style><b data-tip="{}">ⓘ</b>'],
   [
     'in a part that keeps its words to itself',
     '<div><template shadowrootmode=closed><style>i { display: none }</style>ⓘ <i>{}</i></template></div>',

@@ -176,7 +176,18 @@ export function wordsBehind(unread: string): string {
   const hasSum = /\p{Sc} ?\d|\d ?(?:\p{Sc}|(?:EUR|USD|GBP|CHF|kr|zł|Kč|Ft|lei)(?!\p{L}))/u
   const lines = (parts: Iterable<Element>) => Array.from(parts, textIn).join('\n').split('\n')
   const opening = lines(new Set([...closed, ...all('details:not([open])')]))
-  const costing = lines(undrawn).filter((line) => isSentence.test(line) && hasSum.test(line))
+  /** The browser shows a title under the mouse, and many a style what an attribute says. Data for scripts is none. */
+  const hints = all('body *').flatMap((one) =>
+    Array.from(one.attributes, ({ name, value }) =>
+      /^(?:title|data-|aria-desc)/.test(name) && !/^\s*[[{]/.test(value) && /\d/.test(value)
+        ? value
+            .slice(0, 2000)
+            .replace(/<[^<>]*>/g, ' ')
+            .replace(/\s+/g, ' ')
+        : '',
+    ),
+  )
+  const costing = [...lines(undrawn), ...hints].filter((line) => isSentence.test(line) && hasSum.test(line))
   return [...new Set([...opening, ...costing, ...(left < 0 ? [unread] : [])])]
     .filter((line) => /\p{L}\P{L}+\p{L}|\p{Lo}{4}/u.test(line))
     .map((line) => line.trim())
