@@ -168,6 +168,7 @@ test.each([
   ['spent 22 on Pfingstrosen', 'Hab sie. Pfingstrosen, 22 Euro', 'EUR'],
   ['earned 120 on bolo', 'entreguei o primeiro, recebi 120 reais', 'BRL'],
   ['spent 12 on lunch', 'lunch 12, and 30 euros are still in my purse', ''],
+  ['speso 12 dal fruttivendolo', 'speso 12 euro dal fruttivendolo, anzi 14', 'EUR'],
   ['spent $22 on peonies', 'peonies, 22 dollars for the 20 euros I had', 'USD'],
 ])('“%s”, written for “%s”, is in the currency that was said: %s', (written, message, money) => {
   const [{ currency, unit }] = logAsWritten(written, message)!.entries as [{ currency?: string; unit?: string }]

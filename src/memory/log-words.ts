@@ -210,8 +210,8 @@ function ratedIn(text: string): RegExpExecArray | null {
  * "7 km run", as a model has written it. Of the message itself only the day is taken, and that a bare number is money: it may say
  * anything besides.
  */
-export function logAsWritten(given: string, message: string): LogOrder | null {
-  const written = writtenRight(given, message)
+export function logAsWritten(given: string, typed: string): LogOrder | null {
+  const [written, message] = [writtenRight(given, typed), withNumberPutRight(typed)]
   const order = logOrder(withMeasure(written.replace(sleptWell, 'sleep')), '', true)
   if (!order) return null
   const said =

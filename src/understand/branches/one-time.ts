@@ -208,7 +208,9 @@ export function timeOfDay(task: Task, once: ThisTime, rule: ScheduleRule): ThisT
     const at = day && comesOn(day, one.copy?.rule)
     return at ? { one, at, isAhead: true } : []
   })
-  return times.length === 1 ? times[0]! : once
+  // Of several hours it is the nearest: "tomorrow at one" is said of noon.
+  const moment = nextFire(rule, Date.now(), userZone()) ?? 0
+  return times.toSorted((one, other) => Math.abs(one.at - moment) - Math.abs(other.at - moment))[0] ?? once
 }
 
 /** The soonest of its hours. */

@@ -384,6 +384,23 @@ test('a time of tomorrow takes the place of tomorrow’s, though nobody has tick
   expect(times()).toEqual(['Take my pill: 13 7:30', 'Take my pill: 12 8:00'])
 })
 
+test('of several hours, a time of tomorrow takes the place of the nearest', async () => {
+  await say('Remind me every day at 8, 12 and 20 to take my drops')
+  const reminderOrder = {
+    wants: 'change' as const,
+    task: 'take my drops',
+    when: 'tomorrow 13:00',
+    isOneTime: true as const,
+  }
+  await say('', { intent: 'schedule_action', reminderOrder })
+  expect(times().toSorted()).toEqual([
+    'Take my drops: 10 20:00',
+    'Take my drops: 11 13:00',
+    'Take my drops: 11 8:00',
+    'Take my drops: 12 12:00',
+  ])
+})
+
 test('below what was missed, “morning” greets, and “tomorrow at 9” says when it is to come after all', async () => {
   await say('Remind me tomorrow at 8 to call Ann')
   vi.setSystemTime(Date.parse('2026-06-14T07:00:00+02:00'))

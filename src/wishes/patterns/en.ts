@@ -420,7 +420,7 @@ export const en = {
 
   // “Went to the gym today”
   hasBeen: /(?:i(?:['’]ve| have)? )?(?:just |also )?(?:went|been|did|had|played|trained|was at)/u,
-  atMeal: /for (?:breakfast|brunch|lunch|dinner|tea|supper)/u,
+  atMeal: /for (?:breakfast|brekk(?:ie|y)|brunch|lunch|dinner|tea|supper)/u,
 
   // What was bought is in the shop again: “Returned, too tight”
   gaveBack: /returned|refunded|got a refund/u,
