@@ -158,13 +158,15 @@ function checkOwnTotals(
   for (const rows of tables) {
     const totals = [...rows.entries()].filter(([, cells]) => isTotal(cells)).slice(-mostTotals)
     for (const [place, cells] of totals) {
-      if (addsUp(rows, place)) continue
-      for (const [column, written] of cells.entries()) {
+      // A long table takes seconds to add up, and hardly any answer names its totals.
+      const told = [...cells.entries()].filter(([, written]) => valuesOf(written).some((value) => isIn(named, value)))
+      if (told.length === 0 || addsUp(rows, place)) continue
+      for (const [column, written] of told) {
         const values = valuesOf(written)
         const above = rows
           .slice(1, place)
           .flatMap((row) => (isTotal(row) ? [] : valuesOf(row[column] ?? '').slice(0, 1)))
-        if (above.length < 2 || !values.some((value) => isIn(named, value))) continue
+        if (above.length < 2) continue
         const right = above.reduce((sum, value) => sum + value)
         // An average stands in such a row as well, and a discount may have no minus.
         const isElse = (value: number) =>
