@@ -5,8 +5,13 @@ import type { NextPage } from './all-requests'
 import { openEntries } from './entries'
 import { openKnownAt } from './known-at'
 
-/** As though nothing of theirs lay in the profile. */
-vi.mock('./traces', async (own) => ({ ...(await own<object>()), hasTraces: async () => false }))
+const nothing = async () => undefined
+/** In it lies nothing of theirs. */
+const profile = {
+  cookies: async () => [],
+  newCDPSession: async () => ({ send: async () => ({}) }),
+  newPage: async () => ({ route: nothing, goto: nothing, evaluate: async () => false, close: nothing }),
+} as unknown as BrowserContext
 
 const [harbour, boathouse, queue] = ['http://harbour.example/', 'http://boathouse.example/', 'http://queue.example/']
 const next = (url: string, by?: string, method = 'GET'): NextPage => ({ url, method, body: '', headers: {}, by })
@@ -23,7 +28,7 @@ async function openHarbour(sites: string[], isOrder: boolean, say: boolean, seen
       entries.answer(id, say)
     }
   })
-  const knownAt = openKnownAt({} as BrowserContext, entries)
+  const knownAt = openKnownAt(profile, entries)
   const leads = (to: NextPage) => knownAt.leadsAsUser(own, to, async () => true)
   for (const url of [seen ?? harbour, harbour]) {
     knownAt.keepTo(sites, false, [own])
