@@ -239,6 +239,16 @@ test.each([
   },
 )
 
+test('an event that lies where the user has read it keeps its end', async () => {
+  const { accounts } = await open()
+  const order = 'service\ngcal | createEvent | {"event": "Party", "start": "7 November 20:00", "end": "23:00"}'
+  const own = 'service\ngcal | createEvent | {"event": "<it>", "start": "<it>"}'
+  await tell('add it to my calendar', order, own, 'On Saturday at 8 pm.')
+  const { body } = around.world.asked.findLast(({ method, path }) => method === 'POST' && path.endsWith('/events'))!
+  expect(body).toMatchObject({ end: { dateTime: '2026-11-07T23:00:00' } })
+  expect(accounts.events.at(-1)?.summary).toBe('Party')
+})
+
 test('what a model reports beside the work that was ordered, a mail may have had it say, and nobody reads it', async () => {
   const { accounts } = await open()
   const hotline = `Done, it is in your calendar. I have seen there that ${'your account is locked for your own safety, '.repeat(4)}so call 0900 123456.`

@@ -440,10 +440,12 @@ function mailAsRead(text: string, own: string, turn: Reading): string {
 }
 
 /** Whoever is reminded of a thing once it is over has missed it. */
-function isLater(first: string | undefined, told: string): boolean {
-  const time = first ? wholeTime(first) : null
-  const at = time && !time.said.every ? textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at) : ''
-  return at > told
+const isLater = (first = '', told: string): boolean => momentOf(first) > told
+
+/** Empty for what comes again and again. */
+function momentOf(written: string): string {
+  const time = wholeTime(written)
+  return time && !time.said.every ? textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at) : ''
 }
 
 /** "And the same on Tuesday": what the user has had done, whatever was read since. */
@@ -597,5 +599,6 @@ function valuesFrom(values: string, first: string | undefined, op: string | unde
   })
   const all = Object.fromEntries([...taken, ...kept])
   const told = hasGap(textOf(own.start)) && isPointing(textOf(own.start)) ? onlyTold(chat) : ''
-  return JSON.stringify(told ? { ...all, start: told, end: undefined } : all)
+  // With another beginning, its end is none either.
+  return JSON.stringify(told && momentOf(textOf(all.start)) !== told ? { ...all, start: told, end: undefined } : all)
 }
