@@ -138,6 +138,16 @@ test.each([
   expect(liveNotes(state.notes74)[0]!.text.replaceAll('- ', '').split('\n')).toEqual(all)
 })
 
+test.each([
+  ['6 eggs', 'actually make it 12 eggs', '12 eggs', ['12 eggs']],
+  ['6 uova', 'e le uova fanne 12', '12 uova', ['12 uova']],
+  ['6 eggs', 'and 12 sausages', '12 sausages', ['6 eggs', '12 sausages']],
+])('of “%s”, “%s” (%s) leaves on the list %j', async (there, text, now, all) => {
+  await say(`put ${there} on the shopping list`)
+  await say(text, ['list', `shopping list | add | ${now}`])
+  expect(liveNotes(state.notes74)[0]!.text.replaceAll('- ', '').split('\n')).toEqual(all)
+})
+
 test('“add it” puts on the list what was asked about, and not the answer', async () => {
   await say('shopping list: bread, butter')
   around.models.when(({ question }) => question.endsWith('did i say milk?'), 'No, only bread and butter.')

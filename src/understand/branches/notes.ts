@@ -192,7 +192,7 @@ export async function noteDown(
   const tell = () => ('refusal' in outcome ? '' : words('saved', { kind: 'note', title: titleOf(outcome.note) }))
   const write = () => {
     outcome = writeNote(state.notes74, { title, text: missing }, Date.now())
-    if ('note' in outcome) dropUncounted(outcome.note, missing)
+    if ('note' in outcome) dropUncounted(outcome.note, missing, message)
   }
   const isKept = change(notes, tell, write, undefined, said)
   const now = outcome as ReturnType<typeof writeNote>
@@ -237,25 +237,33 @@ function notYetOn(title: string, text: string): string {
     .join('\n')
 }
 
-/** "4 litres of polish" on a list that has "polish": nobody wants both. */
-function dropUncounted(note: Note, added: string): void {
-  const things = added.split('\n').filter((line) => line.startsWith('- '))
+/** "4 litres of polish" on a list that has "polish": nobody wants both. "Make it 12 eggs" leaves no 6 of them either. */
+function dropUncounted(note: Note, added: string, message: string): void {
+  const things = added.split('\n').flatMap((line) => (line.startsWith('- ') ? line.slice(2) : []))
+  const isPutRight = says(message, 'mend', 'make') && things.length === 1
+  const isReplaced = (old: string) =>
+    !things.includes(old) &&
+    things.some((thing) => isSomeOf(thing, old) || (isPutRight && isSomeOf(thing, uncounted(old) || old)))
   note.text = note.text
     .split('\n')
-    .filter((line) => !things.some((thing) => line.startsWith('- ') && isSomeOf(thing.slice(2), line.slice(2))))
+    .filter((line) => !line.startsWith('- ') || !isReplaced(line.slice(2)))
     .join('\n')
 }
 
 /** "6 eggs", "500g flour" and "un kilo de tomates", where "eggs", "flour" and "tomates" say nothing of how many */
-function isSomeOf(thing: string, title: string): boolean {
+const isSomeOf = (thing: string, title: string): boolean =>
+  uncounted(thing) !== '' && folded(uncounted(thing)) === folded(title.trim())
+
+/** Empty where nothing is counted. */
+function uncounted(thing: string): string {
   const [amount] = amountsIn(thing)
   const [word = ''] = thing.split(' ')
   const end = amount?.start === 0 ? amount.end : numberWords.has(word.toLowerCase()) ? word.length : 0
-  const rest = thing
+  if (end === 0) return ''
+  return thing
     .slice(end)
     .trim()
     .replace(/^(?:(?:x|g|of|de|di|von)\s+)*(?:d['’])?/i, '')
-  return end > 0 && folded(rest) === folded(title.trim())
 }
 
 const adds =

@@ -83,7 +83,7 @@ export const it = {
   office: `documento word, file word, docx, in word, powerpoint, pptx, presentazione, diapositive, slide, excel, foglio di calcolo, foglio excel, xlsx, pdf, file pdf, documento pdf`,
   part: `colonna, colonne, riga, righe, cella, celle, foglio, tabella, paragrafo, paragrafi, titolo, titoli, capitolo, sezione, grafico, diapositiva, diapositive, commento, commenti, frase, voce, pagina`,
   becomes: `a, in, con, per`,
-  make: `genera, crea, creami, fai, fammi, costruisci, programma, sviluppa, scrivi`,
+  make: `fanne, genera, crea, creami, fai, fammi, costruisci, programma, sviluppa, scrivi`,
   page: `questa pagina, la pagina, questo sito, il sito, questo articolo, l'articolo, nel browser, sullo schermo`,
   beyond: `perché, era, ieri, scorso, se, differenza, spiega, natale`,
   picture: `disegnami, dipingimi, fammi un disegno di, fai un disegno di, crea un'immagine di, genera un'immagine di, fai un'immagine di`,
