@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { isNextMail } from '#connectors/mail-wish'
+import { isNextMail, subjectFor } from '#connectors/mail-wish'
+import { expectQuick } from '../../tests/support/hostile'
 
 test.each([
   ['And the one before?', true],
@@ -18,4 +19,8 @@ test.each([
   ['And before lunch?', false],
 ])('%s asks for the next mail: %s', (text, isMeant) => {
   expect(isNextMail(text)).toBe(isMeant)
+})
+
+test('a mail of any length gets its subject at once', () => {
+  expectQuick((text) => subjectFor(`See ${text}`, { messages: [] }))
 })

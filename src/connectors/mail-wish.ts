@@ -89,13 +89,13 @@ export function subjectFor(body: string, told: Told, given = ''): string {
   const words = first.replace(link, '').trim()
   if (!name && words && words !== first) return shortenTitle(words, longest)
   const [sentence = '', ...more] = first.split(/(?<=[.?!。？！])/)
-  const plain = (text: string) => text.replace(/[.。!！\s]+$/, '')
+  const plain = (text: string) => text.replace(/(?<![.。!！\s])[.。!！\s]+$/, '')
   const isAll = sentence.length <= longest && !more.join('').trim() && others.every(isSignature)
   if (name && !(isAll && folded(plain(name)) === folded(plain(sentence)))) return name
   return isAll && sentence ? connectorsSays(told)('mailShort') : shortenTitle(plain(sentence), longest)
 }
 
-const link = /\s*[:：]?\s*https?:\/\/\S+/g
+const link = /(?<!\s)(?:\s*[:：])?\s*https?:\/\/\S+/g
 
 /** "Ben", "Liebe Grüße" */
 const isSignature = (line: string) => !/[.?!。？！]$/.test(line) && line.split(/\s+/).length <= 3
