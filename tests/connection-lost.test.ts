@@ -53,6 +53,7 @@ test('whenever the connection goes, a question is answered once, and no word is 
   await page.getByText('Waits for the connection').waitFor()
   await ask(page, question)
   await willBeFinished()
+  await page.locator('.message.user', { hasText: 'Waiting for the connection' }).waitFor()
   await page.context().setOffline(false)
   await answer(page, reply)
   expect(JSON.stringify(models.asked.findLast(isQuestion)?.messages)).toContain('It is blue at noon.')

@@ -10,6 +10,7 @@ import type { Chat, Message } from '#core/records'
 import { runningGenerations } from '#core/running'
 import { isAnsweredElsewhere } from '#core/tabs'
 import { html, type Markup } from '#kit/markup'
+import { shouldQueue } from '#relay/connection'
 import { withArchive, withCitations } from '#render/body-marks'
 import { isFailed } from '#render/failure-answers'
 import { fmtBeside, fmtBig } from '#render/markdown'
@@ -134,7 +135,8 @@ addPieces({
       if (message.readSoFar) return null
       // With a slow model, whoever has a second tab open would take it for stuck.
       const sending = isAnsweredElsewhere(message.id20) ? 'Being answered in another tab…' : 'sending...'
-      return html`<div class="send-status" role="status">${inWords(message.queueId20 ? 'Waiting for the connection' : sending)}</div>`
+      const isWaiting = message.queueId20 || shouldQueue()
+      return html`<div class="send-status" role="status">${inWords(isWaiting ? 'Waiting for the connection' : sending)}</div>`
     }
     if (sendState20 === 'stopped') {
       // Whoever has gone on since has left it.
