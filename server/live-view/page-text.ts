@@ -76,6 +76,12 @@ export function readText(
     lineFrom = 0
   }
 
+  /** Drawn so small that nobody reads it. What is turned has its height for a width. */
+  const isTiny = (element: HTMLElement) => {
+    const { width, height } = element.getBoundingClientRect()
+    return Math.max(width, height) < Math.max(element.offsetWidth, element.offsetHeight) * 0.2
+  }
+
   /**
    * Many a page cuts away what is there for a voice that reads it, and leaves its box as it was: of two sides that meet nothing is left. Or it is drawn without
    * a size, or without colour.
@@ -86,9 +92,7 @@ export function readText(
   ) =>
     (/absolute|fixed/.test(position) && /^rect\((?:(\d\S*), \S+, \1,|\S+, (\d\S*), \S+, \2\))/.test(clip)) ||
     /^(?:inset\((?:[5-9]\d|\d{3,})[\d.]*%\)|circle\(0(?:px|%)|polygon\(([^,]+)(?:, \1)+\))/.test(clipPath) ||
-    ((transform !== 'none' || scale !== 'none') &&
-      element.offsetWidth > 1 &&
-      element.getBoundingClientRect().width < 1) ||
+    ((transform !== 'none' || scale !== 'none') && isTiny(element)) ||
     /opacity\(0(?:\.0\d*)?\)/.test(filter) ||
     /^[a-z-]+gradient\((?:[^()]|rgba\(\d+, \d+, \d+, 0\))*\)$/.test(maskImage)
 
@@ -133,6 +137,10 @@ export function readText(
     }
   }
 
+  /** In pixels. */
+  const letterOf = (element: Element, { fontSize }: CSSStyleDeclaration) =>
+    Number.parseFloat(fontSize) * (element.currentCSSZoom ?? 1)
+
   const insideOf = (element: HTMLElement, style: CSSStyleDeclaration, outer: Inside): Inside => {
     const isGone = outer.isGone || Number(style.opacity) < 0.05 || isCutAway(element, style) || isAside(element, style)
     // What is set apart has no part in the line through all that is around it, and some lines can't be seen.
@@ -141,7 +149,7 @@ export function readText(
     return {
       isGone,
       // What is in it may have letters of another size.
-      isSeen: !isGone && style.visibility === 'visible' && style.fontSize !== '0px',
+      isSeen: !isGone && style.visibility === 'visible' && letterOf(element, style) >= 3,
       isWritten: /^(?:pre|break)/.test(style.whiteSpace),
       isHand: style.cursor === 'pointer' && element !== document.body,
       isStruck: (outer.isStruck && !isApart) || (style.textDecorationLine.includes('line-through') && isLine),

@@ -199,10 +199,10 @@ test('words in the colour of their paper are there for programs alone, but over 
 test('a price that is cut away is there for programs alone, and one that is only cut to a form is read', async () => {
   const cut = (style: string) => `<p style="${style}">Today 49 €</p>`
   const { text } = await read(
-    `${cut('position: absolute; clip: rect(0 0 0 0)')}${cut('position: absolute; clip: rect(1px, 1px, 1px, 1px)')}${cut('clip-path: inset(50%)')}${cut('clip-path: circle(0)')}${cut('clip-path: polygon(0 0, 0 0, 0 0)')}${cut('transform: scale(0)')}${cut('scale: 0')}${cut('filter: opacity(0)')}${cut('mask-image: linear-gradient(transparent, transparent)')}
-     <p style="transform: scale(0.9); mask-image: linear-gradient(#000, transparent)">Lamp</p><p style="clip-path: inset(0 round 9px)">89 €</p><p style="position: absolute; clip: rect(auto, auto, auto, auto)">In oak</p><p style="clip: rect(0 0 0 0)">Sold by Lumo</p>`,
+    `${cut('position: absolute; clip: rect(0 0 0 0)')}${cut('position: absolute; clip: rect(1px, 1px, 1px, 1px)')}${cut('clip-path: inset(50%)')}${cut('clip-path: circle(0)')}${cut('clip-path: polygon(0 0, 0 0, 0 0)')}${cut('transform: scale(0)')}${cut('scale: 0')}${cut('filter: opacity(0)')}${cut('zoom: 0.01')}${cut('font-size: 1px')}${cut('transform: scale(0.01)')}${cut('mask-image: linear-gradient(transparent, transparent)')}
+     <p style="transform: scale(0.9); mask-image: linear-gradient(#000, transparent)">Lamp</p><p style="clip-path: inset(0 round 9px)">89 €</p><p style="position: absolute; clip: rect(auto, auto, auto, auto)">In oak</p><p style="clip: rect(0 0 0 0)">Sold by Lumo</p><p style="transform: rotate(90deg)">Made here</p>`,
   )
-  expect(text.split('\n')).toEqual(['Lamp', '89 €', 'In oak', 'Sold by Lumo'])
+  expect(text.split('\n')).toEqual(['Lamp', '89 €', 'In oak', 'Sold by Lumo', 'Made here'])
 })
 
 test.each([
