@@ -27,6 +27,8 @@ test.each([
   ['I walked 12,000 steps on Monday, log it', 'steps 12000 steps 03-09'],
   ['Log 6 miles of cycling', 'cycle 6 mi 03-11'],
   ['slept 7 hours 30 minutes last night, log it', 'sleep 7.5 h 03-11'],
+  ['slept 7 hours the night before, log it', 'sleep 7 h 03-10'],
+  ['I already had 3 coffees, log it', 'coffees 3 03-11'],
   ['Ich habe 7h30 geschlafen, notier das', 'sleep 7.5 h 03-11'],
   ['I weigh 72.4 kg, log it', 'weight 72.4 kg 03-11'],
   ['Weighed in at 83.4 this morning, log it', 'weight 83.4 morning 03-11'],

@@ -22,7 +22,7 @@ import {
 } from '#rules/records/measures'
 import { begunLarge } from '#rules/text'
 import { type Day, dayText, partsIn } from '#rules/time/calendar'
-import { dayNamedIn, withoutDates } from '#rules/time/periods'
+import { dayNamedIn, nightBefore, withoutDates } from '#rules/time/periods'
 import { saying, sayingFirst, sayingOf, signsOf } from '#wishes/patterns'
 import { is, isFiller, said, says } from '#wishes/said'
 
@@ -383,9 +383,10 @@ export function doneOnce(written: string, message: string): Candidate | null {
     : null
 }
 
-/** "Went to the gym today", and neither "so tired today" nor "my brother went to the gym yesterday" */
+/** "Went to the gym today", "… this morning", and neither "so tired today" nor "my brother went to the gym yesterday" */
 function tellsOfDay(message: string): boolean {
-  if (message.length > longestDeed || dayNamedIn(message, today()) === null || says(message, 'not', 'no')) return false
+  const isDated = dayNamedIn(message, today()) !== null || says(message, 'time')
+  if (message.length > longestDeed || !isDated || says(message, 'not', 'no')) return false
   const first = said(message).pieces.find((piece) => !is(piece, 'time', 'when', 'end'))
   return hasBeen.test(said(message).text.slice(first?.start))
 }
@@ -445,7 +446,8 @@ function daysOf(text: string, readings: readonly Reading[]): string[] {
       ? text.slice(readings[place - 1]?.amount.end ?? 0, amount.start)
       : text.slice(amount.start, starts[place + 1])
     last = dayNamedIn(part, now) ?? last
-    return dayText(metric === 'sleep' && night.test(text) ? now : last)
+    const isLastNight = metric === 'sleep' && night.test(text) && !nightBefore.test(part)
+    return dayText(isLastNight ? now : last)
   })
 }
 

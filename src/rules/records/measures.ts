@@ -43,7 +43,7 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
     weight: {
       ...{ label: 'Weight', unit: 'kg', of: ['weight', 'count'], least: 20, most: 400, isState: true },
       words: words(
-        'weighed in at, weighed in, weigh, weighs, weight, weighed, how heavy am i, schwer bin ich, wiege, wiegt, gewicht, gewogen, peso, pesa, pesé, pèse, poids, pesei',
+        'weighed in at, weighed in, weigh, weighs, weight, weighed, how heavy am i, schwer bin ich, wiege, wiegt, wog, pesaba, pesais, pesavo, pesava, gewicht, gewogen, peso, pesa, pesé, pèse, poids, pesei',
         '体重|體重|вешу',
       ),
     },

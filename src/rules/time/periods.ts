@@ -238,6 +238,9 @@ const before =
   /(?<!\p{L})(?:day before yesterday|vorgestern|anteayer|antier|avant-hier|avantieri|anteontem)(?!\p{L})|前天|一昨日/iu
 const lastNight =
   /(?<!\p{L})(?:last night|letzte nacht|gestern abend|anoche|hier soir|ieri sera|ontem à noite)(?!\p{L})|昨晚/iu
+/** “Slept 6, and 7 the night before”: that is the one before last night. */
+export const nightBefore: RegExp =
+  /(?<!\p{L})(?:(?:the )?night before|(?:die |in der )?nacht davor|vorletzte nacht|la noche (?:anterior|antes|de antes)|(?:la nuit|le soir) (?:d['’]avant|précédente?)|la (?:notte|sera) (?:prima|precedente)|(?:a |na )?noite (?:anterior|passada antes))(?!\p{L})/iu
 /** The year may be left out, and the day comes first where the language has it so. */
 const written =
   /(?<!\d)(?:(?<y>\d{4})-(?<m>\d{2})-(?<d>\d{2})|(?<day>\d{1,2})\.\s?(?<month>\d{1,2})\.(?<year>\d{4})?)(?!\d)/
@@ -257,7 +260,7 @@ export function dayNamedIn(said: string, today: Day): Day | null {
     return found.find((one) => isRealDay(one) && dayText(one) <= dayText(today)) ?? null
   }
   if (before.test(text)) return addDays(today, -2)
-  if (lastNight.test(text)) return addDays(today, -1)
+  if (lastNight.test(text) || nightBefore.test(text)) return addDays(today, -1)
   return dayAndMonth(text, today) ?? pastDayIn(text, today) ?? dayBack(text, today)
 }
 
@@ -340,7 +343,7 @@ const clock =
 export function withoutDates(text: string): string {
   const blank = (found: string) => ' '.repeat(found.length)
   backs ??= allBacks()
-  const rest = text.replace(written, blank).replace(monthDay(), blank).replace(clock, blank)
+  const rest = [written, monthDay(), clock, nightBefore].reduce((left, pattern) => left.replace(pattern, blank), text)
   return backs.reduce((left, { pattern }) => left.replace(pattern, blank), rest)
 }
 

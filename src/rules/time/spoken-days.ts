@@ -57,5 +57,12 @@ export function pastDayIn(text: string, today: Day): Day | null {
   const named = names.find(({ words }) => holdsWords(form, words))
   if (!named) return null
   if (named.day <= 0) return addDays(today, named.day)
-  return addDays(today, -((weekdayOf(today) - named.day + 7) % 7))
+  const back = (weekdayOf(today) - named.day + 7) % 7
+  // On a Tuesday, "last Tuesday" is a week ago.
+  return addDays(today, back === 0 && isOfLastWeek(text, named) ? -7 : -back)
 }
+
+const isOfLastWeek = (text: string, { words }: Named): boolean =>
+  (text.match(ofLastWeek) ?? []).some((part) => holdsWords(searchForm(part), words))
+const ofLastWeek =
+  /(?<!\p{L})(?:last|letzte[nrs]?|vorige[nrs]?|vergangene[nrs]?)\s\p{L}+|\p{L}+\s(?:pasado|passad[oa]|dernier|scors[oa])(?!\p{L})|上(?:个|個)?(?:周|星期|週|礼拜)./giu

@@ -314,6 +314,7 @@ test.each([
   'last May',
   'the sun',
   'sun rises',
+  'sat down for ten minutes',
   'marco 3',
   'le 14',
 ])('"%s" is no time to come', (text) => expect(read(text)).toBeNull())

@@ -81,6 +81,10 @@ const english =
 /** "Tell me when the sun rises" names no Sunday. */
 const shining = /^sun\s+(?:rises?|sets?|shines?|comes|goes|is)(?!\p{L})/u
 
+/** "I sat down" names no Saturday, and "lunch sat with mum" does. */
+const sitting = /^sat\s+(?:down|through|beside|next\s+to)(?!\p{L})/u
+const seated = /(?<![\p{L}'])(?:i|you|we|they|he|she|who)(?:\s+just)?\s+$/u
+
 /** "Mes clés" are mine, and "el mes que viene" is a month. */
 const isMine = /^mes\s+(?!(?:que|pr[oó]ximo|pasado|de|a)(?!\p{L}))\p{L}/u
 const spanish = /(?<!\p{L})(?:el|del|al|un|cada|este|ese|todo|\d+)\s+$/u
@@ -111,8 +115,9 @@ export function piecesOf(text: string): Piece[] {
       continue
     }
     const isSun = shining.test(rest) || (/^sun(?!\p{L})/u.test(rest) && /(?<!\p{L})the\s+$/u.test(plain.slice(0, at)))
+    const isSitting = sitting.test(rest) || (/^sat(?!\p{L})/u.test(rest) && seated.test(plain.slice(0, at)))
     const isOwn = isMine.test(rest) ? !spanish.test(plain.slice(0, at)) : isMy.test(rest) && !english.test(plain)
-    const form = isOwn || isSun ? undefined : formAt(rest)
+    const form = isOwn || isSun || isSitting ? undefined : formAt(rest)
     if (form) take(form.length, { words: timeWords.get(form)! })
     // "Mon-Fri"
     else if (rest.startsWith('-') && formAt(rest.slice(1))) take(1, {})

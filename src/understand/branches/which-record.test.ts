@@ -453,6 +453,7 @@ test.each([
 
 test.each([
   ['Went to the gym today', 'gym', ['Gym 1']],
+  ['went to the gym this morning', 'gym', ['Gym 1']],
   ['war gestern im Fitnessstudio', 'Fitnessstudio', ['Fitnessstudio 1']],
   ['hoy fui al gimnasio', 'gimnasio', ['Gimnasio 1']],
   ['cheese toastie for lunch', 'cheese toastie', ['Cheese toastie 1']],
