@@ -1,5 +1,5 @@
 import { lastSaid } from '#chats/latest-answer'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { corrected } from '#rules/asks/corrections'
 import {
   isRelative,
@@ -11,6 +11,7 @@ import {
   withoutRelative,
 } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
+import { isOnce } from '#rules/time/schedule'
 import {
   type Reminder,
   reminderNamed,
@@ -36,9 +37,21 @@ declare module '#core/generation' {
 export const spokenOf = (chat?: Chat): Reminder | undefined => cameAbove(chat) ?? spokenOfHere(chat)
 
 function spokenOfHere(chat?: Chat): Reminder | undefined {
-  const { reminderId, id20 } = lastSaid(chat) ?? {}
+  const { reminderId, id20 } = beforeThanks(chat) ?? {}
   return reminderId ? reminderNamed(reminderId) : reminderTold(id20)
 }
+
+/** "Gracias guapa", and then "ah, y mañana igual": whoever has thanked for a reminder still speaks of it. */
+function beforeThanks(chat?: Chat): Message | undefined {
+  const last = lastSaid(chat)
+  if (!chat || !last || last.reminderId || reminderTold(last.id20)) return last
+  const before = chat.messages.slice(0, chat.messages.indexOf(last))
+  const at = before.findLastIndex(({ role }) => role === 'user')
+  const { pieces } = said(before[at]?.content ?? '')
+  const isThanks = is(pieces[0], 'thanks') && pieces.length <= mostOfThanks
+  return isThanks ? lastSaid({ messages: before.slice(0, at) }) : last
+}
+const mostOfThanks = 3
 
 /** It belongs to another chat, and stands above this one since the last thing that was said here. */
 export function cameAbove(chat?: Chat): Reminder | undefined {
@@ -98,9 +111,23 @@ const fromNow = /^(?:in|en|dans|tra|fra|em|daqui a|noch|another|give|mais|más|o
 const doneThen =
   /^(?:(?:and|ok(?:ay)?|noch|nochmal|another|give me|mais|más|otros|encore|ancora|altri|me dá|dame|i['’]?ll do (?:it|that)|will do(?: it)?|mache? ich(?: das| es)?|je le fais|lo hago|lo faccio|faço(?: isso)?) )+/iu
 
+/** "Not today", "heute nicht": what comes again and again is left out that once, and comes the next time. */
+function leftOut(clause: string, chat?: Chat): Order['reminderOrder'] | null {
+  const last = spokenOf(chat)
+  const pieces = said(clause).pieces.filter((piece) => !is(piece, 'end', 'please'))
+  const [day, ...others] = timesIn(clause)
+  const isOfDay = day?.said.plusDays !== undefined && !day.said.clock && others.length === 0
+  // "No, today" wants it today.
+  const isRefused =
+    pieces.length === 2 && pieces.some((piece, at) => is(piece, 'not') && (at === 1 || !is(piece, 'move', 'yes')))
+  return last && isOnce(last.rule) === false && isOfDay && isRefused
+    ? { wants: 'skip', task: last.localId, when: clause.slice(day.start, day.end) }
+    : null
+}
+
 /** What the words alone put right. */
 export function putRight(clause: string, chat?: Chat): Order['reminderOrder'] | null {
-  const later = putOff(clause, chat)
+  const later = putOff(clause, chat) ?? leftOut(clause, chat)
   if (later) return later
   const last = justSet(chat)
   if (!last) return null

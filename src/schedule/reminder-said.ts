@@ -28,7 +28,8 @@ import { isOnce, nextFire, type RuleArguments, rulesFromArgs } from '#rules/time
 import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
 import { cameJustNow, inAWhile, minutesAsBefore, spokenOf } from '#schedule/correct-last-reminder'
-import { saysOnly } from '#wishes/answers'
+import type { Reminder } from '#schedule/reminders-here'
+import { saysOnly, withoutSigh } from '#wishes/answers'
 import { isChore, tellsOfMe } from '#wishes/chores'
 import { saying, sayingOf, sayingOnly } from '#wishes/patterns'
 import { pointsBack } from '#wishes/pointing'
@@ -163,19 +164,21 @@ export function ofChore(clause: string, chat?: Chat): SpokenReminder | null {
  * "Same again tomorrow", "y el jueves también", said of a reminder: another one of it, at its hour where none is named. "Tomorrow, same time" may
  * move one that is still to come.
  */
-export function ofSame(message: string, chat?: Chat): SpokenReminder | null {
+export function ofSame(whole: string, chat?: Chat): SpokenReminder | null {
+  const message = withoutSigh(whole)
   const last = lastSaid(chat)?.isListed ? undefined : spokenOf(chat)
   const bare = message.replace(alike, '')
   const clause = bare.replace(sameTime, ' ')
   const { pieces } = words(clause)
-  const hasCome = clause !== bare && (last?.delivered || (last?.nextTs ?? Number.POSITIVE_INFINITY) <= Date.now())
+  const hasCome = clause !== bare && last !== undefined && (last.delivered || timeOf(last) <= Date.now())
   const isMore = hasCome || bare !== message || pieces.some((piece) => is(piece, ...sameAgain))
   const isNothingElse = pieces.every((piece) => is(piece, ...sameAgain, 'time', 'clock', 'little', 'please', 'end'))
   const times = isMore && isNothingElse ? inOne(timesIn(clause)) : []
   const isDay = ({ said }: SpokenTime) => (hasDay(said) || said.clock !== undefined) && !said.every
   if (!last?.text || !isOnce(last.rule) || times.length === 0 || !times.every(isDay) || /[?？]/.test(clause))
     return null
-  const [now, zone, then] = [timeOfAsking(chat), userZone(), last.nextTs ?? 0]
+  const [now, zone, then] = [timeOfAsking(chat), userZone(), timeOf(last)]
+  if (!Number.isFinite(then)) return null
   const { h, mi, ...day } = partsIn(then, zone)
   const clock = { h, mi, isExact: true, isNamed: true }
   const each = times.map((time) => {
@@ -191,6 +194,10 @@ export function ofSame(message: string, chat?: Chat): SpokenReminder | null {
   return at ? { text: last.text, args: { at: others.length > 0 ? [at, ...others] : at } } : null
 }
 
+/** What is done or told has no next time any more, and was to come all the same. */
+const timeOf = ({ nextTs, rule, tz = userZone() }: Reminder): number =>
+  nextTs ?? nextFire(rule, 0, tz) ?? Number.POSITIVE_INFINITY
+
 const sameTime = saying('sameTime')
 /** "Mañana igual", and not "igual mañana", which is a maybe. */
 const alike = new RegExp(`(?<=\\s)(?:${sayingOf('alike')})[\\s.!]*$`, 'iu')
@@ -199,10 +206,12 @@ const alike = new RegExp(`(?<=\\s)(?:${sayingOf('alike')})[\\s.!]*$`, 'iu')
 export function withLastHour<Given extends Found>(found: Given, chat?: Chat): Given {
   const { time = '', what = '' } = found
   if (!sameTimeAlone.test(what)) return found
-  const { text, nextTs } = spokenOf(chat) ?? {}
+  const last = spokenOf(chat)
+  const then = last ? timeOf(last) : Number.POSITIVE_INFINITY
+  const { text } = last ?? {}
   // Then the user is asked of what.
-  if (!text || !nextTs) return { ...found, what: '' }
-  const { h, mi } = partsIn(nextTs, userZone())
+  if (!text || !Number.isFinite(then)) return { ...found, what: '' }
+  const { h, mi } = partsIn(then, userZone())
   return { ...found, what: text, time: timeIn(time)?.said.clock ? time : `${time} ${twoDigits(h)}:${twoDigits(mi)}` }
 }
 const sameTimeAlone = sayingOnly('sameTime')

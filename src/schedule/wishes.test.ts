@@ -621,6 +621,36 @@ test.each([
   expect([told(text, set), told(text, listed)]).toEqual([wanted, ''])
 })
 
+test('who has thanked for a reminder still speaks of it: “ah, y mañana igual”', () => {
+  const nextTs = Date.parse('2026-06-10T16:30:00Z')
+  putReminder({ localId: 'Tea', text: 'Tea', rule: { kind: 'once', at: '2026-06-10 18:30' }, nextTs } as never)
+  const said = [
+    { role: 'assistant', content: 'Hecho', ts: 1, reminderId: 'Tea' },
+    { role: 'user', content: 'gracias guapa', ts: 2 },
+    { role: 'assistant', content: '¡De nada!', ts: 3 },
+  ] as Message[]
+  expect(told('ah, y mañana igual', newChat('Any', { messages: said }))).toBe('Tea | 2026-06-11 18:30')
+})
+
+test.each([
+  ['not today', 'skip | Tea | today'],
+  ['heute nicht', 'skip | Tea | heute'],
+  ['oggi no', 'skip | Tea | oggi'],
+  ['not today, I have a cold and the gym is closed', ''],
+])('of what comes each day, “%s” is “%s”', (text, wanted) => {
+  const rule = { kind: 'weekly', time: '18:30', days: [1, 2, 3, 4, 5, 6, 7] }
+  putReminder({ localId: 'Tea', text: 'Tea', rule, nextTs: Date.parse('2026-06-10T16:30:00Z') })
+  const set = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'Tea' }] })
+  expect(told(text, set)).toBe(wanted)
+})
+
+test('“Same again tomorrow” keeps the hour of what has come and is done', () => {
+  const rule = { kind: 'once', at: { y: 2026, mo: 6, d: 10, h: 18, mi: 30 } }
+  putReminder({ localId: 'Tea', text: 'Tea', rule, nextTs: null, delivered: true, done: true })
+  const set = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'Tea' }] })
+  expect(told('same again tomorrow', set)).toBe('Tea | 2026-06-11 18:30')
+})
+
 test('“Tomorrow, same time” is no name of a reminder', () => {
   const nextTs = Date.parse('2026-06-10T16:30:00Z')
   putReminder({ localId: 'Tea', text: 'Tea', rule: null, nextTs } as never)

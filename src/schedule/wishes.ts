@@ -23,6 +23,7 @@ import {
   withoutRelative,
 } from '#rules/asks/reminder-asks'
 import { watchIn } from '#rules/asks/watch-asks'
+import { isUnlisted } from '#rules/language/languages'
 import { contentWords104 } from '#rules/language/titles'
 import { escapePattern } from '#rules/phrases'
 import { serviceName } from '#rules/services'
@@ -63,12 +64,13 @@ import {
 } from '#schedule/reminder-said'
 import { cameWithinDay, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { isOfBuild, rule } from '#schedule/rule-said'
-import { isDoneOf, isQuestion, saysOnly, tellsDone } from '#wishes/answers'
-import { isNotToBeForgotten } from '#wishes/chores'
+import { isDoneOf, isQuestion, saysOnly, tellsDone, withoutSigh } from '#wishes/answers'
+import { isChore, isNotToBeForgotten } from '#wishes/chores'
 import { isStillTalk, leansOnTalk } from '#wishes/leans-on-talk'
 import { firstOf, folded, is, isThe, type Piece, says, said as words } from '#wishes/said'
 import { flightWatched, ownFlight, servicesNamed, watchesFlight } from '#wishes/services'
 import { bareThing, nameIn } from '#wishes/things'
+import { isToldAsOrder } from '#wishes/told'
 import type { Found, Order, ThingThere, Wish } from '#wishes/wish'
 
 declare module '#core/records' {
@@ -674,6 +676,18 @@ const ofOneThere = /(?<!\p{L})(?:about (?:the|my)|an d(?:ie|en|as)|del?|della?|d
 const takesPlaceOf =
   /(?<!\p{L})(?:instead|stattdessen|lieber|en vez|en su lugar|mejor|plutôt|à la place|invece|piuttosto|em vez|ao invés)(?!\p{L})/iu
 
+/**
+ * "That's why I always carry that card", of which a weak model makes a reminder for no hour: nobody who has only told something wants to be asked
+ * when. "Need to ring the bank" is to be done, and so is what goes on from a reminder.
+ */
+function asksNeedlessly({ time = '', what = '' }: Found, message: string, chat?: Chat): boolean {
+  const isTimed = [time, message].some((text) => timesIn(text).some(({ said: { clock, fromNow } }) => clock || fromNow))
+  if (isTimed || spokenOf(chat) || isUnlisted(message) || isToldAsOrder(message)) return false
+  return (
+    !says(message, 'remind', 'alarm', 'know', 'aim', 'begs', 'time', 'when', 'chore') && !isChore(words(what).pieces)
+  )
+}
+
 export const wishes: Wish[] = [
   {
     name: 'background',
@@ -793,7 +807,7 @@ export const wishes: Wish[] = [
     order: (told, clause, chat) => {
       const given = asSaid(told, clause, chat)
       const { way = '', what = '' } = given
-      const another = way === 'move' && says(clause, 'too', 'same') ? ofSame(clause.split(/[,;.]\s/)[0]!, chat) : null
+      const another = way === 'move' ? ofSame(withoutSigh(clause).split(/[,;.]\s/)[0]!, chat) : null
       // "And Friday too, they always lose it": a weak model moves the one of Thursday.
       if (another) return create(another, 'say', {}, clause, chat)
       const isPutOff = way.startsWith('move') && isJustLater(given.time || clause) && cameJustNow() !== undefined
@@ -895,6 +909,7 @@ export const wishes: Wish[] = [
     // "Wake me up before you go-go" names no time, and the one that a model gives it is its own.
     isMeant: ({ time }, message) => !ends(message) && (!time || timesIn(message).length > 0 || namesSpan(message)),
     namesItself: (message) => says(message, 'alarm', 'remind'),
+    isPossible: (found, message, chat) => !asksNeedlessly(found, message, chat),
     order(given, clause, chat) {
       const own = withLastHour(withoutHow(given), chat)
       const ahead = beforeTold(own, clause, chat)
