@@ -106,6 +106,11 @@ const second: [before: Said, now: Said, after: string[]][] = [
     ['6 ', '7.5 '],
   ],
   [
+    { text: 'slept 6 hours', block: '```log\nslept 6 hours\n```' },
+    { text: 'no wait 7, i forgot the nap on the sofa', kind: '2', line: 'slept 7 hours', goes: true },
+    ['7 '],
+  ],
+  [
     { text: 'he dormido 7 horas', block: '```log\ndormido 7 horas\n```' },
     { text: 'bueno 6 y media', kind: '2', line: 'dormido 6,5 horas', goes: true },
     ['6.5 '],

@@ -150,7 +150,10 @@ async function deedsFor(turn: UnderstoodTurn, before: Before, signal: AbortSigna
   if (!isThing && others.some((name) => !sharesWord(now, name))) return null
   // "No eggs for Leo" comes beside "No nuts for Leo".
   // "It's at my brother's now" tells of the same key.
-  const isOfOthers = (others.length > 0 || says(text, 'not')) && !says(text, 'changed') && !refuses(text, before.line)
+  const isOfOthers =
+    (others.length > 0 || (says(text, 'not') && !beginsAnew(text))) &&
+    !says(text, 'changed') &&
+    !refuses(text, before.line)
   if (!isBeside && !isOfOthers && isSameThing(order, before, text)) {
     const isPlain = losesNothing(order, before, text) && !speaksOfMore(text, `${before.line} ${now}`)
     const isReplaced = isPlain || (await isSure(replaced(now)))
@@ -162,6 +165,13 @@ async function deedsFor(turn: UnderstoodTurn, before: Before, signal: AbortSigna
   }
   return deedsOf([order], chat)
 }
+
+/** “No wait 7, I forgot the nap” puts a number right, where “no eggs for Leo” names another thing. */
+function beginsAnew(text: string): boolean {
+  const [first, next, ...rest] = said(text).pieces
+  return is(first, 'no') && is(next, 'mend', 'end', 'amount', 'time') && !rest.some((piece) => is(piece, 'not'))
+}
+
 const putsOff = ['mend', 'take', 'quit', 'drop', 'undo'] as const
 const refusals = ['no', 'not', ...putsOff] as const
 
