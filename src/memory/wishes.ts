@@ -56,14 +56,14 @@ import { begunLarge } from '#rules/text'
 import { namesMonth } from '#rules/time/periods'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { nextFire, ruleFromArgs } from '#rules/time/schedule'
-import { isDoneOf, isQuestion, saysOnly, tellsDone, wantsWords } from '#wishes/answers'
+import { isDoneOf, isQuestion, saysOnly, tellsDone, wantsWords, withoutSigh } from '#wishes/answers'
 import { isNotToBeForgotten } from '#wishes/chores'
 import { clausesOf } from '#wishes/clauses'
 import { isOfOwnWords, isOfTalks } from '#wishes/own-words'
 import { saying, sayingOf } from '#wishes/patterns'
 import { keepsOnlyThis, meansTold, ofSomebody, pointsBack } from '#wishes/pointing'
 import { isPrivate, mayNote } from '#wishes/private'
-import { folded, is, isThe, type Piece, said, says } from '#wishes/said'
+import { folded, is, isThe, type Mark, type Piece, said, says } from '#wishes/said'
 import { flightWatched, namesOutside, watchesFlight } from '#wishes/services'
 import { bareThing, factIn, nameIn } from '#wishes/things'
 import { firstWord, isBareLabel, isToldAsOrder } from '#wishes/told'
@@ -493,6 +493,15 @@ function isOfKind(clause: string): boolean {
 /** "How much have I spent on you?" is no entry of the user's. */
 const ofAssistant = saying('onYou')
 
+/** "That's a lot" tells something of nobody, and sets no goal, though a weak model makes one of it. */
+function onlyTells(message: string): boolean {
+  // The words before tell its language.
+  const pieces = said(message).pieces.filter(({ start }) => start >= message.length - withoutSigh(message).length)
+  const holds = (...marks: readonly Mark[]) => pieces.some((piece) => is(piece, ...marks))
+  const isAim = holds('own', 'goal', 'aim', 'urges', 'amount', 'time', 'when', 'move', 'mend') || namesMonth(message)
+  return holds('tells') && !isAim && !/\d/.test(message) && !isToldAsOrder(message)
+}
+
 export const wishes: Wish[] = [
   ...changeWishes,
   {
@@ -831,9 +840,10 @@ export const wishes: Wish[] = [
       !untilThen(found.what ?? '') &&
       isApart(found, clause) &&
       (found.put === undefined || (isOwn(clause) && !says(found.what ?? '', 'amount'))),
-    // "20" alone is nothing to reach.
+    // "20" alone is nothing to reach, and "that's a lot" no will to.
     isPossible: ({ what = '' }, message) =>
-      !(isAmountAlone(what) && (/^[\d\s.,]+$/.test(what) || says(message, 'time'))) ||
+      ((what === 'show' || !onlyTells(message)) &&
+        !(isAmountAlone(what) && (/^[\d\s.,]+$/.test(what) || says(message, 'time')))) ||
       goalCountedAnew(what, message) !== null,
     order({ what = '', until: timeframe }, clause) {
       const anew = goalCountedAnew(what, clause)

@@ -19,7 +19,7 @@ import { holdsOwnAlone, isSteered, mayOnlyShow, mayShowLetter, writtenIn } from 
 import { isOfUser } from '#turn/of-user'
 import { reachOf } from '#turn/what-models-may-reach'
 import { writtenAnew } from '#turn/written-anew'
-import { isQuestion, saysInPassing, saysOnly, wantsWords } from '#wishes/answers'
+import { isQuestion, saysInPassing, saysNo, saysOnly, wantsWords } from '#wishes/answers'
 import { holdsOrder, isFree, isSerious, shareSaid, type Written } from '#wishes/blocks'
 import { clauseOf } from '#wishes/clauses'
 import { type Left, namesWish, type Ordered, speaksFor } from '#wishes/read'
@@ -51,6 +51,7 @@ export interface Judged {
 /** What a model has ordered, as far as the user wants it done now. */
 export async function judge(turn: Judging, written: readonly Written[], text: string = turn.text): Promise<Judged> {
   const own = writtenIn(turn, text)
+  if (declinesOffer(own, turn.chat)) return { wanted: [], left: written.map((order) => refused(turn, order, text)) }
   const doubtful = written.filter((order) => mayBeOfOthers(turn, order, own))
   const judged = doubtful.length > 0 ? await judgeAnew(turn, doubtful, written, text) : { wanted: [], left: [] }
   for (const order of written)
@@ -179,6 +180,7 @@ async function whyNot(turn: Judging, order: Ordered, orders: readonly Written[])
   if (saysInPassing(text)) return 'the user has not said so'
   if (!(wish.isPossible?.(found, text, chat) ?? true)) return nothingThere
   const isLookUp = wish.reads?.(found) === true
+  if (!isLookUp && onlyAsksOf(order, text)) return 'the user has not said so'
   // After a look-up many a model orders it again.
   if (results && isLookUp) return 'it was looked up already'
   const share = shareSaid(order, text, saidBefore(turn))
@@ -206,6 +208,18 @@ async function whyNot(turn: Judging, order: Ordered, orders: readonly Written[])
   return !endsUnsaid(order, text, chat) || (await isYesTo(chat, order)) ? null : 'the user has said no'
 }
 
+function refused(turn: Judging, order: Written, text: string): Left {
+  const one = { ...order, clause: clauseFor(order, text) }
+  note(turn, one, 'the user has said no')
+  return { ...one, isUnwanted: true }
+}
+
+/** "Shall I move the run?" – "Nah, leave it": a weak model takes the run for what is refused. To "Do you still need it?" a no may well end it. */
+function declinesOffer(text: string, chat: Chat): boolean {
+  const { content = '' } = latestAnswer(chat) ?? {}
+  return saysNo(text) && /[?？]\s*$/.test(content) && !says(content, 'urges', 'keep')
+}
+
 /**
  * "Last time they cancelled on me!" names neither the reminder nor an end, so nothing is deleted for it unasked, though a weak model orders that
  * and says yes when it is asked.
@@ -218,6 +232,14 @@ function endsUnsaid({ wish, found }: Written, text: string, chat: Chat): boolean
   const { of = '' } = wish.ends?.(found) ?? {}
   return !(isEnd || isOfKind || isToldAsOrder(text) || sharesWord(found[of] ?? '', text))
 }
+
+/** "Do I still need the charger?" takes none off the list, however often a weak model says that it is meant. "Could you take it off?" does. */
+function onlyAsksOf({ wish, found }: Written, text: string): boolean {
+  const isEnd = wish.ends?.(found) !== undefined || /^(?:remove|delete)/.test(found.way ?? '')
+  const isAlone = !/[,;.!?]\s+\p{L}/u.test(text)
+  return isEnd && isAlone && isQuestion(text) && !isToldAsOrder(text) && !says(text, ...ending)
+}
+const ending = ['take', 'drop', 'stop', 'quit', 'undo', 'done', 'ticks', 'finish', 'could'] as const
 
 /** "In 40 minutes", of "40 mins" */
 function saysSpan(text: string, time = ''): boolean {

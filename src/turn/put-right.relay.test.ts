@@ -287,3 +287,20 @@ test.each([
   const there = schedulerMirrorRead20().map(({ nextTs }) => partsIn(nextTs!, userZone()).d)
   expect(there.toSorted()).toEqual([10, 9])
 })
+
+test.each([
+  ['do i still need the butter?', 'shopping | remove | butter'],
+  ['lol why is it always empty', 'shopping | remove | butter'],
+])('“%s” takes nothing off the list, though a weak model insists', async (then, order) => {
+  await say('put milk and butter on the shopping list')
+  await say(then, ['list', order])
+  expect(liveNotes(state.notes74)[0]!.text).toBe('- milk\n- butter')
+})
+
+test('“Shall I move the run?” – “Nah, leave it” neither deletes it nor asks whether to', async () => {
+  await say('remind me tomorrow at 7 to go running')
+  around.models.when(({ question }) => question.endsWith('going to rain'), 'Shall I move the run?')
+  await say('hm its going to rain')
+  await say('nah leave it', ['planned', 'go running | delete'])
+  expect(hours()).toEqual([7])
+})

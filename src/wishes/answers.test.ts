@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest'
-import { saysBye, saysNo, saysThanksAlone, saysYes, wantsLink, wantsSaidAnew } from '#wishes/answers'
+import {
+  isQuestion,
+  saysBye,
+  saysInPassing,
+  saysNo,
+  saysThanksAlone,
+  saysYes,
+  wantsLink,
+  wantsSaidAnew,
+} from '#wishes/answers'
 
 test.each([
   ...['Yes', 'yes, please!', 'ok', 'Ja bitte', 'd’accord', '好的。', 'Sí, por favor', 'Ja, mach das', 'Go ahead'],
@@ -127,3 +136,20 @@ test.each([
   ...['in Berlin?', 'three names for my boat', 'what is “boat” in German?', 'is there a shorter way?', 'a short story'],
   ...['translate “the key” into German', 'kurz noch was anderes', 'tell me a joke', 'einfach so', '你好'],
 ])('“%s” wants something else', (text) => expect(wantsSaidAnew(text)).toBe(false))
+
+test.each([
+  ["you're a star", true],
+  ['du bist ein Schatz!', true],
+  ['if it rains Sunday', true],
+  ["not that I'm counting", true],
+  ['if it rains, Monday', false],
+  ['if you can move it to Sunday', false],
+  ["you're out of milk, add some", false],
+  ['si, a las 8', false],
+])('“%s” is only said in passing: %s', (text, is) => expect(saysInPassing(text)).toBe(is))
+
+test.each([
+  ['lol why is it always empty', true],
+  ['haha add milk', false],
+  ['ah, y mañana igual', false],
+])('“%s” is a question: %s', (text, is) => expect(isQuestion(text)).toBe(is))

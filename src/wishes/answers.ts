@@ -15,6 +15,13 @@ import { isNegated, isToldAsOrder } from '#wishes/told'
 
 const longest = 80
 
+/** “Lol why is it always empty” asks, and “ah, and tomorrow too” goes on, whatever is called out before. */
+export function withoutSigh(text: string): string {
+  const rest = text.replace(sigh, '')
+  return /\p{L}/u.test(rest) ? rest : text
+}
+const sigh = new RegExp(`^(?:\\s*(?:${sayingOf('sighs')})(?!\\p{L})[\\s,.!…–-]*)+`, 'iu')
+
 /** Whether a message says this and nothing else, however often: "Yes, please do!" is a yes, and "Yes, but …" is more. */
 export function saysOnly(text: string, ...marks: readonly Mark[]): boolean {
   if (text.length > longest || /[?？]\s*$/.test(text)) return false
@@ -136,10 +143,26 @@ const older =
 /** "Great, thank you" and "Hello" ask for nothing. */
 export const saysThanks = (text: string): boolean => saysOnly(text, 'yes', 'please')
 
-/** "Not that I'm counting" orders nothing and takes nothing back. "Not that I need it, take it off" goes on to an order. */
+/**
+ * "Not that I'm counting", "you're a star" and "if it rains on Sunday" order nothing and take nothing back. "Not that I need it, take it off" goes on
+ * to an order.
+ */
 export const saysInPassing = (text: string): boolean =>
-  concedes.test(text) && !/[,;.!?]\s*\p{L}/u.test(text.replace(concedes, ''))
+  praisesYou.test(text) ||
+  supposesOnly(text) ||
+  (concedes.test(text) && !/[,;.!?]\s*\p{L}/u.test(text.replace(concedes, '')))
+const praisesYou = sayingOnly('praisesYou')
 const concedes = sayingFirst('concedes')
+
+/** "If it rains on Sunday", and neither "if you can move it to Sunday" nor "if it rains, Monday" */
+const supposesOnly = (text: string): boolean =>
+  onlyIf.test(text) &&
+  said(text).pieces.every((piece, at, all) =>
+    is(piece, 'end')
+      ? at === all.length - 1
+      : is(piece, 'little') || !is(piece, ...verbs, 'move', 'mend', 'skip', 'done'),
+  )
+const onlyIf = sayingFirst('onlyIf')
 
 /** "OK, thanks!", which isn't said to a question. */
 export const saysThanksAlone = (text: string): boolean => says(text, 'thanks') && saysThanks(text) && !saysYes(text)
@@ -168,7 +191,8 @@ const verbs: readonly Mark[] = [
 ]
 
 /** Whether a message asks something. "Can you …" and "How about …" want something done. */
-export function isQuestion(text: string): boolean {
+export function isQuestion(whole: string): boolean {
+  const text = withoutSigh(whole)
   const { marks, pieces } = said(text)
   const first = firstOf(pieces, 'and')
   // "Is Excel older?" asks, and "Do add milk" begins with such a word too.

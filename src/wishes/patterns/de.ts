@@ -56,7 +56,7 @@ export const de = {
   of: /von/u,
   and: /und/u,
   besideCount:
-    /glaube|denke|schätze|bin|habe?|war|hatte|für|von|auf|beim|zu|und|noch|wieder|gestern|vorgestern|fürs|ums|aufs|ans|ins|übers|zum|zur|gefahren|gegangen|gemacht|geschafft|gab|es|mal/u,
+    /glaube|denke|schätze|schon|bereits|bin|habe?|war|hatte|für|von|auf|beim|zu|und|noch|wieder|gestern|vorgestern|fürs|ums|aufs|ans|ins|übers|zum|zur|gefahren|gegangen|gemacht|geschafft|gab|es|mal/u,
 
   asksOfLog:
     /wie (?:weit|viele?|lange|oft|schwer|hoch|ist mein)|wieviele?|wann (?:bin|habe) ich zuletzt|(?:bin|habe) ich|was habe? ich|was wiege/u,
@@ -335,6 +335,9 @@ export const de = {
   limits: /vor|nach|bis|seit|ältere[nr]?|neuere[nr]?|über|unter|mehr als|weniger als|nur|ersten?/u,
   noLonger: /(?:nicht|nichts|nie|keine?[nmrs]?)(?: \p{L}+){0,4} mehr/u,
   concedes: /nicht,? dass/u,
+  sighs: /ach|oh|ah+|hm+|puh|boah|uff|naja|tja|haha(?:ha)*/u,
+  onlyIf: /(?:nur |aber )?(?:wenn|falls)/u,
+  praisesYou: /du bist (?:eine?|der|die|so|echt|wirklich|einfach|zu) \p{L}+(?: \p{L}+)?/u,
   hasBeen: /(?:ich )?(?:war|bin|hab(?:e)?)(?: ich)?/u,
   atMeal: /(?:zum|zu) (?:frühstück|mittag(?:essen)?|abend(?:essen|brot))/u,
   gaveBack: /zurück(?:gegeben|gebracht|geschickt)|umgetauscht|erstattet/u,

@@ -59,7 +59,7 @@ export const en = {
   of: /of/u,
   and: /and/u,
   besideCount:
-    /think|guess|believe|night|i|i've|i'm|just|did|had|been|for|of|to|the|was|off|from|up|out|also|today|yesterday|please|times|last|myself|that|done|made|get|got|it|and|ago|put|a|my/u,
+    /think|guess|believe|already|night|i|i've|i'm|just|did|had|been|for|of|to|the|was|off|from|up|out|also|today|yesterday|please|times|last|myself|that|done|made|get|got|it|and|ago|put|a|my/u,
 
   // What is asked of it: "How far did I run this week?"
   asksOfLog:
@@ -417,6 +417,13 @@ export const en = {
 
   // “Not that I'm counting”
   concedes: /not that (?:i|it|he|she|we|you|they|there)/u,
+
+  // “Lol why is it empty”, “ah, and tomorrow too”
+  sighs: /lol|lmao|ha(?:ha)+h?|ugh|oh|ah+|h+mm?|wow|omg/u,
+  // “If it rains on Sunday”
+  onlyIf: /(?:only |but |even )?if/u,
+  // “You’re a star”, said to the app
+  praisesYou: /(?:you['’]?re|you are|ur|u r) (?:an?|the|so|such|too|very|really|just) \p{L}+(?: \p{L}+)?/u,
 
   // “Went to the gym today”
   hasBeen: /(?:i(?:['’]ve| have)? )?(?:just |also )?(?:went|been|did|had|played|trained|was at)/u,

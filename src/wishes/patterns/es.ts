@@ -45,7 +45,7 @@ export const es: Patterns = {
   spentOn: /en|de|por|para/u,
   of: /de/u,
   and: /y/u,
-  besideCount: /creo|he|yo|me|en|del?|con|ayer|hoy|la|los|las|hecho/u,
+  besideCount: /creo|ya|he|yo|me|en|del?|con|ayer|hoy|la|los|las|hecho/u,
 
   asksOfLog: /cu[aá]nt[oa]s?|cuándo fue la última vez|qué gasté|qué distancia/u,
   ofMe: /yo|he|mi/u,
@@ -313,6 +313,9 @@ export const es: Patterns = {
   limits: /antes|después|hasta|desde|más de|menos de|solo|sólo|primer[oa]s?/u,
   noLonger: /ya no/u,
   concedes: /no (?:es )?que/u,
+  sighs: /ay|ah+|uf+|uy|vaya|jaja(?:ja)*|buf+/u,
+  onlyIf: /si (?:llueve|nieva|hace|hay|puedo|tengo)/u,
+  praisesYou: /eres (?:una?|el|la|lo|muy|tan) \p{L}+(?: \p{L}+)?/u,
   hasBeen: /(?:yo )?(?:he ido|fui|estuve|he estado|hice|he hecho)/u,
   atMeal: /(?:para|de) (?:desayunar|desayuno|almorzar|almuerzo|comer|cenar|cena)/u,
   gaveBack: /devolv[íi]|devuelt[oa]|reembolsad[oa]/u,

@@ -45,7 +45,7 @@ export const fr: Patterns = {
   spentAt: /sur|chez/u,
   of: /de/u,
   and: /et/u,
-  besideCount: /crois|pense|j'ai|je|suis|pour|hier|sur|fait|mis|mettre/u,
+  besideCount: /crois|déjà|pense|j'ai|je|suis|pour|hier|sur|fait|mis|mettre/u,
 
   asksOfLog: /combien|quelle distance|(?:quand|qu')\s?est-ce que j'ai/u,
   ofMe: /j'ai|je|mon|ma|mes/u,
@@ -280,6 +280,9 @@ export const fr: Patterns = {
   limits: /avant|après|jusqu['’]à|depuis|plus de|moins de|seulement|premi(?:er|ère)s?/u,
   noLonger: /ne (?:\p{L}+ ){1,3}plus|n['’](?:\p{L}+ ){1,3}plus|plus (?:de|du|d['’]\p{L}+)/u,
   concedes: /(?:ce n['’]est |c['’]est )?pas qu(?:e|['’]\p{L}*)/u,
+  sighs: /ah+|oh|bah|pf+|mdr|ouf|oups/u,
+  onlyIf: /s['’]il|si (?:je|on|elle)/u,
+  praisesYou: /(?:t['’]es|tu es) (?:une?|le|la|trop|vraiment|si) \p{L}+(?: \p{L}+)?/u,
   hasBeen: /(?:je suis |suis )all[ée]e?|j['’]ai (?:été|fait)/u,
   atMeal: /(?:au|pour le) (?:petit[ -]déj(?:euner)?|déjeuner|dîner|midi)/u,
   gaveBack: /rendue?|rapportée?|remboursée?/u,

@@ -41,7 +41,7 @@ export const it: Patterns = {
   spentOn: /per|di/u,
   of: /di/u,
   and: /e/u,
-  besideCount: /credo|penso|ho|per|ieri/u,
+  besideCount: /credo|già|penso|ho|per|ieri/u,
 
   asksOfLog: /quant[oiae]/u,
   ofMe: /ho|mi[oa]/u,
@@ -271,6 +271,9 @@ export const it: Patterns = {
   limits: /prima|dopo|fino a|più di|meno di|solo|prim[oie]/u,
   noLonger: /non (?:\p{L}+ ){1,3}più/u,
   concedes: /non (?:è )?che/u,
+  sighs: /ah+|eh+|oh|uff?a?|boh|mah|oddio|ahah(?:ah)*/u,
+  onlyIf: /se (?:piove|nevica|fa|c['’]è|posso|riesco)/u,
+  praisesYou: /sei (?:una?|un['’]|il|la|troppo|proprio|così) \p{L}+(?: \p{L}+)?/u,
   hasBeen: /(?:sono (?:andat[oa]|stat[oa])|ho fatto)/u,
   atMeal: /(?:a|per) (?:colazione|pranzo|cena)/u,
   gaveBack: /reso|restituit[oa]|rimborsat[oa]/u,

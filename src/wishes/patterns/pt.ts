@@ -45,7 +45,7 @@ export const pt: Patterns = {
   spentAt: /com/u,
   of: /de/u,
   and: /e/u,
-  besideCount: /acho|penso|eu|ontem|com/u,
+  besideCount: /acho|já|penso|eu|ontem|com/u,
 
   asksOfLog: /quant[oa]s?/u,
   ofMe: /eu|meu|minha/u,
@@ -243,6 +243,9 @@ export const pt: Patterns = {
   ofSomeone: /d[eoa]/u,
   noLonger: /já não|não (?:\p{L}+ ){1,4}mais/u,
   concedes: /não (?:é )?que/u,
+  sighs: /ah+|nossa|poxa|puxa|eita|kkk+|uf+/u,
+  onlyIf: /se (?:chover|nevar|fizer|der|eu)/u,
+  praisesYou: /(?:você|vc|tu) (?:é|és) (?:uma?|o|a|muito|tão|demais) \p{L}+(?: \p{L}+)?/u,
   hasBeen: /(?:eu )?(?:fui|estive|fiz)/u,
   atMeal: /(?:ao|no|para o) (?:pequeno[ -]almoço|café da manhã|almoço|jantar)/u,
   gaveBack: /devolvi|devolvid[oa]|reembolsad[oa]/u,
