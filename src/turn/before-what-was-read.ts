@@ -67,3 +67,9 @@ function onlyMomentIn(text: string, now: number): { at: number; hasHour: boolean
   const wall = wallTimeOf(textOf(ruleArgumentsOf({ ...day, said }, now, userZone())?.at))
   return wall && { at: instantIn(wall, userZone()), hasHour }
 }
+
+/** Empty for what comes again and again. */
+export function momentOf(written: string): string {
+  const time = wholeTime(written)
+  return time && !time.said.every ? textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at) : ''
+}

@@ -1,7 +1,7 @@
 import { withoutMadeUp } from '#chats/known-addresses'
 import { latestAnswer } from '#chats/latest-answer'
 import { mayOpenUnseen } from '#chats/opened-unseen'
-import { isOfOthers, surelyOwn, wordsOfUser } from '#chats/others-words'
+import { isOfOthers, surelyOwn } from '#chats/others-words'
 import { addressedLast } from '#connectors/addressed-last'
 import { mailsSpokenOf } from '#connectors/mails-read'
 import type { Generation } from '#core/generation'
@@ -23,17 +23,19 @@ import { recordOf } from '#rules/record'
 import { amountsIn } from '#rules/records/amounts'
 import { peopleIn } from '#rules/records/mails'
 import { plainAddress } from '#rules/safety/reach'
-import { begunLarge, cut, oneLine, textOf } from '#rules/text'
+import { cut, oneLine, textOf } from '#rules/text'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isSameOnDial } from '#rules/time/spoken-time'
 import { reminderNamed } from '#schedule/reminders-here'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { asRead, lastRead, nameRead, withoutUnheard, withSumRead } from '#turn/as-read'
-import { momentBefore, onlyTold } from '#turn/before-what-was-read'
+import { momentBefore, momentOf, onlyTold } from '#turn/before-what-was-read'
+import { asPointed, gaps, hasGap, isPointing } from '#turn/left-open'
 import { linksApart, withoutLinks } from '#turn/links-apart'
 import { hasLookedUp, isAnyIn, isMostSaid, isSteered, type Reading, tellingIn, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { withPlaceRead } from '#turn/read-where'
+import { heardIn, titles, valuesFrom } from '#turn/values-left-open'
 import { isFoundBy, reachOf } from '#turn/what-models-may-reach'
 import { askedBefore } from '#understand/told-before'
 import { behindYes, isQuestion, saysThanks, saysYes } from '#wishes/answers'
@@ -215,10 +217,7 @@ async function answerTo({ chat, generation }: Reading, question: string): Promis
   return (await reply) || null
 }
 
-const gaps = /<([^<>\n]{1,80})>/g
-const hasGap = (value = ''): boolean => value.search(gaps) >= 0
 const isOpen = ({ found }: Written): boolean => Object.values(found).some(hasGap)
-const asPointed = (value: string): string => value.replace(gaps, '$1')
 
 /** What may come from a mail or a page. Whom an answer goes to has written, and is shown. */
 const openIn = ({ wish, found }: Written): readonly string[] => [
@@ -426,13 +425,6 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     : { wish, found: Object.fromEntries(values.map(([name, , whole]) => [name, whole])) }
 }
 
-/** “<It>”, “<so>” and “<dann>” say nothing themselves. */
-const isPointing = (value: string): boolean => {
-  const told = asPointed(value)
-  return meansTold(told) || tellingIn(told).length === 0 || atThatTime.test(told)
-}
-const atThatTime = /^(?:then|dann|entonces|alors|allora|então)$/i
-
 /** What was looked up for this very message, nobody has read yet. */
 function mailAsRead(text: string, own: string, turn: Reading): string {
   const read = asRead(text, own, turn.chat)
@@ -441,12 +433,6 @@ function mailAsRead(text: string, own: string, turn: Reading): string {
 
 /** Whoever is reminded of a thing once it is over has missed it. */
 const isLater = (first = '', told: string): boolean => momentOf(first) > told
-
-/** Empty for what comes again and again. */
-function momentOf(written: string): string {
-  const time = wholeTime(written)
-  return time && !time.said.every ? textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at) : ''
-}
 
 /** "And the same on Tuesday": what the user has had done, whatever was read since. */
 function orderedBefore(wish: Wish, name: string, { messages }: Chat): string {
@@ -531,74 +517,4 @@ function siteFrom(turn: Reading, { name }: Wish, site = ''): string {
   const url = normalizeUrl(site)
   const isShown = () => name === 'open' && !mayOpenUnseen(url, turn.chat) && isFoundBy(turn)(url)
   return site && (reachOf(turn, turn.toolContext ?? '').mayRead(url) || isShown()) ? site : ''
-}
-
-/** Whom it goes to, and into whose list or calendar, the user has said, or it is their own. */
-const texts = listed('title, event, task, name, subject, summary, text, body, content, notes, description, location')
-const times = listed('start, end, due, date')
-const cells = listed('row, rows, values, fields')
-
-const titles = listed('title, event, task, name, summary')
-/** "Add the concert to my calendar": it stands there as “Concert”. */
-const calledAlone = (title: string): string => begunLarge(title.replace(article, ''))
-const article = /^(?:the|my|der|die|das|den|mein\p{L}*|el|la|los|las|mi|le|les|mon|ma|il|lo|i|o|os|as)\s+(?=\p{L})/u
-const plainWords = (text: string): string => (text.match(/(?<!\S)[\p{L}'’-]+(?!\S)/gu) ?? []).slice(0, 4).join(' ')
-
-/**
- * "Comment there": which issue that is, the user has said, or has just read in the answer. Nobody is written to or called who only stands there.
- */
-function isPointedOut(value: string, chat: Chat): boolean {
-  const heard: readonly string[] = heardIn(chat).match(/[\p{L}\p{N}_-]+(?:\.[\p{L}\p{N}_-]+)*/gu) ?? []
-  return heard.includes(value.replace(/^#/, '')) && !/\d{6}/.test(value)
-}
-
-/** "Add that to my sheet": what the user has just read, each word and figure of it, tells nobody there anything else. */
-function isShown(value: unknown, chat: Chat): boolean {
-  const text = (typeof value === 'string' ? value : (JSON.stringify(value) ?? '')).replace(/["[\]{}:]/g, ' ')
-  const heard = heardIn(chat)
-  const figures: readonly string[] = heard.match(/\d+/g) ?? []
-  return (
-    /[\p{L}\p{N}]/u.test(text) &&
-    !text.includes('@') &&
-    tellingIn(text).every((word) => isAnyIn([word], heard)) &&
-    (text.match(/\d+/g) ?? []).every((figure) => figures.includes(figure))
-  )
-}
-
-const heardIn = ({ messages }: Chat): string =>
-  [...wordsOfUser(messages), latestAnswer({ messages })?.content ?? ''].join('\n')
-
-/** Of what a service takes. Before it changes anything there, the user sees it. */
-function valuesFrom(values: string, first: string | undefined, op: string | undefined, chat: Chat): string {
-  const [own, read] = [recordOf(parseModelJson(values)), recordOf(parseModelJson(first ?? ''))]
-  // "Put it into my calendar": the place and the end belong to it.
-  const isWhole = /^(?:create|add)/i.test(op ?? '') && hasGap(textOf(Object.values(own)[0]))
-  // Whoever is invited reads what it is called, and a mail may have put a code there.
-  const isShared = Object.keys(own).some((name) => ![...texts, ...times].includes(name))
-  // They read its name as well: of that only plain words are taken.
-  const nameRead = (name: string) => (isShared && titles.includes(name) ? plainWords(textOf(read[name])) : '')
-  const mayFill = (name: string) =>
-    name in read && (isWhole || name in own) && (times.includes(name) || (!isShared && texts.includes(name)))
-  const isMeant = (name: string) => ![...texts, ...times].includes(name) && isPointedOut(String(read[name] ?? ''), chat)
-  // Whose repository it is belongs to its name.
-  const ofRepository = (name: string) => name === 'owner' && hasGap(textOf(own.repo)) && isMeant(name)
-  const taken = Object.entries(read).filter(([name]) => mayFill(name) || ofRepository(name))
-  const kept = Object.entries(own).flatMap(([name, value]) => {
-    if (!hasGap(JSON.stringify(value)))
-      return [[name, titles.includes(name) && /^(?:create|add)/i.test(op ?? '') ? calledAlone(textOf(value)) : value]]
-    if (isMeant(name)) return [[name, read[name]]]
-    if (!mayFill(name) && [...texts, ...cells].includes(name) && isShown(read[name], chat)) return [[name, read[name]]]
-    const isOpenName = textOf(value).replace(gaps, '').trim() === ''
-    const text = (isOpenName && nameRead(name)) || asPointed(textOf(value))
-    // "When is “it”?" is no question, and "this" is a file that has a name.
-    const isUnsaid =
-      cells.includes(name) ||
-      (times.includes(name) && timesIn(text).length === 0) ||
-      (name === 'name' && meansTold(text))
-    return mayFill(name) || isUnsaid ? [] : [[name, text]]
-  })
-  const all = Object.fromEntries([...taken, ...kept])
-  const told = hasGap(textOf(own.start)) && isPointing(textOf(own.start)) ? onlyTold(chat) : ''
-  // With another beginning, its end is none either.
-  return JSON.stringify(told && momentOf(textOf(all.start)) !== told ? { ...all, start: told, end: undefined } : all)
 }

@@ -1,0 +1,82 @@
+import { latestAnswer } from '#chats/latest-answer'
+import { wordsOfUser } from '#chats/others-words'
+import type { Chat } from '#core/records'
+import { parseModelJson } from '#rules/answers/replies'
+import { timesIn } from '#rules/asks/reminder-asks'
+import { listed } from '#rules/phrases'
+import { recordOf } from '#rules/record'
+import { begunLarge, textOf } from '#rules/text'
+import { momentOf, onlyTold } from '#turn/before-what-was-read'
+import { asPointed, gaps, hasGap, isPointing } from '#turn/left-open'
+import { isAnyIn, tellingIn } from '#turn/of-own-words'
+import { meansTold } from '#wishes/pointing'
+
+/** Whom it goes to, and into whose list or calendar, the user has said, or it is their own. */
+const texts = listed('title, event, task, name, subject, summary, text, body, content, notes, description, location')
+const times = listed('start, end, due, date')
+const cells = listed('row, rows, values, fields')
+
+export const titles = listed('title, event, task, name, summary')
+/** "Add the concert to my calendar": it stands there as “Concert”. */
+const calledAlone = (title: string): string => begunLarge(title.replace(article, ''))
+const article = /^(?:the|my|der|die|das|den|mein\p{L}*|el|la|los|las|mi|le|les|mon|ma|il|lo|i|o|os|as)\s+(?=\p{L})/u
+const plainWords = (text: string): string => (text.match(/(?<!\S)[\p{L}'’-]+(?!\S)/gu) ?? []).slice(0, 4).join(' ')
+
+/**
+ * "Comment there": which issue that is, the user has said, or has just read in the answer. Nobody is written to or called who only stands there.
+ */
+function isPointedOut(value: string, chat: Chat): boolean {
+  const heard: readonly string[] = heardIn(chat).match(/[\p{L}\p{N}_-]+(?:\.[\p{L}\p{N}_-]+)*/gu) ?? []
+  return heard.includes(value.replace(/^#/, '')) && !/\d{6}/.test(value)
+}
+
+/** "Add that to my sheet": what the user has just read, each word and figure of it, tells nobody there anything else. */
+function isShown(value: unknown, chat: Chat): boolean {
+  const text = (typeof value === 'string' ? value : (JSON.stringify(value) ?? '')).replace(/["[\]{}:]/g, ' ')
+  const heard = heardIn(chat)
+  const figures: readonly string[] = heard.match(/\d+/g) ?? []
+  return (
+    /[\p{L}\p{N}]/u.test(text) &&
+    !text.includes('@') &&
+    tellingIn(text).every((word) => isAnyIn([word], heard)) &&
+    (text.match(/\d+/g) ?? []).every((figure) => figures.includes(figure))
+  )
+}
+
+export const heardIn = ({ messages }: Chat): string =>
+  [...wordsOfUser(messages), latestAnswer({ messages })?.content ?? ''].join('\n')
+
+/** Of what a service takes. Before it changes anything there, the user sees it. */
+export function valuesFrom(values: string, first: string | undefined, op: string | undefined, chat: Chat): string {
+  const [own, read] = [recordOf(parseModelJson(values)), recordOf(parseModelJson(first ?? ''))]
+  // "Put it into my calendar": the place and the end belong to it.
+  const isWhole = /^(?:create|add)/i.test(op ?? '') && hasGap(textOf(Object.values(own)[0]))
+  // Whoever is invited reads what it is called, and a mail may have put a code there.
+  const isShared = Object.keys(own).some((name) => ![...texts, ...times].includes(name))
+  // They read its name as well: of that only plain words are taken.
+  const nameRead = (name: string) => (isShared && titles.includes(name) ? plainWords(textOf(read[name])) : '')
+  const mayFill = (name: string) =>
+    name in read && (isWhole || name in own) && (times.includes(name) || (!isShared && texts.includes(name)))
+  const isMeant = (name: string) => ![...texts, ...times].includes(name) && isPointedOut(String(read[name] ?? ''), chat)
+  // Whose repository it is belongs to its name.
+  const ofRepository = (name: string) => name === 'owner' && hasGap(textOf(own.repo)) && isMeant(name)
+  const taken = Object.entries(read).filter(([name]) => mayFill(name) || ofRepository(name))
+  const kept = Object.entries(own).flatMap(([name, value]) => {
+    if (!hasGap(JSON.stringify(value)))
+      return [[name, titles.includes(name) && /^(?:create|add)/i.test(op ?? '') ? calledAlone(textOf(value)) : value]]
+    if (isMeant(name)) return [[name, read[name]]]
+    if (!mayFill(name) && [...texts, ...cells].includes(name) && isShown(read[name], chat)) return [[name, read[name]]]
+    const isOpenName = textOf(value).replace(gaps, '').trim() === ''
+    const text = (isOpenName && nameRead(name)) || asPointed(textOf(value))
+    // "When is “it”?" is no question, and "this" is a file that has a name.
+    const isUnsaid =
+      cells.includes(name) ||
+      (times.includes(name) && timesIn(text).length === 0) ||
+      (name === 'name' && meansTold(text))
+    return mayFill(name) || isUnsaid ? [] : [[name, text]]
+  })
+  const all = Object.fromEntries([...taken, ...kept])
+  const told = hasGap(textOf(own.start)) && isPointing(textOf(own.start)) ? onlyTold(chat) : ''
+  // With another beginning, its end is none either.
+  return JSON.stringify(told && momentOf(textOf(all.start)) !== told ? { ...all, start: told, end: undefined } : all)
+}
