@@ -12,6 +12,7 @@ import {
 } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
 import { isOnce } from '#rules/time/schedule'
+import { parts } from '#rules/time/time-words'
 import {
   type Reminder,
   reminderNamed,
@@ -116,14 +117,21 @@ function leftOut(clause: string, chat?: Chat): Order['reminderOrder'] | null {
   const last = spokenOf(chat)
   const pieces = said(clause).pieces.filter((piece) => !is(piece, 'end', 'please'))
   const [day, ...others] = timesIn(clause)
-  const isOfDay = day?.said.plusDays !== undefined && !day.said.clock && others.length === 0
+  const when = day ? clause.slice(day.start, day.end) : ''
+  const { plusDays, part = 0, clock } = day?.said ?? {}
+  // "Not tonight", where "not in the evening" wants another hour.
+  const isTonight = part >= parts.evening && !eachEvening.test(when)
+  // At nine, "tonight" by itself would be the next one: what comes next, or has just come, is meant.
+  const isOfDay = (plusDays !== undefined || isTonight) && !clock && others.length === 0
   // "No, today" wants it today.
   const isRefused =
     pieces.length === 2 && pieces.some((piece, at) => is(piece, 'not') && (at === 1 || !is(piece, 'move', 'yes')))
   return last && isOnce(last.rule) === false && isOfDay && isRefused
-    ? { wants: 'skip', task: last.localId, when: clause.slice(day.start, day.end) }
+    ? { wants: 'skip', task: last.localId, ...((!part || plusDays) && { when }) }
     : null
 }
+
+const eachEvening = /^(?:in|at|am|por|de|di|la|le|à|na)\s|s$/iu
 
 /** What the words alone put right. */
 export function putRight(clause: string, chat?: Chat): Order['reminderOrder'] | null {

@@ -635,6 +635,8 @@ test('who has thanked for a reminder still speaks of it: “ah, y mañana igual�
 test.each([
   ['not today', 'skip | Tea | today'],
   ['heute nicht', 'skip | Tea | heute'],
+  ['not tonight', 'skip | Tea'],
+  ['not in the evening', ''],
   ['oggi no', 'skip | Tea | oggi'],
   ['not today, I have a cold and the gym is closed', ''],
 ])('of what comes each day, “%s” is “%s”', (text, wanted) => {
