@@ -106,6 +106,11 @@ const second: [before: Said, now: Said, after: string[]][] = [
     ['6 ', '7.5 '],
   ],
   [
+    { text: 'Setz Milch und Müsli auf die Einkaufsliste' },
+    { text: 'das müsli ohne zucker', kind: '2', line: 'Milch, Müsli ohne Zucker', goes: true },
+    ['Milch; Müsli ohne Zucker'],
+  ],
+  [
     { text: 'slept 6 hours', block: '```log\nslept 6 hours\n```' },
     { text: 'no wait 7, i forgot the nap on the sofa', kind: '2', line: 'slept 7 hours', goes: true },
     ['7 '],

@@ -25,7 +25,7 @@ import { saying } from '#wishes/patterns'
 import { type Ordered, read } from '#wishes/read'
 import { is, type Piece, said, says } from '#wishes/said'
 import { thingsIn } from '#wishes/things'
-import { partsIn } from '#wishes/told'
+import { negates, partsIn } from '#wishes/told'
 import type { Deed } from '#wishes/wish'
 
 /**
@@ -151,7 +151,7 @@ async function deedsFor(turn: UnderstoodTurn, before: Before, signal: AbortSigna
   // "No eggs for Leo" comes beside "No nuts for Leo".
   // "It's at my brother's now" tells of the same key.
   const isOfOthers =
-    (others.length > 0 || (says(text, 'not') && !beginsAnew(text))) &&
+    (others.length > 0 || (refusesThing(text) && !beginsAnew(text))) &&
     !says(text, 'changed') &&
     !refuses(text, before.line)
   if (!isBeside && !isOfOthers && isSameThing(order, before, text)) {
@@ -165,6 +165,9 @@ async function deedsFor(turn: UnderstoodTurn, before: Before, signal: AbortSigna
   }
   return deedsOf([order], chat)
 }
+
+/** “No eggs for Leo”, where “the cereals without gluten” are the ones that were meant */
+const refusesThing = (text: string): boolean => said(text).pieces.some((piece) => is(piece, 'not') && negates(piece))
 
 /** “No wait 7, I forgot the nap” puts a number right, where “no eggs for Leo” names another thing. */
 function beginsAnew(text: string): boolean {
