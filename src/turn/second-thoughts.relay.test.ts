@@ -195,6 +195,11 @@ const noWine = { text: 'take the wine off the shopping list' }
 test.each<[said: Said[], after: string[]]>([
   [[packing, adapter, { text: 'and two towels', kind: '4', line: 'two towels' }], ['passport; adapter; two towels']],
   [[list, noWine, { text: 'oh, and napkins', kind: '4', line: 'napkins' }], ['crisps; napkins']],
+  // Behind a remark
+  [
+    [list, { text: 'haha that fridge' }, { text: 'also napkins', kind: '4', line: 'napkins' }],
+    ['wine; crisps; napkins'],
+  ],
   // What stands there goes as well.
   [[list, noWine, { text: 'and the crisps', kind: '4', line: 'crisps' }], []],
 ])('what comes third joins the list that was changed: %j', async (all, after) => {

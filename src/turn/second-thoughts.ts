@@ -106,7 +106,9 @@ function mayBeOfIt(text: string, { line, isLast, wish }: Before): boolean {
   // "Spent 12 on lunch" is no thing for the shop: an order of its own costs a slow model no further call.
   const { likely } = read(text)
   const isOther = likely.length > 0 && !likely.includes(wish) && !says(text, 'changed')
-  return !isOther && (isLast || sharesWord(line, text))
+  // "Also envelopes", behind a joke, goes on with the list.
+  const goesOn = wish.name === 'list' && is(said(text).pieces[0], 'and', 'too')
+  return !isOther && (isLast || goesOn || sharesWord(line, text))
 }
 
 async function deedsFor(turn: UnderstoodTurn, before: Before, signal: AbortSignal): Promise<Deed[] | null> {
