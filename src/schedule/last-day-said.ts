@@ -40,6 +40,16 @@ export function untilLastDay(
 }
 const most = 14
 
+/** "Every day at 9", of "every day at 9 for a week", and null where none is said beside its time: "… to order food for 7 days". */
+export function withoutLastDay(text: string): string | null {
+  const end = endIn(text, Date.now())
+  if (!end) return null
+  const at = text.indexOf(end.said)
+  const [before, after] = [text.slice(0, at).trimEnd(), text.slice(at + end.said.length).trimStart()]
+  const isBeside = timesIn(before).at(-1)?.end === before.length || timesIn(after)[0]?.start === 0
+  return isBeside ? `${before} ${after}`.trim() : null
+}
+
 /** Three days of pills are three, also where the hour of today is over. */
 function endOfSpan(series: readonly (StoredRule | null)[], days: number, now: number): number {
   const zone = userZone()

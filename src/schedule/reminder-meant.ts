@@ -87,11 +87,11 @@ export function orderOf(
   const wanted = given.on ? given : timesOf(message, given, text, isAlarm, timeOfAsking(chat))
   const until =
     wanted && !wanted.on && !wanted.every_minutes && readRules(wanted)
-      ? untilLastDay(wanted, message, text, Date.now())
+      ? untilLastDay(wanted, isOfWords ? clause : message, text, Date.now())
       : null
   const times = until?.times ?? (wanted && slowed(wanted))
   const isMore = until
-    ? saysMoreOfTime(until.rest, text, true)
+    ? !isOfWords && saysMoreOfTime(until.rest, text, true)
     : !given.on && (times !== wanted || saysMoreOfTime(message, text, Boolean(times?.at)))
   const isPromise = kind !== 'task' && commitmentLike20(clause)
   const isKept = ([name]: [string, unknown]) =>

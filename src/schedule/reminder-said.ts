@@ -28,6 +28,7 @@ import { isOnce, nextFire, type RuleArguments, rulesFromArgs } from '#rules/time
 import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
 import { cameJustNow, inAWhile, minutesAsBefore, spokenOf } from '#schedule/correct-last-reminder'
+import { withoutLastDay } from '#schedule/last-day-said'
 import type { Reminder } from '#schedule/reminders-here'
 import { saysOnly, withoutSigh } from '#wishes/answers'
 import { isChore, tellsOfMe } from '#wishes/chores'
@@ -381,8 +382,18 @@ function withExceptions(found: Found, read: (found: Found) => SpokenReminder | n
   return daily && left.length > 0 ? { ...daily, args: { ...daily.args, days: left } } : read(found)
 }
 
+/** "Every day at 9 for a week": when it ends is read with the order (`last-day-said.ts`). */
+function untilSaid(found: Found, read: (found: Found) => SpokenReminder | null): SpokenReminder | null {
+  const { what = '', time } = found
+  const reminder = read(found)
+  if (reminder || time !== undefined) return reminder
+  const rest = withoutLastDay(what)
+  const series = rest === null ? null : read({ ...found, what: rest })
+  return series?.args && !('at' in series.args) ? series : null
+}
+
 export function reminderOf(found: Found, chat?: Chat, clause: string = ''): SpokenReminder | null {
-  const reminder = withExceptions(found, (one) => asked(one, chat, clause))
+  const reminder = untilSaid(found, (one) => withExceptions(one, (each) => asked(each, chat, clause)))
   // "Except on holidays" is more than a rule can hold, and "in Todoist" wants it kept there.
   const isLeftOver =
     found.time === undefined && reminder && (isExcept.test(reminder.text) || namesOutside(reminder.text))

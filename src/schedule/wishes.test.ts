@@ -57,6 +57,11 @@ test.each([
   ['Tell me every Monday at 9 what my shares do', 'Tell me what my shares do | 09:00 1'],
   ['Call McDonald at 5', 'Call McDonald | 2026-06-10 17:00'],
   ['Water the plants every 2 hours', 'Water the plants | 120'],
+  [
+    'Remind me every day at 9 for 3 days to water the plants',
+    'Water the plants | 2026-06-11 09:00,2026-06-12 09:00,2026-06-13 09:00',
+  ],
+  ['Remind me every Monday at 9 to order food for 7 days', ''],
   ['Charge my iPhone every 2 hours', 'Charge my iPhone | 120'],
   ['Ring Anna at 5', 'Ring Anna | 2026-06-10 17:00'],
   ['Llamar a la consulta mañana a las 9', 'Llamar a la consulta | 2026-06-11 09:00'],

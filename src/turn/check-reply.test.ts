@@ -75,6 +75,20 @@ test.each([
     'I can’t send mail.',
   ],
   [
+    'no good advice in place of a reminder',
+    'Remind me at 9 in the run-up to Easter to take my pill',
+    'Take it with food. Good luck!',
+    '',
+    'That hasn’t been done yet: nothing was saved, set or sent. Please tell me once more, in other words, what I should do.',
+  ],
+  [
+    'what somebody wants to be reminded of',
+    'Remind me what we said on Friday at 9',
+    'You wanted to call Ann.',
+    '',
+    'You wanted to call Ann.',
+  ],
+  [
     'a look that nobody has taken',
     'When does the Louvre open?',
     'I just checked their website: it opens at 9.',

@@ -18,6 +18,7 @@ import {
   withoutClaims,
 } from '#rules/answers/deed-claims'
 import { constraints85, onlyNumberIn, validate85 } from '#rules/answers/wanted-form'
+import { timesIn } from '#rules/asks/reminder-asks'
 import { withoutGreeting } from '#rules/asks/turn-text'
 import { tellingOf } from '#rules/language/languages'
 import { createStreamFilter } from '#rules/media/speech'
@@ -181,7 +182,8 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
   const isDeed = isTakenBack || (!isRecalled && claimsDeed(text, reply, isChange))
   const mayOrder = isTold || !chat.messages.some(({ ordered }) => ordered)
   const claims = generation.likely?.length ? claimsOrder : promisesReminder
-  const isOrder = mayOrder && statesSomething(text) && reply.length < shortClaim && claims(reply)
+  const isShort = reply.length < shortClaim
+  const isOrder = isShort && ((mayOrder && statesSomething(text) && claims(reply)) || leavesReminder(turn, reply))
   if (!(isDeed || isOrder) || isMedia(turn) || (!isDeed && isToldThere(turn, reply))) return null
   const hasNews = dispatch.note && dispatch.note !== nothingDone.note
   const hasLooked = Boolean((toolContext && !beside) || answer.steps?.length)
@@ -206,6 +208,20 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
       !claimsDeed(text, other, isChange) && !claimsReturn(other) && !isPlumbingReply(other) && !holdsOrder(other),
   )
   return better ?? turnSays(heardIn(turn))('denied.deed')
+}
+
+/**
+ * "Remind me at nine to take my pill" – "Take it with food. Good luck!": whoever reads that relies on it. "Remind me what we said on Friday" wants
+ * words.
+ */
+function leavesReminder({ text, generation }: AnsweringTurn, reply: string): boolean {
+  if (generation.remindersSet?.length) return false
+  const isOrdered = clausesOf(text).some((one) => {
+    const { pieces } = said(one)
+    const asksForWords = pieces.some((piece, at) => is(piece, 'asks') && is(pieces[at - 1], 'remind'))
+    return isToldAsOrder(one) && says(one, 'remind', 'alarm') && !asksForWords && timesIn(one).length > 0
+  })
+  return isOrdered && !wantsWords(text) && !/[?？]/.test(reply) && !saysItCannot(reply)
 }
 
 /** “Your table is booked” is true where the open page says it, or what the browser's last task has told. An order is a new one. */

@@ -10,6 +10,7 @@ import { addFact } from '#memory/facts'
 import { circuit85 } from '#models/failures'
 import { probe } from '#relay/connection'
 import { type Find, known, name, questions, tells, traps, wishes } from '#turn/everyday.fixture'
+import { turnSays } from '#turn/says'
 import { start } from '#turn/send'
 import { prepareToAnswer } from '#turn/stages'
 import { freshState } from '../../tests/support/fresh-state'
@@ -116,7 +117,9 @@ test.each(wishes.flatMap(([deed, ...messages]) => messages.map((message, place) 
     const told = await say(message)
     expect(told).toMatch(new RegExp(`You cannot [^.]*${deed}[^.]*\\. .*has been done for this message`, 's'))
     expect(told).toContain(message)
-    expect(openChat()?.messages.at(-1)?.content).toMatch(/^Certainly/)
+    // Of a reminder, "Certainly" alone would be believed.
+    const { content = '' } = openChat()?.messages.at(-1) ?? {}
+    expect(content.replace(/\d/, '')).toBeOneOf([turnSays(message)('denied.order'), 'Certainly, number .'])
   },
 )
 
