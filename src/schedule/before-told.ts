@@ -3,7 +3,7 @@ import { timeOfAsking } from '#core/running'
 import { userZone } from '#core/zone'
 import { beforeWhat, isRelative, timeIn, timesIn, wholeTime, withoutRelative } from '#rules/asks/reminder-asks'
 import { textOf } from '#rules/text'
-import { dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
+import { clockText, instantIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { saysOnly } from '#wishes/answers'
 import { is, said } from '#wishes/said'
@@ -34,7 +34,7 @@ function eventIn(clause: string, now: number): { at: string; before: string } | 
   const [y, mo, d, h, mi] = at.split(/\D/).map(Number)
   if (mi === undefined) return null
   const before = instantIn({ y: y!, mo: mo!, d: d!, h: h!, mi }, userZone()) - minutes! * 60_000
-  return before > now ? { at, before: textAt(before) } : null
+  return before > now ? { at, before: clockText(before, userZone()) } : null
 }
 
 const joinsBoth = (clause: string): boolean => {
@@ -46,9 +46,4 @@ const joinsBoth = (clause: string): boolean => {
 function momentOf(time: string, now: number): string {
   const spoken = wholeTime(time)
   return spoken ? textOf(ruleArgumentsOf(spoken, now, userZone())?.at).slice(0, 16) : time
-}
-
-function textAt(at: number): string {
-  const { h, mi, ...day } = partsIn(at, userZone())
-  return `${dayText(day)} ${twoDigits(h)}:${twoDigits(mi)}`
 }

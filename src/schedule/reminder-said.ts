@@ -22,7 +22,7 @@ import { tongueOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { amountsIn } from '#rules/records/amounts'
 import { begunLarge, textOf } from '#rules/text'
-import { dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
+import { dayText, hourText, instantIn, partsIn, twoDigits, wallText } from '#rules/time/calendar'
 import { hourCloseTo, ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
 import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
@@ -186,10 +186,8 @@ export function ofSame(whole: string, chat?: Chat): SpokenReminder | null {
     const { said } = time
     if (hasDay(said)) return ruleArgumentsOf({ ...time, said: { clock, ...said } }, now, zone)?.at
     // "Anche alle 20" is on the same day.
-    const hour = hourCloseTo(said.clock!, then, zone)
-    return instantIn({ ...day, ...hour }, zone) > now
-      ? `${dayText(day)} ${twoDigits(hour.h)}:${twoDigits(hour.mi)}`
-      : ruleArgumentsOf(time, now, zone)?.at
+    const sameDay = { ...day, ...hourCloseTo(said.clock!, then, zone) }
+    return instantIn(sameDay, zone) > now ? wallText(sameDay) : ruleArgumentsOf(time, now, zone)?.at
   })
   const [at, ...others] = each.flatMap((one) => one ?? [])
   return at ? { text: last.text, args: { at: others.length > 0 ? [at, ...others] : at } } : null
@@ -212,8 +210,8 @@ export function withLastHour<Given extends Found>(found: Given, chat?: Chat): Gi
   const { text } = last ?? {}
   // Then the user is asked of what.
   if (!text || !Number.isFinite(then)) return { ...found, what: '' }
-  const { h, mi } = partsIn(then, userZone())
-  return { ...found, what: text, time: timeIn(time)?.said.clock ? time : `${time} ${twoDigits(h)}:${twoDigits(mi)}` }
+  const hour = hourText(partsIn(then, userZone()))
+  return { ...found, what: text, time: timeIn(time)?.said.clock ? time : `${time} ${hour}` }
 }
 const sameTimeAlone = sayingOnly('sameTime')
 

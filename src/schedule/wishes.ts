@@ -28,7 +28,7 @@ import { contentWords104 } from '#rules/language/titles'
 import { escapePattern } from '#rules/phrases'
 import { serviceName } from '#rules/services'
 import { begunLarge } from '#rules/text'
-import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
+import { clockText, hourText, partsIn } from '#rules/time/calendar'
 import { isOnce, type RuleArguments } from '#rules/time/schedule'
 import { flightIn } from '#rules/time/service-watches'
 import { watchUrlFromText106 } from '#rules/time/watched-pages'
@@ -408,9 +408,9 @@ function hasTwin(id: string): boolean {
 
 /** "He needs no evening pill any more", moved to "every day 8:00": it comes then already, and that is no evening. */
 function isOneOfSeveral(what: string, time = ''): boolean {
-  const { h, mi } = wholeTime(time)?.said.clock ?? {}
+  const clock = wholeTime(time)?.said.clock
   const hours = remindersCalled(nameOf(what)).map(({ id }) => reminderNamed(id)?.rule?.time)
-  return h !== undefined && hours.length > 1 && hours.includes(`${twoDigits(h)}:${twoDigits(mi!)}`)
+  return clock !== undefined && hours.length > 1 && hours.includes(hourText(clock))
 }
 
 /** "Five more minutes" and "I'm up" are said of the alarm that has just rung, and not of that for Friday, which is called the same. */
@@ -514,8 +514,7 @@ function besideLast(found: Found, chat?: Chat): Found {
   const { nextTs } = justSet(chat) ?? {}
   const minutes = found.time && nextTs ? shiftOf(found.time) : null
   if (!nextTs || !minutes) return found
-  const { h, mi, ...day } = partsIn(nextTs + minutes * 60_000, userZone())
-  return { ...found, time: `${dayText(day)} ${twoDigits(h)}:${twoDigits(mi)}` }
+  return { ...found, time: clockText(nextTs + minutes * 60_000, userZone()) }
 }
 
 /**
@@ -541,10 +540,7 @@ function beforeEvent(clause: string, chat?: Chat): { time: string; of: string; w
     one.nextTs - minutes * 60_000 < Date.now()
   )
     return null
-  const textAt = (at: number) => {
-    const { h, mi, ...day } = partsIn(at, userZone())
-    return `${dayText(day)} ${twoDigits(h)}:${twoDigits(mi)}`
-  }
+  const textAt = (at: number) => clockText(at, userZone())
   const of = titled(one).title
   return { time: textAt(one.nextTs - minutes * 60_000), of, what: thing || `${of}, ${textAt(one.nextTs).slice(11)}` }
 }

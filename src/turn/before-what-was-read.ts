@@ -3,7 +3,7 @@ import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { beforeWhat, isDayBefore, timesIn, wholeTime, withoutRelative } from '#rules/asks/reminder-asks'
 import { textOf } from '#rules/text'
-import { dayText, instantIn, partsIn, twoDigits, wallTimeOf } from '#rules/time/calendar'
+import { clockText, instantIn, partsIn, wallText, wallTimeOf } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
 import { isMostSaid, tellingIn } from '#turn/of-own-words'
@@ -29,7 +29,7 @@ export function momentBefore(told: string, first: string, chat: Chat): string {
   const at = partsIn(start.at - back * 60_000, userZone())
   const { h, mi } = back % aDay > 0 ? at : (hourIn(withoutRelative(told), first) ?? at)
   const moment = { ...at, h, mi }
-  return instantIn(moment, userZone()) > Date.now() ? `${dayText(moment)} ${twoDigits(h)}:${twoDigits(mi)}` : ''
+  return instantIn(moment, userZone()) > Date.now() ? wallText(moment) : ''
 }
 
 /**
@@ -44,8 +44,7 @@ export function onlyTold(chat: Chat): string {
   )
   const moment = tellingIn(rest).length < 2 ? onlyMomentIn(content, ts) : null
   if (!moment || moment.at < Date.now()) return ''
-  const { h, mi, ...day } = partsIn(moment.at, userZone())
-  return moment.hasHour ? `${dayText(day)} ${twoDigits(h)}:${twoDigits(mi)}` : ''
+  return moment.hasHour ? clockText(moment.at, userZone()) : ''
 }
 
 function hourIn(told: string, first: string) {

@@ -1,7 +1,7 @@
 import { nearestTime } from '#rules/asks/reminder-asks'
 import { asNumber, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { addDays, dayOf, dayText, partsIn, twoDigits } from '#rules/time/calendar'
+import { addDays, dayOf, dayText, partsIn, twoDigits, wallText } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { type Api, at, type Parameters, Refused } from '../service'
 import { asFlag, asList, filled, parsed, rowsOf, wanted } from '../values'
@@ -177,7 +177,7 @@ export function offerLine(offer: Offer, zone?: string): string {
     `${price} ${currency}, ${recordOf(owner).name}`,
     ...rowsOf(slices).map(wayOf),
     refund !== undefined && (refund ? 'refundable' : 'not refundable'),
-    until && `offer ends ${dayText(until)} ${twoDigits(until.h)}:${twoDigits(until.mi)}${zone ? '' : ' UTC'}`,
+    until && `offer ends ${wallText(until)}${zone ? '' : ' UTC'}`,
     id && `ID ${id}`,
   ]
     .filter(Boolean)

@@ -1,6 +1,6 @@
 import { anyOf } from '#rules/phrases'
 import { begunLarge, oneLine, textOf } from '#rules/text'
-import { dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
+import { dayText, instantIn, partsIn, twoDigits, wallText } from '#rules/time/calendar'
 import { inEnglish } from '#rules/time/other-tongues'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import type { RuleArguments } from '#rules/time/schedule'
@@ -281,7 +281,7 @@ function aheadOf(rest: string, now: number, zone: string): SpokenReminder | null
   const when = [dayText(told) !== at.slice(0, 10) && at.slice(0, 10), time.said.clock && at.slice(11)]
   return {
     text: `${begunLarge(thing)}, ${when.filter(Boolean).join(' ')}`,
-    args: { at: `${dayText(told)} ${twoDigits(told.h)}:${twoDigits(told.mi)}` },
+    args: { at: wallText(told) },
   }
 }
 

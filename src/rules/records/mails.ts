@@ -1,7 +1,7 @@
 import { turning } from '#rules/language/literal'
 import { listOf, recordOf } from '#rules/record'
 import { oneLine, textOf } from '#rules/text'
-import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
+import { dayText, hourText, partsIn } from '#rules/time/calendar'
 
 /** A mail as the server has found it. Everything in it was written by others. */
 export interface Mail {
@@ -135,7 +135,7 @@ export const nameOf = (person: Person): string => ownName(person) || person.addr
 export function whenWord(at: number, now: number, zone: string, locale: string = 'en-GB'): string {
   if (!at) return ''
   const [then, today] = [partsIn(at, zone), partsIn(now, zone)]
-  if (dayText(then) === dayText(today)) return `${twoDigits(then.h)}:${twoDigits(then.mi)}`
+  if (dayText(then) === dayText(today)) return hourText(then)
   const form = new Intl.DateTimeFormat(locale, {
     timeZone: zone,
     day: 'numeric',

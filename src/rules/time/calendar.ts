@@ -85,10 +85,19 @@ export function twoDigits(value: number): string {
   return String(value).padStart(2, '0')
 }
 
-/** "2026-06-10 14:30", as the clocks of a zone show an instant. */
+/** "14:30" */
+export function hourText({ h, mi }: Pick<WallTime, 'h' | 'mi'>): string {
+  return `${twoDigits(h)}:${twoDigits(mi)}`
+}
+
+/** "2026-06-10 14:30" */
+export function wallText(wall: WallTime): string {
+  return `${dayText(wall)} ${hourText(wall)}`
+}
+
+/** The same, as the clocks of a zone show an instant. */
 export function clockText(instant: number, zone: string): string {
-  const { h, mi, ...day } = partsIn(instant, zone)
-  return `${dayText(day)} ${twoDigits(h)}:${twoDigits(mi)}`
+  return wallText(partsIn(instant, zone))
 }
 
 /** Throws on a zone that the platform does not know. */

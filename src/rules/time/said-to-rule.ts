@@ -3,6 +3,7 @@ import {
   type Day,
   daysInMonth,
   dayText,
+  hourText,
   instantIn,
   isRealDay,
   partsIn,
@@ -73,7 +74,7 @@ function oneOf(said: Said, now: number, zone: string): RuleArguments | null {
   if (said.fromNow !== undefined) return { at: momentIn(said.fromNow, said.fullDays ?? 0, now, zone) }
   if (said.every) {
     const hour = hourOf(said) ?? morning
-    const time = clockText(hour)
+    const time = hourOfDay(hour)
     const isTodayLeft = instantIn({ ...today, ...hour }, zone) > now
     if (said.places) return { time, days: said.weekdays, place: oneOrAll(said.places) }
     if (said.dates) return { monthly_day: oneOrAll(said.dates.map(ofEachMonth)), time }
@@ -131,7 +132,7 @@ export function timeOnOldDay({ said }: SpokenTime, former: number, zone: string)
   if (!clock || Object.keys(more).length > 0) return null
   const hour = part === undefined ? hourCloseTo(clock, former, zone) : hourOf(said)!
   // "One at night" is on the day after.
-  return hour.h >= 24 ? null : clockText(hour)
+  return hour.h >= 24 ? null : hourOfDay(hour)
 }
 
 /** "At six" is in the morning where it was at seven before. */
@@ -142,9 +143,10 @@ export function hourCloseTo(clock: NonNullable<Said['clock']>, former: number, z
   return { ...clock, h: clock.isExact || distance(first) <= distance(other) ? first : other, isExact: true }
 }
 
-const clockText = ({ h, mi }: Pick<WallTime, 'h' | 'mi'>) => `${twoDigits(h % 24)}:${twoDigits(mi)}`
+/** "One at night" is the 25th hour of the day before. */
+const hourOfDay = ({ h, mi }: Pick<WallTime, 'h' | 'mi'>) => hourText({ h: h % 24, mi })
 const at = (day: Day, time: Pick<WallTime, 'h' | 'mi'>): RuleArguments => ({
-  at: `${dayText(addDays(day, Math.floor(time.h / 24)))} ${clockText(time)}`,
+  at: `${dayText(addDays(day, Math.floor(time.h / 24)))} ${hourOfDay(time)}`,
 })
 
 /** To the nearest minute, but for the few minutes of an egg: "in 1 minute" is in sixty seconds. */
@@ -152,11 +154,11 @@ function momentIn(minutes: number, fullDays: number, now: number, zone: string):
   if (minutes < exactBelow) {
     const at = now + minutes * 60_000
     const soon = partsIn(at, zone)
-    return `${dayText(soon)} ${clockText(soon)}:${twoDigits(Math.floor(at / 1000) % 60)}`
+    return `${dayText(soon)} ${hourOfDay(soon)}:${twoDigits(Math.floor(at / 1000) % 60)}`
   }
   const days = Math.floor(fullDays)
   const start = partsIn(now + (minutes - days * 1440) * 60_000 + 30_000, zone)
-  return `${dayText(addDays(start, days))} ${clockText(start)}`
+  return `${dayText(addDays(start, days))} ${hourOfDay(start)}`
 }
 
 const exactBelow = 5

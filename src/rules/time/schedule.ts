@@ -8,8 +8,8 @@ import {
   dayText,
   instantIn,
   partsIn,
-  twoDigits,
   type WallTime,
+  wallText,
   weekdayOf,
 } from '#rules/time/calendar'
 import { isOnStep, readStep, type Step, startOf } from '#rules/time/every-other'
@@ -277,10 +277,7 @@ function momentOf(at: unknown): WallTime {
 
 /** One short line, such as "at 08:00 on days 1,3 (1=Mon)". */
 export function describeRule(rule: StoredRule | null | undefined): string {
-  if (rule?.kind === 'once' && rule.at) {
-    const { y, mo, d, h, mi } = rule.at
-    return `once at ${y}-${twoDigits(mo)}-${twoDigits(d)} ${twoDigits(h)}:${twoDigits(mi)}`
-  }
+  if (rule?.kind === 'once' && rule.at) return `once at ${wallText(rule.at)}`
   if (rule?.until) return `${describeRule({ ...rule, until: null })}, until ${rule.until}`
   const step = readStep(rule?.step)
   if (step?.count === 1) return `${describeRule({ ...rule, step: null })}, from ${step.from}`

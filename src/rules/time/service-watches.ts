@@ -3,7 +3,7 @@ import { writersAmong } from '#rules/records/mails'
 import type { SayTime } from '#rules/says'
 import { cut, oneLine, safely, textOf } from '#rules/text'
 import { type AutoReply, autoReplyIn } from '#rules/time/auto-replies'
-import { partsIn, twoDigits } from '#rules/time/calendar'
+import { hourText, partsIn } from '#rules/time/calendar'
 import { standWord } from '#rules/time/stand-word'
 
 /** One look into a connected service, done again and again by the server. */
@@ -200,8 +200,7 @@ function delayOf(flight: Flight, before = ''): string {
 }
 
 function clockAt(time: number, zone: string): string {
-  const { h, mi } = partsIn(time, zone || 'UTC')
-  return `${twoDigits(h)}:${twoDigits(mi)}${zone ? '' : ' UTC'}`
+  return `${hourText(partsIn(time, zone || 'UTC'))}${zone ? '' : ' UTC'}`
 }
 
 function standOfFlight(flight: Flight, connecting: ServiceWatch['connecting'], before: Stand): Stand {

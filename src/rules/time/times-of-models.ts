@@ -1,6 +1,6 @@
 import { listed } from '#rules/phrases'
 import { cut, oneLine, safely, textOf } from '#rules/text'
-import { addDays, type Day, dayText, partsIn, twoDigits, type WallTime, weekdayOf } from '#rules/time/calendar'
+import { addDays, type Day, dayText, hourText, partsIn, type WallTime, weekdayOf } from '#rules/time/calendar'
 
 /** English names and their short forms, each with its number. */
 const numbered = (names: string): ReadonlyMap<string, number> =>
@@ -53,11 +53,10 @@ export function parseDateExpression(phrase: unknown, now: number, zone: string):
   const text = plain(phrase)
   const time = timeIn(text)
   const day = dayIn(text, partsIn(now, zone), time)
-  return day && `${dayText(day)} ${clock(time)}`
+  return day && `${dayText(day)} ${hourText(time)}`
 }
 
 const plain = (phrase: unknown) => textOf(phrase).trim().toLowerCase()
-const clock = ({ h, mi }: Time) => `${twoDigits(h)}:${twoDigits(mi)}`
 
 function firstOf(patterns: readonly RegExp[], text: string): RegExpExecArray | null {
   for (const pattern of patterns) {
@@ -79,7 +78,7 @@ function timeIn(text: string): Time {
 
 function dayIn(text: string, now: WallTime, time: Time): Day | null {
   if (days.tomorrow.test(text)) return addDays(now, 1)
-  if (days.today.test(text)) return addDays(now, clock(time) > clock(now) ? 0 : 1)
+  if (days.today.test(text)) return addDays(now, hourText(time) > hourText(now) ? 0 : 1)
   const next = days.nextWeekday.exec(text)
   const pair = next ? null : days.dayAndMonth.exec(text)
   if (pair) {

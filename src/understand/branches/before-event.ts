@@ -1,7 +1,7 @@
 import { userZone } from '#core/zone'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { contentWords104 } from '#rules/language/titles'
-import { DAY_MS, partsIn, twoDigits, type ZoneParts } from '#rules/time/calendar'
+import { DAY_MS, hourText, partsIn, type ZoneParts } from '#rules/time/calendar'
 import { isOnce, type StoredRule } from '#rules/time/schedule'
 import { isSameOnDial } from '#rules/time/spoken-time'
 import { type Reminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
@@ -83,10 +83,10 @@ export async function moveAlong(
 type Hour = Pick<ZoneParts, 'h' | 'mi'>
 
 /** "Dentist at 8 am", once that is at three: "Dentist at 15:00" */
-function withHour(text: string, old: Hour, { h, mi }: Hour): string {
+function withHour(text: string, old: Hour, now: Hour): string {
   const own = timesIn(text).find(({ said: { clock } }) => isSameOnDial(clock, old))
   if (!own) return text
-  const span = text.slice(own.start, own.end).replace(hour, `${twoDigits(h)}:${twoDigits(mi)}`)
+  const span = text.slice(own.start, own.end).replace(hour, hourText(now))
   return text.slice(0, own.start) + span + text.slice(own.end)
 }
 const hour = /\d{1,2}(?:[:.h]\d\d|h(?!\p{L}))?(?:\s?[ap]\.?m\b\.?)?/iu

@@ -6,7 +6,7 @@ import { isRelative, timesIn } from '#rules/asks/reminder-asks'
 import { contentWords104, wordsShared } from '#rules/language/titles'
 import { recordOf } from '#rules/record'
 import { cut, oneLine, textOf } from '#rules/text'
-import { twoDigits } from '#rules/time/calendar'
+import { hourText } from '#rules/time/calendar'
 import { isOnce } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { comesOn, dayOfList } from '#schedule/day-asked-for'
@@ -57,7 +57,7 @@ const patience = 30_000
 /** "17h" alone would be a span. */
 function saidAs({ start, end, said: { clock, ...more } }: SpokenTime, text: string): string {
   const isHour = clock?.isExact && Object.keys(more).length === 0
-  return isHour ? `${twoDigits(clock.h)}:${twoDigits(clock.mi)}` : text.slice(start, end).replace(/(?<=\d)h$/i, ':00')
+  return isHour ? hourText(clock) : text.slice(start, end).replace(/(?<=\d)h$/i, ':00')
 }
 
 /** The only one that is called so. "Heizungsmonteur kommt" is that of "Monteur". Of a series, the time of that day may be meant. */

@@ -20,7 +20,7 @@ import { inQuotes } from '#rules/language/quotation-marks'
 import { extractUrls } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
-import { addDays, clockText, DAY_MS, dayOf, dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
+import { addDays, clockText, DAY_MS, dayOf, dayText, hourText, instantIn, partsIn } from '#rules/time/calendar'
 import { comingIn, withoutSince } from '#rules/time/periods'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
@@ -543,7 +543,7 @@ const mostWords = 40
 function onlyOneLeft(task: Task, when: string, text: string): Task | undefined {
   const { clock, every } = wholeTime(when)?.said ?? {}
   if (!clock || wholeOf(task).length === 1 || !(every || onlyThen.test(text))) return undefined
-  return wholeOf(task).find(({ copy }) => copy?.rule?.time === `${twoDigits(clock.h)}:${twoDigits(clock.mi)}`)
+  return wholeOf(task).find(({ copy }) => copy?.rule?.time === hourText(clock))
 }
 
 function keepOnly(asked: Asked, task: Task, only: Task): Promise<Dispatch> {

@@ -16,7 +16,7 @@ import { recordOf } from '#rules/record'
 import { mailsIn, nameOf, ownerOf, peopleIn } from '#rules/records/mails'
 import { serviceName } from '#rules/services'
 import { textOf } from '#rules/text'
-import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
+import { clockText } from '#rules/time/calendar'
 import { departureOf, nextFlight, nextFlightIn, type ServiceWatch, troubleAtStart } from '#rules/time/service-watches'
 import { watchedEvery } from '#rules/time/watched-pages'
 import { dayOfList } from '#schedule/day-asked-for'
@@ -301,7 +301,4 @@ function reminderBefore(flight: Readonly<Record<string, unknown>>, label: string
 }
 
 /** "2026-12-28 09:30", as a reminder is ordered in any language. */
-function timeOf(time: number): string {
-  const parts = partsIn(time, userZone())
-  return `${dayText(parts)} ${twoDigits(parts.h)}:${twoDigits(parts.mi)}`
-}
+const timeOf = (time: number): string => clockText(time, userZone())
