@@ -1,4 +1,5 @@
 import type { BrowserContext, Page } from 'playwright-core'
+import { keepLatest } from '#rules/keep-latest'
 import { isMerePicture, type Sending, unpack } from '#rules/pages/read-request'
 import { textOf } from '#rules/text'
 import { isQuestion, openAnnounced, stays } from './announced'
@@ -206,7 +207,7 @@ export async function watchNet(
     const { method, url, headers } = request
     const by = addresses.get(redirectedRequestId ?? '')
     if (by && isTheirs(desk)) done.forget(by)
-    if (resourceType === 'Document') keepLatest(addresses, requestId, url)
+    if (resourceType === 'Document') remember(addresses, requestId, url)
     if (isDecided(paused)) return
     if (isForPage(paused)) notePressedFor(paused, desk?.gate ?? nobody, shown)
     const waiting = waitingFor(paused, { desk, from, by })
@@ -259,7 +260,7 @@ export async function watchNet(
   /** It leaves, and `one` hears what its site answers. */
   function goOn({ requestId, networkId = '', request }: Paused, one: Out | undefined): Promise<boolean> {
     if (one) out.set(networkId, one)
-    if (networkId) keepLatest(sentTo, networkId, request.url)
+    if (networkId) remember(sentTo, networkId, request.url)
     return order(requestId, 'continueRequest', { interceptResponse: one !== undefined || stays(request) })
   }
 
@@ -269,7 +270,7 @@ export async function watchNet(
     const asks = frames.get(frameId)?.gate ?? gate
     const isPressed = pressedFor.get(redirectedRequestId) ?? (!/^https?:/.test(shown) && asks.bringsFile())
     pressedFor.delete(request.url)
-    for (const key of [requestId, request.url]) keepLatest(pressedFor, key, isPressed)
+    for (const key of [requestId, request.url]) remember(pressedFor, key, isPressed)
   }
 
   function waitingFor(paused: Paused, { desk, from, by }: Asker): Waiting {
@@ -458,9 +459,9 @@ export async function watchNet(
   await listen()
 }
 
-function keepLatest<Value>(known: Map<string, Value>, key: string, value: Value): void {
+function remember<Value>(known: Map<string, Value>, key: string, value: Value): void {
   known.set(key, value)
-  for (const old of [...known.keys()].slice(0, -mostPages)) known.delete(old)
+  keepLatest(known, mostPages)
 }
 
 /** The profile, or a part of the browser that has none: neither shares its workers with the other. */

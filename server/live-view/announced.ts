@@ -1,3 +1,4 @@
+import { keepLatest } from '#rules/keep-latest'
 import type { Answer, Out } from './what-has-left'
 
 /**
@@ -45,7 +46,7 @@ export function openAnnounced(): Announced {
   const nowhere = new Set<string>()
   const note = (known: Set<string>, ...keys: string[]) => {
     for (const key of keys) known.add(key)
-    for (const old of [...known].slice(0, -most)) known.delete(old)
+    keepLatest(known, most)
   }
   function welcome(request: Sent): Given {
     const { headers } = request
@@ -59,7 +60,7 @@ export function openAnnounced(): Announced {
       const key = keyOf(request)
       if (!welcomed.delete(key)) return null
       led.set(id, { key, out })
-      for (const old of [...led.keys()].slice(0, -most)) led.delete(old)
+      keepLatest(led, most)
       const responseHeaders = [...allowing(request.headers), { name: 'Location', value: request.url }]
       return { responseCode: 307, responseHeaders }
     },

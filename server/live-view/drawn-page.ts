@@ -1,5 +1,6 @@
 import type { CDPSession, ElementHandle, Frame, Page } from 'playwright-core'
 import { replaceTags } from '#rules/html-tags'
+import { keepLatest } from '#rules/keep-latest'
 import { sumIn } from '#rules/money'
 import { sentenceEnd } from '#rules/pages/question-before-sending'
 import { fromLetters } from '#rules/pages/read-request'
@@ -208,7 +209,7 @@ async function toldOf(page: Page, main: Read, others: readonly Read[], here: rea
   const told = before.get(key) ?? together(main, others, here)
   before.delete(key)
   before.set(key, told)
-  if (before.size > mostTold) before.delete(before.keys().next().value!)
+  keepLatest(before, mostTold)
   toldLately.set(page, before)
   return told
 }

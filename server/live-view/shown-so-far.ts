@@ -1,3 +1,4 @@
+import { keepLatest } from '#rules/keep-latest'
 import { placeOf } from '#rules/pages/browser-address'
 import { asShown, counted, withoutNotes } from '#rules/pages/what-changed'
 import { oneLine } from '#rules/text'
@@ -34,7 +35,7 @@ export function openShownSoFar(): ShownSoFar {
         alike.set(form, count)
         latest += 1
         lines.set(key, { at: latest, url, line })
-        if (lines.size > most.lines) lines.delete(lines.keys().next().value!)
+        keepLatest(lines, most.lines)
       }
     },
     since(upTo) {

@@ -1,3 +1,4 @@
+import { keepLatest } from '#rules/keep-latest'
 import { safely } from '#rules/text'
 
 /** What a user has entrusted to one page of the browser. It is struck out of all that this page lets anybody know. */
@@ -55,8 +56,8 @@ export function openUnsaid(): Unsaid {
       if (secret.startsWith(before)) typed.delete(before)
       if (secret.length >= shortest) typed.add(secret)
       // The oldest gives way.
-      if (typed.size > mostTyped) typed.delete([...typed][0]!)
-      if (fields.size > mostTyped) fields.delete([...fields.keys()][0]!)
+      keepLatest(typed, mostTyped)
+      keepLatest(fields, mostTyped)
       learn()
     },
     isIn: (text) => strikeText(text) !== text,
