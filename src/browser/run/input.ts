@@ -15,7 +15,8 @@ import { controlNamed } from '#rules/pages/page-controls'
 import { cut } from '#rules/text'
 import type { PageElement } from '#rules/wire/live-view-routes'
 
-/** What a task does in its page, one thing at a time. Failures stand in the result. */
+// What a task does in its page, one thing at a time. Failures stand in the result.
+
 /** A place, a control, or the words that stand on something. */
 type Target = Partial<PageElement>
 
