@@ -14,8 +14,10 @@ addSettings({
   group: 'assistant',
   place: 4,
   value() {
-    const open = schedulerMirrorRead20().filter(({ done, delivered }) => !done && !delivered).length
-    return open > 0 ? `${open} waiting` : ''
+    const open = schedulerMirrorRead20().filter(({ done, delivered }) => !done && !delivered)
+    // A week of pills is one row there.
+    const { size } = new Set(open.map(({ localId, extra }) => extra?.set ?? localId))
+    return size > 0 ? `${size} waiting` : ''
   },
   words:
     'scheduler remind alarm timer notification push routine schedule time zone quiet hours rules when something happens',

@@ -27,6 +27,22 @@ test.each<[StoredRule[], string, string]>([
   [[once('2026-12-25 09:00')], 'en-GB', 'on 25 December at 9:00'],
   [[once('2027-01-02 09:00')], 'en-GB', 'on 2 January 2027 at 9:00'],
   [[once('2026-06-11 08:00'), once('2026-06-10 20:00')], 'en-GB', 'today at 20:00 and tomorrow at 8:00'],
+  [
+    ['10 20', '11 08', '11 20', '12 08', '12 20', '13 08', '13 20'].map((time) => once(`2026-06-${time}:00`)),
+    'en-GB',
+    'every day at 8:00 and 20:00 until 13 June',
+  ],
+  [
+    [15, 16, 17].map((day) => once(`2026-06-${day} 09:00`)),
+    'en-GB',
+    'every day at 9:00 until 17 June (next on Monday)',
+  ],
+  // That of Saturday was moved.
+  [
+    ['11 09', '12 09', '13 10', '14 09', '15 09', '16 09'].map((time) => once(`2026-06-${time}:00`)),
+    'es',
+    'mañana a las 9:00, el viernes a las 9:00, el sábado a las 10:00 y todos los días a las 9:00 hasta el 16 de junio (próxima vez el domingo)',
+  ],
   [[at('20:00'), at('08:00'), at('14:00')], 'en-GB', 'every day at 8:00, 14:00 and 20:00'],
   [
     [at('20:00'), at('08:00')].map((rule) => ({ ...rule, until: '2026-06-17 20:00' })),

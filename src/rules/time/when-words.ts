@@ -1,5 +1,5 @@
 import type { SayTime } from '#rules/says'
-import { addDays, type Day, dayText, instantIn, partsIn, type WallTime } from '#rules/time/calendar'
+import { addDays, DAY_MS, type Day, dayText, hourText, instantIn, partsIn, type WallTime } from '#rules/time/calendar'
 import { readStep, type Step } from '#rules/time/every-other'
 import { isOnce, nextFire, parseDays, parseHhmm, type StoredRule } from '#rules/time/schedule'
 
@@ -34,8 +34,9 @@ export function whenInWords(given: readonly (StoredRule | null | undefined)[], t
   }
   const rules = given.filter((rule) => rule !== null && rule !== undefined)
   const moments = rules.filter(isOnce).map((rule) => instantIn(rule.at ?? (rule as WallTime), told.zone))
-  for (const at of moments.sort((one, other) => one - other)) add(dayInWords(at, told), hourOf(at, told))
-  const series = rules.filter((rule) => !isOnce(rule))
+  const { daily, others } = inSeries(moments, told)
+  for (const at of others) add(dayInWords(at, told), hourOf(at, told))
+  const series = [...daily, ...rules.filter((rule) => !isOnce(rule))]
   const together = new Map<string, StoredRule[]>()
   const inOrder = series.sort((one, other) => minuteOf(one) - minuteOf(other) || placeOf(one) - placeOf(other))
   for (const rule of inOrder) {
@@ -55,6 +56,34 @@ export function whenInWords(given: readonly (StoredRule | null | undefined)[], t
   })
   return list.format(each)
 }
+
+/**
+ * "Every day at 9:00 until 7 January": of a week of pills each is kept by itself, so that it can be moved alone, and nobody wants to read seven
+ * times. What comes on fewer days, or was left out of them, is told one by one.
+ */
+function inSeries(moments: readonly number[], { now, zone }: Told): { daily: StoredRule[]; others: number[] } {
+  const runs: { time: string; first: string; last: string; next: string; all: number[] }[] = []
+  for (const at of moments.toSorted((one, other) => one - other)) {
+    const there = partsIn(at, zone)
+    const [time, last, next] = [hourText(there), dayText(there), dayText(addDays(there, 1))]
+    const run = runs.find((one) => one.time === time && one.next === last)
+    if (run) Object.assign(run, { last, next, all: [...run.all, at] })
+    else runs.push({ time, first: last, last, next, all: [at] })
+  }
+  const long = runs.filter(({ all }) => all.length >= leastDays)
+  // Of two hours a day, that of this morning may be over.
+  const isFromNow = long.every(({ all }) => all[0]! < now + DAY_MS)
+  const isAlike = isFromNow || long.every(({ first }) => first === long[0]!.first)
+  const told = isAlike ? long : []
+  return {
+    daily: told.map(({ time, first, last }) => ({
+      ...{ kind: 'weekly', time, until: `${last} 23:59` },
+      ...(!isFromNow && { step: { count: 1, of: 'day', from: first } }),
+    })),
+    others: runs.flatMap((run) => (told.includes(run) ? [] : run.all)).sort((one, other) => one - other),
+  }
+}
+const leastDays = 3
 
 /** "yesterday at 17:00", "on Friday at 9:00", "on 3 May 2027 at 9:00" */
 export const momentInWords = (at: number, told: Told): string =>
