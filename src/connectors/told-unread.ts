@@ -20,7 +20,9 @@ export function warnOfUnread(chat: Chat, text: string, ...known: readonly (strin
   const order = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
   const isUnheard = (part: string) => !heard.includes(part.toLowerCase())
   const isStrange = (code: string) => isUnheard(code) && !named.includes(code.toLowerCase())
-  const secrets = namesAny(order, [codes, pins, passwords]) ? [] : sentencesOf(text).flatMap(codesIn).filter(isStrange)
+  const strange = sentencesOf(text).flatMap(codesIn).filter(isStrange)
+  // A long order in Chinese is searched for them in half a second, so only where there is any.
+  const secrets = strange.length > 0 && namesAny(order, [codes, pins, passwords]) ? [] : strange
   // "Give her my address", "Tell them where I live"
   const ordered = wordsIn(order.replace(/(?<!\S)\S*[@.]\S+/g, ''))
   const isOrdered = (fact: string) => wordsIn(fact).some((word) => ordered.includes(word))
@@ -38,8 +40,8 @@ const namesAny = (text: string, names: readonly RegExp[]) => names.some((name) =
 
 /** What is called a code there, or looks like one that came a minute ago. A year is none. */
 function codesIn(sentence: string): string[] {
-  const isCalled = holdsSecret(sentence) || namesAny(sentence, [codes, pins, passwords])
   const found = sentence.match(/(?<![\p{L}\d.,:/-])(?=\p{L}*\d)[\p{L}\d]{4,}(?![.,:/-]?\d)/gu) ?? []
+  const isCalled = found.length > 0 && (holdsSecret(sentence) || namesAny(sentence, [codes, pins, passwords]))
   return found.filter((code) => (isCalled || /^\d{6,8}$/.test(code)) && !/^(?:19|20)\d\d$/.test(code))
 }
 

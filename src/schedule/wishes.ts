@@ -680,7 +680,8 @@ function asksNeedlessly({ time = '', what = '' }: Found, message: string, chat?:
   const isTimed = [time, message].some((text) => timesIn(text).some(({ said: { clock, fromNow } }) => clock || fromNow))
   if (isTimed || spokenOf(chat) || isUnlisted(message) || isToldAsOrder(message)) return false
   return (
-    !says(message, 'remind', 'alarm', 'know', 'aim', 'begs', 'time', 'when', 'chore') && !isChore(words(what).pieces)
+    !says(message, 'remind', 'alarm', 'know', 'aim', 'begs', 'time', 'when', 'chore', 'yes') &&
+    !isChore(words(what).pieces)
   )
 }
 

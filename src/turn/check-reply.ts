@@ -31,7 +31,7 @@ import type { AnsweringTurn } from '#talk/turn-record'
 import { askAgain } from '#turn/ask-again'
 import { saysYesInVain, wantedNothing } from '#turn/empty-yes'
 import { answerInsteadOfNodding } from '#turn/nods'
-import { isAnyIn, isSteered, tellingIn } from '#turn/of-own-words'
+import { isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
 import { dropInvented, useResults } from '#turn/use-look-ups'
 import { answerFromFiles } from '#turn/what-files-say'
@@ -214,8 +214,10 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
  * "Remind me at nine to take my pill" – "Take it with food. Good luck!": whoever reads that relies on it. "Remind me what we said on Friday" wants
  * words.
  */
-function leavesReminder({ text, generation }: AnsweringTurn, reply: string): boolean {
-  if (generation.remindersSet?.length) return false
+function leavesReminder(turn: AnsweringTurn, reply: string): boolean {
+  if (turn.generation.remindersSet?.length) return false
+  // What was pasted orders nothing.
+  const text = writtenIn(turn, turn.text)
   const isOrdered = clausesOf(text).some((one) => {
     const { pieces } = said(one)
     const asksForWords = pieces.some((piece, at) => is(piece, 'asks') && is(pieces[at - 1], 'remind'))
