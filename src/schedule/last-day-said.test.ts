@@ -28,6 +28,8 @@ test.each([
   ['jeden Tag um 8, aber nur bis Freitag', { time: '08:00' }, '10 08, 11 08, 12 08'],
   // More of them are one series.
   ['every day at 8 for 90 days', { time: '08:00' }, 'until 2026-09-07 08:00'],
+  ['every day at 8 for a month', { time: '08:00' }, 'until 2026-07-09 08:00'],
+  ['cada lunes a las 9 durante un mes', { time: '09:00', days: [1] }, '15 09, 22 09, 29 09, 06 09, 13 09'],
   ['8, 2 and 10pm, till next wednesday', { time: ['08:00', '14:00', '22:00'] }, 'until 2026-06-17 22:00'],
   ['for 8 days, 3 times a day', { time: ['06:00', '14:00', '22:00'] }, 'until 2026-06-18 06:00'],
   // Nothing ends here.

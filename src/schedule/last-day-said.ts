@@ -31,7 +31,7 @@ export function untilLastDay(
   })
   if (series.includes(null)) return null
   const over =
-    'days' in end ? endOfSpan(series, end.days, now) : instantIn({ ...addDays(end.day, 1), h: 0, mi: 0 }, zone)
+    'span' in end ? endOfSpan(series, end.span, now) : instantIn({ ...addDays(end.day, 1), h: 0, mi: 0 }, zone)
   const at = series.flatMap((rule) => timesBefore(rule, now, over))
   if (at.length === 0) return null
   const last = () => Math.max(...series.map((rule) => lastFire(rule, now, over - 1, zone) ?? 0))
@@ -51,10 +51,10 @@ export function withoutLastDay(text: string): string | null {
 }
 
 /** Three days of pills are three, also where the hour of today is over. */
-function endOfSpan(series: readonly (StoredRule | null)[], days: number, now: number): number {
+function endOfSpan(series: readonly (StoredRule | null)[], { days, months }: Span, now: number): number {
   const zone = userZone()
   const first = partsIn(Math.min(...series.flatMap((rule) => nextFire(rule, now, zone) ?? [])), zone)
-  return instantIn({ ...first, ...addDays(first, days) }, zone)
+  return instantIn({ ...first, ...addDays({ ...first, mo: first.mo + months }, days) }, zone)
 }
 
 function timesBefore(rule: StoredRule | null, now: number, over: number): string[] {
@@ -65,7 +65,8 @@ function timesBefore(rule: StoredRule | null, now: number, over: number): string
   return found
 }
 
-type End = { said: string; isOfBoth?: true } & ({ day: Day } | { days: number })
+type Span = Record<'days' | 'months', number>
+type End = { said: string; isOfBoth?: true } & ({ day: Day } | { span: Span })
 
 /**
  * The last day that a message names for what comes again and again, and the words that do. "I've had this cough for 3 days, …" and "…, we forgot
@@ -88,8 +89,9 @@ function lastDayIn(message: string, now: number): End | null {
   if (both) return { day: addDays(today, 1), said: both, isOfBoth: true }
   const { 0: span = '', groups = {} } = forDays.exec(message) ?? {}
   const { count = groups.many ?? '', unit = groups.units ?? '' } = groups
-  const days = (numberWords.get(count.toLowerCase()) ?? Number(count)) * (/^[ws]/i.test(unit) ? 7 : 1)
-  if (span && days > 0) return { days, said: span }
+  const many = numberWords.get(count.toLowerCase()) ?? Number(count)
+  const [days, months] = /^m/i.test(unit) ? [0, many] : [many * (/^[ws]/i.test(unit) ? 7 : 1), 0]
+  if (span && many > 0) return { span: { days, months }, said: span }
   const [lead] = untilThen.exec(message) ?? []
   const rest = lead ? message.slice(message.indexOf(lead) + lead.length) : ''
   const [time] = timesIn(rest)
@@ -103,7 +105,8 @@ const nearest = 6
 
 const todayAndTomorrow =
   /(?<!\p{L})(?:today and tomorrow|heute und morgen|hoy y mañana|aujourd['’]hui et demain|oggi e domani|hoje e amanhã)(?!\p{L})/iu
-const units = 'days?|tage?n?|d[ií]as?|jours?|giorn[io]|weeks?|wochen?|semanas?|semaines?|settiman[ae]'
+const units =
+  'days?|tage?n?|d[ií]as?|jours?|giorn[io]|weeks?|wochen?|semanas?|semaines?|settiman[ae]|months?|monate?n?|mois|m[eê]s(?:es|[ei])?'
 const forDays = new RegExp(
   `(?<!\\p{L})(?:(?:for|für|durante|pendant|per|por) (?:(?:the next|die nächsten|los próximos|les|i prossimi|os próximos) )?(?<count>[\\p{L}\\d]+) (?<unit>${units})|(?<many>[\\p{L}\\d]+) (?<units>${units}) lang)(?!\\p{L})`,
   'iu',
