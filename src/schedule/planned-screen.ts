@@ -115,7 +115,7 @@ function drawOpen(reminder: Reminder): Markup {
   return html`<div class="record-detail">
     ${trouble && html`<p class="setting-note">${trouble}</p>`}
     ${!isOver && drawForm(reminder)}
-    ${!isOver && taskOfCopy(id)?.others?.map(({ copy }) => copy && drawForm(copy, true))}
+    ${!isOver && drawOtherTimes(taskOfCopy(id)?.others ?? [])}
     ${!isOver && kind === 'task' && settingGroup('What it may do', permissionRows(idOf(reminder)))}
     ${runs.length > 0 && html`<ul class="record-log">${runs.map((run) => html`<li data-key="${run.id}"><span dir="auto">${runText(run)}</span></li>`)}</ul>`}
     ${lastLook && html`<p class="setting-note">Looked ${momentOf(lastLook)}: nothing new</p>`}
@@ -126,6 +126,15 @@ function drawOpen(reminder: Reminder): Markup {
     </div>
   </div>`
 }
+
+/** Below a week of pills, nobody would get to “Pause”. */
+function drawOtherTimes(others: readonly Task[]): Markup {
+  const forms = html`${others.map(({ copy }) => copy && drawForm(copy, true))}`
+  return others.length > mostInView
+    ? html`<details class="other-times"><summary class="button">The other ${others.length} times</summary>${forms}</details>`
+    : forms
+}
+const mostInView = 3
 
 const everyDay = [1, 2, 3, 4, 5, 6, 7]
 /** What each choice makes of a day and an hour. */
