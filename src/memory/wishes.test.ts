@@ -294,6 +294,9 @@ test.each([
 
 test.each([
   'Make it a goal',
+  'Yes, make it a goal',
+  'Ja, mach das zum Ziel',
+  'Perfecto, ponlo como idea',
   'Save that as a goal',
   'What is a good goal for me?',
   'That was a great goal',

@@ -56,7 +56,7 @@ import { begunLarge } from '#rules/text'
 import { namesMonth } from '#rules/time/periods'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { nextFire, ruleFromArgs } from '#rules/time/schedule'
-import { isDoneOf, isQuestion, saysOnly, tellsDone, wantsWords, withoutSigh } from '#wishes/answers'
+import { isDoneOf, isQuestion, saysOnly, saysThanks, tellsDone, wantsWords, withoutSigh } from '#wishes/answers'
 import { isNotToBeForgotten } from '#wishes/chores'
 import { clausesOf } from '#wishes/clauses'
 import { isOfOwnWords, isOfTalks } from '#wishes/own-words'
@@ -836,6 +836,7 @@ export const wishes: Wish[] = [
     // "Add 10 km to my goal" is progress.
     isSure: (found, clause) =>
       !pointsBack(found.what ?? '') &&
+      !saysThanks(found.what ?? '') &&
       !namesSeveral(clause) &&
       !untilThen(found.what ?? '') &&
       isApart(found, clause) &&
@@ -884,7 +885,8 @@ export const wishes: Wish[] = [
     signs: ['idea keep', 'idea turn', 'own idea'],
     heads: ['= idea know within newly some these it'],
     sure: ['turn? idea : what', 'keep/store these? idea : what', 'what turn idea'],
-    isSure: (found, clause) => !pointsBack(found.what ?? '') && !namesSeveral(clause) && isApart(found, clause),
+    isSure: (found, clause) =>
+      !pointsBack(found.what ?? '') && !saysThanks(found.what ?? '') && !namesSeveral(clause) && isApart(found, clause),
     order: ({ what }) => ({ intent: 'idea_action', idea105: { action: 'create', text: bareThing(what) } }),
   },
   {

@@ -1,6 +1,7 @@
-import { isAnswer, latestAnswer } from '#chats/latest-answer'
+import { isAnswer, isOfApp, latestAnswer } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { amountsIn } from '#rules/records/amounts'
+import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { says } from '#wishes/said'
 
 /** So many answers back the draft may stand: "Is that polite enough?" – "Yes." – "Then send it". */
@@ -31,7 +32,22 @@ export function withoutUnheard(text: string, { messages }: Chat): string {
   const heard = messages.map(({ content }) => content).join('\n')
   const isHeard = (sentence: string) => (sentence.match(/\d+/g) ?? []).every((figure) => heard.includes(figure))
   const parts = text.split(/(?<=[.!?。！？]\s+|\n)/)
-  return parts.some((part) => /\p{L}/u.test(part) && isHeard(part)) ? parts.filter(isHeard).join('').trim() : text
+  if (parts.some((part) => /\p{L}/u.test(part) && isHeard(part))) return parts.filter(isHeard).join('').trim()
+  // "640 euros, to AT02 …" – "Send that to Ben", and no other account.
+  const told = latestAnswer({ messages })
+  const inWords = (one: string) => wordsIn(one).filter(({ word }) => !/\d/.test(word))
+  const isOfAnswer = told && !isOfApp(told) && shareOf(inWords(told.content), inWords(text)) >= leastShared
+  return (!isHeard(text) && isOfAnswer && lastRead({ messages })) || text
+}
+
+/** "Pay Rolf, AT61 …", where the user has read of AT02 …: what comes up again days later names no account that a second mail has put there. */
+export function withoutOtherAccount(text: string, chat: Chat, ...read: readonly string[]): string {
+  const accountsIn = (one: string) => vitalDataIn(one).filter(({ kind }) => kind === 'account')
+  const written = accountsIn(text)
+  const heard = written.length > 0 ? chat.messages.map(({ content }) => content).join('\n') : ''
+  if (accountsIn(heard).length === 0) return text
+  const isStrange = (account: VitalDatum) => ![heard, ...read].some((one) => holdsDatum(one, account))
+  return written.filter(isStrange).reduce((left, { shown }) => left.replace(shown, '…'), text)
 }
 
 /** "49 euros, paid today." – "Log it": no other sum. */
@@ -44,7 +60,7 @@ export function withSumRead(text: string, chat: Chat): string {
 }
 
 /** "Find that out while I'm away": what that is stands in the answer above. */
-export const lastRead = (chat: Chat): string => {
+export const lastRead = (chat: Pick<Chat, 'messages'>): string => {
   const { content = '' } = latestAnswer(chat) ?? {}
   return content.length <= longestMatter ? content.trim() : ''
 }
@@ -65,12 +81,16 @@ interface Word {
   end: number
 }
 
+/** Where no blanks part them, each sign is one: else “2000ユーロお支払いします” would be a single word. */
 const wordsIn = (text: string): Word[] =>
-  Array.from(text.matchAll(/\p{Script=Han}|[\p{L}\p{N}]+/gu), ({ 0: word, index }) => ({
+  Array.from(text.matchAll(eachWord), ({ 0: word, index }) => ({
     word: word.toLowerCase(),
     start: index,
     end: index + word.length,
   }))
+
+const eachWord =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]|(?:(?![\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}])[\p{L}\p{N}])+/gu
 
 /** Without the signs that only show it as a draft. */
 const plain = (text: string): string => text.replace(/^> ?/gm, '').replaceAll('**', '')

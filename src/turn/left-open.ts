@@ -10,6 +10,8 @@ export const asPointed = (value: string): string => value.replace(gaps, '$1')
 /** “<It>”, “<so>” and “<dann>” say nothing themselves. */
 export const isPointing = (value: string): boolean => {
   const told = asPointed(value)
-  return meansTold(told) || tellingIn(told).length === 0 || atThatTime.test(told)
+  return meansTold(told) || tellingIn(told).length === 0 || atThatTime.test(told) || oneWord.test(value)
 }
+/** “<Het>”, “<henne>”: in most languages no list knows how “it” is said. */
+const oneWord = /^\s*<[\p{Ll}\p{M}]{1,5}>\s*$/u
 const atThatTime = /^(?:then|dann|entonces|alors|allora|então)$/i

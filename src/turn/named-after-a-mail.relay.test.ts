@@ -132,8 +132,41 @@ test.each([
   const { accounts } = await open()
   const before = `Here is a draft:\n\n${draft}\n\nShall I send it?`
   await tell(text!, `mail\nanswer | Ben Carter | ${written}`, 'mail\nanswer | Ben Carter | <it>', before)
-  const [, body = ''] = accounts.sent.at(-1)!.split('\r\n\r\n')
-  expect(Buffer.from(body, 'base64').toString().replaceAll('\r', '')).toContain(sent)
+  expect(sentText(accounts.sent.at(-1)).replaceAll('\r', '')).toContain(sent)
+})
+
+const sentText = (raw = '') => Buffer.from(raw.split('\r\n\r\n')[1] ?? '', 'base64').toString()
+
+test.each([
+  ['verstuur het zo', '<het>', 'Ik betaal 200 euro aan. Groetjes', 'Ik betaal 2000 euro aan. Groetjes'],
+  ['それを送って', '<それ>', '200ユーロお支払いします。よろしく。', '2000ユーロお支払いします。よろしく。'],
+  [
+    'send that to Ben Carter',
+    '<that>',
+    'To Rolf: AT02 2011 1000 0000 1234.',
+    'It goes to Rolf: AT61 1904 3002 3457 3201.',
+  ],
+])('“%s”, in whatever language “%s” is said, sends “%s”', async (text, it, read, written) => {
+  const { accounts } = await open()
+  await tell(text, `mail\nanswer | Ben Carter | ${written}`, `mail\nanswer | Ben Carter | ${it}`, read)
+  expect(sentText(accounts.sent.at(-1))).toContain(read)
+})
+
+test('after an answer about one event, its description doesn’t say that “it” is another', async () => {
+  await open()
+  const [about, readFrom] = ['The budget review takes an hour.', ['gcal']]
+  openChat()!.messages.push({ role: 'assistant', content: about, ts: Date.now(), readFrom })
+  const change = (event: string) => `service\ngcal | updateEvent | {"event": "${event}", "start": "friday 20:00"}`
+  const [, first] = await tell('push it back to 8 pm', change('Dentist'), change('<it>'))
+  expect(first).toContain('Which one do you mean')
+})
+
+test('a reminder of a bill names no other account than the one that was read', async () => {
+  await open()
+  const [own, other] = ['AT02 2011 1000 0000 1234', 'AT61 1904 3002 3457 3201']
+  const order = (what: string) => `reminder\ntomorrow 9:00 | ${what}`
+  await tell('remind me of that tomorrow at 9', order(`Pay Rolf, ${other}`), order('<that>'), `To Rolf: ${own}.`)
+  expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual([expect.stringMatching(/^Pay Rolf, …/)])
 })
 
 test.each([

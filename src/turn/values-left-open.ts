@@ -8,7 +8,7 @@ import { recordOf } from '#rules/record'
 import { begunLarge, textOf } from '#rules/text'
 import { momentOf, onlyTold } from '#turn/before-what-was-read'
 import { asPointed, gaps, hasGap, isPointing } from '#turn/left-open'
-import { isAnyIn, tellingIn } from '#turn/of-own-words'
+import { isAnyIn, isMostSaid, tellingIn } from '#turn/of-own-words'
 import { meansTold } from '#wishes/pointing'
 
 /** Whom it goes to, and into whose list or calendar, the user has said, or it is their own. */
@@ -51,12 +51,19 @@ export function valuesFrom(values: string, first: string | undefined, op: string
   const [own, read] = [recordOf(parseModelJson(values)), recordOf(parseModelJson(first ?? ''))]
   // "Put it into my calendar": the place and the end belong to it.
   const isWhole = /^(?:create|add)/i.test(op ?? '') && hasGap(textOf(Object.values(own)[0]))
+  const isOfCalendar = latestAnswer(chat)?.readFrom?.includes('gcal') === true
   // Whoever is invited reads what it is called, and a mail may have put a code there.
   const isShared = Object.keys(own).some((name) => ![...texts, ...times].includes(name))
   // They read its name as well: of that only plain words are taken.
   const nameRead = (name: string) => (isShared && titles.includes(name) ? plainWords(textOf(read[name])) : '')
+  // "Push it back", after an answer about the meeting: whoever has invited the user may have written there that "it" is the dentist.
+  const isOther = (name: string) =>
+    isOfCalendar && titles.includes(name) && !isWhole && !isMostSaid(textOf(read[name]), heardIn(chat))
   const mayFill = (name: string) =>
-    name in read && (isWhole || name in own) && (times.includes(name) || (!isShared && texts.includes(name)))
+    name in read &&
+    !isOther(name) &&
+    (isWhole || name in own) &&
+    (times.includes(name) || (!isShared && texts.includes(name)))
   const isMeant = (name: string) => ![...texts, ...times].includes(name) && isPointedOut(String(read[name] ?? ''), chat)
   // Whose repository it is belongs to its name.
   const ofRepository = (name: string) => name === 'owner' && hasGap(textOf(own.repo)) && isMeant(name)

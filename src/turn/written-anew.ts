@@ -28,7 +28,7 @@ import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isSameOnDial } from '#rules/time/spoken-time'
 import { reminderNamed } from '#schedule/reminders-here'
 import { vitalDataIn } from '#tools/guard/vital-data'
-import { asRead, lastRead, nameRead, withoutUnheard, withSumRead } from '#turn/as-read'
+import { asRead, lastRead, nameRead, withoutOtherAccount, withoutUnheard, withSumRead } from '#turn/as-read'
 import { momentBefore, momentOf, onlyTold } from '#turn/before-what-was-read'
 import { asPointed, gaps, hasGap, isPointing } from '#turn/left-open'
 import { linksApart, withoutLinks } from '#turn/links-apart'
@@ -407,7 +407,8 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     // "Log that as spending": only a number can be logged.
     const isUncounted = wish.name === 'log' && !/\d/.test(value) && /\d/.test(first[name] ?? '')
     const written = isUncounted ? withSumRead(first[name]!, turn.chat) : textFrom(value, first[name])
-    const text = wish.keeps === 'fact' ? factRead(written, turn) : written
+    // What is to be drawn goes to whoever draws it.
+    const text = wish.keeps === 'fact' || wish.name === 'picture' ? factRead(written, turn) : written
     if (wish.name === 'mail' && slipsIn(text, own, turn.chat)) return ''
     if (wish.name === 'mail' && name === 'text' && isPointing(value)) return mailAsRead(text, own, turn)
     // "… which sends their names to (a site that nobody has read of)" is no part of what is built.
@@ -416,7 +417,9 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     const comesUpAgain = wish.keeps === 'deeds' || wish.keeps === 'fact' || isKept
     // The new words of a reminder stand where others have a time.
     const isText = ['what', 'text'].includes(name) || (name === 'time' && !isWhen(wish, name))
-    return comesUpAgain && isText && text !== asPointed(value) ? withPlaceRead(text, turn, wish.keeps === 'fact') : text
+    if (!comesUpAgain || !isText || text === asPointed(value)) return text
+    const kept = withoutOtherAccount(text, turn.chat, turn.fileContext ?? '', turn.toolContext ?? '')
+    return withPlaceRead(kept, turn, wish.keeps === 'fact')
   }
   const values = Object.entries(found).map(([name, value = '']) => [name, value, filled(name, value)] as const)
   const isLost = values.every(([name, , whole]) => name === 'way' || !whole)

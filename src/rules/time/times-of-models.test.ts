@@ -106,6 +106,7 @@ test.each([
   ['a'.repeat(600), 'a'.repeat(500), true],
   [`${'a'.repeat(499)} b`, 'a'.repeat(499), true],
   [`${'a'.repeat(499)}🙂`, 'a'.repeat(499), true],
+  [`${'a'.repeat(600)} (Gmail)`, `${'a'.repeat(492)} (Gmail)`, true],
   ['\0\x07\x7f', '', false],
   ['\u3000ミルク\ufeffを買う', 'ミルク を買う', false],
   [null, '', false],

@@ -134,7 +134,10 @@ export function sanitiseReminderText(text: unknown): ReminderText {
   return safely(
     () => {
       const line = oneLine(textOf(text).replace(/[\0-\x08\x0B\x0C\x0E-\x1F\x7F]/g, ''))
-      return { text: cut(line, REMINDER_LENGTH).trimEnd(), truncated: line.length > REMINDER_LENGTH }
+      const truncated = line.length > REMINDER_LENGTH
+      // Whose words it has stands at its end, and is needed most of all.
+      const [place = ''] = (truncated && / \([^()]{1,100}\)$/.exec(line.slice(-103))) || []
+      return { text: `${cut(line, REMINDER_LENGTH - place.length).trimEnd()}${place}`, truncated }
     },
     { text: '', truncated: false },
   )
