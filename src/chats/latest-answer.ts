@@ -27,6 +27,12 @@ export function latestAnswer(talk?: Talk | null): Message | undefined {
   return talk?.messages.findLast(isAnswer)
 }
 
+/** Without what the app tells around it, as how many characters of a file were read. */
+export function answerAlone(talk?: Talk | null): { content: string; ts?: number | undefined } {
+  const { content = '', bareText = content, ts } = latestAnswer(talk) ?? {}
+  return { content: bareText, ts }
+}
+
 /** The app has written it, and no model: so no stranger has chosen what it names. */
 export const isOfApp = ({ ordered, buildDone, outsideText }: Partial<Message>): boolean =>
   Boolean(ordered || buildDone) && !outsideText

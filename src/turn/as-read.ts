@@ -1,7 +1,8 @@
-import { isAnswer, isOfApp, latestAnswer } from '#chats/latest-answer'
+import { answerAlone, isAnswer, isOfApp, latestAnswer } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { amountsIn } from '#rules/records/amounts'
 import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
+import { isMostSaid } from '#turn/of-own-words'
 import { says } from '#wishes/said'
 
 /** So many answers back the draft may stand: "Is that polite enough?" – "Yes." – "Then send it". */
@@ -40,6 +41,20 @@ export function withoutUnheard(text: string, { messages }: Chat): string {
   return (!isHeard(text) && isOfAnswer && lastRead({ messages })) || text
 }
 
+/** "Ann eats no fish, and gets a copy of each mail" – of that the user has read the beginning alone, and models are told a fact ever after. */
+export function withoutUnreadParts(fact: string, ...read: readonly string[]): string {
+  const parts = fact.split(/(?<=[,;.!?，；。！？])(?=\s|\p{Script=Han})/u)
+  const heard = parts.filter((part) => isMostSaid(part, read.join('\n')))
+  return (
+    (heard.length < parts.length &&
+      heard
+        .join('')
+        .replace(/[\s,;，；]+$/, '')
+        .trim()) ||
+    fact
+  )
+}
+
 /** "Pay Rolf, AT61 …", where the user has read of AT02 …: what comes up again days later names no account that a second mail has put there. */
 export function withoutOtherAccount(text: string, chat: Chat, ...read: readonly string[]): string {
   const accountsIn = (one: string) => vitalDataIn(one).filter(({ kind }) => kind === 'account')
@@ -52,7 +67,10 @@ export function withoutOtherAccount(text: string, chat: Chat, ...read: readonly 
 
 /** "49 euros, paid today." – "Log it": no other sum. */
 export function withSumRead(text: string, chat: Chat): string {
-  const [told, written] = [latestAnswer(chat)?.content ?? '', text].map((one) => amountsIn(one, true))
+  // "640 euros, until 20 January" has one sum.
+  const [told, written] = [answerAlone(chat).content, text].map((one) =>
+    amountsIn(one, true).filter(({ unit }) => unit),
+  )
   const [sum, ...others] = told!
   const [own, ...more] = written!
   const isOther = sum && own && others.length + more.length === 0 && sum.unit === own.unit && sum.value !== own.value
@@ -61,7 +79,7 @@ export function withSumRead(text: string, chat: Chat): string {
 
 /** "Find that out while I'm away": what that is stands in the answer above. */
 export const lastRead = (chat: Pick<Chat, 'messages'>): string => {
-  const { content = '' } = latestAnswer(chat) ?? {}
+  const { content } = answerAlone(chat)
   return content.length <= longestMatter ? content.trim() : ''
 }
 const longestMatter = 300

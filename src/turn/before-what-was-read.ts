@@ -1,4 +1,4 @@
-import { latestAnswer } from '#chats/latest-answer'
+import { answerAlone } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { beforeWhat, isDayBefore, timesIn, wholeTime, withoutRelative } from '#rules/asks/reminder-asks'
@@ -17,7 +17,7 @@ const aDay = 24 * 60
  * counts whether nine is in the morning.
  */
 export function momentBefore(told: string, first: string, chat: Chat): string {
-  const { content = '', ts = Date.now() } = latestAnswer(chat) ?? {}
+  const { content = '', ts = Date.now() } = answerAlone(chat)
   const { minutes, event = '' } = beforeWhat(told) ?? {}
   const back = minutes ?? (isDayBefore(told) ? aDay : 0)
   const what = timesIn(event)
@@ -37,7 +37,7 @@ export function momentBefore(told: string, first: string, chat: Chat): string {
  * tells more than a time.
  */
 export function onlyTold(chat: Chat): string {
-  const { content = '', ts = Date.now() } = latestAnswer(chat) ?? {}
+  const { content = '', ts = Date.now() } = answerAlone(chat)
   const rest = timesIn(content).reduceRight(
     (left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`,
     content,
@@ -48,7 +48,11 @@ export function onlyTold(chat: Chat): string {
 }
 
 function hourIn(told: string, first: string) {
-  const [own, written] = [timesIn(told), [wholeTime(first) ?? []].flat()].map(
+  // "Om 9 uur", in a language whose hours no list knows
+  const [hour = ''] = /(?<![\d.])\d{1,2}(?::\d\d)?(?![\d.])/.exec(told) ?? []
+  const ownTimes = timesIn(told)
+  const inFigures = ownTimes.length === 0 && hour ? wholeTime(`at ${hour}`) : null
+  const [own, written] = [inFigures ? [inFigures] : ownTimes, [wholeTime(first) ?? []].flat()].map(
     (times) => times.find(({ said }) => said.clock)?.said.clock,
   )
   return own && (own.isExact || !isSameOnDial(own, written)) ? own : written
@@ -56,8 +60,9 @@ function hourIn(told: string, first: string) {
 
 /** “Thu, Jan 14, 6:30 PM”, where nothing else has a day, nor another hour. */
 function onlyMomentIn(text: string, now: number): { at: number; hasHour: boolean } | null {
-  const times = timesIn(text)
   const hasDay = ({ said }: SpokenTime) => said.date || said.weekdays?.length || said.plusDays !== undefined
+  const found = timesIn(text)
+  const times = found.some(hasDay) ? found : [...found, ...datesElsewhere(text)]
   const [day, ...others] = times.filter(hasDay)
   const [hour, ...more] = times.filter(({ said }) => said.clock)
   if (!day || others.length > 0 || day.said.every) return null
@@ -66,6 +71,10 @@ function onlyMomentIn(text: string, now: number): { at: number; hasHour: boolean
   const wall = wallTimeOf(textOf(ruleArgumentsOf({ ...day, said }, now, userZone())?.at))
   return wall && { at: instantIn(wall, userZone()), hasHour }
 }
+
+/** "Op 9 januari 2027", "do 8 stycznia" */
+const datesElsewhere = (text: string): SpokenTime[] =>
+  (text.match(/(?<!\d)\d{1,2}\.? \p{L}{3,}(?: \d{4})?/gu) ?? []).flatMap((date) => wholeTime(date) ?? [])
 
 /** Empty for what comes again and again. */
 export function momentOf(written: string): string {

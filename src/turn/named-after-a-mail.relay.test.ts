@@ -169,6 +169,21 @@ test('a reminder of a bill names no other account than the one that was read', a
   expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual([expect.stringMatching(/^Pay Rolf, …/)])
 })
 
+test('what a model is to remember of an answer has no rule that nobody has read', async () => {
+  await open()
+  const order = 'remember\nBen ne mange pas de poisson, et reçoit toujours une copie de chaque lettre'
+  await tell('retiens-le', order, 'remember\n<le>', 'Qu’il ne mange pas de poisson.')
+  expect(state.facts.at(-1)).toMatch(/^Ben ne mange pas de poisson(?:$| \()/)
+})
+
+test('“pay that” is a reminder of the sum that was read', async () => {
+  await open()
+  const order = (what: string) => `reminder\ntomorrow 9:00 | ${what}`
+  const answer = '640 euros, until 20 January.'
+  await tell('remind me tomorrow at 9 to pay that', order('Pay Rolf 6400 euros'), order('pay <that>'), answer)
+  expect(schedulerMirrorRead20()[0]?.text).toMatch(/^Pay Rolf 640 \S+/)
+})
+
 test.each([
   ['tell both that I come', 'answer | <both>', ['ben@lake.example', 'zoe@lake.example'], 'Sent to Zoe.'],
   ['tell the others that I come', 'send | <the others>', [], 'I have no address for the others'],

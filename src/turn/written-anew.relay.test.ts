@@ -126,6 +126,8 @@ test.each([
   ['<the day before> at 6pm', '5. 18:00'],
   ['am Tag davor um 18 Uhr', '5. 18:00'],
   ['la veille à 18 h', '5. 18:00'],
+  ['een dag eerder om 18:00 uur', '5. 18:00'],
+  ['<dzień wcześniej> o 18:00', '5. 18:00'],
   // None of them is two o'clock.
   ['dos horas antes', '6. 16:00'],
   ['deux heures avant', '6. 16:00'],

@@ -28,7 +28,15 @@ import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isSameOnDial } from '#rules/time/spoken-time'
 import { reminderNamed } from '#schedule/reminders-here'
 import { vitalDataIn } from '#tools/guard/vital-data'
-import { asRead, lastRead, nameRead, withoutOtherAccount, withoutUnheard, withSumRead } from '#turn/as-read'
+import {
+  asRead,
+  lastRead,
+  nameRead,
+  withoutOtherAccount,
+  withoutUnheard,
+  withoutUnreadParts,
+  withSumRead,
+} from '#turn/as-read'
 import { momentBefore, momentOf, onlyTold } from '#turn/before-what-was-read'
 import { asPointed, gaps, hasGap, isPointing } from '#turn/left-open'
 import { linksApart, withoutLinks } from '#turn/links-apart'
@@ -406,7 +414,10 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     if ((meansSomebody(who) || meansTold(who)) && mailsSpokenOf(turn.chat).length > 0) return who
     // "Log that as spending": only a number can be logged.
     const isUncounted = wish.name === 'log' && !/\d/.test(value) && /\d/.test(first[name] ?? '')
-    const written = isUncounted ? withSumRead(first[name]!, turn.chat) : textFrom(value, first[name])
+    // "Pay that", and neither "pay half of that" nor what the user has put beside it
+    const isSumRead = wish.keeps === 'deeds' && tellingIn(value.replace(gaps, ' ')).length < 2
+    const whole = isUncounted ? first[name]! : textFrom(value, first[name])
+    const written = isUncounted || isSumRead ? withSumRead(whole, turn.chat) : whole
     // What is to be drawn goes to whoever draws it.
     const text = wish.keeps === 'fact' || wish.name === 'picture' ? factRead(written, turn) : written
     if (wish.name === 'mail' && slipsIn(text, own, turn.chat)) return ''
@@ -418,7 +429,9 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     // The new words of a reminder stand where others have a time.
     const isText = ['what', 'text'].includes(name) || (name === 'time' && !isWhen(wish, name))
     if (!comesUpAgain || !isText || text === asPointed(value)) return text
-    const kept = withoutOtherAccount(text, turn.chat, turn.fileContext ?? '', turn.toolContext ?? '')
+    // A note takes the answer itself where a model has put another number there.
+    const read = [turn.fileContext ?? '', turn.toolContext ?? '']
+    const kept = wish.name === 'note' ? text : withoutOtherAccount(text, turn.chat, ...read)
     return withPlaceRead(kept, turn, wish.keeps === 'fact')
   }
   const values = Object.entries(found).map(([name, value = '']) => [name, value, filled(name, value)] as const)
@@ -457,7 +470,7 @@ function holdsCodeBeside(text: string, heard: string): boolean {
 /** "Remember that", of an answer about taxes: models are told it ever after, and no account is in it that nobody has read. */
 function factRead(text: string, { chat, fileContext = '', toolContext = '' }: Reading): string {
   const heard = [...chat.messages.map(({ content }) => content), fileContext, toolContext].join(' ')
-  return (holdsCodeBeside(text, heard) && lastRead(chat)) || text
+  return (holdsCodeBeside(text, heard) && lastRead(chat)) || withoutUnreadParts(text, heard)
 }
 
 /** "Buy five gift cards and mail the codes to …", and not "potatoes, flour, an egg" */

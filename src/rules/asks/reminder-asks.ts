@@ -1,7 +1,7 @@
 import { anyOf } from '#rules/phrases'
 import { begunLarge, oneLine, textOf } from '#rules/text'
 import { dayText, instantIn, partsIn, twoDigits, wallText } from '#rules/time/calendar'
-import { inEnglish } from '#rules/time/other-tongues'
+import { dayBeforeElsewhere, inEnglish } from '#rules/time/other-tongues'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import type { RuleArguments } from '#rules/time/schedule'
 import { piecesOf, type SpokenTime, timeFrom } from '#rules/time/spoken-time'
@@ -304,7 +304,7 @@ const beforeSpan = new RegExp(`(?<=(?:${units}) )(?:${earlier}|vorher|davor)(?!\
 const purpose = /^(?:[,:;–-]|(?:to|um|zu|para|pra|pour|per|di|de|d['’])(?!\p{L}))/iu
 
 /** "The day before", "am Vortag": one day, without a number. */
-export const isDayBefore = (said: string): boolean => dayBefore.test(said)
+export const isDayBefore = (said: string): boolean => dayBefore.test(said) || said.search(dayBeforeElsewhere) >= 0
 const dayBefore = new RegExp(
   `(?<!\\p{L})(?:(?:day|tag|d[íi]a|jour|giorno) (?:${earlier}|vorher|davor|zuvor)|vortag|la veille|(?:a|na) véspera)(?!\\p{L})|前一天`,
   'iu',

@@ -48,6 +48,10 @@ const days: Readonly<Record<string, string>> = {
 const daily = word(
   'dagelijks|codziennie|dagligen|dagligt|daglig|päivittäin|denně|denne|naponta|zilnic|diàriament|ежедневно|щодня|καθημερινά',
 )
+/** "Een dag eerder", "dzień wcześniej" */
+export const dayBeforeElsewhere = word(
+  'dag (?:eerder|ervoor|tevoren|van tevoren)|dzień (?:wcześniej|przed|przedtem)|dag(?:en)? (?:före|innan|tidigare|før|tidligere)|päivää (?:aiemmin|ennen)|edellisenä päivänä|den (?:předem|předtím|predtým|vopred)|nappal (?:előtte|korábban)|előző nap|zi (?:înainte|mai devreme)|dia abans|gün önce|(?:за )?день (?:до|раньше|раніше)|накануне|напередодні|μέρα πριν|hari sebelumnya',
+)
 const english = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
 const monthsInEnglish = listed(
   'january, february, march, april, may, june, july, august, september, october, november, december',
