@@ -114,8 +114,7 @@ function drawOpen(reminder: Reminder): Markup {
   const runs147 = { task: 'Run now', watch: 'Look now' }[kind ?? '']
   return html`<div class="record-detail">
     ${trouble && html`<p class="setting-note">${trouble}</p>`}
-    ${!isOver && drawForm(reminder)}
-    ${!isOver && drawOtherTimes(taskOfCopy(id)?.others ?? [])}
+    ${!isOver && drawTimes(reminder, taskOfCopy(id)?.others ?? [])}
     ${!isOver && kind === 'task' && settingGroup('What it may do', permissionRows(idOf(reminder)))}
     ${runs.length > 0 && html`<ul class="record-log">${runs.map((run) => html`<li data-key="${run.id}"><span dir="auto">${runText(run)}</span></li>`)}</ul>`}
     ${lastLook && html`<p class="setting-note">Looked ${momentOf(lastLook)}: nothing new</p>`}
@@ -128,11 +127,12 @@ function drawOpen(reminder: Reminder): Markup {
 }
 
 /** Below a week of pills, nobody would get to “Pause”. */
-function drawOtherTimes(others: readonly Task[]): Markup {
+function drawTimes(first: Reminder, others: readonly Task[]): Markup {
   const forms = html`${others.map(({ copy }) => copy && drawForm(copy, true))}`
-  return others.length > mostInView
-    ? html`<details class="other-times"><summary class="button">The other ${others.length} times</summary>${forms}</details>`
-    : forms
+  if (others.length <= mostInView) return html`${drawForm(first)}${forms}`
+  return html`<p class="setting-note">Each of the ${others.length + 1} times is changed by itself here. To move them all, say so in the chat.</p>
+    ${drawForm(first)}
+    <details class="other-times"><summary class="button">The other ${others.length} times</summary>${forms}</details>`
 }
 const mostInView = 3
 
