@@ -32,7 +32,10 @@ export function fill(sentence: string, values: Values, tongue: string): string {
       else if (sign === '#') read += number ?? sign
       else read += apostrophe(number)
       at += 1
-      read += upTo(special)
+      const behind = upTo(special)
+      // "Back today at 7:00 p.m." has its full stop.
+      const isEnd = /^\.(?:\s|$)/.test(behind) && (behind.length > 1 || sentence[at] !== '{')
+      read += sign === '{' && read.endsWith('.') && isEnd ? behind.slice(1) : behind
     }
     return read
   }
