@@ -3,6 +3,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { findRecords } from '#memory/find-record'
 import { liveNotes } from '#memory/notes'
+import { wordsShared } from '#rules/language/titles'
 import { isQuestion } from '#wishes/answers'
 import { folded, is, type Piece, said, says } from '#wishes/said'
 import { thingsSaid } from '#wishes/things'
@@ -25,16 +26,22 @@ function listAtHand(chat?: Chat): Note | undefined {
 /** "Got it all", right after a list, and "milk I have" also an hour later */
 export function tellsOfList(message: string, chat: Chat): boolean {
   if (isQuestion(message) || message.length > longestRemark) return false
-  const words = ` ${wordsIn(message)} `
-  const isNamed = (line: string) => words.includes(` ${wordsIn(line)} `)
-  const isShort = words.trim().split(' ').length <= mostWords
+  const parts = [message, ...message.split(/[,;.!]\s/)].map((part) => ` ${wordsIn(part)} `)
   return liveNotes(state.notes74).some((note) => {
     if (note.text === '' || !isList(note)) return false
     const isLast = namesLast(chat).includes(note.title)
-    return (isLast && says(message, 'all')) || ((isLast || isShort) && note.text.split('\n').some(isNamed))
+    const lines = note.text.split('\n').map((line) => ` ${wordsIn(line)} `)
+    // "Got the oat milk and the bin bags" says little beside the things.
+    const isNamedIn = (part: string) => {
+      const left = lines.reduce((rest, line) => rest.replace(line, ' '), part)
+      return left !== part && (isLast || left.trim().split(' ').length <= mostBeside)
+    }
+    // "I meant size 5"
+    const isMended = says(message, 'mend') && lines.some((line) => wordsShared(line, message) > 0)
+    return (isLast && (isMended || says(message, 'all'))) || parts.some(isNamedIn)
   })
 }
-const mostWords = 6
+const mostBeside = 5
 const longestRemark = 80
 const wordsIn = (text: string) => (folded(text).match(/[\p{L}\p{N}]+/gu) ?? []).join(' ')
 

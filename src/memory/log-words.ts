@@ -261,7 +261,18 @@ function inMoneySaid(entry: Candidate, message: string): Candidate {
 }
 
 /** "That was 23.60", "hat 14,90 gekostet": a price, and nobody's question. */
-export const tellsCost = (message: string): boolean => !isQuestion.test(message) && pricesIn(message).length > 0
+export const tellsCost = (message: string): boolean =>
+  !isQuestion.test(message) && (pricesIn(message).length > 0 || message.split(/[,;!]\s|\.\s/).some(isPriced))
+
+/** "Canteen 6.40", "and 3.20 for a coffee": hardly more than a price. */
+function isPriced(part: string): boolean {
+  const [price, ...others] = part.match(/(?<![\d.,:])\d+[.,]\d\d(?![\d.,:])/g) ?? []
+  const isShort = part.trim().split(/\s+/).length <= mostBesidePrice
+  // "At 6.40" is an hour.
+  const isHour = timesIn(part).some(({ start }) => start < part.indexOf(price ?? ''))
+  return price !== undefined && others.length === 0 && isShort && !isHour
+}
+const mostBesidePrice = 6
 
 /** "23.60", as a model has written it for "that was 23.60", looks like a price, unless a figure of that kind was logged last. */
 export function asPrice(written: string): string {

@@ -586,14 +586,21 @@ test.each([
   ['my parcel from dhl should come friday', 'track'],
   ['mein paket kommt am freitag', 'track'],
   ['retrouve la conversation où on parlait du plombier', 'recall'],
+  ["told Marcus he'd have his drill back by Sunday", 'track'],
+  ['Doña Meche quiere un pastel para el sábado, le dije que sí', 'track'],
+  ['brauchen noch Hafermilch und Klopapier', 'list'],
+  ["and 3.20 for a coffee, don't judge me", 'log'],
+  ['Kantine 6,40', 'log'],
+  ['told Marcus a joke about drills', ''],
+  ['the train leaves at 6.40', ''],
   ['i always forget his birthday', ''],
   ['ich war noch nie in rom', ''],
   ['Meeting: 3pm', ''],
 ])('a model at home is asked about “%s” once more, as it may want %j', (text, wanted) => {
   const likely = read(text, newChat('Any')).likely.map(({ name }) => name)
-  expect(likely.filter((name) => ['meeting', 'remember', 'recall', 'idea', 'track'].includes(name))).toEqual(
-    wanted ? [wanted] : [],
-  )
+  expect(
+    likely.filter((name) => ['meeting', 'remember', 'recall', 'idea', 'track', 'list', 'log'].includes(name)),
+  ).toEqual(wanted ? [wanted] : [])
 })
 
 test('a day that a model has read in another language goes with what is tracked', () => {

@@ -473,6 +473,7 @@ const offers: Readonly<Record<string, string>> = { remove: 'Take it off the list
 const mostFacts = 30
 
 const promised = saying('promised')
+const lacks = saying('lacks')
 
 /** "… Mum is allergic to nuts please, I'm looking for a cake": what stands behind it is told, and not to be remembered with it. */
 const goesOnBehindPlease = (what: string): boolean => {
@@ -522,7 +523,8 @@ export const wishes: Wish[] = [
     inColumns: (found, clause, chat) => changeAtHand(clause, chat) ?? columnsOfList(found),
     isCommon: true,
     names: listsThere,
-    isNear: (chat, message) => tellsOfList(message, chat),
+    // "Brauchen noch Hafermilch", and a small model only agrees.
+    isNear: (chat, message) => tellsOfList(message, chat) || (lacks.test(message) && !isQuestion(message)),
     namesItself: findsThings,
     quotes: ({ way = '' }) => (/^(?:remove|delete|rename)/.test(way) ? [] : ['what']),
     isHarmless: () => true,

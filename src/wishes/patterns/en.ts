@@ -51,7 +51,9 @@ export const en = {
   beforeOrAfter: /(?:after|before)(?:wards)?/u,
   bought: /bought/u,
   got: /got/u,
-  promised: /promised|gave (?:him|her|them|\p{L}+) my word/u,
+  lacks: /(?:we|i|we['’]re|i['’]m|we are|run|ran|running|nearly|almost) (?:need (?:some|more)|out of|low on)|we need/u,
+  promised:
+    /promised|gave (?:him|her|them|\p{L}+) my word|told (?:him|her|them|\p{L}+) (?:that )?(?:i['’]d|i['’]ll|i would|i will|(?:s?he|they)['’]d (?:have|get))/u,
   costs: /costs?/u,
   forPrice: /for/u,
   spentOn: /on|for/u,

@@ -12,6 +12,7 @@ export const zh = {
   setsOf: /组/u,
   night: /昨晚|昨夜/u,
   beforeOrAfter: /[饭餐][前后]/u,
+  lacks: /用完了|没了/u,
   promised: /答应(?:了)?/u,
   asksOfLog: /多少|多[远遠]|[几幾]公里|几次|多久/u,
   ofSomebody: /^[^我]*(?:(?<!其)他|[她谁誰])/u,
