@@ -183,6 +183,11 @@ function timesOf(
   const isLess = given.at && (heard?.said.every || heard?.said.everyMinutes) && !isOfOthers(message, heard)
   if (isExact && !isLess && Object.keys(given).length > 0 && isToCome(given)) return given
   const written = isExact ? null : wholeTime(textOf(given.at))
+  // "Every day at half six", for which a model has written "today 6:30": how often was said, and which half six it has understood.
+  const [, hour, minute] = /^\S+ (\d\d):(\d\d)/.exec(isExact ? textOf(given.at) : '') ?? []
+  const clock = { h: Number(hour), mi: Number(minute), isExact: true }
+  if (hour && heard && !heard.said.moreClocks && isSameOnDial(clock, heard.said.clock))
+    return argumentsFor({ ...heard, said: { ...heard.said, clock } }, thing, now, zone)
   const asked = withHour(heard, written) ?? written
   const spoken = asked && isAlarm ? { ...asked, said: toWake(asked, now, zone) } : asked
   const found = spoken && argumentsFor(spoken, thing, now, zone)

@@ -305,7 +305,13 @@ function asWritten(time: SpokenTime, text: string, thing: string, clause: string
   if (!clock || part !== undefined) return time
   // "8:00 and 20:00" is morning and evening, whatever "morgens und abends um 8 und 20 Uhr" has before them.
   if (moreClocks.some(({ h }) => h > 12)) return { ...time, said: { ...time.said, clock: { ...clock, isExact: true } } }
-  const heard = timesIn(clause).find(({ said }) => isSameOnDial(said.clock, clock))?.said
+  const all = timesIn(clause)
+  const heard = all.find(({ said }) => isSameOnDial(said.clock, clock))?.said
+  // "Halb vier" is 15:30, and many a small model writes 16:30.
+  const earlier = { ...clock, h: (clock.h + 23) % 24, isExact: true }
+  const isHalf = ({ said, start, end }: SpokenTime) =>
+    /(?<!\p{L})halb\s/iu.test(clause.slice(start, end)) && isSameOnDial(said.clock, earlier)
+  if (!heard && all.some(isHalf)) return { ...time, said: { ...time.said, clock: earlier } }
   if (clock.h <= 12 && (heard?.part !== undefined || heard?.clock?.isNamed))
     return { ...time, said: { ...time.said, clock: heard.clock!, part: heard.part } }
   if (/\d:\d\d/.test(text)) return { ...time, said: { ...time.said, clock: { ...clock, isExact: true } } }

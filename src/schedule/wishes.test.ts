@@ -436,6 +436,16 @@ test.each([
 ])('"%s" is left to a model', (text) => expect(told(text)).toBe(''))
 
 test.each([
+  ['Erinner mich um halb fünf, den Verband zu wechseln', ''],
+  ['remind me at 4.30 to change the dressing', ''],
+  ['remind me at half past eight to change the dressing', 'Change the dressing | 2026-06-10 08:30'],
+  ['remind me at 4.30 pm to change the dressing', 'Change the dressing | 2026-06-10 16:30'],
+])('at two in the night, “%s” is %j: a model knows who is on duty', (text, order) => {
+  vi.setSystemTime(Date.parse('2026-06-10T00:15:00Z'))
+  expect(told(text)).toBe(order)
+})
+
+test.each([
   ['My mum set a reminder at 5 for her pills', false],
   ['I set an alarm for 6 but slept through it', false],
   ['Set a reminder for 5 to call Mum', true],
@@ -452,10 +462,20 @@ test.each([
   ['wake me from my nap this evening at 7', 'today 7:00', '2026-06-10 19:00'],
   ['wake me at 4, i need a nap', '4:00', '2026-06-10 16:00'],
   ['preciso levantar às 5 amanhã, me chama', 'tomorrow 5:00', '2026-06-11 05:00'],
+  ['Donnerstag um halb vier Physio', 'Thursday 16:30', '2026-06-11 15:30'],
+  ['Donnerstag um vier Physio, halb so wild', 'Thursday 16:30', '2026-06-11 16:30'],
   ['we eat tomorrow at 6 pm, nudge me and Tom', 'tomorrow 6:00', '2026-06-11 18:00'],
 ])('for “%s” a model’s “%s” is %s', (clause, time, at) => {
   const { order } = wishes.find(({ name }) => name === 'reminder')!
   expect(order!({ time, what: 'Any' }, clause)!.schedule!.args).toEqual({ at })
+})
+
+test.each([
+  ['morning! remind me every day at half six to take my tablet', 'tomorrow 6:30', '06:30'],
+  ['remind me every day at half six to take my tablet', 'today 18:30', '18:30'],
+])('“%s” comes every day, though a model writes “%s”', (clause, time, hour) => {
+  const { order } = wishes.find(({ name }) => name === 'reminder')!
+  expect(order!({ time, what: 'take my tablet' }, clause)!.schedule!.args).toMatchObject({ time: hour })
 })
 
 test.each([

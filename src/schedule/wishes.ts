@@ -13,6 +13,7 @@ import { addressesSaid } from '#rules/asks/address-said'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import {
   beforeWhat,
+  isHour,
   isJustLater,
   namesSeconds,
   type SpokenReminder,
@@ -42,6 +43,7 @@ import {
   minutesOfTimer,
   movedInstead,
   putRight,
+  replacedBy,
   spokenOf,
   wantsNewOne,
 } from '#schedule/correct-last-reminder'
@@ -570,6 +572,28 @@ function besideEvent(found: Found, clause: string, chat?: Chat): Found {
   return { ...found, time: own.time, what: isOfEvent ? own.what : what }
 }
 
+/** At two in the night, "half past four" is soon for a nurse on duty, and in the afternoon for whoever goes to bed. */
+function mayBeTonight(clause: string): boolean {
+  const time = timeIn(clause)
+  const { h, mi } = partsIn(Date.now(), userZone())
+  const { clock } = time?.said ?? {}
+  const isBare = time && isHour(time) && clock && !clock.isExact && time.said.part === undefined
+  return Boolean(isBare && h < 3 && clock.h < 6 && clock.h * 60 + clock.mi > h * 60 + mi)
+}
+
+/** "They need me at 9:10 instead" names no day, and a model that orders a reminder for it writes "today 9:10". */
+function withoutDayMadeUp(time: string, clause: string): string {
+  const { said } = wholeTime(time) ?? {}
+  const isOfToday = said?.plusDays === 0 && said.clock !== undefined
+  const heard = timesIn(clause)
+  const [hour = ''] = /\d{1,2}:\d\d$/.exec(time) ?? []
+  return isOfToday && hour && heard.length > 0 && heard.every(isHour) ? hour : time
+}
+
+/** "The oven man" is called so, and comes once. "No, it's Hanna I need to ring" makes another thing of it. */
+const isSameThing = (what: string, one: Reminder): boolean =>
+  isOnce(one.rule) && [...contentWords104(what)].every((word) => folded(one.text ?? '').includes(folded(word)))
+
 function create({ text, args }: SpokenReminder, kind: string, found: Found, clause: string, chat?: Chat): Order {
   // A model at home has no columns for these.
   const wish = words(clause).pieces.find((piece) => is(piece, 'remind', 'alarm'))
@@ -884,7 +908,7 @@ export const wishes: Wish[] = [
       const found = withoutHow(given)
       if (untimed || untold || found.alarm || lacksModel() || ofSame(clause, chat)) return false
       if (beforeEvent(clause, chat)) return tellsWhy(clause)
-      if (isOfDayBefore(clause, chat)) return true
+      if (isOfDayBefore(clause, chat) || mayBeTonight(clause)) return true
       const ofLater = ofEvent(clause)
       if (!ofLater && tellsWhy(clause)) return true
       const { text = '' } = ofLater ?? reminderOf(found, chat) ?? {}
@@ -912,9 +936,11 @@ export const wishes: Wish[] = [
       const ahead = beforeTold(own, clause, chat)
       const found = ahead === own ? besideEvent(besideLast(own, chat), clause, chat) : ahead
       const { time = '', what = '' } = found
-      const moved = time ? movedInstead(what, clause, chat) : undefined
+      const hour = withoutDayMadeUp(time, clause)
+      const same = hour === time ? undefined : replacedBy(what, clause, chat)
+      const moved = (time && movedInstead(what, clause, chat)) || (same && isSameThing(what, same) ? same : undefined)
       if (moved) {
-        const when = movedAsWritten(time, clause)
+        const when = movedAsWritten(hour, clause)
         return { intent: 'schedule_action', reminderOrder: { wants: 'change', task: moved.localId, when } }
       }
       const spoken = found.time === undefined && (ofEvent(clause) ?? ofSame(clause, chat) ?? ofChore(clause, chat))

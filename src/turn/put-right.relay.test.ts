@@ -202,6 +202,7 @@ test.each<[text: string, order: string, all: string[]]>([
 test.each<[text: string, order: string, isSo: string, all: string[]]>([
   ["dentist moved, it's 11:45 now. same day", 'today 11:45 | dentist', 'Yes.', ['11:45 Dentist']],
   ['Quatsch, der Dentist kommt um 4', 'today 16:00 | Dentist', 'Yes.', ['16:0 Dentist']],
+  ['dentist rang, they need me at 9:10 instead', 'today 9:10 | dentist', 'No.', ['9:10 Dentist']],
   ['my brother has his dentist at 5 tomorrow', 'tomorrow 17:00 | dentist', 'No.', ['15:0 Dentist', '17:0 Dentist']],
 ])(
   'for “%s”, a model at home that orders a second reminder is asked whether the first one moves',

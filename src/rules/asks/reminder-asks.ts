@@ -191,13 +191,17 @@ export const isHour = ({ said }: SpokenTime): boolean =>
 export function timesIn(text: string): SpokenTime[] {
   const pieces = piecesOf(text)
   const found: SpokenTime[] = []
+  const greeted = greeting.exec(text)?.[0].length ?? 0
   for (let place = 0; place < pieces.length; place += 1) {
-    if (pieces[place]!.start < (found.at(-1)?.end ?? 0)) continue
+    if (pieces[place]!.start < (found.at(-1)?.end ?? greeted)) continue
     const time = timeFrom(pieces, place)
     if (time) found.push(time)
   }
   return found
 }
+
+/** "Morning! Remind me every day at 8": whoever only greets names no time. */
+const greeting = /^\s*(?:(?:morning?|afternoon|evening)[!.,]|(?:guten )?morgen!)(?=\s+\p{L})/iu
 
 /** What is to be reminded of, and when. Without `args` no time was named. */
 export interface SpokenReminder {
