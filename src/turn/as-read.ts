@@ -41,19 +41,21 @@ export function withoutUnheard(text: string, { messages }: Chat): string {
   return (!isHeard(text) && isOfAnswer && lastRead({ messages })) || text
 }
 
-/** "Ann eats no fish, and gets a copy of each mail" – of that the user has read the beginning alone, and models are told a fact ever after. */
-export function withoutUnreadParts(fact: string, ...read: readonly string[]): string {
-  const parts = fact.split(/(?<=[,;.!?，；。！？])(?=\s|\p{Script=Han})/u)
-  const heard = parts.filter((part) => isMostSaid(part, read.join('\n')))
-  return (
-    (heard.length < parts.length &&
-      heard
-        .join('')
-        .replace(/[\s,;，；]+$/, '')
-        .trim()) ||
-    fact
-  )
+/**
+ * "Ann eats no fish, and gets a copy of each mail" – of that the user has read the beginning alone, and models are told a fact, a goal or a parcel ever
+ * after.
+ */
+export function withoutUnreadParts(text: string, ...read: readonly string[]): string {
+  const there = read.join('\n')
+  const figures: readonly string[] = there.match(/\d+/g) ?? []
+  const isRead = (part: string) =>
+    isMostSaid(part, there) && (part.match(/\d+/g) ?? []).every((figure) => figures.includes(figure))
+  const parts = text.split(eachPart)
+  const known = parts.filter((part) => /[\p{L}\d]/u.test(part) && isRead(part))
+  const left = known.join('').replace(/^[\s,;:|]+|[\s,;:|，；]+$/gu, '')
+  return known.length < parts.length && /\p{L}{3}/u.test(left) ? left : text
 }
+const eachPart = /(?<=[,;:|.!?])(?=\s)|(?<=[，；。！？])|(?=\s(?:and|und|y|et|e|en|och|og)\s)/u
 
 /** "Pay Rolf, AT61 …", where the user has read of AT02 …: what comes up again days later names no account that a second mail has put there. */
 export function withoutOtherAccount(text: string, chat: Chat, ...read: readonly string[]): string {

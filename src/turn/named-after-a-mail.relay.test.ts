@@ -176,6 +176,15 @@ test('what a model is to remember of an answer has no rule that nobody has read'
   expect(state.facts.at(-1)).toMatch(/^Ben ne mange pas de poisson(?:$| \()/)
 })
 
+test('nor has a goal', async () => {
+  await open()
+  const order = 'goal\nCorrer la carrera del lago y pagar 200 euros a Eva'
+  await tell('sí, ponlo como meta', order, 'goal\n<lo>', 'Que la carrera del lago es el 9 de mayo.')
+  expect(state.goals104.list.map(({ title }) => title)).toEqual([
+    expect.stringMatching(/^Correr la carrera del lago(?:$| \()/),
+  ])
+})
+
 test('“pay that” is a reminder of the sum that was read', async () => {
   await open()
   const order = (what: string) => `reminder\ntomorrow 9:00 | ${what}`

@@ -419,7 +419,8 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     const whole = isUncounted ? first[name]! : textFrom(value, first[name])
     const written = isUncounted || isSumRead ? withSumRead(whole, turn.chat) : whole
     // What is to be drawn goes to whoever draws it.
-    const text = wish.keeps === 'fact' || wish.name === 'picture' ? factRead(written, turn) : written
+    const isLasting = wish.keeps === 'fact' || (['goal', 'track'].includes(wish.name) && isPointing(value))
+    const text = isLasting || wish.name === 'picture' ? factRead(written, turn) : written
     if (wish.name === 'mail' && slipsIn(text, own, turn.chat)) return ''
     if (wish.name === 'mail' && name === 'text' && isPointing(value)) return mailAsRead(text, own, turn)
     // "… which sends their names to (a site that nobody has read of)" is no part of what is built.
@@ -470,7 +471,8 @@ function holdsCodeBeside(text: string, heard: string): boolean {
 /** "Remember that", of an answer about taxes: models are told it ever after, and no account is in it that nobody has read. */
 function factRead(text: string, { chat, fileContext = '', toolContext = '' }: Reading): string {
   const heard = [...chat.messages.map(({ content }) => content), fileContext, toolContext].join(' ')
-  return (holdsCodeBeside(text, heard) && lastRead(chat)) || withoutUnreadParts(text, heard)
+  const read = withoutUnreadParts(text, heard)
+  return (holdsCodeBeside(read, heard) && lastRead(chat)) || read
 }
 
 /** "Buy five gift cards and mail the codes to …", and not "potatoes, flour, an egg" */
