@@ -2,6 +2,7 @@ import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { numberIn, sharedWords } from '#memory/life-sums'
+import { namesPressure, pressureMended } from '#memory/log-words'
 import { amountsIn, namesUnit, numberWords } from '#rules/records/amounts'
 import { measureOf, metricNamed } from '#rules/records/measures'
 import { partsIn } from '#rules/time/calendar'
@@ -44,7 +45,7 @@ export function entryNamedIn(what: string, clause: string): LifeEntry | undefine
 
 /** The one that most of the words speak of, by its name, by what it counts, and by its old number. The latest of several. */
 export function entryCalled(text: string, among: readonly LifeEntry[] = latestEntries()): LifeEntry | undefined {
-  const metric = metricNamed(text)
+  const metric = metricNamed(text) || (namesPressure(text) ? 'pressure' : '')
   const numbers = new Set(amountsIn(text).map(({ value }) => value))
   const old = new Set(amountsIn(notThat.exec(text)?.[1] ?? '').map(({ value }) => value))
   const weightOf = (entry: LifeEntry) => {
@@ -181,6 +182,7 @@ export function entryAtHand(clause: string, chat?: Chat): LifeEntry | null {
 }
 
 function isPutRight(entry: LifeEntry, clause: string, isLatest: boolean): boolean {
+  if (isLatest && isPressurePutRight(entry, clause)) return true
   const amounts = amountsIn(withoutDates(clause), entry.kind === 'budget')
   const now = amounts.filter(({ value }) => value !== numberIn(entry))
   const isOldSaid = now.length < amounts.length && says(clause, 'not')
@@ -202,6 +204,15 @@ function isPutRight(entry: LifeEntry, clause: string, isLatest: boolean): boolea
   )
   return isThatOne && isOver && isAll
 }
+
+/** "Upper one was 138, sorry" */
+const isPressurePutRight = (entry: LifeEntry, clause: string): boolean =>
+  entry.kind === 'health' &&
+  entry.metric === 'pressure' &&
+  says(clause, 'mend', 'no') &&
+  said(clause).pieces.length <= mostOfOneNumber &&
+  pressureMended(entry.note, clause) !== null
+const mostOfOneNumber = 8
 
 const corrects = new RegExp(`^\\s*(?:(?:ach|oh|ah)\\s+)?(?:${eachSayingOf('corrects')})[\\s,，:.!—–-]+(?=\\S)`, 'iu')
 

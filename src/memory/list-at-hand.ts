@@ -68,6 +68,8 @@ export function changeAtHand(clause: string, chat?: Chat): Found | null {
   while (isAround(pieces[0], pieces[1]) && !is(pieces[0], 'take', 'put')) pieces.shift()
   while (is(pieces.at(-1), 'end', 'please')) pieces.pop()
   if (namesOther(pieces)) return null
+  const refused = isQuestion(clause) ? undefined : refusedOf(note, pieces)
+  if (refused) return { list: note.title, way: 'remove', what: refused }
   const isVerb = (piece: Piece) => is(piece, 'take', 'put') && !is(piece, 'words', 'make', 'compose', 'write')
   const verb = [pieces[0], pieces.at(-1)].find((piece) => piece && isVerb(piece))
   const rest = pieces.filter((piece) => piece !== verb)
@@ -88,3 +90,21 @@ export function changeAtHand(clause: string, chat?: Chat): Found | null {
   return isPlain && thingsSaid(what, text) ? { list: note.title, way: 'add', what } : null
 }
 const mostPieces = 6
+
+/** "The sugar, no", "no bananas after all": what stands on the list is said with nothing but a no beside it. "No rice left" wants some. */
+function refusedOf({ text }: Note, pieces: readonly Piece[]): string | undefined {
+  const isThing = (piece: Piece) => piece.marks.size === 0
+  const at = pieces.findIndex(isThing)
+  const end = pieces.findLastIndex(isThing) + 1
+  const around = [pieces[end], ...pieces.slice(Math.max(0, at - 2), at).filter((piece) => !is(piece, 'article'))]
+  const isRefused = around.some((piece) => is(piece, 'no', 'not') && !is(piece, 'article'))
+  const isOnly = pieces.every((piece, place) =>
+    place < at || place >= end ? is(piece, 'no', 'not', 'mend', 'article', 'please', 'end') : isThing(piece),
+  )
+  const what = pieces
+    .slice(at, end)
+    .map((piece) => folded(piece.text))
+    .join(' ')
+  const lines = text.split('\n').map((line) => line.replace(/^- /, ''))
+  return at >= 0 && isRefused && isOnly ? lines.find((line) => folded(line) === what) : undefined
+}

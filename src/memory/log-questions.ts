@@ -5,9 +5,10 @@ import { isOfMetric, type LifeQuestion } from '#memory/life-answers'
 import { lifeLog98List } from '#memory/life-log'
 import { sharedWords, speaksOf } from '#memory/life-sums'
 import { beside, doneOnce, logOrder, longest, night, today, withMeasure, wordsFor } from '#memory/log-words'
+import { timesIn } from '#rules/asks/reminder-asks'
 import { amountsIn, namesUnit, unitNamed } from '#rules/records/amounts'
 import { metricNamed, moneyMeasures } from '#rules/records/measures'
-import { periodIn, withoutPeriods } from '#rules/time/periods'
+import { periodIn, withoutDates, withoutPeriods } from '#rules/time/periods'
 import { saying, sayingOf, signsOf } from '#wishes/patterns'
 import { meansSomebody } from '#wishes/pointing'
 import { is, isFiller, type Piece, said } from '#wishes/said'
@@ -77,6 +78,19 @@ export function sumGoingOn(clause: string, chat?: Chat): string | null {
   if (!before || !isSum(before) || !periodIn(clause, today())) return null
   const isIdle = (piece: Piece) => piece.text.length === 1 || is(piece, 'and', 'little', 'end')
   return said(withoutPeriods(clause)).pieces.every(isIdle) ? `${withoutPeriods(before).trim()} ${clause}` : null
+}
+
+/** "Same again today", right after "gym 45 min": the same once more. Null for "same" alone, which may only agree. */
+export function loggedAgain(clause: string, chat?: Chat): string | null {
+  const [, before = ''] = /^```log\n(.+)\n```/.exec(lastSaid(chat)?.ordered ?? '') ?? []
+  const { pieces } = said(clause)
+  const isIdle = (piece: Piece) => is(piece, 'same', 'too', 'again', 'time', 'little', 'and', 'please', 'end')
+  const isSame = pieces.some((piece) => is(piece, 'same')) && pieces.every(isIdle) && !/[?？]/.test(clause)
+  const [day, ...others] = isSame ? timesIn(clause) : []
+  const isPast = day?.said.plusDays !== undefined && day.said.plusDays <= 0 && others.length === 0
+  return before && !isSum(before) && isPast
+    ? `${withoutDates(before).trim()} ${clause.slice(day.start, day.end)}`
+    : null
 }
 
 /**

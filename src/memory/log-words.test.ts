@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
-import { isSum, logQuestion, questionAsWritten, sumGoingOn } from '#memory/log-questions'
-import { asPrice, logAsWritten, logOrder } from '#memory/log-words'
+import { isSum, loggedAgain, logQuestion, questionAsWritten, sumGoingOn } from '#memory/log-questions'
+import { asPrice, logAsWritten, logOrder, pressureMended } from '#memory/log-words'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(() => {
@@ -197,6 +197,28 @@ test.each([
   const ordered = `\`\`\`log\n${before}\n\`\`\``
   const chat = newChat('Any', { messages: [{ role: 'assistant', content: 'Logged', ts: 1, ordered }] })
   expect(sumGoingOn(clause, chat)).toBe(wanted)
+})
+
+test.each([
+  ['gym 45 min', 'same again today', 'gym 45 min today'],
+  ['gimnasio 1 hora', 'hoy lo mismo', 'gimnasio 1 hora hoy'],
+  ['gym 45 min', 'same again tomorrow', null],
+  ['gym 45 min', 'the same', null],
+  ['gym 45 min', 'the same for Ben today', null],
+  ['spent this week', 'same again today', null],
+])('after “%s”, “%s” logs “%s”', (before, clause, wanted) => {
+  const ordered = `\`\`\`log\n${before}\n\`\`\``
+  const chat = newChat('Any', { messages: [{ role: 'assistant', content: 'Logged', ts: 1, ordered }] })
+  expect(loggedAgain(clause, chat)).toBe(wanted)
+})
+
+test.each([
+  ['upper one was 138 sorry', '138/79'],
+  ['perdona, 82 la baja', '128/82'],
+  ['sorry, 12', undefined],
+  ['sorry, 82 kg', undefined],
+])('of a blood pressure of 128/79, “%s” leaves %s', (text, both) => {
+  expect(pressureMended('128/79', text)?.note).toBe(both)
 })
 
 test('“23.60” alone is a price, and right after a weight of 83.40 none', () => {

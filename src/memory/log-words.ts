@@ -93,6 +93,21 @@ function isPressure(text: string): boolean {
   return Number(upper) >= 80 && Number(upper) <= 250 && Number(lower) >= 40 && Number(lower) < Number(upper)
 }
 
+/** "Bp", "tension": so it is called where it's known to be in the log. */
+export const namesPressure = (text: string): boolean => shortPressure.test(text) || justPressure.test(text)
+
+/** "Upper one was 138", "82 la baja", of 135/79: the number that it is closest to is the one that was wrong. */
+export function pressureMended(both: string, text: string): { value: number; note: string } | null {
+  const old = pressureIn(both)
+  const [now, ...others] = amountsIn(withoutDates(text)).filter(({ value }) => !both.split('/').includes(String(value)))
+  if (!old || !now || others.length > 0 || now.unit) return null
+  const [upper, lower] = both.split('/').map(Number) as [number, number]
+  const farFrom = (number: number) => Math.abs(Math.log(now.value / number))
+  if (Math.min(farFrom(upper), farFrom(lower)) > mostMended) return null
+  return pressureIn(farFrom(upper) < farFrom(lower) ? `${now.value}/${lower}` : `${upper}/${now.value}`)
+}
+const mostMended = 0.3
+
 /** "3 sets of 10 push-ups" are 30 of them. */
 const sets = new RegExp(
   `(?<![\\d.,])(\\d{1,3})\\s*(?:x|×|${sayingOf('setsOf')}|${signsOf('setsOf')})\\s*(\\d{1,4})(?![\\d.,])`,

@@ -211,14 +211,21 @@ function withoutOrderBehind(text: string): string {
   return isOrder && before ? withoutOrderBehind(before) : text
 }
 
+/** "What was the wifi again?", of the only one that is called "Wifi at the cabin": whoever asks again says less. */
+function notesBeginning(notes: readonly Note[], [thing, ...others]: readonly string[]): Note[] {
+  const found = notes.filter(({ title }) => thing !== undefined && thingsIn(title)[0] === thing)
+  return others.length === 0 && found.length === 1 ? found : []
+}
+
 /** Those that have every telling word of what is asked, the latest first. A "wifi code" may be kept as a password. */
 function notesMeant(text: string): Note[] {
   if (!isShort(text)) return []
   // "What's the wifi at the cabin?" asks for no code in so many words, and its note is called just that.
   if (!namesSecret(text)) {
     const isCalled = ({ title }: Note) => !namesSecret(title) && isOnly(title, thingsIn(text))
-    const isAsked = says(text, 'asks')
-    return isAsked ? liveNotes(state.notes74).filter((note) => isSecretNote(note) && isCalled(note)) : []
+    const notes = says(text, 'asks') ? liveNotes(state.notes74).filter(isSecretNote) : []
+    const called = notes.filter(isCalled)
+    return called.length > 0 || !says(text, 'again') ? called : notesBeginning(notes, thingsIn(text))
   }
   const isUnspaced = /\p{Script=Han}/u.test(text)
   const things = isUnspaced ? tellingWords(text).filter((word) => !namesSecret(word)) : thingsIn(text)

@@ -755,6 +755,12 @@ test.each(
   `
   actually take the bread off | - milk, - uova
   anzi no, le uova toglile | - milk, - bread
+  le uova non alla fine | -
+  the milk no | - bread, - uova
+  no bread actually | - milk, - uova
+  no bread left | -
+  no, bread | -
+  no bread? | -
   no, take off the milk | - bread, - uova
   and add two lemons | - two lemons
   Add butter and jam too | - butter, - jam

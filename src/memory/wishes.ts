@@ -38,7 +38,7 @@ import {
   unmetList,
   unmetOnList,
 } from '#memory/list-orders'
-import { isSum, logQuestion, sumGoingOn } from '#memory/log-questions'
+import { isSum, loggedAgain, logQuestion, sumGoingOn } from '#memory/log-questions'
 import { asPrice, doneOnce, type LogOrder, logOrder, tellsCost } from '#memory/log-words'
 import { attendeesIn } from '#memory/meetings'
 import { kinds, noteToGrow, orderOf, recordsCalled, unmetRecord } from '#memory/record-kinds'
@@ -716,8 +716,9 @@ export const wishes: Wish[] = [
     // "Is it smart to spend 400 on a bike" has a number, and nothing to write down.
     // "My brother spent 200 euros" is none of the user's, and "If I spent 5 a day, what would that be?" only supposes it.
     isStated: (_, clause) => tellsDeed(clause) && logOrder(clause) !== null,
+    needsNoOrder: (_, clause, chat) => loggedAgain(clause, chat) !== null,
     isSure(found, clause, chat) {
-      if (found.count === undefined && sumGoingOn(clause, chat)) return true
+      if (found.count === undefined && (sumGoingOn(clause, chat) ?? loggedAgain(clause, chat))) return true
       if (found.count === undefined)
         return !says(clause, 'every') && !ofAssistant.test(clause) && logQuestion(clause) !== null
       // "Torcode 3390, notier das" is a code to keep, and no figure of the day.
@@ -729,7 +730,8 @@ export const wishes: Wish[] = [
       const progress = progressIn(clause)
       if (progress) return progress
       // The message itself says of what only together with the one before.
-      const what = (told === '' || told === clause ? sumGoingOn(clause, chat) : null) ?? told
+      const what =
+        loggedAgain(clause, chat) ?? (told === '' || told === clause ? sumGoingOn(clause, chat) : null) ?? told
       return { intent: 'log_action', life98: { action: isSum(what, clause) ? 'sum' : 'log', text: what } }
     },
   },

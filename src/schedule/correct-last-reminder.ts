@@ -212,9 +212,18 @@ function behindNo(clause: string): string | null {
   const isRefused = before.some(
     (piece, place) => is(piece, 'urges') && [before[place - 1], before[place + 1]].some((one) => is(one, 'not')),
   )
-  const isSlip = !isRefused && before.some((piece) => is(piece, ...slips))
-  const when = text.slice(pieces[at]?.start ?? 0)
-  return isSlip ? when : null
+  // "No Thursday" is "on Thursday", typed in haste, and is kept in one piece.
+  const [no = ''] = (is(pieces[at], 'time') && /^no[\s,]+/i.exec(pieces[at]!.text)) || []
+  const isSlip = !isRefused && (no !== '' || before.some((piece) => is(piece, ...slips)))
+  const end = isPraised(pieces.slice(at)) ? pieces[at]!.end : undefined
+  return isSlip ? text.slice((pieces[at]?.start ?? 0) + no.length, end) : null
+}
+
+/** "Thursday was fine" is that day, and "Thursday is no good" is none. */
+const isPraised = ([day, ...rest]: readonly Piece[]): boolean => {
+  const behind = rest.filter((piece) => !is(piece, 'end'))
+  const isShort = behind.length > 0 && behind.length <= 3
+  return is(day, 'time') && isShort && is(behind.at(-1), 'praise') && !behind.some((piece) => is(piece, 'no', 'not'))
 }
 const sigh = /^(?:a[ch]+|oh|uh|eh|h?mm?)$/i
 

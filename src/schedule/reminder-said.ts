@@ -37,7 +37,7 @@ import { pointsBack } from '#wishes/pointing'
 import { folded, is, type Piece, saidWithin, says, said as words } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
 import { bareThing } from '#wishes/things'
-import { verbs } from '#wishes/told'
+import { isToldAsOrder, verbs } from '#wishes/told'
 import type { Found } from '#wishes/wish'
 
 /** "Morning!", below what was missed overnight. After "When?" it says when. */
@@ -166,7 +166,7 @@ export function ofChore(clause: string, chat?: Chat): SpokenReminder | null {
  * move one that is still to come.
  */
 export function ofSame(whole: string, chat?: Chat): SpokenReminder | null {
-  const message = withoutSigh(whole)
+  const message = withoutReason(withoutSigh(whole))
   const last = lastSaid(chat)?.isListed ? undefined : spokenOf(chat)
   const bare = message.replace(alike, '')
   const clause = bare.replace(sameTime, ' ')
@@ -191,6 +191,13 @@ export function ofSame(whole: string, chat?: Chat): SpokenReminder | null {
   })
   const [at, ...others] = each.flatMap((one) => one ?? [])
   return at ? { text: last.text, args: { at: others.length > 0 ? [at, ...others] : at } } : null
+}
+
+/** "She's out, tomorrow same time" */
+function withoutReason(message: string): string {
+  const [same = '', ...others] = message.split(/[,;.!–—]\s+/).toReversed()
+  const isWhy = others.every((part) => timesIn(part).length === 0 && !isToldAsOrder(part) && !/[?？]/.test(part))
+  return others.length > 0 && isWhy && sameTime.test(same) ? same : message
 }
 
 /** What is done or told has no next time any more, and was to come all the same. */

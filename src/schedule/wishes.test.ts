@@ -612,6 +612,9 @@ test.each([
 
 test.each([
   ['no, at 9', 'change | Tea | at 9'],
+  ['hmm no thursday was fine', 'change | Tea | thursday'],
+  ['nee donnerstag war doch gut', 'change | Tea | donnerstag'],
+  ['no, thursday is no good', ''],
   // These say which one isn't needed.
   ["I don't need the one at 9", ''],
   ['no necesito el de las 9', ''],
@@ -688,6 +691,20 @@ test('“Tomorrow, same time” is no name of a reminder', () => {
   // It has come.
   vi.setSystemTime(nextTs + 60_000)
   expect(told('tomorrow, same time', set)).toBe('Tea | 2026-06-11 18:30')
+  expect(told("she's out, tomorrow same time", set)).toBe('Tea | 2026-06-11 18:30')
+  expect(told('is she out? tomorrow same time', set)).toBe('')
+})
+
+test.each([
+  ['reminder', { time: '13th', what: 'no sorry' }, 'no sorry the 13th', false],
+  ['reminder', { time: 'today 17:00', what: 'stop' }, 'remind me to stop at 5', true],
+  ['reminder', { time: 'today 17:00', what: 'fix it' }, 'fix it at 5', true],
+  ['planned', { what: 'Take the bread out', way: 'reword', time: 'sourdough' }, "it's sourdough, my first", false],
+  ['planned', { what: 'Take the bread out', way: 'reword', time: 'take the rolls out' }, 'rolls, I mean', true],
+  ['planned', { what: 'Call the dentist', way: 'reword', time: 'kids’ dentist' }, "it's the kids' dentist", true],
+])('a weak model’s %s %j for “%s” may be meant: %s', (name, found, message, isSo) => {
+  const chat = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'Tea' }] })
+  expect(wishes.find((wish) => wish.name === name)!.isPossible!(found, message, chat)).toBe(isSo)
 })
 
 test.each([

@@ -25,7 +25,7 @@ import {
 } from '#rules/asks/reminder-asks'
 import { watchIn } from '#rules/asks/watch-asks'
 import { isUnlisted } from '#rules/language/languages'
-import { contentWords104 } from '#rules/language/titles'
+import { contentWords104, wordsShared } from '#rules/language/titles'
 import { escapePattern } from '#rules/phrases'
 import { serviceName } from '#rules/services'
 import { begunLarge } from '#rules/text'
@@ -709,6 +709,14 @@ function asksNeedlessly({ time = '', what = '' }: Found, message: string, chat?:
   )
 }
 
+/** "No, sorry, the 13th" and "Thursday was fine" hold nothing to be reminded of, though a weak model finds it there. */
+const isOnlyTalk = (what = ''): boolean =>
+  what !== '' &&
+  words(what).pieces.every(
+    (piece) =>
+      is(piece, 'no', 'not', 'mend', 'little', 'been', 'praise', 'thanks', 'please', 'end') && !is(piece, 'repair'),
+  )
+
 export const wishes: Wish[] = [
   {
     name: 'background',
@@ -739,6 +747,12 @@ export const wishes: Wish[] = [
     isHarmless: ({ way }) => way !== 'delete' && way !== 'run' && way !== 'reword',
     // "Is a reminder the same as an alarm?" asks for none of them.
     isMeant: ({ way }, message) => way !== 'show' || says(message, 'own', 'show', 'time', 'when', 'agenda', 'there'),
+    // "It's sourdough", of the bread that is to come out, is only told: a reminder keeps its words, unless some of them are meant.
+    isPossible: ({ way, what = '', time = '' }, message) =>
+      way !== 'reword' ||
+      isToldAsOrder(message) ||
+      says(message, 'no', 'not', 'mend', 'rename', 'changed', 'move') ||
+      wordsShared(what, time) > 0,
     offer: ({ way = '' }) => changes[way] ?? 'Change the reminder',
     names: () => Array.from(new Set([...waiting(), ...cameWithinDay()].map(({ text = '' }) => text))),
     unmet(found, clause, chat) {
@@ -930,7 +944,9 @@ export const wishes: Wish[] = [
     // "Wake me up before you go-go" names no time, and the one that a model gives it is its own.
     isMeant: ({ time }, message) => !ends(message) && (!time || timesIn(message).length > 0 || namesSpan(message)),
     namesItself: (message) => says(message, 'alarm', 'remind'),
-    isPossible: (found, message, chat) => !asksNeedlessly(found, message, chat),
+    isPossible: (found, message, chat) =>
+      !asksNeedlessly(found, message, chat) &&
+      (says(message, 'remind', 'alarm') || isToldAsOrder(message) || !isOnlyTalk(found.what)),
     order(given, clause, chat) {
       const own = withLastHour(withoutHow(given), chat)
       const ahead = beforeTold(own, clause, chat)

@@ -60,6 +60,7 @@ test.each([
     'show me my laptop password',
   ],
   ['note: cabin wifi is bluebird42', 'bluebird42', 'Cabin wifi', 'whats the wifi at the cabin'],
+  ['note: wifi at the cabin is bluelake77', 'bluelake77', 'Wifi at the cabin', 'what was the wifi again?'],
   ['Notiz: WLAN Hütte ist Seestern2024', 'Seestern2024', 'WLAN Hütte', 'wie ist das WLAN in der Hütte?'],
   ['Merk dir bitte: Türcode Büro 2580#', '2580#', 'Türcode Büro', 'Wie ist der Türcode vom Büro?'],
   [

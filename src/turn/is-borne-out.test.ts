@@ -35,6 +35,7 @@ test.each([
 
 test.each([
   ['my brother spent 200 euros on shoes', 'log\nshoes €200'],
+  ['and the rice, actually no keep the rice', 'list\nshopping | remove | rice'],
   ['the tickets cost 40 each', 'log\ntickets €40'],
   ['they want 300 for the bike', 'log\nbike €300'],
   ['is it smart to spend 400 on a bike', 'log\nbike €400'],

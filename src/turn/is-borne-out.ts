@@ -78,6 +78,8 @@ function namesKind({ makes, pointsTo, signs = [] }: Wish, part: string): boolean
  */
 function changesWhatIsThere({ wish, found }: Written, text: string): boolean {
   const { way = '', time = '', text: words = '' } = found
+  // "And the rice, actually no, keep the rice"
+  if (way === 'remove' && takesBack(text)) return false
   const isChange = wish.pointsTo !== undefined || way === 'remove'
   if (!isChange || !wish.unmet || /^(?:delete|pause|show|take)/.test(way)) return false
   // "My brother has his on Friday at 9" moves no dentist of the user's.

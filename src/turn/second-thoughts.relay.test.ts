@@ -137,6 +137,11 @@ const second: [before: Said, now: Said, after: string[]][] = [
     { text: 'he just called, its friday now, same time', kind: '2', line: 'plumber is coming friday', goes: true },
     ['Plumber is coming friday'],
   ],
+  [
+    { text: 'Notiere: Jonas ist allergisch gegen Nüsse' },
+    { text: 'ne stimmt nicht, das ist lukas', kind: '2', line: 'Lukas ist allergisch gegen Nüsse', goes: true },
+    ['Lukas ist allergisch gegen Nüsse'],
+  ],
   // How long somebody sat is nothing that was measured.
   [
     { text: 'weighed 82', block: '```log\nweighed 82 kg\n```' },
@@ -271,7 +276,7 @@ test('what was done by hand since then stays, also while the model thinks', asyn
     if (question.includes('[Write')) keep()
     return question.includes('[Write') ? 'add crisps to the shopping list' : '2'
   })
-  await around.say('nah no wine', openChat()?.id)
+  await around.say('nah no wine, i quit', openChat()?.id)
   expect(there()).toContain('The gate is blue')
 })
 

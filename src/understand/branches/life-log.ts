@@ -8,7 +8,7 @@ import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } f
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { amountText, entryNamed, entryText, isState, noteOf, numberIn, unitOf } from '#memory/life-sums'
 import { logQuestion, questionAsWritten } from '#memory/log-questions'
-import { doneOnce, logAsWritten, logOrder, pressureIn, today, withHalves } from '#memory/log-words'
+import { doneOnce, logAsWritten, logOrder, pressureIn, pressureMended, today, withHalves } from '#memory/log-words'
 import { memorySays } from '#memory/says'
 import { isInflected } from '#rules/language/titles'
 import { wordsOf103 } from '#rules/language/words'
@@ -165,7 +165,8 @@ async function correct({ chat, said: spoken, ...asked }: Asked, entry: LifeEntry
       (amount) =>
         (!known.includes(amount.value) || isNewUnit(amount)) && !(isSpent && amount.unit && amount.of !== 'money'),
     )
-  const both = entry.kind === 'health' && entry.metric === 'pressure' ? (pressureIn(text) ?? pressureIn(written)) : null
+  const isPressure = entry.kind === 'health' && entry.metric === 'pressure'
+  const both = isPressure ? (pressureIn(text) ?? pressureIn(written) ?? pressureMended(entry.note, text)) : null
   const said = numbersIn(both ? String(both.value) : text)
   const numbers = amountsIn(whole, isSpent).map(({ value }) => value)
   // "18 e 50" are 18.50.
