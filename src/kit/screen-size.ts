@@ -9,6 +9,8 @@ export function matches(query: string): boolean {
 
 /** From these widths on, in pixels, there is room for more. Styles change at the same ones, which a test looks after. */
 export const widths = {
+  /** A row has its usual buttons and words, which the narrowest phones have smaller. */
+  rows: 341,
   /** Dialogs stand apart from the edges. */
   dialogs: 601,
   /** Settings have their list at the side. */

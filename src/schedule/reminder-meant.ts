@@ -186,7 +186,7 @@ function timesOf(
   // "Every day at half six", for which a model has written "today 6:30": how often was said, and which half six it has understood.
   const [, hour, minute] = /^\S+ (\d\d):(\d\d)/.exec(isExact ? textOf(given.at) : '') ?? []
   const clock = { h: Number(hour), mi: Number(minute), isExact: true }
-  if (hour && heard && !heard.said.moreClocks && isSameOnDial(clock, heard.said.clock))
+  if (hour && heard?.said.every && !heard.said.moreClocks && isSameOnDial(clock, heard.said.clock))
     return argumentsFor({ ...heard, said: { ...heard.said, clock } }, thing, now, zone)
   const asked = withHour(heard, written) ?? written
   const spoken = asked && isAlarm ? { ...asked, said: toWake(asked, now, zone) } : asked
