@@ -213,7 +213,7 @@ function behindNo(clause: string): string | null {
     (piece, place) => is(piece, 'urges') && [before[place - 1], before[place + 1]].some((one) => is(one, 'not')),
   )
   // "No Thursday" is "on Thursday", typed in haste, and is kept in one piece.
-  const [no = ''] = (is(pieces[at], 'time') && /^no[\s,]+/i.exec(pieces[at]!.text)) || []
+  const [no = ''] = (is(pieces[at], 'time') && /^no\s+/i.exec(pieces[at]!.text)) || []
   const isSlip = !isRefused && (no !== '' || before.some((piece) => is(piece, ...slips)))
   const end = isPraised(pieces.slice(at)) ? pieces[at]!.end : undefined
   return isSlip ? text.slice((pieces[at]?.start ?? 0) + no.length, end) : null

@@ -710,12 +710,13 @@ function asksNeedlessly({ time = '', what = '' }: Found, message: string, chat?:
 }
 
 /** "No, sorry, the 13th" and "Thursday was fine" hold nothing to be reminded of, though a weak model finds it there. */
-const isOnlyTalk = (what = ''): boolean =>
-  what !== '' &&
-  words(what).pieces.every(
-    (piece) =>
-      is(piece, 'no', 'not', 'mend', 'little', 'been', 'praise', 'thanks', 'please', 'end') && !is(piece, 'repair'),
-  )
+function isOnlyTalk(what = ''): boolean {
+  const { pieces } = words(what)
+  const isTalk = (piece: Piece) =>
+    is(piece, 'no', 'not', 'mend', 'been', 'praise', 'thanks', 'please') && !is(piece, 'repair')
+  // "It" alone may be anything.
+  return pieces.some(isTalk) && pieces.every((piece) => isTalk(piece) || is(piece, 'little', 'end'))
+}
 
 export const wishes: Wish[] = [
   {
