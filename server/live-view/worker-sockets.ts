@@ -3,6 +3,7 @@ import { stayMark, takeOwnRedirects } from './announced'
 import { holdOpenings, unheldWays } from './hold-openings'
 import { holdSockets, socketName } from './hold-sockets'
 import { opensWindow } from './hold-windows'
+import { inTime } from './in-time'
 
 /** Whether this may be said over a socket of the worker with that number, or without a message, whether it may be opened. */
 type Ask = (targetId: string, url: unknown, message: unknown, protocols: unknown) => Promise<boolean>
@@ -25,6 +26,9 @@ const script = `{
   });
   ${socketScript}
 }`
+
+/** In milliseconds. Some can be met only once their own script is there, which would wait for that for ever. */
+const longestMeeting = 1000
 
 /**
  * Each new worker gets the same script as pages do. The browser tells of it before it asks for the worker's own script, and what it was told by then runs
@@ -56,7 +60,7 @@ export async function holdWorkerSockets(session: CDPSession, ask: Ask): Promise<
   // A worker may end at any of these moments.
   session.on('Target.targetCreated', ({ targetInfo: { type, targetId } }) => {
     if (!type.endsWith('worker')) return
-    const met = meet(targetId).catch(() => undefined)
+    const met = inTime(meet(targetId), longestMeeting)
     meeting.add(met)
     void met.then(() => meeting.delete(met))
   })
