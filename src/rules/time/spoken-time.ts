@@ -1,5 +1,6 @@
 import { namesUnit } from '#rules/records/amounts'
 import { type Day, dayOf } from '#rules/time/calendar'
+import { shownDateAt } from '#rules/time/shown-dates'
 import { beforeMonthAlone, longestTimeWord, type Sense, timeWords, type Word } from '#rules/time/time-words'
 
 /** A word, number or time of day within a text. */
@@ -106,6 +107,11 @@ export function piecesOf(text: string): Piece[] {
     if (blank) {
       at += blank[0].length
       isAfterComma = blank[0].includes(',')
+      continue
+    }
+    const shown = shownDateAt(rest)
+    if (shown) {
+      take(shown.length, { date: shown.date })
       continue
     }
     // "2moro" and "2 mal täglich" begin with a digit, and are no numbers.

@@ -259,18 +259,18 @@ const rows: readonly Row[] = [
   [
     'month',
     {
-      1: 'january, jan, januar, jänner, enero, janvier, gennaio, janeiro',
-      2: 'february, feb, februar, febrero, février, febbraio, fevereiro',
+      1: 'january, jan, januar, jänner, enero, ene, janvier, janv, gennaio, janeiro',
+      2: 'february, feb, februar, febrero, février, févr, febbraio, fevereiro',
       3: 'march, mar, märz, marzo, mars, março',
-      4: 'april, apr, abril, avril, aprile',
+      4: 'april, apr, abril, abr, avril, avr, aprile',
       5: 'may, mai, mayo, maggio, maio',
       6: 'june, jun, juni, junio, juin, giugno, junho',
-      7: 'july, jul, juli, julio, juillet, luglio, julho',
+      7: 'july, jul, juli, julio, juillet, juil, luglio, julho',
       8: 'august, aug, agosto, août',
       9: 'september, sep, sept, septiembre, septembre, settembre, setembro',
       10: 'october, oct, oktober, okt, octubre, octobre, ottobre, outubro',
       11: 'november, nov, noviembre, novembre',
-      12: 'december, dec, dezember, dez, diciembre, décembre, dicembre, dezembro',
+      12: 'december, dec, dezember, dez, diciembre, dic, décembre, déc, dicembre, dezembro',
     },
   ],
   [
