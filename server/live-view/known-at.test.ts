@@ -35,13 +35,14 @@ beforeAll(async () => {
       const papers = '<a href="/papers?of=March" download>March</a>'
       return page(`<h1>Harbour of ${who}</h1>${papers} ${ways.map(([, markup]) => markup).join(' ')}`)
     })
-    for (const browser of host === harbour || host === boathouse ? [plain, whole] : [plain]) {
-      const { sessionId } = await app.open(`http://${host}/in`, browser)
-      await until(async () => (await app.act(sessionId, 'ping')).state.title === 'in')
-      await app.ask('/close', { sessionId })
-    }
+    for (const browser of host === harbour || host === boathouse ? [plain, whole] : [plain]) await signIn(host, browser)
   }
 })
+async function signIn(host: string, browser: typeof plain) {
+  const { sessionId } = await app.open(`http://${host}/in`, browser)
+  await until(async () => (await app.act(sessionId, 'ping')).state.title === 'in')
+  await app.ask('/close', { sessionId })
+}
 
 const there = `http://${boathouse}/`
 const ways: [label: string, markup: string, heard?: string][] = [
@@ -114,6 +115,8 @@ test('what whoever is paid has left goes also where the browser has crashed befo
   const again = await app.open(`http://${till}/`, whole)
   expect((await read(again.sessionId)).headings).toEqual(['Till of nobody'])
   await app.ask('/close', { sessionId: again.sessionId })
+  // Chromium writes down who they are only each half minute.
+  await signIn(harbour, whole)
 })
 
 test('a frame of another site knows nobody', async () => {
