@@ -1,6 +1,6 @@
 import { userZone } from '#core/zone'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
-import { unitOf } from '#memory/life-sums'
+import { sharedWords, unitOf } from '#memory/life-sums'
 import { withNumberPutRight, writtenRight } from '#memory/number-put-right'
 import { someoneIn } from '#memory/whose-number'
 import { withoutPoliteness } from '#rules/asks/politeness'
@@ -24,7 +24,7 @@ import { begunLarge } from '#rules/text'
 import { type Day, dayText, partsIn } from '#rules/time/calendar'
 import { dayNamedIn, nightBefore, withoutDates } from '#rules/time/periods'
 import { saying, sayingFirst, sayingOf, signsOf } from '#wishes/patterns'
-import { is, isFiller, said, says } from '#wishes/said'
+import { is, isFiller, type Piece, said, says } from '#wishes/said'
 
 /** "I ran 10 km today, log it": what needs no model to be understood. What is asked of the log reads `log-questions.ts`. */
 
@@ -402,12 +402,35 @@ const asIncome = ({ amount, currency, ...about }: Candidate): Candidate => ({
 export function doneOnce(written: string, message: string): Candidate | null {
   const isNamed =
     /\p{L}{3}/u.test(written) && !/\d/.test(written) && !metricNamed(written) && written.length <= longestDeed
-  const isTold = message.search(order) >= 0 || toldToKeep.test(message) || tellsOfDay(message) || tellsOfMeal(message)
+  if (!isNamed || isQuestion.test(message)) return null
+  const isTold = tellsOnce(message)
+  if (!isTold && !countsOne(written, message) && !isOneMore(written, message)) return null
+  const name = (!isTold && restOf(written, [])) || written.trim()
   const day = dayNamedIn(message, today()) ?? today()
-  return isNamed && isTold && !isQuestion.test(message)
-    ? { kind: 'health', metric: begunLarge(written.trim()), value: 1, date: dayText(day) }
-    : null
+  return { kind: 'health', metric: begunLarge(name), value: 1, date: dayText(day) }
 }
+
+/** It was said that it is to be kept, or when it was done. */
+export const tellsOnce = (message: string): boolean =>
+  message.search(order) >= 0 || toldToKeep.test(message) || tellsOfDay(message) || tellsOfMeal(message)
+
+/** "Had a coffee", "ho bevuto un caffè", and neither "I need a coffee" nor "my son had a coffee": the article is its number. */
+function countsOne(written: string, message: string): boolean {
+  const { pieces, text } = said(message)
+  if (message.length > longestDeed || says(message, 'not', 'no') || !hasBeen.test(text)) return false
+  // "Un" is known in the language that the whole is taken for.
+  const isOne = (piece?: Piece) => is(piece, 'some') || numberWords.get(piece?.text.toLowerCase() ?? '') === 1
+  return pieces.some((piece, at) => isOne(pieces[at - 1]) && sharedWords(piece.text, written) > 0)
+}
+
+/** "Same again", "otro más", right after a coffee */
+function isOneMore(written: string, message: string): boolean {
+  const last = lifeLog98List().toSorted((one, other) => other.ts - one.ts)[0]
+  const isCounted = last?.kind === 'health' && !last.unit && last.date === dayText(today())
+  const isSaid = (oneMore.test(message) || says(message, 'same')) && !says(message, 'not', 'no')
+  return isCounted && isSaid && message.length <= longestDeed && sharedWords(last.metric, written) > 0
+}
+const oneMore = saying('oneMore')
 
 /** "Went to the gym today", "… this morning", and neither "so tired today" nor "my brother went to the gym yesterday" */
 function tellsOfDay(message: string): boolean {

@@ -39,7 +39,7 @@ import {
   unmetOnList,
 } from '#memory/list-orders'
 import { isSum, loggedAgain, logQuestion, sumGoingOn } from '#memory/log-questions'
-import { asPrice, doneOnce, type LogOrder, logOrder, tellsCost } from '#memory/log-words'
+import { asPrice, doneOnce, type LogOrder, logOrder, tellsCost, tellsOnce } from '#memory/log-words'
 import { attendeesIn } from '#memory/meetings'
 import { kinds, noteToGrow, orderOf, recordsCalled, unmetRecord } from '#memory/record-kinds'
 import { courseNamed } from '#memory/study'
@@ -704,7 +704,7 @@ export const wishes: Wish[] = [
     isMeant: ({ what = '' }, message) =>
       isQuestion(message) ||
       isNumberOf(what, message) ||
-      doneOnce(what, message) !== null ||
+      (tellsOnce(message) && doneOnce(what, message) !== null) ||
       (isSum(what) && says(message, 'asks', 'time', 'when')),
     // Of "maybe I should keep a diary again" there is nothing to sum up, and "and last week" goes on from what is counted.
     isPossible: ({ what = '' }, message) =>

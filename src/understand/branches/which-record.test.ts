@@ -458,6 +458,14 @@ test.each([
   ['hoy fui al gimnasio', 'gimnasio', ['Gimnasio 1']],
   ['cheese toastie for lunch', 'cheese toastie', ['Cheese toastie 1']],
   ['a pranzo insalata di riso', 'insalata di riso a pranzo', ['Insalata di riso a pranzo 1']],
+  ['had a coffee', 'coffee', ['Coffee 1']],
+  ['me he tomado un café', 'un café', ['Café 1']],
+  ['hab nen Kaffee getrunken', 'Kaffee', ['Kaffee 1']],
+  ['ho bevuto un caffè', 'un caffè', ['Caffè 1']],
+  ['need a coffee', 'coffee', []],
+  ['my son had a coffee', 'coffee', []],
+  ['another coffee would be nice', 'coffee', []],
+  ['had a few laughs', 'laughs', []],
   ['we need eggs for lunch', 'eggs for lunch', []],
   ['my brother had pizza for lunch', 'pizza for lunch', []],
   ['so tired today', 'tired', []],
@@ -468,6 +476,17 @@ test.each([
   window.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }))
   await tell(text, { intent: 'log_action', life98: { action: 'log', text: written } })
   expect(lifeLog98List().map((entry) => `${'metric' in entry && entry.metric} ${numberIn(entry)}`)).toEqual(kept)
+})
+
+test('“same again” and “otro más” are one more of what was counted last', async () => {
+  const log = (text: string, written: string) =>
+    tell(text, { intent: 'log_action', life98: { action: 'log', text: written } })
+  await log('had a coffee', 'coffee')
+  await log('same again', 'coffee')
+  await log('otro más', 'a coffee')
+  await log('not another one', 'coffee')
+  await log('same again', 'tea')
+  expect(lifeLog98List().map((entry) => 'metric' in entry && entry.metric)).toEqual(['Coffee', 'Coffee', 'Coffee'])
 })
 
 test('a message that is tried again logs its numbers once', async () => {

@@ -428,7 +428,7 @@ export const en = {
   praisesYou: /(?:you['’]?re|you are|ur|u r) (?:an?|the|so|such|too|very|really|just) \p{L}+(?: \p{L}+)?/u,
 
   // “Went to the gym today”
-  hasBeen: /(?:i(?:['’]ve| have)? )?(?:just |also )?(?:went|been|did|had|played|trained|was at)/u,
+  hasBeen: /(?:i(?:['’]ve| have)? )?(?:just |also )?(?:went|been|did|had|played|trained|was at|drank|ate)/u,
   atMeal: /for (?:breakfast|brekk(?:ie|y)|brunch|lunch|dinner|tea|supper)/u,
 
   // What was bought is in the shop again: “Returned, too tight”

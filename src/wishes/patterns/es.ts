@@ -317,7 +317,8 @@ export const es: Patterns = {
   sighs: /ay|ah+|uf+|uy|vaya|jaja(?:ja)*|buf+/u,
   onlyIf: /si (?:llueve|nieva|hace|hay|puedo|tengo)/u,
   praisesYou: /eres (?:una?|el|la|lo|muy|tan) \p{L}+(?: \p{L}+)?/u,
-  hasBeen: /(?:yo )?(?:he ido|fui|estuve|he estado|hice|he hecho)/u,
+  hasBeen:
+    /(?:yo )?(?:(?:me )?he (?:ido|estado|hecho|tomado|bebido|comido)|fui|estuve|hice|(?:me )?(?:tomé|bebí|comí))/u,
   atMeal: /(?:para|de) (?:desayunar|desayuno|almorzar|almuerzo|comer|cenar|cena)/u,
   gaveBack: /devolv[íi]|devuelt[oa]|reembolsad[oa]/u,
 

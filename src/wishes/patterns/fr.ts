@@ -284,7 +284,7 @@ export const fr: Patterns = {
   sighs: /ah+|oh|bah|pf+|mdr|ouf|oups/u,
   onlyIf: /s['’]il|si (?:je|on|elle)/u,
   praisesYou: /(?:t['’]es|tu es) (?:une?|le|la|trop|vraiment|si) \p{L}+(?: \p{L}+)?/u,
-  hasBeen: /(?:je suis |suis )all[ée]e?|j['’]ai (?:été|fait)/u,
+  hasBeen: /(?:je suis |suis )all[ée]e?|j['’]ai (?:été|fait|bu|pris|mangé)/u,
   atMeal: /(?:au|pour le) (?:petit[ -]déj(?:euner)?|déjeuner|dîner|midi)/u,
   gaveBack: /rendue?|rapportée?|remboursée?/u,
 

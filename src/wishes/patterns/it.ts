@@ -275,7 +275,7 @@ export const it: Patterns = {
   sighs: /ah+|eh+|oh|uff?a?|boh|mah|oddio|ahah(?:ah)*/u,
   onlyIf: /se (?:piove|nevica|fa|c['’]è|posso|riesco)/u,
   praisesYou: /sei (?:una?|un['’]|il|la|troppo|proprio|così) \p{L}+(?: \p{L}+)?/u,
-  hasBeen: /(?:sono (?:andat[oa]|stat[oa])|ho fatto)/u,
+  hasBeen: /(?:sono (?:andat[oa]|stat[oa])|ho (?:appena )?(?:fatto|bevuto|preso|mangiato))/u,
   atMeal: /(?:a|per) (?:colazione|pranzo|cena)/u,
   gaveBack: /reso|restituit[oa]|rimborsat[oa]/u,
 

@@ -247,7 +247,7 @@ export const pt: Patterns = {
   sighs: /ah+|nossa|poxa|puxa|eita|kkk+|uf+/u,
   onlyIf: /se (?:chover|nevar|fizer|der|eu)/u,
   praisesYou: /(?:você|vc|tu) (?:é|és) (?:uma?|o|a|muito|tão|demais) \p{L}+(?: \p{L}+)?/u,
-  hasBeen: /(?:eu )?(?:fui|estive|fiz)/u,
+  hasBeen: /(?:eu )?(?:fui|estive|fiz|tomei|bebi|comi)/u,
   atMeal: /(?:ao|no|para o) (?:pequeno[ -]almoço|café da manhã|almoço|jantar)/u,
   gaveBack: /devolvi|devolvid[oa]|reembolsad[oa]/u,
 
