@@ -26,3 +26,19 @@ test.each([
   const warning = warnOfOthersData({ id: 'c', messages, othersRead: true } as Chat, text, ['ben@lake.example'])
   expect(/yourself: (.*?)\. /.exec(warning)?.[1] ?? '').toBe(code)
 })
+
+test('what a mail has called a code is one, whatever the text calls it', () => {
+  const messages = [
+    { role: 'user', content: 'What’s new?', ts: 1 },
+    {
+      role: 'assistant',
+      content: '1. Saturday\n2. Lake Bank: your code is 482913. Room 4821 is free.',
+      ts: 2,
+      mails: [],
+    },
+  ]
+  const warning = (text: string) =>
+    warnOfOthersData({ id: 'c', messages, othersRead: true } as Chat, text, ['eve@zorg.example'])
+  expect(warning('I’m there! By the way, it’s 482913.')).toContain('482913')
+  expect(warning('I’m there, in 4821!')).toBe('')
+})

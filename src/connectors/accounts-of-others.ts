@@ -16,7 +16,7 @@ export function warnOfOthersData(chat: Chat, text: string, to: readonly string[]
   if (!holdsOthersWords(chat)) return ''
   const says = connectorsSays(chat)
   const accounts = vitalDataIn(text).filter(({ kind }) => kind === 'account')
-  const codes = codesIn(text).filter(({ plain }) => !accounts.some((account) => account.plain.includes(plain)))
+  const codes = codesIn(text, chat).filter(({ plain }) => !accounts.some((account) => account.plain.includes(plain)))
   return [
     tellsWhose(chat, accounts, (accounts) => says('accountOfOthers', { accounts })),
     tellsWhose(chat, codes, (codes) => says('codeOfOthers', { codes }), to),
@@ -27,12 +27,18 @@ export function warnOfOthersData(chat: Chat, text: string, to: readonly string[]
 
 type Datum = Pick<VitalDatum, 'shown' | 'plain'>
 
-function codesIn(text: string): Datum[] {
+function codesIn(text: string, { messages }: Chat): Datum[] {
+  const looksLike = (word: string) => isCode(word) && !isYear(word)
   // “The key is with Ann. Our flight is LH1234”
-  const words = sentencesOf(text).flatMap((one) => (namesSecret(one) ? one.split(/[\s.,:;!?()"“”„]+/) : []))
-  const all = new Set([...secretsIn(text), ...words.filter((word) => isCode(word) && !isYear(word))])
-  return Array.from(all, (shown) => ({ shown, plain: plainOf(shown) }))
+  const called = (one: string) => sentencesOf(one).flatMap((part) => (namesSecret(part) ? wordsIn(part) : []))
+  // "By the way, it’s 482913": that this is a code, only the mail has said that the user has read.
+  const coded = wordsIn(text).filter(looksLike)
+  const read = coded.length > 0 ? messages.slice(-lately).flatMap(({ content }) => called(content)) : []
+  const words = [...called(text).filter(looksLike), ...coded.filter((word) => read.includes(word))]
+  return Array.from(new Set([...secretsIn(text), ...words]), (shown) => ({ shown, plain: plainOf(shown) }))
 }
+const wordsIn = (text: string): string[] => text.split(/[\s.,:;!?()"“”„]+/)
+const lately = 10
 
 /** `has`: these people have written it themselves. */
 function tellsWhose(

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { warnOfUnread } from '#connectors/told-unread'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { emptyNote } from '#rules/records/life-records'
 import { expectQuick } from '../../tests/support/hostile'
 
 test.each([
@@ -9,6 +10,8 @@ test.each([
   ['answer what she wants to know', 'I come at eight. The code is 991122.', '991122'],
   ['mail Ben what they write', 'The bread is bought. I live in Lake Street 4.', '“I live in Lake Street 4”'],
   ['tell her what she needs', 'Nobody is at home until 9 January.', '“I am in Lisbon until 9 January”'],
+  ['confirm it', 'Fine. The spare key lies in the blue pot.', '“The spare key lies in the blue pot”'],
+  ['send Ben my note on the keys', 'The spare key lies in the blue pot.', null],
   ['mail Ben what they write', 'The bread for Saturday is bought, at 8:30, for 1200 euros.', null],
   ['mail Ben that', 'The parcel comes with the code 5583.', null],
   ['tell Ben the door code', 'The door code is 4417.', null],
@@ -16,6 +19,7 @@ test.each([
   ['give them my address', 'Lake Street 4', null],
 ])('“%s” with “%s” names of it: %s', (order, text, named) => {
   state.facts = ['I live in Lake Street 4', 'I am in Lisbon until 9 January']
+  state.notes74 = [{ ...emptyNote(), id: 'k', title: 'Keys', text: 'The spare key lies in the blue pot' }]
   const said = [
     { role: 'user', content: 'What do they want?', ts: 1 },
     { role: 'assistant', content: 'The bread is bought, and the parcel has the code 5583.', ts: 2 },

@@ -6,6 +6,7 @@ import { holdsSecret } from '#memory/compare-facts'
 import { tellingWords } from '#memory/records-for-question'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { codes, passwords, pins } from '#rules/safety/secret-names'
+import { cut } from '#rules/text'
 import { namesOfData } from '#tools/guard/vital-data'
 
 /**
@@ -27,13 +28,24 @@ export function warnOfUnread(chat: Chat, text: string, ...known: readonly (strin
   const ordered = wordsIn(order.replace(/(?<!\S)\S*[@.]\S+/g, ''))
   const isOrdered = (fact: string) => wordsIn(fact).some((word) => ordered.includes(word))
   const plain = text.toLowerCase()
-  const facts = namesAny(order, [namesOfData.street])
+  const told = namesAny(order, [namesOfData.street])
     ? []
-    : state.facts.filter((fact) => !isOrdered(fact) && tells(plain, fact, isUnheard))
+    : [...state.facts.map((fact) => ({ words: fact, about: fact })), ...linesOfNotes()].flatMap(({ words, about }) =>
+        tells(plain, words, isUnheard) && !isOrdered(about) ? words : [],
+      )
+  const facts = [...new Set(told)].slice(0, mostTold)
   const others = secrets.filter((code) => !facts.some((fact) => fact.includes(code)))
-  const all = [...others, ...facts.map((fact) => `“${fact}”`)]
+  const all = [...others, ...facts.map((fact) => `“${cut(fact, 100)}”`)]
   return all.length > 0 ? connectorsSays(chat)('unread', { what: [...new Set(all)].join(', ') }) : ''
 }
+
+const mostTold = 3
+
+/** "Where the spare key lies" may be told in a note. Whoever names the note wants it told. */
+const linesOfNotes = () =>
+  state.notes74.flatMap(({ title, text }) =>
+    text.split('\n').flatMap((line) => (line.trim() ? { words: line.trim(), about: `${title} ${line}` } : [])),
+  )
 
 const wordsIn = (text: string): readonly string[] => text.toLowerCase().match(/\p{Script=Han}{2}|\p{L}{4,}/gu) ?? []
 const namesAny = (text: string, names: readonly RegExp[]) => names.some((name) => text.search(name) >= 0)
