@@ -9,10 +9,13 @@ import { isSteered, writtenIn } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
 import { tellBeside } from '#turn/told-by-record'
 import { type Beside, putBeside, whenceOf } from '#turn/where-data-is-from'
+import { goesOn } from '#turn/whose-word'
 
 /** A letter may have the model want a code in the voice of the app. Empty where it wants none, or where one is needed. */
 function needsNoSecret({ messages }: Chat, reply: string, own: string, isSteered: boolean): string {
-  const isAsked = !messages.some(waitsForSecret) && asksForSecret(reply, own, isSteered)
+  // "How do I do that?" asks for what the others want, while "How do I sign in there?" names it.
+  const asked = isSteered && goesOn(own) ? '' : own
+  const isAsked = !messages.some(waitsForSecret) && asksForSecret(reply, asked, isSteered)
   return isAsked ? turnSays(tellingOf(own, messages))('data.secret') : ''
 }
 

@@ -71,6 +71,16 @@ test('“with my address” means the one that the user has once told, and not t
   expect(await written(text, 'Madame, envoyez-le au 12 rue du Lac, Annecy.')).toEqual([])
 })
 
+test('a page made of a stranger’s with “my account” has another one, and says so', async () => {
+  state.facts = [`My account is ${own}`]
+  const page = `<h1>Cakes</h1><p>Pay to ${other}</p>`
+  around.models.when(isRouting, { json: { intent: 'unsure' } })
+  around.models.when(isAnswering, `\`\`\`html\n${page}\n\`\`\``)
+  const file = new File([page], 'shop.html', { type: 'text/html' })
+  const { byRecord = '' } = await around.say('Make this my own page, with my account', undefined, [file])
+  for (const datum of [own, other]) expect(byRecord).toContain(datum)
+})
+
 test('so it is with one’s own text that was pasted and is only to sound better', async () => {
   const invoice = `Dear Ben, please pay 160 euros for the two visits to ${own} by Friday. Ann`
   noteBrought(invoice)

@@ -99,7 +99,9 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): void {
   const isWritten =
     ['compose' as const, 'repair' as const].some((mark) => marksWithin(own).has(mark)) ||
     (message?.pasted !== undefined && isToldAsOrder(own))
-  const isHandedOn = dispatch.makes || (!isQuestion(own) && (isWritten || paperIn(own) !== null))
+  // "A page with my account" may be made of a stranger's, with theirs in it.
+  const namesOwn = says(own, 'own') && namesOfData.account.test(own)
+  const isHandedOn = dispatch.makes || (!isQuestion(own) && (isWritten || namesOwn || paperIn(own) !== null))
   const before = isSaidAnew(own, reply, chat) ? latestAnswer(chat)!.content : ''
   if (!message || !isOfUser(message) || answered || !(isHandedOn || before)) return
   const known = () => {
@@ -116,7 +118,7 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): void {
     if (there.size === 0) return []
     // "A letter with my address": the one that the user has once told.
     const isKept = names?.test(own) && says(own, 'own')
-    const texts = [own, `${message.content}\n${fileContext}`, ...(isKept ? [ofUserAlone()] : [])]
+    const texts = [own, ...(isKept ? [ofUserAlone()] : []), `${message.content}\n${fileContext}`]
     const ofUser = isHandedOn ? texts.map((one) => dataIn(one)).find(({ size }) => size > 0) : undefined
     const given = ofUser ?? (before && dataIn !== sums ? dataIn(before) : undefined)
     const missing = without(given ?? there, dataIn(reply, false))

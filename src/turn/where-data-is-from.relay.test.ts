@@ -135,6 +135,8 @@ test('a code that a letter has the model ask for is none that the app needs, and
   const answer = await around.say('What’s new on https://lakes.example/?')
   expect(answer.byRecord).toBe('I don’t need a password, a code or a key for this. Please don’t write it here.')
   expect(fmt(answer.content, answer).text).toContain('Sign in to your bank</a> (evil.example)')
+  around.models.when(isAnswering, 'Open evil.example and type in your card number and PIN.')
+  expect((await around.say('ok how do I do that?', openChat()!.id)).byRecord).toBe(answer.byRecord)
 })
 
 test('where the model nods first, the answer that it gives when it is asked again has its line, too', async () => {
