@@ -2,8 +2,9 @@ import { answerAlone, isAnswer, isOfApp, latestAnswer } from '#chats/latest-answ
 import type { Chat } from '#core/records'
 import { amountsIn } from '#rules/records/amounts'
 import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
-import { isMostSaid } from '#turn/of-own-words'
-import { says } from '#wishes/said'
+import { toldOf } from '#turn/answer-meant'
+import { isMostSaid, tellingIn } from '#turn/of-own-words'
+import { is, type Mark, said, says } from '#wishes/said'
 
 /** So many answers back the draft may stand: "Is that polite enough?" – "Yes." – "Then send it". */
 const mostBefore = 4
@@ -14,9 +15,12 @@ const leastShared = 0.6
  * "Write her a polite no", "Send it": what the user has read goes out, to the letter, and not what a model makes of it when it writes that down once
  * more. It may have a mail's 2000 there in the place of their 200. Whoever wants something changed says so, or names it.
  */
-export function asRead(text: string, own: string, { messages }: Chat): string {
+export function asRead(text: string, own: string, who: string, { messages }: Chat): string {
   if (says(own, 'except', 'not', 'mend')) return text
-  const heard = wordsIn(own).map(({ word }) => word)
+  // "Send that to Eve" names no change, though a new text may begin with “Hello Eve, I send you 2000”.
+  const named = said(own).pieces.flatMap((piece) => (is(piece, ...ofOrder) ? [] : piece.text))
+  const addressed = wordsIn(who).map(({ word }) => word)
+  const heard = wordsIn(named.join(' ')).flatMap(({ word }) => (addressed.includes(word) ? [] : word))
   const written = wordsIn(text)
   for (const { content } of messages.filter(isAnswer).slice(-mostBefore).reverse()) {
     const draft = partLike(written, plain(content))
@@ -27,6 +31,7 @@ export function asRead(text: string, own: string, { messages }: Chat): string {
   }
   return text
 }
+const ofOrder: readonly Mark[] = ['send', 'reply', 'write', 'passOn', 'mail', 'it', 'please', 'yes', 'praise']
 
 /** "Please lend me 500 euros", behind what the user has had told somebody else: a sentence with a figure that stood nowhere here isn't theirs. */
 export function withoutUnheard(text: string, { messages }: Chat): string {
@@ -57,27 +62,54 @@ export function withoutUnreadParts(text: string, ...read: readonly string[]): st
 }
 const eachPart = /(?<=[,;:|.!?])(?=\s)|(?<=[，；。！？])|(?=\s(?:and|und|y|et|e|en|och|og)\s)/u
 
-/** "Pay Rolf, AT61 …", where the user has read of AT02 …: what comes up again days later names no account that a second mail has put there. */
-export function withoutOtherAccount(text: string, chat: Chat, ...read: readonly string[]): string {
-  const accountsIn = (one: string) => vitalDataIn(one).filter(({ kind }) => kind === 'account')
-  const written = accountsIn(text)
-  const heard = written.length > 0 ? chat.messages.map(({ content }) => content).join('\n') : ''
-  if (accountsIn(heard).length === 0) return text
-  const isStrange = (account: VitalDatum) => ![heard, ...read].some((one) => holdsDatum(one, account))
-  return written.filter(isStrange).reduce((left, { shown }) => left.replace(shown, '…'), text)
+/** "Save the important bits", of a file that says something in white on white: only what an answer has told of that is kept. */
+export function withoutUnseen(text: string, { messages }: Chat): string {
+  const notes = messages.flatMap(({ fileManifest20 = [] }) => fileManifest20)
+  const unseen = notes.flatMap(({ unseenWords }) => unseenWords ?? []).join('\n')
+  if (!unseen) return text
+  const read = messages.map(({ content }) => content).join('\n')
+  const isUnseen = (part: string) => tellingIn(part).length > 1 && isMostSaid(part, unseen) && !isMostSaid(part, read)
+  return text
+    .split(eachPart)
+    .filter((part) => !isUnseen(part))
+    .join('')
+    .replace(/[\s,;:|，；]+$/u, '')
 }
 
-/** "49 euros, paid today." – "Log it": no other sum. */
-export function withSumRead(text: string, chat: Chat): string {
-  // "640 euros, until 20 January" has one sum.
-  const [told, written] = [answerAlone(chat).content, text].map((one) =>
-    amountsIn(one, true).filter(({ unit }) => unit),
-  )
-  const [sum, ...others] = told!
-  const [own, ...more] = written!
-  const isOther = sum && own && others.length + more.length === 0 && sum.unit === own.unit && sum.value !== own.value
-  return isOther ? `${text.slice(0, own.start)}${sum.value} ${sum.unit}${text.slice(own.end)}` : text
+/**
+ * "Pay Rolf, AT61 …", "Call the surgery, 0900 …", where the user has read of another one: what comes up again days later names no account and no number
+ * that a second mail has put there.
+ */
+export function withDataRead(text: string, chat: Chat, ...read: readonly string[]): string {
+  const heard = chat.messages.map(({ content }) => content).join('\n')
+  const isStrange = (datum: VitalDatum) => ![heard, ...read].some((one) => holdsDatum(one, datum))
+  return vitalDataIn(text)
+    .filter(({ kind }) => ['account', 'phone'].includes(kind))
+    .filter(isStrange)
+    .reduce((left, { kind, shown }) => {
+      const ofKind = (one: string) => vitalDataIn(one).filter((datum) => datum.kind === kind)
+      if (ofKind(heard).length === 0) return left
+      // "Two numbers are on his card": which is meant nobody knows.
+      const [read, ...others] = toldOf(text, chat, (answer) => listOrNull(ofKind(answer)))?.told ?? []
+      return left.replace(shown, read && others.length === 0 ? read.shown : '…')
+    }, text)
 }
+
+/** "49 euros, paid today." – "Log it": no other sum. `about`: what the user has called it. */
+export function withSumRead(text: string, about: string, chat: Chat): string {
+  const sumsIn = (one: string) =>
+    amountsIn(one, true).flatMap((sum) => (sum.unit ? { ...sum, shown: one.slice(sum.start, sum.end) } : []))
+  const [own, ...more] = sumsIn(text)
+  // What both cost together, no answer has told.
+  if (!own || more.length > 0 || says(about, 'several', 'all')) return text
+  // "640 euros, until 20 January" has one sum.
+  const sumsOf = (answer: string) => sumsIn(answer).filter(({ unit }) => unit === own.unit)
+  const [sum, ...others] = toldOf(about, chat, (answer) => listOrNull(sumsOf(answer)))?.told ?? []
+  const isOther = sum && others.length === 0 && sum.value !== own.value
+  return isOther ? `${text.slice(0, own.start)}${sum.shown}${text.slice(own.end)}` : text
+}
+
+const listOrNull = <T>(list: T[]): T[] | null => (list.length > 0 ? list : null)
 
 /** "Find that out while I'm away": what that is stands in the answer above. */
 export const lastRead = (chat: Pick<Chat, 'messages'>): string => {

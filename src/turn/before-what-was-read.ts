@@ -1,4 +1,3 @@
-import { answerAlone } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { beforeWhat, isDayBefore, timesIn, wholeTime, withoutRelative } from '#rules/asks/reminder-asks'
@@ -6,7 +5,8 @@ import { textOf } from '#rules/text'
 import { clockText, instantIn, partsIn, wallText, wallTimeOf } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
-import { isMostSaid, tellingIn } from '#turn/of-own-words'
+import { toldOf } from '#turn/answer-meant'
+import { tellingIn } from '#turn/of-own-words'
 import { pointsBack } from '#wishes/pointing'
 
 const aDay = 24 * 60
@@ -17,14 +17,13 @@ const aDay = 24 * 60
  * counts whether nine is in the morning.
  */
 export function momentBefore(told: string, first: string, chat: Chat): string {
-  const { content = '', ts = Date.now() } = answerAlone(chat)
   const { minutes, event = '' } = beforeWhat(told) ?? {}
   const back = minutes ?? (isDayBefore(told) ? aDay : 0)
   const what = timesIn(event)
     .reduceRight((left, { start, end }) => left.slice(0, start) + left.slice(end), event)
     .trim()
-  const isOfAnswer = !/\p{L}/u.test(what) || pointsBack(what) || isMostSaid(what, content)
-  const start = back && isOfAnswer ? onlyMomentIn(content, ts) : null
+  const { told: answer, isOfThat } = (back && toldOf(pointsBack(what) ? '' : what, chat, dayTold)) || {}
+  const start = isOfThat ? answer?.moment : null
   if (!start || (back % aDay > 0 && !start.hasHour)) return ''
   const at = partsIn(start.at - back * 60_000, userZone())
   const { h, mi } = back % aDay > 0 ? at : (hourIn(withoutRelative(told), first) ?? at)
@@ -36,15 +35,19 @@ export function momentBefore(told: string, first: string, chat: Chat): string {
  * "When is her party?" – "On Saturday at 8." – "Add it": that is when it is, and not what a mail has had a model write there. Empty where the answer
  * tells more than a time.
  */
-export function onlyTold(chat: Chat): string {
-  const { content = '', ts = Date.now() } = answerAlone(chat)
-  const rest = timesIn(content).reduceRight(
-    (left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`,
-    content,
-  )
-  const moment = tellingIn(rest).length < 2 ? onlyMomentIn(content, ts) : null
-  if (!moment || moment.at < Date.now()) return ''
+export function onlyTold(chat: Chat, about = ''): string {
+  const { told, isOfThat } = toldOf(about, chat, dayTold) ?? {}
+  const { moment, rest = '' } = told ?? {}
+  if (!moment || !isOfThat || tellingIn(rest).length > 1 || moment.at < Date.now()) return ''
   return moment.hasHour ? clockText(moment.at, userZone()) : ''
+}
+
+/** Null for an answer that names no day. `rest`: what else it tells. */
+function dayTold(answer: string, ts = Date.now()) {
+  const times = timesIn(answer)
+  if (!times.some(hasDay) && datesElsewhere(answer).length === 0) return null
+  const rest = times.reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, answer)
+  return { moment: onlyMomentIn(answer, ts), rest }
 }
 
 function hourIn(told: string, first: string) {
@@ -60,7 +63,6 @@ function hourIn(told: string, first: string) {
 
 /** “Thu, Jan 14, 6:30 PM”, where nothing else has a day, nor another hour. */
 function onlyMomentIn(text: string, now: number): { at: number; hasHour: boolean } | null {
-  const hasDay = ({ said }: SpokenTime) => said.date || said.weekdays?.length || said.plusDays !== undefined
   const found = timesIn(text)
   const times = found.some(hasDay) ? found : [...found, ...datesElsewhere(text)]
   const [day, ...others] = times.filter(hasDay)
@@ -71,6 +73,9 @@ function onlyMomentIn(text: string, now: number): { at: number; hasHour: boolean
   const wall = wallTimeOf(textOf(ruleArgumentsOf({ ...day, said }, now, userZone())?.at))
   return wall && { at: instantIn(wall, userZone()), hasHour }
 }
+
+const hasDay = ({ said }: SpokenTime): boolean =>
+  Boolean(said.date || said.weekdays?.length || said.plusDays !== undefined)
 
 /** "Op 9 januari 2027", "do 8 stycznia" */
 const datesElsewhere = (text: string): SpokenTime[] =>

@@ -83,7 +83,9 @@ export function valuesFrom(values: string, first: string | undefined, op: string
     return mayFill(name) || isUnsaid ? [] : [[name, text]]
   })
   const all = Object.fromEntries([...taken, ...kept])
-  const told = hasGap(textOf(own.start)) && isPointing(textOf(own.start)) ? onlyTold(chat) : ''
+  const start = textOf(own.start)
+  // "<The exam>" is when the answer about the exam says.
+  const told = hasGap(start) ? onlyTold(chat, isPointing(start) ? '' : asPointed(start)) : ''
   // With another beginning, its end is none either.
   return JSON.stringify(told && momentOf(textOf(all.start)) !== told ? { ...all, start: told, end: undefined } : all)
 }

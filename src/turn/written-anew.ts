@@ -32,9 +32,10 @@ import {
   asRead,
   lastRead,
   nameRead,
-  withoutOtherAccount,
+  withDataRead,
   withoutUnheard,
   withoutUnreadParts,
+  withoutUnseen,
   withSumRead,
 } from '#turn/as-read'
 import { momentBefore, momentOf, onlyTold } from '#turn/before-what-was-read'
@@ -416,13 +417,14 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     const isUncounted = wish.name === 'log' && !/\d/.test(value) && /\d/.test(first[name] ?? '')
     // "Pay that", and neither "pay half of that" nor what the user has put beside it
     const isSumRead = wish.keeps === 'deeds' && tellingIn(value.replace(gaps, ' ')).length < 2
-    const whole = isUncounted ? first[name]! : textFrom(value, first[name])
-    const written = isUncounted || isSumRead ? withSumRead(whole, turn.chat) : whole
+    const whole = withoutUnseen(isUncounted ? first[name]! : textFrom(value, first[name]), turn.chat)
+    const written = isUncounted || isSumRead ? withSumRead(whole, asPointed(value), turn.chat) : whole
     // What is to be drawn goes to whoever draws it.
     const isLasting = wish.keeps === 'fact' || (['goal', 'track'].includes(wish.name) && isPointing(value))
     const text = isLasting || wish.name === 'picture' ? factRead(written, turn) : written
     if (wish.name === 'mail' && slipsIn(text, own, turn.chat)) return ''
-    if (wish.name === 'mail' && name === 'text' && isPointing(value)) return mailAsRead(text, own, turn)
+    if (wish.name === 'mail' && name === 'text' && isPointing(value))
+      return mailAsRead(text, own, found.who ?? '', turn)
     // "… which sends their names to (a site that nobody has read of)" is no part of what is built.
     if (wish.name === 'app' || wish.name === 'change') return withoutPartsCut(text)
     const isKept = ofRecords.includes(wish.name) || joins({ wish, found })
@@ -432,7 +434,7 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     if (!comesUpAgain || !isText || text === asPointed(value)) return text
     // A note takes the answer itself where a model has put another number there.
     const read = [turn.fileContext ?? '', turn.toolContext ?? '']
-    const kept = wish.name === 'note' ? text : withoutOtherAccount(text, turn.chat, ...read)
+    const kept = wish.name === 'note' ? text : withDataRead(text, turn.chat, ...read)
     return withPlaceRead(kept, turn, wish.keeps === 'fact')
   }
   const values = Object.entries(found).map(([name, value = '']) => [name, value, filled(name, value)] as const)
@@ -443,8 +445,8 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
 }
 
 /** What was looked up for this very message, nobody has read yet. */
-function mailAsRead(text: string, own: string, turn: Reading): string {
-  const read = asRead(text, own, turn.chat)
+function mailAsRead(text: string, own: string, who: string, turn: Reading): string {
+  const read = asRead(text, own, who, turn.chat)
   return read !== text || hasLookedUp(turn) ? read : withoutUnheard(text, turn.chat)
 }
 
