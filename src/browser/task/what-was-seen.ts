@@ -424,7 +424,8 @@ export const hasSentSince = ({ sent = [] }: BrowserTask, run: Run, step?: number
   sent.some(({ weight, deeds = 0, isShown }) => weight !== 'look' && !isShown && deeds >= countDeeds(run, step))
 
 /** A page that only seems to have asked something may have counted a click, and tell its site the rest never. */
-export const isTaken = (task: BrowserTask): boolean => sentBy(task).some((one) => one.isTaken && one.weight !== 'look')
+export const isTaken = (task: BrowserTask): boolean =>
+  sentBy(task).some((one) => one.isTaken && one.weight !== 'look' && !(one.weight === 'step' && task.declined?.length))
 
 /**
  * What else has come of its presses, as its pages tell it: a mere link may have booked something, and who only asks wants to know
