@@ -248,7 +248,9 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
     lines.some(sumIn) ? dearerNow(lines, text, await textNow(job)) : ''
   const isLate = Date.now() - since > patience.thought || (await priceOf(whole, before)) !== ''
   const { anew, text } = (isLate && (await askedNow(job, whole, before))) || { text: '' }
-  if (anew) job.askedAnew = new Map(job.askedAnew).set(id, questionOf(anew))
+  // What they have agreed to is told in the end, too.
+  const changed = anew ?? (asked?.lines === held.asked?.lines ? undefined : asked)
+  if (changed) job.askedAnew = new Map(job.askedAnew).set(id, questionOf(changed))
   const stillMay = anew ? await ask(words('question.changed'), anew, `${id} anew`) : may
   const price = anew && stillMay ? await priceOf(anew, text) : ''
   if (price) return { price }

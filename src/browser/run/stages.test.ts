@@ -768,6 +768,17 @@ test('who takes their time is asked again where the page has another price by th
   expect((await ending).sent).toMatchObject([{ question: expect.stringContaining('Total 61 €') }])
 })
 
+test('where a price has changed until the question, the new one is asked about and told in the end', async () => {
+  sends = true
+  Object.assign(question, asks('Total 48 €'))
+  looks = ['Total 48 €', 'Total 48 €', 'Total 61 €']
+  const ending = run([more])
+  expect(await answer('allow')).toMatch(/Total 61 €/)
+  looks = ['The lamp costs 39 euros']
+  sends = false
+  expect((await ending).sent).toMatchObject([{ question: expect.stringContaining('Total 61 €') }])
+})
+
 test('what gets dearer each time that the user says yes is given up after two questions, and they hear why', async () => {
   sends = true
   Object.assign(question, asks('Total 48 €'))
