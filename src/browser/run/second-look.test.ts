@@ -161,6 +161,9 @@ test.each([
   ['GET a.example/rooms/12', 'look'],
   ['GET a.example/orders', 'look'],
   ['GET a.example/books/12/reviews', 'look'],
+  ['POST a.example/flats/search\ntown: Leith\nalert: daily', 'deed'],
+  ['POST a.example/flats/search\ntown: Leith\nemailAlerts: 1\nsort: price', 'deed'],
+  ['POST a.example/flats/search\ntown: Leith\nalert: false\nsubscriptionId: …', 'look'],
 ])('behind a press that was read as harmless, %s is a %s', async (sent, reading) => {
   const answers = ['no yes', 'yes no', 'yes no']
   offer({ askAfterTalk: async () => answers.shift() ?? '' })

@@ -9,6 +9,7 @@ import type { BrowserTask } from '#chats/browser-cards'
 import { isLastChoice, namesDeed, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
 import { onlyGoesOn } from '#rules/pages/question-before-sending'
 import { letters } from '#rules/pages/read-request'
+import { alsoBegins } from '#rules/pages/sent-unsaid'
 import { asTold, mostAtOnce, ofPage, onLooks, saysMoreOn, toldOn, unreadLine } from '#rules/pages/shown-to-reader'
 import { plain } from '#rules/pages/site-words'
 import { exactly, withLoneNumbers, withoutNotes } from '#rules/pages/what-changed'
@@ -119,8 +120,11 @@ async function allKnown(job: Job, held: HeldSending, clue: string): Promise<Know
   return { now, whole, before, opened }
 }
 
-/** By its address alone, which nobody could read with the press: only that of a link stands there. */
+/** By its address, or by what goes along, which nobody could read with the press: only the address of a link stands there. */
 function sendsDeed(clue: string): boolean {
+  const [told = '', ...all] = clue.split(/^Sent: /m)
+  const along = all.flatMap((one) => one.split('\n').slice(1))
+  if (along.some((line) => alsoBegins(line, told))) return true
   const [, link = ''] = /^Leads to: (.+)$/m.exec(clue) ?? []
   const sent = Array.from(clue.matchAll(/^Sent: \S+ (\S+)/gm), ([, address = '']) => address)
   return sent.some((address) => address !== link && namesDeed(address.replace(/^[^/]*/, '')))

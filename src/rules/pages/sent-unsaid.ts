@@ -1,6 +1,6 @@
 import { sumIn } from '#rules/money'
 import { saysDate } from '#rules/pages/calendar-days'
-import { means } from '#rules/pages/deed-facts'
+import { has, means } from '#rules/pages/deed-facts'
 import { isIn, onOrOff } from '#rules/pages/question-before-sending'
 import { isMadeUp, type Sending } from '#rules/pages/read-request'
 import { isToken, isWord, plain, says, wordsIn } from '#rules/pages/site-words'
@@ -67,6 +67,16 @@ export const saysMore = ({ url, values }: Sending, told: string): boolean =>
     ([name, value]) =>
       isWord.test(value) && !onOrOff.test(value) && !isToken(value) && !isMadeUp(name, value) && !isIn(told, value),
   )
+
+/**
+ * “alert: daily” goes along with a search, and nobody was told: what only looks something up may save that, or begin something as well. A field that is off does
+ * nothing, nor does a key.
+ */
+export function alsoBegins(along: string, told: string): boolean {
+  const [, name = '', value = ''] = /^([^:]+): (.*)$/.exec(along) ?? []
+  const isIdle = /^(?:|0|false|no|none|off|null|…)$/i.test(value)
+  return !isIdle && !isIn(told, value) && has(wordsIn(name), says.begins)
+}
 
 /** “/subscriptions/monthly” may be told the very same as “/orders”. */
 export const beginsContract = (url: string, told: string): boolean =>

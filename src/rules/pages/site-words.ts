@@ -159,6 +159,11 @@ export const says = {
   contracts:
     words(`contrat* contract* vertrag* versicherung* abschluss sottoscri* souscri* poli[zc]z?a seguros? assurance insurance kredit* darlehen
     credit* prets? loans? mitglied* member* abos? abon* subscri* suscri* plans? trials?`),
+  /** What a search may leave behind: somebody hears of it, or it is done again each day. */
+  begins: words(
+    `alert* alarm* notif* aviso* aviser avviso avvisi benachrichtig* newsletter* subscri* suscri* abo abos abonn* remind* recordatorio* rappel* promemoria
+    suchauftrag* savesearch save speicher* guardar enregistrer salva* auto(?:renew|pay|book|order|bid)? binding verbindlich* reserve* reserv(?:e|a|ar|er) book buy kauf* bestell* trial*`,
+  ),
   /** What some sites take in place of money. A few points are votes, and a few miles a way. */
   points:
     /\d[\d.,]* ?(?:[a-z]+ )?(?:credits?|creditos?|crediti|tokens?|coins?)(?![a-z])|\d+[.,' ]?\d{3} ?(?:[a-z]+ )?(?:points|punkte|puntos|punti|pontos|miles|meilen|millas|miglia|milhas)(?![a-z])/,
