@@ -127,14 +127,27 @@ test('of several links each is read up to the first price, and where a trial has
   expect(newSession).toHaveBeenCalledOnce()
 })
 
+test('of a trial the price is read behind “Learn more” or “Pricing” as well, and behind no link to another site', async () => {
+  const plus = 'https://film.example/plus'
+  const names = ['Learn more', 'Pricing', 'Mehr erfahren', 'En savoir plus', 'Más información', 'Scopri di più']
+  for (const name of names)
+    expect((await conditionsBeside(jobAt(control(name, plus)), asked('Start free trial'), '')).lines).toEqual([later])
+  const none = { lines: [], unread: '' }
+  const maker = jobAt(control('Learn more', 'https://maker.example/'))
+  expect(await conditionsBeside(maker, asked('Start free trial'), '')).toEqual(none)
+  expect(await conditionsBeside(jobAt(control('Learn more', plus)), asked('Buy now', 'Mug 12 €'), '')).toEqual(none)
+})
+
 test('who orders something hears that it has no price, unless it costs nothing as a rule', () => {
   const date = 'Your last order was on 3 December.'
   const without = [
     asked('Order again', date, 'Free delivery'),
     asked('Nochmal bestellen', date),
     asked('Buy now', 'Mug'),
+    asked('Start free trial', 'Free for 7 days'),
   ]
   const others = [
+    asked('Start free trial', 'Free for 7 days, then 39 € a month'),
     ...[asked('Order again', '12 pizzas, 168 €'), asked('Buy now 12 €', 'Mug'), asked('Buy now', 'Poster · free')],
     ...[asked('Book', 'Table for two'), asked('Subscribe', 'News of the zoo'), asked('Send', 'Hello')],
   ]

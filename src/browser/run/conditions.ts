@@ -13,6 +13,7 @@ import { isSamePage } from '#rules/pages/browser-address'
 import { asNobody } from '#rules/pages/browser-profiles'
 import { has } from '#rules/pages/deed-facts'
 import { notIn, sentenceEnd } from '#rules/pages/question-before-sending'
+import { siteOf } from '#rules/pages/site-of'
 import { plain, says, wants, wordsIn } from '#rules/pages/site-words'
 import { hidden } from '#rules/pages/what-changed'
 import { isFrontPage } from '#rules/pages/whose-address'
@@ -95,6 +96,7 @@ const isOrder = (job: Job, asked: Asked) =>
 /** “Order again” may take whatever they had last. As a rule a table is booked for nothing, and news are had so. */
 export function isPriceless({ label, lines }: Asked): boolean {
   const words = wordsIn(label)
+  if ([label, ...lines].some((line) => says.trials.test(plain(line)))) return !lines.some((line) => sumIn(line) !== '')
   const isBought = (bindingOf(label) === 'buy' && !has(words, says.books, says.contracts)) || has(words, says.again)
   const isTold = (line: string) =>
     sumIn(line) !== '' ||
@@ -137,9 +139,17 @@ function linksBeside(job: Job, asked: Asked): PageElement[] {
   const nearest = elements
     .filter(isOne)
     .toSorted((one, other) => isLast(one) - isLast(other) || away(one) - away(other))
+  // Nothing else may say what a trial costs later.
+  const onPrices = elements
+    .filter(
+      ({ text, href }) =>
+        isTrial(job, asked) && wants.toReadPrices.test(plain(text)) && siteOf(href ?? '') === siteOf(url),
+    )
+    .toSorted((one, other) => away(one) - away(other))
+  const all = [...nearest, ...onPrices]
   const isFurther = (one: PageElement, at: number) =>
-    away(one) <= most.away && leadsOn(one, url) && nearest.findIndex(({ href }) => href === one.href) === at
-  return nearest.filter((one, at) => at === 0 || isFurther(one, at)).slice(0, most.links)
+    away(one) <= most.away && leadsOn(one, url) && all.findIndex(({ href }) => href === one.href) === at
+  return all.filter((one, at) => (at === 0 && one === nearest[0]) || isFurther(one, at)).slice(0, most.links)
 }
 
 /** “terms/accept?order=7”, and not “subscription/terms?lang=en”: what stands before their name is where they belong. */

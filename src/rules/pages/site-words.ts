@@ -333,6 +333,9 @@ export const wants = {
   /** What somebody agrees to beside an order, or how “0.33 € a day” is billed. No station in Rome, and not how a used thing is. */
   toReadTerms:
     /(?<![a-z])(?:terms|(?<!(?:air|weather|road|snow|traffic) )conditions|t ?& ?cs?|(?:small|fine) print|agb|[a-z]*bedingungen|konditionen|kleingedruckte[sn]?|condiciones|terminos|letra pequena|cg[uv]|condizioni|condicoes|termos|voorwaarden|regulamin|warunki|(?:price|pricing|billing) details|(?:preis|tarif|prijs)details|detalles del precio|details? (?:du|des) (?:prix|tarifs?)|dettagli del prezzo|detalhes do preco|szczegoly ceny)(?![a-z])|条款|條款|细则|細則|价格说明|服务协议|利用規約|料金詳細|이용약관/,
+  /** Beside a trial it is where the price of what follows stands, if anywhere. */
+  toReadPrices:
+    /^(?:learn more|find out more|more (?:info|information|details)|(?:see |view |our |all )?(?:plans?|prices|pricing)(?: (?:and|&) (?:plans?|prices|pricing))?|mehr (?:erfahren|dazu|infos?|informationen)|(?:unsere )?(?:preise|tarife)|en savoir plus|plus d'infos?|(?:nos )?tarifs|mas informacion|saber mas|(?:ver )?(?:precios|tarifas|planes)|scopri di piu|(?:maggiori|piu) informazioni|prezzi|tariffe|saiba mais|precos|meer (?:informatie|info|weten)|lees meer|prijzen|tarieven|dowiedz sie wiecej|cennik|了解更多|价格|詳しく見る|料金|더 알아보기|요금)(?![a-z])/,
   /** Somebody waits for it. */
   toDecide:
     /^(?:accept|approve|decline|reject|annehmen|zusagen|genehmigen|ablehnen|absagen|aceptar|rechazar|accepter|refuser|accett(?:a|are|o)|rifiut(?:a|are|o))(?![a-z])|^(?:接受|拒绝)/,
