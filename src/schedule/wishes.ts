@@ -32,6 +32,7 @@ import { begunLarge } from '#rules/text'
 import { clockText, hourText, partsIn } from '#rules/time/calendar'
 import { isOnce, type RuleArguments } from '#rules/time/schedule'
 import { flightIn } from '#rules/time/service-watches'
+import { isInPart } from '#rules/time/time-words'
 import { watchUrlFromText106 } from '#rules/time/watched-pages'
 import { beforeTold } from '#schedule/before-told'
 import {
@@ -331,7 +332,7 @@ function remindersCalled(name: string, isMoved = false): { id: string }[] {
   // "The one at 6" isn't about "6 eggs".
   const isHourAlone = isAllOf(name, '')
   if (named.length < 2 && !isHourAlone) return named
-  const hour = (timeIn(name) ?? timeIn(`at ${name}`))?.said.clock
+  const { clock: hour, part, ...ofDay } = (timeIn(name) ?? timeIn(`at ${name}`))?.said ?? {}
   const isThen = (add: number) => (one: Reminder) => {
     const { h, mi } = partsIn(one.nextTs ?? 0, userZone())
     return hour && one.nextTs && mi === hour.mi && h === hour.h + add
@@ -345,6 +346,12 @@ function remindersCalled(name: string, isMoved = false): { id: string }[] {
   ]
   const then = (all.find(({ length }) => length > 0) ?? []).map(titled)
   if (then.length > 0) return then
+  // "The morning one", "my pills, evening"
+  const isOfPart = ({ nextTs }: Reminder) =>
+    part !== undefined && Boolean(nextTs) && isInPart(part, partsIn(nextTs!, userZone()).h)
+  const ofPart = hour || Object.keys(ofDay).length > 0 ? [] : waiting().filter(isOfPart)
+  const those = named.length > 0 ? ofPart.filter(isOfName) : ofPart
+  if (those.length > 0) return those.map(titled)
   if (named.length > 0 || hour) return named
   // "Wednesday's reminder"
   const day = dayOfList(name.replace(/['’]?s(?= |$)/u, ''))

@@ -70,6 +70,10 @@ test.each<[string, string | null]>([
   ['du lundi au vendredi 7:00', '07:00 1,2,3,4,5'],
   ['every Thursday to Sunday 7:00', '07:00 4,5,6,7'],
   ['Monday to call Ann', null],
+  ['the evening one', null],
+  ['morning one', null],
+  ['tomorrow at one', '2026-06-11 13:00'],
+  ['one', '2026-06-11 13:00'],
 ])('%s in a column for a time is %s', (text, expected) => {
   expect(read(text, true)).toBe(expected)
 })

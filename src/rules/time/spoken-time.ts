@@ -859,6 +859,8 @@ function clockIn(reader: Reader, isBare = reader.isBare, isOfDay = false): Clock
   const isLed = led !== null
   const joined = clockWithoutColon(reader, isLed, isOfDay)
   if (joined) return joined
+  // "The evening one" is a thing of the evening.
+  if (!isLed && isOfDay && isOneOfThem(reader)) return null
   const before = reader.take('beforeHour')
   const written = reader.pieces[reader.at]?.clock
   if (written) reader.at += 1
@@ -890,6 +892,9 @@ function clockIn(reader: Reader, isBare = reader.isBare, isOfDay = false): Clock
   const isExact = half !== null || h > 12 || h === 0 || Boolean(written?.isExact || isWritten24)
   return { h: Math.floor(minutes / 60) + later, mi: ((minutes % 60) + 60) % 60, isExact, isNamed: half !== null }
 }
+
+const isOneOfThem = (reader: Reader): boolean =>
+  reader.pieces[reader.at]?.form === 'one' && !reader.pieces[reader.at]!.isAfterComma && reader.look('half', 1) === null
 
 /** "Every Monday from January", "ab morgen jeden Tag", "tous les lundis à partir du 4 janvier" */
 const beginning: Step = (reader) => {

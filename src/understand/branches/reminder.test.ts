@@ -676,6 +676,18 @@ test.each([
   ])
 })
 
+test.each([
+  ['Cancel the morning one', '20:00'],
+  ['Cancel the evening one', '8:00'],
+  ['Quita la de la mañana', '20:00'],
+  ['Supprime celui du soir', '8:00'],
+])('of what comes at 8 and 20, “%s” leaves that at %s', async (text, left) => {
+  await say('Remind me every day at 8 and at 20 to take the pill')
+  await say('Remind me every Friday at 12 to water the plants')
+  expect(await say(text)).toContain(` ${left}`)
+  expect(times()).toEqual([`Take the pill: 1${left === '8:00' ? 1 : 0} ${left}`, 'Water the plants: 12 12:00'])
+})
+
 test('what is deleted comes no more, whatever else begins on a later day', async () => {
   await say('Remind me every day at 8 to do yoga')
   const reminderOrder = { wants: 'remove' as const, task: 'Do yoga' }

@@ -718,7 +718,9 @@ const orders: Partial<Record<string, Act>> = {
     // "Delete it. From Saturday I go running" ends it now.
     const step = clausesOf(asked.text).length === 1 ? startSaid(asked.text) : undefined
     const isLater = wholeOf(task).some(({ copy }) => timesBefore(copy?.rule, step).length > 0)
-    return isLater ? endThose(asked, task, wholeOf(task), undefined, step) : drop(asked, task, wish)
+    // "Cancel the evening one": what is said is when it still comes.
+    const left = wish.isOneHour && task.copy ? taskOfCopy(task.copy.localId)?.others?.[0] : undefined
+    return isLater || left ? endThose(asked, task, wholeOf(task), left, step) : drop(asked, task, wish)
   },
   pause: (asked, task) => enable(asked, task, false),
   resume: (asked, task) => enable(asked, task, true),
