@@ -143,6 +143,18 @@ test.each([
   expect(task.sent![0]!.shows).toEqual(['Thank you'])
 })
 
+test('the next order has the next number, and a corrected one is close to the first: neither is a counter', () => {
+  const [task, run] = [taskOf('order another, and correct the reading', [goalOf('Order it')]), runOf()]
+  lvRememberSnap21(task, pageOf('Order 50817 is confirmed.\nVisitors: 12907'), run)
+  run.performed.push({ ...press, text: 'Basket' })
+  lvRememberSnap21(task, pageOf('Basket\nYour reading of 48213 is here.\nVisitors: 12908'), run)
+  run.performed.push({ kind: 'type', text: '48231', tag: 'input' }, press)
+  noteSending(task, run, { ...sending, status: 200, isTaken: true })
+  const news = ['Order 50818 is confirmed.', 'Your reading of 48231 is here.']
+  lvRememberSnap21(task, pageOf([...news, 'Visitors: 12909'].join('\n')), run)
+  expect(task.sent![0]!.shows).toEqual(news)
+})
+
 /** What a press has sent: by the label of the control, and whether anything speaks for a deed. */
 type Went = [label: string, more?: Partial<SentSending>]
 /** One that the user was asked about, and what the question has listed. */

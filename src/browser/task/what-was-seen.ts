@@ -280,8 +280,12 @@ function newsOn(page: Snapshot, run: Run, past: ReadonlySet<string>, count: numb
     const rest = longestFirst.reduce((left, label) => (left ? left.replaceAll(label, ' ') : left), form)
     return !isWord.test(rest)
   }
-  const counted = countedIn(past)
-  const isOld = ({ text, form }: PageLine) => past.has(form) || (!sumIn(text) && hasOnlyCounted(form, counted))
+  // A counter stands on the page of the press, too. “Order 50817” was there an hour ago, and 50818 is the next one.
+  const pressedOn = run.pressedOn?.get(run.sending?.deeds ?? countDeeds(run))
+  const counted = countedIn(pressedOn ? formsOn(pressedOn) : past)
+  const isTyped = (form: string) => typed.some((one) => /\d{3}/.test(one) && isIn(form, one))
+  const isOld = ({ text, form }: PageLine) =>
+    past.has(form) || (!sumIn(text) && !isTyped(form) && hasOnlyCounted(form, counted))
   const news = linesOf(page, page.text).lines.filter((line) => isWord.test(line.form) && !isOld(line))
   const said: PageLine[] = []
   for (const line of news) {
@@ -319,7 +323,7 @@ function hasOnlyCounted(form: string, counted: ReadonlyMap<string, number[]>): b
   )
   return others.length === 1 && others[0]! < 0.1
 }
-const countedIn = (past: ReadonlySet<string>) =>
+const countedIn = (past: Iterable<string>) =>
   new Map(Array.from(past).flatMap((form) => (/\d{3}/.test(form) ? [[form.replace(count, '#'), countsIn(form)]] : [])))
 const countsIn = (form: string) => form.match(count)?.map((written) => Number(written.replace(/\D/g, ''))) ?? []
 const count = /(?<!\d|\d[.,'’ ])(?!(?:19|20)\d\d(?!\d))(?:\d{4,}|\d{1,3}(?:[.,'’ ]\d{3})+)(?!\d)/g
