@@ -88,7 +88,8 @@ export function subjectFor(body: string, told: Told, given = ''): string {
   // "The photos are here: https://…" is called by its words.
   const words = first.replace(link, '').trim()
   if (!name && words && words !== first) return shortenTitle(words, longest)
-  const [sentence = '', ...more] = first.split(/(?<=[.?!。？！])/)
+  // “18.000 euros” ends no sentence.
+  const [sentence = '', ...more] = first.split(/(?<=[.?!。？！])(?!\d)/)
   const plain = (text: string) => text.replace(/(?<![.。!！\s])[.。!！\s]+$/, '')
   const isAll = sentence.length <= longest && !more.join('').trim() && others.every(isSignature)
   if (name && !(isAll && folded(plain(name)) === folded(plain(sentence)))) return name

@@ -82,6 +82,7 @@ test.each([
   ['We take it.', 'A short message'],
   ['- The roof is mended in May.\n- The rent stays.', 'The roof is mended in May'],
   ['Hello Ben,\nI am ill today.\nAnn', 'A short message'],
+  ['El ascensor cuesta 18.000 euros, 900 por piso, en abril.', 'El ascensor cuesta 18.000 euros, 900…'],
   ['Hier sind die Fotos vom Ausflug: https://fotos.example/ausflug', 'Hier sind die Fotos vom Ausflug'],
   ['I am ill today. Can we meet on Friday?', 'I am ill today'],
   ['Hi Ben,\nI am ill today.\nCan we meet on Friday?\nAnn', 'I am ill today'],
