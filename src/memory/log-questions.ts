@@ -8,7 +8,7 @@ import { beside, doneOnce, logOrder, longest, night, today, withMeasure, wordsFo
 import { timesIn } from '#rules/asks/reminder-asks'
 import { amountsIn, namesUnit, unitNamed } from '#rules/records/amounts'
 import { metricNamed, moneyMeasures } from '#rules/records/measures'
-import { periodIn, withoutDates, withoutPeriods } from '#rules/time/periods'
+import { dayNamedIn, periodIn, withoutDates, withoutPeriods } from '#rules/time/periods'
 import { saying, sayingOf, signsOf } from '#wishes/patterns'
 import { meansSomebody } from '#wishes/pointing'
 import { is, isFiller, type Piece, said } from '#wishes/said'
@@ -80,6 +80,14 @@ export function sumGoingOn(clause: string, chat?: Chat): string | null {
   return said(withoutPeriods(clause)).pieces.every(isIdle) ? `${withoutPeriods(before).trim()} ${clause}` : null
 }
 
+/** "Spent 12 on parking", of "spent 12 on parking yesterday": what is logged once more is of another day. */
+export function withoutDay(text: string): string {
+  const words = withoutDates(text).trim().split(/\s+/)
+  const without = (at: number) => words.filter((_, place) => place !== at).join(' ')
+  const at = dayNamedIn(words.join(' '), today()) ? words.findIndex((_, at) => !dayNamedIn(without(at), today())) : -1
+  return without(at)
+}
+
 /** "Same again today", right after "gym 45 min": the same once more. Null for "same" alone, which may only agree. */
 export function loggedAgain(clause: string, chat?: Chat): string | null {
   const [, before = ''] = /^```log\n(.+)\n```/.exec(lastSaid(chat)?.ordered ?? '') ?? []
@@ -89,7 +97,7 @@ export function loggedAgain(clause: string, chat?: Chat): string | null {
   const [day, ...others] = isSame ? timesIn(clause) : []
   const isPast = day?.said.plusDays !== undefined && day.said.plusDays <= 0 && others.length === 0
   return before && !isSum(before) && isPast
-    ? `${withoutDates(before).trim()} ${clause.slice(day.start, day.end)}`
+    ? `${withoutDay(before)} ${clause.slice(day.start, day.end)}`
     : null
 }
 

@@ -202,6 +202,7 @@ test.each([
 test.each([
   ['gym 45 min', 'same again today', 'gym 45 min today'],
   ['gimnasio 1 hora', 'hoy lo mismo', 'gimnasio 1 hora hoy'],
+  ['spent 12,50 on parking yesterday', 'same again today', 'spent 12,50 on parking today'],
   ['gym 45 min', 'same again tomorrow', null],
   ['gym 45 min', 'the same', null],
   ['gym 45 min', 'the same for Ben today', null],

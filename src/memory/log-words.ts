@@ -245,8 +245,12 @@ export function logAsWritten(given: string, typed: string): LogOrder | null {
 /** "5 ml of syrup at 15:50": when the next one is due hangs on it. "1 km in 4:32" has no hour. */
 const atHour = /(?<!\p{L})(?:at|um|gegen|a las|à|alle|às)\s(\d{1,2}:\d{2}(?:\s?[ap]m)?)(?![\d:])/iu
 
+/** "The same expense as yesterday" is one of today. */
+const asBefore = /(?<!\p{L})(?:as|like|wie|como|comme|come)\s[^,;.]*/iu
+
 /** "64 together, pick-up on Sunday at 10" was paid today. */
-function withoutEvents(message: string): string {
+function withoutEvents(told: string): string {
+  const message = says(told, 'same') ? told.replace(asBefore, '') : told
   const isEvent = (part: string) =>
     !/\d/.test(part.replace(/\d{1,2}(?::\d\d)?\s?(?:uhr|h|[ap]m)?/giu, '')) &&
     timesIn(part).some(({ said: { clock } }) => clock)

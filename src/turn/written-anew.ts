@@ -10,6 +10,7 @@ import type { Chat, Message } from '#core/records'
 import { userZone } from '#core/zone'
 import { isOpenThing } from '#memory/compare-facts'
 import { isOfTalk } from '#memory/list-orders'
+import { withoutDay } from '#memory/log-questions'
 import { askApart } from '#models/small-calls'
 import { offersDeed, sentencesOf } from '#rules/answers/deed-claims'
 import { parseModelJson } from '#rules/answers/replies'
@@ -391,9 +392,9 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     if (wish.name === 'background' && isPointing(value)) return lastRead(turn.chat) || asPointed(value)
     if (wish.name === 'space' && isPointing(value)) return nameRead(first[name] ?? '', turn.chat)
     if (!quoted.includes(name) || isWider) return asPointed(value)
-    const isSame = says(value, 'same') || (wish.keeps === 'deeds' && says(own, 'same'))
+    const isSame = says(asPointed(value), 'same') || (wish.keeps === 'deeds' && says(own, 'same'))
     const same = isSame && !isWhen(wish, name) ? orderedBefore(wish, name, turn.chat) : ''
-    if (same) return same
+    if (same) return wish.name === 'log' ? withoutDay(same) : same
     if (isWhen(wish, name)) {
       const before = momentBefore(asPointed(value), first[name] ?? '', turn.chat)
       const told = isPointing(value) ? onlyTold(turn.chat) : ''
