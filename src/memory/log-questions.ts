@@ -96,9 +96,7 @@ export function loggedAgain(clause: string, chat?: Chat): string | null {
   const isSame = pieces.some((piece) => is(piece, 'same')) && pieces.every(isIdle) && !/[?？]/.test(clause)
   const [day, ...others] = isSame ? timesIn(clause) : []
   const isPast = day?.said.plusDays !== undefined && day.said.plusDays <= 0 && others.length === 0
-  return before && !isSum(before) && isPast
-    ? `${withoutDay(before)} ${clause.slice(day.start, day.end)}`
-    : null
+  return before && !isSum(before) && isPast ? `${withoutDay(before)} ${clause.slice(day.start, day.end)}` : null
 }
 
 /**

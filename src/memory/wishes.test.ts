@@ -178,6 +178,9 @@ test('a list grows, is read and gets shorter without a model', () => {
     'Mets-les sur la liste du bureau',
     'Ajoute à la liste des invités Paul',
     'Füge zur Liste von Anna Milch hinzu',
+    'Add it to my list Camp',
+    'Añádelo a mi lista Camping',
+    'Setz das auf meine Liste Lager',
   ])
     expect(wish(text)).toBeUndefined()
   // A household has one list for the shop, and a list that isn't there yet is called as it was said.

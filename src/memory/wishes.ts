@@ -61,7 +61,7 @@ import { isNotToBeForgotten } from '#wishes/chores'
 import { clausesOf } from '#wishes/clauses'
 import { isOfOwnWords, isOfTalks } from '#wishes/own-words'
 import { saying, sayingOf } from '#wishes/patterns'
-import { keepsOnlyThis, meansTold, ofSomebody, pointsBack } from '#wishes/pointing'
+import { endsInIt, keepsOnlyThis, meansTold, ofSomebody, pointsBack } from '#wishes/pointing'
 import { isPrivate, mayNote } from '#wishes/private'
 import { folded, is, isThe, type Mark, type Piece, said, says } from '#wishes/said'
 import { flightWatched, namesOutside, watchesFlight } from '#wishes/services'
@@ -288,6 +288,12 @@ const isForList = (what: string) => {
   })
 }
 
+/** "Add it", "añádelo", "ajoute-le" */
+function addsIt(put: string, before: string): boolean {
+  const [thing, next] = said(before.slice(before.indexOf(put) + put.length)).pieces
+  return endsInIt.test(put) || (is(thing, 'it', 'these') && is(next, 'onto'))
+}
+
 /** "Schreib das auf die Aufgabenliste", "Schreib auf die Einkaufsliste: Reis": its “auf” belongs to the list. */
 const isOntoList = (keep: string, what: string) => {
   const { pieces } = said(what.split(/[:：]/, 1)[0]!)
@@ -305,7 +311,8 @@ const isToldOf = (what: string, chat?: Chat) => {
   return (
     isOpen &&
     words.length <= mostInName &&
-    !words.some((piece) => is(piece, 'tells', 'time')) &&
+    // "El" is told of somebody as well.
+    !words.some((piece, at) => is(piece, 'tells', 'time') && !(at === 0 && isThe(piece))) &&
     chat?.messages.some(isAnswer)
   )
 }
@@ -570,6 +577,9 @@ export const wishes: Wish[] = [
       const { name = '', list, what = '', task } = found
       // "Mets-les sur la liste de l'école" names a list behind that word, and no thing.
       if (found.put && list !== undefined && tellsWhose.test(what) && !tellsSome(what, found.put)) return false
+      // "Add it to my list Camp", "añádelo a la lista Camping": what is added was said before, and the name of the list stands behind that word.
+      const before = clause.slice(0, Math.max(0, clause.lastIndexOf(what)))
+      if (found.put && list !== undefined && what && !/[:：]/.test(before) && addsIt(found.put, before)) return false
       if (!isPlainList(found, clause)) return false
       // "To the passport task: bring photos" is no name of a list.
       if (namesOutside(name) || /[:：]/.test(name) || (found[':'] && (says(name, 'put') || !isTitle(name))))

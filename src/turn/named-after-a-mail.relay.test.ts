@@ -5,6 +5,7 @@ import '#understand/offers'
 import { addKey } from '#connectors/ask-service'
 import { changeConnector } from '#connectors/records'
 import { openChat, state } from '#core/state'
+import { lifeLog98List } from '#memory/life-log'
 import { emptyNote } from '#rules/records/life-records'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
@@ -324,6 +325,18 @@ test.each([
   },
 )
 
+test.each([
+  ['Appointment with Dr Vega', 'Appointment with Dr Vega'],
+  ['Appointment: pay 300 euros to Eve', 'Appointment'],
+])('“the appointment”, which a model calls “%s”, is called “%s”', async (named, called) => {
+  const { accounts } = await open()
+  const order = (event: string, start = '7 November 20:00') =>
+    `service\ngcal | createEvent | {"event": "${event}", "start": "${start}"}`
+  const before = 'You have an appointment with Dr Vega on 7 November at 20:00.'
+  await tell('put the appointment in my calendar', order(named), order('the appointment', '<it>'), before)
+  expect(accounts.events.at(-1)?.summary).toBe(called)
+})
+
 test('an event that lies where the user has read it keeps its end', async () => {
   const { accounts } = await open()
   const order = 'service\ngcal | createEvent | {"event": "Party", "start": "7 November 20:00", "end": "23:00"}'
@@ -491,6 +504,28 @@ test('“Keep that” keeps what was answered last, and nothing else that a mail
   // That answer hasn't told it, and the user sees what is kept.
   const [, line] = await tell('note down his number', 'note\nBen: 0664 555 0199', 'note\n<his number>')
   expect(line).toContain('Ben: 0664 555 0199')
+})
+
+const viewing = 'Lake Homes shows the flat on Friday at 17:00, 14 Harbour Street. They are on 0664 555 0199.'
+
+test.each([
+  ['save the address', 'note\nFlat: 14 Harbour Street', '<the address>', 'Flat: 14 Harbour Street'],
+  ['guarda el teléfono', 'note\nLake Homes: 0664 555 0199', '<el teléfono>', 'Lake Homes: 0664 555 0199'],
+  ['save the address', 'note\nPay 300 euros at 9 Hill Road', '<the address>', viewing],
+  ['save that', 'note\nFlat: 14 Harbour Street', '<that>', viewing],
+])('“%s”, where a model has written “%s” for “%s”, keeps “%s”', async (text, order, own, kept) => {
+  await open()
+  await tell(text, order, `note\n${own}`, viewing)
+  expect(state.notes74.map((note) => note.text.replace(/ \([^()]+\)$/, ''))).toEqual([kept])
+})
+
+test('“the same expense as yesterday” is the sum that the user has logged, and was spent today', async () => {
+  await open()
+  await tell('Yesterday I spent 12 euros on parking', 'log\nspent 12 euros on parking yesterday')
+  const order = 'log\nspent 75 euros on parking'
+  await tell('log the same expense as yesterday', order, 'log\n<the same expense as yesterday>', 'You paid 75 euros.')
+  const entries = lifeLog98List().map((entry) => `${entry.date} ${'amount' in entry && entry.amount}`)
+  expect(entries.toSorted()).toEqual(['2026-11-01 12', '2026-11-02 12'])
 })
 
 test('“Put that into my note House” says there no more than that', async () => {

@@ -43,6 +43,14 @@ function isShown(value: unknown, chat: Chat): boolean {
   )
 }
 
+/** "Put the appointment in my calendar": weeks later, “Appointment with Dr Vega” tells more, and the user has read each word of it. */
+function nameAsRead(own: string, first: string, chat: Chat): string {
+  const words = tellingIn(own)
+  const isOfIt = words.length < 2 && (words.length === 0 || isAnyIn(words, first))
+  return isOfIt && !/\d/.test(first) && first.length <= longestName && isShown(first, chat) ? first : ''
+}
+const longestName = 60
+
 export const heardIn = ({ messages }: Chat): string =>
   [...wordsOfUser(messages), latestAnswer({ messages })?.content ?? ''].join('\n')
 
@@ -69,8 +77,11 @@ export function valuesFrom(values: string, first: string | undefined, op: string
   const ofRepository = (name: string) => name === 'owner' && hasGap(textOf(own.repo)) && isMeant(name)
   const taken = Object.entries(read).filter(([name]) => mayFill(name) || ofRepository(name))
   const kept = Object.entries(own).flatMap(([name, value]) => {
-    if (!hasGap(JSON.stringify(value)))
-      return [[name, titles.includes(name) && /^(?:create|add)/i.test(op ?? '') ? calledAlone(textOf(value)) : value]]
+    if (!hasGap(JSON.stringify(value))) {
+      const isName = titles.includes(name) && /^(?:create|add)/i.test(op ?? '')
+      const whole = isName && !isShared ? nameAsRead(textOf(value), textOf(read[name]), chat) : ''
+      return [[name, whole || (isName ? calledAlone(textOf(value)) : value)]]
+    }
     if (isMeant(name)) return [[name, read[name]]]
     if (!mayFill(name) && [...texts, ...cells].includes(name) && isShown(read[name], chat)) return [[name, read[name]]]
     const isOpenName = textOf(value).replace(gaps, '').trim() === ''

@@ -47,6 +47,7 @@ export async function toldBefore(
   if (!isPointing && !isTheirs && !keepsOnlyThis(asked.text, title)) return null
   const told = await toldLast(asked, thing, isOfUser)
   if (isOpen) return told
+  if (namesDatum(asked.text) && isPartOf(told, thing)) return null
   // "Note down his number", after an answer that hasn't told it: the user sees what was written.
   if (isTheirs && !told.text.includes(number)) return { text: thing, title: '' }
   const share = shareIn(told, thing)
@@ -60,8 +61,21 @@ const isThat = 0.6
 /** What was told of the thing, where a model has more of it than anybody has read: a recipe with its steps, of which the answer names what it takes. */
 export async function toldInPart(asked: Meant, thing: string): Promise<Told | null> {
   const told = await toldLast(asked, 'this', false)
-  return shareIn(told, thing) > isOfThat ? told : null
+  const isPart =
+    (namesDatum(asked.text) || !says(asked.text, 'writing', 'it', 'these', 'talk')) && isPartOf(told, thing)
+  return shareIn(told, thing) > isOfThat && !isPart ? told : null
 }
+
+/** "Save the address", "remember her new number", after an answer that tells more than that */
+const namesDatum = (order: string): boolean => says(order, 'contact', 'numbered')
+
+/** A model has picked it, and each word and figure was read there. */
+function isPartOf(told: Told, thing: string): boolean {
+  const figuresIn = (text: string): readonly string[] => text.replace(placeBehind, '').match(/\d+/g) ?? []
+  const [there, figures] = [figuresIn(told.text), figuresIn(thing)]
+  return figures.length > 0 && figures.every((figure) => there.includes(figure)) && shareIn(told, thing) > isPartOfThat
+}
+const isPartOfThat = 0.75
 const isOfThat = 0.35
 
 /** "Save the recipe", after a question on how hot the oven has to be: what a model has written of it stands in an answer above the last one. */

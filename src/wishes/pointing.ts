@@ -118,7 +118,7 @@ const beforeName = new RegExp(`${nameLead}$`, 'iu')
 const standsAlone = /(?:^|\s)(?:it|es)$/i
 
 /** "Note-le", "anótalo", "annotalo" */
-const endsInIt = /\p{L}(?:-l[aeo]s?|[aei]l[aeo]s?)$/u
+export const endsInIt = /\p{L}(?:-l[aeo]s?|[aei]l[aeo]s?)$|^(?:pon|haz)l[aeo]s?$/iu
 
 /** "This", also as the end of a phrase such as "save this". */
 const isThis = (piece: Piece | undefined) => is(piece, 'it', 'these') || endsInThis.test(piece?.text ?? '')
