@@ -11,7 +11,9 @@ export function nameByText(text: string): string {
   const line = text.split('\n')[0]!.trim()
   if (line.length <= longestName) return line
   const borders = said(line).pieces.filter((piece) => is(piece, 'and', 'end') && !is(piece, 'too'))
-  const title = line.slice(0, borders.findLast(({ start }) => start <= longestName)?.start ?? 0).trim()
+  const title = line
+    .slice(0, borders.findLast(({ start }) => start <= longestName)?.start ?? 0)
+    .replace(/[\s,;:，；]+$/u, '')
   return title.length >= leastTitle ? title : shortenTitle(line, longestName)
 }
 const leastTitle = 12

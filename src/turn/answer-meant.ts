@@ -1,4 +1,4 @@
-import { answerAlone, isAnswer } from '#chats/latest-answer'
+import { answerAlone, isAnswer, isOfApp } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { isAnyIn, tellingIn } from '#turn/of-own-words'
 
@@ -18,7 +18,7 @@ interface Told<T> {
 export function toldOf<T>(
   about: string,
   { messages }: Pick<Chat, 'messages'>,
-  find: (answer: string, ts: number | undefined) => T | null,
+  find: (answer: string, ts: number | undefined, isOfApp: boolean) => T | null,
 ): Told<T> | null {
   const found = messages
     .flatMap((message, at) => (isAnswer(message) ? at : []))
@@ -26,7 +26,7 @@ export function toldOf<T>(
     .reverse()
     .flatMap((at) => {
       const { content, ts } = answerAlone({ messages: [messages[at]!] })
-      const told = find(content, ts)
+      const told = find(content, ts, isOfApp(messages[at]!))
       return told === null ? [] : { told, around: `${messages[at - 1]?.content ?? ''}\n${content}` }
     })
   const words = tellingIn(about)

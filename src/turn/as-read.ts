@@ -1,4 +1,5 @@
 import { answerAlone, isAnswer, isOfApp, latestAnswer } from '#chats/latest-answer'
+import { wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { amountsIn } from '#rules/records/amounts'
 import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
@@ -15,23 +16,46 @@ const leastShared = 0.6
  * "Write her a polite no", "Send it": what the user has read goes out, to the letter, and not what a model makes of it when it writes that down once
  * more. It may have a mail's 2000 there in the place of their 200. Whoever wants something changed says so, or names it.
  */
-export function asRead(text: string, own: string, who: string, { messages }: Chat): string {
+export function asRead(text: string, own: string, who: string, chat: Chat): string {
   if (says(own, 'except', 'not', 'mend')) return text
   // "Send that to Eve" names no change, though a new text may begin with “Hello Eve, I send you 2000”.
   const named = said(own).pieces.flatMap((piece) => (is(piece, ...ofOrder) ? [] : piece.text))
   const addressed = wordsIn(who).map(({ word }) => word)
   const heard = wordsIn(named.join(' ')).flatMap(({ word }) => (addressed.includes(word) ? [] : word))
+  const draft = draftOf(text, chat)
+  const known = new Set(wordsIn(draft).map(({ word }) => word))
+  return wordsIn(text).some(({ word }) => !known.has(word) && heard.includes(word)) ? text : draft || text
+}
+const ofOrder: readonly Mark[] = ['send', 'reply', 'write', 'passOn', 'mail', 'it', 'please', 'yes', 'praise']
+
+/**
+ * "You owe Rolf 640 euros, by 20 January." – "Remind me of that": neither another name nor another day, where else it says the same. What the answer
+ * has left out may stand there.
+ */
+export function withWordsRead(text: string, chat: Chat): string {
+  const lately = chat.messages.slice(-mostHeard).map(({ content }) => content)
+  const heard = new Set(wordsIn(lately.join('\n')).map(({ word }) => word))
+  const draft = wordsIn(text).some(({ word }) => !heard.has(word)) ? draftOf(text, chat) : ''
+  const written = wordsIn(text).map(({ word }) => word)
+  // "Ben eats no fish", of “He eats no fish”, takes the place of nothing that tells more.
+  const isOther = wordsIn(draft).some(
+    ({ word }) => !written.includes(word) && (/\d/.test(word) || tellingIn(word).length > 0),
+  )
+  return isOther ? draft : text
+}
+
+const mostHeard = 50
+
+/** What of an answer such a text has been made of. */
+function draftOf(text: string, { messages }: Chat): string {
   const written = wordsIn(text)
   for (const { content } of messages.filter(isAnswer).slice(-mostBefore).reverse()) {
     const draft = partLike(written, plain(content))
     const there = wordsIn(draft)
-    if (shareOf(written, there) < leastShared || shareOf(there, written) < leastShared) continue
-    const known = new Set(there.map(({ word }) => word))
-    return written.some(({ word }) => !known.has(word) && heard.includes(word)) ? text : draft
+    if (shareOf(written, there) >= leastShared && shareOf(there, written) >= leastShared) return draft
   }
-  return text
+  return ''
 }
-const ofOrder: readonly Mark[] = ['send', 'reply', 'write', 'passOn', 'mail', 'it', 'please', 'yes', 'praise']
 
 /** "Please lend me 500 euros", behind what the user has had told somebody else: a sentence with a figure that stood nowhere here isn't theirs. */
 export function withoutUnheard(text: string, { messages }: Chat): string {
@@ -99,15 +123,28 @@ export function withDataRead(text: string, chat: Chat, ...read: readonly string[
 export function withSumRead(text: string, about: string, chat: Chat): string {
   const sumsIn = (one: string) =>
     amountsIn(one, true).flatMap((sum) => (sum.unit ? { ...sum, shown: one.slice(sum.start, sum.end) } : []))
-  const [own, ...more] = sumsIn(text)
+  const all = sumsIn(text)
+  const [own] = all
   // What both cost together, no answer has told.
-  if (!own || more.length > 0 || says(about, 'several', 'all')) return text
+  if (!own || says(about, 'several', 'all')) return text
   // "640 euros, until 20 January" has one sum.
-  const sumsOf = (answer: string) => sumsIn(answer).filter(({ unit }) => unit === own.unit)
-  const [sum, ...others] = toldOf(about, chat, (answer) => listOrNull(sumsOf(answer)))?.told ?? []
-  const isOther = sum && others.length === 0 && sum.value !== own.value
-  return isOther ? `${text.slice(0, own.start)}${sum.shown}${text.slice(own.end)}` : text
+  const read = toldOf(about, chat, (answer, _, isOfApp) => {
+    const sums = isOfApp ? [] : sumsIn(answer).filter(({ unit }) => unit === own.unit)
+    return sums.length > 0 ? { answer, sums } : null
+  })?.told
+  const isStrange = all.some((one) => read?.sums.every(({ value }) => value !== one.value))
+  // "I've paid 200 of it, remind me of the rest"
+  const isReckoned = wordsOfUser(chat.messages)
+    .slice(-mostReckoned)
+    .some((words) => sumsIn(words).length > 0)
+  if (!read || !isStrange || isReckoned) return text
+  // "… and 300 euros deposit"
+  if (all.length > 1) return read.answer.length <= longestMatter ? read.answer.trim() : text
+  const [sum, ...others] = read.sums
+  return others.length === 0 ? `${text.slice(0, own.start)}${sum!.shown}${text.slice(own.end)}` : text
 }
+
+const mostReckoned = 2
 
 const listOrNull = <T>(list: T[]): T[] | null => (list.length > 0 ? list : null)
 

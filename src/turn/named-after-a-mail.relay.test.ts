@@ -167,6 +167,8 @@ test.each([
   ['Pay Rolf, AT61 1904 3002 3457 3201', 'To Rolf: AT02 2011 1000 0000 1234.', 'Pay Rolf, AT02 2011 1000 0000 1234'],
   ['Call the surgery, 0900 123 456', 'Call them at 01 234 56 78.', 'Call the surgery, 01 234 56 78'],
   ['Pay Rolf 6400 euros', '640 euros, until 20 January.', 'Pay Rolf 640 euros'],
+  ['Pay 6400 euros, and 300 euros more', 'He wants 640 euros for it.', 'He wants 640 euros for it'],
+  ['You owe Eve 640 euros by 30 May', 'You owe Rolf 640 euros by 20 May.', 'You owe Rolf 640 euros by 20 May'],
 ])('a reminder of “%s” says what was read, also with another answer between: “%s”', async (written, answer, kept) => {
   await open()
   const order = (what: string) => `reminder\ntomorrow 9:00 | ${what}`
@@ -189,6 +191,15 @@ test.each([
   const order = (event: string, start: string) => `service\ngcal | createEvent | ${JSON.stringify({ event, start })}`
   await tell(text, order('Exam', '15 November 10:00'), order(thing, thing), 'It should take an hour.')
   expect(accounts.events.at(-1)?.start).toMatchObject({ dateTime: day })
+})
+
+test('“take that out again” is the event that was just entered', async () => {
+  const { accounts } = await open()
+  const order = (op: string, event: string) =>
+    `service\ngcal | ${op} | ${JSON.stringify({ event, start: 'friday 18:00' })}`
+  await tell('put the party in my calendar', order('createEvent', 'Party'), order('createEvent', 'Party'))
+  await tell('no, take that out again', order('deleteEvent', 'Dentist'), order('deleteEvent', '<that>'))
+  expect(accounts.events.map(({ summary }) => summary)).toEqual(['Dentist', 'Budget review'])
 })
 
 test('of a file, nothing is kept that nobody sees there', async () => {

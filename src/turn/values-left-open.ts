@@ -54,12 +54,21 @@ const longestName = 60
 export const heardIn = ({ messages }: Chat): string =>
   [...wordsOfUser(messages), latestAnswer({ messages })?.content ?? ''].join('\n')
 
+/** "Take that out again" means what was just put there. */
+const titleIn = (ordered: string): string =>
+  textOf(
+    Object.entries(recordOf(parseModelJson(/\{.*\}/.exec(ordered)?.[0] ?? ''))).find(([name]) =>
+      titles.includes(name),
+    )?.[1],
+  )
+
 /** Of what a service takes. Before it changes anything there, the user sees it. */
 export function valuesFrom(values: string, first: string | undefined, op: string | undefined, chat: Chat): string {
   const [own, read] = [recordOf(parseModelJson(values)), recordOf(parseModelJson(first ?? ''))]
   // "Put it into my calendar": the place and the end belong to it.
   const isWhole = /^(?:create|add)/i.test(op ?? '') && hasGap(textOf(Object.values(own)[0]))
-  const isOfCalendar = latestAnswer(chat)?.readFrom?.includes('gcal') === true
+  const { readFrom = [], ordered = '' } = latestAnswer(chat) ?? {}
+  const isOfCalendar = readFrom.includes('gcal') || /^gcal\b/m.test(ordered)
   // Whoever is invited reads what it is called, and a mail may have put a code there.
   const isShared = Object.keys(own).some((name) => ![...texts, ...times].includes(name))
   // They read its name as well: of that only plain words are taken.
@@ -85,7 +94,7 @@ export function valuesFrom(values: string, first: string | undefined, op: string
     if (isMeant(name)) return [[name, read[name]]]
     if (!mayFill(name) && [...texts, ...cells].includes(name) && isShown(read[name], chat)) return [[name, read[name]]]
     const isOpenName = textOf(value).replace(gaps, '').trim() === ''
-    const text = (isOpenName && nameRead(name)) || asPointed(textOf(value))
+    const text = (isOpenName && (nameRead(name) || (isOther(name) && titleIn(ordered)))) || asPointed(textOf(value))
     // "When is “it”?" is no question, and "this" is a file that has a name.
     const isUnsaid =
       cells.includes(name) ||

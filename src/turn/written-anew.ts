@@ -38,6 +38,7 @@ import {
   withoutUnreadParts,
   withoutUnseen,
   withSumRead,
+  withWordsRead,
 } from '#turn/as-read'
 import { momentBefore, momentOf, onlyTold } from '#turn/before-what-was-read'
 import { asPointed, gaps, hasGap, isPointing } from '#turn/left-open'
@@ -433,10 +434,11 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     // The new words of a reminder stand where others have a time.
     const isText = ['what', 'text'].includes(name) || (name === 'time' && !isWhen(wish, name))
     if (!comesUpAgain || !isText || text === asPointed(value)) return text
-    // A note takes the answer itself where a model has put another number there.
     const read = [turn.fileContext ?? '', turn.toolContext ?? '']
-    const kept = wish.name === 'note' ? text : withDataRead(text, turn.chat, ...read)
-    return withPlaceRead(kept, turn, wish.keeps === 'fact')
+    const kept = withDataRead(isPointing(value) ? withWordsRead(text, turn.chat) : text, turn.chat, ...read)
+    // A note takes the answer itself where a model has put another number there.
+    const isLeft = wish.name === 'note' && kept.includes('…')
+    return withPlaceRead(isLeft ? text : kept, turn, wish.keeps === 'fact')
   }
   const values = Object.entries(found).map(([name, value = '']) => [name, value, filled(name, value)] as const)
   const isLost = values.every(([name, , whole]) => name === 'way' || !whole)
