@@ -328,21 +328,27 @@ test.each([
   },
 )
 
-test('who has said no to the last step of an order hears of no success, whatever a model says of the step before', async () => {
-  reader = hasWorked
-  const job = jobFor('Get me a loan', order)
-  const sending = { id: 1, label: 'Next', to: 'shop.example', weight: 'step', question: '', says: '' } as const
-  job.run.performed.push({ kind: 'click', text: 'Next', tag: 'button' })
-  noteSending(job.task, job.run, { ...sending, status: 200, isTaken: true })
-  const page = pageOf('Step 2 of 2\nWe ask two agencies about you.')
-  lvRememberSnap21(job.task, page, job.run)
-  job.run.restedAfter = 1
-  job.task.declined = ['Apply']
-  await hearEnd(job, page, { action: 'done', answer: 'You have it.', proofs: [{ goal: 1, quote: 'Step 2 of 2' }] })
-  giveVerdict(job.message)
-  expect(job.task.status).not.toBe('completed')
-  expect(replyOf(job.task)).toContain('You said no to “Apply”, so it wasn’t done.')
-})
+test.each([
+  ['the step before', { label: 'Next', weight: 'step' }],
+  ['a draft that was saved', { label: '', weight: 'deed' }],
+] as const)(
+  'who has said no to the end of an order hears of no success, whatever a model says of %s',
+  async (_, sent) => {
+    reader = hasWorked
+    const job = jobFor('Get me a loan', order)
+    const sending = { id: 1, to: 'shop.example', question: '', says: '', ...sent } as const
+    job.run.performed.push({ kind: 'click', text: 'Next', tag: 'button' })
+    noteSending(job.task, job.run, { ...sending, status: 200, isTaken: true })
+    const page = pageOf('Step 2 of 2\nWe ask two agencies about you.')
+    lvRememberSnap21(job.task, page, job.run)
+    job.run.restedAfter = 1
+    job.task.declined = ['Apply']
+    await hearEnd(job, page, { action: 'done', answer: 'You have it.', proofs: [{ goal: 1, quote: 'Step 2 of 2' }] })
+    giveVerdict(job.message)
+    expect(job.task.status).not.toBe('completed')
+    expect(replyOf(job.task)).toContain('You said no to “Apply”, so it wasn’t done.')
+  },
+)
 
 /** A reader for whom such a line has a catch, as our own among them has, and an order that has one is open unless `isDone`. */
 const finds =

@@ -429,7 +429,9 @@ export const hasSentSince = ({ sent = [] }: BrowserTask, run: Run, step?: number
 
 /** A page that only seems to have asked something may have counted a click, and tell its site the rest never. */
 export const isTaken = (task: BrowserTask): boolean =>
-  sentBy(task).some((one) => one.isTaken && one.weight !== 'look' && !(one.weight === 'step' && task.declined?.length))
+  sentBy(task).some((one) => one.isTaken && one.weight !== 'look' && !(task.declined?.length && isOnTheWay(one)))
+/** A step, and a draft that was saved while one typed, are no order to whose end the user has said no. */
+const isOnTheWay = ({ weight, label, isLink }: Sent) => weight === 'step' || (label === '' && !isLink)
 
 /**
  * What else has come of its presses, as its pages tell it: a mere link may have booked something, and who only asks wants to know
