@@ -6,7 +6,7 @@ import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { isIn, notIn, onlyGoesOn, questionOf, tell } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
-import { saysMore, sentUnsaid } from '#rules/pages/sent-unsaid'
+import { countedUnsaid, saysMore, sentUnsaid } from '#rules/pages/sent-unsaid'
 import { maySayMore } from '#rules/pages/set-choices'
 import { clueOf } from '#rules/pages/shown-to-reader'
 import { siteOf } from '#rules/pages/site-of'
@@ -463,7 +463,9 @@ function askedWith(request: Sending, pressed: Press, news: readonly string[], wo
   if (speaksOfDeed(drawn) && !isIn([pressed.label, ...known.lines].join('\n'), drawn)) whole.push(oneLine(drawn))
   const short = (line: string) => shorten(line, 300)
   const lines = [...new Set([...whole.map(short), ...known.lines, ...shown.map(short)])]
-  return { ...known, lines: [...lines, ...sentUnsaid(request, [known.label, ...lines], pressed.page.elements)] }
+  const unsaid = sentUnsaid(request, [known.label, ...lines], pressed.page.elements)
+  const counts = countedUnsaid(request, pressed.shown ?? '', [known.label, ...lines, ...unsaid])
+  return { ...known, lines: [...lines, ...unsaid, ...counts] }
 }
 
 const wayFor = (it: Sending, content: string) => `${wayOf(content)}\n${kindOf(it)}`

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { unpack } from '#rules/pages/read-request'
-import { sentUnsaid } from '#rules/pages/sent-unsaid'
+import { countedUnsaid, sentUnsaid } from '#rules/pages/sent-unsaid'
 
 test.each<[body: object, lines: string[], told: string[]]>([
   [{ sku: 'T-1', quantity: 12 }, ['Tea 8 €'], ['quantity: 12']],
@@ -35,6 +35,18 @@ test.each([
   const it = unpack('request', 'POST', 'https://a.example/x', JSON.stringify({ support: value }))
   expect(sentUnsaid(it, lines, [{ type: 'range', value }])).toEqual(told)
   expect(sentUnsaid(it, lines, [{ type: 'text', value }])).toEqual([])
+})
+
+test.each([
+  [3, 'Adults [−] 3 [+]', ['Day pass 14 €'], ['Adults − 3 +']],
+  [2, '[-] [2] [+] | [Buy]', ['Day pass 14 €'], ['− 2 +']],
+  [3, 'Adults [−] 3 [+]', ['3 × Day pass', '42 €'], []],
+  [1, 'Adults [−] 1 [+]', ['Day pass 14 €'], []],
+  [5, 'Adults [−] 3 [+]', ['Day pass 14 €'], []],
+])('of %i, which stands in “%s”, the user is told beside %j: %j', (n, shown, lines, told) => {
+  expect(countedUnsaid(unpack('request', 'POST', 'https://a.example/x', JSON.stringify({ n })), shown, lines)).toEqual(
+    told,
+  )
 })
 
 test('one piece needs no word because a film stands at that volume', () => {

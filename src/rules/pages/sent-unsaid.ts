@@ -4,6 +4,7 @@ import { has, means } from '#rules/pages/deed-facts'
 import { isIn, onOrOff } from '#rules/pages/question-before-sending'
 import { isMadeUp, type Sending } from '#rules/pages/read-request'
 import { isToken, isWord, plain, says, wordsIn } from '#rules/pages/site-words'
+import { oneLine } from '#rules/text'
 
 /** How many, how often, in which currency and for which day: a page may send that and show something else, or nothing of it. */
 const facts: readonly { name: RegExp; value: RegExp; isSaid(value: string, lines: readonly string[]): boolean }[] = [
@@ -60,6 +61,19 @@ export const sentUnsaid = (
     .map((pair) => pair.join(': '))
 const most = 4
 
+/**
+ * Many a shop takes three tickets where one has touched nothing, and says so between “−” and “+” alone. Gives that row, in the words of the page, where the
+ * number goes along.
+ */
+export const countedUnsaid = ({ values }: Sending, shown: string, lines: readonly string[]): string[] =>
+  shown.split('\n').flatMap((row) => {
+    const [, name = '', count = ''] = counter.exec(row) ?? []
+    const isSent = Number(count) > 1 && values.some(([, value]) => value === count)
+    const isTold = lines.some((line) => numbersIn(line).includes(Number(count)))
+    return isSent && !isTold ? oneLine(`${name.replace(/[[\]|]/g, ' ')} − ${count} +`) : []
+  })
+const counter = /^(.*?)\[[-–—−]\] *\[?(\d{1,3})\]? *\[[+＋]\]/
+
 /** Words go along that nobody was told: “repeats: weekly”. Keys and numbers of things aren't for people to read. */
 export const saysMore = ({ url, values }: Sending, told: string): boolean =>
   beginsContract(url, told) ||
@@ -69,14 +83,20 @@ export const saysMore = ({ url, values }: Sending, told: string): boolean =>
   )
 
 /**
- * “alert: daily” goes along with a search, and nobody was told: what only looks something up may save that, or begin something as well. A field that is off does
+ * “alert: daily” goes along with a search, and nobody was told: what only looks something up may save that, or begin something as well. So may what is called there, whatever
+ * its address. A field that is off does
  * nothing, nor does a key.
  */
 export function alsoBegins(along: string, told: string): boolean {
   const [, name = '', value = ''] = /^([^:]+): (.*)$/.exec(along) ?? []
   const isIdle = /^(?:|0|false|no|none|off|null|…)$/i.test(value)
-  return !isIdle && !isIn(told, value) && has(wordsIn(name), says.begins)
+  // Things stand behind a deed as well: “reserve_seat”. But “order_list” is called by them.
+  const [verb = '', ...things] = isCaller.test(name) ? wordsIn(value) : []
+  const isCalled = has([verb], says.deeds, says.atOnce) && !has(things, says.things, isList)
+  return !isIdle && ((!isIn(told, value) && has(wordsIn(name), says.begins)) || isCalled)
 }
+const isList = /^(?:list|info|details?|summary|status|count|stats|form|page)$/
+const isCaller = /^(?:_?action|operation(?:name)?|op|cmd|do|func|function|method|task)$/i
 
 /** “/subscriptions/monthly” may be told the very same as “/orders”. */
 export const beginsContract = (url: string, told: string): boolean =>
