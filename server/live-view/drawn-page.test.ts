@@ -227,6 +227,13 @@ test('a bar that stays hides nothing that one can read on to', async () => {
   expect(await drawnIn(page)).toBe('We ask first')
 })
 
+test('of a closed part it is told what is set there', async () => {
+  await page.setContent(
+    '<details><summary>Delivery</summary><label><input type=radio name=a checked> each month</label> <label><input type=radio name=a> once</label></details>',
+  )
+  expect(await drawnIn(page)).toContain('◉ each month ○ once')
+})
+
 test('of closed parts the links of a menu aren’t told, nor what no control opens', async () => {
   await page.setContent(
     `<button aria-expanded=false aria-controls=m>Menu</button><ul id=m hidden><li> <a href="/a">Garden lamps</a></li></ul><p hidden>Thank you for your order</p>`,

@@ -159,6 +159,8 @@ export function wordsBehind(unread: string): string {
       if (child.nodeType === 3) return (child as Text).data.replace(/\s+/g, ' ')
       if (child.nodeType !== 1 || left < 0) return ''
       const inner = child as Element
+      // What is set there goes along. Many a kit draws a box of its own.
+      if (inner.matches('[type=checkbox], [type=radio]')) return (inner as HTMLInputElement).checked ? ' ◉ ' : ' ○ '
       const { display } = getComputedStyle(inner)
       if (display === 'none' || (inner.matches('a, button') && inner.textContent?.trim() === whole)) return ''
       return /^(?:inline|contents)/.test(display) ? textIn(inner) : `\n${textIn(inner)}\n`
@@ -189,7 +191,7 @@ export function wordsBehind(unread: string): string {
   )
   const costing = [...lines(undrawn), ...hints].filter((line) => isSentence.test(line) && hasSum.test(line))
   return [...new Set([...opening, ...costing, ...(left < 0 ? [unread] : [])])]
-    .filter((line) => /\p{L}\P{L}+\p{L}|\p{Lo}{4}/u.test(line))
+    .filter((line) => /\p{L}\P{L}+\p{L}|\p{Lo}{4}|◉ *\p{L}/u.test(line))
     .map((line) => line.trim())
     .join('\n')
     .slice(0, 300_000)

@@ -170,6 +170,9 @@ export function readText(
 
   /** It is told by what it says itself, and not by what is in it. */
   const saysItself = (element: HTMLElement, isSeen: boolean): boolean => {
+    // In a closed part its words alone don't tell which of them is set, and goes along.
+    const isChoice = element.matches('[type=checkbox], [type=radio]')
+    if (isSeen && isChoice && !element.checkVisibility()) line += (element as HTMLInputElement).checked ? ' ◉ ' : ' ○ '
     // Whatever stands in a box that nobody can write in, such as terms, is a text of the page.
     if (isSeen && element.matches('textarea:read-only')) {
       endLine()

@@ -41,6 +41,14 @@ test('small cents belong to their sum, the lines of a cell to no other one, and 
   ])
 })
 
+test('of a closed part its text says what is set there', async () => {
+  const box = (name: string, how = '') => `<label><input type=radio name=a ${how}> ${name}</label>`
+  const { text } = await read(
+    `<details><summary>Delivery</summary>${box('each month', 'checked')} ${box('once')}</details>`,
+  )
+  expect(text).toBe('Delivery\n◉ each month ○ once')
+})
+
 test('a sum is one, however many boxes its page has made of it, and two numbers are two', async () => {
   const parts = (how: string, ...all: string[]) => `<div style="display: ${how}">${all.join('')}</div>`
   const small = (text: string) => `<span style="font-size: 50%">${text}</span>`
