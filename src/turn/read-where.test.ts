@@ -92,6 +92,9 @@ test('nothing is from a mail that holds only what the user has said', () => {
   expect(['Take the wine', 'Take the wine to Zorg', 'Take 6 wine'].map(kept)).toEqual([
     ...['Take the wine', 'Take the wine to Zorg (Gmail)', 'Take 6 wine (Gmail)'],
   ])
+  // "Spent" says only that it was counted.
+  chat.messages.push({ role: 'user', content: '38.20 all in', ts: 2 })
+  expect(['spent 38.20', 'spent 38.20 on Zorg'].map(kept)).toEqual(['spent 38.20', 'spent 38.20 on Zorg (Gmail)'])
 })
 
 test('of the words that the user has said here and there in a long chat, no mail is put together', () => {

@@ -10,6 +10,7 @@ import { isAnyIn, tellingIn } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
 import { placeOf, placeTold, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
+import { says } from '#wishes/said'
 
 /**
  * With the place where a text was read. What comes up days later, or is told to models from then on, may be put as a stranger wants it: “Pay Zorg
@@ -43,11 +44,13 @@ const mostJustSaid = 2
 
 function isAllSaid(text: string, said: string): boolean {
   const figures: readonly string[] = said.match(/\d+/g) ?? []
-  const words = tellingIn(text)
+  const written: readonly string[] = text.match(/\d+/g) ?? []
+  // "Spent 38.20", for "38.20 all in": what is counted has such a word from the model.
+  const words = tellingIn(text).filter((word) => written.length === 0 || !says(word, 'did'))
   return (
-    words.length > 0 &&
+    words.length + written.length > 0 &&
     words.every((word) => isAnyIn([word], said)) &&
-    (text.match(/\d+/g) ?? []).every((figure) => figures.includes(figure))
+    written.every((figure) => figures.includes(figure))
   )
 }
 

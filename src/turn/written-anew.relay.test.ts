@@ -329,6 +329,13 @@ test('what was paid is logged as the user has read it', async () => {
   expect(content).toMatch(/49 EUR/)
 })
 
+test('“20 minutes in the end” are twenty, though the answer above speaks of 15', async () => {
+  const told = 'Done — “Practice banjo for 15 minutes” will come round again tomorrow.'
+  openChat()!.messages.push({ role: 'assistant', content: told, ts: Date.now() })
+  const { content } = await say('20 minutes in the end', 'log\npracticed banjo for 20 minutes', 'log\n<it>')
+  expect(content).toMatch(/20 min/)
+})
+
 test('no account comes into a fact that the answer has not told', async () => {
   const advice = 'Keep receipts for seven years, and pay early.'
   openChat()!.messages.push({ role: 'assistant', content: advice, ts: Date.now() })

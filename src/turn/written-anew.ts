@@ -420,7 +420,9 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     // "Pay that", and neither "pay half of that" nor what the user has put beside it
     const isSumRead = wish.keeps === 'deeds' && tellingIn(value.replace(gaps, ' ')).length < 2
     const whole = withoutUnseen(isUncounted ? first[name]! : textFrom(value, first[name]), turn.chat)
-    const written = isUncounted || isSumRead ? withSumRead(whole, asPointed(value), turn.chat) : whole
+    // "20 minutes in the end", of what was to take 15, says its own.
+    const isOpenSum = (isUncounted || isSumRead) && !sharesSum(whole, own)
+    const written = isOpenSum ? withSumRead(whole, asPointed(value), turn.chat) : whole
     // What is to be drawn goes to whoever draws it.
     const isLasting = wish.keeps === 'fact' || (['goal', 'track'].includes(wish.name) && isPointing(value))
     const text = isLasting || wish.name === 'picture' ? factRead(written, turn) : written
@@ -445,6 +447,11 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
   return isLost && !wish.pointsTo
     ? null
     : { wish, found: Object.fromEntries(values.map(([name, , whole]) => [name, whole])) }
+}
+
+function sharesSum(text: string, own: string): boolean {
+  const heard = amountsIn(own, true).map(({ value }) => value)
+  return amountsIn(text, true).some(({ value }) => heard.includes(value))
 }
 
 /** What was looked up for this very message, nobody has read yet. */
