@@ -16,6 +16,8 @@ test.each([
   ['Dentist 12 June at 10', '9:00', '10:00', 'the dentist is at 11 now', 'Dentist 12 June at 11'],
   ['Dentist on 12.3. at 10:00', '9:00', '10:00', 'the dentist is at 11:00 now', 'Dentist on 12.3. at 11:00'],
   ['Zahnarzt am 12. um 10', '9:00', '10:00', 'der Zahnarzt ist um 11', 'Zahnarzt am 12. um 11'],
+  ['Plumber comes between 10 and 12', '10:00', '14:00', 'the plumber comes at 14:00', 'Plumber comes'],
+  ['Le plombier passe entre 10h et midi', '10:00', '14:00', 'le plombier vient à 14h', 'Le plombier passe'],
   ['Dentista a las 10', '9:00', '10:30', 'el dentista es a las 11:30', 'Dentista a las 11:30'],
 ])('“%s”, moved from %s to %s by “%s”, says “%s”', (text, old, now, message, wanted) =>
   expect(withHourMoved(text, hour(old), hour(now), message)).toBe(wanted),
@@ -28,6 +30,7 @@ test.each([
   ['Dentist at 9:15', '9:15', '10:15', 'move the dentist reminder to 10:15'],
   ['Call Ann', '9:00', '10:00', 'call Ann at 10'],
   ['Between 9:00 and at 10:00 the plumber comes at 9', '9:00', '10:00', 'the plumber comes at 10'],
+  ['The bank is open from 9 to 12', '9:00', '10:00', 'remind me at 10 instead'],
   ['Buy 9 eggs', '9:00', '10:00', 'buy the eggs at 10'],
 ])('“%s”, moved from %s to %s by “%s”, stays', (text, old, now, message) =>
   expect(withHourMoved(text, hour(old), hour(now), message)).toBe(text),

@@ -18,6 +18,12 @@ const isSameOnDial = (one: number, other: number) => (one - other) % halfDay ===
  * at 9" stays so, though whoever reads it wants to be reminded at 10.
  */
 export function withHourMoved(text: string, old: Hour, now: Hour, message: string): string {
+  // "The plumber comes between 10 and 12", who now comes at 14:00
+  const [hours] = between.exec(text) ?? []
+  if (hours) {
+    const isOther = clocksAt(message, minutesOf(now)).length > 0 && speaksOfThing(message, text)
+    return isOther ? text.replace(hours, '').trim() || text : text
+  }
   const [own, ...others] = timesIn(text).filter(({ said }) => said.clock)
   if (!own || others.length > 0) return text
   const before = minutesOf(own.said.clock!)
@@ -59,6 +65,12 @@ export function aheadAsBefore(rule: ScheduleRule, text: string, old: Hour, messa
 /** "They moved it to 5", "it's at 5 now" */
 const tellsOfOthers = (message: string): boolean =>
   !says(message, 'remind', 'alarm', 'planned') && (is(said(message).pieces[0], 'person') || says(message, 'changed'))
+
+const end = String.raw`(?:las? |les? )?(?:\d{1,2}(?:[:.h]\d\d)?(?:\s?(?:[ap]\.?m\b\.?|uhr|h)(?!\p{L}))?|noon|midday|mittag|mediodía|midi|mezzogiorno|meio-dia)`
+const between = new RegExp(
+  `\\s(?:between|from|zwischen|von|entre|desde|de|tra|fra|dalle|das) ${end}\\s?(?:and|to|till|until|und|bis|y|a|hasta|et|à|e|alle|às|-|–)\\s?${end}(?![\\p{L}\\d])`,
+  'iu',
+)
 
 const halves = /\s?[ap]\.?m\b\.?/i
 
