@@ -190,7 +190,7 @@ const rows: readonly Row[] = [
     'beforeHour',
     {
       // In English, "half 8" is after the hour.
-      30: 'half past, at half, at half past, at about half',
+      30: 'half past, at half, at half past, at about half, to half, by half, from half, until half, till half',
       [-30]: 'halb',
       15: 'quarter past, a quarter past, viertel nach',
       [-15]: 'quarter to, a quarter to, viertel vor, dreiviertel, drei viertel',
