@@ -15,11 +15,12 @@ import {
   timesIn,
   toWake,
   wholeTime,
+  withoutRelative,
 } from '#rules/asks/reminder-asks'
 import { isForeign } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
-import type { WallTime } from '#rules/time/calendar'
+import { type WallTime, wallTimeOf, weekdayOf } from '#rules/time/calendar'
 import {
   nextFire,
   type RuleArguments,
@@ -180,6 +181,8 @@ function timesOf(
   const given = Object.fromEntries(timeFields.flatMap((name) => (args[name] ? [[name, args[name]]] : [])))
   const isExact = [given.at ?? []].flat().every((at) => /^\d{4}-\d{2}-\d{2} \d{2}:\d{2}(?::\d{2})?$/.test(textOf(at)))
   const heard = isRelative(message) ? null : timeIn(message)
+  const each = isExact ? eachBefore(message, textOf(given.at)) : null
+  if (each) return argumentsFor(each, thing, now, zone)
   const isLess = given.at && (heard?.said.every || heard?.said.everyMinutes) && !isOfOthers(message, heard)
   if (isExact && !isLess && Object.keys(given).length > 0 && isToCome(given)) return given
   const written = isExact ? null : wholeTime(textOf(given.at))
@@ -199,6 +202,19 @@ function timesOf(
     else delete given.at
   }
   return Object.keys(given).length > 0 ? given : null
+}
+
+/**
+ * "Swimming every Wednesday at 4, half an hour before would be good", for which a model has written the next Wednesday at 15:30: it comes as often as
+ * the swimming.
+ */
+function eachBefore(message: string, at: string): SpokenTime | null {
+  const [event, ...others] = isRelative(message) ? timesIn(withoutRelative(message)) : []
+  const { every, weekdays = [], clock } = event?.said ?? {}
+  const written = wallTimeOf(at)
+  const isOfIt = written && (weekdays.length === 0 || weekdays.includes(weekdayOf(written)))
+  if (!event || !every || !clock || !isOfIt || others.length > 0) return null
+  return { ...event, said: { ...event.said, clock: { h: written.h, mi: written.mi, isExact: true } } }
 }
 
 /** "They close early on Wednesdays. Put it back" tells why, and not how often. */

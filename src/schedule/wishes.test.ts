@@ -473,6 +473,7 @@ test.each([
 test.each([
   ['morning! remind me every day at half six to take my tablet', 'tomorrow 6:30', '06:30'],
   ['remind me every day at half six to take my tablet', 'today 18:30', '18:30'],
+  ['Finn has swimming every Wednesday at 4, half an hour before would be good', 'Wednesday 15:30', '15:30'],
 ])('“%s” comes every day, though a model writes “%s”', (clause, time, hour) => {
   const { order } = wishes.find(({ name }) => name === 'reminder')!
   expect(order!({ time, what: 'take my tablet' }, clause)!.schedule!.args).toMatchObject({ time: hour })

@@ -205,6 +205,8 @@ function asSaid(found: Found, clause: string, chat?: Chat): Found {
   const isOther = pointed !== undefined && (!what || findMeant([titled(pointed)], nameOf(what)).length === 0)
   const name = twin?.localId ?? (ofDay || (isOther ? titled(pointed).title : what))
   const those = { ...found, what: name }
+  // "Skip banjo today": a weak model pauses it, and it would never come again.
+  if (way === 'pause' && says(clause, 'skip') && !says(clause, 'stop')) return { ...those, way: 'skip once' }
   const day = way === 'delete' ? (onlyThen.exec(clause)?.[1] ?? onlyDay(clause)) : ''
   return day ? { ...those, way: 'skip once', time: /^(?:this|die|est|cet|que|des)/i.test(day) ? '' : day } : those
 }
@@ -597,6 +599,14 @@ function withoutDayMadeUp(time: string, clause: string): string {
   return isOfToday && hour && heard.length > 0 && heard.every(isHour) ? hour : time
 }
 
+/** "Hmm, 7 is dinner. 8:30?", right after "every weekday at 7", is said of all that come. */
+function timeForSeries({ what = '', time = '' }: Found, clause: string, chat?: Chat): string {
+  const last = justSet(chat)
+  const isIt = last && isOnce(last.rule) === false && findMeant([titled(last)], nameOf(what)).length > 0
+  // Its hour may stand in another clause.
+  return isIt ? withoutDayMadeUp(time, chat?.messages.findLast(({ role }) => role === 'user')?.content ?? clause) : time
+}
+
 /** "The oven man" is called so, and comes once. "No, it's Hanna I need to ring" makes another thing of it. */
 const isSameThing = (what: string, one: Reminder): boolean =>
   isOnce(one.rule) && [...contentWords104(what)].every((word) => folded(one.text ?? '').includes(folded(word)))
@@ -780,9 +790,11 @@ export const wishes: Wish[] = [
     isThere,
     // "Can you make it 10 instead", after a question between
     isNear: (chat, message) => spokenOf(chat) !== undefined || (says(message, 'move', 'mend') && isSpokenLately(chat)),
-    isAtHand({ what = '', way }) {
-      const last = way === 'done' ? cameJustNow() : undefined
-      return last !== undefined && !last.done && folded(titled(last).title) === folded(nameOf(what))
+    isAtHand({ what = '', way = '' }) {
+      const last = ['done', 'skip once'].includes(way) ? cameJustNow() : undefined
+      // "Practice banjo", of "Practice banjo for 15 minutes"
+      const [named, ...others] = findMeant([...waiting(), ...cameWithinDay()].map(titled), nameOf(what))
+      return last !== undefined && !last.done && named?.title === titled(last).title && others.length === 0
     },
     signs: [
       'planned show',
@@ -858,7 +870,7 @@ export const wishes: Wish[] = [
         ? inAWhile
         : isOneOfSeveral(what, given.time)
           ? given.time!
-          : movedAsWritten(given.time ?? '', clause)
+          : movedAsWritten(timeForSeries(given, clause, chat), clause)
       const found = { ...given, ...(time && { time }) }
       const correction = way ? null : putRight(clause, chat)
       if (!way && asksOfSpan(clause, chat))
