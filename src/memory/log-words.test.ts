@@ -333,6 +333,8 @@ test.each([
   'How much does my son weigh?',
   '他这周跑了多少公里？',
   'I spent 20 dollars on lunch yesterday, how much is that in euros?',
+  // Two sums
+  'How much did I earn yesterday, and how much did I spend?',
 ])('"%s" is left to the answer', (text) => {
   expect(logQuestion(text)).toBeNull()
 })

@@ -283,6 +283,11 @@ function inMoneySaid(entry: Candidate, message: string): Candidate {
 export const tellsCost = (message: string): boolean =>
   !isQuestion.test(message) && (pricesIn(message).length > 0 || message.split(/[,;!]\s|\.\s/).some(isPriced))
 
+/** "Did 5k tonight": whatever verb it has, so far somebody may have run or walked. */
+export const tellsDistance = (message: string): boolean =>
+  !isQuestion.test(message) && message.length < longestTold && amountsIn(message).some(({ of }) => of === 'distance')
+const longestTold = 80
+
 /** "Canteen 6.40", "and 3.20 for a coffee": hardly more than a price. */
 function isPriced(part: string): boolean {
   const [price, ...others] = part.match(/(?<![\d.,:])\d+[.,]\d\d(?![\d.,:])/g) ?? []

@@ -594,6 +594,7 @@ test.each([
   ['brauchen noch Hafermilch und Klopapier', 'list'],
   ["and 3.20 for a coffee, don't judge me", 'log'],
   ['Kantine 6,40', 'log'],
+  ['did 5k tonight in 33:10', 'log'],
   ['told Marcus a joke about drills', ''],
   ['the train leaves at 6.40', ''],
   ['i always forget his birthday', ''],

@@ -39,8 +39,9 @@ import {
   unmetOnList,
 } from '#memory/list-orders'
 import { isSum, loggedAgain, logQuestion, sumGoingOn } from '#memory/log-questions'
-import { asPrice, doneOnce, type LogOrder, logOrder, tellsCost, tellsOnce } from '#memory/log-words'
+import { asPrice, doneOnce, type LogOrder, logOrder, tellsCost, tellsDistance, tellsOnce } from '#memory/log-words'
 import { attendeesIn } from '#memory/meetings'
+import { isSecretNote, liveNotes } from '#memory/notes'
 import { kinds, noteToGrow, orderOf, recordsCalled, unmetRecord } from '#memory/record-kinds'
 import { courseNamed } from '#memory/study'
 import { isOpen } from '#memory/to-dos'
@@ -522,8 +523,9 @@ export const wishes: Wish[] = [
     // “Delete” would be a way that no list has, and put “all” on it.
     settles(found) {
       const { way = '', what } = found
-      // "Eggs too": no list is called like the only thing on it.
-      if (way === 'add' && what && folded(what) === folded(found.list ?? '')) return { ...found, list: 'list' }
+      // "Eggs too", "oh and 2 lemons": no list is called like the only thing on it.
+      const thing = folded(what ?? '').replace(/^[\d.,/½¼¾\s]+/, '')
+      if (way === 'add' && thing && thing === folded(found.list ?? '')) return { ...found, list: 'list' }
       if (/^(?:clear|empty)/i.test(way)) return { ...found, way: 'remove', what: what || 'all' }
       return /^(?:remove|delete)/i.test(way) ? { ...found, way: 'remove' } : found
     },
@@ -706,7 +708,7 @@ export const wishes: Wish[] = [
     told: { what: 'done, earned or measured, as: spent 29 on a taxi; or what to sum up' },
     isCommon: true,
     settles: (found) => (found.what ? { ...found, what: asPrice(found.what) } : found),
-    isNear: (_, message) => logOrder(message) !== null || tellsCost(message),
+    isNear: (_, message) => logOrder(message) !== null || tellsCost(message) || tellsDistance(message),
     signs: ['count', 'count amount', 'keep amount', 'amount did', 'asks did when', 'asks did time'],
     sure: ['count what', 'what count', '*'],
     // What is counted may be called by the model's own word, and its number was said.
@@ -823,10 +825,15 @@ export const wishes: Wish[] = [
         ? !says(clause, 'restore', 'shelve') && ((me ?? search ?? show) !== undefined || tellsOfWhat(what))
         : soughtInChats(clause) !== '' || (says(clause, 'before') && wantsWords(clause)),
     reads: () => true,
-    order: ({ me, what }, clause) => ({
-      intent: 'question',
-      memory: { action: 'recall', what: me ? '' : soughtInChats(clause) || (what ?? clause) },
-    }),
+    order({ me, what }, clause) {
+      // What stands in a note that no model is shown, none could find in the chats.
+      const [secret, ...others] = me || !what ? [] : findMeant(liveNotes(state.notes74).filter(isSecretNote), what)
+      if (secret && others.length === 0) return { intent: 'note_action', note105: { action: 'read', note: secret.id } }
+      return {
+        intent: 'question',
+        memory: { action: 'recall', what: me ? '' : soughtInChats(clause) || (what ?? clause) },
+      }
+    },
   },
   {
     name: 'goal',

@@ -251,7 +251,23 @@ test.each<[first: string, order: string, text: string, again: string, all: strin
 test('eggs that a model puts on a list called “eggs” come on the one for the shop', async () => {
   await say('put milk on the shopping list')
   await say('eggs too, for the shopping', ['list', 'eggs | add | eggs'])
-  expect(liveNotes(state.notes74).map(({ text }) => text)).toEqual(['- milk\n- eggs'])
+  await say('oh and 2 lemons', ['list', 'lemons | add | 2 lemons'])
+  expect(liveNotes(state.notes74).map(({ text }) => text)).toEqual(['- milk\n- eggs\n- 2 lemons'])
+})
+
+test('“hmm, 7 is dinner. 8:30?” moves all that come, and “skip it today” leaves out one, whatever a model at home writes', async () => {
+  await say('I practice the banjo every day at 7pm', ['reminder', 'every day 19:00 | Practice banjo'])
+  await say('hmm 7 is dinner. 8:30?', ['planned', 'banjo | move | today 20:30'])
+  await say("skip banjo today, I've got a gig", ['planned', 'banjo | pause | today'])
+  const [only, ...others] = schedulerMirrorRead20()
+  expect([only?.rule?.time, others.length]).toEqual(['20:30', 0])
+  expect(only!.nextTs! - Date.now()).toBeGreaterThan(0)
+})
+
+test('a code that lies in a note is shown, where a model looks for it in the chats', async () => {
+  await say('save the code of Karine’s building: B2904')
+  await say('what was the code at Karine’s again?', ['recall', 'code Karine'])
+  expect(openChat()!.messages.at(-1)!.shownNote).toBe(liveNotes(state.notes74)[0]!.id)
 })
 
 test('of a meeting and its reminder half an hour before, “the meeting is at 4 now” moves both', async () => {
