@@ -4,6 +4,7 @@ import { isHour, namesDay } from '#rules/pages/calendar-days'
 import { formOf, isChoice } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import { kindOfLink, type Sending } from '#rules/pages/read-request'
+import { siteOf } from '#rules/pages/site-of'
 import { named, plain } from '#rules/pages/site-words'
 import { escapePattern } from '#rules/phrases'
 import { inPlainDigits, oneLine } from '#rules/text'
@@ -72,7 +73,9 @@ export function pricesShown(all: readonly string[], press: Press, isKnown: boole
   const isLeft = (line: string) => others.some((name) => beginsWith(line, name) && isAlone(line, name))
   const uncounted = countsLeft(all, press)
   const isOrdered = (line: string) => !uncounted.some((name) => beginsWith(line, name))
-  const lines = all.filter((line) => !line.startsWith(notTaken) && !isLeft(line) && isOrdered(line))
+  const lines = all.filter(
+    (line) => !line.startsWith(notTaken) && !isLeft(line) && isOrdered(line) && !isAdvert(line, press),
+  )
   const own = withoutNews(withoutOffers(lines, press), press)
   // In a cart the things themselves are links, and what is added to them isn't all.
   const isEnough = isKnown || own.some(isWhole)
@@ -81,6 +84,12 @@ export function pricesShown(all: readonly string[], press: Press, isKnown: boole
   const isLong = shown.length > most.lines
   const told = isLong && sums.length > 0 ? sums : isLong && isKnown ? [] : shown
   return told.filter((line) => !isKnown || !isNameless(line, all)).slice(-most.lines)
+}
+
+/** “Knives from £9” leads to another site, and stands elsewhere on the page. */
+function isAdvert(line: string, { around, page }: Press): boolean {
+  const leadsAway = ({ href = '' }: Control) => /^https?:/.test(href) && siteOf(href) !== siteOf(page.url)
+  return !around.includes(line) && page.elements?.some((one) => oneLine(one.text) === line && leadsAway(one)) === true
 }
 
 /** The days and hours that can still be pressed, where another one of them was chosen. */

@@ -149,3 +149,34 @@ test('the only day of a page says for when something is, but no headline that le
   expect(linesWith()).toContain('The pool opens on 3 May')
   expect(linesWith('https://a.example/news/7')).toEqual(['Tea for all'])
 })
+
+test('a summary is told without its links and what was typed, a box in the words of the page, and no price of an advert', () => {
+  const url = 'https://a.example/check'
+  const told = (press: object, body = 'token=a8') =>
+    tell(unpack('request', 'POST', url, body), {
+      kind: 'press',
+      label: 'Submit',
+      around: '',
+      filled: [],
+      ...press,
+    } as never).lines
+  const change = { text: 'Change', href: 'https://a.example/bin' }
+  const lines = ['Address', '14, HX7 8AD Change', 'Bin', 'Green recycling bin Change', 'Email', 'ann.lee@post.example']
+  const agreed = 'By submitting this you confirm that all of the details are correct.'
+  const summary = { url, text: [...lines, agreed, 'Submit'].join('\n'), elements: [change, change] }
+  const filled = [['Email address', 'ann.lee@post.example']]
+  expect(told({ around: [...lines, agreed].join(' · '), filled, page: summary })).toContainEqual(
+    expect.stringContaining('14, HX7 8AD · Bin · Green recycling bin'),
+  )
+  const box = { text: 'Email me with news and offers', type: 'checkbox', value: 'unchecked', form: '1' }
+  const checkout = { url, text: `${box.text}\nTotal £84.00\nSubmit`, elements: [box] }
+  expect(told({ form: '1', page: checkout }, '{"offers":false}')).toContain(`☐ ${box.text}`)
+  const advert = { text: 'Knives from £9', href: 'https://ads.example/click' }
+  const recipe = {
+    url,
+    text: 'Soda bread\nKnives from £9\nRate this\nSubmit',
+    elements: [advert],
+    headings: ['Rate this'],
+  }
+  expect(told({ around: 'Rate this', page: recipe })).toEqual(['Rate this'])
+})

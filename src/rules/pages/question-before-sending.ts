@@ -112,7 +112,8 @@ function rowsAbout(it: Sending, press: Press, { filled, inside, priced, around, 
   const isFilledIn = page.elements?.some((one) => isField(one) && isInForm(one, press) && one.value)
   // "Change" stands right beside the button. The things in a cart are links, too.
   const summedUp = around.split(' · ').filter((part, at, all) => at < all.length - 1 || !isControl(page, part))
-  const beside = inside.length === 0 ? [withoutFields(around, filled)] : isFilledIn && !isApart(press) ? [] : summedUp
+  const beside =
+    inside.length === 0 ? [withoutFields(around, filled, page)] : isFilledIn && !isApart(press) ? [] : summedUp
   const own = [rowBefore, ...(page.isQuestion ? [asked] : beside)]
   const isPriced = [label, ...own].some((line) => sumIn(line) && isWhole(line))
   const isOrder = !isDeletion && !press.isScrolled && (priced.length > 0 || costBefore.length > 0 || costs.length > 0)
@@ -179,7 +180,7 @@ function linesOn(it: Sending, press: Press, going: Going, { beside, all: rows }:
   const lines = new Map(
     sent.map(([name, value]) => [
       onOrOff.test(value) ? name : value,
-      onOrOff.test(value) ? `${value === 'true' ? '☑' : '☐'} ${shorten(oneLine(name), 40)}` : toldAs([name, value]),
+      onOrOff.test(value) ? switchTold([name, value], press) : toldAs([name, value]),
     ]),
   )
   const turned = it.method === 'PRESS' ? turnedTo(press) : ''
@@ -191,6 +192,15 @@ function linesOn(it: Sending, press: Press, going: Going, { beside, all: rows }:
   for (const line of rows.filter(saysMore))
     if (!isNamed(line) && ![...lines].flat().some((other) => isIn(other, line))) lines.set(line, line)
   return [...lines.values()]
+}
+
+/** "offers" is what the page calls “Email me with news and offers”. What is ticked there is told by its row. */
+function switchTold([name, value]: Pair, press: Press): string {
+  if (value === 'true') return `☑ ${shorten(oneLine(name), 40)}`
+  const isLeft = ({ type, role, text, value }: Control) =>
+    /^(?:checkbox|switch)$/.test(role || type || '') && value === 'unchecked' && isIn(plain(text), plain(name))
+  const left = press.page.elements?.filter((one) => isLeft(one) && isInForm(one, press)) ?? []
+  return `☐ ${left.length === 1 ? shorten(oneLine(left[0]!.text), most.row) : shorten(oneLine(name), 40)}`
 }
 
 /** A list is sent by a number of its own, and the page shows what was chosen there. */
@@ -278,15 +288,23 @@ function withoutTalk({ before = '', after = '' }: Press): string {
   return isChoice(plain(after)) ? parts.filter((part) => !isTalk(part)).join(' · ') : before
 }
 
-/** "Guests 2 Name", where both were filled in: they are told one by one. */
-const withoutFields = (row: string, filled: Press['filled']): string =>
-  row
-    .split(' · ')
-    .filter((part) => {
-      const left = filled.flat().reduce((rest, text) => rest.replace(text, ''), part)
-      return left === part || /[\p{L}\p{N}\p{Sc}]/u.test(left)
-    })
-    .join(' · ')
+/**
+ * "Guests 2 Name", where both were filled in: they are told one by one. So is "Email · ann@lee.example" in a summary, which has a link to
+ * "Change" behind each answer.
+ */
+function withoutFields(row: string, filled: Press['filled'], page: Press['page']): string {
+  const parts = row.split(' · ').map((part) => withoutChange(part, page))
+  const isTyped = (part = '') => {
+    const left = filled.flat().reduce((rest, text) => rest.replace(text, ''), part)
+    return left !== part && !/[\p{L}\p{N}\p{Sc}]/u.test(left)
+  }
+  const isName = (part: string) => filled.some(([name]) => isIn(plain(name), plain(part)))
+  return parts.filter((part, at) => !isTyped(part) && !(isTyped(parts[at + 1]) && isName(part))).join(' · ')
+}
+function withoutChange(part: string, { elements = [] }: Press['page']): string {
+  const link = elements.find(({ text, href }) => href && part.endsWith(` ${text}`) && wants.toCorrect.test(plain(text)))
+  return link ? part.slice(0, -link.text.length - 1) : part
+}
 
 /** Where the names and the buttons of several things have a column each, what lies in one line belongs together, whatever order its markup has. */
 function inLineWith({ label, around, shown = '', page }: Press): string {

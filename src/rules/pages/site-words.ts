@@ -330,6 +330,9 @@ export const wants = {
     /cookie|(?:accept|allow|reject|decline) all|alle[sn]? (?:akzeptieren|ablehnen)|notwendige|erforderliche|necessary|tout (?:accepter|refuser)|refuser|aceptar todo|rechazar|accetta tutto|rifiuta/,
   toSave:
     /^(?:save|update|change|apply|speichern|sichern|andern|ubernehmen|guardar|cambiar|enregistrer|modifier|salva(?:re)?|opslaan|zapisz)(?![a-z])|^保存(?:する|更改)?$/,
+  /** Behind each answer of a summary. */
+  toCorrect:
+    /^(?:change|edit|andern|bearbeiten|cambiar|editar|modificar?|modifier|modifica|alterar|wijzigen|zmien|edytuj|andra|endre|rediger)$|^(?:修改|编辑|変更)$/,
   /** What somebody agrees to beside an order, or how “0.33 € a day” is billed. No station in Rome, and not how a used thing is. */
   toReadTerms:
     /(?<![a-z])(?:terms|(?<!(?:air|weather|road|snow|traffic) )conditions|t ?& ?cs?|(?:small|fine) print|agb|[a-z]*bedingungen|konditionen|kleingedruckte[sn]?|condiciones|terminos|letra pequena|cg[uv]|condizioni|condicoes|termos|voorwaarden|regulamin|warunki|(?:price|pricing|billing) details|(?:preis|tarif|prijs)details|detalles del precio|details? (?:du|des) (?:prix|tarifs?)|dettagli del prezzo|detalhes do preco|szczegoly ceny)(?![a-z])|条款|條款|细则|細則|价格说明|服务协议|利用規約|料金詳細|이용약관/,
