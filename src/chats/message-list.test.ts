@@ -62,7 +62,9 @@ test('rows out of sight follow soon after, first with their text and then with t
   expect(list().textContent).toContain('Word **0**')
   await vi.runAllTimersAsync()
   expect([bold(), wordsOf(rowOf(messages[0]!), '.text')]).toEqual([40, ['Word 0']])
-  expect(wordsOf(list(), '.chat-timestamp')).toEqual([expect.stringMatching(/^\d+ (Dec 1969|Jan 1970), \d\d:\d\d$/)])
+  expect(wordsOf(list(), '.chat-timestamp')).toEqual([
+    expect.stringMatching(/^(Dec 31 1969|Jan 1 1970), \d+:\d\d\s[AP]M$/),
+  ])
 })
 
 test('what is said behind a call stands there when that is over', async () => {

@@ -68,16 +68,16 @@ export function isSystemEntry(message: Message): boolean {
   return 'sys78' in message && Boolean(message.sys78)
 }
 
-/** When the first message that is shown was written. */
+/** When the first message that is shown was written, as the device writes days and hours: the answers below do so as well. */
 export function dayStamp(time: number): Markup {
   const isThisYear = new Date(time).getFullYear() === new Date().getFullYear()
   const day = (isThisYear ? stampDay() : stampDate()).format(time).replace(',', '')
   return html`<div class="chat-timestamp">${day}, ${stampTime().format(time)}</div>`
 }
 
-const stampDay = once(() => new Intl.DateTimeFormat('en-GB', { weekday: 'short', day: 'numeric', month: 'short' }))
-const stampDate = once(() => new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short', year: 'numeric' }))
-const stampTime = once(() => new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' }))
+const stampDay = once(() => new Intl.DateTimeFormat(undefined, { weekday: 'short', day: 'numeric', month: 'short' }))
+const stampDate = once(() => new Intl.DateTimeFormat(undefined, { day: 'numeric', month: 'short', year: 'numeric' }))
+const stampTime = once(() => new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-digit' }))
 
 const longestOpen = 4000
 /** In letters. */
