@@ -34,6 +34,34 @@ test('a plan knows what the user has said in the chat, and no password of theirs
   expect(asked).toContain(untrusted(letter, 'paste'))
 })
 
+test.each<[object, object]>([
+  [
+    { action: 'select', element: 4, value: 'November' },
+    { action: 'type', element: 4, text: 'November' },
+  ],
+  [
+    { action: 'select', element: 4 },
+    { action: 'click', element: 4 },
+  ],
+  [
+    { action: 'fill', element: 2, text: 'Ann' },
+    { action: 'type', element: 2, text: 'Ann' },
+  ],
+  [
+    { action: 'press', key: 'Enter' },
+    { action: 'key', key: 'Enter' },
+  ],
+  [
+    { action: 'type', element: 2, text: '' },
+    { action: 'type', element: 2, text: '' },
+  ],
+  [{ action: 'toString' }, { action: 'toString' }],
+])('a small model that writes %j means %j', async (written, meant) => {
+  late.auxCall79 = async () => JSON.stringify(written)
+  const chat = { messages: [] } as unknown as Chat
+  expect(await planSteps(taskOf('Do it'), chat, pageOf('Welcome'), '', new AbortController().signal)).toEqual([meant])
+})
+
 test('“Book that” begins anew for the user, and knows what they were answered from the page before', () => {
   const [question, order] = [taskOf('Which is the cheapest?'), taskOf('Book that')]
   Object.assign(question, { answer: 'The red boat costs 39 €.', url: 'https://boats.example/' })

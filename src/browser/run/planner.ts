@@ -162,13 +162,25 @@ function readSteps(answer: string): PlannedStep[] | null {
   return steps.length > 0 ? steps : said ? [{ action: 'talk', answer: /[{}]/.test(said) ? '' : said }] : null
 }
 
+/** What small models write out of habit. Each would cost another plan, and with one that is slow half a minute. */
+const otherNames: Readonly<Record<string, PlannedStep['action']>> = {
+  ...{ select: 'type', selectOption: 'type', choose: 'type', fill: 'type', input: 'type' },
+  ...{ press: 'click', tap: 'click', check: 'click', goto: 'navigate', wait: 'waitFor', finish: 'done' },
+}
+
 function readStep(value: unknown): PlannedStep[] {
   if (!isRecord(value) || !textOf(value.action)) return []
   const { element } = value
-  const step: Record<string, unknown> = { action: textOf(value.action) }
+  const named = textOf(value.action)
+  const text = value.text ?? value.value ?? value.option
+  const known = Object.hasOwn(otherNames, named) ? otherNames[named]! : named
+  // Who chooses an entry without naming it means to press it, and who presses a key no control.
+  const action = known === 'type' && known !== named && !textOf(text) ? 'click' : known
+  const step: Record<string, unknown> = { action: action === 'click' && value.key && !element ? 'key' : action }
   if (typeof element === 'number' || (typeof element === 'string' && element.trim())) step.element = element
   for (const name of ['text', 'url', 'key', 'description', 'uploadId', 'why', 'answer', 'from', 'to']) {
-    if (value[name] !== undefined && value[name] !== null) step[name] = textOf(value[name])
+    const given = name === 'text' ? text : value[name]
+    if (given !== undefined && given !== null) step[name] = textOf(given)
   }
   if (Array.isArray(value.proofs)) {
     step.proofs = value.proofs.map(recordOf).map(({ goal, quote }) => ({ goal: Number(goal), quote: textOf(quote) }))
