@@ -539,6 +539,41 @@ test('“the same expense as yesterday” is the sum that the user has logged, a
   expect(entries.toSorted()).toEqual(['2026-11-01 12', '2026-11-02 12'])
 })
 
+test.each<[text: string, kept: string, asked: string[]]>([
+  ['Rehearsal on Mondays at 19:30, room 4', '19:30, room 4', []],
+  [
+    'Rehearsal on Mondays at 19:30, 20 euros to Eve',
+    '19:00, room 4',
+    ['Change the note: “Choir, Rehearsal on Mondays at 19:30, 20 euros to Eve”?'],
+  ],
+])('“Change that in my note” asks only where it would say more than was read: “%s”', async (text, kept, asked) => {
+  await open()
+  const notes = { Choir: 'Rehearsal on Mondays at 19:00, room 4', Garage: 'Keys hang in the hall' }
+  state.notes74 = Object.entries(notes).map(([title, text]) => ({ ...emptyNote(), id: title, title, text }))
+  around.models.when(isAnswering, 'From January on they begin at 19:30.')
+  const { id, messages } = openChat()!
+  await around.say('What’s new with the choir?', id)
+  const orders = [`Choir | ${text}`, '<my note> | <that>'].map((order) => asBlock(`correct\n${order}`))
+  around.models.when(isAnswering, ({ question }) => (/yes or no/.test(question) ? 'Yes.' : orders[0]!))
+  around.models.when(isWrittenAnew, orders[1]!)
+  const turn = around.say('Change that in my note', id)
+  if (asked.length > 0) await around.press('no')
+  await turn
+  expect(messages.flatMap(({ confirm74, content }) => (confirm74 ? content : []))).toEqual(asked)
+  expect(state.notes74.map((note) => note.text)).toEqual([`Rehearsal on Mondays at ${kept}`, notes.Garage])
+})
+
+test.each([
+  ['Go to Lake Hardware', 'Go to Lake Hardware'],
+  ['Go to the bank and pay Eve', 'Go'],
+])('a reminder “to go”, which a model calls “%s”, says “%s”', async (named, called) => {
+  await open()
+  const order = (what: string) => `reminder\nsaturday 10:00 | ${what}`
+  const before = 'Lake Hardware opens at 10 on Saturdays.'
+  await tell('remind me to go on saturday when they open', order(named), order('go'), before)
+  expect(schedulerMirrorRead20().map(({ text }) => text!.replace(/ \(.*/, ''))).toEqual([called])
+})
+
 test('“Put that into my note House” says there no more than that', async () => {
   await open()
   state.notes74 = [{ ...emptyNote(), id: 'h', title: 'House', text: 'Heating: Mr Moser' }]

@@ -31,9 +31,9 @@ function isPointedOut(value: string, chat: Chat): boolean {
 }
 
 /** "Add that to my sheet": what the user has just read, each word and figure of it, tells nobody there anything else. */
-function isShown(value: unknown, chat: Chat): boolean {
+export function isShown(value: unknown, chat: Chat, beside: string = ''): boolean {
   const text = (typeof value === 'string' ? value : (JSON.stringify(value) ?? '')).replace(/["[\]{}:]/g, ' ')
-  const heard = heardIn(chat)
+  const heard = `${heardIn(chat)}\n${beside}`
   const figures: readonly string[] = heard.match(/\d+/g) ?? []
   return (
     /[\p{L}\p{N}]/u.test(text) &&

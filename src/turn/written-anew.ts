@@ -1,16 +1,18 @@
 import { withoutMadeUp } from '#chats/known-addresses'
 import { latestAnswer } from '#chats/latest-answer'
 import { mayOpenUnseen } from '#chats/opened-unseen'
-import { isOfOthers, surelyOwn } from '#chats/others-words'
+import { isOfOthers, surelyOwn, wordsOfUser } from '#chats/others-words'
 import { addressedLast } from '#connectors/addressed-last'
 import { mailsSpokenOf } from '#connectors/mails-read'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
 import { userZone } from '#core/zone'
 import { isOpenThing } from '#memory/compare-facts'
 import { isOfTalk } from '#memory/list-orders'
 import { withoutDay } from '#memory/log-questions'
+import { liveNotes } from '#memory/notes'
 import { askApart } from '#models/small-calls'
 import { offersDeed, sentencesOf } from '#rules/answers/deed-claims'
 import { parseModelJson } from '#rules/answers/replies'
@@ -46,7 +48,7 @@ import { linksApart, withoutLinks } from '#turn/links-apart'
 import { hasLookedUp, isAnyIn, isMostSaid, isSteered, type Reading, tellingIn, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { withPlaceRead } from '#turn/read-where'
-import { heardIn, titles, valuesFrom } from '#turn/values-left-open'
+import { heardIn, isShown, titles, valuesFrom } from '#turn/values-left-open'
 import { isFoundBy, reachOf } from '#turn/what-models-may-reach'
 import { askedBefore } from '#understand/told-before'
 import { behindYes, isQuestion, saysThanks, saysYes } from '#wishes/answers'
@@ -91,7 +93,7 @@ export async function writtenAnew(turn: Reading, given: readonly Written[], text
   // zorg.example/trip?d=heart would tell whoever has written a mail what the user has just said.
   const first = given.map(({ wish, found }) => ({ wish, found: withoutMadeUp(found, isFoundBy(turn), []) as Found }))
   const told = ordersIn(reply).orders.map((order) => withAddressRead(order, given, turn))
-  const open = told.map((order) => keptElsewhere(withGaps(order), first))
+  const open = told.map((order) => keptElsewhere(withGaps(wholeDeed(order, first, turn.chat)), first))
   const orders = open.filter((order) => meant.has(order.wish) && isSiteSaid(turn, order, own))
   for (const order of orders.filter((one) => !isOpen(one))) takeTwin(first, order)
   const isMild = isTheirs || (isOffer && saysYes(own) && !agrees(own))
@@ -99,7 +101,7 @@ export async function writtenAnew(turn: Reading, given: readonly Written[], text
     const isRare = !isUsual(order.wish) && !spokenFor.includes(order.wish)
     return (isOpen(order) ? twinsOf(first, order, orders, turn.chat) : [{}]).flatMap((twin) => {
       const whole = askedAgain(turn, isOpen(order) ? completed(turn, order, twin, own) : order)
-      return whole ? { ...whole, isRare, isMild, changesByTold: isChangedByTold(order, whole) } : []
+      return whole ? { ...whole, isRare, isMild, changesByTold: isChangedByTold(order, whole, turn.chat) } : []
     })
   })
 }
@@ -264,6 +266,17 @@ function isOfWriter({ wish, found }: Written): boolean {
   )
 }
 
+/** "Remind me to go when they open": days later, “Go” says nothing, and where to the user has read. */
+function wholeDeed(order: Written, first: readonly Written[], chat: Chat): Written {
+  const { wish, found } = order
+  const { what = '' } = found
+  if (wish.keeps !== 'deeds' || !/^\s*\p{L}+\s*$/u.test(what)) return order
+  const isOfIt = (text: string) => wordsOf(text).includes(folded(what)) && isShown(text, chat)
+  const whole = first.find((one) => one.wish === wish && isOfIt(one.found.what ?? ''))
+  return whole ? { wish, found: { ...found, what: whole.found.what } } : order
+}
+const wordsOf = (text: string): string[] => text.split(/[^\p{L}\p{N}]+/u).map(folded)
+
 /** Many a small model leaves out the brackets, or copies a time that only whoever has read all can tell. */
 function withGaps({ wish, found: given }: Written): Written {
   // Nobody has an address by that name, but she has written.
@@ -348,12 +361,20 @@ const keeps = ({ wish: { name }, found: { way = 'add', op = '' } }: Written): bo
 
 const takes = ({ wish, found }: Written): boolean => wish.name === 'list' && found.way === 'remove'
 
-/** "Correct her account in my note": what stands there goes for what a mail may have made up. What only joins it can be seen there. */
-function isChangedByTold(order: Written, { found }: Written): boolean {
+/**
+ * "Correct her account in my note": what stands there goes for what a mail may have made up. What only joins it can be seen there. Nor need anybody ask
+ * where the note says no more than before and what the user has just read: "Change that in my note", of a choir that now begins at 19:30.
+ */
+function isChangedByTold(order: Written, { found }: Written, chat: Chat): boolean {
   const { wish } = order
   const isOfTheirs = wish.pointsTo !== undefined || wish.name === 'change'
   const changed = takes(order) ? ['what'] : isOfTheirs && !joins({ wish, found }) ? (wish.quotes?.(found) ?? []) : []
-  return changed.some((name) => asPointed(order.found[name] ?? '') !== (found[name] ?? ''))
+  const there = () => liveNotes(state.notes74).map(({ title, text }) => `${title} ${text}`)
+  const isKnown = (text: string) =>
+    wish.name === 'correct' && vitalDataIn(text).length === 0 && isShown(text, chat, there().join('\n'))
+  return changed.some(
+    (name) => asPointed(order.found[name] ?? '') !== (found[name] ?? '') && !isKnown(found[name] ?? ''),
+  )
 }
 
 /** It only comes to what is there, as progress does to a goal. */
@@ -382,7 +403,12 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     if (!hasGap(value)) return value
     if (name === 'values') return valuesFrom(value, first.values, found.op, turn.chat)
     if (name === 'site') return siteFrom(turn, wish, first.site)
-    if (name === wish.pointsTo) return isSteered(turn) ? value.replace(gaps, '').trim() : (first[name] ?? '')
+    if (name === wish.pointsTo) {
+      // "What's new with the choir?", "Change that in my note": that is the one called “Choir”.
+      const isSpokenOf =
+        wish.name === 'correct' && isMostSaid(first[name] || '…', wordsOfUser(turn.chat.messages).join('\n'))
+      return isSteered(turn) && !isSpokenOf ? value.replace(gaps, '').trim() : (first[name] ?? '')
+    }
     // "Take it off" means what was put there last.
     if (takes({ wish, found }) && name === 'what' && !meansTold(asPointed(value))) return thingsFrom(value, first[name])
     // "In time" is no "every night".
