@@ -6,6 +6,7 @@ import { builderSays } from '#builder/says'
 import { askedLast, lastSaid } from '#chats/latest-answer'
 import { messageKey } from '#chats/message'
 import { withoutPasted } from '#chats/others-words'
+import { justUndone } from '#chats/take-back'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
@@ -397,8 +398,16 @@ export const wishes: Wish[] = [
     isThere: canBuild,
     signs: ['undo'],
     isNear: (chat) => isAtHand(chat) || wasFileChangedNow(chat),
-    isPossible: (_, __, chat) => projectAtHand(chat) !== null || canUndoFile(chat!) || latestUndo(chat!.id) !== null,
+    isPossible: (_, __, chat) =>
+      projectAtHand(chat) !== null ||
+      canUndoFile(chat!) ||
+      latestUndo(chat!.id) !== null ||
+      justUndone(chat!).length > 0,
     offer: 'Undo the change',
-    order: () => ({ intent: 'undo' }),
+    // “Forget it”, and then “hm, I do need that”: what was just taken back comes again. “That too” goes one step further.
+    order: (_, clause, chat) => ({
+      intent: 'undo',
+      ...(chat && justUndone(chat).length > 0 && !says(clause, 'undo', 'too') && { bringsBack: true as const }),
+    }),
   },
 ]

@@ -70,7 +70,7 @@ const isFor = new RegExp(
 /** "Spending in the last 7 days" has nothing to write down, and "82 kg" has it for who has said "I weigh 82 kg". */
 export const isSum = (written: string, message: string = ''): boolean =>
   logQuestion(written) !== null ||
-  (logOrder(withMeasure(written.replace(stretch, ' ')), '', true) === null &&
+  (logOrder(withMeasure(written.replace(stretch, ' '), message), '', true) === null &&
     doneOnce(written, message) === null &&
     !(amountsIn(written).length > 0 && message !== written && logOrder(message) !== null))
 const stretch = new RegExp(`\\d+\\s?(?:(?:${sayingOf('spans')})(?!\\p{L})|${signsOf('spans')})`, 'giu')

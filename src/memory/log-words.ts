@@ -227,7 +227,7 @@ function ratedIn(text: string): RegExpExecArray | null {
  */
 export function logAsWritten(given: string, typed: string): LogOrder | null {
   const [written, message] = [writtenRight(given, typed), withNumberPutRight(typed)]
-  const order = logOrder(withMeasure(written.replace(sleptWell, 'sleep')), '', true)
+  const order = logOrder(withMeasure(written.replace(sleptWell, 'sleep'), typed), '', true)
   if (!order) return null
   const said =
     logOrder(tellsPrice(message) || goesOnFromMoney(message) ? `spent ${message}` : message, 'x')?.entries ?? []
@@ -333,7 +333,7 @@ function priceAmong(written: string): LogOrder | null {
  * "Yesterday 83 kg", right after today's weight, goes by the same name. So does "6 today", a week after a run of 5 km: a bare number that is
  * near the one that was logged last.
  */
-export function withMeasure(written: string): string {
+export function withMeasure(written: string, message: string = ''): string {
   const latest = latestLogged()
   if (!latest || latest.kind === 'budget') return written
   const [amount, ...others] = amountsIn(withoutDates(written))
@@ -341,8 +341,11 @@ export function withMeasure(written: string): string {
   const name = measureOf(latest.metric)?.label ?? latest.metric
   if (isSame && isJustNow(latest) && logOrder(written, '', true) === null) return `${name} ${written}`
   const isOfTwo = latest.metric === 'pressure' && pressure.test(written)
+  // "And 5 more", right after 20 push-ups
+  const isMore = countedNow() !== null && says(message, 'and', 'too', 'more', 'other') && namesNothing(message)
   const isNear = amount !== undefined && amount.value < 2 * latest.value && latest.value < 2 * amount.value
-  const isBare = !amount?.unit && (isOfTwo || others.length === 0) && isNear && namesNothing(written)
+  const isBare =
+    amount && !amount.unit && (isOfTwo || others.length === 0) && (isNear || isMore) && namesNothing(written)
   if (!isBare) return written
   // Kilometres are told from minutes by their name alone.
   const unit = isOfTwo ? '' : ` ${/^\p{L}+$/u.exec(unitOf(latest)) ?? ''}`
@@ -352,7 +355,7 @@ export function withMeasure(written: string): string {
 /** "Today", "in the evening" and "after lunch" tell when, and not what. */
 const namesNothing = (written: string): boolean =>
   said(withoutDates(written).replace(besideWhat, ' ')).pieces.every((piece) =>
-    is(piece, 'little', 'end', 'time', 'when', 'amount'),
+    is(piece, 'little', 'end', 'time', 'when', 'amount', 'and', 'more', 'other'),
   )
 
 const besideWhat = new RegExp(
@@ -411,7 +414,7 @@ const asIncome = ({ amount, currency, ...about }: Candidate): Candidate => ({
 export function doneOnce(written: string, message: string): Candidate | null {
   const isNamed =
     /\p{L}{3}/u.test(written) && !/\d/.test(written) && !metricNamed(written) && written.length <= longestDeed
-  if (!isNamed || isQuestion.test(message)) return null
+  if (!isNamed || isQuestion.test(message) || (isSpan.test(written) && !isToldToKeep(message))) return null
   const isTold = tellsOnce(message)
   if (!isTold && !countsOne(written, message) && !isOneMore(written, message)) return null
   const name = (!isTold && restOf(written, [])) || written.trim()
@@ -419,27 +422,42 @@ export function doneOnce(written: string, message: string): Candidate | null {
   return { kind: 'health', metric: begunLarge(name), value: 1, date: dayText(day) }
 }
 
+/** "A terrible day", "schöner Abend": nobody has done that. */
+const isSpan = new RegExp(`(?<!\\p{L})(?:${sayingOf('dayOrPart')})\\s*$`, 'iu')
+
 /** It was said that it is to be kept, or when it was done. */
 export const tellsOnce = (message: string): boolean =>
-  message.search(order) >= 0 || toldToKeep.test(message) || tellsOfDay(message) || tellsOfMeal(message)
+  isToldToKeep(message) || tellsOfDay(message) || tellsOfMeal(message)
 
-/** "Had a coffee", "ho bevuto un caffè", and neither "I need a coffee" nor "my son had a coffee": the article is its number. */
+const isToldToKeep = (message: string): boolean => message.search(order) >= 0 || toldToKeep.test(message)
+
+/**
+ * "Had a coffee", "ho bevuto un caffè", and then "and a biscuit": the article is its number. Neither "I need a coffee" nor "my son had a coffee"
+ * counts one.
+ */
 function countsOne(written: string, message: string): boolean {
   const { pieces, text } = said(message)
-  if (message.length > longestDeed || says(message, 'not', 'no') || !hasBeen.test(text)) return false
+  const isHad = hasBeen.test(text) || (is(pieces[0], 'and') && pieces.length <= mostBeside && countedNow() !== null)
+  if (message.length > longestDeed || says(message, 'not', 'no') || !isHad) return false
   // "Un" is known in the language that the whole is taken for.
   const isOne = (piece?: Piece) => is(piece, 'some') || numberWords.get(piece?.text.toLowerCase() ?? '') === 1
   return pieces.some((piece, at) => isOne(pieces[at - 1]) && sharedWords(piece.text, written) > 0)
 }
 
+const mostBeside = 5
+
 /** "Same again", "otro más", right after a coffee */
 function isOneMore(written: string, message: string): boolean {
-  const last = lifeLog98List().toSorted((one, other) => other.ts - one.ts)[0]
-  const isCounted = last?.kind === 'health' && !last.unit && last.date === dayText(today())
   const isSaid = (oneMore.test(message) || says(message, 'same')) && !says(message, 'not', 'no')
-  return isCounted && isSaid && message.length <= longestDeed && sharedWords(last.metric, written) > 0
+  return isSaid && message.length <= longestDeed && sharedWords(countedNow() ?? '', written) > 0
 }
 const oneMore = saying('oneMore')
+
+/** What was counted last, where that was just now: coffees, and no kilometres */
+function countedNow(): string | null {
+  const last = latestLogged()
+  return last?.kind === 'health' && !last.unit && isJustNow(last) ? last.metric : null
+}
 
 /** "Went to the gym today", "… this morning", and neither "so tired today" nor "my brother went to the gym yesterday" */
 function tellsOfDay(message: string): boolean {

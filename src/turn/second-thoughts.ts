@@ -5,7 +5,7 @@ import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { oneMore } from '#memory/change-wishes'
-import { withHalves } from '#memory/log-words'
+import { doneOnce, withHalves } from '#memory/log-words'
 import { liveNotes } from '#memory/notes'
 import { askAfterTalk } from '#models/small-calls'
 import { deadline } from '#relay/deadline'
@@ -287,12 +287,14 @@ function lineIn(reply: string, before: Before, said: string, chat: Chat): Ordere
     .replace(/```\w*/g, '')
     .trim()
     .replace(/^["“„«]|["”“»]$/g, '')
-  if (!bare || bare.includes('\n') || bare === line) return null
+  // "Noch eins" is the same once more.
+  const isOnce = wish.name === 'log' && doneOnce(bare, text) !== null
+  if (!bare || bare.includes('\n') || (bare === line && !isOnce)) return null
   const mended = numbersIn(bare).filter((number) => endsMended(number, line, text))
   const isSaid = numbersIn(bare).every((one) => mended.includes(one) || numbersSaid(`${line} ${text}`).includes(one))
   const isWhole = numbersMeant(text).every((one) => [...numbersIn(bare), ...mended.map(lastOf(one))].includes(one))
   // "Drank a glass", without a number, would only look up how many there were.
-  if (wish.reads?.({ ...found, ...(column && { [column]: bare }) })) return null
+  if (!isOnce && wish.reads?.({ ...found, ...(column && { [column]: bare }) })) return null
   const heard = [clause, line, ...mended].join(' ')
   if (!isSaid || !isWhole || shareSaid({ wish, found: { what: bare } }, text, heard) < 1) return null
   // "Rather by August" leaves the goal as it is called.

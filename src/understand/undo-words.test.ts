@@ -3,7 +3,7 @@ import { newChat } from '#chats/new-chat'
 import { latestWork, takeBack } from '#chats/take-back'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
-import { noteUndo, offerUndo } from '#kit/undo'
+import { noteUndo, noteUndone, offerUndo } from '#kit/undo'
 import type { Asked } from '#talk/given-to-branches'
 import { takeBackLatest } from '#understand/branches/undo'
 import { buildUndoTurn, saysUndo, undoTurn } from '#understand/undo-words'
@@ -106,6 +106,23 @@ test('in a chat where nothing was changed, “undo that” takes back nothing of
   chat.messages.push({ role: 'user', content: 'Undo that', ts: Date.now() + 2 })
   expect(undoTurn('Undo that', chat)).toEqual({ intent: 'undo' })
 })
+
+test.each(['oh no wait, keep it', 'ah non finalement si, garde-le', 'nee, lass es bitte drin', 'no, sí que lo quiero'])(
+  '“%s” brings back what was taken back or deleted last, and changes nothing behind anything else',
+  (text) => {
+    const chat = behind({})
+    const say = (content: string) => chat.messages.push({ role: 'user', content, ts: Date.now() })
+    say('Add milk')
+    noteUndo('“List” changed', () => undefined)
+    say(text)
+    expect(undoTurn(text, chat)).toBeNull()
+    offerUndo('“Milk” deleted', () => undefined, { deletes: true })
+    expect(undoTurn(text, chat)).toEqual({ intent: 'undo', takesBack: true })
+    noteUndone('“Milk” is back', () => undefined)
+    chat.messages.push({ role: 'assistant', content: 'Taken back', ts: Date.now() })
+    expect(undoTurn(text, chat)).toEqual({ intent: 'undo', bringsBack: true })
+  },
+)
 
 test('“undo” takes back an app that was finished after milk was put on a list', () => {
   const chat = behind({})

@@ -35,6 +35,7 @@ const orderIn = (text: string) => withoutPoliteness(withoutGreeting(text).replac
 const undoes = sayingOnly('undo')
 /** Right behind an undo, these mean the opposite. */
 const brings = sayingOnly('bringBack')
+const keeps = sayingOnly('keepsIt')
 const undoesChange = sayingOnly('undoChange')
 
 /** Also "undo that for me" and "das bitte rückgängig machen" */
@@ -56,7 +57,8 @@ const onlyLooks = (text: string) =>
  * all the same. And behind what was just forgotten or deleted, nothing else is left to be forgotten.
  */
 export function undoTurn(text: string, chat: Chat): Pick<Understanding, 'intent' | 'takesBack' | 'bringsBack'> | null {
-  if (brings.test(orderIn(text)) && justUndone(chat).length > 0) return { intent: 'undo', bringsBack: true }
+  const isKept = [brings, keeps].some((way) => way.test(orderIn(text)))
+  if (isKept && justUndone(chat).length > 0) return { intent: 'undo', bringsBack: true }
   const last = lastSaid(chat)
   const users = chat.messages.filter(({ role }) => role === 'user')
   const earlier = users.slice(0, -1)
@@ -64,7 +66,8 @@ export function undoTurn(text: string, chat: Chat): Pick<Understanding, 'intent'
   const undo = latestUndo(chat.id)
   const isJustGone = undo?.deletes && undo.at >= (earlier.at(-1)?.ts ?? 0)
   const isDropped = (last?.reminderId || isJustGone) && dropsIt(text)
-  const isMeant = (isAgain ? undoes.test(orderIn(text)) : saysUndo(text)) || isDropped
+  const isKeptAfterAll = isJustGone && keeps.test(orderIn(text))
+  const isMeant = (isAgain ? undoes.test(orderIn(text)) : saysUndo(text)) || isDropped || isKeptAfterAll
   if (!isMeant || !latestUndo()) return null
   const isOver = ({ ts = 0 }: Message) =>
     wasTakenBack(ts, (users.find((next) => (next.ts ?? 0) > ts)?.ts ?? Date.now()) - 1)

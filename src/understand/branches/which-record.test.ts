@@ -466,6 +466,8 @@ test.each([
   ['my son had a coffee', 'coffee', []],
   ['another coffee would be nice', 'coffee', []],
   ['had a few laughs', 'laughs', []],
+  ['gestern war echt ein schöner Abend', 'schöner Abend', []],
+  ['had a terrible day', 'terrible day', []],
   ['we need eggs for lunch', 'eggs for lunch', []],
   ['my brother had pizza for lunch', 'pizza for lunch', []],
   ['so tired today', 'tired', []],
@@ -486,7 +488,11 @@ test('“same again” and “otro más” are one more of what was counted last
   await log('otro más', 'a coffee')
   await log('not another one', 'coffee')
   await log('same again', 'tea')
-  expect(lifeLog98List().map((entry) => 'metric' in entry && entry.metric)).toEqual(['Coffee', 'Coffee', 'Coffee'])
+  await log('and a biscuit', 'biscuit')
+  await log('did 20 push-ups', '20 push-ups')
+  await log('and 5 more', '5')
+  const lines = lifeLog98List().map((entry) => `${numberIn(entry)} ${'metric' in entry && entry.metric}`)
+  expect(lines).toEqual(['1 Coffee', '1 Coffee', '1 Coffee', '1 Biscuit', '20 push-ups', '5 push-ups'])
 })
 
 test('a message that is tried again logs its numbers once', async () => {

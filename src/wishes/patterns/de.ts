@@ -93,6 +93,8 @@ export const de = {
   calls: /nein|nee|ach|ups|halt|warte|moment|doch/u,
   undo: /(?:mach|mache|nimm) (?:das|es|ihn|sie|alles|beides)(?: alles)?(?: (?:auch|wieder))? (?:rückgängig|zurück)|(?:alles )?rückgängig(?: machen)?/u,
   bringBack: /(?:hole?|stelle?) (?:das|es|ihn|sie) (?:wieder )?(?:zurück|her)/u,
+  keepsIt:
+    /(?:behalte?|lass) (?:es|ihn|sie|das)(?: (?:doch|bitte))* drin|(?:ich )?brauche? (?:es|ihn|sie|das) doch(?: noch)?/u,
   undoChange: /(?:mache?|nimm) (?:die )?(?:letzte )?änderung (?:rückgängig|zurück)/u,
 
   sentBy: /vo[nm]/u,
@@ -341,6 +343,7 @@ export const de = {
   praisesYou: /du bist (?:eine?|der|die|so|echt|wirklich|einfach|zu) \p{L}+(?: \p{L}+)?/u,
   hasBeen: /(?:ich )?(?:war|bin|hab(?:e)?)(?: ich)?/u,
   atMeal: /(?:zum|zu) (?:frühstück|mittag(?:essen)?|abend(?:essen|brot))/u,
+  dayOrPart: /tag|(?:vor|nach)?mittag|morgen|abend|nacht|woche(?:nende)?|zeit/u,
   gaveBack: /zurück(?:gegeben|gebracht|geschickt)|umgetauscht|erstattet/u,
 
   passesOn: /was (?:sie|er) (?:(?:da|gerade|mir) )?(?:sagt|schreibt|geschrieben hat|gesagt hat)/u,

@@ -110,6 +110,8 @@ export const en = {
   calls: /no|oh|oops|wait|hold on|actually|sorry/u,
   undo: /(?:undo|revert|scratch(?= ))(?: (?:(?:all|both|everything)(?: of)?(?: (?:that|it|this|them))?|that|it|this|them|those))?(?: (?:too|as well|again))?|take (?:(?:all (?:of )?)?that|it(?: all)?|them) back/u,
   bringBack: /(?:put|bring|get) (?:it|that) back|restore(?: (?:that|it|this))?/u,
+  // Said of what was just taken back
+  keepsIt: /(?:keep|leave) (?:it|that)(?: in)?(?: after all)?|i (?:do|still) (?:need|want) (?:it|that)/u,
   undoChange: /(?:undo|revert|take back) (?:the )?(?:last )?(?:change|update|build|edit)/u,
 
   // Whose mail is waited for, or about what: "a mail from the landlord", but not "from now on"
@@ -430,6 +432,8 @@ export const en = {
   // “Went to the gym today”
   hasBeen: /(?:i(?:['’]ve| have)? )?(?:just |also )?(?:went|been|did|had|played|trained|was at|drank|ate)/u,
   atMeal: /for (?:breakfast|brekk(?:ie|y)|brunch|lunch|dinner|tea|supper)/u,
+  // “Had a terrible day”
+  dayOrPart: /day|morning|afternoon|evening|night|week(?:end)?|time/u,
 
   // What was bought is in the shop again: “Returned, too tight”
   gaveBack: /returned|refunded|got a refund/u,

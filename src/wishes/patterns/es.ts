@@ -80,6 +80,7 @@ export const es: Patterns = {
   calls: /ay|espera|perdón/u,
   undo: /deshaz(?:lo(?: todo)?| (?:eso|todo))|deshacer(?:lo)?(?: todo)?/u,
   bringBack: /recupéralo|vuelve a ponerlo/u,
+  keepsIt: /mantenl[oa]|sí que l[oa] (?:quiero|necesito)/u,
   undoChange: /deshaz (?:el )?(?:último )?cambio/u,
 
   sentBy: /del?/u,
@@ -320,6 +321,7 @@ export const es: Patterns = {
   hasBeen:
     /(?:yo )?(?:(?:me )?he (?:ido|estado|hecho|tomado|bebido|comido)|fui|estuve|hice|(?:me )?(?:tomé|bebí|comí))/u,
   atMeal: /(?:para|de) (?:desayunar|desayuno|almorzar|almuerzo|comer|cenar|cena)/u,
+  dayOrPart: /día|mañana|tarde|noche|semana|fin de semana|rato/u,
   gaveBack: /devolv[íi]|devuelt[oa]|reembolsad[oa]/u,
 
   passesOn:

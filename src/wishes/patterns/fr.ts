@@ -78,9 +78,10 @@ export const fr: Patterns = {
   howFar:
     /(?:(?:tu )?en es[- ]tu où|où (?:en es[- ]tu|en est (?:l['’]appli|le site|la page|le projet|le jeu)|ça en est)|tu en es où|ça en est où|c['’]est (?:bientôt |presque |déjà )?(?:fini|prêt|terminé)|(?:tu as|as[- ]tu) (?:fini|terminé)|(?:c['’]est )?pour bientôt|(?:il reste )?combien de temps(?: encore)?)/u,
 
-  calls: /non|attends|pardon/u,
+  calls: /ah|non|attends|pardon/u,
   undo: /annuler?(?: (?:ça|tout(?: ça)?))?/u,
   bringBack: /remets-l[ea]|rétablis-l[ea]/u,
+  keepsIt: /(?:finalement )?(?:si,? )?garde-l[ea]/u,
 
   mailAbout: /(?:mails?|messages?) à propos de/u,
 
@@ -286,6 +287,7 @@ export const fr: Patterns = {
   praisesYou: /(?:t['’]es|tu es) (?:une?|le|la|trop|vraiment|si) \p{L}+(?: \p{L}+)?/u,
   hasBeen: /(?:je suis |suis )all[ée]e?|j['’]ai (?:été|fait|bu|pris|mangé)/u,
   atMeal: /(?:au|pour le) (?:petit[ -]déj(?:euner)?|déjeuner|dîner|midi)/u,
+  dayOrPart: /journée|jour|matinée|matin|après-midi|soirée|soir|nuit|semaine|week-end|moment/u,
   gaveBack: /rendue?|rapportée?|remboursée?/u,
 
   passesOn: /ce qu['’](?:elle|il)s? (?:m['’])?(?:a |ont )?(?:dit|écrit|disent|écrivent)/u,

@@ -76,6 +76,7 @@ export const it: Patterns = {
   calls: /aspetta|scusa/u,
   undo: /annulla(?:lo)?(?: tutto)?/u,
   bringBack: /rimettil[oa]|ripristinal[oa]/u,
+  keepsIt: /tienil[oa]|mi serve ancora/u,
 
   sentBy: /da/u,
   mailAbout: /(?:mails?|messaggio?) su/u,
@@ -277,6 +278,7 @@ export const it: Patterns = {
   praisesYou: /sei (?:una?|un['’]|il|la|troppo|proprio|così) \p{L}+(?: \p{L}+)?/u,
   hasBeen: /(?:sono (?:andat[oa]|stat[oa])|ho (?:appena )?(?:fatto|bevuto|preso|mangiato))/u,
   atMeal: /(?:a|per) (?:colazione|pranzo|cena)/u,
+  dayOrPart: /giornata|giorno|mattinata|mattina|pomeriggio|serata|sera|notte|settimana/u,
   gaveBack: /reso|restituit[oa]|rimborsat[oa]/u,
 
   passesOn: /(?:quello che|cosa|che cosa) (?:lei |lui )?(?:mi )?(?:ha )?(?:dice|detto|scrive|scritto)/u,

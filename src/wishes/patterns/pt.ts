@@ -79,6 +79,7 @@ export const pt: Patterns = {
   calls: /não|desculpa/u,
   undo: /desfaz(?:er)?(?: tudo)?|desfaça(?: tudo)?/u,
   bringBack: /(?:coloca|põe|bota) de volta/u,
+  keepsIt: /(?:deixa|mantém) (?:ele|ela|isso)(?: aí)?/u,
 
   // "Do" is English, too.
   sentBy: /d[ae]/u,
@@ -249,6 +250,7 @@ export const pt: Patterns = {
   praisesYou: /(?:você|vc|tu) (?:é|és) (?:uma?|o|a|muito|tão|demais) \p{L}+(?: \p{L}+)?/u,
   hasBeen: /(?:eu )?(?:fui|estive|fiz|tomei|bebi|comi)/u,
   atMeal: /(?:ao|no|para o) (?:pequeno[ -]almoço|café da manhã|almoço|jantar)/u,
+  dayOrPart: /dia|manhã|tarde|noite|semana|fim de semana/u,
   gaveBack: /devolvi|devolvid[oa]|reembolsad[oa]/u,
 
   lasts: /aniversário\p{L}*|grávida\p{L}*|casad[oa]s?|adora\p{L}*|detesta\p{L}*|se chama|trabalha/u,
