@@ -12,7 +12,7 @@ import {
   weekdayOf,
 } from '#rules/time/calendar'
 import { isPlaced, type RuleArguments } from '#rules/time/schedule'
-import type { Said, SpokenTime } from '#rules/time/spoken-time'
+import { hourOf, type Said, type SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
 
 /**
@@ -162,20 +162,6 @@ function momentIn(minutes: number, fullDays: number, now: number, zone: string):
 }
 
 const exactBelow = 5
-
-/** The hour that is meant on a day of its own. */
-function hourOf({ clock, part }: Said): Pick<WallTime, 'h' | 'mi'> | null {
-  if (!clock) return part === undefined ? null : { h: part, mi: 0 }
-  const { h, mi, isExact, isNamed } = clock
-  // "晚上八点十分" is in the evening, however exact it sounds.
-  const isOfEvening = !isNamed && part !== undefined && part >= parts.afternoon && h > 0
-  if ((isExact && !isOfEvening) || h > 12) return { h, mi }
-  if (part !== undefined && part >= parts.evening && h < 5) return { h: h + 24, mi }
-  const isLate = part === undefined ? h < 7 : part >= parts.afternoon
-  if (part === parts.morning) return { h: h % 12, mi }
-  if (h === 12) return { h: isLate && part! >= parts.evening ? 24 : 12, mi }
-  return { h: isLate ? h + 12 : h, mi }
-}
 
 /** Undefined when no day was named, null when there is no such day. */
 export function dateOf(

@@ -1,7 +1,7 @@
 import { namesUnit } from '#rules/records/amounts'
 import { type Day, dayOf } from '#rules/time/calendar'
 import { shownDateAt } from '#rules/time/shown-dates'
-import { beforeMonthAlone, longestTimeWord, type Sense, timeWords, type Word } from '#rules/time/time-words'
+import { beforeMonthAlone, longestTimeWord, parts, type Sense, timeWords, type Word } from '#rules/time/time-words'
 
 /** A word, number or time of day within a text. */
 interface Piece {
@@ -772,11 +772,59 @@ const moreClocks: Step = (reader) => {
   const { said, pieces } = reader
   if (!said.clock) return false
   const isJoined = reader.take('and') !== null || pieces[reader.at]?.isAfterComma
+  if (isJoined && ofOwnPart(reader)) return true
   const found = isJoined ? clockIn(reader, reader.isBare || said.every !== undefined, true) : null
   // "At 8 and 20 minutes later" counts minutes.
   if (!found || reader.look('unit') !== null) return false
   said.moreClocks = [...(said.moreClocks ?? []), found]
   return true
+}
+
+/**
+ * "At 7 in the morning and 7 in the evening", "morgens um 7 und abends um 8": each hour has a part of the day of its own. "At 7 and 8 in the evening"
+ * are both in the evening, and eleven isn't before seven there.
+ */
+function ofOwnPart(reader: Reader): boolean {
+  const { said, at } = reader
+  const { clock, part: given } = said
+  const ahead = reader.take('part')
+  const hour = clockIn(reader, true, true)
+  // "At 9 in the morning and 3 evening dresses"
+  const isTold = /\s|s$|\p{Script=Han}/u.test(reader.pieces[reader.at]?.form ?? '')
+  const part = ahead ?? (hour && isTold ? reader.take('part') : null)
+  const next = hour && part !== null ? inPart(hour, part) : null
+  const isShared = given === undefined && !clock!.isNamed && ahead === null
+  const both = isShared && part !== null ? inPart(clock!, part) : null
+  const first = both && next && minuteOf(both) < minuteOf(next) ? both : inPart(clock!, given)
+  if (!first || !next) {
+    reader.at = at
+    return false
+  }
+  delete said.part
+  said.clock = first
+  said.moreClocks = [...(said.moreClocks ?? []), next]
+  return true
+}
+const minuteOf = ({ h, mi }: Clock) => h * 60 + mi
+
+/** As on a dial of 24 hours. Null where it would be on the next day. */
+function inPart(clock: Clock, part?: number): Clock | null {
+  const { h, mi } = hourOf({ clock, ...(part !== undefined && { part }) })!
+  return h < 24 ? { h, mi, isExact: true, isNamed: true } : null
+}
+
+/** The hour that is meant on a day of its own. */
+export function hourOf({ clock, part }: Said): { h: number; mi: number } | null {
+  if (!clock) return part === undefined ? null : { h: part, mi: 0 }
+  const { h, mi, isExact, isNamed } = clock
+  // "晚上八点十分" is in the evening, however exact it sounds.
+  const isOfEvening = !isNamed && part !== undefined && part >= parts.afternoon && h > 0
+  if ((isExact && !isOfEvening) || h > 12) return { h, mi }
+  if (part !== undefined && part >= parts.evening && h < 5) return { h: h + 24, mi }
+  const isLate = part === undefined ? h < 7 : part >= parts.afternoon
+  if (part === parts.morning) return { h: h % 12, mi }
+  if (h === 12) return { h: isLate && part! >= parts.evening ? 24 : 12, mi }
+  return { h: isLate ? h + 12 : h, mi }
 }
 
 /** "ten to six", "20 past 5", "fünf vor halb acht": the first number counts minutes. */
