@@ -31,6 +31,8 @@ test.each([
   ['he wants ash not pine, 4 doors, note that too', 'note\nWardrobe: ash, not pine, 4 doors'],
   ['and a goal, fix the shed roof by the end of july', 'goal\nfix the shed roof'],
   ['idea for the cafe, soup in jars that people bring back', 'idea\nsoup in jars that people bring back'],
+  ['jo cant, sunday then', 'planned\ndinner with jo | move | sunday 19:00'],
+  ['he texted, it’s nine now', 'planned\nthe plumber | move | 9:00'],
 ])('“%s” bears out %j', (text, order) => expect(borneOut(text, order)).toBe(true))
 
 test.each([
@@ -55,6 +57,8 @@ test.each([
   ['remind me at 5, no wait, she comes home', 'reminder\ntoday 17:00 | she comes home'],
   ['my boss said, note the hours', 'note\nthe hours'],
   ['no idea what to cook', 'idea\nwhat to cook'],
+  ['i usually eat at 1 but today im starving', 'planned\neat | move | 13:00'],
+  ['shops are closed on sunday here, you know', 'planned\nbuy flowers | move | sunday 10:00'],
 ])('“%s” leaves open whether %j is meant', (text, order) => expect(borneOut(text, order)).toBe(false))
 
 test('“and raisins” goes on with the list', () => {

@@ -2,6 +2,7 @@ import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { ownerIn } from '#memory/about-whom'
 import { someoneIn } from '#memory/whose-number'
+import { tellsMove } from '#rules/asks/reminder-asks'
 import { metricNamed } from '#rules/records/measures'
 import { isAnyIn, isMostSaid } from '#turn/of-own-words'
 import { isQuestion } from '#wishes/answers'
@@ -91,9 +92,22 @@ function changesWhatIsThere({ wish, found }: Written, text: string): boolean {
     part.some(negates) && part.some((piece) => is(piece, ...changing) && !is(piece, 'not', 'no', 'little'))
   const isOver = way === 'done' || wish.told.way === undefined
   if (parts.some(isRefused) || (isOver && parts.every((part) => part.some(negates)))) return false
+  if (way.startsWith('move') && !isToldAsOrder(text) && !tellsNewTime(text)) return false
   const figures = [time, words, way].some((value) => /\d/.test(value))
   return figures ? says(text, 'time', 'when', 'amount') || /\d/.test(text) : isMostSaid(words || time, text)
 }
+/**
+ * "I usually eat at 1" and "the shops are closed on Sunday" name a time and move nothing to it. "Sunday then", "it's nine now" and "no, 7.30" do.
+ */
+const tellsNewTime = (text: string): boolean =>
+  says(text, ...puttingRight) ||
+  tellsMove(text) ||
+  partsIn(said(text).pieces).some(
+    (part) =>
+      part.some((piece) => is(piece, 'time', 'when', 'amount')) &&
+      !part.some((piece) => is(piece, 'tells') && !is(piece, 'article')),
+  )
+const puttingRight = ['move', 'mend', 'changed', 'no', 'not', 'later', 'again', 'same', 'praise', 'off'] as const
 const changing: readonly Mark[] = ['move', 'take', 'drop', 'put', 'ticks', 'finish', 'turn', 'skip', 'rename', 'stop']
 
 /** "At the market. 6.50 for peaches": nothing much is said of the number but what it was for. */
