@@ -25,7 +25,7 @@ import { askAgain } from '#turn/ask-again'
 import { carryOut } from '#turn/carry-out-orders'
 import { isStated, judge } from '#turn/is-it-wanted'
 import { askModel } from '#turn/model-call'
-import { hasLookedUp, isSteered } from '#turn/of-own-words'
+import { hasLookedUp, isMostSaid, isSteered } from '#turn/of-own-words'
 import { lookBeside } from '#turn/page-beside'
 import { turnSays } from '#turn/says'
 import { settle } from '#turn/tool-calls'
@@ -452,7 +452,16 @@ function missedBy(turn: AnsweringTurn): Wish[] {
 async function withSecond(first: Reply, turn: AnsweringTurn): Promise<Reply> {
   const [done, ...others] = first.orders
   if (!done || others.length > 0 || done.wish.reads?.(done.found)) return first
-  const beside = likelyBeside(done, turn.text, turn.chat)
+  const { text, chat, generation } = turn
+  const open = clausesOf(text).filter((clause) => !isMostSaid(clause, Object.values(done.found).join(' ')))
+  // "Ran 6 km, and remind me to stretch at 9": the rest may leave no doubt by itself.
+  const isOther = ({ wish, found, clause }: Ordered) =>
+    wish === done.wish ? wish.isLeft?.(done.found, clause, chat) : !wish.reads?.(found)
+  const plain = open.flatMap((clause) => read(clause, chat).sure).filter(isOther)
+  if (plain.length > 0) return { ...first, orders: [...first.orders, ...plain] }
+  const near = (generation.likely ?? []).filter((wish) => wish !== done.wish && wish.keeps !== undefined)
+  const isOpen = open.some((clause) => statesMore(clause) && /\d/.test(clause))
+  const beside = [...new Set([...likelyBeside(done, text, chat), ...(isOpen ? near : [])])]
   if (beside.length === 0) return first
   const { orders } = ordersIn(await remind(turn, `Done: ${done.wish.name}. Is anything else ordered?`, beside))
   // Many a model only says the same once more.
