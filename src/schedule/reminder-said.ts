@@ -25,9 +25,9 @@ import { begunLarge, textOf } from '#rules/text'
 import { dayText, hourText, instantIn, partsIn, twoDigits, wallText } from '#rules/time/calendar'
 import { hourCloseTo, ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
-import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
+import { hourOf, isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
-import { cameJustNow, inAWhile, minutesAsBefore, spokenOf } from '#schedule/correct-last-reminder'
+import { cameJustNow, inAWhile, justSet, minutesAsBefore, spokenOf } from '#schedule/correct-last-reminder'
 import { withoutLastDay } from '#schedule/last-day-said'
 import type { Reminder } from '#schedule/reminders-here'
 import { saysOnly, withoutSigh } from '#wishes/answers'
@@ -235,25 +235,34 @@ const sameAgain = ['same', 'too', 'again'] as const
 /** "loadUsers", "poll()", "read_all". An "iPhone" is charged, and "eBay" paid. */
 const namesCode = /(?<!\p{L})\p{Ll}{2,}\p{Lu}|\w\(\)|\w_\w|`/u
 
+/** The reminder behind which another one is told: in the same message, or with "and one with Tom at 12" right after its answer. */
+export function lastBefore(clause: string, chat?: Chat): Reminder | undefined {
+  // Set by the same message, since nobody has written anything behind it.
+  if (chat?.messages.at(-1)?.reminderId) return spokenOf(chat)
+  return is(words(clause).pieces[0], 'and') && !says(clause, 'remind', 'alarm') ? justSet(chat) : undefined
+}
+
 /**
  * "At 3 call Ben and at 8 feed the cat": hours are named in their order, so that eight isn't this morning. "Tomorrow at 9 … and at 10 …" are
  * both tomorrow, and what is said behind "every day at 9" comes as often.
  */
 export function afterLast(spoken: SpokenReminder, clause: string, chat?: Chat, written = clause): SpokenReminder {
-  // Set by the same message, since nobody has written anything behind it.
-  const { reminderId } = chat?.messages.at(-1) ?? {}
-  const { nextTs, rule } = (reminderId && spokenOf(chat)) || {}
+  const { nextTs, rule } = lastBefore(clause, chat) ?? {}
   const { clock, ...more } = timeIn(written)?.said ?? {}
   // "On Monday at 10 … and today at 14": a model may leave out the day that was said.
   const isDated =
     written !== clause && timesIn(clause).some(({ said }) => isSameOnDial(said.clock, clock) && hasDay(said))
-  const at = textOf(spoken.args?.at)
+  const given = textOf(spoken.args?.at)
+  // "16:00" alone, as a model may write it
+  const hourAlone = /^\d{1,2}[:.]\d{2}$/.test(given) ? timeIn(given) : null
+  const at = hourAlone ? textOf(ruleArgumentsOf(hourAlone, timeOfAsking(chat), userZone())?.at) : given
   if (!nextTs || !at || !clock || isDated || Object.keys(more).length > 0) return spoken
   const last = partsIn(nextTs, userZone())
   const isEach = isOnce(rule) === false && Boolean(rule?.time)
   const isOfLaterDay = isEach || at.slice(0, 10) < dayText(last)
   if (!isOfLaterDay && !at.startsWith(dayText(last))) return spoken
-  const hour = isOfLaterDay ? clock.h : Number(at.slice(11, 13))
+  // Behind three o'clock, "at two" is no two in the night.
+  const hour = isOfLaterDay ? hourOf({ clock })!.h : Number(at.slice(11, 13))
   const isLater = !clock.isExact && hour < last.h && hour + 12 > last.h && hour + 12 < 23
   const time = `${twoDigits(isLater ? hour + 12 : hour)}${at.slice(13)}`
   if (!isEach) return { ...spoken, args: { ...spoken.args, at: `${dayText(last)} ${time}` } }

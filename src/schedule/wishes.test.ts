@@ -761,6 +761,68 @@ test.each([
 })
 
 test.each([
+  [
+    'remind me wed at 9 to email Tom and thurs at 9 to send the form',
+    'Email Tom | 2026-06-17 09:00 + Send the form | 2026-06-11 09:00',
+  ],
+  [
+    'remind me to call Lea at 5 and send the form at 6',
+    'Call Lea | 2026-06-10 17:00 + Send the form | 2026-06-10 18:00',
+  ],
+  [
+    'ricordami mercoledì alle 17 la riunione e giovedì alle 17 il calcetto',
+    'La riunione | 2026-06-10 17:00 + Il calcetto | 2026-06-11 17:00',
+  ],
+  [
+    'dentist tomorrow 9am, haircut friday 4pm, remind me of both',
+    'Dentist | 2026-06-11 09:00 + Haircut | 2026-06-12 16:00',
+  ],
+  ['set a timer 5 min for tea and 12 min for pasta', 'Tea | 2026-06-10 14:35 + Pasta | 2026-06-10 14:42'],
+  // Neither what was asked or told, nor what somebody has to be told then.
+  ['did you remind me at 5 to eat and at 9 to sleep', ''],
+  ['my boss said remind me at 5 to call Ann and at 6 to send the form', ''],
+  ["remind me at 5 to tell Tom it's at 6 and tomorrow he's free", ''],
+  ['the alarm rang at 8 and the neighbours at 9', ''],
+])('one word orders several things: “%s”', (text, orders) => expect(told(text)).toBe(orders))
+
+test.each([
+  ['drop the friday one', { wants: 'skip', when: 'the friday' }],
+  ['no more grandpa on fridays', { wants: 'change', when: 'every Tuesday 19:00' }],
+  ['cancel the 7 o’clock one', { wants: 'remove' }],
+])('of what comes on Tuesdays and Fridays, “%s” leaves the other days', (clause, wanted) => {
+  for (const thing of things) dropReminder(thing)
+  const nextTs = Date.parse('2026-06-12T17:00:00Z')
+  putReminder({ localId: 'Tea', text: 'Call grandpa', rule: { time: '19:00', days: [2, 5] }, nextTs } as never)
+  const { order } = wishes.find(({ name }) => name === 'planned')!
+  expect(order!({ what: 'Call grandpa', way: 'delete' }, clause)!.reminderOrder).toMatchObject({
+    task: 'Tea',
+    ...wanted,
+  })
+})
+
+test.each([
+  ['Meeting with Anna', 'and one with Tom at 12', '12:00', 'one with Tom', 'Meeting with Tom', '2026-06-12 12:00'],
+  ['Termin für Mia', 'und einen für Leo um 2', 'today 2:00', 'einen für Leo', 'Termin für Leo', '2026-06-12 14:00'],
+  ['Call dad', 'and mum at 7', '19:00', 'mum', 'Call Mum', '2026-06-12 19:00'],
+  ['Zahnarzt', 'und um 11 Friseur', '11:00', 'Friseur', 'Friseur', '2026-06-12 11:00'],
+  // Whoever orders it anew, or names the day, goes on with nothing.
+  ['Zahnarzt', 'und erinner mich um 4 an den Friseur', '16:00', 'Friseur', 'Friseur', '2026-06-10 16:00'],
+  ['Dentist', 'and tomorrow at 11 the barber', 'tomorrow 11:00', 'barber', 'Barber', '2026-06-11 11:00'],
+])('behind “%s” on Friday, “%s” is on that day', (before, clause, time, what, text, at) => {
+  const nextTs = Date.parse('2026-06-12T07:00:00Z')
+  const rule = { kind: 'once', at: { y: 2026, mo: 6, d: 12, h: 9, mi: 0 } }
+  putReminder({ localId: 'Tea', text: before, rule, nextTs } as never)
+  const chat = newChat('Any', {
+    messages: [
+      { role: 'assistant', content: 'Done', ts: 1, reminderId: 'Tea' },
+      { role: 'user', content: clause, ts: 2 },
+    ],
+  })
+  const { order } = wishes.find(({ name }) => name === 'reminder')!
+  expect(order!({ time, what }, clause, chat)!.schedule).toMatchObject({ text, args: { at } })
+})
+
+test.each([
   ['Oh wait, I have to call mum at 5 today', false],
   ['ach warte, ich muss mama heute um 5 anrufen', false],
   ['espera, tengo que llamar a mamá hoy a las 5', false],

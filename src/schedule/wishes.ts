@@ -49,11 +49,15 @@ import {
   wantsNewOne,
 } from '#schedule/correct-last-reminder'
 import { comesOn, dayOfList, spanOfList } from '#schedule/day-asked-for'
+import { eachByItself } from '#schedule/each-by-itself'
 import { asksAloud, howItComes } from '#schedule/how-it-comes'
+import { leftOutOf } from '#schedule/one-day-of-series'
+import { likeLast } from '#schedule/one-more'
 import { orderOf } from '#schedule/reminder-meant'
 import {
   afterLast,
   joinsTwo,
+  lastBefore,
   movedAsWritten,
   ofChore,
   ofEvent,
@@ -877,6 +881,8 @@ export const wishes: Wish[] = [
         return { intent: 'schedule_action', reminderOrder: { wants: 'list', when: clause } }
       if (correction) return { intent: 'schedule_action', reminderOrder: correction }
       const there = planned(found, chat)
+      const ofDay = there?.wants === 'remove' ? leftOutOf(reminderNamed(there.task), clause) : null
+      if (ofDay) return { intent: 'schedule_action', reminderOrder: ofDay }
       // "Ask me again in 15" is said of the reminder that has just come, though there is a task of that name.
       const last = cameJustNow()
       const hasCome = last !== undefined && findMeant([titled(last)], nameOf(what)).length > 0 && !says(clause, 'task')
@@ -912,6 +918,7 @@ export const wishes: Wish[] = [
       '*',
     ],
     heads: ['= remind time sought'],
+    repeated: eachByItself,
     isSure(given, clause, chat) {
       if (given.head) return Boolean(given.time && reminderOf(given, chat, clause)?.args)
       if (ofEvent(clause)) return ofEvent(clause)!.kind === 'say'
@@ -980,13 +987,10 @@ export const wishes: Wish[] = [
         return { intent: 'schedule_action', reminderOrder: { wants: 'change', task: moved.localId, when } }
       }
       const spoken = found.time === undefined && (ofEvent(clause) ?? ofSame(clause, chat) ?? ofChore(clause, chat))
-      return create(
-        afterLast(spoken || reminderOf(found, chat, clause)!, clause, chat, found.time),
-        'say',
-        found,
-        clause,
-        chat,
-      )
+      // "And one with Tom at 2", for which a model writes "today 2:00", is on the day of the one before.
+      const asHeard = hour !== time && lastBefore(clause, chat) ? { ...found, time: hour } : found
+      const told = likeLast(spoken || reminderOf(asHeard, chat, clause)!, clause, chat)
+      return create(afterLast(told, clause, chat, asHeard.time), 'say', found, clause, chat)
     },
   },
   {

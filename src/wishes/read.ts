@@ -30,12 +30,24 @@ const mostLikely = 3
 /** What a message says by its words alone. With files it may only want what `takes` them: "Write this down". */
 export function read(message: string, chat?: Chat, takes: (wish: Wish) => boolean = () => true): Read {
   const words = said(message)
-  const orders = (!isPrivate(message) && wholly(words, (pieces, text) => orderIn(pieces, text, chat))) || []
+  const orders = (!isPrivate(message) && (ordersOf(words, chat) ?? repeatedIn(words.text, chat))) || []
   // "Make a PDF of this and remind me to send it" says itself what is to be sent.
   const isOpen = ({ wish, found, clause }: Ordered, at: number) => at === 0 && wish.leavesOpen?.(found, clause, chat)
   const isMeant = orders.every(({ wish }) => takes(wish)) && !orders.some(isOpen)
   const sure = isMeant ? orders.reduce<Ordered[]>((before, next) => inOne(before, next, words.text), []) : []
   return { sure, likely: sure.length > 0 ? [] : likelyIn(words, chat) }
+}
+
+const ordersOf = (words: Said, chat?: Chat): Ordered[] | null =>
+  wholly(words, (pieces, text) => orderIn(pieces, text, chat))
+
+/** "Remind me at 3 to call Lea and at 4 to send the form" */
+function repeatedIn(message: string, chat?: Chat): Ordered[] | null {
+  for (const wish of wishesThere()) {
+    const orders = wish.repeated?.(message)?.map((one) => ordersOf(said(one), chat) ?? [])
+    if (orders?.every(([one, ...others]) => one?.wish === wish && others.length === 0)) return orders.flat()
+  }
+  return null
 }
 
 /** "Make it red and add a button" changes an app once. */

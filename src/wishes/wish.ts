@@ -76,6 +76,8 @@ export interface Wish {
   unmet?(found: Found, clause: string, chat?: Chat): Unmet | null
   /** What one order names, each by itself: two things to do are two tasks. */
   apart?(found: Found): readonly Found[]
+  /** Where one word orders several things: the same message as orders that each have that word. */
+  repeated?(message: string): readonly string[] | null
   /** Its name may be the model's own: "Wake up", for "Weck mich um 6". */
   namesItself?(message: string): boolean
   /** It can't be taken back, so the user has to have said the name. */

@@ -1,0 +1,30 @@
+import { userZone } from '#core/zone'
+import { isHour, timeIn } from '#rules/asks/reminder-asks'
+import { hourText, partsIn } from '#rules/time/calendar'
+import { isOnce, parseDays } from '#rules/time/schedule'
+import { comesOn, dayOfList } from '#schedule/day-asked-for'
+import type { Reminder } from '#schedule/reminders-here'
+import type { Order } from '#wishes/wish'
+
+/**
+ * "Drop the Friday one", of what comes on Tuesdays and Fridays, leaves out that Friday, and "no more Fridays" keeps the Tuesdays. Null where the
+ * whole of it is meant.
+ */
+export function leftOutOf(one: Reminder | undefined, clause: string): Order['reminderOrder'] | null {
+  const time = timeIn(clause)
+  const { said } = time ?? {}
+  if (!one?.nextTs || !time || !said || isOnce(one.rule) !== false) return null
+  const days = parseDays(one.rule?.days)
+  const left = days.filter((day) => !said.weekdays?.includes(day))
+  const isSeveral = days.length !== 1 && !one.rule?.monthly_day
+  if (said.every) {
+    const isPart = said.every === 'week' && left.length > 0 && left.length < days.length
+    const when = `every ${left.map((day) => names[day - 1]).join(' and ')} ${hourText(partsIn(one.nextTs, userZone()))}`
+    return isPart ? { wants: 'change', task: one.localId, when } : null
+  }
+  // "The 8 o'clock one" names no day.
+  const when = isHour(time) ? '' : clause.slice(time.start, time.end)
+  const day = when ? dayOfList(when) : null
+  return isSeveral && day && comesOn(day, one.rule) !== null ? { wants: 'skip', task: one.localId, when } : null
+}
+const names = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday']
