@@ -20,6 +20,7 @@ import {
   schedulerMirrorRead20,
   waitingAbove,
 } from '#schedule/reminders-here'
+import { timeInstead } from '#schedule/time-put-right'
 import { saying } from '#wishes/patterns'
 import { folded, is, isWordOf, type Mark, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
@@ -141,6 +142,8 @@ export function putRight(clause: string, chat?: Chat): Order['reminderOrder'] | 
   if (!last) return null
   const text = last.text ? corrected(last.text, clause) : null
   if (text !== null) return { wants: 'reword', task: last.localId, text }
+  const instead = timeInstead(clause)
+  if (instead) return { wants: 'change', task: last.localId, when: instead }
   const when = behindNo(clause)
   const { putOffBy = 0 } = lastSaid(chat) ?? {}
   const minutes = when && putOffBy !== 0 ? minutesMeant(when, putOffBy) : null

@@ -1,4 +1,5 @@
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { withTimeMended } from '#schedule/time-put-right'
 import { othersIn } from '#wishes/kin'
 import { is, type Piece, said, saidWithin } from '#wishes/said'
 
@@ -7,6 +8,8 @@ import { is, type Piece, said, saidWithin } from '#wishes/said'
  * 4, remind me of both". Each comes with that word of its own. Null where only one thing is told, or nobody could say where the next begins.
  */
 export function eachByItself(message: string): string[] | null {
+  const meant = withTimeMended(message)
+  if (meant) return eachByItself(meant) ?? [meant]
   const { text, pieces } = said(message)
   const wish = pieces.findIndex((piece) => is(piece, 'remind', 'alarm'))
   const order = pieces[wish]

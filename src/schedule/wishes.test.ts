@@ -394,9 +394,6 @@ test.each([
   'Remind me of the recipe',
   'Remind me a week on Friday at 20:45 that the match starts',
   'Rappelle-moi vendredi en huit à 9h',
-  'remind me at 7, no 8, to feed the cat',
-  'remind me to take the bread out at 4, wait, 5',
-  'Remind me to call Ann at 5, I mean 6',
   'build a countdown to june 12, my sisters wedding',
   'watch a film with me tonight at 8',
   'Cancel the tea appointment on Friday',
@@ -784,6 +781,31 @@ test.each([
   ["remind me at 5 to tell Tom it's at 6 and tomorrow he's free", ''],
   ['the alarm rang at 8 and the neighbours at 9', ''],
 ])('one word orders several things: “%s”', (text, orders) => expect(told(text)).toBe(orders))
+
+test.each([
+  ['remind me Thursday at 8 to call the school, no wait Friday', 'Call the school | 2026-06-12 08:00'],
+  ['remind me at 4, sorry 5, to fetch the kids', 'Fetch the kids | 2026-06-10 17:00'],
+  ['remind me tomorrow at 9 to call Ann, actually make that 10', 'Call Ann | 2026-06-11 10:00'],
+  ['ricordami alle 5 di chiamare mamma, anzi alle 6', 'Chiamare mamma | 2026-06-10 18:00'],
+  ['remind me at 5 to call Ann, wait, at 6 she’s busy', ''],
+  ['remind me at 5 to call Ann, no rush', ''],
+  ['remind me to take the bread out at 4, wait, 5', 'Take the bread out | 2026-06-10 17:00'],
+])('a time that is taken back at once never comes: “%s”', (text, order) => expect(told(text)).toBe(order))
+
+test.each([
+  ['Not Friday, SATURDAY', 'SATURDAY'],
+  ['non venerdì, sabato', 'sabato'],
+  ['the 13th, not the 12th', 'the 13th'],
+  ['7 pm i meant', '7 pm'],
+  ['halb 6 mein ich', 'halb 6'],
+  ['not tonight', ''],
+  ['not Friday, Saturday?', ''],
+  ['not Friday, Saturday is better for Ann', ''],
+])('right behind a reminder, “%s” moves it to “%s”', (text, when) => {
+  putReminder({ localId: 'Tea', text: 'Tea', nextTs: Date.parse('2026-06-12T07:00:00Z') } as never)
+  const chat = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'Tea' }] })
+  expect(told(text, chat)).toBe(when && `change | Tea | ${when}`)
+})
 
 test.each([
   ['drop the friday one', { wants: 'skip', when: 'the friday' }],

@@ -1,0 +1,54 @@
+import { isHour, timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { is, type Piece, said } from '#wishes/said'
+
+/**
+ * "Remind me Wednesday at 8 to call the school, no wait Thursday" and "at 4, sorry 5, to fetch the kids" as they were meant. Null where no time was
+ * taken back: "…, no rush".
+ */
+export function withTimeMended(message: string): string | null {
+  const { text, pieces } = said(message)
+  const slip = pieces.findIndex((piece, at) => is(piece, 'no', 'mend') && is(pieces[at - 1], 'end', 'time'))
+  const first = slip > 0 ? timesIn(text.slice(0, pieces[slip]!.start)).at(-1) : undefined
+  const next = pieces.findIndex((piece, at) => at > slip && !is(piece, 'no', 'mend', 'move', 'end'))
+  const wanted = pieces[next]
+  const isAtEnd = !pieces[next + 1] || is(pieces[next + 1], 'end')
+  // "At 4 no 5 to fetch the kids"
+  const isBeside = is(pieces[slip - 1], 'time')
+  if (!first || !wanted || !is(wanted, 'time', 'amount') || !(isAtEnd || isBeside)) return null
+  const time = inPlaceOf(text.slice(first.start, first.end), wanted.text)
+  const between = text.slice(first.end, pieces[slip]!.start).replace(/[\s,;.–-]+$/, '')
+  const rest = text.slice(wanted.end).replace(/^[\s,;]+/, ' ')
+  return time && `${text.slice(0, first.start)}${time}${between}${rest}`
+}
+
+/** "Thursday" in the place of "Wednesday at 8" keeps the hour, and "10" in that of "tomorrow at 9" the day. */
+function inPlaceOf(former: string, wanted: string): string | null {
+  const words = former.split(' ')
+  const halves = words
+    .slice(1)
+    .map((_, at) => [words.slice(0, at + 1).join(' '), words.slice(at + 1).join(' ')] as const)
+  const isAnHour = (part: string) => {
+    const time = wholeTime(part)
+    return time !== null && isHour(time)
+  }
+  const split = halves.find((parts) => parts.every((part) => wholeTime(part)) && parts.some(isAnHour))
+  const hour = split?.find(isAnHour) ?? former
+  // "At 4, sorry 5"
+  const now = /^\d/.test(wanted) ? `${/^\D*/.exec(hour)![0]}${wanted}` : wanted
+  const time = wholeTime(now)
+  if (!time) return null
+  return split ? split.map((part) => (isAnHour(part) === isHour(time) ? now : part)).join(' ') : now
+}
+
+/** "Not Saturday, Sunday", "the 13th, not the 12th", "7 pm I meant": the time that is left of those, where nothing else is said. */
+export function timeInstead(clause: string): string | null {
+  const { text, pieces } = said(clause)
+  const isRefused = (at: number) => is(pieces[at - 1], 'not', 'no')
+  // "Stop tomorrow" ends something, and "change tomorrow" may mean anything.
+  const isSlip = (piece: Piece) => is(piece, 'not', 'no', 'mend') && !is(piece, 'stop', 'repair')
+  const isPlain = pieces.every((piece) => isSlip(piece) || is(piece, 'time', 'end', 'please'))
+  const [time, ...others] = pieces.filter((piece, at) => is(piece, 'time') && !isRefused(at))
+  const isMended = pieces.some((piece, at) => is(piece, 'mend') || (is(piece, 'time') && isRefused(at)))
+  if (!isPlain || !isMended || !time || others.length > 0 || /[?？]\s*$/.test(text)) return null
+  return wholeTime(time.text) ? time.text : null
+}
