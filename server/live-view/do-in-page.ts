@@ -19,7 +19,7 @@ import { Refusal } from './refusal'
 import { withNewPrice } from './said-lines'
 import { sentByEnter } from './sent-by-enter'
 import { signIn } from './sign-in'
-import { addressOf, findAgain, findByWords } from './snapshot'
+import { addressOf, findAgain, findByWords, takeSnapshot } from './snapshot'
 import type { Deed, Size, Tab } from './tab'
 import type { Login } from './vault'
 import type { Session, Worker } from './worker'
@@ -50,6 +50,8 @@ const mostReadings = 3
 const settlingMs = 300
 /** Without this answer a phone brings no keyboard. A page that stands still gives none. */
 const focusMs = 5000
+/** For what stands in a window that hasn't come yet. */
+const emptyMs = 500
 /** Until there is something to write in. */
 const mostUntilKeys = 2000
 const longestCode = 8000
@@ -414,6 +416,9 @@ async function read(tab: Tab): Promise<PageSnapshot> {
     tab.read.set(page, { ...before, ...news })
     return { ...before, ...news }
   }
+  // A window whose first page waits for an answer mostly says nothing at all.
+  const isEmpty = tab.isStuck() && !(await inTime(tab.top().evaluate('true'), emptyMs))
+  if (isEmpty) return (await takeSnapshot(tab.top(), 0)).snapshot
   for (let time = 0; time < 4; time += 1) {
     const found = await tab.during(async (page) => {
       const { snapshot, drawn } = await takeDrawn(page)

@@ -26,14 +26,17 @@ interface Found {
 }
 
 /** The page as somebody would see it, frames included, and where its controls are to be found again. */
-export async function takeSnapshot(page: Page): Promise<{ snapshot: PageSnapshot; found: Found[] }> {
-  await inTime(openRoots(page), patienceWithFrames)
+export async function takeSnapshot(
+  page: Page,
+  milliseconds = patience,
+): Promise<{ snapshot: PageSnapshot; found: Found[] }> {
+  await inTime(openRoots(page), Math.min(patienceWithFrames, milliseconds))
   const inFrame = async (frame: Frame) => {
     const box = await inTime(placeOf(frame), patienceWithFrames)
     const look = box && (await lookAt(frame, patienceWithFrames))
     return look ? [{ frame, look, x: box.x, y: box.y }] : []
   }
-  const [main, ...inner] = await Promise.all([lookAt(page.mainFrame(), patience), ...framesOf(page).map(inFrame)])
+  const [main, ...inner] = await Promise.all([lookAt(page.mainFrame(), milliseconds), ...framesOf(page).map(inFrame)])
   const looks = [{ frame: page.mainFrame(), look: main, x: 0, y: 0 }, ...inner.flat()]
   const found = looks.flatMap(({ frame, look, x, y }, number) =>
     (look?.elements ?? []).map((element, place) => {

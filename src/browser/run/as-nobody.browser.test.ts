@@ -16,6 +16,11 @@ import { models, openTasks, questionIn, readers, replyIn, startTask } from '../.
 
 const server = vi.hoisted(() => ({}) as Pick<BrowserApp, 'ask'>)
 vi.mock('#relay/live-view', async () => (await import('../../../tests/support/browser-relay')).relayTo(server))
+// These pages say all at once, so nobody has to wait a whole second between two looks at them.
+vi.mock('#relay/deadline', async (actual) => {
+  const { pause, ...rest } = await actual<typeof import('#relay/deadline')>()
+  return { ...rest, pause: (ms: number, signal?: AbortSignal) => pause(ms === 1000 ? 200 : ms, signal) }
+})
 vi.setConfig({ testTimeout: 60_000 })
 
 let app: BrowserApp
