@@ -193,9 +193,11 @@ const fee =
  * What is ticked in the form of the button belongs to it. Beside an order others may as well, whose price stands elsewhere. Very many are a list of
  * things done, or a filter.
  */
-export function tickedIn({ page: { elements = [] }, label, form }: Press, isOrder: boolean): string[] {
+export function tickedIn({ page: { elements = [] }, label, form, around }: Press, isOrder: boolean): string[] {
   const ticked = elements.filter((one) => isBox(one) && one.value === 'checked' && one.text !== label)
-  const own = ticked.filter((one) => form && one.form === form)
+  // Many a page has no form at all, and what it asks lies around the button.
+  const beside = around.split(' · ')
+  const own = ticked.filter((one) => (form ? one.form === form : !one.form && beside.includes(oneLine(one.text))))
   const others = isOrder ? ticked.filter((one) => !isOption(one)) : []
   const told = own.length > 0 || others.length > most.ticked ? own : others
   // “Which letters would you like?” is answered by those that are off as well.

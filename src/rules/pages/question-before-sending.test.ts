@@ -171,6 +171,16 @@ test('a summary is told without its links and what was typed, a box in the words
   const box = { text: 'Email me with news and offers', type: 'checkbox', value: 'unchecked', form: '1' }
   const checkout = { url, text: `${box.text}\nTotal £84.00\nSubmit`, elements: [box] }
   expect(told({ form: '1', page: checkout }, '{"offers":false}')).toContain(`☐ ${box.text}`)
+  const rest = { form: '1', page: { ...checkout, elements: [{ ...box, text: 'Inviatemi offerte' }] } }
+  expect(told(rest, '{"marketing":false}')).toContain('☐ Inviatemi offerte')
+  const choice = { text: 'Leave with a neighbour', type: 'radio', value: 'checked' }
+  const parcel = {
+    url,
+    text: `If you are out\n${choice.text}\nSubmit`,
+    elements: [{ text: 'House', type: 'text', value: '16' }, choice],
+  }
+  const typed = { filled: [['House', '16']], around: `If you are out · ${choice.text} · House` }
+  expect(told({ ...typed, page: parcel }, '{"option":"nb","house":"16"}')).toContain(`☑ ${choice.text}`)
   const advert = { text: 'Knives from £9', href: 'https://ads.example/click' }
   const recipe = {
     url,

@@ -194,13 +194,15 @@ function linesOn(it: Sending, press: Press, going: Going, { beside, all: rows }:
   return [...lines.values()]
 }
 
-/** "offers" is what the page calls “Email me with news and offers”. What is ticked there is told by its row. */
+/** "offers" is what the page calls “Email me with news and offers”, or whatever its only box is called. What is ticked is told by its row. */
 function switchTold([name, value]: Pair, press: Press): string {
   if (value === 'true') return `☑ ${shorten(oneLine(name), 40)}`
-  const isLeft = ({ type, role, text, value }: Control) =>
-    /^(?:checkbox|switch)$/.test(role || type || '') && value === 'unchecked' && isIn(plain(text), plain(name))
-  const left = press.page.elements?.filter((one) => isLeft(one) && isInForm(one, press)) ?? []
-  return `☐ ${left.length === 1 ? shorten(oneLine(left[0]!.text), most.row) : shorten(oneLine(name), 40)}`
+  const isBox = ({ type, role, text }: Control) => /^(?:checkbox|switch)$/.test(role || type || '') && text !== ''
+  const boxes = press.page.elements?.filter((one) => isBox(one) && isInForm(one, press)) ?? []
+  const called = boxes.filter(({ text }) => isIn(plain(text), plain(name)))
+  const [box, other] = called.length > 0 ? called : boxes
+  const isIt = box && !other && box.value === 'unchecked'
+  return `☐ ${isIt ? shorten(oneLine(box.text), most.row) : shorten(oneLine(name), 40)}`
 }
 
 /** A list is sent by a number of its own, and the page shows what was chosen there. */
