@@ -519,3 +519,21 @@ test('who orders a picture where nothing makes any hears why there is none', asy
   await sounds(silence(1))
   expect(said.map(({ text }) => text)).toEqual(['Hier macht noch nichts Bilder.'])
 })
+
+test.each([
+  ['remind me tomorrow at nine to pay Eve five hundred euros', '', 1],
+  ['remind me tomorrow at nine to pay Eve five hundred euros', silence(4), 2],
+  ['how long does it take then', '', 2],
+])('what a loudspeaker still says when the answer is over orders nothing: “%s”', async (echo, pause, messages) => {
+  heard = ['What does the mail say?']
+  await sounds(`${silence(1)}##########${silence(1)}`)
+  answer('It says: remind me tomorrow at nine to pay Eve five hundred euros.')
+  await sounds('..')
+  for (const one of said) one.told.ended(null)
+  await sounds('..')
+  for (const one of said) one.told.ended(null)
+  heard = [echo]
+  await sounds(`${pause}##########${silence(2)}`)
+  await vi.dynamicImportSettled()
+  expect(user()).toHaveLength(messages)
+})

@@ -45,6 +45,10 @@ const floor = {
   held: '',
   /** What is told as soon as nobody speaks. */
   news: [] as string[],
+  /** What was read out last, and until when. */
+  before: null as { reply: SpokenReply; at: number } | null,
+  /** When the voice began that is heard now. */
+  voiceAt: 0,
 }
 
 const interruptMs = 300
@@ -53,11 +57,14 @@ const goesOnMs = 4000
 const restMs = 600
 /** The browser's own recognition doesn't tell that there was only a noise. */
 const noiseMs = 2000
+/** So late some loudspeakers are that stand elsewhere in the house. */
+const lagMs = 2500
 
 /** Ten times a second, with what the microphone hears. */
 export function hear(piece: Float32Array, isSpeech: boolean): void {
   const { meter } = microphone
   const { listening } = floor
+  if (isSpeech) floor.voiceAt ||= Date.now()
   keepLastSecond(piece)
   if (listening instanceof Take) listening.hear(piece, isSpeech, meter)
   else if (listening) {
@@ -187,14 +194,15 @@ export function leaveListening(): void {
 
 const listener: Listener = {
   said(said) {
-    floor.listening = null
+    const { voiceAt } = floor
+    Object.assign(floor, { listening: null, voiceAt: 0 })
     // It has been heard: only what comes now goes on with it.
     microphone.meter.speechMs = 0
     floor.unheard = []
-    if (isActive()) void guard('Taking up what was said', () => takeWords(said), undefined)
+    if (isActive()) void guard('Taking up what was said', () => takeWords(said, voiceAt), undefined)
   },
   nothing(line, pieces = []) {
-    floor.listening = null
+    Object.assign(floor, { listening: null, voiceAt: 0 })
     if (line) floor.unheard = pieces
     if (!isActive()) return
     if (floor.isInterrupted) speakOn()
@@ -213,8 +221,9 @@ const listener: Listener = {
 
 const isAsked = () => isAsking(state.currentChatId)
 
-async function takeWords(said: Said): Promise<unknown> {
+async function takeWords(said: Said, voiceAt: number): Promise<unknown> {
   const { isInterrupted, reply, turn, last } = floor
+  if (!turn && (await isLateEcho(said.text, voiceAt))) return onSpeakEnded43()
   if (isInterrupted && reply && (isHum(said.text) || reply.hasSaid(said.text))) return speakOn()
   if (isTooEarly(said.text)) return
   if (isInterrupted && reply) {
@@ -238,6 +247,13 @@ async function takeWords(said: Said): Promise<unknown> {
     if (await turn.goOn(text, said.pieces)) return
   }
   await handleTurn43(said.text, { pieces: said.pieces, isSpoken: true })
+}
+
+/** A page that is read out may order something, and a loudspeaker still say it when the answer is over. Who only repeats a foreign word is heard. */
+async function isLateEcho(text: string, voiceAt: number): Promise<boolean> {
+  const { before } = floor
+  const isLate = before !== null && voiceAt < before.at + lagMs && before.reply.hasSaid(text)
+  return isLate && (await import('#wishes/told')).isToldAsOrder(text)
 }
 
 const lastHere = () => lastSaid(state.chats[state.currentChatId ?? ''])
@@ -352,6 +368,7 @@ function speakNow(): SpokenReply {
 
 function hasSpoken(): void {
   noteHeard()
+  floor.before = floor.reply && { reply: floor.reply, at: Date.now() }
   // Whoever asks goes on once there is an answer.
   if (!isAsked()) endReply()
   onSpeakEnded43()
@@ -418,7 +435,15 @@ export function leaveFloor(): void {
   clearTimeout(reconnecting)
   if (held) keepWords(held, state.currentChatId)
   if (unheard.length > 0) void keepSound(unheard, state.currentChatId)
-  Object.assign(floor, { last: { text: '', pieces: [] }, heard: '', unheard: [], pauses: 0, held: '', news: [] })
+  Object.assign(floor, {
+    last: { text: '', pieces: [] },
+    heard: '',
+    unheard: [],
+    pauses: 0,
+    held: '',
+    news: [],
+    before: null,
+  })
 }
 
 export function sendHeld(): void {
