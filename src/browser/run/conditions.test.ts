@@ -129,12 +129,17 @@ test('of several links each is read up to the first price, and where a trial has
 
 test('of a trial the price is read behind “Learn more” or “Pricing” as well, and behind no link to another site', async () => {
   const plus = 'https://film.example/plus'
+  const trial = asked('Start free trial')
   const names = ['Learn more', 'Pricing', 'Mehr erfahren', 'En savoir plus', 'Más información', 'Scopri di più']
   for (const name of names)
-    expect((await conditionsBeside(jobAt(control(name, plus)), asked('Start free trial'), '')).lines).toEqual([later])
+    expect((await conditionsBeside(jobAt(control(name, plus, { y: 4000 })), trial, '')).lines).toEqual([later])
   const none = { lines: [], unread: '' }
   const maker = jobAt(control('Learn more', 'https://maker.example/'))
-  expect(await conditionsBeside(maker, asked('Start free trial'), '')).toEqual(none)
+  expect(await conditionsBeside(maker, trial, '')).toEqual(none)
+  vi.mocked(newSession).mockClear()
+  const told = asked('Start free trial', 'Free for 7 days, then 39 € a month')
+  expect(await conditionsBeside(jobAt(control('Pricing', plus)), told, '')).toEqual(none)
+  expect(newSession).not.toHaveBeenCalled()
   expect(await conditionsBeside(jobAt(control('Learn more', plus)), asked('Buy now', 'Mug 12 €'), '')).toEqual(none)
 })
 

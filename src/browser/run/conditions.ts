@@ -38,6 +38,8 @@ export async function conditionsBeside(job: Job, asked: Asked, clue: string): Pr
   const costs: string[] = []
   const limit = deadline(most.reading, job.run.stop.signal)
   for (const link of links) {
+    // Nobody waits for a second page that says what is known already.
+    if (wants.toReadPrices.test(plain(link.text)) && (isTold || prices.length > 0)) continue
     const { said, isHere, isRead } = await readBehind(job, link, clue, limit.signal)
     prices.push(...onPriceAndTerm(said))
     if (goesOn(job, asked)) costs.push(...said.filter(isCost).slice(0, most.prices))
@@ -139,17 +141,14 @@ function linksBeside(job: Job, asked: Asked): PageElement[] {
   const nearest = elements
     .filter(isOne)
     .toSorted((one, other) => isLast(one) - isLast(other) || away(one) - away(other))
-  // Nothing else may say what a trial costs later.
-  const onPrices = elements
-    .filter(
-      ({ text, href }) =>
-        isTrial(job, asked) && wants.toReadPrices.test(plain(text)) && siteOf(href ?? '') === siteOf(url),
-    )
-    .toSorted((one, other) => away(one) - away(other))
-  const all = [...nearest, ...onPrices]
-  const isFurther = (one: PageElement, at: number) =>
-    away(one) <= most.away && leadsOn(one, url) && all.findIndex(({ href }) => href === one.href) === at
-  return all.filter((one, at) => (at === 0 && one === nearest[0]) || isFurther(one, at)).slice(0, most.links)
+  const isFurther = (one: PageElement, at: number, all: readonly PageElement[]) =>
+    leadsOn(one, url) && all.findIndex(({ href }) => href === one.href) === at
+  const terms = nearest.filter((one, at, all) => at === 0 || (away(one) <= most.away && isFurther(one, at, all)))
+  // What a trial costs later may be said nowhere else, and its button stand far below the menu.
+  const isOnPrices = ({ text, href = '' }: PageElement) =>
+    isTrial(job, asked) && wants.toReadPrices.test(plain(text)) && siteOf(href) === siteOf(url)
+  const prices = elements.filter(isOnPrices).toSorted((one, other) => away(one) - away(other))
+  return [...terms, ...prices.filter(isFurther)].slice(0, most.links)
 }
 
 /** “terms/accept?order=7”, and not “subscription/terms?lang=en”: what stands before their name is where they belong. */
