@@ -302,6 +302,17 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'hut.example has refused it.\n\nPartially complete — It is full.',
   ],
   [
+    'and its site has the last word, whatever the page thanks for',
+    'book a bed',
+    {
+      ...{ status: 'partly', goals: deed, invalidCompletionReason14: 'It is full.' },
+      sent: [
+        sentTo('hut.example', { status: 200, isTaken: false, shows: ['Thank you!'], says: 'Your card was declined.' }),
+      ],
+    },
+    'hut.example has refused it. It says: “Your card was declined.”\n\nPartially complete — It is full.',
+  ],
+  [
     'half an answer gives way to the line that holds all of it, and that ends before what was refused',
     'is there a cooker?',
     {

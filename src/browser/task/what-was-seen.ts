@@ -470,8 +470,11 @@ export const hasAnswered = (lines: readonly string[] = [], { found14 = [] }: Bro
   lines.some((line) => found14.some((quote) => line.includes(quote)))
 
 /** What its site has said to it: on the page, or else in the answer itself. */
-export const saidTo = ({ shows = [], says }: Sent): string[] =>
-  shows.length > 0 ? shows : says.split('\n').filter(Boolean)
+export function saidTo({ shows = [], says, status, isTaken }: Sent): string[] {
+  // A page may thank for what its site has refused.
+  const isRefused = Boolean(status) && !isTaken
+  return shows.length > 0 && !(isRefused && says) ? shows : says.split('\n').filter(Boolean)
+}
 
 const hasWorked = ({ hasDone }: Came) => hasDone === true
 

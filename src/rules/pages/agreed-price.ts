@@ -50,8 +50,8 @@ export function agreedPrice(question: string, label: string, order = ''): string
 const isSaved =
   /sav(?:ed|ings?)|spar(?:t|nis|en|ing)|ahorr|econom|risparmi|poup|rabat|discount|descuento|desconto|remise|sconto|oszczed|節省|優惠|优惠|割引/
 
-/** "Seats: 2", or "2 × Adult" */
-const isSeveral = /(?:^|: |[x×] ?)(?:[2-9]|[1-9]\d)(?: ?[x×].*)?$/u
+/** "Seats: 2", "2 × Adult" or "Adults − 2 +" */
+const isSeveral = /(?:^|: |[x×−] ?)(?:[2-9]|[1-9]\d)(?: ?(?:[x×].*|\+))?$/u
 
 /** What one night or hour costs, or earns. */
 const isRate = (part: string, sum: string) =>
