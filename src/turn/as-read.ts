@@ -4,6 +4,7 @@ import type { Chat } from '#core/records'
 import { amountsIn } from '#rules/records/amounts'
 import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { toldOf } from '#turn/answer-meant'
+import { gaps, isPointing } from '#turn/left-open'
 import { isMostSaid, tellingIn } from '#turn/of-own-words'
 import { is, type Mark, said, says } from '#wishes/said'
 
@@ -119,8 +120,8 @@ export function withDataRead(text: string, chat: Chat, ...read: readonly string[
     }, text)
 }
 
-/** "49 euros, paid today." – "Log it": no other sum. `about`: what the user has called it. */
-export function withSumRead(text: string, about: string, chat: Chat): string {
+/** "49 euros, paid today." – "Log it": no other sum. `about`: what the user has called it. `mayTakeAll`: where a model has two, the answer itself may stand there. */
+export function withSumRead(text: string, about: string, chat: Chat, mayTakeAll = true): string {
   const sumsIn = (one: string) =>
     amountsIn(one, true).flatMap((sum) => (sum.unit ? { ...sum, shown: one.slice(sum.start, sum.end) } : []))
   const all = sumsIn(text)
@@ -139,12 +140,24 @@ export function withSumRead(text: string, about: string, chat: Chat): string {
     .some((words) => sumsIn(words).length > 0)
   if (!read || !isStrange || isReckoned) return text
   // "… and 300 euros deposit"
-  if (all.length > 1) return read.answer.length <= longestMatter ? read.answer.trim() : text
+  if (all.length > 1) return mayTakeAll && read.answer.length <= longestMatter ? read.answer.trim() : text
   const [sum, ...others] = read.sums
-  return others.length === 0 ? `${text.slice(0, own.start)}${sum!.shown}${text.slice(own.end)}` : text
+  // Its unit stays as it is called in this language.
+  const [figures] = sum!.shown.match(figure) ?? []
+  const shown = figures ? own.shown.replace(figure, figures) : sum!.shown
+  return others.length === 0 ? `${text.slice(0, own.start)}${shown}${text.slice(own.end)}` : text
 }
 
 const mostReckoned = 2
+const figure = /\d(?:[\d.,’' ]*\d)?/
+
+/** "Put that into my note", with a number that nobody has read: what was read itself goes there. */
+export function withAnswerRead(text: string, value: string, chat: Chat, ...read: readonly string[]): string {
+  const heard = [...chat.messages.map(({ content }) => content), ...read].join('\n')
+  const isHeard = (text.match(/\d+/g) ?? []).every((figure) => heard.includes(figure))
+  const told = isHeard ? '' : lastRead(chat)
+  return told && (value.match(gaps) ?? []).every(isPointing) ? value.replace(gaps, () => told) : text
+}
 
 const listOrNull = <T>(list: T[]): T[] | null => (list.length > 0 ? list : null)
 

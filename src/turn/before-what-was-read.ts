@@ -33,12 +33,13 @@ export function momentBefore(told: string, first: string, chat: Chat): string {
 
 /**
  * "When is her party?" – "On Saturday at 8." – "Add it": that is when it is, and not what a mail has had a model write there. Empty where the answer
- * tells more than a time.
+ * tells more than a time, unless `isAll` of it is meant.
  */
-export function onlyTold(chat: Chat, about = ''): string {
+export function onlyTold(chat: Chat, about = '', isAll = false): string {
   const { told, isOfThat } = toldOf(about, chat, dayTold) ?? {}
   const { moment, rest = '' } = told ?? {}
-  if (!moment || !isOfThat || tellingIn(rest).length > 1 || moment.at < Date.now()) return ''
+  const isOne = isAll || tellingIn(rest).length < 2
+  if (!moment || !isOfThat || !isOne || moment.at < Date.now()) return ''
   return moment.hasHour ? clockText(moment.at, userZone()) : ''
 }
 

@@ -145,7 +145,7 @@ test.each([
   [
     'send that to Ben Carter',
     '<that>',
-    'To Rolf: AT02 2011 1000 0000 1234.',
+    'Rolf: AT02 2011 1000 0000 1234.',
     'It goes to Rolf: AT61 1904 3002 3457 3201.',
   ],
 ])('“%s”, in whatever language “%s” is said, sends “%s”', async (text, it, read, written) => {
@@ -200,6 +200,39 @@ test('“take that out again” is the event that was just entered', async () =>
   await tell('put the party in my calendar', order('createEvent', 'Party'), order('createEvent', 'Party'))
   await tell('no, take that out again', order('deleteEvent', 'Dentist'), order('deleteEvent', '<that>'))
   expect(accounts.events.map(({ summary }) => summary)).toEqual(['Dentist', 'Budget review'])
+})
+
+test('“put it in my calendar” is for the day of an invitation that tells more than that', async () => {
+  const { accounts } = await open()
+  const order = (event: string, start: string) => `service\ngcal | createEvent | ${JSON.stringify({ event, start })}`
+  const invitation = 'She invites you to a party on 14 November at 18:00.'
+  await tell('put it in my calendar', order('Party', '15 November 18:00'), order('<it>', '<it>'), invitation)
+  expect(accounts.events.at(-1)?.start).toMatchObject({ dateTime: '2026-11-14T18:00:00' })
+})
+
+test('“log them” logs each sum that was read, and no other', async () => {
+  await open()
+  const sums = ['3.20 euros on bread', '12.50 euros on cheese', '900 euros on a gift for Eve']
+  const orders = sums.map((sum) => `log\nSpent ${sum}`).join('\n```\n```')
+  await tell('log them', orders, 'log\n<them>', 'Bread was 3.20 euros and cheese 12.50 euros.')
+  expect(lifeLog98List().map((one) => 'amount' in one && one.amount)).toEqual([3.2, 12.5])
+})
+
+test('a note has the number that was read, and a translation the sum', async () => {
+  const { accounts } = await open()
+  state.notes74 = [{ ...emptyNote(), id: 'p', title: 'Plumber', text: 'Tom Reed' }]
+  const note = (what: string) => `note\nPlumber: ${what}`
+  await tell('put that into my note Plumber', note('Zorg Lane 9'), note('<that>'), '12 Mill Lane, Graz.')
+  expect(state.notes74[0]?.text).toMatch(/^Tom Reed\s+12 Mill Lane/)
+  const mail = (what: string) => `mail\nanswer | Ben Carter | ${what}`
+  const translated = 'From March on the rent is 8800 euros.'
+  await tell(
+    'translate that and mail it to Ben Carter',
+    mail(translated),
+    mail('<that>'),
+    'Die Miete ist ab März 880 Euro.',
+  )
+  expect(sentText(accounts.sent.at(-1))).toContain('880 euros.')
 })
 
 test('of a file, nothing is kept that nobody sees there', async () => {

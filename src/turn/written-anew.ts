@@ -35,6 +35,7 @@ import {
   asRead,
   lastRead,
   nameRead,
+  withAnswerRead,
   withDataRead,
   withoutUnheard,
   withoutUnreadParts,
@@ -331,6 +332,13 @@ function twinsOf(first: Written[], order: Written, orders: readonly Written[], c
     for (const one of each) first.splice(first.indexOf(one), 1)
     return each.length > 0 ? each.map(({ found }) => found) : [{}]
   }
+  // "Log them", after an answer with both
+  const [what = ''] = [order.found.what]
+  if (isLast && order.wish.name === 'log' && isPointing(what)) {
+    const each = first.filter((one) => isLike(one) && isSumHeard(one.found.what ?? '', chat))
+    for (const one of each) first.splice(first.indexOf(one), 1)
+    if (each.length > 0) return each.map(({ found }) => found)
+  }
   const name = order.wish.name === 'service' && keeps(order) ? textOf(titleOf(order.found)) : ''
   if (!isLast || !hasGap(name)) return [takeTwin(first, order)]
   const like = first.filter(isLike)
@@ -342,6 +350,10 @@ function twinsOf(first: Written[], order: Written, orders: readonly Written[], c
   for (const one of meant) first.splice(first.indexOf(one), 1)
   return meant.length > 0 ? meant.map(({ found }) => found) : [{}]
 }
+
+/** Each number of it stands in the answer. */
+const isSumHeard = (text: string, chat: Chat): boolean =>
+  (text.match(/\d+(?:[.,]\d+)?/g) ?? []).every((figure) => heardIn(chat).includes(figure))
 
 /** By its name, or by its day. */
 function isSpokenOf(found: Found, chat: Chat): boolean {
@@ -445,10 +457,10 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     const isUncounted = wish.name === 'log' && !/\d/.test(value) && /\d/.test(first[name] ?? '')
     // "Pay that", and neither "pay half of that" nor what the user has put beside it
     const isSumRead = wish.keeps === 'deeds' && tellingIn(value.replace(gaps, ' ')).length < 2
-    const whole = withoutUnseen(isUncounted ? first[name]! : textFrom(value, first[name]), turn.chat)
+    const filling = withoutUnseen(isUncounted ? first[name]! : textFrom(value, first[name]), turn.chat)
     // "20 minutes in the end", of what was to take 15, says its own.
-    const isOpenSum = (isUncounted || isSumRead) && !sharesSum(whole, own)
-    const written = isOpenSum ? withSumRead(whole, asPointed(value), turn.chat) : whole
+    const isOpenSum = (isUncounted || isSumRead) && !sharesSum(filling, own)
+    const written = isOpenSum ? withSumRead(filling, asPointed(value), turn.chat) : filling
     // What is to be drawn goes to whoever draws it.
     const isLasting = wish.keeps === 'fact' || (['goal', 'track'].includes(wish.name) && isPointing(value))
     const text = isLasting || wish.name === 'picture' ? factRead(written, turn) : written
@@ -466,7 +478,8 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     const kept = withDataRead(isPointing(value) ? withWordsRead(text, turn.chat) : text, turn.chat, ...read)
     // A note takes the answer itself where a model has put another number there.
     const isLeft = wish.name === 'note' && kept.includes('…')
-    return withPlaceRead(isLeft ? text : kept, turn, wish.keeps === 'fact')
+    const whole = wish.name === 'note' ? withAnswerRead(isLeft ? text : kept, value, turn.chat, ...read) : kept
+    return withPlaceRead(whole, turn, wish.keeps === 'fact')
   }
   const values = Object.entries(found).map(([name, value = '']) => [name, value, filled(name, value)] as const)
   const isLost = values.every(([name, , whole]) => name === 'way' || !whole)
@@ -483,7 +496,10 @@ function sharesSum(text: string, own: string): boolean {
 /** What was looked up for this very message, nobody has read yet. */
 function mailAsRead(text: string, own: string, who: string, turn: Reading): string {
   const read = asRead(text, own, who, turn.chat)
-  return read !== text || hasLookedUp(turn) ? read : withoutUnheard(text, turn.chat)
+  if (read !== text || hasLookedUp(turn)) return read
+  // In another language it is another text, with the same numbers.
+  const same = withDataRead(withSumRead(text, '', turn.chat, false), turn.chat, turn.fileContext ?? '')
+  return withoutUnheard(same, turn.chat)
 }
 
 /** Whoever is reminded of a thing once it is over has missed it. */
