@@ -63,6 +63,28 @@ test.each([
 })
 
 test.each([
+  ['forget that', 'Forget it please', false],
+  ['forget the tea', 'please forget that', false],
+  ['forget the tea', 'no, forget that!', true],
+])('behind “%s”, “%s” brings it back: %s', (before, text, isTaken) => {
+  const chat = behind({ content: 'Forgotten: The user likes tea' })
+  chat.messages.unshift({ role: 'user', content: before, ts: 0 }, { role: 'user', content: text, ts: 2 })
+  offerUndo('Forgotten: The user likes tea', () => undefined, { deletes: true, said: before })
+  expect(undoTurn(text, chat)).toEqual(isTaken ? { intent: 'undo', takesBack: true } : null)
+})
+
+test.each([
+  ['note\nlocker 212', 'forget that', true],
+  ['log\n2 beers', 'vergiss das', true],
+  ['note\nlocker 212', 'never mind', false],
+  ['remember\nMy locker is 212', 'forget that', false],
+])('right behind “%s”, “%s” takes it back: %s', (order, text, isTaken) => {
+  const chat = behind({ ordered: `\`\`\`${order}\n\`\`\`` })
+  noteUndo('“Locker 212” saved', () => undefined)
+  expect(undoTurn(text, chat)).toEqual(isTaken ? { intent: 'undo', takesBack: true } : null)
+})
+
+test.each([
   ["What's on my list?", true],
   ['whats on my list', true],
   ['Show me the list', true],

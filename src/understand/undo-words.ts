@@ -65,7 +65,13 @@ export function undoTurn(text: string, chat: Chat): Pick<Understanding, 'intent'
   const isAgain = saysUndo(earlier.at(-1)?.content ?? '')
   const undo = latestUndo(chat.id)
   const isJustGone = undo?.deletes && undo.at >= (earlier.at(-1)?.ts ?? 0)
-  const isDropped = (last?.reminderId || isJustGone) && dropsIt(text)
+  // "Forget that" – "Forgotten" – "Forget it, please": said again, it is still to be forgotten.
+  const isInsisted =
+    says(earlier.at(-1)?.content ?? '', 'drop') && (dropsIt(earlier.at(-1)!.content) || says(text, 'begs'))
+  const isJustKept = !undo?.deletes && undo && undo.at >= (earlier.at(-1)?.ts ?? 0) && says(text, 'drop')
+  // A fact that was just learnt is forgotten by its own order.
+  const isOfNote = isJustKept && last?.ordered && !last.ordered.startsWith('```remember')
+  const isDropped = (last?.reminderId || (isJustGone && !isInsisted) || isOfNote) && dropsIt(text)
   const isKeptAfterAll = isJustGone && keeps.test(orderIn(text))
   const isMeant = (isAgain ? undoes.test(orderIn(text)) : saysUndo(text)) || isDropped || isKeptAfterAll
   if (!isMeant || !latestUndo()) return null
