@@ -1,18 +1,15 @@
-import { lastSaid } from '#chats/latest-answer'
-import type { Chat } from '#core/records'
 import { timeSays } from '#core/when'
 import { isOfMetric, type LifeQuestion } from '#memory/life-answers'
 import { lifeLog98List } from '#memory/life-log'
 import { sharedWords, speaksOf } from '#memory/life-sums'
 import { beside, doneOnce, logOrder, longest, night, today, withMeasure, wordsFor } from '#memory/log-words'
-import { timesIn } from '#rules/asks/reminder-asks'
 import { amountsIn, namesUnit, unitNamed } from '#rules/records/amounts'
 import { metricNamed, moneyMeasures } from '#rules/records/measures'
-import { dayNamedIn, periodIn, withoutDates, withoutPeriods } from '#rules/time/periods'
+import { periodIn, withoutPeriods } from '#rules/time/periods'
 import { clausesOf } from '#wishes/clauses'
 import { saying, sayingOf, signsOf } from '#wishes/patterns'
 import { meansSomebody } from '#wishes/pointing'
-import { is, isFiller, type Piece, said } from '#wishes/said'
+import { isFiller, said } from '#wishes/said'
 
 /** "How far did I run this week?", "And last week?": what is asked of the log, and needs no model to be understood. */
 
@@ -74,33 +71,6 @@ export const isSum = (written: string, message: string = ''): boolean =>
     doneOnce(written, message) === null &&
     !(amountsIn(written).length > 0 && message !== written && logOrder(message) !== null))
 const stretch = new RegExp(`\\d+\\s?(?:(?:${sayingOf('spans')})(?!\\p{L})|${signsOf('spans')})`, 'giu')
-
-/** "And last week?", right after a sum, asks for the same of another time: a model at home may make up a number. */
-export function sumGoingOn(clause: string, chat?: Chat): string | null {
-  const [, before = ''] = /^```log\n(.+)\n```/.exec(lastSaid(chat)?.ordered ?? '') ?? []
-  if (!before || !isSum(before) || !periodIn(clause, today())) return null
-  const isIdle = (piece: Piece) => piece.text.length === 1 || is(piece, 'and', 'little', 'end')
-  return said(withoutPeriods(clause)).pieces.every(isIdle) ? `${withoutPeriods(before).trim()} ${clause}` : null
-}
-
-/** "Spent 12 on parking", of "spent 12 on parking yesterday": what is logged once more is of another day. */
-export function withoutDay(text: string): string {
-  const words = withoutDates(text).trim().split(/\s+/)
-  const without = (at: number) => words.filter((_, place) => place !== at).join(' ')
-  const at = dayNamedIn(words.join(' '), today()) ? words.findIndex((_, at) => !dayNamedIn(without(at), today())) : -1
-  return without(at)
-}
-
-/** "Same again today", right after "gym 45 min": the same once more. Null for "same" alone, which may only agree. */
-export function loggedAgain(clause: string, chat?: Chat): string | null {
-  const [, before = ''] = /^```log\n(.+)\n```/.exec(lastSaid(chat)?.ordered ?? '') ?? []
-  const { pieces } = said(clause)
-  const isIdle = (piece: Piece) => is(piece, 'same', 'too', 'again', 'time', 'little', 'and', 'please', 'end')
-  const isSame = pieces.some((piece) => is(piece, 'same')) && pieces.every(isIdle) && !/[?？]/.test(clause)
-  const [day, ...others] = isSame ? timesIn(clause) : []
-  const isPast = day?.said.plusDays !== undefined && day.said.plusDays <= 0 && others.length === 0
-  return before && !isSum(before) && isPast ? `${withoutDay(before)} ${clause.slice(day.start, day.end)}` : null
-}
 
 /**
  * "Spending last week", as a model has written it for "And last week?": the message alone says too little. What nobody has logged by

@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
-import { isSum, loggedAgain, logQuestion, questionAsWritten, sumGoingOn } from '#memory/log-questions'
+import { isSum, logQuestion, questionAsWritten } from '#memory/log-questions'
 import { asPrice, logAsWritten, logOrder, pressureMended } from '#memory/log-words'
+import { loggedAgain, sumGoingOn } from '#memory/logged-again'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(() => {
@@ -192,7 +193,10 @@ test.each([
   ['speso questa settimana', 'e la settimana scorsa?', 'speso e la settimana scorsa?'],
   ['How much have I spent this week?', 'and last week in Rome?', null],
   ['How much have I spent this week?', 'and next week?', null],
-  ['spent 12 on lunch', 'and last week?', null],
+  ['spent 12 on lunch', 'and last week?', 'spent on lunch and last week?'],
+  ['ran 5 km today', 'und letzte Woche?', 'ran und letzte Woche?'],
+  ['2 coffees', 'last week was better', null],
+  ['2 coffees', 'last week', null],
 ])('after “%s”, “%s” asks “%s”', (before, clause, wanted) => {
   const ordered = `\`\`\`log\n${before}\n\`\`\``
   const chat = newChat('Any', { messages: [{ role: 'assistant', content: 'Logged', ts: 1, ordered }] })
@@ -200,17 +204,50 @@ test.each([
 })
 
 test.each([
-  ['gym 45 min', 'same again today', 'gym 45 min today'],
-  ['gimnasio 1 hora', 'hoy lo mismo', 'gimnasio 1 hora hoy'],
-  ['spent 12,50 on parking yesterday', 'same again today', 'spent 12,50 on parking today'],
+  ['gym 45 min', 'same again today', 'gym 45 min'],
+  ['gimnasio 1 hora', 'hoy lo mismo', 'gimnasio 1 hora'],
+  ['swam 20 lengths yesterday', 'did the same this morning', 'swam 20 lengths'],
+  ['gym 45 min', 'yesterday too', 'gym 45 min'],
+  ["30 min de vélo aujourd'hui", 'hier aussi', '30 min de vélo'],
+  ['spent 12,50 on parking yesterday', 'same again today', 'spent 12,50 on parking'],
   ['gym 45 min', 'same again tomorrow', null],
   ['gym 45 min', 'the same', null],
+  ['gym 45 min', 'me too', null],
+  ['gym 45 min', 'yesterday was nice too', null],
   ['gym 45 min', 'the same for Ben today', null],
   ['spent this week', 'same again today', null],
+  ['2 coffees', 'and another one after lunch', '1 coffees'],
+  ['2 coffees', 'just had another coffee', '1 coffees'],
+  ['1 kaffee', 'noch einen', '1 kaffee'],
+  ['1 caffè', 'e un altro adesso', '1 caffè'],
+  ['2 cafés', 'y otro ahora después de comer', '1 cafés'],
+  ['30 pushups', 'and 20 more', '20 pushups'],
+  ['ran 5 km', 'and 2 more', 'ran 2 km'],
+  ['ran 5 km', 'another one', null],
 ])('after “%s”, “%s” logs “%s”', (before, clause, wanted) => {
+  lifeLog98Add({ kind: 'health', metric: 'coffees', value: 2, unit: '', note: '' })
   const ordered = `\`\`\`log\n${before}\n\`\`\``
   const chat = newChat('Any', { messages: [{ role: 'assistant', content: 'Logged', ts: 1, ordered }] })
   expect(loggedAgain(clause, chat)).toBe(wanted)
+})
+
+test.each([
+  'another one bites the dust',
+  'ugh, another meeting',
+  'noch eine frage',
+  'I need another one',
+  'another one tomorrow',
+  'maybe another one later',
+  'no, not another one',
+  'should I have another one?',
+  'one more for the road',
+  'and 2 more days until Friday',
+  '2 more',
+])('after 2 coffees, “%s” logs none', (clause) => {
+  lifeLog98Add({ kind: 'health', metric: 'coffees', value: 2, unit: '', note: '' })
+  const ordered = '```log\n2 coffees\n```'
+  const chat = newChat('Any', { messages: [{ role: 'assistant', content: 'Logged', ts: 1, ordered }] })
+  expect(loggedAgain(clause, chat)).toBe(null)
 })
 
 test.each([

@@ -358,12 +358,12 @@ const namesNothing = (written: string): boolean =>
     is(piece, 'little', 'end', 'time', 'when', 'amount', 'and', 'more', 'other'),
   )
 
-const besideWhat = new RegExp(
+export const besideWhat: RegExp = new RegExp(
   `(?<!\\p{L})(?:${sayingOf('beforeOrAfter')})(?!\\p{L}).*$|${signsOf('beforeOrAfter')}`,
   'iu',
 )
 
-function latestLogged(): LifeEntry | null {
+export function latestLogged(): LifeEntry | null {
   return lifeLog98List().reduce<LifeEntry | null>((one, next) => (one && one.ts > next.ts ? one : next), null)
 }
 

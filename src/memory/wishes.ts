@@ -38,8 +38,9 @@ import {
   unmetList,
   unmetOnList,
 } from '#memory/list-orders'
-import { isSum, loggedAgain, logQuestion, sumGoingOn } from '#memory/log-questions'
+import { isSum, logQuestion } from '#memory/log-questions'
 import { asPrice, doneOnce, type LogOrder, logOrder, tellsCost, tellsDistance, tellsOnce } from '#memory/log-words'
+import { loggedAgain, sumGoingOn } from '#memory/logged-again'
 import { attendeesIn } from '#memory/meetings'
 import { isSecretNote, liveNotes } from '#memory/notes'
 import { kinds, noteToGrow, orderOf, recordsCalled, unmetRecord } from '#memory/record-kinds'
