@@ -5,6 +5,7 @@ import { findRecords } from '#memory/find-record'
 import { liveNotes } from '#memory/notes'
 import { wordsShared } from '#rules/language/titles'
 import { isQuestion } from '#wishes/answers'
+import { saying } from '#wishes/patterns'
 import { folded, is, type Piece, said, says } from '#wishes/said'
 import { thingsSaid } from '#wishes/things'
 import { isNegated } from '#wishes/told'
@@ -44,6 +45,16 @@ export function tellsOfList(message: string, chat: Chat): boolean {
 const mostBeside = 5
 const longestRemark = 80
 const wordsIn = (text: string) => (folded(text).match(/[\p{L}\p{N}]+/gu) ?? []).join(' ')
+
+/** "No jam left" and "Salz ist auch alle" want some. "We don't need any more eggs" wants none, and a report that's finished is done. */
+export function isUsedUp({ list = '', what = '' }: Found, message: string): boolean {
+  const parts = message.split(/[,;.!]\s/).filter((part) => wordsShared(part, what) > 0)
+  const isUnneeded = (part: string) =>
+    says(part, 'not', 'no') && said(part).pieces.some((piece) => is(piece, 'urges') && !is(piece, 'put'))
+  const isOrder = says(message, 'take', 'drop', 'wipe') || says(list, 'task')
+  return !isOrder && parts.some((part) => (lacks.test(part) || noneLeft.test(part)) && !isUnneeded(part))
+}
+const [lacks, noneLeft] = [saying('lacks'), saying('noneLeft')]
 
 /** "No, take it off" begins anew, and "don't take it off" forbids it. */
 const isAround = (piece: Piece | undefined, next?: Piece) =>
@@ -87,9 +98,20 @@ export function changeAtHand(clause: string, chat?: Chat): Found | null {
   const isThere = note.text.toLowerCase().split('\n').includes(`- ${what.toLowerCase()}`)
   if (is(verb, 'take')) return isThere ? { list: note.title, way: 'remove', what } : null
   const isPlain = rest.every((piece) => piece.marks.size === 0 || is(piece, 'amount', 'and', 'end'))
-  return isPlain && thingsSaid(what, text) ? { list: note.title, way: 'add', what } : null
+  const isThing = (isPlain && thingsSaid(what, text)) || (is(verb, 'keep') && isOneThing(rest))
+  return isThing ? { list: note.title, way: 'add', what } : null
 }
 const mostPieces = 6
+
+/** "Galletas sin azúcar para él": whoever jots that down behind a list begins no note. "Fontanero el martes" tells more than a thing. */
+const isOneThing = ([first, ...others]: readonly Piece[]): boolean =>
+  first?.marks.size === 0 &&
+  others.every(
+    (piece) =>
+      piece.marks.size === 0 ||
+      is(piece, 'person') ||
+      (is(piece, 'little', 'not') && !is(piece, 'tells', 'and', 'urges')),
+  )
 
 /** "The sugar, no", "no bananas after all": what stands on the list is said with nothing but a no beside it. "No rice left" wants some. */
 function refusedOf({ text }: Note, pieces: readonly Piece[]): string | undefined {

@@ -769,6 +769,9 @@ test.each(
   and add two lemons | - two lemons
   Add butter and jam too | - butter, - jam
   add rice and olive oil | -
+  apunta también galletas sin azúcar para él | - galletas sin azúcar
+  apunta que viene el fontanero | Viene el fontanero
+  apunta fontanero está enfermo | Fontanero está enfermo
   take the train | -
   add a bit of humour | -
   did you take the bread off? | -
@@ -913,4 +916,20 @@ test.each([
 ])('for “%s”, a model’s order to record the meeting becomes a %s', (clause, intent) => {
   const { order } = wishes.find(({ name }) => name === 'meeting')!
   expect(order!({ title: 'The group', way: 'record' }, clause)!.intent).toBe(intent)
+})
+
+test.each([
+  ['no jam left', 'jam', 'add'],
+  ['salz ist auch alle', 'salz', 'add'],
+  ['got the eggs, no jam left', 'jam', 'add'],
+  ['got the eggs, no jam left', 'eggs', 'remove'],
+  ['no jam', 'jam', 'remove'],
+  ["we don't need any more jam", 'jam', 'remove'],
+  ['wir brauchen keine eier mehr', 'eier', 'remove'],
+  ["non c'è più bisogno del latte", 'latte', 'remove'],
+  ['no hace falta leche', 'leche', 'remove'],
+  ['take off the jam, there is no jam left at the shop', 'jam', 'remove'],
+])('of “%s”, for which a small model takes “%s” off the list, it is to %s it', (message, what, way) => {
+  const { asSaid } = wishes.find(({ name }) => name === 'list')!
+  expect(asSaid!({ list: 'shopping', way: 'remove', what }, message, []).way).toBe(way)
 })

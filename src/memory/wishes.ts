@@ -20,7 +20,7 @@ import { endsFact } from '#memory/ends-fact'
 import { entryCalled } from '#memory/entry-meant'
 import { findMeant, findRecords, isPlainlyMeant, unmetAmong } from '#memory/find-record'
 import { isEverything, knownAs } from '#memory/known-as'
-import { changeAtHand, tellsOfList } from '#memory/list-at-hand'
+import { changeAtHand, isUsedUp, tellsOfList } from '#memory/list-at-hand'
 import {
   eachTask,
   findsThings,
@@ -529,6 +529,11 @@ export const wishes: Wish[] = [
       if (way === 'add' && thing && thing === folded(found.list ?? '')) return { ...found, list: 'list' }
       if (/^(?:clear|empty)/i.test(way)) return { ...found, way: 'remove', what: what || 'all' }
       return /^(?:remove|delete)/i.test(way) ? { ...found, way: 'remove' } : found
+    },
+    asSaid(found, message, all) {
+      // "No napkins left, get 2 packs": these take their place.
+      const isReplaced = all.some(({ way, what = '' }) => way === 'add' && wordsShared(what, found.what ?? '') > 0)
+      return found.way === 'remove' && !isReplaced && isUsedUp(found, message) ? { ...found, way: 'add' } : found
     },
     inColumns: (found, clause, chat) => changeAtHand(clause, chat) ?? columnsOfList(found),
     isCommon: true,

@@ -49,7 +49,11 @@ export interface Judged {
 }
 
 /** What a model has ordered, as far as the user wants it done now. */
-export async function judge(turn: Judging, written: readonly Written[], text: string = turn.text): Promise<Judged> {
+export async function judge(turn: Judging, given: readonly Written[], text: string = turn.text): Promise<Judged> {
+  const written = given.map((order) => {
+    const all = given.filter(({ wish }) => wish === order.wish).map(({ found }) => found)
+    return { ...order, found: order.wish.asSaid?.(order.found, text, all) ?? order.found }
+  })
   const own = writtenIn(turn, text)
   if (declinesOffer(own, turn.chat)) return { wanted: [], left: written.map((order) => refused(turn, order, text)) }
   const doubtful = written.filter((order) => mayBeOfOthers(turn, order, own))

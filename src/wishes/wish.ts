@@ -34,6 +34,10 @@ export interface Wish {
    */
   settles?(found: Found): Found
   /**
+   * Where the message says the opposite of what a small model has ordered: "No jam left" takes none off the list. `all` are the orders for it.
+   */
+  asSaid?(found: Found, message: string, all: readonly Found[]): Found
+  /**
    * What its words have found, in the columns of `told`. An order that is shown to a model without the name of its list, or that has taken
    * something off and doesn't say so, would be one to put things on the first list there is.
    */

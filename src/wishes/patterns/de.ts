@@ -48,6 +48,7 @@ export const de = {
   bought: /gekauft|geholt/u,
   boughtLast: /gekauft|geholt/u,
   lacks: /brauchen (?:noch|wieder)|brauch(?:e|en)? noch|fehl(?:t|en) noch|(?:ist|sind) (?:alle|ausgegangen)/u,
+  noneLeft: /kein(?:e[nrs]?)? (?:\p{L}+ ){1,3}(?:mehr|übrig)|(?:ist|sind) (?:\p{L}+ )?(?:alle|leer|aufgebraucht)/u,
   promised: /versprochen|zugesagt|gesagt,? (?:dass )?ich/u,
   costs: /kostet?n?|gekostet|kosten/u,
   forPrice: /für/u,

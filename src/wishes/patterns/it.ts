@@ -36,6 +36,7 @@ export const it: Patterns = {
   beforeOrAfter: /dopo|prima/u,
   bought: /comprat[oaie]/u,
   lacks: /mancano?|è finit[oa]|sono finit[ie]/u,
+  noneLeft: /non (?:c['’]è|ci sono|ne (?:ho|abbiamo)) più(?! bisogno)/u,
   promised: /ho promesso|avevo promesso|(?:gli|le) ho detto di sì/u,
   costs: /costan?o?|costat[oaie]/u,
   forPrice: /per|a/u,
