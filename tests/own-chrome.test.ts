@@ -114,6 +114,11 @@ test('tabs are used as far as the user has given them, by the page that they hav
   const other = await context.newPage()
   await other.goto(`${app.address.replace('127.0.0.1', 'localhost')}/test-target.html`)
   expect(await ask(other)('openTab', { url: 'http://form.example/' })).toMatchObject({ error: 'not_connected' })
+  // What is sealed off at the app's own address, as an app that was built, has no name by which it could be connected.
+  const headers = { 'Content-Security-Policy': 'sandbox allow-scripts' }
+  await other.route('**/sealed', (route) => route.fulfill({ headers, contentType: 'text/html', body: '<p>Hi' }))
+  await other.goto(`${app.address}/sealed`)
+  expect(await ask(other)('getStatus', {})).toMatchObject({ error: 'not_connected' })
   await other.close()
 
   const opened = await send('openTab', { url: 'http://form.example/' })

@@ -460,8 +460,9 @@ interface Message {
   requestId?: unknown
 }
 
-/** The page itself, and no frame in it. */
-const originOf = ({ origin, frameId, tab }: Sender) => (tab && frameId === 0 && origin ? origin : null)
+/** The page itself, and no frame in it. All pages that are sealed off say “null”, so whoever connects one would connect each of them. */
+const originOf = ({ origin, frameId, tab }: Sender) =>
+  tab && frameId === 0 && origin && origin !== 'null' ? origin : null
 
 async function hear(message: Message, sender: Sender): Promise<object> {
   const { type, action, params, requestId } = message ?? {}
