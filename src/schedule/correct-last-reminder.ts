@@ -113,9 +113,15 @@ const fromNow = /^(?:in|en|dans|tra|fra|em|daqui a|noch|another|give|mais|más|o
 const doneThen =
   /^(?:(?:and|ok(?:ay)?|noch|nochmal|another|give me|mais|más|otros|encore|ancora|altri|me dá|dame|i['’]?ll do (?:it|that)|will do(?: it)?|mache? ich(?: das| es)?|je le fais|lo hago|lo faccio|faço(?: isso)?) )+/iu
 
-/** "Not today", "heute nicht": what comes again and again is left out that once, and comes the next time. */
-function leftOut(clause: string, chat?: Chat): Order['reminderOrder'] | null {
+/**
+ * "Not today", "heute nicht": what comes again and again is left out that once, and comes the next time. "…, I'm knackered", right after it came,
+ * only tells why.
+ */
+function leftOut(whole: string, chat?: Chat): Order['reminderOrder'] | null {
   const last = spokenOf(chat)
+  const [refusal = '', ...why] = whole.split(/[,;.!…–—]+\s+/)
+  const isWhy = (part: string) => !isToldAsOrder(part) && timesIn(part).length === 0 && !/[?？]/.test(part)
+  const clause = lastSaid(chat)?.id20?.startsWith('due-') && why.every(isWhy) ? refusal : whole
   const pieces = said(clause).pieces.filter((piece) => !is(piece, 'end', 'please'))
   const [day, ...others] = timesIn(clause)
   const when = day ? clause.slice(day.start, day.end) : ''

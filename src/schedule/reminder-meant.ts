@@ -209,11 +209,13 @@ function timesOf(
  * the swimming.
  */
 function eachBefore(message: string, at: string): SpokenTime | null {
-  const [event, ...others] = isRelative(message) ? timesIn(withoutRelative(message)) : []
-  const { every, weekdays = [], clock } = event?.said ?? {}
+  const times = isRelative(message) ? timesIn(withoutRelative(message)) : []
+  const [event, ...others] = times.toSorted((one, other) => Number(isHour(one)) - Number(isHour(other)))
+  const { every, weekdays = [] } = event?.said ?? {}
   const written = wallTimeOf(at)
   const isOfIt = written && (weekdays.length === 0 || weekdays.includes(weekdayOf(written)))
-  if (!event || !every || !clock || !isOfIt || others.length > 0) return null
+  // "Donnerstags hat Ida um 17 Uhr Turnen" has its hour in another piece.
+  if (!event || !every || !isOfIt || others.length > 1 || !others.every(isHour)) return null
   return { ...event, said: { ...event.said, clock: { h: written.h, mi: written.mi, isExact: true } } }
 }
 

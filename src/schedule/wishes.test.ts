@@ -471,6 +471,7 @@ test.each([
   ['morning! remind me every day at half six to take my tablet', 'tomorrow 6:30', '06:30'],
   ['remind me every day at half six to take my tablet', 'today 18:30', '18:30'],
   ['Finn has swimming every Wednesday at 4, half an hour before would be good', 'Wednesday 15:30', '15:30'],
+  ['donnerstags hat Ida um 17 Uhr Turnen, sag mir eine Stunde vorher Bescheid', 'Thursday 16:00', '16:00'],
 ])('“%s” comes every day, though a model writes “%s”', (clause, time, hour) => {
   const { order } = wishes.find(({ name }) => name === 'reminder')!
   expect(order!({ time, what: 'take my tablet' }, clause)!.schedule!.args).toMatchObject({ time: hour })
@@ -670,6 +671,18 @@ test.each([
   putReminder({ localId: 'Tea', text: 'Tea', rule, nextTs: Date.parse('2026-06-10T16:30:00Z') })
   const set = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'Tea' }] })
   expect(told(text, set)).toBe(wanted)
+})
+
+test.each([
+  ['heute nicht, bin platt', 'skip | Tea | heute'],
+  ["pas ce soir, j'ai mal au ventre", 'skip | Tea'],
+  ['not today, tomorrow at 9', ''],
+  ['not today, call Ann', ''],
+])('once it has come, “%s” is “%s”', (text, wanted) => {
+  const rule = { kind: 'weekly', time: '18:30', days: [1, 2, 3, 4, 5, 6, 7] }
+  putReminder({ localId: 'Tea', text: 'Tea', rule, nextTs: Date.parse('2026-06-11T16:30:00Z') })
+  const come = { role: 'assistant', content: 'Tea', ts: 1, reminderId: 'Tea', id20: 'due-Tea' } as const
+  expect(told(text, newChat('Any', { messages: [come] }))).toBe(wanted)
 })
 
 test('“Same again tomorrow” keeps the hour of what has come and is done', () => {

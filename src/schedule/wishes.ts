@@ -798,7 +798,8 @@ export const wishes: Wish[] = [
       const last = ['done', 'skip once'].includes(way) ? cameJustNow() : undefined
       // "Practice banjo", of "Practice banjo for 15 minutes"
       const [named, ...others] = findMeant([...waiting(), ...cameWithinDay()].map(titled), nameOf(what))
-      return last !== undefined && !last.done && named?.title === titled(last).title && others.length === 0
+      const isOnly = named !== undefined && others.every(({ title }) => title === named.title)
+      return last !== undefined && !last.done && isOnly && named.title === titled(last).title
     },
     signs: [
       'planned show',
