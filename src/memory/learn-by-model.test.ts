@@ -90,6 +90,7 @@ const account = 'AT61 1904 3002 3457 3201'
 test.each([
   ['I pay on the 1st', `The user pays the rent to ${account} on the 1st`, false],
   ['I pay on the 1st', 'The user pays the rent on the 1st', true],
+  ['I pay on the 1st', 'The user pays the rent on Friday 1 May', true],
   ['I pay on the 1st', 'The user pays Eve Zorg on the 1st', false],
   ['Ich habe am 2. Mai', 'Der Nutzer hat am 2. Mai Geburtstag', true],
 ])(
@@ -278,6 +279,7 @@ test.each([
   ['up since 4 with the baby. nina is 7 weeks today', 1],
   ['The bus is 5 minutes late', 0],
   ['Leo wird 6', 1],
+  ["mum's on ward 7B", 1],
   ['Leo compie 6', 1],
   ['hab am 7. januar um 8:20 blutabnahme, nüchtern', 1],
   ['dentist thursday 10.30, any tips', 1],

@@ -17,12 +17,14 @@ import { exampleFact, type Learnt, provenIn } from '#memory/proven-facts'
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { isForeign, toldTongue } from '#rules/language/languages'
 import { cut, oneLine } from '#rules/text'
+import { namesMonth } from '#rules/time/periods'
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { isQuestion, saysBye, saysYes, wantsWords } from '#wishes/answers'
+import { beginsWithKin } from '#wishes/kin'
 import { saying } from '#wishes/patterns'
 import { isPrivate } from '#wishes/private'
-import { folded, is, said } from '#wishes/said'
+import { folded, is, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
 const longestText = 2000
@@ -122,7 +124,9 @@ function namesOnly(fact: string, heard: string): boolean {
   // In German each thing is written like a name, and two of them in a row are one.
   const told = fact.replace(/^(?:Der |Die )?Nutzer(?:in)?(?!\p{L})/u, '')
   const isAnySaid = (words: readonly string[]) => words.some((one) => heard.toLowerCase().includes(one.toLowerCase()))
-  const names = told.match(told !== fact || toldTongue(fact) === 'de' ? twoNames : anyName) ?? []
+  const found = told.match(told !== fact || toldTongue(fact) === 'de' ? twoNames : anyName) ?? []
+  // "On Friday" was said, and "on 12 February" is reckoned.
+  const names = found.filter((name) => !namesMonth(name) && !says(name, 'time'))
   return (
     vitalDataIn(fact).every((datum) => holdsDatum(heard, datum)) && names.every((name) => isAnySaid(name.split(' ')))
   )
@@ -245,7 +249,7 @@ function mayTell(message: string, before: string): boolean {
   const isOfUser = (['own', 'know', 'drop'] as const).some((mark) => marks.has(mark))
   const ofKnown = (text: string) => shared(factTokens(folded(text)), factTokens(folded(state.facts.join(' ')))) > 0
   const isOfKnown = ofKnown(text)
-  if (isOfUser || isOfKnown || withoutI.test(text)) return true
+  if (isOfUser || isOfKnown || withoutI.test(text) || (beginsWithKin(text) && !isQuestion(text))) return true
   // "It's been moved to the 16th", "that starts at 8 now", right after what is known was spoken of
   if (tellsTime(text) && ofKnown(before)) return true
   // "Mum's birthday is on 2 February, what could I get her?" tells something before it asks.

@@ -14,6 +14,10 @@ export const living: string = sayingOf('kin', 'otherLiving')
 
 const isLiving = new RegExp(`^(?:${living})$`, 'iu')
 
+/** "Mum's on ward 7B", "Oma kommt am Freitag": so people call their own, without "my". */
+export const beginsWithKin = (text: string): boolean => first.test(text)
+const first = new RegExp(`^\\W*(?:${sayingOf('otherLiving')})(?!\\p{L}{2})`, 'iu')
+
 /** Whom else a message speaks of: "my sister", "the dog", "la de Hugo", "bei Tom", "Sam can't" */
 export const othersIn = (text: string): string[] =>
   said(text).pieces.flatMap((piece, at, all) => {
