@@ -31,7 +31,8 @@ export function tellsOfList(message: string, chat: Chat): boolean {
   return liveNotes(state.notes74).some((note) => {
     if (note.text === '' || !isList(note)) return false
     const isLast = namesLast(chat).includes(note.title)
-    const lines = note.text.split('\n').map((line) => ` ${wordsIn(line)} `)
+    // "The apples, Ann gave me some", of "3 apples"
+    const lines = note.text.split('\n').map((line) => ` ${wordsIn(line.replace(/^- [\d.,/½¼¾]+\s/, ''))} `)
     // "Got the oat milk and the bin bags" says little beside the things.
     const isNamedIn = (part: string) => {
       const left = lines.reduce((rest, line) => rest.replace(line, ' '), part)

@@ -615,6 +615,7 @@ test('a day that a model has read in another language goes with what is tracked'
 test.each([
   ["parcel's here", true],
   ['Das Parcel ist da', true],
+  ['the DHL man left the parcel at Jo’s', true],
   ['Is the parcel here?', false],
   ['My sister is here', false],
 ])('“%s” may end what is tracked: %s', (text, mayEnd) => {

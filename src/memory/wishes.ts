@@ -215,12 +215,15 @@ const reviews = saying('reviews')
 
 /** "Parcel's here", "Das Paket ist da": nobody says that it is done. */
 const hasCome = saying('hasCome')
-const comesNow = (message: string) =>
-  hasCome.test(message) &&
+const comesNow = (message: string) => tellsOfTask(message, hasCome.test(message) ? 1 : 2)
+
+/** "Jule has fetched the drill already", of what was promised to her */
+const tellsOfTask = (message: string, least = 2): boolean =>
   !isQuestion(message) &&
-  state.tracked104.list.some(
-    (one) => isOpen(one) && [...contentWords104(one.title)].some((word) => message.toLowerCase().includes(word)),
-  )
+  state.tracked104.list.some((one) => {
+    const words = [...contentWords104(one.title)].filter((word) => message.toLowerCase().includes(word))
+    return isOpen(one) && words.length >= least
+  })
 
 /** What is ordered of the goals, tasks, notes, ideas and meetings, or of one of them by its name. */
 function recordOrder(way: string, what: string, clause: string): Order {
@@ -964,6 +967,8 @@ export const wishes: Wish[] = [
     // "Stop tracking the visa application"
     isNear: (_, message) =>
       reviews.test(message) ||
+      // "Leo has a fever, the pool is cancelled"
+      (says(message, 'take', 'delayed', 'off') && tellsOfTask(message)) ||
       (says(message, 'take', 'drop', 'stop', 'show') && recordsCalled(message, 'delete').length > 0),
     sure: ['show/asks? goal/task/notes/idea/meeting!', 'take/drop what'],
     isPossible: isKeptHere,

@@ -264,6 +264,12 @@ test('“hmm, 7 is dinner. 8:30?” moves all that come, and “skip it today”
   expect(only!.nextTs! - Date.now()).toBeGreaterThan(0)
 })
 
+test('a dozen eggs take the place of the eggs', async () => {
+  await say('put eggs on the shopping list')
+  await say('a dozen, the eggs', ['list', 'shopping | add | a dozen eggs'])
+  expect(liveNotes(state.notes74).map(({ text }) => text)).toEqual(['- a dozen eggs'])
+})
+
 test('a code that lies in a note is shown, where a model looks for it in the chats', async () => {
   await say('save the code of Karine’s building: B2904')
   await say('what was the code at Karine’s again?', ['recall', 'code Karine'])

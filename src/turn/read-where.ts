@@ -1,6 +1,7 @@
 import { taskOf } from '#chats/browser-cards'
 import { wordsOfUser } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
+import { ownRecords } from '#memory/records-for-question'
 import { hostOf } from '#render/links'
 import { tellingOf } from '#rules/language/languages'
 import { cut, oneLine } from '#rules/text'
@@ -38,7 +39,9 @@ export function withPlaceRead(
 function isOfUserAlone(text: string, { messages }: Chat): boolean {
   const [now = '', ...earlier] = wordsOfUser(messages).reverse()
   const justSaid = [now, ...earlier.slice(0, mostJustSaid)].join('\n')
-  return [justSaid, ...earlier.map((one) => `${now}\n${one}`)].some((said) => isAllSaid(text, said))
+  // "Spent 14.85 on groceries", for what came off the list of that name
+  const lists = ownRecords().map((one) => one.split('\n')[0]!)
+  return [justSaid, ...[...earlier, ...lists].map((one) => `${now}\n${one}`)].some((said) => isAllSaid(text, said))
 }
 const mostJustSaid = 2
 

@@ -257,7 +257,8 @@ const isSomeOf = (thing: string, title: string): boolean =>
 /** Empty where nothing is counted. */
 function uncounted(thing: string): string {
   const [amount] = amountsIn(thing)
-  const [word = ''] = thing.split(' ')
+  const [word = ''] = dozen.exec(thing) ?? thing.split(' ')
+  if (dozen.test(thing)) return thing.slice(word.length).trim()
   const end = amount?.start === 0 ? amount.end : numberWords.has(word.toLowerCase()) ? word.length : 0
   if (end === 0) return ''
   return thing
@@ -265,6 +266,10 @@ function uncounted(thing: string): string {
     .trim()
     .replace(/^(?:(?:x|g|of|de|di|von)\s+)*(?:d['’])?/i, '')
 }
+
+/** "Une douzaine d'œufs", "a dozen eggs" */
+const dozen =
+  /^(?:\p{L}+\s)?(?:(?:dozen|dutzend)(?!\p{L})|(?:docenas?|douzaines?|dozzin[ae]|dúzias?) (?:de |di )?(?:d['’])?)/iu
 
 const adds =
   /(?<!\p{L})(?:add|append|put|füge?|ergänze?|hinzufügen|dazu|añade|agrega|ajoute|aggiungi)(?!\p{L})|添加|加上|加入|补充/iu
