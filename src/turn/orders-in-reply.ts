@@ -36,7 +36,7 @@ import { isQuestion, saysOnly, saysThanks, statesMore, wantsWords } from '#wishe
 import { deedOf, deedsOf, holdsOrder, isSameOrder, ordersIn, reminded, restOfMenu, type Written } from '#wishes/blocks'
 import { askedBeside, clausesOf, restOf } from '#wishes/clauses'
 import type { Understanding } from '#wishes/intents'
-import { type Left, likelyBeside, type Ordered, read, wishesThere } from '#wishes/read'
+import { type Left, likelyBeside, type Ordered, orderedAsSaid, read, wishesThere } from '#wishes/read'
 import { said, says } from '#wishes/said'
 import { isNegated, isToldAsOrder } from '#wishes/told'
 import type { Deed, Wish } from '#wishes/wish'
@@ -375,9 +375,16 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
   if (further.length > 0) return orderedFrom(further, first, turn)
   if (!isOpen) return first
   const missed = isAsked ? [] : missedBy(turn)
-  if (missed.length === 0) return withSecond(first, turn)
+  if (missed.length === 0) return withPlain(await withSecond(first, turn), turn)
   await askForOrder(turn, missed)
-  return ordersIn(answer.content)
+  return withPlain(ordersIn(answer.content), turn)
+}
+
+/** "When is it best to water basil? And remind me at 6": a small model may only answer, and the reminder is plain all the same. */
+function withPlain(reply: Reply, { text, chat }: AnsweringTurn): Reply {
+  if (reply.orders.length > 0) return reply
+  const plain = clausesOf(text).flatMap((clause) => orderedAsSaid(clause, chat))
+  return { ...reply, orders: plain.filter(({ wish }) => wish.keeps === 'deeds') }
 }
 
 /** "Change the colour to blue", right after an app was built or a photo sent: many a model looks for a setting of this app. */

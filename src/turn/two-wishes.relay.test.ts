@@ -65,3 +65,10 @@ test.each([
   expect(state.notes74.map(({ text }) => text)).toEqual(['- oats'])
   expect(answers()).toHaveLength(1)
 })
+
+test('a reminder that was ordered beside a question is set, though a small model only answers that', async () => {
+  around.models.when(isAnswering, 'Early in the morning.')
+  await around.say('When is it best to water basil? And remind me tomorrow at 6 to water it')
+  expect(reminders()).toEqual(['Water it'])
+  expect(answers().join(' ')).toContain('Early in the morning.')
+})

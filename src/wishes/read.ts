@@ -30,13 +30,17 @@ const mostLikely = 3
 /** What a message says by its words alone. With files it may only want what `takes` them: "Write this down". */
 export function read(message: string, chat?: Chat, takes: (wish: Wish) => boolean = () => true): Read {
   const words = said(message)
-  const orders = (!isPrivate(message) && (ordersOf(words, chat) ?? repeatedIn(words.text, chat))) || []
+  const orders = (!isPrivate(message) && (repeatedIn(words.text, chat) ?? ordersOf(words, chat))) || []
   // "Make a PDF of this and remind me to send it" says itself what is to be sent.
   const isOpen = ({ wish, found, clause }: Ordered, at: number) => at === 0 && wish.leavesOpen?.(found, clause, chat)
   const isMeant = orders.every(({ wish }) => takes(wish)) && !orders.some(isOpen)
   const sure = isMeant ? orders.reduce<Ordered[]>((before, next) => inOne(before, next, words.text), []) : []
   return { sure, likely: sure.length > 0 ? [] : likelyIn(words, chat) }
 }
+
+/** What a part of a message orders by its words, though "it" and "there" may be open: for what a model has left undone. */
+export const orderedAsSaid = (part: string, chat?: Chat): Ordered[] =>
+  (!isPrivate(part) && ordersOf(said(part), chat)) || []
 
 const ordersOf = (words: Said, chat?: Chat): Ordered[] | null =>
   wholly(words, (pieces, text) => orderIn(pieces, text, chat))
