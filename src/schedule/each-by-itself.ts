@@ -19,7 +19,26 @@ export function eachByItself(message: string): string[] | null {
   const things = (isLast ? text.slice(0, order.start) : text.slice(order.end)).trim()
   // "Could you remind me …" orders each of them, and "did you remind me …" none.
   const wanted = isLast ? order.text : text.slice(0, order.end)
-  return apart(things)?.map((part) => `${wanted} ${part}`) ?? null
+  return (apart(things) ?? atTwoTimes(things))?.map((part) => `${wanted} ${part}`.trim()) ?? null
+}
+
+/** "To feed the fish at 7 on weekdays and 10 on weekends": the same thing, on other days at another hour. */
+function atTwoTimes(things: string): string[] | null {
+  const [link, ...others] = said(things).pieces.filter((piece) => is(piece, 'and'))
+  if (!link || others.length > 0) return null
+  const [before, behind] = [things.slice(0, link.start).trim().split(' '), things.slice(link.end).trim().split(' ')]
+  const start = before.findIndex((_, at) => isOnDays(before.slice(at).join(' ')))
+  const end = behind.findLastIndex((_, at) => isOnDays(behind.slice(0, at + 1).join(' '))) + 1
+  if (start < 0 || end === 0 || (start > 0 && end < behind.length)) return null
+  const [first, next] = [before.slice(start).join(' '), behind.slice(0, end).join(' ')]
+  const led = /^\d/.test(next) ? `${/^\D*/.exec(first)![0]}${next}` : next
+  const thing = [...before.slice(0, start), ...behind.slice(end)].join(' ')
+  return [first, led].map((time) => (start > 0 ? `${thing} ${time}` : `${time} ${thing}`))
+}
+
+const isOnDays = (text: string): boolean => {
+  const { clock, every, weekdays } = wholeTime(text)?.said ?? {}
+  return clock !== undefined && Boolean(every || weekdays)
 }
 
 /** A thing with its own time begins right before that time, or ends right behind it. */

@@ -1,5 +1,9 @@
-import { isHour, timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { userZone } from '#core/zone'
+import { isHour, timeIn, timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { clockText } from '#rules/time/calendar'
+import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { is, type Piece, said } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
 
 /**
  * "Remind me Wednesday at 8 to call the school, no wait Thursday" and "at 4, sorry 5, to fetch the kids" as they were meant. Null where no time was
@@ -50,5 +54,19 @@ export function timeInstead(clause: string): string | null {
   const [time, ...others] = pieces.filter((piece, at) => is(piece, 'time') && !isRefused(at))
   const isMended = pieces.some((piece, at) => is(piece, 'mend') || (is(piece, 'time') && isRefused(at)))
   if (!isPlain || !isMended || !time || others.length > 0 || /[?？]\s*$/.test(text)) return null
-  return wholeTime(time.text) ? time.text : null
+  // "Every month I mean" leaves open on which day.
+  const wanted = wholeTime(time.text)
+  return wanted && ruleArgumentsOf(wanted, Date.now(), userZone()) ? time.text : null
+}
+
+/**
+ * "Physio's off, they gave me Monday at 11" tells the day and the hour of what a weak model would delete. Null where it is the time at which it
+ * comes anyway.
+ */
+export function newTimeTold(clause: string, comesAt: number | null = null): string | null {
+  const time = timeIn(clause)
+  const { clock, every, weekdays, date, plusDays } = time?.said ?? {}
+  if (!time || !clock || every || !(weekdays || date || plusDays !== undefined) || isToldAsOrder(clause)) return null
+  const { at } = ruleArgumentsOf(time, Date.now(), userZone()) ?? {}
+  return at && at !== clockText(comesAt ?? 0, userZone()) ? clause.slice(time.start, time.end) : null
 }

@@ -788,6 +788,11 @@ test.each([
     'Dentist | 2026-06-11 09:00 + Haircut | 2026-06-12 16:00',
   ],
   ['set a timer 5 min for tea and 12 min for pasta', 'Tea | 2026-06-10 14:35 + Pasta | 2026-06-10 14:42'],
+  ['wake me at 6:30 on weekdays and 9 on weekends', 'Alarm | 06:30 1,2,3,4,5 + Alarm | 09:00 6,7'],
+  [
+    'remind me on Monday at 7 and on Friday at 9 to water the plants',
+    'Water the plants | 2026-06-15 07:00 + Water the plants | 2026-06-12 09:00',
+  ],
   // Neither what was asked or told, nor what somebody has to be told then.
   ['did you remind me at 5 to eat and at 9 to sleep', ''],
   ['my boss said remind me at 5 to call Ann and at 6 to send the form', ''],
@@ -811,6 +816,7 @@ test.each([
   ['the 13th, not the 12th', 'the 13th'],
   ['7 pm i meant', '7 pm'],
   ['halb 6 mein ich', 'halb 6'],
+  ['every month I mean', ''],
   ['not tonight', ''],
   ['not Friday, Saturday?', ''],
   ['not Friday, Saturday is better for Ann', ''],
@@ -855,6 +861,18 @@ test.each([
   })
   const { order } = wishes.find(({ name }) => name === 'reminder')!
   expect(order!({ time, what }, clause, chat)!.schedule).toMatchObject({ text, args: { at } })
+})
+
+test.each([
+  ['physio’s off, they gave me monday at 11', { wants: 'change', when: 'monday at 11' }],
+  ['the physio tomorrow at 9 is off', { wants: 'remove' }],
+  ['physio’s off, I’m free now', { wants: 'remove' }],
+  ['cancel the physio, I work on monday at 11', { wants: 'remove' }],
+])('a weak model deletes the physio for “%s”: %j', (clause, wanted) => {
+  const nextTs = Date.parse('2026-06-11T07:00:00Z')
+  putReminder({ localId: 'p', text: 'Physio', rule: { kind: 'once', at: '2026-06-11 09:00' }, nextTs } as never)
+  const { order } = wishes.find(({ name }) => name === 'planned')!
+  expect(order!({ what: 'physio', way: 'delete' }, clause)!.reminderOrder).toMatchObject({ task: 'p', ...wanted })
 })
 
 test.each([

@@ -71,6 +71,7 @@ import {
 } from '#schedule/reminder-said'
 import { cameWithinDay, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { isOfBuild, rule } from '#schedule/rule-said'
+import { newTimeTold } from '#schedule/time-put-right'
 import { isDoneOf, isQuestion, saysOnly, tellsDone, withoutSigh } from '#wishes/answers'
 import { isChore, isNotToBeForgotten } from '#wishes/chores'
 import { isStillTalk, leansOnTalk } from '#wishes/leans-on-talk'
@@ -433,6 +434,13 @@ function isOfThatJustCame(name: string, wants: string, when: string): boolean {
   const last = cameJustNow()
   const isOfNow = wants === 'done' || (wants === 'change' && wholeTime(when)?.said.fromNow !== undefined)
   return isOfNow && last?.delivered === true && folded(titled(last).title) === folded(name)
+}
+
+/** What has got another time is still to come, though a weak model would delete it. */
+function asMoved(found: Found, clause: string): Found {
+  const [one, ...others] = found.way === 'delete' ? remindersCalled(nameOf(found.what)) : []
+  const time = one && others.length === 0 ? newTimeTold(clause, reminderNamed(one.id)?.nextTs) : null
+  return time ? { ...found, way: 'move', time } : found
 }
 
 /** What is to become of something that is planned. Null where nothing of that name is. */
@@ -865,7 +873,7 @@ export const wishes: Wish[] = [
         tellsDone(clause) &&
         isDoneOf(clause, reminderNamed(planned(found, chat)?.task)?.text ?? '')),
     order: (told, clause, chat) => {
-      const given = asSaid(told, clause, chat)
+      const given = asSaid(asMoved(told, clause), clause, chat)
       const { way = '', what = '' } = given
       const another = way === 'move' ? ofSame(withoutSigh(clause).split(/[,;.]\s/)[0]!, chat) : null
       // "And Friday too, they always lose it": a weak model moves the one of Thursday.

@@ -774,8 +774,9 @@ const moreClocks: Step = (reader) => {
   const isJoined = reader.take('and') !== null || pieces[reader.at]?.isAfterComma
   if (isJoined && ofOwnPart(reader)) return true
   const found = isJoined ? clockIn(reader, reader.isBare || said.every !== undefined, true) : null
-  // "At 8 and 20 minutes later" counts minutes.
-  if (!found || reader.look('unit') !== null) return false
+  // "At 8 and 20 minutes later" counts minutes, and "at 7 on weekdays and 10 on weekends" has other days.
+  const isOfOtherDays = said.every === 'week' && (reader.look('every') ?? reader.look('eachWeekday')) !== null
+  if (!found || reader.look('unit') !== null || isOfOtherDays) return false
   said.moreClocks = [...(said.moreClocks ?? []), found]
   return true
 }
