@@ -461,6 +461,15 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'shop.example says: “1 × Scarf”\n\nI couldn\'t finish "order the scarf". You said no to “Place order”, so it wasn’t done.',
   ],
   [
+    'and nothing of the page where it would have been done',
+    'renew “Emma”',
+    {
+      ...{ status: 'partly', goals: deed, declined: ['Renew'], hasSaidMore: true },
+      came: [{ ...came('My loans', 'Emma, until 2 January'), isLink: true, isPlace: true }],
+    },
+    'I couldn\'t finish "renew “Emma”". You said no to “Renew”, so it wasn’t done.\n\nSay "try again" to retry, or tell me what to do differently.',
+  ],
+  [
     'what the user has said no to on the way to an answer is told to be undone',
     'when do they open?',
     { status: 'completed', answer: 'At 9.', declined: ['Book'], found14: ['From 9 on'], ...page },
