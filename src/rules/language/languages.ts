@@ -120,6 +120,8 @@ const understood = {
 const foreign = {
   nl: `de het een en van ik je mij mijn is niet op in te dat die voor met aan naar om morgen vandaag elke wat er zijn ook maar open
     hoe hoeveel waar wanneer wie kost zet bedankt zoek schrijf ga kan kun jij uur deze geen nog bij uit twee weer verwijder lijst sluit
+    gisteren vanavond vanochtend heb gehad gegeten gedronken gewandeld gelopen gefietst geslapen betaald uitgegeven gekocht gedaan nee graag
+    eerder toch boodschappen lijstje boodschappenlijstje koffie eieren kaas
     maandag dinsdag woensdag donderdag vrijdag zaterdag zondag
     januari februari maart april mei juni juli augustus september oktober november december`,
   pl: `i w na z do nie to się że jest ma mam mi mnie jutro dziś co jak o po dla czy proszę mój moja są tak ale
