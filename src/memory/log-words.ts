@@ -132,7 +132,7 @@ export function logOrder(text: string, label = '', written = false): LogOrder | 
   if (!said || isQuestion.test(said)) return null
   const bare = (around.exec(said)?.[1] ?? said).replace(lead, '').replace(ofWhat, '').replace(order, ' ')
   const isOrdered = bare !== said
-  const counted = inNumbers(bare, label, written)
+  const counted = inNumbers(written || isOrdered ? inDigits(bare) : bare, label, written)
   const readings = readingsIn(withoutDates(counted.text))
   const own = readings.filter(({ metric }) => metric)
   if (own.length > 0) return { isOrdered, entries: ofMeasures(counted, own, written) }
@@ -142,6 +142,21 @@ export function logOrder(text: string, label = '', written = false): LogOrder | 
   const entry = only && ofOne(counted, only, { label, written, isPlain })
   return entry ? { isOrdered, entries: [entry] } : null
 }
+
+/** "Two coffees" are 2. In a message that orders nothing, "two" may stand before anything. */
+const inDigits = (text: string): string => speltOut(text, /(?<!\p{L})\p{L}+(?=\s\p{L})/gu)
+/** "Change to three" */
+export const endInDigits = (text: string): string => speltOut(text, /(?<!\p{L})\p{L}+(?=\s*$)/gu)
+
+function speltOut(text: string, words: RegExp): string {
+  if (amountsIn(text).length > 0) return text
+  return text.replace(words, (word, at: number) => {
+    const value = numberWords.get(word.toLowerCase()) ?? 0
+    return value > 1 && !(at > 0 && isWordElsewhere.test(word)) ? String(value) : word
+  })
+}
+/** "Went once", "the rent due" */
+const isWordElsewhere = /^(?:once|due|sei|elf|cent)$/i
 
 interface Counted {
   /** With one number for each thing: "138/84" and "3 sets of 10" are two. */

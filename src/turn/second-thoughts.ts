@@ -104,7 +104,8 @@ function mayBeOfIt(text: string, { line, isLast, wish }: Before): boolean {
   const isLong = text.length > longest || text.includes('\n')
   if (isLong || !/[\p{L}\p{N}]/u.test(text) || isTalk(text)) return false
   // "Spent 12 on lunch" is no thing for the shop: an order of its own costs a slow model no further call.
-  const { likely } = read(text)
+  // "Lol forget that" may well be said of it.
+  const likely = read(text).likely.filter(({ name }) => name !== 'forget' && name !== 'undo')
   const isOther = likely.length > 0 && !likely.includes(wish) && !says(text, 'changed')
   // "Also envelopes", behind a joke, goes on with the list.
   const goesOn = wish.name === 'list' && is(said(text).pieces[0], 'and', 'too')

@@ -90,6 +90,10 @@ const seated = /(?<![\p{L}'])(?:i|you|we|they|he|she|who)(?:\s+just)?\s+$/u
 const isMine = /^mes\s+(?!(?:que|pr[oó]ximo|pasado|de|a)(?!\p{L}))\p{L}/u
 const spanish = /(?<!\p{L})(?:el|del|al|un|cada|este|ese|todo|\d+)\s+$/u
 
+/** "Just once" and "once a day" name no hour, and "a las once", "el once de mayo" and "once días" have a number. */
+const eleven = /^once\s+(?:de(?:l|\s+la)?|y|menos|horas?|minutos?|d[ií]as?|semanas?|meses|años|en\s+punto)(?!\p{L})/u
+const leadsToEleven = /(?<!\p{L})(?:las?|el|los|d[ií]a|en|de|y|cada)\s+$/u
+
 export function piecesOf(text: string): Piece[] {
   const plain = text.toLowerCase().replaceAll('’', "'")
   const pieces: Piece[] = []
@@ -123,7 +127,8 @@ export function piecesOf(text: string): Piece[] {
     const isSun = shining.test(rest) || (/^sun(?!\p{L})/u.test(rest) && /(?<!\p{L})the\s+$/u.test(plain.slice(0, at)))
     const isSitting = sitting.test(rest) || (/^sat(?!\p{L})/u.test(rest) && seated.test(plain.slice(0, at)))
     const isOwn = isMine.test(rest) ? !spanish.test(plain.slice(0, at)) : isMy.test(rest) && !english.test(plain)
-    const form = isOwn || isSun || isSitting ? undefined : formAt(rest)
+    const isOnce = /^once(?!\p{L})/u.test(rest) && !eleven.test(rest) && !leadsToEleven.test(plain.slice(0, at))
+    const form = isOwn || isSun || isSitting || isOnce ? undefined : formAt(rest)
     if (form) take(form.length, { words: timeWords.get(form)! })
     // "Mon-Fri"
     else if (rest.startsWith('-') && formAt(rest.slice(1))) take(1, {})

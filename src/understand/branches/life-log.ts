@@ -8,7 +8,16 @@ import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } f
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { amountText, entryNamed, entryText, isState, noteOf, numberIn, unitOf } from '#memory/life-sums'
 import { logQuestion, questionAsWritten } from '#memory/log-questions'
-import { doneOnce, logAsWritten, logOrder, pressureIn, pressureMended, today, withHalves } from '#memory/log-words'
+import {
+  doneOnce,
+  endInDigits,
+  logAsWritten,
+  logOrder,
+  pressureIn,
+  pressureMended,
+  today,
+  withHalves,
+} from '#memory/log-words'
 import { memorySays } from '#memory/says'
 import { isInflected } from '#rules/language/titles'
 import { wordsOf103 } from '#rules/language/words'
@@ -144,7 +153,7 @@ const withCurrency = (given: Candidate): Candidate =>
 
 /** With the number that was said, or that a model has written where the message has several: "Change to 21 euros". */
 async function correct({ chat, said: spoken, ...asked }: Asked, entry: LifeEntry, order = ''): Promise<Dispatch> {
-  const [text, written] = [withHalves(asked.text), withHalves(order)]
+  const [text, written] = [withHalves(asked.text), withHalves(endInDigits(order))]
   const says = memorySays(spoken)
   const given = candidateOf(entry)
   // "Scrap my run, was a walk" says in another clause what it was.

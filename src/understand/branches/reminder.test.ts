@@ -688,6 +688,20 @@ test.each([
   expect(times()).toEqual([`Take the pill: 1${left === '8:00' ? 1 : 0} ${left}`, 'Water the plants: 12 12:00'])
 })
 
+test.each([
+  ['just this Friday, not every week', 'Friday 12:00', '12 12:00', false],
+  ['no, just once', 'Friday 12:00', '12 12:00', false],
+  ['nur diesen Freitag, nicht jede Woche', 'Freitag 12:00', '12 12:00', false],
+  ['no, not always', 'Friday', '12 12:00', false],
+  ['not every Friday, Mondays too', 'every Monday and Friday 12:00', '12 12:00', true],
+])('of what was to come every Friday, “%s” leaves %s alone', async (text, when, time, isSeries) => {
+  await say('Remind me every Friday at 12 to water the plants')
+  const reminderOrder = { wants: 'change' as const, task: 'Water the plants', when }
+  await say(text, { intent: 'schedule_action', reminderOrder })
+  expect(times()).toEqual([`Water the plants: ${time}`])
+  expect(schedulerMirrorRead20().map(({ rule }) => rule?.kind !== 'once')).toEqual([isSeries])
+})
+
 test('what is deleted comes no more, whatever else begins on a later day', async () => {
   await say('Remind me every day at 8 to do yoga')
   const reminderOrder = { wants: 'remove' as const, task: 'Do yoga' }

@@ -371,6 +371,8 @@ const change: Act = async (asked, task, wish) => {
   const given = isSeries ? (wish.when ?? '').replace(weekendOf, 'weekends') : (wish.when ?? '')
   const when = (isUnread(task, given, said) && (await timeInPlainWords(asked, task, given))) || given
   if (!when) return text ? reword(asked, task, { text }) : say(chat, tell('when'))
+  const alone = isSeries ? comesOnlyThen(task, when, message, said) : null
+  if (alone) return moveAll(asked, task, { text }, { meant: [task], rules: [alone], isPutOff: true })
   const several = hoursIn(when, task)
   if (several) return changeTimes(asked, task, when, several)
   const only = isOneTime ? undefined : onlyOneLeft(task, when, message)
@@ -382,6 +384,16 @@ const change: Act = async (asked, task, wish) => {
   if (once) return changeOnce(asked, task, text, once, to)
   return changeAll(asked, task, { text, putOffBy: wish.putOffBy ?? shiftOf(when) ?? 0 }, to)
 }
+
+/** "Just this Monday, not every week", "no, just once": what was set as a series comes once. "At eleven, just once" moves one time of it. */
+function comesOnlyThen(task: Task, when: string, message: string, said: string): ScheduleRule | null {
+  const { every, everyMinutes } = wholeTime(when)?.said ?? {}
+  if (!deniesSeries.test(message) || every || everyMinutes || task.others?.length) return null
+  const rule = newRule({ ...task, copy: { ...task.copy!, rule: null } }, when, said)
+  const isSame = typeof rule !== 'string' && isOnce(rule) && nextFire(rule, Date.now(), userZone()) === task.nextTs
+  return isSame ? rule : null
+}
+const deniesSeries = saying('notEach')
 
 const isUnread = (task: Task, when: string, said: string): boolean =>
   when !== '' &&

@@ -435,6 +435,8 @@ export const en = {
   atMeal: /for (?:breakfast|brekk(?:ie|y)|brunch|lunch|dinner|tea|supper)/u,
   // “Had a terrible day”
   dayOrPart: /day|morning|afternoon|evening|night|week(?:end)?|time/u,
+  // “Just this Monday, not every week”
+  notEach: /not (?:every|each|always|all the time|weekly|daily)|(?:just|only) (?:the )?once/u,
 
   // What was bought is in the shop again: “Returned, too tight”
   gaveBack: /returned|refunded|got a refund/u,

@@ -323,6 +323,7 @@ export const es: Patterns = {
     /(?:yo )?(?:(?:me )?he (?:ido|estado|hecho|tomado|bebido|comido)|fui|estuve|hice|(?:me )?(?:tomé|bebí|comí))/u,
   atMeal: /(?:para|de) (?:desayunar|desayuno|almorzar|almuerzo|comer|cenar|cena)/u,
   dayOrPart: /día|mañana|tarde|noche|semana|fin de semana|rato/u,
+  notEach: /no (?:siempre|cada|tod[oa]s)|s[oó]lo una vez/u,
   gaveBack: /devolv[íi]|devuelt[oa]|reembolsad[oa]/u,
 
   passesOn:

@@ -289,6 +289,7 @@ export const fr: Patterns = {
   hasBeen: /(?:je suis |suis )all[ée]e?|j['’]ai (?:été|fait|bu|pris|mangé)/u,
   atMeal: /(?:au|pour le) (?:petit[ -]déj(?:euner)?|déjeuner|dîner|midi)/u,
   dayOrPart: /journée|jour|matinée|matin|après-midi|soirée|soir|nuit|semaine|week-end|moment/u,
+  notEach: /pas (?:tou(?:te)?s|chaque|toujours)|(?:juste|seulement) une fois/u,
   gaveBack: /rendue?|rapportée?|remboursée?/u,
 
   passesOn: /ce qu['’](?:elle|il)s? (?:m['’])?(?:a |ont )?(?:dit|écrit|disent|écrivent)/u,

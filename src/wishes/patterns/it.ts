@@ -280,6 +280,7 @@ export const it: Patterns = {
   hasBeen: /(?:sono (?:andat[oa]|stat[oa])|ho (?:appena )?(?:fatto|bevuto|preso|mangiato))/u,
   atMeal: /(?:a|per) (?:colazione|pranzo|cena)/u,
   dayOrPart: /giornata|giorno|mattinata|mattina|pomeriggio|serata|sera|notte|settimana/u,
+  notEach: /non (?:sempre|ogni|tutt[ei])|solo una volta/u,
   gaveBack: /reso|restituit[oa]|rimborsat[oa]/u,
 
   passesOn: /(?:quello che|cosa|che cosa) (?:lei |lui )?(?:mi )?(?:ha )?(?:dice|detto|scrive|scritto)/u,

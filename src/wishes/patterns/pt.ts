@@ -252,6 +252,7 @@ export const pt: Patterns = {
   hasBeen: /(?:eu )?(?:fui|estive|fiz|tomei|bebi|comi)/u,
   atMeal: /(?:ao|no|para o) (?:pequeno[ -]almoço|café da manhã|almoço|jantar)/u,
   dayOrPart: /dia|manhã|tarde|noite|semana|fim de semana/u,
+  notEach: /não (?:sempre|cada|toda?s?)|só uma vez/u,
   gaveBack: /devolvi|devolvid[oa]|reembolsad[oa]/u,
 
   lasts: /aniversário\p{L}*|grávida\p{L}*|casad[oa]s?|adora\p{L}*|detesta\p{L}*|se chama|trabalha/u,
