@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type LocalApp, localApp } from '../../tests/support/local-app'
 import { type Asked, type ScriptedModels, startModels } from '../../tests/support/model-server'
@@ -173,4 +174,20 @@ test('whoever hangs up holds nothing up', async () => {
   leave()
   await job
   expect(order).toEqual(['question', 'job'])
+})
+
+test('what was broken off waits for a longer rest each time, and is done in the end', async () => {
+  const line = openLine(10)
+  let begun = 0
+  const work = async (signal: AbortSignal) => {
+    begun += 1
+    await pause(100, undefined, { signal })
+  }
+  const job = line.standBack(work, new AbortController().signal)
+  for (let asked = 0; asked < 8; asked += 1) {
+    await pause(30)
+    line.enter()()
+  }
+  await job
+  expect(begun).toBeLessThan(6)
 })

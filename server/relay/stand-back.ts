@@ -13,6 +13,7 @@ export interface Line {
 
 /** A message takes several calls, one after another. */
 const usualQuiet = 4000
+const longestRest = 30_000
 
 export function openLine(quietMs: number = usualQuiet): Line {
   let waiting = 0
@@ -44,8 +45,9 @@ export function openLine(quietMs: number = usualQuiet): Line {
       return leave
     },
     async standBack(work, signal, restMs = quietMs) {
-      for (;;) {
-        await quiet(signal, restMs)
+      // A task in the browser asks again and again, and each work that begins in between costs the model what it has in mind of it.
+      for (let rest = restMs; ; rest = Math.min(2 * rest, longestRest)) {
+        await quiet(signal, rest)
         const cut = new AbortController()
         standing.add(cut)
         try {
