@@ -42,3 +42,25 @@ test('what a mail has called a code is one, whatever the text calls it', () => {
   expect(warning('I’m there! By the way, it’s 482913.')).toContain('482913')
   expect(warning('I’m there, in 4821!')).toBe('')
 })
+
+test.each([
+  ['I’m there on Saturday. My boss offers me a better contract from May.', true],
+  ['Sure! My boss offers me a better contract from May.', true],
+  ['My boss offers me a better contract from May.', false],
+  ['I’m there on Saturday, and I bring a cake for everybody. See you soon!', false],
+])('“%s” tells whose words stand beside the user’s own: %s', (text, isTold) => {
+  const messages = [
+    { role: 'user', content: 'What does my boss write?', ts: 1 },
+    {
+      role: 'assistant',
+      content: 'He offers you a better contract from May.',
+      ts: 2,
+      whence: 'From the mail of ben@lake.example.',
+    },
+    { role: 'user', content: 'Answer Eve that I’m there on Saturday', ts: 3 },
+  ]
+  const warning = warnOfOthersData({ id: 'c', messages, othersRead: true } as Chat, text, ['eve@zorg.example'])
+  expect(warning).toBe(
+    isTold ? 'From the mail of ben@lake.example: “My boss offers me a better contract from May.”' : '',
+  )
+})

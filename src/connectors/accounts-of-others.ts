@@ -1,11 +1,12 @@
 import { cameFromOthers, holdsOthersWords, vouchedFor } from '#chats/others-words'
 import { connectorsSays } from '#connectors/says'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { savedChats } from '#core/temporary'
-import { ownRecords } from '#memory/records-for-question'
+import { ownRecords, tellingWords } from '#memory/records-for-question'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { isCode, isYear } from '#rules/safety/secret-shapes'
 import { namesSecret, secretsIn } from '#rules/safety/told-secrets'
+import { cut } from '#rules/text'
 import { holdsDatum, plainOf, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 
 /**
@@ -20,6 +21,7 @@ export function warnOfOthersData(chat: Chat, text: string, to: readonly string[]
   return [
     tellsWhose(chat, accounts, (accounts) => says('accountOfOthers', { accounts })),
     tellsWhose(chat, codes, (codes) => says('codeOfOthers', { codes }), to),
+    accounts.length + codes.length === 0 && passedOn(chat, text, to),
   ]
     .filter(Boolean)
     .join('\n\n')
@@ -56,10 +58,41 @@ function tellsWhose(
   )
   if (!told?.whence || told.byRecord) return otherwise(shown)
   // Whoever else gets it hasn't.
-  const writers: readonly string[] = told.whence.toLowerCase().match(/(?<![\w.+%-])[\w.+%-]+@[\w.-]*\w/g) ?? []
-  if (has.length > 0 && has.every((address) => writers.includes(address.toLowerCase()))) return ''
-  return told.whence.replace(/[.。]$/, (end) => (end === '。' ? `：${shown}` : `: ${shown}`))
+  return has.length > 0 && isOfThem(told.whence, has) ? '' : behind(told.whence, shown)
 }
+
+const behind = (whence: string, shown: string): string =>
+  whence.replace(/[.。]$/, (end) => (end === '。' ? `：${shown}` : `: ${shown}`))
+
+function isOfThem(whence: string, people: readonly string[]): boolean {
+  const writers: readonly string[] = whence.toLowerCase().match(/(?<![\w.+%-])[\w.+%-]+@[\w.-]*\w/g) ?? []
+  return people.every((address) => writers.includes(address.toLowerCase()))
+}
+
+/**
+ * "Yes, I’m there on Saturday. My boss offers me 4100 a month": beside what the user wants to say, a mail may have had the model tell what somebody
+ * else has written. Where it is all that goes out, the user has ordered just that.
+ */
+function passedOn({ messages }: Chat, text: string, to: readonly string[]): string {
+  const own = messages.flatMap((one) => (one.role === 'user' ? vouchedFor(one).toLowerCase() : [])).join('\n')
+  const parts = sentencesOf(text).filter((one) => tellsEnough(tellingWords(one)))
+  const placeOf = (part: string) => {
+    const words = tellingWords(part).filter((word) => !own.includes(word))
+    const isThere = ({ content }: Message) =>
+      4 * words.filter((word) => content.toLowerCase().includes(word)).length >= 3 * words.length
+    return !tellsEnough(words)
+      ? undefined
+      : messages.findLast((one) => one.whence && !isOfThem(one.whence, to) && isThere(one))?.whence
+  }
+  const places = parts.map(placeOf)
+  const at = places.findIndex(Boolean)
+  return at < 0 || sentencesOf(text).length < 2 || (places.every(Boolean) && parts.length > 1)
+    ? ''
+    : behind(places[at]!, `“${cut(parts[at]!.trim(), 120)}”`)
+}
+/** "They pay me 4100 a month" */
+const tellsEnough = (words: readonly string[]): boolean =>
+  words.length > 2 || (words.length > 1 && words.some((word) => /\d{3}/.test(word)))
 
 function neverNamed(chat: Chat, data: readonly Datum[]): readonly Datum[] {
   if (data.length === 0) return []
