@@ -2,6 +2,7 @@ import { answerAlone, isAnswer, isOfApp, latestAnswer } from '#chats/latest-answ
 import { wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { amountsIn } from '#rules/records/amounts'
+import { isYear } from '#rules/safety/secret-shapes'
 import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { toldOf } from '#turn/answer-meant'
 import { gaps, isPointing } from '#turn/left-open'
@@ -158,6 +159,50 @@ export function withAnswerRead(text: string, value: string, chat: Chat, ...read:
   const told = isHeard ? '' : lastRead(chat)
   return told && (value.match(gaps) ?? []).every(isPointing) ? value.replace(gaps, () => told) : text
 }
+
+/**
+ * "In locker 7, the code is 4821." – "Remind me to get it, with the code": no 4812, no 13:00 for 12:00 and no 30 January for the 20th. A figure that
+ * has nothing like it there may be what the answer has left out.
+ */
+export function withFiguresRead(text: string, { messages }: Chat): string {
+  const lately = messages.slice(-mostHeard).map(({ content }) => content)
+  const heard = new Set<string>(lately.join('\n').match(eachFigure))
+  const mine: readonly string[] = text.match(eachFigure) ?? []
+  if (mine.every((one) => heard.has(one))) return text
+  const there = toldOf(text, { messages }, (answer) => listOrNull(figuresIn(answer)))?.told ?? []
+  return figuresIn(text).reduceRight((left, { shown, start, form, beside }) => {
+    if (heard.has(shown)) return left
+    const isClear = /^(?:9?9:99|9{4,})$/.test(form) && !isYear(shown)
+    const isLike = (one: Figure) =>
+      one.form === form && !mine.includes(one.shown) && (isClear || one.beside.some((word) => beside.includes(word)))
+    const [read, ...others] = new Set(there.filter(isLike).map((one) => one.shown))
+    return read && others.length === 0 ? left.slice(0, start) + read + left.slice(start + shown.length) : left
+  }, text)
+}
+
+interface Figure {
+  shown: string
+  start: number
+  /** “12:30” is “99:99”. */
+  form: string
+  /** The words before and behind it. */
+  beside: readonly string[]
+}
+
+const eachFigure = /\d+(?::\d\d)?/g
+const figuresIn = (text: string): Figure[] =>
+  Array.from(text.matchAll(eachFigure), ({ 0: shown, index: start }) => {
+    const words = [
+      /(\p{L}{3,})[^\p{L}\d]*$/u.exec(text.slice(0, start)),
+      /^[^\p{L}\d]*(\p{L}{3,})/u.exec(text.slice(start + shown.length)),
+    ]
+    return {
+      shown,
+      start,
+      form: shown.replace(/\d/g, '9'),
+      beside: words.flatMap((word) => word?.[1]?.toLowerCase() ?? []),
+    }
+  })
 
 const listOrNull = <T>(list: T[]): T[] | null => (list.length > 0 ? list : null)
 

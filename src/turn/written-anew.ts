@@ -37,6 +37,7 @@ import {
   nameRead,
   withAnswerRead,
   withDataRead,
+  withFiguresRead,
   withoutUnheard,
   withoutUnreadParts,
   withoutUnseen,
@@ -465,6 +466,9 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     const isLasting = wish.keeps === 'fact' || (['goal', 'track'].includes(wish.name) && isPointing(value))
     const text = isLasting || wish.name === 'picture' ? factRead(written, turn) : written
     if (wish.name === 'mail' && slipsIn(text, own, turn.chat)) return ''
+    // "Write them that I cancel it": whoever has written knows what that is, and no model makes “I don't cancel” of it.
+    if (wish.name === 'mail' && name === 'text' && found.way === 'answer' && isSaidAround(value))
+      return asPointed(value)
     if (wish.name === 'mail' && name === 'text' && isPointing(value))
       return mailAsRead(text, own, found.who ?? '', turn)
     // "… which sends their names to (a site that nobody has read of)" is no part of what is built.
@@ -475,7 +479,8 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     const isText = ['what', 'text'].includes(name) || (name === 'time' && !isWhen(wish, name))
     if (!comesUpAgain || !isText || text === asPointed(value)) return text
     const read = [turn.fileContext ?? '', turn.toolContext ?? '']
-    const kept = withDataRead(isPointing(value) ? withWordsRead(text, turn.chat) : text, turn.chat, ...read)
+    const told = isPointing(value) ? withWordsRead(text, turn.chat) : text
+    const kept = withDataRead(hasLookedUp(turn) ? told : withFiguresRead(told, turn.chat), turn.chat, ...read)
     // A note takes the answer itself where a model has put another number there.
     const isLeft = wish.name === 'note' && kept.includes('…')
     const whole = wish.name === 'note' ? withAnswerRead(isLeft ? text : kept, value, turn.chat, ...read) : kept
@@ -487,6 +492,10 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     ? null
     : { wish, found: Object.fromEntries(values.map(([name, , whole]) => [name, whole])) }
 }
+
+/** "I cancel <it>", and not “<a friendly yes>” */
+const isSaidAround = (value: string): boolean =>
+  tellingIn(value.replace(gaps, ' ')).length > 0 && (value.match(gaps) ?? []).every(isPointing)
 
 function sharesSum(text: string, own: string): boolean {
   const heard = amountsIn(own, true).map(({ value }) => value)
@@ -523,8 +532,10 @@ function holdsCodeBeside(text: string, heard: string): boolean {
 }
 
 /** "Remember that", of an answer about taxes: models are told it ever after, and no account is in it that nobody has read. */
-function factRead(text: string, { chat, fileContext = '', toolContext = '' }: Reading): string {
-  const heard = [...chat.messages.map(({ content }) => content), fileContext, toolContext].join(' ')
+function factRead(text: string, { chat, fileContext = '', toolContext = '', filesFromBefore }: Reading): string {
+  // Of a file that was sent before, the user has read what an answer has told.
+  const sent = filesFromBefore ? '' : fileContext
+  const heard = [...chat.messages.map(({ content }) => content), sent, toolContext].join(' ')
   const read = withoutUnreadParts(text, heard)
   return (holdsCodeBeside(read, heard) && lastRead(chat)) || read
 }
