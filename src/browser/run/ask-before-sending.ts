@@ -6,7 +6,7 @@ import { type Conditions, conditionsBeside, isPriceless } from '#browser/run/con
 import { inTheirLanguage } from '#browser/run/in-their-language'
 import { noteDone, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
-import { type Reading, readHeld } from '#browser/run/second-look'
+import { onlyReason, type Reading, readHeld } from '#browser/run/second-look'
 import type { Consent } from '#browser/run/steps-that-need-a-yes'
 import {
   askedNow,
@@ -225,13 +225,15 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   // Whoever reads the rest for them has to know what they are shown.
   const shown = asked && { ...asked, lines: withFewTicked(asked.lines) }
   // It may say only as the button is pressed that something else comes.
-  const told = [newsFor(seen, now), clue].filter(Boolean).join('\n')
-  const more = shown ? await alsoAgreedTo(job, shown, told, isAgreed, behind?.lines) : []
+  const said = [newsFor(seen, now), clue].filter(Boolean).join('\n')
+  const more = shown ? await alsoAgreedTo(job, shown, said, isAgreed, behind?.lines) : []
   const others = asked && isAgreed ? await otherKindIn(job, asked) : []
   // But nobody has agreed to what the page says only now, or to another kind of thing.
   if (isAgreed && more.length === 0 && others.length === 0) return true
   const cart = asked && run.seen ? cartOn(run.seen.page, asked.label) : []
-  const lines = withSetChoices([...(asked?.lines ?? []), ...more, ...cart], run.seen?.page.elements, asked?.label)
+  const whereTo = more.length === 0 ? onlyReason(job, held) : []
+  const told = [...(asked?.lines ?? []), ...more, ...whereTo, ...cart]
+  const lines = withSetChoices(told, run.seen?.page.elements, asked?.label)
   const whole = asked && { ...asked, lines }
   if (whole && !past && (await isPartOfYes(job, held, whole, more))) return true
   const before = now || seen || ''

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { noteShown } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
-import { readHeld } from '#browser/run/second-look'
+import { onlyReason, readHeld } from '#browser/run/second-look'
 import { offer } from '#core/late'
 import { unreadLine } from '#rules/pages/shown-to-reader'
 import type { HeldSending } from '#rules/wire/live-view-routes'
@@ -163,6 +163,8 @@ test.each([
   ['GET a.example/books/12/reviews', 'look'],
   ['GET a.example/ajax.php\naction: reserve_seat\nseat: 12', 'deed'],
   ['GET a.example/graphql\noperationName: bookRoom\nroom: 3', 'deed'],
+  ['GET a.example/tariffs/12\nswitch: 1', 'deed'],
+  ['GET a.example/tariffs/12\nswitch: 0', 'look'],
   ['GET a.example/ajax.php\naction: order_history\npage: 2', 'look'],
   ['POST a.example/flats/search\ntown: Leith\nalert: daily', 'deed'],
   ['POST a.example/flats/search\ntown: Leith\nemailAlerts: 1\nsort: price', 'deed'],
@@ -182,6 +184,9 @@ test.each([
   } as HeldSending
   expect(await readHeld(job, { ...pressed, isAhead: true })).toBe('seen')
   expect(await readHeld(job, { ...pressed, clue: `${clue}\nSent: ${sent}` })).toBe(reading)
+  const [address] = sent.slice(sent.indexOf(' ') + 1).split('\n')
+  expect(onlyReason(job, { ...pressed, clue: `${clue}\nSent: ${sent}` })).toEqual([address])
+  expect(onlyReason(job, { ...pressed, label: 'Book', clue: `${clue}\nSent: ${sent}` })).toEqual([])
   // Of a link its address was read as well.
   const link = { ...pressed, label: 'Rooms', clue: `Leads to: ${sent.slice(4)}\n${clue}`, isPage: true } as const
   answers.splice(0, 3, 'no yes')

@@ -130,6 +130,12 @@ function sendsDeed(clue: string): boolean {
   return sent.some((address) => address !== link && namesDeed(address.replace(/^[^/]*/, '')))
 }
 
+/** Where somebody has read the press as harmless, and what it sends as a deed, its address tells why: “giftcards/redeem” behind “Check balance”. */
+export function onlyReason({ task, readAhead }: Job, { label, clue = '', isAhead, isByPage }: HeldSending): string[] {
+  const isRead = readAhead?.done === `${label}\n` && !isAhead && !isByPage && !plansDeed(task)
+  return isRead ? Array.from(clue.matchAll(/^Sent: \S+ ([^/]+\/.+)$/gm), ([, address]) => address!).slice(0, 1) : []
+}
+
 const mostChanges = 1
 
 const linesRead = (clue: readonly string[]) =>

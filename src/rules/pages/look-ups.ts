@@ -100,8 +100,12 @@ const isWhichPart = (name: string) =>
 
 /** Two signs each, for what goes to an address that says nothing. */
 const questions: ((f: Facts) => boolean)[] = [
-  // A question stands on the button, and it is done to nothing.
-  (f) => wants.toKnow.test(f.label) && !isToOne(f) && !mayDo(f.words),
+  // A question stands on the button, and it is done to nothing. “Where is it?” may also have it held there.
+  (f) =>
+    wants.toKnow.test(f.label) &&
+    !isToOne(f) &&
+    !mayDo(f.words) &&
+    f.last.some((word) => isShown(word) || isLike(word, f.label)),
   // It is called like the button, and by nothing but things: orders are called by what they do.
   (f) => f.it.isShort && f.last.every(isNoun) && f.last.some((word) => isLike(word, f.label)),
   ({ last, parts }) => /^(?:get|fetch|load|query)$/.test(last.join()) && has(parts.at(-2) ?? [], says.texts),

@@ -93,7 +93,9 @@ export function alsoBegins(along: string, told: string): boolean {
   // Things stand behind a deed as well: “reserve_seat”. But “order_list” is called by them.
   const [verb = '', ...things] = isCaller.test(name) ? wordsIn(value) : []
   const isCalled = has([verb], says.deeds, says.atOnce) && !has(things, says.things, isList)
-  return !isIdle && ((!isIn(told, value) && has(wordsIn(name), says.begins)) || isCalled)
+  // “switch: 1” is on, and “comments: true” only wants to have them along.
+  const isOn = /^(?:1|true|on|now|yes|ja|si|oui)$/i.test(value) && has(wordsIn(name), says.atOnce, says.changes)
+  return !isIdle && ((!isIn(told, value) && has(wordsIn(name), says.begins)) || isCalled || isOn)
 }
 const isList = /^(?:list|info|details?|summary|status|count|stats|form|page)$/
 const isCaller = /^(?:_?action|operation(?:name)?|op|cmd|do|func|function|method|task)$/i
