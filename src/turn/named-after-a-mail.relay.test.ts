@@ -615,6 +615,18 @@ test.each<[text: string, kept: string, asked: string[]]>([
   expect(state.notes74.map((note) => note.text)).toEqual([`Rehearsal on Mondays at ${kept}`, notes.Garage])
 })
 
+test('“que la llame” says days later whom', async () => {
+  await open()
+  const before = 'Clara quiere que la llames.'
+  await tell(
+    'recuérdame mañana que la llame',
+    'reminder\nmañana 9:00 | Llamar a Clara',
+    'reminder\nmañana | <la> llame',
+    before,
+  )
+  expect(schedulerMirrorRead20().map(({ text }) => text!.replace(/ \(.*/, ''))).toEqual(['Llamar a Clara'])
+})
+
 test.each([
   ['Go to Lake Hardware', 'Go to Lake Hardware'],
   ['Go to the bank and pay Eve', 'Go'],

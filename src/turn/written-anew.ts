@@ -560,9 +560,9 @@ function askedAgain({ chat }: Reading, order: Written | null): Written | null {
  */
 function textFrom(value: string, first = ''): string {
   const own = tellingIn(value.replace(gaps, ' ')).filter((word) => !says(word, 'notes', 'own'))
-  return own.every((word) => isAnyIn([word], first)) || (first && isOpenThing(asPointed(value)))
-    ? first
-    : asPointed(value)
+  // "Que la llame" is told as “Llamar a Clara”: a short verb differs in its last letter.
+  const isThere = (word: string) => isAnyIn([word.length === 5 ? word.slice(0, 4) : word], first)
+  return own.every(isThere) || (first && isOpenThing(asPointed(value))) ? first : asPointed(value)
 }
 
 const withoutPartsCut = (text: string): string =>
