@@ -141,7 +141,9 @@ export const notePresses = {
     if (!note) return
     const [written, text] = [writtenIn(form, 'title', note.title), writtenIn(form, 'text', note.text)]
     // What is called by its text would go on telling what it said before.
-    const isNamedByText = written === note.title && written === nameByText(note.text)
+    // “14 Harbour Street (Gmail)” is called so without its place.
+    const names = [note.text, note.text.replace(/\s\([^()\n]+\)$/, '')].map(nameByText)
+    const isNamedByText = written === note.title && names.includes(written)
     const title = isNamedByText ? nameByText(text) : written
     if (!text.trim()) return void notify20('action', 'An empty note says nothing — delete it instead.')
     change(['notes74'], `“${title.trim() || 'Note'}” saved`, () => {

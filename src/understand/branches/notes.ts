@@ -183,7 +183,7 @@ export async function noteDown(
   isReckoned = false,
 ): Promise<Dispatch> {
   const words = memorySays(said)
-  const title = name ? cut(name.trim(), longestTitle) : nameByText(text)
+  const title = name ? cut(name.trim(), longestTitle) : nameByText(withoutPlaces(text, chat))
   // "House: the meter is read in May" is for the note House, which needn't say so once more.
   const isHeaded = name !== '' && text.toLowerCase().startsWith(`${title.toLowerCase()}: `)
   const missing = notYetOn(title, isHeaded ? begunLarge(text.slice(title.length + 2)) : text)
@@ -210,9 +210,14 @@ export async function noteDown(
 function isUnread(text: string, line: string, chat: Chat): boolean {
   if (!holdsOthersWords(chat)) return false
   const shown = [line, ...chat.messages.map(({ content }) => content)].join('\n').toLowerCase()
+  const bare = (one: string) => withoutPlaces(one.replace(/^- /, ''), chat)
+  return text.split('\n').some((one) => !shown.includes(bare(one).toLowerCase()))
+}
+
+/** “Lake Homes: 14 Harbour Street (Gmail)” says where it was read, which is no part of its name. */
+function withoutPlaces(text: string, chat: Chat): string {
   const places = new Set(chat.messages.map((message) => `(${placeOf(message, chat)})`))
-  const bare = (one: string) => [...places].reduce((left, place) => left.replace(place, ''), one.replace(/^- /, ''))
-  return text.split('\n').some((one) => !shown.includes(bare(one).trim().toLowerCase()))
+  return [...places].reduce((left, place) => left.replace(place, ''), text).trim()
 }
 
 /** "Make me a packing list": what a model has put on it, nobody has read yet. */
