@@ -676,7 +676,7 @@ test.each([
 test.each([
   ['heute nicht, bin platt', 'skip | Tea | heute'],
   ["pas ce soir, j'ai mal au ventre", 'skip | Tea'],
-  ['not today, tomorrow at 9', ''],
+  ['not today, tomorrow at 9', 'change | Tea | tomorrow at 9'],
   ['not today, call Ann', ''],
 ])('once it has come, “%s” is “%s”', (text, wanted) => {
   const rule = { kind: 'weekly', time: '18:30', days: [1, 2, 3, 4, 5, 6, 7] }

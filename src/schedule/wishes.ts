@@ -614,7 +614,10 @@ function withoutDayMadeUp(time: string, clause: string): string {
 /** "Hmm, 7 is dinner. 8:30?", right after "every weekday at 7", is said of all that come. */
 function timeForSeries({ what = '', time = '' }: Found, clause: string, chat?: Chat): string {
   const last = justSet(chat)
-  const isIt = last && isOnce(last.rule) === false && findMeant([titled(last)], nameOf(what)).length > 0
+  const isOfRun = ({ extra, localId }: Reminder) => extra?.set === last?.extra?.set && localId !== last?.localId
+  // "Every day until Sunday" is one for each of them.
+  const isSeries = last && (isOnce(last.rule) === false || (last.extra?.set !== undefined && waiting().some(isOfRun)))
+  const isIt = isSeries && findMeant([titled(last)], nameOf(what)).length > 0
   // Its hour may stand in another clause.
   return isIt ? withoutDayMadeUp(time, chat?.messages.findLast(({ role }) => role === 'user')?.content ?? clause) : time
 }

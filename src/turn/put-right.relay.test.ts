@@ -264,6 +264,20 @@ test('“hmm, 7 is dinner. 8:30?” moves all that come, and “skip it today”
   expect(only!.nextTs! - Date.now()).toBeGreaterThan(0)
 })
 
+test.each(['every day 22:00', 'today 22:00'])(
+  'what comes each evening until a day moves as a whole, though a model writes “%s”',
+  async (time) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(2027, 2, 9, 18), shouldAdvanceTime: true })
+    await say('my pill every night at 22:30 until Friday', ['reminder', 'every day 22:30 until Friday | Take the pill'])
+    await say('oh no, at 22:00', ['planned', `take the pill | move | ${time}`])
+    vi.useRealTimers()
+    const there = schedulerMirrorRead20().map(({ nextTs }) => partsIn(nextTs!, userZone()))
+    expect(there.map(({ d, h, mi }) => [d, h, mi]).toSorted(([one = 0], [other = 0]) => one - other)).toEqual([
+      ...[9, 10, 11, 12].map((day) => [day, 22, 0]),
+    ])
+  },
+)
+
 test('a dozen eggs take the place of the eggs', async () => {
   await say('put eggs on the shopping list')
   await say('a dozen, the eggs', ['list', 'shopping | add | a dozen eggs'])

@@ -154,7 +154,9 @@ function ofDaySaid(found: Task[], text: string, to = ''): Task[] {
   const all = found.flatMap(wholeOf)
   const isAlike = all.length > 1 && all.every(({ title, copy }) => title === all[0]!.title && isOnce(copy?.rule))
   if (!isAlike) return found
-  const days = timesIn(text).map(({ start, end }) => spanOfList(text.slice(start, end)))
+  // "No, at ten" names no day.
+  const named = timesIn(text).filter((time) => !isHour(time))
+  const days = named.map(({ start, end }) => spanOfList(text.slice(start, end)))
   const day = days.find((one) => one && one.from !== spanOfList(to)?.from)
   const [one, ...others] = day ? all.filter((task) => comingWithin([{ ...task, others: [] }], day).length > 0) : []
   return one && others.length + 1 < all.length ? [{ ...one, others }] : found
@@ -368,7 +370,7 @@ const change: Act = async (asked, task, wish) => {
   const { text = '', isOneTime } = wish
   const tell = scheduleSays(said)
   const isSeries = Boolean(task.copy?.rule) && !isOnce(task.copy?.rule)
-  const given = isSeries ? (wish.when ?? '').replace(weekendOf, 'weekends') : (wish.when ?? '')
+  const given = isSeries ? (wish.when ?? '').replace(weekendOf, 'weekends') : hourOfRun(task, wish.when ?? '')
   const when = (isUnread(task, given, said) && (await timeInPlainWords(asked, task, given))) || given
   if (!when) return text ? reword(asked, task, { text }) : say(chat, tell('when'))
   const alone = isSeries ? comesOnlyThen(task, when, message, said) : null
@@ -394,6 +396,13 @@ function comesOnlyThen(task: Task, when: string, message: string, said: string):
   return isSame ? rule : null
 }
 const deniesSeries = saying('notEach')
+
+/** "Every day at 22:00", of what comes each day until Sunday: each of these days keeps its own reminder, and none comes beyond. */
+function hourOfRun(task: Task, when: string): string {
+  const { every, clock } = wholeTime(when)?.said ?? {}
+  const isRun = wholeOf(task).length > 1 && wholeOf(task).every(({ copy }) => isOnce(copy?.rule))
+  return isRun && every === 'day' && clock ? hourText(clock) : when
+}
 
 const isUnread = (task: Task, when: string, said: string): boolean =>
   when !== '' &&
