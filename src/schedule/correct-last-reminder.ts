@@ -2,6 +2,7 @@ import { lastSaid } from '#chats/latest-answer'
 import type { Chat, Message } from '#core/records'
 import { corrected } from '#rules/asks/corrections'
 import {
+  beforeWhat,
   isRelative,
   tellsDuty,
   tellsMove,
@@ -95,7 +96,10 @@ export function justSet(chat?: Chat): Reminder | undefined {
 function putOff(clause: string, chat?: Chat): Order['reminderOrder'] | null {
   const last = lastSaid(chat)?.id20?.startsWith('due-') ? spokenOfHere(chat) : undefined
   if (!last || /[?？]/.test(clause) || clause.length > longestWhy) return null
-  const parts = clause.split(/[,;.!…–-]+(?:\s+|$)/).filter(Boolean)
+  const parts = clause
+    .replace(moreOf, '')
+    .split(/[,;.!…–-]+(?:\s+|$)/)
+    .filter(Boolean)
   const spans = parts.flatMap((part) => wholeTime(part.replace(doneThen, ''))?.said.fromNow ?? [])
   const others = parts.filter((part) => !wholeTime(part.replace(doneThen, '')))
   // "Ran, 30 min" and "not my best, 30 min" tell how long it took.
@@ -108,6 +112,9 @@ function putOff(clause: string, chat?: Chat): Order['reminderOrder'] | null {
     : null
 }
 const longestWhy = 100
+/** "10 more minutes", "10 minutos más" */
+const moreOf =
+  /(?<=^(?:\d+|\p{L}+) )(?:more|weitere) |(?<=^(?:\d+|\p{L}+) \p{L}+) (?:more|longer|länger|mehr|más|de plus|in più|mais|a mais)(?=\W*$)/iu
 const now = saying('now')
 const fromNow = /^(?:in|en|dans|tra|fra|em|daqui a|noch|another|give|mais|más|otros|encore|ancora|altri|me|dame)\s/iu
 const doneThen =
@@ -148,6 +155,8 @@ export function putRight(clause: string, chat?: Chat): Order['reminderOrder'] | 
   if (!last) return null
   const text = last.text ? corrected(last.text, clause) : null
   if (text !== null) return { wants: 'reword', task: last.localId, text }
+  const ahead = otherwiseAhead(clause, chat)
+  if (ahead) return { wants: 'change', task: last.localId, when: ahead }
   const instead = timeInstead(clause)
   if (instead) return { wants: 'change', task: last.localId, when: instead }
   const when = behindNo(clause)
@@ -164,6 +173,16 @@ export function putRight(clause: string, chat?: Chat): Order['reminderOrder'] | 
   // "The meeting is at 3, remind me 10 minutes before" – "no, at 4": whoever has understood the one knows when to remind now.
   return when && wholeTime(when) && !isRelative(askedFor(chat)) ? { wants: 'change', task: last.localId, when } : null
 }
+
+/** "Rather two hours before", where it comes an hour before the exam: the exam is meant, and not its reminder. "Earlier" is said of that. */
+function otherwiseAhead(clause: string, chat?: Chat): string | null {
+  const [before, now] = [askedFor(chat), clause].map(beforeWhat)
+  const isAlone = now && !now.event && !now.thing && said(clause).pieces.every(({ marks }) => marks.size > 0)
+  if (!before || !isAlone || before.minutes === now.minutes || isEarlier.test(clause)) return null
+  const more = now.minutes - before.minutes
+  return `${Math.abs(more)} minutes ${more > 0 ? 'earlier' : 'later'}`
+}
+const isEarlier = /(?<!\p{L})(?:earlier|früher|plus tôt|più presto|mais cedo|más temprano)(?!\p{L})/iu
 
 /** What the user had said before the last line. */
 function askedFor(chat?: Chat): string {

@@ -120,6 +120,7 @@ test.each([
   ['Avboka hemresan den 15 april med färjan', 'sv'],
   ['Boek een tafel op 3 april', 'nl'],
   ['en gisteren 5', 'nl'],
+  ['me he tomado dos cervezas', 'es'],
   ['Hotel den 3. April frei', 'de'],
   ['Combien font 12 % de 340 ?', 'fr'],
   ['Explique la photosynthèse', 'fr'],

@@ -312,6 +312,17 @@ test('with the relay away the device keeps it, and says so', async () => {
   expect(times()).toEqual(['Call Mum: 11 8:00'])
 })
 
+test.each([
+  ['rather two hours before', '16:00'],
+  ['mejor 30 minutos antes', '17:30'],
+  ['an hour earlier', '16:00'],
+  ['two hours earlier', '15:00'],
+])('of an exam at 18:00 that is told an hour before, “%s” is at %s', async (text, time) => {
+  await say('Remind me an hour before my exam at 18:00 tomorrow')
+  await say(text)
+  expect(times().map((one) => one.split(' ').at(-1))).toEqual([time])
+})
+
 test('what a model has read is checked against the message', async () => {
   const schedule = (text: string, args: object) => ({ schedule: { kind: 'say', text, args: { ...args } } })
   await say('Ping me at noon tomorrow about the pills', schedule('Take the pills', { at: '2023-10-12 00:00' }))
@@ -975,6 +986,8 @@ test.each([
   ["can't right now, I'm in a meeting. half an hour", 30],
   ['mach ich in zehn Minuten', 10],
   ['ainda tá cru, mais 10 min', 10],
+  ['10 more minutes', 10],
+  ['10 minutos más', 10],
   ['took me 10 min', null],
   ['rang them, 10 min', null],
   ['gelaufen, 30 Minuten', null],
