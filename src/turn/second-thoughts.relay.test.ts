@@ -120,6 +120,14 @@ const second: [before: Said, now: Said, after: string[]][] = [
     { text: 'bueno 6 y media', kind: '2', line: 'dormido 6,5 horas', goes: true },
     ['6.5 '],
   ],
+  // A name that is nearly the same needs no model that understands it.
+  [
+    { text: "note : le prof de piano s'appelle M. Leroy" },
+    { text: 'Leroux pardon' },
+    ["Le prof de piano s'appelle M. Leroux"],
+  ],
+  [{ text: 'note: the plumber is called fabbri' }, { text: 'fabris' }, ['The plumber is called fabris']],
+  [{ text: 'note: the plumber is called fabbri' }, { text: 'fabrics are lovely' }, ['The plumber is called fabbri']],
   [list, { text: 'and for grandma biscuits', kind: '4', line: 'biscuits' }, ['wine; crisps; biscuits']],
   [list, { text: 'got everything except the crisps', kind: '2', line: 'crisps', goes: true }, ['crisps']],
   [

@@ -15,6 +15,7 @@ import { cut, oneLine } from '#rules/text'
 import { PATIENCE } from '#rules/wire/patience'
 import type { UnderstoodTurn } from '#talk/turn-record'
 import { sharesWord } from '#turn/asked-first'
+import { withWordMended } from '#turn/mended-word'
 import { isSteered } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { laterDay } from '#understand/later-day'
@@ -127,6 +128,13 @@ async function deedsFor(turn: UnderstoodTurn, before: Before, signal: AbortSigna
   const isSure = async (question: string) => yesOrNo(await ask(question, 'Answer yes or no.')) === true
   // At home an answer takes its time, and meanwhile something else may have been done.
   const isOver = () => generation.stopped || latestWork(chat)[0] !== before.work[0]
+  const inItsPlace = (order: Ordered): Deed[] => {
+    const [deed, ...others] = deedsOf([order], chat)
+    return [Object.assign(deed!, { makesRoom: () => takeBack(before.work) }), ...others]
+  }
+  const mended = withWordMended(before.line, text, ['list', 'log'].includes(before.wish.name))
+  const right = mended && !isRemoval(before) ? lineIn(mended, before, text, chat) : null
+  if (right) return inItsPlace(right)
   const kind = kindIn(await ask(kinds, 'Answer with one number.'))
   // "I've got rice", right after the oil, is said of another line of the list.
   const isOfIt = sharesWord(before.line, text)
@@ -161,10 +169,7 @@ async function deedsFor(turn: UnderstoodTurn, before: Before, signal: AbortSigna
     const isPlain = losesNothing(order, before, text) && !speaksOfMore(text, `${before.line} ${now}`)
     const isReplaced = isPlain || (await isSure(replaced(now)))
     if (isOver()) return null
-    if (isReplaced) {
-      const [deed, ...others] = deedsOf([order], chat)
-      return [Object.assign(deed!, { makesRoom: () => takeBack(before.work) }), ...others]
-    }
+    if (isReplaced) return inItsPlace(order)
   }
   return deedsOf([order], chat)
 }
