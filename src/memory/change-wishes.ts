@@ -18,6 +18,7 @@ import { amountsIn, numberWords } from '#rules/records/amounts'
 import { metricNamed } from '#rules/records/measures'
 import { begunLarge } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
+import { dayNamedIn } from '#rules/time/periods'
 import { isQuestion, tellsDone, wantsWords } from '#wishes/answers'
 import { saying } from '#wishes/patterns'
 import { is, type Piece, said, says } from '#wishes/said'
@@ -469,12 +470,14 @@ export const changeWishes: Wish[] = [
   },
 ]
 
-/** "89.4 today", a week after "weight 90.1", changes nothing that was so then. */
+/** "89.4 today", a week after "weight 90.1", and "yesterday 74.8", right after today's, change nothing that was so then. */
 function measuredAnew(meant: LifeEntry | undefined, way: string, clause: string): string {
+  const now = partsIn(Date.now(), userZone())
   const isToday = timesIn(clause).some(({ said }) => said.plusDays === 0)
-  const isOfBefore = meant?.kind === 'health' && meant.date !== dayText(partsIn(Date.now(), userZone()))
+  const day = isToday ? now : dayNamedIn(clause, now)
+  const isOfOther = meant?.kind === 'health' && day !== null && meant.date !== dayText(day)
   const [amount = ''] = /\d.*/su.exec(way) ?? []
-  return isOfBefore && isToday && !says(clause, 'mend', 'no', 'not', 'move') ? `${meant.metric} ${amount}` : ''
+  return isOfOther && amount && !says(clause, 'mend', 'no', 'not', 'move') ? `${meant.metric} ${amount}` : ''
 }
 
 /** What is said after a note of one sentence may put that right, or tell the same of another place. A model writes another note. */
