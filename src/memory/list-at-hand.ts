@@ -55,6 +55,21 @@ export function isUsedUp({ list = '', what = '' }: Found, message: string): bool
   const isOrder = says(message, 'take', 'drop', 'wipe') || says(list, 'task')
   return !isOrder && parts.some((part) => (lacks.test(part) || noneLeft.test(part)) && !isUnneeded(part))
 }
+
+/** "Got the eggs" and "Hefe hab ich noch" put none on a list that has them. "We have no eggs" and "get more eggs" do. */
+export function isGotten({ what = '' }: Found, message: string): boolean {
+  const lines = liveNotes(state.notes74)
+    .filter(isList)
+    .flatMap(({ text }) => text.split('\n').map(wordsIn))
+  const part = message.split(/[,;.!]\s/).find((one) => wordsShared(one, what) > 0) ?? ''
+  const isTold = [got, bought, hasThem].some((way) => way.test(part)) && !isQuestion(message)
+  // "I've got to get eggs", and not the "schon" of "hab ich schon"
+  const isUrged = said(part).pieces.some((piece) => is(piece, 'urges') && !is(piece, 'praise'))
+  const isWanted =
+    isUrged || says(part, 'put', 'more', 'no', 'not', 'errand') || lacks.test(message) || noneLeft.test(message)
+  return isTold && !isWanted && lines.includes(wordsIn(what))
+}
+const [got, bought, hasThem] = [saying('got'), saying('bought'), saying('hasThem')]
 const [lacks, noneLeft] = [saying('lacks'), saying('noneLeft')]
 
 /** "No, take it off" begins anew, and "don't take it off" forbids it. */

@@ -934,3 +934,21 @@ test.each([
   const { asSaid } = wishes.find(({ name }) => name === 'list')!
   expect(asSaid!({ list: 'shopping', way: 'remove', what }, message, []).way).toBe(way)
 })
+
+test.each([
+  ['got the eggs', 'eggs', 'remove'],
+  ['we have eggs', 'eggs', 'remove'],
+  ['eggs hab ich schon', 'eggs', 'remove'],
+  ['ya tengo eggs', 'eggs', 'remove'],
+  ['we have to get eggs', 'eggs', 'add'],
+  ['we have no eggs', 'eggs', 'add'],
+  ["I've got to get eggs", 'eggs', 'add'],
+  ['got to buy eggs', 'eggs', 'add'],
+  ['got more eggs?', 'eggs', 'add'],
+  ['eggs!', 'eggs', 'add'],
+  ['got the flour', 'flour', 'add'],
+])('of “%s”, for which a small model puts “%s” on the list, it is to %s it', (message, what, way) => {
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Shopping list', text: '- milk\n- eggs' }]
+  const { asSaid } = wishes.find(({ name }) => name === 'list')!
+  expect(asSaid!({ list: 'shopping', way: 'add', what }, message, []).way).toBe(way)
+})

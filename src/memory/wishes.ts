@@ -20,7 +20,7 @@ import { endsFact } from '#memory/ends-fact'
 import { entryCalled } from '#memory/entry-meant'
 import { findMeant, findRecords, isPlainlyMeant, unmetAmong } from '#memory/find-record'
 import { isEverything, knownAs } from '#memory/known-as'
-import { changeAtHand, isUsedUp, tellsOfList } from '#memory/list-at-hand'
+import { changeAtHand, isGotten, isUsedUp, tellsOfList } from '#memory/list-at-hand'
 import {
   eachTask,
   findsThings,
@@ -534,9 +534,11 @@ export const wishes: Wish[] = [
       return /^(?:remove|delete)/i.test(way) ? { ...found, way: 'remove' } : found
     },
     asSaid(found, message, all) {
+      const { way, what = '' } = found
       // "No napkins left, get 2 packs": these take their place.
-      const isReplaced = all.some(({ way, what = '' }) => way === 'add' && wordsShared(what, found.what ?? '') > 0)
-      return found.way === 'remove' && !isReplaced && isUsedUp(found, message) ? { ...found, way: 'add' } : found
+      const isAlone = all.every((one) => one === found || wordsShared(one.what ?? '', what) === 0)
+      if (way === 'remove') return isAlone && isUsedUp(found, message) ? { ...found, way: 'add' } : found
+      return way === 'add' && isAlone && isGotten(found, message) ? { ...found, way: 'remove' } : found
     },
     inColumns: (found, clause, chat) => changeAtHand(clause, chat) ?? columnsOfList(found),
     isCommon: true,

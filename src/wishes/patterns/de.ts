@@ -49,6 +49,8 @@ export const de = {
   boughtLast: /gekauft|geholt/u,
   lacks: /brauchen (?:noch|wieder)|brauch(?:e|en)? noch|fehl(?:t|en) noch|(?:ist|sind) (?:alle|ausgegangen)/u,
   noneLeft: /kein(?:e[nrs]?)? (?:\p{L}+ ){1,3}(?:mehr|übrig)|(?:ist|sind) (?:\p{L}+ )?(?:alle|leer|aufgebraucht)/u,
+  hasThem:
+    /(?:hab|habe|haben) (?:ich|wir)(?: \p{L}+)? ?(?:noch|schon)|(?:hab|habe|haben) (?:ich|wir) (?:noch|schon)|(?:ich|wir) hab(?:en?)? (?:noch|schon)|ist (?:schon )?(?:da|eingepackt)/u,
   promised: /versprochen|zugesagt|gesagt,? (?:dass )?ich/u,
   costs: /kostet?n?|gekostet|kosten/u,
   forPrice: /für/u,

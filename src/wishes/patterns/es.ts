@@ -41,6 +41,7 @@ export const es: Patterns = {
   bought: /compr(?:é|ado|amos)/u,
   lacks: /(?<!hacen? )faltan?|se (?:acabó|acabaron|terminó)|(?<!no )hacen? falta/u,
   noneLeft: /no (?:nos |me )?quedan?|no hay/u,
+  hasThem: /ya (?:l[oa]s? )?(?:tengo|tenemos|hay|está|cogí)/u,
   promised: /he prometido|prometí|le prometí|(?:le|les) dije que sí/u,
   costs: /cuestan?|cost[oó]|costado/u,
   forPrice: /por|a/u,

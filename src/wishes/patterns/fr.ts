@@ -40,6 +40,7 @@ export const fr: Patterns = {
   bought: /acheté?e?s?/u,
   lacks: /il (?:nous |me )?(?:manque|faut)|on n['’]a plus/u,
   noneLeft: /(?:y['’ ]a|en ai|en a|on a) plus(?! besoin)|plus de/u,
+  hasThem: /(?:j['’]ai|on a|c['’]est) déjà|j['’]en ai(?! plus)/u,
   promised: /ai promis|avais promis|(?:lui|leur) ai dit (?:oui|que je)/u,
   costs: /coûtent?|coûté/u,
   forPrice: /pour|à/u,

@@ -37,6 +37,7 @@ export const it: Patterns = {
   bought: /comprat[oaie]/u,
   lacks: /mancano?|è finit[oa]|sono finit[ie]/u,
   noneLeft: /non (?:c['’]è|ci sono|ne (?:ho|abbiamo)) più(?! bisogno)/u,
+  hasThem: /(?:l['’]ho|ho|abbiamo|c['’]è|pres[oaie]) già|già pres[oaie]|ce l['’]ho/u,
   promised: /ho promesso|avevo promesso|(?:gli|le) ho detto di sì/u,
   costs: /costan?o?|costat[oaie]/u,
   forPrice: /per|a/u,

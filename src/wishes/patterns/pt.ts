@@ -40,6 +40,7 @@ export const pt: Patterns = {
   bought: /compr(?:ei|ado|amos)/u,
   lacks: /(?<!hacen? )faltam?|acabou|acabaram/u,
   noneLeft: /n[ãa]o (?:tem|há|ha|temos) mais/u,
+  hasThem: /já (?:tem|tenho|temos|peguei|está)/u,
   promised: /prometi|tinha prometido|(?:disse|falei) (?:pra \p{L}+ )?que sim/u,
   costs: /custa|custou/u,
   forPrice: /por|a/u,
