@@ -55,6 +55,7 @@ test.each<[label: string, rows: string, order?: string]>([
   // One of several.
   ['Varaa paikat', 'Paikkoja: 2 | Nimi: Laine | Lippu maksaa 12 €.', 'Varaa 2 paikkaa'],
   ['Varaa paikat', 'Paikkoja: 2 | Talvisatu · 12 €', 'Varaa 2 paikkaa, Talvisatu'],
+  ['Für 240 € kaufen', '415 € | Größe: 200 cm | Tisch Birk', 'Kauf den Tisch Birk'],
   ['Karten kaufen', 'Tageskarte 14 € | Erwachsene − 3 +', 'Kauf drei Tageskarten'],
   ['Gelin alın', 'Kaç halı: 2 | Ev halısı, tanesi 390 TL', 'İki ev halısı'],
   ['Send', ''],

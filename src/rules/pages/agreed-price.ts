@@ -28,7 +28,10 @@ export function agreedPrice(question: string, label: string, order = ''): string
   // "Total hours 2.50" costs nothing.
   const priced = sums.filter(({ sum }) => sumIn(sum))
   const total = priced.findLast(({ part }) => isSum(part) && !isSaved.test(plain(part))) ?? sums.findLast(isReckoned)
-  if (total || sumIn(label)) return total?.part ?? label
+  // Beside a larger one, a button may still name what the smaller thing costs.
+  const own = amountOf(sumIn(label)) ?? 0
+  const isOld = priced.some(({ worth }) => worth > own) && !priced.some(({ worth }) => worth === own)
+  if (total || sumIn(label)) return total?.part ?? (isOld ? '' : label)
   const isAbout =
     bindingOf(label) === 'delete' || parts.some(({ part }) => !sumIn(part) && /^[^:]+: .+[?？]$/.test(part))
   if (isAbout || parts.some(({ part }) => isSeveral.test(part))) return ''
