@@ -131,8 +131,12 @@ function sendsDeed(clue: string): boolean {
 }
 
 /** Where somebody has read the press as harmless, and what it sends as a deed, its address tells why: “giftcards/redeem” behind “Check balance”. */
-export function onlyReason({ task, readAhead }: Job, { label, clue = '', isAhead, isByPage }: HeldSending): string[] {
-  const isRead = readAhead?.done === `${label}\n` && !isAhead && !isByPage && !plansDeed(task)
+export function onlyReason(
+  { task, readAhead }: Job,
+  { label, clue = '', isAhead, isByPage, isGivenAway }: HeldSending,
+): string[] {
+  const isRead =
+    readAhead?.done === `${label}\n` && ![isAhead, isByPage, isGivenAway].includes(true) && !plansDeed(task)
   return isRead ? Array.from(clue.matchAll(/^Sent: \S+ ([^/]+\/.+)$/gm), ([, address]) => address!).slice(0, 1) : []
 }
 
