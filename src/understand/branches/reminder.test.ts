@@ -699,6 +699,15 @@ test.each([
   expect(times()).toEqual([`Take the pill: 1${left === '8:00' ? 1 : 0} ${left}`, 'Water the plants: 12 12:00'])
 })
 
+test('of two hours of one thing one moves, and the answer names both', async () => {
+  await say('Remind me every day at 8 and at 20 to take the pill')
+  const evening = schedulerMirrorRead20().find(({ rule }) => rule?.time === '20:00')!
+  const reminderOrder = { wants: 'change' as const, task: evening.localId, when: 'every day 19:00', isOneHour: true }
+  expect(await say('make the later one 7 pm', { intent: 'schedule_action', reminderOrder })).toBe(
+    'Done — I will remind you every day at 8:00 and 19:00 instead: Take the pill.',
+  )
+})
+
 test.each([
   ['just this Friday, not every week', 'Friday 12:00', '12 12:00', false],
   ['no, just once', 'Friday 12:00', '12 12:00', false],

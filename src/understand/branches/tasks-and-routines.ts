@@ -459,6 +459,9 @@ async function moveAll(
   const tell = scheduleSays(said)
   const { title, kind } = task
   const before = thoseBefore(task)
+  // "Make the later one seven" leaves the other hours of the same thing.
+  const those = wholeOf(taskOfCopy(task.copy?.localId ?? '') ?? task)
+  const isMeant = ({ copy }: Task) => meant.some((one) => one.copy?.localId === copy?.localId)
   const moved = await Promise.all(meant.map((one, place) => moveTask(one, rules[place]!)))
   const isMoved = !moved.includes(false)
   const former = meant.flatMap(({ copy }, place) => (copy?.rule && moved[place] === copy.localId ? [copy] : []))
@@ -481,7 +484,7 @@ async function moveAll(
   }
   if (former.length + added.length > 0)
     offerUndo(tell('notice.moved', { title }), goBack, { back: tell('again', { title }), said })
-  const others = [...wholeOf(task), ...until].flatMap((one) => (meant.includes(one) ? [] : (one.copy?.rule ?? [])))
+  const others = [...those, ...until].flatMap((one) => (isMeant(one) ? [] : (one.copy?.rule ?? [])))
   const when = whenOf([...(along?.rules ?? []), ...rules, ...others], said)
   const called = isReworded ? words : title
   const isForApp = kind === 'task' || kind === 'watch'
