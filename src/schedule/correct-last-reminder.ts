@@ -22,6 +22,7 @@ import {
   waitingAbove,
 } from '#schedule/reminders-here'
 import { timeInstead } from '#schedule/time-put-right'
+import { saysOnly } from '#wishes/answers'
 import { saying } from '#wishes/patterns'
 import { folded, is, isWordOf, type Mark, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
@@ -100,6 +101,11 @@ function putOff(clause: string, chat?: Chat): Order['reminderOrder'] | null {
     .replace(moreOf, '')
     .split(/[,;.!…–-]+(?:\s+|$)/)
     .filter(Boolean)
+  const again = parts.find(asksAgain)
+  if (again && parts.every((part) => part === again || (!isToldAsOrder(part) && timesIn(part).length === 0))) {
+    const { start, end } = timeIn(again)!
+    return { wants: 'change', task: last.localId, when: again.slice(start, end) }
+  }
   const spans = parts.flatMap((part) => wholeTime(part.replace(doneThen, ''))?.said.fromNow ?? [])
   const others = parts.filter((part) => !wholeTime(part.replace(doneThen, '')))
   // "Ran, 30 min" and "not my best, 30 min" tell how long it took.
@@ -111,6 +117,11 @@ function putOff(clause: string, chat?: Chat): Order['reminderOrder'] | null {
     ? { wants: 'change', task: last.localId, when: `in ${spans[0]} minutes` }
     : null
 }
+/** "Ask me again at 2" */
+const asksAgain = (part: string): boolean =>
+  says(part, 'again') &&
+  timeIn(part) !== null &&
+  saysOnly(part, 'words', 'tell', 'remind', 'again', 'time', 'little', 'please', 'end')
 const longestWhy = 100
 /** "10 more minutes", "10 minutos más" */
 const moreOf =

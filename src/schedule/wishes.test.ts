@@ -876,6 +876,17 @@ test.each([
 })
 
 test.each([
+  ['still waiting for Jim’s numbers, ask me again at 5', 'change | Tea | at 5'],
+  ['remind me again tomorrow at 9', 'change | Tea | tomorrow at 9'],
+  ['ask me again at 5, and add milk to the list', 'change | Tea | at 5 + note_action'],
+  ['ask me again at 5 what it costs', ''],
+])('“%s”, said of what has just come, puts it off', (text, order) => {
+  putReminder({ localId: 'Tea', text: 'Tea', nextTs: Date.now(), delivered: true } as never)
+  const message: Message = { role: 'assistant', content: 'Tea', ts: 1, reminderId: 'Tea', id20: 'due-Tea' }
+  expect(told(text, newChat('Any', { messages: [message] }))).toBe(order)
+})
+
+test.each([
   ['Oh wait, I have to call mum at 5 today', false],
   ['ach warte, ich muss mama heute um 5 anrufen', false],
   ['espera, tengo que llamar a mamá hoy a las 5', false],
