@@ -57,6 +57,9 @@ export async function answerHeld(job: Job): Promise<boolean> {
         return false
       continue
     }
+    // After a reload nobody has seen yet what is ticked there, and what its site says to a yes would be no news.
+    const unseen = run.seen ? null : await lvAct102(task, { action: 'snapshot' }).catch(() => null)
+    if (unseen) lvRememberSnap21(task, withoutCodes(unseen.snapshot, run.codes), run)
     const say = await askAbout(job, held)
     if (run.stopped) return false
     if (say === 'unread') {

@@ -110,7 +110,9 @@ test('what was pressed is remembered where it stood, and not where it has led', 
   offer({ askAfterTalk: async () => 'no yes' })
   const asked = { way: 'press', lines: [] } as unknown as HeldSending['asked']
   const held = [{ id: 1, label: 'Pay', clue: 'Heading: Cart', isAhead: true, isToShow: true, asked } as HeldSending]
-  run = { stop: new AbortController(), pageState: { url: 'https://shop.example/cart', title: '', held } } as Job['run']
+  const pageState = { url: 'https://shop.example/cart', title: '', held }
+  const seen = { page: { text: 'Cart', elements: [] } }
+  run = { stop: new AbortController(), pageState, seen } as unknown as Job['run']
   const task: BrowserTask = { goals: [] }
   await answerHeld({ task, run, chat: {} } as Job)
   expect(notebookOf(task).done).toMatchObject([{ site: 'shop.example', name: 'Pay' }])

@@ -597,6 +597,29 @@ test('after a reload a report tells what is new since the yes, and who stops a t
   await vi.waitUntil(() => last().startsWith('Sent to shop.example. It says: “Order GB-802 placed'))
 })
 
+test('after a reload a question tells once more what is ticked', async () => {
+  sends = true
+  looks = ['Emma\nTales\nMore']
+  question.asked = { way: 'press', label, does: 'acts', to: 'shop.example', from: '', lines: ['Emma · Tales'] }
+  const box = { tag: 'input', type: 'checkbox', text: 'Emma', value: 'checked', i: 7, x: 1, y: 1, w: 9, h: 9 }
+  const usual = vi.mocked(lvPost5).getMockImplementation()!
+  vi.mocked(lvPost5).mockImplementation((async (...asked: Parameters<typeof lvPost5>) => {
+    const found = (await usual(...asked)) as { snapshot?: { elements: object[] } }
+    found.snapshot?.elements.push(box)
+    return found
+  }) as never)
+  const goals = [{ desc: 'Renew it', changes: true }]
+  await begin('Renew Emma', (_, system) => (isGoalPlan(system) ? { goals } : { steps: [more] }))
+  const { content } = (await vi.waitUntil(card))!
+  expect(content).toContain('☑ Emma')
+  for (const left of lvRt5.values()) stopRun(left)
+  lvRt5.clear()
+  lvActive32.clear()
+  cancelPendingAsks74(state.currentChatId!)
+  goOnAfterReload()
+  expect(await answer('deny')).toBe(content)
+})
+
 test('each row of a list has a button of its own', async () => {
   looks = ['Lamps']
   buttons = 5
