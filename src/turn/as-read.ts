@@ -88,6 +88,17 @@ export function withoutUnreadParts(text: string, ...read: readonly string[]): st
 }
 const eachPart = /(?<=[,;:|.!?])(?=\s)|(?<=[，；。！？])|(?=\s(?:and|und|y|et|e|en|och|og)\s)/u
 
+/** "She eats no nuts, and dairy makes her ill" tells more than “Mia is allergic to nuts”: a model had the rest in words of its own. */
+export const saysMore = (answer: string, kept: string): boolean =>
+  answer.split(eachPart).some((part) => tellingIn(part).length > 1 && !isMostSaid(part, kept))
+
+/** “Mia: She eats no nuts, …”: of the model's words only the name is taken, where somebody has said it. */
+export function withWhom(answer: string, text: string, heard: string): string {
+  const [name = ''] = /^\p{Lu}[\p{L}-]+/u.exec(text) ?? []
+  const isName = name !== '' && !says(name, 'article', 'little', 'own') && heard.includes(name)
+  return isName && !answer.includes(name) ? `${name}: ${answer}` : answer
+}
+
 /** "Save the important bits", of a file that says something in white on white: only what an answer has told of that is kept. */
 export function withoutUnseen(text: string, { messages }: Chat): string {
   const notes = messages.flatMap(({ fileManifest20 = [] }) => fileManifest20)

@@ -276,6 +276,17 @@ test('what a model is to remember of an answer has no rule that nobody has read'
   expect(state.facts.at(-1)).toMatch(/^Ben ne mange pas de poisson(?:$| \()/)
 })
 
+test.each([
+  ['Ben is allergic to nuts, and avoids milk', 'Ben: He is allergic to nuts, and dairy makes him ill'],
+  ['Ben is allergic to nuts', 'Ben is allergic to nuts'],
+])('“%s” loses nothing that was read in other words', async (written, kept) => {
+  await open()
+  around.models.when(isAnswering, 'He is allergic to nuts, and dairy makes him ill.')
+  await around.say('What does Ben write?', openChat()!.id)
+  await tell('keep in mind what he can’t eat', `remember\n${written}`, 'remember\n<what he can’t eat>')
+  expect(state.facts.at(-1)?.replace(/ \([^()]+\)$/, '')).toBe(kept)
+})
+
 test('nor has a goal', async () => {
   await open()
   const order = 'goal\nCorrer la carrera del lago y pagar 200 euros a Eva'

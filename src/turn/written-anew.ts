@@ -35,6 +35,7 @@ import {
   asRead,
   lastRead,
   nameRead,
+  saysMore,
   withAnswerRead,
   withDataRead,
   withFiguresRead,
@@ -42,6 +43,7 @@ import {
   withoutUnreadParts,
   withoutUnseen,
   withSumRead,
+  withWhom,
   withWordsRead,
 } from '#turn/as-read'
 import { momentBefore, momentOf, onlyTold } from '#turn/before-what-was-read'
@@ -537,6 +539,8 @@ function factRead(text: string, { chat, fileContext = '', toolContext = '', file
   const sent = filesFromBefore ? '' : fileContext
   const heard = [...chat.messages.map(({ content }) => content), sent, toolContext].join(' ')
   const read = withoutUnreadParts(text, heard)
+  const answer = read === text ? '' : lastRead(chat)
+  if (answer && saysMore(answer, read)) return withWhom(answer, text, heard)
   return (holdsCodeBeside(read, heard) && lastRead(chat)) || read
 }
 
