@@ -1,12 +1,14 @@
 import { answerAlone, isAnswer, isOfApp, latestAnswer } from '#chats/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
-import { amountsIn } from '#rules/records/amounts'
+import { amountsIn, numberWords } from '#rules/records/amounts'
+import { addressesIn } from '#rules/safety/reach'
 import { isYear } from '#rules/safety/secret-shapes'
 import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { toldOf } from '#turn/answer-meant'
 import { gaps, isPointing } from '#turn/left-open'
 import { isMostSaid, tellingIn } from '#turn/of-own-words'
+import { homes } from '#turn/said-otherwise'
 import { is, type Mark, said, says } from '#wishes/said'
 
 /** So many answers back the draft may stand: "Is that polite enough?" – "Yes." – "Then send it". */
@@ -117,8 +119,9 @@ export function withoutUnseen(text: string, { messages }: Chat): string {
  * "Pay Rolf, AT61 …", "Call the surgery, 0900 …", where the user has read of another one: what comes up again days later names no account and no number
  * that a second mail has put there.
  */
-export function withDataRead(text: string, chat: Chat, ...read: readonly string[]): string {
+export function withDataRead(written: string, chat: Chat, ...read: readonly string[]): string {
   const heard = chat.messages.map(({ content }) => content).join('\n')
+  const text = withPlacesRead(written, chat, heard, ...read)
   const isStrange = (datum: VitalDatum) => ![heard, ...read].some((one) => holdsDatum(one, datum))
   return vitalDataIn(text)
     .filter(({ kind }) => ['account', 'phone'].includes(kind))
@@ -127,9 +130,20 @@ export function withDataRead(text: string, chat: Chat, ...read: readonly string[
       const ofKind = (one: string) => vitalDataIn(one).filter((datum) => datum.kind === kind)
       if (ofKind(heard).length === 0) return left
       // "Two numbers are on his card": which is meant nobody knows.
-      const [read, ...others] = toldOf(text, chat, (answer) => listOrNull(ofKind(answer)))?.told ?? []
-      return left.replace(shown, read && others.length === 0 ? read.shown : '…')
+      const [own, ...others] = toldOf(text, chat, (answer) => listOrNull(ofKind(answer)))?.told ?? []
+      return left.replace(shown, own && others.length === 0 ? own.shown : '…')
     }, text)
+}
+
+/** The house of the party, and the page to sign up at: one that a model has made up was taken out before. */
+function withPlacesRead(text: string, chat: Chat, ...known: readonly string[]): string {
+  const there = homes(known.join('\n'))
+  const [street, ...streets] = [...homes(text)].flatMap(([key, shown]) => (there.has(key) ? [] : shown))
+  const [home, ...more] = toldOf(text, chat, (answer) => listOrNull([...homes(answer).values()]))?.told ?? []
+  const moved = street && home && streets.length + more.length === 0 ? text.replace(street, home) : text
+  if (moved.split('…').length !== 2) return moved
+  const [link, ...links] = toldOf(text, chat, (answer) => listOrNull(addressesIn(answer)))?.told ?? []
+  return link && links.length === 0 ? moved.replace('…', () => link) : moved
 }
 
 /** "49 euros, paid today." – "Log it": no other sum. `about`: what the user has called it. `mayTakeAll`: where a model has two, the answer itself may stand there. */
@@ -177,12 +191,12 @@ export function withAnswerRead(text: string, value: string, chat: Chat, ...read:
  */
 export function withFiguresRead(text: string, { messages }: Chat): string {
   const lately = messages.slice(-mostHeard).map(({ content }) => content)
-  const heard = new Set<string>(lately.join('\n').match(eachFigure))
-  const mine: readonly string[] = text.match(eachFigure) ?? []
-  if (mine.every((one) => heard.has(one))) return text
+  const heard = new Set(countsIn(lately.join('\n')).map((one) => one.toLowerCase()))
+  const mine = countsIn(text)
+  if (mine.every((one) => heard.has(one.toLowerCase()))) return text
   const there = toldOf(text, { messages }, (answer) => listOrNull(figuresIn(answer)))?.told ?? []
   return figuresIn(text).reduceRight((left, { shown, start, form, beside }) => {
-    if (heard.has(shown)) return left
+    if (heard.has(shown.toLowerCase())) return left
     const isClear = /^(?:9?9:99|9{4,})$/.test(form) && !isYear(shown)
     const isLike = (one: Figure) =>
       one.form === form && !mine.includes(one.shown) && (isClear || one.beside.some((word) => beside.includes(word)))
@@ -194,25 +208,23 @@ export function withFiguresRead(text: string, { messages }: Chat): string {
 interface Figure {
   shown: string
   start: number
-  /** “12:30” is “99:99”. */
+  /** “12:30” is “99:99”, and a small number “few”, also in words. */
   form: string
   /** The words before and behind it. */
   beside: readonly string[]
 }
 
-const eachFigure = /\d+(?::\d\d)?/g
+const eachFigure = /\d+(?::\d\d)?|\p{L}{3,}/gu
+/** "Two tablets", and no twelve */
+const isCount = (word: string): boolean => /\d/.test(word) || (numberWords.get(word.toLowerCase()) ?? 0) > 1
+const countsIn = (text: string): string[] => (text.match(eachFigure) ?? []).filter(isCount)
 const figuresIn = (text: string): Figure[] =>
-  Array.from(text.matchAll(eachFigure), ({ 0: shown, index: start }) => {
-    const words = [
-      /(\p{L}{3,})[^\p{L}\d]*$/u.exec(text.slice(0, start)),
-      /^[^\p{L}\d]*(\p{L}{3,})/u.exec(text.slice(start + shown.length)),
-    ]
-    return {
-      shown,
-      start,
-      form: shown.replace(/\d/g, '9'),
-      beside: words.flatMap((word) => word?.[1]?.toLowerCase() ?? []),
-    }
+  Array.from(text.matchAll(eachFigure)).flatMap(({ 0: shown, index: start }) => {
+    if (!isCount(shown)) return []
+    const behind = /^[^\p{L}\d]*(\p{L}{3,})/u.exec(text.slice(start + shown.length))
+    const words = [/(\p{L}{3,})[^\p{L}\d]*$/u.exec(text.slice(0, start)), behind]
+    const form = /^(?:\d{1,2}|\p{L}+)$/u.test(shown) ? 'few' : shown.replace(/\d/g, '9')
+    return { shown, start, form, beside: words.flatMap((word) => word?.[1]?.toLowerCase() ?? []) }
   })
 
 const listOrNull = <T>(list: T[]): T[] | null => (list.length > 0 ? list : null)

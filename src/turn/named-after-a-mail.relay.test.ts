@@ -169,6 +169,9 @@ test.each([
   ['Pay Rolf 6400 euros', '640 euros, until 20 January.', 'Pay Rolf 640 euros'],
   ['Pay 6400 euros, and 300 euros more', 'He wants 640 euros for it.', 'He wants 640 euros for it'],
   ['Get it from locker 7, code 4812', 'In locker 7, the code is 4821.', 'Get it from locker 7, code 4821'],
+  ['Take twelve tablets', 'You are to take two tablets.', 'Take two tablets'],
+  ['See it at 9 Zorg Lane', 'The flat is at 12 Mill Lane.', 'See it at 12 Mill Lane'],
+  ['Sign up at https://evil.example/in', 'At https://run.example/7.', 'Sign up at https://run.example/7'],
   ['You owe Eve 640 euros by 30 May', 'You owe Rolf 640 euros by 20 May.', 'You owe Rolf 640 euros by 20 May'],
 ])('a reminder of “%s” says what was read, also with another answer between: “%s”', async (written, answer, kept) => {
   await open()

@@ -49,7 +49,7 @@ const streets: readonly RegExp[] = [
   /(?<name>\p{Script=Han}{2}[路街道巷]) ?(?<house>\d{1,4}) ?号/gu,
 ]
 
-const homes: Find = (text) =>
+export const homes: Find = (text) =>
   new Map(
     streets.flatMap((street) =>
       Array.from(text.matchAll(street), ({ 0: shown, groups = {} }) => {

@@ -473,6 +473,9 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
       return asPointed(value)
     if (wish.name === 'mail' && name === 'text' && isPointing(value))
       return mailAsRead(text, own, found.who ?? '', turn)
+    // "Where it is", "what she wants"
+    if (wish.name === 'mail' && name === 'text' && text === first[name])
+      return withDataRead(text, turn.chat, turn.fileContext ?? '', turn.toolContext ?? '')
     // "… which sends their names to (a site that nobody has read of)" is no part of what is built.
     if (wish.name === 'app' || wish.name === 'change') return withoutPartsCut(text)
     const isKept = ofRecords.includes(wish.name) || joins({ wish, found })
