@@ -563,6 +563,7 @@ test('“89.4 today” leaves what was weighed a week ago, though a model change
   const found = { what: 'weight', way: 'change to 89.4' }
   expect(modelOrders('entry', found, '89.4 today').life98).toEqual({ action: 'log', text: 'weight 89.4' })
   expect(modelOrders('entry', found, 'no, it was 89.4').life98?.action).toBe('change')
+  expect(modelOrders('entry', found, 'yesterday 89.4').life98?.action).toBe('log')
 })
 
 test.each([

@@ -21,7 +21,8 @@ export function withWordMended(line: string, text: string, isOfThings: boolean):
   if (!word || others.length > 0 || (isOfThings && !isWrong) || isThere(word)) return null
   const isLike = (one: string) => {
     const slips = distance(folded(one), folded(word))
-    return slips <= (word.length < longName ? 1 : 2) && !isInflected(folded(one), folded(word))
+    // "Tomatoes" are the tomato, and Mr Hendriks is no Hendrik.
+    return slips <= (word.length < longName ? 1 : 2) && !(isOfThings && isInflected(folded(one), folded(word)))
   }
   const [meant, ...more] = there.filter(([one]) => isLike(one))
   return meant && more.length === 0
