@@ -1,3 +1,4 @@
+import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { isVital, sameFact } from '#memory/compare-facts'
 import { truncateMemoryValue } from '#rules/records/fact-length'
@@ -142,4 +143,13 @@ export function pruneFactMeta72(text?: string | null): void {
 
 export function factSource72(text: string): string {
   return state.factMeta72[text]?.s || 'unknown'
+}
+
+/** In whatever words a model may have put it meanwhile, and nothing that was known before. */
+export function learntFrom(chat: Chat, message?: Message): string[] {
+  const next = chat.messages.find(({ role, ts }) => role === 'user' && ts > (message?.ts ?? 0))
+  return state.facts.filter((fact) => {
+    const { c, t = 0 } = state.factMeta72[fact] ?? {}
+    return c === chat.id && t >= (message?.ts ?? 0) && t < (next?.ts ?? Number.POSITIVE_INFINITY)
+  })
 }

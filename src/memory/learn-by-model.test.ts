@@ -231,6 +231,37 @@ test('what was kept word for word makes room for the fact', async () => {
   expect(state.formerFacts85).toEqual([])
 })
 
+test.each([
+  [
+    'je mange pas de porc, for future reference',
+    'Je ne mange pas de porc',
+    "The user doesn't eat pork",
+    'je mange pas de porc',
+    1,
+  ],
+  [
+    'June was born on the 14th of March',
+    "June's birthday is 14 March",
+    'June was born on 14 March',
+    'June was born on the 14th of March',
+    1,
+  ],
+  [
+    'Ida can’t have nuts, and I moved to Porto',
+    'Ida can’t have nuts',
+    'The user lives in Porto',
+    'I moved to Porto',
+    2,
+  ],
+])('of “%s”, what was remembered in other words isn’t learnt once more', async (text, kept, fact, quote, count) => {
+  state.chats.c = { ...chat, messages: [{ role: 'user', content: text, ts: Date.now() } as never] }
+  addFact(kept, { source: 'user', chatId: 'c', isWanted: true })
+  answers(JSON.stringify([learnt(fact, quote)]))
+  await extract(text)
+  expect(state.facts).toHaveLength(count)
+  expect(state.facts).toContain(kept)
+})
+
 test('a short answer is read with what was asked before it', async () => {
   const messages = ['Do you remember my birthday?', 'No. Tell me.', "It's on 3 May."].map((content, place) => ({
     role: place % 2 ? ('assistant' as const) : ('user' as const),

@@ -8,7 +8,7 @@ import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { allKnown, type Known } from '#memory/all-known'
 import { factTokens, holdsSecret, ownWords, plain, shared } from '#memory/compare-facts'
-import { addFact, drop } from '#memory/facts'
+import { addFact, drop, learntFrom } from '#memory/facts'
 import { saidOutright, withoutPreference } from '#memory/learn-by-words'
 import { nameOf, saysName, withName } from '#memory/name-of-user'
 import { mayHoldOthers } from '#memory/of-others'
@@ -137,10 +137,12 @@ const twoNames = /(?<=\S\s)\p{Lu}[\p{L}'’-]+ \p{Lu}[\p{L}'’-]+/gu
 function keep(learnt: readonly Learnt[], message: string, chatId: string | null): void {
   const isWanted = draftsIn(message).some((draft) => state.factMeta72[draft]?.isWanted)
   dropDrafts(message, learnt)
+  const ordered = orderedFor(message, chatId)
   const ways: (() => void)[] = []
-  for (const { fact: found, replaced } of learnt) {
+  for (const { fact: found, quote, replaced } of learnt) {
     const fact = withTheRest(found, replaced, message)
     ways.push(...replaced.map((known) => known.hide(fact)))
+    if (ordered.some((one) => saysMostOf(one, `${fact} ${quote}`))) continue
     const name = saysName.exec(fact)?.[1]
     const { longTerm } = state
     // A name that is known goes only when it was named as replaced.
@@ -150,6 +152,18 @@ function keep(learnt: readonly Learnt[], message: string, chatId: string | null)
   save()
   const hidden = learnt.flatMap(({ replaced }) => replaced.map(({ text }) => text))
   if (hidden.length > 0) offerBack(hidden, ways, message)
+}
+
+/** "I can't have pork, for future reference": whoever was asked to remember that has put it into words of its own, and one is enough. */
+function orderedFor(message: string, chatId: string | null): string[] {
+  const chat = (chatId && state.chats[chatId]) || null
+  const told = chat?.messages.findLast(({ role, content }) => role === 'user' && content?.includes(message))
+  return chat && told ? learntFrom(chat, told).filter((fact) => state.factMeta72[fact]?.isWanted) : []
+}
+
+function saysMostOf(fact: string, told: string): boolean {
+  const words = factTokens(fact)
+  return words.size > 0 && shared(words, factTokens(told)) * 2 > words.size
 }
 
 /**

@@ -33,4 +33,7 @@ test.each([
   ["O'Shea, due on the 22nd", 1],
   ['rent, before Friday, and gas', 2],
   ['milk, eggs', 2],
+  ['rent, due Friday, gas', 2],
+  ['nastro verde, carta kraft, due scatole di spugna', 3],
+  ['pane, due litri di latte', 2],
 ])('“%s” is so many things: %i', (what, count) => expect(thingsIn(what)).toHaveLength(count))

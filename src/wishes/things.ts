@@ -101,9 +101,12 @@ const kinds =
   (?:rouge|vert|noir|grand|petit|bon|meilleur|surgelé|mûr)e?s?|blanc(?:he)?s?|frais|fraîches?|doux|douce|sec|sèche|
   (?:roj|tint|blanc|negr|pequeñ|buen|fresc|congelad|madur|sec|ross|bianc|ner|piccol|buon|surgelat|matur|secc|vermelh|branc|pret|pequen)[oaie]s?|
   verdes?|grandes?|mejor(?:es)?|dulces?|migliore|dolce|bom|melhor|doce`.replace(/\s+/g, '')
-/** "Wine, du rouge", "cheese, the good one" and "rent, due on the 3rd" are one thing: what stands behind the comma only tells which. */
+/**
+ * "Wine, du rouge", "cheese, the good one" and "rent, due on the 3rd" are one thing: what stands behind the comma only tells which. In Italian
+ * "due" is two.
+ */
 const tellsWhich = new RegExp(
-  `^(?:due|fällig|bis|by|before|until|hasta|antes de|avant|entro|até)\\s|^(?:(?:the|some|de[nrs]|die|das|einen?|du|des|de la|les?|la|el|los|las|il|lo|um?|una?|o|a)\\s+)?(?:${kinds})(?:\\s+(?:ones?|kind|stuff))?$`,
+  `^(?:due (?:on|by|in|at|the|this|next|to(?:day|night|morrow)|\\d|\\p{L}+day)(?!\\p{L})|(?:fällig|bis|by|before|until|hasta|antes de|avant|entro|até)\\s)|^(?:(?:the|some|de[nrs]|die|das|einen?|du|des|de la|les?|la|el|los|las|il|lo|um?|una?|o|a)\\s+)?(?:${kinds})(?:\\s+(?:ones?|kind|stuff))?$`,
   'iu',
 )
 

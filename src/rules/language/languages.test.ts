@@ -366,6 +366,8 @@ test.each([
   ['Show me my reminders', 'Annule lundi', 'fr'],
   ['Show me my reminders', 'Du courrier ?', 'fr'],
   ['Supprime le rappel des clés', 'Any mail on Monday?', 'en'],
+  ['Show me my reminders', 'ha, Raymond will be furious', 'en'],
+  ['Supprime le rappel des clés', 'mis 200 de côté today', 'fr'],
 ])('after "%s", "%s" is answered in "%s"', (before, text, language) => {
   const messages = [before, text].map((content) => ({ role: 'user', content }))
   expect(latestTongue(messages)).toBe(language)

@@ -39,14 +39,14 @@ export function detectSourceLang76(text: string): string {
  * none: alone they are English at least as often. "Reserve" is Portuguese too, so it stands in both.
  */
 const understood = {
-  en: `was that the to my me at on in every tomorrow today remind and is i it of a an for what do hour later earlier this with
+  en: `was that the to my me at on in be been has had would every tomorrow today remind and is i it of a an for what do hour later earlier this with
     from you your are have save add make done goal task hours days open close connect publish
     how why where when who which tell can could should please would give help show write send build create translate explain find
     play want need we they there come here weather book recipe any cancel
     monday tuesday wednesday thursday friday saturday sunday
     january february march april june july august september october november december
     not but if then than still again just too never some more back out up off im ive dont cant didnt hes shes theyre whats thats she her
-    our their him them been were got took gone going thanks thx yeah yep nope good morning night week next last before after about
+    our their him them were got took gone going thanks thx yeah yep nope good morning night week next last before after about
     minutes slept walked ran ate drank spent paid bought groceries breakfast lunch dinner coffee milk bread eggs water sugar kids feed fed ta mon fri yesterday tonight wait sorry actually nothing anything something everything always
     reserve change comment resume courses essence tire fare pain font butter tag solo mars`,
   de: `wecker stoppuhr der die das den dem ich mich mir an am um zu und ist es im nicht ein eine einen einem einer jeden jede alle morgen heute uhr erinnere
@@ -76,7 +76,7 @@ const understood = {
     yo eso aquí ahora estoy tengo soy tiene hacer hecho listo vale bueno buenas buenos noche noches días fue también hasta después antes
     otra otro mejor nada mucho todavía jaja jajaja semana dormido dormí comido comí pagado pagué gastado gasté comprado compré corrido
     tomado bebido ido sido estado dos cerveza cervezas cafés leche huevos agua desayuno comida glucosa tensión presión pasos sueño gimnasio hijo hija gasolina farmacia derecha izquierda solo contraseña contraseñas respuesta respuestas`,
-  fr: `langue paramètres réglages rappels minuteur minuterie réveil le la les de des du que va vas vais me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je retiens oublie
+  fr: `mis côté langue paramètres réglages rappels minuteur minuterie réveil le la les de des du que va vas vais me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je retiens oublie
     ouvre ferme montre connecte déconnecte publie cherche
       c est quel quelle quels quelles combien comment pourquoi où quand qui quoi ça sont avec pour dans sur pas ce cette
       ces fais fait font peux tu te toi il elle nous vous ton ta tes notre votre merci beaucoup bonjour oui aujourd hui ajoute

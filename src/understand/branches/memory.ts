@@ -7,7 +7,7 @@ import { isTemporary } from '#core/temporary'
 import { offerUndo } from '#kit/undo'
 import { allKnown, allOwed } from '#memory/all-known'
 import { folded, holdsSecret, sameFact, words } from '#memory/compare-facts'
-import { addFact, asFact, drop, restore, retire, tagFact72 } from '#memory/facts'
+import { addFact, asFact, drop, learntFrom, restore, retire, tagFact72 } from '#memory/facts'
 import { isEverything, knownAs } from '#memory/known-as'
 import { saidOutright, withoutPreference } from '#memory/learn-by-words'
 import { offerBack } from '#memory/offer-undo'
@@ -107,15 +107,6 @@ function dropDraft(text: string, what: string, learnt: readonly string[]): void 
   const { longTerm } = state
   if (preference && folded(what).includes(folded(preference)))
     longTerm.preferences = withoutPreference(longTerm.preferences, preference)
-}
-
-/** In whatever words a model may have put it meanwhile, and nothing that was known before. */
-function learntFrom(chat: Chat, message?: Message): string[] {
-  const next = chat.messages.find(({ role, ts }) => role === 'user' && ts > (message?.ts ?? 0))
-  return state.facts.filter((fact) => {
-    const { c, t = 0 } = state.factMeta72[fact] ?? {}
-    return c === chat.id && t >= (message?.ts ?? 0) && t < (next?.ts ?? Number.POSITIVE_INFINITY)
-  })
 }
 
 /** What the message before this one has told. */
