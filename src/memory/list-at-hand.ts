@@ -67,7 +67,14 @@ export function isGotten({ what = '' }: Found, message: string): boolean {
   const isUrged = said(part).pieces.some((piece) => is(piece, 'urges') && !is(piece, 'praise'))
   const isWanted =
     isUrged || says(part, 'put', 'more', 'no', 'not', 'errand') || lacks.test(message) || noneLeft.test(message)
-  return isTold && !isWanted && lines.includes(wordsIn(what))
+  return isTold && !isWanted && lines.includes(wordsIn(what)) && !tellsMore(part, what)
+}
+/** "I've forgotten the milk", "we have barely any milk": only who says nothing but that it's there has it. */
+function tellsMore(part: string, what: string): boolean {
+  const rest = [got, bought, hasThem].reduce((left, way) => left.replace(way, ' '), part)
+  return !said(rest).pieces.every(
+    (piece) => wordsShared(piece.text, what) > 0 || is(piece, 'little', 'and', 'praise', 'please', 'time', 'end'),
+  )
 }
 const [got, bought, hasThem] = [saying('got'), saying('bought'), saying('hasThem')]
 const [lacks, noneLeft] = [saying('lacks'), saying('noneLeft')]

@@ -948,6 +948,11 @@ test.each([
   ['got more eggs?', 'eggs', 'add'],
   ['eggs!', 'eggs', 'add'],
   ['got the flour', 'flour', 'add'],
+  ['I’ve forgotten the eggs again', 'eggs', 'add'],
+  ['we have barely any eggs', 'eggs', 'add'],
+  ['the eggs got broken on the way home', 'eggs', 'add'],
+  ['ya hay que comprar eggs otra vez', 'eggs', 'add'],
+  ['ho già finito le eggs', 'eggs', 'add'],
 ])('of “%s”, for which a small model puts “%s” on the list, it is to %s it', (message, what, way) => {
   state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Shopping list', text: '- milk\n- eggs' }]
   const { asSaid } = wishes.find(({ name }) => name === 'list')!
