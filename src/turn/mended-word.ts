@@ -5,7 +5,7 @@ import { folded, is, type Piece, said } from '#wishes/said'
 /**
  * "Leroux, pardon", of "The piano teacher is M. Leroy": a name that is nearly one of those there was misheard or mistyped, and no small model need
  * know what it is to the sentence before. Null where more is said, or the word isn't like just one. Beside coffee, toffee may be another thing, so
- * there it takes a “sorry”.
+ * there it takes a “sorry”, and a bare “good” is no food: only what begins like it can be a name put right.
  */
 export function withWordMended(line: string, text: string, isOfThings: boolean): string | null {
   const { pieces } = said(text)
@@ -14,15 +14,17 @@ export function withWordMended(line: string, text: string, isOfThings: boolean):
   const isLetter = (piece: Piece) => piece.text.length === 1
   const there = Array.from(line.matchAll(/[\p{L}\p{N}]{4,}/gu))
   const isThere = (word: string) => there.some(([one]) => folded(one) === folded(word))
-  const [word, ...others] = pieces.flatMap((piece) =>
-    isAside(piece) || isLetter(piece) || isThere(piece.text) ? [] : piece.text,
-  )
+  const left = pieces.filter((piece) => !isAside(piece) && !isLetter(piece) && !isThere(piece.text))
   const isWrong = pieces.some((piece) => is(piece, 'mend', 'no'))
-  if (!word || others.length > 0 || (isOfThings && !isWrong) || isThere(word)) return null
+  const [{ text: word, marks } = { text: '', marks: new Set() }, ...others] = left
+  const isSure = isWrong || (!isOfThings && marks.size === 0)
+  if (!word || others.length > 0 || !isSure || isThere(word)) return null
   const isLike = (one: string) => {
     const slips = distance(folded(one), folded(word))
     // "Tomatoes" are the tomato, and Mr Hendriks is no Hendrik.
-    return slips <= (word.length < longName ? 1 : 2) && !(isOfThings && isInflected(folded(one), folded(word)))
+    const isAnother = isOfThings && isInflected(folded(one), folded(word))
+    const begins = isWrong || folded(one)[0] === folded(word)[0]
+    return begins && slips <= (word.length < longName ? 1 : 2) && !isAnother
   }
   const [meant, ...more] = there.filter(([one]) => isLike(one))
   return meant && more.length === 0

@@ -129,6 +129,8 @@ const second: [before: Said, now: Said, after: string[]][] = [
   [{ text: 'note: the plumber is called fabbri' }, { text: 'fabris' }, ['The plumber is called fabris']],
   [{ text: 'note: boiler man is called Hendrik' }, { text: 'hendriks, with an s' }, ['Boiler man is called hendriks']],
   [{ text: 'note: the plumber is called fabbri' }, { text: 'fabrics are lovely' }, ['The plumber is called fabbri']],
+  [{ text: 'note: dog food is in the shed' }, { text: 'good' }, ['Dog food is in the shed']],
+  [{ text: 'notier: der Klempner heißt Becker' }, { text: 'lecker' }, ['Der Klempner heißt Becker']],
   [list, { text: 'and for grandma biscuits', kind: '4', line: 'biscuits' }, ['wine; crisps; biscuits']],
   [list, { text: 'got everything except the crisps', kind: '2', line: 'crisps', goes: true }, ['crisps']],
   [
