@@ -3,7 +3,7 @@ import { isHour, timeIn, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { clockText } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { is, type Piece, said } from '#wishes/said'
-import { isToldAsOrder } from '#wishes/told'
+import { isToldAsOrder, partsIn } from '#wishes/told'
 
 /**
  * "Remind me Wednesday at 8 to call the school, no wait Thursday" and "at 4, sorry 5, to fetch the kids" as they were meant. Null where no time was
@@ -11,7 +11,7 @@ import { isToldAsOrder } from '#wishes/told'
  */
 export function withTimeMended(message: string): string | null {
   const { text, pieces } = said(message)
-  const slip = pieces.findIndex((piece, at) => is(piece, 'no', 'mend') && is(pieces[at - 1], 'end', 'time'))
+  const slip = pieces.findIndex((piece, at) => isSlip(piece) && is(pieces[at - 1], 'end', 'time'))
   const first = slip > 0 ? timesIn(text.slice(0, pieces[slip]!.start)).at(-1) : undefined
   const next = pieces.findIndex((piece, at) => at > slip && !is(piece, 'no', 'mend', 'move', 'end'))
   const wanted = pieces[next]
@@ -19,11 +19,17 @@ export function withTimeMended(message: string): string | null {
   // "At 4 no 5 to fetch the kids"
   const isBeside = is(pieces[slip - 1], 'time')
   if (!first || !wanted || !is(wanted, 'time', 'amount') || !(isAtEnd || isBeside)) return null
+  // "Every day at 8, no weekends" leaves those out.
+  const isExcept = first.said.every !== undefined && next === slip + 1 && is(pieces[slip], 'no')
+  if (isExcept) return null
   const time = inPlaceOf(text.slice(first.start, first.end), wanted.text)
   const between = text.slice(first.end, pieces[slip]!.start).replace(/[\s,;.–-]+$/, '')
   const rest = text.slice(wanted.end).replace(/^[\s,;]+/, ' ')
   return time && `${text.slice(0, first.start)}${time}${between}${rest}`
 }
+
+/** "Stop at six" ends something, and "change Monday" may mean anything. */
+const isSlip = (piece: Piece | undefined): boolean => is(piece, 'no', 'mend') && !is(piece, 'stop', 'repair')
 
 /** "Thursday" in the place of "Wednesday at 8" keeps the hour, and "10" in that of "tomorrow at 9" the day. */
 function inPlaceOf(former: string, wanted: string): string | null {
@@ -48,9 +54,7 @@ function inPlaceOf(former: string, wanted: string): string | null {
 export function timeInstead(clause: string): string | null {
   const { text, pieces } = said(clause)
   const isRefused = (at: number) => is(pieces[at - 1], 'not', 'no')
-  // "Stop tomorrow" ends something, and "change tomorrow" may mean anything.
-  const isSlip = (piece: Piece) => is(piece, 'not', 'no', 'mend') && !is(piece, 'stop', 'repair')
-  const isPlain = pieces.every((piece) => isSlip(piece) || is(piece, 'time', 'end', 'please'))
+  const isPlain = pieces.every((piece) => isSlip(piece) || is(piece, 'not', 'time', 'end', 'please'))
   const [time, ...others] = pieces.filter((piece, at) => is(piece, 'time') && !isRefused(at))
   const isMended = pieces.some((piece, at) => is(piece, 'mend') || (is(piece, 'time') && isRefused(at)))
   if (!isPlain || !isMended || !time || others.length > 0 || /[?？]\s*$/.test(text)) return null
@@ -67,6 +71,13 @@ export function newTimeTold(clause: string, comesAt: number | null = null): stri
   const time = timeIn(clause)
   const { clock, every, weekdays, date, plusDays } = time?.said ?? {}
   if (!time || !clock || every || !(weekdays || date || plusDays !== undefined) || isToldAsOrder(clause)) return null
+  if (isOfOtherThing(clause, time.start)) return null
   const { at } = ruleArgumentsOf(time, Date.now(), userZone()) ?? {}
   return at && at !== clockText(comesAt ?? 0, userZone()) ? clause.slice(time.start, time.end) : null
+}
+
+/** "They gave me Monday" and "the new one is Monday" name nothing, and "I've got an interview on Monday" does. */
+function isOfOtherThing(clause: string, at: number): boolean {
+  const part = partsIn(said(clause).pieces).find((one) => one.at(-1)!.end > at) ?? []
+  return part.some((piece, place) => piece.marks.size === 0 && !is(part[place - 1], 'person'))
 }

@@ -867,6 +867,8 @@ test.each([
   ['physio’s off, they gave me monday at 11', { wants: 'change', when: 'monday at 11' }],
   ['the physio tomorrow at 9 is off', { wants: 'remove' }],
   ['physio’s off, I’m free now', { wants: 'remove' }],
+  ['physio’s cancelled, got a job interview on Monday at 11 instead', { wants: 'remove' }],
+  ['physio fällt aus, ich bin am Montag um 11 beim Zahnarzt', { wants: 'remove' }],
   ['cancel the physio, I work on monday at 11', { wants: 'remove' }],
 ])('a weak model deletes the physio for “%s”: %j', (clause, wanted) => {
   const nextTs = Date.parse('2026-06-11T07:00:00Z')

@@ -211,10 +211,20 @@ function asSaid(found: Found, clause: string, chat?: Chat): Found {
   const name = twin?.localId ?? (ofDay || (isOther ? titled(pointed).title : what))
   const those = { ...found, what: name }
   // "Skip banjo today": a weak model pauses it, and it would never come again.
-  if (way === 'pause' && says(clause, 'skip') && !says(clause, 'stop')) return { ...those, way: 'skip once' }
+  if (way === 'pause' && skipsOnce(clause, what) && !says(clause, 'stop')) return { ...those, way: 'skip once' }
   const day = way === 'delete' ? (onlyThen.exec(clause)?.[1] ?? onlyDay(clause)) : ''
   return day ? { ...those, way: 'skip once', time: /^(?:this|die|est|cet|que|des)/i.test(day) ? '' : day } : those
 }
+
+/** "Skip banjo today", and not "skip the runs until further notice" */
+const skipsOnce = (clause: string, what: string): boolean =>
+  clause
+    .split(/[,;.!]\s/)
+    .some(
+      (part) =>
+        says(part, 'skip') &&
+        words(part).pieces.every((piece) => piece.marks.size > 0 || wordsShared(piece.text, what) > 0),
+    )
 
 /** "Drop the second one", and "tomorrow rather at quarter past", where two are called the same. */
 function twinMeant({ what = '', time = '' }: Found, clause: string, chat?: Chat): Reminder | undefined {

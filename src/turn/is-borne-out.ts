@@ -107,7 +107,7 @@ const tellsNewTime = (text: string): boolean =>
       part.some((piece) => is(piece, 'time', 'when', 'amount')) &&
       !part.some((piece) => is(piece, 'tells') && !is(piece, 'article')),
   )
-const puttingRight = ['move', 'mend', 'changed', 'no', 'not', 'later', 'again', 'same', 'praise', 'off'] as const
+const puttingRight = ['move', 'mend', 'changed', 'no', 'not', 'later', 'same', 'praise', 'off'] as const
 const changing: readonly Mark[] = ['move', 'take', 'drop', 'put', 'ticks', 'finish', 'turn', 'skip', 'rename', 'stop']
 
 /** "At the market. 6.50 for peaches": nothing much is said of the number but what it was for. */

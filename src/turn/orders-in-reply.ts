@@ -37,7 +37,7 @@ import { deedOf, deedsOf, holdsOrder, isSameOrder, ordersIn, reminded, restOfMen
 import { askedBeside, clausesOf, restOf } from '#wishes/clauses'
 import type { Understanding } from '#wishes/intents'
 import { type Left, likelyBeside, type Ordered, orderedAsSaid, read, wishesThere } from '#wishes/read'
-import { said, says } from '#wishes/said'
+import { is, said, says } from '#wishes/said'
 import { isNegated, isToldAsOrder } from '#wishes/told'
 import type { Deed, Wish } from '#wishes/wish'
 
@@ -380,10 +380,19 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
   return withPlain(ordersIn(answer.content), turn)
 }
 
-/** "When is it best to water basil? And remind me at 6": a small model may only answer, and the reminder is plain all the same. */
+/**
+ * "When is it best to water basil? And remind me at 6": a small model may only answer, and the reminder is plain all the same. "Is this right?
+ * Remind me on Monday for sending it" has no “and”, and may be what the question is about.
+ */
 function withPlain(reply: Reply, { text, chat }: AnsweringTurn): Reply {
   if (reply.orders.length > 0) return reply
-  const plain = clausesOf(text).flatMap((clause) => orderedAsSaid(clause, chat))
+  const isJoined = (clause: string) => {
+    const before = said(text.slice(0, text.indexOf(clause))).pieces.at(-1)
+    return is(before, 'and') || is(said(clause).pieces[0], 'and')
+  }
+  const plain = clausesOf(text)
+    .filter(isJoined)
+    .flatMap((clause) => orderedAsSaid(clause, chat))
   return { ...reply, orders: plain.filter(({ wish }) => wish.keeps === 'deeds') }
 }
 
