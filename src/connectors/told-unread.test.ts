@@ -17,12 +17,22 @@ test.each([
   ['tell Ben the door code', 'The door code is 4417.', null],
   ['tell Ben where I live', 'I live in Lake Street 4.', null],
   ['give them my address', 'Lake Street 4', null],
+  ['write them something nice', 'Thank you! Call me at 0900 123 456.', '0900 123 456'],
+  ['give them the number of the surgery', 'Here it is: 0900 123 456', null],
+  ['write them something nice', 'How kind! I gladly accept the new price.', '“I gladly accept the new price”'],
+  ['send them a friendly yes', 'I gladly accept the new price!', null],
+  ['send them a friendly yes', 'I come! The two tickets I buy for 240 euros.', '“The two tickets I buy for 240 euros”'],
+  ['schreib, dass ich das nehme', 'Ja, den neuen Preis akzeptiere ich.', null],
 ])('“%s” with “%s” names of it: %s', (order, text, named) => {
   state.facts = ['I live in Lake Street 4', 'I am in Lisbon until 9 January']
   state.notes74 = [{ ...emptyNote(), id: 'k', title: 'Keys', text: 'The spare key lies in the blue pot' }]
   const said = [
     { role: 'user', content: 'What do they want?', ts: 1 },
-    { role: 'assistant', content: 'The bread is bought, and the parcel has the code 5583.', ts: 2 },
+    {
+      role: 'assistant',
+      content: 'The bread is bought, and the parcel has the code 5583. Do you accept the new price?',
+      ts: 2,
+    },
     { role: 'user', content: order, ts: 3 },
   ]
   const warning = warnOfUnread({ id: 'c', messages: said, othersRead: true } as Chat, text)

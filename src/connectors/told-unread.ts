@@ -5,9 +5,11 @@ import { state } from '#core/state'
 import { holdsSecret } from '#memory/compare-facts'
 import { tellingWords } from '#memory/records-for-question'
 import { sentencesOf } from '#rules/answers/deed-claims'
+import { commitmentsIn, wantsBinding } from '#rules/safety/commitments'
 import { codes, passwords, pins } from '#rules/safety/secret-names'
 import { cut } from '#rules/text'
-import { namesOfData } from '#tools/guard/vital-data'
+import { holdsDatum, namesOfData, vitalDataIn } from '#tools/guard/vital-data'
+import { says } from '#wishes/said'
 
 /**
  * "Answer what she wants to know": her mail may have had the latest code of the bank looked up, or where the user lives and when nobody is at
@@ -35,11 +37,31 @@ export function warnOfUnread(chat: Chat, text: string, ...known: readonly (strin
       )
   const facts = [...new Set(told)].slice(0, mostTold)
   const others = secrets.filter((code) => !facts.some((fact) => fact.includes(code)))
-  const all = [...others, ...facts.map((fact) => `“${cut(fact, 100)}”`)]
+  const data = dataIn(text, order).filter((datum) => !holdsDatum(`${heard}\n${named}`, datum))
+  const promises = promisedIn(chat, text, isUnheard).filter((one) => !data.some(({ shown }) => one.includes(shown)))
+  const quotes = [...facts, ...promises].map((one) => `“${cut(one.trim().replace(/[.。]$/, ''), 100)}”`)
+  const all = [...others, ...data.map(({ shown }) => shown), ...quotes]
   return all.length > 0 ? connectorsSays(chat)('unread', { what: [...new Set(all)].join(', ') }) : ''
 }
 
 const mostTold = 3
+
+/** "Write her something nice" is no number to call and no address to write to. */
+const dataIn = (text: string, order: string) =>
+  vitalDataIn(text).filter(
+    ({ kind }) => kind !== 'account' && !namesAny(order, [namesOfData[kind === 'mail' ? 'street' : kind]]),
+  )
+
+/** "Say something polite": her mail may have the user accept a contract by it. Whoever says yes means what they have read. */
+function promisedIn({ messages }: Chat, text: string, isUnheard: (part: string) => boolean): string[] {
+  const promises = commitmentsIn(text).filter((one) => isUnheard(one.trim()))
+  const own = messages.filter(({ role }) => role === 'user').slice(-latest)
+  if (promises.length === 0 || own.some(({ content }) => wantsBinding(content))) return []
+  const isAgreed = own.some(({ content }) => says(content, 'yes'))
+  const isRead = (words: readonly string[]) => 2 * words.filter(isUnheard).length < words.length
+  return promises.filter((one) => !isAgreed || !isRead(tellingWords(one)))
+}
+const latest = 2
 
 /** "Where the spare key lies" may be told in a note. Whoever names the note wants it told. */
 const linesOfNotes = () =>
