@@ -114,6 +114,7 @@ test.each([
   ['9100 pas', 'steps 9100 steps'],
   ['two coffees', 'coffees 2'],
   ["deux verres d'eau", "verres d'eau 2"],
+  ['gisteren 6 km gewandeld', 'gewandeld 6 km'],
   ['went once', undefined],
   ['azúcar 6,4', 'sugar 6.4'],
   ['tensión de Lucía 13,2 / 8,4', 'pressure 132'],

@@ -23,6 +23,7 @@ import {
 import { begunLarge } from '#rules/text'
 import { type Day, dayText, partsIn } from '#rules/time/calendar'
 import { dayNamedIn, nightBefore, withoutDates } from '#rules/time/periods'
+import { latestDays } from '#rules/time/spoken-days'
 import { saying, sayingFirst, sayingOf, signsOf } from '#wishes/patterns'
 import { is, isFiller, type Piece, said, says } from '#wishes/said'
 
@@ -544,6 +545,12 @@ function daysOf(text: string, readings: readonly Reading[]): string[] {
 
 /** Little words that tell nothing of it. */
 export const beside = new RegExp(`^(?:${sayingOf('besideCount')})$`, 'iu')
+/** "Gisteren", in languages of which nothing else is known here */
+let dayNames: ReadonlySet<string> | undefined
+function namesDay(word: string): boolean {
+  dayNames ??= new Set(latestDays().map(([name]) => name.toLowerCase()))
+  return dayNames.has(word.toLowerCase())
+}
 /** "In 52 minutes" tells more of it. */
 const within = /^in$/i
 const inBetween = /[了我的在去过今天昨共总計计是和花日はをがでに、。，；;：!！()"“”]|(?<!\d)[.,:]|[.,:](?!\d)/g
@@ -567,7 +574,8 @@ function restOf(text: string, readings: readonly Reading[], metric = readings[0]
   // "Pocket money for Mia" is for somebody, though "mia" is a little word.
   const isName = (word: string) => word !== kept[0] && /^\p{Lu}\p{Ll}+$/u.test(word) && !says(word, 'when', 'time')
   const isAround = (word: string | undefined) =>
-    word !== undefined && (beside.test(word) || (isFiller(word) && !within.test(word) && !isName(word)))
+    word !== undefined &&
+    (beside.test(word) || namesDay(word) || (isFiller(word) && !within.test(word) && !isName(word)))
   while (isAround(kept[0])) kept.shift()
   while (isAround(kept.at(-1))) kept.pop()
   return kept.join(' ')
