@@ -280,7 +280,9 @@ function withTheRest(line: string, text: string): string {
     const isFigure = now.every(
       (word, place) => !isNew(word, place) || (/\d/.test(word[0]) && /\d/.test(there[at + place]![0])),
     )
-    const isWhole = at + now.length < there.length || isFigure || /[,;.!?]\s+$/.test(before)
+    // "In the green drawer" begins like the end of "The key is in the blue drawer".
+    const isEnd = !isNew(now[0]!, 0)
+    const isWhole = at + now.length < there.length || isFigure || isEnd || /[,;.!?]\s+$/.test(before)
     const last = there[at + now.length - 1]!
     const rest = line.slice(last.index + last[0].length)
     // "The key is in the shed" has no flowerpot left, of "The key is under the flowerpot by the door".

@@ -477,6 +477,13 @@ test.each([
     'Wifi is slow, heating is on the right',
   ],
   [
+    'no the green one',
+    'spare key',
+    'in the green drawer',
+    'Spare key is in the blue drawer',
+    'Spare key is in the green drawer',
+  ],
+  [
     'the hall is green now, change the paint note',
     'paint',
     'Green for the hall',
