@@ -308,7 +308,11 @@ function argumentsOf(written: string, thing: string, clause: string, now: number
   const isDateLeft = nearest && (/\d/.test(nearest.left) || (isHour(nearest.time) && /\p{L}{4}/u.test(nearest.left)))
   if (!nearest || (isDateLeft && !nearest.time.said.every)) return time ? { at: time } : null
   const args = reckon(nearest.time)
-  const isPast = args?.at && !rulesFromArgs(args).every((rule) => nextFire(rule, now, userZone()))
+  const { clock } = nearest.time.said
+  // "Today 4:00", written at ten for "om 4 uur": in a language that is read by its model alone, too, that is this afternoon.
+  const isPast = args
+    ? args.at && !rulesFromArgs(args).every((rule) => nextFire(rule, now, userZone()))
+    : clock && new RegExp(`(?<![\\d:.])0?${clock.h}(?!\\d)`).test(clause)
   return (isPast && argumentsFor(nearest.time, thing, now, userZone())) || args
 }
 

@@ -457,6 +457,7 @@ test.each([
   ['Réveille-moi à 6h et encore à 6h15', 'tomorrow 6:15', '2026-06-11 06:15'],
   ['My train goes at 5:10 tomorrow morning, nudge me at 4:30', 'tomorrow 4:30', '2026-06-11 04:30'],
   ['wake me from my nap this evening at 7', 'today 7:00', '2026-06-10 19:00'],
+  ['herinner me om 4 uur aan de was', 'today 4:00', '2026-06-10 16:00'],
   ['wake me at 4, i need a nap', '4:00', '2026-06-10 16:00'],
   ['preciso levantar às 5 amanhã, me chama', 'tomorrow 5:00', '2026-06-11 05:00'],
   ['Donnerstag um halb vier Physio', 'Thursday 16:30', '2026-06-11 15:30'],
