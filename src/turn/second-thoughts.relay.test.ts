@@ -99,6 +99,11 @@ const second: [before: Said, now: Said, after: string[]][] = [
   [taxi, { text: 'no 15, 18', kind: '2', line: 'gasté 18 en el taxi' }, ['18 taxi']],
   // Its number is said in a word.
   [water, { text: 'et encore un', kind: '4', line: "bu 1 verre d'eau" }, ['1 ', '3 ']],
+  [
+    { text: 'hab grad 2 kaffee getrunken', block: '```log\n2 Kaffee\n```' },
+    { text: 'und nen tee', kind: '4', line: '1 Tee' },
+    ['1 ', '2 '],
+  ],
   [taxi, { text: 'y otro', kind: '4', line: 'gasté 1 en el taxi' }, ['1 taxi', '15 taxi']],
   [
     { text: 'slept 6h', block: '```log\nslept 6 hours\n```' },

@@ -297,7 +297,10 @@ function lineIn(reply: string, before: Before, said: string, chat: Chat): Ordere
   const isOnce = wish.name === 'log' && doneOnce(bare, text) !== null
   if (!bare || bare.includes('\n') || (bare === line && !isOnce)) return null
   const mended = numbersIn(bare).filter((number) => endsMended(number, line, text))
-  const isSaid = numbersIn(bare).every((one) => mended.includes(one) || numbersSaid(`${line} ${text}`).includes(one))
+  // "Und nen Tee", "and some toast": where no number is said, it is one.
+  const isOne = wish.name === 'log' && numbersIn(text).length === 0
+  const known = [...mended, ...numbersSaid(`${line} ${text}`), ...(isOne ? ['1'] : [])]
+  const isSaid = numbersIn(bare).every((one) => known.includes(one))
   const isWhole = numbersMeant(text).every((one) => [...numbersIn(bare), ...mended.map(lastOf(one))].includes(one))
   // "Drank a glass", without a number, would only look up how many there were.
   if (!isOnce && wish.reads?.({ ...found, ...(column && { [column]: bare }) })) return null
