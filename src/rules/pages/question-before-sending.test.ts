@@ -116,6 +116,24 @@ test('of a row that is longer than a line no letter is lost', () => {
   expect(told.replace(/\s/g, '')).toBe(shown.replace(/\s/g, ''))
 })
 
+test.each([
+  ['Garrafas', { garrafas: '6' }, 'Garrafas: 6'],
+  ['Aantal dozen', { aantal: 10 }, 'Aantal dozen: 10'],
+  ['Aantal dozen', { aantal: 1 }, 'Aantal dozen: 1'],
+  ['Bottles', { sku: 551 }, 'Bottles: 1'],
+])('of “%s”, which stood at 1, the question tells what is sent: %o', (text, sent, line) => {
+  const [name, bottles] = [
+    { text: 'Name', value: 'Ann Lee' },
+    { text, value: '1' },
+  ]
+  const elements = [name, bottles].map((one) => ({ ...one, type: 'text', form: '1' }))
+  const page = { url: 'https://a.example/', text: `Wine 9 €\n${text}\nName\nBuy`, elements }
+  const press = { kind: 'press', label: 'Buy', around: '', form: '1', filled: [['Name', 'Ann Lee']], page } as const
+  const it = unpack('request', 'POST', 'https://a.example/buy', JSON.stringify({ ...sent, name: 'Ann Lee' }))
+  const told = tell(it, press).lines.flatMap((one) => one.split(' · '))
+  expect(told.filter((one) => one.startsWith(text))).toEqual([line])
+})
+
 test('where names, prices and buttons have a column each, the question names the thing in the same line', () => {
   const page = { url: 'https://a.example/', text: 'Red\nBlue\n20 €\n290 €\nBuy\nBuy' }
   const press = {

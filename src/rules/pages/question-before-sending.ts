@@ -158,7 +158,7 @@ function linesOn(it: Sending, press: Press, going: Going, { beside, all: rows }:
   const { filled, inside, priced, costs, switches } = going
   const typedBefore = filled.map(([name, text]) => [isTag.test(name) ? '' : name, text] as const)
   const isInIt = inside.length > 0 || it.method === 'DELETE'
-  const typed = isInIt ? [...inside, ...filledBeside(press, inside)] : typedBefore
+  const typed = isInIt ? [...inside, ...filledBeside(it, press, inside)] : typedBefore
   // "thing=Carpet cleaner" is the page's own way of saying it. What is insured or subscribed to has to be called so, and of several
   // prices in one line the one that is paid.
   const parts = [label, ...rows]
@@ -211,16 +211,19 @@ const standsThere = (name: string, value: string, press: Press) =>
     (one) => one.value === value && cut(oneLine(one.text), 60) === name && isInForm(one, press),
   ) === true
 
-/** What stood in the form already goes along with what was typed. */
-function filledBeside(press: Press, inside: Press['filled']): Press['filled'] {
+/** What stood in the form already goes along with what was typed, as the site gets it: “Bottles” may stand at 1, and 6 are sent. */
+function filledBeside(it: Sending, press: Press, inside: Press['filled']): Press['filled'] {
   const { form, isTyping, page } = press
   const isKnown = (text: string) => inside.some(([name]) => name === cut(oneLine(text), 60))
   const own = page.elements?.filter((one) => form && !isTyping && one.form === form && isField(one) && one.value) ?? []
   // “Kies” is a Dutch order, and “Kiesling” somebody's name.
   const isOpen = ({ type, value = '' }: Control) => type === 'select-one' && isNoChoice.test(plain(value))
-  return own.flatMap((one) =>
-    one.text && !isKnown(one.text) && !isOpen(one) ? [[cut(oneLine(one.text), 60), one.value ?? ''] as const] : [],
-  )
+  return own.flatMap((one) => {
+    if (!one.text || isKnown(one.text) || isOpen(one)) return []
+    const pair = [cut(oneLine(one.text), 60), one.value ?? ''] as const
+    const [sent] = asSent(pair, it, press).filter(([name]) => isIn(plain(pair[0]), plain(name)))
+    return [sent ? ([pair[0], sent[1]] as const) : pair]
+  })
 }
 /** “Please choose” */
 const isNoChoice =
