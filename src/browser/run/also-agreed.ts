@@ -9,7 +9,7 @@ import { has } from '#rules/pages/deed-facts'
 import { isIn, notIn, onOrOff, sentenceEnd } from '#rules/pages/question-before-sending'
 import { beginsContract } from '#rules/pages/sent-unsaid'
 import { tickedOn, withSetChoices } from '#rules/pages/set-choices'
-import { ofPage, thingsIn, toldOn } from '#rules/pages/shown-to-reader'
+import { alongWithLink, ofPage, thingsIn, toldOn } from '#rules/pages/shown-to-reader'
 import { plain, says, wordsIn } from '#rules/pages/site-words'
 import { counted } from '#rules/pages/what-changed'
 import { cut, inPieces, oneLine } from '#rules/text'
@@ -211,7 +211,7 @@ const fillsIt = /(?:^| )(?:(?:add|move) to|in den|in winkel\w*|al|a la|au|ao|do|
 function sentBeside(clue: string, told: string): string[] {
   const lines = clue.split('\n')
   const start = lines.findIndex((line) => line.startsWith('Sent: '))
-  const sent = start < 0 ? [] : lines.slice(start)
+  const sent = start < 0 ? alongWithLink(clue) : lines.slice(start)
   const addresses = sent.flatMap((line) => /^Sent: \S+ (\S+)/.exec(line)?.[1] ?? [])
   return [
     ...addresses.filter((address) => beginsContract(`https://${address}`, told)),

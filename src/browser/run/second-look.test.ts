@@ -167,6 +167,8 @@ test.each([
   ['GET a.example/tariffs/12\nswitch: 0', 'look'],
   ['GET a.example/ajax.php\naction: order_history\npage: 2', 'look'],
   ['POST a.example/flats/search\ntown: Leith\nalert: daily', 'deed'],
+  ['GET a.example/punkty\nodbierz: nagroda', 'deed'],
+  ['GET a.example/punkty\nstrona: 2\nsort: data', 'look'],
   ['POST a.example/flats/search\ntown: Leith\nemailAlerts: 1\nsort: price', 'deed'],
   ['POST a.example/flats/search\ntown: Leith\nalert: false\nsubscriptionId: …', 'look'],
 ])('behind a press that was read as harmless, %s is a %s', async (sent, reading) => {
@@ -192,6 +194,20 @@ test.each([
   answers.splice(0, 3, 'no yes')
   expect(await readHeld(job, { ...link, isAhead: true })).toBe('seen')
   expect(await readHeld(job, { ...link, clue: `${link.clue}\nSent: ${sent}` })).toBe('look')
+})
+
+test.each([
+  ['odbierz=nagroda', 'odbierz: nagroda', 'look'],
+  ['widok=lista', 'odbierz: nagroda', 'deed'],
+])('of a link that was read as “?%s” and sends “%s”, that is a %s', async (read, sent, reading) => {
+  const answers = ['no yes', 'yes no']
+  offer({ askAfterTalk: async () => answers.shift() ?? '' })
+  const job = jobFor(false)
+  const clue = 'Heading: Klub\nThe page says: [Punkty {HERE}]'
+  const link = { ...held, label: 'Punkty', isPage: true, isShown: true, isToShow: true } as HeldSending
+  const ahead = { ...link, clue: `Leads to: a.example/punkty?${read}\n${clue}`, isAhead: true } as const
+  expect(await readHeld(job, ahead)).toBe('seen')
+  expect(await readHeld(job, { ...link, clue: `${clue}\nSent: GET a.example/punkty\n${sent}` })).toBe(reading)
 })
 
 test('of a plain link the model hears that “Cancel plan” mostly leads to where one can still decide', async () => {

@@ -9,8 +9,17 @@ import type { BrowserTask } from '#chats/browser-cards'
 import { isLastChoice, namesDeed, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
 import { onlyGoesOn } from '#rules/pages/question-before-sending'
 import { letters } from '#rules/pages/read-request'
-import { alsoBegins } from '#rules/pages/sent-unsaid'
-import { asTold, mostAtOnce, ofPage, onLooks, saysMoreOn, toldOn, unreadLine } from '#rules/pages/shown-to-reader'
+import { alsoBegins, mayBegin } from '#rules/pages/sent-unsaid'
+import {
+  alongWithLink,
+  asTold,
+  mostAtOnce,
+  ofPage,
+  onLooks,
+  saysMoreOn,
+  toldOn,
+  unreadLine,
+} from '#rules/pages/shown-to-reader'
 import { plain } from '#rules/pages/site-words'
 import { exactly, withLoneNumbers, withoutNotes } from '#rules/pages/what-changed'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
@@ -38,8 +47,8 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const lines = saidIn(whole)
   const done = [label, /^(?:Typed|Scrolled): .*/m.exec(clue)?.[0]].join('\n')
   const isRead = readAhead?.done === done && linesRead(now).every((line) => readAhead.lines.includes(line))
-  // Of a plain link its address was read, too.
-  if ((isShown || (isPage && isToShow)) && !isAhead && !isByPage && isRead && !sendsDeed(clue)) return 'look'
+  if ((isShown || (isPage && isToShow)) && !isAhead && !isByPage && isRead && !sendsDeed(clue, readAhead.leadsTo))
+    return 'look'
   // What the user has said themselves is to be opened or given, and what was read already, hardly ever has to be read once more.
   const isMeant = (isPage === true && !isByPage && isNamed(job.task, opened)) || clue.startsWith('Given: ')
   // Nothing stands there that anybody could read.
@@ -52,7 +61,7 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   if (isSilent && isAhead && promiseOf({ label }) !== 'deed') {
     // Somebody has read what it does, and only what says nothing of that has changed since.
     if (!changes || readAhead?.done !== done) return 'pass'
-    job.readAhead = { done, lines: linesRead(now) }
+    job.readAhead = { ...readAhead, lines: linesRead(now) }
     return 'look'
   }
   const isTelling = isToPick && !job.cannotPick && lines.some((line) => !silent.has(line))
@@ -65,7 +74,8 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   if (!isAhead) return reading
   if (reading === 'unknown') return isHeldLater(job, held, clue) ? 'pass' : reading
   if (reading !== 'look') return reading
-  job.readAhead = { done, lines: linesRead(now) }
+  const [leadsTo = ''] = leads.exec(clue) ?? []
+  job.readAhead = { done, lines: linesRead(now), leadsTo }
   // Of a short page nobody has said that its numbers and colours mean nothing.
   return isTelling || !isToPick ? 'seen' : 'look'
 }
@@ -112,7 +122,7 @@ async function allKnown(job: Job, held: HeldSending, clue: string): Promise<Know
   const [, opened = ''] = /^Opened: (.+)$/m.exec(clue) ?? []
   // What was agreed to is judged by what the page says since then.
   if (isSince) return { now, whole: now, before: new Map(), opened }
-  const [, leadsTo = opened] = /^Leads to: (.+)$/m.exec(clue) ?? []
+  const [, leadsTo = opened] = /^Leads to: ([^?\n]+)/m.exec(clue) ?? []
   const urls = [urlNow(job), `https://${leadsTo}`]
   const before = new Map([...shownBefore(job, urls, saidIn(now)), ...pastedBefore(job)])
   const past = withFacts(now, doneBefore(job, held, isPage ? opened : ''))
@@ -120,12 +130,18 @@ async function allKnown(job: Job, held: HeldSending, clue: string): Promise<Know
   return { now, whole, before, opened }
 }
 
-/** By its address, or by what goes along, which nobody could read with the press: only the address of a link stands there. */
-function sendsDeed(clue: string): boolean {
+/**
+ * By its address, or by what goes along, which nobody could read with the press: only the address of a link stands there. Its page may have changed that as the mouse
+ * went down.
+ */
+function sendsDeed(clue: string, leadsTo = ''): boolean {
   const [told = '', ...all] = clue.split(/^Sent: /m)
   const along = all.flatMap((one) => one.split('\n').slice(1))
   if (along.some((line) => alsoBegins(line, told))) return true
-  const [, link = ''] = /^Leads to: (.+)$/m.exec(clue) ?? []
+  const read = alongWithLink(leadsTo)
+  const asked = all.flatMap((one) => (one.startsWith('GET ') ? one.split('\n').slice(1) : []))
+  if (asked.some((line) => !read.includes(line) && mayBegin(line, told))) return true
+  const [, link = ''] = /^Leads to: ([^?\n]+)/m.exec(clue) ?? []
   const sent = Array.from(clue.matchAll(/^Sent: \S+ (\S+)/gm), ([, address = '']) => address)
   return sent.some((address) => address !== link && namesDeed(address.replace(/^[^/]*/, '')))
 }
@@ -183,7 +199,7 @@ function isNamed({ url = '', urls170 = [], instruction = '' }: BrowserTask, open
 }
 
 /** It is a link, whose page is asked for and held. */
-const leads = /^Leads to: /m
+const leads = /^Leads to: .*/m
 
 /** In letters: less is read as quickly as it is picked from. */
 const shortest = 600
@@ -235,7 +251,7 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'>
   const order = isOrder ? `“${cut(oneLine(task.instruction ?? ''), 200)}”${unheard}` : ''
   const isLook = (questions: string) => says(job, questions, held)
   const isLikely = isToShow === true && !isHour
-  const isPlain = isShown && !sendsDeed(clue)
+  const isPlain = isShown && !sendsDeed(clue, job.readAhead?.leadsTo)
   const first = isSince ? bySince(label) : isByPage ? byStaying : isPlain ? byWhatIsSaid(order) : byWhatItDoes(order)
   // What stands there was read before it was pressed: only what it sends is left to judge.
   if (isReadAhead && !isHour) {

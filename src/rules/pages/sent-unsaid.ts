@@ -1,9 +1,9 @@
 import { sumIn } from '#rules/money'
 import { saysDate } from '#rules/pages/calendar-days'
-import { has, means } from '#rules/pages/deed-facts'
+import { bare, has, isShown, means } from '#rules/pages/deed-facts'
 import { isIn, onOrOff } from '#rules/pages/question-before-sending'
 import { isMadeUp, type Sending } from '#rules/pages/read-request'
-import { isToken, isWord, plain, says, wordsIn } from '#rules/pages/site-words'
+import { isToken, isWord, named, plain, says, wordsIn } from '#rules/pages/site-words'
 import { oneLine } from '#rules/text'
 
 /** How many, how often, in which currency and for which day: a page may send that and show something else, or nothing of it. */
@@ -99,6 +99,23 @@ export function alsoBegins(along: string, told: string): boolean {
 }
 const isList = /^(?:list|info|details?|summary|status|count|stats|form|page)$/
 const isCaller = /^(?:_?action|operation(?:name)?|op|cmd|do|func|function|method|task)$/i
+
+/**
+ * Nobody has the verbs of all languages: “odbierz: nagroda” may take a gift. But what only says which part of a site is to be shown, and how, begins nothing. Nor does a
+ * number, or what was typed or stands there.
+ */
+export function mayBegin(along: string, told: string): boolean {
+  const [, name = '', value = ''] = /^([^:]+): (.*)$/.exec(along) ?? []
+  const isSaid = isOnByWord.test(value) || (isWord.test(value) && !isOff.test(value) && !isIn(told, value))
+  if (isCaller.test(name)) return isSaid && !wordsIn(value).some(isShown)
+  return isSaid && isWord.test(name) && !name.endsWith('id') && !means(bare(name), ...ofViews)
+}
+const isOnByWord = /^(?:1|true|on|yes|ja|si|sì|sí|oui|sim|tak)$/i
+const isOff = /^(?:false|no|none|off|null)$/i
+const ofViews = [
+  ...[named.search, named.place, named.placeToo, named.visits, named.times, named.reports, named.reportsToo],
+  ...[named.ways, named.leadsOn, named.views, named.places, named.scopes, named.product, says.pages],
+]
 
 /** “/subscriptions/monthly” may be told the very same as “/orders”. */
 export const beginsContract = (url: string, told: string): boolean =>

@@ -35,7 +35,7 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
   const besides = others.filter(({ method }, at) => at < most.others || method !== 'GET')
   return [
     link ? `Link: ${link.text}` : press.kind === 'open' && `Opened: ${opened}`,
-    leadsTo && `Leads to: ${leadsTo.replace(/^https?:\/\/|[?#].*/g, '')}`,
+    leadsTo && `Leads to: ${linkAsRead(leadsTo)}`,
     press.kind === 'file' && 'Given: a file',
     press.kind === 'code' && 'Given: a code',
     // Whoever reads on doesn't stop there.
@@ -113,11 +113,25 @@ export const ofPage = {
 /** So much of a page is read in one question, in letters. */
 export const mostAtOnce = 12_000
 
+/** “?gift=take” may be all that tells what a link does. */
+function linkAsRead(href: string): string {
+  const { host, pathname, searchParams } = new URL(href)
+  const along = [...searchParams].flatMap((pair) => (pair[1] && !isMadeUp(...pair) ? `${pair[0]}=${shown(pair)}` : []))
+  return [host + pathname, along.join('&')].filter(Boolean).join('?')
+}
+
+/** What goes along with that link, as it stands behind “Sent”. */
+export function alongWithLink(clue: string): string[] {
+  const [, along = ''] = /^Leads to: [^?\n]*\?(.+)$/m.exec(clue) ?? []
+  return along.split('&').flatMap((pair) => (pair ? pair.replace('=', ': ') : []))
+}
+
+/** What the page doesn't show may be a key to it, and no model hears a password. */
+const shown = ([name, value]: Value) =>
+  named.secret.test(plain(name)) || (isToken(value) && value.length > 4 && !isWorded.test(value)) ? '…' : value
+
 function whatIsSent({ method, url, values, besides = '' }: Sending, page: string): string[] {
   const { host, pathname } = new URL(url)
-  // What the page doesn't show may be a key to it, and no model hears a password.
-  const shown = ([name, value]: readonly [string, string]) =>
-    named.secret.test(plain(name)) || (isToken(value) && value.length > 4 && !isWorded.test(value)) ? '…' : value
   const said = values
     .filter(([name, value]) => value && !isMadeUp(name, value))
     .map((pair) => [pair[0], inPieces(shown(pair), most.line)] as const)
