@@ -2,6 +2,7 @@ import { userZone } from '#core/zone'
 import { isHour, timeIn } from '#rules/asks/reminder-asks'
 import { hourText, partsIn } from '#rules/time/calendar'
 import { isOnce, parseDays } from '#rules/time/schedule'
+import type { SpokenTime } from '#rules/time/spoken-time'
 import { comesOn, dayOfList } from '#schedule/day-asked-for'
 import type { Reminder } from '#schedule/reminders-here'
 import type { Order } from '#wishes/wish'
@@ -23,8 +24,14 @@ export function leftOutOf(one: Reminder | undefined, clause: string): Order['rem
     return isPart ? { wants: 'change', task: one.localId, when } : null
   }
   // "The 8 o'clock one" names no day.
-  const when = isHour(time) ? '' : clause.slice(time.start, time.end)
+  const when = isHour(time) || isOfEachDay(time, clause) ? '' : clause.slice(time.start, time.end)
   const day = when ? dayOfList(when) : null
   return isSeveral && day && comesOn(day, one.rule) !== null ? { wants: 'skip', task: one.localId, when } : null
 }
 const names = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday']
+
+/** "In the evening" is said of all that come then, and "tonight" and "this evening" of one. */
+export const isOfEachDay = ({ said }: SpokenTime, clause: string): boolean =>
+  said.part !== undefined && Object.keys(said).length === 1 && !ofToday.test(clause)
+const ofToday =
+  /(?<!\p{L})(?:to(?:night|day)|this|heute?|hoy|est[ae]|ce(?:t|tte)?|aujourd['’]hui|sta(?:sera|mattina|notte)|quest[ao]|oggi|hoje)(?!\p{L})|今/iu

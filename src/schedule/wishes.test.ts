@@ -843,6 +843,25 @@ test.each([
 })
 
 test.each([
+  ['cancel the tablets in the evening, doctor says mornings only', { wants: 'remove', task: 'Late', isOneHour: true }],
+  ['togli le pastiglie della sera, solo al mattino', { wants: 'remove', task: 'Late', isOneHour: true }],
+  ['keine Tabletten mehr am Morgen', { wants: 'remove', task: 'Early', isOneHour: true }],
+  ['cancel the tablets at noon', { wants: 'list' }],
+  ['no tablets tonight', { wants: 'skip', task: 'Late' }],
+])('of what comes each day at 8 and 20, “%s” leaves the rest', (clause, wanted) => {
+  for (const thing of things) dropReminder(thing)
+  const [early, late] = ['2026-06-11T06:00:00Z', '2026-06-10T18:00:00Z'].map((at) => Date.parse(at))
+  const days = [1, 2, 3, 4, 5, 6, 7]
+  putReminder({ localId: 'Early', text: 'Tablets', rule: { kind: 'weekly', time: '08:00', days }, nextTs: early! })
+  putReminder({ localId: 'Late', text: 'Tablets', rule: { kind: 'weekly', time: '20:00', days }, nextTs: late! })
+  const { order, settles } = wishes.find(({ name }) => name === 'planned')!
+  const found = settles!({ what: 'Tablets', way: 'cancel' })
+  expect(order!(found, clause)!.reminderOrder).toMatchObject(wanted)
+  dropReminder('Early')
+  dropReminder('Late')
+})
+
+test.each([
   ['Meeting with Anna', 'and one with Tom at 12', '12:00', 'one with Tom', 'Meeting with Tom', '2026-06-12 12:00'],
   ['Termin für Mia', 'und einen für Leo um 2', 'today 2:00', 'einen für Leo', 'Termin für Leo', '2026-06-12 14:00'],
   ['Call dad', 'and mum at 7', '19:00', 'mum', 'Call Mum', '2026-06-12 19:00'],

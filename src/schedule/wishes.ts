@@ -51,7 +51,7 @@ import {
 import { comesOn, dayOfList, spanOfList } from '#schedule/day-asked-for'
 import { eachByItself } from '#schedule/each-by-itself'
 import { asksAloud, howItComes } from '#schedule/how-it-comes'
-import { leftOutOf } from '#schedule/one-day-of-series'
+import { isOfEachDay, leftOutOf } from '#schedule/one-day-of-series'
 import { likeLast } from '#schedule/one-more'
 import { orderOf } from '#schedule/reminder-meant'
 import {
@@ -197,6 +197,8 @@ function isNamed(name: string, clause: string): boolean {
 function asSaid(found: Found, clause: string, chat?: Chat): Found {
   const { what = '', way = '' } = found
   if (!way || way === 'show') return found
+  const ofPart = way === 'delete' ? ofPartSaid(found, clause) : null
+  if (ofPart) return ofPart
   // Of "both" each order has its own name.
   const isOpen = !says(clause, 'several', 'all') && !isNamed(what, clause)
   const twin = twinMeant(found, clause, chat)
@@ -225,6 +227,22 @@ const skipsOnce = (clause: string, what: string): boolean =>
         says(part, 'skip') &&
         words(part).pieces.every((piece) => piece.marks.size > 0 || wordsShared(piece.text, what) > 0),
     )
+
+/**
+ * "Cancel the tablets in the evening", of what comes each day at 8 and 20, leaves those of the morning, and "no tablets tonight" those of tomorrow.
+ * Where none comes in the evening, the user sees that.
+ */
+function ofPartSaid(found: Found, clause: string): Found | null {
+  const time = timeIn(clause)
+  const { part, ...more } = time?.said ?? {}
+  const those = remindersCalled(nameOf(found.what)).flatMap(({ id }) => reminderNamed(id) ?? [])
+  const isSeries = those.length > 0 && those.every(({ rule, nextTs }) => nextTs && !isOnce(rule))
+  if (!time || part === undefined || Object.keys(more).length > 0 || !isSeries) return null
+  const [one, ...others] = those.filter(({ nextTs }) => isInPart(part, partsIn(nextTs!, userZone()).h))
+  const isAlways = isOfEachDay(time, clause)
+  if (!one) return isAlways ? { ...found, way: 'show' } : null
+  return others.length > 0 ? null : { ...found, what: one.localId, ...(!isAlways && { way: 'skip once' }) }
+}
 
 /** "Drop the second one", and "tomorrow rather at quarter past", where two are called the same. */
 function twinMeant({ what = '', time = '' }: Found, clause: string, chat?: Chat): Reminder | undefined {
@@ -289,7 +307,8 @@ function pointedTo(clause: string, chat?: Chat): Reminder | undefined {
 /** "This Friday only" */
 function onlyDay(clause: string): string {
   const time = isOnly.test(clause) ? timeIn(clause) : null
-  return time && !time.said.every && !time.said.clock ? clause.slice(time.start, time.end) : ''
+  const isDay = time && !time.said.every && !time.said.clock && !isOfEachDay(time, clause)
+  return isDay ? clause.slice(time.start, time.end) : ''
 }
 const isOnly = /(?<!\p{L})(?:only|just|nur|solo|sólo|solamente|juste|seulement|soltanto|só|apenas)(?!\p{L})|只|仅/iu
 
@@ -315,6 +334,12 @@ const ways: Readonly<Record<string, NonNullable<Order['reminderOrder']>['wants']
   ...{ done: 'done', pause: 'pause', delete: 'remove', move: 'change', reword: 'reword', show: 'list' },
   'move once': 'change',
   ...{ resume: 'resume', run: 'run', skip: 'skip', 'skip once': 'skip' },
+}
+
+/** As models write them by themselves: what isn't known would only show the reminder. */
+const otherWays: Readonly<Record<string, string>> = {
+  ...{ cancel: 'delete', remove: 'delete', list: 'show', complete: 'done', finish: 'done' },
+  ...{ postpone: 'move', reschedule: 'move', snooze: 'move once' },
 }
 
 /** "Push the Swahili goal out by two months": many a model takes whatever has a date for a reminder. */
@@ -779,6 +804,7 @@ export const wishes: Wish[] = [
       way: 'show, move, move once, reword, skip once, done (this time alone), pause, resume, run or delete (for good)',
       time: 'new time, the day to skip, or new words',
     },
+    settles: (found) => (otherWays[found.way ?? ''] ? { ...found, way: otherWays[found.way!]! } : found),
     pointsTo: 'what',
     asksWhich: true,
     ends({ way = '' }) {
