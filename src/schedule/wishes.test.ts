@@ -479,6 +479,17 @@ test.each([
 })
 
 test.each([
+  ['every day 8:00', 'tablets every day at 8 in the morning and 8 at night please', ['08:00', '20:00']],
+  ['every day 20:00', 'le gocce alle 8 e alle 20 ogni giorno', ['08:00', '20:00']],
+  ['every day 9:00', 'tablets every day at 8 and 20', '09:00'],
+  ['every day 8:00', 'tablets every day at 8, Ann rings at 9', '08:00'],
+  ['tomorrow 8:00', 'tablets tomorrow at 8 and 20', undefined],
+])('“%s” of a small model, for “%s”, comes at %s', (time, clause, hours) => {
+  const { order } = wishes.find(({ name }) => name === 'reminder')!
+  expect(order!({ time, what: 'tablets' }, clause)!.schedule!.args!.time).toEqual(hours)
+})
+
+test.each([
   [
     "I'll need a nudge tomorrow at six, the alarm clock wants buying",
     'tomorrow at 6',

@@ -567,6 +567,17 @@ function withoutHow<Given extends Found>(found: Given): Given {
   return found.what ? { ...found, what: howItComes(found.what).rest } : found
 }
 
+/** "Tablets every day at 8 and at 20": a small model writes the first hour alone, and nobody would take those of the evening. */
+function withAllHours<Given extends Found>(found: Given, clause: string): Given {
+  const { every, clock, moreClocks } = wholeTime(found.time ?? '')?.said ?? {}
+  const [told, ...others] = timesIn(clause).filter(({ said }) => said.clock)
+  const isCut = every && clock && !moreClocks && told?.said.every && told.said.moreClocks && others.length === 0
+  const isOne = [told?.said.clock, ...(told?.said.moreClocks ?? [])].some(
+    (one) => one && clock && one.h % 12 === clock.h % 12 && one.mi === clock.mi,
+  )
+  return isCut && isOne ? { ...found, time: clause.slice(told.start, told.end) } : found
+}
+
 /** "Order the cake, two days before", right after the birthday */
 function besideLast(found: Found, chat?: Chat): Found {
   const { nextTs } = justSet(chat) ?? {}
@@ -1023,7 +1034,7 @@ export const wishes: Wish[] = [
       !asksNeedlessly(found, message, chat) &&
       (says(message, 'remind', 'alarm') || isToldAsOrder(message) || !isOnlyTalk(found.what)),
     order(given, clause, chat) {
-      const own = withLastHour(withoutHow(given), chat)
+      const own = withAllHours(withLastHour(withoutHow(given), chat), clause)
       const ahead = beforeTold(own, clause, chat)
       const found = ahead === own ? besideEvent(besideLast(own, chat), clause, chat) : ahead
       const { time = '', what = '' } = found
