@@ -23,15 +23,18 @@ import { isInflected } from '#rules/language/titles'
 import { wordsOf103 } from '#rules/language/words'
 import { type Amount, amountsIn, convert, dimensionOf, namesUnit } from '#rules/records/amounts'
 import { measureOf, metricNamed } from '#rules/records/measures'
+import { begunLarge, oneLine } from '#rules/text'
 import { dayText } from '#rules/time/calendar'
 import { dayNamedIn, periodIn, withoutDates } from '#rules/time/periods'
 import { type Asked, nameOfOrder } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
+import { tendTracked } from '#understand/branches/to-dos'
 import { listing, quoted, refuseInTemporary, theOne } from '#understand/branches/which-record'
+import { dayAheadIn } from '#understand/days-ahead'
 import { placeOf } from '#understand/place-read'
 import type { Understanding } from '#wishes/intents'
-import { folded } from '#wishes/said'
+import { folded, is, said as saidOf } from '#wishes/said'
 
 type Wish = NonNullable<Understanding['life98']>
 
@@ -90,6 +93,11 @@ async function log(asked: Asked, what: string, order = ''): Promise<Dispatch> {
   const once = doneOnce(written, text)
   const found = logAsWritten(written, text) ?? logOrder(text, what) ?? (once && { entries: [once] })
   if (!found) return say(chat, says('log.how'))
+  const due = found.entries.every(({ kind }) => kind === 'budget') ? dueToPay(text) : ''
+  if (due) {
+    const tracked104 = { action: 'create' as const, item: begunLarge(oneLine(text)), due }
+    return tendTracked({ ...asked, understanding: { ...asked.understanding, intent: 'tracked_action', tracked104 } })
+  }
   const corrected = found.entries.length === 1 ? entryCorrected(found.entries[0]!, text) : null
   if (corrected) return correct(asked, corrected, written)
   const candidates = found.entries.map((entry) => withSource(entry, place))
@@ -100,6 +108,13 @@ async function log(asked: Asked, what: string, order = ''): Promise<Dispatch> {
     return entry.date === dayText(today()) ? what : says('log.on', { what, day: dayFor(said, entry.date) })
   })
   return say(chat, says('log.logged', { what: told.join('; '), sum: weekOf(entries[0]!, said) }))
+}
+
+/** "Pay the rent by Friday, 620": a small model takes it for spent, and nobody would be told of it. Empty where nothing is to be paid on a later day. */
+function dueToPay(text: string): string {
+  const first = saidOf(text).pieces.find((piece) => !is(piece, 'little', 'urges', 'please', 'end'))
+  const { date } = is(first, 'chore') ? dayAheadIn(text) : { date: '' }
+  return date > dayText(today()) ? date : ''
 }
 
 /** “Spent 400 on the boat (ben@lake.example)”: where it was read belongs to what is noted of it, and is no part of its name. */

@@ -83,8 +83,7 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
     if (saved.every((one) => generation?.remindersSet?.includes(one.localId))) return { handled: true }
     return say(chat, tell('there', { when: whenOf(rules, heardIn), text: ended(reminder) }), { reminderId: localId })
   }
-  if (generation)
-    generation.remindersSet = [...(generation.remindersSet ?? []), ...saved.map((one) => one.localId)]
+  if (generation) generation.remindersSet = [...(generation.remindersSet ?? []), ...saved.map((one) => one.localId)]
   const goBack = former && !isKeptAs(former) ? await putInPlaceOf(former, localId) : null
   if (goBack === false) return say(chat, tell('away', { now: 'same', title: former!.text }))
   offerToTakeBack(localId, reminder, heardIn, goBack)

@@ -480,6 +480,21 @@ test.each([
   expect(lifeLog98List().map((entry) => `${'metric' in entry && entry.metric} ${numberIn(entry)}`)).toEqual(kept)
 })
 
+test.each([
+  ['pay the plot rent by next Friday, 48 quid', 'spent 48 on plot rent', 0, 1],
+  ['pagare la gita entro domani, 34 euro', 'spent 34 on gita', 0, 1],
+  ['need to pay the piano tuner tomorrow, 90 euros', 'spent 90 on piano tuner', 0, 1],
+  ['paid the rent, 48 quid, next one is due on Friday', 'spent 48 on rent', 1, 0],
+  ['lunch 12, Tom pays tomorrow', 'spent 12 on lunch', 1, 0],
+  ['pay 48 for the rent today', 'spent 48 on rent', 1, 0],
+])('what is yet to be paid isn’t spent: “%s”', async (text, written, spent, tasks) => {
+  window.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }))
+  state.tracked104.list = []
+  await tell(text, { intent: 'log_action', life98: { action: 'log', text: written } })
+  expect([lifeLog98List().length, state.tracked104.list.length]).toEqual([spent, tasks])
+  if (tasks > 0) expect(state.tracked104.list[0]!.due).toMatch(/^\d{4}-/)
+})
+
 test('“same again” and “otro más” are one more of what was counted last', async () => {
   const log = (text: string, written: string) =>
     tell(text, { intent: 'log_action', life98: { action: 'log', text: written } })
