@@ -8,12 +8,14 @@ export interface Toast {
   title?: string
   /** Anything but the first two is a plain piece of information. */
   variant?: 'success' | 'error' | 'info'
+  /** Until it is dismissed, or the screen on which it lies is left. */
+  stays?: true
 }
 
 const showTimes = { error: 8000, success: 3500, info: 3500 }
 
 /** Tells of something that has just happened. It is gone soon, and is kept nowhere. */
-export function toast132({ message, title, variant }: Toast): HTMLElement | undefined {
+export function toast132({ message, title, variant, stays }: Toast): HTMLElement | undefined {
   const stack = findId('toastWrap132')
   const main = (message || title || '').trim()
   if (!stack || !main) return undefined
@@ -27,7 +29,7 @@ export function toast132({ message, title, variant }: Toast): HTMLElement | unde
     html`<span class="toast-msg132">${message && title ? `${title} — ${main}` : main}</span>${dismissButton}`,
   )
   addToast(toast, stack)
-  setTimeout(() => dismissToastEl177(toast), showTimes[kind])
+  if (!stays) setTimeout(() => dismissToastEl177(toast), showTimes[kind])
   return toast
 }
 

@@ -41,6 +41,7 @@ async function due(more: NewReminder = {}, before?: (reminder: Reminder) => unkn
 const look = () => schedulerLocalDue20(chat!)
 const buttonNamed = (name: string) =>
   Array.from(byId('dueElsewhere').querySelectorAll('button')).find(({ textContent }) => textContent === name)!
+const overScreen = () => Array.from(document.querySelectorAll('.toast132 span'), ({ textContent }) => textContent)
 const said = (one: Chat | undefined = chat) => one!.messages.map(({ content }) => content)
 const runs = () => state.runs105.list.map(({ outcome, found }) => `${outcome}: ${found}`)
 const next = start + 2 * 3_600_000
@@ -71,7 +72,9 @@ test('“Done” above the chat leaves the mark of an answer that nobody has see
 test('what belongs to another chat waits there, in view until it is opened, and is said aloud when it is due', async () => {
   const speak = vi.fn(async () => ({ ok: false as const }))
   late.speakDeliveryText117 = speak
+  byId('settings').classList.add('open')
   await due({ chatId: other!.id })
+  expect(overScreen()).toEqual(['⏰ Reminder: Tea'])
   expect(speak.mock.calls).toEqual([['Reminder: Tea', { speak: false }]])
   expect([said(), said(other), other!.hasNew76]).toEqual([[], [], true])
   expect(byId('dueElsewhere').textContent).toContain('⏰ Tea — it waits in “Kitchen”.')
@@ -79,6 +82,15 @@ test('what belongs to another chat waits there, in view until it is opened, and 
   expect([state.currentChatId, findId('dueElsewhere')]).toEqual([other!.id, null])
   await schedulerLocalDue20(other!)
   expect([said(other), speak.mock.calls.length]).toEqual([['⏰ Reminder: Tea'], 1])
+})
+
+test.each([
+  ['over a screen that hides its chat', 'settings', ['⏰ Reminder: Tea']],
+  ['in its chat alone where that is in view', 'messages', []],
+])('it is told once %s', async (_, open, told) => {
+  byId(open).classList.add('open')
+  await due({ chatId: chat!.id })
+  expect([said(), overScreen()]).toEqual([['⏰ Reminder: Tea'], told])
 })
 
 test('it is told in the language of the reminder', async () => {

@@ -9,6 +9,7 @@ import { cut, safely } from '#rules/text'
 import { DEFAULT_ZONE } from '#rules/time/calendar'
 import { isOnce, lastFire, nextFire } from '#rules/time/schedule'
 import type { DueTask } from '#rules/wire/task-routes'
+import { tellOverScreen } from '#schedule/over-screen'
 import { idOf, type Reminder, schedulerMirrorRead20, schedulerMirrorUpdate20 } from '#schedule/reminders-here'
 import { recordRun105 } from '#settings/status/records'
 
@@ -117,8 +118,10 @@ const elsewhere = 'another chat'
 /** True the first time that a firing is due while its own chat isn't open. */
 export const isNewsElsewhere = (firing: Firing): boolean => isNews(firing, elsewhere)
 
-/** Aloud where the user wants that, and when it is due: who hears it may be in any chat, or in a call. */
-export function sayReminder({ text, entry }: Firing): void {
+/** When it is due, wherever the user is: over what hides the chats, and aloud where they want that. */
+export function sayReminder(firing: Firing): void {
+  const { text, entry } = firing
+  void guard('Telling a reminder over a screen', () => tellOverScreen(firing), undefined)
   const speak = entry?.extra?.speak === true
   void guard('Reading a reminder aloud', async () => late.speakDeliveryText117?.(`Reminder: ${text}`, { speak }), null)
 }
