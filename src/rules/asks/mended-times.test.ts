@@ -14,6 +14,8 @@ test.each([
   ['erinner mich um drei, äh vier, an den Zahnarzt', 'erinner mich an den Zahnarzt um vier'],
   ['remind me at four, uh five, to eat', 'remind me to eat at five'],
   ['at 7, no 8 year olds', 'at 7, no 8 year olds'],
+  ['at 6 to bring it to flat no 5', 'at 6 to bring it to flat no 5'],
+  ['at 6 no 5 to feed the cat', 'to feed the cat at 5'],
   ['at 9 to say no to Tom', 'at 9 to say no to Tom'],
   ['at 9 to call Tom, no later', 'at 9 to call Tom, no later'],
   ['to feed the cat, no, at 10', 'to feed the cat, no, at 10'],

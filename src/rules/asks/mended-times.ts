@@ -13,6 +13,8 @@ export function withMendedTime(text: string): string {
   const behind = whole.slice(last.index + last[0].length)
   const [old, ...others] = timesIn(before).filter(({ said }) => said.clock)
   if (!old || others.length > 0) return text
+  // "At 6 to bring it to flat no 5" has a number of the house, and "at 6 no 5" an hour.
+  if (/^\s+no\s+$/i.test(last[0]) && old.end < last.index) return text
   const was = before.slice(old.start, old.end)
   const day = dayOf(was)
   const bare = was.replace(day, '').trim()
