@@ -52,7 +52,8 @@ export function isUsedUp({ list = '', what = '' }: Found, message: string): bool
   const parts = message.split(/[,;.!]\s/).filter((part) => wordsShared(part, what) > 0)
   const isUnneeded = (part: string) =>
     says(part, 'not', 'no') && said(part).pieces.some((piece) => is(piece, 'urges') && !is(piece, 'put'))
-  const isOrder = says(message, 'take', 'drop', 'wipe') || says(list, 'task')
+  // "Die Milch ist leer" empties nothing.
+  const isOrder = says(message.replace(noneLeft, ' '), 'take', 'drop', 'wipe') || says(list, 'task')
   return !isOrder && parts.some((part) => (lacks.test(part) || noneLeft.test(part)) && !isUnneeded(part))
 }
 

@@ -929,6 +929,8 @@ test.each([
 
 test.each([
   ['no jam left', 'jam', 'add'],
+  ['the jam’s gone', 'jam', 'add'],
+  ['die jam ist leer', 'jam', 'add'],
   ['salz ist auch alle', 'salz', 'add'],
   ['got the eggs, no jam left', 'jam', 'add'],
   ['got the eggs, no jam left', 'eggs', 'remove'],
