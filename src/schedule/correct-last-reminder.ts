@@ -253,7 +253,9 @@ function behindNo(clause: string): string | null {
   )
   // "No Thursday" is "on Thursday", typed in haste, and is kept in one piece.
   const [no = ''] = (is(pieces[at], 'time') && /^no\s+/i.exec(pieces[at]!.text)) || []
-  const isSlip = !isRefused && (no !== '' || before.some((piece) => is(piece, ...slips)))
+  // "Oh non, encore lundi" only sighs.
+  const isSigh = before.some((piece) => is(piece, 'again')) && is(pieces[at], 'time')
+  const isSlip = !isRefused && !isSigh && (no !== '' || before.some((piece) => is(piece, ...slips)))
   const end = isPraised(pieces.slice(at)) ? pieces[at]!.end : undefined
   return isSlip ? text.slice((pieces[at]?.start ?? 0) + no.length, end) : null
 }

@@ -178,6 +178,8 @@ export function ofSame(whole: string, chat?: Chat): SpokenReminder | null {
   const isDay = ({ said }: SpokenTime) => (hasDay(said) || said.clock !== undefined) && !said.every
   if (!last?.text || !isOnce(last.rule) || times.length === 0 || !times.every(isDay) || /[?？]/.test(clause))
     return null
+  // "Oh no, Monday again" only sighs. "No, Monday" is one piece.
+  if (words(whole).pieces.some((piece) => is(piece, 'no') || /^no[\s,]/i.test(piece.text))) return null
   const [now, zone, then] = [timeOfAsking(chat), userZone(), timeOf(last)]
   if (!Number.isFinite(then)) return null
   const { h, mi, ...day } = partsIn(then, zone)

@@ -819,6 +819,8 @@ test.each([
   ['ricordami alle 5 di chiamare mamma, anzi alle 6', 'Chiamare mamma | 2026-06-10 18:00'],
   ['remind me at 5 to call Ann, wait, at 6 she’s busy', ''],
   ['remind me at 5 to call Ann, no rush', ''],
+  ['remind me every day at 8 to take my pill, no weekends', ''],
+  ['remind me every hour to drink water, stop at 18:00', ''],
   ['remind me to take the bread out at 4, wait, 5', 'Take the bread out | 2026-06-10 17:00'],
 ])('a time that is taken back at once never comes: “%s”', (text, order) => expect(told(text)).toBe(order))
 
@@ -832,6 +834,8 @@ test.each([
   ['not tonight', ''],
   ['not Friday, Saturday?', ''],
   ['not Friday, Saturday is better for Ann', ''],
+  ['oh no, Monday again', ''],
+  ['oh non, encore lundi', ''],
 ])('right behind a reminder, “%s” moves it to “%s”', (text, when) => {
   putReminder({ localId: 'Tea', text: 'Tea', nextTs: Date.parse('2026-06-12T07:00:00Z') } as never)
   const chat = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'Tea' }] })

@@ -58,6 +58,11 @@ test.each([
   ['my boss said, note the hours', 'note\nthe hours'],
   ['no idea what to cook', 'idea\nwhat to cook'],
   ['i usually eat at 1 but today im starving', 'planned\neat | move | 13:00'],
+  ['the match starts at 8 tonight', 'planned\ncall Ben | move | 20:00'],
+  ['das Spiel fängt um 20 Uhr an, leider', 'planned\nBen | move | 20:00'],
+  ['i have friday off, no plans', 'planned\nplumber | move | friday'],
+  ['salt’s gone up again, crazy prices', 'list\nshopping | remove | salt'],
+  ['the evening one makes me sleepy', 'planned\nevening | delete'],
   ['shops are closed on sunday here, you know', 'planned\nbuy flowers | move | sunday 10:00'],
 ])('“%s” leaves open whether %j is meant', (text, order) => expect(borneOut(text, order)).toBe(false))
 

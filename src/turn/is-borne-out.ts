@@ -2,7 +2,7 @@ import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { ownerIn } from '#memory/about-whom'
 import { someoneIn } from '#memory/whose-number'
-import { tellsMove } from '#rules/asks/reminder-asks'
+import { numberWords } from '#rules/records/amounts'
 import { metricNamed } from '#rules/records/measures'
 import { isAnyIn, isMostSaid } from '#turn/of-own-words'
 import { isQuestion } from '#wishes/answers'
@@ -20,6 +20,8 @@ import type { Wish } from '#wishes/wish'
 export function isBorneOut(order: Written, orders: readonly Written[], text: string, chat: Chat): boolean {
   if (isQuestion(text)) return false
   if (changesWhatIsThere(order, text)) return true
+  // "The evening one makes me sleepy" ends nothing.
+  if (/^(?:delete|pause)/.test(order.found.way ?? '')) return false
   const { keeps } = order.wish
   if (keeps === 'figures') return tellsFigure(order, text)
   if (forbids(text) || isCopied(order, text) || takesBack(text)) return false
@@ -92,22 +94,30 @@ function changesWhatIsThere({ wish, found }: Written, text: string): boolean {
     part.some(negates) && part.some((piece) => is(piece, ...changing) && !is(piece, 'not', 'no', 'little'))
   const isOver = way === 'done' || wish.told.way === undefined
   if (parts.some(isRefused) || (isOver && parts.every((part) => part.some(negates)))) return false
-  if (way.startsWith('move') && !isToldAsOrder(text) && !tellsNewTime(text)) return false
+  const tellsChange = way.startsWith('move') ? tellsNewTime : way === 'remove' ? namesAny : null
+  if (tellsChange && !isToldAsOrder(text) && !parts.some((part) => tellsChange(part, named) && isOfIt(part, named)))
+    return false
   const figures = [time, words, way].some((value) => /\d/.test(value))
   return figures ? says(text, 'time', 'when', 'amount') || /\d/.test(text) : isMostSaid(words || time, text)
 }
-/**
- * "I usually eat at 1" and "the shops are closed on Sunday" name a time and move nothing to it. "Sunday then", "it's nine now" and "no, 7.30" do.
- */
-const tellsNewTime = (text: string): boolean =>
-  says(text, ...puttingRight) ||
-  tellsMove(text) ||
-  partsIn(said(text).pieces).some(
-    (part) =>
-      part.some((piece) => is(piece, 'time', 'when', 'amount')) &&
-      !part.some((piece) => is(piece, 'tells') && !is(piece, 'article')),
+
+/** "The match starts at 8" and "salt's gone up again" speak of something else, or say more of it than what is to be changed. */
+const isOfIt = (part: readonly Piece[], named: string): boolean =>
+  part.every(
+    (piece, at) =>
+      piece.marks.size > 0 ||
+      is(part[at - 1], 'person') ||
+      numberWords.has(piece.text.toLowerCase()) ||
+      isAnyIn([piece.text], named),
   )
-const puttingRight = ['move', 'mend', 'changed', 'no', 'not', 'later', 'same', 'praise', 'off'] as const
+const namesAny = (part: readonly Piece[], named: string): boolean => part.some(({ text }) => isAnyIn([text], named))
+
+/** "I usually eat at 1" names a time and moves nothing to it. "Sunday then", "it's nine now" and "no, 7.30" do. */
+const tellsNewTime = (part: readonly Piece[]): boolean =>
+  part.some((piece) => is(piece, 'time', 'when', 'amount')) &&
+  (part.some((piece) => is(piece, ...puttingRight)) ||
+    !part.some((piece) => is(piece, 'tells') && !is(piece, 'article')))
+const puttingRight = ['move', 'mend', 'changed', 'no', 'not', 'later', 'same', 'praise'] as const
 const changing: readonly Mark[] = ['move', 'take', 'drop', 'put', 'ticks', 'finish', 'turn', 'skip', 'rename', 'stop']
 
 /** "At the market. 6.50 for peaches": nothing much is said of the number but what it was for. */

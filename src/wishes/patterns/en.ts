@@ -52,7 +52,8 @@ export const en = {
   bought: /bought/u,
   got: /got/u,
   lacks: /(?:we|i|we['’]re|i['’]m|we are|run|ran|running|nearly|almost) (?:need (?:some|more)|out of|low on)|we need/u,
-  noneLeft: /no (?:\p{L}+ ){1,3}left|(?:is|are|\p{L}+['’]s) (?:all )?(?:gone|used up|empty)|(?:ran|run) out|there['’]?s no/u,
+  noneLeft:
+    /no (?:\p{L}+ ){1,3}left|(?:is|are|\p{L}+['’]s) (?:all )?(?:gone|used up|empty)|(?:ran|run) out|there['’]?s no/u,
   hasThem: /(?:i|we)(?:['’]ve| have)(?: got)?(?! to)|already (?:have|got)|in the bag|packed/u,
   promised:
     /promised|gave (?:him|her|them|\p{L}+) my word|told (?:him|her|them|\p{L}+) (?:that )?(?:i['’]d|i['’]ll|i would|i will|(?:s?he|they)['’]d (?:have|get))/u,
