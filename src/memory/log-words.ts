@@ -299,9 +299,15 @@ function inMoneySaid(entry: Candidate, message: string): Candidate {
 export const tellsCost = (message: string): boolean =>
   !isQuestion.test(message) && (pricesIn(message).length > 0 || message.split(/[,;!]\s|\.\s/).some(isPriced))
 
-/** "Did 5k tonight": whatever verb it has, so far somebody may have run or walked. */
-export const tellsDistance = (message: string): boolean =>
-  !isQuestion.test(message) && message.length < longestTold && amountsIn(message).some(({ of }) => of === 'distance')
+/** "Did 5k tonight": whatever verb it has, so far somebody may have run or walked. "Heute 72,3 kg" says nothing but a weight. */
+export const tellsMeasure = (message: string): boolean =>
+  !isQuestion.test(message) &&
+  message.length < longestTold &&
+  amountsIn(message).some(
+    ({ of }) =>
+      of === 'distance' ||
+      (of === 'weight' && restOf(withoutDates(message.replace(/[\d.,]+\s*\p{L}+/u, ' ')), []) === ''),
+  )
 const longestTold = 80
 
 /** "Canteen 6.40", "and 3.20 for a coffee": hardly more than a price. */
@@ -453,14 +459,28 @@ const isToldToKeep = (message: string): boolean => message.search(order) >= 0 ||
  */
 function countsOne(written: string, message: string): boolean {
   const { pieces, text } = said(message)
-  const isHad = hasBeen.test(text) || (is(pieces[0], 'and') && pieces.length <= mostBeside && countedNow() !== null)
-  if (message.length > longestDeed || says(message, 'not', 'no') || !isHad) return false
-  // "Un" is known in the language that the whole is taken for.
-  const isOne = (piece?: Piece) => is(piece, 'some') || numberWords.get(piece?.text.toLowerCase() ?? '') === 1
+  // "Un café et un croissant ce matin", "heute früh ein Kaffee"
+  const first = pieces.find((piece) => !is(piece, 'time', 'when'))
+  const isOfToday = isOne(first) && (dayNamedIn(message, today()) !== null || says(message, 'time'))
+  const goesOn = is(pieces[0], 'and') && pieces.length <= mostBeside && countedNow() !== null
+  if (message.length > longestDeed || says(message, 'not', 'no')) return false
+  if (!hasBeen.test(text) && !isOfToday && !goesOn) return false
   return pieces.some((piece, at) => isOne(pieces[at - 1]) && sharedWords(piece.text, written) > 0)
 }
 
+/** "Un" is known in the language that the whole is taken for. */
+const isOne = (piece?: Piece): boolean => is(piece, 'some') || numberWords.get(piece?.text.toLowerCase() ?? '') === 1
+
 const mostBeside = 5
+
+/** "Ho bevuto un caffè", to which a small model only says "Enjoy it!" */
+export const tellsOneHad = (message: string): boolean => says(message, 'did') && countsOne(message, message)
+
+/** Whether a part of the message counts one more thing: "and a croissant", of which a small model logs the coffee alone. */
+export function countsAnother(written: string, part: string): boolean {
+  const [first, next] = said(part).pieces
+  return isOne(first) && next?.marks.size === 0 && sharedWords(next.text, written) === 0
+}
 
 /** "Same again", "otro más", right after a coffee */
 function isOneMore(written: string, message: string): boolean {

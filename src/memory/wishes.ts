@@ -39,7 +39,17 @@ import {
   unmetOnList,
 } from '#memory/list-orders'
 import { isSum, logQuestion } from '#memory/log-questions'
-import { asPrice, doneOnce, type LogOrder, logOrder, tellsCost, tellsDistance, tellsOnce } from '#memory/log-words'
+import {
+  asPrice,
+  countsAnother,
+  doneOnce,
+  type LogOrder,
+  logOrder,
+  tellsCost,
+  tellsMeasure,
+  tellsOnce,
+  tellsOneHad,
+} from '#memory/log-words'
 import { loggedAgain, sumGoingOn } from '#memory/logged-again'
 import { attendeesIn } from '#memory/meetings'
 import { isSecretNote, liveNotes } from '#memory/notes'
@@ -719,7 +729,8 @@ export const wishes: Wish[] = [
     told: { what: 'done, earned or measured, as: spent 29 on a taxi; or what to sum up' },
     isCommon: true,
     settles: (found) => (found.what ? { ...found, what: asPrice(found.what) } : found),
-    isNear: (_, message) => logOrder(message) !== null || tellsCost(message) || tellsDistance(message),
+    isNear: (_, message) =>
+      logOrder(message) !== null || tellsCost(message) || tellsMeasure(message) || tellsOneHad(message),
     signs: ['count', 'count amount', 'keep amount', 'amount did', 'asks did when', 'asks did time'],
     sure: ['count what', 'what count', '*'],
     // What is counted may be called by the model's own word, and its number was said.
@@ -733,6 +744,7 @@ export const wishes: Wish[] = [
     isPossible: ({ what = '' }, message) =>
       !isSum(what, message) || isQuestion(message) || metricNamed(what) !== '' || entryCalled(what) !== undefined,
     reads: ({ what = '' }) => isSum(what),
+    isLeft: ({ what = '' }, part) => countsAnother(what, part),
     keeps: 'figures',
     isHarmless: () => true,
     offer: 'Write it down',

@@ -36,7 +36,7 @@ import { isQuestion, saysOnly, saysThanks, statesMore, wantsWords } from '#wishe
 import { deedOf, deedsOf, holdsOrder, isSameOrder, ordersIn, reminded, restOfMenu, type Written } from '#wishes/blocks'
 import { askedBeside, clausesOf, restOf } from '#wishes/clauses'
 import type { Understanding } from '#wishes/intents'
-import { type Left, likelyBeside, type Ordered, orderedAsSaid, read, wishesThere } from '#wishes/read'
+import { type Left, likelyBeside, type Ordered, orderedAsSaid, partsOf, read, wishesThere } from '#wishes/read'
 import { is, said, says } from '#wishes/said'
 import { isNegated, isToldAsOrder } from '#wishes/told'
 import type { Deed, Wish } from '#wishes/wish'
@@ -467,8 +467,12 @@ function missedBy(turn: AnsweringTurn): Wish[] {
 /** Of two wishes, a small model often takes up one. */
 async function withSecond(first: Reply, turn: AnsweringTurn): Promise<Reply> {
   const [done, ...others] = first.orders
-  if (!done || others.length > 0 || done.wish.reads?.(done.found)) return first
   const { text, chat, generation } = turn
+  if (!done || others.length > 0) return first
+  // "Un café et un croissant": "un café" alone may as well be looked up.
+  const isHalf =
+    done.wish.keeps === 'figures' && partsOf(text).some((part) => done.wish.isLeft?.(done.found, part, chat))
+  if (done.wish.reads?.(done.found) && !isHalf) return first
   const open = clausesOf(text).filter((clause) => !isMostSaid(clause, Object.values(done.found).join(' ')))
   // "Ran 6 km, and remind me to stretch at 9": the rest may leave no doubt by itself.
   const isOther = ({ wish, found, clause }: Ordered) =>
@@ -477,7 +481,8 @@ async function withSecond(first: Reply, turn: AnsweringTurn): Promise<Reply> {
   if (plain.length > 0) return { ...first, orders: [...first.orders, ...plain] }
   const near = (generation.likely ?? []).filter((wish) => wish !== done.wish && wish.keeps !== undefined)
   const isOpen = open.some((clause) => statesMore(clause) && /\d/.test(clause))
-  const beside = [...new Set([...likelyBeside(done, text, chat), ...(isOpen ? near : [])])]
+  const same = isHalf ? [done.wish] : []
+  const beside = [...new Set([...same, ...likelyBeside(done, text, chat), ...(isOpen ? near : [])])]
   if (beside.length === 0) return first
   const { orders } = ordersIn(await remind(turn, `Done: ${done.wish.name}. Is anything else ordered?`, beside))
   // Many a model only says the same once more.

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import '#schedule/offers'
 import { openChat, state } from '#core/state'
+import { lifeLog98List } from '#memory/life-log'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isAnswering, isUnderstanding, type Reply } from '../../tests/support/model-server'
@@ -48,6 +49,19 @@ test('a quick model that orders one of two wishes is asked for the other', async
   }))
   await around.say('stick some of those oats on the list would you, and remind me about calling Ann, tomorrow 9ish')
   expect([state.notes74.map(({ text }) => text), reminders()]).toEqual([['- oats'], ['Call Ann']])
+})
+
+test.each([
+  ['un café et un croissant ce matin', 'un café', '1 croissant', ['Café', 'croissant']],
+  ['had a coffee with a friend this morning', 'coffee', '1 friend', ['Coffee']],
+])('of “%s”, a model at home has logged “%s” and is asked for the rest', async (text, first, second, logged) => {
+  const block = (what: string) => `\`\`\`log\n${what}\n\`\`\``
+  around.models.when(isAnswering, ({ question }) => {
+    if (question.includes('yes or no')) return 'Yes.'
+    return question.includes('Is anything else ordered') ? block(second) : block(first)
+  })
+  await around.say(text)
+  expect(lifeLog98List().map((entry) => 'metric' in entry && entry.metric)).toEqual(logged)
 })
 
 test.each([

@@ -29,7 +29,7 @@ export const it = {
   drop: `dimentica, dimentica che, dimenticati, scorda, scordati`,
   hush: `restare tra noi, nessuno lo sa ancora, tra me e te, tra noi due, che resti tra noi, resti tra noi, rimanga tra noi, in confidenza, in via confidenziale, tienilo per te, tieni per te, tientelo per te, non dirlo a nessuno, non lo dire a nessuno, non dire niente a nessuno, non dire a nessuno, acqua in bocca, nessuno lo sa, nessuno deve saperlo, non lo sa nessuno, non ricordarlo, non ricordare questo, non salvarlo, non salvare questo, non annotarlo, non memorizzarlo`,
   count: `segnatelo, segnatela, segnamelo, annotatelo, appuntatelo, registra, registralo, segnalo, segnala, segnami, annotalo, nel mio registro, registro`,
-  did: `corso, camminato, dormito, peso, speso, spesi, bevuto, nuotato, guadagnato`,
+  did: `corso, camminato, dormito, peso, speso, spesi, bevuto, mangiato, nuotato, guadagnato`,
   open: `riapri, riaprila, riaprilo, apri, aprilo, aprila, aprimi, vai su, vai a, portami su, carica, visita`,
   show: `mostrami, mostra, fammi vedere, leggimi, cosa c'è su, cosa c'è sulla, cosa c'è nella, cosa resta nella`,
   search: `cerca, cercami, cerca su internet, cerca in rete, cerca online, googla`,

@@ -29,7 +29,7 @@ export const pt = {
   drop: `esquece, esquece que, esqueça, esqueça que`,
   hush: `cá entre nós, aqui entre nós, fica entre nós, que fique entre nós, entre mim e ti, entre eu e você, em confiança, em segredo, não contes a ninguém, não conta pra ninguém, não conte a ninguém, não conte para ninguém, não diz a ninguém, não digas a ninguém, não fala pra ninguém, ninguém sabe, ninguém pode saber, guarda isso para ti, guarda isso pra você, guarda pra você, que isto não saia daqui, não saia daqui, não guarda isso, não guardes isto, não guarde isso, não lembra disso, não anota isso, não anotes isto, não memorizes isto, entre tu e eu, não conta a ninguém`,
   count: `registra, regista, registre, registra isso, anota isso, anota isto, no meu registro, no meu registo, registro, registo`,
-  did: `corri, corrido, caminhei, andei, dormi, peso, gastei, gasto, gastado, bebi, nadei, ganhei`,
+  did: `corri, corrido, caminhei, andei, dormi, peso, gastei, gasto, gastado, bebi, comi, nadei, ganhei`,
   open: `reabre, reabra, abre, abra, abre-o, abra-o, abre-me, vai para, vai a, me leva para, carrega, visita, entra em`,
   show: `me mostra, mostra-me, mostra, mostre, lê-me, leia, o que tem na, o que há na, o que falta na`,
   search: `procura, procure, pesquisa, pesquise, busca, busque, procura na internet, pesquisa na internet, googla`,
