@@ -828,11 +828,16 @@ export const wishes: Wish[] = [
     // "Is a reminder the same as an alarm?" asks for none of them.
     isMeant: ({ way }, message) => way !== 'show' || says(message, 'own', 'show', 'time', 'when', 'agenda', 'there'),
     // "It's sourdough", of the bread that is to come out, is only told: a reminder keeps its words, unless some of them are meant.
-    isPossible: ({ way, what = '', time = '' }, message) =>
-      way !== 'reword' ||
-      isToldAsOrder(message) ||
-      says(message, 'no', 'not', 'mend', 'rename', 'changed', 'move') ||
-      wordsShared(what, time) > 0,
+    isPossible({ way, what = '', time = '' }, message, chat) {
+      // "When should I remind you?" – "Never mind": there is none yet that could go.
+      if (way === 'delete' && lastSaid(chat)?.untimed) return findMeant(waiting().map(titled), nameOf(what)).length > 0
+      return (
+        way !== 'reword' ||
+        isToldAsOrder(message) ||
+        says(message, 'no', 'not', 'mend', 'rename', 'changed', 'move') ||
+        wordsShared(what, time) > 0
+      )
+    },
     offer: ({ way = '' }) => changes[way] ?? 'Change the reminder',
     names: () => Array.from(new Set([...waiting(), ...cameWithinDay()].map(({ text = '' }) => text))),
     unmet(found, clause, chat) {

@@ -10,7 +10,7 @@ import { addFact } from '#memory/facts'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { lookAgainForMakers } from '#studio/makers'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { isUnderstanding, isWrittenAnew } from '../../tests/support/model-server'
+import { isAnswering, isUnderstanding, isWrittenAnew } from '../../tests/support/model-server'
 import { savedChat } from '../../tests/support/saved-state'
 
 const around = wholeTurns()
@@ -266,3 +266,17 @@ test.each([
   else expect(isChanged()).toBe(false)
   genStop('app')
 })
+
+const toDelete = '```planned\nlaundry | delete | \n```'
+test.each(['never mind', 'ach lass', 'laat maar'])(
+  '“%s”, said to “When should I remind you?”, looks for no reminder',
+  async (text) => {
+    around.models.when(isAnswering, '```reminder\n | laundry\n```')
+    expect((await around.say('Remind me about the laundry')).content).toMatch(/when should I/)
+    around.models.when(isAnswering, ({ question }) => {
+      if (question.includes('Answer in words now')) return 'Fine.'
+      return question.includes('[You order:') ? 'Yes.' : question.includes('[You want') ? 'No.' : toDelete
+    })
+    expect((await around.say(text, openChat()!.id)).content).toBe('Fine.')
+  },
+)

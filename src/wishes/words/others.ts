@@ -11,7 +11,7 @@ export const others = {
   bye: `dobranoc, do jutra, dzień dobry, dobry wieczór, miłego dnia, доброй ночи, спокойной ночи, до завтра, iyi geceler, おやすみ, おやすみなさい, 잘 자, 안녕히 주무세요, تصبح على خير, welterusten, slaap lekker, tot morgen, god natt, godnat, dobrou noc, jó éjszakát,
     cześć, hej, siema, hoi, hallo, goedemorgen, goedemiddag, goedenavond, merhaba, selam, günaydın, iyi akşamlar, привет, здравствуйте, доброе утро, добрый день, добрый вечер, привіт, добрий день, ahoj, dobrý den,
     szia, jó napot, hei, moi, god morgon, god morgen, こんにちは, おはよう, おはようございます, こんばんは, 안녕, 안녕하세요, مرحبا, السلام عليكم, नमस्ते`,
-  quit: `やめて, 止めて, 중지, 그만, стоп`,
+  quit: `やめて, 止めて, 중지, 그만, стоп, laat maar, laat maar zitten, vergeet het maar, nieważne, zapomnij o tym, strunt i det, glöm det, glem det, boş ver, неважно, забудь, 気にしないで, 신경 쓰지 마`,
   alarm: `wakker, wek me, wek mij, wekker, obudź mnie, zbudź mnie, budzik, väck mig, væk mig, vekk meg, vzbuď mě, zobuď ma, budík, ébressz fel, herätä minut, beni uyandır, uyandır beni, uyandır, разбуди меня, разбуди, будильник, 起こして, 目覚まし, 깨워 줘, 깨워줘, 알람`,
   retry: `もう一度, 다시`,
   repair: `verander, vervang, zmień, zamień, popraw, değiştir, düzelt, измени, замени, исправь, переименуй`,
