@@ -248,6 +248,42 @@ test.each<[first: string, order: string, text: string, again: string, all: strin
   },
 )
 
+test.each<[first: string, order: string, text: string, again: string, isSo: string, all: string[]]>([
+  [
+    'the nursery brings the peonies tomorrow at 3',
+    'tomorrow 15:00 | the nursery brings the peonies',
+    'the delivery of the peonies is at 4 now',
+    'tomorrow 16:00 | delivery of the peonies',
+    'Yes.',
+    ['16 Nursery brings the peonies'],
+  ],
+  [
+    'my sister lands tomorrow at 3, I have to fetch her',
+    'tomorrow 15:00 | fetch my sister',
+    'actually her flight is at 4 now',
+    'tomorrow 16:00 | her flight',
+    'Yes.',
+    ['16 Fetch my sister'],
+  ],
+  [
+    'my sister lands tomorrow at 3, I have to fetch her',
+    'tomorrow 15:00 | fetch my sister',
+    'actually I also have yoga at 6 tomorrow',
+    'tomorrow 18:00 | yoga',
+    'No.',
+    ['15 Fetch my sister', '18 Yoga'],
+  ],
+])(
+  'after “%s” (%s), “%s” is asked about, though it is called otherwise',
+  async (first, order, text, again, isSo, all) => {
+    await say(first, ['reminder', order])
+    around.models.when(({ question }) => question.includes('comes at another time now?'), isSo)
+    await say(text, ['reminder', again])
+    const there = schedulerMirrorRead20().map(({ nextTs, text }) => `${partsIn(nextTs!, userZone()).h} ${text}`)
+    expect(there.toSorted()).toEqual(all)
+  },
+)
+
 test('eggs that a model puts on a list called “eggs” come on the one for the shop', async () => {
   await say('put milk on the shopping list')
   await say('eggs too, for the shopping', ['list', 'eggs | add | eggs'])

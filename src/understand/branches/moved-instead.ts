@@ -1,14 +1,17 @@
 import { guard } from '#core/guard'
+import type { Chat } from '#core/records'
 import { momentOf, whenOf } from '#core/when'
+import { userZone } from '#core/zone'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 import { isRelative, timesIn } from '#rules/asks/reminder-asks'
 import { contentWords104, wordsShared } from '#rules/language/titles'
 import { recordOf } from '#rules/record'
 import { cut, oneLine, textOf } from '#rules/text'
-import { hourText } from '#rules/time/calendar'
+import { clockText, hourText } from '#rules/time/calendar'
 import { isOnce } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
+import { spokenOf } from '#schedule/correct-last-reminder'
 import { comesOn, dayOfList } from '#schedule/day-asked-for'
 import { type Reminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import type { Asked } from '#talk/given-to-branches'
@@ -28,7 +31,7 @@ export async function moveInstead(asked: Asked): Promise<Dispatch | null> {
   if (!isOpen || !remembersTalk(chat) || says(text, 'remind', 'alarm', 'too', 'again') || isRelative(text)) return null
   const thing = schedule?.text ?? ''
   const at = textOf([recordOf(schedule?.args).at].flat()[0])
-  const same = thereAlready(thing, at)
+  const same = thereAlready(thing, at) ?? (says(text, 'changed', 'mend') ? nearlyThere(thing, at, chat) : undefined)
   // "And one for Saturday" names none, and "Dentist, 15:00" is to come before the dentist. "So 7:30 then" has its name from the model, which
   // takes the one that is there.
   const isNamed = wordsShared(thing, text) > 0 || folded(same?.text ?? '') === folded(thing)
@@ -58,6 +61,21 @@ const patience = 30_000
 function saidAs({ start, end, said: { clock, ...more } }: SpokenTime, text: string): string {
   const isHour = clock?.isExact && Object.keys(more).length === 0
   return isHour ? hourText(clock) : text.slice(start, end).replace(/(?<=\d)h$/i, ':00')
+}
+
+/**
+ * "The peonies are put off till Friday", of "The nursery brings the peonies", and "actually her flight is at ten now", right after "Fetch my sister"
+ * of the same day: one word of the name has to do, or none.
+ */
+function nearlyThere(thing: string, at: string, chat: Chat): Reminder | undefined {
+  const isAhead = ({ rule, nextTs, done, delivered }: Reminder) =>
+    isOnce(rule) && nextTs && nextTs > Date.now() && !done && !delivered
+  const ahead = schedulerMirrorRead20().filter(isAhead)
+  const [one, ...others] = ahead.filter(({ text = '' }) => wordsShared(thing, text) > 0)
+  if (one) return others.length === 0 ? one : undefined
+  const last = spokenOf(chat)
+  const isOfDay = last?.nextTs && clockText(last.nextTs, userZone()).slice(0, 10) === at.slice(0, 10)
+  return isOfDay ? ahead.find(({ localId }) => localId === last.localId) : undefined
 }
 
 /** The only one that is called so. "Heizungsmonteur kommt" is that of "Monteur". Of a series, the time of that day may be meant. */
