@@ -71,12 +71,43 @@ export function isGotten({ what = '' }: Found, message: string): boolean {
   return isTold && !isWanted && lines.includes(wordsIn(what)) && !tellsMore(part, what)
 }
 /** "I've forgotten the milk", "we have barely any milk": only who says nothing but that it's there has it. */
-function tellsMore(part: string, what: string): boolean {
+function tellsMore(part: string, what: string, isAll = false): boolean {
   const rest = [got, bought, hasThem].reduce((left, way) => left.replace(way, ' '), part)
   return !said(rest).pieces.every(
-    (piece) => wordsShared(piece.text, what) > 0 || is(piece, 'little', 'and', 'praise', 'please', 'time', 'end'),
+    (piece) =>
+      wordsShared(piece.text, what) > 0 ||
+      is(piece, 'little', 'and', 'praise', 'please', 'time', 'end') ||
+      (isAll && is(piece, 'all', 'except')),
   )
 }
+
+/**
+ * "Got the canes and the compost", "preso tutto tranne il latte", of what stands on one list: nothing else is said, and whoever says what they have
+ * paid besides is only asked for that by a small model.
+ */
+export function gottenIn(clause: string): Found | null {
+  if (isQuestion(clause) || ![got, bought].some((way) => way.test(clause))) return null
+  const { pieces } = said(clause)
+  if (
+    pieces.some((piece) => is(piece, 'urges', 'not', 'no', 'more', 'put', 'errand', 'person') && !is(piece, 'except'))
+  )
+    return null
+  const notes = liveNotes(state.notes74).filter((note) => note.text !== '' && isList(note))
+  const found = notes.flatMap((note) => {
+    const lines = note.text.split('\n').map((line) => line.slice(2))
+    const except = pieces.findIndex((piece) => is(piece, 'except'))
+    const isAll = except > 0 && pieces.slice(0, except).some((piece) => is(piece, 'all'))
+    const things = (isAll ? clause.slice(pieces[except]!.end) : clause).split(partedBy)
+    const named = things.map((thing) => lines.filter((line) => wordsShared(line, thing) > 0))
+    const those = named.flat()
+    const isPlain = named.every(({ length }) => length === 1) && !tellsMore(clause, those.join(' '), isAll)
+    const left = isAll ? lines.filter((line) => !those.includes(line)) : those
+    return isPlain && left.length > 0 ? { list: note.title, way: 'remove', what: left.join(', ') } : []
+  })
+  return found.length === 1 ? found[0]! : null
+}
+const partedBy = /,\s+|\s+(?:and|und|y|et|e)\s+/iu
+
 const [got, bought, hasThem] = [saying('got'), saying('bought'), saying('hasThem')]
 const [lacks, noneLeft] = [saying('lacks'), saying('noneLeft')]
 
@@ -97,6 +128,8 @@ function namesOther(pieces: readonly Piece[]): boolean {
  * list. What is taken off has to stand there, and what is added is little: "Add a bit of humour" may be for a text.
  */
 export function changeAtHand(clause: string, chat?: Chat): Found | null {
+  const gotten = gottenIn(clause)
+  if (gotten) return gotten
   const note = listAtHand(chat)
   if (!note) return null
   const pieces = [...said(clause).pieces]

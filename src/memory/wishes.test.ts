@@ -4,6 +4,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { createGoal104 } from '#memory/goals'
 import { lifeLog98Add } from '#memory/life-log'
+import { gottenIn } from '#memory/list-at-hand'
 import { createTracked104 } from '#memory/to-dos'
 import { wishes } from '#memory/wishes'
 import { emptyNote } from '#rules/records/life-records'
@@ -971,4 +972,23 @@ test.each([
   state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Shopping list', text: '- milk\n- eggs' }]
   const { asSaid } = wishes.find(({ name }) => name === 'list')!
   expect(asSaid!({ list: 'shopping', way: 'add', what }, message, []).way).toBe(way)
+})
+
+test.each([
+  ['Got the canes and the compost', 'bamboo canes (the long ones), 2 bags of compost'],
+  ['got everything but the netting', 'bamboo canes (the long ones), 2 bags of compost, carta'],
+  ['preso tutto tranne la carta', 'netting, bamboo canes (the long ones), 2 bags of compost'],
+  ['bought the netting', 'netting'],
+  // All else is more than that it's there.
+  ['got the netting from Ann', ''],
+  ['I got caught in the netting', ''],
+  ['got to get netting', ''],
+  ['got more compost?', ''],
+  ['got the job', ''],
+  ['got the netting and a parking ticket', ''],
+  ['I’ve got no compost', ''],
+])('“%s” alone takes off the list: %s', (clause, what) => {
+  const text = '- netting\n- bamboo canes (the long ones)\n- 2 bags of compost\n- carta'
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Shopping', text }]
+  expect(gottenIn(clause)?.what ?? '').toBe(what)
 })

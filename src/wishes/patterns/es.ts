@@ -38,6 +38,7 @@ export const es: Patterns = {
   outOf: /de/u,
   night: /anoche/u,
   beforeOrAfter: /después|antes/u,
+  got: /cogid[oa]s?|pillad[oa]s?/u,
   bought: /compr(?:é|ado|amos)/u,
   lacks: /(?<!hacen? )faltan?|se (?:acabó|acabaron|terminó)|(?<!no )hacen? falta/u,
   noneLeft: /no (?:nos |me )?quedan?|no hay/u,

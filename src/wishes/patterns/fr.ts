@@ -37,6 +37,7 @@ export const fr: Patterns = {
   outOf: /sur/u,
   night: /nuit/u,
   beforeOrAfter: /après|avant/u,
+  got: /pris/u,
   bought: /acheté?e?s?/u,
   lacks: /il (?:nous |me )?(?:manque|faut)|on n['’]a plus/u,
   noneLeft: /(?:y['’ ]a|en ai|en a|on a) plus(?! besoin)|plus de/u,

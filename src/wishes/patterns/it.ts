@@ -34,6 +34,7 @@ export const it: Patterns = {
   outOf: /su/u,
   night: /notte/u,
   beforeOrAfter: /dopo|prima/u,
+  got: /pres[oaie]/u,
   bought: /comprat[oaie]/u,
   lacks: /mancano?|è finit[oa]|sono finit[ie]/u,
   noneLeft: /non (?:c['’]è|ci sono|ne (?:ho|abbiamo)) più(?! bisogno)/u,

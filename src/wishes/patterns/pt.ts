@@ -37,6 +37,7 @@ export const pt: Patterns = {
   sleep: /sono/u,
   night: /noite/u,
   beforeOrAfter: /depois|antes/u,
+  got: /peguei/u,
   bought: /compr(?:ei|ado|amos)/u,
   lacks: /(?<!hacen? )faltam?|acabou|acabaram/u,
   noneLeft: /n[ãa]o (?:tem|há|ha|temos) mais/u,
