@@ -20,7 +20,10 @@ export function beforeTold(found: Found, clause: string, chat?: Chat): Found {
   if (!event) return found
   const written = isRelative(time) ? event.before : momentOf(time, now)
   if (written !== event.at && written !== event.before) return found
-  const isTold = timesIn(what).some(({ said }) => said.clock)
+  // "The wedding of 11" tells it, too.
+  const [hour, minutes] = event.at.slice(11).split(':').map(Number)
+  const isTold =
+    timesIn(what).some(({ said }) => said.clock) || (minutes === 0 && what.split(/\D+/).includes(`${hour}`))
   return { ...found, time: event.before, what: isTold ? what : `${what}, ${event.at.slice(11)}` }
 }
 

@@ -550,6 +550,13 @@ test.each([
   expect(order!({ time, what: 'dentist' }, clause)!.schedule).toMatchObject({ args: { at: `2026-06-${at}` }, text })
 })
 
+test('an hour that the name of a reminder holds isn’t told twice', () => {
+  const { order } = wishes.find(({ name }) => name === 'reminder')!
+  const found = { time: 'Saturday 9:00', what: 'fiori per il matrimonio delle 11' }
+  const { schedule } = order!(found, 'il matrimonio è sabato alle 11, ricordamelo due ore prima')!
+  expect(schedule).toMatchObject({ args: { at: '2026-06-13 09:00' }, text: 'Fiori per il matrimonio delle 11' })
+})
+
 test('what a model orders of something that is not there goes on, so that the answer can say so', () => {
   const ordered = (name: string, found: Found) =>
     deedOf({ wish: wishes.find((one) => one.name === name)!, found, clause: 'Any' }).understanding

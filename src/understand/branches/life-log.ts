@@ -19,7 +19,7 @@ import {
   withHalves,
 } from '#memory/log-words'
 import { memorySays } from '#memory/says'
-import { isInflected } from '#rules/language/titles'
+import { isInflected, wordsShared } from '#rules/language/titles'
 import { wordsOf103 } from '#rules/language/words'
 import { type Amount, amountsIn, convert, dimensionOf, namesUnit } from '#rules/records/amounts'
 import { measureOf, metricNamed } from '#rules/records/measures'
@@ -209,7 +209,17 @@ async function correct({ chat, said: spoken, ...asked }: Asked, entry: LifeEntry
     return say(chat, says('log.instead', { what: entryText(entry, spoken) }))
   let now = entry
   for (const amount of both ? [] : amounts) now = { ...now, ...withNumber(now, amount) } as LifeEntry
-  return corrected(chat, entry, { ...candidateOf(now), ...both, ...(day && { date: dayText(day) }) }, spoken)
+  const note = isSpent && amounts.length > 0 ? partLeft(entry.note, written, text) : ''
+  const right = { ...candidateOf(now), ...both, ...(note && { note }), ...(day && { date: dayText(day) }) }
+  return corrected(chat, entry, right, spoken)
+}
+
+/** "The bun was his treat, just 1.80 for the tea", of "tea and a bun". Empty where all of it stays. */
+function partLeft(note: string, written: string, text: string): string {
+  const things = note.split(/,\s+|\s+(?:and|und|y|et|e)\s+/iu)
+  const left = things.filter((thing) => wordsShared(thing, written) > 0)
+  const isSaid = things.every((thing) => wordsShared(thing, text) > 0)
+  return isSaid && left.length < things.length ? left.join(', ') : ''
 }
 
 const workedOut = (old: number, by: number): number[] => [old + by, old - by, old * by, old / by]

@@ -481,6 +481,17 @@ test.each([
 })
 
 test.each([
+  ['no, the cake was his treat, just 1.80 for the tea', 'spent 1.80 on tea', 'tea 1.8'],
+  ['no, 4.80 for the tea and the cake', 'spent 4.80 on tea and cake', 'tea and a cake 4.8'],
+  ['no, 4.80', 'spent 4.80 on tea', 'tea and a cake 4.8'],
+])('of tea and a cake, “%s” leaves what was paid', async (text, written, left) => {
+  window.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }))
+  lifeLog98Add({ kind: 'budget', amount: 4.2, currency: 'GBP', note: 'tea and a cake' })
+  await tell(text, { intent: 'log_action', life98: { action: 'change', text: written } })
+  expect(lifeLog98List().map((entry) => `${entry.note} ${numberIn(entry)}`)).toEqual([left])
+})
+
+test.each([
   ['pay the plot rent by next Friday, 48 quid', 'spent 48 on plot rent', 0, 1],
   ['pagare la gita entro domani, 34 euro', 'spent 34 on gita', 0, 1],
   ['need to pay the piano tuner tomorrow, 90 euros', 'spent 90 on piano tuner', 0, 1],
