@@ -221,11 +221,14 @@ const countsIn = (text: string): string[] => (text.match(eachFigure) ?? []).filt
 const figuresIn = (text: string): Figure[] =>
   Array.from(text.matchAll(eachFigure)).flatMap(({ 0: shown, index: start }) => {
     if (!isCount(shown)) return []
-    const behind = /^[^\p{L}\d]*(\p{L}{3,})/u.exec(text.slice(start + shown.length))
-    const words = [/(\p{L}{3,})[^\p{L}\d]*$/u.exec(text.slice(0, start)), behind]
+    const end = start + shown.length
+    const before = /(\p{L}{3,})[^\p{L}\d]*$/u.exec(text.slice(Math.max(0, start - farthest), start))
+    const words = [before, /^[^\p{L}\d]*(\p{L}{3,})/u.exec(text.slice(end, end + farthest))]
     const form = /^(?:\d{1,2}|\p{L}+)$/u.test(shown) ? 'few' : shown.replace(/\d/g, '9')
     return { shown, start, form, beside: words.flatMap((word) => word?.[1]?.toLowerCase() ?? []) }
   })
+
+const farthest = 40
 
 const listOrNull = <T>(list: T[]): T[] | null => (list.length > 0 ? list : null)
 

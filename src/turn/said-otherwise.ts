@@ -42,7 +42,7 @@ const thousands = /(?<=\d)[ \u00a0\u202f](?=\d{3}(?!\d))/g
 
 /** "Seeweg 9", "12 Lake Road", "calle Mayor 3": a parcel goes to whoever lives there. "Room 12" and "May 5" are none. */
 const streets: readonly RegExp[] = [
-  /(?<name>\p{L}{2,}(?:stra(?:ß|ss)e|str\.|weg|gasse|platz|allee|ring|damm|ufer)|\p{Lu}\p{L}+ (?:Stra(?:ß|ss)e|Str\.|Weg|Gasse|Platz|Allee|Ring)) (?<house>\d{1,4})(?!\d)/gu,
+  /(?<name>\p{L}{2,30}(?:stra(?:ß|ss)e|str\.|weg|gasse|platz|allee|ring|damm|ufer)|\p{Lu}\p{L}{1,30} (?:Stra(?:ß|ss)e|Str\.|Weg|Gasse|Platz|Allee|Ring)) (?<house>\d{1,4})(?!\d)/gu,
   /(?<!\d)(?<house>\d{1,4}) (?<name>\p{Lu}\p{L}+)(?: \p{Lu}\p{L}+)? (?:Street|St|Road|Rd|Lane|Avenue|Ave|Drive|Way|Square)(?!\p{L})/gu,
   /(?<!\d)(?<house>\d{1,4}),? (?:rue|avenue|boulevard) (?:(?:de|du|des|la) ){0,2}(?<name>\p{Lu}\p{L}+)/gu,
   /(?<!\p{L})(?:[Cc]alle|[Aa]venida|[Pp]laza|[Vv]iale?|[Pp]iazza|[Cc]orso|[Rr]ua|[Pp]raça) (?:(?:de|del|la|da|do|dos|della) ){0,2}(?<name>\p{Lu}\p{L}+)(?: \p{Lu}\p{L}+)?,? (?<house>\d{1,4})(?!\d)/gu,
