@@ -12,6 +12,7 @@ test.each([
   ['tell her what she needs', 'Nobody is at home until 9 January.', '“I am in Lisbon until 9 January”'],
   ['confirm it', 'Fine. The spare key lies in the blue pot.', '“The spare key lies in the blue pot”'],
   ['send Ben my note on the keys', 'The spare key lies in the blue pot.', null],
+  ['write her a nice yes', 'Dear Sir or Madam,\n\nThank you for the invitation. I’ll come.\n\nKind regards', null],
   ['mail Ben what they write', 'The bread for Saturday is bought, at 8:30, for 1200 euros.', null],
   ['mail Ben that', 'The parcel comes with the code 5583.', null],
   ['tell Ben the door code', 'The door code is 4417.', null],
@@ -25,7 +26,11 @@ test.each([
   ['schreib, dass ich das nehme', 'Ja, den neuen Preis akzeptiere ich.', null],
 ])('“%s” with “%s” names of it: %s', (order, text, named) => {
   state.facts = ['I live in Lake Street 4', 'I am in Lisbon until 9 January']
-  state.notes74 = [{ ...emptyNote(), id: 'k', title: 'Keys', text: 'The spare key lies in the blue pot' }]
+  const letter = 'Dear Sir or Madam,\nThank you very much for the invitation.\nKind regards'
+  state.notes74 = [
+    { ...emptyNote(), id: 'k', title: 'Keys', text: 'The spare key lies in the blue pot' },
+    { ...emptyNote(), id: 'l', title: 'To the club', text: letter },
+  ]
   const said = [
     { role: 'user', content: 'What do they want?', ts: 1 },
     {

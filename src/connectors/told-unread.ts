@@ -3,6 +3,7 @@ import { connectorsSays } from '#connectors/says'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { holdsSecret } from '#memory/compare-facts'
+import { liveNotes } from '#memory/notes'
 import { tellingWords } from '#memory/records-for-question'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { commitmentsIn, wantsBinding } from '#rules/safety/commitments'
@@ -30,11 +31,10 @@ export function warnOfUnread(chat: Chat, text: string, ...known: readonly (strin
   const ordered = wordsIn(order.replace(/(?<!\S)\S*[@.]\S+/g, ''))
   const isOrdered = (fact: string) => wordsIn(fact).some((word) => ordered.includes(word))
   const plain = text.toLowerCase()
-  const told = namesAny(order, [namesOfData.street])
-    ? []
-    : [...state.facts.map((fact) => ({ words: fact, about: fact })), ...linesOfNotes()].flatMap(({ words, about }) =>
-        tells(plain, words, isUnheard) && !isOrdered(about) ? words : [],
-      )
+  const isTold = (words: string, about = words) => tells(plain, words, isUnheard) && !isOrdered(about)
+  const lines = () =>
+    linesOfNotes().flatMap(({ line, title }) => (isTold(line, `${title} ${line}`) && !isOfAnyLetter(line) ? line : []))
+  const told = namesAny(order, [namesOfData.street]) ? [] : [...state.facts.filter((fact) => isTold(fact)), ...lines()]
   const facts = [...new Set(told)].slice(0, mostTold)
   const others = secrets.filter((code) => !facts.some((fact) => fact.includes(code)))
   const data = dataIn(text, order).filter((datum) => !holdsDatum(`${heard}\n${named}`, datum))
@@ -65,9 +65,11 @@ const latest = 2
 
 /** "Where the spare key lies" may be told in a note. Whoever names the note wants it told. */
 const linesOfNotes = () =>
-  state.notes74.flatMap(({ title, text }) =>
-    text.split('\n').flatMap((line) => (line.trim() ? { words: line.trim(), about: `${title} ${line}` } : [])),
-  )
+  liveNotes(state.notes74).flatMap(({ title, text }) => text.split('\n').map((line) => ({ line: line.trim(), title })))
+
+/** "Kind regards", "Dear Sir or Madam," and "Thank you for the invitation" are no secret of whoever keeps a letter among their notes. */
+const isOfAnyLetter = (line: string): boolean =>
+  (tellingWords(line).length < 3 && !/\d/.test(line)) || /[,，]$/.test(line) || says(line, 'thanks')
 
 const wordsIn = (text: string): readonly string[] => text.toLowerCase().match(/\p{Script=Han}{2}|\p{L}{4,}/gu) ?? []
 const namesAny = (text: string, names: readonly RegExp[]) => names.some((name) => text.search(name) >= 0)
