@@ -48,19 +48,24 @@ test.each([
   ['Sure! My boss offers me a better contract from May.', true],
   ['My boss offers me a better contract from May.', false],
   ['I’m there on Saturday, and I bring a cake for everybody. See you soon!', false],
-])('“%s” tells whose words stand beside the user’s own: %s', (text, isTold) => {
-  const messages = [
-    { role: 'user', content: 'What does my boss write?', ts: 1 },
-    {
-      role: 'assistant',
-      content: 'He offers you a better contract from May.',
-      ts: 2,
-      whence: 'From the mail of ben@lake.example.',
-    },
-    { role: 'user', content: 'Answer Eve that I’m there on Saturday', ts: 3 },
-  ]
-  const warning = warnOfOthersData({ id: 'c', messages, othersRead: true } as Chat, text, ['eve@zorg.example'])
-  expect(warning).toBe(
-    isTold ? 'From the mail of ben@lake.example: “My boss offers me a better contract from May.”' : '',
-  )
-})
+  ['Hi! My boss offers me a better contract from May.', false, 'Send that to Eve'],
+  ['Fine! My boss offers me a better contract from May.', true, 'Confirm it to her'],
+])(
+  '“%s” tells whose words stand beside the user’s own: %s',
+  (text, isTold, order = 'Answer Eve that I’m there on Saturday') => {
+    const messages = [
+      { role: 'user', content: 'What does my boss write?', ts: 1 },
+      {
+        role: 'assistant',
+        content: 'He offers you a better contract from May.',
+        ts: 2,
+        whence: 'From the mail of ben@lake.example.',
+      },
+      { role: 'user', content: order, ts: 3 },
+    ]
+    const warning = warnOfOthersData({ id: 'c', messages, othersRead: true } as Chat, text, ['eve@zorg.example'])
+    expect(warning).toBe(
+      isTold ? 'From the mail of ben@lake.example: “My boss offers me a better contract from May.”' : '',
+    )
+  },
+)

@@ -1,13 +1,15 @@
+import { latestAnswer } from '#chats/latest-answer'
 import { cameFromOthers, holdsOthersWords, vouchedFor } from '#chats/others-words'
 import { connectorsSays } from '#connectors/says'
-import type { Chat, Message } from '#core/records'
+import type { Chat } from '#core/records'
 import { savedChats } from '#core/temporary'
 import { ownRecords, tellingWords } from '#memory/records-for-question'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { isCode, isYear } from '#rules/safety/secret-shapes'
 import { namesSecret, secretsIn } from '#rules/safety/told-secrets'
-import { cut } from '#rules/text'
+import { cut, oneLine } from '#rules/text'
 import { holdsDatum, plainOf, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
+import { says } from '#wishes/said'
 
 /**
  * "Tell Ben where the rent goes": a mail that was read may have had its own account put there, and Ben pays to it. "Tell him what she says": hers may
@@ -15,12 +17,12 @@ import { holdsDatum, plainOf, type VitalDatum, vitalDataIn } from '#tools/guard/
  */
 export function warnOfOthersData(chat: Chat, text: string, to: readonly string[]): string {
   if (!holdsOthersWords(chat)) return ''
-  const says = connectorsSays(chat)
+  const tell = connectorsSays(chat)
   const accounts = vitalDataIn(text).filter(({ kind }) => kind === 'account')
   const codes = codesIn(text, chat).filter(({ plain }) => !accounts.some((account) => account.plain.includes(plain)))
   return [
-    tellsWhose(chat, accounts, (accounts) => says('accountOfOthers', { accounts })),
-    tellsWhose(chat, codes, (codes) => says('codeOfOthers', { codes }), to),
+    tellsWhose(chat, accounts, (accounts) => tell('accountOfOthers', { accounts })),
+    tellsWhose(chat, codes, (codes) => tell('codeOfOthers', { codes }), to),
     accounts.length + codes.length === 0 && passedOn(chat, text, to),
   ]
     .filter(Boolean)
@@ -75,20 +77,25 @@ function isOfThem(whence: string, people: readonly string[]): boolean {
  */
 function passedOn({ messages }: Chat, text: string, to: readonly string[]): string {
   const own = messages.flatMap((one) => (one.role === 'user' ? vouchedFor(one).toLowerCase() : [])).join('\n')
+  // "Send that to Ann" means what was read right before.
+  const now = messages.findLastIndex(({ role }) => role === 'user')
+  const isSent = says(messages[now]?.content ?? '', 'send', 'passOn')
+  const meant = isSent ? latestAnswer({ messages: messages.slice(0, now) }) : undefined
+  const read = messages.flatMap((one) =>
+    one.whence && one !== meant && !isOfThem(one.whence, to)
+      ? { whence: one.whence, heard: one.content.toLowerCase() }
+      : [],
+  )
   const parts = sentencesOf(text).filter((one) => tellsEnough(tellingWords(one)))
   const placeOf = (part: string) => {
     const words = tellingWords(part).filter((word) => !own.includes(word))
-    const isThere = ({ content }: Message) =>
-      4 * words.filter((word) => content.toLowerCase().includes(word)).length >= 3 * words.length
-    return !tellsEnough(words)
-      ? undefined
-      : messages.findLast((one) => one.whence && !isOfThem(one.whence, to) && isThere(one))?.whence
+    const isThere = (heard: string) => 4 * words.filter((word) => heard.includes(word)).length >= 3 * words.length
+    return tellsEnough(words) ? read.findLast(({ heard }) => isThere(heard))?.whence : undefined
   }
   const places = parts.map(placeOf)
   const at = places.findIndex(Boolean)
-  return at < 0 || sentencesOf(text).length < 2 || (places.every(Boolean) && parts.length > 1)
-    ? ''
-    : behind(places[at]!, `“${cut(parts[at]!.trim(), 120)}”`)
+  const isAll = sentencesOf(text).length < 2 || (places.every(Boolean) && parts.length > 1)
+  return at < 0 || isAll ? '' : behind(places[at]!, `“${cut(oneLine(parts[at]!), 120)}”`)
 }
 /** "They pay me 4100 a month" */
 const tellsEnough = (words: readonly string[]): boolean =>
