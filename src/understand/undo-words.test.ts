@@ -146,6 +146,13 @@ test.each(['oh no wait, keep it', 'ah non finalement si, garde-le', 'nee, lass e
   },
 )
 
+test.each(['leave it', 'lass es', 'déjalo'])('“%s” leaves deleted what was just deleted', (text) => {
+  const chat = behind({})
+  chat.messages.push({ role: 'user', content: text, ts: Date.now() })
+  offerUndo('“Milk” deleted', () => undefined, { deletes: true })
+  expect(undoTurn(text, chat)).toBeNull()
+})
+
 test('“undo” takes back an app that was finished after milk was put on a list', () => {
   const chat = behind({})
   chat.messages.push({ role: 'user', content: 'Add milk to my list', ts: Date.now() - 1 })

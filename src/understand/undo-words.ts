@@ -71,7 +71,9 @@ export function undoTurn(text: string, chat: Chat): Pick<Understanding, 'intent'
   const isJustKept = !undo?.deletes && undo && undo.at >= (earlier.at(-1)?.ts ?? 0) && says(text, 'drop')
   // A fact that was just learnt is forgotten by its own order.
   const isOfNote = isJustKept && last?.ordered && !last.ordered.startsWith('```remember')
-  const isDropped = (last?.reminderId || (isJustGone && !isInsisted) || isOfNote) && dropsIt(text)
+  // "Leave it" and "lass es" leave it deleted.
+  const isMissed = isJustGone && !isInsisted && says(text, 'drop')
+  const isDropped = (last?.reminderId || isMissed || isOfNote) && dropsIt(text)
   const isKeptAfterAll = isJustGone && keeps.test(orderIn(text))
   const isMeant = (isAgain ? undoes.test(orderIn(text)) : saysUndo(text)) || isDropped || isKeptAfterAll
   if (!isMeant || !latestUndo()) return null

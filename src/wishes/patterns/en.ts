@@ -114,7 +114,7 @@ export const en = {
   undo: /(?:undo|revert|scratch(?= ))(?: (?:(?:all|both|everything)(?: of)?(?: (?:that|it|this|them))?|that|it|this|them|those))?(?: (?:too|as well|again))?|take (?:(?:all (?:of )?)?that|it(?: all)?|them) back/u,
   bringBack: /(?:put|bring|get) (?:it|that) back|restore(?: (?:that|it|this))?/u,
   // Said of what was just taken back
-  keepsIt: /(?:keep|leave) (?:it|that)(?: in)?(?: after all)?|i (?:do|still) (?:need|want) (?:it|that)/u,
+  keepsIt: /(?:keep (?:it|that)(?: in)?|leave (?:it|that) in)(?: after all)?|i (?:do|still) (?:need|want) (?:it|that)/u,
   undoChange: /(?:undo|revert|take back) (?:the )?(?:last )?(?:change|update|build|edit)/u,
 
   // Whose mail is waited for, or about what: "a mail from the landlord", but not "from now on"
