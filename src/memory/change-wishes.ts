@@ -337,6 +337,8 @@ export const tellsDeed = (clause: string): boolean =>
   (says(clause, 'did', 'count') || metricNamed(clause) !== '') &&
   !isQuestion(clause) &&
   !says(clause, 'asks') &&
+  // "Wir wollen morgen 12 km wandern"
+  !timesIn(clause).some(({ said }) => (said.plusDays ?? 0) > 0) &&
   !ownerIn(clause)
 
 /** "Finished another book!" is one of twelve. */

@@ -427,6 +427,7 @@ test('what a question says of money is not written down', () => {
   expect(reads!({ what: 'is it smart to spend 400 on a used bike' })).toBe(false)
   expect(isStated!({}, 'is it smart to spend 400 on a used bike')).toBe(false)
   expect(isStated!({}, 'spent 12 on lunch')).toBe(true)
+  expect(isStated!({}, 'wir wollen morgen 12 km wandern')).toBe(false)
 })
 
 test.each([
