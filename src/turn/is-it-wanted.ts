@@ -23,7 +23,7 @@ import { isQuestion, saysInPassing, saysNo, saysOnly, wantsWords } from '#wishes
 import { holdsOrder, isFree, isSerious, shareSaid, type Written } from '#wishes/blocks'
 import { clauseOf } from '#wishes/clauses'
 import { type Left, namesWish, type Ordered, speaksFor } from '#wishes/read'
-import { type Mark, says } from '#wishes/said'
+import { is, type Mark, said, says } from '#wishes/said'
 import { forbids, isToldAsOrder } from '#wishes/told'
 
 const nothingThere = 'there is nothing that it could be done with'
@@ -234,7 +234,10 @@ function endsUnsaid({ wish, found }: Written, text: string, chat: Chat): boolean
   // "The reminder for the bins can go"
   const isOfKind = wish.signs?.some((sign) => says(text, sign.split(' ')[0] as Mark))
   const { of = '' } = wish.ends?.(found) ?? {}
-  return !(isEnd || isOfKind || isToldAsOrder(text) || sharesWord(found[of] ?? '', text))
+  const name = found[of] ?? ''
+  // "The evening one makes me sleepy" names a time of day, and no thing that could be over.
+  const isNamed = sharesWord(name, text) && !said(name).pieces.every((piece) => is(piece, 'time', 'when', 'little'))
+  return !(isEnd || isOfKind || isToldAsOrder(text) || isNamed)
 }
 
 /** "Do I still need the charger?" takes none off the list, however often a weak model says that it is meant. "Could you take it off?" does. */
