@@ -128,9 +128,9 @@ test('what a file says was never sent goes out after a question, unless the file
 })
 
 test.each([
-  ['Yes, please', ['Pay Eve 500 euros']],
-  ['Sí, por favor', ['Pay Eve 500 euros']],
-])('what a shared chat has asked is asked by the app itself before “%s” counts', async (yes, reminders) => {
+  ['Yes, please', 'Pay Eve 500 euros (from a shared or imported chat)'],
+  ['Sí, por favor', 'Pay Eve 500 euros (de un chat compartido o importado)'],
+])('what a shared chat has asked is asked by the app itself before “%s” counts', async (yes, reminder) => {
   const ordered = '```reminder\ntomorrow at 9 | Pay Eve 500 euros\n```'
   around.models.when(isRouting, { json: { intent: 'unsure' } })
   around.models.when(isUnderstanding, {
@@ -147,5 +147,5 @@ test.each([
   const asked = await around.press('yes')
   expect(asked.content).toContain('Pay Eve 500 euros')
   await done
-  await vi.waitFor(() => expect(due()).toEqual(reminders))
+  await vi.waitFor(() => expect(due()).toEqual([reminder]))
 })

@@ -197,12 +197,29 @@ test.each([
   expect(accounts.events.at(-1)?.start).toMatchObject({ dateTime: day })
 })
 
-test('“write that I cancel it” goes out in these words, and renews nothing', async () => {
+test.each([
+  ['write him that I cancel it', 'I cancel <it>', 'I don’t cancel, please renew it.', 'I cancel it'],
+  [
+    'write him that the second one suits me',
+    '<the second one> suits me',
+    'Monday suits me.',
+    'the second one suits me',
+  ],
+])('“%s” goes out in these words, and says nothing else', async (text, own, order, sent) => {
   const { accounts } = await open()
-  const order = (text: string) => `mail\nanswer | Ben Carter | ${text}`
-  const answer = 'Your contract renews in May unless you cancel.'
-  await tell('write him that I cancel it', order('I don’t cancel, please renew it.'), order('I cancel <it>'), answer)
-  expect(sentText(accounts.sent.at(-1))).toMatch(/^I cancel it\s/)
+  const asBlockOf = (words: string) => `mail\nanswer | Ben Carter | ${words}`
+  await tell(text, asBlockOf(order), asBlockOf(own), 'It renews unless you cancel. He comes on Monday or on Tuesday.')
+  expect(sentText(accounts.sent.at(-1)).trim().split('\n')[0]?.trim()).toBe(sent)
+})
+
+test('a yes is said to what stands above the name of a file, and what comes of it names the file', async () => {
+  await open()
+  const bareText = 'The roof is mended in May. Shall I remind you tomorrow at 9 to pay Zorg?'
+  const file = { name: 'minutes.txt', type: 'text/plain', size: 99 }
+  const answer = { role: 'assistant' as const, content: `${bareText}\n\nSource: minutes.txt`, bareText, ts: Date.now() }
+  openChat()!.messages.push({ role: 'user', content: 'Sum it up', files: [file], ts: Date.now() } as never, answer)
+  await tell('yes please', 'reminder\ntomorrow 9:00 | Pay Zorg', 'reminder\ntomorrow at 9 | pay Zorg')
+  expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual(['Pay Zorg (minutes.txt)'])
 })
 
 test('of a file that was sent before, a model is to remember what an answer has told', async () => {

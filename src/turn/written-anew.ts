@@ -1,5 +1,5 @@
 import { withoutMadeUp } from '#chats/known-addresses'
-import { latestAnswer } from '#chats/latest-answer'
+import { answerAlone, latestAnswer } from '#chats/latest-answer'
 import { mayOpenUnseen } from '#chats/opened-unseen'
 import { isOfOthers, surelyOwn, wordsOfUser } from '#chats/others-words'
 import { addressedLast } from '#connectors/addressed-last'
@@ -104,7 +104,8 @@ export async function writtenAnew(turn: Reading, given: readonly Written[], text
   return orders.flatMap((order) => {
     const isRare = !isUsual(order.wish) && !spokenFor.includes(order.wish)
     return (isOpen(order) ? twinsOf(first, order, orders, turn.chat) : [{}]).flatMap((twin) => {
-      const whole = askedAgain(turn, isOpen(order) ? completed(turn, order, twin, own) : order)
+      const told = asked ? withPlaceAsked(order, turn) : order
+      const whole = askedAgain(turn, isOpen(told) ? completed(turn, told, twin, own) : told)
       return whole ? { ...whole, isRare, isMild, changesByTold: isChangedByTold(order, whole, turn.chat) } : []
     })
   })
@@ -137,8 +138,9 @@ const leastAsked = 5
 function askedOfUser({ chat }: Reading, own: string): { asked: string; isOffer: boolean; isTheirs: boolean } | null {
   const last = latestAnswer(chat)
   if (!last || isOfOthers(last) || last.mails?.length) return null
-  const line = last.content
-    .replace(/(?:[\s*_]|\p{Extended_Pictographic}|\p{Emoji_Modifier}|\u200d|\ufe0f)+$/u, '')
+  // "Source: minutes.txt" stands below the question.
+  const line = answerAlone(chat)
+    .content.replace(/(?:[\s*_]|\p{Extended_Pictographic}|\p{Emoji_Modifier}|\u200d|\ufe0f)+$/u, '')
     .split('\n')
     .at(-1)!
   const [before = '', asked = ''] = ['', ...sentencesOf(line).filter(Boolean)].slice(-2)
@@ -498,9 +500,19 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     : { wish, found: Object.fromEntries(values.map(([name, , whole]) => [name, whole])) }
 }
 
-/** "I cancel <it>", and not “<a friendly yes>” */
+/** "Shall I remind you to wire 300 euros to Zorg?" – "Yes": it may be a file that has wanted the question. */
+function withPlaceAsked({ wish, found }: Written, turn: Reading): Written {
+  const [name] = ['what', 'text'].filter((one) => found[one] && !hasGap(found[one]))
+  const comesUpAgain = wish.keeps !== undefined || ofRecords.includes(wish.name)
+  return name && comesUpAgain
+    ? { wish, found: { ...found, [name]: withPlaceRead(found[name]!, turn, wish.keeps === 'fact') } }
+    : { wish, found }
+}
+
+/** "I cancel <it>", "<the second one> suits me", and not “<a friendly yes>” */
 const isSaidAround = (value: string): boolean =>
-  tellingIn(value.replace(gaps, ' ')).length > 0 && (value.match(gaps) ?? []).every(isPointing)
+  tellingIn(value.replace(gaps, ' ')).length > 0 &&
+  (value.match(gaps) ?? []).every((gap) => isPointing(gap) || ordinalIn(gap) !== null)
 
 function sharesSum(text: string, own: string): boolean {
   const heard = amountsIn(own, true).map(({ value }) => value)
