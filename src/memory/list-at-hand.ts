@@ -40,7 +40,9 @@ export function tellsOfList(message: string, chat: Chat): boolean {
     }
     // "I meant size 5"
     const isMended = says(message, 'mend') && lines.some((line) => wordsShared(line, message) > 0)
-    return (isLast && (isMended || says(message, 'all'))) || parts.some(isNamedIn)
+    // "But basil is missing"
+    const goesOn = says(message, 'urges') && said(message).pieces.length <= mostBeside
+    return (isLast && (isMended || goesOn || says(message, 'all'))) || parts.some(isNamedIn)
   })
 }
 const mostBeside = 5

@@ -474,7 +474,8 @@ const isOne = (piece?: Piece): boolean => is(piece, 'some') || numberWords.get(p
 const mostBeside = 5
 
 /** "Ho bevuto un caffè", to which a small model only says "Enjoy it!" */
-export const tellsOneHad = (message: string): boolean => says(message, 'did') && countsOne(message, message)
+export const tellsOneHad = (message: string): boolean =>
+  (says(message, 'did') || is(said(message).pieces[0], 'and')) && countsOne(message, message)
 
 /** Whether a part of the message counts one more thing: "and a croissant", of which a small model logs the coffee alone. */
 export function countsAnother(written: string, part: string): boolean {

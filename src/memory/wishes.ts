@@ -905,7 +905,9 @@ export const wishes: Wish[] = [
     ends: () => ({ by: ['done', 'ticks', 'finish'], of: 'what' }),
     isHarmless: () => true,
     signs: ['done'],
-    isNear: (_, message) => comesNow(message),
+    // "Sent the passport thing off", right after that task
+    isNear: (chat, message) =>
+      comesNow(message) || (lastSaid(chat)?.ordered?.startsWith('```track') === true && tellsOfTask(message, 1)),
     sure: ['*'],
     // "Shoes, please" closes no parcel with shoes.
     isSure: (_, clause) => says(clause, 'done') && finishedIn(clause) !== null,

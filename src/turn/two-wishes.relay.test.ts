@@ -65,6 +65,22 @@ test.each([
 })
 
 test.each([
+  ['Einkaufsliste: Nudeln, Tomaten', 'aber Basilikum fehlt', 'list\nEinkaufsliste | add | Basilikum', /Basilikum/],
+  ['log 2 coffees', "et un jus d'orange", "log\n1 jus d'orange", /orange/],
+])(
+  '“%s”, then “%s”: a model at home that only chats is shown the order once more',
+  async (before, text, order, kept) => {
+    await around.say(before)
+    around.models.when(isAnswering, ({ question }) => {
+      if (question.includes('yes or no')) return 'Yes.'
+      return question.includes('Nothing has been done yet') ? `\`\`\`${order}\n\`\`\`` : 'Goes well with it!'
+    })
+    await around.say(text, openChat()!.id)
+    expect(JSON.stringify([state.notes74, lifeLog98List()])).toMatch(kept)
+  },
+)
+
+test.each([
   ['says so', '', 'no answer'],
   ['orders the same once more', '', oats],
   ['with a key says so', 'key', 'No answer.'],
