@@ -237,6 +237,8 @@ export const isAmountAlone = (what: string): boolean => /^\d+(?:[.,]\d+)?(?:\s\p
  */
 export function goalCountedAnew(what: string, clause: string): Order | null {
   const count = what.trim()
+  const whole = goalWithNumber(count, clause)
+  if (whole) return orderOf(whole, 'rename', count)
   // "Only 1 litre today" is what was drunk, and no other goal.
   if (!isAmountAlone(count) || !says(clause, 'move', 'mend')) return null
   const titles = goalsOpen().flatMap(({ title, updatedAt }) => {
@@ -247,6 +249,17 @@ export function goalCountedAnew(what: string, clause: string): Order | null {
   })
   const [only, ...others] = titles
   return only && others.length === 0 ? orderOf(only[0], 'rename', only[1]) : null
+}
+
+/** "Read 15 books", for "facciamo 15", right after the goal of 20: who says "another" wants both. */
+function goalWithNumber(what: string, clause: string): string | undefined {
+  const bare = (title: string) => title.toLowerCase().replace(numbers, '#')
+  const isNumbered = bare(what).includes('#') && !isAmountAlone(what)
+  if (!isNumbered || says(clause, 'goal', 'too', 'other') || is(said(clause).pieces[0], 'and')) return undefined
+  const same = goalsOpen().filter(
+    ({ title, updatedAt }) => bare(title) === bare(what) && Date.now() - updatedAt < 3_600_000,
+  )
+  return same.length === 1 && same[0]!.title !== what ? same[0]!.title : undefined
 }
 
 const wordsOf = (part: string): RegExpExecArray[] =>
@@ -374,6 +387,13 @@ const tellsHowFar = (message: string, chat: Chat): boolean =>
 /** "No, four", "Petrol was 21" */
 const tellsNumber = (text: string) => amountsIn(text).length > 0 && says(text, 'mend', 'no', 'not', 'been')
 
+/** The one fact that is known of it. */
+function factCalled(what: string): string | undefined {
+  const words = [...contentWords104(what)]
+  const facts = state.facts.filter((fact) => words.length > 0 && words.every((word) => contentWords104(fact).has(word)))
+  return facts.length === 1 ? facts[0] : undefined
+}
+
 export const changeWishes: Wish[] = [
   recordChange,
   {
@@ -408,7 +428,8 @@ export const changeWishes: Wish[] = [
     isSure: (_, clause, chat) => !chat?.build && correctionIn(clause) !== null,
     unmet(found, clause) {
       const { what = '', text } = found
-      const isThere = !text || correctionIn(clause) || lineAbout(what) || lineNear(clause) || entryCalled(what)
+      const isThere =
+        !text || correctionIn(clause) || lineAbout(what) || lineNear(clause) || entryCalled(what) || factCalled(what)
       // Only notes are copied, and no goal says anything else now.
       return isThere ? null : unmetRecord(what, 'copy', (title) => ({ ...found, what: title }))
     },
@@ -419,9 +440,19 @@ export const changeWishes: Wish[] = [
       const place = text ? (lineAbout(what) ?? lineOfNoteCalled(what, text) ?? lineNear(clause)) : null
       if (place) return corrected(place, text!, clause)
       // "No, four": a model that knows the order for notes takes it for the log as well.
-      const entry = text && findRecords(liveNotes(state.notes74), what).length === 0 ? entryCalled(what) : undefined
+      const isNote = findRecords(liveNotes(state.notes74), what).length > 0
+      const entry = text && !isNote ? entryCalled(what) : undefined
       if (entry) return { intent: 'log_action', life98: { action: 'change', what: entry.id, text } }
-      return correctionIn(clause) ?? { intent: 'note_action', note105: { action: 'update', note: what, text } }
+      const correction = correctionIn(clause)
+      // "I do eat fish though", of "Is a vegetarian": to a model, what is remembered is a note as well.
+      const fact = text && !correction && !isNote ? factCalled(what) : undefined
+      if (fact) {
+        const now = begunLarge(withTheRest(fact, text!))
+        // "June 15" takes the place of the 14th, and whoever eats fish may be a vegetarian all the same.
+        const former = now.toLowerCase() === text!.toLowerCase() ? {} : { former: fact }
+        return { intent: 'chat', memory: { action: 'remember', what: now, ...former } }
+      }
+      return correction ?? { intent: 'note_action', note105: { action: 'update', note: what, text } }
     },
   },
   {

@@ -622,6 +622,38 @@ test.each([
   ).toEqual(wanted ? [wanted] : [])
 })
 
+test.each([
+  ["wife's birthday", 'June 15', "Wife's birthday is June 15", "Wife's birthday is June 14"],
+  ['vegetarian', 'eats fish', 'Eats fish', undefined],
+  ['sister', 'eats fish', undefined, undefined],
+])('where a model corrects a note about “%s” to “%s”, the fact that is known is meant', (what, text, now, former) => {
+  state.facts = ["Wife's birthday is June 14", 'Is a vegetarian']
+  expect(modelOrders('correct', { what, text }, `lol no, ${text}`).memory).toEqual(
+    now && { action: 'remember', what: now, ...(former && { former }) },
+  )
+})
+
+test.each([
+  ['facciamo 15 va', true],
+  ['and 15 papers as another goal', false],
+])('“%s” gives the goal of 20 another number: %s', (text, isSame) => {
+  createGoal104(state.goals104, { title: 'Read 20 books' }, Date.now())
+  const { goal104 } = modelOrders('goal', { what: 'read 15 books' }, text)
+  expect(goal104?.action === 'create').toBe(!isSame)
+})
+
+test.each([
+  ['finally sent the passport thing off', true],
+  ['finally sent the parcel off', false],
+])('right after “Renew my passport” was tracked, “%s” may end it: %s', (text, mayEnd) => {
+  createTracked104(state.tracked104, { title: 'Renew my passport', type: 'task' }, Date.now())
+  const chat = newChat('Any')
+  chat.messages = [
+    { role: 'assistant', content: 'Tracking', ordered: '```track\nrenew my passport\n```', ts: Date.now() },
+  ]
+  expect(read(text, chat).likely.some(({ name }) => name === 'finish')).toBe(mayEnd)
+})
+
 test('a day that a model has read in another language goes with what is tracked', () => {
   const { tracked104 } = modelOrders('track', { what: 'paczka z DHL', until: '2027-01-15' }, 'paczka ma być w piątek')
   expect(tracked104).toMatchObject({ action: 'create', due: '2027-01-15' })

@@ -274,7 +274,7 @@ export const fields = {
     later: flag,
   }),
   question: words(),
-  memory: record({ action: choice('remember', 'forget', 'recall'), what: words(400) }),
+  memory: record({ action: choice('remember', 'forget', 'recall'), what: words(400), former: words(400) }),
   isVideo: flag,
 }
 

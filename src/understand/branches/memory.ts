@@ -49,7 +49,7 @@ async function rememberTold(asked: Asked, { text, title, asked: topic = '', isOf
 }
 
 async function remember(asked: Asked, told: string): Promise<Dispatch> {
-  const { chat, text, said } = asked
+  const { chat, text, said, understanding } = asked
   const says = memorySays(said)
   if (told.includes(struck)) return (await import('#understand/branches/secrets')).keepSecret(asked)
   if (holdsSecret(told)) return say(chat, says('secret'))
@@ -59,7 +59,9 @@ async function remember(asked: Asked, told: string): Promise<Dispatch> {
   const message = chat.messages.findLast(({ role }) => role === 'user')
   dropDraft(message?.content ?? text, what, learntFrom(chat, message))
   addFact(what, { source: 'user', chatId: chat.id, isWanted: true })
-  const wrong = state.facts.includes(what) && factBefore(chat, message).find((fact) => putsRight(text, what, fact))
+  const { former = '' } = understanding.memory ?? {}
+  const isWrong = (fact: string) => fact === former || putsRight(text, what, fact)
+  const wrong = state.facts.includes(what) && [former, ...factBefore(chat, message)].filter(Boolean).find(isWrong)
   if (wrong) retire(wrong, what)
   // "I'm 40" is too short for what a model finds by itself, but the user wants it kept.
   const short = oneLine(what)
