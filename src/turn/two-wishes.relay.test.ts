@@ -96,6 +96,15 @@ test.each([
   expect(answers()).toHaveLength(1)
 })
 
+test.each([
+  'Is this right: remind me on Monday at 9 for sending the report',
+  'Come si dice in inglese? Ricordami domani alle 9 di chiamare Anna',
+])('what only stands in a question about its words is done by nobody: “%s”', async (text) => {
+  around.models.when(isAnswering, 'Almost.')
+  await around.say(text)
+  expect(reminders()).toEqual([])
+})
+
 test('a reminder that was ordered beside a question is set, though a small model only answers that', async () => {
   around.models.when(isAnswering, 'Early in the morning.')
   await around.say('When is it best to water basil? And remind me tomorrow at 6 to water it')

@@ -33,6 +33,7 @@ import { buildUndoTurn, undoTurn } from '#understand/undo-words'
 import { deedsOf, toAnswer } from '#wishes/blocks'
 import { inTwo } from '#wishes/clauses'
 import { headed } from '#wishes/headed'
+import { sayingFirst } from '#wishes/patterns'
 import { type Ordered, read, speaksFor } from '#wishes/read'
 import { said, says } from '#wishes/said'
 import { isBareLabel, isToldAsOrder } from '#wishes/told'
@@ -177,10 +178,14 @@ function pressed({ text, chat, hasFiles, own }: Heard): Reading | null {
   return said ? { ...reading, deeds: [{ text: said, ...reading }] } : reading
 }
 
+const asksOfWording = sayingFirst('asksOfWording')
+
 /** The table of wishes. What its words only speak for is told to the model. */
 function ordered({ text, own, typed, chat, hasFiles, isAboutFiles, isAboutPages, generation }: Heard): Reading | null {
   const isTyped = (wish: Wish) => typed === own || speaksFor(wish, typed, chat)
   const isMeant = (wish: Wish) => (!hasFiles || wish.takesFiles === true) && isTyped(wish)
+  // "Is this right: remind me on Monday for sending it" orders none.
+  if (asksOfWording.test(typed)) return null
   const message = withMendedTime(respelled(own))
   const words = read(message, chat, isMeant)
   // A question about files that were sent earlier stays with them, unless the web is named.

@@ -343,6 +343,8 @@ export const de = {
   concedes: /nicht,? dass/u,
   sighs: /ach|oh|ah+|hm+|puh|boah|uff|naja|tja|haha(?:ha)*/u,
   onlyIf: /(?:nur |aber )?(?:wenn|falls)/u,
+  asksOfWording:
+    /wie sagt man|was heißt|ist das so richtig|(?:kannst du )?(?:prüf|korrigier)e? mein (?:deutsch|englisch|französisch|spanisch|italienisch)/u,
   praisesYou: /du bist (?:eine?|der|die|so|echt|wirklich|einfach|zu) \p{L}+(?: \p{L}+)?/u,
   hasBeen: /(?:ich )?(?:war|bin|hab(?:e)?)(?: ich)?/u,
   atMeal: /(?:zum|zu) (?:frühstück|mittag(?:essen)?|abend(?:essen|brot))/u,

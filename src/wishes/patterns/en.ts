@@ -430,6 +430,9 @@ export const en = {
   // “If it rains on Sunday”
   onlyIf: /(?:only |but |even )?if/u,
   // “You’re a star”, said to the app
+  // What follows is a text that is asked about: “How do you say “remind me at 6” in French?”
+  asksOfWording:
+    /how (?:do|would|can) (?:you|i|we) say|is this (?:right|correct)|(?:(?:can|could) you )?(?:check|correct) my (?:english|german|french|spanish|italian|grammar|spelling)/u,
   praisesYou: /(?:you['’]?re|you are|ur|u r) (?:an?|the|so|such|too|very|really|just) \p{L}+(?: \p{L}+)?/u,
 
   // “Went to the gym today”

@@ -320,6 +320,7 @@ export const es: Patterns = {
   concedes: /no (?:es )?que/u,
   sighs: /ay|ah+|uf+|uy|vaya|jaja(?:ja)*|buf+/u,
   onlyIf: /si (?:llueve|nieva|hace|hay|puedo|tengo)/u,
+  asksOfWording: /c[oó]mo se dice|est[aá] bien dicho|corrige mi (?:español|inglés)/u,
   praisesYou: /eres (?:una?|el|la|lo|muy|tan) \p{L}+(?: \p{L}+)?/u,
   hasBeen:
     /(?:yo )?(?:(?:me )?he (?:ido|estado|hecho|tomado|bebido|comido)|fui|estuve|hice|(?:me )?(?:tomé|bebí|comí))/u,

@@ -287,6 +287,7 @@ export const fr: Patterns = {
   concedes: /(?:ce n['’]est |c['’]est )?pas qu(?:e|['’]\p{L}*)/u,
   sighs: /ah+|oh|bah|pf+|mdr|ouf|oups/u,
   onlyIf: /s['’]il|si (?:je|on|elle)/u,
+  asksOfWording: /comment (?:dit-on|on dit|dire)|c['’]est correct|corrige mon (?:français|anglais)/u,
   praisesYou: /(?:t['’]es|tu es) (?:une?|le|la|trop|vraiment|si) \p{L}+(?: \p{L}+)?/u,
   hasBeen: /(?:je suis |suis )all[ée]e?|j['’]ai (?:été|fait|bu|pris|mangé)/u,
   atMeal: /(?:au|pour le) (?:petit[ -]déj(?:euner)?|déjeuner|dîner|midi)/u,

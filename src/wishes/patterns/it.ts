@@ -278,6 +278,7 @@ export const it: Patterns = {
   concedes: /non (?:è )?che/u,
   sighs: /ah+|eh+|oh|uff?a?|boh|mah|oddio|ahah(?:ah)*/u,
   onlyIf: /se (?:piove|nevica|fa|c['’]è|posso|riesco)/u,
+  asksOfWording: /come si dice|è corretto|correggi il mio (?:italiano|inglese)/u,
   praisesYou: /sei (?:una?|un['’]|il|la|troppo|proprio|così) \p{L}+(?: \p{L}+)?/u,
   hasBeen: /(?:sono (?:andat[oa]|stat[oa])|ho (?:appena )?(?:fatto|bevuto|preso|mangiato))/u,
   atMeal: /(?:a|per) (?:colazione|pranzo|cena)/u,
