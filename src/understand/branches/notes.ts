@@ -24,6 +24,7 @@ import { type MemorySays, memorySays } from '#memory/says'
 import { addCourse, addToCourse, courseNamed } from '#memory/study'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
 import { inQuotes } from '#rules/language/quotation-marks'
+import { isInflected } from '#rules/language/titles'
 import { amountsIn, numberWords } from '#rules/records/amounts'
 import { struck } from '#rules/safety/struck'
 import { begunLarge, cut } from '#rules/text'
@@ -256,8 +257,13 @@ function dropUncounted(note: Note, added: string, message: string): void {
 }
 
 /** "6 eggs", "500g flour" and "un kilo de tomates", where "eggs", "flour" and "tomates" say nothing of how many */
-const isSomeOf = (thing: string, title: string): boolean =>
-  uncounted(thing) !== '' && folded(uncounted(thing)) === folded(title.trim())
+function isSomeOf(thing: string, title: string): boolean {
+  const [some, all] = [uncounted(thing), title].map((text) => folded(text.trim()).split(/\s+/))
+  // "Two bags of compost" are more than "a bag of compost".
+  return (
+    uncounted(thing) !== '' && some!.length === all!.length && some!.every((word, at) => isInflected(word, all![at]!))
+  )
+}
 
 /** Empty where nothing is counted. */
 function uncounted(thing: string): string {
