@@ -247,6 +247,14 @@ test.each([
     1,
   ],
   [
+    'ich vertrag übrigens keine paprika',
+    'Ich vertrage keine Paprika',
+    'Der Nutzer verträgt keine Paprika',
+    'vertrag übrigens keine paprika',
+    1,
+  ],
+  ['Ida and Leo can’t have nuts', 'Ida can’t have nuts', 'Leo can’t have nuts', 'Leo can’t have nuts', 2],
+  [
     'Ida can’t have nuts, and I moved to Porto',
     'Ida can’t have nuts',
     'The user lives in Porto',

@@ -6,6 +6,7 @@ import type { Chat, Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
+import { userFirst } from '#memory/about-whom'
 import { allKnown, type Known } from '#memory/all-known'
 import { factTokens, holdsSecret, ownWords, plain, shared } from '#memory/compare-facts'
 import { addFact, drop, learntFrom } from '#memory/facts'
@@ -142,7 +143,7 @@ function keep(learnt: readonly Learnt[], message: string, chatId: string | null)
   for (const { fact: found, quote, replaced } of learnt) {
     const fact = withTheRest(found, replaced, message)
     ways.push(...replaced.map((known) => known.hide(fact)))
-    if (ordered.some((one) => saysMostOf(one, `${fact} ${quote}`))) continue
+    if (ordered.some((one) => saysTheSame(one, fact, quote))) continue
     const name = saysName.exec(fact)?.[1]
     const { longTerm } = state
     // A name that is known goes only when it was named as replaced.
@@ -161,9 +162,12 @@ function orderedFor(message: string, chatId: string | null): string[] {
   return chat && told ? learntFrom(chat, told).filter((fact) => state.factMeta72[fact]?.isWanted) : []
 }
 
-function saysMostOf(fact: string, told: string): boolean {
-  const words = factTokens(fact)
-  return words.size > 0 && shared(words, factTokens(told)) * 2 > words.size
+/** "Ida can't have nuts" isn't said by "Leo can't have nuts". */
+function saysTheSame(ordered: string, fact: string, quote: string): boolean {
+  const words = factTokens(ordered)
+  const names = fact.replace(new RegExp(userFirst, 'iu'), '').match(/\p{Lu}[\p{L}-]+/gu) ?? []
+  const isOfOther = names.some((name) => !ordered.toLowerCase().includes(name.toLowerCase()))
+  return words.size > 0 && !isOfOther && shared(words, factTokens(`${fact} ${quote}`)) * 2 >= words.size
 }
 
 /**

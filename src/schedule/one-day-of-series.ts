@@ -35,3 +35,10 @@ export const isOfEachDay = ({ said }: SpokenTime, clause: string): boolean =>
   said.part !== undefined && Object.keys(said).length === 1 && !ofToday.test(clause)
 const ofToday =
   /(?<!\p{L})(?:to(?:night|day)|this|heute?|hoy|est[ae]|ce(?:t|tte)?|aujourd['’]hui|sta(?:sera|mattina|notte)|quest[ao]|oggi|hoje)(?!\p{L})|今/iu
+
+/** The part of the day that an order names: "drop the one in the mornings, nights will do" speaks of the morning first. */
+export function partSaid(clause: string): SpokenTime | null {
+  const parts = clause.replace(eachPart, '$1').split(/[,;.]\s/)
+  return parts.map((part) => timeIn(part)).find((time) => time !== null) ?? null
+}
+const eachPart = /(?<!\p{L})(morning|afternoon|evening|night|mañana|tarde|noche|matin|soir|manhã|noite)s(?!\p{L})/giu

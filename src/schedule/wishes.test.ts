@@ -868,6 +868,8 @@ test.each([
   ['cancel the tablets in the evening, doctor says mornings only', { wants: 'remove', task: 'Late', isOneHour: true }],
   ['togli le pastiglie della sera, solo al mattino', { wants: 'remove', task: 'Late', isOneHour: true }],
   ['keine Tabletten mehr am Morgen', { wants: 'remove', task: 'Early', isOneHour: true }],
+  ['drop the tablets in the mornings, nurse says nights will do', { wants: 'remove', task: 'Early', isOneHour: true }],
+  ['quita las pastillas de las noches', { wants: 'remove', task: 'Late', isOneHour: true }],
   ['cancel the tablets at noon', { wants: 'list' }],
   ['no tablets tonight', { wants: 'skip', task: 'Late' }],
 ])('of what comes each day at 8 and 20, “%s” leaves the rest', (clause, wanted) => {

@@ -51,7 +51,7 @@ import {
 import { comesOn, dayOfList, spanOfList } from '#schedule/day-asked-for'
 import { eachByItself } from '#schedule/each-by-itself'
 import { asksAloud, howItComes } from '#schedule/how-it-comes'
-import { isOfEachDay, leftOutOf } from '#schedule/one-day-of-series'
+import { isOfEachDay, leftOutOf, partSaid } from '#schedule/one-day-of-series'
 import { likeLast } from '#schedule/one-more'
 import { orderOf } from '#schedule/reminder-meant'
 import {
@@ -233,7 +233,7 @@ const skipsOnce = (clause: string, what: string): boolean =>
  * Where none comes in the evening, the user sees that.
  */
 function ofPartSaid(found: Found, clause: string): Found | null {
-  const time = timeIn(clause)
+  const time = partSaid(clause)
   const { part, ...more } = time?.said ?? {}
   const those = remindersCalled(nameOf(found.what)).flatMap(({ id }) => reminderNamed(id) ?? [])
   const isSeries = those.length > 0 && those.every(({ rule, nextTs }) => nextTs && !isOnce(rule))

@@ -464,6 +464,8 @@ function missedBy(turn: AnsweringTurn): Wish[] {
   return [...new Set([...near, ...more])]
 }
 
+const priceBehind = /[,;.]\s+[£$€]?\s?\d+(?:[.,]\d+)?(?:\s?(?:[£$€]|euros?|quid))?[\s.!]*$/iu
+
 /** Of two wishes, a small model often takes up one. */
 async function withSecond(first: Reply, turn: AnsweringTurn): Promise<Reply> {
   const [done, ...others] = first.orders
@@ -473,6 +475,12 @@ async function withSecond(first: Reply, turn: AnsweringTurn): Promise<Reply> {
   const isHalf =
     done.wish.keeps === 'figures' && partsOf(text).some((part) => done.wish.isLeft?.(done.found, part, chat))
   if (done.wish.reads?.(done.found) && !isHalf) return first
+  // "Got the canes, 23.75" is said of the list, too, in the same words as what was spent.
+  const gotten = done.wish.name === 'log' ? read(text.replace(priceBehind, ''), chat).sure : []
+  const onList = gotten.flatMap(({ wish, found, clause }) =>
+    wish.name === 'list' ? { wish, found: wish.inColumns?.(found, clause, chat) ?? found } : [],
+  )
+  if (onList.length > 0) return { ...first, orders: [...first.orders, ...onList] }
   const open = clausesOf(text).filter((clause) => !isMostSaid(clause, Object.values(done.found).join(' ')))
   // "Ran 6 km, and remind me to stretch at 9": the rest may leave no doubt by itself.
   const isOther = ({ wish, found, clause }: Ordered) =>

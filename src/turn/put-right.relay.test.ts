@@ -2,6 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import '#schedule/offers'
 import { openChat, state } from '#core/state'
 import { userZone } from '#core/zone'
+import { lifeLog98List } from '#memory/life-log'
+import { numberIn } from '#memory/life-sums'
 import { liveNotes } from '#memory/notes'
 import { partsIn } from '#rules/time/calendar'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
@@ -267,6 +269,14 @@ test.each<[first: string, order: string, text: string, again: string, isSo: stri
     ['16 Fetch my sister'],
   ],
   [
+    "Rosie's party is tomorrow at 3",
+    "tomorrow 15:00 | Rosie's party",
+    "they've got swimming then, so it's at 4 now",
+    'tomorrow 16:00 | party',
+    'Yes.',
+    ["16 Rosie's party"],
+  ],
+  [
     'my sister lands tomorrow at 3, I have to fetch her',
     'tomorrow 15:00 | fetch my sister',
     'actually I also have yoga at 6 tomorrow',
@@ -284,6 +294,27 @@ test.each<[first: string, order: string, text: string, again: string, isSo: stri
     expect(there.toSorted()).toEqual(all)
   },
 )
+
+test.each([
+  ['got the canes and the compost', '- netting'],
+  ['Got everything but the netting!', '- netting'],
+])('“%s” alone takes it off the list', async (text, left) => {
+  await say('shopping list: canes, compost, netting')
+  await say(text)
+  expect(liveNotes(state.notes74).map(({ text }) => text)).toEqual([left])
+})
+
+test.each([
+  ['Got the canes and the compost. 23.75', 'spent 23.75 on canes and compost', '- netting'],
+  ['picked up the canes and the compost, 23.75', 'spent 23.75 on canes and compost', '- netting'],
+  ['got everything but the canes, 23.75', 'spent 23.75 on shopping', '- canes'],
+  ['spent 23.75 on canes', 'spent 23.75 on canes', '- canes\n- compost\n- netting'],
+])('“%s” is taken off the list as well, though a model at home only logs it', async (text, order, left) => {
+  await say('shopping list: canes, compost, netting')
+  await say(text, ['log', order])
+  expect(liveNotes(state.notes74).map(({ text }) => text)).toEqual([left])
+  expect(lifeLog98List().map(numberIn)).toEqual([23.75])
+})
 
 test('eggs that a model puts on a list called “eggs” come on the one for the shop', async () => {
   await say('put milk on the shopping list')

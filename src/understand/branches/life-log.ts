@@ -112,8 +112,10 @@ async function log(asked: Asked, what: string, order = ''): Promise<Dispatch> {
 
 /** "Pay the rent by Friday, 620": a small model takes it for spent, and nobody would be told of it. Empty where nothing is to be paid on a later day. */
 function dueToPay(text: string): string {
-  const first = saidOf(text).pieces.find((piece) => !is(piece, 'little', 'urges', 'please', 'end'))
-  const { date } = is(first, 'chore') ? dayAheadIn(text) : { date: '' }
+  const pieces = saidOf(text).pieces.filter((piece) => !is(piece, 'little', 'urges', 'please', 'end'))
+  // "Miete überweisen bis Freitag" has its verb behind.
+  const isToDo = pieces.some((piece, at) => is(piece, 'chore') && (at === 0 || /\p{Ll}{3}en$/u.test(piece.text)))
+  const { date } = isToDo ? dayAheadIn(text) : { date: '' }
   return date > dayText(today()) ? date : ''
 }
 

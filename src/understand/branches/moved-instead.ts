@@ -34,7 +34,8 @@ export async function moveInstead(asked: Asked): Promise<Dispatch | null> {
   const same = thereAlready(thing, at) ?? (says(text, 'changed', 'mend') ? nearlyThere(thing, at, chat) : undefined)
   // "And one for Saturday" names none, and "Dentist, 15:00" is to come before the dentist. "So 7:30 then" has its name from the model, which
   // takes the one that is there.
-  const isNamed = wordsShared(thing, text) > 0 || folded(same?.text ?? '') === folded(thing)
+  const isOfLast = says(text, 'changed') && same !== undefined && same.localId === spokenOf(chat)?.localId
+  const isNamed = isOfLast || wordsShared(thing, text) > 0 || folded(same?.text ?? '') === folded(thing)
   if (!isNamed || is(said(text).pieces[0], 'and') || timesIn(thing).some(({ said: { clock } }) => clock)) return null
   if (!same || generation.remindersSet?.includes(same.localId)) return null
   const isSeries = !isOnce(same.rule)

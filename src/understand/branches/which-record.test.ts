@@ -494,6 +494,7 @@ test.each([
 test.each([
   ['pay the plot rent by next Friday, 48 quid', 'spent 48 on plot rent', 0, 1],
   ['pagare la gita entro domani, 34 euro', 'spent 34 on gita', 0, 1],
+  ['Miete überweisen bis morgen, 840', 'spent 840 on Miete', 0, 1],
   ['need to pay the piano tuner tomorrow, 90 euros', 'spent 90 on piano tuner', 0, 1],
   ['paid the rent, 48 quid, next one is due on Friday', 'spent 48 on rent', 1, 0],
   ['lunch 12, Tom pays tomorrow', 'spent 12 on lunch', 1, 0],

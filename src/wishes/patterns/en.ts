@@ -50,7 +50,7 @@ export const en = {
   night: /night/u,
   beforeOrAfter: /(?:after|before)(?:wards)?/u,
   bought: /bought/u,
-  got: /got/u,
+  got: /got|picked up/u,
   lacks: /(?:we|i|we['’]re|i['’]m|we are|run|ran|running|nearly|almost) (?:need (?:some|more)|out of|low on)|we need/u,
   noneLeft:
     /no (?:\p{L}+ ){1,3}left|(?:is|are|\p{L}+['’]s) (?:all )?(?:gone|used up|empty)|(?:ran|run) out|there['’]?s no/u,
