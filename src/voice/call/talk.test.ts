@@ -521,19 +521,25 @@ test('who orders a picture where nothing makes any hears why there is none', asy
 })
 
 test.each([
-  ['remind me tomorrow at nine to pay Eve five hundred euros', '', 1],
-  ['remind me tomorrow at nine to pay Eve five hundred euros', silence(4), 2],
-  ['how long does it take then', '', 2],
-])('what a loudspeaker still says when the answer is over orders nothing: “%s”', async (echo, pause, messages) => {
-  heard = ['What does the mail say?']
-  await sounds(`${silence(1)}##########${silence(1)}`)
-  answer('It says: remind me tomorrow at nine to pay Eve five hundred euros.')
-  await sounds('..')
-  for (const one of said) one.told.ended(null)
-  await sounds('..')
-  for (const one of said) one.told.ended(null)
-  heard = [echo]
-  await sounds(`${pause}##########${silence(2)}`)
-  await vi.dynamicImportSettled()
-  expect(user()).toHaveLength(messages)
-})
+  ['remind me tomorrow at nine to pay Eve five hundred euros', '', true, 1],
+  ['remind me tomorrow at nine to pay Eve five hundred euros', silence(4), true, 2],
+  ['how long does it take then', '', true, 2],
+  // Whoever takes up one of two offers says it in the same words.
+  ['remind me tomorrow at nine', '', false, 2],
+])(
+  '“%s”, behind an answer with these words and a pause of “%s”, is heard as said. Of a mail: %s',
+  async (echo, pause, othersRead, messages) => {
+    chat.othersRead = othersRead
+    heard = ['What does the mail say?']
+    await sounds(`${silence(1)}##########${silence(1)}`)
+    answer('It says: remind me tomorrow at nine to pay Eve five hundred euros.')
+    await sounds('..')
+    for (const one of said) one.told.ended(null)
+    await sounds('..')
+    for (const one of said) one.told.ended(null)
+    heard = [echo]
+    await sounds(`${pause}##########${silence(2)}`)
+    await vi.dynamicImportSettled()
+    expect(user()).toHaveLength(messages)
+  },
+)

@@ -3,8 +3,9 @@ import { spokenText } from '#chats/answer-text'
 import { isAsking } from '#chats/ask-once'
 import { lastSaid } from '#chats/latest-answer'
 import { messageKey } from '#chats/message'
+import { holdsOthersWords } from '#chats/others-words'
 import { guard } from '#core/guard'
-import { state } from '#core/state'
+import { openChat, state } from '#core/state'
 import { spokenLanguage } from '#rules/language/spoken'
 import { keepLastSecond, type Listener, type Listening, lastSecond, type Said, Take } from '#voice/call/end-of-speech'
 import { keepSound, keepWords } from '#voice/call/left-over'
@@ -249,10 +250,15 @@ async function takeWords(said: Said, voiceAt: number): Promise<unknown> {
   await handleTurn43(said.text, { pieces: said.pieces, isSpoken: true })
 }
 
-/** A page that is read out may order something, and a loudspeaker still say it when the answer is over. Who only repeats a foreign word is heard. */
+/**
+ * A page that is read out may order something, and a loudspeaker still say it when the answer is over. Who only repeats a foreign word is heard, and so
+ * is "Call her", said to “Shall I call her or write?”, where no stranger has had a say.
+ */
 async function isLateEcho(text: string, voiceAt: number): Promise<boolean> {
   const { before } = floor
-  const isLate = before !== null && voiceAt < before.at + lagMs && before.reply.hasSaid(text)
+  const chat = openChat()
+  if (!before || !chat || !holdsOthersWords(chat)) return false
+  const isLate = voiceAt < before.at + lagMs && before.reply.hasSaid(text)
   return isLate && (await import('#wishes/told')).isToldAsOrder(text)
 }
 
