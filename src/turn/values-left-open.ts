@@ -104,9 +104,9 @@ export function valuesFrom(values: string, first: string | undefined, op: string
   })
   const all = Object.fromEntries([...taken, ...kept])
   const start = textOf(own.start)
-  // "<The exam>" is when the answer about the exam says.
   // "Put it in my calendar", after “She invites you to a party on …”, is all of that.
   const isAll = titles.some((name) => isPointing(textOf(own[name])) && hasGap(textOf(own[name])))
+  // "<The exam>" is when the answer about the exam says.
   const told = hasGap(start) ? onlyTold(chat, isPointing(start) ? '' : asPointed(start), isAll) : ''
   // With another beginning, its end is none either.
   return JSON.stringify(told && momentOf(textOf(all.start)) !== told ? { ...all, start: told, end: undefined } : all)

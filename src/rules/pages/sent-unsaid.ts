@@ -83,9 +83,8 @@ export const saysMore = ({ url, values }: Sending, told: string): boolean =>
   )
 
 /**
- * “alert: daily” goes along with a search, and nobody was told: what only looks something up may save that, or begin something as well. So may what is called there, whatever
- * its address. A field that is off does
- * nothing, nor does a key.
+ * “alert: daily” goes along with a search, and nobody was told: what only looks something up may save that, or begin something as well. So may what is
+ * called there, whatever its address: “action: reserve_seat”. A field that is off does nothing, nor does a key.
  */
 export function alsoBegins(along: string, told: string): boolean {
   const [, name = '', value = ''] = /^([^:]+): (.*)$/.exec(along) ?? []

@@ -529,7 +529,7 @@ test.each([
 ])(
   '“%s”, behind an answer with these words and a pause of “%s”, is heard as said. Of a mail: %s',
   async (echo, pause, othersRead, messages) => {
-    chat.othersRead = othersRead
+    if (othersRead) chat.othersRead = true
     heard = ['What does the mail say?']
     await sounds(`${silence(1)}##########${silence(1)}`)
     answer('It says: remind me tomorrow at nine to pay Eve five hundred euros.')
