@@ -101,9 +101,18 @@ function oneOf(said: Said, now: number, zone: string): RuleArguments | null {
   const next =
     times.find((one) => one.h < 24 && isToCome(one)) ?? (instantIn({ ...today, ...time }, zone) > now ? time : null)
   if (next) return at(today, next)
+  const later = !clock && !said.weekdays && laterIn(part, today)
+  if (later) return at(today, later)
   if (said.weekdays) return at(addDays(today, 7), time)
   // "Today at nine" that has passed is for the user to settle.
   return date ? null : at(addDays(today, 1), time)
+}
+
+/** "Tonight" is still this night when its usual hour has passed: at the next full hour that leaves some time until then. */
+function laterIn(part: number | undefined, { h, mi }: Pick<WallTime, 'h' | 'mi'>): typeof morning | null {
+  const ends = part === parts.afternoon ? 18 : part === parts.evening || part === parts.night ? 24 : 0
+  const next = h + (mi < 45 ? 1 : 2)
+  return next <= ends ? { h: next, mi: 0 } : null
 }
 
 const morning = { h: parts.morning, mi: 0 }

@@ -40,6 +40,21 @@ test.each([
   expect(ruleArgumentsOf(said, Date.parse(`2026-06-10T${clock}+02:00`), zone)?.at).toBe(wanted)
 })
 
+test.each([
+  ['tonight', '19:10', '2026-06-10 20:00'],
+  ['tonight', '20:40', '2026-06-10 21:00'],
+  ['ce soir', '21:50', '2026-06-10 23:00'],
+  ['heute Abend', '20:40', '2026-06-10 21:00'],
+  ['stasera', '22:30', '2026-06-10 23:00'],
+  ['this afternoon', '15:20', '2026-06-10 16:00'],
+  ['in the afternoon', '18:20', '2026-06-11 15:00'],
+  ['in the morning', '09:30', '2026-06-11 09:00'],
+  ['at noon', '12:30', '2026-06-11 12:00'],
+])('“%s”, said at %s, is %s', (text, clock, wanted) => {
+  const said = timeFrom(piecesOf(text), 0)!
+  expect(ruleArgumentsOf(said, Date.parse(`2026-06-10T${clock}+02:00`), zone)?.at).toBe(wanted)
+})
+
 // A model writes a day as it stands in a calendar.
 test.each<[string, string | null]>([
   ['Tuesday 16 June 19:00', '2026-06-16 19:00'],
