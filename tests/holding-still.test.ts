@@ -106,6 +106,20 @@ async function readAbove(page: Page): Promise<void> {
   expect(await fromEnd()).toBeGreaterThan(1000)
 }
 
+/** What tells of it covers nothing of the last message. */
+async function deleteQuestion(page: Page): Promise<void> {
+  await page.getByText('Line 89.').waitFor()
+  await page.locator('[data-msg-id74="lines-88"]').click({ delay: 900 })
+  await page.getByText('Delete', { exact: true }).filter({ visible: true }).tap()
+  await page.locator('#confirmOk132').tap()
+  await page
+    .locator('#chatContainer')
+    .evaluate((view) => view.scrollTo({ top: view.scrollHeight, behavior: 'instant' }))
+  const notice = await page.locator('.notice', { hasText: 'Message deleted' }).boundingBox()
+  const last = await page.locator('[data-msg-id74="lines-89"] .actions').boundingBox()
+  expect(last!.y + last!.height).toBeLessThanOrEqual(notice!.y)
+}
+
 const start = async (page: Page) => {
   const lines = Array.from(
     { length: 90 },
@@ -153,6 +167,7 @@ test('on a desk nothing moves while one reads, searches, asks or has a menu open
 test('nor does it on a phone', async ({ newDevice, models }) => {
   const page = await newDevice(phone)
   await start(page)
+  await deleteQuestion(page)
   await page.locator('#menuBtn').tap()
   await search(page, '#chatSearchInput')
   await page.locator('#topNewChat').tap()
