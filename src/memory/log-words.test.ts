@@ -115,6 +115,7 @@ test.each([
   ['two coffees', 'coffees 2'],
   ["deux verres d'eau", "verres d'eau 2"],
   ['gisteren 6 km gewandeld', 'gewandeld 6 km'],
+  ['eergisteren 6 km gewandeld', 'gewandeld 6 km'],
   ['went once', undefined],
   ['azúcar 6,4', 'sugar 6.4'],
   ['tensión de Lucía 13,2 / 8,4', 'pressure 132'],

@@ -12,6 +12,7 @@ test.each([
   ['我们周五决定了什么?', '2026-03-06'],
   ['金曜日に何を決めた?', '2026-03-06'],
   ['Und gestern?', '2026-03-09'],
+  ['eergisteren 8 km gelopen', '2026-03-08'],
   ['was hab ich heut ausgegeben', '2026-03-10'],
   ['What was agreed on Tuesday', '2026-03-10'],
   ['weighed 82 last tuesday', '2026-03-03'],

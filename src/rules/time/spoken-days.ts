@@ -33,13 +33,14 @@ function allNames(): Named[] {
   return Array.from(found, ([name, day]) => ({ words: searchWords(searchForm(name)).map(whole), day }))
 }
 
-/** What today and yesterday are called. "Ma" is today in Hungarian, and elsewhere a name or the beginning of "many". */
+/** What today, yesterday and the day before it are called. "Ma" is today in Hungarian, and elsewhere a name or the beginning of "many". */
 export function latestDays(): [name: string, day: number][] {
   const inBooks = languages.flatMap((language) => {
     const form = new Intl.RelativeTimeFormat(language, { numeric: 'auto' })
-    return [0, -1].map((day): [string, number] => [form.format(day, 'day'), day])
+    // "Kemarin dulu" begins like "kemarin". Where no word is known for it, it would be "2 days ago".
+    return [-2, 0, -1].map((day): [string, number] => [form.format(day, 'day'), day])
   })
-  return [...inBooks, ...typedDays()].filter(([name]) => name.length > 2 || !/[a-z]/i.test(name))
+  return [...inBooks, ...typedDays()].filter(([name]) => !/\d/.test(name) && (name.length > 2 || !/[a-z]/i.test(name)))
 }
 
 /** "Heut" and "2day" stand in no book. */
