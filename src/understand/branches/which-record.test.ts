@@ -462,6 +462,7 @@ test.each([
   ['me he tomado un café', 'un café', ['Café 1']],
   ['hab nen Kaffee getrunken', 'Kaffee', ['Kaffee 1']],
   ['ho bevuto un caffè', 'un caffè', ['Caffè 1']],
+  ['mangiato una mela e due biscotti', 'mela', ['Mela 1']],
   ['need a coffee', 'coffee', []],
   ['my son had a coffee', 'coffee', []],
   ['another coffee would be nice', 'coffee', []],
