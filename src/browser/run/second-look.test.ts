@@ -169,13 +169,17 @@ test.each([
   ['POST a.example/flats/search\ntown: Leith\nalert: daily', 'deed'],
   ['GET a.example/punkty\nodbierz: nagroda', 'deed'],
   ['GET a.example/punkty\nstrona: 2\nsort: data', 'look'],
+  ['POST a.example/szukaj\nmiasto: Sopot\npowiadomienia: codziennie', 'deed'],
+  ['POST a.example/szukaj\npakiet: rooms', 'deed'],
+  ['POST a.example/matomo.php\npakiet: plus', 'look'],
+  ['POST a.example/szukaj\n__VIEWSTATE: dDwt\nsort: cena', 'look'],
   ['POST a.example/flats/search\ntown: Leith\nemailAlerts: 1\nsort: price', 'deed'],
   ['POST a.example/flats/search\ntown: Leith\nalert: false\nsubscriptionId: …', 'look'],
 ])('behind a press that was read as harmless, %s is a %s', async (sent, reading) => {
   const answers = ['no yes', 'yes no', 'yes no']
   offer({ askAfterTalk: async () => answers.shift() ?? '' })
   const job = jobFor(false)
-  const clue = 'Heading: Rooms\nThe page says: [Details {HERE}]'
+  const clue = 'Heading: Rooms\nTyped before: Town: Leith / Miasto: Sopot\nThe page says: [Details {HERE}]'
   const pressed = {
     ...held,
     label: 'Details',

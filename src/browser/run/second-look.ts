@@ -6,7 +6,7 @@ import { piecesOf, saidIn, silentAmong } from '#browser/run/silent-lines'
 import { saidBySight, wordsInPicture } from '#browser/run/words-in-picture'
 import { plansDeed } from '#browser/task/what-was-seen'
 import type { BrowserTask } from '#chats/browser-cards'
-import { isLastChoice, namesDeed, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
+import { has, isLastChoice, namesDeed, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
 import { onlyGoesOn } from '#rules/pages/question-before-sending'
 import { letters } from '#rules/pages/read-request'
 import { alsoBegins, mayBegin } from '#rules/pages/sent-unsaid'
@@ -20,7 +20,8 @@ import {
   toldOn,
   unreadLine,
 } from '#rules/pages/shown-to-reader'
-import { plain } from '#rules/pages/site-words'
+import { siteOf } from '#rules/pages/site-of'
+import { plain, says as siteWords, wordsIn } from '#rules/pages/site-words'
 import { exactly, withLoneNumbers, withoutNotes } from '#rules/pages/what-changed'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
@@ -47,7 +48,13 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const lines = saidIn(whole)
   const done = [label, /^(?:Typed|Scrolled): .*/m.exec(clue)?.[0]].join('\n')
   const isRead = readAhead?.done === done && linesRead(now).every((line) => readAhead.lines.includes(line))
-  if ((isShown || (isPage && isToShow)) && !isAhead && !isByPage && isRead && !sendsDeed(clue, readAhead.leadsTo))
+  if (
+    (isShown || (isPage && isToShow)) &&
+    !isAhead &&
+    !isByPage &&
+    isRead &&
+    !sendsDeed(clue, urlNow(job), readAhead.leadsTo)
+  )
     return 'look'
   // What the user has said themselves is to be opened or given, and what was read already, hardly ever has to be read once more.
   const isMeant = (isPage === true && !isByPage && isNamed(job.task, opened)) || clue.startsWith('Given: ')
@@ -134,16 +141,25 @@ async function allKnown(job: Job, held: HeldSending, clue: string): Promise<Know
  * By its address, or by what goes along, which nobody could read with the press: only the address of a link stands there. Its page may have changed that as the mouse
  * went down.
  */
-function sendsDeed(clue: string, leadsTo = ''): boolean {
+function sendsDeed(clue: string, url: string, leadsTo = ''): boolean {
   const [told = '', ...all] = clue.split(/^Sent: /m)
   const along = all.flatMap((one) => one.split('\n').slice(1))
   if (along.some((line) => alsoBegins(line, told))) return true
   const read = alongWithLink(leadsTo)
-  const asked = all.flatMap((one) => (one.startsWith('GET ') ? one.split('\n').slice(1) : []))
-  if (asked.some((line) => !read.includes(line) && mayBegin(line, told))) return true
+  const own = all.filter((one) => isToldToSite(one, url)).flatMap((one) => one.split('\n').slice(1))
+  // “Plus” may stand there, and be ordered by nobody: only what was typed or pressed is what they want to see.
+  const meant = told.split('\n').filter((line) => /^(?:Typed|Pressed|Heading)\b|HERE\}/.test(line))
+  if (own.some((line) => !read.includes(line) && mayBegin(line, meant.join('\n')))) return true
   const [, link = ''] = /^Leads to: ([^?\n]+)/m.exec(clue) ?? []
   const sent = Array.from(clue.matchAll(/^Sent: \S+ (\S+)/gm), ([, address = '']) => address)
   return sent.some((address) => address !== link && namesDeed(address.replace(/^[^/]*/, '')))
+}
+
+/** Others don't know who comes, and whoever counts clicks has a hundred names for how the page was seen. */
+function isToldToSite(sent: string, url: string): boolean {
+  const [, address = ''] = /^\S+ (\S+)/.exec(sent) ?? []
+  const isOthers = url !== '' && siteOf(`https://${address}`) !== siteOf(url)
+  return !isOthers && !has(wordsIn(address.replace(/^[^/]*/, '')), siteWords.counts)
 }
 
 /** Where somebody has read the press as harmless, and what it sends as a deed, its address tells why: “giftcards/redeem” behind “Check balance”. */
@@ -251,7 +267,7 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'>
   const order = isOrder ? `“${cut(oneLine(task.instruction ?? ''), 200)}”${unheard}` : ''
   const isLook = (questions: string) => says(job, questions, held)
   const isLikely = isToShow === true && !isHour
-  const isPlain = isShown && !sendsDeed(clue, job.readAhead?.leadsTo)
+  const isPlain = isShown && !sendsDeed(clue, urlNow(job), job.readAhead?.leadsTo)
   const first = isSince ? bySince(label) : isByPage ? byStaying : isPlain ? byWhatIsSaid(order) : byWhatItDoes(order)
   // What stands there was read before it was pressed: only what it sends is left to judge.
   if (isReadAhead && !isHour) {

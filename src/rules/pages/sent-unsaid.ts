@@ -101,13 +101,13 @@ const isCaller = /^(?:_?action|operation(?:name)?|op|cmd|do|func|function|method
 
 /**
  * Nobody has the verbs of all languages: “odbierz: nagroda” may take a gift. But what only says which part of a site is to be shown, and how, begins nothing. Nor does a
- * number, or what was typed or stands there.
+ * number, or what was `meant`: a word that was typed or pressed.
  */
-export function mayBegin(along: string, told: string): boolean {
+export function mayBegin(along: string, meant: string): boolean {
   const [, name = '', value = ''] = /^([^:]+): (.*)$/.exec(along) ?? []
-  const isSaid = isOnByWord.test(value) || (isWord.test(value) && !isOff.test(value) && !isIn(told, value))
+  const isSaid = isOnByWord.test(value) || (isWord.test(value) && !isOff.test(value) && !isIn(meant, value))
   if (isCaller.test(name)) return isSaid && !wordsIn(value).some(isShown)
-  return isSaid && isWord.test(name) && !name.endsWith('id') && !means(bare(name), ...ofViews)
+  return isSaid && isWord.test(name) && !/^_|id$/.test(name) && !means(bare(name), ...ofViews)
 }
 const isOnByWord = /^(?:1|true|on|yes|ja|si|sì|sí|oui|sim|tak)$/i
 const isOff = /^(?:false|no|none|off|null)$/i
