@@ -242,6 +242,7 @@ test.each([
   'noch eine frage',
   'I need another one',
   'another one tomorrow',
+  'and another 2 tonight',
   'maybe another one later',
   'no, not another one',
   'should I have another one?',

@@ -1,11 +1,13 @@
 import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
+import { userZone } from '#core/zone'
 import { isState } from '#memory/life-sums'
 import { isSum } from '#memory/log-questions'
 import { besideWhat, latestLogged, today } from '#memory/log-words'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { isInflected } from '#rules/language/titles'
 import { amountsIn } from '#rules/records/amounts'
+import { partsIn } from '#rules/time/calendar'
 import { dayNamedIn, periodIn, withoutPeriods } from '#rules/time/periods'
 import { saying } from '#wishes/patterns'
 import { is, type Piece, said } from '#wishes/said'
@@ -16,7 +18,11 @@ import { is, type Piece, said } from '#wishes/said'
  */
 export function loggedAgain(clause: string, chat?: Chat): string | null {
   const ordered = loggedLast(chat)
-  const isAhead = timesIn(clause).some(({ said: { plusDays = 0, weekdays } }) => plusDays > 0 || weekdays)
+  const { h } = partsIn(Date.now(), userZone())
+  // "Another 20 tonight", said in the morning, are still to be done.
+  const isAhead = timesIn(clause).some(
+    ({ said: { plusDays = 0, weekdays, part = 0 } }) => plusDays > 0 || weekdays || (plusDays === 0 && part > h),
+  )
   if (!ordered || isSum(ordered) || isAhead || /[?？]/.test(clause)) return null
   const before = withoutDay(ordered)
   return isSameThen(clause) ? before : oneMoreOf(before, clause)
