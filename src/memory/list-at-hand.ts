@@ -108,6 +108,8 @@ export function gottenIn(clause: string): Found | null {
   })
   return found.length === 1 ? found[0]! : null
 }
+/** "…, 23.75": what was paid for it. */
+export const priceBehind: RegExp = /[,;.]\s+[£$€]?\s?\d+(?:[.,]\d+)?(?:\s?(?:[£$€]|euros?|quid))?[\s.!]*$/iu
 const partedBy = /,\s+|\s+(?:and|und|y|et|e)\s+/iu
 
 const [got, bought, hasThem] = [saying('got'), saying('bought'), saying('hasThem')]

@@ -20,7 +20,7 @@ import { endsFact } from '#memory/ends-fact'
 import { entryCalled } from '#memory/entry-meant'
 import { findMeant, findRecords, isPlainlyMeant, unmetAmong } from '#memory/find-record'
 import { isEverything, knownAs } from '#memory/known-as'
-import { changeAtHand, isGotten, isUsedUp, tellsOfList } from '#memory/list-at-hand'
+import { changeAtHand, gottenIn, isGotten, isUsedUp, priceBehind, tellsOfList } from '#memory/list-at-hand'
 import {
   eachTask,
   findsThings,
@@ -556,6 +556,8 @@ export const wishes: Wish[] = [
     // "Brauchen noch Hafermilch", and a small model only agrees.
     isNear: (chat, message) => tellsOfList(message, chat) || (lacks.test(message) && !isQuestion(message)),
     namesItself: findsThings,
+    // "Got the canes, 23.75" leaves no doubt, and nobody wants to be asked.
+    isStated: ({ way }, clause) => way === 'remove' && gottenIn(clause.replace(priceBehind, '')) !== null,
     quotes: ({ way = '' }) => (/^(?:remove|delete|rename)/.test(way) ? [] : ['what']),
     isHarmless: () => true,
     offer: ({ way, what = '' }) =>

@@ -2,6 +2,7 @@ import { latestAnswer } from '#chats/latest-answer'
 import { isPrivateTalk } from '#chats/private-talk'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
+import { priceBehind } from '#memory/list-at-hand'
 import { askOwnModel, auxCall79 } from '#models/small-calls'
 import { createOptions104 } from '#render/reply-options'
 import {
@@ -463,8 +464,6 @@ function missedBy(turn: AnsweringTurn): Wish[] {
   const more = wishesThere().filter(({ leads }) => isAny || (leads && isLost))
   return [...new Set([...near, ...more])]
 }
-
-const priceBehind = /[,;.]\s+[£$€]?\s?\d+(?:[.,]\d+)?(?:\s?(?:[£$€]|euros?|quid))?[\s.!]*$/iu
 
 /** Of two wishes, a small model often takes up one. */
 async function withSecond(first: Reply, turn: AnsweringTurn): Promise<Reply> {

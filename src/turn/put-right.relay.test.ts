@@ -311,6 +311,7 @@ test.each([
   ['spent 23.75 on canes', 'spent 23.75 on canes', '- canes\n- compost\n- netting'],
 ])('“%s” is taken off the list as well, though a model at home only logs it', async (text, order, left) => {
   await say('shopping list: canes, compost, netting')
+  around.models.when(({ question }) => question.includes('You order: list'), 'No.')
   await say(text, ['log', order])
   expect(liveNotes(state.notes74).map(({ text }) => text)).toEqual([left])
   expect(lifeLog98List().map(numberIn)).toEqual([23.75])
