@@ -551,6 +551,7 @@ export const wishes: Wish[] = [
       return way === 'add' && isAlone && isGotten(found, message) ? { ...found, way: 'remove' } : found
     },
     inColumns: (found, clause, chat) => changeAtHand(clause, chat) ?? columnsOfList(found),
+    isLeft: ({ way, what = '' }, part) => way === 'add' && /\p{L}{3}/u.test(part) && wordsShared(part, what) === 0,
     isCommon: true,
     names: listsThere,
     // "Brauchen noch Hafermilch", and a small model only agrees.

@@ -470,9 +470,9 @@ async function withSecond(first: Reply, turn: AnsweringTurn): Promise<Reply> {
   const [done, ...others] = first.orders
   const { text, chat, generation } = turn
   if (!done || others.length > 0) return first
-  // "Un café et un croissant": "un café" alone may as well be looked up.
-  const isHalf =
-    done.wish.keeps === 'figures' && partsOf(text).some((part) => done.wish.isLeft?.(done.found, part, chat))
+  // "Un café et un croissant": "un café" alone may as well be looked up. "Kaas, brood en appels" nobody but the model can read.
+  const mayBeHalf = done.wish.keeps === 'figures' || (done.wish.name === 'list' && isUnlisted(text))
+  const isHalf = mayBeHalf && partsOf(text).some((part) => done.wish.isLeft?.(done.found, part, chat))
   if (done.wish.reads?.(done.found) && !isHalf) return first
   // "Got the canes, 23.75" is said of the list, too, in the same words as what was spent.
   const gotten = done.wish.name === 'log' ? read(text.replace(priceBehind, ''), chat).sure : []

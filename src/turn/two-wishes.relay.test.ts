@@ -64,6 +64,16 @@ test.each([
   expect(lifeLog98List().map((entry) => 'metric' in entry && entry.metric)).toEqual(logged)
 })
 
+test('of “kaas, brood en appels”, a model at home has taken up the cheese alone, and is asked for the rest', async () => {
+  const block = (what: string) => `\`\`\`list\nboodschappen | add | ${what}\n\`\`\``
+  around.models.when(isAnswering, ({ question }) => {
+    if (question.includes('yes or no')) return 'Yes.'
+    return block(question.includes('Is anything else ordered') ? 'kaas, brood, appels' : 'kaas')
+  })
+  await around.say('zet kaas, brood en appels op de boodschappenlijst')
+  expect(state.notes74.map(({ text }) => text)).toEqual(['- kaas\n- brood\n- appels'])
+})
+
 test.each([
   ['Einkaufsliste: Nudeln, Tomaten', 'aber Basilikum fehlt', 'list\nEinkaufsliste | add | Basilikum', /Basilikum/],
   ['log 2 coffees', "et un jus d'orange", "log\n1 jus d'orange", /orange/],
