@@ -5,7 +5,7 @@ import type { Chat } from '#core/records'
 import { isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { followOtherTabs, stored } from '#core/storage'
-import { runsElsewhere } from '#core/tabs'
+import { holdWork, runsElsewhere } from '#core/tabs'
 import { wholeChat } from '#core/whole-chats'
 
 declare module '#core/records' {
@@ -18,12 +18,15 @@ declare module '#core/records' {
 /** Noted before it leaves: a page that is closed meanwhile never hears the answer. */
 export async function whileUnderWay<T>(chat: Chat, unknown: string, send: () => Promise<T>): Promise<T> {
   const messageId = answeredNow(chat)?.id20 ?? 'unknown'
+  // After a sign-in no turn holds it, and the tab of that would tell at once that nobody knows what became of it.
+  const release = holdWork(messageId)
   chat.underWay = { messageId, unknown }
-  await stored(chat)
   try {
+    await stored(chat)
     return await send()
   } finally {
     delete chat.underWay
+    void stored(chat).finally(release)
   }
 }
 
