@@ -143,6 +143,8 @@ test.each([
 test.each([
   ['6 eggs', 'actually make it 12 eggs', '12 eggs', ['12 eggs']],
   ['a bag of compost', 'make that two bags', 'two bags of compost', ['two bags of compost']],
+  ['one bag of compost', 'make that two bags', 'two bags of compost', ['two bags of compost']],
+  ['6 eggs', 'make it 12 eggs', '12 eggs', ['12 eggs']],
   ['6 uova', 'e le uova fanne 12', '12 uova', ['12 uova']],
   ['6 eggs', 'and 12 sausages', '12 sausages', ['6 eggs', '12 sausages']],
 ])('of “%s”, “%s” (%s) leaves on the list %j', async (there, text, now, all) => {

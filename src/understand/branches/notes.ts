@@ -246,7 +246,7 @@ function notYetOn(title: string, text: string): string {
 /** "4 litres of polish" on a list that has "polish": nobody wants both. "Make it 12 eggs" leaves no 6 of them either. */
 function dropUncounted(note: Note, added: string, message: string): void {
   const things = added.split('\n').flatMap((line) => (line.startsWith('- ') ? line.slice(2) : []))
-  const isPutRight = says(message, 'mend', 'make') && things.length === 1
+  const isPutRight = says(message, 'mend', 'make', 'turn') && things.length === 1
   const isReplaced = (old: string) =>
     !things.includes(old) &&
     things.some((thing) => isSomeOf(thing, old) || (isPutRight && isSomeOf(thing, uncounted(old) || old)))
