@@ -52,6 +52,10 @@ test.each<[object, object]>([
     { action: 'key', key: 'Enter' },
   ],
   [
+    { action: 'press', element: 2, key: 'Enter' },
+    { action: 'key', element: 2, key: 'Enter' },
+  ],
+  [
     { action: 'type', element: 2, text: '' },
     { action: 'type', element: 2, text: '' },
   ],

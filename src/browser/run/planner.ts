@@ -174,9 +174,10 @@ function readStep(value: unknown): PlannedStep[] {
   const named = textOf(value.action)
   const text = value.text ?? value.value ?? value.option
   const known = Object.hasOwn(otherNames, named) ? otherNames[named]! : named
-  // Who chooses an entry without naming it means to press it, and who presses a key no control.
+  // Who chooses an entry without naming it means to press it, and who presses a key in a field no control.
   const action = known === 'type' && known !== named && !textOf(text) ? 'click' : known
-  const step: Record<string, unknown> = { action: action === 'click' && value.key && !element ? 'key' : action }
+  const isKey = action === 'click' && value.key && (!element || named === 'press')
+  const step: Record<string, unknown> = { action: isKey ? 'key' : action }
   if (typeof element === 'number' || (typeof element === 'string' && element.trim())) step.element = element
   for (const name of ['text', 'url', 'key', 'description', 'uploadId', 'why', 'answer', 'from', 'to']) {
     const given = name === 'text' ? text : value[name]
