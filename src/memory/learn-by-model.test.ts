@@ -255,6 +255,13 @@ test.each([
   ],
   ['Ida and Leo can’t have nuts', 'Ida can’t have nuts', 'Leo can’t have nuts', 'Leo can’t have nuts', 2],
   [
+    'Leo can’t have nuts, and Ida can’t have nuts either',
+    'Ida can’t have nuts',
+    'Leo can’t have nuts',
+    'Leo can’t have nuts',
+    2,
+  ],
+  [
     'Ida can’t have nuts, and I moved to Porto',
     'Ida can’t have nuts',
     'The user lives in Porto',

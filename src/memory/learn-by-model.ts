@@ -195,7 +195,11 @@ function draftsIn(message: string): string[] {
 function dropDrafts(message: string, learnt: readonly Learnt[]): void {
   const told = factTokens(learnt.map(({ fact, quote }) => `${fact} ${quote}`).join(' '))
   for (const draft of draftsIn(message)) {
-    if (shared(factTokens(draft), told) === 0) continue
+    const words = factTokens(draft)
+    // Of "Leo can't have nuts" and "Ida can't have nuts" a model may learn the first alone.
+    const [whom = ''] = words
+    const isOfOther = /^\p{Lu}/u.test(draft) && whom !== '' && draft.toLowerCase().startsWith(whom) && !told.has(whom)
+    if (isOfOther || shared(words, told) === 0) continue
     drop(draft)
     state.longTerm.preferences = withoutPreference(state.longTerm.preferences, draft)
   }
