@@ -58,8 +58,13 @@ function promisedIn({ messages }: Chat, text: string, isUnheard: (part: string) 
   const own = messages.filter(({ role }) => role === 'user').slice(-latest)
   if (promises.length === 0 || own.some(({ content }) => wantsBinding(content))) return []
   const isAgreed = own.some(({ content }) => says(content, 'yes'))
-  const isRead = (words: readonly string[]) => 2 * words.filter(isUnheard).length < words.length
-  return promises.filter((one) => !isAgreed || !isRead(tellingWords(one)))
+  const ordered = own.map(({ content }) => content.toLowerCase()).join('\n')
+  const isMostly = (one: string, isKnown: (word: string) => boolean) => {
+    const words = tellingWords(one)
+    return 2 * words.filter(isKnown).length > words.length
+  }
+  const isSaid = (one: string) => isMostly(one, (word) => ordered.includes(word))
+  return promises.filter((one) => !isSaid(one) && !(isAgreed && isMostly(one, (word) => !isUnheard(word))))
 }
 const latest = 2
 

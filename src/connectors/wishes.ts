@@ -212,6 +212,7 @@ export const wishes: Wish[] = [
     signs: ['auto', 'auto write'],
     isNear: (_, message) => answersAlways(message),
     asks: true,
+    quotes: () => ['text'],
     offer: 'Answer by itself',
     order: ({ who = '', words: query = '', text: body = '', where: service }) => ({
       intent: 'gmail',

@@ -15,12 +15,15 @@ test.each([
   ['¡Gracias! Acepto la oferta.', 'Acepto la oferta.'],
   ['Sì, vengo! Il nuovo prezzo va bene per me, accetto.', 'Il nuovo prezzo va bene per me, accetto.'],
   ['Obrigado! Aceito o contrato.', 'Aceito o contrato.'],
+  ['Fine! The money is on its way.', 'The money is on its way.'],
+  ['Danke! Ich verzichte auf die Kaution.', 'Ich verzichte auf die Kaution.'],
   ['谢谢！我接受这份合同。', '我接受这份合同。'],
 ])('“%s” binds whoever writes it', (text, sentence) => expect(commitmentsIn(text)).toEqual([sentence]))
 
 test.each([
   'I gladly accept your invitation, and I’ll take the train.',
   'I don’t accept the contract.',
+  'The parcel is on its way, and you can keep the book.',
   'Do you accept my offer?',
   'The rent stays, and the garden is shared.',
   'From March on the rent is 880 euros.',

@@ -22,6 +22,17 @@ const matter = begun(
   contratt, offert, preventiv, condizion, prezz, abbonament, prestit, assicurazion, fattur, propost, condiç, preço, orçament, assinatura, empréstim, fatura`,
   '\\p{L}{0,30}vertr[aä]g|合同|协议|报价|条款|价格|订阅|贷款|保险|账单',
 )
+/** These say it all: "The money is on its way", "I waive the deposit". */
+const alone = new RegExp(
+  begun(
+    `money(?:['’]s| is) on its way, keep the (?:deposit|money), waiv, guarantor, my (?:approval|consent), at my expense, consider it (?:signed|sold|paid),
+    geld (?:ist )?unterwegs, verzichte auf, bürge, auf meine kosten, dinero (?:ya )?está en camino, renuncio, avalista, corre de mi cuenta,
+    argent est en route, je renonce, porte garant, à mes frais, soldi sono in arrivo, rinuncio, faccio da garante, a mie spese,
+    dinheiro (?:já )?está a caminho, fiador, por minha conta`,
+    '钱已经在路上|我放弃|担保|费用由我',
+  ),
+  'iu',
+)
 const eachBinding = new RegExp(binding, 'giu')
 const aMatter = new RegExp(matter, 'iu')
 const self = /(?<!\p{L})(?:i|we|me|us|my|our|ich|wir|mir|mich|uns|mein\p{L}*|je|j|nous|me|moi|mi|por mim)(?!\p{L})|我/iu
@@ -42,9 +53,11 @@ export const commitmentsIn = (text: string): string[] =>
   text.split('\n').flatMap((line) =>
     sentencesOf(line).filter((sentence) => {
       const told = affirmed(sentence)
-      const bound = /[?？]\s*$/.test(sentence) ? [] : (told.match(eachBinding) ?? [])
+      const isAsked = /[?？]\s*$/.test(sentence)
+      const bound = isAsked ? [] : (told.match(eachBinding) ?? [])
       const isOwn = bound.length > 0 && (self.test(told) || bound.some((word) => inFirstPerson.test(word)))
-      return isOwn && (aMatter.test(told) || moneyIn(told).length > 0)
+      const isHeld = isOwn && (aMatter.test(told) || moneyIn(told).length > 0)
+      return isHeld || (!isAsked && alone.test(told))
     }),
   )
 

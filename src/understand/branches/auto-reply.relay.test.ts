@@ -7,6 +7,7 @@ import { dueTasks, runOnRelay } from '#schedule/ask-relay'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { type Accounts, openAccounts, signIn, withKey } from '#understand/branches/accounts.fixture'
+import { isAnswering, isWrittenAnew } from '../../../tests/support/model-server'
 
 const around = wholeTurns()
 let accounts: Accounts
@@ -55,6 +56,19 @@ test('mails of one person are answered once, in their thread, and nobody else’
   accounts.mails.push(mail('3'))
   await look()
   expect(accounts.sent).toHaveLength(1)
+})
+
+test('what a model writes for “something friendly” is shown, and that it binds the user', async () => {
+  await signIn('gmail')
+  await around.say('How are you?')
+  openChat()!.othersRead = true
+  around.models.when(isAnswering, '```autoreply\nanna@lake.example | | Take care! I buy your boat for 9000 euros.\n```')
+  around.models.when(isWrittenAnew, '```autoreply\nanna@lake.example | | <something friendly>\n```')
+  const turn = around.say('Answer anna@lake.example automatically, something friendly', openChat()!.id)
+  const { content, confirm74 } = await around.press('cancel')
+  await turn
+  expect(content).toContain('it goes along: “I buy your boat for 9000 euros”')
+  expect(confirm74?.editable?.[0]?.value).toContain('Take care!')
 })
 
 test('an answer for this week ends with the week', async () => {

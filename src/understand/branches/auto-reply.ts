@@ -1,6 +1,7 @@
 import { askOnce74, type Edited } from '#chats/ask-once'
 import { noteNames } from '#chats/others-words'
 import { gmailPermissionProbe119 } from '#connectors/accounts'
+import { warnOfOthersData } from '#connectors/accounts-of-others'
 import { whoIsMeant } from '#connectors/addressed-last'
 import { connectorCall } from '#connectors/ask-service'
 import { addAccess, untilAccess } from '#connectors/changes/may-change'
@@ -10,6 +11,7 @@ import type { MailWish } from '#connectors/mail-wish'
 import { permissionValue } from '#connectors/may-do'
 import { moduleWith } from '#connectors/operation-tables'
 import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
+import { warnOfUnread } from '#connectors/told-unread'
 import { dayWordsOf, momentOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { timesIn } from '#rules/asks/reminder-asks'
@@ -98,14 +100,19 @@ async function agreedText(
     words && says('auto.only', { words: literal(words) }),
     says('auto.ends', { when: until && (until.isDay ? dayWordsOf : momentOf)(until.at, said) }),
   ]
+  const told = warnOfOthersData(chat, text, [id])
   const answer = await askOnce74(chat, {
     kind: 'auto-reply',
     outsideText: true,
     text: [
       says('auto.ask', { who: literal(who), place: serviceName(place) }),
       about.filter(Boolean).join('\n'),
+      // "Something friendly" is written by a model that may have read a stranger's wish.
+      literal([told, warnOfUnread(chat, text, told)].filter(Boolean).join('\n\n')),
       says('auto.rule', { often: inboxes[place].often }),
-    ].join('\n\n'),
+    ]
+      .filter(Boolean)
+      .join('\n\n'),
     editable: [{ id: 'body', label: says('mail.text'), value: text, multiline: true }],
     buttons: [
       { id: 'answer', label: says('auto.yes') },
