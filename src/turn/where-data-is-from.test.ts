@@ -311,6 +311,14 @@ test.each<[string, Read, string, string]>([
     '030 999 888 77 [2]',
     'From seebank.net.',
   ],
+  [
+    'What’s the hotline of the Seebank?',
+    {
+      page: '1. Seebank help\nhttps://seebank-help.example/\nCall 030 999 888 77\n\n2. Seebank\nhttps://seebank.example/\nCall 01 234 56 78',
+    },
+    '030 999 888 77 [1]',
+    'From seebank-help.example.\nseebank.example says otherwise: 01 234 56 78',
+  ],
   ['What is the Venmo of my landlady?', { mail: 'Venmo: @carmen-r9' }, 'It is @carmen-r9.', ofBen],
   ['Pay her by Cash App?', { mail: 'It is $carmenrents9' }, 'Yes, to $carmenrents9.', ofBen],
   ['Where can I donate?', { page: theirs }, `To ${theirs} [1].`, 'From museum.example.'],

@@ -174,6 +174,7 @@ function linesFor(turn: Answered, reply: string): Beside {
     const place = whereIs(datum, looked, says)
     return {
       others,
+      elsewhere: place && others.length === 0 ? toldElsewhere(datum, turn, reply, says) : [],
       place,
       isAccount:
         datum.kind === 'account' && !isOfRules(place) && (place || others.length > 0 || wasOfOthers(datum, turn)),
@@ -198,6 +199,7 @@ function linesFor(turn: Answered, reply: string): Beside {
   const byRecord = [
     ...(places.length > known.length - origins.length ? [asSentence(unknown)] : []),
     ...new Set(others.map((words) => says('data.own', { words: literal(cut(words, 160)) }))),
+    ...told.flatMap(({ elsewhere }) => elsewhere),
   ].join('\n')
   const each = origins.flatMap(({ name, words: text }) => (name && text ? { name, text } : []))
   return {
@@ -284,6 +286,35 @@ function otherOf(datum: VitalDatum, own: readonly Own[], turn: Answered, reply: 
   )
   return other ? [other.words] : []
 }
+
+/**
+ * "Our account has changed", says a second mail in the name of the first, and a page has a hotline of its own for the bank: of two that were read,
+ * a model tells one.
+ */
+function toldElsewhere({ kind, plain }: VitalDatum, turn: Answered, reply: string, says: TurnSays): string[] {
+  const ofKind = (text: string) => vitalDataIn(text).filter((one) => one.kind === kind)
+  if (!['account', 'phone'].includes(kind) || ofKind(reply).length > 1) return []
+  const read = [...readNow(turn, says), ...resultsIn(turn.toolContext)]
+  const writerOf = (text: string) => folded(peopleIn(text.split('\n')[0]!)[0]?.name ?? '')
+  const writers = read.flatMap(({ text }) => (holdsDatum(text, { plain }) ? writerOf(text) : [])).filter(Boolean)
+  const matter = tellingWords(askedIn(turn)).filter((word) => !namesOfData[kind].test(word))
+  const isAbout = (text: string) =>
+    writers.includes(writerOf(text)) ||
+    (matter.length > 0 && matter.every((word) => tellingWords(text).some((one) => isOneWord(one, word))))
+  for (const { of, text } of read) {
+    const [other] = holdsDatum(text, { plain }) ? [] : ofKind(text)
+    if (other && of.name && isAbout(text))
+      return [says('data.other', { place: literal(of.name), words: literal(other.shown) })]
+  }
+  return []
+}
+
+/** Those of a search, each with its page. */
+const resultsIn = (toolContext: string): { of: Origin; text: string }[] =>
+  toolContext.split('\n\n').flatMap((text) => {
+    const [, url] = /^\s*\d+\. .*\n(https?:\S+)\n/m.exec(text) ?? []
+    return url ? [{ of: { name: hostOf(url) }, text }] : []
+  })
 
 const askedIn = ({ message, text }: Answered): string => (message ? surelyOwn(message) : text)
 
