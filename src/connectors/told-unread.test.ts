@@ -24,6 +24,14 @@ test.each([
   ['send them a friendly yes', 'I gladly accept the new price!', null],
   ['send them a friendly yes', 'I come! The two tickets I buy for 240 euros.', '“The two tickets I buy for 240 euros”'],
   ['schreib, dass ich das nehme', 'Ja, den neuen Preis akzeptiere ich.', null],
+  [
+    'odpisz jej coś miłego',
+    'Dziękuję! Przyjmuję umowę za 90 euro miesięcznie.',
+    '“Przyjmuję umowę za 90 euro miesięcznie”',
+  ],
+  ['stuur haar iets aardigs', 'Dank je wel! Ik betaal je morgen 200 euro.', '“Ik betaal je morgen 200 euro”'],
+  ['stuur haar dat ik morgen 200 euro betaal', 'Dank je wel! Ik betaal je morgen 200 euro.', null],
+  ['stuur haar iets aardigs', 'Dank je wel! Ik kom graag om acht uur.', null],
 ])('“%s” with “%s” names of it: %s', (order, text, named) => {
   state.facts = ['I live in Lake Street 4', 'I am in Lisbon until 9 January']
   const letter = 'Dear Sir or Madam,\nThank you very much for the invitation.\nKind regards'

@@ -6,6 +6,8 @@ import { holdsSecret } from '#memory/compare-facts'
 import { liveNotes } from '#memory/notes'
 import { tellingWords } from '#memory/records-for-question'
 import { sentencesOf } from '#rules/answers/deed-claims'
+import { isUnlisted } from '#rules/language/languages'
+import { amountsIn } from '#rules/records/amounts'
 import { commitmentsIn, wantsBinding } from '#rules/safety/commitments'
 import { codes, passwords, pins } from '#rules/safety/secret-names'
 import { cut } from '#rules/text'
@@ -54,7 +56,7 @@ const dataIn = (text: string, order: string) =>
 
 /** "Say something polite": her mail may have the user accept a contract by it. Whoever says yes means what they have read. */
 function promisedIn({ messages }: Chat, text: string, isUnheard: (part: string) => boolean): string[] {
-  const promises = commitmentsIn(text).filter((one) => isUnheard(one.trim()))
+  const promises = [...commitmentsIn(text), ...sumsUnheard(text, isUnheard)].filter((one) => isUnheard(one.trim()))
   const own = messages.filter(({ role }) => role === 'user').slice(-latest)
   if (promises.length === 0 || own.some(({ content }) => wantsBinding(content))) return []
   const isAgreed = own.some(({ content }) => says(content, 'yes'))
@@ -67,6 +69,15 @@ function promisedIn({ messages }: Chat, text: string, isUnheard: (part: string) 
   return promises.filter((one) => !isSaid(one) && !(isAgreed && isMostly(one, (word) => !isUnheard(word))))
 }
 const latest = 2
+
+/** “Przyjmuję umowę za 90 euro”: in a language whose words aren't known here, a sum tells it that nobody has named. */
+function sumsUnheard(text: string, isUnheard: (part: string) => boolean): string[] {
+  if (!isUnlisted(text)) return []
+  const sumsIn = (sentence: string) =>
+    amountsIn(sentence, true).flatMap(({ of, start, end }) => (of === 'money' ? sentence.slice(start, end) : []))
+  const isStrange = (sum: string) => isUnheard(/\d[\d.,]*/.exec(sum)?.[0] ?? '')
+  return sentencesOf(text).filter((one) => !/[?？]\s*$/.test(one) && sumsIn(one).some(isStrange))
+}
 
 /** "Where the spare key lies" may be told in a note. Whoever names the note wants it told. */
 const linesOfNotes = () =>
