@@ -75,6 +75,21 @@ test.each([
   expect(model.mock.calls[0]?.[0]).toMatch(asked)
 })
 
+test.each([
+  ['put this into German please: I’m allergic to nuts and live in Bergen', false],
+  ['Übersetz das ins Englische: Ich wohne in Bergen und habe einen Hund', false],
+  ['fix the grammar: I lives in Bergen since May', false],
+  ['remember this: I’m allergic to nuts', true],
+  ['plan my week: I work in Bergen on Mondays', true],
+  ['tell Ben: I live in Bergen now', true],
+  ['Quick question: I live in Bergen, where do I vote?', true],
+])('“%s” is looked at for what it tells of the user: %s', async (text, isOwn) => {
+  const done = extractFacts(text, newChat('Letters', { messages: [{ role: 'user', content: text, ts: 1 }] }))
+  await vi.advanceTimersByTimeAsync(60_000)
+  await done
+  expect(model.mock.calls.some(([asked]) => /Bergen|nuts/.test(String(asked).split('Message:').at(-1)!))).toBe(isOwn)
+})
+
 test('of a part of a message, too, only the user’s own is looked at', async () => {
   const pasted = 'Hello, I teach in Bergen and pay my rent to Eve.'
   const part = `Remember that I am vegan. ${pasted}`

@@ -381,7 +381,15 @@ function isWorthAsking(text: string, chatId: string | null, tells: boolean): boo
 function ownPartOf(text: string, chat: Chat | null): string {
   const message = chat?.messages.findLast(({ role, content }) => role === 'user' && content?.includes(text))
   const own = message ? vouchedFor(partOf(message, text)) : text
-  return isOwn.test(own) || (worksOnOwn.test(own) && isToldAsOrder(own)) ? text : own
+  return isOwn.test(own) || (worksOnOwn.test(own) && isToldAsOrder(own)) ? text : withoutGiven(own)
+}
+
+/** "Put this into German: I pay the rent to …", "Fix the grammar: …": whoever says "I" there may be anybody. */
+function withoutGiven(text: string): string {
+  const [order = ''] = /^[^:：]{3,80}[:：](?=\s*\S)/.exec(text) ?? []
+  const { marks } = said(order)
+  const isWorked = marks.has('convert') || marks.has('repair') || (marks.has('these') && marks.has('onto'))
+  return isWorked && isToldAsOrder(order) ? order : text
 }
 
 /** An order has its own part of a message, which may hold one of what was pasted. */
