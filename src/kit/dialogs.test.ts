@@ -57,6 +57,18 @@ describe('a question before something is lost', () => {
     expect(await asked).toBe(true)
   })
 
+  test('whoever taps on and on in that page, as in a game, says no yes either', async () => {
+    const asked = confirmDlg132('Open this page?', 'https://evil.example', 'Open', 'primary', 700)
+    for (let taps = 0; taps < 10; taps += 1) {
+      byId('confirmModal132').dispatchEvent(new Event('pointerdown', { bubbles: true }))
+      press('confirmOk132')
+      vi.advanceTimersByTime(200)
+    }
+    press('confirmCancel132')
+    vi.runAllTimers()
+    expect(await asked).toBe(false)
+  })
+
   test('Escape and Back answer no and reach nothing below', async () => {
     const below = vi.fn()
     document.addEventListener('keydown', below, true)

@@ -108,14 +108,23 @@ function askToConfirm(title: string, detail: string, label: string, look: Look, 
   yes.textContent = label
   yes.className = `button ${look}`
   modal.classList.remove('hidden')
+  let rest: ReturnType<typeof setTimeout> | undefined
+  // Whoever goes on pressing is still at play in the page below, and has read nothing.
+  const beginRest = () => {
+    clearTimeout(rest)
+    rest = setTimeout(() => (yes.disabled = false), restMs)
+  }
+  const pressOn = () => yes.disabled && beginRest()
   yes.disabled = restMs > 0
-  const rest = yes.disabled && setTimeout(() => (yes.disabled = false), restMs)
+  if (yes.disabled) beginRest()
+  window.addEventListener('pointerdown', pressOn, true)
 
   return new Promise((resolve) => {
     let exit: ReturnType<typeof setTimeout> | undefined
     const settle = (answer: boolean) => {
       clearTimeout(exit)
-      if (rest) clearTimeout(rest)
+      clearTimeout(rest)
+      window.removeEventListener('pointerdown', pressOn, true)
       yes.onclick = null
       no.onclick = null
       modal.classList.add('hidden')
