@@ -10,7 +10,7 @@ import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { dayInWords } from '#memory/days'
 import { isWriting, regenerateFeed104 } from '#memory/feed-writing'
-import { timeframeEnded104 } from '#memory/goals'
+import { longest, timeframeEnded104 } from '#memory/goals'
 import { lifeLog98List } from '#memory/life-log'
 import {
   acceptQueue104,
@@ -22,6 +22,7 @@ import {
 import { recheckDraft149 } from '#memory/whether-to-tell'
 import { hasUsableNetwork } from '#relay/connection'
 import type { DeliveryFormat } from '#rules/records/life-records'
+import { cut, oneLine } from '#rules/text'
 import { DAY_MS } from '#rules/time/calendar'
 
 /** What the Feed does by itself, in a quiet moment. Nothing of it rings, and once it's off none of it happens. */
@@ -124,11 +125,17 @@ async function askAboutEndedGoals(): Promise<void> {
     (goal) => !goal.parentId && timeframeEnded104(goal, Date.now()) && goal.timeframeEndNoted149 !== goal.timeframe,
   )
   for (const goal of ended) {
-    const { title, timeframe } = goal
+    const { id, title, timeframe } = goal
+    // The name may be a whole order, and a press says nothing but what stands on the button.
+    const order = (change: object) => ({ order: { intent: 'goal_action', goal104: { goal: id, ...change } } })
+    const name = cut(oneLine(title), longest.title)
     const options = [
-      { label: 'Mark done', text: `Mark ${title} done` },
-      { label: 'Extend by a week', text: `Extend ${title} by a week` },
-      { label: 'Extend by a month', text: `Extend ${title} by a month` },
+      { label: 'Mark done', text: `Mark ${name} done`, ...order({ action: 'complete' }) },
+      ...['week', 'month'].map((period) => ({
+        label: `Extend by a ${period}`,
+        text: `Extend ${name} by a ${period}`,
+        ...order({ action: 'extend', period }),
+      })),
     ]
     const body = `Time is up for "${title}" (by ${dayInWords(timeframe)}) — done, or extend it?`
     const message = await late.postDelivery149?.(chat, { body, format: 'options', options })

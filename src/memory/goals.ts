@@ -11,7 +11,7 @@ import { cut } from '#rules/text'
 /** With their steps. */
 export const mostGoals = 500
 const mostBriefings = 20
-const longest = { title: 120, description: 2000, letter: 8000 }
+export const longest = { title: 120, description: 2000, letter: 8000 }
 
 type Store = ListOf<Goal>
 

@@ -31,6 +31,8 @@ test('the record that was chosen gets what the message before it asked for', () 
     intent: 'goal_action',
     goal104: { action: 'log_progress', goal: 'Run a marathon', entry: '10 km' },
   })
+  // A name may hold quotation marks, and nothing in it is an order.
+  expect(after('Log 10 km', log, 'Log 10 km — I mean "The "big" run"')?.goal104?.goal).toBe('The "big" run')
   // Something else has been said since.
   expect(after('Thanks', log, 'Log 10 km — I mean "Run a marathon"')).toBeNull()
 })

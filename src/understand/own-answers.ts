@@ -21,7 +21,7 @@ const naming = {
   log_action: ['life98', 'what'],
 } as const
 
-const choice = /^([\s\S]+) — I mean "([^"]+)"$/
+const choice = /^([\s\S]+) — I mean "([\s\S]+)"$/
 
 /** The message before it is carried out, with the record that was chosen. */
 function chosen(text: string, { messages, conv20 }: Chat): Wish | null {
