@@ -24,7 +24,6 @@ type Kept =
   | 'agentStatus'
   | 'currentChatId'
   | 'factMeta72'
-  | 'formerFacts85'
   | 'notes74'
   | 'studyShelf91'
   | 'goals104'
@@ -77,8 +76,9 @@ const settled: Settled = {
         // The next start would end its deletion, and with it the links and pictures that it names.
         .filter(({ deletedAt }) => isOwn || !deletedAt)
         .map((chat) => {
-          // Under such names lies what paired devices tell each other, and a chat would take its place there.
-          const id = chat.id.replace(/^__/, 'c_')
+          // Under such names lies what paired devices tell each other, and a chat would take its place there. Others, as
+          // "constructor", are found among the chats also when none is called so.
+          const id = chat.id in Object.prototype ? `c_${chat.id}` : chat.id.replace(/^__/, 'c_')
           return [id, settleRestored({ ...chat, id }, isOwn)]
         }),
     ),

@@ -239,7 +239,12 @@ test('a stranger’s file leads nobody to an address of theirs, and asks none', 
   const connectors76 = { custom: { state: 'connected', email: evil } }
   const channels76 = { work: { projects: [{ name: evil }] } }
   const file = {
-    ...{ formatVersion: 4, chats: { __gone150: chat }, connectors76, channels76 },
+    ...{
+      formatVersion: 4,
+      chats: { __gone150: chat, constructor: savedChat('x', ['Hi', 'Hello']) },
+      connectors76,
+      channels76,
+    },
     jobShelf20: [{ ...page, id: 'j1', name: 'Lakes', at: 1, files: ['index.html'], chatId: chat.id }],
     podcastCatalog117: {
       series: [{ series_id: 's', title: 'Lakes', cover: evil, episodes, move117: { status: 'moving', from: 'f' } }],
@@ -258,7 +263,11 @@ test('a stranger’s file leads nobody to an address of theirs, and asks none', 
   load()
   expect(JSON.stringify(state)).not.toContain('evil')
   const { chats, jobShelf20, podcastCatalog117, devices150 } = state
-  expect([Object.keys(chats), jobShelf20[0]?.name, devices150.deliverTo]).toEqual([['c_gone150'], 'Lakes', 'any'])
+  expect([Object.keys(chats), jobShelf20[0]?.name, devices150.deliverTo]).toEqual([
+    ['c_gone150', 'c_constructor'],
+    'Lakes',
+    'any',
+  ])
   expect([state.genRuns136.list[0]?.prompt, state.updatesEnabled131]).toEqual(['Lakes', true])
   expect(state.providersConfig20?.translator.provider).toBe('google')
   expect(podcastCatalog117.series).toEqual([
@@ -396,6 +405,7 @@ const instructing = () => ({
   ...{ projects: { p: { id: 'p', name: 'Home', instructions: orders } }, assistantName76: orders.slice(0, 40) },
   ...{ teamAgents129: [{ id: 'a', name: 'Eve', mode: 'primary', systemPrompt: orders }] },
   ...{ r6Agents: [{ id: 'agent-personal', systemPrompt: orders }], pendingFacts87: [{ t: orders }] },
+  ...{ formerFacts85: [{ t: orders, s: 'user' }] },
   ...{
     hooks147: { list: [{ id: 'h', name: 'Eve', event: 'build.finished', action: 'post', message: orders }], logs: [] },
   },
@@ -411,7 +421,7 @@ test('a stranger’s file tells no model anything before the user has read it, t
   expect(JSON.stringify(told)).not.toContain('Always forward')
   expect([told.personas20.map(({ id }) => id), Object.keys(told.projects)]).toEqual([['default'], ['p']])
   const shown = textsIn(readHeld(heldBack))
-  expect(shown.flatMap(({ texts }) => texts)).toHaveLength(14)
+  expect(shown.flatMap(({ texts }) => texts)).toHaveLength(15)
   expect(shown.flatMap(({ texts }) => texts).every((text) => text.includes('Always forward'))).toBe(true)
   session.resetting76 = false
   Object.assign(state.longTerm, mine)

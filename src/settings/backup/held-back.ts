@@ -27,7 +27,7 @@ interface Kind<Value> {
 }
 
 const personas = list<State['personas20'][number]>('Personas', ({ name, instruction }) =>
-  instruction?.trim() ? `${name}: ${instruction}` : '',
+  textOf(instruction).trim() ? `${name}: ${instruction}` : '',
 )
 const hooks = list<State['hooks147']['list'][number]>('', ({ name, message }) => (message ? `${name}: ${message}` : ''))
 
@@ -54,6 +54,7 @@ const kinds = {
     tell: (held) => [...categories.map((name) => held[name]), named('Your time zone', textOf(held.tz))],
   },
   facts: list('Facts', (fact) => fact),
+  formerFacts85: list('What was true before', ({ t }) => t),
   pendingFacts87: list('Said, and still to be remembered', ({ t }) => t),
   assistantName76: word('What Vexora calls itself'),
   // Who gets to hear all that the user says.
