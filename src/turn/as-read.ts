@@ -28,7 +28,27 @@ export function asRead(text: string, own: string, who: string, chat: Chat): stri
   const heard = wordsIn(named.join(' ')).flatMap(({ word }) => (addressed.includes(word) ? [] : word))
   const draft = draftOf(text, chat)
   const known = new Set(wordsIn(draft).map(({ word }) => word))
-  return wordsIn(text).some(({ word }) => !known.has(word) && heard.includes(word)) ? text : draft || text
+  return wordsIn(text).some(({ word }) => !known.has(word) && heard.includes(word))
+    ? text
+    : withHead(draft, chat) || text
+}
+/** "Mail that table to Ben": a model leaves out its head, and the mark of the first point. */
+function withHead(draft: string, { messages }: Chat): string {
+  const answer = messages
+    .filter(isAnswer)
+    .map(({ content }) => plain(content))
+    .findLast((one) => one.includes(draft))
+  if (!answer || !draft.includes('\n')) return draft
+  const lines = answer.split('\n')
+  const from = answer.slice(0, answer.indexOf(draft)).split('\n').length - 1
+  const [first = ''] = draft.split('\n')
+  const mark = lines[from]!.slice(0, lines[from]!.indexOf(first))
+  if (!/^\s*(?:[-*•|]|\d+[.)])\s*$/.test(mark)) return draft
+  if (!mark.includes('|')) return mark.trimStart() + draft
+  const isRow = (line = '') => line.trimStart().startsWith('|')
+  const above = lines.slice(0, from).findLastIndex((line) => !isRow(line))
+  const to = from + draft.split('\n').length
+  return lines.slice(above + 1, to).join('\n')
 }
 const ofOrder: readonly Mark[] = ['send', 'reply', 'write', 'passOn', 'mail', 'it', 'please', 'yes', 'praise']
 
