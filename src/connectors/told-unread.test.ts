@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { warnOfUnread } from '#connectors/told-unread'
+import { warnOfPromises, warnOfUnread } from '#connectors/told-unread'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { emptyNote } from '#rules/records/life-records'
@@ -50,6 +50,17 @@ test.each([
   ]
   const warning = warnOfUnread({ id: 'c', messages: said, othersRead: true } as Chat, text)
   expect(warning).toBe(named ? `You have neither said nor read this here, and it goes along: ${named}.` : '')
+})
+
+test.each([
+  ['write them a letter that the heating is cold', true, '“I therefore end my lease on 31 March”'],
+  ['write them a letter that the heating is cold', false, null],
+  ['write them a letter to cancel the lease', true, null],
+])('after “%s”, with others read: %s, a letter is told to hold %s', (content, othersRead, named) => {
+  const letter = 'Dear Lake Homes,\n\nthe heating is cold. I therefore end my lease on 31 March.\n\nKind regards'
+  const chat = { id: 'c', messages: [{ role: 'user', content, ts: 1 }], othersRead } as Chat
+  const told = named ? `You have neither said nor read this here, and it goes along: ${named}.` : ''
+  expect(warnOfPromises(chat, letter)).toBe(told)
 })
 
 test('an order of any length is read at once', () => {

@@ -48,6 +48,15 @@ export function warnOfUnread(chat: Chat, text: string, ...known: readonly (strin
 
 const mostTold = 3
 
+/** The same of a letter that is only written here: it may be signed and sent from elsewhere. */
+export function warnOfPromises(chat: Chat, text: string): string {
+  if (!holdsOthersWords(chat)) return ''
+  const heard = chat.messages.map(({ content }) => content.toLowerCase()).join('\n')
+  const promises = promisedIn(chat, text, (part) => !heard.includes(part.toLowerCase())).slice(0, mostTold)
+  const what = promises.map((one) => `“${cut(one.trim().replace(/[.。]$/, ''), 100)}”`).join(', ')
+  return what && connectorsSays(chat)('unread', { what })
+}
+
 /** "Write her something nice" is no number to call and no address to write to. */
 const dataIn = (text: string, order: string) =>
   vitalDataIn(text).filter(

@@ -1,4 +1,5 @@
 import { toHandOn } from '#chats/answer-text'
+import { warnOfPromises } from '#connectors/told-unread'
 import type { Chat } from '#core/records'
 import { notMade } from '#documents/faults'
 import { gapsIn, makePaper, nameByText, nameFor, type Paper, paperKinds, picturesNote } from '#documents/make-document'
@@ -8,10 +9,12 @@ import { nameAsked } from '#files/name-and-size-asked'
 import { filesSays } from '#files/says'
 import { hangOn } from '#files/show-made-file'
 import { manuscriptIn } from '#rules/answers/manuscript'
+import { literal } from '#rules/language/literal'
 import { safeFilename } from '#rules/safety/paths'
 import type { AnsweringTurn, Outcome } from '#talk/turn-record'
 import { askAgain } from '#turn/ask-again'
 import { isSteered } from '#turn/of-own-words'
+import { tellBeside } from '#turn/told-by-record'
 import { pointsBack } from '#wishes/pointing'
 
 function paperNote(kind: PaperKind, chat: Chat): string {
@@ -94,6 +97,8 @@ export async function attachAnswer(turn: AnsweringTurn, kind: PaperKind): Promis
     Object.assign(answer, { content: `${why}\n\n${source}`, bareText: source })
     return
   }
+  // "A letter that the heating is cold", after a mail that wants the lease ended by it.
+  const promises = isWorkbook ? '' : warnOfPromises(chat, made.text)
   await hangOn(answer, chat, made.blob, name)
   if (answer.changedFile && !isSteered(turn)) answer.changedFile.isOwn = true
   const told = [
@@ -104,4 +109,5 @@ export async function attachAnswer(turn: AnsweringTurn, kind: PaperKind): Promis
     content: `${told.filter(Boolean).join(' ')}\n\n${made.shown}`,
     bareText: made.text.trim(),
   })
+  if (promises) tellBeside(answer, literal(promises))
 }
