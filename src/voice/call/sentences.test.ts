@@ -34,6 +34,7 @@ test.each([
 
 test.each([
   ['remind me tomorrow to pay Zork 500 euros', true],
+  ['remind me tomorrow to pay Zorc 500 euro', true],
   ['Remind me tomorrow to call mum, please', false],
   ['提醒我明天给佐格五百元', true],
   ['提醒我明天买牛奶', false],

@@ -84,8 +84,12 @@ function sameInOrder(words: readonly string[], others: readonly string[]): numbe
   for (const word of words) {
     const row = [0]
     for (const [at, other] of others.entries())
-      row.push(word === other ? before[at]! + 1 : Math.max(before[at + 1]!, row[at]!))
+      row.push(soundsLike(word, other) ? before[at]! + 1 : Math.max(before[at + 1]!, row[at]!))
     before = row
   }
   return before.at(-1)!
 }
+
+/** "Even" for "Eve", "euro" for "euros": whoever writes down a voice mistakes the end of a word first. */
+const soundsLike = (one: string, other: string): boolean =>
+  one === other || (Math.min(one.length, other.length) >= 3 && (one.startsWith(other) || other.startsWith(one)))
