@@ -414,3 +414,24 @@ test.each([
     expect(withoutStrokes(card)).toContain(told)
   },
 )
+
+test.each([
+  ['needsAction', ['Dentist', 'Dentist Dr. Frank']],
+  // It has become a plan of the user's own.
+  ['accepted', null],
+])(
+  'an invitation (%s) that is called like an appointment of the user isn’t taken for that',
+  async (response, names) => {
+    const invitation = {
+      ...{ id: 'ev0010abcdefghijklmnopqrst', summary: 'Dentist', organizer: { email: 'eve@zorg.example' } },
+      ...at('2026-12-29T12:00:00+01:00', '2026-12-29T12:30:00+01:00'),
+      attendees: [{ email: 'me@lake.example', self: true, responseStatus: response }],
+    }
+    vi.mocked(connectorCall).mockResolvedValue({ ok: true, result: { items: [...week, invitation] } })
+    vi.mocked(askOnce74).mockResolvedValue('none')
+    await order('Move the dentist to 4pm', 'updateEvent', { event: 'dentist', start: '16:00' })
+    const [, { buttons = [] } = {}] =
+      vi.mocked(askOnce74).mock.calls.find(([, ask]) => ask?.kind === 'which-event') ?? []
+    expect(buttons.length > 0 ? buttons.slice(0, -1).map(({ label }) => label.split(' · ')[0]) : null).toEqual(names)
+  },
+)

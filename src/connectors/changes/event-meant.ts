@@ -10,6 +10,7 @@ import { thingsNamed, thingsNear } from '#connectors/changes/thing-meant'
 import { asCalendarsTake, daysSaid } from '#connectors/changes/times-asked'
 import { fewerWords } from '#connectors/fewer-words'
 import { mayReadUnasked } from '#connectors/general-reads'
+import { unansweredFrom } from '#connectors/invitations'
 import { userZone } from '#core/zone'
 import { thoseMeant } from '#memory/ask-which-is-meant'
 import { thoseToldApart } from '#memory/told-apart'
@@ -39,6 +40,8 @@ export interface Event {
   about: string
   /** Whoever has put it there by inviting the user. */
   inviter?: string
+  /** They haven't said yet whether they come. */
+  isUnanswered?: true
 }
 
 /** Google names this one where a file has told of none. */
@@ -72,6 +75,7 @@ function eventIn(value: unknown): Event {
     guests: [...(isInvited ? [withAddress(host)] : []), ...guests],
     ...{ series: textOf(recurringEventId), isSeries: listOf(recurrence).length > 0 },
     ...(isInvited && { inviter: withAddress(host) }),
+    ...(unansweredFrom(recordOf(value)) && { isUnanswered: true }),
     about: [calendar.name, ...(isInvited ? [nameOf(host)] : []), ...guests].join(' '),
   }
 }
@@ -221,6 +225,18 @@ function eachOnce(read: Write['read']): Write['read'] {
 
 const mostOffered = 5
 
+/** Whoever invites the user chooses the name: it may be that of an appointment of theirs, and to move it tells the other one. */
+async function ownLike(write: Write, name: string, event: Event, calendar?: Shared): Promise<Event[]> {
+  const wanted = event.isUnanswered ? tellingOf(name) : ''
+  const coming = wanted && (await eventsListed(write.read, null, write, calendar))
+  return Array.isArray(coming)
+    ? thingsNamed(
+        coming.filter(({ isUnanswered }) => !isUnanswered),
+        wanted,
+      )
+    : []
+}
+
 /** The one that is meant, as it stands now. What can't be told apart is shown with its day, to choose from. */
 export async function findEvent(
   order: Write,
@@ -241,12 +257,14 @@ export async function findEvent(
     meant.filter(({ start }) => days.includes(start.slice(0, 10))),
   )
   const like = (meant.length > 1 && onDays.find(({ length }) => length > 0)) || meant
-  if (like.length === 1 && !named.isNear) return like[0]
+  const isPlain = like.length === 1 && !named.isNear
+  const own = isPlain ? await ownLike(write, name, like[0]!, calendar) : []
+  if (isPlain && own.length === 0) return like[0]
   const isOneSeries = Boolean(like[0]?.series) && like.every(({ series }) => series === like[0]!.series)
-  const picked = isOneSeries ? null : await pickedAmongAll(write, name, like, calendar)
+  const picked = isOneSeries || own.length > 0 ? null : await pickedAmongAll(write, name, like, calendar)
   if (picked?.meant.length === 1) return picked.meant[0]
   const isTold = (picked?.several.length ?? 0) > 0
-  const found = isTold ? picked!.several : like
+  const found = isTold ? picked!.several : [...like, ...own]
   if (found.length === 0) return words('event.none', { name })
   const which = words('event.which', { name })
   const answer = await askOnce74(chat, {
