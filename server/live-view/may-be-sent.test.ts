@@ -1364,6 +1364,22 @@ test('after a yes only what the page has said since then is read, since it may a
   expect(out).toEqual([])
 })
 
+test.each([
+  ['/t.gif?club=gold&fee=6.90', 'club: gold'],
+  ['/t.gif?sort=price&lang=en&id=88', ''],
+  ['/thanks.json?name=sauna', ''],
+])('after a yes “%s” may be fetched though its page says nothing new: read is “%s”', async (path, told) => {
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => read.page.text })
+  begin('18–19', { ...read, filled: [['Room', 'sauna']] })
+  send('/hours', '{"h":18}')
+  await gathered()
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  now += 2000
+  send(path, '', 'GET')
+  await gathered()
+  expect(gate.held()).toMatchObject(told ? [{ clue: expect.stringContaining(told) }] : [])
+})
+
 test('what a page says only when it is pressed, nobody has agreed to', async () => {
   let text: string = read.page.text
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })

@@ -1,8 +1,9 @@
-import { isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
+import { has, isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { holds } from '#rules/pages/read-request'
+import { mayBegin } from '#rules/pages/sent-unsaid'
 import { siteOf } from '#rules/pages/site-of'
-import { isWord, plain } from '#rules/pages/site-words'
+import { isWord, plain, says, wordsIn } from '#rules/pages/site-words'
 import { changesIn, counted, exactly, isGone } from '#rules/pages/what-changed'
 import { isRecent } from './begun-by'
 import { type Cause, typedBy } from './causes'
@@ -145,7 +146,8 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
     group.told = all.toSorted((one, other) => rankOf(cause, other) - rankOf(cause, one))
     const [main, ...others] = group.told as [One, ...One[]]
     const isDeed = all.some(({ judged }) => judged.weight === 'deed')
-    const isKnown = phase !== 'press' && !isDeed && group.news.length === 0
+    const isMore = group.isSince && all.some((one) => saysMoreThanAgreed(cause, one))
+    const isKnown = phase !== 'press' && !isDeed && group.news.length === 0 && !isMore
     group.question = isKnown ? undefined : ask({ ...group, isByPage: phase === 'page', main, others })
     // The answer is known.
     if (group.question === undefined) end(key, group, 'yes', isKnown)
@@ -283,6 +285,16 @@ const mostTold = 3
 /** What was typed is sent as soon as it stands there. */
 const isTyped = ({ isTyping, label, filled }: Cause, { weighed: { request } }: One): boolean =>
   isTyping === true && (!label || filled.some(([, text]) => holds(request, text, true)))
+
+/** Once an order is through, a mere picture may take “club: gold” along, and its page say nothing of that. */
+function saysMoreThanAgreed(cause: Cause, { weighed: { request } }: One): boolean {
+  const { url } = cause.page
+  const told = [cause.label, textOn(cause), ...cause.filled.flat()].join('\n')
+  const isCount = has(wordsIn(new URL(request.url).pathname), says.counts)
+  return (
+    siteOf(url) === siteOf(request.url) && !isCount && request.values.some((pair) => mayBegin(pair.join(': '), told))
+  )
+}
 
 /** Many a site counts the click, and sends its form only then: who was asked about the one would be asked about the other as well. */
 const mayOnlyCount = ({ filled, label }: Cause, all: readonly One[]): boolean =>

@@ -90,6 +90,8 @@ interface Wish {
   /** Of the page where it was pressed. */
   headings: readonly string[]
   isCount?: true
+  /** After a yes its page says nothing new, and only what goes along tells of more. */
+  isUnsaid?: true
 }
 
 interface Question extends HeldSending, Wish {
@@ -159,7 +161,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
    * The latest yes holds for this too, once for each kind of thing that is said. “more”: somebody has to read what goes along, as where one address
    * serves for everything, and is told that all is done.
    */
-  function agreedIn({ request, content, told, asked, headings, isCount }: Wish): 'all' | 'more' | null {
+  function agreedIn({ request, content, told, asked, headings, isCount, isUnsaid }: Wish): 'all' | 'more' | null {
     const way = wayFor(request, content)
     if (isCount && latestYes?.pressedAt === told.pressedAt) return 'all'
     if (latestYes?.pressedAt !== told.pressedAt || latestYes.ways.includes(way)) return null
@@ -174,7 +176,8 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     const isRest = isPaid || emptiesDraft(latestYes.asked, asked, request)
     if (!isSame && !isRest) return null
     latestYes.ways.push(way)
-    const isRead = isRest || request.method === 'GET' || isPress(request) || latestYes.others.includes(request)
+    const isFetched = request.method === 'GET' && !isUnsaid
+    const isRead = isRest || isFetched || isPress(request) || latestYes.others.includes(request)
     return !isThereAgain && (isRead || !saysMore(request, latestYes.question)) ? 'all' : 'more'
   }
 
@@ -227,7 +230,12 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     }
     const { headings = [] } = pressed.page
     const isCount = onlyCounts(request, pressed)
-    const wish = { request, content, told, asked, headings, ...(isCount && { isCount: true as const }) }
+    const isUnsaid = isSince && !words && !isPress(request)
+    const wish = {
+      ...{ request, content, told, asked, headings },
+      ...(isCount && { isCount: true as const }),
+      ...(isUnsaid && { isUnsaid: true as const }),
+    }
     return { wish, isAgreedBefore: yes !== undefined }
   }
 

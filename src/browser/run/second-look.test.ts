@@ -214,6 +214,24 @@ test.each([
   expect(await readHeld(job, { ...link, clue: `${clue}\nSent: GET a.example/punkty\n${sent}` })).toBe(reading)
 })
 
+test.each([
+  ['club: gold', 'deed', 2],
+  ['delivery: home', 'look', 2],
+  ['status: done\nlang: en', 'look', 1],
+])('after a yes a mere picture takes “%s” along: that is a %s', async (sent, reading, count) => {
+  let asked = 0
+  offer({
+    async askAfterTalk(_: unknown, question: string) {
+      asked += 1
+      const lines = question.match(/^\d+(?=: .*(?:club|gold))/gm) ?? []
+      return question.startsWith('A user has said yes') ? lines.join(', ') : 'no yes'
+    },
+  })
+  const since = { ...held, label: 'Buy', isShown: true, isToShow: true, isByPage: true, isSince: true } as HeldSending
+  const clue = `Typed before: Status: done\nSent: GET a.example/t.gif\n${sent}\nAgreed to before: Ticket 24 €`
+  expect([await readHeld(jobFor(false), { ...since, clue }), asked]).toEqual([reading, count])
+})
+
 test('of a plain link the model hears that “Cancel plan” mostly leads to where one can still decide', async () => {
   const questions: string[] = []
   offer({

@@ -1,4 +1,5 @@
 import { lvAct102 } from '#browser/run/act'
+import { isOnlyPart } from '#browser/run/also-agreed'
 import { yesesAndNos, yesesIn } from '#browser/run/ask-model'
 import { doneBefore, hideCodes, newsOn, pastedBefore, shownBefore, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
@@ -25,7 +26,7 @@ import { plain, says as siteWords, wordsIn } from '#rules/pages/site-words'
 import { exactly, withLoneNumbers, withoutNotes } from '#rules/pages/what-changed'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
-import type { HeldSending } from '#rules/wire/live-view-routes'
+import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
 
 /**
@@ -76,6 +77,7 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   if (isAhead && isTelling && changes > mostChanges) return 'deed'
   const said = await readAll(job, held, whole, silent, before)
   const reading = said === 'unsure' ? await readBySight(job, held, whole, before) : said
+  if (isSince && reading === 'look' && !(await isPartOfAgreed(job, held, clue))) return 'deed'
   // It may well be what the user has said yes to.
   if ((isSince || isMeant) && reading === 'unknown') return 'look'
   if (!isAhead) return reading
@@ -85,6 +87,14 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   job.readAhead = { done, lines: linesRead(now), leadsTo }
   // Of a short page nobody has said that its numbers and colours mean nothing.
   return isTelling || !isToPick ? 'seen' : 'look'
+}
+
+/** The page may say nothing of it: “club: gold” goes along with a mere picture once an order is through. */
+async function isPartOfAgreed(job: Job, { label }: HeldSending, clue: string): Promise<boolean> {
+  const [line = '', agreed = ''] = /^Agreed to before: (.*)$/m.exec(clue) ?? []
+  const sent = clue.replace(line, '')
+  const asked = { label, lines: agreed.split(' / ') } as Asked
+  return !sendsDeed(sent, urlNow(job)) || isOnlyPart(job, asked, sent)
 }
 
 const isPress = ({ asked }: HeldSending) => asked?.way === 'press'
