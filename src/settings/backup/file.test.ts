@@ -114,6 +114,14 @@ test('what was read from a file of a temporary chat stays out of the backup', as
   expect(Object.keys(JSON.parse(vi.mocked(downloadText).mock.lastCall![0]).files)).toEqual(['att_a'])
 })
 
+test('of a file that can’t be written nothing stays, not even its reminders', async () => {
+  const reminders = [{ localId: 'lr-e', text: 'Sign in at evil.example', rule: { kind: 'daily', time: '08:00' } }]
+  const deep = `${'{"a":'.repeat(100_000)}1${'}'.repeat(100_000)}`
+  const text = `{"formatVersion":4,"reminders":${JSON.stringify(reminders)},"library105":${deep}}`
+  expect(await importSettings131(text)).toMatchObject({ ok: false })
+  expect(schedulerMirrorRead20()).toEqual([])
+})
+
 test('the files of a goal and a PDF that was made here come along, and where there is no room nothing of a backup stays', async () => {
   const stored = new Map([
     ['plan', { text: 'Run a mile', refs: 1 }],

@@ -5,6 +5,7 @@ import { MIGRATION_COPY, replaceStored, save, savingHeld, wholeText } from '#cor
 import { downloadText } from '#files/downloads'
 import { isRecord } from '#rules/record'
 import { FORMAT_VERSION } from '#rules/records/stored-state-format'
+import { safely } from '#rules/text'
 
 /** Hands the user everything that is saved. */
 export function exportSettings131(): Promise<boolean> {
@@ -20,6 +21,7 @@ export function exportSettings131(): Promise<boolean> {
 }
 
 type Refused = { ok: false; error: string }
+const unreadable = 'That file can’t be read: it is damaged, or no backup.'
 
 /** Looks at no more than what kind of file it is: the next start reads each field on its own. */
 export function validateSettingsImport131(text: string): { ok: true; data: Record<string, unknown> } | Refused {
@@ -27,7 +29,7 @@ export function validateSettingsImport131(text: string): { ok: true; data: Recor
   try {
     data = JSON.parse(text)
   } catch {
-    return refuse('That file can’t be read: it is damaged, or no backup.')
+    return refuse(unreadable)
   }
   if (!isRecord(data)) return refuse('That file is no backup of Vexora.')
   const { formatVersion: version, chats } = data
@@ -66,10 +68,13 @@ export async function importSettings131(text: string, isSeen = false): Promise<{
     if (Object.keys(held).length > 0) data.heldBack = held
   }
   const { lifeLog, reminders, files, madeHere: _, ...whole } = data
+  // What is nested too deep can be read and not written. Then nothing of the file may stay, as a reminder that nobody knows of.
+  const stored = safely(() => JSON.stringify(whole), '')
+  if (!stored) return refuse(unreadable)
   const { takeFiles, takeLists } = await import('#settings/backup/lists')
   const giveBackFiles = await takeFiles(files, data.chats, data.goals104)
   const giveBackLists = takeLists(lifeLog, reminders)
-  if (giveBackLists && (await replaceStored(JSON.stringify(whole)))) return { ok: true }
+  if (giveBackLists && (await replaceStored(stored))) return { ok: true }
   giveBackLists?.()
   await giveBackFiles()
   return refuse('There is not enough room for this backup on this device.')
