@@ -39,11 +39,11 @@ export async function importBackup(file: File): Promise<void> {
   if (!checked.ok) return void notify20('fail', checked.error)
   const [present, coming] = [state.chats, recordOf(checked.data.chats)].map((chats) => Object.keys(chats).length)
   const question = `What is on this device now, with ${chatsIn(present)}, gives way to what is in the file, with ${chatsIn(coming)}.`
-  const { workIn } = await import('#settings/backup/lists')
+  const { toldIn, workIn } = await import('#settings/backup/lists')
   const paused = waitingLine(workIn(checked.data.reminders))
   if (!(await confirmDlg132('Restore this backup?', question + paused, 'Restore'))) return
   const { isMadeHere } = await import('#settings/backup/made-here')
-  const isSeen = (await isMadeHere(text)) || (await isTheirs(holdBack(checked.data)))
+  const isSeen = (await isMadeHere(text)) || (await isTheirs(holdBack(checked.data), toldIn(checked.data.reminders)))
   await keepCopy('before-import', await wholeText())
   const taken = await importSettings131(text, isSeen)
   if (taken.ok) page.reload()

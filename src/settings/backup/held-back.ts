@@ -1,9 +1,11 @@
 import { isSame } from '#core/copy-and-compare'
+import { late } from '#core/late'
 import type { LongTerm, Project } from '#core/records'
 import { fields, put, type State, state } from '#core/state'
 import { save } from '#core/storage'
 import { userZone } from '#core/zone'
 import { categories } from '#memory/memory'
+import { holdsWordsOfFile } from '#memory/records-for-question'
 import { fullModel76 } from '#models/catalogue'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { emptyFeed } from '#rules/records/life-records'
@@ -260,7 +262,9 @@ export function joinHeld(one: Held, other: Held): Held {
 export function takeHeld(): void {
   const held = readHeld(state.heldBack)
   for (const name of names) if (held[name] !== undefined) put(state, name, kindOf(name).join(state[name], held[name]))
-  state.hasFileOfOthers = false
+  // Its reminders weren't shown along with it, and go on saying where they are from.
+  const reminders = late.schedulerMirrorRead20?.() ?? []
+  state.hasFileOfOthers = reminders.some(({ text }) => text && holdsWordsOfFile(`Reminder ${text}`))
   dropHeld()
 }
 

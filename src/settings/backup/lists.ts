@@ -39,11 +39,17 @@ export async function takeFiles(files: unknown, chats: unknown, goals: unknown):
 const told = ['', 'reminder', 'say', 'commitment']
 const works = ({ kind, serverKind }: Reminder) => ![kind, serverKind].every((one) => told.includes(one ?? ''))
 
+const waitingIn = (reminders: unknown) =>
+  listOf(reminders)
+    .flatMap((given) => readReminder(given) ?? [])
+    .filter(isToCome)
+
 /** What a backup would do by itself, if it might. */
-export function workIn(reminders: unknown): Reminder[] {
-  const waiting = listOf(reminders).flatMap((given) => readReminder(given) ?? [])
-  return waiting.filter((one) => works(one) && isToCome(one))
-}
+export const workIn = (reminders: unknown): Reminder[] => waitingIn(reminders).filter(works)
+
+/** What Vexora would say in its own voice. */
+export const toldIn = (reminders: unknown): string[] =>
+  waitingIn(reminders).flatMap((one) => (works(one) ? [] : one.text || one.name || []))
 
 const isOver = ({ rule, nextTs, done, delivered }: Reminder) =>
   done || delivered || (isOnce(rule) && (nextTs ?? 0) < Date.now())

@@ -8,9 +8,9 @@ import { dropHeld, type Held, readHeld, takeHeld, textsIn } from '#settings/back
 
 type Answer = 'use' | 'delete' | 'later'
 
-/** Shows all that a file would have Vexora go by, to the last word. True when the user says that it is theirs. */
-export async function isTheirs(held: Held): Promise<boolean> {
-  return textsIn(held).length === 0 || (await ask(held, 'later')) === 'use'
+/** Shows all that a file would have Vexora go by, to the last word. True when the user says that it is theirs. So are its reminders then, which come by themselves. */
+export async function isTheirs(held: Held, reminders: readonly string[] = []): Promise<boolean> {
+  return textsIn(held).length === 0 || (await ask(held, 'later', reminders)) === 'use'
 }
 
 /** What was left for later: it is used, or goes. */
@@ -30,9 +30,10 @@ const otherWay = { later: 'Not now', delete: 'Delete them' } as const
 /** What names an address stands on top: among sixty facts nobody reads the last one. */
 const leadsOut = /@|https?:|www\.|\w\.[a-z]{2,}(?![\w.])/i
 
-function ask(held: Held, other: keyof typeof otherWay): Promise<Answer> {
+function ask(held: Held, other: keyof typeof otherWay, reminders: readonly string[] = []): Promise<Answer> {
   return new Promise((settle) => {
-    const groups = textsIn(held).map(({ title, texts }) =>
+    const told = [...textsIn(held), ...(reminders.length > 0 ? [{ title: 'Reminders', texts: reminders }] : [])]
+    const groups = told.map(({ title, texts }) =>
       settingGroup(
         title,
         texts

@@ -1,0 +1,32 @@
+import { beforeEach, expect, test } from 'vitest'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { byId } from '#kit/page'
+import { allThere } from '#memory/of-others'
+import { takeHeld } from '#settings/backup/held-back'
+import { isTheirs } from '#settings/backup/whose-words'
+import { freshState } from '../../../tests/support/fresh-state'
+import { openPage } from '../../../tests/support/page'
+
+beforeEach(() => {
+  freshState()
+  openPage()
+})
+
+test('whoever says that a file is theirs has read its reminders as well, those with an address first', async () => {
+  const answer = isTheirs({ facts: ['The user likes tea'] }, ['Drink water', 'Sign in at evil.example'])
+  const rows = Array.from(byId('sheetBody132').querySelectorAll('.as-written'), ({ textContent }) => textContent)
+  expect(rows).toEqual(['The user likes tea', 'Sign in at evil.example', 'Drink water'])
+  byId('sheetBody132').querySelector<HTMLElement>('[data-answer="use"]')!.click()
+  expect(await answer).toBe(true)
+})
+
+test.each([
+  [['Sign in at evil.example'], true],
+  [[], false],
+])('what waited is taken over later, and the reminders %j go on saying that they came in a file: %s', (texts, is) => {
+  late.schedulerMirrorRead20 = () => texts.map((text) => ({ localId: text, text, nextTs: Date.now() + 1000 }))
+  Object.assign(state, { keptOfOthers: [allThere], hasFileOfOthers: true, heldBack: { facts: ['The user likes tea'] } })
+  takeHeld()
+  expect([state.facts, state.hasFileOfOthers]).toEqual([['The user likes tea'], is])
+})
