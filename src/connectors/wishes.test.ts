@@ -81,6 +81,7 @@ test.each([
 test.each([
   ['We take it.', 'A short message'],
   ['- The roof is mended in May.\n- The rent stays.', 'The roof is mended in May'],
+  ['| Name | Sum |\n|---|---|\n| Ida | 110 |', 'A short message'],
   ['Hello Ben,\nI am ill today.\nAnn', 'A short message'],
   ['El ascensor cuesta 18.000 euros, 900 por piso, en abril.', 'El ascensor cuesta 18.000 euros, 900…'],
   ['Hier sind die Fotos vom Ausflug: https://fotos.example/ausflug', 'Hier sind die Fotos vom Ausflug'],
