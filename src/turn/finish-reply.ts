@@ -16,6 +16,7 @@ import type { AnsweringTurn } from '#talk/turn-record'
 import { composeFileReply } from '#turn/file-reply'
 import { isOfUser } from '#turn/of-user'
 import { nameBeside } from '#turn/page-beside'
+import { notePromises } from '#turn/promises-in-draft'
 import { turnSays } from '#turn/says'
 import { noteHandedOn } from '#turn/where-data-is-from'
 import { deedOf } from '#wishes/blocks'
@@ -30,6 +31,7 @@ const steps: [string, Step][] = [
   ['Naming the page beside the chat', nameBeside],
   ['Checking download links', checkDownloads],
   ['Noting whose accounts and sites it names', noteHandedOn],
+  ['Noting what a draft promises', notePromises],
   [
     'Writing into an archive',
     ({ chat, text, answer }) => zipWorkspaces.size > 0 && late.applyZipEdits?.(chat, text, answer),
