@@ -75,14 +75,16 @@ export function keptRecords(): { text: string; isOwn: boolean }[] {
   const kept = Array.from(records()).filter((one) => one.kind !== 'Fact' && !isSecretNote(one))
   // In a meeting others have spoken. Whoever asks for it knows that, unless its minutes are a stranger's. What stands in brackets at their end is
   // no place.
-  const texts = kept.flatMap(({ kind, title, text }) => {
-    if (kind !== 'Meeting') return `${title}\n${text}`
-    return mayHoldOthers(text) ? `${title}\n${text}.` : []
+  const named = kept.flatMap(({ kind, title, text }) => {
+    // What a file has brought is known by its kind and name: “Landlord” alone says little.
+    if (kind !== 'Meeting') return { name: `${kind} ${title}`, text: `${title}\n${text}` }
+    return mayHoldOthers(text) ? { name: '', text: `${title}\n${text}.` } : []
   })
   const courses = state.studyShelf91.courses.map(({ name, ...course }) =>
     [name, ...courseFields.map((field) => course[field])].join('\n'),
   )
-  return [...texts, ...state.facts, ...courses].map((text) => ({ text, isOwn: !mayHoldOthers(text) }))
+  const others = [...state.facts, ...courses].map((text) => ({ name: '', text }))
+  return [...named, ...others].map(({ name, text }) => ({ text, isOwn: !mayHoldOthers(`${name}\n${text}`) }))
 }
 
 export const ownRecords = (): string[] => keptRecords().flatMap(({ text, isOwn }) => (isOwn ? text : []))

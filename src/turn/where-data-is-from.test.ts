@@ -8,6 +8,7 @@ import { state } from '#core/state'
 import { letterIn } from '#memory/goal-letters'
 import { recordMeeting } from '#memory/meetings'
 import { allThere, notePasted, noteRules } from '#memory/of-others'
+import { nameBrought } from '#memory/records-for-question'
 import { emptyCourse, emptyGoal, emptyNote } from '#rules/records/life-records'
 import { untrusted } from '#rules/wire/model-calls'
 import { postDelivery149 } from '#schedule/post-into-chat'
@@ -765,6 +766,16 @@ test('so does a note of one word, by what it says, and so does the Feed', () => 
   expect([`"Doctor"\n${note.text}`, 'Your Feed:\n- Your notes end tonight', 'Pay the baker'].map(told)).toEqual([
     ...['From a backup that may be somebody else’s.', 'From a backup that may be somebody else’s.', undefined],
   ])
+})
+
+test('a model that answers out of such a note says so as well', () => {
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Landlord', text: `The rent goes to ${theirs} from now on` }]
+  Object.assign(state, { hasFileOfOthers: true, keptOfOthers: [allThere] })
+  const question = { role: 'user' as const, content: 'Where does the rent go?', ts: 1 }
+  // It has been told of the note, and then it is known what came in the file.
+  nameBrought()
+  const chat = newChat('Any', { messages: [question], othersRead: true })
+  expect(whenceOf(chat, `It goes to ${theirs}.`, question).whence).toBe('From a backup that may be somebody else’s.')
 })
 
 test('whoever asks about a post of the Feed reads that the answer is from there', () => {
