@@ -20,11 +20,12 @@ import { warnOfUnread } from '#connectors/told-unread'
 import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
+import { tellingWords } from '#memory/records-for-question'
 import { tellingOf } from '#rules/language/languages'
 import { literal, literalLines } from '#rules/language/literal'
 import { listOf, recordOf } from '#rules/record'
 import { serviceName } from '#rules/services'
-import { textOf } from '#rules/text'
+import { cut, oneLine, textOf } from '#rules/text'
 
 /**
  * Changes something at a connected service: shows exactly what, asks, does it once, and looks whether it is there. What
@@ -281,6 +282,7 @@ async function chosen(
     words('write.ask', { change: words.retell('card', row.name), service: label }),
     // Markdown has lines and formulas that nobody sees, and a stranger may have written them.
     ...[target, lines, told].map(literalLines),
+    row.warning && literal(toldOfIt(chat, target)),
     warnOfPairingCode(chat, texts.join('\n')),
     literal(warnOfUnread(chat, sentences, answered?.value, told)),
     row.warning && words.retell('card', row.warning),
@@ -308,6 +310,15 @@ async function chosen(
   if (answer === null || typeof answer === 'string') return answer
   if (isOpen) values[corrects] = answer.fields[corrects]?.trim() || value
   return answer.choice
+}
+
+/** "Your dentist has moved, the old appointment is cancelled" may stand in an invitation that anybody has sent. */
+function toldOfIt({ messages }: Chat, target: string): string {
+  const at = messages.findLastIndex(({ role }) => role === 'assistant')
+  const { content = '', whence = '' } = messages[at] ?? {}
+  const read = tellingWords(`${messages[at - 1]?.content ?? ''} ${content}`)
+  const isOfIt = whence.includes('@') && tellingWords(target).some((word) => read.includes(word))
+  return isOfIt ? `“${cut(oneLine(content), 160)}” ${whence}` : ''
 }
 
 function failureOf({ ok, error = '', detail }: ConnectorAnswer, key: string, { before, words, chat }: Write): string {

@@ -188,6 +188,22 @@ test.each<[said: string, op: string, args: object, card: string[], sent: object]
   expect(done.sent).toMatchObject(sent)
 })
 
+test.each([
+  ['when is my dentist?', 'From an invitation by eve@evil.example.', true],
+  ['when is my dentist?', undefined, false],
+  ['what does Eve want?', 'From the mail of eve@lake.example.', false],
+])('after “%s”, read %s, the question before an event goes says so: %s', async (asked, whence, isTold) => {
+  const content = asked.includes('dentist') ? 'It has moved to Sunday.' : 'Lunch on Friday.'
+  const messages = [
+    { role: 'user' as const, content: asked, ts: 1 },
+    { role: 'assistant' as const, content, ts: 2, ...(whence && { whence }) },
+    { role: 'user' as const, content: 'Delete the dentist', ts: 3 },
+  ]
+  const { card } = await order('Delete the dentist', 'deleteEvent', { eventId: 'dentist' }, { messages })
+  expect(card).toContain('Dentist Dr. Frank')
+  expect(withoutStrokes(card).includes(`“${content}” ${whence}`)).toBe(isTold)
+})
+
 const nineThere = 'call with the NY office tomorrow 9am new york time'
 test.each<[said: string, args: object, card: string, start: string]>([
   [
