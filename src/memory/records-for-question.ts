@@ -80,12 +80,16 @@ export function keptRecords(): { text: string; isOwn: boolean }[] {
     if (kind !== 'Meeting') return { name: `${kind} ${title}`, text: `${title}\n${text}` }
     return mayHoldOthers(text) ? { name: '', text: `${title}\n${text}.` } : []
   })
-  const courses = state.studyShelf91.courses.map(({ name, ...course }) =>
-    [name, ...courseFields.map((field) => course[field])].join('\n'),
-  )
-  const others = [...state.facts, ...courses].map((text) => ({ name: '', text }))
-  return [...named, ...others].map(({ name, text }) => ({ text, isOwn: !mayHoldOthers(`${name}\n${text}`) }))
+  const facts = state.facts.map((text) => ({ name: '', text }))
+  const courses = toldOfCourses().map(([name, text]) => ({ name, text }))
+  return [...named, ...facts, ...courses].map(({ name, text }) => ({ text, isOwn: !mayHoldOthers(`${name}\n${text}`) }))
 }
+
+const toldOfCourses = () =>
+  state.studyShelf91.courses.map(
+    ({ name, ...course }) =>
+      [`Course ${name}`, [name, ...courseFields.map((field) => course[field])].join('\n')] as const,
+  )
 
 export const ownRecords = (): string[] => keptRecords().flatMap(({ text, isOwn }) => (isOwn ? text : []))
 
@@ -107,7 +111,7 @@ export function toldElsewhere(): Told {
   const logged = hasFile ? lifeLog98List().flatMap(({ note }) => note || []) : []
   const posts = hasFile ? state.feed104.posts.map(({ title }) => title) : []
   const texts = [...spaces, ...state.facts, ...former, ...listed, ...logged, ...posts]
-  return new Map([...named, ...texts.map((text) => [text, text] as const)])
+  return new Map([...named, ...toldOfCourses(), ...texts.map((text) => [text, text] as const)])
 }
 /** "Delete all notes" */
 const leastWords = 3

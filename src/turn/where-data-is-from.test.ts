@@ -768,8 +768,10 @@ test('so does a note of one word, by what it says, and so does the Feed', () => 
   ])
 })
 
-test('a model that answers out of such a note says so as well', () => {
-  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Landlord', text: `The rent goes to ${theirs} from now on` }]
+test.each(['note', 'course'])('a model that answers out of such a %s says so as well', (kind) => {
+  const text = `The rent goes to ${theirs} from now on`
+  state.notes74 = kind === 'note' ? [{ ...emptyNote(), id: 'n', title: 'Landlord', text }] : []
+  if (kind === 'course') state.studyShelf91.courses = [{ ...emptyCourse(), id: 'c', name: 'Landlord', notes: text }]
   Object.assign(state, { hasFileOfOthers: true, keptOfOthers: [allThere] })
   const question = { role: 'user' as const, content: 'Where does the rent go?', ts: 1 }
   // It has been told of the note, and then it is known what came in the file.
