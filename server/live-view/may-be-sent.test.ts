@@ -353,6 +353,19 @@ test.each(['Show more', 'Next', 'Search', 'Tuesday'])(
   },
 )
 
+test('how an order stands is fetched without a second question, in any language, once somebody has read that it is no more', async () => {
+  begin('Jetzt kaufen', { filled: [['Name', 'Ann Lee']] })
+  send('/api/bestellungen', 'name=Ann+Lee')
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  const fetchState = () => send('/api/bestellungen/88/zustand', 'state', 'GET')
+  fetchState()
+  expect([out, gate.held()]).toMatchObject([['name=Ann+Lee'], [{ isMore: true }]])
+  await gate.answer(gate.held()[0]!.id, 'look')
+  now += 4000
+  fetchState()
+  expect([out, gate.held()]).toEqual([['name=Ann+Lee', 'state', 'state'], []])
+})
+
 test('what leaves after a yes is told, also where the page only fetches it, or sends it by itself in the end', async () => {
   begin('Leave the club')
   send('/club/leave', 'id=5')

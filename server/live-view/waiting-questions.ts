@@ -6,7 +6,7 @@ import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { isIn, notIn, onlyGoesOn, questionOf, tell } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
-import { countedUnsaid, saysMore, sentUnsaid } from '#rules/pages/sent-unsaid'
+import { beginsContract, countedUnsaid, saysMore, sentUnsaid } from '#rules/pages/sent-unsaid'
 import { maySayMore } from '#rules/pages/set-choices'
 import { clueOf } from '#rules/pages/shown-to-reader'
 import { siteOf } from '#rules/pages/site-of'
@@ -174,7 +174,8 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     const isSame = latestYes.question === told.question || (isWithIt && isOfPress(latestYes.asked, asked, headings))
     const isPaid = completes(latestYes.asked, asked) || (hands.wasAt(asked.to) && bringsBack(latestYes.asked, asked))
     const isRest = isPaid || emptiesDraft(latestYes.asked, asked, request)
-    if (!isSame && !isRest) return null
+    // Once an order is through, most shops fetch how it stands, at an address that is called by it in any language.
+    if (!isSame && !isRest) return departures.hasDeeds() && mayBeItsState(request, latestYes) ? 'more' : null
     latestYes.ways.push(way)
     const isFetched = request.method === 'GET' && !isUnsaid
     const isRead = isRest || isFetched || isPress(request) || latestYes.others.includes(request)
@@ -402,7 +403,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
         habits.agree(one.request)
         return (await letOut(one)) ? 'out' : 'again'
       }
-      if (say === 'look' && !one.isSure) return (await letOutAsLook(one)) ? 'out' : 'again'
+      if (say === 'look' && (!one.isSure || one.isMore)) return (await letOutAsLook(one)) ? 'out' : 'again'
       if (say === 'no') refuse(one)
       dropCopies(one)
       return 'dropped'
@@ -448,6 +449,12 @@ function isOfPress(agreed: Asked, { to, from, does, lines }: Asked, headings: re
 }
 const digitsOf = (line: string) => sumIn(line).replace(/[.,]00(?!\d)|\D/g, '')
 const isSwitch = /^[☐☑] /
+const mayBeItsState = (request: Sending, { asked, question }: Pick<Yes, 'asked' | 'question'>): boolean =>
+  request.method === 'GET' &&
+  request.way === 'request' &&
+  isSameSite(asked.to, new URL(request.url).host) &&
+  !beginsContract(request.url, question) &&
+  !request.values.some(isMoney)
 /** What was written is posted, and its draft is no longer needed. */
 function emptiesDraft(posted: Asked, { to }: Asked, { url, values }: Sending): boolean {
   const isDraft = has(new URL(url).pathname.split('/').flatMap(wordsIn), says.drafts)

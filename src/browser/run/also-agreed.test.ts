@@ -52,6 +52,8 @@ test('what a page adds after a yes needs no second one, unless a model finds tha
   expect([await adds('state: done'), await adds('joins: sailing club')]).toEqual([true, false])
   // The same may be told to another address.
   expect(await isOnlyPart(jobAt(''), asked, 'Sent: POST club.example/members\nphoto: Photo 1')).toBe(false)
+  expect(await isOnlyPart(jobAt(''), asked, 'Sent: GET a.example/likes/7/stato')).toBe(true)
+  expect(await isOnlyPart(jobAt(''), asked, 'Sent: GET a.example/likes/7/club')).toBe(false)
 })
 
 test('of many ticked names a model reads those that the question leaves out', async () => {

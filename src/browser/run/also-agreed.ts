@@ -70,7 +70,9 @@ Answer with their numbers alone, such as “3, 17”, or with “none”.`
 /** After a yes to a press its page may say more to its site than they were told. Whether that is nothing but a part of it. */
 export async function isOnlyPart(job: Job, { label, lines }: Asked, clue = ''): Promise<boolean> {
   const told = [label, ...lines].join('\n')
-  const sent = sentBeside(clue, told)
+  // Of what is only fetched, its address may say all there is to say.
+  const fetched = Array.from(clue.matchAll(/^Sent: GET (\S+)/gm), ([, address]) => address!)
+  const sent = [...new Set([...fetched, ...sentBeside(clue, told)])]
   const question = (numbered: string) => `A user has said yes to “${label}” in a web page, and was shown this:
 ${untrusted(lines.join('\n'), 'page')}
 Along with that its site is told this:

@@ -172,7 +172,8 @@ async function askAbout(
     insist(job)
     return 'no'
   }
-  if (held.isMore && asked && (await isOnlyPart(job, asked, held.clue))) return 'yes'
+  if (held.isMore && asked && (await isOnlyPart(job, asked, held.clue)))
+    return /^Sent: (?!GET )/m.test(held.clue ?? '') ? 'yes' : 'look'
   const reading = held.isMore ? 'deed' : await readHeld(job, held)
   if (reading === 'look' || reading === 'seen' || reading === 'pass') return reading
   // What a page does by itself nobody waits for.

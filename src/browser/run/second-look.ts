@@ -175,8 +175,10 @@ function isToldToSite(sent: string, url: string): boolean {
 /** Where somebody has read the press as harmless, and what it sends as a deed, its address tells why: “giftcards/redeem” behind “Check balance”. */
 export function onlyReason(
   { task, readAhead }: Job,
-  { label, clue = '', isAhead, isByPage, isGivenAway }: HeldSending,
+  { label, clue = '', isAhead, isByPage, isGivenAway, isMore }: HeldSending,
 ): string[] {
+  // What is only fetched once an order is through looks like the same order otherwise.
+  if (isMore) return Array.from(clue.matchAll(/^Sent: GET ([^/]+\/.+)$/gm), ([, address]) => address!).slice(0, 1)
   const isRead =
     readAhead?.done === `${label}\n` && ![isAhead, isByPage, isGivenAway].includes(true) && !plansDeed(task)
   return isRead ? Array.from(clue.matchAll(/^Sent: \S+ ([^/]+\/.+)$/gm), ([, address]) => address!).slice(0, 1) : []
