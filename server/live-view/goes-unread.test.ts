@@ -36,6 +36,16 @@ test.concurrent.each([
   }
 })
 
+test.concurrent('right after a task has ended at a site, what the user’s own page there sends by itself goes out', async (context) => {
+  const { press, again, arrived } = await visit(context, {
+    '/': page('<button>Show more</button>'),
+    '/own': page('<p>My notes</p>', `setTimeout(() => fetch('/draft', { method: 'POST', body: '{}' }), 500)`),
+  })
+  await press('Show more')
+  await again('/own')
+  await until(async () => arrived('POST /draft') === 1)
+})
+
 /** Each is held before it is done, with what its page says of it. */
 test.concurrent('the mouse comes to no control, nothing is chosen in a list and no page is left before that was read', async (context) => {
   const { act, read, press, held, answer, arrived } = await visit(context, {

@@ -189,6 +189,8 @@ export function openGate(page: Page, onNews: () => void, handOver: Desk['handOve
     async close() {
       const unread = gate.cookiesUnread()
       gate.end()
+      // Nobody is asked there any more, and what the user's own pages of that site send is theirs again.
+      desk.pressedAt = 0
       if (desk.isWatched) await net.stopWorkers(desk).catch(() => undefined)
       const closed = page.close().then(
         () => true,
