@@ -84,11 +84,7 @@ export function subjectFor(body: string, told: Told, given = ''): string {
   // Of a list, the first thing is no "- thing".
   const bare = (line: string) => line.trim().replace(/^(?:[-*•|]|\d{1,2}[.)])\s+/, '')
   // Nobody reads "| Name | Sum |" above a table as what it is about.
-  const lines = body.split('\n').map((line) =>
-    bare(line)
-      .replace(/\s*\|$/, '')
-      .replaceAll(' | ', ', '),
-  )
+  const lines = body.split('\n').map((line) => bare(line).replace(/\|$/, '').trimEnd().replaceAll(' | ', ', '))
   // A greeting ends in a comma.
   const [first = '', ...others] = lines.filter((line) => line && !/^[^.?!]{1,40}[,，:：]$/.test(line))
   // "The photos are here: https://…" is called by its words.
