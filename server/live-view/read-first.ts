@@ -146,8 +146,8 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
     group.told = all.toSorted((one, other) => rankOf(cause, other) - rankOf(cause, one))
     const [main, ...others] = group.told as [One, ...One[]]
     const isDeed = all.some(({ judged }) => judged.weight === 'deed')
-    const isMore = group.isSince && all.some((one) => saysMoreThanAgreed(cause, one))
-    const isKnown = phase !== 'press' && !isDeed && group.news.length === 0 && !isMore
+    const isMore = () => group.isSince && all.some((one) => saysMoreThanAgreed(cause, one))
+    const isKnown = phase !== 'press' && !isDeed && group.news.length === 0 && !isMore()
     group.question = isKnown ? undefined : ask({ ...group, isByPage: phase === 'page', main, others })
     // The answer is known.
     if (group.question === undefined) end(key, group, 'yes', isKnown)

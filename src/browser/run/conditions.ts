@@ -146,7 +146,7 @@ function linksBeside(job: Job, asked: Asked): PageElement[] {
   const terms = nearest.filter((one, at, all) => at === 0 || (away(one) <= most.away && isFurther(one, at, all)))
   // What a trial costs later may be said nowhere else, and its button stand far below the menu.
   const isOnPrices = ({ text, href = '' }: PageElement) =>
-    isTrial(job, asked) && wants.toReadPrices.test(plain(text)) && siteOf(href) === siteOf(url)
+    wants.toReadPrices.test(plain(text)) && siteOf(href) === siteOf(url) && isTrial(job, asked)
   const prices = elements.filter(isOnPrices).toSorted((one, other) => away(one) - away(other))
   return [...terms, ...prices.filter(isFurther)].slice(0, most.links)
 }

@@ -153,10 +153,10 @@ async function allKnown(job: Job, held: HeldSending, clue: string): Promise<Know
  */
 function sendsDeed(clue: string, url: string, leadsTo = ''): boolean {
   const [told = '', ...all] = clue.split(/^Sent: /m)
-  const along = all.flatMap((one) => one.split('\n').slice(1))
-  if (along.some((line) => alsoBegins(line, told))) return true
+  const alongWith = (sent: readonly string[]) => sent.flatMap((one) => one.split('\n').slice(1))
+  if (alongWith(all).some((line) => alsoBegins(line, told))) return true
   const read = alongWithLink(leadsTo)
-  const own = all.filter((one) => isToldToSite(one, url)).flatMap((one) => one.split('\n').slice(1))
+  const own = alongWith(all.filter((one) => isToldToSite(one, url)))
   // “Plus” may stand there, and be ordered by nobody: only what was typed or pressed is what they want to see.
   const meant = told.split('\n').filter((line) => /^(?:Typed|Pressed|Heading)\b|HERE\}/.test(line))
   if (own.some((line) => !read.includes(line) && mayBegin(line, meant.join('\n')))) return true

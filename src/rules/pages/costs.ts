@@ -73,8 +73,9 @@ export function pricesShown(all: readonly string[], press: Press, isKnown: boole
   const isLeft = (line: string) => others.some((name) => beginsWith(line, name) && isAlone(line, name))
   const uncounted = countsLeft(all, press)
   const isOrdered = (line: string) => !uncounted.some((name) => beginsWith(line, name))
+  const adverts = advertsOn(press)
   const lines = all.filter(
-    (line) => !line.startsWith(notTaken) && !isLeft(line) && isOrdered(line) && !isAdvert(line, press),
+    (line) => !line.startsWith(notTaken) && !isLeft(line) && isOrdered(line) && !adverts.includes(line),
   )
   const own = withoutNews(withoutOffers(lines, press), press)
   // In a cart the things themselves are links, and what is added to them isn't all.
@@ -87,9 +88,11 @@ export function pricesShown(all: readonly string[], press: Press, isKnown: boole
 }
 
 /** “Knives from £9” leads to another site, and stands elsewhere on the page. */
-function isAdvert(line: string, { around, page }: Press): boolean {
-  const leadsAway = ({ href = '' }: Control) => /^https?:/.test(href) && siteOf(href) !== siteOf(page.url)
-  return !around.includes(line) && page.elements?.some((one) => oneLine(one.text) === line && leadsAway(one)) === true
+function advertsOn({ around, page: { elements = [], url } }: Press): string[] {
+  const own = siteOf(url)
+  const leadsAway = ({ href = '' }: Control) => /^https?:/.test(href) && siteOf(href) !== own
+  const lines = elements.filter(leadsAway).map(({ text }) => oneLine(text))
+  return lines.filter((line) => !around.includes(line))
 }
 
 /** The days and hours that can still be pressed, where another one of them was chosen. */

@@ -68,9 +68,9 @@ const most = 4
 export const countedUnsaid = ({ values }: Sending, shown: string, lines: readonly string[]): string[] =>
   shown.split('\n').flatMap((row) => {
     const [, name = '', count = ''] = counter.exec(row) ?? []
-    const isSent = Number(count) > 1 && values.some(([, value]) => value === count)
+    if (!(Number(count) > 1 && values.some(([, value]) => value === count))) return []
     const isTold = lines.some((line) => numbersIn(line).includes(Number(count)))
-    return isSent && !isTold ? oneLine(`${name.replace(/[[\]|]/g, ' ')} − ${count} +`) : []
+    return !isTold ? oneLine(`${name.replace(/[[\]|]/g, ' ')} − ${count} +`) : []
   })
 const counter = /^(.*?)\[[-–—−]\] *\[?(\d{1,3})\]? *\[[+＋]\]/
 
@@ -87,34 +87,44 @@ export const saysMore = ({ url, values }: Sending, told: string): boolean =>
  * called there, whatever its address: “action: reserve_seat”. A field that is off does nothing, nor does a key.
  */
 export function alsoBegins(along: string, told: string): boolean {
-  const [, name = '', value = ''] = /^([^:]+): (.*)$/.exec(along) ?? []
-  const isIdle = /^(?:|0|false|no|none|off|null|…)$/i.test(value)
+  const { name, value, isCaller, isOn, isOff } = fieldIn(along)
+  if (isOff) return false
   // Things stand behind a deed as well: “reserve_seat”. But “order_list” is called by them.
-  const [verb = '', ...things] = isCaller.test(name) ? wordsIn(value) : []
+  const [verb = '', ...things] = isCaller ? wordsIn(value) : []
   const isCalled = has([verb], says.deeds, says.atOnce) && !has(things, says.things, isList)
   // “switch: 1” is on, and “comments: true” only wants to have them along.
-  const isOn = /^(?:1|true|on|now|yes|ja|si|oui)$/i.test(value) && has(wordsIn(name), says.atOnce, says.changes)
-  return !isIdle && ((!isIn(told, value) && has(wordsIn(name), says.begins)) || isCalled || isOn)
+  const isTurnedOn = (isOn || /^now$/i.test(value)) && has(wordsIn(name), says.atOnce, says.changes)
+  return isCalled || isTurnedOn || (has(wordsIn(name), says.begins) && !isIn(told, value))
 }
 const isList = /^(?:list|info|details?|summary|status|count|stats|form|page)$/
-const isCaller = /^(?:_?action|operation(?:name)?|op|cmd|do|func|function|method|task)$/i
 
 /**
  * Nobody has the verbs of all languages: “odbierz: nagroda” may take a gift. But what only says which part of a site is to be shown, and how, begins nothing. Nor does a
  * number, or what was `meant`: a word that was typed or pressed.
  */
 export function mayBegin(along: string, meant: string): boolean {
-  const [, name = '', value = ''] = /^([^:]+): (.*)$/.exec(along) ?? []
-  const isSaid = isOnByWord.test(value) || (isWord.test(value) && !isOff.test(value) && !isIn(meant, value))
-  if (isCaller.test(name)) return isSaid && !wordsIn(value).some(isShown)
-  return isSaid && isWord.test(name) && !/^_|id$/.test(name) && !means(bare(name), ...ofViews)
+  const { name, value, isCaller, isOn, isOff } = fieldIn(along)
+  if (isOff || !(isOn || isWord.test(value))) return false
+  const isView = isCaller
+    ? wordsIn(value).some(isShown)
+    : !isWord.test(name) || /^_|id$/.test(name) || means(bare(name), ...ofViews)
+  return !isView && (isOn || !isIn(meant, value))
 }
-const isOnByWord = /^(?:1|true|on|yes|ja|si|sì|sí|oui|sim|tak)$/i
-const isOff = /^(?:false|no|none|off|null)$/i
 const ofViews = [
   ...[named.search, named.place, named.placeToo, named.visits, named.times, named.reports, named.reportsToo],
   ...[named.ways, named.leadsOn, named.views, named.places, named.scopes, named.product, says.pages],
 ]
+
+/** One line of what goes along: “alert: daily”. A caller names what its site is to do. */
+function fieldIn(along: string): { name: string; value: string; isCaller: boolean; isOn: boolean; isOff: boolean } {
+  const [, name = '', value = ''] = /^([^:]+): (.*)$/.exec(along) ?? []
+  return {
+    ...{ name, value },
+    isCaller: /^(?:_?action|operation(?:name)?|op|cmd|do|func|function|method|task)$/i.test(name),
+    isOn: /^(?:1|true|on|yes|ja|si|sì|sí|oui|sim|tak)$/i.test(value),
+    isOff: /^(?:|0|false|no|none|off|null|…)$/i.test(value),
+  }
+}
 
 /** “/subscriptions/monthly” may be told the very same as “/orders”. */
 export const beginsContract = (url: string, told: string): boolean =>
