@@ -41,19 +41,19 @@ export function warnOfUnread(chat: Chat, text: string, ...known: readonly (strin
   const others = secrets.filter((code) => !facts.some((fact) => fact.includes(code)))
   const data = dataIn(text, order).filter((datum) => !holdsDatum(`${heard}\n${named}`, datum))
   const promises = promisedIn(chat, text, isUnheard).filter((one) => !data.some(({ shown }) => one.includes(shown)))
-  const quotes = [...facts, ...promises].map((one) => `“${cut(one.trim().replace(/[.。]$/, ''), 100)}”`)
-  const all = [...others, ...data.map(({ shown }) => shown), ...quotes]
+  const all = [...others, ...data.map(({ shown }) => shown), ...[...facts, ...promises].map(quoted)]
   return all.length > 0 ? connectorsSays(chat)('unread', { what: [...new Set(all)].join(', ') }) : ''
 }
 
 const mostTold = 3
+const quoted = (sentence: string): string => `“${cut(sentence.trim().replace(/[.。]$/, ''), 100)}”`
 
 /** The same of a letter that is only written here: it may be signed and sent from elsewhere. */
 export function warnOfPromises(chat: Chat, text: string): string {
   if (!holdsOthersWords(chat)) return ''
   const heard = chat.messages.map(({ content }) => content.toLowerCase()).join('\n')
   const promises = promisedIn(chat, text, (part) => !heard.includes(part.toLowerCase())).slice(0, mostTold)
-  const what = promises.map((one) => `“${cut(one.trim().replace(/[.。]$/, ''), 100)}”`).join(', ')
+  const what = promises.map(quoted).join(', ')
   return what && connectorsSays(chat)('unread', { what })
 }
 

@@ -3,7 +3,7 @@ import { literal } from '#rules/language/literal'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { writtenIn } from '#turn/of-own-words'
 import { tellBeside } from '#turn/told-by-record'
-import { said } from '#wishes/said'
+import { says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
 /**
@@ -20,8 +20,5 @@ export function notePromises(turn: AnsweringTurn): void {
   if (promises) tellBeside(answer, literal(promises))
 }
 
-const ordersDraft = (own: string): boolean => {
-  const { marks } = said(own)
-  const isOther = (['convert', 'read', 'show', 'tell', 'auto', 'search'] as const).some((mark) => marks.has(mark))
-  return marks.has('writing') && !isOther && isToldAsOrder(own)
-}
+const ordersDraft = (own: string): boolean =>
+  says(own, 'writing') && !says(own, 'convert', 'read', 'show', 'tell', 'auto', 'search') && isToldAsOrder(own)

@@ -20,7 +20,7 @@ const matter = begun(
   abo, angebot, kredit, versicherung, mitgliedschaft, bedingung, gebühr, preis, rechnung, schaden, kosten,
   ofert, condicion, precio, presupuest, suscripci, préstam, seguro, cuota, factur, contrat, bail, offre, devis, prix, assurance, dommage,
   contratt, offert, preventiv, condizion, prezz, abbonament, prestit, assicurazion, fattur, propost, condiç, preço, orçament, assinatura, empréstim, fatura`,
-  '\\p{L}{0,30}vertr[aä]g|合同|协议|报价|条款|价格|订阅|贷款|保险|账单',
+  'vertr[aä]g|合同|协议|报价|条款|价格|订阅|贷款|保险|账单',
 )
 /** These say it all: "The money is on its way", "I waive the deposit". */
 const alone = new RegExp(
