@@ -7,7 +7,7 @@ import { isYear } from '#rules/safety/secret-shapes'
 import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { toldOf } from '#turn/answer-meant'
 import { gaps, isPointing } from '#turn/left-open'
-import { isMostSaid, tellingIn } from '#turn/of-own-words'
+import { areFiguresIn, isMostSaid, tellingIn } from '#turn/of-own-words'
 import { homes } from '#turn/said-otherwise'
 import { is, type Mark, said, says } from '#wishes/said'
 
@@ -100,14 +100,17 @@ export function withoutUnheard(text: string, { messages }: Chat): string {
  */
 export function withoutUnreadParts(text: string, ...read: readonly string[]): string {
   const there = read.join('\n')
-  const figures: readonly string[] = there.match(/\d+/g) ?? []
-  const isRead = (part: string) =>
-    isMostSaid(part, there) && (part.match(/\d+/g) ?? []).every((figure) => figures.includes(figure))
+  const isRead = (part: string) => isMostSaid(part, there) && areFiguresIn(part, there)
   const parts = text.split(eachPart)
   const known = parts.filter((part) => /[\p{L}\d]/u.test(part) && isRead(part))
-  const left = known.join('').replace(/^[\s,;:|]+|[\s,;:|，；]+$/gu, '')
+  const left = known
+    .join('')
+    .replace(/^[\s,;:|]+/, '')
+    .replace(openEnd, '')
   return known.length < parts.length && /\p{L}{3}/u.test(left) ? left : text
 }
+/** Looked for once in a row of blanks, and not at each of them. */
+const openEnd = /(?<![\s,;:|，；])[\s,;:|，；]+$/
 const eachPart = /(?<=[,;:|.!?])(?=\s)|(?<=[，；。！？])|(?=\s(?:and|und|y|et|e|en|och|og)\s)/u
 
 /** "She eats no nuts, and dairy makes her ill" tells more than “Mia is allergic to nuts”: a model had the rest in words of its own. */
@@ -132,7 +135,7 @@ export function withoutUnseen(text: string, { messages }: Chat): string {
     .split(eachPart)
     .filter((part) => !isUnseen(part))
     .join('')
-    .replace(/[\s,;:|，；]+$/u, '')
+    .replace(openEnd, '')
 }
 
 /**

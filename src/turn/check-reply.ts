@@ -31,7 +31,7 @@ import type { AnsweringTurn } from '#talk/turn-record'
 import { askAgain } from '#turn/ask-again'
 import { saysYesInVain, wantedNothing } from '#turn/empty-yes'
 import { answerInsteadOfNodding } from '#turn/nods'
-import { isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
+import { areAllIn, isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
 import { dropInvented, useResults } from '#turn/use-look-ups'
 import { answerFromFiles } from '#turn/what-files-say'
@@ -236,7 +236,7 @@ function isToldThere({ beside, chat, text }: AnsweringTurn, reply: string): bool
     .filter(claimsOrder)
     .flatMap(tellingIn)
     .filter((word) => !saysYes(word))
-  const isSaidIn = (there: string) => words.length > 1 && words.every((word) => isAnyIn([word], there))
+  const isSaidIn = (there: string) => words.length > 1 && areAllIn(words, there)
   return !clausesOf(text).some((one) => isToldAsOrder(one)) && [beside?.text ?? '', report].some(isSaidIn)
 }
 

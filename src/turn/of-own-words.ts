@@ -53,8 +53,14 @@ export function mayOnlyShow(text: string): boolean {
 
 const eachWord = /\p{Script=Han}{2,}|[\p{L}\p{N}]{2,}/gu
 
-export const isAnyIn = (words: readonly string[], text: string) =>
-  words.some((word) => folded(text).includes(folded(word).slice(0, 5)))
+/** Those that stand there. The text may be a whole file, so it is folded once for all of them. */
+function foundIn(words: readonly string[], text: string): string[] {
+  const there = folded(text)
+  return words.filter((word) => there.includes(folded(word).slice(0, 5)))
+}
+export const isAnyIn = (words: readonly string[], text: string): boolean => foundIn(words, text).length > 0
+export const areAllIn = (words: readonly string[], text: string): boolean =>
+  foundIn(words, text).length === words.length
 
 const isIdle = (word: string) =>
   said(word).pieces.every((piece) => is(piece, 'little', 'please', 'calendar', 'accounts'))
@@ -66,7 +72,7 @@ export const tellingIn = (text: string): string[] =>
 /** Whether at least half of them stand in the other text, too. */
 export function isMostSaid(text: string, other: string): boolean {
   const words = tellingIn(text)
-  return 2 * words.filter((word) => isAnyIn([word], other)).length >= words.length
+  return 2 * foundIn(words, other).length >= words.length
 }
 
 /** Whether an order holds nothing but what the user has said here. */
@@ -83,12 +89,13 @@ const mostKept = 60
 /** Most of its words, and each name and figure. */
 function isHeard(part: string, heard: string): boolean {
   const names = part.match(/(?<=\S\s+)\p{Lu}[\p{L}-]+/gu) ?? []
-  const known = figuresIn(heard)
-  return (
-    isMostSaid(part, heard) &&
-    names.every((name) => isAnyIn([name], heard)) &&
-    figuresIn(part).every((figure) => known.includes(figure))
-  )
+  return isMostSaid(part, heard) && areAllIn(names, heard) && areFiguresIn(part, heard)
+}
+
+/** Whether each number of a text stands in the other one, too. */
+export function areFiguresIn(text: string, other: string): boolean {
+  const known = figuresIn(other)
+  return figuresIn(text).every((figure) => known.includes(figure))
 }
 
 const figuresIn = (text: string): string[] => inPlainDigits(text).match(/\d+/g) ?? []

@@ -7,7 +7,7 @@ import { tellingOf } from '#rules/language/languages'
 import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
-import { isAnyIn, tellingIn } from '#turn/of-own-words'
+import { areAllIn, areFiguresIn, isAnyIn, tellingIn } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
 import { placeOf, placeTold, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
@@ -41,21 +41,14 @@ function isOfUserAlone(text: string, { messages }: Chat): boolean {
   const justSaid = [now, ...earlier.slice(0, mostJustSaid)].join('\n')
   // "Spent 14.85 on groceries", for what came off the list of that name
   const lists = ownRecords().map((one) => one.split('\n')[0]!)
-  return [justSaid, ...[...earlier, ...lists].map((one) => `${now}\n${one}`)].some((said) => isAllSaid(text, said))
+  const hasFigure = /\d/.test(text)
+  // "Spent 38.20", for "38.20 all in": what is counted has such a word from the model.
+  const words = tellingIn(text).filter((word) => !hasFigure || !says(word, 'did'))
+  const isAllSaid = (said: string) => areAllIn(words, said) && areFiguresIn(text, said)
+  const heard = [justSaid, ...[...earlier, ...lists].map((one) => `${now}\n${one}`)]
+  return (hasFigure || words.length > 0) && heard.some(isAllSaid)
 }
 const mostJustSaid = 2
-
-function isAllSaid(text: string, said: string): boolean {
-  const figures: readonly string[] = said.match(/\d+/g) ?? []
-  const written: readonly string[] = text.match(/\d+/g) ?? []
-  // "Spent 38.20", for "38.20 all in": what is counted has such a word from the model.
-  const words = tellingIn(text).filter((word) => written.length === 0 || !says(word, 'did'))
-  return (
-    words.length + written.length > 0 &&
-    words.every((word) => isAnyIn([word], said)) &&
-    written.every((figure) => figures.includes(figure))
-  )
-}
 
 /** Also of a photo, of what a command has printed, of the Feed, and of a page where something was done. */
 function placeIn(message: Message, chat: Chat): string {
@@ -97,7 +90,7 @@ function isThoughtUpSince(text: string, messages: readonly Message[], at: number
   const now = messages.findLastIndex(({ role }) => role === 'user')
   // What the app says of its own deeds only repeats what has been ordered, and a mail that was translated is still its writer's.
   const isSeen = ({ role, content, ordered, whence }: Message) =>
-    role === 'assistant' && !ordered && !whence && words.every((word) => isAnyIn([word], content))
+    role === 'assistant' && !ordered && !whence && areAllIn(words, content)
   // The answer to a message with a photo tells of that.
   const end = messages[at]!.role === 'user' ? at + 2 : at + 1
   const told = messages.slice(Math.max(0, at - 1), end).map(({ content }) => content)

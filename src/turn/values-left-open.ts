@@ -8,7 +8,7 @@ import { recordOf } from '#rules/record'
 import { begunLarge, textOf } from '#rules/text'
 import { momentOf, onlyTold } from '#turn/before-what-was-read'
 import { asPointed, gaps, hasGap, isPointing } from '#turn/left-open'
-import { isAnyIn, isMostSaid, tellingIn } from '#turn/of-own-words'
+import { areAllIn, areFiguresIn, isAnyIn, isMostSaid, tellingIn } from '#turn/of-own-words'
 import { meansTold } from '#wishes/pointing'
 
 /** Whom it goes to, and into whose list or calendar, the user has said, or it is their own. */
@@ -34,12 +34,8 @@ function isPointedOut(value: string, chat: Chat): boolean {
 export function isShown(value: unknown, chat: Chat, beside: string = ''): boolean {
   const text = (typeof value === 'string' ? value : (JSON.stringify(value) ?? '')).replace(/["[\]{}:]/g, ' ')
   const heard = `${heardIn(chat)}\n${beside}`
-  const figures: readonly string[] = heard.match(/\d+/g) ?? []
   return (
-    /[\p{L}\p{N}]/u.test(text) &&
-    !text.includes('@') &&
-    tellingIn(text).every((word) => isAnyIn([word], heard)) &&
-    (text.match(/\d+/g) ?? []).every((figure) => figures.includes(figure))
+    /[\p{L}\p{N}]/u.test(text) && !text.includes('@') && areAllIn(tellingIn(text), heard) && areFiguresIn(text, heard)
   )
 }
 

@@ -4,7 +4,7 @@ import { listed } from '#rules/phrases'
 import type { Reading } from '#talk/latest-understanding'
 import type { PreparedTurn } from '#talk/turn-record'
 import { judge, mayBeOfOthers } from '#turn/is-it-wanted'
-import { isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
+import { areAllIn, isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { reachOf } from '#turn/what-models-may-reach'
 import { writtenAnew } from '#turn/written-anew'
@@ -116,7 +116,7 @@ function ownAmong(requirements: readonly Requirement[], { chat, message, text }:
 
 /** A requirement says what its quote says, and nothing that a mail has added to it. */
 function asQuoted(one: Requirement): Requirement {
-  const isSaid = tellingIn(one.claim).every((word) => isAnyIn([word], one.quote))
+  const isSaid = areAllIn(tellingIn(one.claim), one.quote)
   return isSaid ? one : { ...one, claim: one.quote }
 }
 
