@@ -24,6 +24,7 @@ import { begunLarge } from '#rules/text'
 import { type Day, dayText, partsIn } from '#rules/time/calendar'
 import { dayNamedIn, nightBefore, withoutDates } from '#rules/time/periods'
 import { latestDays } from '#rules/time/spoken-days'
+import { once } from '#rules/worked-out-once'
 import { saying, sayingFirst, sayingOf, signsOf } from '#wishes/patterns'
 import { is, isFiller, type Piece, said, says } from '#wishes/said'
 
@@ -297,7 +298,7 @@ function inMoneySaid(entry: Candidate, message: string): Candidate {
 
 /** "That was 23.60", "hat 14,90 gekostet": a price, and nobody's question. */
 export const tellsCost = (message: string): boolean =>
-  !isQuestion.test(message) && (pricesIn(message).length > 0 || message.split(/[,;!]\s|\.\s/).some(isPriced))
+  !isQuestion.test(message) && (pricesIn(message).length > 0 || message.split(/[,;.!]\s/).some(isPriced))
 
 /** "Did 5k tonight": whatever verb it has, so far somebody may have run or walked. "Heute 72,3 kg" says nothing but a weight. */
 export const tellsMeasure = (message: string): boolean =>
@@ -313,10 +314,9 @@ const longestTold = 80
 /** "Canteen 6.40", "and 3.20 for a coffee": hardly more than a price. */
 function isPriced(part: string): boolean {
   const [price, ...others] = part.match(/(?<![\d.,:])\d+[.,]\d\d(?![\d.,:])/g) ?? []
-  const isShort = part.trim().split(/\s+/).length <= mostBesidePrice
+  if (price === undefined || others.length > 0 || part.trim().split(/\s+/).length > mostBesidePrice) return false
   // "At 6.40" is an hour.
-  const isHour = timesIn(part).some(({ start }) => start < part.indexOf(price ?? ''))
-  return price !== undefined && others.length === 0 && isShort && !isHour
+  return !timesIn(part).some(({ start }) => start < part.indexOf(price))
 }
 const mostBesidePrice = 6
 
@@ -458,12 +458,12 @@ const isToldToKeep = (message: string): boolean => message.search(order) >= 0 ||
  * counts one.
  */
 function countsOne(written: string, message: string): boolean {
+  if (message.length > longestDeed || says(message, 'not', 'no')) return false
   const { pieces, text } = said(message)
   // "Un café et un croissant ce matin", "heute früh ein Kaffee"
   const first = pieces.find((piece) => !is(piece, 'time', 'when'))
   const isOfToday = isOne(first) && (dayNamedIn(message, today()) !== null || says(message, 'time'))
   const goesOn = is(pieces[0], 'and') && pieces.length <= mostBeside && countedNow() !== null
-  if (message.length > longestDeed || says(message, 'not', 'no')) return false
   if (!hasBeen.test(text) && !isOfToday && !goesOn) return false
   return pieces.some((piece, at) => isOne(pieces[at - 1]) && sharedWords(piece.text, written) > 0)
 }
@@ -498,8 +498,8 @@ function countedNow(): string | null {
 
 /** "Went to the gym today", "… this morning", and neither "so tired today" nor "my brother went to the gym yesterday" */
 function tellsOfDay(message: string): boolean {
-  const isDated = dayNamedIn(message, today()) !== null || says(message, 'time')
-  if (message.length > longestDeed || !isDated || says(message, 'not', 'no')) return false
+  if (message.length > longestDeed || says(message, 'not', 'no')) return false
+  if (dayNamedIn(message, today()) === null && !says(message, 'time')) return false
   const first = said(message).pieces.find((piece) => !is(piece, 'time', 'when', 'end'))
   return hasBeen.test(said(message).text.slice(first?.start))
 }
@@ -567,11 +567,7 @@ function daysOf(text: string, readings: readonly Reading[]): string[] {
 /** Little words that tell nothing of it. */
 export const beside = new RegExp(`^(?:${sayingOf('besideCount')})$`, 'iu')
 /** "Gisteren", in languages of which nothing else is known here */
-let dayNames: ReadonlySet<string> | undefined
-function namesDay(word: string): boolean {
-  dayNames ??= new Set(latestDays().map(([name]) => name.toLowerCase()))
-  return dayNames.has(word.toLowerCase())
-}
+const dayNames = once(() => new Set(latestDays().map(([name]) => name.toLowerCase())))
 /** "In 52 minutes" tells more of it. */
 const within = /^in$/i
 const inBetween = /[了我的在去过今天昨共总計计是和花日はをがでに、。，；;：!！()"“”]|(?<!\d)[.,:]|[.,:](?!\d)/g
@@ -596,7 +592,7 @@ function restOf(text: string, readings: readonly Reading[], metric = readings[0]
   const isName = (word: string) => word !== kept[0] && /^\p{Lu}\p{Ll}+$/u.test(word) && !says(word, 'when', 'time')
   const isAround = (word: string | undefined) =>
     word !== undefined &&
-    (beside.test(word) || namesDay(word) || (isFiller(word) && !within.test(word) && !isName(word)))
+    (beside.test(word) || dayNames().has(word.toLowerCase()) || (isFiller(word) && !within.test(word) && !isName(word)))
   while (isAround(kept[0])) kept.shift()
   while (isAround(kept.at(-1))) kept.pop()
   return kept.join(' ')

@@ -228,12 +228,14 @@ const hasCome = saying('hasCome')
 const comesNow = (message: string) => tellsOfTask(message, hasCome.test(message) ? 1 : 2)
 
 /** "Jule has fetched the drill already", of what was promised to her */
-const tellsOfTask = (message: string, least = 2): boolean =>
-  !isQuestion(message) &&
-  state.tracked104.list.some((one) => {
-    const words = [...contentWords104(one.title)].filter((word) => message.toLowerCase().includes(word))
-    return isOpen(one) && words.length >= least
-  })
+function tellsOfTask(message: string, least = 2): boolean {
+  if (isQuestion(message)) return false
+  const text = message.toLowerCase()
+  const isTold = (word: string) => text.includes(word)
+  return state.tracked104.list.some(
+    (one) => isOpen(one) && [...contentWords104(one.title)].filter(isTold).length >= least,
+  )
+}
 
 /** What is ordered of the goals, tasks, notes, ideas and meetings, or of one of them by its name. */
 function recordOrder(way: string, what: string, clause: string): Order {
