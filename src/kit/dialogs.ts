@@ -111,20 +111,20 @@ function askToConfirm(title: string, detail: string, label: string, look: Look, 
   let rest: ReturnType<typeof setTimeout> | undefined
   // Whoever goes on pressing is still at play in the page below, and has read nothing.
   const beginRest = () => {
+    if (!yes.disabled) return
     clearTimeout(rest)
     rest = setTimeout(() => (yes.disabled = false), restMs)
   }
-  const pressOn = () => yes.disabled && beginRest()
   yes.disabled = restMs > 0
-  if (yes.disabled) beginRest()
-  window.addEventListener('pointerdown', pressOn, true)
+  beginRest()
+  window.addEventListener('pointerdown', beginRest, true)
 
   return new Promise((resolve) => {
     let exit: ReturnType<typeof setTimeout> | undefined
     const settle = (answer: boolean) => {
       clearTimeout(exit)
       clearTimeout(rest)
-      window.removeEventListener('pointerdown', pressOn, true)
+      window.removeEventListener('pointerdown', beginRest, true)
       yes.onclick = null
       no.onclick = null
       modal.classList.add('hidden')

@@ -27,7 +27,7 @@ function listAtHand(chat?: Chat): Note | undefined {
 /** "Got it all", right after a list, and "milk I have" also an hour later */
 export function tellsOfList(message: string, chat: Chat): boolean {
   if (isQuestion(message) || message.length > longestRemark) return false
-  const parts = [message, ...message.split(/[,;.!]\s/)].map((part) => ` ${wordsIn(part)} `)
+  const parts = [message, ...partsOf(message)].map((part) => ` ${wordsIn(part)} `)
   return liveNotes(state.notes74).some((note) => {
     if (note.text === '' || !isList(note)) return false
     const isLast = namesLast(chat).includes(note.title)
@@ -47,11 +47,12 @@ export function tellsOfList(message: string, chat: Chat): boolean {
 }
 const mostBeside = 5
 const longestRemark = 80
+const partsOf = (message: string) => message.split(/[,;.!]\s/)
 const wordsIn = (text: string) => (folded(text).match(/[\p{L}\p{N}]+/gu) ?? []).join(' ')
 
 /** "No jam left" and "Salz ist auch alle" want some. "We don't need any more eggs" wants none, and a report that's finished is done. */
 export function isUsedUp({ list = '', what = '' }: Found, message: string): boolean {
-  const parts = message.split(/[,;.!]\s/).filter((part) => wordsShared(part, what) > 0)
+  const parts = partsOf(message).filter((part) => wordsShared(part, what) > 0)
   const isUnneeded = (part: string) =>
     says(part, 'not', 'no') && said(part).pieces.some((piece) => is(piece, 'urges') && !is(piece, 'put'))
   // "Die Milch ist leer" empties nothing.
@@ -64,7 +65,7 @@ export function isGotten({ what = '' }: Found, message: string): boolean {
   const lines = liveNotes(state.notes74)
     .filter(isList)
     .flatMap(({ text }) => text.split('\n').map(wordsIn))
-  const part = message.split(/[,;.!]\s/).find((one) => wordsShared(one, what) > 0) ?? ''
+  const part = partsOf(message).find((one) => wordsShared(one, what) > 0) ?? ''
   const isTold = [got, bought, hasThem].some((way) => way.test(part)) && !isQuestion(message)
   // "I've got to get eggs", and not the "schon" of "hab ich schon"
   const isUrged = said(part).pieces.some((piece) => is(piece, 'urges') && !is(piece, 'praise'))
@@ -72,6 +73,7 @@ export function isGotten({ what = '' }: Found, message: string): boolean {
     isUrged || says(part, 'put', 'more', 'no', 'not', 'errand') || lacks.test(message) || noneLeft.test(message)
   return isTold && !isWanted && lines.includes(wordsIn(what)) && !tellsMore(part, what)
 }
+
 /** "I've forgotten the milk", "we have barely any milk": only who says nothing but that it's there has it. */
 function tellsMore(part: string, what: string, isAll = false): boolean {
   const rest = [got, bought, hasThem].reduce((left, way) => left.replace(way, ' '), part)

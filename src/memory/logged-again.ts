@@ -7,6 +7,7 @@ import { besideWhat, latestLogged, today } from '#memory/log-words'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { isInflected } from '#rules/language/titles'
 import { amountsIn } from '#rules/records/amounts'
+import { oneLine } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
 import { dayNamedIn, periodIn, withoutPeriods } from '#rules/time/periods'
 import { saying } from '#wishes/patterns'
@@ -34,11 +35,12 @@ export function loggedAgain(clause: string, chat?: Chat): string | null {
  */
 export function sumGoingOn(clause: string, chat?: Chat): string | null {
   const ordered = loggedLast(chat)
-  const isAsked = isSum(ordered) || /[?？]/.test(clause)
-  if (!ordered || !isAsked || !periodIn(clause, today())) return null
+  if (!ordered || !periodIn(clause, today())) return null
+  const isOfSum = isSum(ordered)
+  if (!isOfSum && !/[?？]/.test(clause)) return null
   const isIdle = (piece: Piece) => piece.text.length === 1 || is(piece, 'and', 'little', 'end')
   if (!said(withoutPeriods(clause)).pieces.every(isIdle)) return null
-  const before = isSum(ordered) ? withoutPeriods(ordered) : withoutAmounts(withoutDay(ordered))
+  const before = isOfSum ? withoutPeriods(ordered) : withoutAmounts(withoutDay(ordered))
   return `${before.trim()} ${clause}`
 }
 
@@ -56,10 +58,7 @@ export function withoutDay(ordered: string): string {
 const withoutAmounts = (ordered: string): string => without(ordered, amountsIn(ordered))
 
 const without = (text: string, parts: readonly { start: number; end: number }[]): string =>
-  parts
-    .reduceRight((left, { start, end }) => left.slice(0, start) + left.slice(end), text)
-    .replace(/\s+/g, ' ')
-    .trim()
+  oneLine(parts.reduceRight((left, { start, end }) => left.slice(0, start) + left.slice(end), text))
 
 /** "The same" alone may only agree, and "me too" does. */
 function isSameThen(clause: string): boolean {
