@@ -1,5 +1,5 @@
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
-import { withTimeMended } from '#schedule/time-put-right'
+import { withDayOrHourMended } from '#schedule/time-put-right'
 import { othersIn } from '#wishes/kin'
 import { is, type Piece, said, saidWithin } from '#wishes/said'
 
@@ -8,7 +8,7 @@ import { is, type Piece, said, saidWithin } from '#wishes/said'
  * 4, remind me of both". Each comes with that word of its own. Null where only one thing is told, or nobody could say where the next begins.
  */
 export function eachByItself(message: string): string[] | null {
-  const meant = withTimeMended(message)
+  const meant = withDayOrHourMended(message)
   if (meant) return eachByItself(meant) ?? [meant]
   const { text, pieces } = said(message)
   const wish = pieces.findIndex((piece) => is(piece, 'remind', 'alarm'))
@@ -27,14 +27,17 @@ function atTwoTimes(things: string): string[] | null {
   const [link, ...others] = said(things).pieces.filter((piece) => is(piece, 'and'))
   if (!link || others.length > 0) return null
   const [before, behind] = [things.slice(0, link.start).trim().split(' '), things.slice(link.end).trim().split(' ')]
-  const start = before.findIndex((_, at) => isOnDays(before.slice(at).join(' ')))
-  const end = behind.findLastIndex((_, at) => isOnDays(behind.slice(0, at + 1).join(' '))) + 1
+  const start = before.findIndex((_, at) => before.length - at <= mostWords && isOnDays(before.slice(at).join(' ')))
+  const end = behind.findLastIndex((_, at) => at < mostWords && isOnDays(behind.slice(0, at + 1).join(' '))) + 1
   if (start < 0 || end === 0 || (start > 0 && end < behind.length)) return null
   const [first, next] = [before.slice(start).join(' '), behind.slice(0, end).join(' ')]
   const led = /^\d/.test(next) ? `${/^\D*/.exec(first)![0]}${next}` : next
   const thing = [...before.slice(0, start), ...behind.slice(end)].join(' ')
   return [first, led].map((time) => (start > 0 ? `${thing} ${time}` : `${time} ${thing}`))
 }
+
+/** Of a time. In a pasted letter, to look from each word to its end would hold up the page. */
+const mostWords = 20
 
 const isOnDays = (text: string): boolean => {
   const { clock, every, weekdays } = wholeTime(text)?.said ?? {}
@@ -55,7 +58,9 @@ function apart(things: string): string[] | null {
   })
   if (borders.length === 0 || borders.includes(undefined)) return null
   const starts = [0, ...borders.map((border) => border!.end)]
-  const parts = starts.map((start, at) => things.slice(start, borders[at]?.start).replace(/^[\s,;]+|[\s,;]+$/g, ''))
+  const parts = starts.map((start, at) =>
+    things.slice(start, borders[at]?.start).replace(/^[\s,;]+|(?<![\s,;])[\s,;]+$/g, ''),
+  )
   const told = parts.map((part) => saidWithin(part, things))
   return told.every(isThing) && !told.slice(1).some(isNameAlone) ? parts : null
 }

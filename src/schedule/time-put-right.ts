@@ -6,10 +6,10 @@ import { is, type Piece, said } from '#wishes/said'
 import { isToldAsOrder, partsIn } from '#wishes/told'
 
 /**
- * "Remind me Wednesday at 8 to call the school, no wait Thursday" and "at 4, sorry 5, to fetch the kids" as they were meant. Null where no time was
- * taken back: "…, no rush".
+ * "Remind me Wednesday at 8 to call the school, no wait Thursday" and "at 4, sorry 5, to fetch the kids" as they were meant, with all
+ * else in its place. Null where no time was taken back: "…, no rush".
  */
-export function withTimeMended(message: string): string | null {
+export function withDayOrHourMended(message: string): string | null {
   const { text, pieces } = said(message)
   const slip = pieces.findIndex((piece, at) => isSlip(piece) && is(pieces[at - 1], 'end', 'time'))
   const first = slip > 0 ? timesIn(text.slice(0, pieces[slip]!.start)).at(-1) : undefined
@@ -23,7 +23,7 @@ export function withTimeMended(message: string): string | null {
   const isExcept = first.said.every !== undefined && next === slip + 1 && is(pieces[slip], 'no')
   if (isExcept) return null
   const time = inPlaceOf(text.slice(first.start, first.end), wanted.text)
-  const between = text.slice(first.end, pieces[slip]!.start).replace(/[\s,;.–-]+$/, '')
+  const between = text.slice(first.end, pieces[slip]!.start).replace(/(?<![\s,;.–-])[\s,;.–-]+$/, '')
   const rest = text.slice(wanted.end).replace(/^[\s,;]+/, ' ')
   return time && `${text.slice(0, first.start)}${time}${between}${rest}`
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { withMendedTime } from '#rules/asks/mended-times'
 import { nearestTime } from '#rules/asks/reminder-asks'
+import { expectLittleWork } from '../../../tests/support/hostile'
 
 test.each([
   ['tomorrow at 9 to call the dentist, no, at 10', 'tomorrow to call the dentist at 10'],
@@ -21,6 +22,10 @@ test.each([
   ['to feed the cat, no, at 10', 'to feed the cat, no, at 10'],
 ])('“%s” means “%s”', (text, meant) => {
   expect(withMendedTime(text)).toBe(meant)
+})
+
+test('a long row of blanks is read at once', () => {
+  expectLittleWork(() => withMendedTime(`Remind me at 4${' '.repeat(50_000)}to eat`))
 })
 
 test.each([

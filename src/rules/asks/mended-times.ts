@@ -2,11 +2,11 @@ import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 
 /** "No", said in the middle of a sentence: what follows puts the hour right. */
 const slip =
-  /[\s,.;–—-]+(?:(?:ah|oh|ähm?|uh|eh|ehm|euh|hm|quatsch|warte|attends|espera|aspetta|no|nein|nee|non|não|anzi|aliás|actually|rather|or rather|sorry|scusa|perdón|pardon|desculpa|wait|i mean|make (?:it|that)|ich mein|ich meine|besser|lieber|doch lieber|quiero decir|digo|mejor|je veux dire|plutôt|volevo dire|meglio|quer dizer|melhor)[\s,.–—-]+)+/giu
+  /(?<![\s,.;–—-])[\s,.;–—-]+(?:(?:ah|oh|ähm?|uh|eh|ehm|euh|hm|quatsch|warte|attends|espera|aspetta|no|nein|nee|non|não|anzi|aliás|actually|rather|or rather|sorry|scusa|perdón|pardon|desculpa|wait|i mean|make (?:it|that)|ich mein|ich meine|besser|lieber|doch lieber|quiero decir|digo|mejor|je veux dire|plutôt|volevo dire|meglio|quer dizer|melhor)[\s,.–—-]+)+/giu
 
 /** "Tomorrow at 9 call the dentist, no, at 10": the same with the hour that is meant. The day stays where none is named. */
 export function withMendedTime(text: string): string {
-  const whole = text.replace(/[\s.!]+$/, '')
+  const whole = text.replace(/(?<![\s.!])[\s.!]+$/, '')
   const [last] = [...whole.matchAll(slip)].slice(-1)
   if (!last) return text
   const before = whole.slice(0, last.index)
