@@ -102,7 +102,7 @@ function putOff(clause: string, chat?: Chat): Order['reminderOrder'] | null {
     .split(/[,;.!…–-]+(?:\s+|$)/)
     .filter(Boolean)
   const again = parts.find(asksAgain)
-  if (again && parts.every((part) => part === again || (!isToldAsOrder(part) && timesIn(part).length === 0))) {
+  if (again && parts.every((part) => part === again || isOnlyTold(part))) {
     const { start, end } = timeIn(again)!
     return { wants: 'change', task: last.localId, when: again.slice(start, end) }
   }
@@ -117,6 +117,10 @@ function putOff(clause: string, chat?: Chat): Order['reminderOrder'] | null {
     ? { wants: 'change', task: last.localId, when: `in ${spans[0]} minutes` }
     : null
 }
+/** "I'm knackered" neither orders nor asks, and names no time. */
+export const isOnlyTold = (part: string): boolean =>
+  !isToldAsOrder(part) && timesIn(part).length === 0 && !/[?？]/.test(part)
+
 /** "Ask me again at 2" */
 const asksAgain = (part: string): boolean =>
   says(part, 'again') &&
@@ -137,9 +141,9 @@ const doneThen =
  */
 function leftOut(whole: string, chat?: Chat): Order['reminderOrder'] | null {
   const last = spokenOf(chat)
+  if (!last || isOnce(last.rule) !== false) return null
   const [refusal = '', ...why] = whole.split(/[,;.!…–—]+\s+/)
-  const isWhy = (part: string) => !isToldAsOrder(part) && timesIn(part).length === 0 && !/[?？]/.test(part)
-  const clause = lastSaid(chat)?.id20?.startsWith('due-') && why.every(isWhy) ? refusal : whole
+  const clause = lastSaid(chat)?.id20?.startsWith('due-') && why.every(isOnlyTold) ? refusal : whole
   const pieces = said(clause).pieces.filter((piece) => !is(piece, 'end', 'please'))
   const [day, ...others] = timesIn(clause)
   const when = day ? clause.slice(day.start, day.end) : ''
@@ -151,9 +155,7 @@ function leftOut(whole: string, chat?: Chat): Order['reminderOrder'] | null {
   // "No, today" wants it today.
   const isRefused =
     pieces.length === 2 && pieces.some((piece, at) => is(piece, 'not') && (at === 1 || !is(piece, 'move', 'yes')))
-  return last && isOnce(last.rule) === false && isOfDay && isRefused
-    ? { wants: 'skip', task: last.localId, ...((!part || plusDays) && { when }) }
-    : null
+  return isOfDay && isRefused ? { wants: 'skip', task: last.localId, ...((!part || plusDays) && { when }) } : null
 }
 
 const eachEvening = /^(?:in|at|am|por|de|di|la|le|à|na)\s|s$/iu

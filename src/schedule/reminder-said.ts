@@ -27,7 +27,7 @@ import { hourCloseTo, ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
 import { hourOf, isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
-import { cameJustNow, inAWhile, justSet, minutesAsBefore, spokenOf } from '#schedule/correct-last-reminder'
+import { cameJustNow, inAWhile, isOnlyTold, justSet, minutesAsBefore, spokenOf } from '#schedule/correct-last-reminder'
 import { withoutLastDay } from '#schedule/last-day-said'
 import type { Reminder } from '#schedule/reminders-here'
 import { saysOnly, withoutSigh } from '#wishes/answers'
@@ -37,7 +37,7 @@ import { pointsBack } from '#wishes/pointing'
 import { folded, is, type Piece, saidWithin, says, said as words } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
 import { bareThing } from '#wishes/things'
-import { isToldAsOrder, verbs } from '#wishes/told'
+import { verbs } from '#wishes/told'
 import type { Found } from '#wishes/wish'
 
 /** "Morning!", below what was missed overnight. After "When?" it says when. */
@@ -198,8 +198,7 @@ export function ofSame(whole: string, chat?: Chat): SpokenReminder | null {
 /** "She's out, tomorrow same time" */
 function withoutReason(message: string): string {
   const [same = '', ...others] = message.split(/[,;.!–—]\s+/).toReversed()
-  const isWhy = others.every((part) => timesIn(part).length === 0 && !isToldAsOrder(part) && !/[?？]/.test(part))
-  return others.length > 0 && isWhy && sameTime.test(same) ? same : message
+  return others.length > 0 && others.every(isOnlyTold) && sameTime.test(same) ? same : message
 }
 
 /** What is done or told has no next time any more, and was to come all the same. */

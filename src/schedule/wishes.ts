@@ -32,6 +32,7 @@ import { begunLarge } from '#rules/text'
 import { clockText, hourText, partsIn } from '#rules/time/calendar'
 import { isOnce, type RuleArguments } from '#rules/time/schedule'
 import { flightIn } from '#rules/time/service-watches'
+import { isSameOnDial } from '#rules/time/spoken-time'
 import { isInPart } from '#rules/time/time-words'
 import { watchUrlFromText106 } from '#rules/time/watched-pages'
 import { beforeTold } from '#schedule/before-told'
@@ -572,9 +573,7 @@ function withAllHours<Given extends Found>(found: Given, clause: string): Given 
   const { every, clock, moreClocks } = wholeTime(found.time ?? '')?.said ?? {}
   const [told, ...others] = timesIn(clause).filter(({ said }) => said.clock)
   const isCut = every && clock && !moreClocks && told?.said.every && told.said.moreClocks && others.length === 0
-  const isOne = [told?.said.clock, ...(told?.said.moreClocks ?? [])].some(
-    (one) => one && clock && one.h % 12 === clock.h % 12 && one.mi === clock.mi,
-  )
+  const isOne = [told?.said.clock, ...(told?.said.moreClocks ?? [])].some((one) => isSameOnDial(one, clock))
   return isCut && isOne ? { ...found, time: clause.slice(told.start, told.end) } : found
 }
 

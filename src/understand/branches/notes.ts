@@ -267,9 +267,10 @@ function isSomeOf(thing: string, title: string): boolean {
 
 /** Empty where nothing is counted. */
 function uncounted(thing: string): string {
+  const [dozens] = dozen.exec(thing) ?? []
+  if (dozens) return thing.slice(dozens.length).trim()
   const [amount] = amountsIn(thing)
-  const [word = ''] = dozen.exec(thing) ?? thing.split(' ')
-  if (dozen.test(thing)) return thing.slice(word.length).trim()
+  const [word = ''] = thing.split(' ')
   const end = amount?.start === 0 ? amount.end : numberWords.has(word.toLowerCase()) ? word.length : 0
   if (end === 0) return ''
   return thing
