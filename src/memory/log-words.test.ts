@@ -208,6 +208,19 @@ test.each([
   expect(sumGoingOn(clause, chat)).toBe(wanted)
 })
 
+test('“another one” is the same once more, and “and last week?” behind that asks for it', () => {
+  lifeLog98Add({ kind: 'health', metric: 'coffees', value: 1, unit: '', note: '' })
+  const messages = ['2 coffees', 'and another one after lunch'].map((text, ts) => ({
+    ...{ role: 'assistant' as const, content: 'Logged', ts },
+    ordered: `\`\`\`log\n${text}\n\`\`\``,
+  }))
+  const chat = newChat('Any', { messages })
+  expect([sumGoingOn('and last week?', chat), loggedAgain('and another one', chat)]).toEqual([
+    'coffees and last week?',
+    '1 coffees',
+  ])
+})
+
 test.each([
   ['gym 45 min', 'same again today', 'gym 45 min'],
   ['gimnasio 1 hora', 'hoy lo mismo', 'gimnasio 1 hora'],

@@ -1,5 +1,5 @@
 import { lastSaid } from '#chats/latest-answer'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { userZone } from '#core/zone'
 import { isState } from '#memory/life-sums'
 import { isSum } from '#memory/log-questions'
@@ -44,7 +44,14 @@ export function sumGoingOn(clause: string, chat?: Chat): string | null {
   return `${before.trim()} ${clause}`
 }
 
-const loggedLast = (chat?: Chat): string => /^```log\n(.+)\n```/.exec(lastSaid(chat)?.ordered ?? '')?.[1] ?? ''
+/** "Another one after lunch" was said of what stands before it. */
+function loggedLast(chat?: Chat): string {
+  const last = logOf(lastSaid(chat))
+  const isFurther = (text: string) => oneMore.test(text) || alike.test(text) || is(said(text).pieces[0], 'and')
+  if (!last || !isFurther(last)) return last
+  return chat!.messages.map(logOf).findLast((text) => text && !isFurther(text)) ?? last
+}
+const logOf = (message?: Message | null): string => /^```log\n(.+)\n```/.exec(message?.ordered ?? '')?.[1] ?? ''
 
 /** "Spent 12 on parking", of "spent 12 on parking yesterday": what is logged once more is of another day. */
 export function withoutDay(ordered: string): string {
