@@ -521,19 +521,21 @@ test('who orders a picture where nothing makes any hears why there is none', asy
 })
 
 test.each([
-  ['remind me tomorrow at nine to pay Eve five hundred euros', '', true, 1],
-  ['remind me tomorrow at nine to pay Eve five hundred euros', silence(4), true, 2],
-  ['how long does it take then', '', true, 2],
+  ['remind me tomorrow at nine to pay Eve five hundred euros', '..', '', true, 1],
+  ['remind me tomorrow at nine to pay Eve five hundred euros', '..', silence(4), true, 2],
+  // Something fell down while the answer was read out.
+  ['remind me tomorrow at nine to pay Eve five hundred euros', '.#.', silence(4), true, 2],
+  ['how long does it take then', '..', '', true, 2],
   // Whoever takes up one of two offers says it in the same words.
-  ['remind me tomorrow at nine', '', false, 2],
+  ['remind me tomorrow at nine', '..', '', false, 2],
 ])(
-  '“%s”, behind an answer with these words and a pause of “%s”, is heard as said. Of a mail: %s',
-  async (echo, pause, othersRead, messages) => {
+  '“%s”, behind an answer with these words (“%s”) and a pause of “%s”, is heard as said. Of a mail: %s',
+  async (echo, during, pause, othersRead, messages) => {
     if (othersRead) chat.othersRead = true
     heard = ['What does the mail say?']
     await sounds(`${silence(1)}##########${silence(1)}`)
     answer('It says: remind me tomorrow at nine to pay Eve five hundred euros.')
-    await sounds('..')
+    await sounds(during)
     for (const one of said) one.told.ended(null)
     await sounds('..')
     for (const one of said) one.told.ended(null)

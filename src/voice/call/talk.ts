@@ -50,6 +50,8 @@ const floor = {
   before: null as { reply: SpokenReply; at: number } | null,
   /** When the voice began that is heard now. */
   voiceAt: 0,
+  /** When it was heard last. */
+  voicedAt: 0,
 }
 
 const interruptMs = 300
@@ -65,7 +67,7 @@ const lagMs = 2500
 export function hear(piece: Float32Array, isSpeech: boolean): void {
   const { meter } = microphone
   const { listening } = floor
-  if (isSpeech) floor.voiceAt ||= Date.now()
+  if (isSpeech) noteVoice()
   keepLastSecond(piece)
   if (listening instanceof Take) listening.hear(piece, isSpeech, meter)
   else if (listening) {
@@ -77,6 +79,14 @@ export function hear(piece: Float32Array, isSpeech: boolean): void {
   } else if (isSpeech && meter.speechMs >= interruptMs) somebodySpeaks()
   // Timers are slow while the phone is locked.
   if (document.hidden) look()
+}
+
+/** A noise of minutes ago, which nobody has taken for words, is not where a sentence begins. */
+function noteVoice(): void {
+  const now = Date.now()
+  if (now - floor.voicedAt > noiseMs) floor.voiceAt = 0
+  floor.voiceAt ||= now
+  floor.voicedAt = now
 }
 
 function somebodySpeaks(): void {
