@@ -28,7 +28,8 @@ async function pairByHand(page: Page, other: Page): Promise<void> {
   await expect.poll(() => page.locator('#devicesCode150').inputValue()).not.toBe('')
   await other.locator('#devicesEnterCode150').fill(await page.locator('#devicesCode150').inputValue())
   await other.locator('#devicesPairBtn150').click()
-  await other.locator('#confirmOk132').click()
+  await other.locator('#promptInput176').fill(await page.locator('#devicesAsked150 strong').innerText())
+  await other.locator('#promptOk176').click()
   await other.getByText('Paired — this device').first().waitFor()
   for (const device of [page, other]) await device.reload()
 }

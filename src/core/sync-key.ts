@@ -2,6 +2,7 @@ import { writeLasting } from '#core/late-writes'
 import { readName } from '#core/outlive-clearing'
 import { sha256hex20 } from '#rules/hash'
 import { randomDigits } from '#rules/ids'
+import { foldPairCode } from '#rules/safety/pairing'
 
 const deviceKeyName = 'vexora_nodekey76'
 export const PAIR_CODE = 'vexora_pair150'
@@ -38,6 +39,9 @@ export function syncKey150(): string {
 export function secureRandom(): number {
   return crypto.getRandomValues(new Uint32Array(1))[0]! / 2 ** 32
 }
+
+/** Where those lie who have this code. */
+export const keyOfCode = (typed: string): string => keyFrom(foldPairCode(typed))
 
 function keyFrom(secret: string): string {
   return sha256hex20(`sync:${secret}`).slice(0, 32)

@@ -1,4 +1,5 @@
 import { connectorCall } from '#connectors/ask-service'
+import { askToPair, endAsking } from '#core/ask-to-pair'
 import { syncPush76 } from '#core/backup'
 import { deviceDataStore150 } from '#core/device-data'
 import { announceDevices150, currentDevice150, ensureThisDevice150 } from '#core/devices'
@@ -10,12 +11,13 @@ import { changeSharedBlob, sharedBlobPut150 } from '#core/shared-blobs'
 import { repaint } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
-import { deviceId150, isPaired150 } from '#core/sync-key'
+import { deviceId150, isPaired150, pairSecret150 } from '#core/sync-key'
 import { confirmDlg132, promptSheet176 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
 import { appNames } from '#rules/app-names'
 import { listOf, recordOf } from '#rules/record'
-import { type Device, normDevices150 } from '#rules/records/devices'
+import { type Device, lastSeenText150, normDevices150 } from '#rules/records/devices'
+import { foldPairCode } from '#rules/safety/pairing'
 import { DAY_MS } from '#rules/time/calendar'
 
 const extension = 'chrome-extension'
@@ -42,7 +44,7 @@ function keep(list: readonly Device[], deliverTo: string): void {
 }
 
 /** Each device calls itself "This phone" until somebody names it, which would mean the wrong one elsewhere. */
-export function shownName({ id, name }: Device): string {
+export function shownName({ id, name }: Pick<Device, 'id' | 'name'>): string {
   return id === deviceId150() ? name : name.replace(/^This (?=phone$|laptop$)/, 'Another ')
 }
 
@@ -125,14 +127,44 @@ export function offerCode(): void {
   void guard('Telling who offers the code', announceDevices150, undefined)
 }
 
-const whoseCode =
-  'Whoever has shown you this code then reads all your chats and all that Vexora knows of you, from now on too. Pair only if you see it on a device of your own: nobody needs to send you one.'
+const isCodeHere = (code: string): boolean => foldPairCode(code) === pairSecret150()
+
+/** A device that has the page open says so every few minutes. */
+const lately = 10 * 60_000
+
+/** Whether the user has the other device in their hands. No letter knows the number that is shown there now. */
+async function isAtHand(code: string): Promise<boolean> {
+  const asked = await guard('Asking the other device', () => askToPair(code), null)
+  const latest = asked?.others[0]
+  const name = latest && `“${shownName(latest)}”`
+  const isThere = name && Date.now() - latest.lastSeen < lately
+  let isGone = !isThere
+  if (isThere) {
+    const number = await promptSheet176('Which number does your other device show?', {
+      label: `${name} shows it now, under Settings → Devices. If that isn’t a device of your own, stop here: whoever has it would read all your chats.`,
+      placeholder: 'Two digits',
+      maxlength: 2,
+      confirmLabel: 'Pair',
+      fileButtonLabel: 'I don’t have it here',
+      onFileButton: () => {
+        isGone = true
+      },
+    })
+    void guard('Taking back the question', () => endAsking(code), undefined)
+    if (number && number !== asked.number)
+      notify20('fail', 'Your other device shows another number, so nothing was paired.')
+    if (!isGone) return number === asked.number
+  }
+  const whose = name ? `${name} has this code, and was ${lastSeenText150(latest.lastSeen, Date.now())}. ` : ''
+  return confirmDlg132('Pair without your other device?', `${whose}${whoReads}`, 'Pair')
+}
+const whoReads =
+  'Whoever has this code then reads all your chats and all that Vexora knows of you, from now on too. Go on only if you wrote it down yourself, from a device of your own. If a letter, a mail or a caller gave it to you, cancel.'
 
 /** True when this device is paired now. A letter that calls a stranger's code a repair would have them read everything. */
 export async function pairWith150(code: string): Promise<boolean> {
   const problem = pairCodeProblem150(code)
-  if (!problem && !(await confirmDlg132('Is this the code of your own device?', whoseCode, 'Pair', 'primary')))
-    return false
+  if (!problem && !isCodeHere(code) && !(await isAtHand(code))) return false
   if (problem || !pairFromCode150(code)) {
     notify20('fail', problem || usualProblem)
     return false

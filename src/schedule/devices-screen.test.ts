@@ -1,23 +1,28 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { writeDeviceText } from '#core/device-store'
 import { state } from '#core/state'
-import { deviceId150, pairSecret150, userKey76 } from '#core/sync-key'
+import { deviceId150, keyOfCode, pairSecret150, userKey76 } from '#core/sync-key'
 import { paint } from '#kit/markup'
+import { loadNodes76 } from '#relay/nodes'
 import { pubApiKeysCreate162, pubApiKeysList162 } from '#relay/public-keys'
 import { lastSeenText150 } from '#rules/records/devices'
 import { ensureExtRow150 } from '#schedule/device-actions'
-import { draw, presses } from '#schedule/devices-screen'
+import { closed, draw, opened, presses } from '#schedule/devices-screen'
 import { freshState } from '../../tests/support/fresh-state'
+import type { LocalApp } from '../../tests/support/local-app'
 import { reachLocalRelay } from '../../tests/support/local-relay'
 import { openPage } from '../../tests/support/page'
 
 const device = (id: string, name: string, kind = 'app') => ({ id, name, kind, pairedAt: 1, lastSeen: Date.now() })
 
-beforeEach(() => {
+let app: LocalApp
+
+beforeEach(async () => {
   freshState()
   localStorage.clear()
   openPage()
-  reachLocalRelay({})
+  app = reachLocalRelay({})
+  await loadNodes76()
   userKey76()
   state.devices150 = { list: [device('phone', 'My phone'), device('tablet', '<b>Tablet</b>')], deliverTo: 'any' }
 })
@@ -93,6 +98,37 @@ test('a code is made only when it is asked for, and taken however it is typed', 
   await say('confirmOk132')
   await paired
   expect(pairSecret150()).toBe('ABCDEFGH23')
+})
+
+test('of two devices that are at hand, the one shows a number that the other one asks for', async () => {
+  const shared = `/relay/history/${keyOfCode('ABCDEFGH23')}`
+  const phone = { ...device('phone', 'This phone'), lastSeen: Date.now() - 60_000 }
+  await app.ask(shared, { method: 'PUT', body: { chatId: '__devices150', chat: { v: 150, devices: [phone] } } })
+  const type = async (number: (shown: string) => string) => {
+    const form = drawn().querySelector<HTMLFormElement>('[data-submit=pair]')!
+    form.querySelector('input')!.value = 'ABCDE FGH23'
+    const paired = presses.pair('', form)
+    await vi.waitFor(() => expect(document.querySelector('#promptModal176.hidden')).toBeNull())
+    expect(document.getElementById('promptDesc176')!.textContent).toContain('“Another phone” shows it now')
+    const { chat } = await (await app.ask(`${shared}/__pairing150`)).json()
+    document.querySelector<HTMLInputElement>('#promptInput176')!.value = number(chat.number)
+    document.getElementById('promptOk176')!.click()
+    await paired
+    return pairSecret150()
+  }
+  expect(await type((shown) => (shown === '47' ? '48' : '47'))).toBe('')
+  expect(await type((shown) => shown)).toBe('ABCDEFGH23')
+})
+
+test('a device says which one asks to be paired, and with which number', async () => {
+  writeDeviceText('vexora_pair150', 'ABCDEFGH23')
+  const chat = { number: '47', name: 'This laptop', at: Date.now() }
+  await app.ask(`/relay/history/${keyOfCode('ABCDEFGH23')}`, { method: 'PUT', body: { chatId: '__pairing150', chat } })
+  opened()
+  const shown = () => drawn().querySelector('#devicesAsked150')?.textContent
+  await vi.waitFor(() => expect(shown()).toMatch(/^“Another laptop” has asked .* type this number there: 47$/), 5000)
+  closed()
+  expect(shown()).toBeUndefined()
 })
 
 test('a code that somebody has sent pairs nothing before it was said who reads everything then', async () => {

@@ -2,10 +2,13 @@ import { repaint } from '#core/shows'
 import { appNames } from '#rules/app-names'
 import './devices.late.css'
 import { connState76 } from '#connectors/records'
+import { type PairingAsked, pairingAsked } from '#core/ask-to-pair'
 import { readDeviceText } from '#core/device-store'
+import { guard } from '#core/guard'
 import { syncPullShared150 } from '#core/news-of-devices'
 import { state } from '#core/state'
 import { deviceId150, pairSecret150 } from '#core/sync-key'
+import { momentOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { html, type Markup } from '#kit/markup'
 import { actionRow, settingGroup, textRow } from '#kit/setting-rows'
@@ -71,6 +74,13 @@ function row(device: Device): Markup {
 }
 
 let isCodeShown = false
+let asked: PairingAsked | null = null
+
+/** Whoever has sent this code to somebody sees here that it is used. */
+function drawAsked({ name, number, at }: PairingAsked): Markup {
+  const who = `“${shownName({ id: '', name })}” has asked to be paired ${momentOf(at)}`
+  return html`<p id="devicesAsked150" class="setting-note" role="status">${who}. If you have it in your hands, type this number there: <strong>${number}</strong></p>`
+}
 
 function drawPairing(): Markup {
   const code = pairSecret150()
@@ -88,6 +98,7 @@ function drawPairing(): Markup {
       <button type="button" id="devicesNewCode150" class="button" data-press="newCode">New code</button>
     </div>
     <p id="devicesCodeMeta150" class="setting-note">${code && `${made}This code stays valid until you make a new one. Write it down: on any device, it also brings back chats that this one has lost.`}</p>
+    ${asked && drawAsked(asked)}
     <form class="key-field" data-submit="pair">
       <input id="devicesEnterCode150" class="input" name="code" maxlength="12" placeholder="Code from your other device" aria-label="Code from your other device" autocomplete="off" autocapitalize="characters" spellcheck="false" />
       <button id="devicesPairBtn150" class="button primary">Pair</button>
@@ -144,15 +155,32 @@ export const presses = {
   deleteData: deleteDeviceData150,
 }
 
-let timer: ReturnType<typeof setInterval> | undefined
+let timers: ReturnType<typeof setInterval>[] = []
 const whileCodeIsShown = 5000
+/** Somebody stands before the other device and waits for the number. */
+const whileOpen = 2000
 
 /** Others may have joined since, or been seen. */
 export function opened(): void {
   ensureExtRow150()
   void lookForOthers()
-  clearInterval(timer)
-  timer = setInterval(() => isCodeShown && void lookForOthers(), whileCodeIsShown)
+  endTimers()
+  timers = [
+    setInterval(() => isCodeShown && void lookForOthers(), whileCodeIsShown),
+    setInterval(lookWhoAsks, whileOpen),
+  ]
+}
+
+async function lookWhoAsks(): Promise<void> {
+  const now = await guard('Looking who asks to be paired', pairingAsked, null)
+  if (now?.at === asked?.at) return
+  asked = now
+  repaint()
+}
+
+function endTimers(): void {
+  for (const timer of timers) clearInterval(timer)
+  asked = null
 }
 
 async function lookForOthers(): Promise<void> {
@@ -162,5 +190,5 @@ async function lookForOthers(): Promise<void> {
 
 export function closed(): void {
   isCodeShown = false
-  clearInterval(timer)
+  endTimers()
 }
