@@ -12,7 +12,7 @@ test.each<[string, ServiceWatch['change'], unknown, unknown, string]>([
     'any',
     { messages: [mail('1', 'Hi')] },
     { messages: [mail('2', 'Rent'), mail('1', 'Hi')] },
-    'Ben Ott: Rent',
+    'Ben Ott (ben@x.example): Rent',
   ],
   [
     'somebody else of that name',

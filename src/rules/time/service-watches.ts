@@ -1,5 +1,5 @@
 import { isRecord, recordOf } from '#rules/record'
-import { writersAmong } from '#rules/records/mails'
+import { peopleIn, withAddress } from '#rules/records/mails'
 import type { SayTime } from '#rules/says'
 import { cut, oneLine, safely, textOf } from '#rules/text'
 import { type AutoReply, autoReplyIn } from '#rules/time/auto-replies'
@@ -180,8 +180,13 @@ function rowsIn(result: unknown): Record<string, unknown>[] | undefined {
 }
 
 function standOfRows(rows: readonly Record<string, unknown>[]): Stand {
-  const writerOf = writersAmong(rows.map(({ from }) => textOf(from)))
-  return Object.fromEntries(rows.map((row) => [textOf(row.id ?? row.number) || lineOf(row), lineOf(row, writerOf)]))
+  return Object.fromEntries(rows.map((row) => [textOf(row.id ?? row.number) || lineOf(row), lineOf(row)]))
+}
+
+/** Anybody may write as “My accountant”. */
+function writerOf(from: string): string {
+  const [person] = peopleIn(from)
+  return person ? withAddress(person) : oneLine(from)
 }
 
 /** In minutes. A little more or less is no news. */
@@ -217,7 +222,7 @@ function standOfFlight(flight: Flight, connecting: ServiceWatch['connecting'], b
   }
 }
 
-function lineOf(row: Record<string, unknown>, writerOf: (from: string) => string = writersAmong([])): string {
+function lineOf(row: Record<string, unknown>): string {
   const { title, subject, name, summary, from, fields } = row
   // Some come as the fields that people read, with the name first.
   const [what] = [title, subject, summary, name, ...Object.values(recordOf(fields))].map(textOf).filter(Boolean)

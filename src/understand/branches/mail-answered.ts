@@ -16,7 +16,7 @@ import { timesIn } from '#rules/asks/reminder-asks'
 import { inLatin } from '#rules/language/in-latin'
 import { tellingOf } from '#rules/language/languages'
 import { listed } from '#rules/phrases'
-import { type Mail, nameOf, peopleIn, withAddress, writersAmong } from '#rules/records/mails'
+import { type Mail, nameOf, peopleIn } from '#rules/records/mails'
 import { cut } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { periodIn } from '#rules/time/periods'
@@ -25,6 +25,7 @@ import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { looksInOutlook } from '#understand/branches/mail-outlook'
+import { writersShown } from '#understand/branches/mail-people'
 import {
   countedList,
   listedMails,
@@ -87,7 +88,7 @@ export async function mailSpokenOf(chat: Chat, wish: MailWish): Promise<MailRef 
   if (wish.answers || (tellingIn(told) && !meansSomebody(told))) return wish.answers
   const [mail, ...others] = mailsSpokenOf(chat)
   if (!mail || others.length === 0) return mail
-  const chosen = await whichOf(chat, [mail, ...others], told, (from) => withAddress(peopleIn(from)[0]!))
+  const chosen = await whichOf(chat, [mail, ...others], told)
   if (!('handled' in chosen)) wish.answers = chosen
   return chosen
 }
@@ -149,14 +150,10 @@ function cameThen(words: string): { query: string; holds(mail: Mail): boolean } 
 const mostOffered = 5
 
 /** Nobody is answered because theirs was the latest. */
-async function whichOf<M extends Mail | MailRef>(
-  chat: Chat,
-  mails: readonly M[],
-  told: string,
-  writerOf: (from: string) => string = writersAmong(mails.map(({ from }) => from)),
-): Promise<M | Dispatch> {
+async function whichOf<M extends Mail | MailRef>(chat: Chat, mails: readonly M[], told: string): Promise<M | Dispatch> {
   const says = changesSays(chat)
   const offered = mails.slice(0, mostOffered)
+  const writerOf = await writersShown(offered)
   const buttons = offered.map(({ from, subject }, place) => ({
     id: String(place),
     label: [writerOf(from), subject].filter(Boolean).join(' · '),

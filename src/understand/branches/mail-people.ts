@@ -29,6 +29,8 @@ import {
   ownName,
   type Person,
   peopleIn,
+  withAddress,
+  writersAmong,
 } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import { isAnswer } from '#understand/branches/mail-outlook'
@@ -187,6 +189,22 @@ async function lookedUp(person: Addressed, mayLook: boolean): Promise<Addressed>
   if (sent.messages.flatMap(readersOf).some((one) => isSame(one, person))) return person
   const isOwn = (await ownAddresses()).some((address) => isSame({ name: '', address }, person))
   return { ...person, ...(isOwn ? { isKnown: true } : { isNew: true }) }
+}
+
+/**
+ * Anybody may call themselves “My accountant”, or take the name of a friend. So whoever writes stands there with their address, but for those to whom
+ * the user has written.
+ */
+export async function writersShown(mails: readonly Pick<Mail, 'from'>[]): Promise<(from: string) => string> {
+  const among = writersAmong(mails.map(({ from }) => from))
+  const named = mails.flatMap(({ from }) => peopleIn(from).slice(0, 1)).filter(ownName)
+  const asked = [...new Set(named.map(({ address }) => `to:${address}`))]
+  const sent = asked.length > 0 && mayLookIntoMail() ? await searchAllOnce125(`in:sent {${asked.join(' ')}}`) : null
+  const met = sent?.ok ? sent.messages.flatMap(readersOf) : []
+  return (from) => {
+    const [writer] = peopleIn(from)
+    return writer && !met.some((one) => isSame(one, writer)) ? withAddress(writer) : among(from)
+  }
 }
 
 const readersOf = ({ to, cc }: Mail): Person[] => [to, cc].flatMap(peopleIn)

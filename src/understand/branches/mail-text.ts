@@ -1,13 +1,14 @@
 import { localeOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { literal } from '#rules/language/literal'
-import { type Mail, whenWord, writersAmong } from '#rules/records/mails'
+import { type Mail, whenWord } from '#rules/records/mails'
 import { cut, oneLine } from '#rules/text'
+import { writersShown } from '#understand/branches/mail-people'
 import { understandSays } from '#understand/says'
 
 /** As the rows of a numbered list. */
-export function mailRows(mails: readonly Mail[], said: string, allUnread?: boolean): string[] {
-  const writerOf = writersAmong(mails.map(({ from }) => from))
+export async function mailRows(mails: readonly Mail[], said: string, allUnread?: boolean): Promise<string[]> {
+  const writerOf = await writersShown(mails)
   return mails.map((mail, at) => mailRow(mail, `${at + 1}. `, writerOf(mail.from), said, allUnread))
 }
 

@@ -71,7 +71,9 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-const searches = () => asked.filter(({ path }) => path === 'gmail/search').map(({ body }) => body.q)
+/** But for the one that finds out to whom of the writers the user has written. */
+const searches = () =>
+  asked.flatMap(({ path, body: { q = '' } }) => (path === 'gmail/search' && !q.startsWith('in:sent {') ? q : []))
 const sent = () => asked.filter(({ path }) => path === 'gmail/send').map(({ body }) => body)
 
 /**
@@ -107,9 +109,13 @@ test.each([
   ['Muéstrame los correos de hoy', 'in:inbox after:1781042400 before:1781128800', ''],
   ['有新邮件吗？', 'in:inbox is:unread', ''],
 ])('%s is looked up without a model', async (text, query) => {
+  const listed = says['gmail/search']!
+  const toBank = mail('9', 'me@lake.example', 'Hi', { to: 'Lake Bank <info@bank.example>' })
+  says['gmail/search'] = (body) => (body.q?.startsWith('in:sent') ? { ok: true, messages: [toBank] } : listed(body))
   const answer = await say(text)
   expect(searches()).toEqual([query])
-  expect(answer).toContain('1. **The trip** — Anna Lee · 09:12\n   About The trip')
+  // Anybody may call themselves so, to whom the user has never written.
+  expect(answer).toContain('1. **The trip** — Anna Lee (anna@lake.example) · 09:12\n   About The trip')
   expect(answer).toContain('2. **Your \\*bill\\*** — Bank, Lake · 09:12')
   expect(chat.messages.at(-1)).toMatchObject({ outsideText: true, mails: [{ subject: 'The trip' }, {}] })
   expect(chat.accountsRead).toBe(true)
@@ -209,9 +215,10 @@ test('in the background Outlook is left alone where the user has turned that off
 test('drafts are searched only after a question, where the user wants it so', async () => {
   state.connectors76.gmail!.draftsTier = 'ask'
   await say('Find the mails about the trip', undefined, 'yes')
-  expect(asked.at(-1)?.body).toMatchObject({ q: 'trip', includeDrafts: true })
+  const withDrafts = () => asked.flatMap(({ body }) => (body.includeDrafts ? body.q : []))
+  expect(withDrafts()).toEqual(['trip'])
   await say('Show me my unread mail')
-  expect(asked.at(-1)?.body).not.toHaveProperty('includeDrafts')
+  expect(withDrafts()).toEqual(['trip'])
 })
 
 test('unread mails are counted in all accounts', async () => {

@@ -98,14 +98,14 @@ async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
   if (!first) return say(chat, `${amount(0, ask ?? sought, says)}.`)
   const isOne = mails.length === 1
   const [whole = first] = isOne && first.mailbox && !first.body ? await mailInOutlook(refOf(first)) : []
-  const list = () =>
+  const list = async () =>
     [
       `${amount(mails.length, found.about ? { ...ask, about: found.about } : ask, says)}:`,
-      ...mailRows(mails, said, ask?.isUnread),
+      ...(await mailRows(mails, said, ask?.isUnread)),
     ].join('\n')
   const next = isOne ? (ref ? others : found.messages.slice(1).map(refOf)) : undefined
   const age = found.savedAt ? `${says('mail.away', { ago: agoOf(found.savedAt, said) })}\n\n` : ''
-  return show(chat, age + (isOne ? mailText(whole, said) : list()), mails, next)
+  return show(chat, age + (isOne ? mailText(whole, said) : await list()), mails, next)
 }
 
 /** Of the mails that were shown the one that is meant, with those behind it; or why it isn't there. */
