@@ -410,3 +410,18 @@ test.each([
   const { time, at } = ruleArgumentsOf(found, now, zone) ?? {}
   expect((time || at) && [time ?? at].flat().join(' ')).toBe(times)
 })
+
+test.each([
+  ['swap thursdays shift', 'once'],
+  ['print saturdays ticket', 'once'],
+  ['ask about fridays meeting', 'once'],
+  ['remind me thursdays bins', 'again'],
+  ['gym tuesdays evening', 'again'],
+  ['yoga tuesdays thursdays', 'again'],
+  ['take the bins out thursdays', 'again'],
+  ['the news mondays please', 'again'],
+])('the day in “%s” comes %s', (text, often) => {
+  const pieces = piecesOf(text)
+  const [time] = pieces.flatMap((_, place) => timeFrom(pieces, place) ?? [])
+  expect(time!.said.every ? 'again' : 'once').toBe(often)
+})

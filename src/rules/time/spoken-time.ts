@@ -90,6 +90,14 @@ const seated = /(?<![\p{L}'])(?:i|you|we|they|he|she|who)(?:\s+just)?\s+$/u
 const isMine = /^mes\s+(?!(?:que|pr[oó]ximo|pasado|de|a)(?!\p{L}))\p{L}/u
 const spanish = /(?<!\p{L})(?:el|del|al|un|cada|este|ese|todo|\d+)\s+$/u
 
+/**
+ * "Swap thursdays shift" is written for "Thursday's shift", and comes once. "On thursdays", "remind me thursdays to …" and "gym tuesdays
+ * at 8" come again.
+ */
+const ofThatDay =
+  /^(?:mon|tues|wednes|thurs|fri|satur|sun)days\s+(?!(?:at|and|or|to|from|for|before|after|in|by|with|when|while|if|until|till|that|because|so|but|except|unless|please|is|are|i|we|he|she|they|you|my|our|the|an?|off|on|only|too|as|now|then|about|around|instead|not)(?!\p{L}))(?=\p{L})/u
+const eachOfThem = /(?<!\p{L})(?:on|every|each|all|most|some|both|and|or|me|us|only|always|except|is|are|it['’]?s)\s+$/u
+
 /** "Just once" and "once a day" name no hour, and "a las once", "el once de mayo" and "once días" have a number. */
 const eleven = /^once\s+(?:de(?:l|\s+la)?|y|menos|horas?|minutos?|d[ií]as?|semanas?|meses|años|en\s+punto)(?!\p{L})/u
 const leadsToEleven = /(?<!\p{L})(?:las?|el|los|d[ií]a|en|de|y|cada)\s+$/u
@@ -129,7 +137,10 @@ export function piecesOf(text: string): Piece[] {
     const isOwn = isMine.test(rest) ? !spanish.test(plain.slice(0, at)) : isMy.test(rest) && !english.test(plain)
     const isOnce = /^once(?!\p{L})/u.test(rest) && !eleven.test(rest) && !leadsToEleven.test(plain.slice(0, at))
     const form = isOwn || isSun || isSitting || isOnce ? undefined : formAt(rest)
-    if (form) take(form.length, { words: timeWords.get(form)! })
+    const before = plain.slice(0, at)
+    const isOwner = ofThatDay.test(rest) && /\p{L}\s+$/u.test(before) && !eachOfThem.test(before)
+    const isOfOnce = isOwner && !formAt(rest.replace(/^\p{L}+\s+/u, ''))
+    if (form) take(form.length, { words: timeWords.get(isOfOnce ? form.slice(0, -1) : form)! })
     // "Mon-Fri"
     else if (rest.startsWith('-') && formAt(rest.slice(1))) take(1, {})
     else take(isolated.test(rest[0]!) ? 1 : (/^[\p{L}\p{M}\p{N}'-]+/u.exec(rest)?.[0].length ?? 1), {})

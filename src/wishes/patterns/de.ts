@@ -353,4 +353,6 @@ export const de = {
   gaveBack: /zurück(?:gegeben|gebracht|geschickt)|umgetauscht|erstattet/u,
 
   passesOn: /was (?:sie|er) (?:(?:da|gerade|mir) )?(?:sagt|schreibt|geschrieben hat|gesagt hat)/u,
+
+  itsText: /dass/u,
 }

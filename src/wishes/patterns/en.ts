@@ -448,4 +448,7 @@ export const en = {
 
   // “Tell him what she says”: hers is the text, and not the address
   passesOn: /what (?:she|he|they)(?:['’]s| has| have)? (?:just )?(?:says?|said|writes?|wrote|written)/u,
+
+  // What a message is to say begins here: “write to Ann that I swim every Tuesday”
+  itsText: /that|saying/u,
 }

@@ -331,4 +331,6 @@ export const es: Patterns = {
 
   passesOn:
     /lo que (?:(?:me )?(?:ha )?(?:dice|dicho|escribe|escrito|escribió|dijo)|(?:ella|él) (?:me )?(?:ha )?(?:dice|dicho|escribe|escrito|escribió|dijo))/u,
+
+  itsText: /que|diciendo/u,
 }

@@ -296,4 +296,6 @@ export const fr: Patterns = {
   gaveBack: /rendue?|rapportée?|remboursée?/u,
 
   passesOn: /ce qu['’](?:elle|il)s? (?:m['’])?(?:a |ont )?(?:dit|écrit|disent|écrivent)/u,
+
+  itsText: /que|qu['’]\p{L}+|disant/u,
 }

@@ -287,4 +287,6 @@ export const it: Patterns = {
   gaveBack: /reso|restituit[oa]|rimborsat[oa]/u,
 
   passesOn: /(?:quello che|cosa|che cosa) (?:lei |lui )?(?:mi )?(?:ha )?(?:dice|detto|scrive|scritto)/u,
+
+  itsText: /che|dicendo/u,
 }

@@ -271,4 +271,6 @@ export const pt: Patterns = {
   ofBody: /glicémia|pressão|peso|temperatura|febre/u,
 
   passesOn: /o que (?:ela|ele) (?:me )?(?:diz|disse|escreve|escreveu)/u,
+
+  itsText: /que|dizendo/u,
 }
