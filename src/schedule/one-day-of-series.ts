@@ -5,6 +5,7 @@ import { isOnce, parseDays } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { comesOn, dayOfList } from '#schedule/day-asked-for'
 import type { Reminder } from '#schedule/reminders-here'
+import { saying, sayingOf } from '#wishes/patterns'
 import type { Order } from '#wishes/wish'
 
 /**
@@ -14,7 +15,7 @@ import type { Order } from '#wishes/wish'
 export function leftOutOf(one: Reminder | undefined, clause: string): Order['reminderOrder'] | null {
   const time = timeIn(clause)
   const { said } = time ?? {}
-  if (!one?.nextTs || !time || !said || isOnce(one.rule) !== false) return null
+  if (!one?.nextTs || !time || !said || isOnce(one.rule) !== false || isNoLongerWanted(clause)) return null
   const days = parseDays(one.rule?.days)
   const left = days.filter((day) => !said.weekdays?.includes(day))
   const isSeveral = days.length !== 1 && !one.rule?.monthly_day
@@ -28,6 +29,14 @@ export function leftOutOf(one: Reminder | undefined, clause: string): Order['rem
   const day = when ? dayOfList(when) : null
   return isSeveral && day && comesOn(day, one.rule) !== null ? { wants: 'skip', task: one.localId, when } : null
 }
+
+/** "She's back tomorrow, so I don't need it any more" tells why it is over, while "heute nicht mehr" is said of today. */
+function isNoLongerWanted(clause: string): boolean {
+  const over = clause.split(behindReason).find((part) => noLonger.test(part))
+  return over !== undefined && timeIn(over) === null
+}
+const noLonger = saying('noLonger')
+const behindReason = new RegExp(`[,;.!–—]\\s+|\\s(?=(?:${sayingOf('soOrBut')})\\s)`, 'iu')
 const names = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday']
 
 /** "In the evening" is said of all that come then, and "tonight" and "this evening" of one. */

@@ -853,6 +853,11 @@ test.each([
   ['drop the friday one', { wants: 'skip', when: 'the friday' }],
   ['no more grandpa on fridays', { wants: 'change', when: 'every Tuesday 19:00' }],
   ['cancel the 7 o’clock one', { wants: 'remove' }],
+  ["he's back friday so I don't need that anymore", { wants: 'remove' }],
+  ['er kommt Freitag zurück, dann brauch ich das nicht mehr', { wants: 'remove' }],
+  ['vuelve el viernes, ya no hace falta', { wants: 'remove' }],
+  ['il rentre vendredi, plus besoin', { wants: 'remove' }],
+  ['diesen Freitag nicht mehr', { wants: 'skip', when: 'diesen Freitag' }],
 ])('of what comes on Tuesdays and Fridays, “%s” leaves the other days', (clause, wanted) => {
   for (const thing of things) dropReminder(thing)
   const nextTs = Date.parse('2026-06-12T17:00:00Z')

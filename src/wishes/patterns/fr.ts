@@ -283,7 +283,7 @@ export const fr: Patterns = {
   invitesHer: /invite[sz]?-(?:la|les?)|(?:l['’]|les )inviter?/u,
 
   limits: /avant|après|jusqu['’]à|depuis|plus de|moins de|seulement|premi(?:er|ère)s?/u,
-  noLonger: /ne (?:\p{L}+ ){1,3}plus|n['’](?:\p{L}+ ){1,3}plus|plus (?:de|du|d['’]\p{L}+)/u,
+  noLonger: /ne (?:\p{L}+ ){1,3}plus|n['’](?:\p{L}+ ){1,3}plus|plus (?:besoin|de|du|d['’]\p{L}+)/u,
   concedes: /(?:ce n['’]est |c['’]est )?pas qu(?:e|['’]\p{L}*)/u,
   sighs: /ah+|oh|bah|pf+|mdr|ouf|oups/u,
   onlyIf: /s['’]il|si (?:je|on|elle)/u,
