@@ -15,6 +15,7 @@ test.each([
     true,
   ],
   ['der Klempner kommt am 15., nicht am 14.', 'Der Klempner kommt am 15.', 'Der Klempner kommt am 14.', true],
+  ['sorry 19th', "Leo's birthday is May 19", "Leo's birthday is May 9", true],
   // Each tells something else as well, or nothing of what was wrong.
   ['level 4', 'Parked on level 4', 'Parked on level 3', false],
   ['oh wait, Sam wants 4 tickets', 'Sam wants 4 tickets', 'Parked on level 3', false],

@@ -1,5 +1,9 @@
-import { words } from '#memory/compare-facts'
+import { words as wordsOf } from '#memory/compare-facts'
 import { is, type Piece, said } from '#wishes/said'
+
+/** "19th" and "19" are one day. */
+const words = (text: string): string[] =>
+  wordsOf(text).map((word) => word.replace(/^(\d+)(?:st|nd|rd|th|er|º|ª)$/u, '$1'))
 
 const isAside = (piece: Piece) => is(piece, 'mend', 'changed', 'no', 'not', 'little', 'been', 'please', 'end')
 
