@@ -469,7 +469,8 @@ function missedBy(turn: AnsweringTurn): Wish[] {
 async function withSecond(first: Reply, turn: AnsweringTurn): Promise<Reply> {
   const [done, ...others] = first.orders
   const { text, chat, generation } = turn
-  if (!done || others.length > 0) return first
+  if (!done) return first
+  if (others.length > 0) return withThird(first, turn)
   // "Un café et un croissant": "un café" alone may as well be looked up. "Kaas, brood en appels" nobody but the model can read.
   const mayBeHalf = done.wish.keeps === 'figures' || (done.wish.name === 'list' && isUnlisted(text))
   const isHalf = mayBeHalf && partsOf(text).some((part) => done.wish.isLeft?.(done.found, part, chat))
@@ -485,13 +486,34 @@ async function withSecond(first: Reply, turn: AnsweringTurn): Promise<Reply> {
   const isOther = ({ wish, found, clause }: Ordered) =>
     wish === done.wish ? wish.isLeft?.(done.found, clause, chat) : !wish.reads?.(found)
   const plain = open.flatMap((clause) => read(clause, chat).sure).filter(isOther)
-  if (plain.length > 0) return { ...first, orders: [...first.orders, ...plain] }
+  if (plain.length > 0) return withThird({ ...first, orders: [...first.orders, ...plain] }, turn)
   const near = (generation.likely ?? []).filter((wish) => wish !== done.wish && wish.keeps !== undefined)
   const isOpen = open.some((clause) => statesMore(clause) && /\d/.test(clause))
   const same = isHalf ? [done.wish] : []
   const beside = [...new Set([...same, ...likelyBeside(done, text, chat), ...(isOpen ? near : [])])]
   if (beside.length === 0) return first
-  const { orders } = ordersIn(await remind(turn, `Done: ${done.wish.name}. Is anything else ordered?`, beside))
+  return withRest(first, beside, turn)
+}
+
+/**
+ * "Batteries on my list, remind me at 7 to call gran, and note that Mrs Dunn has the key": what is left beside two may be in doubt by its words. A
+ * model that is asked for it might well write the two anew, so only other kinds count.
+ */
+async function withThird(reply: Reply, turn: AnsweringTurn): Promise<Reply> {
+  const { text, chat } = turn
+  const ordered = reply.orders.map(({ found }) => Object.values(found).join(' ')).join(' ')
+  const left = clausesOf(text).filter((clause) => isToldAsOrder(clause) && !isMostSaid(clause, ordered))
+  const isOther = (wish: Wish) => !wish.isTool && reply.orders.every((done) => done.wish !== wish)
+  const likely = [...new Set(left.flatMap((clause) => read(clause, chat).likely))].filter(isOther)
+  if (likely.length === 0) return reply
+  const { orders } = await withRest(reply, likely, turn)
+  return { ...reply, orders: orders.filter((order) => reply.orders.includes(order) || isOther(order.wish)) }
+}
+
+async function withRest(reply: Reply, likely: readonly Wish[], turn: AnsweringTurn): Promise<Reply> {
+  const names = reply.orders.map(({ wish }) => wish.name).join(', ')
+  const { orders } = ordersIn(await remind(turn, `Done: ${names}. Is anything else ordered?`, likely))
   // Many a model only says the same once more.
-  return { ...first, orders: [...first.orders, ...orders.filter((order) => !isSameOrder(order, done))] }
+  const isNew = (order: Written) => !reply.orders.some((done) => isSameOrder(order, done))
+  return { ...reply, orders: [...reply.orders, ...orders.filter(isNew)] }
 }

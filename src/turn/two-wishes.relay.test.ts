@@ -64,6 +64,20 @@ test.each([
   expect(lifeLog98List().map((entry) => 'metric' in entry && entry.metric)).toEqual(logged)
 })
 
+test('of three wishes a model at home takes up two, and is asked for the third', async () => {
+  const key = 'the spare key is with Mrs Dunn at no 12'
+  const two = '```list\nShopping list | add | batteries\n```\n```reminder\ntoday 19:00 | call gran\n```'
+  around.models.when(isAnswering, ({ question }) => {
+    if (question.includes('yes or no')) return 'Yes.'
+    return question.includes('Is anything else ordered') ? `\`\`\`note\n${key}\n\`\`\`` : two
+  })
+  await around.say(`batteries on the shopping list, remind me at 7 tonight to call gran, and note that ${key}`)
+  expect([reminders(), state.notes74.map(({ text }) => text.toLowerCase()).sort()]).toEqual([
+    ['Call gran'],
+    ['- batteries', key.toLowerCase()],
+  ])
+})
+
 test('of “kaas, brood en appels”, a model at home has taken up the cheese alone, and is asked for the rest', async () => {
   const block = (what: string) => `\`\`\`list\nboodschappen | add | ${what}\n\`\`\``
   around.models.when(isAnswering, ({ question }) => {
