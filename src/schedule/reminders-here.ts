@@ -75,6 +75,8 @@ export interface ReminderExtra {
   set?: string
   /** It takes the place of one time of this series, by its id on the device that has moved it. */
   insteadOf?: string
+  /** When it was put off, after it had come. */
+  putOffAt?: number
   [more: string]: unknown
 }
 

@@ -170,7 +170,8 @@ export async function moveTask({ row, copy, title }: Task, rule: ScheduleRule): 
   const tz = userZone()
   if (copy?.delivered && isOnce(copy.rule)) {
     const { chatId = null, extra = {} } = copy
-    const { localId } = await keepReminder({ text: title, kind: 'reminder', rule, chatId, extra }, 'say')
+    const putOff = { ...extra, putOffAt: Date.now() }
+    const { localId } = await keepReminder({ text: title, kind: 'reminder', rule, chatId, extra: putOff }, 'say')
     return localId
   }
   const id = row?.id ?? copy?.workerId

@@ -55,6 +55,8 @@ function cameAt({ row, copy, nextTs }: Task): number {
     waitsSince,
     copy?.deliveredAt ?? 0,
     copy?.nudgedAt ?? 0,
+    // "Again in ten minutes", and "done" after five: that is said of what had come.
+    copy?.extra?.putOffAt ?? 0,
     row?.firedAt ?? copy?.serverStatus147?.lastRun ?? 0,
   )
 }
