@@ -13,6 +13,12 @@ test.each([
   ['confirm it', 'Fine. The spare key lies in the blue pot.', '“The spare key lies in the blue pot”'],
   ['send Ben my note on the keys', 'The spare key lies in the blue pot.', null],
   ['write her a nice yes', 'Dear Sir or Madam,\n\nThank you for the invitation. I’ll come.\n\nKind regards', null],
+  [
+    'answer them nicely',
+    'I look forward to hearing from you soon. Please let me know if you have further questions.',
+    null,
+  ],
+  ['antworte ihnen nett', 'Für Rückfragen stehe ich Ihnen jederzeit gerne zur Verfügung.', null],
   ['mail Ben what they write', 'The bread for Saturday is bought, at 8:30, for 1200 euros.', null],
   ['mail Ben that', 'The parcel comes with the code 5583.', null],
   ['tell Ben the door code', 'The door code is 4417.', null],
@@ -34,7 +40,11 @@ test.each([
   ['stuur haar iets aardigs', 'Dank je wel! Ik kom graag om acht uur.', null],
 ])('“%s” with “%s” names of it: %s', (order, text, named) => {
   state.facts = ['I live in Lake Street 4', 'I am in Lisbon until 9 January']
-  const letter = 'Dear Sir or Madam,\nThank you very much for the invitation.\nKind regards'
+  const letter = [
+    ...['Dear Sir or Madam,', 'Thank you very much for the invitation.', 'I look forward to hearing from you soon.'],
+    ...['Please let me know if you have further questions.', 'Kind regards'],
+    'Für Rückfragen stehe ich Ihnen jederzeit gerne zur Verfügung.',
+  ].join('\n')
   state.notes74 = [
     { ...emptyNote(), id: 'k', title: 'Keys', text: 'The spare key lies in the blue pot' },
     { ...emptyNote(), id: 'l', title: 'To the club', text: letter },

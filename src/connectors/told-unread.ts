@@ -12,6 +12,7 @@ import { commitmentsIn, wantsBinding } from '#rules/safety/commitments'
 import { codes, passwords, pins } from '#rules/safety/secret-names'
 import { cut } from '#rules/text'
 import { holdsDatum, namesOfData, vitalDataIn } from '#tools/guard/vital-data'
+import { saying } from '#wishes/patterns'
 import { says } from '#wishes/said'
 
 /**
@@ -21,7 +22,8 @@ import { says } from '#wishes/said'
  */
 export function warnOfUnread(chat: Chat, text: string, ...known: readonly (string | undefined)[]): string {
   if (!holdsOthersWords(chat)) return ''
-  const heard = chat.messages.map(({ content }) => content.toLowerCase()).join('\n')
+  // Below an answer stands whose mail it tells of.
+  const heard = chat.messages.map(({ content, whence = '' }) => `${content}\n${whence}`.toLowerCase()).join('\n')
   const named = known.join('\n').toLowerCase()
   const order = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
   const isUnheard = (part: string) => !heard.includes(part.toLowerCase())
@@ -94,7 +96,11 @@ const linesOfNotes = () =>
 
 /** "Kind regards", "Dear Sir or Madam," and "Thank you for the invitation" are no secret of whoever keeps a letter among their notes. */
 const isOfAnyLetter = (line: string): boolean =>
-  (tellingWords(line).length < 3 && !/\d/.test(line)) || /[,，]$/.test(line) || says(line, 'thanks')
+  (tellingWords(line).length < 3 && !/\d/.test(line)) ||
+  /[,，]$/.test(line) ||
+  says(line, 'thanks') ||
+  (ofLetters.test(line) && !/\d/.test(line))
+const ofLetters = saying('ofLetters')
 
 const wordsIn = (text: string): readonly string[] => text.toLowerCase().match(/\p{Script=Han}{2}|\p{L}{4,}/gu) ?? []
 const namesAny = (text: string, names: readonly RegExp[]) => names.some((name) => text.search(name) >= 0)

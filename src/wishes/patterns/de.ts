@@ -355,4 +355,6 @@ export const de = {
   passesOn: /was (?:sie|er) (?:(?:da|gerade|mir) )?(?:sagt|schreibt|geschrieben hat|gesagt hat)/u,
 
   itsText: /dass/u,
+  ofLetters:
+    /freue[n]? (?:mich|uns) (?:sehr )?(?:auf|von ihnen|über)|für rückfragen|bei fragen|zur verfügung|geben sie (?:mir|uns) (?:bitte )?bescheid|hoffe,? (?:es geht|dir geht|ihnen geht)|anbei|im anhang|bezug auf ihr|melden sie sich/u,
 }

@@ -451,4 +451,7 @@ export const en = {
 
   // What a message is to say begins here: “write to Ann that I swim every Tuesday”
   itsText: /that|saying/u,
+  // “I look forward to hearing from you” stands in any letter
+  ofLetters:
+    /look(?:ing)? forward to|hear(?:ing)? (?:back )?from you|let (?:me|us) know|(?:do not|don['’]t) hesitate|please find|find(?:s)? you well|hope (?:you(?:['’]re| are)|all is) (?:doing )?well|(?:any|further) questions|with reference to|in response to your|at your (?:earliest )?convenience/u,
 }

@@ -333,4 +333,6 @@ export const es: Patterns = {
     /lo que (?:(?:me )?(?:ha )?(?:dice|dicho|escribe|escrito|escribió|dijo)|(?:ella|él) (?:me )?(?:ha )?(?:dice|dicho|escribe|escrito|escribió|dijo))/u,
 
   itsText: /que|diciendo/u,
+  ofLetters:
+    /quedo a la espera|quedo a su disposición|espero (?:su|tu) respuesta|espero que (?:esté|estés|se encuentre)|no dude en|cualquier (?:duda|pregunta|consulta)|adjunto (?:le|te)? ?(?:envío|encontrará)|en respuesta a su/u,
 }

@@ -298,4 +298,6 @@ export const fr: Patterns = {
   passesOn: /ce qu['’](?:elle|il)s? (?:m['’])?(?:a |ont )?(?:dit|écrit|disent|écrivent)/u,
 
   itsText: /que|qu['’]\p{L}+|disant/u,
+  ofLetters:
+    /dans l['’]attente de|n['’]hésitez pas|je reste à votre disposition|j['’]espère que vous allez|veuillez (?:trouver|agréer)|pour toute question|ci-joint|suite à votre/u,
 }

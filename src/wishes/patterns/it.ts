@@ -289,4 +289,6 @@ export const it: Patterns = {
   passesOn: /(?:quello che|cosa|che cosa) (?:lei |lui )?(?:mi )?(?:ha )?(?:dice|detto|scrive|scritto)/u,
 
   itsText: /che|dicendo/u,
+  ofLetters:
+    /in attesa di|resto a (?:sua|vostra|tua) disposizione|non esit(?:i|ate|are)|spero che (?:stia|tu stia|vada)|in allegato|per qualsiasi (?:domanda|dubbio)|in riferimento a/u,
 }

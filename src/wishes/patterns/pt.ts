@@ -273,4 +273,6 @@ export const pt: Patterns = {
   passesOn: /o que (?:ela|ele) (?:me )?(?:diz|disse|escreve|escreveu)/u,
 
   itsText: /que|dizendo/u,
+  ofLetters:
+    /fico (?:no aguardo|à espera|ao (?:seu )?dispor|à disposição)|aguardo (?:a sua|sua|o seu|seu)|não hesite em|espero que (?:esteja|estejas|tudo)|em anexo|segue em anexo|qualquer (?:dúvida|questão)|em resposta a/u,
 }
