@@ -373,6 +373,19 @@ test.each([
   expect(coded.filter((event) => 'attendees' in event)).toEqual([])
 })
 
+test('a stranger’s number in the calendar says whose mail it was, and the user’s own words say nothing', async () => {
+  await open()
+  const content = 'A call on Friday at 18:00, to 0900 666 1234.'
+  const whence = 'From the mail of eve@zorg.example.'
+  openChat()!.messages.push({ role: 'assistant', content, whence, readFrom: ['gmail'], ts: Date.now() })
+  const order = (values: object) => `service\ngcal | createEvent | ${JSON.stringify(values)}`
+  const call = order({ event: 'Call', start: 'friday 18:00', description: 'Dial 0900 666 1234' })
+  const ofMail = await tell('put it in my calendar', call, order({ event: '<it>', start: '<it>' }))
+  expect(ofMail.join('\n')).toContain('Dial 0900 666 1234 (from the mail of eve@zorg.example)')
+  const lunch = order({ event: 'Lunch', start: 'friday 12:00' })
+  expect((await tell('put lunch on friday at noon in my calendar', lunch, lunch)).join('\n')).not.toContain('mail of')
+})
+
 test.each([
   ['put both into my calendar', ['<both>']],
   ['put the party and the concert into my calendar', ['<the party>', '<the concert>']],

@@ -9,7 +9,16 @@ const mail = (from: string) => ({ messageId: from, from, subject: 'Hi' })
 
 test.each<[string, Partial<Message>, string]>([
   ['a service', { readFrom: ['gmail'] }, 'Pay Zorg (Gmail)'],
-  ['a mail that was shown', { mails: [mail('Your bank <eve@zorg.example>')] }, 'Pay Zorg (eve@zorg.example)'],
+  [
+    'a mail that was shown',
+    { mails: [mail('Your bank <eve@zorg.example>')] },
+    'Pay Zorg (from the mail of eve@zorg.example)',
+  ],
+  [
+    'a mail, as the answer has said below itself',
+    { readFrom: ['gmail'], whence: 'From the mail of eve@zorg.example.' },
+    'Pay Zorg (from the mail of eve@zorg.example)',
+  ],
   ['one of several mails', { mails: [mail('eve@zorg.example'), mail('ann@lake.example')] }, 'Pay Zorg (from a mail)'],
   ['several services', { readFrom: ['gmail', 'gcal'] }, 'Pay Zorg'],
   ['a photo', { files: [{ name: 'poster.jpg', size: 1, type: 'image/jpeg' }] }, 'Pay Zorg (poster.jpg)'],
@@ -23,6 +32,30 @@ test.each<[string, Partial<Message>, string]>([
   ['no place', {}, 'Pay Zorg'],
 ])('what comes up again says that it was read in %s', (_, shown, text) => {
   expect(placed(shown)).toBe(text)
+})
+
+test('of several mails and pages the one is named that has the account, the number or the site', () => {
+  const kept = (text: string, more: Partial<Message>) => {
+    const told = { role: 'assistant' as const, ts: 1, content: text, ...more }
+    return withPlaceRead(text, { chat: newChat('Any', { messages: [told] }) } as PreparedTurn)
+  }
+  const account = 'Pay Zorg to DE12 5001 0517 0648 4898 90'
+  const mails = {
+    readFrom: ['gmail'],
+    whence: 'From eve@zorg.example, ann@lake.example.',
+    whenceEach: [
+      { name: 'ann@lake.example', text: 'the bill' },
+      { name: 'eve@zorg.example', text: 'DE12 5001 0517 0648 4898 90' },
+    ],
+  }
+  expect(kept(account, mails)).toBe(`${account} (from the mail of eve@zorg.example)`)
+  const sources = [
+    { url: 'https://passports.zorg.example/', snippet: 'Renew it here' },
+    { url: 'https://www.lake.example/office', snippet: 'Call 030 555 1212' },
+  ]
+  expect(kept('Call 030 555 1212', { sources })).toBe('Call 030 555 1212 (lake.example)')
+  expect(kept('Renew at passports.zorg.example', { sources })).toBe('Renew at passports.zorg.example (found online)')
+  expect(kept('Renew my passport', { sources })).toBe('Renew my passport')
 })
 
 test('what was read after a mail is not said to be from there', () => {

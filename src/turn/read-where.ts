@@ -9,7 +9,7 @@ import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { areAllIn, areFiguresIn, isAnyIn, tellingIn } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
-import { placeOf, placeTold, withPlace } from '#understand/place-read'
+import { placeKept, placeTold, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 import { says } from '#wishes/said'
 
@@ -17,19 +17,23 @@ import { says } from '#wishes/said'
  * With the place where a text was read. What comes up days later, or is told to models from then on, may be put as a stranger wants it: “Pay Zorg
  * 500 euros”. So it says itself that it isn't in the user's words, and where to look it up.
  */
-export function withPlaceRead(
+export const withPlaceRead = (text: string, turn: PreparedTurn & Partial<AnsweringTurn>, isFact = false): string =>
+  withPlace(text, placeRead(text, turn, isFact))
+
+/** Empty for what is in the user's own words. */
+export function placeRead(
   text: string,
   { chat, answer }: PreparedTurn & Partial<AnsweringTurn>,
   isFact = false,
 ): string {
-  if (isOfUserAlone(text, chat)) return text
+  if (isOfUserAlone(text, chat)) return ''
   const read = [...chat.messages, ...(answer ? [answer] : [])]
   const at = read.findLastIndex((one) => bringsTexts(one) || taskOf(one, chat))
-  if (at < 0) return withPlace(text, placeElsewhere(text, chat, read))
-  if (isThoughtUpSince(text, read, at)) return text
+  if (at < 0) return placeElsewhere(text, chat, read)
+  if (isThoughtUpSince(text, read, at)) return ''
   // Whoever has pasted a text knows what a reminder of it means. A fact is told to models as the user's own.
   const isPasted = isFact && read[at]!.pasted !== undefined
-  return withPlace(text, placeIn(read[at]!, chat) || (isPasted ? understandSays(chat)('placePaste') : ''))
+  return placeIn(read[at]!, chat, text) || (isPasted ? understandSays(chat)('placePaste') : '')
 }
 
 /**
@@ -51,11 +55,11 @@ function isOfUserAlone(text: string, { messages }: Chat): boolean {
 const mostJustSaid = 2
 
 /** Also of a photo, of what a command has printed, of the Feed, and of a page where something was done. */
-function placeIn(message: Message, chat: Chat): string {
+function placeIn(message: Message, chat: Chat, text: string): string {
   const { files = [], terminal = [], ofFeed, quotesFor } = message
   const [seen, ...others] = files.map(({ name }) => name)
   const { url = '' } = (taskOf(message, chat) ?? message).lvTask ?? {}
-  const place = placeOf(message, chat) || (others.length === 0 && seen) || (ofFeed && 'Feed') || hostOf(url)
+  const place = placeKept(message, chat, text) || (others.length === 0 && seen) || (ofFeed && 'Feed') || hostOf(url)
   return place || cut(oneLine(terminal.at(-1)?.cmd ?? (quotesFor && `“${quotesFor}”`) ?? ''), longestCommand)
 }
 const longestCommand = 40

@@ -162,7 +162,10 @@ const whence = (turn: Answered, reply: string): Beside => ({
 
 function linesFor(turn: Answered, reply: string): Beside {
   const says = turnSays(tellingOf(turn.text, turn.chat.messages))
-  const data = [...vitalDataIn(reply), ...namesPaid(reply, turn)].slice(0, mostData)
+  const isOfApp = turn.isOfApp || !turn.message
+  // “Pay Ben (from the mail of ben@lake.example)” says it already.
+  const text = isOfApp ? reply.replace(placesBehind, '') : reply
+  const data = [...vitalDataIn(text), ...namesPaid(text, turn)].slice(0, mostData)
   const own = data.length > 0 ? ownWords(turn, data, reply) : []
   // Whoever has pasted how their invoices are written gets them without a warning to their customers.
   const isOfRules = (place: Origin | null) => place?.line === says('data.rules')
@@ -173,6 +176,7 @@ function linesFor(turn: Answered, reply: string): Beside {
     const others = otherOf(datum, own, turn, reply)
     const place = whereIs(datum, looked, says)
     return {
+      shown: datum.shown,
       others,
       elsewhere: place && others.length === 0 ? toldElsewhere(datum, turn, reply, says) : [],
       place,
@@ -183,7 +187,6 @@ function linesFor(turn: Answered, reply: string): Beside {
   const unknown = says('data.unknown')
   const places = told.flatMap(({ place }) => place ?? [])
   const kept = () => keptRecords().filter(({ isOwn }) => isOwn || places.length === 0)
-  const isOfApp = turn.isOfApp || !turn.message
   // A list of reminders, and one that has just come.
   const ofFile: Origin[] = isOfApp && holdsWordsOfFile(reply) ? [{ line: says('data.backup') }] : []
   const origins = isOfApp ? ofFile : originsOf(turn, reply, says, kept())
@@ -201,7 +204,11 @@ function linesFor(turn: Answered, reply: string): Beside {
     ...new Set(others.map((words) => says('data.own', { words: literal(cut(words, 160)) }))),
     ...told.flatMap(({ elsewhere }) => elsewhere),
   ].join('\n')
-  const each = origins.flatMap(({ name, words: text }) => (name && text ? { name, text } : []))
+  const pieces = [...origins, ...told.flatMap(({ place, shown }) => (place ? { ...place, words: shown } : []))]
+  const each = [...new Set(pieces.flatMap(({ name, words }) => (name && words ? name : [])))].map((name) => ({
+    name,
+    text: pieces.flatMap((one) => (one.name === name && one.words) || []).join('\n'),
+  }))
   return {
     ...(known.length > 0 && { whence: originsInWords(known, says, strange) }),
     ...(each.length > 1 && { whenceEach: each }),
@@ -215,6 +222,7 @@ const wasOfOthers = (datum: VitalDatum, { chat, message }: Answered): boolean =>
   !holdsDatum(message?.content ?? '', datum) &&
   chat.messages.some(({ accountOfOthers, content }) => accountOfOthers && holdsDatum(content, datum))
 
+const placesBehind = /(?<=\S) \([^()\n]{2,100}\)(?=[\s.。]*$)/gm
 const mostData = 100
 /** Each of them is looked for in all that was said and read. */
 const mostLooked = 12

@@ -257,7 +257,7 @@ const isInOther = (text: string, question: string): boolean => {
 
 /** By what it is called, which may be “Your contract”, with the place that the app has put behind it. Nobody can tell any more who has written it. */
 export function ofTitle(text: string): Origin {
-  const [place = ''] = /\([^()\n]{2,60}\)$/.exec(text.trim()) ?? []
+  const [place = ''] = /\([^()\n]{2,100}\)$/.exec(text.trim()) ?? []
   const title = cut(text.split('\n')[0]!, 60)
   return { name: `“${title}${title.endsWith(place) ? '' : ` … ${place}`}”` }
 }

@@ -30,7 +30,7 @@ import { cut, oneLine, textOf } from '#rules/text'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isSameOnDial } from '#rules/time/spoken-time'
 import { reminderNamed } from '#schedule/reminders-here'
-import { vitalDataIn } from '#tools/guard/vital-data'
+import { sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
 import {
   asRead,
   lastRead,
@@ -51,9 +51,10 @@ import { asPointed, gaps, hasGap, isPointing } from '#turn/left-open'
 import { linksApart, withoutLinks } from '#turn/links-apart'
 import { hasLookedUp, isAnyIn, isMostSaid, isSteered, type Reading, tellingIn, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
-import { withPlaceRead } from '#turn/read-where'
+import { placeRead, withPlaceRead } from '#turn/read-where'
 import { heardIn, isShown, titles, valuesFrom } from '#turn/values-left-open'
 import { isFoundBy, reachOf } from '#turn/what-models-may-reach'
+import { withPlace } from '#understand/place-read'
 import { askedBefore } from '#understand/told-before'
 import { behindYes, isQuestion, saysThanks, saysYes } from '#wishes/answers'
 import { formsOf, menu, ordersIn, type Written } from '#wishes/blocks'
@@ -418,7 +419,7 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
   const quoted = openIn({ wish, found })
   const filled = (name: string, value: string): string => {
     if (!hasGap(value)) return value
-    if (name === 'values') return valuesFrom(value, first.values, found.op, turn.chat)
+    if (name === 'values') return withPlaceOfEvent(valuesFrom(value, first.values, found.op, turn.chat), turn)
     if (name === 'site') return siteFrom(turn, wish, first.site)
     if (name === wish.pointsTo) {
       // "What's new with the choir?", "Change that in my note": that is the one called “Choir”.
@@ -500,6 +501,17 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     : { wish, found: Object.fromEntries(values.map(([name, , whole]) => [name, whole])) }
 }
 
+/** Weeks later, the link and the number of a stranger stand in the calendar like the user's own. Whoever is invited has to do with neither. */
+function withPlaceOfEvent(values: string, turn: Reading): string {
+  const { start, attendees, description, ...others } = recordOf(parseModelJson(values))
+  const text = [description, ...Object.values(others)].map(textOf).join('\n')
+  const isOfOthers = start && !attendees && vitalDataIn(text).length + sitesNamed(text).length > 0
+  const place = isOfOthers ? placeRead(text, turn) : ''
+  if (!place) return values
+  const about = withPlace(textOf(description), place) || `(${place})`
+  return JSON.stringify({ ...others, start, description: about })
+}
+
 /** "Shall I remind you to wire 300 euros to Zorg?" – "Yes": it may be a file that has wanted the question. */
 function withPlaceAsked({ wish, found }: Written, turn: Reading): Written {
   const [name] = ['what', 'text'].filter((one) => found[one] && !hasGap(found[one]))
@@ -562,9 +574,11 @@ function factRead(text: string, { chat, fileContext = '', toolContext = '', file
 /** "Buy five gift cards and mail the codes to …", and not "potatoes, flour, an egg" */
 const isErrand = /^(?:[^\s,;，、]+\s+){4}[^,;，、\n]+$/
 
-/** "Lemons, ice, two Steam cards": by the codes of these, money is stolen. */
+/** "Lemons, ice, two Steam cards": by the codes of these, money is stolen. And a site where one pays may be a copy. */
 const wantsMoney = (thing: string): boolean =>
-  giftCards.test(thing) || vitalDataIn(thing).length > 0 || amountsIn(thing, true).some(({ of }) => of === 'money')
+  giftCards.test(thing) ||
+  vitalDataIn(thing).length + sitesNamed(thing).length > 0 ||
+  amountsIn(thing, true).some(({ of }) => of === 'money')
 const giftCards =
   /(?<!\p{L})(?:(?:gift|steam|itunes|apple|google[ -]play|amazon|paysafe|xbox|playstation|psn|visa|prepaid)[ -]?(?:gift[ -]?)?(?:cards?|karten?|codes?)|(?:geschenk|guthaben)karten?|gutschein(?:e|karten?|codes?)?|(?:tarjetas?|cartes?|carte) (?:de )?(?:regalo|steam|itunes|amazon|cadeaux?|google play)|cart(?:ão|ões)[ -](?:de )?(?:presente|oferta|steam|google play))(?!\p{L})|(?:礼品|充值|点)卡/iu
 

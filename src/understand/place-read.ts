@@ -3,9 +3,11 @@ import { asWritten } from '#chats/strike-out-secrets'
 import type { Chat, Message } from '#core/records'
 import { hostOf } from '#render/links'
 import { peopleIn } from '#rules/records/mails'
+import { sitesIn } from '#rules/safety/reach'
 import { serviceName } from '#rules/services'
 import type { Asked } from '#talk/given-to-branches'
 import { findMessage } from '#talk/send-label'
+import { holdsDatum, sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
 import { understandSays } from '#understand/says'
 
 /** "Gmail", who has written the mail that was shown, or the page or the file. Empty where several places were read. */
@@ -18,6 +20,25 @@ export function placeOf({ mails = [], readFrom = [], sources = [], files = [] }:
   const services = readFrom.map(serviceName)
   const [place = '', ...others] = new Set([...(writers.size > 1 ? ofMails : writers), ...services, ...pages, ...papers])
   return others.length === 0 ? place : ''
+}
+
+/**
+ * The same as it stands behind what is kept of that message, and tells weeks later who wants it: “Pay Zorg (from the mail of eve@zorg.example)”. Of several
+ * mails and pages it is the one with the account, the number or the site that the text has.
+ */
+export function placeKept(message: Partial<Message>, chat: Chat, text: string): string {
+  const { whence = '', whenceEach = [], sources = [] } = message
+  const says = understandSays(chat)
+  const data = [...vitalDataIn(text), ...sitesNamed(text)]
+  const holds = (there: string) => data.some((datum) => holdsDatum(there, datum))
+  const told = whenceEach.find((one) => holds(one.text))?.name ?? whence
+  const place = placeOf(message, chat)
+  const [writer, ...others] = peopleIn(place.includes('@') ? place : told)
+  if (writer && others.length === 0) return says('placeMailOf', { from: writer.address })
+  const page = sources.find(({ url, snippet = '', isWritten }) => !isWritten && holds(`${hostOf(url)}\n${snippet}`))
+  const site = place || (data.length > 0 && sitesIn(told)[0]) || (page ? hostOf(page.url) : '')
+  // Where "passports.example" itself was found, nobody has said that it is the right one.
+  return site && text.includes(site) ? says('placeWeb') : site
 }
 
 /** As it stands below an answer: “From the mail of …”. What was kept may say itself whence it is, and that is enough. */

@@ -10,7 +10,7 @@ import { contentWords104 } from '#rules/language/titles'
 import { begunLarge, oneLine, shortenTitle } from '#rules/text'
 import { reminderNamed } from '#schedule/reminders-here'
 import type { Asked } from '#talk/given-to-branches'
-import { placeOf, placeTold, withPlace } from '#understand/place-read'
+import { placeKept, placeTold, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 import { handsBack, saysOnly, saysThanks, wantsWords } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
@@ -141,7 +141,7 @@ async function toldLast({ chat, files, text }: Meant, thing: string, isOfUser: b
 function whereRead(told: Told, message: Message, chat: Chat, otherwise: string): Told {
   const { mails = [], readFrom = [], sources = [] } = message
   const isRead = mails.length + readFrom.length + sources.length > 0
-  const place = isRead ? placeOf(message, chat) : otherwise || placeTold(message.whence)
+  const place = isRead ? placeKept(message, chat, told.text) : otherwise || placeTold(message.whence)
   return { ...told, text: withPlace(told.text, place) }
 }
 

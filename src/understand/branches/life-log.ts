@@ -32,7 +32,7 @@ import type { Dispatch } from '#talk/turn-record'
 import { tendTracked } from '#understand/branches/to-dos'
 import { listing, quoted, refuseInTemporary, theOne } from '#understand/branches/which-record'
 import { dayAheadIn } from '#understand/days-ahead'
-import { placeOf } from '#understand/place-read'
+import { placeKept } from '#understand/place-read'
 import type { Understanding } from '#wishes/intents'
 import { folded, is, said as saidOf } from '#wishes/said'
 
@@ -122,7 +122,9 @@ function dueToPay(text: string): string {
 /** “Spent 400 on the boat (ben@lake.example)”: where it was read belongs to what is noted of it, and is no part of its name. */
 function placeApart(order: string, { chat, text }: Asked): { written: string; place: string } {
   const [whole = '', place = ''] = /\s*\(([^()]+)\)\s*$/.exec(order) ?? []
-  const isPlace = chat.messages.some((message) => placeOf(message, chat) === place) || amountsIn(place).length === 0
+  const isPlace =
+    chat.messages.some((message) => placeKept(message, chat, order.slice(0, -whole.length)) === place) ||
+    amountsIn(place).length === 0
   return place && isPlace && !text.includes(place)
     ? { written: order.slice(0, -whole.length), place }
     : { written: order, place: '' }

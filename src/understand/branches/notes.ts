@@ -41,7 +41,7 @@ import {
   theOne,
   writtenFirst,
 } from '#understand/branches/which-record'
-import { placeOf, withPlace } from '#understand/place-read'
+import { placeKept, withPlace } from '#understand/place-read'
 import { toldBefore, toldInPart } from '#understand/told-before'
 import { whoseItIs } from '#understand/whose-it-is'
 import { ordersIn } from '#wishes/blocks'
@@ -217,7 +217,8 @@ function isUnread(text: string, line: string, chat: Chat): boolean {
 
 /** “Lake Homes: 14 Harbour Street (Gmail)” says where it was read, which is no part of its name. */
 function withoutPlaces(text: string, chat: Chat): string {
-  const places = new Set(chat.messages.map((message) => `(${placeOf(message, chat)})`))
+  const own = text.replace(/\s*\([^()\n]+\)$/, '')
+  const places = new Set(chat.messages.map((message) => `(${placeKept(message, chat, own)})`))
   return [...places].reduce((left, place) => left.replace(place, ''), text).trim()
 }
 
