@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { aheadIn } from '#rules/time/periods'
+import { aheadIn, dayNamedIn, withoutDates } from '#rules/time/periods'
+import { expectLittleWork } from '../../../tests/support/hostile'
 
 const thursday = { y: 2026, mo: 6, d: 11 }
 
@@ -11,4 +12,9 @@ test.each([
 ])('“%s” speaks of %s to %s', (text, from, to) => {
   const found = aheadIn(text, thursday)
   expect([found?.from, found?.to]).toEqual([from, to])
+})
+
+test('a long text is read for its days at once', () => {
+  const text = 'We went there and had a look at the old mill, which is for sale. '.repeat(3000)
+  expectLittleWork(() => [withoutDates(text), dayNamedIn(text, thursday)])
 })

@@ -270,15 +270,21 @@ let backs: { pattern: RegExp; span: Span | 'day' }[] | undefined
 function allBacks() {
   names ??= allNames()
   const count = `(\\d{1,2}|einer|${[...numberWords.keys()].join('|')})`
-  const counted = (span: Span | 'day') =>
-    languages.flatMap((language) => {
+  // Most languages begin with the number: its many words are tried once for all of them, and not once for each.
+  const counted = (span: Span | 'day') => {
+    const behind = new Map<string, Set<string>>()
+    for (const language of languages) {
       const form = new Intl.RelativeTimeFormat(language)
-      return [1, 2].flatMap((back) => {
+      for (const back of [1, 2]) {
         const parts = form.formatToParts(-back, span)
-        const pattern = parts.map((part) => (part.type === 'integer' ? count : escapePattern(part.value))).join('')
-        return parts.some(({ type }) => type === 'integer') ? pattern : []
-      })
-    })
+        const at = parts.findIndex(({ type }) => type === 'integer')
+        const textOf = (those: typeof parts) => escapePattern(those.map(({ value }) => value).join(''))
+        const lead = textOf(parts.slice(0, at))
+        if (at >= 0) behind.set(lead, (behind.get(lead) ?? new Set()).add(textOf(parts.slice(at + 1))))
+      }
+    }
+    return Array.from(behind, ([lead, ends]) => `${lead}${count}(?:${[...ends].join('|')})`)
+  }
   return (['day', 'week', 'month', 'year'] as const).map((span) => {
     const named = names!.flatMap((one) => (one.span === span && one.back === 1 ? one.text.trim() : []))
     const [unspaced, spaced] = [true, false].map((is) => named.filter((text) => isUnspaced.test(text) === is))
@@ -288,7 +294,7 @@ function allBacks() {
 }
 
 /** "Last month's rent" and "80 for last week" are paid today, and "more than last week" tells of another run. */
-const ofThen = String.raw`(?<!(?<!\p{L})(?:from|for|of|than|as|like|since|until|vom|von|für|als|wie|seit|bis|del?|du|di|da|dalla|do|pour|per|para|por|que|che|comme|como|desde|depuis|van|voor|dan|sinds)\s(?:(?:the|der|dem|den|el|la|le|il|de)\s)?)(?<!\p{L})`
+const ofThen = String.raw`(?<!\p{L})(?<!(?<!\p{L})(?:from|for|of|than|as|like|since|until|vom|von|für|als|wie|seit|bis|del?|du|di|da|dalla|do|pour|per|para|por|que|che|comme|como|desde|depuis|van|voor|dan|sinds)\s(?:(?:the|der|dem|den|el|la|le|il|de)\s)?)`
 
 /** What was counted last week counts for the day a week ago. */
 function dayBack(text: string, today: Day): Day | null {

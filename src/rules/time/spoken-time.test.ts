@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
+import { timesIn } from '#rules/asks/reminder-asks'
 import { partsIn } from '#rules/time/calendar'
 import type { Step } from '#rules/time/every-other'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { piecesOf, timeFrom } from '#rules/time/spoken-time'
+import { expectLittleWork } from '../../../tests/support/hostile'
 
 const zone = 'Europe/Berlin'
 /** A Wednesday. */
@@ -425,3 +427,8 @@ test.each([
   const [time] = pieces.flatMap((_, place) => timeFrom(pieces, place) ?? [])
   expect(time!.said.every ? 'again' : 'once').toBe(often)
 })
+
+test.each(['ab', 'from every monday', 'monday,', 'on', 'the', '1. und', 'mon', 'once', 'a 5:00'])(
+  'a long row of “%s” is read at once',
+  (words) => expectLittleWork(() => timesIn(`${words} `.repeat(60_000 / words.length))),
+)

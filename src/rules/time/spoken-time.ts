@@ -2,6 +2,7 @@ import { namesUnit } from '#rules/records/amounts'
 import { type Day, dayOf } from '#rules/time/calendar'
 import { shownDateAt } from '#rules/time/shown-dates'
 import { beforeMonthAlone, longestTimeWord, parts, type Sense, timeWords, type Word } from '#rules/time/time-words'
+import { once } from '#rules/worked-out-once'
 
 /** A word, number or time of day within a text. */
 interface Piece {
@@ -102,11 +103,15 @@ const eachOfThem = /(?<!\p{L})(?:on|every|each|all|most|some|both|and|or|me|us|o
 const eleven = /^once\s+(?:de(?:l|\s+la)?|y|menos|horas?|minutos?|d[ií]as?|semanas?|meses|años|en\s+punto)(?!\p{L})/u
 const leadsToEleven = /(?<!\p{L})(?:las?|el|los|d[ií]a|en|de|y|cada)\s+$/u
 
+/** In letters. What tells "the sun" from a Sunday stands right before it. */
+const longestLead = 40
+
 export function piecesOf(text: string): Piece[] {
   const plain = text.toLowerCase().replaceAll('’', "'")
   const pieces: Piece[] = []
   let at = 0
   let isAfterComma = false
+  const isEnglish = once(() => ({ is: english.test(plain) }))
   const take = (length: number, piece: Partial<Piece>) => {
     const form = plain.slice(at, at + length)
     pieces.push({ start: at, end: at + length, form, words: [], ...piece, ...(isAfterComma && { isAfterComma }) })
@@ -132,12 +137,12 @@ export function piecesOf(text: string): Piece[] {
       take(number.length, number.piece)
       continue
     }
-    const isSun = shining.test(rest) || (/^sun(?!\p{L})/u.test(rest) && /(?<!\p{L})the\s+$/u.test(plain.slice(0, at)))
-    const isSitting = sitting.test(rest) || (/^sat(?!\p{L})/u.test(rest) && seated.test(plain.slice(0, at)))
-    const isOwn = isMine.test(rest) ? !spanish.test(plain.slice(0, at)) : isMy.test(rest) && !english.test(plain)
-    const isOnce = /^once(?!\p{L})/u.test(rest) && !eleven.test(rest) && !leadsToEleven.test(plain.slice(0, at))
+    const before = plain.slice(Math.max(0, at - longestLead), at)
+    const isSun = shining.test(rest) || (/^sun(?!\p{L})/u.test(rest) && /(?<!\p{L})the\s+$/u.test(before))
+    const isSitting = sitting.test(rest) || (/^sat(?!\p{L})/u.test(rest) && seated.test(before))
+    const isOwn = isMine.test(rest) ? !spanish.test(before) : isMy.test(rest) && !isEnglish().is
+    const isOnce = /^once(?!\p{L})/u.test(rest) && !eleven.test(rest) && !leadsToEleven.test(before)
     const form = isOwn || isSun || isSitting || isOnce ? undefined : formAt(rest)
-    const before = plain.slice(0, at)
     const isOwner = ofThatDay.test(rest) && /\p{L}\s+$/u.test(before) && !eachOfThem.test(before)
     const isOfOnce = isOwner && !formAt(rest.replace(/^\p{L}+\s+/u, ''))
     if (form) take(form.length, { words: timeWords.get(isOfOnce ? form.slice(0, -1) : form)! })
@@ -199,8 +204,8 @@ function numberAt(rest: string): { length: number; piece: Partial<Piece> } | nul
 }
 
 /** The longest time that begins with this piece. `isBare` when only a time is expected, so that "6" is one too. */
-export function timeFrom(pieces: readonly Piece[], first: number, isBare = false): SpokenTime | null {
-  const reader = new Reader(pieces, first, isBare)
+export function timeFrom(pieces: readonly Piece[], first: number, isBare = false, starts = 0): SpokenTime | null {
+  const reader = new Reader(pieces, first, isBare, starts)
   while (steps.some((step) => step(reader))) reader.accept()
   const { plusDays = 0, clock, part, from, every } = reader.said
   // "From Monday" alone is no time of its own.
@@ -221,6 +226,8 @@ class Reader {
     readonly pieces: readonly Piece[],
     first: number,
     readonly isBare: boolean,
+    /** Behind how many a "from" it stands. */
+    readonly starts: number,
   ) {
     this.accepted = first
     this.at = first
@@ -385,9 +392,12 @@ function severalTimes(reader: Reader): boolean {
   return true
 }
 
-const skipOn = (reader: Reader) => {
-  while (reader.take('on') !== null);
+/** "On the", "de la". A long row of them leads to nothing, and would be gone through from each of its words. */
+function skipOn(reader: Reader): void {
+  for (let count = 0; count < mostLeads && reader.take('on') !== null; count += 1);
 }
+const mostLeads = 8
+
 const isEachMonth = (reader: Reader) => reader.look('every') === month && reader.take('every') !== null
 const nth: (reader: Reader) => number | null = (reader) =>
   reader.take('nth') ?? (reader.pieces[reader.at]?.isOrdinal ? number(reader) : null)
@@ -395,7 +405,7 @@ const nth: (reader: Reader) => number | null = (reader) =>
 /** "First, third and last", "the 1st and the 15th" */
 function listed(reader: Reader, first: number | null, read: (reader: Reader) => number | null): number[] {
   const found = first === null ? [] : [first]
-  for (let next = first; next !== null; ) {
+  for (let next = first; next !== null && found.length <= mostDates; ) {
     const before = reader.at
     const isAfterComma = reader.pieces[reader.at]?.isAfterComma
     const isJoined = reader.take('and') !== null || isAfterComma
@@ -406,6 +416,7 @@ function listed(reader: Reader, first: number | null, read: (reader: Reader) => 
   }
   return found
 }
+const mostDates = 31
 
 /** "Every first Monday", "every second and fourth Tuesday", "the first Sunday of every month", "every last day of the month" */
 function ofMonth(reader: Reader): boolean {
@@ -473,7 +484,7 @@ function stepped(reader: Reader): boolean {
   if (found?.every === 'week' && !found.weekdays) {
     // "Every two weeks on Monday"
     const { at } = reader
-    while (reader.take('on') !== null);
+    skipOn(reader)
     const days = weekdays(reader)
     if (days.length > 0) found.weekdays = days
     else reader.at = at
@@ -577,7 +588,7 @@ const eachWeek: Step = (reader) => {
   reader.begin()
   const { every, everyMinutes, weekdays: days, plusDays, date } = reader.said
   if (every || everyMinutes || days || date || plusDays !== undefined) return false
-  while (reader.take('on') !== null);
+  skipOn(reader)
   // "Change Monday to Friday" moves something, and a column for a time holds nothing else.
   if (reader.isBare && from.test(reader.pieces[reader.at]?.form ?? '')) reader.at += 1
   return (reader.look('eachWeekday') !== null || (reader.isBare && isStretch(reader))) && weekly(reader)
@@ -617,10 +628,10 @@ function comingWeekdays(reader: Reader): number[] {
   const found = [reader.take('weekday')!]
   const listed: number[] = []
   let end = reader.at
-  for (;;) {
+  while (listed.length < 7) {
     const isAfterComma = reader.pieces[reader.at]?.isAfterComma
     const isJoined = reader.take('and') !== null
-    while (reader.take('on') !== null);
+    skipOn(reader)
     const day = isAfterComma || isJoined ? reader.take('weekday') : null
     if (day === null) break
     listed.push(day)
@@ -635,7 +646,7 @@ function comingWeekdays(reader: Reader): number[] {
 /** "next week", "of next week", "de la semaine prochaine" */
 function nextWeek(reader: Reader): boolean {
   const before = reader.at
-  while (reader.take('on') !== null);
+  skipOn(reader)
   const isNext = reader.take('next') === 1
   if (reader.take('unit') === 10_080 && (isNext || reader.take('next') === 1)) return true
   reader.at = before
@@ -661,11 +672,11 @@ const day: Step = (reader) => {
     said.plusDays = plus
     return true
   }
-  while (reader.take('on') !== null);
+  skipOn(reader)
   const isLed = leadsToDate.test(reader.pieces[reader.at - 1]?.form ?? '') && reader.at > reader.accepted
   if (nextWeek(reader)) {
     const { at } = reader
-    while (reader.take('on') !== null);
+    skipOn(reader)
     const found = reader.look('weekday') === null ? [] : comingWeekdays(reader)
     if (found.length > 0) Object.assign(said, { weekdays: found, isNextWeek: true })
     else {
@@ -700,7 +711,7 @@ const day: Step = (reader) => {
 /** "Tuesday 19 January" and "Friday the 22nd at two" say which of these days is meant. */
 function dateBehind(reader: Reader, weekday: number): void {
   const { at, said } = reader
-  while (reader.take('on') !== null);
+  skipOn(reader)
   const isOrdinal = reader.pieces[reader.at]?.isOrdinal || reader.look('ordinal') !== null
   const date = dateIn(reader, true)
   const end = reader.at
@@ -719,7 +730,7 @@ function dateIn(reader: Reader, isLed: boolean): Partial<Day> | null {
   // "Call Ann first" names no day, "on the first of every month" does.
   const ordinal = reader.take('ordinal')
   if (ordinal !== null) {
-    while (reader.take('on') !== null);
+    skipOn(reader)
     const mo = reader.take('month')
     const isMonthly = reader.look('every') === month || said.every === 'month'
     const isOfMonth = mo === null && !isMonthly && reader.take('ofMonth') !== null
@@ -736,7 +747,7 @@ function dateIn(reader: Reader, isLed: boolean): Partial<Day> | null {
   if (first !== null) reader.take('on')
   const isOrdinal = reader.pieces[reader.at]?.isOrdinal
   const d = number(reader)
-  if (first === null) while (reader.take('on') !== null);
+  if (first === null) skipOn(reader)
   const mo = first ?? reader.take('month')
   // "Bis Juni 10 km" and "bis Juni 10 Bücher" count things.
   const next = reader.pieces[reader.at]?.form ?? ''
@@ -872,12 +883,20 @@ function lessMinutes(reader: Reader): number | null {
   return null
 }
 
+/** Asked of the same text at each "a". */
+function isInEnglish(pieces: readonly Piece[]): boolean {
+  const known = areEnglish.get(pieces) ?? pieces.some(({ form }) => english.test(form))
+  areEnglish.set(pieces, known)
+  return known
+}
+const areEnglish = new WeakMap<readonly Piece[], boolean>()
+
 /** "À 9h" and "às 9" are often typed without their accent. Behind no day, "a 5h massage" takes five hours in English. */
 function leadOfHour(reader: Reader, isOfDay: boolean): number | null {
   const { pieces, at } = reader
   const isBare = /^as?$/.test(pieces[at]?.form ?? '')
   const isWritten = pieces[at + 1]?.clock !== undefined || reader.look('oclock', 2) !== null
-  const isTyped = isBare && (isOfDay || (isWritten && !pieces.some(({ form }) => english.test(form))))
+  const isTyped = isBare && (isOfDay || (isWritten && !isInEnglish(pieces)))
   const next = reader.pieces[reader.at + 1]
   const isHour = next?.clock !== undefined || reader.look('number', 1) !== null
   const isSpan = reader.look('unit', 2) !== null && reader.look('oclock', 2) === null
@@ -966,11 +985,12 @@ const beginning: Step = (reader) => {
   reader.begin()
   const { said, pieces } = reader
   const isFirst = Object.keys(said).length === 0
-  if (said.from || !(said.every || isFirst) || !leadsToStart(reader)) return false
+  // A start has none of its own, and a row of them would be read from each to the last.
+  if (reader.starts > 1 || said.from || !(said.every || isFirst) || !leadsToStart(reader)) return false
   const isMonth = reader.look('month') !== null && reader.look('number', 1) === null
   const named = isMonth ? { from: { date: { mo: reader.take('month')!, d: 1 } } } : startIn(reader)
   // "From Monday to Friday" is a stretch, and "from July to send it" isn't.
-  const [link, end] = pieces.slice(reader.at)
+  const [link, end] = pieces.slice(reader.at, reader.at + 2)
   const isStretch = until.test(link?.form ?? '') && (end?.words.length || end?.date || end?.clock)
   if (!named || isStretch) return false
   Object.assign(said, named)
@@ -980,7 +1000,7 @@ const beginning: Step = (reader) => {
 /** The day, and what else is said there: "From tomorrow every Monday at nine". */
 function startIn(reader: Reader): Pick<Said, 'from'> | null {
   const { pieces, at, said } = reader
-  const found = at < pieces.length ? timeFrom(pieces, at, true) : null
+  const found = at < pieces.length ? timeFrom(pieces, at, true, reader.starts + 1) : null
   if (!found) return null
   const isOfDay = ([name]: [string, unknown]) =>
     startNames.includes(name) || (!found.said.every && weekdayNames.includes(name))
@@ -988,8 +1008,7 @@ function startIn(reader: Reader): Pick<Said, 'from'> | null {
   const more = parts.filter((part) => !isOfDay(part))
   const isNew = ([name]: [string, unknown]) => goesOn.includes(name) && !(name in said)
   if (more.length === parts.length || !more.every(isNew)) return null
-  const next = pieces.findIndex(({ start }) => start >= found.end)
-  reader.at = next < 0 ? pieces.length : next
+  while (reader.at < pieces.length && pieces[reader.at]!.start < found.end) reader.at += 1
   const from: Said = Object.fromEntries(parts.filter(isOfDay))
   // "From next week" begins on its Monday, whatever day it is said on.
   return { ...Object.fromEntries(more), from: from.plusDays === 7 ? { weekdays: [1], isNextWeek: true } : from }
@@ -1003,8 +1022,10 @@ function leadsToStart(reader: Reader): boolean {
   if (/^[aà]$/.test(form()) && /^partire?$/.test(reader.pieces[reader.at + 1]?.form ?? '')) reader.at += 2
   else if (/^(?:from|starting|beginning|ab|desde|dès|从)$/.test(form())) reader.at += 1
   else return false
-  while (/^(?:from|on|in|the|with|dem|de|del|du|da|dal|do|am|el|le|il)$/.test(form())) reader.at += 1
+  for (let count = 0; count < mostLeads && behindStart.test(form()); count += 1) reader.at += 1
   return true
 }
+
+const behindStart = /^(?:from|on|in|the|with|dem|de|del|du|da|dal|do|am|el|le|il)$/
 
 const steps: readonly Step[] = [beginning, again, eachWeek, fromNow, monthsFromNow, day, partOfDay, clock, moreClocks]
