@@ -20,7 +20,7 @@ const there = () =>
   [
     ...state.notes74.map(({ text }) => text.replace(/^- /gm, '').replaceAll('\n', '; ')),
     ...state.goals104.list.map(({ title }) => title),
-    ...state.tracked104.list.map(({ title }) => title),
+    ...state.tracked104.list.map(({ title, due }) => [title, due].filter(Boolean).join(' ')),
     ...lifeLog98List().map((entry) => `${numberIn(entry)} ${entry.note}`),
   ].sort()
 
@@ -65,6 +65,12 @@ const second: [before: Said, now: Said, after: string[]][] = [
     { text: 'todo call the landlord', block: '```track\ncall the landlord\n```' },
     { text: 'and cancel the gym', kind: '4', line: 'cancel the gym' },
     ['Call the landlord', 'Cancel the gym'],
+  ],
+  // Each has its own day.
+  [
+    { text: 'I have to pay the rent by 10 May 2099', block: '```track\npay the rent | 2099-05-10\n```' },
+    { text: 'and renew the licence by 30 June 2099', kind: '4', line: 'renew the licence by 30 June 2099' },
+    ['Pay the rent 2099-05-10', 'Renew the licence by 30 June 2099 2099-06-30'],
   ],
   [
     { text: 'ajoute des tomates et du basilic à la liste de courses' },

@@ -308,11 +308,14 @@ function lineIn(reply: string, before: Before, said: string, chat: Chat): Ordere
   if (!isSaid || !isWhole || shareSaid({ wish, found: { what: bare } }, text, heard) < 1) return null
   // "Rather by August" leaves the goal as it is called.
   const until = found.until && laterDay(text, '', found.until)
-  if (until && until !== found.until) return { wish, found: { ...found, until }, clause: text }
+  const isOther = !sharesWord(line, bare)
+  if (until && until !== found.until && !isOther) return { wish, found: { ...found, until }, clause: text }
   // Some write the user's whole sentence.
   const ordered = orderIn(bare, before, chat)
   if (!column) return ordered
-  const order = ordered ?? { wish, found: { ...found, [column]: bare }, clause: clause.replace(found[column]!, bare) }
+  // "And renew the licence by June", behind the rent, has a day of its own, or none.
+  const about = isOther && found.until ? { ...found, until: until ?? '' } : found
+  const order = ordered ?? { wish, found: { ...about, [column]: bare }, clause: clause.replace(found[column]!, bare) }
   // "Oh, and eggs", right after the cheese went: what doesn't stand there is to come.
   if (isRemoval(before)) {
     const isNew = wish.unmet?.(order.found, text, chat)

@@ -36,8 +36,7 @@ function spokenIn(message: string, now: number, zone: string): string {
   return Object.keys(day).length > 0 ? textOf(ruleArgumentsOf(time, now, zone)?.at).slice(0, 10) : ''
 }
 
-const ofMonth =
-  /(?<!\p{L})(?:end of (?:the|this) month|ende (?:des|dieses) monats|monatsende|(?:fin|finales|fines) de(?: este)? mes|fin du mois)(?!\p{L})|(?<![一二三四五六七八九十\d])月[底末]/iu
+const ofMonth = saying('endOfMonth')
 const ofYear = saying('endOfYear')
 
 let pattern: RegExp | undefined

@@ -199,6 +199,7 @@ export const de = {
   onlyThis: /nur|ausschließlich|(?:statt|anstelle)\p{L}*/u,
   changesIt: /änder[en]?|wechs(?:le|el)/u,
   weekend: /am wochenende/u,
+  endOfMonth: /ende (?:des|dieses) monats|monatsende/u,
   endOfYear: /ende (?:des|dieses) jahres|jahresende/u,
   tasksOfDay: /tun|machen|erledigen/u,
 

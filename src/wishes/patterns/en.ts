@@ -248,6 +248,7 @@ export const en = {
   onlyThis: /only|nothing but|instead/u,
   changesIt: /change|switch/u,
   weekend: /(?:on|at) the weekend/u,
+  endOfMonth: /end of (?:the|this) month/u,
   endOfYear: /end of (?:the|this) year/u,
   tasksOfDay: /to do/u,
 

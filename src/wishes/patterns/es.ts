@@ -180,6 +180,7 @@ export const es: Patterns = {
   onlyThis: /s[oó]lo|solamente|únicamente|en (?:vez|lugar) de/u,
   changesIt: /cambia|cámbialo/u,
   weekend: /(?:e[ln] )?(?:el )?fin de semana/u,
+  endOfMonth: /(?:fin|finales|fines) de(?: este)? mes/u,
   endOfYear: /(?:fin|finales) de(?: este)? año/u,
   tasksOfDay: /hacer/u,
 

@@ -173,6 +173,7 @@ export const fr: Patterns = {
   onlyThis: /seulement|uniquement|plutôt|à la place|au lieu/u,
   changesIt: /changez?/u,
   weekend: /le week-?end/u,
+  endOfMonth: /fin du mois/u,
   endOfYear: /fin de l['’]année/u,
   tasksOfDay: /faire/u,
 

@@ -118,7 +118,7 @@ export const it: Patterns = {
   missing: /mancante/u,
 
   pointsBack:
-    /ciò|quest[oaie]|quell[oaie]|quel|lui|lei|loro|lì|il resto|(?!ch?arla|perla|burla)\p{L}+[aei]r(?:[mts]e)?(?:l[aeio]|gli\p{L}*|ci)|\p{L}+[aei]rne(?<!carne)/u,
+    /^(?:va|vanno) \p{L}+[ts][oaie]$|ciò|quest[oaie]|quell[oaie]|quel|lui|lei|loro|lì|il resto|(?!ch?arla|perla|burla)\p{L}+[aei]r(?:[mts]e)?(?:l[aeio]|gli\p{L}*|ci)|\p{L}+[aei]rne(?<!carne)/u,
   oneToThree: /due|tre/u,
   neverAlone: /misurare|prendere|dare|chiamare|pagare/u,
   withoutThing: /parte|metà|prenotare/u,
@@ -162,6 +162,8 @@ export const it: Patterns = {
   onlyThis: /solo|soltanto|invece|al posto/u,
   changesIt: /cambia/u,
   weekend: /(?:il|nel) (?:weekend|fine settimana)/u,
+  endOfMonth: /(?:la )?fine (?:del |di questo )?mese/u,
+  endOfYear: /(?:la )?fine (?:dell['’]|di quest['’])?anno/u,
   tasksOfDay: /fare/u,
 
   thisChat: /(?:la|quest[ao]) chat|questa conversazione/u,

@@ -159,6 +159,8 @@ export const pt: Patterns = {
   onlyThis: /só|apenas|somente|em (?:vez|lugar)/u,
   changesIt: /muda|mude|troca|troque/u,
   weekend: /(?:no|ao) fim de semana/u,
+  endOfMonth: /(?:fim|final) d(?:o|este) mês/u,
+  endOfYear: /(?:fim|final) d(?:o|este) ano/u,
   tasksOfDay: /fazer/u,
 
   please: /por favor/u,
