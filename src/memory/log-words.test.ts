@@ -41,6 +41,7 @@ test.each([
   ['He corrido 5 km, anótalo', 'run 5 km 03-11'],
   ["J'ai couru 8 km hier, note-le", 'run 8 km 03-10'],
   ['今天跑了5公里,记录一下', 'run 5 km 03-11'],
+  ['记录:跑步5公里', 'run 5 km 03-11'],
   ['昨天花了30元,记一下', 'budget 30 CNY 03-10'],
   ['I did 30 push-ups, log it', 'push-ups 30 03-11'],
   ['Ich habe 40 Seiten gelesen, trag das ein', 'Seiten gelesen 40 03-11'],

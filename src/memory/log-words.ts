@@ -20,7 +20,7 @@ import {
   readingsIn,
   spending,
 } from '#rules/records/measures'
-import { begunLarge } from '#rules/text'
+import { begunLarge, oneLine } from '#rules/text'
 import { type Day, dayText, partsIn } from '#rules/time/calendar'
 import { dayNamedIn, nightBefore, withoutDates } from '#rules/time/periods'
 import { latestDays } from '#rules/time/spoken-days'
@@ -433,10 +433,12 @@ const asIncome = ({ amount, currency, ...about }: Candidate): Candidate => ({
  * "Log that I cooked the soup" has no number, and is to be found again all the same: it was done once. "Track my water" and "my spending"
  * are something else.
  */
-export function doneOnce(written: string, message: string): Candidate | null {
+export function doneOnce(order: string, message: string): Candidate | null {
+  // "Physio exercises this morning": its day stands in the message.
+  const written = withoutDay(order)
   const isNamed =
     /\p{L}{3}/u.test(written) && !/\d/.test(written) && !metricNamed(written) && written.length <= longestDeed
-  if (!isNamed || isQuestion.test(message) || (isSpan.test(written) && !isToldToKeep(message))) return null
+  if (!isNamed || isQuestion.test(message) || (isSpan(order) && !isToldToKeep(message))) return null
   const isTold = tellsOnce(message)
   if (!isTold && !countsOne(written, message) && !isOneMore(written, message)) return null
   const name = (!isTold && restOf(written, [])) || written.trim()
@@ -444,8 +446,24 @@ export function doneOnce(written: string, message: string): Candidate | null {
   return { kind: 'health', metric: begunLarge(name), value: 1, date: dayText(day) }
 }
 
-/** "A terrible day", "schöner Abend": nobody has done that. */
-const isSpan = new RegExp(`(?<!\\p{L})(?:${sayingOf('dayOrPart')})\\s*$`, 'iu')
+/** "A terrible day", "schöner Abend": nobody has done that. "This morning" and "ce matin" only say when. */
+function isSpan(written: string): boolean {
+  const [last, before] = said(written).pieces.toReversed()
+  return endsWithSpan.test(written) && !(is(last, 'time') && (/\s/.test(last!.text) || is(before, 'these')))
+}
+const endsWithSpan = new RegExp(`(?<!\\p{L})(?:${sayingOf('dayOrPart')})\\s*$`, 'iu')
+
+/** "Spent 12 on parking", of "spent 12 on parking yesterday": what is logged once more is of another day. */
+export function withoutDay(ordered: string): string {
+  const { pieces, text } = said(ordered)
+  return without(
+    text,
+    pieces.filter((piece) => is(piece, 'time', 'past')),
+  )
+}
+
+export const without = (text: string, parts: readonly { start: number; end: number }[]): string =>
+  oneLine(parts.reduceRight((left, { start, end }) => left.slice(0, start) + left.slice(end), text))
 
 /** It was said that it is to be kept, or when it was done. */
 export const tellsOnce = (message: string): boolean =>
@@ -485,7 +503,9 @@ export function countsAnother(written: string, part: string): boolean {
 
 /** "Same again", "otro más", right after a coffee */
 function isOneMore(written: string, message: string): boolean {
-  const isSaid = (oneMore.test(message) || says(message, 'same')) && !says(message, 'not', 'no')
+  // "And yesterday too"
+  const isAsWell = says(message, 'too') && dayNamedIn(message, today()) !== null
+  const isSaid = (oneMore.test(message) || says(message, 'same') || isAsWell) && !says(message, 'not', 'no')
   return isSaid && message.length <= longestDeed && sharedWords(countedNow() ?? '', written) > 0
 }
 const oneMore = saying('oneMore')

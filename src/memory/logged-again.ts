@@ -3,11 +3,10 @@ import type { Chat, Message } from '#core/records'
 import { userZone } from '#core/zone'
 import { isState } from '#memory/life-sums'
 import { isSum } from '#memory/log-questions'
-import { besideWhat, latestLogged, today } from '#memory/log-words'
+import { besideWhat, latestLogged, today, without, withoutDay } from '#memory/log-words'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { isInflected } from '#rules/language/titles'
 import { amountsIn } from '#rules/records/amounts'
-import { oneLine } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
 import { dayNamedIn, periodIn, withoutPeriods } from '#rules/time/periods'
 import { saying } from '#wishes/patterns'
@@ -53,19 +52,7 @@ function loggedLast(chat?: Chat): string {
 }
 const logOf = (message?: Message | null): string => /^```log\n(.+)\n```/.exec(message?.ordered ?? '')?.[1] ?? ''
 
-/** "Spent 12 on parking", of "spent 12 on parking yesterday": what is logged once more is of another day. */
-export function withoutDay(ordered: string): string {
-  const { pieces, text } = said(ordered)
-  return without(
-    text,
-    pieces.filter((piece) => is(piece, 'time', 'past')),
-  )
-}
-
 const withoutAmounts = (ordered: string): string => without(ordered, amountsIn(ordered))
-
-const without = (text: string, parts: readonly { start: number; end: number }[]): string =>
-  oneLine(parts.reduceRight((left, { start, end }) => left.slice(0, start) + left.slice(end), text))
 
 /** "The same" alone may only agree, and "me too" does. */
 function isSameThen(clause: string): boolean {

@@ -109,7 +109,7 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
       words: words(
         `ran, run, runs, running, jog, jogged, jogging, gelaufen, laufen, lief, joggen, gejoggt, joggte, lauf, corrí, corrido, correr,
         corro, corriendo, couru, courir, cours, course, correre, corso, corsa, corri, corrida`,
-        '跑|走った|走りました|ランニング|бегал|пробежал',
+        '跑步?|走った|走りました|ランニング|бегал|пробежал',
       ),
     },
     cycle: {

@@ -454,6 +454,7 @@ test.each([
 test.each([
   ['Went to the gym today', 'gym', ['Gym 1']],
   ['went to the gym this morning', 'gym', ['Gym 1']],
+  ['did my physio exercises this morning', 'physio exercises this morning', ['Physio exercises 1']],
   ['war gestern im Fitnessstudio', 'Fitnessstudio', ['Fitnessstudio 1']],
   ['hoy fui al gimnasio', 'gimnasio', ['Gimnasio 1']],
   ['cheese toastie for lunch', 'cheese toastie', ['Cheese toastie 1']],
