@@ -297,6 +297,7 @@ test.each([
   "rappelle-moi ce soir à 21h30 de l'ouvrir au moins",
   "rappelle-moi demain à 9h d'en acheter",
   'ricordami lunedì alle 18 di prenotarlo',
+  'domani alle 8 vanno ritirati, ricordamelo',
   'lembra-me amanhã às 9 de comprá-lo',
 ])('“%s” makes no sense by itself when it comes', (text) => {
   const chat = newChat('Any', { messages: [{ role: 'user', content: 'Hi', ts: 1 }, ...hello] })
@@ -637,6 +638,8 @@ test.each([
   ["I don't need the one at 9", ''],
   ['no necesito el de las 9', ''],
   ['ich brauch nicht den um 9', ''],
+  ['10 min früher alle', ''],
+  ['all of them 10 minutes earlier', ''],
 ])('right after a reminder was set, “%s” is “%s”', (text, wanted) => {
   const set = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'Tea' }] })
   expect(told(text, set)).toBe(wanted)
@@ -763,6 +766,32 @@ test('“Can you make it 10 instead” may be said of the reminder before a ques
   expect(isNear('can you make it 10 instead', between)).toBe(true)
   expect(isNear('which one is lighter?', between)).toBe(false)
   expect(isNear('can you make it 10 instead', [...between, ...between, ...between])).toBe(false)
+})
+
+test.each([
+  ['my wife takes thursday', 'Fetch the kids on Thursday', 'Thu'],
+  ['quinta vai o pai', 'Fetch the kids na quinta', 'Thu'],
+  ['all of them 10 minutes earlier', 'Fetch the kids on Friday', 'Fri'],
+])('for “%s”, a model means one of two by its day: “%s”', (clause, what, task) => {
+  for (const thing of things) dropReminder(thing)
+  for (const [localId, d] of Object.entries({ Thu: 11, Fri: 12 })) {
+    const rule = { kind: 'once', at: { y: 2026, mo: 6, d, h: 9, mi: 0 } }
+    putReminder({ localId, text: 'Fetch the kids', rule, nextTs: Date.parse(`2026-06-${d}T07:00:00Z`) } as never)
+  }
+  const { order } = wishes.find(({ name }) => name === 'planned')!
+  expect(order!({ what, way: 'delete' }, clause)!.reminderOrder).toMatchObject({ wants: 'remove', task })
+  for (const id of ['Thu', 'Fri']) dropReminder(id)
+})
+
+test('a model’s own name for a reminder is that of none that is named less by it', () => {
+  for (const thing of things) dropReminder(thing)
+  const [maths, french] = ['Do my maths hw', 'Do my French homework']
+  for (const text of [maths, french]) putReminder({ localId: text, text, done: false } as never)
+  const chat = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: french }] })
+  const { order } = wishes.find(({ name }) => name === 'planned')!
+  const taskOf = (what: string) => order!({ what, way: 'delete' }, 'actually swap them', chat)!.reminderOrder!.task
+  expect([taskOf('maths homework'), taskOf('evening alarm')]).toEqual(['maths homework', french])
+  for (const text of [maths, french]) dropReminder(text!)
 })
 
 test.each([

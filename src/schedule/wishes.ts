@@ -49,7 +49,7 @@ import {
   spokenOf,
   wantsNewOne,
 } from '#schedule/correct-last-reminder'
-import { comesOn, dayOfList, spanOfList } from '#schedule/day-asked-for'
+import { comesOn, type DayOfList, dayOfList, spanOfList } from '#schedule/day-asked-for'
 import { eachByItself } from '#schedule/each-by-itself'
 import { asksAloud, howItComes } from '#schedule/how-it-comes'
 import { isOfEachDay, leftOutOf, partSaid } from '#schedule/one-day-of-series'
@@ -178,7 +178,14 @@ const isOfOther = (clause: string) => says(clause, 'site', 'calendar', 'part') &
 function asToldLast(name: string, clause: string, chat?: Chat): string {
   const isThere = findMeant([...waiting(), ...cameWithinDay()].map(titled), name).length > 0
   const last = spokenOf(chat)
-  return (!isNamed(name, clause) && !isThere && !last?.done && last?.localId) || name
+  const isLast = !isNamed(name, clause) && !isThere && !last?.done && !isRatherOther(name, last)
+  return (isLast && last?.localId) || name
+}
+
+/** "Maths homework" is as much "Do my maths hw" as the French homework that was spoken of last. */
+function isRatherOther(name: string, last?: Reminder): boolean {
+  const shared = (one?: Reminder) => (one ? wordsShared(titled(one).title, name) : 0)
+  return waiting().some((one) => one.localId !== last?.localId && shared(one) >= Math.max(1, shared(last)))
 }
 
 function isNamed(name: string, clause: string): boolean {
@@ -210,7 +217,9 @@ function asSaid(found: Found, clause: string, chat?: Chat): Found {
     isPlainlyMeant(findMeant(there, nameOf(what)), there, nameOf(what))
   const ofDay = way === 'delete' && isOpen && !twin ? meantByDay(clause) : ''
   const pointed = isOpen && !twin && !isThere && !ofDay ? pointedTo(clause, chat) : undefined
-  const isOther = pointed !== undefined && (!what || findMeant([titled(pointed)], nameOf(what)).length === 0)
+  const isOther =
+    pointed !== undefined &&
+    (!what || (findMeant([titled(pointed)], nameOf(what)).length === 0 && !isRatherOther(what, pointed)))
   const name = twin?.localId ?? (ofDay || (isOther ? titled(pointed).title : what))
   const those = { ...found, what: name }
   // "Skip banjo today": a weak model pauses it, and it would never come again.
@@ -250,6 +259,11 @@ function twinMeant({ what = '', time = '' }: Found, clause: string, chat?: Chat)
   const those = remindersCalled(nameOf(what)).flatMap(({ id }) => reminderNamed(id) ?? [])
   const isTwin = those.length > 1 && those.every((one) => titled(one).title === titled(those[0]!).title)
   if (!isTwin) return undefined
+  // "His dad takes Thursday", for which a model has written "school run on Thursday".
+  const day = dayNamed(what)
+  const isOfName = folded(titled(those[0]!).title).includes(folded(day))
+  const named = isOfName ? undefined : onlyOn(dayOfList(day), those)
+  if (named) return named
   const place = ordinalIn(clause)
   if (place === null) return twinOfDay(those, time, clause, chat)
   const inOrder = those.sort((one, other) => (one.nextTs ?? 0) - (other.nextTs ?? 0))
@@ -263,7 +277,11 @@ function twinOfDay(those: readonly Reminder[], time: string, clause: string, cha
   const { clock } = wholeTime(time)?.said ?? {}
   const last = partsIn(spokenOf(chat)?.nextTs ?? 0, userZone())
   if (time && (!clock || (clock.h === last.h && clock.mi === last.mi))) return undefined
-  const [only, ...others] = those.filter(({ rule }) => isOnce(rule) && comesOn(day, rule) !== null)
+  return onlyOn(day, those)
+}
+
+function onlyOn(day: DayOfList | null, those: readonly Reminder[]): Reminder | undefined {
+  const [only, ...others] = those.filter(({ rule }) => day && isOnce(rule) && comesOn(day, rule) !== null)
   return others.length === 0 ? only : undefined
 }
 
@@ -914,6 +932,8 @@ export const wishes: Wish[] = [
       asksOfSpan(clause, chat) ||
       (planned(found, chat) !== null &&
         !isOfMany(found, clause) &&
+        // "All of them 10 minutes earlier": which they are, a model knows.
+        !((found.move ?? found.later) !== undefined && says(clause, 'all')) &&
         !(found.move !== undefined && wantsNewOne(clause)) &&
         (found.place === undefined ? !isOfOther(clause) : isOfReminders(clause))),
     needsNoOrder: (found, clause, chat) =>
