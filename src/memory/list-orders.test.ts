@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { eachTask } from '#memory/list-orders'
 import { kinNamed } from '#wishes/kin'
-import { thingsIn } from '#wishes/things'
+import { thingsIn, thingsSaid } from '#wishes/things'
 
 test.each([
   ['to do', 'register with GP, change address at the bank', 2],
@@ -37,3 +37,10 @@ test.each([
   ['nastro verde, carta kraft, due scatole di spugna', 3],
   ['pane, due litri di latte', 2],
 ])('“%s” is so many things: %i', (what, count) => expect(thingsIn(what)).toHaveLength(count))
+
+test.each([
+  ['2 milk', 'make that 2 milks', null],
+  ['2 milks', 'make that 2 milks', ['2 milks']],
+])('“%s”, which a model writes for “%s”, is never cut within a word', (what, clause, things) =>
+  expect(thingsSaid(what, clause)).toEqual(things),
+)

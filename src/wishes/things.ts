@@ -49,6 +49,8 @@ export function thingsSaid(what: string, clause: string): string[] | null {
   const [before = '', after = ''] = [clause[at - 1], clause[at + what.length]]
   // A title in quotes is one thing, whatever stands in it.
   if (/["“„«]/.test(before) && /["”“»]/.test(after)) return [what]
+  // "2 milk", of "make that 2 milks", would be "2".
+  if (/^\p{Ll}/u.test(after) && /\p{Ll}$/u.test(what)) return null
   const groups: Piece[][] = [[]]
   let isJoined = false
   for (const piece of saidWithin(what, clause)) {
