@@ -325,9 +325,13 @@ function asWritten(time: SpokenTime, text: string, thing: string, clause: string
   const { clock, part, moreClocks = [] } = time.said
   if (!clock || part !== undefined) return time
   // "8:00 and 20:00" is morning and evening, whatever "morgens und abends um 8 und 20 Uhr" has before them.
-  if (moreClocks.some(({ h }) => h > 12)) return { ...time, said: { ...time.said, clock: { ...clock, isExact: true } } }
   const all = timesIn(clause)
-  const heard = all.find(({ said }) => isSameOnDial(said.clock, clock))?.said
+  const at = all.findIndex(({ said }) => isSameOnDial(said.clock, clock))
+  const heard = all[at]?.said
+  // Nor is the eight of "morning and evening at 8" only that of the evening.
+  const isBoth = at > 0 && all[at - 1]!.said.part !== undefined && isAnd(clause.slice(all[at - 1]!.end, all[at]!.start))
+  if (isBoth || [...moreClocks, ...(heard?.moreClocks ?? [])].some(({ h }) => h > 12))
+    return { ...time, said: { ...time.said, clock: { ...clock, isExact: true } } }
   // "Halb vier" is 15:30, and many a small model writes 16:30.
   const earlier = { ...clock, h: (clock.h + 23) % 24, isExact: true }
   const isHalf = ({ said, start, end }: SpokenTime) =>
@@ -338,6 +342,9 @@ function asWritten(time: SpokenTime, text: string, thing: string, clause: string
   if (/\d:\d\d/.test(text)) return { ...time, said: { ...time.said, clock: { ...clock, isExact: true } } }
   return ordersAlarm(clause, thing) ? { ...time, said: { ...time.said, part: parts.morning } } : time
 }
+
+const isAnd = (between: string) =>
+  words(between).pieces.every((piece) => is(piece, 'and', 'little')) && /\S/.test(between)
 
 /**
  * "Tomorrow 6:00", to which a model moves a reminder, with an hour that nobody takes for the evening. Where the message says "six"

@@ -474,6 +474,9 @@ test.each([
   ['remind me every day at half six to take my tablet', 'today 18:30', '18:30'],
   ['Finn has swimming every Wednesday at 4, half an hour before would be good', 'Wednesday 15:30', '15:30'],
   ['donnerstags hat Ida um 17 Uhr Turnen, sag mir eine Stunde vorher Bescheid', 'Thursday 16:00', '16:00'],
+  ['rappelle-moi matin et soir à 8h et 20h la pilule', 'tous les jours 8:00', '08:00'],
+  ['morning and evening at 8 remind me of the drops', 'every day 8:00', '08:00'],
+  ['in the evening at 8 remind me of the drops', 'every day 8:00', '20:00'],
 ])('“%s” comes every day, though a model writes “%s”', (clause, time, hour) => {
   const { order } = wishes.find(({ name }) => name === 'reminder')!
   expect(order!({ time, what: 'take my tablet' }, clause)!.schedule!.args).toMatchObject({ time: hour })
