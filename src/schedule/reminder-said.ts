@@ -469,7 +469,9 @@ function routine({ what = '', time = '' }: Found): SpokenReminder | null {
   const first = words(text).pieces.find(({ marks }) => !marks.has('please') && !marks.has('end'))
   // "Write to Ann that I swim every Tuesday", "a story about a cat that comes home at 8 each evening": there it is told of.
   const before = what.slice(0, only!.start)
-  if (/[:;]/.test(before) || saying('itsText').test(before) || says(before, 'tells', 'about')) return null
+  // "Tell me that every Monday" only points to what was told.
+  const holdsText = saying('itsText').test(before) && !pointsBack(text.split(' ').at(-1)!)
+  if (/[:;]/.test(before) || holdsText || says(before, 'tells', 'about')) return null
   // "What was the film where he forgets everything every day?" asks once, and "Thursdays at 7 is choir" not at all.
   const isOnce = first?.marks.has('asks') && (only!.start > 0 || first.marks.has('tells'))
   const isOfList = is(first, 'put', 'take') && says(text, 'list')
