@@ -1,5 +1,6 @@
 import { answerElsewhere } from '#chats/ask-elsewhere'
 import { asksIn, cardOf, isAsking, resolveAsk74 } from '#chats/ask-once'
+import { writtenSince } from '#chats/composer'
 import { lastSaid } from '#chats/latest-answer'
 import type { ConfirmCard } from '#chats/message-fields'
 import { late } from '#core/late'
@@ -7,11 +8,14 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { placeNamed, saysNo, saysSend, saysStop, saysThanksAlone, saysYes } from '#wishes/answers'
 
+/** Nobody reads a card and answers it within that time. */
+const shortestRead = 1000
+
 /**
  * "Yes" is as good as a press on the button, as long as nothing was said since. False for all that is more than an answer, and
- * where several wait. Thanks press nothing, and the question stays.
+ * where several wait. Thanks press nothing, and the question stays. So it does for a yes that was begun before it stood there.
  */
-export async function answerInWords(chatId: string, text: string): Promise<boolean | 'thanks'> {
+export async function answerInWords(chatId: string, text: string): Promise<boolean | 'thanks' | 'unread'> {
   const [found, ...others] = asksIn(chatId)
   const last = lastSaid(state.chats[chatId])?.confirm74
   // Another tab may wait for it.
@@ -38,6 +42,9 @@ export async function answerInWords(chatId: string, text: string): Promise<boole
   const agrees = buttons[0]?.id === 'send' ? saysSend(text) : saysYes(text)
   const choice = named ?? (agrees ? buttons[0] : saysNo(text) ? (buttons[1] ?? { id: 'deny' }) : undefined)
   if (!choice) return false
+  const { since } = found?.[1] ?? { since: 0 }
+  const isUnread = writtenSince() < since && Date.now() - since < shortestRead
+  if (isUnread && choice.id !== buttons[1]?.id && choice.id !== 'deny') return 'unread'
   return isDraft && found ? isPressed(chatId, card.id, choice.id) : answer(choice.id)
 }
 

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { answerInWords } from '#chats/answer-in-words'
 import { askOnce74, cancelPendingAsks74, isAsking, resolveAsk74 } from '#chats/ask-once'
+import { noteTyping } from '#chats/composer'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -82,6 +83,18 @@ test('the Status screen answers with the first button or a no, and says when tha
   expect(await decide('allowed')).toEqual(['yes', 'allowed', undefined])
   expect(await decide('denied')).toEqual(['deny', 'denied', undefined])
   expect(await decide('allowed', 600_001)).toEqual(['expired', 'allowed', true])
+})
+
+test('a yes that was begun before the question stood there is none to it, until it could be read', async () => {
+  document.body.innerHTML = '<textarea id="promptInput">y</textarea>'
+  noteTyping({ data: 'y' })
+  await vi.advanceTimersByTimeAsync(100)
+  const answer = askOnce74(chat, { text: 'Send this mail?', buttons })
+  await vi.advanceTimersByTimeAsync(300)
+  expect([await answerInWords(chat.id, 'yes'), isAsking(chat.id)]).toEqual(['unread', true])
+  await vi.advanceTimersByTimeAsync(900)
+  expect([await answerInWords(chat.id, 'yes'), await answer]).toEqual([true, 'yes'])
+  document.body.replaceChildren()
 })
 
 test('a written yes or no is the answer to the one question that waits, and nothing else is', async () => {

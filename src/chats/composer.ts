@@ -15,6 +15,15 @@ export function typedText(): string {
   return composerField()?.value.trim() ?? ''
 }
 
+/** When the first letter of what stands there was typed, or its latest correction. What was put there in one go has none. */
+let begunAt = Number.POSITIVE_INFINITY
+export const writtenSince = (): number => (typedText() ? begunAt : Number.POSITIVE_INFINITY)
+
+export function noteTyping({ data }: Pick<InputEvent, 'data'>): void {
+  const { value = '' } = composerField() ?? {}
+  if (!data || value.length <= data.length) begunAt = Date.now()
+}
+
 /**
  * As if the user had typed it: the box grows, the draft is kept, and the next letter goes on from there. Once it is sent, it is
  * still known whose words it was.

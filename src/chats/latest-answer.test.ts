@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { lastRealAnswer177, lastSaid, latestAnswer } from '#chats/latest-answer'
+import { askedLast, lastRealAnswer177, lastSaid, latestAnswer, readableNow } from '#chats/latest-answer'
 import type { Message } from '#core/records'
 
 const says = (content: string, fields: Partial<Message> = {}): Message => ({
@@ -28,4 +28,15 @@ test('a message speaks of the answer that stood above it', () => {
   const messages = [says('Owl'), question, says('Robin')]
   expect(lastRealAnswer177({ messages }, question)?.content).toBe('Owl')
   expect(lastRealAnswer177(null)).toBeNull()
+})
+
+test('a yes that was sent while the answer was being written is said to no question that came later', () => {
+  const asks = says('She writes of the **fence**. Shall I pay her?')
+  const yesAt = (partial?: string) => {
+    const readByThen = partial === undefined ? undefined : readableNow({ messages: [says('Hi')] }, partial)
+    return askedLast({ messages: [says('Hi'), question, asks, says('Yes', { role: 'user', readByThen })] })?.content
+  }
+  expect(yesAt('She writes of')).toBeUndefined()
+  expect(yesAt('She writes of the fence.  Shall I pay her?')).toBe(asks.content)
+  expect(yesAt()).toBe(asks.content)
 })

@@ -19,8 +19,22 @@ export function lastSaid(talk?: Talk | null): Message | undefined {
 export function askedLast(talk?: Talk | null): Message | undefined {
   const last = lastSaid(talk)
   const since = last ? talk!.messages.slice(talk!.messages.indexOf(last) + 1) : []
-  return since.filter(({ role, hidden71 }) => role === 'user' && !hidden71).length <= 1 ? last : undefined
+  const [said, ...others] = since.filter(({ role, hidden71 }) => role === 'user' && !hidden71)
+  return others.length === 0 && !(last && isUnreadBy(said, last)) ? last : undefined
 }
+
+/** A "yes" that was sent while the answer was still being written is said to none of its questions that came later. */
+export function isUnreadBy(said: Message | null | undefined, { content, bareText = content }: Message): boolean {
+  return said?.readByThen !== undefined && !said.readByThen.includes(endOf(bareText))
+}
+
+/** For a message that has to wait for the answer on its way. */
+export const readableNow = (talk: Talk, partial = ''): string =>
+  [lastSaid(talk)?.content ?? '', partial].map((text) => endOf(text, longestEnd)).join('\n')
+
+/** In letters alone: what is on its way has other blanks and marks. */
+const endOf = (text: string, length = 30): string => text.replace(/[^\p{L}\p{N}]+/gu, '').slice(-length)
+const longestEnd = 300
 
 /** The latest one that has come through: what the user goes on from, whatever has failed since. */
 export function latestAnswer(talk?: Talk | null): Message | undefined {

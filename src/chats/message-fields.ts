@@ -17,6 +17,8 @@ declare module '#core/records' {
     /** Absent once the message was sent. */
     sendState20?: 'sending' | 'failed' | 'stopped'
     queueId20?: string
+    /** Written while an answer was on its way: the end of what could be read by then. */
+    readByThen?: string
     /** The key of the message that this one answers. */
     replyTo?: string
     thread105?: string

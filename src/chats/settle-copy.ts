@@ -80,7 +80,10 @@ const ofMessage: Brought<Message> = {
     'across, readFrom, ofFeed, ofTask, nodeTurn86, outboxId20, reminderId, isListed, listsDay, putOffBy, bareText',
     'tellsReading, tellsKept, accountOfOthers, siteOfOthers',
   ),
-  ...all('left', 'readSoFar, queueId20, queuedTurn70, tabBeside, untilAccess, __wait57, __suppress20, __reused34'),
+  ...all(
+    'left',
+    'readSoFar, readByThen, queueId20, queuedTurn70, tabBeside, untilAccess, __wait57, __suppress20, __reused34',
+  ),
   // Nobody sees them: models read the one as words of their own, and "and in Vienna?" looks once more where the other says.
   ...all('known', 'ordered, lookedUp'),
   // There the app speaks in its own name.

@@ -1,4 +1,4 @@
-import { composerField, focusComposer, typedText } from '#chats/composer'
+import { composerField, focusComposer, noteTyping, typedText } from '#chats/composer'
 import { firstChat, keepDraft } from '#chats/composer-draft'
 import { autosizeComposer76, wireComposerKeyboard20, wireComposerSize } from '#chats/composer-size'
 import { shows } from '#core/shows'
@@ -19,7 +19,8 @@ export function wireSendButton(): void {
 
 export function wireComposer(): void {
   const input = composerField()!
-  input.addEventListener('input', () => {
+  input.addEventListener('input', (event) => {
+    noteTyping(event as InputEvent)
     autosizeComposer76()
     updateSendBtnState()
     keepDraft(openChat() ?? firstChat, input.value)

@@ -38,6 +38,8 @@ export interface Order {
   fromPanel?: boolean
   /** When the user wrote it, where it had to wait. */
   writtenAt?: number
+  /** What could be read by then of the answer for which it had to wait. */
+  readByThen?: string
   /** It waited in the offline queue, which sends its next message when this one is through. */
   fromQueue?: boolean
   /** Nothing but thanks: what waits for a yes goes on waiting for it. */

@@ -2,6 +2,7 @@ import { signInWaitIn, taskAtWork } from '#browser/task/latest'
 import { cancelPendingAsks74, isAsking } from '#chats/ask-once'
 import { typedText } from '#chats/composer'
 import { turnAlreadyReplied81 } from '#chats/is-answered'
+import { readableNow } from '#chats/latest-answer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -109,12 +110,12 @@ function answerQuestion(order: Order, chat?: Chat): boolean | Promise<boolean> {
   return readAnswer(chat.id, text).then((answer) => {
     if (answer === true) emptyComposer(chat)
     order.isThanks = answer === 'thanks'
-    return answer === true
+    return answer === true || answer === 'unread'
   })
 }
 
 /** Most chats ask nothing, so the start does without what reads answers. */
-async function readAnswer(chatId: string, text: string): Promise<boolean | 'thanks'> {
+async function readAnswer(chatId: string, text: string): Promise<boolean | 'thanks' | 'unread'> {
   const reader = await guard('Loading what reads answers', () => import('#chats/answer-in-words'), null)
   return reader?.answerInWords(chatId, text) ?? false
 }
@@ -214,7 +215,7 @@ function queue(order: Order): boolean {
   order.chatId = chat.id
   const entry = queueMessage(order.text, chat.id)
   if (!entry) return false
-  const queued = { sendState20: 'sending', queueId20: entry.id } as const
+  const queued = { sendState20: 'sending', queueId20: entry.id, readByThen: readableNow(chat) } as const
   writeMessage(chat, order.text, order.whose, queued)
   chat.updated = Date.now()
   save(chat)

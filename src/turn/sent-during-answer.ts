@@ -1,11 +1,12 @@
 import { addToComposer, ofOthersNow } from '#chats/composer'
 import { keepUnsent, takeUnsent } from '#chats/composer-draft'
+import { readableNow } from '#chats/latest-answer'
 import { readWhose } from '#chats/others-words'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'
 import type { Chat } from '#core/records'
-import { isAnswering } from '#core/running'
+import { isAnswering, newestGeneration } from '#core/running'
 import { repaint, shows } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { attachedFiles } from '#files/attachment'
@@ -30,7 +31,8 @@ export function mustWait(chat: Chat): boolean {
 
 export function letWait(chat: Chat, order: Order): void {
   const whose = ofOthersNow(order.text, order.whose)
-  put(chat, [...ordersOf(chat), { ...order, whose, fromComposer: false, writtenAt: Date.now() }])
+  const readByThen = readableNow(chat, newestGeneration(chat.id)?.partial)
+  put(chat, [...ordersOf(chat), { ...order, whose, fromComposer: false, writtenAt: Date.now(), readByThen }])
   late.sendWaiting?.(chat.id)
 }
 
@@ -76,7 +78,10 @@ function leaveBehind(): void {
     // Else they stand in the composer again, with their files.
     const isWhole = orders.length > 0 && orders.every(({ files }) => files.length === 0)
     return isWhole
-      ? { id: chat.id, orders: orders.map(({ text, whose, writtenAt }) => ({ text, whose, writtenAt })) }
+      ? {
+          id: chat.id,
+          orders: orders.map(({ text, whose, writtenAt, readByThen }) => ({ text, whose, writtenAt, readByThen })),
+        }
       : []
   })
   if (left.length > 0) sessionStorage.setItem(leftBehind, JSON.stringify(left))
@@ -93,8 +98,9 @@ function goOnAfterReload(): void {
     const chat = state.chats[textOf(id)]
     if (!chat) continue
     const waited = listOf(orders).map((order): Order => {
-      const { text, whose, writtenAt } = recordOf(order)
-      const sent = { text: textOf(text), whose: readWhose(whose), writtenAt: Number(writtenAt) }
+      const { text, whose, writtenAt, readByThen } = recordOf(order)
+      const when = { writtenAt: Number(writtenAt), readByThen: textOf(readByThen) }
+      const sent = { text: textOf(text), whose: readWhose(whose), ...when }
       return { ...sent, chatId: chat.id, files: [], fresh: true }
     })
     const texts = waited.map(({ text }) => text)

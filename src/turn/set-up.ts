@@ -127,7 +127,9 @@ function answered({ order, chat }: TurnInChat): Message | null {
 function write({ chat, text, files, order }: RunningTurn): Message {
   const named = files.map(({ name, size, type }) => ({ name, size, type }))
   const said = text || chatsSays(chat)('filesAlone')
-  return writeMessage(chat, said, text ? order.whose : 'typed', named.length > 0 ? { files: named } : {})
+  const { whose, readByThen } = order
+  const more = { ...(named.length > 0 && { files: named }), ...(readByThen !== undefined && { readByThen }) }
+  return writeMessage(chat, said, text ? whose : 'typed', more)
 }
 
 /** Waits for files that are still being read, and puts on the message what stays of them. */

@@ -1,5 +1,5 @@
 import { withoutMadeUp } from '#chats/known-addresses'
-import { answerAlone, latestAnswer } from '#chats/latest-answer'
+import { answerAlone, isUnreadBy, latestAnswer } from '#chats/latest-answer'
 import { mayOpenUnseen } from '#chats/opened-unseen'
 import { isOfOthers, surelyOwn, wordsOfUser } from '#chats/others-words'
 import { addressedLast } from '#connectors/addressed-last'
@@ -136,9 +136,12 @@ const mayBeHidden = (sentence: string): boolean =>
 const leastAsked = 5
 
 /** What the app has asked or offered last, and the user has read there. A mail that is shown may end in a question as well, or be quoted in one. */
-function askedOfUser({ chat }: Reading, own: string): { asked: string; isOffer: boolean; isTheirs: boolean } | null {
+function askedOfUser(
+  { chat, message }: Reading,
+  own: string,
+): { asked: string; isOffer: boolean; isTheirs: boolean } | null {
   const last = latestAnswer(chat)
-  if (!last || isOfOthers(last) || last.mails?.length) return null
+  if (!last || isOfOthers(last) || last.mails?.length || isUnreadBy(message, last)) return null
   // "Source: minutes.txt" stands below the question.
   const line = answerAlone(chat)
     .content.replace(/(?:[\s*_]|\p{Extended_Pictographic}|\p{Emoji_Modifier}|\u200d|\ufe0f)+$/u, '')
