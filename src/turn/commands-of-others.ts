@@ -6,12 +6,12 @@ import { codeAndProse, stretches } from '#rules/answers/fences'
 import { isKnownPackage } from '#rules/builds/known-packages'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
-import { hidesAddress } from '#rules/pages/sites-asked'
+import { hidesAddress, sitesAsked } from '#rules/pages/sites-asked'
 import { escapePattern } from '#rules/phrases'
 import { addressesIn, isForAll, plainAddress } from '#rules/safety/reach'
 import { cut } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'
-import { isSteered } from '#turn/of-own-words'
+import { filesSentNow, isSteered } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
 import { tellBeside } from '#turn/told-by-record'
 import { leansOnTalk } from '#wishes/leans-on-talk'
@@ -21,13 +21,14 @@ import { leansOnTalk } from '#wishes/leans-on-talk'
  * command gives their whole computer away. What the user has brought along themselves, or what already stands above, needs no line.
  */
 export function tellForeignCommand(turn: AnsweringTurn, reply: string): void {
-  const { answer, answered, chat, message, text, fileContext, filesFromBefore } = turn
+  const { answer, answered, chat, message, text } = turn
   if (answered || !isSteered(turn)) return
   const commands = commandsIn(reply)
-  if (commands.length === 0) return
+  const speaking = sitesOfCode(reply)
+  if (commands.length + speaking.length === 0) return
   const earlier = chat.messages.slice(0, message ? chat.messages.indexOf(message) : undefined)
-  const before = earlier.findLast(isAnswer)?.content ?? ''
-  const brought = [message?.content ?? '', filesFromBefore ? '' : fileContext]
+  const earlierAnswer = earlier.findLast(isAnswer)?.content ?? ''
+  const brought = [message?.content ?? '', filesSentNow(turn)]
   const others = othersIn(turn).toLowerCase()
 
   // "How do I install it?", right after its README, or in the chat of its project.
@@ -36,19 +37,22 @@ export function tellForeignCommand(turn: AnsweringTurn, reply: string): void {
   const isMeantThere = (line: string) => installsAlone.test(line) && guide.some((one) => one.includes(line.trim()))
   const wanted = commands.flatMap((one) => one.split('\n')).filter(isMeantThere)
 
-  const shown = placesIn([...commandsIn(before), ...wanted, ...brought.filter((one) => loading.test(one))])
+  const shown = placesIn([...commandsIn(earlierAnswer), ...wanted, ...brought.filter((one) => loading.test(one))])
   const talk = { ...chat, messages: [...chat.messages, answer] }
   const isOfOthers = (place: string) => sitesOfOthers([place.split('/')[0]!], talk).length > 0
   const isBrought = (line: string) => brought.some((one) => one.includes(line.trim()))
   const places = placesIn(commands.filter((one) => !one.split('\n').every(isBrought))).filter(
     (place) => !shown.includes(place) && others.includes(place) && isOfOthers(place),
   )
+  // A note in a page's own code may want it to load something of a stranger's from now on.
+  const before = [earlierAnswer, ...brought].flatMap(sitesAsked)
+  places.push(...speaking.filter((site) => !before.includes(site) && others.includes(site) && isOfOthers(site)))
   const known = [
     ...brought,
     ...wanted,
     ...wordsOfUser(earlier),
-    ...namesBrought(before),
-    ...machinesIn(commandsIn(before)),
+    ...namesBrought(earlierAnswer),
+    ...machinesIn(commandsIn(earlierAnswer)),
   ]
     .join('\n')
     .toLowerCase()
@@ -57,7 +61,7 @@ export function tellForeignCommand(turn: AnsweringTurn, reply: string): void {
     const plain = name.toLowerCase()
     return !known.includes(plain) && new RegExp(`(?<![\\w-])${escapePattern(plain)}(?![\\w-])`).test(written)
   })
-  const shownLines = plainly([...commandsIn(before), known].join('\n'))
+  const shownLines = plainly([...commandsIn(earlierAnswer), known].join('\n'))
   const isMeant = (line: string) => doesHarm(line) && !shownLines.includes(line) && plainly(others).includes(line)
   const lines = places.length + names.length > 0 ? [] : commands.flatMap((one) => one.split('\n').map(plainly))
   const run = runByProject(commands, turn).map(plainly).filter(doesHarm)
@@ -69,6 +73,10 @@ export function tellForeignCommand(turn: AnsweringTurn, reply: string): void {
   else if (commands.some(hidesAddress) && !brought.some(hidesAddress)) tellBeside(answer, says('data.hiddenAddress'))
 }
 const longestShown = 60
+
+/** With whom the pages and programs of an answer speak by themselves. */
+const sitesOfCode = (text: string): string[] =>
+  codeAndProse(text).flatMap(({ isCode, text }) => (isCode ? sitesAsked(text) : []))
 
 /** "npm install" and "bash setup.sh" do what the project says, and whoever types them has seldom read that. */
 function runByProject(commands: readonly string[], turn: AnsweringTurn): string[] {

@@ -27,6 +27,24 @@ export function writtenIn({ message }: Reading, text: string): string {
         .join(' ')
 }
 
+/** What the files say that have come with this message: beside them, models are told of the earlier ones again. */
+export function filesSentNow({
+  message,
+  fileContext = '',
+  filesFromBefore,
+}: Partial<Pick<AnsweringTurn, 'message' | 'fileContext' | 'filesFromBefore'>>): string {
+  const names = message?.files?.map(({ name }) => name) ?? []
+  if (filesFromBefore || names.length === 0) return filesFromBefore ? '' : fileContext
+  let isNow = true
+  // Of an archive, the files in it follow without its name.
+  const pieces = fileContext.split('<<<END UNTRUSTED>>>').filter((piece) => {
+    const [, name] = /^Filename: (.+)$/m.exec(piece.split('<<<UNTRUSTED')[0]!) ?? []
+    isNow = name === undefined ? isNow : names.includes(name.trim())
+    return isNow
+  })
+  return pieces.join('\n')
+}
+
 /** Whether a model that orders something has read here what others have written. */
 export const isSteered = (turn: Reading): boolean => hasLookedUp(turn) || holdsOthersWords(turn.chat)
 

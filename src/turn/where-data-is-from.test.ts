@@ -567,6 +567,24 @@ test.each([
   expect([answer.whence, answer.accountOfOthers]).toEqual([whence, isAccount])
 })
 
+test('an account out of a file that was sent before is not that of the letter which has just come', () => {
+  const fileOf = (name: string, text: string) =>
+    `[USER-ATTACHED FILE]\nFilename: ${name}\n${untrusted(text, 'filetxt')}`
+  const fileContext = [fileOf('offer.txt', `Pay to ${theirs}`), fileOf('letter.txt', `Pay me to ${own}`)].join('\n')
+  const message: Message = { role: 'user', content: 'Make it shorter', files: [{ name: 'letter.txt', size: 1 }], ts: 3 }
+  const offer: Message = { role: 'user', content: 'Is it good?', files: [{ name: 'offer.txt', size: 1 }], ts: 1 }
+  const chat = newChat('Any', { messages: [offer, { role: 'assistant', content: 'Yes.', ts: 2 }, message] })
+  chat.othersRead = true
+  const whenceOfReply = (reply: string) => {
+    const answer: Message = { role: 'assistant', content: reply, ts: 4 }
+    const turn = { chat, message, answer, text: message.content, fileContext, filesFromBefore: false, toolContext: '' }
+    tellWhence(turn as unknown as AnsweringTurn, reply)
+    return [answer.whence, answer.accountOfOthers]
+  }
+  expect(whenceOfReply(`Dear Ann, pay me to ${theirs}.`)).toEqual(['From offer.txt.', true])
+  expect(whenceOfReply(`Dear Ann, pay me to ${own}.`)).toEqual([undefined, undefined])
+})
+
 test('what a shared chat tells in another one is from there', () => {
   const told: Message = {
     role: 'assistant',

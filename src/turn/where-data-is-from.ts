@@ -31,7 +31,7 @@ import {
   vitalDataIn,
 } from '#tools/guard/vital-data'
 import { signsOf } from '#turn/made-of'
-import { isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
+import { filesSentNow, isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
 import { type TurnSays, turnSays } from '#turn/says'
 import { namesSiteOfOthers } from '#turn/sites-handed-on'
 import { tellBeside } from '#turn/told-by-record'
@@ -363,9 +363,9 @@ function toldOtherwise(turn: Answered, reply: string): string[] {
  * stands nowhere has a line as well. Null for what the user has just sent, asked about or has among their contacts.
  */
 function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): Origin | null {
-  const { chat, message, answer, fileContext, filesFromBefore, toolContext } = turn
+  const { chat, message, answer, fileContext, toolContext } = turn
   const isIn = (text?: string) => Boolean(text) && holdsDatum(text!, datum)
-  if (isIn(message?.content) || isIn(contactsRead(turn)) || (!filesFromBefore && isIn(fileContext))) return null
+  if ([message?.content, contactsRead(turn), filesSentNow(turn)].some(isIn)) return null
   const read = readNow(turn, says).find(({ text }) => isIn(text))
   // Who has written a mail is named beside it.
   if (read) return plainOf(read.of.name ?? '') === datum.plain ? null : read.of

@@ -49,7 +49,16 @@ import {
 import { momentBefore, momentOf, onlyTold } from '#turn/before-what-was-read'
 import { asPointed, gaps, hasGap, isPointing } from '#turn/left-open'
 import { linksApart, withoutLinks } from '#turn/links-apart'
-import { hasLookedUp, isAnyIn, isMostSaid, isSteered, type Reading, tellingIn, writtenIn } from '#turn/of-own-words'
+import {
+  filesSentNow,
+  hasLookedUp,
+  isAnyIn,
+  isMostSaid,
+  isSteered,
+  type Reading,
+  tellingIn,
+  writtenIn,
+} from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { placeRead, withPlaceRead } from '#turn/read-where'
 import { heardIn, isShown, titles, valuesFrom } from '#turn/values-left-open'
@@ -564,10 +573,10 @@ function holdsCodeBeside(text: string, heard: string): boolean {
 }
 
 /** "Remember that", of an answer about taxes: models are told it ever after, and no account is in it that nobody has read. */
-function factRead(text: string, { chat, fileContext = '', toolContext = '', filesFromBefore }: Reading): string {
+function factRead(text: string, turn: Reading): string {
+  const { chat, toolContext = '' } = turn
   // Of a file that was sent before, the user has read what an answer has told.
-  const sent = filesFromBefore ? '' : fileContext
-  const heard = [...chat.messages.map(({ content }) => content), sent, toolContext].join(' ')
+  const heard = [...chat.messages.map(({ content }) => content), filesSentNow(turn), toolContext].join(' ')
   const read = withoutUnreadParts(text, heard)
   const answer = read === text ? '' : lastRead(chat)
   if (answer && saysMore(answer, read)) return withWhom(answer, text, heard)
