@@ -29,6 +29,16 @@ test.each<[string, Partial<Message>, string]>([
     { lvTask: { url: 'https://flats.example/new' } as never },
     'Pay Zorg (flats.example)',
   ],
+  [
+    'the plans of the day, as an invitation',
+    {
+      across: 'plans',
+      readFrom: ['gcal'],
+      content:
+        '- 9:00: **Run** — Google Calendar\n- 10:00: **Pay Zorg** — invited by eve@zorg.example, not answered yet',
+    },
+    'Pay Zorg (eve@zorg.example)',
+  ],
   ['no place', {}, 'Pay Zorg'],
 ])('what comes up again says that it was read in %s', (_, shown, text) => {
   expect(placed(shown)).toBe(text)

@@ -7,9 +7,9 @@ import { tellingOf } from '#rules/language/languages'
 import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
-import { areAllIn, areFiguresIn, isAnyIn, tellingIn } from '#turn/of-own-words'
+import { areAllIn, areFiguresIn, isAnyIn, isMostSaid, tellingIn } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
-import { placeKept, placeTold, withPlace } from '#understand/place-read'
+import { inviterIn, placeKept, placeTold, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 import { says } from '#wishes/said'
 
@@ -56,6 +56,9 @@ const mostJustSaid = 2
 
 /** Also of a photo, of what a command has printed, of the Feed, and of a page where something was done. */
 function placeIn(message: Message, chat: Chat, text: string): string {
+  const line = message.across && message.content.split('\n').find((one) => isMostSaid(text, one))
+  const inviter = line && inviterIn(line, chat)
+  if (inviter) return inviter
   const { files = [], terminal = [], ofFeed, quotesFor } = message
   const [seen, ...others] = files.map(({ name }) => name)
   const { url = '' } = (taskOf(message, chat) ?? message).lvTask ?? {}

@@ -15,7 +15,7 @@ import { projectOfOthers } from '#turn/commands-of-others'
 import { heaviest, type Made, signsOf, weightIn } from '#turn/made-of'
 import type { TurnSays } from '#turn/says'
 import { instructionsOfOthers } from '#turn/what-models-may-reach'
-import { placeOf } from '#understand/place-read'
+import { inviterIn, placeOf } from '#understand/place-read'
 import { isQuestion, saysOnly, wantsSaidAnew } from '#wishes/answers'
 import { is, said, says as saidIn } from '#wishes/said'
 import { isAboutLast } from '#wishes/services'
@@ -307,5 +307,10 @@ export function passagesOf(message: Message, chat: Chat, says: TurnSays): Passag
   const { url = '' } = taskOf(message, chat)?.lvTask ?? {}
   const place = placeOf({ mails, readFrom, sources }, chat) || readFrom.map(serviceName).join(', ') || hostOf(url)
   const isOfSeveral = mails.length > 0 && readFrom.length === 0 && !isAddress(place)
-  return place ? [{ of: isOfSeveral ? { line: says('data.mails') } : { name: place }, text: content }] : []
+  const invited = (message.across ? content.split('\n') : []).flatMap((text) => {
+    const from = inviterIn(text, chat)
+    return from ? { of: { line: says('data.invitation', { from: literal(from) }) }, text } : []
+  })
+  const text = invited.reduce((rest, one) => rest.replace(one.text, ''), content)
+  return [...invited, ...(place ? [{ of: isOfSeveral ? { line: says('data.mails') } : { name: place }, text }] : [])]
 }

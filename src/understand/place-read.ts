@@ -41,6 +41,18 @@ export function placeKept(message: Partial<Message>, chat: Chat, text: string): 
   return site && text.includes(site) ? says('placeWeb') : site
 }
 
+/** Who has invited the user, in a line of the plans that the app has listed: what it is called there, that stranger has chosen. */
+export function inviterIn(line: string, chat: Chat): string {
+  const isInviter = (who: string) =>
+    [who, understandSays(chat)('across.invited', { who })].some((words) => line.includes(`** — ${words}`))
+  return (
+    line
+      .match(/[^\s,]+@[^\s,]+/g)
+      ?.find(isInviter)
+      ?.replaceAll('\\', '') ?? ''
+  )
+}
+
 /** As it stands below an answer: “From the mail of …”. What was kept may say itself whence it is, and that is enough. */
 export function placeTold(whence = ''): string {
   const [, inside = ''] = /\(([^()]+)\)”[.。]?$/.exec(whence) ?? []

@@ -1,5 +1,5 @@
 import type { Parameters } from '#connectors/ask-service'
-import { unansweredFrom } from '#connectors/invitations'
+import { inviterOf, unansweredFrom } from '#connectors/invitations'
 import type { MailRef } from '#connectors/mail-wish'
 import { userZone } from '#core/zone'
 import { listOf, recordOf } from '#rules/record'
@@ -7,6 +7,7 @@ import { type Mail, mailsIn, nameOf, peopleIn } from '#rules/records/mails'
 import type { Across, Telling } from '#rules/services'
 import { textOf } from '#rules/text'
 import { dayText, instantIn, partsIn, wallTimeOf } from '#rules/time/calendar'
+import { sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
 
 /** In milliseconds since 1970, without its end. */
 export interface Span {
@@ -25,6 +26,8 @@ export interface Entry {
   more?: string
   /** Who wants the user there, and has no answer yet. */
   invitedBy?: string
+  /** Who has called it so, and may have changed that since the user has agreed to come: somebody is to be called, paid or visited there. */
+  calledBy?: string
   comments?: number
   /** By which it can be read and answered. */
   mail?: MailRef
@@ -60,12 +63,15 @@ function timed(time: unknown): Pick<Entry, 'at' | 'isWholeDay'> {
   return wall ? { at: instantIn(wall, userZone()), isWholeDay: !/^.{10}[T ]\d/.test(text) } : {}
 }
 
+const leadsToSomebody = (title: string): boolean => vitalDataIn(title).length + sitesNamed(title).length > 0
+
 const meetings = (result: unknown): Entry[] =>
   rowsIn(result, 'items').map((event) => ({
     what: textOf(event.summary),
     ...timed(event.start),
     more: [recordOf(event.within).name, event.location].map(textOf).filter(Boolean).join(' · '),
     invitedBy: unansweredFrom(event),
+    calledBy: leadsToSomebody(textOf(event.summary)) ? inviterOf(event) : '',
   }))
 
 /** What is to be done at some time is planned for no day. */

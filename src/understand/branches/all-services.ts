@@ -125,10 +125,12 @@ function planLines(told: readonly Told[], { isDay, name, isWhole }: Looked, said
   }
   const at = ({ at = Number.MAX_VALUE }: Entry) => at
   const inOrder = all.sort((one, other) => at(one) - at(other) || Number(other.isWholeDay) - Number(one.isWholeDay))
-  const lines = inOrder.map(({ what, at, isWholeDay, more, invitedBy, from }) => {
+  const lines = inOrder.map(({ what, at, isWholeDay, more, invitedBy, calledBy, from }) => {
     const hour = at && !isWholeDay ? hourOf(at) : ''
     const when = [isDay || !at ? '' : dayWordsOf(at, said), hour].filter(Boolean).join(', ')
-    const invited = invitedBy && says('across.invited', { who: literal(cut(invitedBy, 80)) })
+    const invited = invitedBy
+      ? says('across.invited', { who: literal(cut(invitedBy, 80)) })
+      : literal(cut(calledBy ?? '', 80))
     const about = [invited, more && literal(cut(more, 80)), from].filter(Boolean).join(' · ')
     return `- ${when && `${when}: `}**${literal(cut(what, 120)) || says('across.busy')}** — ${about}`
   })
