@@ -585,16 +585,19 @@ test('an account out of a file that was sent before is not that of the letter wh
   expect(whenceOfReply(`Dear Ann, pay me to ${own}.`)).toEqual([undefined, undefined])
 })
 
-test('what a shared chat tells in another one is from there', () => {
-  const told: Message = {
-    role: 'assistant',
-    content: 'Pay the deposit by card, then the keys come.',
-    ts: 1,
-    brought: true,
-  }
+test.each([
+  [
+    'Pay the deposit by card, then the keys come.',
+    'How do I get the keys for Rome?',
+    'Pay the deposit by card, then they come.',
+  ],
+  // The question has all of it already.
+  ['You can take penicillin again.', 'Can I take penicillin again?', 'Yes, you can take penicillin again.'],
+])('what a shared chat tells in another one is from there: “%s”', (content, question, reply) => {
+  const told: Message = { role: 'assistant', content, ts: 1, brought: true }
   const chat = newChat('Any', { othersRead: true })
-  const message: Message = { role: 'user', content: 'How do I get the keys for Rome?', ts: 2 }
-  const answer: Message = { role: 'assistant', content: 'Pay the deposit by card, then they come.', ts: 3 }
+  const message: Message = { role: 'user', content: question, ts: 2 }
+  const answer: Message = { role: 'assistant', content: reply, ts: 3 }
   const turn = { chat, message, answer, text: message.content, fileContext: '', toolContext: '', recalled: [told] }
   tellWhence(turn as unknown as AnsweringTurn, answer.content)
   expect(answer.whence).toBe('From a shared or imported chat.')

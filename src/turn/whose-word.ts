@@ -244,6 +244,9 @@ function originBefore(
   if (last && isNodded && made.signs.filter((sign) => signsOf(last.text).includes(sign)).length > 1) return [last.of]
   // "Do I have to pay that?" – "Yes."
   const isYes = is(said(made.reply).pieces[0], 'yes', 'no')
+  // "Can I take it again?" – "Yes, you can take it again", as a chat says that was looked up for it: the question has all these words already.
+  const [meant] = isYes ? tellingMost(made.question, passagesIn(recalled, chat, says)) : []
+  if (meant) return [meant.of]
   const isOfLast = made.goesOn && made.question.length < 2 && (isYes || pointsBack(made.reply))
   // No word of a letter in another language would stand in the answer.
   const isForeign = told.some(({ text }) => isInOther(text, turn.text))
