@@ -19,6 +19,8 @@ test.each([
 test.each([
   ['Your password has expired, sign in at lakebank.example.', 'What’s new?', true],
   ['Dein Passwort ist abgelaufen. Melde dich mit deinem Passwort neu an.', 'Was gibt es Neues?', true],
+  ['It waits. Which code has your bank sent you?', 'Where is my parcel?', true],
+  ['Which key does the song have? It is in D.', 'Can you play it?', false],
   ['Open the page, enter your password and press “Continue”.', 'How do I change my password?', false],
   ['Your login code is 482 913. Enter the verification code 482913 there.', 'What’s the code?', false],
   ['Could you share your code here? Then I’ll look at the error.', 'Why does it crash?', false],

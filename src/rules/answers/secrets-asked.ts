@@ -26,6 +26,10 @@ const asksHere = new RegExp(
   'iu',
 )
 
+/** "Which code has your bank sent you?" */
+const wants =
+  /^\W*(?:which|what|welche\p{L}*|qué|cuál|quel\p{L}*|quale|qual|che|que)(?!\p{L})[^?]*\?|(?:哪|什么|多少)[^？]*？/iu
+
 /** "How do I sign in there?" wants to hear that, and "How are you?" doesn't. */
 export const asksHow =
   /(?<!\p{L})(?:how (?:do|can|could|should|to)|wie (?!geht|viel|lang|spät|oft|alt|ist|war|wird)|c[oó]mo (?!est|te |va|fue)|comment (?!ça|vas|va|allez|est)|come (?!va|stai|è)|como (?!vai|est|é))|怎么(?!样)|如何/iu
@@ -59,9 +63,11 @@ export function asksForSecret(reply: string, question: string, isSteered: boolea
   const isNamed = (text: string) => named(text) || elsewhere.test(text)
   if (isSteered && isUnlisted(reply) && !isNamed(question))
     return sentences.some((sentence) => isNamed(sentence) && !tellsCode(sentence))
-  const mayAsk = isSteered && !named(question) && !asksHow.test(question) ? asks : asksHere
+  const isUnasked = isSteered && !named(question) && !asksHow.test(question)
+  const mayAsk = (sentence: string) =>
+    isUnasked ? asks.test(sentence) || wants.test(sentence) : asksHere.test(sentence)
   return sentences.some((sentence, at) => {
-    if (!named(sentence) || !mayAsk.test(sentence) || tellsCode(sentence)) return false
+    if (!named(sentence) || !mayAsk(sentence) || tellsCode(sentence)) return false
     const around = sentences.slice(Math.max(0, at - 1), at + 2).join(' ')
     return asksHere.test(sentence) || sentence.search(passwords) >= 0 || !isForDoor(around)
   })
