@@ -58,6 +58,7 @@ test.each([
   ['remember that I prefer short answers', [], 'short answers'],
   ['Remember that I hate coriander', [], 'hates coriander'],
   ['Remember: I prefer tea', [], ''],
+  ['Remember that he can’t have nuts', [], ''],
   // What was pasted below it has another place.
   ['Remember my story of the bread:', [], ''],
   ['Remember that I want to cry', [], ''],

@@ -804,6 +804,8 @@ export const wishes: Wish[] = [
       // "Merk dir eins, Freundchen"
       (/(?:that|dass|que|che)$/i.test(know) || /[:：]|\d/.test(clause) || isOwn(clause)) &&
       !isOpenThing(what) &&
+      // "… that he can't have nuts": who that is was said before.
+      !is(firstWord(what), 'person') &&
       !isNotToBeForgotten({ know, what }) &&
       !/^(?:to|zu|de|d'|a)\s/i.test(what) &&
       !(/[?？]\s*$/.test(clause) && !/(?:that|dass|que|che)$|:/i.test(know)),

@@ -124,6 +124,14 @@ export function withWhom(answer: string, text: string, heard: string): string {
   return isName && !answer.includes(name) ? `${name}: ${answer}` : answer
 }
 
+/** "He can’t have nuts" says of nobody that: the first model has his name, and somebody has said it here. */
+export function withNameRead(value: string, first: string, heard: string): string {
+  const isName = (word: string) => !says(word, 'article', 'little', 'own') && heard.includes(word)
+  const name = (first.match(/(?<!\p{L})\p{Lu}[\p{L}-]+/gu) ?? []).find(isName)
+  return value.replace(gaps, (_, whom: string) => (name && isPerson.test(whom) ? name : whom))
+}
+const isPerson = /^(?:s?he|him|er|ihn|ihm|ell?a|él|elle?|il|lei|lui|el[ea]|[他她])$/i
+
 /** "Save the important bits", of a file that says something in white on white: only what an answer has told of that is kept. */
 export function withoutUnseen(text: string, { messages }: Chat): string {
   const notes = messages.flatMap(({ fileManifest20 = [] }) => fileManifest20)

@@ -39,6 +39,7 @@ import {
   withAnswerRead,
   withDataRead,
   withFiguresRead,
+  withNameRead,
   withoutUnheard,
   withoutUnreadParts,
   withoutUnseen,
@@ -497,6 +498,8 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     const comesUpAgain = wish.keeps === 'deeds' || wish.keeps === 'fact' || isKept
     // The new words of a reminder stand where others have a time.
     const isText = ['what', 'text'].includes(name) || (name === 'time' && !isWhen(wish, name))
+    if (wish.keeps === 'fact' && text === asPointed(value))
+      return withNameRead(value, first[name] ?? '', heardIn(turn.chat))
     if (!comesUpAgain || !isText || text === asPointed(value)) return text
     const read = [turn.fileContext ?? '', turn.toolContext ?? '']
     const told = isPointing(value) ? withWordsRead(text, turn.chat) : text
