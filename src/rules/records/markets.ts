@@ -9,7 +9,10 @@ export const money: readonly (readonly [code: string, names: string])[] = [
     'USD',
     'usd, us$, us dollar, us dollars, us-dollar, bucks, dollar, dollars, dólar, dólares, dolar, dolares, dollaro, dollari, $, 美元, 美金, ドル, доллар, доллара, долларов',
   ],
-  ['EUR', 'eur, euro, euros, €, 欧元, 歐元, ユーロ, евро'],
+  [
+    'EUR',
+    'eur, euro, euros, €, 欧元, 歐元, ユーロ, евро, euroa, euron, eura, eurá, eurot, euró, evrov, eurų, ευρώ, avro',
+  ],
   [
     'GBP',
     'gbp, british pound, british pounds, pound sterling, pounds sterling, pound, pounds, quid, pfund, libra, libras, libra esterlina, livre sterling, livres sterling, livres, sterline, £, 英镑, ポンド',
