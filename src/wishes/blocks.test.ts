@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isProven, ordersIn, restOfMenu, untilOrder } from '#wishes/blocks'
+import { deedsOf, isProven, ordersIn, restOfMenu, untilOrder } from '#wishes/blocks'
 
 test.each([
   ['```podcast\nmake | bread', ''],
@@ -43,6 +43,14 @@ test.each([
     { time: '6:15', what: 'get up now' },
   ]
   expect(ordersIn(reply).orders.map(({ found }) => found)).toEqual(both)
+})
+
+test('a new name comes last where another order calls the thing as before', () => {
+  const orders = ['run 5k | rename | 10,000 steps', 'run 5k | postpone | 2027-03-28'].map(
+    (row) => `\`\`\`edit\n${row}\n\`\`\``,
+  )
+  const written = ordersIn(orders.join('\n')).orders.map((order) => ({ ...order, clause: '' }))
+  expect(deedsOf(written).map(({ block }) => block)).toEqual(orders.toReversed())
 })
 
 test.each([

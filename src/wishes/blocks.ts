@@ -18,10 +18,20 @@ const block = ({ name, told }: Wish) => fence(name, Object.values(told))
 
 /** The deeds of one message: "… and remind me to buy them" means the things that the order before has named. */
 export const deedsOf = (orders: readonly Ordered[], chat?: Chat): Deed[] =>
-  orders.flatMap((order, at) => {
-    const named = withNames(order, orders[at - 1])
+  renamedLast(orders).flatMap((order, at, all) => {
+    const named = withNames(order, all[at - 1])
     return (named.wish.apart?.(named.found) ?? [named.found]).map((found) => deedOf({ ...named, found }, chat))
   })
+
+/** "Make it 10,000 steps, until Easter": a model orders a new name and a new day, and calls it as before in both. */
+function renamedLast(orders: readonly Ordered[]): Ordered[] {
+  const nameIn = ({ wish, found }: Ordered) => folded(found[wish.pointsTo ?? ''] ?? '')
+  const isRename = ({ found }: Ordered) => /^(?:rename|reword)$/.test(found.way ?? '')
+  const isEarly = (order: Ordered, at: number) =>
+    isRename(order) &&
+    orders.slice(at + 1).some((one) => one.wish === order.wish && !isRename(one) && nameIn(one) === nameIn(order))
+  return [...orders.filter((order, at) => !isEarly(order, at)), ...orders.filter(isEarly)]
+}
 
 /** What is seldom said stands below the columns, a line for each. */
 const linesOf = ({ more = {} }: Wish, given: Readonly<Record<string, unknown>>) =>
