@@ -32,6 +32,8 @@ export interface LifeQuestion {
   /** "How many hours" names nothing else: all that was counted in them. */
   unit?: string
   period: Period | null
+  /** What a model has picked for these words, by their ids. */
+  picked?: readonly string[]
   /** Not the sum, but the largest or the middle of them. */
   how?: 'most' | 'average'
 }
@@ -41,7 +43,7 @@ const mostLines = 7
 /** The answer, with the entries that it was counted from, in the language of what was `said`. */
 export function answerFrom(
   entries: readonly LifeEntry[],
-  { metric, about, unit = '', period, how }: LifeQuestion,
+  { metric, about, unit = '', period, picked = [], how }: LifeQuestion,
   said = '',
 ): string {
   const says = memorySays(said)
@@ -49,7 +51,8 @@ export function answerFrom(
   const when = period?.name ?? ''
   const name = metricName(metric || about || amountText(2, unit, said).replace(/^\S+\s/, ''), said)
   const all = inTime.filter((entry) => isMeant(entry, metric, about, unit))
-  const named = metric && about ? all.filter((entry) => speaksOf(entry.note, about)) : []
+  const isNamed = (entry: LifeEntry) => speaksOf(entry.note, about) || picked.includes(entry.id)
+  const named = metric && about ? all.filter(isNamed) : []
   const narrow = named.some(isState) ? bestNamed(named, about) : named
   const found = narrow.length > 0 ? narrow : all
   if (found.length === 0) return says('log.noneOf', { name, small: name.toLowerCase(), when })
@@ -113,6 +116,21 @@ export function othersThen(entries: readonly LifeEntry[], { metric, about, unit 
   return [...rows, ...sums].map((line) => `- ${line}`).join('\n')
 }
 const mostTold = 40
+
+/**
+ * What was spent then, where words can't tell all that is meant: "on groceries" names no shop, and "fürs Parken" asks for what was noted as parking.
+ */
+export function spentThen(
+  entries: readonly LifeEntry[],
+  { metric, about, period }: LifeQuestion,
+  isOtherTongue: boolean,
+): readonly LifeEntry[] {
+  if (metric !== 'budget' || !about) return []
+  const inTime = entries.filter(({ date }) => !period || (date >= period.from && date <= period.to))
+  const spent = inTime.filter(({ kind }) => kind === 'budget')
+  const named = spent.filter(({ note }) => speaksOf(note, about))
+  return named.length === 0 || (isOtherTongue && named.length < spent.length) ? spent : []
+}
 
 /** Of those that are counted like the latest. */
 function alikeOf(found: readonly LifeEntry[]): LifeEntry[] {

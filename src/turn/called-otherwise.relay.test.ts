@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import '#schedule/offers'
 import { openChat, state } from '#core/state'
+import { lifeLog98Add } from '#memory/life-log'
 import { liveNotes } from '#memory/notes'
 import { notePasted } from '#memory/of-others'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
@@ -86,6 +87,21 @@ test.each([
   await around.say(before)
   await around.say(message, openChat()!.id)
   expect(kept()).toBe(left)
+})
+
+test('what was spent on groceries is known by its shops, and what was noted in English by its German name', async () => {
+  const spent = { parking: 22, Lidl: 34.6, Tesco: 41.85, Parken: 4.5 }
+  for (const [note, amount] of Object.entries(spent)) lifeLog98Add({ kind: 'budget', currency: 'EUR', amount, note })
+  around.models.when(isAnswering, ({ messages }) => {
+    const last = String(messages.at(-1)?.content)
+    if (last.includes(question)) return last.includes('by “groceries”') ? '3 and 4' : '2 and 5'
+    return last.includes('groceries')
+      ? '```log\nspent on groceries this week\n```'
+      : '```log\nausgegeben fürs Parken\n```'
+  })
+  const { content } = await around.say('how much of that went to groceries this week?')
+  expect(content).toContain('76.45')
+  expect((await around.say('und wie viel fürs Parken?', openChat()!.id)).content).toContain('26,50')
 })
 
 test('a fact that was kept in other words is found, and forgotten', async () => {

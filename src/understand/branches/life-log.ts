@@ -1,9 +1,11 @@
 import { connState76 } from '#connectors/records'
+import { tongueFor } from '#core/says'
 import { isTemporary } from '#core/temporary'
 import { timeSays } from '#core/when'
+import { thoseMeant } from '#memory/ask-which-is-meant'
 import { dayFor } from '#memory/days'
 import { entriesCalled, entryCalled, entryCorrected } from '#memory/entry-meant'
-import { answerFrom, othersThen } from '#memory/life-answers'
+import { answerFrom, othersThen, spentThen } from '#memory/life-answers'
 import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { amountText, entryNamed, entryText, isState, noteOf, numberIn, unitOf } from '#memory/life-sums'
@@ -53,7 +55,11 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
     if (isInMail && connState76('gmail') === 'connected') return { handled: false }
     // "I spend 300 a month, is that normal?" asks nothing of what is logged.
     if (!question) return { handled: false }
-    const answer = answerFrom(lifeLog98List(), question, said)
+    const isOtherTongue = !navigator.language.startsWith(tongueFor(said))
+    const spent = spentThen(lifeLog98List(), question, isOtherTongue).slice(-mostWeighed)
+    const { meant } = await thoseMeant(chat, question.about, spent, (entry) => lineOf(entry, said))
+    const picked = meant.map(({ id }) => id)
+    const answer = answerFrom(lifeLog98List(), { ...question, picked }, said)
     const others = othersThen(lifeLog98List(), question)
     return others ? { handled: false, note: noneSoCalled(others), otherwise: answer } : say(chat, answer)
   }
@@ -70,6 +76,9 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
   const { entry } = found.record
   return action === 'change' ? correct(asked, entry, wish.text) : remove(asked, [entry])
 }
+
+/** A list that a model reads at a glance. */
+const mostWeighed = 60
 
 const noneSoCalled = (others: string) =>
   `[The user's log of these days holds:\n${others}\nAnswer from these numbers where the question means them, by whatever name. Otherwise say in one sentence that nothing is logged for it.]`
