@@ -113,6 +113,17 @@ test.each([
 })
 
 test.each([
+  ['diz à Ana que sim', 'que sim', 'Sim'],
+  ['dile a Ana que no puedo ir', 'que no puedo ir', 'No puedo ir'],
+  ['tell Ana that yes', 'that yes', 'Yes'],
+  ['tell Ana that is fine', 'that is fine', 'that is fine'],
+  ['diz à Ana que pena tenho dela', 'Que pena!', 'Que pena!'],
+])('“%s”, written down as “%s”, sends “%s”', (message, text, body) => {
+  const { order } = wishes.find(({ name }) => name === 'mail')!
+  expect(order!({ way: 'answer', who: 'Ana', text }, message, undefined)!.mail!.body).toBe(body)
+})
+
+test.each([
   ['Mail ann@lake.example, cc ben@lake.example: the boat leaves at noon', { cc: 'ben@lake.example' }],
   ['Email Ann that the boat leaves at noon and cc Ben and Carl', { cc: 'Ben and Carl' }],
   ['Write Ann with a copy to Ben Carter: the boat leaves', { cc: 'Ben Carter' }],

@@ -18,12 +18,13 @@ import { nearestTime } from '#rules/asks/reminder-asks'
 import { escapePattern } from '#rules/phrases'
 import { recordOf } from '#rules/record'
 import type { Across } from '#rules/services'
-import { textOf } from '#rules/text'
+import { begunLarge, textOf } from '#rules/text'
 import { inboxes } from '#rules/time/auto-replies'
 import { partsIn } from '#rules/time/calendar'
 import { spanOfList } from '#schedule/day-asked-for'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { isQuestion, saysOnly } from '#wishes/answers'
+import { sayingOf } from '#wishes/patterns'
 import { is, type Mark, said, says } from '#wishes/said'
 import { ordersPlan } from '#wishes/services'
 import { nameIn } from '#wishes/things'
@@ -49,7 +50,8 @@ const hasMail = (chat?: Chat): boolean => Boolean(lastSaid(chat)?.mails?.length)
 function written(found: Found, message = ''): MailWish {
   const { way = '', who = '', text = '', later = '', subject, account } = found
   // Small models often leave the copies in the text.
-  const { body, ...said } = copiesSaid(message, text)
+  const { body: copied = '', ...said } = copiesSaid(message, text)
+  const body = withoutThat(copied, message)
   const { cc = said.cc, bcc = said.bcc } = found
   // "Now" is no time that is to come.
   const time = nearestTime(later) ? { later: true } : {}
@@ -65,6 +67,18 @@ function written(found: Found, message = ''): MailWish {
   if (isSent) return { action: 'send', to: who, body, ...time, ...more }
   return { action: 'search', query: [who, text].filter(Boolean).join(' ') || 'in:inbox', isList: true, ...more }
 }
+
+/**
+ * "Diz à Ana que sim": who copies the words of an order has “que sim” of it, and Ana is to read “Sim”. In German a sentence has another order behind
+ * such a word, and in English “that” may be its first.
+ */
+function withoutThat(body: string, message: string): string {
+  const [that = ''] = (message.includes(body) && itsText.exec(body)) || []
+  const rest = body.slice(that.length).trim()
+  const isWhole = /^(?:que|che)$/.test(that.trim()) || saysOnly(rest, 'yes', 'no')
+  return that && rest && isWhole ? begunLarge(rest) : body
+}
+const itsText = new RegExp(`^(?:${sayingOf('itsText')})\\s`, 'u')
 
 const harmless: readonly unknown[] = ['list', 'status', 'revoke_always']
 
