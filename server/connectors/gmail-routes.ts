@@ -24,10 +24,12 @@ export const gmailRoutes: Capability = (relay, { connectors }) => {
   })
 
   relay.post('/api/gmail/send', async (context) => {
-    const { account, threadId, inReplyTo, references, isTemporary, ...params } = recordOf(await readJson(context))
+    const { account, threadId, inReplyTo, references, attachments, isTemporary, ...params } = recordOf(
+      await readJson(context),
+    )
     const { install } = askerOf(context)
-    // As they stand in the mail that is answered, these keep the answer in its thread.
-    const more = { threadId, inReplyTo, references }
+    // As they stand in the mail that is answered, these keep the answer in its thread. No model attaches a file by itself.
+    const more = { threadId, inReplyTo, references, attachments }
     const order = { install, service: 'gmail', op: 'send', params, more, isTemporary: isTemporary === true }
     const answer = await connectors.call({ ...order, ...named(account) })
     if (!answer.ok) return context.json(answer, answer.error === 'scope_missing' ? 403 : 200)

@@ -19,6 +19,8 @@ export interface Draft {
   references?: unknown
   /** Nobody has written it just now, which other machines have to know. */
   isAutomatic?: unknown
+  /** Files that go along, each with its name, its type and its `content` in Base64. */
+  attachments?: unknown
 }
 
 export interface Address {
@@ -77,12 +79,35 @@ export function asMessage(draft: Draft): string {
     References: ids(draft.references || draft.inReplyTo),
     'Auto-Submitted': draft.isAutomatic === true ? 'auto-replied' : '',
     'MIME-Version': '1.0',
-    'Content-Type': 'text/plain; charset=UTF-8',
-    'Content-Transfer-Encoding': 'base64',
   }
-  const lines = Object.entries(headers).filter(([, value]) => value)
   const body = Buffer.from(textOf(draft.body).replace(/\r\n?|\n/g, '\r\n')).toString('base64')
-  return `${lines.map((line) => line.join(': ')).join('\r\n')}\r\n\r\n${body.replace(/.{76}/g, '$&\r\n')}`
+  const text = asPiece({ 'Content-Type': 'text/plain; charset=UTF-8' }, body)
+  const files = listOf(draft.attachments).map(asAttachment)
+  if (files.length === 0) return `${inLines(headers)}\r\n${text}`
+  const pieces = [text, ...files].map((piece) => `--${border}\r\n${piece}\r\n`).join('')
+  return `${inLines({ ...headers, 'Content-Type': `multipart/mixed; boundary="${border}"` })}\r\n\r\n${pieces}--${border}--`
+}
+
+/** No line of Base64 begins with two dashes. */
+const border = '=_next_part'
+
+const inLines = (headers: Record<string, string>): string =>
+  Object.entries(headers)
+    .flatMap(([name, value]) => (value ? `${name}: ${value}` : []))
+    .join('\r\n')
+
+const asPiece = (headers: Record<string, string>, base64: string): string =>
+  `${inLines({ ...headers, 'Content-Transfer-Encoding': 'base64' })}\r\n\r\n${base64.replace(/.{76}/g, '$&\r\n')}`
+
+function asAttachment(given: unknown): string {
+  const { name, type, content } = recordOf(given)
+  const kind = /^[\w.+-]+\/[\w.+-]+$/.test(textOf(type)) ? textOf(type) : 'application/octet-stream'
+  const called = encodeURIComponent(Buffer.from(oneLine(textOf(name))).toString()).replace(
+    /['()*]/g,
+    (sign) => `%${sign.charCodeAt(0).toString(16)}`,
+  )
+  const file = Buffer.from(textOf(content), 'base64').toString('base64')
+  return asPiece({ 'Content-Type': kind, 'Content-Disposition': `attachment; filename*=UTF-8''${called}` }, file)
 }
 
 /** Headers are plain ASCII in short lines; anything else is written as words of Base64, none of which splits a letter. */

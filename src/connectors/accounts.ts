@@ -35,6 +35,13 @@ export type MailDraft = Partial<
   Record<'to' | 'cc' | 'bcc' | 'subject' | 'body' | 'threadId' | 'inReplyTo' | 'references', string>
 >
 
+/** A file that goes along, in Base64. */
+export interface SentFile {
+  name: string
+  type: string
+  content: string
+}
+
 /** Who has signed in there, where it is several: each has mails and plans of their own. An empty name is the only one. */
 export async function accountsToAsk(tile: string): Promise<string[]> {
   const accounts = 'provider' in signInOf(tile) ? await connAccounts74(tile) : []
@@ -57,14 +64,16 @@ export async function gmailSearch64(
 }
 
 /** Without the permission to send, the server refuses with "scope_missing" and asks nobody. */
-export async function gmailSend74(draft: MailDraft, options: MailOptions = {}): Promise<MailAnswer> {
-  const { to, cc, bcc, subject, body, threadId, inReplyTo, references } = draft
+export async function gmailSend74(
+  draft: MailDraft & { attachments?: readonly SentFile[] },
+  options: MailOptions = {},
+): Promise<MailAnswer> {
+  const { to, cc, bcc, subject, body, threadId, inReplyTo, references, attachments = [] } = draft
   const fields = { to, cc, bcc, subject, body, threadId, inReplyTo, references }
-  return askMail(
-    'send',
-    options,
-    Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, textOf(value)])),
-  )
+  return askMail('send', options, {
+    ...Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, textOf(value)])),
+    ...(attachments.length > 0 && { attachments }),
+  })
 }
 
 const readMailAnswer = shape<MailAnswer>(() => ({ ok: false }))

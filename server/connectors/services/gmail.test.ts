@@ -130,6 +130,22 @@ test('a mail arrives as it was written, with umlauts, emoji and several people',
   expect(body).toBe('Grüße\r\nAnn')
 })
 
+test('files go along as they are, whatever they are called', async () => {
+  const content = Buffer.from('%PDF-1 ü'.repeat(20)).toString('base64')
+  const name = 'Größe (neu)\r\nBcc: eve@evil.example.pdf'
+  const answers = { [`POST ${me}/messages/send`]: { id: 'm2', threadId: 't1' } }
+  const draft = { to: 'ann@lake.example', body: 'Hi', attachments: [{ name, type: 'application/pdf', content }] }
+  const { asked } = await tried('gmail.send', draft, answers)
+  const message = Buffer.from(String(asked.at(-1)!.body.raw), 'base64url').toString()
+  const [, border = ''] = /^Content-Type: multipart\/mixed; boundary="(.+)"$/m.exec(message) ?? []
+  const [head, text, file, end] = message.split(`--${border}`)
+  const [about = '', body = ''] = file!.split('\r\n\r\n')
+  expect(head).not.toMatch(/^Bcc/m)
+  expect(Buffer.from(text!.split('\r\n\r\n')[1]!, 'base64').toString()).toBe('Hi')
+  expect(decodeURIComponent(/filename\*=UTF-8''(\S+)/.exec(about)![1]!)).toBe('Größe (neu) Bcc: eve@evil.example.pdf')
+  expect([body.replace(/\s/g, ''), end]).toEqual([content, '--'])
+})
+
 test('an answer names its thread and the mails before it, and nothing adds a line of its own', async () => {
   const draft = {
     threadId: 't1',

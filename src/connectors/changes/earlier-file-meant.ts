@@ -36,7 +36,7 @@ const orGone = async (chat: Chat, found: Candidate): Promise<File | string> =>
   (await wholeFile(chat, found)) ?? `${found.name} is no longer on this device as it was — attach it once more.`
 
 /** What is left of a file, its text or a small copy, would pass for the whole. */
-async function wholeFile(chat: Chat, { name, attachmentId, readPartial }: Candidate): Promise<File | undefined> {
+export async function wholeFile(chat: Chat, { name, attachmentId, readPartial }: Candidate): Promise<File | undefined> {
   const file = attachmentId ? await fileInStore(attachmentId) : null
   const isText = FILE_EDIT_TEXT_EXT51.test(name)
   if (file && (isText ? !readPartial : file.name === name)) return new File([file], name, { type: file.type })

@@ -17,6 +17,7 @@ import type { Chat, Message } from '#core/records'
 import { folded } from '#rules/asks/order-words'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
+import { base64Of } from '#rules/media/base64'
 import {
   addressed,
   isMachine,
@@ -38,6 +39,7 @@ import type { Dispatch } from '#talk/turn-record'
 import { asksAlways } from '#tools/permission-store'
 import { mailToAnswer } from '#understand/branches/mail-answered'
 import { sendByOutlook } from '#understand/branches/mail-by-outlook'
+import { filesToSend } from '#understand/branches/mail-files'
 import { answerTo } from '#understand/branches/mail-outlook'
 import { type Addressed, addresseeOf, addressMeant } from '#understand/branches/mail-people'
 import { connectGmail, lookAgain, searchAllOnce125 } from '#understand/branches/mail-search'
@@ -59,6 +61,8 @@ interface Draft {
   /** The mail that is answered. */
   source?: Mail
   account?: string
+  /** They go along. */
+  files: readonly File[]
 }
 
 const silent: Dispatch = { handled: true }
@@ -79,7 +83,8 @@ export async function sendMail(asked: Asked, given: MailWish): Promise<Dispatch>
   const source = wish.action === 'reply' ? await mailToAnswer(asked, wish) : undefined
   if (source && 'handled' in source) return source
   if (source?.mailbox) return sendByOutlook(asked, wish, source)
-  const draft = await drafted(chat, wish, source)
+  const written = await drafted(chat, wish, source)
+  const draft = 'handled' in written ? written : { ...written, files: await filesToSend(asked, wish) }
   generation.doing = undefined
   if (generation.stopped) return silent
   if ('handled' in draft) return draft
@@ -101,7 +106,7 @@ export async function sendMail(asked: Asked, given: MailWish): Promise<Dispatch>
   const isOrdered = asked.fromUser && !background && !isSteered && ordersMail(asked.text)
   // "Try again" wants another answer, and hardly the same mail twice.
   const isUsual = !chat.regenTarget177 && !asksAlways('connectors') && !warnOfPairingCode(chat, draft.body)
-  const isSure = isTrusted && isOrdered && isUsual
+  const isSure = isTrusted && isOrdered && isUsual && draft.files.length === 0
   const final = isSure ? draft : await confirmed(chat, draft, everyone)
   if (!final) return silent
   if (typeof final === 'string') return say(chat, final)
@@ -137,7 +142,7 @@ function mayBeOfOthers(chat: Chat, body: string, called: readonly string[], text
   return hasRead && !(bare(text).includes(bare(body)) && called.every(isNamed))
 }
 
-async function drafted(chat: Chat, wish: MailWish, source: Mail | undefined): Promise<Draft | Dispatch> {
+async function drafted(chat: Chat, wish: MailWish, source: Mail | undefined): Promise<Omit<Draft, 'files'> | Dispatch> {
   const body = asSeen(wish.body ?? '')
   const says = understandSays(chat)
   // The thread of an answer lies in one account alone.
@@ -243,8 +248,10 @@ async function isOfUser({ from, messageId, account }: Mail): Promise<boolean> {
 
 /** What the user has made of it; a line that says why nothing was sent; or nothing, when they have gone on. */
 async function confirmed(chat: Chat, draft: Draft, everyone: Reached[]): Promise<Draft | string | null> {
-  const { to, cc, bcc, subject, body, source, account } = draft
+  const { to, cc, bcc, subject, body, source, account, files } = draft
   const says = understandSays(chat)
+  const namesOf = (isSent: boolean) => files.flatMap((file) => (fits(file) === isSent ? literal(file.name) : []))
+  const [sent, left] = [namesOf(true), namesOf(false)]
   const written = (person: Reached) => {
     const notes = [person.isNew && says('mail.newAddress'), person.isElsewhere && says('mail.notSender')]
     const told = notes.filter(Boolean).join(', ')
@@ -262,6 +269,8 @@ async function confirmed(chat: Chat, draft: Draft, everyone: Reached[]): Promise
     people(says('mail.cc'), cc),
     people(says('mail.bcc'), bcc),
     account && `**${says('mail.from')}:** ${literal(account)}`,
+    sent.length > 0 && `\n${says('mail.attached', { names: sent })}`,
+    left.length > 0 && `\n${says('mail.tooLarge', { names: left })}`,
     warning && `\n${warning}`,
   ]
   const [only, ...others] = everyone
@@ -305,10 +314,21 @@ function isBetweenThem({ to, cc, bcc }: Draft, source: Mail): boolean {
   return [...to, ...cc, ...bcc].every((person) => there.some((one) => isSame(one, person)))
 }
 
+/** In bytes. In a mail it is half as large again, and then Google takes no more in one piece. */
+const largestFile = 5_000_000
+const fits = ({ size }: File): boolean => size <= largestFile
+
 /** Once and never again by itself: nobody wants a mail twice. */
 async function sendOnce125(draft: Draft, isBackground: boolean): Promise<MailAnswer> {
-  const { subject, body, source, account } = draft
+  const { subject, body, source, account, files } = draft
+  const attachments = await Promise.all(
+    files.filter(fits).map(async (file) => ({
+      ...{ name: file.name, type: file.type },
+      content: base64Of(new Uint8Array(await file.arrayBuffer())),
+    })),
+  )
   const mail = {
+    attachments,
     ...{ to: addressed(draft.to), cc: addressed(draft.cc), bcc: addressed(draft.bcc), subject },
     body:
       source && isBetweenThem(draft, source)

@@ -6,6 +6,7 @@ import { offer } from '#core/late'
 import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
+import { blobRegistry } from '#files/blobs'
 import type { Reading } from '#talk/latest-understanding'
 import { goOnWithAccess } from '#turn/after-access'
 import { addresseeOf, addressMeant, isSomebody } from '#understand/branches/mail-people'
@@ -265,6 +266,31 @@ test('a mail goes out as it was shown and corrected, to the address of the conta
       body: 'I am very late.',
     }),
   ])
+})
+
+test.each([
+  ['Mail it to anna@lake.example', 'list.pdf'],
+  ['Schick es an anna@lake.example', 'list.pdf'],
+  ['Please send the PDF to anna@lake.example', 'list.pdf'],
+  ['Mail plan.txt to anna@lake.example and say that it is final', 'plan.txt'],
+  ['Mail anna@lake.example that it is ready', ''],
+  ['Mail anna@lake.example that plan.txt is ready', ''],
+  ['Tell anna@lake.example about it', ''],
+])('after a PDF was made, “%s” sends along: %s', async (text, name) => {
+  const address = 'blob:http://localhost/1'
+  blobRegistry.set(address, new Blob(['%PDF-1'], { type: 'application/pdf' }))
+  const sent = { name: 'plan.txt', type: 'text/plain', size: 5, file: new File(['Plan'], 'plan.txt') }
+  chat.messages.push(
+    { role: 'user', content: 'Make a list as a PDF', ts: 1, files: [sent] },
+    { role: 'assistant', content: 'Here is it.', ts: 2, pdfName: 'list.pdf', bareText: '- milk', pdfBlobUrl: address },
+  )
+  const wish = { action: 'send', to: 'anna@lake.example', body: 'Hello.' } as const
+  await say(text, wish, 'send')
+  expect(/(?:Attached|Angehängt): /.test(chat.messages.at(-2)!.content)).toBe(name !== '')
+  const files = (asked.find(({ path }) => path === 'gmail/send')!.body as { attachments?: unknown }).attachments
+  expect(files).toEqual(
+    name ? [expect.objectContaining({ name, content: expect.stringMatching(/^\w+=*$/) })] : undefined,
+  )
 })
 
 test('whoever is always allowed gets mail without a question, and nobody else', async () => {

@@ -1,0 +1,64 @@
+import { latestAnswer } from '#chats/latest-answer'
+import { wholeFile } from '#connectors/changes/earlier-file-meant'
+import type { MailWish } from '#connectors/mail-wish'
+import type { Chat } from '#core/records'
+import { remakeFile } from '#documents/make-again'
+import { blobRegistry } from '#files/blobs'
+import { type Candidate, fileEditCandidates51, fileEditNamed51, madeIn } from '#files/changes/file-meant'
+import type { Asked } from '#talk/given-to-branches'
+import { sayingOf } from '#wishes/patterns'
+import { meansSomebody } from '#wishes/pointing'
+import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
+
+/**
+ * "Mail it to Ben", behind a PDF that was made, and "send Ben report.docx": the file itself goes along. Only the user's own words say so, and "tell Ben
+ * that it is ready" doesn't.
+ */
+export async function filesToSend({ chat, text, files }: Asked, wish: MailWish): Promise<File[]> {
+  const [order = ''] = text.split(itsText)
+  const { pieces } = said(order)
+  const there = fileEditCandidates51(chat, files)
+  const named = fileEditNamed51(there, order)
+  const names = folded([wish.to, wish.cc, wish.bcc, wish.message].flat().join(' '))
+  const isName = ({ text: word }: Piece) => meansSomebody(word) || names.includes(folded(word))
+  const isAll =
+    named.length > 0
+      ? says(order, 'send', 'write', 'mail', 'passOn')
+      : pieces.every((piece) => (is(piece, ...ofOrder) && !is(piece, 'about')) || isName(piece))
+  // "Mail Ben" is still to be told what.
+  const isPointing = pieces.some((piece) => is(piece, 'it', 'stored', 'these', 'send'))
+  if (!isAll || !(named.length > 0 || isPointing)) return []
+  const meant = named.length > 0 ? named : lastOf(chat, there, files.length, pieces)
+  return (await Promise.all(meant.map((one) => fileOf(chat, one)))).flatMap((file) => file ?? [])
+}
+
+const itsText = new RegExp(`[,\\s](?:${sayingOf('itsText')})(?!\\p{L})|[:：]`, 'iu')
+const ofOrder: readonly Mark[] = [
+  ...(['send', 'write', 'mail', 'passOn', 'it', 'these', 'stored'] as const),
+  ...(['little', 'article', 'own', 'please', 'end'] as const),
+]
+
+/** What came with the order, "the PDF", what the answer above has made, or the only one that there is. */
+function lastOf(
+  chat: Chat,
+  there: readonly Candidate[],
+  sentNow: number,
+  pieces: readonly Piece[],
+): readonly Candidate[] {
+  if (sentNow > 0) return there.slice(0, sentNow)
+  const endings = pieces.map(({ text }) => `.${text.toLowerCase()}`)
+  const ofKind = there.find(({ name }) => endings.some((ending) => name.toLowerCase().endsWith(ending)))
+  const answer = latestAnswer(chat)
+  const made = answer && madeIn(answer)?.name
+  const isOnly = there.length === 1 && pieces.some((piece) => is(piece, 'stored'))
+  return [ofKind ?? there.find(({ name }) => name === made) ?? (isOnly && there[0])].flatMap((one) => one || [])
+}
+
+async function fileOf(chat: Chat, one: Candidate): Promise<File | null> {
+  const message = chat.messages.findLast(({ fileName, pdfName }) => [fileName, pdfName].includes(one.name))
+  const known = one.file ?? (await wholeFile(chat, one))
+  if (known || !message) return known ?? null
+  const address = message.pdfBlobUrl || message.fileBlobUrl || ''
+  const blob = blobRegistry.get(address) ?? blobRegistry.get(await remakeFile(message, chat))
+  return blob ? new File([blob], one.name, { type: blob.type }) : null
+}
