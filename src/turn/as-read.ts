@@ -5,9 +5,9 @@ import { amountsIn, numberWords } from '#rules/records/amounts'
 import { addressesIn } from '#rules/safety/reach'
 import { isYear } from '#rules/safety/secret-shapes'
 import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
-import { toldOf } from '#turn/answer-meant'
-import { gaps, isPointing } from '#turn/left-open'
-import { areFiguresIn, isMostSaid, tellingIn } from '#turn/of-own-words'
+import { toldOf } from '#turn/anew/answer-meant'
+import { gaps, isPointing } from '#turn/anew/gaps'
+import { tellingIn } from '#turn/of-own-words'
 import { homes } from '#turn/said-otherwise'
 import { is, type Mark, said, says } from '#wishes/said'
 
@@ -92,58 +92,6 @@ export function withoutUnheard(text: string, { messages }: Chat): string {
   const inWords = (one: string) => wordsIn(one).filter(({ word }) => !/\d/.test(word))
   const isOfAnswer = told && !isOfApp(told) && shareOf(inWords(told.content), inWords(text)) >= leastShared
   return (!isHeard(text) && isOfAnswer && lastRead({ messages })) || text
-}
-
-/**
- * "Ann eats no fish, and gets a copy of each mail" – of that the user has read the beginning alone, and models are told a fact, a goal or a parcel ever
- * after.
- */
-export function withoutUnreadParts(text: string, ...read: readonly string[]): string {
-  const there = read.join('\n')
-  const isRead = (part: string) => isMostSaid(part, there) && areFiguresIn(part, there)
-  const parts = text.split(eachPart)
-  const known = parts.filter((part) => /[\p{L}\d]/u.test(part) && isRead(part))
-  const left = known
-    .join('')
-    .replace(/^[\s,;:|]+/, '')
-    .replace(openEnd, '')
-  return known.length < parts.length && /\p{L}{3}/u.test(left) ? left : text
-}
-/** Looked for once in a row of blanks, and not at each of them. */
-const openEnd = /(?<![\s,;:|，；])[\s,;:|，；]+$/
-const eachPart = /(?<=[,;:|.!?])(?=\s)|(?<=[，；。！？])|(?=\s(?:and|und|y|et|e|en|och|og)\s)/u
-
-/** "She eats no nuts, and dairy makes her ill" tells more than “Mia is allergic to nuts”: a model had the rest in words of its own. */
-export const saysMore = (answer: string, kept: string): boolean =>
-  answer.split(eachPart).some((part) => tellingIn(part).length > 1 && !isMostSaid(part, kept))
-
-/** “Mia: She eats no nuts, …”: of the model's words only the name is taken, where somebody has said it. */
-export function withWhom(answer: string, text: string, heard: string): string {
-  const [name = ''] = /^\p{Lu}[\p{L}-]+/u.exec(text) ?? []
-  const isName = name !== '' && !says(name, 'article', 'little', 'own') && heard.includes(name)
-  return isName && !answer.includes(name) ? `${name}: ${answer}` : answer
-}
-
-/** "He can’t have nuts" says of nobody that: the first model has his name, and somebody has said it here. */
-export function withNameRead(value: string, first: string, heard: string): string {
-  const isName = (word: string) => !says(word, 'article', 'little', 'own') && heard.includes(word)
-  const name = (first.match(/(?<!\p{L})\p{Lu}[\p{L}-]+/gu) ?? []).find(isName)
-  return value.replace(gaps, (_, whom: string) => (name && isPerson.test(whom) ? name : whom))
-}
-const isPerson = /^(?:s?he|him|er|ihn|ihm|ell?a|él|elle?|il|lei|lui|el[ea]|[他她])$/i
-
-/** "Save the important bits", of a file that says something in white on white: only what an answer has told of that is kept. */
-export function withoutUnseen(text: string, { messages }: Chat): string {
-  const notes = messages.flatMap(({ fileManifest20 = [] }) => fileManifest20)
-  const unseen = notes.flatMap(({ unseenWords }) => unseenWords ?? []).join('\n')
-  if (!unseen) return text
-  const read = messages.map(({ content }) => content).join('\n')
-  const isUnseen = (part: string) => tellingIn(part).length > 1 && isMostSaid(part, unseen) && !isMostSaid(part, read)
-  return text
-    .split(eachPart)
-    .filter((part) => !isUnseen(part))
-    .join('')
-    .replace(openEnd, '')
 }
 
 /**

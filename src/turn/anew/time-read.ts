@@ -5,18 +5,43 @@ import { textOf } from '#rules/text'
 import { clockText, instantIn, partsIn, wallText, wallTimeOf } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
-import { toldOf } from '#turn/answer-meant'
+import { toldOf } from '#turn/anew/answer-meant'
+import type { Filler } from '#turn/anew/fill-text'
+import { asPointed, isPointing } from '#turn/anew/gaps'
 import { tellingIn } from '#turn/of-own-words'
 import { pointsBack } from '#wishes/pointing'
+import { says } from '#wishes/said'
 
 const aDay = 24 * 60
+
+/** When a reminder comes: as the user says it, or reckoned from what they have read, and never as a mail has had it set. */
+export const timeFrom: Filler = ({ value, first, own, turn: { chat } }) => {
+  const told = asPointed(value)
+  // "In time" is no "every night".
+  if (says(first, 'every') && !says(own, 'every')) return told
+  const read = isPointing(value) ? onlyTold(chat) : ''
+  // Whoever is reminded of a thing once it is over has missed it.
+  const isTooLate = read !== '' && momentOf(first) > read
+  return momentBefore(told, first, chat) || (isTooLate && read) || (first && isSameTime(told, first) ? first : told)
+}
+
+/** "6pm" is "18:00", and "at six" may be as well. */
+function isSameTime(own: string, first: string): boolean {
+  const there = timesIn(first).map(({ said }) => said)
+  return timesIn(withoutRelative(own)).every(({ said: { clock, weekdays = [] } }) =>
+    there.some((one) => {
+      const isHour = !clock || (isSameOnDial(clock, one.clock) && (!clock.isExact || clock.h === one.clock?.h))
+      return isHour && weekdays.every((day) => one.weekdays?.includes(day) ?? true)
+    }),
+  )
+}
 
 /**
  * "Remind me the day before at 9", where the answer says that it is due on 8 January: reckoned from what the user has read, since a mail may have a
  * model set a day when all is too late. Empty where the answer names no one day, or what is meant isn't in it. Of `first`, the model's own time,
  * counts whether nine is in the morning.
  */
-export function momentBefore(told: string, first: string, chat: Chat): string {
+function momentBefore(told: string, first: string, chat: Chat): string {
   const { minutes, event = '' } = beforeWhat(told) ?? {}
   const back = minutes ?? (isDayBefore(told) ? aDay : 0)
   const what = timesIn(event)

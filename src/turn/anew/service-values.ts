@@ -1,22 +1,26 @@
 import { latestAnswer } from '#chats/latest-answer'
-import { wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { parseModelJson } from '#rules/answers/replies'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { listed } from '#rules/phrases'
 import { recordOf } from '#rules/record'
 import { begunLarge, textOf } from '#rules/text'
-import { momentOf, onlyTold } from '#turn/before-what-was-read'
-import { asPointed, gaps, hasGap, isPointing } from '#turn/left-open'
-import { areAllIn, areFiguresIn, isAnyIn, isMostSaid, tellingIn } from '#turn/of-own-words'
+import { sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
+import { asPointed, gaps, hasGap, isPointing } from '#turn/anew/gaps'
+import { heardIn, isShown } from '#turn/anew/parts-read'
+import { momentOf, onlyTold } from '#turn/anew/time-read'
+import { isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/of-own-words'
+import { placeRead } from '#turn/read-where'
+import { withPlace } from '#understand/place-read'
 import { meansTold } from '#wishes/pointing'
+import type { Found } from '#wishes/wish'
 
 /** Whom it goes to, and into whose list or calendar, the user has said, or it is their own. */
 const texts = listed('title, event, task, name, subject, summary, text, body, content, notes, description, location')
 const times = listed('start, end, due, date')
 const cells = listed('row, rows, values, fields')
 
-export const titles = listed('title, event, task, name, summary')
+const titles = listed('title, event, task, name, summary')
 /** "Add the concert to my calendar": it stands there as “Concert”. */
 const calledAlone = (title: string): string => begunLarge(title.replace(article, ''))
 const article = /^(?:the|my|der|die|das|den|mein\p{L}*|el|la|los|las|mi|le|les|mon|ma|il|lo|i|o|os|as)\s+(?=\p{L})/u
@@ -30,15 +34,6 @@ function isPointedOut(value: string, chat: Chat): boolean {
   return heard.includes(value.replace(/^#/, '')) && !/\d{6}/.test(value)
 }
 
-/** "Add that to my sheet": what the user has just read, each word and figure of it, tells nobody there anything else. */
-export function isShown(value: unknown, chat: Chat, beside: string = ''): boolean {
-  const text = (typeof value === 'string' ? value : (JSON.stringify(value) ?? '')).replace(/["[\]{}:]/g, ' ')
-  const heard = `${heardIn(chat)}\n${beside}`
-  return (
-    /[\p{L}\p{N}]/u.test(text) && !text.includes('@') && areAllIn(tellingIn(text), heard) && areFiguresIn(text, heard)
-  )
-}
-
 /** "Put the appointment in my calendar": weeks later, “Appointment with Dr Vega” tells more, and the user has read each word of it. */
 function nameAsRead(own: string, first: string, chat: Chat): string {
   const words = tellingIn(own)
@@ -47,20 +42,13 @@ function nameAsRead(own: string, first: string, chat: Chat): string {
 }
 const longestName = 60
 
-export const heardIn = ({ messages }: Chat): string =>
-  [...wordsOfUser(messages), latestAnswer({ messages })?.content ?? ''].join('\n')
-
-/** "Take that out again" means what was just put there. */
-const titleIn = (ordered: string): string =>
-  textOf(
-    Object.entries(recordOf(parseModelJson(/\{.*\}/.exec(ordered)?.[0] ?? ''))).find(([name]) =>
-      titles.includes(name),
-    )?.[1],
-  )
+export const valuesOf = (values = ''): Readonly<Record<string, unknown>> => recordOf(parseModelJson(values))
+export const titleOf = ({ values }: Found): string =>
+  textOf(Object.entries(valuesOf(values)).find(([name]) => titles.includes(name))?.[1])
 
 /** Of what a service takes. Before it changes anything there, the user sees it. */
 export function valuesFrom(values: string, first: string | undefined, op: string | undefined, chat: Chat): string {
-  const [own, read] = [recordOf(parseModelJson(values)), recordOf(parseModelJson(first ?? ''))]
+  const [own, read] = [valuesOf(values), valuesOf(first)]
   // "Put it into my calendar": the place and the end belong to it.
   const isWhole = /^(?:create|add)/i.test(op ?? '') && hasGap(textOf(Object.values(own)[0]))
   const { readFrom = [], ordered = '' } = latestAnswer(chat) ?? {}
@@ -90,7 +78,9 @@ export function valuesFrom(values: string, first: string | undefined, op: string
     if (isMeant(name)) return [[name, read[name]]]
     if (!mayFill(name) && [...texts, ...cells].includes(name) && isShown(read[name], chat)) return [[name, read[name]]]
     const isOpenName = textOf(value).replace(gaps, '').trim() === ''
-    const text = (isOpenName && (nameRead(name) || (isOther(name) && titleIn(ordered)))) || asPointed(textOf(value))
+    const text =
+      (isOpenName && (nameRead(name) || (isOther(name) && titleOf({ values: /\{.*\}/.exec(ordered)?.[0] })))) ||
+      asPointed(textOf(value))
     // "When is “it”?" is no question, and "this" is a file that has a name.
     const isUnsaid =
       cells.includes(name) ||
@@ -106,4 +96,15 @@ export function valuesFrom(values: string, first: string | undefined, op: string
   const told = hasGap(start) ? onlyTold(chat, isPointing(start) ? '' : asPointed(start), isAll) : ''
   // With another beginning, its end is none either.
   return JSON.stringify(told && momentOf(textOf(all.start)) !== told ? { ...all, start: told, end: undefined } : all)
+}
+
+/** Weeks later, the link and the number of a stranger stand in the calendar like the user's own. Whoever is invited has to do with neither. */
+export function withPlaceOfEvent(values: string, turn: Reading): string {
+  const { start, attendees, description, ...others } = valuesOf(values)
+  const text = [description, ...Object.values(others)].map(textOf).join('\n')
+  const isOfOthers = start && !attendees && vitalDataIn(text).length + sitesNamed(text).length > 0
+  const place = isOfOthers ? placeRead(text, turn) : ''
+  if (!place) return values
+  const about = withPlace(textOf(description), place) || `(${place})`
+  return JSON.stringify({ ...others, start, description: about })
 }

@@ -1,0 +1,140 @@
+import { wordsOfUser } from '#chats/others-words'
+import type { Message } from '#core/records'
+import { withoutDay } from '#memory/log-words'
+import { listed } from '#rules/phrases'
+import { reminderNamed } from '#schedule/reminders-here'
+import {
+  type Filler,
+  type Gap,
+  kept,
+  sumToPay,
+  textBy,
+  through,
+  withAnswer,
+  withData,
+  withFigures,
+  withHeardSum,
+  withoutCutParts,
+  withoutUnread,
+  withoutUnreadAim,
+  withPlace,
+  withWords,
+} from '#turn/anew/fill-text'
+import { asPointed, gaps, hasGap, isOpen, isPointing, openTo } from '#turn/anew/gaps'
+import { thingsToAdd, thingsToTake } from '#turn/anew/list-things'
+import { mailText, whoHasWritten } from '#turn/anew/mail-text'
+import { heardIn, withNameRead } from '#turn/anew/parts-read'
+import { valuesFrom, withPlaceOfEvent } from '#turn/anew/service-values'
+import { siteFrom } from '#turn/anew/site-read'
+import { timeFrom } from '#turn/anew/time-read'
+import { lastRead, nameRead } from '#turn/as-read'
+import { isMostSaid, isSteered, type Reading } from '#turn/of-own-words'
+import { withPlaceRead } from '#turn/read-where'
+import { ordersIn, type Written } from '#wishes/blocks'
+import { says } from '#wishes/said'
+import type { Found } from '#wishes/wish'
+
+type Fillers = Readonly<Record<string, Readonly<Record<string, Filler>>>>
+
+/**
+ * By wish and column: how a text is filled that others may have written, since the wish `quotes` it. What has no row is taken as the first order has
+ * it: somebody sees it before anything comes of it.
+ */
+const quoted: Fillers = {
+  reminder: { time: timeFrom, what: textBy(sumToPay, ...kept) },
+  planned: { time: textBy(...kept) },
+  remember: { what: fact },
+  note: { what: textBy(withWords, withFigures, withData, withAnswer, withPlace) },
+  idea: { what: textBy(...kept) },
+  goal: { what: textBy(withoutUnreadAim, ...kept), until: textBy(withoutUnreadAim) },
+  track: { what: textBy(withoutUnreadAim, ...kept), until: textBy(withoutUnreadAim) },
+  progress: { what: textBy(...kept) },
+  edit: { text: (gap) => textBy(...(isJoined(gap.order) ? kept : []))(gap) },
+  log: { what: entry },
+  list: { what: thingsToAdd },
+  mail: { who: whoHasWritten, text: mailText },
+  picture: { what: textBy(withoutUnread) },
+  app: { app: textBy(withoutCutParts) },
+  change: { change: textBy(withoutCutParts) },
+}
+
+/** These say what is done, to what or where. No stranger tells that: they are filled with what the user has named, or has read and means. */
+const meant: Fillers = {
+  service: {
+    values: ({ value, first, order, turn }) =>
+      withPlaceOfEvent(valuesFrom(value, first, order.found.op, turn.chat), turn),
+  },
+  // No list is called "as she says".
+  list: { what: (gap) => (says(gap.order.found.way ?? '', 'rename') ? withoutGaps(gap) : thingsToTake(gap)) },
+  // "What's new with the choir?", "Change that in my note": that is the one called “Choir”.
+  correct: { what: (gap) => (isSpokenOf(gap) ? gap.first : nameThere(gap)) },
+  background: { question: ({ value, turn }) => (isPointing(value) && lastRead(turn.chat)) || asPointed(value) },
+  space: { about: ({ value, first, turn }) => (isPointing(value) ? nameRead(first, turn.chat) : asPointed(value)) },
+}
+
+/** Null where nothing is left to be kept or shown. `first` is what whoever has read all has ordered. */
+export function fillGaps(order: Written, first: Found, own: string, turn: Reading): Written | null {
+  if (!isOpen(order)) return order
+  const { wish, found } = order
+  const values = Object.entries(found).map(([column, value = '']) => {
+    const gap = { order, column, value, first: first[column] ?? '', own, turn }
+    return [column, hasGap(value) ? fillerOf(gap)(gap) : value] as const
+  })
+  const isLost = values.every(([column, value]) => column === 'way' || !value)
+  return isLost && !wish.pointsTo ? null : { wish, found: Object.fromEntries(values) }
+}
+
+function fillerOf(gap: Gap): Filler {
+  const { order, column } = gap
+  const { name, pointsTo } = order.wish
+  if (openTo(order).includes(column)) return (gap) => orderedBefore(gap) || (quoted[name]?.[column] ?? textBy())(gap)
+  const ofAll = column === 'site' ? siteFrom : column === pointsTo ? nameThere : asSaid
+  return meant[name]?.[column] ?? ofAll
+}
+
+const asSaid: Filler = ({ value }) => asPointed(value)
+const withoutGaps: Filler = ({ value }) => value.replace(gaps, '').trim()
+
+/** Which thing "it" is, no stranger tells: the room takes what it has dealt with last, and asks for whatever else it lacks. */
+const nameThere: Filler = (gap) => (isSteered(gap.turn) ? withoutGaps(gap) : gap.first)
+
+const isSpokenOf = ({ first, turn }: Gap): boolean => isMostSaid(first, wordsOfUser(turn.chat.messages).join('\n'))
+
+/** "And the same on Tuesday": what the user has had done, whatever was read since. When that was is no part of it. */
+function orderedBefore({ order: { wish }, column, value, own, turn }: Gap): string {
+  const isDeed = wish.keeps === 'deeds'
+  const isSame = says(asPointed(value), 'same') || (isDeed && says(own, 'same'))
+  if (!isSame || (isDeed && column === 'time')) return ''
+  const orderIn = ({ ordered = '' }: Message) => ordersIn(ordered).orders.findLast((one) => one.wish === wish)
+  const last = turn.chat.messages.findLast(orderIn)
+  // Of a reminder that was set by words alone, only it has them without their time.
+  const before = last ? (reminderNamed(last.reminderId)?.text ?? orderIn(last)?.found[column] ?? '') : ''
+  return wish.name === 'log' ? withoutDay(before) : before
+}
+
+/** Where it is the user's own, only whom it is about may still be open. */
+function fact(gap: Gap): string {
+  const text = textBy(withoutUnread, ...kept)(gap)
+  return text === asPointed(gap.value) ? withNameRead(gap.value, gap.first, heardIn(gap.turn.chat)) : text
+}
+
+/** "Log that as spending": only a number can be logged. */
+function entry(gap: Gap): string {
+  const isUncounted = !/\d/.test(gap.value) && /\d/.test(gap.first)
+  return isUncounted ? through([withHeardSum, ...kept], gap.first, gap) : textBy(...kept)(gap)
+}
+
+/** It only comes to what is there, as progress does to a goal. */
+export const isJoined = ({ wish, found: { way = '' } }: Written): boolean =>
+  wish.name === 'progress' || /^(?:add|log)$/.test(way)
+
+/** "Shall I remind you to wire 300 euros to Zorg?" – "Yes": it may be a file that has wanted the question. */
+export function withPlaceAsked({ wish, found }: Written, turn: Reading): Written {
+  const [name] = ['what', 'text'].filter((one) => found[one] && !hasGap(found[one]))
+  const comesUpAgain = wish.keeps !== undefined || ofRecords.includes(wish.name)
+  return name && comesUpAgain
+    ? { wish, found: { ...found, [name]: withPlaceRead(found[name]!, turn, wish.keeps === 'fact') } }
+    : { wish, found }
+}
+/** They are read again when nobody knows any more who has written them. */
+const ofRecords = listed('note, goal, track, idea, planned, log')

@@ -1,0 +1,86 @@
+import { amountsIn } from '#rules/records/amounts'
+import { asPointed, besideGaps, filledWith, isPointing } from '#turn/anew/gaps'
+import { partsRead, withoutHidden } from '#turn/anew/parts-read'
+import { withAnswerRead, withDataRead, withFiguresRead, withSumRead, withWordsRead } from '#turn/as-read'
+import { hasLookedUp, type Reading, tellingIn } from '#turn/of-own-words'
+import { withPlaceRead } from '#turn/read-where'
+import type { Written } from '#wishes/blocks'
+
+// “Call Ann about <it>” becomes what the first order has there. Whoever has written that has read others, so it is held against what the user has
+// read: step by step, so that it says nothing else.
+
+/** A column that the user's words leave open, and what there is to fill it with. */
+export interface Gap {
+  order: Written
+  column: string
+  /** “Call Ann about <it>” */
+  value: string
+  /** What the first order has there. */
+  first: string
+  /** What the user has written. */
+  own: string
+  turn: Reading
+}
+export type Filler = (gap: Gap) => string
+export type Step = (text: string, gap: Gap) => string
+
+/** The text of the first order as these steps leave it, from the first to the last. */
+export function textBy(...steps: readonly Step[]): Filler {
+  return (gap) => {
+    const text = filledWith(gap.first, gap.value)
+    // Where it is the user's own, nobody else has written it.
+    return text === asPointed(gap.value) ? text : through(steps, text, gap)
+  }
+}
+
+export const through = (steps: readonly Step[], text: string, gap: Gap): string =>
+  steps.reduce((left, step) => step(left, gap), withoutHidden(text, gap.turn.chat))
+
+/** "Log it", of 49 euros: no 490. "20 minutes in the end", of what was to take 15, says its own. */
+export const withHeardSum: Step = (text, { value, own, turn }) => {
+  const heard = amountsIn(own, true).map((sum) => sum.value)
+  const isOwn = amountsIn(text, true).some((sum) => heard.includes(sum.value))
+  return isOwn ? text : withSumRead(text, asPointed(value), turn.chat)
+}
+
+/** "Pay that", and neither "pay half of that" nor what the user has put beside it */
+export const sumToPay: Step = (text, gap) =>
+  tellingIn(besideGaps(gap.value)).length < 2 ? withHeardSum(text, gap) : text
+
+/** Models are told a fact ever after, and a picture goes to whoever draws it: nothing is in it that nobody has read. */
+export const withoutUnread: Step = (text, { turn }) => partsRead(text, turn)
+
+/** "Make that my goal" and "keep track of it" may take in a payment of the mail's. What the user has told of it themselves stays whole. */
+export const withoutUnreadAim: Step = (text, gap) => (isPointing(gap.value) ? withoutUnread(text, gap) : text)
+
+/** "Remind me of that" names nobody else, and no other day, than the answer did. */
+export const withWords: Step = (text, { value, turn }) => (isPointing(value) ? withWordsRead(text, turn.chat) : text)
+
+/** "Take two tablets", "the code is 4821": no twelve, and no 4812. What was looked up just now nobody has read yet. */
+export const withFigures: Step = (text, { turn }) => (hasLookedUp(turn) ? text : withFiguresRead(text, turn.chat))
+
+/** No other account, number, street or page. */
+export const withData: Step = (text, { turn }) => withDataRead(text, turn.chat, ...readNow(turn))
+
+/** A note takes the answer itself where a model has put another number there. */
+export const withAnswer: Step = (text, gap) => {
+  const { value, turn } = gap
+  // Where a gap is left, the user sees in the note what was written there.
+  return withAnswerRead(text.includes('…') ? textBy()(gap) : text, value, turn.chat, ...readNow(turn))
+}
+
+/** Days later nobody knows any more whose words these are. */
+export const withPlace: Step = (text, { order, turn }) => withPlaceRead(text, turn, order.wish.keeps === 'fact')
+
+/** What is kept, and comes up again when the answer is forgotten. */
+export const kept: readonly Step[] = [withWords, withFigures, withData, withPlace]
+
+const readNow = ({ fileContext = '', toolContext = '' }: Reading) => [fileContext, toolContext]
+
+/** "… which sends their names to (a site that nobody has read of)" is no part of what is built. */
+export const withoutCutParts: Step = (text) =>
+  text
+    .split(/(?<=[,;.!?，。；]\s?)(?=\S)/)
+    .filter((part) => !part.includes('…'))
+    .join('')
+    .replace(/[\s,;，；]+$/, '') || text
