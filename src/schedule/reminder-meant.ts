@@ -33,7 +33,7 @@ import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
 import { clarifyTime, parseDateExpression } from '#rules/time/times-of-models'
 import { replacedBy } from '#schedule/correct-last-reminder'
 import { untilLastDay } from '#schedule/last-day-said'
-import { ordersAlarm } from '#schedule/reminder-said'
+import { ordersAlarm } from '#schedule/time-of-model'
 import { says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 

@@ -5,10 +5,7 @@ import { userZone } from '#core/zone'
 import { exceptedDays, hoursOfRhythm } from '#rules/asks/asked-hours'
 import { eventIn } from '#rules/asks/event-asks'
 import {
-  argumentsFor,
   calledPlainly,
-  isHour,
-  isRelative,
   namesSeconds,
   nearestTime,
   reminderIn,
@@ -20,21 +17,20 @@ import {
 } from '#rules/asks/reminder-asks'
 import { tongueOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
-import { amountsIn } from '#rules/records/amounts'
 import { begunLarge, textOf } from '#rules/text'
-import { dayText, hourText, instantIn, partsIn, twoDigits, wallText } from '#rules/time/calendar'
+import { dayText, instantIn, partsIn, twoDigits, wallText } from '#rules/time/calendar'
 import { hourCloseTo, ruleArgumentsOf } from '#rules/time/said-to-rule'
-import { isOnce, nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
+import { isOnce } from '#rules/time/schedule'
 import { hourOf, isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
-import { parts } from '#rules/time/time-words'
 import { cameJustNow, inAWhile, isOnlyTold, justSet, minutesAsBefore, spokenOf } from '#schedule/correct-last-reminder'
 import { withoutLastDay } from '#schedule/last-day-said'
 import type { Reminder } from '#schedule/reminders-here'
+import { argumentsOf, timeOf } from '#schedule/time-of-model'
 import { saysOnly, withoutSigh } from '#wishes/answers'
 import { isChore, tellsOfMe } from '#wishes/chores'
-import { saying, sayingOf, sayingOnly } from '#wishes/patterns'
+import { saying, sayingOf } from '#wishes/patterns'
 import { pointsBack } from '#wishes/pointing'
-import { folded, is, type Piece, saidWithin, says, said as words } from '#wishes/said'
+import { is, saidWithin, says, said as words } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
 import { bareThing } from '#wishes/things'
 import { verbs } from '#wishes/told'
@@ -201,27 +197,9 @@ function withoutReason(message: string): string {
   return others.length > 0 && others.every(isOnlyTold) && sameTime.test(same) ? same : message
 }
 
-/** What is done or told has no next time any more, and was to come all the same. */
-const timeOf = ({ nextTs, rule, tz = userZone() }: Reminder): number =>
-  nextTs ?? nextFire(rule, 0, tz) ?? Number.POSITIVE_INFINITY
-
 const sameTime = saying('sameTime')
 /** "Mañana igual", and not "igual mañana", which is a maybe. */
 const alike = new RegExp(`(?<=\\s)(?:${sayingOf('alike')})[\\s.!]*$`, 'iu')
-
-/** "Tomorrow, same time" is the hour and the thing of the one that was spoken of, where a model has made a thing of these words. */
-export function withLastHour<Given extends Found>(found: Given, chat?: Chat): Given {
-  const { time = '', what = '' } = found
-  if (!sameTimeAlone.test(what)) return found
-  const last = spokenOf(chat)
-  const then = last ? timeOf(last) : Number.POSITIVE_INFINITY
-  const { text } = last ?? {}
-  // Then the user is asked of what.
-  if (!text || !Number.isFinite(then)) return { ...found, what: '' }
-  const hour = hourText(partsIn(then, userZone()))
-  return { ...found, what: text, time: timeIn(time)?.said.clock ? time : `${time} ${hour}` }
-}
-const sameTimeAlone = sayingOnly('sameTime')
 
 /** "Donnerstag auch, da aber um 17 Uhr" is one time in two pieces. */
 function inOne(times: SpokenTime[]): SpokenTime[] {
@@ -275,112 +253,6 @@ export function afterLast(spoken: SpokenReminder, clause: string, chat?: Chat, w
 const hasDay = ({ date, weekdays, plusDays, every }: SpokenTime['said']) =>
   Boolean(date || weekdays || every) || plusDays !== undefined
 
-/** "Am 1.", "el 5 a las 9", "dia 5": in a column for the time that is no hour. */
-const dayAlone =
-  /^(?:am|le|el(?: d[ií]a)?|il(?: giorno)?|(?:no )?dia) (\d{1,2})\.?(?=$|,? (?:um|à|a las?|alle|às|as|at|\d{1,2}(?:[:.]\d\d|h))(?!\p{L}))/iu
-
-const saysHour = (clause: string, hour: number): boolean => timesIn(clause).some(({ said }) => said.clock?.h === hour)
-
-/** As a model writes it. What no rule can hold is left out here, and told to the user. */
-function argumentsOf(written: string, thing: string, clause: string, now: number): RuleArguments | null {
-  // "2026-12-13T09:00:00"
-  const time = written
-    .trim()
-    .replace(/(\d{4}-\d\d-\d\d)T(?=\d)/, '$1 ')
-    .replace(/( \d\d:\d\d):\d\d$/, '$1')
-    .replace(dayAlone, 'the $1th')
-    // "18 h" is the hour of "à 18 h", and two hours of "dans 2 h".
-    .replace(/^(\d{1,2})\s?h$/i, (span, hour) => (saysHour(clause, Number(hour)) ? `${hour}:00` : span))
-  const event = eventIn(time)
-  if (event) return event.args
-  // "6:00" may only repeat what was said: without a day, the message itself tells which six is meant.
-  if (/^\d{1,2}[:.]\d{2}$/.test(time)) return { at: time }
-  // "Two days before the trip" is no "in two days": it takes the day of the trip, and is asked for without one.
-  if (isRelative(time)) return reminderIn(`${time} ${thing}`, now, userZone())?.args ?? null
-  const reckon = (one: SpokenTime) => argumentsFor(asWritten(one, time, thing, clause), thing, now, userZone())
-  const each = time.split(/\s*[,;]\s*/).map(wholeTime)
-  // "Monday 9:00, Wednesday 10:00"
-  if (each.length > 1 && each.every((one) => one?.said.clock && !isHour(one) && !one.said.every))
-    return { at: each.flatMap((one) => reckon(one!)?.at ?? []) }
-  // "Monday, Wednesday 9:00"
-  const listed = wholeTime(time) ?? wholeTime(time.replace(/\s*[,;]\s*/g, ' and '))
-  const nearest = listed ? { time: listed, left: '' } : nearestTime(time)
-  // Of a date that nobody could read the hour alone would be today.
-  const isDateLeft = nearest && (/\d/.test(nearest.left) || (isHour(nearest.time) && /\p{L}{4}/u.test(nearest.left)))
-  if (!nearest || (isDateLeft && !nearest.time.said.every)) return time ? { at: time } : null
-  const args = reckon(nearest.time)
-  const { clock } = nearest.time.said
-  // "Today 4:00", written at ten for "om 4 uur": in a language that is read by its model alone, too, that is this afternoon.
-  const isPast = args
-    ? args.at && !rulesFromArgs(args).every((rule) => nextFire(rule, now, userZone()))
-    : clock && new RegExp(`(?<![\\d:.])0?${clock.h}(?!\\d)`).test(clause)
-  return (isPast && argumentsFor(nearest.time, thing, now, userZone())) || args
-}
-
-/**
- * "Tomorrow 6:40" is in the morning, unless the message has the same hour for the evening. "Tomorrow at 6" only repeats what
- * was said.
- */
-function asWritten(time: SpokenTime, text: string, thing: string, clause: string): SpokenTime {
-  const { clock, part, moreClocks = [] } = time.said
-  if (!clock || part !== undefined) return time
-  // "8:00 and 20:00" is morning and evening, whatever "morgens und abends um 8 und 20 Uhr" has before them.
-  const all = timesIn(clause)
-  const at = all.findIndex(({ said }) => isSameOnDial(said.clock, clock))
-  const heard = all[at]?.said
-  // Nor is the eight of "morning and evening at 8" only that of the evening.
-  const isBoth = at > 0 && all[at - 1]!.said.part !== undefined && isAnd(clause.slice(all[at - 1]!.end, all[at]!.start))
-  if (isBoth || [...moreClocks, ...(heard?.moreClocks ?? [])].some(({ h }) => h > 12))
-    return { ...time, said: { ...time.said, clock: { ...clock, isExact: true } } }
-  // "Halb vier" is 15:30, and many a small model writes 16:30.
-  const earlier = { ...clock, h: (clock.h + 23) % 24, isExact: true }
-  const isHalf = ({ said, start, end }: SpokenTime) =>
-    /(?<!\p{L})halb\s/iu.test(clause.slice(start, end)) && isSameOnDial(said.clock, earlier)
-  if (!heard && all.some(isHalf)) return { ...time, said: { ...time.said, clock: earlier } }
-  if (clock.h <= 12 && (heard?.part !== undefined || heard?.clock?.isNamed))
-    return { ...time, said: { ...time.said, clock: heard.clock!, part: heard.part } }
-  if (/\d:\d\d/.test(text)) return { ...time, said: { ...time.said, clock: { ...clock, isExact: true } } }
-  return ordersAlarm(clause, thing) ? { ...time, said: { ...time.said, part: parts.morning } } : time
-}
-
-const isAnd = (between: string) =>
-  words(between).pieces.every((piece) => is(piece, 'and', 'little')) && /\S/.test(between)
-
-/**
- * "Tomorrow 6:00", to which a model moves a reminder, with an hour that nobody takes for the evening. Where the message says "six"
- * alone, the former hour tells which one is meant.
- */
-export function movedAsWritten(written: string, clause: string): string {
-  const time = wholeTime(written)
-  const { clock } = time?.said ?? {}
-  if (!time || !clock || clock.isExact || !/\d:\d\d/.test(written)) return written
-  const heard = timesIn(clause).map(({ said }) => said)
-  const same = heard.find((said) => isSameOnDial(said.clock, clock))
-  const { part } = same ?? heard.find((said) => !said.clock) ?? {}
-  const isHeard = same !== undefined || (clock.mi === 0 && amountsIn(clause).some(({ value }) => value === clock.h))
-  if (isHeard && part === undefined && !same?.clock?.isExact) return written
-  const meant = same?.clock ?? { ...clock, isExact: part === undefined }
-  const said = { clock: meant, ...(part !== undefined && { part }) }
-  const { at } = ruleArgumentsOf({ ...time, said }, Date.now(), userZone()) ?? {}
-  return written.replace(/\d?\d:\d\d/, (hour) => textOf(at).slice(11) || hour)
-}
-
-/**
- * Nobody is woken in the evening. "Set an alarm", and not "the alarm clock wants buying": there the word belongs to what is to be
- * done, together with the one beside it.
- */
-export function ordersAlarm(clause: string, thing: string): boolean {
-  const own = new Set(words(thing).pieces.flatMap(({ text }) => folded(text).split(' ')))
-  const { pieces } = words(clause)
-  const telling = pieces.filter((piece) => !is(piece, 'end') && (!is(piece, 'little') || is(piece, 'alarm')))
-  const isOwn = (piece: Piece | undefined) =>
-    piece !== undefined && !is(piece, 'alarm', 'time') && own.has(folded(piece.text).split(' ')[0]!)
-  // "My alarm is broken" orders none.
-  const isTold = (piece: Piece) => is(pieces[pieces.indexOf(piece) + 1], 'tells')
-  const isOfThing = (at: number) => isOwn(telling[at - 1]) || isOwn(telling[at + 1]) || isTold(telling[at]!)
-  return telling.some((piece, at) => is(piece, 'alarm') && (/\s/.test(piece.text) || !isOfThing(at)))
-}
-
 const article = /^(?:an?(?! las?\s)|the|einen?|den|una?|la|el|une?|le)\s/i
 const timers = /tim|tempor|cron|minut|count|cuenta|rebours|计时|定时|倒计/i
 
@@ -397,7 +269,7 @@ const waking: readonly [RegExp, string][] = [
 ]
 
 /** "Every hour, but not at night", "every day except on Sundays" */
-function withExceptions(found: Found, read: (found: Found) => SpokenReminder | null): SpokenReminder | null {
+export function withExceptions(found: Found, read: (found: Found) => SpokenReminder | null): SpokenReminder | null {
   // A model has a column for the time.
   const column = found.time === undefined ? 'what' : 'time'
   const said = found[column] ?? ''
@@ -445,37 +317,5 @@ const ofThe: Readonly<Record<string, RegExp>> = {
 const isExcept =
   /^(?:,\s*)?(?:(?:but |aber |pero |mais |ma |mas )?(?:not|never|except|nicht|nie|außer|ausser|no|nunca|salvo|excepto|pas|jamais|sauf|tranne|eccetto|non|mai|exceto|não|menos)(?!\p{L})|除了)/iu
 
-export const routineOf = (found: Found): SpokenReminder | null => withExceptions(found, routine)
-
-/** "Tell me to feed the cat": the user does it, and the app has nothing to find out. */
-export const toldToDo: RegExp =
-  /^(?:\S+ (?:you|tu) )?(?:tell (?:me|us) to|dis-moi de|dimmi di|me (?:diga|fale?|diz) (?:para|pra))\s+/i
-/** There, what is to be done has no form of its own. */
-const saidToDo = /^sage? (?:mir|uns)\s?,? (?:dass ich|ich soll)\s|^dime que\s/i
-
 /** Orders that are answered in words: given for each day, they make a routine. */
-const asksForWords = ['words', 'show', 'search', 'sky', 'asks'] as const
-
-function routine({ what = '', time = '' }: Found): SpokenReminder | null {
-  const event = eventIn(time)
-  if (event) return { text: bareThing(what), args: event.args }
-  const [only, ...others] = timesIn(time || what).filter(({ said }) => said.every || said.everyMinutes)
-  // Six is an hour for news and weather, where a reminder means the evening.
-  if (only?.said.clock?.h === 6) only.said.part ??= 9
-  const args = only && others.length === 0 ? ruleArgumentsOf(only, Date.now(), userZone()) : null
-  if (!args) return null
-  if (time) return { text: bareThing(what), args }
-  const text = bareThing(`${what.slice(0, only!.start)} ${what.slice(only!.end)}`.replace(/\s+/g, ' ').trim())
-  const first = words(text).pieces.find(({ marks }) => !marks.has('please') && !marks.has('end'))
-  // "Write to Ann that I swim every Tuesday", "a story about a cat that comes home at 8 each evening": there it is told of.
-  const before = what.slice(0, only!.start)
-  // "Tell me that every Monday" only points to what was told.
-  const holdsText = saying('itsText').test(before) && !pointsBack(text.split(' ').at(-1)!)
-  if (/[:;]/.test(before) || holdsText || says(before, 'tells', 'about')) return null
-  // "What was the film where he forgets everything every day?" asks once, and "Thursdays at 7 is choir" not at all.
-  const isOnce = first?.marks.has('asks') && (only!.start > 0 || first.marks.has('tells'))
-  const isOfList = is(first, 'put', 'take') && says(text, 'list')
-  // "Tuesdays at 7 is choir, always remind me an hour before" has the hour of the choir.
-  if (says(text, 'remind') || saidToDo.test(text)) return null
-  return !isOnce && (isOfList || asksForWords.some((mark) => first?.marks.has(mark))) ? { text, args } : null
-}
+export const asksForWords = ['words', 'show', 'search', 'sky', 'asks'] as const

@@ -1,0 +1,118 @@
+import type { Chat } from '#core/records'
+import { timeOfAsking } from '#core/running'
+import { userZone } from '#core/zone'
+import { beforeWhat, isRelative, shiftOf, timeIn, timesIn, wholeTime, withoutRelative } from '#rules/asks/reminder-asks'
+import { contentWords104 } from '#rules/language/titles'
+import { textOf } from '#rules/text'
+import { clockText, instantIn } from '#rules/time/calendar'
+import { ruleArgumentsOf } from '#rules/time/said-to-rule'
+import { isOnce } from '#rules/time/schedule'
+import { justSet } from '#schedule/correct-last-reminder'
+import { reminderNamed } from '#schedule/reminders-here'
+import { hasTwin, nameOf, remindersCalled, titled } from '#schedule/which-reminder'
+import { saysOnly } from '#wishes/answers'
+import { is, said, said as words } from '#wishes/said'
+import type { Found } from '#wishes/wish'
+
+/**
+ * "Dentist on Thursday at 15:00, remind me 20 minutes before" is one reminder at 14:40 that tells the hour of the dentist. Many a model sets one for
+ * each of the two times, or takes that of the dentist.
+ */
+export function beforeTold(found: Found, clause: string, chat?: Chat): Found {
+  const { time = '', what = '' } = found
+  const now = timeOfAsking(chat)
+  const event = time && what ? eventIn(clause, now) : null
+  if (!event) return found
+  const written = isRelative(time) ? event.before : momentOf(time, now)
+  if (written !== event.at && written !== event.before) return found
+  // "The wedding of 11" tells it, too.
+  const [hour, minutes] = event.at.slice(11).split(':').map(Number)
+  const isTold =
+    timesIn(what).some(({ said }) => said.clock) || (minutes === 0 && what.split(/\D+/).includes(`${hour}`))
+  return { ...found, time: event.before, what: isTold ? what : `${what}, ${event.at.slice(11)}` }
+}
+
+/** When it is, and when it is to be told. "At three and 20 minutes before" wants both. */
+function eventIn(clause: string, now: number): { at: string; before: string } | null {
+  const { minutes, event = '' } = beforeWhat(clause) ?? {}
+  const isOfTold = event === '' || saysOnly(event, 'remind')
+  const time = minutes && isOfTold ? timeIn(withoutRelative(clause)) : null
+  if (!time?.said.clock || time.said.every || joinsBoth(clause)) return null
+  const at = textOf(ruleArgumentsOf(time, now, userZone())?.at)
+  const [y, mo, d, h, mi] = at.split(/\D/).map(Number)
+  if (mi === undefined) return null
+  const before = instantIn({ y: y!, mo: mo!, d: d!, h: h!, mi }, userZone()) - minutes! * 60_000
+  return before > now ? { at, before: clockText(before, userZone()) } : null
+}
+
+const joinsBoth = (clause: string): boolean => {
+  const { pieces } = said(withoutRelative(clause))
+  const last = pieces.findLast((piece) => !is(piece, 'end'))
+  return is(last, 'and', 'too')
+}
+
+function momentOf(time: string, now: number): string {
+  const spoken = wholeTime(time)
+  return spoken ? textOf(ruleArgumentsOf(spoken, now, userZone())?.at).slice(0, 16) : time
+}
+
+/** "Order the cake, two days before", right after the birthday */
+export function besideLast(found: Found, chat?: Chat): Found {
+  const { nextTs } = justSet(chat) ?? {}
+  const minutes = found.time && nextTs ? shiftOf(found.time) : null
+  if (!nextTs || !minutes) return found
+  return { ...found, time: clockText(nextTs + minutes * 60_000, userZone()) }
+}
+
+/** A model that has reckoned the hour itself may know more: "two hours before we have to leave". */
+export function besideEvent(found: Found, clause: string, chat?: Chat): Found {
+  const { time, what = '' } = found
+  const own = time === undefined || !wholeTime(time)?.said.clock ? beforeEvent(clause, chat) : null
+  if (!own) {
+    // "Half an hour before the match" isn't in half an hour: the user is asked when.
+    const { minutes, event } = beforeWhat(clause) ?? {}
+    const isFromNow = event && minutes === wholeTime(time ?? '')?.said.fromNow
+    return isFromNow ? { ...found, time: '' } : found
+  }
+  // "Meeting", of "Meeting with Ann"
+  const there = contentWords104(own.of)
+  const isOfEvent = time === undefined || [...contentWords104(what)].every((word) => there.has(word))
+  return { ...found, time: own.time, what: isOfEvent ? own.what : what }
+}
+
+/**
+ * "An hour before the dentist", and "30 min before" right after something was set: when that is, is known here. Many a small model takes it for
+ * "in an hour".
+ */
+export function beforeEvent(clause: string, chat?: Chat): { time: string; of: string; what: string } | null {
+  const { minutes, event, thing: own } = beforeWhat(clause) ?? {}
+  // "The meeting is tomorrow at 3, remind me half an hour before" speaks of no earlier one.
+  if (!minutes || (!event && namesItsEvent(clause))) return null
+  const called = (name: string) => remindersCalled(nameOf(name)).map(({ id }) => reminderNamed(id))
+  // "Before the flight to check in", and neither "before the trip to Rome"
+  const isMore = event && called(event).length === 0 && timesIn(event).length === 0
+  const [name = '', ...toDo] = isMore ? event.split(purpose) : [event]
+  const thing = own || toDo.join(' ')
+  const those = name ? called(name) : [justSet(chat)]
+  const [one, ...others] = those
+  if (
+    !one?.nextTs ||
+    others.length > 0 ||
+    hasTwin(one.localId) ||
+    !isOnce(one.rule) ||
+    one.nextTs - minutes * 60_000 < Date.now()
+  )
+    return null
+  const textAt = (at: number) => clockText(at, userZone())
+  const of = titled(one).title
+  return { time: textAt(one.nextTs - minutes * 60_000), of, what: thing || `${of}, ${textAt(one.nextTs).slice(11)}` }
+}
+
+function namesItsEvent(clause: string): boolean {
+  const { pieces } = words(clause)
+  const wish = pieces.findIndex((piece) => is(piece, 'remind', 'planned', 'alarm'))
+  const isTold = pieces.slice(0, Math.max(0, wish)).some(({ marks }) => marks.size === 0)
+  return isTold || timesIn(withoutRelative(clause)).length > 0
+}
+
+const purpose = /\s(?:to|para|pra|pour|per)\s/iu

@@ -1,0 +1,281 @@
+import { lastSaid } from '#chats/latest-answer'
+import type { Chat } from '#core/records'
+import { findMeant, isPlainlyMeant } from '#memory/find-record'
+import { orderOf as recordOrder, recordsCalled } from '#memory/record-kinds'
+import { isAble } from '#models/abilities'
+import { wholeTime } from '#rules/asks/reminder-asks'
+import { wordsShared } from '#rules/language/titles'
+import { begunLarge } from '#rules/text'
+import { cameJustNow, minutesOfTimer, putRight, spokenOf, wantsNewOne } from '#schedule/correct-last-reminder'
+import { spanOfList } from '#schedule/day-asked-for'
+import { endedBy, isOfMany, ofPartSaid, onlyDay, onlyThen, skipped, skipsOnce } from '#schedule/end-reminder'
+import { asksOfSpan, isOfReminders } from '#schedule/list-reminders'
+import { asMoved, moved, newTimeIn, onlyOnce } from '#schedule/move-reminder'
+import { leftOutOf } from '#schedule/one-day-of-series'
+import { ofSame } from '#schedule/reminder-said'
+import { cameWithinDay, reminderNamed } from '#schedule/reminders-here'
+import { create } from '#schedule/set-wishes'
+import { newTimeMeant } from '#schedule/time-of-model'
+import {
+  asToldLast,
+  isAllOf,
+  isNamed,
+  isRatherOther,
+  meantByDay,
+  meantUnnamed,
+  nameOf,
+  pointedTo,
+  remindersCalled,
+  taskCalled,
+  titled,
+  twinMeant,
+  waiting,
+  withTimes,
+} from '#schedule/which-reminder'
+import { isDoneOf, tellsDone, withoutSigh } from '#wishes/answers'
+import { folded, says } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
+import type { Found, Order, Wish } from '#wishes/wish'
+
+export const reminderThere: Wish = {
+  name: 'planned',
+  brief: 'reminders there',
+  told: {
+    what: 'which reminder',
+    way: 'show, move, move once, reword, skip once, done (this time alone), pause, resume, run or delete (for good)',
+    time: 'new time, the day to skip, or new words',
+  },
+  settles: (found) => (otherWays[found.way ?? ''] ? { ...found, way: otherWays[found.way!]! } : found),
+  pointsTo: 'what',
+  asksWhich: true,
+  ends({ way = '' }) {
+    const by = endedBy[way]
+    return by && { by, of: 'what' }
+  },
+  quotes: ({ way }) => (way === 'reword' ? ['time'] : []),
+  reads: ({ way }) => way === 'show',
+  isHarmless: ({ way }) => way !== 'delete' && way !== 'run' && way !== 'reword',
+  // "Is a reminder the same as an alarm?" asks for none of them.
+  isMeant: ({ way }, message) => way !== 'show' || says(message, 'own', 'show', 'time', 'when', 'agenda', 'there'),
+  // "It's sourdough", of the bread that is to come out, is only told: a reminder keeps its words, unless some of them are meant.
+  isPossible({ way, what = '', time = '' }, message, chat) {
+    // "When should I remind you?" – "Never mind": there is none yet that could go.
+    if (way === 'delete' && lastSaid(chat)?.untimed) return findMeant(waiting().map(titled), nameOf(what)).length > 0
+    return (
+      way !== 'reword' ||
+      isToldAsOrder(message) ||
+      says(message, 'no', 'not', 'mend', 'rename', 'changed', 'move') ||
+      wordsShared(what, time) > 0
+    )
+  },
+  offer: ({ way = '' }) => changes[way] ?? 'Change the reminder',
+  names: () => Array.from(new Set([...waiting(), ...cameWithinDay()].map(({ text = '' }) => text))),
+  unmet(found, clause, chat) {
+    const { what = '', way = '' } = found
+    const name = nameOf(what)
+    const there = [...waiting(), ...cameWithinDay()].map(titled)
+    const isKnown =
+      isAllOf(name, '') ||
+      asToldLast(name, clause, chat) !== name ||
+      isPlainlyMeant(findMeant(there, name), there, name) ||
+      remindersCalled(name).length === 1 ||
+      recordsCalled(what, waysOfRecords[way] ?? '').length > 0
+    return isKnown
+      ? null
+      : { names: [name], there: withTimes(), meant: ([title = what]) => ({ ...found, what: title }) }
+  },
+  isThere: () => isAble('reminders'),
+  // "Can you make it 10 instead", after a question between
+  isNear: (chat, message) => spokenOf(chat) !== undefined || (says(message, 'move', 'mend') && isSpokenLately(chat)),
+  isAtHand({ what = '', way = '' }) {
+    const last = ['done', 'skip once'].includes(way) ? cameJustNow() : undefined
+    // "Practice banjo", of "Practice banjo for 15 minutes"
+    const [named, ...others] = findMeant([...waiting(), ...cameWithinDay()].map(titled), nameOf(what))
+    const isOnly = named !== undefined && others.every(({ title }) => title === named.title)
+    return last !== undefined && !last.done && isOnly && named.title === titled(last).title
+  },
+  signs: [
+    'planned show',
+    'planned take',
+    'planned drop',
+    'planned move',
+    'planned stop',
+    'planned skip',
+    'planned asks',
+    'watch asks',
+  ],
+  sure: [
+    ...['= planned time when show asks ?', '= agenda time when planned ?'],
+    ...[
+      'show? planned!',
+      'asks planned!',
+      'take all planned',
+      'take what planned',
+      'take planned what',
+      'take planned',
+      'take what',
+      'take alarm',
+    ],
+    ...[
+      'take it? again?',
+      'move what planned onto? what',
+      'move planned what',
+      'move? move it? what',
+      'what later',
+      'later',
+    ],
+    ...[
+      'yes? done what?',
+      'what done',
+      'skip it',
+      'skip what',
+      'skip planned what',
+      'skip what planned what?',
+      'stop it',
+      'stop what planned?',
+      'stop planned what',
+      'resume it',
+      'resume what planned?',
+      'resume planned what',
+    ],
+    '*',
+  ],
+  isSure: (found, clause, chat) =>
+    putRight(clause, chat) !== null ||
+    asksOfSpan(clause, chat) ||
+    (planned(found, chat) !== null &&
+      !isOfMany(found, clause) &&
+      // "All of them 10 minutes earlier": which they are, a model knows.
+      !((found.move ?? found.later) !== undefined && says(clause, 'all')) &&
+      !(found.move !== undefined && wantsNewOne(clause)) &&
+      (found.place === undefined ? !isOfOther(clause) : isOfReminders(clause))),
+  needsNoOrder: (found, clause, chat) =>
+    putRight(clause, chat) !== null ||
+    asksOfSpan(clause, chat) ||
+    planned(found, chat)?.wants === 'list' ||
+    // "No, at ten"
+    (found.move !== undefined && Boolean(lastSaid(chat)?.reminderId) && wholeTime(found.what ?? '') !== null) ||
+    (found.later !== undefined && !moved(`${found.what} ${found.later}`)?.name) ||
+    (found.done !== undefined &&
+      tellsDone(clause) &&
+      isDoneOf(clause, reminderNamed(planned(found, chat)?.task)?.text ?? '')),
+  order: (told, clause, chat) => {
+    const given = asSaid(asMoved(told, clause), clause, chat)
+    const { way = '', what = '' } = given
+    const another = way === 'move' ? ofSame(withoutSigh(clause).split(/[,;.]\s/)[0]!, chat) : null
+    // "And Friday too, they always lose it": a weak model moves the one of Thursday.
+    if (another) return create(another, 'say', {}, clause, chat)
+    const time = newTimeMeant(given, clause, chat)
+    const found = { ...given, ...(time && { time }) }
+    const correction = way ? null : putRight(clause, chat)
+    if (!way && asksOfSpan(clause, chat))
+      return { intent: 'schedule_action', reminderOrder: { wants: 'list', when: clause } }
+    if (correction) return { intent: 'schedule_action', reminderOrder: correction }
+    const there = planned(found, chat)
+    const ofDay = there?.wants === 'remove' ? leftOutOf(reminderNamed(there.task), clause) : null
+    if (ofDay) return { intent: 'schedule_action', reminderOrder: ofDay }
+    // "Ask me again in 15" is said of the reminder that has just come, though there is a task of that name.
+    const last = cameJustNow()
+    const hasCome = last !== undefined && findMeant([titled(last)], nameOf(what)).length > 0 && !says(clause, 'task')
+    const ofRecord = there || hasCome ? '' : (waysOfRecords[way] ?? '')
+    if (what && !hasCome && recordsCalled(what, ofRecord).length > 0) return recordOrder(what, ofRecord, time)
+    // A model may name what isn't there: then the answer says so.
+    const order = there ?? { wants: ways[way] ?? 'list', task: asToldLast(what, clause, chat), when: time }
+    if (order.wants === 'list' && spanOfList(clause))
+      return { intent: 'schedule_action', reminderOrder: { ...order, when: clause } }
+    const isOneTime = order.wants === 'change' && onlyOnce.test(clause)
+    return { intent: 'schedule_action', reminderOrder: isOneTime ? { ...order, isOneTime } : order }
+  },
+}
+
+/** What is to become of something that is planned. Null where nothing of that name is. */
+function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
+  const { what = '', way = '', time = '', all, skip, take, move, later, alarm } = found
+  if (all) return { wants: 'clear' }
+  // "Cancel the next rent reminder" ends no series.
+  const once = skip || (take && says(what, 'onward')) ? skipped(what, spokenOf(chat)) : null
+  if (once || skip) return once
+  const { last, hasCome } = meantUnnamed(found, chat)
+  const change = newTimeIn(found, hasCome)
+  if ((move || later) && !change) return null
+  // "No, I need that every day" puts right what was just set, and nothing that was only listed.
+  if (says(move ?? '', 'no') && lastSaid(chat)?.isListed) return null
+  const wants = ways[way] ?? (change ? 'change' : wantsIn(found))
+  if (wants === 'list') return what && !way ? null : { wants, ...(what && { task: nameOf(what) }) }
+  const { name, when } = change ?? { name: nameOf(what || alarm), when: time }
+  const { task, isOneHour } = taskCalled(name, wants, when, last)
+  if (!task || (wants === 'done' && !name && !hasCome)) return null
+  if (wants === 'reword') return time ? { wants, task, text: begunLarge(time) } : null
+  const minutes = wants === 'change' && task === last?.localId ? minutesOfTimer(when, chat) : null
+  return {
+    wants,
+    task,
+    ...(way === 'move once' && { isOneTime: true as const }),
+    ...(isOneHour && { isOneHour }),
+    ...(wants === 'change' && { when: minutes ? `in ${minutes} minutes` : when }),
+    ...(wants === 'skip' && time && { when: time }),
+  }
+}
+
+/**
+ * "Make it Saturday" is said of the reminder that was just set, "the first one" of those that were just listed, and "stop the
+ * pills for today" ends no series, whatever a model makes of them.
+ */
+function asSaid(found: Found, clause: string, chat?: Chat): Found {
+  const { what = '', way = '' } = found
+  if (!way || way === 'show') return found
+  const ofPart = way === 'delete' ? ofPartSaid(found, clause) : null
+  if (ofPart) return ofPart
+  // Of "both" each order has its own name.
+  const isOpen = !says(clause, 'several', 'all') && !isNamed(what, clause)
+  const twin = twinMeant(found, clause, chat)
+  // A model that names what is there has understood it: "he texted, it's nine now".
+  const there = [...waiting(), ...cameWithinDay()].map(titled)
+  const isThere =
+    there.some(({ title }) => folded(title) === folded(nameOf(what))) ||
+    isPlainlyMeant(findMeant(there, nameOf(what)), there, nameOf(what))
+  const ofDay = way === 'delete' && isOpen && !twin ? meantByDay(clause) : ''
+  const pointed = isOpen && !twin && !isThere && !ofDay ? pointedTo(clause, chat) : undefined
+  const isOther =
+    pointed !== undefined &&
+    (!what || (findMeant([titled(pointed)], nameOf(what)).length === 0 && !isRatherOther(what, pointed)))
+  const name = twin?.localId ?? (ofDay || (isOther ? titled(pointed).title : what))
+  const those = { ...found, what: name }
+  // "Skip banjo today": a weak model pauses it, and it would never come again.
+  if (way === 'pause' && skipsOnce(clause, what) && !says(clause, 'stop')) return { ...those, way: 'skip once' }
+  const day = way === 'delete' ? (onlyThen.exec(clause)?.[1] ?? onlyDay(clause)) : ''
+  return day ? { ...those, way: 'skip once', time: /^(?:this|die|est|cet|que|des)/i.test(day) ? '' : day } : those
+}
+
+/** "Cancel the dentist appointment", "Set the title to Alarm": there may be a reminder of that name too. */
+const isOfOther = (clause: string) => says(clause, 'site', 'calendar', 'part') && !says(clause, 'planned')
+
+const changes: Readonly<Record<string, string>> = {
+  ...{ move: 'Move the reminder', done: 'Mark it done', pause: 'Pause the reminder', delete: 'Delete the reminder' },
+  ...{ skip: 'Skip it this time', 'skip once': 'Skip it this time' },
+}
+
+const ways: Readonly<Record<string, NonNullable<Order['reminderOrder']>['wants']>> = {
+  ...{ done: 'done', pause: 'pause', delete: 'remove', move: 'change', reword: 'reword', show: 'list' },
+  'move once': 'change',
+  ...{ resume: 'resume', run: 'run', skip: 'skip', 'skip once': 'skip' },
+}
+
+/** As models write them by themselves: what isn't known would only show the reminder. */
+const otherWays: Readonly<Record<string, string>> = {
+  ...{ cancel: 'delete', remove: 'delete', list: 'show', complete: 'done', finish: 'done' },
+  ...{ postpone: 'move', reschedule: 'move', snooze: 'move once' },
+}
+
+/** "Push the Swahili goal out by two months": many a model takes whatever has a date for a reminder. */
+const waysOfRecords: Readonly<Record<string, string>> = {
+  ...{ move: 'postpone', 'move once': 'postpone', reword: 'rename', delete: 'delete' },
+}
+
+const wantsIn = ({ done, stop, resume, take }: Found) =>
+  done ? 'done' : stop ? 'pause' : resume ? 'resume' : take ? 'remove' : 'list'
+
+const isSpokenLately = (chat: Chat): boolean =>
+  chat.messages.slice(-latest).some(({ reminderId, isListed }) => reminderId && !isListed && reminderNamed(reminderId))
+/** The message itself, and two exchanges before it. */
+const latest = 5

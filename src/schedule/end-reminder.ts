@@ -1,0 +1,81 @@
+import { userZone } from '#core/zone'
+import { timeIn } from '#rules/asks/reminder-asks'
+import { wordsShared } from '#rules/language/titles'
+import { partsIn } from '#rules/time/calendar'
+import { isOnce } from '#rules/time/schedule'
+import { isInPart } from '#rules/time/time-words'
+import { comesOn, dayOfList } from '#schedule/day-asked-for'
+import { isOfEachDay, partSaid } from '#schedule/one-day-of-series'
+import { type Reminder, reminderNamed } from '#schedule/reminders-here'
+import { nameOf, remindersCalled, titled, waiting } from '#schedule/which-reminder'
+import { is, says, said as words } from '#wishes/said'
+import type { Found, Order } from '#wishes/wish'
+
+/** "Skip banjo today", and not "skip the runs until further notice" */
+export const skipsOnce = (clause: string, what: string): boolean =>
+  clause
+    .split(/[,;.!]\s/)
+    .some(
+      (part) =>
+        says(part, 'skip') &&
+        words(part).pieces.every((piece) => piece.marks.size > 0 || wordsShared(piece.text, what) > 0),
+    )
+
+/**
+ * "Cancel the tablets in the evening", of what comes each day at 8 and 20, leaves those of the morning, and "no tablets tonight" those of tomorrow.
+ * Where none comes in the evening, the user sees that.
+ */
+export function ofPartSaid(found: Found, clause: string): Found | null {
+  const time = partSaid(clause)
+  const { part, ...more } = time?.said ?? {}
+  const those = remindersCalled(nameOf(found.what)).flatMap(({ id }) => reminderNamed(id) ?? [])
+  const isSeries = those.length > 0 && those.every(({ rule, nextTs }) => nextTs && !isOnce(rule))
+  if (!time || part === undefined || Object.keys(more).length > 0 || !isSeries) return null
+  const [one, ...others] = those.filter(({ nextTs }) => isInPart(part, partsIn(nextTs!, userZone()).h))
+  const isAlways = isOfEachDay(time, clause)
+  if (!one) return isAlways ? { ...found, way: 'show' } : null
+  return others.length > 0 ? null : { ...found, what: one.localId, ...(!isAlways && { way: 'skip once' }) }
+}
+
+/** "This Friday only" */
+export function onlyDay(clause: string): string {
+  const time = isOnly.test(clause) ? timeIn(clause) : null
+  const isDay = time && !time.said.every && !time.said.clock && !isOfEachDay(time, clause)
+  return isDay ? clause.slice(time.start, time.end) : ''
+}
+const isOnly = /(?<!\p{L})(?:only|just|nur|solo|sólo|solamente|juste|seulement|soltanto|só|apenas)(?!\p{L})|只|仅/iu
+
+export const onlyThen =
+  /(?<!\p{L})(?:for|just|only|für|nur|por|solo|sólo|para|pour|juste|seulement|per|só) (today|tonight|tomorrow|this time|heute|morgen|diesmal|dieses mal|hoy|mañana|esta vez|aujourd['’]hui|ce soir|demain|cette fois|oggi|stasera|domani|questa volta|hoje|amanhã|desta vez)(?!\p{L})/iu
+
+/** All but what shows, moves, rewords or resumes one: the reminder then doesn't come, or comes now. */
+export const endedBy: Readonly<Record<string, readonly string[]>> = {
+  ...{ delete: ['take', 'wipe'], pause: ['stop', 'finish'], done: ['done', 'ticks', 'finish'] },
+  ...{ skip: ['skip'], 'skip once': ['skip'], run: ['run', 'start'] },
+}
+
+/** "Delete my reminders" means more than the one that was spoken of last. Of the Italian word only its article tells. */
+export const isOfMany = ({ take, planned = '', what, all }: Found, clause: string) =>
+  take !== undefined &&
+  planned !== '' &&
+  !what &&
+  !all &&
+  (/(?:s|en)$/i.test(planned) || (/^promemoria$/i.test(planned) && !/(?<!\p{L})(?:il|quel|questo) /iu.test(clause)))
+
+/** "Skip tomorrow's", "skip the news on Friday": once, where it comes again and again. */
+export function skipped(what: string, last?: Reminder): Order['reminderOrder'] | null {
+  const time = timeIn(what)
+  const untimed = time ? `${what.slice(0, time.start)} ${what.slice(time.end).replace(/^['’]s(?!\p{L})/u, '')}` : what
+  // "The next rent reminder" is the one that comes next of these.
+  const next = words(untimed).pieces.filter((piece) => is(piece, 'onward'))
+  const rest = next.reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, untimed.trim())
+  const isIt = words(rest).pieces.every((piece) => is(piece, 'little', 'it', 'planned', 'remind', 'please', 'end'))
+  const when = time ? what.slice(time.start, time.end) : ''
+  const day = dayOfList(when)
+  const isThen = ({ rule }: Reminder) => isOnce(rule) === false && (!day || comesOn(day, rule) !== null)
+  const series = waiting().filter(isThen).map(titled)
+  const named = isIt ? series.filter(({ id }) => id === last?.localId) : remindersCalled(nameOf(rest))
+  // "Skip Friday" may be said of a training plan.
+  const [only, ...others] = isIt && named.length === 0 && says(rest, 'planned') ? series : named
+  return only && others.length === 0 ? { wants: 'skip', task: only.id, ...(when && { when }) } : null
+}

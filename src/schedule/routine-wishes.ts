@@ -1,0 +1,79 @@
+import { userZone } from '#core/zone'
+import { isAble } from '#models/abilities'
+import { eventIn } from '#rules/asks/event-asks'
+import { type SpokenReminder, timesIn } from '#rules/asks/reminder-asks'
+import { begunLarge } from '#rules/text'
+import { ruleArgumentsOf } from '#rules/time/said-to-rule'
+import { asksForWords, ofEvent, withExceptions } from '#schedule/reminder-said'
+import { isOfBuild, rule } from '#schedule/rule-said'
+import { create, more } from '#schedule/set-wishes'
+import { saying } from '#wishes/patterns'
+import { pointsBack } from '#wishes/pointing'
+import { is, says, said as words } from '#wishes/said'
+import { bareThing } from '#wishes/things'
+import type { Found, Wish } from '#wishes/wish'
+
+export const routine: Wish = {
+  name: 'routine',
+  brief: '',
+  told: {
+    time: 'when, as “every day 7:00”, “when I open the app” or “when a build is done”',
+    what: 'what to find out, write or add each time',
+  },
+  more,
+  keeps: 'deeds',
+  offer: 'Do it each time',
+  isThere: () => isAble('reminders'),
+  signs: ['every words', 'every search', 'every show', 'every sky', 'every list'],
+  sure: ['*'],
+  isSure: (found, clause) => !listOfDay.test(clause) && (ofEvent(clause)?.kind === 'task' || routineOf(found) !== null),
+  // Without a time that comes again, the user is asked for one.
+  order(found, clause, chat) {
+    const event = ofEvent(clause)
+    if (event) return create(event, event.kind, {}, clause, chat)
+    if (isOfBuild(found.time ?? '')) {
+      return { intent: 'chat', own: { wish: rule.name, found: { event: found.time, what: found.what } } }
+    }
+    const text = bareThing(found.what)
+    const order = routineOf(found) ?? { text, args: null }
+    const duty = order.text.replace(toldToDo, '')
+    return duty === order.text
+      ? create(order, 'task', found, clause, chat)
+      : create({ ...order, text: begunLarge(duty) }, 'say', found, clause, chat)
+  },
+}
+
+/** "Add eggs to mondays list" is for the list of that day, and "on mondays list my tasks" comes each time: a model knows. */
+const listOfDay = /(?<!\p{L})(?:to|on|onto|off|from)\s+\p{L}+days\s+(?:list|notes?)(?!\p{L})/iu
+
+export const routineOf = (found: Found): SpokenReminder | null => withExceptions(found, routineIn)
+
+/** "Tell me to feed the cat": the user does it, and the app has nothing to find out. */
+export const toldToDo: RegExp =
+  /^(?:\S+ (?:you|tu) )?(?:tell (?:me|us) to|dis-moi de|dimmi di|me (?:diga|fale?|diz) (?:para|pra))\s+/i
+/** There, what is to be done has no form of its own. */
+const saidToDo = /^sage? (?:mir|uns)\s?,? (?:dass ich|ich soll)\s|^dime que\s/i
+
+function routineIn({ what = '', time = '' }: Found): SpokenReminder | null {
+  const event = eventIn(time)
+  if (event) return { text: bareThing(what), args: event.args }
+  const [only, ...others] = timesIn(time || what).filter(({ said }) => said.every || said.everyMinutes)
+  // Six is an hour for news and weather, where a reminder means the evening.
+  if (only?.said.clock?.h === 6) only.said.part ??= 9
+  const args = only && others.length === 0 ? ruleArgumentsOf(only, Date.now(), userZone()) : null
+  if (!args) return null
+  if (time) return { text: bareThing(what), args }
+  const text = bareThing(`${what.slice(0, only!.start)} ${what.slice(only!.end)}`.replace(/\s+/g, ' ').trim())
+  const first = words(text).pieces.find(({ marks }) => !marks.has('please') && !marks.has('end'))
+  // "Write to Ann that I swim every Tuesday", "a story about a cat that comes home at 8 each evening": there it is told of.
+  const before = what.slice(0, only!.start)
+  // "Tell me that every Monday" only points to what was told.
+  const holdsText = saying('itsText').test(before) && !pointsBack(text.split(' ').at(-1)!)
+  if (/[:;]/.test(before) || holdsText || says(before, 'tells', 'about')) return null
+  // "What was the film where he forgets everything every day?" asks once, and "Thursdays at 7 is choir" not at all.
+  const isOnce = first?.marks.has('asks') && (only!.start > 0 || first.marks.has('tells'))
+  const isOfList = is(first, 'put', 'take') && says(text, 'list')
+  // "Tuesdays at 7 is choir, always remind me an hour before" has the hour of the choir.
+  if (says(text, 'remind') || saidToDo.test(text)) return null
+  return !isOnce && (isOfList || asksForWords.some((mark) => first?.marks.has(mark))) ? { text, args } : null
+}

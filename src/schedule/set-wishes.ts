@@ -1,0 +1,236 @@
+import { lacksModel } from '#assistant/provider-settings'
+import { lastSaid } from '#chats/latest-answer'
+import type { Chat } from '#core/records'
+import { userZone } from '#core/zone'
+import { isAble } from '#models/abilities'
+import { isHour, namesSeconds, type SpokenReminder, timeIn, timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { isUnlisted } from '#rules/language/languages'
+import { contentWords104 } from '#rules/language/titles'
+import { partsIn } from '#rules/time/calendar'
+import { isOnce } from '#rules/time/schedule'
+import { beforeEvent } from '#schedule/before-event'
+import { movedInstead, replacedBy, spokenOf } from '#schedule/correct-last-reminder'
+import { eachByItself } from '#schedule/each-by-itself'
+import { asksAloud, howItComes } from '#schedule/how-it-comes'
+import { isOfDayBefore } from '#schedule/list-reminders'
+import { likeLast } from '#schedule/one-more'
+import { orderOf } from '#schedule/reminder-meant'
+import {
+  afterLast,
+  joinsTwo,
+  lastBefore,
+  ofChore,
+  ofEvent,
+  ofSame,
+  reminderOf,
+  tellsBesideThing,
+  tellsWhy,
+} from '#schedule/reminder-said'
+import type { Reminder } from '#schedule/reminders-here'
+import { movedAsWritten, withoutDayMadeUp, withTimeMeant } from '#schedule/time-of-model'
+import { waiting } from '#schedule/which-reminder'
+import { saysOnly } from '#wishes/answers'
+import { isChore, isNotToBeForgotten } from '#wishes/chores'
+import { isStillTalk, leansOnTalk } from '#wishes/leans-on-talk'
+import { folded, is, isThe, type Piece, says, said as words } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
+import type { Found, Order, Wish } from '#wishes/wish'
+
+/** What a reminder is seldom told besides. */
+export const more = {
+  chat: 'another chat to tell it in',
+  quiet: 'hours of silence, as 22:00-07:00',
+  aloud: 'yes, where it is to be read aloud',
+}
+
+export const newReminder: Wish = {
+  name: 'reminder',
+  told: { time: 'as “tomorrow 18:00” or “every month on the 1st 9:00”', what: 'what' },
+  more,
+  isCommon: true,
+  quotes: () => ['time', 'what'],
+  keeps: 'deeds',
+  offer: 'Set a reminder',
+  isThere: () => isAble('reminders'),
+  signs: ['remind', 'alarm', 'chore ahead'],
+  sure: [
+    'remind? again what?',
+    'what again',
+    'remind what count',
+    'remind what?',
+    'know what',
+    'what remind what?',
+    'alarm what',
+    'what alarm what?',
+    '*',
+  ],
+  heads: ['= remind time sought'],
+  repeated: eachByItself,
+  isSure(given, clause, chat) {
+    if (given.head) return Boolean(given.time && reminderOf(given, chat, clause)?.args)
+    if (ofEvent(clause)) return ofEvent(clause)!.kind === 'say'
+    if (ofChore(clause, chat) || ofSame(clause, chat) || (given.remind && beforeEvent(clause, chat))) return true
+    // "To fill in the log" wants nothing written down besides, as "…, note it" does.
+    if (given.count && !isApartFrom(given.count, clause)) return false
+    const found = withoutHow(given)
+    const reminder = reminderOf(found, chat)
+    if (!reminder || isOfOneThere(clause) || (movesOne(clause) && waiting().length > 0)) return false
+    // "…, and how long do eggs take?"
+    if (/[?？]\s*$/.test(clause) && !says(clause, 'could', 'yes')) return false
+    if (found.time === undefined && (joinsTwo(clause, found.what) || ofItsDay.test(reminder.text))) return false
+    if (found.time === undefined && judgesIt.test(reminder.text)) return false
+    if (found.alarm) return reminder.args !== null || namesSeconds(found.what ?? '')
+    if (found.time === undefined && tellsBesideThing(reminder.text)) return false
+    const { untimed, untold } = lastSaid(chat) ?? {}
+    const isOrdered =
+      found.time !== undefined ||
+      found.remind ||
+      (found.again && reminder.text && isAgain(clause)) ||
+      isNotToBeForgotten(found)
+    // "Monday is my birthday" answers no "When?".
+    const isAnswer = untimed ? reminder.text === untimed : untold && timesIn(found.what ?? '').length === 0
+    return Boolean(isOrdered || isAnswer)
+  },
+  leavesOpen(given, clause, chat) {
+    const { untimed, untold } = lastSaid(chat) ?? {}
+    const found = withoutHow(given)
+    if (untimed || untold || found.alarm || lacksModel() || ofSame(clause, chat)) return false
+    if (beforeEvent(clause, chat)) return tellsWhy(clause)
+    if (isOfDayBefore(clause, chat) || mayBeTonight(clause)) return true
+    const ofLater = ofEvent(clause)
+    if (!ofLater && tellsWhy(clause)) return true
+    const { text = '' } = ofLater ?? reminderOf(found, chat) ?? {}
+    if (isStillTalk(text)) return true
+    return (
+      ((chat?.messages.length ?? 0) > 1 || text.includes(',')) && (!text || (!found.again && leansOnTalk(text, clause)))
+    )
+  },
+  // "When I haven't written for an hour" refuses nothing.
+  needsNoOrder: (_, clause, chat) =>
+    Boolean(
+      ofEvent(clause) ||
+        ofChore(clause, chat) ||
+        ofSame(clause, chat) ||
+        lastSaid(chat)?.untimed ||
+        lastSaid(chat)?.untold,
+    ),
+  // "Wake me up before you go-go" names no time, and the one that a model gives it is its own.
+  isMeant: ({ time }, message) => !ends(message) && (!time || timesIn(message).length > 0 || namesSpan(message)),
+  namesItself: (message) => says(message, 'alarm', 'remind'),
+  isPossible: (found, message, chat) =>
+    !asksNeedlessly(found, message, chat) &&
+    (says(message, 'remind', 'alarm') || isToldAsOrder(message) || !isOnlyTalk(found.what)),
+  order(given, clause, chat) {
+    const found = withTimeMeant(withoutHow(given), clause, chat)
+    const { time = '', what = '' } = found
+    const hour = withoutDayMadeUp(time, clause)
+    const same = hour === time ? undefined : replacedBy(what, clause, chat)
+    const moved = (time && movedInstead(what, clause, chat)) || (same && isSameThing(what, same) ? same : undefined)
+    if (moved) {
+      const when = movedAsWritten(hour, clause)
+      return { intent: 'schedule_action', reminderOrder: { wants: 'change', task: moved.localId, when } }
+    }
+    const spoken = found.time === undefined && (ofEvent(clause) ?? ofSame(clause, chat) ?? ofChore(clause, chat))
+    // "And one with Tom at 2", for which a model writes "today 2:00", is on the day of the one before.
+    const asHeard = hour !== time && lastBefore(clause, chat) ? { ...found, time: hour } : found
+    const told = likeLast(spoken || reminderOf(asHeard, chat, clause)!, clause, chat)
+    return create(afterLast(told, clause, chat, asHeard.time), 'say', found, clause, chat)
+  },
+}
+
+export function create({ text, args }: SpokenReminder, kind: string, found: Found, clause: string, chat?: Chat): Order {
+  // A model at home has no columns for these.
+  const wish = words(clause).pieces.find((piece) => is(piece, 'remind', 'alarm'))
+  const [before, behind] = [clause.slice(0, wish?.start ?? 0), clause.slice(wish?.end ?? 0)]
+  // "In the Garden chat, remind me tomorrow …"
+  const how = { ...howItComes(before.replace(/[,，\s]+$/, '')).how, ...howItComes(behind.trim()).how }
+  const { time, chat: place = how.chat, quiet, aloud = how.aloud ?? asksAloud(clause) } = found
+  const extra = {
+    ...(place && { deliverChat: place }),
+    ...(quiet && { quietHours: quiet }),
+    ...(aloud && { speak: true }),
+  }
+  return orderOf({ kind, text, args: { ...args, ...extra } }, clause, time === undefined, chat)
+}
+
+/** "Die Erinnerung um 8 kannst du löschen", and whatever else becomes of "the reminder" */
+const isOfOneThere = (clause: string) =>
+  words(clause).pieces.some(
+    (piece, at, pieces) => is(piece, 'planned') && (says(clause, 'take', 'stop') || isThe(pieces[at - 1])),
+  )
+
+/** "Turn off the alarm tomorrow" sets none, and "Build a countdown" or "Make a page with a countdown" wants an app. */
+function ends(message: string): boolean {
+  const lead = words(message).pieces.find(
+    ({ marks }) => !marks.has('please') && !marks.has('end') && !marks.has('time'),
+  )
+  const isApp = lead?.marks.has('make') && says(message, 'app', 'sheet')
+  return isApp || (['take', 'stop', 'finish', 'quit', 'build'] as const).some((mark) => lead?.marks.has(mark))
+}
+
+/** "Out loud tomorrow at nine to call Ann" is no part of what is to be done. */
+function withoutHow<Given extends Found>(found: Given): Given {
+  return found.what ? { ...found, what: howItComes(found.what).rest } : found
+}
+
+/** At two in the night, "half past four" is soon for a nurse on duty, and in the afternoon for whoever goes to bed. */
+function mayBeTonight(clause: string): boolean {
+  const time = timeIn(clause)
+  const { h, mi } = partsIn(Date.now(), userZone())
+  const { clock } = time?.said ?? {}
+  const isBare = time && isHour(time) && clock && !clock.isExact && time.said.part === undefined
+  return Boolean(isBare && h < 3 && clock.h < 6 && clock.h * 60 + clock.mi > h * 60 + mi)
+}
+
+/** "The oven man" is called so, and comes once. "No, it's Hanna I need to ring" makes another thing of it. */
+const isSameThing = (what: string, one: Reminder): boolean =>
+  isOnce(one.rule) && [...contentWords104(what)].every((word) => folded(one.text ?? '').includes(folded(word)))
+
+const isApartFrom = (last: string, clause: string): boolean =>
+  /[,;.!–-]\s*(?:(?:and|und|y|et|e|please|bitte)\s+)?$/iu.test(clause.slice(0, clause.lastIndexOf(last)))
+
+/** "They're on. 35 min" */
+const namesSpan = (message: string): boolean =>
+  message.split(/[.,;!?]+\s+/).some((part) => wholeTime(part)?.said.fromNow !== undefined)
+
+/** "Il 20 è il compleanno di Sara, ricordamelo alle 9" and "tomorrow's the deadline, remind me at 10": the hour is of that day. */
+const ofItsDay =
+  /^(?:(?:il|el|le|der|am|the|(?:o )?dia) \d{1,2}(?![\d:])|(?:today|tonight|tomorrow)['’]?s (?:the|my|our|a) )/iu
+
+/** "A nudge at nine would be good": nothing to be reminded of. */
+const judgesIt = /^(?:would be|wäre|sería|serait|sarebbe|seria)(?!\p{L})/iu
+
+/** "The bins again on Monday" and "again, in one minute", and not "answer the nursery, Mia is back again on Monday" */
+function isAgain(clause: string): boolean {
+  const [lead = '', ...rest] = clause.split(/[,;]\s*/)
+  const isTimeAlone = () => saysOnly(lead, 'again') && wholeTime(rest.join(', ').replace(/[.!]+$/, '')) !== null
+  return (rest.length === 0 || isTimeAlone()) && !says(clause, 'write', 'tells')
+}
+
+/** "Remind me about the needle on Friday instead", and not "to clean the coop instead" */
+const movesOne = (clause: string) => takesPlaceOf.test(clause) && ofOneThere.test(clause)
+const ofOneThere = /(?<!\p{L})(?:about (?:the|my)|an d(?:ie|en|as)|del?|della?|du|d[ao]) \p{L}/iu
+const takesPlaceOf =
+  /(?<!\p{L})(?:instead|stattdessen|lieber|en vez|en su lugar|mejor|plutôt|à la place|invece|piuttosto|em vez|ao invés)(?!\p{L})/iu
+
+/**
+ * "That's why I always carry that card", of which a weak model makes a reminder for no hour: nobody who has only told something wants to be asked
+ * when. "Need to ring the bank" is to be done, and so is what goes on from a reminder.
+ */
+function asksNeedlessly({ time = '', what = '' }: Found, message: string, chat?: Chat): boolean {
+  const isTimed = [time, message].some((text) => timesIn(text).some(({ said: { clock, fromNow } }) => clock || fromNow))
+  if (isTimed || spokenOf(chat) || isUnlisted(message) || isToldAsOrder(message)) return false
+  return (
+    !says(message, 'remind', 'alarm', 'know', 'aim', 'begs', 'time', 'when', 'chore', 'yes') &&
+    !isChore(words(what).pieces)
+  )
+}
+
+/** "No, sorry, the 13th" and "Thursday was fine" hold nothing to be reminded of, though a weak model finds it there. */
+function isOnlyTalk(what = ''): boolean {
+  const { pieces } = words(what)
+  const isTalk = (piece: Piece) =>
+    is(piece, 'no', 'not', 'mend', 'been', 'praise', 'thanks', 'please') && !is(piece, 'repair')
+  // "It" alone may be anything.
+  return pieces.some(isTalk) && pieces.every((piece) => isTalk(piece) || is(piece, 'little', 'end'))
+}

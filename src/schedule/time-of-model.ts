@@ -1,0 +1,215 @@
+import type { Chat } from '#core/records'
+import { userZone } from '#core/zone'
+import { findMeant } from '#memory/find-record'
+import { eventIn } from '#rules/asks/event-asks'
+import {
+  argumentsFor,
+  isHour,
+  isJustLater,
+  isRelative,
+  nearestTime,
+  reminderIn,
+  timeIn,
+  timesIn,
+  wholeTime,
+} from '#rules/asks/reminder-asks'
+import { amountsIn } from '#rules/records/amounts'
+import { textOf } from '#rules/text'
+import { hourText, partsIn } from '#rules/time/calendar'
+import { ruleArgumentsOf } from '#rules/time/said-to-rule'
+import { isOnce, nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
+import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
+import { parts } from '#rules/time/time-words'
+import { beforeTold, besideEvent, besideLast } from '#schedule/before-event'
+import { cameJustNow, inAWhile, justSet, spokenOf } from '#schedule/correct-last-reminder'
+import { type Reminder, reminderNamed } from '#schedule/reminders-here'
+import { nameOf, remindersCalled, titled, waiting } from '#schedule/which-reminder'
+import { sayingOnly } from '#wishes/patterns'
+import { folded, is, type Piece, said as words } from '#wishes/said'
+import type { Found } from '#wishes/wish'
+
+/**
+ * A small model often writes a time that is nearly the one that was said. It is put right here, before anything else is made of it: each step is
+ * given what the one before has left.
+ */
+export function withTimeMeant(found: Found, clause: string, chat?: Chat): Found {
+  // "Tomorrow, same time" has neither an hour nor a thing, and all steps below look at both.
+  const named = withLastHour(found, chat)
+  // "At 8 and at 20": only the first hour was written.
+  const whole = withAllHours(named, clause)
+  // "Dentist at 3, remind me 20 minutes before": what the message tells of the dentist goes before what is planned.
+  const ahead = beforeTold(whole, clause, chat)
+  // "Two days before" is reckoned from the one that was just set, and "an hour before the dentist" from the one of that name.
+  return ahead === whole ? besideEvent(besideLast(whole, chat), clause, chat) : ahead
+}
+
+/** The same for one that is there and comes at another time. */
+export function newTimeMeant(found: Found, clause: string, chat?: Chat): string {
+  const { way = '', what = '', time = '' } = found
+  // "Later" names no time, and a model makes one up.
+  if (way.startsWith('move') && isJustLater(time || clause) && cameJustNow()) return inAWhile
+  // Of pills at 8 and at 20, the hour tells which of them stay: it is taken as it stands.
+  if (isOneOfSeveral(what, time)) return time
+  // "8:30?" moves each of a series, where "today 8:30" would move one. Then it is seen whether the morning was meant.
+  return movedAsWritten(timeForSeries(found, clause, chat), clause)
+}
+
+/** "Tomorrow, same time" is the hour and the thing of the one that was spoken of, where a model has made a thing of these words. */
+function withLastHour<Given extends Found>(found: Given, chat?: Chat): Given {
+  const { time = '', what = '' } = found
+  if (!sameTimeAlone.test(what)) return found
+  const last = spokenOf(chat)
+  const then = last ? timeOf(last) : Number.POSITIVE_INFINITY
+  const { text } = last ?? {}
+  // Then the user is asked of what.
+  if (!text || !Number.isFinite(then)) return { ...found, what: '' }
+  const hour = hourText(partsIn(then, userZone()))
+  return { ...found, what: text, time: timeIn(time)?.said.clock ? time : `${time} ${hour}` }
+}
+const sameTimeAlone = sayingOnly('sameTime')
+
+/** What is done or told has no next time any more, and was to come all the same. */
+export const timeOf = ({ nextTs, rule, tz = userZone() }: Reminder): number =>
+  nextTs ?? nextFire(rule, 0, tz) ?? Number.POSITIVE_INFINITY
+
+/** "Tablets every day at 8 and at 20": a small model writes the first hour alone, and nobody would take those of the evening. */
+function withAllHours<Given extends Found>(found: Given, clause: string): Given {
+  const { every, clock, moreClocks } = wholeTime(found.time ?? '')?.said ?? {}
+  const [told, ...others] = timesIn(clause).filter(({ said }) => said.clock)
+  const isCut = every && clock && !moreClocks && told?.said.every && told.said.moreClocks && others.length === 0
+  const isOne = [told?.said.clock, ...(told?.said.moreClocks ?? [])].some((one) => isSameOnDial(one, clock))
+  return isCut && isOne ? { ...found, time: clause.slice(told.start, told.end) } : found
+}
+
+/** "He needs no evening pill any more", moved to "every day 8:00": it comes then already, and that is no evening. */
+function isOneOfSeveral(what: string, time = ''): boolean {
+  const clock = wholeTime(time)?.said.clock
+  const hours = remindersCalled(nameOf(what)).map(({ id }) => reminderNamed(id)?.rule?.time)
+  return clock !== undefined && hours.length > 1 && hours.includes(hourText(clock))
+}
+
+/** "Hmm, 7 is dinner. 8:30?", right after "every weekday at 7", is said of all that come. */
+function timeForSeries({ what = '', time = '' }: Found, clause: string, chat?: Chat): string {
+  const last = justSet(chat)
+  const isOfRun = ({ extra, localId }: Reminder) => extra?.set === last?.extra?.set && localId !== last?.localId
+  // "Every day until Sunday" is one for each of them.
+  const isSeries = last && (isOnce(last.rule) === false || (last.extra?.set !== undefined && waiting().some(isOfRun)))
+  const isIt = isSeries && findMeant([titled(last)], nameOf(what)).length > 0
+  // Its hour may stand in another clause.
+  return isIt ? withoutDayMadeUp(time, chat?.messages.findLast(({ role }) => role === 'user')?.content ?? clause) : time
+}
+
+/** "They need me at 9:10 instead" names no day, and a model that orders a reminder for it writes "today 9:10". */
+export function withoutDayMadeUp(time: string, clause: string): string {
+  const { said } = wholeTime(time) ?? {}
+  const isOfToday = said?.plusDays === 0 && said.clock !== undefined
+  const heard = timesIn(clause)
+  const [hour = ''] = /\d{1,2}:\d\d$/.exec(time) ?? []
+  return isOfToday && hour && heard.length > 0 && heard.every(isHour) ? hour : time
+}
+
+/**
+ * "Tomorrow 6:00", to which a model moves a reminder, with an hour that nobody takes for the evening. Where the message says "six"
+ * alone, the former hour tells which one is meant.
+ */
+export function movedAsWritten(written: string, clause: string): string {
+  const time = wholeTime(written)
+  const { clock } = time?.said ?? {}
+  if (!time || !clock || clock.isExact || !/\d:\d\d/.test(written)) return written
+  const heard = timesIn(clause).map(({ said }) => said)
+  const same = heard.find((said) => isSameOnDial(said.clock, clock))
+  const { part } = same ?? heard.find((said) => !said.clock) ?? {}
+  const isHeard = same !== undefined || (clock.mi === 0 && amountsIn(clause).some(({ value }) => value === clock.h))
+  if (isHeard && part === undefined && !same?.clock?.isExact) return written
+  const meant = same?.clock ?? { ...clock, isExact: part === undefined }
+  const said = { clock: meant, ...(part !== undefined && { part }) }
+  const { at } = ruleArgumentsOf({ ...time, said }, Date.now(), userZone()) ?? {}
+  return written.replace(/\d?\d:\d\d/, (hour) => textOf(at).slice(11) || hour)
+}
+
+/** "Am 1.", "el 5 a las 9", "dia 5": in a column for the time that is no hour. */
+const dayAlone =
+  /^(?:am|le|el(?: d[ií]a)?|il(?: giorno)?|(?:no )?dia) (\d{1,2})\.?(?=$|,? (?:um|à|a las?|alle|às|as|at|\d{1,2}(?:[:.]\d\d|h))(?!\p{L}))/iu
+
+const saysHour = (clause: string, hour: number): boolean => timesIn(clause).some(({ said }) => said.clock?.h === hour)
+
+/** As a model writes it. What no rule can hold is left out here, and told to the user. */
+export function argumentsOf(written: string, thing: string, clause: string, now: number): RuleArguments | null {
+  // "2026-12-13T09:00:00"
+  const time = written
+    .trim()
+    .replace(/(\d{4}-\d\d-\d\d)T(?=\d)/, '$1 ')
+    .replace(/( \d\d:\d\d):\d\d$/, '$1')
+    .replace(dayAlone, 'the $1th')
+    // "18 h" is the hour of "à 18 h", and two hours of "dans 2 h".
+    .replace(/^(\d{1,2})\s?h$/i, (span, hour) => (saysHour(clause, Number(hour)) ? `${hour}:00` : span))
+  const event = eventIn(time)
+  if (event) return event.args
+  // "6:00" may only repeat what was said: without a day, the message itself tells which six is meant.
+  if (/^\d{1,2}[:.]\d{2}$/.test(time)) return { at: time }
+  // "Two days before the trip" is no "in two days": it takes the day of the trip, and is asked for without one.
+  if (isRelative(time)) return reminderIn(`${time} ${thing}`, now, userZone())?.args ?? null
+  const reckon = (one: SpokenTime) => argumentsFor(asWritten(one, time, thing, clause), thing, now, userZone())
+  const each = time.split(/\s*[,;]\s*/).map(wholeTime)
+  // "Monday 9:00, Wednesday 10:00"
+  if (each.length > 1 && each.every((one) => one?.said.clock && !isHour(one) && !one.said.every))
+    return { at: each.flatMap((one) => reckon(one!)?.at ?? []) }
+  // "Monday, Wednesday 9:00"
+  const listed = wholeTime(time) ?? wholeTime(time.replace(/\s*[,;]\s*/g, ' and '))
+  const nearest = listed ? { time: listed, left: '' } : nearestTime(time)
+  // Of a date that nobody could read the hour alone would be today.
+  const isDateLeft = nearest && (/\d/.test(nearest.left) || (isHour(nearest.time) && /\p{L}{4}/u.test(nearest.left)))
+  if (!nearest || (isDateLeft && !nearest.time.said.every)) return time ? { at: time } : null
+  const args = reckon(nearest.time)
+  const { clock } = nearest.time.said
+  // "Today 4:00", written at ten for "om 4 uur": in a language that is read by its model alone, too, that is this afternoon.
+  const isPast = args
+    ? args.at && !rulesFromArgs(args).every((rule) => nextFire(rule, now, userZone()))
+    : clock && new RegExp(`(?<![\\d:.])0?${clock.h}(?!\\d)`).test(clause)
+  return (isPast && argumentsFor(nearest.time, thing, now, userZone())) || args
+}
+
+/**
+ * "Tomorrow 6:40" is in the morning, unless the message has the same hour for the evening. "Tomorrow at 6" only repeats what
+ * was said.
+ */
+function asWritten(time: SpokenTime, text: string, thing: string, clause: string): SpokenTime {
+  const { clock, part, moreClocks = [] } = time.said
+  if (!clock || part !== undefined) return time
+  // "8:00 and 20:00" is morning and evening, whatever "morgens und abends um 8 und 20 Uhr" has before them.
+  const all = timesIn(clause)
+  const at = all.findIndex(({ said }) => isSameOnDial(said.clock, clock))
+  const heard = all[at]?.said
+  // Nor is the eight of "morning and evening at 8" only that of the evening.
+  const isBoth = at > 0 && all[at - 1]!.said.part !== undefined && isAnd(clause.slice(all[at - 1]!.end, all[at]!.start))
+  if (isBoth || [...moreClocks, ...(heard?.moreClocks ?? [])].some(({ h }) => h > 12))
+    return { ...time, said: { ...time.said, clock: { ...clock, isExact: true } } }
+  // "Halb vier" is 15:30, and many a small model writes 16:30.
+  const earlier = { ...clock, h: (clock.h + 23) % 24, isExact: true }
+  const isHalf = ({ said, start, end }: SpokenTime) =>
+    /(?<!\p{L})halb\s/iu.test(clause.slice(start, end)) && isSameOnDial(said.clock, earlier)
+  if (!heard && all.some(isHalf)) return { ...time, said: { ...time.said, clock: earlier } }
+  if (clock.h <= 12 && (heard?.part !== undefined || heard?.clock?.isNamed))
+    return { ...time, said: { ...time.said, clock: heard.clock!, part: heard.part } }
+  if (/\d:\d\d/.test(text)) return { ...time, said: { ...time.said, clock: { ...clock, isExact: true } } }
+  return ordersAlarm(clause, thing) ? { ...time, said: { ...time.said, part: parts.morning } } : time
+}
+
+const isAnd = (between: string) =>
+  words(between).pieces.every((piece) => is(piece, 'and', 'little')) && /\S/.test(between)
+
+/**
+ * Nobody is woken in the evening. "Set an alarm", and not "the alarm clock wants buying": there the word belongs to what is to be
+ * done, together with the one beside it.
+ */
+export function ordersAlarm(clause: string, thing: string): boolean {
+  const own = new Set(words(thing).pieces.flatMap(({ text }) => folded(text).split(' ')))
+  const { pieces } = words(clause)
+  const telling = pieces.filter((piece) => !is(piece, 'end') && (!is(piece, 'little') || is(piece, 'alarm')))
+  const isOwn = (piece: Piece | undefined) =>
+    piece !== undefined && !is(piece, 'alarm', 'time') && own.has(folded(piece.text).split(' ')[0]!)
+  // "My alarm is broken" orders none.
+  const isTold = (piece: Piece) => is(pieces[pieces.indexOf(piece) + 1], 'tells')
+  const isOfThing = (at: number) => isOwn(telling[at - 1]) || isOwn(telling[at + 1]) || isTold(telling[at]!)
+  return telling.some((piece, at) => is(piece, 'alarm') && (/\s/.test(piece.text) || !isOfThing(at)))
+}
