@@ -5,6 +5,7 @@ import { state } from '#core/state'
 import { change } from '#memory/change-with-undo'
 import { dayFor, daysAfter, todayKey104, validDay } from '#memory/days'
 import { letterIn, writeBriefing104, writeReflection104 } from '#memory/goal-letters'
+import { goalIn } from '#memory/goal-wishes'
 import {
   createGoal104,
   deleteGoal104,
@@ -15,7 +16,6 @@ import {
   updateGoal104,
 } from '#memory/goals'
 import { memorySays } from '#memory/says'
-import { goalIn } from '#memory/wishes'
 import { contentWords104, wordsShared } from '#rules/language/titles'
 import { withoutDates, withoutPeriods } from '#rules/time/periods'
 import type { Asked } from '#talk/given-to-branches'

@@ -1,0 +1,97 @@
+import { goalCountedAnew, isAmountAlone, namesSeveral } from '#memory/change-wishes'
+import { begunLarge } from '#rules/text'
+import { namesMonth } from '#rules/time/periods'
+import { saysThanks, withoutSigh } from '#wishes/answers'
+import { pointsBack } from '#wishes/pointing'
+import { is, type Mark, said, says } from '#wishes/said'
+import { bareThing } from '#wishes/things'
+import { isToldAsOrder } from '#wishes/told'
+import type { Found, Wish } from '#wishes/wish'
+
+export const goal: Wish = {
+  name: 'goal',
+  brief: '',
+  told: { what: 'goal to reach, or: show' },
+  more: { until: 'its date, as 2027-12-31' },
+  quotes: () => ['what', 'until'],
+  offer: 'Make it a goal',
+  signs: ['goal'],
+  // "I want to learn Swahili by June" and "… to save 2000 euros". Of tonight's pizza nobody makes a goal.
+  isNear: (_, message) =>
+    says(message, 'aim') && (namesMonth(message) || (says(message, 'amount') && !says(message, 'when', 'time'))),
+  reads: ({ what }) => what === 'show',
+  sure: [
+    'turn? goal : what',
+    'what and turn goal',
+    'what turn goal',
+    'put what onto goal! put?',
+    'what onto goal! put',
+  ],
+  // "Add 10 km to my goal" is progress.
+  isSure: (found, clause) =>
+    !pointsBack(found.what ?? '') &&
+    !saysThanks(found.what ?? '') &&
+    !namesSeveral(clause) &&
+    !untilThen(found.what ?? '') &&
+    isApart(found, clause) &&
+    (found.put === undefined || (says(clause, 'own') && !says(found.what ?? '', 'amount'))),
+  // "20" alone is nothing to reach, and "that's a lot" no will to.
+  isPossible: ({ what = '' }, message) =>
+    ((what === 'show' || !onlyTells(message)) &&
+      !(isAmountAlone(what) && (/^[\d\s.,]+$/.test(what) || says(message, 'time')))) ||
+    goalCountedAnew(what, message) !== null,
+  order({ what = '', until: timeframe }, clause) {
+    const anew = goalCountedAnew(what, clause)
+    if (anew) return anew
+    const goal = goalIn(what)
+    const goal104 = what === 'show' ? { action: 'list' as const } : { action: 'create' as const, goal, timeframe }
+    return { intent: 'goal_action', goal104 }
+  },
+}
+
+export const idea: Wish = {
+  name: 'idea',
+  brief: '',
+  told: { what: 'idea to keep' },
+  quotes: () => ['what'],
+  offer: 'Keep the idea',
+  signs: ['idea keep', 'idea turn', 'own idea'],
+  heads: ['= idea know within newly some these it'],
+  sure: ['turn? idea : what', 'keep/store these? idea : what', 'what turn idea'],
+  isSure: (found, clause) =>
+    !pointsBack(found.what ?? '') && !saysThanks(found.what ?? '') && !namesSeveral(clause) && isApart(found, clause),
+  order: ({ what }) => ({ intent: 'idea_action', idea105: { action: 'create', text: bareThing(what) } }),
+}
+
+/** What is to be reached, as its own line. */
+export const goalIn = (what: string): string =>
+  begunLarge(
+    bareThing(what)
+      .replace(aims, '')
+      .replace(/[.!。！]$/, ''),
+  )
+
+/** "I want to save 2000 euros" is called "Save 2000 euros". */
+const aims =
+  /^(?:i(?:['’]d| would)? (?:want|like|love|hope|plan|need) to|i(?:['’]m| am) going to|my (?:new )?goal is to|ich (?:will|möchte|werde)|(?:yo )?(?:quiero|voy a)|je (?:veux|vais|voudrais)|voglio|(?:eu )?(?:quero|vou))\s+/iu
+
+/** "Down to 88 kilos by the end of feb" has its day in words, which a model reads. */
+const untilThen = (what: string) => (until.test(what) && namesMonth(what)) || inShort.test(what)
+const until = /(?<!\p{L})(?:by|until|till|before|bis|hasta|antes de|avant|d['’]ici|entro|prima d[ei]|até)(?!\p{L})/iu
+const inShort =
+  /(?<!\p{L})(?:by|of|until|ende?|bis|de|fin) (?:jan|feb|mar|apr|jun|jul|aug|sept?|oct|nov|dec|okt|dez)(?!\p{L})/iu
+
+/** "Run a marathon, make it a goal", but not "We want to make it a goal". */
+export const isApart = ({ what = '', turn, ':': colon }: Found, clause: string) =>
+  turn === undefined ||
+  colon !== undefined ||
+  clause.slice(clause.indexOf(what) + what.length, clause.lastIndexOf(turn)).trim() !== ''
+
+/** "That's a lot" tells something of nobody, and sets no goal, though a weak model makes one of it. */
+function onlyTells(message: string): boolean {
+  // The words before tell its language.
+  const pieces = said(message).pieces.filter(({ start }) => start >= message.length - withoutSigh(message).length)
+  const holds = (...marks: readonly Mark[]) => pieces.some((piece) => is(piece, ...marks))
+  const isAim = holds('own', 'goal', 'aim', 'urges', 'amount', 'time', 'when', 'move', 'mend') || namesMonth(message)
+  return holds('tells') && !isAim && !/\d/.test(message) && !isToldAsOrder(message)
+}

@@ -1,0 +1,96 @@
+import { state } from '#core/state'
+import { progressIn, tellsDeed } from '#memory/change-wishes'
+import { entryCalled } from '#memory/entry-meant'
+import { findRecords } from '#memory/find-record'
+import { isSum, logQuestion } from '#memory/log-questions'
+import {
+  asPrice,
+  countsAnother,
+  doneOnce,
+  type LogOrder,
+  logOrder,
+  tellsCost,
+  tellsMeasure,
+  tellsOnce,
+  tellsOneHad,
+} from '#memory/log-words'
+import { loggedAgain, sumGoingOn } from '#memory/logged-again'
+import { amountsIn } from '#rules/records/amounts'
+import { LIFE98_METRICS, metricNamed } from '#rules/records/measures'
+import { namesSecret } from '#rules/safety/told-secrets'
+import { isQuestion } from '#wishes/answers'
+import { saying } from '#wishes/patterns'
+import { says } from '#wishes/said'
+import type { Wish } from '#wishes/wish'
+
+export const log: Wish = {
+  name: 'log',
+  quotes: () => ['what'],
+  told: { what: 'done, earned or measured, as: spent 29 on a taxi; or what to sum up' },
+  isCommon: true,
+  settles: (found) => (found.what ? { ...found, what: asPrice(found.what) } : found),
+  isNear: (_, message) =>
+    logOrder(message) !== null || tellsCost(message) || tellsMeasure(message) || tellsOneHad(message),
+  signs: ['count', 'count amount', 'keep amount', 'amount did', 'asks did when', 'asks did time'],
+  sure: ['count what', 'what count', '*'],
+  // What is counted may be called by the model's own word, and its number was said.
+  namesItself: () => true,
+  isMeant: ({ what = '' }, message) =>
+    isQuestion(message) ||
+    isNumberOf(what, message) ||
+    (tellsOnce(message) && doneOnce(what, message) !== null) ||
+    (isSum(what) && says(message, 'asks', 'time', 'when')),
+  // Of "maybe I should keep a diary again" there is nothing to sum up, and "and last week" goes on from what is counted.
+  isPossible: ({ what = '' }, message) =>
+    !isSum(what, message) || isQuestion(message) || metricNamed(what) !== '' || entryCalled(what) !== undefined,
+  reads: ({ what = '' }) => isSum(what),
+  isLeft: ({ what = '' }, part) => countsAnother(what, part),
+  keeps: 'figures',
+  isHarmless: () => true,
+  offer: 'Write it down',
+  // "Is it smart to spend 400 on a bike" has a number, and nothing to write down.
+  // "My brother spent 200 euros" is none of the user's, and "If I spent 5 a day, what would that be?" only supposes it.
+  isStated: (_, clause) => tellsDeed(clause) && logOrder(clause) !== null,
+  needsNoOrder: (_, clause, chat) => loggedAgain(clause, chat) !== null,
+  isSure(found, clause, chat) {
+    if (found.count === undefined && (sumGoingOn(clause, chat) ?? loggedAgain(clause, chat))) return true
+    if (found.count === undefined)
+      return !says(clause, 'every') && !ofAssistant.test(clause) && logQuestion(clause) !== null
+    // "Torcode 3390, notier das" is a code to keep, and no figure of the day.
+    if (namesSecret(clause)) return false
+    const order = logOrder(clause)
+    return order?.isOrdered === true && !isOfGoal(clause) && !isCalledByNumber(found.what ?? '', order)
+  },
+  order({ what: told = '' }, clause, chat) {
+    const progress = progressIn(clause)
+    if (progress) return progress
+    // The message itself says of what only together with the one before.
+    const what = loggedAgain(clause, chat) ?? (told === '' || told === clause ? sumGoingOn(clause, chat) : null) ?? told
+    return { intent: 'log_action', life98: { action: isSum(what, clause) ? 'sum' : 'log', text: what } }
+  },
+}
+
+/** Ten kilometres may be progress of a goal too: then a model finds out which one. */
+function isOfGoal(text: string): boolean {
+  const open = state.goals104.list.filter(({ status }) => status === 'active')
+  const measure = metricNamed(text)
+  // Whoever wants to run a marathon may have run for it, but hasn't slept for it.
+  const mayCount = (title: string) => {
+    const aimed = metricNamed(title)
+    return aimed && measure ? aimed === measure : says(title, 'did')
+  }
+  return open.some(({ title }) => findRecords([{ id: '', title }], text).length > 0 || mayCount(title))
+}
+
+/** "7 km run", for "just ran 7k" */
+const isNumberOf = (what: string, message: string) => {
+  const said = amountsIn(message).map(({ value }) => value)
+  return amountsIn(what).some(({ value }) => said.includes(value))
+}
+
+/** "Leo's size is 32, note it" and "parked on level 3, write it down" count nothing, where "30 push-ups" do: a model knows. */
+const isCalledByNumber = (what: string, { entries: [entry] }: LogOrder): boolean =>
+  entry?.kind === 'health' && !LIFE98_METRICS.has(entry.metric ?? '') && !entry.unit && /\p{L}.*\s\d+\W*$/u.test(what)
+
+/** "How much have I spent on you?" is no entry of the user's. */
+const ofAssistant = saying('onYou')
