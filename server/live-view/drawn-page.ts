@@ -1,5 +1,4 @@
 import type { CDPSession, ElementHandle, Frame, Page } from 'playwright-core'
-import { replaceTags } from '#rules/html-tags'
 import { keepLatest } from '#rules/keep-latest'
 import { sumIn } from '#rules/money'
 import { sentenceEnd } from '#rules/pages/question-before-sending'
@@ -16,6 +15,7 @@ import { wordsBehind, wordsBeside, wordsKept } from './drawn-words'
 import { inTime } from './in-time'
 import { drawnBeside, withBesides, withoutCovered, withSeenPrices, withSigns } from './said-lines'
 import { takeSnapshot, textIn } from './snapshot'
+import { textsIn, wordsInPictures } from './words-in-pictures'
 
 /** In milliseconds. Tests of what is read wait longer, since they are none of how busy the machine is. */
 export const patience = { page: 3000, beside: 2000, frame: 1000 }
@@ -109,8 +109,11 @@ async function readWith(of: Page | Frame, opened: Promise<CDPSession>, hasBeside
     const { documents, strings } = await shotOf(session)
     const { shown, isWhole } = shownAmong(documents, strings)
     const asked = hasBesides ? shown : []
+    const pictured = hasBesides ? wordsInPictures(session, strings).catch(() => []) : []
     const beside = await Promise.all(asked.map(({ frameId }) => besideIn(session, strings[frameId] ?? '')))
-    const signs = hasBesides ? [...signsIn(strings), ...shown.flatMap((one) => costsInParts(one, strings))] : []
+    const signs = hasBesides
+      ? [...signsIn(strings), ...shown.flatMap((one) => costsInParts(one, strings)), ...(await pictured)]
+      : []
     return { documents, strings, isWhole, isHalf: beside.includes(null), beside: [...beside, ...signs].join('\n') }
   } catch (error) {
     forgetSession(of)
@@ -128,9 +131,7 @@ function signsIn(strings: readonly string[]): string[] {
     // “100%” may stand there as it is.
     const plain = data.replace(/(?:%[\da-f]{2})+/gi, (letters) => safely(() => decodeURIComponent(letters), letters))
     const drawing = kind.endsWith('base64') ? fromLetters(plain.replace(/".*$/s, '')) : plain
-    // Some kits make a picture of any markup.
-    const texts = drawing.matchAll(/<(text|foreignObject)\b[^<>]*>((?:(?!<\1\b).)*?)<\/\1>/gs)
-    return Array.from(texts, ([, , text = '']) => oneLine(replaceTags(text, () => ' ')))
+    return textsIn(drawing)
   })
 }
 
