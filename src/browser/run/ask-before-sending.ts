@@ -12,6 +12,7 @@ import {
   askedNow,
   dearerNow,
   isPartOfYes,
+  linesBeyond,
   nameBeside,
   newsFor,
   noteAgreed,
@@ -178,11 +179,13 @@ async function askAbout(
   if (reading === 'look' || reading === 'seen' || reading === 'pass') return reading
   // What a page does by itself nobody waits for.
   if (reading === 'unknown' && held.isByPage && held.isShown) return 'unread'
+  job.toldLast = undefined
   const may = await hearUser(job, held, reading)
   const pressed = label ? `press “${cut(oneLine(label), 60)}”` : 'send that'
   // One of the two has nothing to do with it, and may be pressed again.
   const what = either ? `send what came of “${label}”` : pressed
-  const named = label ? nameBeside(label, asked, task.sent, plansDeed(task)) : nameOf(asked, browserSays(task))
+  const told = asked && { ...asked, lines: job.toldLast ?? asked.lines }
+  const named = label ? nameBeside(label, told, task.sent, plansDeed(task)) : nameOf(asked, browserSays(task))
   if (run.stopped) return 'no'
   if (typeof may === 'object' && may) {
     // Asked a third time, they would only run after it.
@@ -236,9 +239,11 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   if (isAgreed && more.length === 0 && others.length === 0) return true
   const cart = asked && run.seen ? cartOn(run.seen.page, asked.label) : []
   const whereTo = more.length === 0 ? onlyReason(job, held) : []
-  const told = [...(asked?.lines ?? []), ...more, ...whereTo, ...cart]
+  const all = [...(asked?.lines ?? []), ...more, ...whereTo, ...cart]
+  const told = asked && (held.isMore || held.isSince) ? linesBeyond(job, asked, all) : all
   const lines = withSetChoices(told, run.seen?.page.elements, asked?.label)
   const whole = asked && { ...asked, lines }
+  job.toldLast = lines
   if (whole && !past && (await isPartOfYes(job, held, whole, more))) return true
   const before = now || seen || ''
   const ask = async (first: string, one: Asked | undefined, name: string) => {

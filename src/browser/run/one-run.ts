@@ -41,6 +41,8 @@ export interface Job {
   /** All that the user has said yes to. */
   agreedTo?: readonly Asked[]
   /** The same, but only what stood beside each control. */
+  /** What the latest question has told. */
+  toldLast?: readonly string[] | undefined
   agreedRows?: readonly Asked[]
   /** By its number, what the user has said yes to in the end, where the page had changed meanwhile. */
   askedAnew?: Map<number, string>

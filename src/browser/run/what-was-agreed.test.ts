@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest'
 import type { Job } from '#browser/run/one-run'
-import { dearerNow, isPartOfYes, linesNow, nameBeside, replacedIn, withPricesNow } from '#browser/run/what-was-agreed'
+import {
+  dearerNow,
+  isPartOfYes,
+  linesBeyond,
+  linesNow,
+  nameBeside,
+  replacedIn,
+  withPricesNow,
+} from '#browser/run/what-was-agreed'
 import type { Sent } from '#browser/task/task-record'
 import { offer } from '#core/late'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
@@ -76,6 +84,14 @@ const agreed: Asked = {
   ...{ way: 'press', label: '10:30', does: 'acts', to: 'dentist.example', from: '' },
   lines: ['Dr. Ray', 'Thu 7 January', '£62'],
 }
+
+test.each([
+  [['Thu 7 January · £62', 'Dr. Ray', 'club: gold'], ['club: gold']],
+  [['Thu 7 January · £62'], ['Thu 7 January · £62']],
+])('of %j, asked about behind a yes, the question tells %j', (lines, told) => {
+  expect(linesBeyond({ agreedTo: [agreed] } as unknown as Job, { ...agreed, lines }, lines)).toEqual(told)
+})
+
 const instruction = 'Book me a check-up on 7 January at 10:30, Ann Lee, 040 123 4567'
 
 test.each<[what: string, more: Partial<Asked>, answer: string, isPart: boolean]>([

@@ -127,8 +127,21 @@ export function nameBeside(label: string, asked?: Asked, sent: readonly Sent[] =
   const namesakes = sent.filter((one) => one.label === label && one.weight === 'deed' && one.isTaken)
   if (!asked || namesakes.length === 0) return label
   const known = namesakes.flatMap(({ question, to }) => [...rowsOf(question), to])
-  const own = [...asked.lines, asked.to].find((one) => !known.includes(one))
+  const [own] = notToldIn(known, [...asked.lines, asked.to])
   return [label, own].filter(Boolean).join(': ')
+}
+
+/** The same things may stand together there in another order. */
+const notToldIn = (known: readonly string[], lines: readonly string[]): string[] => {
+  const parts = new Set(known.flatMap((line) => line.split(' · ')))
+  return lines.filter((line) => line.split(' · ').some((part) => !parts.has(part)))
+}
+
+/** What comes behind a yes is asked about by what it adds: beside the price of the order, it would look like a second one. */
+export function linesBeyond({ agreedTo = [] }: Job, { label }: Asked, lines: string[]): string[] {
+  const before = agreedTo.findLast((one) => one.label === label)
+  const news = before ? notToldIn(before.lines, lines) : []
+  return news.length > 0 ? news : lines
 }
 
 export function noteAgreed(job: Job, asked: Asked): void {
