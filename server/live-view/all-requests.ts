@@ -2,6 +2,7 @@ import type { BrowserContext, Page } from 'playwright-core'
 import { keepLatest } from '#rules/keep-latest'
 import { isMerePicture, type Sending, unpack } from '#rules/pages/read-request'
 import { textOf } from '#rules/text'
+import { openAddressesHeard } from './addresses-heard'
 import { isQuestion, openAnnounced, stays } from './announced'
 import { keepDrawn } from './drawn-words'
 import { socketName } from './hold-sockets'
@@ -112,6 +113,7 @@ export async function watchNet(
   const pressedFor = new Map<string, boolean>()
   /** Of pages, by the same number. */
   const addresses = new Map<string, string>()
+  const heard = openAddressesHeard()
   /** The script of a worker waits for that. */
   let areWorkersMet = async (): Promise<unknown> => undefined
 
@@ -177,6 +179,8 @@ export async function watchNet(
     await areWorkersMet()
     const isPage = frames.has(frameId)
     const desk = await deskOf(frameId, request.headers.Referer)
+    if (desk?.isWatched) paused.told = heard.withKnownPage(request.headers, frameId)
+    if (paused.told) request.headers = paused.told
     const shown = isPage ? undefined : await shownIn(frameId)
     decide(desk, paused, isPage ? 'page' : shown === undefined ? 'worker' : 'window', shown)
   }
@@ -217,7 +221,15 @@ export async function watchNet(
     const own = gateFor(desk, it)
     if (isQuestion(request) && own.isOpen(it))
       return void order(requestId, 'fulfillRequest', announced.welcome(request))
-    own.weigh({ ...it, ...sourceOf(paused, desk, from) }, waiting)
+    const letOut: Waiting['letOut'] = (one) => {
+      heard.tell(it)
+      return waiting.letOut(one)
+    }
+    // A cookie may be told of a moment after what takes it along.
+    const whole = Object.defineProperty({ ...it, ...sourceOf(paused, desk, from) }, 'news', {
+      get: () => heard.newIn(it),
+    })
+    own.weigh(whole, { ...waiting, letOut })
   }
 
   const isTheirs = (desk: Desk | undefined) => desk?.page.context() === context
@@ -232,7 +244,8 @@ export async function watchNet(
     if (taken) {
       handedOver.delete(frameId)
       if (taken.out) out.set(networkId, taken.out)
-      const form = taken.method !== 'GET' && asSent(taken, request.headers)
+      const form = taken.method === 'GET' ? headersOf(paused) : asSent(taken, request.headers)
+      heard.note(request.url)
       void order(requestId, 'continueRequest', { interceptResponse: taken.out !== undefined, ...form })
       return true
     }
@@ -253,15 +266,19 @@ export async function watchNet(
     // The same once more, at an address with a stroke behind it: its site could have done that itself.
     const before = sentBefore(paused)
     const isSame = before !== undefined && resourceType !== 'Document' && originOf(before) === originOf(request.url)
-    if (isSame) void order(requestId, 'continueRequest', { interceptResponse: out.has(networkId) })
+    if (isSame)
+      void order(requestId, 'continueRequest', { interceptResponse: out.has(networkId), ...headersOf(paused) })
     return isSame
   }
 
   /** It leaves, and `one` hears what its site answers. */
-  function goOn({ requestId, networkId = '', request }: Paused, one: Out | undefined): Promise<boolean> {
+  function goOn(paused: Paused, one: Out | undefined): Promise<boolean> {
+    const { requestId, networkId = '', request } = paused
     if (one) out.set(networkId, one)
     if (networkId) remember(sentTo, networkId, request.url)
-    return order(requestId, 'continueRequest', { interceptResponse: one !== undefined || stays(request) })
+    if (request.method === 'GET') heard.note(request.url)
+    const interceptResponse = one !== undefined || stays(request)
+    return order(requestId, 'continueRequest', { interceptResponse, ...headersOf(paused) })
   }
 
   /** A window that is more than the way to a file has been pressed in by nobody yet. On a busy machine it may not even be known. */
@@ -386,9 +403,11 @@ export async function watchNet(
         wordsName,
         ({ page }, text) => void lastWords.set(page, textOf(text).slice(0, mostWords)),
       )
-      await part.exposeBinding(keptName, async ({ page }, text, isCookie) =>
-        ((await deskFor(page))?.gate ?? nobody).keep(textOf(text), isCookie === true),
-      )
+      await part.exposeBinding(keptName, async ({ page }, text, isCookie) => {
+        const desk = await deskFor(page)
+        if (isCookie === true && desk?.pressedAt) heard.set(page.url(), textOf(text))
+        ;(desk?.gate ?? nobody).keep(textOf(text), isCookie === true)
+      })
       await part.addInitScript(`globalThis.vexoraIsShut = true; ${scripts.join('; ')}`)
       nets.set(part, net)
     },
@@ -433,11 +452,15 @@ export async function watchNet(
       const own = await page.context().newCDPSession(page)
       const add = ({ frame, childFrames = [] }: Tree) => {
         frames.set(frame.id, desk)
+        heard.load(frame.id, frame.url)
         childFrames.forEach(add)
       }
       own.on('Page.frameAttached', ({ frameId }) => frames.set(frameId, desk))
       own.on('Page.frameDetached', ({ frameId, reason }) => reason === 'remove' && forget((id) => id === frameId))
-      own.on('Page.frameNavigated', ({ frame }) => !frame.parentId && desk.isWatched && gate.arrive())
+      own.on('Page.frameNavigated', ({ frame, type }) => {
+        if (type === 'Navigation') heard.load(frame.id, frame.url)
+        if (!frame.parentId && desk.isWatched) gate.arrive()
+      })
       own.on('Page.frameStoppedLoading', ({ frameId }) => {
         if (frameId === desk.mainFrame) desk.isLoading = false
       })
@@ -490,9 +513,10 @@ function wayFor(paused: Paused, page: string): Sending['way'] {
 /** A form that is sent from another page than the one that has it. */
 function asSent({ method, body, headers }: NextPage, own: Record<string, string>) {
   const [, type = ''] = Object.entries(headers).find(([name]) => /^content-type$/i.test(name)) ?? []
-  const all = Object.entries({ ...own, 'Content-Type': type }).map(([name, value]) => ({ name, value }))
-  return { method, headers: all, postData: Buffer.from(body).toString('base64') }
+  return { method, headers: listed({ ...own, 'Content-Type': type }), postData: Buffer.from(body).toString('base64') }
 }
+const headersOf = ({ told }: Paused) => told && { headers: listed(told) }
+const listed = (headers: Record<string, string>) => Object.entries(headers).map(([name, value]) => ({ name, value }))
 
 /** A request goes on as it is, at another address of its host, whose answer counts. */
 function isLedOnAtHome({ resourceType, request, responseStatusCode, responseHeaders = [] }: Paused): boolean {
@@ -518,7 +542,7 @@ const isIcon = ({ resourceType, request: { headers } }: Paused) =>
 const startOf = (address: string) => `${wayOf(address.replace(/[*?\\]/g, '\\$&'))}*`
 
 interface Tree {
-  frame: { id: string }
+  frame: { id: string; url: string }
   childFrames?: Tree[]
 }
 
@@ -537,4 +561,6 @@ interface Paused {
   responseStatusCode?: number
   responseErrorReason?: string
   responseHeaders?: Answer['responseHeaders']
+  /** What goes along instead, where its page would tell more by these than its site knows. */
+  told?: Record<string, string> | undefined
 }

@@ -203,10 +203,11 @@ export function mayHaveBegun(earlier: Cause, latest: Cause, guidesSince: readonl
   return isBeside && (isGone || latest.isGuide === true) && !isWay && !holdsNews && !speaksOfDeed(latest.label)
 }
 
-/** Those that begin with a line are of who counts visits, and a long mix of signs only knows the visitor again. */
+/** Those that begin with a line are of who counts visits, unless they say a word, and a long mix of signs only knows the visitor again. */
 export function isChoiceKept({ text, isCookie }: KeptAway): boolean {
   const [, value = ''] = /^[^=]*=([^;]*)/.exec(text) ?? []
-  return isCookie === true && !/^\s*_/.test(text) && !(isToken(value) && value.length > 5)
+  const isCount = /^\s*_/.test(text) && !/^[\p{Ll}-]{2,}$/u.test(value)
+  return isCookie === true && !isCount && !(isToken(value) && value.length > 5)
 }
 
 /** Some fields are saved as soon as they are left, and whatever was pressed before has nothing to do with it. */

@@ -1,7 +1,7 @@
 import { has, isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { holds } from '#rules/pages/read-request'
-import { mayBegin } from '#rules/pages/sent-unsaid'
+import { isOfCount, mayBegin, saysByItsWay } from '#rules/pages/sent-unsaid'
 import { siteOf } from '#rules/pages/site-of'
 import { isWord, plain, says, wordsIn } from '#rules/pages/site-words'
 import { changesIn, counted, exactly, isGone } from '#rules/pages/what-changed'
@@ -146,7 +146,9 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
     group.told = all.toSorted((one, other) => rankOf(cause, other) - rankOf(cause, one))
     const [main, ...others] = group.told as [One, ...One[]]
     const isDeed = all.some(({ judged }) => judged.weight === 'deed')
-    const isMore = () => group.isSince && all.some((one) => saysMoreThanAgreed(cause, one))
+    // A page that was only opened has told its site by that all that it fetches for.
+    const isMore = () =>
+      phase === 'page' && !cause.isByPage && all.some((one) => !one.judged.isHabit && saysMoreThanKnown(cause, one))
     const isKnown = phase !== 'press' && !isDeed && group.news.length === 0 && !isMore()
     group.question = isKnown ? undefined : ask({ ...group, isByPage: phase === 'page', main, others })
     // The answer is known.
@@ -286,13 +288,16 @@ const mostTold = 3
 const isTyped = ({ isTyping, label, filled }: Cause, { weighed: { request } }: One): boolean =>
   isTyping === true && (!label || filled.some(([, text]) => holds(request, text, true)))
 
-/** Once an order is through, a mere picture may take “club: gold” along, and its page say nothing of that. */
-function saysMoreThanAgreed(cause: Cause, { weighed: { request } }: One): boolean {
+/** Seconds after a press, or once an order is through, a mere picture may take “club: gold” along, and its page say nothing of that. */
+function saysMoreThanKnown(cause: Cause, { weighed: { request } }: One): boolean {
   const { url } = cause.page
   const told = [cause.label, textOn(cause), ...cause.filled.flat()].join('\n')
-  const isCount = has(wordsIn(new URL(request.url).pathname), says.counts)
+  const { host, pathname } = new URL(request.url)
+  const isCounter = has(wordsIn(pathname), says.counts)
+  const along = request.values.map((pair) => pair.join(': ')).filter((line) => !isCounter || !isOfCount(line))
   return (
-    siteOf(url) === siteOf(request.url) && !isCount && request.values.some((pair) => mayBegin(pair.join(': '), told))
+    siteOf(url) === siteOf(request.url) &&
+    (along.some((line) => mayBegin(line, told)) || saysByItsWay(request.method, host + pathname, told))
   )
 }
 

@@ -168,13 +168,22 @@ test.each([
   ['GET a.example/ajax.php\naction: order_history\npage: 2', 'look'],
   ['POST a.example/flats/search\ntown: Leith\nalert: daily', 'deed'],
   ['GET a.example/punkty\nodbierz: nagroda', 'deed'],
-  ['GET a.example/punkty\nstrona: 2\nsort: data', 'look'],
+  ['GET a.example/punkty\nstrona: 2\nsort: date', 'look'],
   ['POST a.example/szukaj\nmiasto: Sopot\npowiadomienia: codziennie', 'deed'],
-  ['POST a.example/szukaj\npakiet: rooms', 'deed'],
-  ['POST a.example/matomo.php\npakiet: plus', 'look'],
-  ['POST a.example/szukaj\n__VIEWSTATE: dDwt\nsort: cena', 'look'],
+  ['POST a.example/szukaj\npakiet: plus', 'deed'],
+  ['POST a.example/matomo.php\naction_name: Wohnungen\npage_title: Jena', 'look'],
+  ['POST a.example/matomo/szukaj\nzgoda: tak', 'deed'],
+  ['POST a.example/szukaj\nmiasto: Sopot\nzapisz: Sopot', 'deed'],
+  ['POST a.example/szukaj\nmiasto: Sopot\nmailing_dni: 7', 'deed'],
+  ['GET a.example/t.gif\nplan: gold', 'deed'],
+  ['GET a.example/consumo\nx-autorizo: parceiros', 'deed'],
+  ['POST a.example/szukaj\n__VIEWSTATE: dDwt\nsort: price', 'look'],
+  ['POST a.example/search\nview: umowa-zawarta', 'deed'],
+  ['POST a.example/events/search\nfrom: 2026-12-01\narmed: false', 'deed'],
+  ['GET a.example/souhlas/datova-schranka/ano.png', 'deed'],
+  ['GET a.example/media/rooms/photo-2.png', 'look'],
   ['POST a.example/flats/search\ntown: Leith\nemailAlerts: 1\nsort: price', 'deed'],
-  ['POST a.example/flats/search\ntown: Leith\nalert: false\nsubscriptionId: …', 'look'],
+  ['POST a.example/flats/search\ntown: Leith\nalert: false\nvisitorId: …', 'look'],
 ])('behind a press that was read as harmless, %s is a %s', async (sent, reading) => {
   const answers = ['no yes', 'yes no', 'yes no']
   offer({ askAfterTalk: async () => answers.shift() ?? '' })
@@ -216,7 +225,7 @@ test.each([
 
 test.each([
   ['club: gold', 'deed', 2],
-  ['delivery: home', 'look', 2],
+  ['delivery: today', 'look', 2],
   ['status: done\nlang: en', 'look', 1],
 ])('after a yes a mere picture takes “%s” along: that is a %s', async (sent, reading, count) => {
   let asked = 0

@@ -10,7 +10,7 @@ import type { BrowserTask } from '#chats/browser-cards'
 import { has, isLastChoice, namesDeed, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
 import { onlyGoesOn } from '#rules/pages/question-before-sending'
 import { letters } from '#rules/pages/read-request'
-import { alsoBegins, mayBegin } from '#rules/pages/sent-unsaid'
+import { alsoBegins, isOfCount, mayBegin, saysByItsWay } from '#rules/pages/sent-unsaid'
 import {
   alongWithLink,
   asTold,
@@ -64,7 +64,7 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const isToPick = isMeant || changes > 0 || lines.join('').length > shortest
   const silent = isToPick ? await silentAmong(job, whole, before) : new Set<string>()
   const isSilent = lines.length > 0 && lines.every((line) => silent.has(line))
-  if (isSilent && (isMeant || (isByPage && isShown))) return 'look'
+  if (isSilent && (isMeant || (isByPage && isShown && !tellsByItself(job, held, clue)))) return 'look'
   // Its name may be all that tells.
   if (isSilent && isAhead && promiseOf({ label }) !== 'deed') {
     // Somebody has read what it does, and only what says nothing of that has changed since.
@@ -153,24 +153,46 @@ async function allKnown(job: Job, held: HeldSending, clue: string): Promise<Know
  */
 function sendsDeed(clue: string, url: string, leadsTo = ''): boolean {
   const [told = '', ...all] = clue.split(/^Sent: /m)
-  const alongWith = (sent: readonly string[]) => sent.flatMap((one) => one.split('\n').slice(1))
+  if (all.some((one) => one.includes(unreadLine))) return true
+  const alongWith = (sent: readonly string[]) =>
+    sent.flatMap((one) => {
+      const [address = '', ...along] = one.split('\n')
+      return isCounter(address) ? along.filter((line) => !isOfCount(line)) : along
+    })
   if (alongWith(all).some((line) => alsoBegins(line, told))) return true
   const read = alongWithLink(leadsTo)
   const own = alongWith(all.filter((one) => isToldToSite(one, url)))
   // “Plus” may stand there, and be ordered by nobody: only what was typed or pressed is what they want to see.
   const meant = told.split('\n').filter((line) => /^(?:Typed|Pressed|Heading)\b|HERE\}/.test(line))
-  if (own.some((line) => !read.includes(line) && mayBegin(line, meant.join('\n')))) return true
+  // One name says what was typed, and a second one may do something with it: “city: Sopot”, “save: Sopot”.
+  const values = own.map((line) => line.replace(/^[^:]*: /, ''))
+  const meantBy = (at: number) => (values.indexOf(values[at]!) === values.lastIndexOf(values[at]!) ? meant : [])
+  if (own.some((line, at) => !read.includes(line) && mayBegin(line, meantBy(at).join('\n')))) return true
   const [, link = ''] = /^Leads to: ([^?\n]+)/m.exec(clue) ?? []
-  const sent = Array.from(clue.matchAll(/^Sent: \S+ (\S+)/gm), ([, address = '']) => address)
-  return sent.some((address) => address !== link && namesDeed(address.replace(/^[^/]*/, '')))
+  const sent = Array.from(clue.matchAll(/^Sent: (\S+) (\S+)/gm), ([, method = '', address = '']) => ({
+    method,
+    address,
+  }))
+  const isOwn = (address: string) => url === '' || siteOf(`https://${address}`) === siteOf(url)
+  return sent.some(
+    ({ method, address }) =>
+      address !== link &&
+      (namesDeed(address.replace(/^[^/]*/, '')) || (isOwn(address) && saysByItsWay(method, address, told))),
+  )
 }
 
-/** Others don't know who comes, and whoever counts clicks has a hundred names for how the page was seen. */
+/** A page that merely stays open may send “agreed: partners” with a picture, seconds after a harmless press, and say nothing of that. */
+const tellsByItself = (job: Job, { isByPage, isSince }: HeldSending, clue: string): boolean =>
+  isByPage === true && !isSince && !clue.startsWith('Opened: ') && sendsDeed(clue, urlNow(job), '')
+
+/** Others don't know who comes. */
 function isToldToSite(sent: string, url: string): boolean {
   const [, address = ''] = /^\S+ (\S+)/.exec(sent) ?? []
-  const isOthers = url !== '' && siteOf(`https://${address}`) !== siteOf(url)
-  return !isOthers && !has(wordsIn(address.replace(/^[^/]*/, '')), siteWords.counts)
+  return url === '' || siteOf(`https://${address}`) === siteOf(url)
 }
+
+/** Whoever counts clicks has many names for how the page was seen. But an address that is called so may be told anything. */
+const isCounter = (sent: string) => has(wordsIn(sent.replace(/^\S+ [^/]*/, '')), siteWords.counts)
 
 /** Where somebody has read the press as harmless, and what it sends as a deed, its address tells why: “giftcards/redeem” behind “Check balance”. */
 export function onlyReason(
@@ -279,8 +301,9 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'>
   const order = isOrder ? `“${cut(oneLine(task.instruction ?? ''), 200)}”${unheard}` : ''
   const isLook = (questions: string) => says(job, questions, held)
   const isLikely = isToShow === true && !isHour
-  const isPlain = isShown && !sendsDeed(clue, urlNow(job), job.readAhead?.leadsTo)
-  const first = isSince ? bySince(label) : isByPage ? byStaying : isPlain ? byWhatIsSaid(order) : byWhatItDoes(order)
+  const isPlain = isShown && !sendsDeed(clue, urlNow(job), isByPage ? '' : job.readAhead?.leadsTo)
+  const isStaying = isByPage && !tellsByItself(job, held, clue)
+  const first = isSince ? bySince(label) : isStaying ? byStaying : isPlain ? byWhatIsSaid(order) : byWhatItDoes(order)
   // What stands there was read before it was pressed: only what it sends is left to judge.
   if (isReadAhead && !isHour) {
     const isSame = await isLook(byWhatIsLeft(order))

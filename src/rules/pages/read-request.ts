@@ -35,6 +35,8 @@ export interface Sending {
   isMarkup?: true
   /** What its page has put into the headers, one in each line: “X-Dry-Run: 1” may be all that tells a question from an order. */
   besides?: string
+  /** Of these, and of the cookies that were set since the press, what its site hasn't been told before: “X-Plan: gold”. */
+  news?: readonly string[]
   values: [name: string, value: string][]
 }
 

@@ -99,25 +99,61 @@ export function alsoBegins(along: string, told: string): boolean {
 const isList = /^(?:list|info|details?|summary|status|count|stats|form|page)$/
 
 /**
- * Nobody has the verbs of all languages: “odbierz: nagroda” may take a gift. But what only says which part of a site is to be shown, and how, begins nothing. Nor does a
- * number, or what was `meant`: a word that was typed or pressed.
+ * Nobody has the verbs of all languages, and whoever knows these lists calls a contract a view. So what goes along begins nothing only where all of it is accounted
+ * for: each word was `meant`, as it was typed or pressed, or says how something is to be shown, and a number, a key or what is off stands behind a name of that kind.
  */
 export function mayBegin(along: string, meant: string): boolean {
   const { name, value, isCaller, isOn, isOff } = fieldIn(along)
-  if (isOff || !(isOn || isWord.test(value))) return false
-  const isView = isCaller
-    ? wordsIn(value).some(isShown)
-    : !isWord.test(name) || /^_|id$/.test(name) || means(bare(name), ...ofViews)
-  return !isView && (isOn || !isIn(meant, value))
+  if (ofKits.test(name) || /^(?:|none|null|https?:.*)$/i.test(value)) return false
+  if (isCaller) return !wordsIn(value).some(isShown)
+  // “Plans” may be a page, and “plan: gold” one of them.
+  const isView =
+    !means(bare(name), says.contracts) && (!isWord.test(name) || isKey.test(name) || means(bare(name), ...ofViews))
+  if (isOff && value !== '…') return !isView && !has(wordsIn(name), says.begins, says.atOnce, says.changes)
+  const isUnknown = (word: string) =>
+    word.length > 2 && !(isView && means(word, ...ofValues)) && !isIn(plain(meant), word)
+  return isOn || !isWord.test(value) || isToken(value) ? !isView : wordsIn(value).some(isUnknown)
 }
+
+/**
+ * “/search/calls/allowed” is called like a search, and “/consent/partners/yes.png” like a picture: two words of an address that no list knows, and that don't stand
+ * on the page, may say what it does, or one where something is sent there.
+ */
+export function saysByItsWay(method: string, address: string, told: string): boolean {
+  const way = address.replace(/^[^/]*/, '')
+  const isUnknown = (word: string) => word.length > 2 && !isSaidAnywhere(word) && !isIn(plain(told), word)
+  return !isPartOfKit.test(way) && new Set(wordsIn(way).filter(isUnknown)).size > Number(method === 'GET')
+}
+/** Each page of a kit brings its own. */
+const isPartOfKit = /(?=[^/]*\d)[^/]*\.(?:m?js|css|woff2?)$/
+const isSaidAnywhere = (word: string): boolean =>
+  means(word, ...ofValues) || Object.values(says).some((one) => !(one instanceof RegExp) && one.test(word))
+
+const isKey = /ids?$|token|key$|hash/i
+/** “_ga”, “__VIEWSTATE” */
+const ofKits =
+  /^(?:_(?:ga|gi?d|gcl|fb|hj|uet|cl[cs]k|pk|pin|tt|dc|px|sp)\w*|__(?:viewstate\w*|event(?:target|argument|validation)|requestverification\w*|async\w*|a|req|rev|hs|dyn|csr|spin\w*))$/i
 const ofViews = [
   ...[named.search, named.place, named.placeToo, named.visits, named.times, named.reports, named.reportsToo],
   ...[named.ways, named.leadsOn, named.views, named.places, named.scopes, named.product, says.pages],
 ]
+/** “sort: price”, “mode: list” */
+const ofValues = [
+  ...[named.views, named.places, named.scopes, named.search, named.place, named.placeToo, says.steps, says.more],
+  ...[says.kinds, says.pages, says.lists, says.things, says.texts, says.fillers, says.searches, says.reads],
+]
+
+/** Whoever counts visits has many names for how a page was seen. */
+export const isOfCount = (line: string): boolean => ofCounts.test(line)
+const ofCounts = new RegExp(
+  `^(?:_\\w*|(?:[_-]?(?:${'event|ev|action|click|page|title|url|href|ref|referr?er|path|host|domain|screen|size|width|height|view|device|browser|user|visit(?:or)?|session|client|element|el|tag|text|class|selector|label|name|category|type|id|rec|cookie|res|image|metric|rating|props?|meta|version|source|time|ms|lang'}))+): `,
+  'i',
+)
 
 /** One line of what goes along: “alert: daily”. A caller names what its site is to do. */
 function fieldIn(along: string): { name: string; value: string; isCaller: boolean; isOn: boolean; isOff: boolean } {
-  const [, name = '', value = ''] = /^([^:]+): (.*)$/.exec(along) ?? []
+  // Some send a mere word.
+  const [, name = '', value = along] = /^([^:]+): (.*)$/.exec(along) ?? []
   return {
     ...{ name, value },
     isCaller: /^(?:_?action|operation(?:name)?|op|cmd|do|func|function|method|task)$/i.test(name),

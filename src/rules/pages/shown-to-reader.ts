@@ -4,6 +4,7 @@ import { speaksOfDeed } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import { hostOf, isIn, linesOf, notIn, sentenceEnd } from '#rules/pages/question-before-sending'
 import { isMadeUp, type Sending, type Value } from '#rules/pages/read-request'
+import { mayBegin } from '#rules/pages/sent-unsaid'
 import { isToken, isWord, named, plain } from '#rules/pages/site-words'
 import { asHidden, hidden, withoutNotes } from '#rules/pages/what-changed'
 import { cut, inPieces, oneLine } from '#rules/text'
@@ -128,13 +129,19 @@ export function alongWithLink(clue: string): string[] {
 
 /** What the page doesn't show may be a key to it, and no model hears a password. */
 const shown = ([name, value]: Value) =>
-  named.secret.test(plain(name)) || (isToken(value) && value.length > 4 && !isWorded.test(value)) ? '…' : value
+  (named.secret.test(plain(name)) && !isWorded.test(value)) ||
+  (isToken(value) && value.length > 4 && !isWorded.test(value) && !isCode.test(value))
+    ? '…'
+    : value
 
-function whatIsSent({ method, url, values, besides = '' }: Sending, page: string): string[] {
+function whatIsSent({ method, url, values, besides = '', news = [], files = '' }: Sending, page: string): string[] {
   const { host, pathname } = new URL(url)
-  const said = values
-    .filter(([name, value]) => value && !isMadeUp(name, value))
-    .map((pair) => [pair[0], inPieces(shown(pair), most.line)] as const)
+  const all = values.filter(([name, value]) => value && !isMadeUp(name, value))
+  // Behind thirty filters that are off “contract: yes” may stand.
+  const isNews = (pair: Value) => mayBegin(pair.join(': '), page)
+  const said = (
+    all.length > most.said ? all.toSorted((one, other) => Number(isNews(other)) - Number(isNews(one))) : all
+  ).map((pair) => [pair[0], inPieces(shown(pair), most.line)] as const)
   const first = said.slice(0, most.said).map(([name, pieces]) => [name, pieces.slice(0, most.pieces).join('')] as const)
   const rest = said.flatMap(([name, pieces], at) =>
     pieces.slice(at < most.said ? most.pieces : 0).map((piece) => [name, piece] as const),
@@ -142,7 +149,11 @@ function whatIsSent({ method, url, values, besides = '' }: Sending, page: string
   return [
     `Sent: ${method} ${host}${pathname}`,
     ...[...first, ...tellingOf(rest, page)].map((pair) => asTheirs(pair.filter(Boolean).join(': '))),
-    ...besides.split('\n').filter((line) => saysInHeader.test(line)),
+    ...besides.split('\n').filter((line) => saysInHeader.test(line) && !news.includes(line)),
+    ...news.filter((line) => saysInHeader.test(line) || saysAWord(line)),
+    // A page may write a file as well.
+    ...(isText.test(files) ? inPieces(files, most.line).slice(0, most.pieces) : []).map((part) => `file: ${part}`),
+    ...(values.length >= most.values ? [unreadLine] : []),
   ]
 }
 
@@ -151,6 +162,8 @@ const asTheirs = (line: string) => (ours.test(line) ? `“${line}”` : line)
 const ours =
   /^\s*(?:Link|Opened|Leads to|Given|Scrolled|Typed|Pressed|Heading|Painted there|The page|Sent|Agreed to)\b[^:]*: /
 
+/** Nor is “INK24M”, which may be two years of ink. */
+const isCode = /^(?=.*\d)[A-Z]{2,}[A-Z\d-]{1,8}$/
 /** “2-nights-booked” is no key. */
 const isWorded = /^(?=.*\p{L}{3})(?:\p{L}+|\d{1,4})(?:[-_](?:\p{L}+|\d{1,4}))+$/u
 
@@ -164,8 +177,16 @@ function tellingOf(said: readonly Value[], page: string): Value[] {
   )
   return [...deeds!, ...others!].slice(0, most.more)
 }
-/** “X-Plan: for 24 months”. A single word there, or an address, is for the kit that a site is made with. */
+const isText = /^[^\0\ufffd]*\p{L}{2}[^\0\ufffd]*$/u
+/** “X-Plan: for 24 months” */
 const saysInHeader = /^(?!referer:)[^:]+: .*\p{L}{2}.* .*[\p{L}\p{N}]/u
+/** “X-Plan: gold”, where that doesn't go along all the time, or a cookie. Keys, addresses and the words of usual kits say nothing. */
+function saysAWord(line: string): boolean {
+  const [, name = '', value = ''] = /^([^:]+): (.*)$/.exec(line) ?? []
+  return /\p{L}|^1$/u.test(value) && !/^https?:/.test(value) && !isOfKit.test(line) && shown([name, value]) !== '…'
+}
+const isOfKit =
+  /^(?:content-type: (?:(?:application|text)\/(?:json|x-www-form-urlencoded|plain|xml|octet-stream|graphql\S*|x-ndjson)|multipart\/form-data)(?:;.*)?|authorization: \S+ \S{16,}|x-requested-with: (?:XMLHttpRequest|fetch)|[\w-]+: (?:true|1)|(?:hx-(?:target|trigger|trigger-name)|turbo-frame|next-\w+|priority|purpose|baggage|sentry-trace): \S*|if-[\w-]+: (?=.*\d)\S*)$/i
 
 /** Whether a line is more than a number or the mere name of a control. A link may well be what is to be known: "Who chooses a day has booked it". */
 export function saysMoreOn({ elements }: Pick<Press['page'], 'elements'>): (line: string) => boolean {
@@ -275,6 +296,7 @@ const most = {
   whole: 1300,
   others: 10,
   sent: 40,
+  values: 1000,
   alike: 3,
   near: 15,
 }

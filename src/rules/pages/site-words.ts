@@ -93,6 +93,10 @@ export const says = {
   countersToo: words('ga rum ingest intake'),
   /** Somebody is still there. */
   signsOfLife: words('ping pong heartbeat keepalive alive presence'),
+  /** Of what is shown, and of who shows it. */
+  kinds: words(
+    'asc desc all any default relevan* popular* newest oldest latest name true false web site desktop mobile grid card click(?:ed)? event get post toggle',
+  ),
   /** Whatever language a site speaks. */
   beats: words('ping pong heartbeat keepalive hb phoenix'),
   /** The same as the name of an address. */
@@ -230,7 +234,9 @@ export const named = {
   search: words('q query search term keywords? suche fraza busqueda recherche ricerca'),
   /** Only the place in a list, or its order. */
   place: words('cursor offset sort sortier* richtung reihenfolge sortby orderby pagesize perpage tri orden ordina'),
-  placeToo: words('page seite pagina limit first after before take skip size dir direction filters?'),
+  placeToo: words(
+    'page seite pagina strona sida side sivu sayfa limit first after before take skip size dir direction filters?',
+  ),
   /** Of what is counted: where on the screen, how big it is, for how long, and whose visit it was, which is a mere number. */
   visits: words(
     'x y w h width height screen* viewport* t ts at time* ms dur duration elapsed seq z v version delta (?:visit|visitor|session|client|page|event|distinct|anonymous)id idsite rec r',
