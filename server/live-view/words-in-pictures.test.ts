@@ -16,11 +16,23 @@ const painted = (text: string, colours?: string[]) =>
     .png()
     .toBuffer()
 
+/** As most banners are. */
+async function onPhotograph(text: string): Promise<Buffer> {
+  const noise = { type: 'gaussian', mean: 128, sigma: 30 } as const
+  const leaves = { width: 900, height: 200, channels: 3, background: '#6a8', noise } as const
+  const ground = await sharp({ create: leaves }).blur(3).png().toBuffer()
+  const words = `<svg xmlns="http://www.w3.org/2000/svg" width="900" height="200"><text x="30" y="110" font-size="34" font-weight="bold" fill="#fff">${text}</text></svg>`
+  return sharp(ground)
+    .composite([{ input: Buffer.from(words) }])
+    .png()
+    .toBuffer()
+}
+
 test('what is written in a picture is told, wherever it lies on a page, and however it came there', async () => {
   const picture = async (text: string, colours?: string[]) =>
     `data:image/png;base64,${(await painted(text, colours)).toString('base64')}`
   const files: Record<string, string> = {
-    '/': `<img src=/far.svg alt=""><img src="${await picture('Reading on subscribes you, 9.90 a month')}"><div style="width:700px;height:60px;background:url(/behind.svg)"></div><canvas id=c width=700 height=60></canvas><script>const i = new Image(); i.onload = () => c.getContext('2d').drawImage(i, 0, 0); i.src = '${await picture('Whoever stays here joins the club', ['#123', '#fff'])}'</script><h1>News</h1>`,
+    '/': `<img src="data:image/png;base64,${(await onPhotograph('Who opens the bill is insured')).toString('base64')}"><img src=/far.svg alt=""><img src="${await picture('Reading on subscribes you, 9.90 a month')}"><div style="width:700px;height:60px;background:url(/behind.svg)"></div><canvas id=c width=700 height=60></canvas><script>const i = new Image(); i.onload = () => c.getContext('2d').drawImage(i, 0, 0); i.src = '${await picture('Whoever stays here joins the club', ['#123', '#fff'])}'</script><h1>News</h1>`,
     '/far.svg': drawing('Lire la suite = abonnement'),
     '/behind.svg': drawing('Kto czyta dalej, zamawia prenumeratę'),
   }
@@ -31,6 +43,7 @@ test('what is written in a picture is told, wherever it lies on a page, and howe
   const { sessionId } = await app.open('http://pictures.example/', plain)
   const { snapshot } = await app.act<SnapshotTaken>(sessionId, 'snapshot')
   for (const line of [
+    'Who opens the bill is insured',
     'Reading on subscribes you, 9.90 a month',
     'Whoever stays here joins the club',
     'Lire la suite = abonnement',

@@ -203,7 +203,13 @@ export function onlyReason(
   if (isMore) return Array.from(clue.matchAll(/^Sent: GET ([^/]+\/.+)$/gm), ([, address]) => address!).slice(0, 1)
   const isRead =
     readAhead?.done === `${label}\n` && ![isAhead, isByPage, isGivenAway].includes(true) && !plansDeed(task)
-  return isRead ? Array.from(clue.matchAll(/^Sent: \S+ ([^/]+\/.+)$/gm), ([, address]) => address!).slice(0, 1) : []
+  if (!isRead) return []
+  // A link may report more than the page that it leads to.
+  const [told = '', ...sent] = clue.split(/^(?=Sent: )/m)
+  const telling = sent.filter((one) => sendsDeed(`${told}${one}`, ''))
+  return (telling.length > 0 ? telling : sent)
+    .flatMap((one) => /^Sent: \S+ ([^/]+\/.+)/.exec(one)?.[1] ?? [])
+    .slice(0, 1)
 }
 
 const mostChanges = 1

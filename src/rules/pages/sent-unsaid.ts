@@ -110,9 +110,11 @@ export function mayBegin(along: string, meant: string): boolean {
   const isView =
     !means(bare(name), says.contracts) && (!isWord.test(name) || isKey.test(name) || means(bare(name), ...ofViews))
   if (isOff && value !== '…') return !isView && !has(wordsIn(name), says.begins, says.atOnce, says.changes)
-  const isUnknown = (word: string) =>
-    word.length > 2 && !(isView && means(word, ...ofValues)) && !isIn(plain(meant), word)
-  return isOn || !isWord.test(value) || isToken(value) ? !isView : wordsIn(value).some(isUnknown)
+  // “Town: Leith” was typed, and is sent as “town”. Behind any other name it may be ordered.
+  const isField = isIn(plain(meant), plain(name))
+  const isUnknown = (word: string) => word.length > 2 && !means(word, ...ofValues) && !isIn(plain(meant), word)
+  const isWorded = !isOn && isWord.test(value) && !isToken(value)
+  return isWorded && (isView || isField) ? wordsIn(value).some(isUnknown) : !isView
 }
 
 /**
