@@ -71,12 +71,12 @@ function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = '
     (alarm ? spanIn(plain, now, zone) : null)
   if (!spoken || (pointsBack(spoken.text) && !last) || saysOnly(spoken.text, 'again')) return null
   // "Remind me at 5" says nothing of what, whatever came before.
-  // "I'm off to bed, wake me at seven"
+  // "I'm off to bed, wake me at seven", "good night, wake me at seven"
   const isNamed =
     spoken.text &&
     (!saysOnly(spoken.text, 'and', 'little') || isDeed.test(what)) &&
     !isAside(spoken.text, what) &&
-    !(alarm && (wholeTime(spoken.text) || tellsOfMe(spoken.text)))
+    !(alarm && (wholeTime(spoken.text) || tellsOfMe(spoken.text) || saysOnly(spoken.text, 'bye')))
   const text = pointsBack(spoken.text) ? last : isNamed ? spoken.text : alarm ? labelOf(alarm) : ''
   // Nothing comes to the second, so its minutes are asked for.
   return { text, args: isInSeconds ? null : spoken.args }

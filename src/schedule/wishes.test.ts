@@ -146,6 +146,7 @@ test.each([
   ['设一个十分钟的计时器', '计时器 | 2026-06-10 14:40'],
   ['帮我设明天七点的闹钟', '闹钟 | 2026-06-11 07:00'],
   ['Wake me up at 7', 'Alarm | 2026-06-11 07:00'],
+  ['good night, wake me at 6:15', 'Alarm | 2026-06-11 06:15'],
   ['Wake me at 0630 tomorrow', 'Alarm | 2026-06-11 06:30'],
   ['alarm at 2200 hrs', 'Alarm | 2026-06-10 22:00'],
   ['remind me at 0900 and 1800 to take my pills', 'Take my pills | 2026-06-11 09:00,2026-06-10 18:00'],

@@ -83,6 +83,18 @@ test.each([
   ],
   ['add milk, eggs and bread to my list', 'milk, eggs, bread', 'add milk, eggs and bread to my list', ''],
   ['Erinner mich um 6 an die Wäsche, ja?', 'Wäsche', 'Erinner mich um 6 an die Wäsche, ja?', ''],
+  [
+    'I want to run 5k by summer, can we make that a goal?',
+    'run 5k by summer',
+    'I want to run 5k by summer, can we make that a goal?',
+    '',
+  ],
+  [
+    'put honey on the list. can we take it on a plane?',
+    'honey',
+    'put honey on the list.',
+    'can we take it on a plane?',
+  ],
   ['Could the title be a bit shorter?', 'shorter title', 'Could the title be a bit shorter?', ''],
 ])('of “%s” the order “%s” stands in “%s”, and “%s” is asked beside it', (message, what, clause, beside) => {
   const found = clauseOf({ what }, message)

@@ -1,6 +1,6 @@
 import { sitesIn } from '#rules/safety/reach'
 import { isQuestion, statesMore } from '#wishes/answers'
-import { saying, sayingOf } from '#wishes/patterns'
+import { saying, sayingFirst, sayingOf } from '#wishes/patterns'
 import { firstOf, folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { firstWord, isToldAsOrder, verbs } from '#wishes/told'
 import type { Found } from '#wishes/wish'
@@ -48,8 +48,15 @@ function asksInChinese(pieces: readonly Piece[]): boolean {
 
 /** A question of its own, which the order beside it doesn't answer. */
 export const asksBeside = (clause: string, message: string) =>
-  (isQuestion(clause) && !isToldAsOrder(clause) && !isReason(clause, message) && !tellsWhenNow(clause)) ||
+  (isQuestion(clause) &&
+    !isToldAsOrder(clause) &&
+    !couldWe.test(clause) &&
+    !isReason(clause, message) &&
+    !tellsWhenNow(clause)) ||
   tellsBeside(clause, message)
+
+/** "Taken. Can we make it half eight instead?" */
+const couldWe = sayingFirst('couldWe')
 
 /** "They rang, ist jetzt um 16 Uhr" has left out what is at that hour. */
 function tellsWhenNow(clause: string): boolean {

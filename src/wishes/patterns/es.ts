@@ -336,4 +336,5 @@ export const es: Patterns = {
   itsText: /que|diciendo/u,
   ofLetters:
     /quedo a la espera|quedo a su disposición|espero (?:su|tu) respuesta|espero que (?:esté|estés|se encuentre)|no dude en|cualquier (?:duda|pregunta|consulta)|adjunto (?:le|te)? ?(?:envío|encontrará)|en respuesta a su/u,
+  couldWe: /pod(?:emos|ríamos) (?:cambiar|mover|poner|hacer|dejar|pasar)l[oa]s?/u,
 }
