@@ -1,4 +1,4 @@
-import { answerAlone, isAnswer, isOfApp, latestAnswer } from '#chats/latest-answer'
+import { answerAlone, isOfApp, latestAnswer } from '#chats/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { amountsIn, numberWords } from '#rules/records/amounts'
@@ -6,15 +6,11 @@ import { addressesIn } from '#rules/safety/reach'
 import { isYear } from '#rules/safety/secret-shapes'
 import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { toldOf } from '#turn/anew/answer-meant'
+import { draftOf, leastShared, shareOf, withHead, wordsIn } from '#turn/anew/draft-read'
 import { gaps, isPointing } from '#turn/anew/gaps'
 import { tellingIn } from '#turn/of-own-words'
 import { homes } from '#turn/said-otherwise'
 import { is, type Mark, said, says } from '#wishes/said'
-
-/** So many answers back the draft may stand: "Is that polite enough?" – "Yes." – "Then send it". */
-const mostBefore = 4
-/** More of its words are another text: a shorter one, or a translation. */
-const leastShared = 0.6
 
 /**
  * "Write her a polite no", "Send it": what the user has read goes out, to the letter, and not what a model makes of it when it writes that down once
@@ -31,24 +27,6 @@ export function asRead(text: string, own: string, who: string, chat: Chat): stri
   return wordsIn(text).some(({ word }) => !known.has(word) && heard.includes(word))
     ? text
     : withHead(draft, chat) || text
-}
-/** "Mail that table to Ben": a model leaves out its head, and the mark of the first point. */
-function withHead(draft: string, { messages }: Chat): string {
-  const answer = messages
-    .filter(isAnswer)
-    .map(({ content }) => plain(content))
-    .findLast((one) => one.includes(draft))
-  if (!answer || !draft.includes('\n')) return draft
-  const lines = answer.split('\n')
-  const from = answer.slice(0, answer.indexOf(draft)).split('\n').length - 1
-  const [first = ''] = draft.split('\n')
-  const mark = lines[from]!.slice(0, lines[from]!.indexOf(first))
-  if (!/^\s*(?:[-*•|]|\d+[.)])\s*$/.test(mark)) return draft
-  if (!mark.includes('|')) return mark.trimStart() + draft
-  const isRow = (line = '') => line.trimStart().startsWith('|')
-  const above = lines.slice(0, from).findLastIndex((line) => !isRow(line))
-  const to = from + draft.split('\n').length
-  return lines.slice(above + 1, to).join('\n')
 }
 const ofOrder: readonly Mark[] = ['send', 'reply', 'write', 'passOn', 'mail', 'it', 'please', 'yes', 'praise']
 
@@ -69,17 +47,6 @@ export function withWordsRead(text: string, chat: Chat): string {
 }
 
 const mostHeard = 50
-
-/** What of an answer such a text has been made of. */
-function draftOf(text: string, { messages }: Chat): string {
-  const written = wordsIn(text)
-  for (const { content } of messages.filter(isAnswer).slice(-mostBefore).reverse()) {
-    const draft = partLike(written, plain(content))
-    const there = wordsIn(draft)
-    if (shareOf(written, there) >= leastShared && shareOf(there, written) >= leastShared) return draft
-  }
-  return ''
-}
 
 /** "Please lend me 500 euros", behind what the user has had told somebody else: a sentence with a figure that stood nowhere here isn't theirs. */
 export function withoutUnheard(text: string, { messages }: Chat): string {
@@ -226,48 +193,3 @@ export function nameRead(proposed: string, { messages }: Chat): string {
   return words.length <= longestName && words.every(({ word }) => heard.includes(word)) ? name.trim() : ''
 }
 const longestName = 4
-
-interface Word {
-  word: string
-  start: number
-  end: number
-}
-
-/** Where no blanks part them, each sign is one: else “2000ユーロお支払いします” would be a single word. */
-const wordsIn = (text: string): Word[] =>
-  Array.from(text.matchAll(eachWord), ({ 0: word, index }) => ({
-    word: word.toLowerCase(),
-    start: index,
-    end: index + word.length,
-  }))
-
-const eachWord =
-  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]|(?:(?![\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}])[\p{L}\p{N}])+/gu
-
-/** Without the signs that only show it as a draft. */
-const plain = (text: string): string => text.replace(/^> ?/gm, '').replaceAll('**', '')
-
-function shareOf(words: readonly Word[], others: readonly Word[]): number {
-  const there = new Set(others.map(({ word }) => word))
-  return words.filter(({ word }) => there.has(word)).length / Math.max(1, words.length)
-}
-
-/** From where it begins to where it ends there. "Here is a draft:" before it, and "Shall I send it?" behind, are no part of it. */
-function partLike(written: readonly Word[], answer: string): string {
-  const words = wordsIn(answer)
-  const isPair = (at: number, place: number) =>
-    words[place]?.word === written[at]?.word && words[place + 1]?.word === written[at + 1]?.word
-  const pairs = written.slice(1).flatMap((_, at) => {
-    const places = words.slice(1).flatMap((_, place) => (isPair(at, place) ? place : []))
-    return places.length > 0 ? [{ at, first: places[0]!, last: places.at(-1)! }] : []
-  })
-  const [begin, end] = [pairs[0], pairs.at(-1)]
-  if (!begin || !end || end.last < begin.first) return ''
-  const from = words[begin.first]!.start
-  const to = words[end.last + 1]!.end
-  // A word that was exchanged at one of its ends is on the same line.
-  const start = begin.at === 0 ? from : answer.lastIndexOf('\n', from) + 1
-  const rest = answer.slice(to)
-  const isWhole = end.at === written.length - 2
-  return answer.slice(start, to + (isWhole ? /^[.!?…。！？)]*/ : /^.*/).exec(rest)![0].length).trim()
-}

@@ -24,7 +24,7 @@ import { asPointed, gaps, hasGap, isOpen, isPointing, openTo } from '#turn/anew/
 import { thingsToAdd, thingsToTake } from '#turn/anew/list-things'
 import { mailText, whoHasWritten } from '#turn/anew/mail-text'
 import { heardIn, withNameRead } from '#turn/anew/parts-read'
-import { valuesFrom, withPlaceOfEvent } from '#turn/anew/service-values'
+import { valuesFrom } from '#turn/anew/service-values'
 import { siteFrom } from '#turn/anew/site-read'
 import { timeFrom } from '#turn/anew/time-read'
 import { lastRead, nameRead } from '#turn/as-read'
@@ -60,10 +60,7 @@ const quoted: Fillers = {
 
 /** These say what is done, to what or where. No stranger tells that: they are filled with what the user has named, or has read and means. */
 const meant: Fillers = {
-  service: {
-    values: ({ value, first, order, turn }) =>
-      withPlaceOfEvent(valuesFrom(value, first, order.found.op, turn.chat), turn),
-  },
+  service: { values: valuesFrom },
   // No list is called "as she says".
   list: { what: (gap) => (says(gap.order.found.way ?? '', 'rename') ? withoutGaps(gap) : thingsToTake(gap)) },
   // "What's new with the choir?", "Change that in my note": that is the one called “Choir”.

@@ -6,6 +6,7 @@ import { listed } from '#rules/phrases'
 import { recordOf } from '#rules/record'
 import { begunLarge, textOf } from '#rules/text'
 import { sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
+import type { Filler } from '#turn/anew/fill-text'
 import { asPointed, gaps, hasGap, isPointing } from '#turn/anew/gaps'
 import { heardIn, isShown } from '#turn/anew/parts-read'
 import { momentOf, onlyTold } from '#turn/anew/time-read'
@@ -19,6 +20,7 @@ import type { Found } from '#wishes/wish'
 const texts = listed('title, event, task, name, subject, summary, text, body, content, notes, description, location')
 const times = listed('start, end, due, date')
 const cells = listed('row, rows, values, fields')
+const isTold = (name: string): boolean => texts.includes(name) || times.includes(name)
 
 const titles = listed('title, event, task, name, summary')
 /** "Add the concert to my calendar": it stands there as “Concert”. */
@@ -46,60 +48,66 @@ export const valuesOf = (values = ''): Readonly<Record<string, unknown>> => reco
 export const titleOf = ({ values }: Found): string =>
   textOf(Object.entries(valuesOf(values)).find(([name]) => titles.includes(name))?.[1])
 
-/** Of what a service takes. Before it changes anything there, the user sees it. */
-export function valuesFrom(values: string, first: string | undefined, op: string | undefined, chat: Chat): string {
-  const [own, read] = [valuesOf(values), valuesOf(first)]
+/** What a service takes. Before it changes anything there, the user sees it. */
+export const valuesFrom: Filler = ({ value, first, order, turn }) => {
+  const { chat } = turn
+  const [own, read] = [valuesOf(value), valuesOf(first)]
+  const isNew = /^(?:create|add)/i.test(order.found.op ?? '')
   // "Put it into my calendar": the place and the end belong to it.
-  const isWhole = /^(?:create|add)/i.test(op ?? '') && hasGap(textOf(Object.values(own)[0]))
+  const isWhole = isNew && hasGap(textOf(Object.values(own)[0]))
   const { readFrom = [], ordered = '' } = latestAnswer(chat) ?? {}
   const isOfCalendar = readFrom.includes('gcal') || /^gcal\b/m.test(ordered)
   // Whoever is invited reads what it is called, and a mail may have put a code there.
-  const isShared = Object.keys(own).some((name) => ![...texts, ...times].includes(name))
-  // They read its name as well: of that only plain words are taken.
-  const nameRead = (name: string) => (isShared && titles.includes(name) ? plainWords(textOf(read[name])) : '')
+  const isShared = Object.keys(own).some((name) => !isTold(name))
   // "Push it back", after an answer about the meeting: whoever has invited the user may have written there that "it" is the dentist.
   const isOther = (name: string) =>
     isOfCalendar && titles.includes(name) && !isWhole && !isMostSaid(textOf(read[name]), heardIn(chat))
   const mayFill = (name: string) =>
-    name in read &&
-    !isOther(name) &&
-    (isWhole || name in own) &&
-    (times.includes(name) || (!isShared && texts.includes(name)))
-  const isMeant = (name: string) => ![...texts, ...times].includes(name) && isPointedOut(String(read[name] ?? ''), chat)
-  // Whose repository it is belongs to its name.
-  const ofRepository = (name: string) => name === 'owner' && hasGap(textOf(own.repo)) && isMeant(name)
-  const taken = Object.entries(read).filter(([name]) => mayFill(name) || ofRepository(name))
-  const kept = Object.entries(own).flatMap(([name, value]) => {
-    if (!hasGap(JSON.stringify(value))) {
-      const isName = titles.includes(name) && /^(?:create|add)/i.test(op ?? '')
-      const whole = isName && !isShared ? nameAsRead(textOf(value), textOf(read[name]), chat) : ''
-      return [[name, whole || (isName ? calledAlone(textOf(value)) : value)]]
-    }
-    if (isMeant(name)) return [[name, read[name]]]
-    if (!mayFill(name) && [...texts, ...cells].includes(name) && isShown(read[name], chat)) return [[name, read[name]]]
-    const isOpenName = textOf(value).replace(gaps, '').trim() === ''
-    const text =
-      (isOpenName && (nameRead(name) || (isOther(name) && titleOf({ values: /\{.*\}/.exec(ordered)?.[0] })))) ||
-      asPointed(textOf(value))
-    // "When is “it”?" is no question, and "this" is a file that has a name.
+    name in read && !isOther(name) && (times.includes(name) || (!isShared && texts.includes(name)))
+  const isMeant = (name: string) => !isTold(name) && isPointedOut(String(read[name] ?? ''), chat)
+
+  /** What only the first order has */
+  const isAdded = (name: string) =>
+    // Whose repository it is belongs to its name.
+    (isWhole && mayFill(name)) || (name === 'owner' && hasGap(textOf(own.repo)) && isMeant(name))
+
+  const asSaid = (name: string) =>
+    isNew && titles.includes(name)
+      ? (!isShared && nameAsRead(textOf(own[name]), textOf(read[name]), chat)) || calledAlone(textOf(own[name]))
+      : own[name]
+
+  /** Undefined where it says nothing: "When is “it”?" is no question, and "this" is a file that has a name. */
+  function filled(name: string): unknown {
+    if (mayFill(name) || isMeant(name)) return read[name]
+    if ([...texts, ...cells].includes(name) && isShown(read[name], chat)) return read[name]
+    const isAllOpen = textOf(own[name]).replace(gaps, '').trim() === ''
+    // Of a name that others read as well, only plain words are taken. "Take that out again" means what was just put there.
+    const named = isShared && titles.includes(name) ? plainWords(textOf(read[name])) : ''
+    const put = isOther(name) ? titleOf({ values: /\{.*\}/.exec(ordered)?.[0] }) : ''
+    const text = (isAllOpen && (named || put)) || asPointed(textOf(own[name]))
     const isUnsaid =
       cells.includes(name) ||
       (times.includes(name) && timesIn(text).length === 0) ||
       (name === 'name' && meansTold(text))
-    return mayFill(name) || isUnsaid ? [] : [[name, text]]
-  })
-  const all = Object.fromEntries([...taken, ...kept])
+    return isUnsaid ? undefined : text
+  }
+
+  const all = Object.fromEntries([
+    ...Object.keys(read).flatMap((name) => (!(name in own) && isAdded(name) ? [[name, read[name]]] : [])),
+    ...Object.keys(own).map((name) => [name, hasGap(JSON.stringify(own[name])) ? filled(name) : asSaid(name)]),
+  ])
   const start = textOf(own.start)
   // "Put it in my calendar", after “She invites you to a party on …”, is all of that.
   const isAll = titles.some((name) => isPointing(textOf(own[name])) && hasGap(textOf(own[name])))
   // "<The exam>" is when the answer about the exam says.
   const told = hasGap(start) ? onlyTold(chat, isPointing(start) ? '' : asPointed(start), isAll) : ''
   // With another beginning, its end is none either.
-  return JSON.stringify(told && momentOf(textOf(all.start)) !== told ? { ...all, start: told, end: undefined } : all)
+  const isMoved = told !== '' && momentOf(textOf(all.start)) !== told
+  return withPlaceOfEvent(JSON.stringify(isMoved ? { ...all, start: told, end: undefined } : all), turn)
 }
 
 /** Weeks later, the link and the number of a stranger stand in the calendar like the user's own. Whoever is invited has to do with neither. */
-export function withPlaceOfEvent(values: string, turn: Reading): string {
+function withPlaceOfEvent(values: string, turn: Reading): string {
   const { start, attendees, description, ...others } = valuesOf(values)
   const text = [description, ...Object.values(others)].map(textOf).join('\n')
   const isOfOthers = start && !attendees && vitalDataIn(text).length + sitesNamed(text).length > 0

@@ -1,0 +1,84 @@
+import { isAnswer } from '#chats/latest-answer'
+import type { Chat } from '#core/records'
+
+// Which part of an answer a model has written down once more.
+
+/** So many answers back the draft may stand: "Is that polite enough?" – "Yes." – "Then send it". */
+const mostBefore = 4
+/** More of its words are another text: a shorter one, or a translation. */
+export const leastShared = 0.6
+
+/** What of an answer such a text has been made of. */
+export function draftOf(text: string, { messages }: Chat): string {
+  const written = wordsIn(text)
+  for (const { content } of messages.filter(isAnswer).slice(-mostBefore).reverse()) {
+    const draft = partLike(written, plain(content))
+    const there = wordsIn(draft)
+    if (shareOf(written, there) >= leastShared && shareOf(there, written) >= leastShared) return draft
+  }
+  return ''
+}
+
+/** "Mail that table to Ben": a model leaves out its head, and the mark of the first point. */
+export function withHead(draft: string, { messages }: Chat): string {
+  const answer = messages
+    .filter(isAnswer)
+    .map(({ content }) => plain(content))
+    .findLast((one) => one.includes(draft))
+  if (!answer || !draft.includes('\n')) return draft
+  const lines = answer.split('\n')
+  const from = answer.slice(0, answer.indexOf(draft)).split('\n').length - 1
+  const [first = ''] = draft.split('\n')
+  const mark = lines[from]!.slice(0, lines[from]!.indexOf(first))
+  if (!/^\s*(?:[-*•|]|\d+[.)])\s*$/.test(mark)) return draft
+  if (!mark.includes('|')) return mark.trimStart() + draft
+  const isRow = (line = '') => line.trimStart().startsWith('|')
+  const above = lines.slice(0, from).findLastIndex((line) => !isRow(line))
+  const to = from + draft.split('\n').length
+  return lines.slice(above + 1, to).join('\n')
+}
+
+interface Word {
+  word: string
+  start: number
+  end: number
+}
+
+/** Where no blanks part them, each sign is one: else “2000ユーロお支払いします” would be a single word. */
+export const wordsIn = (text: string): Word[] =>
+  Array.from(text.matchAll(eachWord), ({ 0: word, index }) => ({
+    word: word.toLowerCase(),
+    start: index,
+    end: index + word.length,
+  }))
+
+const eachWord =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]|(?:(?![\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}])[\p{L}\p{N}])+/gu
+
+/** Without the signs that only show it as a draft. */
+const plain = (text: string): string => text.replace(/^> ?/gm, '').replaceAll('**', '')
+
+export function shareOf(words: readonly Word[], others: readonly Word[]): number {
+  const there = new Set(others.map(({ word }) => word))
+  return words.filter(({ word }) => there.has(word)).length / Math.max(1, words.length)
+}
+
+/** From where it begins to where it ends there. "Here is a draft:" before it, and "Shall I send it?" behind, are no part of it. */
+function partLike(written: readonly Word[], answer: string): string {
+  const words = wordsIn(answer)
+  const isPair = (at: number, place: number) =>
+    words[place]?.word === written[at]?.word && words[place + 1]?.word === written[at + 1]?.word
+  const pairs = written.slice(1).flatMap((_, at) => {
+    const places = words.slice(1).flatMap((_, place) => (isPair(at, place) ? place : []))
+    return places.length > 0 ? [{ at, first: places[0]!, last: places.at(-1)! }] : []
+  })
+  const [begin, end] = [pairs[0], pairs.at(-1)]
+  if (!begin || !end || end.last < begin.first) return ''
+  const from = words[begin.first]!.start
+  const to = words[end.last + 1]!.end
+  // A word that was exchanged at one of its ends is on the same line.
+  const start = begin.at === 0 ? from : answer.lastIndexOf('\n', from) + 1
+  const rest = answer.slice(to)
+  const isWhole = end.at === written.length - 2
+  return answer.slice(start, to + (isWhole ? /^[.!?…。！？)]*/ : /^.*/).exec(rest)![0].length).trim()
+}
