@@ -6,7 +6,7 @@ import { entriesThere, entryAtHand, entryCalled, entryNamedIn, hasJustLogged } f
 import { findMeant, findRecords, unmetAmong } from '#memory/find-record'
 import { joinsNote } from '#memory/joins-note'
 import { type LifeEntry, lifeLog98List } from '#memory/life-log'
-import { isList } from '#memory/list-at-hand'
+import { isLine, isList, lineFor } from '#memory/lines-of-list'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
 import { putsRight, saysTheSameOf } from '#memory/puts-right'
 import { recordChange } from '#memory/record-changes'
@@ -146,7 +146,7 @@ function correctedThing({ note, line }: Place, text: string, clause: string): Or
     .filter(Boolean)
   const things = parts.some(isThere) ? parts : [bare(text)]
   if (!things.every(isThing) || /^\d+$/.test(text.trim())) return null
-  const added = things.filter((thing) => !isThere(thing)).map((thing) => `- ${thing}`)
+  const added = things.filter((thing) => !isThere(thing)).map(lineFor)
   // "2 loaves" are the loaf that was there.
   const isSame = [...contentWords104(bare(line))].every((word) =>
     [...contentWords104(text)].some((one) => isInflected(one, word)),
@@ -525,7 +525,7 @@ export function besideLastNote(text: string, clause: string, chat?: Chat): Order
   return putsRight(clause, text, line) ? corrected(place, text, clause) : putRightLater(text, clause)
 }
 
-const isSentence = (text: string) => text !== '' && !text.includes('\n') && !text.startsWith('- ')
+const isSentence = (text: string) => text !== '' && !text.includes('\n') && !isLine(text)
 
 /** "Actually the spare key is at Tom's now", after a lot of other talk: it names what was kept itself, and no other note says the like. */
 function putRightLater(text: string, clause: string): Order | null {

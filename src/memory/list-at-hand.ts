@@ -2,6 +2,7 @@ import { namesLast } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { findRecords } from '#memory/find-record'
+import { isList, lineFor, thingsOn } from '#memory/lines-of-list'
 import { liveNotes } from '#memory/notes'
 import { wordsShared } from '#rules/language/titles'
 import { isQuestion } from '#wishes/answers'
@@ -12,9 +13,6 @@ import { isNegated } from '#wishes/told'
 import type { Found } from '#wishes/wish'
 
 type Note = ReturnType<typeof liveNotes>[number]
-
-/** A note with a line for each thing. */
-export const isList = ({ text }: { text: string }): boolean => text.split('\n').every((line) => line.startsWith('- '))
 
 /** The list that was changed or shown right before. */
 function listAtHand(chat?: Chat): Note | undefined {
@@ -98,7 +96,7 @@ export function gottenIn(clause: string): Found | null {
     return null
   const notes = liveNotes(state.notes74).filter((note) => note.text !== '' && isList(note))
   const found = notes.flatMap((note) => {
-    const lines = note.text.split('\n').map((line) => line.slice(2))
+    const lines = thingsOn(note)
     const except = pieces.findIndex((piece) => is(piece, 'except'))
     const isAll = except > 0 && pieces.slice(0, except).some((piece) => is(piece, 'all'))
     const things = (isAll ? clause.slice(pieces[except]!.end) : clause).split(partedBy)
@@ -158,7 +156,7 @@ export function changeAtHand(clause: string, chat?: Chat): Found | null {
     rest.some((piece) => is(piece, 'it', 'site', 'time', 'list'))
   )
     return null
-  const isThere = note.text.toLowerCase().split('\n').includes(`- ${what.toLowerCase()}`)
+  const isThere = note.text.toLowerCase().split('\n').includes(lineFor(what.toLowerCase()))
   if (is(verb, 'take')) return isThere ? { list: note.title, way: 'remove', what } : null
   const isPlain = rest.every((piece) => piece.marks.size === 0 || is(piece, 'amount', 'and', 'end'))
   const isThing = (isPlain && thingsSaid(what, text)) || (is(verb, 'keep') && isOneThing(rest))
@@ -177,7 +175,7 @@ const isOneThing = ([first, ...others]: readonly Piece[]): boolean =>
   )
 
 /** "The sugar, no", "no bananas after all": what stands on the list is said with nothing but a no beside it. "No rice left" wants some. */
-function refusedOf({ text }: Note, pieces: readonly Piece[]): string | undefined {
+function refusedOf(list: Note, pieces: readonly Piece[]): string | undefined {
   const isThing = (piece: Piece) => piece.marks.size === 0
   const at = pieces.findIndex(isThing)
   const end = pieces.findLastIndex(isThing) + 1
@@ -190,6 +188,5 @@ function refusedOf({ text }: Note, pieces: readonly Piece[]): string | undefined
     .slice(at, end)
     .map((piece) => folded(piece.text))
     .join(' ')
-  const lines = text.split('\n').map((line) => line.replace(/^- /, ''))
-  return at >= 0 && isRefused && isOnly ? lines.find((line) => folded(line) === what) : undefined
+  return at >= 0 && isRefused && isOnly ? thingsOn(list).find((line) => folded(line) === what) : undefined
 }

@@ -4,7 +4,7 @@ import type { Chat, Note } from '#core/records'
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
 import { findMeant, findNear, findRecords, isCalledLike } from '#memory/find-record'
-import { isList } from '#memory/list-at-hand'
+import { isLine, isList, linesFor, thingIn, thingsOn } from '#memory/lines-of-list'
 import { isSecretNote, liveNotes } from '#memory/notes'
 import { orderOf, recordsCalled } from '#memory/record-kinds'
 import { isOpen } from '#memory/to-dos'
@@ -131,11 +131,11 @@ export function listOrder(
   // Many a small model only adds what is wanted instead.
   const left = lines.filter(({ title }) => !things.some((thing) => takesPlaceOf(thing, title, clause)))
   if (left.length < lines.length) {
-    const text = [...left.map(({ id }) => id), ...things.map((thing) => `- ${thing}`)].join('\n')
+    const text = [...left.map(({ id }) => id), linesFor(things)].join('\n')
     return { intent: 'note_action', note105: { action: 'update', note: title, text }, isWholeNote: true }
   }
   const isInLines = !note?.text || isList(note) || !holdsThings(note)
-  const text = isInLines ? things.map((thing) => `- ${thing}`).join('\n') : begunLarge(things.join(', '))
+  const text = isInLines ? linesFor(things) : begunLarge(things.join(', '))
   return { intent: 'note_action', note105: { action: 'create', note: note?.title ?? title, text } }
 }
 
@@ -242,7 +242,7 @@ function asksForNew(clause: string): boolean {
   return at > 0 && pieces.slice(Math.max(0, at - 3), at).some((piece) => is(piece, 'some'))
 }
 
-const linesOf = ({ text }: Note) => text.split('\n').map((id) => ({ id, title: id.replace(/^- /, '').trim() }))
+const linesOf = ({ text }: Note) => text.split('\n').map((id) => ({ id, title: thingIn(id).trim() }))
 
 function lineCalled(lines: ReturnType<typeof linesOf>, thing: string, clause: string): string | null {
   const [found, ...others] = findRecords(lines, withoutArticle(thing, clause))
@@ -283,7 +283,7 @@ function without(note: Note | undefined, what: string, things: readonly string[]
   if (kept !== null && named.length === 0) return null
   const left = lines.flatMap(({ id }) => {
     if (named.includes(id) === (kept !== null)) return id
-    return (kept === null && !id.startsWith('- ') && restOfLine(id, things)) || []
+    return (kept === null && !isLine(id) && restOfLine(id, things)) || []
   })
   const text = isAll ? '' : left.join('\n').trim()
   // What doesn't stand there is named.
@@ -511,9 +511,7 @@ function dated(task: string): { item: string; due?: string } {
 /** The lists with what stands on them: a model then knows which line "the oats" are. */
 export function listsThere(): string[] {
   const lists = liveNotes(state.notes74).filter(isList).slice(0, mostLists)
-  return lists.map(
-    ({ title, text }) => `${title} (${cut(text.replace(/^- /gm, '').replaceAll('\n', ', '), longestList)})`,
-  )
+  return lists.map((list) => `${list.title} (${cut(thingsOn(list).join(', '), longestList)})`)
 }
 const mostLists = 5
 const longestList = 400

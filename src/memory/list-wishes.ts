@@ -14,6 +14,7 @@ import {
   unmetOnList,
 } from '#memory/list-orders'
 import { isKeptHere } from '#memory/record-wishes'
+import { isUnlisted } from '#rules/language/languages'
 import { wordsShared } from '#rules/language/titles'
 import { isQuestion, saysOnly } from '#wishes/answers'
 import { saying } from '#wishes/patterns'
@@ -47,6 +48,8 @@ export const list: Wish = {
   },
   inColumns: (found, clause, chat) => changeAtHand(clause, chat) ?? columnsOfList(found),
   isLeft: ({ way, what = '' }, part) => way === 'add' && /\p{L}{3}/u.test(part) && wordsShared(part, what) === 0,
+  // "Kaas, brood en appels" nobody but the model can read.
+  mayBeHalf: isUnlisted,
   isCommon: true,
   names: listsThere,
   // "Brauchen noch Hafermilch", and a small model only agrees.

@@ -2,6 +2,7 @@ import { state } from '#core/state'
 import { progressIn, tellsDeed } from '#memory/change-wishes'
 import { entryCalled } from '#memory/entry-meant'
 import { findRecords } from '#memory/find-record'
+import { priceBehind } from '#memory/list-at-hand'
 import { isSum, logQuestion } from '#memory/log-questions'
 import {
   asPrice,
@@ -46,6 +47,10 @@ export const log: Wish = {
   reads: ({ what = '' }) => isSum(what),
   isLeft: ({ what = '' }, part) => countsAnother(what, part),
   keeps: 'figures',
+  // "Un café et un croissant": "un café" alone may as well be looked up.
+  mayBeHalf: () => true,
+  // "Got the canes, 23.75": they are paid, and no longer to be got.
+  alsoSaidOf: (message) => ({ wish: 'list', text: message.replace(priceBehind, '') }),
   isHarmless: () => true,
   offer: 'Write it down',
   // "Is it smart to spend 400 on a bike" has a number, and nothing to write down.

@@ -2,7 +2,7 @@ import { isAnswer, isOfApp } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { findMeant, findNearOrAny, isPlainlyMeant } from '#memory/find-record'
-import { isList } from '#memory/list-at-hand'
+import { isLine, isList, linesFor } from '#memory/lines-of-list'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
 import { keptFor, tellingWords } from '#memory/records-for-question'
 import { holdsWords, searchForm, searchWords } from '#rules/language/words'
@@ -57,11 +57,7 @@ const noteOf = (id: string) => state.notes74.find((note) => note.id === id)!
 
 /** On a list, each thing has its line. */
 const added = (text = '', id: string) =>
-  isList(noteOf(id)) && noteOf(id).text
-    ? thingsIn(text)
-        .map((thing) => `- ${thing}`)
-        .join('\n')
-    : begunLarge(text.trim())
+  isList(noteOf(id)) && noteOf(id).text ? linesFor(thingsIn(text)) : begunLarge(text.trim())
 
 const addToNote = (text: string | undefined, id: string): Changed<'note105'> => ({
   ...{ action: 'create', note: titleOf(noteOf(id)) },
@@ -301,7 +297,7 @@ export function addedToLast(clause: string, chat?: Chat): { what: string; way: s
   const isText = /\S\s+\S+\s+\S/.test(text) && !ontoSomething.test(text)
   if (!isText || !chat?.conv20?.lastUnderstanding20?.note105) return null
   const [hit, ...others] = notesAtHand(chat)
-  if (!hit || others.length > 0 || hit.kind.textOf(hit.id).startsWith('- ')) return null
+  if (!hit || others.length > 0 || isLine(hit.kind.textOf(hit.id))) return null
   return { what: hit.title, way: 'add', text: begunLarge(text) }
 }
 const addsThat = new RegExp(`^(?:(?:${sayingOf('opens')})[\\s,]+)*(?:${sayingOf('addsThat')})(.+)$`, 'iu')

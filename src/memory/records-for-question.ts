@@ -5,6 +5,7 @@ import { holdsSecret } from '#memory/compare-facts'
 import { dayInWords } from '#memory/days'
 import { lifeLog98List } from '#memory/life-log'
 import { entryNamed } from '#memory/life-sums'
+import { isLine } from '#memory/lines-of-list'
 import { recapParts } from '#memory/meetings'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
 import {
@@ -229,7 +230,7 @@ const toBuy = anyOf(
 )
 const shoppingLists = () =>
   liveNotes(state.notes74)
-    .filter((note) => note.text.startsWith('- ') && says(titleOf(note), 'shopping') && !isSecretNote(note))
+    .filter((note) => isLine(note.text) && says(titleOf(note), 'shopping') && !isSecretNote(note))
     .map((note) => `Note "${titleOf(note)}": ${cut(note.text, wholeLength).replace(/\s*\n\s*/g, ' / ')}`)
 
 const aims = new RegExp(

@@ -2,7 +2,6 @@ import { latestAnswer } from '#chats/latest-answer'
 import { isPrivateTalk } from '#chats/private-talk'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
-import { priceBehind } from '#memory/list-at-hand'
 import { askOwnModel, auxCall79 } from '#models/small-calls'
 import { createOptions104 } from '#render/reply-options'
 import {
@@ -471,16 +470,18 @@ async function withSecond(first: Reply, turn: AnsweringTurn): Promise<Reply> {
   const { text, chat, generation } = turn
   if (!done) return first
   if (others.length > 0) return withThird(first, turn)
-  // "Un café et un croissant": "un café" alone may as well be looked up. "Kaas, brood en appels" nobody but the model can read.
-  const mayBeHalf = done.wish.keeps === 'figures' || (done.wish.name === 'list' && isUnlisted(text))
-  const isHalf = mayBeHalf && partsOf(text).some((part) => done.wish.isLeft?.(done.found, part, chat))
+  const isHalf =
+    done.wish.mayBeHalf?.(text) === true && partsOf(text).some((part) => done.wish.isLeft?.(done.found, part, chat))
   if (done.wish.reads?.(done.found) && !isHalf) return first
-  // "Got the canes, 23.75" is said of the list, too, in the same words as what was spent.
-  const gotten = done.wish.name === 'log' ? read(text.replace(priceBehind, ''), chat).sure : []
-  const onList = gotten.flatMap(({ wish, found, clause }) =>
-    wish.name === 'list' ? { wish, found: wish.inColumns?.(found, clause, chat) ?? found } : [],
-  )
-  if (onList.length > 0) return { ...first, orders: [...first.orders, ...onList] }
+  const other = done.wish.alsoSaidOf?.(text)
+  const same = (other ? read(other.text, chat).sure : []).filter(({ wish }) => wish.name === other!.wish)
+  if (same.length > 0) {
+    const inColumns = same.map(({ wish, found, clause }) => ({
+      wish,
+      found: wish.inColumns?.(found, clause, chat) ?? found,
+    }))
+    return { ...first, orders: [...first.orders, ...inColumns] }
+  }
   const open = clausesOf(text).filter((clause) => !isMostSaid(clause, Object.values(done.found).join(' ')))
   // "Ran 6 km, and remind me to stretch at 9": the rest may leave no doubt by itself.
   const isOther = ({ wish, found, clause }: Ordered) =>
@@ -489,8 +490,8 @@ async function withSecond(first: Reply, turn: AnsweringTurn): Promise<Reply> {
   if (plain.length > 0) return withThird({ ...first, orders: [...first.orders, ...plain] }, turn)
   const near = (generation.likely ?? []).filter((wish) => wish !== done.wish && wish.keeps !== undefined)
   const isOpen = open.some((clause) => statesMore(clause) && /\d/.test(clause))
-  const same = isHalf ? [done.wish] : []
-  const beside = [...new Set([...same, ...likelyBeside(done, text, chat), ...(isOpen ? near : [])])]
+  const rest = isHalf ? [done.wish] : []
+  const beside = [...new Set([...rest, ...likelyBeside(done, text, chat), ...(isOpen ? near : [])])]
   if (beside.length === 0) return first
   return withRest(first, beside, turn)
 }

@@ -4,6 +4,7 @@ import { answeredNow } from '#chats/message'
 import { holdsOthersWords, surelyOwn } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { contentOf } from '#files/changes/whole-text'
+import { isLine } from '#memory/lines-of-list'
 import { manuscriptIn } from '#rules/answers/manuscript'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { contentWords104 } from '#rules/language/titles'
@@ -41,7 +42,7 @@ export async function toldBefore(
 ): Promise<Told | null> {
   const isPointing = meansTold(thing) || isPlaceAlone(thing) || isPageAlone(thing)
   const isOpen = thing === '' || isPointing
-  if (!isOpen && thing.startsWith('- ')) return null
+  if (!isOpen && isLine(thing)) return null
   const [number = ''] = /\d[\d ./-]{3,}/.exec(thing) ?? []
   const isTheirs = ofSomebody(asked.text) && number !== '' && !asked.text.includes(number)
   if (!isPointing && !isTheirs && !keepsOnlyThis(asked.text, title)) return null

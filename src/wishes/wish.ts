@@ -121,6 +121,10 @@ export interface Wish {
   holds?: readonly string[]
   /** Whether a part of the message wants another of its kind than the one that was ordered. */
   isLeft?(found: Found, part: string, chat?: Chat): boolean
+  /** Of two such things in a message, a small model may have taken up one. */
+  mayBeHalf?(message: string): boolean
+  /** The message orders another wish as well, in the same words: "Got the canes, 23.75" is said of the list, too. */
+  alsoSaidOf?(message: string): { wish: string; text: string }
   /** It is about files, and may be ordered along with them. */
   takesFiles?: true
   /** It gives something new beside what is there, so that nothing is lost where nobody wanted it. */

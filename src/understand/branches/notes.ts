@@ -6,7 +6,7 @@ import { state } from '#core/state'
 import { change } from '#memory/change-with-undo'
 import { findMeant } from '#memory/find-record'
 import { joinsNote } from '#memory/joins-note'
-import { isList } from '#memory/list-at-hand'
+import { isLine, isList, lineFor, thingIn, thingsOn } from '#memory/lines-of-list'
 import { isOfTalk } from '#memory/list-orders'
 import { longestName, nameByText } from '#memory/note-name'
 import {
@@ -85,29 +85,29 @@ async function create(asked: Asked, wish: Wish, course: Course | undefined): Pro
   const isName = isNameForThis(asked.text, wish.text ?? '')
   const { note: name = '', text = '' } = isName ? { note: begunLarge(wish.text!), text: 'this' } : wish
   const called = nameForThis(asked.text)
-  const isSaid = text.startsWith('- ') || !text || ownWords(asked, text) !== ''
+  const isSaid = isLine(text) || !text || ownWords(asked, text) !== ''
   const before = (await toldBefore(asked, text, called)) ?? (isSaid ? null : await toldInPart(asked, text))
   if (!before && isYetToWrite(text) && !behindOrder(asked.text)) {
     return writtenFirst({ ...understanding, note105: { ...wish, note: name || text, text: 'this' } })
   }
   // “Did I say milk?” “No, only bread.” “Add it”: what was told before names the thing, and is none.
   const isNoThing = before && !before.text.includes('\n') && thingsSaid(before.text, before.text) === null
-  const isOpen = text.startsWith('- ') && text.split('\n').every((line) => isNoThing || isOfTalk(line.slice(2)))
+  const isOpen = isLine(text) && text.split('\n').every((line) => isNoThing || isOfTalk(thingIn(line)))
   const things = isOpen ? await thingsMeant(asked) : ''
   if (isOpen && !things && !before) return say(chat, memorySays(asked.said)('whatText', { kind: 'list' }))
   const own = before?.text ?? ownWords(asked, text)
   // "Double the pasta" is a line of its list, too, where a model has worked out "2 x pasta".
-  const isLine = text.startsWith('- ') && own !== '' && !/^- |\n/.test(own)
+  const isOneLine = isLine(text) && own !== '' && !/^- |\n/.test(own)
   // "We are 7, put the rice for that on the list" and "Sara's coming, so double the salmon" are none: there the amount was left to the model.
-  const isReckoned = isLine && (says(own, 'list') || own.split(/\s+/).length > mostOfLine)
-  const written = things || (isReckoned ? text : isLine ? `- ${own}` : own)
+  const isReckoned = isOneLine && (says(own, 'list') || own.split(/\s+/).length > mostOfLine)
+  const written = things || (isReckoned ? text : isOneLine ? lineFor(own) : own)
   if (text && !written) return say(chat, memorySays(asked.said)('whatText', { kind: 'note' }))
   if (course || wish.course) return noteForCourse(asked, course ?? wish.course!, written)
   if (written.includes(struck)) {
     const { keepSecret } = await import('#understand/branches/secrets')
     return keepSecret(before ? { ...asked, text: written } : asked, name)
   }
-  const whose = before || isLine ? '' : await whoseItIs(asked, written)
+  const whose = before || isOneLine ? '' : await whoseItIs(asked, written)
   const title = name || (before ? begunLarge(called) || before.title || (before.asked ?? '') : '')
   return noteDown(asked, title, withPlace(written, whose), isReckoned)
 }
@@ -130,7 +130,7 @@ async function thingsMeant({ chat, text, generation }: Asked): Promise<string> {
   const bare = (line: string) => line.replace(/^\s*(?:[-*•]|\d+[.)])\s+/, '').replace(/[.:]\s*$/, '')
   const things = lines.flatMap((line) => thingsIn(bare(line))).filter((thing) => !isOfTalk(thing) && !meansTold(thing))
   if (things.some((thing) => thing.split(/\s+/).length > mostWords)) return ''
-  const named = things.slice(0, mostThings).map((thing) => `- ${thing}`)
+  const named = things.slice(0, mostThings).map(lineFor)
   return named.join('\n')
 }
 const mostWords = 8
@@ -211,7 +211,7 @@ export async function noteDown(
 function isUnread(text: string, line: string, chat: Chat): boolean {
   if (!holdsOthersWords(chat)) return false
   const shown = [line, ...chat.messages.map(({ content }) => content)].join('\n').toLowerCase()
-  const bare = (one: string) => withoutPlaces(one.replace(/^- /, ''), chat)
+  const bare = (one: string) => withoutPlaces(thingIn(one), chat)
   return text.split('\n').some((one) => !shown.includes(bare(one).toLowerCase()))
 }
 
@@ -224,7 +224,7 @@ function withoutPlaces(text: string, chat: Chat): string {
 
 /** "Make me a packing list": what a model has put on it, nobody has read yet. */
 function isThoughtUp(text: string, message: string): boolean {
-  const things = text.split('\n').filter((line) => line.startsWith('- '))
+  const things = text.split('\n').filter(isLine)
   const heard = message.toLowerCase()
   const isSaid = (thing: string) => heard.includes(thing.slice(2, 6).trim().toLowerCase())
   return things.length > 1 && things.filter(isSaid).length < things.length / 2
@@ -237,7 +237,7 @@ function notYetOn(title: string, text: string): string {
   const there = new Set(list?.text.split('\n').map(plain))
   // "Save this recipe", said twice
   if (list?.text.includes(text)) return ''
-  const isThere = (line: string) => line.startsWith('- ') && there.has(plain(line))
+  const isThere = (line: string) => isLine(line) && there.has(plain(line))
   return text
     .split('\n')
     .filter((line) => !isThere(line))
@@ -246,14 +246,14 @@ function notYetOn(title: string, text: string): string {
 
 /** "4 litres of polish" on a list that has "polish": nobody wants both. "Make it 12 eggs" leaves no 6 of them either. */
 function dropUncounted(note: Note, added: string, message: string): void {
-  const things = added.split('\n').flatMap((line) => (line.startsWith('- ') ? line.slice(2) : []))
+  const things = added.split('\n').flatMap((line) => (isLine(line) ? thingIn(line) : []))
   const isPutRight = says(message, 'mend', 'make', 'turn') && things.length === 1
   const isReplaced = (old: string) =>
     !things.includes(old) &&
     things.some((thing) => isSomeOf(thing, old) || (isPutRight && isSomeOf(thing, uncounted(old) || old)))
   note.text = note.text
     .split('\n')
-    .filter((line) => !line.startsWith('- ') || !isReplaced(line.slice(2)))
+    .filter((line) => !isLine(line) || !isReplaced(thingIn(line)))
     .join('\n')
 }
 
@@ -287,14 +287,14 @@ const dozen =
 const adds =
   /(?<!\p{L})(?:add|append|put|füge?|ergänze?|hinzufügen|dazu|añade|agrega|ajoute|aggiungi)(?!\p{L})|添加|加上|加入|补充/iu
 
-const asLines = (line: string) => thingsIn(line.replace(/^\s*[-*•]\s+/, '')).map((thing) => `- ${thing}`)
+const asLines = (line: string) => thingsIn(line.replace(/^\s*[-*•]\s+/, '')).map(lineFor)
 
 /**
  * A text that leaves out things of a list is added to them, unless the user wants those gone: whoever wrote it may have
  * meant the addition alone. With "change" in the message, a text that holds some of them is the whole.
  */
 function bringsMore(list: Note, text: string, message: string): boolean {
-  const things = list.text.split('\n').map((line) => line.replace(/^- /, '').trim().toLowerCase())
+  const things = thingsOn(list).map((thing) => thing.trim().toLowerCase())
   const missing = things.filter((thing) => !text.toLowerCase().includes(thing))
   const isChanged = missing.length < things.length && says(message, 'repair', 'mend')
   return text !== '' && missing.length > 0 && !isChanged && !says(message, 'wipe', 'take')
