@@ -24,6 +24,8 @@ test.each([
   ['il 10 luglio parto, facciamo il 20 luglio', '2027-07-20', '2027-07-20'],
   ['no el 5 de julio, mejor el 12 de julio', '2027-07-12', '2027-07-12'],
   ['Noch zwei Wochen, bitte', '2027-07-15', '2027-07-14'],
+  ['make it 10,000 steps a day until easter', '2028-04-16', '2028-04-16'],
+  ['practising twice a week till july 31 will do', '2027-07-31', '2027-07-31'],
 ])('“%s” (%s) is %s', (text, proposed, day) => expect(laterDay(text, proposed, '2027-06-30')).toBe(day))
 
 test('what is over already goes on from today', () => {

@@ -20,9 +20,9 @@ const counts = [...one, ...numberWords.keys()].sort((one, other) => other.length
 const names = Object.values(units)
   .flatMap((words) => listed(words))
   .sort((one, other) => other.length - one.length)
-/** "In two weeks" is counted from today, and names a day of its own. */
+/** "In two weeks" is counted from today, and names a day of its own. "10,000 steps a day" and "three times a week" are no time at all. */
 const span = new RegExp(
-  `(?<!(?:^|\\P{L})(?:in|en|dans|tra|fra|em)\\s)(?<!\\p{L})(?<count>\\d{1,3}|${counts})\\s(?:more\\s|weitere[nr]?\\s)?(?<unit>${names.join('|')})(?!\\p{L})|(?<han>[一二两三四五六\\d]+)\\s?个?(?<sign>[天周月年])`,
+  `(?<!(?:^|\\P{L})(?:in|en|dans|tra|fra|em)\\s)(?<!\\d\\s?\\p{L}{1,20}\\s|(?:once|twice|times|mal|veces|fois|volte|vezes)\\s)(?<!\\p{L})(?<count>\\d{1,3}|${counts})\\s(?:more\\s|weitere[nr]?\\s)?(?<unit>${names.join('|')})(?!\\p{L})|(?<han>[一二两三四五六\\d]+)\\s?个?(?<sign>[天周月年])`,
   'iu',
 )
 const signs: Readonly<Record<string, Unit>> = { 天: 'day', 周: 'week', 月: 'month', 年: 'year' }
