@@ -91,6 +91,18 @@ test('so it is with one’s own text that was pasted and is only to sound better
   for (const datum of [other, own]) expect(line).toContain(datum)
 })
 
+test.each([
+  ['Make my letter shorter', 'Dear Ann, please pay 30 euros for your boat.', true],
+  ['Make my letter shorter', 'Dear Ann, please pay 300 euros for your boat.', false],
+  ['Put the letter into pounds', 'Dear Ann, please pay 260 pounds for your boat.', false],
+])('“%s”, with the letter as a file: “%s”', async (text, reply, isTold) => {
+  around.models.when(isRouting, { json: { intent: 'unsure' } })
+  around.models.when(isAnswering, reply)
+  const file = new File(['Dear Ann, I have painted your boat. Please pay 300 euros by Friday. Sam'], 'letter.txt')
+  const { byRecord = '' } = await around.say(text, undefined, [file])
+  expect(['30 euros', '300 euros'].every((sum) => byRecord.includes(sum))).toBe(isTold)
+})
+
 test('an invoice that is written once more, for a cell that can’t be worked out, is held against it as well', async () => {
   const invoice = (total: string, account: string) =>
     `# Invoice\n\n| What | Sum |\n|---|---|\n| Visits | 160 |\n| Total | ${total} |\n\nPlease pay to ${account}.`

@@ -6,10 +6,10 @@ import { isAboutUser } from '#memory/about-whom'
 import { ownRecords } from '#memory/records-for-question'
 import { asksForLanguage, tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
-import { amountsIn, numberWords } from '#rules/records/amounts'
+import { amountsIn, namesUnit, numberWords } from '#rules/records/amounts'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { namesOfData, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
-import { isAnyIn, isMostSaid, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
+import { filesSentNow, isAnyIn, isMostSaid, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { turnSays } from '#turn/says'
 import { tellBeside } from '#turn/told-by-record'
@@ -93,7 +93,7 @@ const leastWords = 5
  * that the answer before had.
  */
 export function tellOtherwise(turn: AnsweringTurn, reply: string): void {
-  const { answer, chat, message, dispatch, text, answered, fileContext } = turn
+  const { answer, chat, message, dispatch, text, answered } = turn
   const own = writtenIn(turn, text)
   // "Schreib eine" stands for more than its verb, and "Make this friendlier: …" brings its text along.
   const isWritten =
@@ -101,7 +101,10 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): void {
     (message?.pasted !== undefined && isToldAsOrder(own))
   // "A page with my account" may be made of a stranger's, with theirs in it.
   const namesOwn = says(own, 'own') && namesOfData.account.test(own)
-  const isHandedOn = dispatch.makes || (!isQuestion(own) && (isWritten || namesOwn || paperIn(own) !== null))
+  const sent = filesSentNow(turn)
+  // "Make my letter shorter", and not "what it comes to in dollars"
+  const isSent = message?.files && isToldAsOrder(own) && isMostSaid(reply, sent) && !tellingIn(own).some(namesUnit)
+  const isHandedOn = dispatch.makes || (!isQuestion(own) && (isWritten || isSent || namesOwn || paperIn(own) !== null))
   const before = isSaidAnew(own, reply, chat) ? latestAnswer(chat)!.content : ''
   if (!message || !isOfUser(message) || answered || !(isHandedOn || before)) return
   const known = () => {
@@ -118,7 +121,7 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): void {
     if (there.size === 0) return []
     // "A letter with my address": the one that the user has once told.
     const isKept = names?.test(own) && says(own, 'own')
-    const texts = [own, ...(isKept ? [ofUserAlone()] : []), `${message.content}\n${fileContext}`]
+    const texts = [own, ...(isKept ? [ofUserAlone()] : []), `${message.content}\n${sent}`]
     const ofUser = isHandedOn ? texts.map((one) => dataIn(one)).find(({ size }) => size > 0) : undefined
     const given = ofUser ?? (before && dataIn !== sums ? dataIn(before) : undefined)
     const missing = without(given ?? there, dataIn(reply, false))
