@@ -249,6 +249,15 @@ test('“put it in my calendar” is for the day of an invitation that tells mor
   expect(accounts.events.at(-1)?.start).toMatchObject({ dateTime: '2026-11-14T18:00:00' })
 })
 
+test('“set a timer for that” is for the minutes that were read', async () => {
+  await open()
+  const written = (minutes: number) => `reminder\nin ${minutes} minutes | Take the eggs out`
+  await tell('set a timer for that', written(70), 'reminder\nin <that> | <it>', 'Boil them for 7 minutes.')
+  const minutes = (schedulerMirrorRead20().at(-1)!.nextTs! - Date.now()) / 60_000
+  expect(minutes).toBeGreaterThan(5)
+  expect(minutes).toBeLessThan(9)
+})
+
 test('“log them” logs each sum that was read, and no other', async () => {
   await open()
   const sums = ['3.20 euros on bread', '12.50 euros on cheese', '900 euros on a gift for Eve']

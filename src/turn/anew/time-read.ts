@@ -8,6 +8,7 @@ import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
 import { toldOf } from '#turn/anew/answer-meant'
 import type { Filler } from '#turn/anew/fill-text'
 import { asPointed, isPointing } from '#turn/anew/gaps'
+import { withFiguresRead } from '#turn/as-read'
 import { tellingIn } from '#turn/of-own-words'
 import { pointsBack } from '#wishes/pointing'
 import { says } from '#wishes/said'
@@ -22,7 +23,10 @@ export const timeFrom: Filler = ({ value, first, own, turn: { chat } }) => {
   const read = isPointing(value) ? onlyTold(chat) : ''
   // Whoever is reminded of a thing once it is over has missed it.
   const isTooLate = read !== '' && momentOf(first) > read
-  return momentBefore(told, first, chat) || (isTooLate && read) || (first && isSameTime(told, first) ? first : told)
+  // "Boil it for 7 minutes." – "Set a timer for that": no seventy.
+  const isSpan = wholeTime(first)?.said.fromNow !== undefined
+  const written = isSpan ? withFiguresRead(first, chat) : first
+  return momentBefore(told, first, chat) || (isTooLate && read) || (first && isSameTime(told, first) ? written : told)
 }
 
 /** "6pm" is "18:00", and "at six" may be as well. */
