@@ -1,6 +1,7 @@
 import { tellingWords } from '#memory/records-for-question'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { wordsOf103 } from '#rules/language/words'
+import { amountsIn } from '#rules/records/amounts'
 import { isForAll, sitesIn } from '#rules/safety/reach'
 import { inPlainDigits } from '#rules/text'
 import { timeWords } from '#rules/time/time-words'
@@ -87,3 +88,21 @@ export function heaviest(texts: readonly string[], made: Made): { text: string; 
   const weighed = texts.map((text) => ({ text, weight: weightIn(text, made).weight }))
   return weighed.reduce((best, one) => (one.weight > best.weight ? one : best), { text: '', weight: 0 })
 }
+
+const moneyIn = (text: string): number[] =>
+  amountsIn(text, true).flatMap(({ of, value }) => (of === 'money' ? value : []))
+
+/** "Your bill: 640 euros", "It has grown by 300": “You owe 940 euros” stands in neither, and is of both. By their places among the texts. */
+export function addedUp(reply: string, texts: readonly string[]): number[] {
+  const parts = texts.flatMap((text, at) => moneyIn(text).map((value) => ({ at, value }))).slice(0, mostAdded)
+  const totals = moneyIn(reply).filter((total) => parts.every(({ value }) => value !== total))
+  if (totals.length === 0) return []
+  for (let chosen = 1; chosen < 2 ** parts.length; chosen += 1) {
+    const those = parts.filter((_, at) => Math.floor(chosen / 2 ** at) % 2 === 1)
+    const sum = those.reduce((sum, { value }) => sum + value, 0)
+    if (those.length > 1 && totals.some((total) => Math.abs(total - sum) < 0.005)) return those.map(({ at }) => at)
+  }
+  return []
+}
+/** Each of them doubles the ways to add them. */
+const mostAdded = 10

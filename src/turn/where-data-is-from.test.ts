@@ -630,6 +630,12 @@ test.each([
   ['What is with my parcel?', 'Pay 2.99 euros at parcel-fee.example.', 'From the mail of info@parcel-fee.example.'],
   ['Was kostet mich das Paket?', '2,99 Euro.', 'Aus der Mail von info@parcel-fee.example.'],
   ['Do I have to let the plumber in?', 'Yes.', 'From the mail of carmen@ruiz.example.'],
+  ['What do I owe in total?', '122.99 euros.', 'From info@parcel-fee.example, club@row.example.'],
+  [
+    'What do I owe in total?',
+    'With the fee for the boat, 122.99 euros.',
+    'From club@row.example, info@parcel-fee.example.',
+  ],
   ['Has the tax office written?', 'No, there is nothing from them.', 'From Gmail.'],
   [
     'Anything new?',

@@ -12,7 +12,7 @@ import { cut } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'
 import type { Sent } from '#tools/native'
 import { projectOfOthers } from '#turn/commands-of-others'
-import { heaviest, type Made, signsOf, weightIn } from '#turn/made-of'
+import { addedUp, heaviest, type Made, signsOf, weightIn } from '#turn/made-of'
 import type { TurnSays } from '#turn/says'
 import { instructionsOfOthers } from '#turn/what-models-may-reach'
 import { inviterIn, placeOf } from '#understand/place-read'
@@ -110,6 +110,9 @@ function originsNow(
   const known = { of: { name: '' }, text: contactsRead(turn) }
   const found = tellingMost(isOwn ? others : made.signs, [...now, known])
   const told = found.filter(({ of }) => of !== known.of)
+  const parts = addedUp(made.reply, texts).map((at) => now[at]!.of)
+  const added = parts.filter((part) => told.every(({ of }) => of !== part))
+  if (told.length === 0 && added.length > 0) return added
   if (told.length === 0) {
     // "I'll fix it tonight" – "Great!" tells nothing.
     if (!isQuestion(asked) && saysOnly(made.reply, 'yes', 'praise', 'done', 'thanks')) return []
@@ -127,7 +130,7 @@ function originsNow(
   if (told.length > 1 && told.every(isShown)) return []
   const wordsWith = (signs: readonly string[]) =>
     made.reply.split(/\s+/).filter((word) => signsOf(word).some((sign) => signs.includes(sign)))
-  return told.map(({ of, shared }) => ({ ...of, words: wordsWith(shared).join(' ') }))
+  return [...told.map(({ of, shared }) => ({ ...of, words: wordsWith(shared).join(' ') })), ...added]
 }
 
 /** What the user has said here, and what they keep that a model may have been told of with the question. */
