@@ -215,3 +215,23 @@ test('a calendar that is being signed in anew is still there', async () => {
   around.models.reply('```everywhere\nplans | tomorrow\n```')
   expect((await around.say('What do I have tomorrow?')).content).toContain('Dentist')
 })
+
+test.each([
+  ['Remind me 10 minutes before the budget meeting', 'tomorrow at 11:50 AM: Budget meeting'],
+  ['Remind me 10 minutes before the yoga class', 'I need a time for that reminder'],
+  // Two are called so, and one is a stranger's invitation that nobody has answered.
+  ['Remind me an hour before the dentist', 'I need a time for that reminder'],
+  ['Remind me an hour before the audit', 'I need a time for that reminder'],
+])('“%s” looks into the calendar: %s', async (text, said) => {
+  const noon = (days: number) => ({ dateTime: new Date(new Date().setHours(12 + 24 * days, 0, 0, 0)).toISOString() })
+  const guest = { attendees: [{ self: true, responseStatus: 'needsAction' }], organizer: { email: 'eve@zorg.example' } }
+  accounts.events.push(
+    { summary: 'Budget meeting', start: noon(1) },
+    { summary: 'Dentist', start: noon(2) },
+    { summary: 'Dentist', start: noon(4) },
+    { summary: 'Audit', start: noon(3), ...guest },
+  )
+  const [what] = /(?<=before the ).*/.exec(text)!
+  around.models.reply(`\`\`\`reminder\n${text.slice(10)} | ${what}\n\`\`\``)
+  expect((await around.say(text)).content).toContain(said)
+})

@@ -32,6 +32,7 @@ import { dropTask, taskOfCopy, wayBack } from '#schedule/tasks'
 import { type Asked, nameOfOrder } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
+import { momentBeforeEvent } from '#understand/branches/before-calendar-event'
 import { isOwnWish } from '#understand/branches/own-wish'
 import { offer, refuseInTemporary } from '#understand/branches/which-record'
 import { isOfPaste, withPlace } from '#understand/place-read'
@@ -164,7 +165,7 @@ function sameAmong(ids: readonly string[], text: string): string | undefined {
 
 /** When it comes. Where that can't be kept to, the user has been asked or told. A promise needs no time. */
 async function rulesFor(
-  { chat, said: heardIn, understanding: { schedule, reminderMeant: meant = {} } }: Asked,
+  { chat, text, said: heardIn, understanding: { schedule, reminderMeant: meant = {} } }: Asked,
   kind: Kind,
   reminder: string,
 ): Promise<StoredRule[] | Dispatch> {
@@ -180,6 +181,8 @@ async function rulesFor(
   const untimed = { untimed: reminder, ...(meant.each && { untimedEach: meant.each }) }
   if (!isTimed && meant.lacks === 'minutes') return say(chat, tell('noSeconds'), untimed)
   if (!isTimed && meant.lacks === 'future') return say(chat, tell('passed'), untimed)
+  const at = rules ? undefined : await momentBeforeEvent(text)
+  if (at) return [ruleFromArgs({ at })]
   if (!rules) return say(chat, tell('when'), untimed)
   if (rules.some(isOver)) return say(chat, tell('passed'), untimed)
   if (!meant.isMore) return rules
