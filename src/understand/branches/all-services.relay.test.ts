@@ -48,7 +48,7 @@ test('who has written today is told of all services, with what could not be read
 
     **Gmail**
 
-    1. **Anna Lee** · 00:01: The boat — It \\*leaks\\* again.
+    1. **Anna Lee (anna@lake.example)** · 00:01: The boat — It \\*leaks\\* again.
 
     **Facebook**
 
@@ -145,6 +145,8 @@ test('what was read lately is told from the server’s own record', async () => 
     '',
     "- just now — Facebook: View your Page's messages — read, 2 times in all",
     '- just now — GitHub: View issues and pull requests — read, 2 times in all',
+    // To whom of the writers the user has written.
+    '- just now — Gmail: Search and read your mail (anna@lake.example) — read, 2 times in all',
     '- just now — Gmail: Search and read your mail — read, 2 times in all',
     'What has been read lately:',
   ])

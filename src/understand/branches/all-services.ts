@@ -19,6 +19,7 @@ import { comingWithin, openTasks } from '#schedule/tasks'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
+import { writersShown } from '#understand/branches/mail-people'
 import { type UnderstandSays, understandSays } from '#understand/says'
 import { saying } from '#wishes/patterns'
 
@@ -33,7 +34,7 @@ export async function tellAcross({ chat, text, said, background, generation }: A
   const asking = all.filter((source) => source.may === 'ask' && !isHeldBack(source))
   if (asking.length > 0 && !background && (await mayLook(chat, asking, said))) open.push(...asking)
   generation.doing = `Looking into ${listOfNames(open)}…`
-  const told = await askAll(open, span, generation.controller.signal)
+  const told = await withWriters(await askAll(open, span, generation.controller.signal))
   const own = kind === 'plans' ? await ownPlans(text, span, says) : []
   generation.doing = undefined
   if (generation.stopped) return { handled: true }
@@ -52,6 +53,12 @@ export async function tellAcross({ chat, text, said, background, generation }: A
     mails: told.flatMap(({ entries }) => entries.flatMap(({ mail }) => mail ?? [])),
   })
   return { handled: true }
+}
+
+async function withWriters(told: readonly Told[]): Promise<Told[]> {
+  const writerOf = await writersShown(told.flatMap(({ entries }) => entries.flatMap(({ mail }) => mail ?? [])))
+  const withWriter = (entry: Entry) => (entry.mail ? { ...entry, who: writerOf(entry.mail.from) } : entry)
+  return told.map((one) => ({ ...one, entries: one.entries.map(withWriter) }))
 }
 
 /** Without a word for it, today is meant. */
@@ -170,7 +177,7 @@ function sectionLines(told: readonly Told[], { name }: { name: string }, said: s
 
 function entryLine({ what, who, at, more, comments: count }: Entry, says: UnderstandSays): string {
   const when = at ? whenWord(at, Date.now(), userZone()) : ''
-  const head = [who && `**${literal(cut(who, 60))}**`, when].filter(Boolean).join(' · ')
+  const head = [who && `**${literal(cut(who, 120))}**`, when].filter(Boolean).join(' · ')
   const text = literal(cut(what, 300)) || says('mail.noSubject')
   const besides = more ? literal(cut(more, 140)) : count && says('across.comments', { count })
   return [[head, text].filter(Boolean).join(': '), besides].filter(Boolean).join(' — ')
