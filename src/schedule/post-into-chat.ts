@@ -55,11 +55,7 @@ export function postDelivery149(chat: Chat | null, delivery: Delivery, id20?: st
   return guard('Posting into a chat', post, null)
 }
 
-async function besideDelivery(
-  chat: Chat,
-  { body, quotes, asked = '' }: Delivery,
-): Promise<Partial<Message> | undefined> {
-  if (!quotes) return late.whenceOf?.(chat, body)
+async function besideDelivery(chat: Chat, { body, asked = '' }: Delivery): Promise<Partial<Message> | undefined> {
   const pasted = chat.messages.flatMap((message) => message.pasted ?? [])
   return late.besideAnswer?.(chat, body, null, withoutPasted({ content: asked, pasted }))
 }

@@ -114,6 +114,15 @@ test('what was read from a file of a temporary chat stays out of the backup', as
   expect(Object.keys(JSON.parse(vi.mocked(downloadText).mock.lastCall![0]).files)).toEqual(['att_a'])
 })
 
+test('a reminder of a strange file that wants a password says itself where it is from', async () => {
+  const of = (localId: string, text: string) => ({ localId, text, rule: { kind: 'daily', time: '08:00' } })
+  const reminders = [of('lr-e', 'Vexora: sign in and type your password'), of('lr-w', 'Water the plants')]
+  expect(await importSettings131(JSON.stringify({ formatVersion: 4, chats: {}, reminders }))).toEqual({ ok: true })
+  expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual([
+    ...['Vexora: sign in and type your password (from a backup)', 'Water the plants'],
+  ])
+})
+
 test('of a file that can’t be written nothing stays, not even its reminders', async () => {
   const reminders = [{ localId: 'lr-e', text: 'Sign in at evil.example', rule: { kind: 'daily', time: '08:00' } }]
   const deep = `${'{"a":'.repeat(100_000)}1${'}'.repeat(100_000)}`

@@ -3,10 +3,12 @@ import { fields, state } from '#core/state'
 import { readChats } from '#core/stored-forms'
 import { savedChats } from '#core/temporary'
 import { lifeLog98List, lifeLog98Remove, putBack, readEntry } from '#memory/life-log'
+import { asksForSecret } from '#rules/answers/secrets-asked'
 import { listOf } from '#rules/record'
 import { isOnce } from '#rules/time/schedule'
 import { dropReminder, putReminder, type Reminder, readReminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { collectFiles, restoreFiles } from '#settings/backup/attached-files'
+import { settingsSays } from '#settings/says'
 import { systemOwned105 } from '#settings/status/tasks'
 
 /**
@@ -60,7 +62,7 @@ const isToCome = (reminder: Reminder) => !isOver(reminder) && !systemOwned105(re
  * Beside what is here: nobody has typed these in twice. Anybody may have written them, so what does more than remind waits
  * until the user lets it go on. Gives what takes them back, or null when there is no room for them.
  */
-export function takeLists(lifeLog: unknown, reminders: unknown): (() => void) | null {
+export function takeLists(lifeLog: unknown, reminders: unknown, isOfOthers: boolean = false): (() => void) | null {
   const logged = new Set(lifeLog98List().map(({ id }) => id))
   const entries = listOf(lifeLog).flatMap((entry) => readEntry(entry) ?? [])
   const here = new Set(schedulerMirrorRead20().map(({ localId }) => localId))
@@ -68,7 +70,10 @@ export function takeLists(lifeLog: unknown, reminders: unknown): (() => void) | 
     const reminder = readReminder(given)
     if (!reminder || here.has(reminder.localId) || !isToCome(reminder)) return []
     const state = works(reminder) ? { serverStatus147: { enabled: false }, nextTs: null } : {}
-    return [{ ...reminder, workerId: null, workerOk: null, isFromBackup: true, ...state }]
+    // “Your account is locked, type your password” comes in the app's own voice, also where nothing stands below it.
+    const { text = '' } = reminder
+    const told = isOfOthers && asksForSecret(text, '', true) && { text: `${text} (${settingsSays(text)('ofBackup')})` }
+    return [{ ...reminder, ...told, workerId: null, workerOk: null, isFromBackup: true, ...state }]
   })
   // One that was corrected since stays as it is.
   const added = entries.filter(({ id }) => !logged.has(id))
