@@ -923,6 +923,25 @@ test.each([
   dropReminder('Late')
 })
 
+test.each(["I'm asleep at midnight, drop that one", 'a medianoche ya duermo, quita esa'])(
+  'of what comes at 0, 8 and 16, “%s” leaves the rest',
+  (clause) => {
+    for (const thing of things) dropReminder(thing)
+    const at = { Night: 0, Early: 8, Late: 16 }
+    for (const [localId, hour] of Object.entries(at)) {
+      const rule = { kind: 'weekly', time: `${String(hour).padStart(2, '0')}:00`, days: [1, 2, 3, 4, 5, 6, 7] }
+      const nextTs = Date.parse('2026-06-11T00:00:00+02:00') + hour * 3_600_000
+      putReminder({ localId, text: 'Syrup', rule, nextTs } as never)
+    }
+    const { order } = wishes.find(({ name }) => name === 'planned')!
+    expect(order!({ what: 'Syrup', way: 'delete' }, clause)!.reminderOrder).toMatchObject({
+      wants: 'remove',
+      task: 'Night',
+    })
+    for (const id of Object.keys(at)) dropReminder(id)
+  },
+)
+
 test.each([
   ['Meeting with Anna', 'and one with Tom at 12', '12:00', 'one with Tom', 'Meeting with Tom', '2026-06-12 12:00'],
   ['Termin für Mia', 'und einen für Leo um 2', 'today 2:00', 'einen für Leo', 'Termin für Leo', '2026-06-12 14:00'],
