@@ -92,7 +92,7 @@ export function mayEndByLetter({ wish, found }: Written, own: string, chat: Chat
 const isVague = (thing: string): boolean => tellingWords(thing).length === 0
 
 /** "It" is what the app has just dealt with. Said of a mail it is nothing that could be deleted here. */
-const isAtHand = ({ wish, found }: Written, chat: Chat): boolean =>
+export const isAtHand = ({ wish, found }: Written, chat: Chat): boolean =>
   isOfApp(lastSaid(chat) ?? {}) || wish.isAtHand?.(found, chat) === true
 
 /** By whole words: "nuts" are none of the "donuts". The list for the shop has no word of its own beside what it is. */

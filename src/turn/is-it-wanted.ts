@@ -12,7 +12,7 @@ import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
 import { logTurnEvent83 } from '#talk/events'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
-import { isAgreed, isBacked, isOnlyTold, isYesTo, mayEndByLetter, sharesWord } from '#turn/asked-first'
+import { isAgreed, isAtHand, isBacked, isOnlyTold, isYesTo, mayEndByLetter, sharesWord } from '#turn/asked-first'
 import { calledOtherwise } from '#turn/called-otherwise'
 import { isBorneOut } from '#turn/is-borne-out'
 import { holdsOwnAlone, isSteered, mayOnlyShow, mayShowLetter, writtenIn } from '#turn/of-own-words'
@@ -22,6 +22,7 @@ import { writtenAnew } from '#turn/written-anew'
 import { isQuestion, saysInPassing, saysNo, saysOnly, wantsWords } from '#wishes/answers'
 import { holdsOrder, isFree, isSerious, shareSaid, type Written } from '#wishes/blocks'
 import { clauseOf } from '#wishes/clauses'
+import { eachSayingOf } from '#wishes/patterns'
 import { type Left, namesWish, type Ordered, speaksFor } from '#wishes/read'
 import { is, type Mark, said, says } from '#wishes/said'
 import { forbids, isToldAsOrder } from '#wishes/told'
@@ -230,7 +231,10 @@ function declinesOffer(text: string, chat: Chat): boolean {
  */
 function endsUnsaid({ wish, found }: Written, text: string, chat: Chat): boolean {
   if (wish.isHarmless?.(found) || isBacked({ wish, found }, text, chat) !== false) return false
-  const isEnd = says(text, 'drop', 'take', 'quit', 'stop', 'undo') || (says(text, 'urges') && says(text, 'not'))
+  // "No need to rush" ends nothing.
+  const isOver = isAtHand({ wish, found }, chat) && notNeeded.test(text)
+  const isEnd =
+    says(text, 'drop', 'take', 'quit', 'stop', 'undo') || (says(text, 'urges') && says(text, 'not')) || isOver
   // "The reminder for the bins can go"
   const isOfKind = wish.signs?.some((sign) => says(text, sign.split(' ')[0] as Mark))
   const { of = '' } = wish.ends?.(found) ?? {}
@@ -239,6 +243,8 @@ function endsUnsaid({ wish, found }: Written, text: string, chat: Chat): boolean
   const isNamed = sharesWord(name, text) && !said(name).pieces.every((piece) => is(piece, 'time', 'when', 'little'))
   return !(isEnd || isOfKind || isToldAsOrder(text) || isNamed)
 }
+
+const notNeeded = new RegExp(`(?<!\\p{L})(?:${eachSayingOf('notNeeded')})\\s*(?:$|[,.;!–—，。！])`, 'iu')
 
 /** "Do I still need the charger?" takes none off the list, however often a weak model says that it is meant. "Could you take it off?" does. */
 function onlyAsksOf({ wish, found }: Written, text: string): boolean {

@@ -108,6 +108,10 @@ test('nor for an order that was pasted in the middle of the user’s own', async
 test.each([
   ['last time they forgot all about me!', ['Delete the reminder: “The dentist”?']],
   ['scrap the dentist', []],
+  ["no need, Paul's going", []],
+  ['nicht nötig, Paul geht hin', []],
+  ['pas la peine, Paul y va', []],
+  ['no need to rush', ['Delete the reminder: “The dentist”?']],
 ])('“%s”, which a weak model takes for an order to delete, is asked about: %j', async (text, asked) => {
   await around.say('Remind me on Friday at 15:00 about the dentist')
   around.models.when(isAnswering, '```planned\ndentist | delete | \n```')

@@ -359,4 +359,7 @@ export const de = {
   ofLetters:
     /freue[n]? (?:mich|uns) (?:sehr )?(?:auf|von ihnen|über)|für rückfragen|bei fragen|zur verfügung|geben sie (?:mir|uns) (?:bitte )?bescheid|hoffe,? (?:es geht|dir geht|ihnen geht)|anbei|im anhang|bezug auf ihr|melden sie sich/u,
   couldWe: /(?:können|könnten) wir (?:das|es|ihn|sie|die) [^?.!]{0,40}(?:machen|ändern|verschieben|verlegen)/u,
+
+  notNeeded:
+    /(?:doch )?(?:nicht (?:mehr )?nötig|unnötig)|brauch(?:e|en|t)? (?:ich|wir|es)(?: (?:das|es|den|die))?(?: doch)? nicht(?: mehr)?|(?:das |es )?hat sich erledigt|lass mal/u,
 }

@@ -458,4 +458,8 @@ export const en = {
   // What was just said is to be changed: “can we make that a goal”, “could we move it to 9?”
   couldWe:
     /(?:can|could) we (?:please )?(?:make|move|change|push|postpone|turn|set|call) (?:it|that|this|them)(?! to (?:the|my|our))/u,
+
+  // “No need, Paul's getting some”, right after a reminder for it
+  notNeeded:
+    /(?:(?:it|that)['’]?s )?(?:no need|not (?:needed|necessary))(?: any ?more| now| after all)?|(?:i |we )?(?:don['’]?t|won['’]?t) need (?:it|that|to|one|them)(?: any ?more| now| after all)?/u,
 }

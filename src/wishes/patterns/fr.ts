@@ -303,4 +303,6 @@ export const fr: Patterns = {
     /dans l['’]attente de|n['’]hésitez pas|je reste à votre disposition|j['’]espère que vous allez|veuillez (?:trouver|agréer)|pour toute question|ci-joint|suite à votre/u,
   couldWe:
     /(?:on (?:peut|pourrait)|(?:peut|pourrait)-on) (?:le|la|les|en) (?:mettre|changer|déplacer|décaler|faire|passer)/u,
+
+  notNeeded: /(?:(?:c['’]est |ce n['’]est )?(?:plus|pas) )(?:la peine|besoin|nécessaire)/u,
 }

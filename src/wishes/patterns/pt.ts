@@ -278,4 +278,6 @@ export const pt: Patterns = {
   ofLetters:
     /fico (?:no aguardo|à espera|ao (?:seu )?dispor|à disposição)|aguardo (?:a sua|sua|o seu|seu)|não hesite em|espero que (?:esteja|estejas|tudo)|em anexo|segue em anexo|qualquer (?:dúvida|questão)|em resposta a/u,
   couldWe: /pod(?:emos|eríamos) (?:mudar|mover|deixar|fazer|passar) (?:isso|el[ea]s?)/u,
+
+  notNeeded: /(?:já )?não (?:é )?(?:precis[ao]|necessário)(?: mais)?/u,
 }
