@@ -32,6 +32,7 @@ test.each([
   ['Between 9:00 and at 10:00 the plumber comes at 9', '9:00', '10:00', 'the plumber comes at 10'],
   ['The bank is open from 9 to 12', '9:00', '10:00', 'remind me at 10 instead'],
   ['Buy 9 eggs', '9:00', '10:00', 'buy the eggs at 10'],
+  ['Tomorrow at 10 the vet comes', '21:00', '15:00', 'better at 3, the vet one'],
 ])('“%s”, moved from %s to %s by “%s”, stays', (text, old, now, message) =>
   expect(withHourMoved(text, hour(old), hour(now), message)).toBe(text),
 )
@@ -50,6 +51,7 @@ test.each([
   ['The shop opens at 9', '8:00', '10:00', 'make it 10', '10:00'],
   ['Haircut at 4 pm', '15:00', '14:00', 'remind me of the haircut at 14:00 now', '14:00'],
   ['The shop opened at 9', '10:00', '11:00', 'the shop is open at 11 now', '11:00'],
+  ['Mañana a las 10 vacunan a Lola', '21:00', '15:00', 'lo del lunes mejor a las 3, de noche curro', '15:00'],
   ['Haircut', '15:00', '17:00', 'they moved the haircut to 5', '17:00'],
 ])('“%s”, at %s, to be moved to %s by “%s”, comes at %s', (text, old, now, message, wanted) => {
   const rule = { kind: 'once', at: { y: 2026, mo: 6, d: 12, ...hour(now) } } as const

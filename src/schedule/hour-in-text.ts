@@ -2,6 +2,7 @@ import { timesIn } from '#rules/asks/reminder-asks'
 import { contentWords104 } from '#rules/language/titles'
 import { addDays, twoDigits } from '#rules/time/calendar'
 import type { ScheduleRule } from '#rules/time/schedule'
+import type { SpokenTime } from '#rules/time/spoken-time'
 import { is, said, says } from '#wishes/said'
 
 interface Hour {
@@ -25,7 +26,7 @@ export function withHourMoved(text: string, old: Hour, now: Hour, message: strin
     return isOther ? text.replace(hours, '').trim() || text : text
   }
   const [own, ...others] = timesIn(text).filter(({ said }) => said.clock)
-  if (!own || others.length > 0) return text
+  if (!own || others.length > 0 || isOfNextDay(own)) return text
   const before = minutesOf(own.said.clock!)
   const then = (before + minutesOf(now) - minutesOf(old) + 2 * halfDay) % (2 * halfDay)
   const heard = clocksAt(message, then)[0]?.[0]
@@ -50,7 +51,8 @@ export function withHourMoved(text: string, old: Hour, now: Hour, message: strin
 export function aheadAsBefore(rule: ScheduleRule, text: string, old: Hour, message: string): ScheduleRule {
   const [own, ...others] = timesIn(text).filter(({ said }) => said.clock)
   // "Haircut at 4" is at 16:00.
-  const ahead = own && others.length === 0 ? (minutesOf(own.said.clock!) - minutesOf(old) + 2 * halfDay) % halfDay : 0
+  const isAhead = own && others.length === 0 && !isOfNextDay(own)
+  const ahead = isAhead ? (minutesOf(own.said.clock!) - minutesOf(old) + 2 * halfDay) % halfDay : 0
   if (rule.kind !== 'once' || ahead === 0 || ahead > halfDay / 2) return rule
   const then = minutesOf(rule.at)
   // "Dentist, 15:00" is told before the dentist, and not at four.
@@ -61,6 +63,9 @@ export function aheadAsBefore(rule: ScheduleRule, text: string, old: Hour, messa
   const day = then < ahead ? addDays(rule.at, -1) : rule.at
   return { ...rule, at: { ...rule.at, ...day, h: Math.floor(at / 60), mi: at % 60 } }
 }
+
+/** "Tomorrow at 10 Lola gets her jab" comes the evening before, at an hour of its own. */
+const isOfNextDay = ({ said }: SpokenTime): boolean => Boolean(said.plusDays)
 
 /** "They moved it to 5", "it's at 5 now" */
 const tellsOfOthers = (message: string): boolean =>
