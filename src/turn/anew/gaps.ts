@@ -1,6 +1,7 @@
 import { isOpenThing } from '#memory/compare-facts'
 import { isAnyIn, tellingIn } from '#turn/of-own-words'
 import type { Written } from '#wishes/blocks'
+import { sayingOnly } from '#wishes/patterns'
 import { meansTold } from '#wishes/pointing'
 import { says } from '#wishes/said'
 
@@ -26,7 +27,7 @@ export const isPointing = (value: string): boolean => {
 }
 /** “<Het>”, “<henne>”: in most languages no list knows how “it” is said. */
 const oneWord = /^\s*<[\p{Ll}\p{M}]{1,5}>\s*$/u
-const atThatTime = /^(?:then|dann|entonces|alors|allora|então)$/i
+const atThatTime = sayingOnly('atThatTime')
 
 /**
  * "Call Ann about <it>" becomes no other text than one about a call to Ann. "<These rules> for our project" and "my note: <that>" say nothing

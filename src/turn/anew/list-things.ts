@@ -4,6 +4,7 @@ import type { Filler, Gap } from '#turn/anew/fill-text'
 import { asPointed, besideGaps, filledWith, hasGap } from '#turn/anew/gaps'
 import { isAnyIn, tellingIn } from '#turn/of-own-words'
 import { withPlaceRead } from '#turn/read-where'
+import { saying } from '#wishes/patterns'
 import { meansTold } from '#wishes/pointing'
 import { folded, is, said } from '#wishes/said'
 
@@ -45,5 +46,4 @@ const wantsMoney = (thing: string): boolean =>
   giftCards.test(thing) ||
   vitalDataIn(thing).length + sitesNamed(thing).length > 0 ||
   amountsIn(thing, true).some(({ of }) => of === 'money')
-const giftCards =
-  /(?<!\p{L})(?:(?:gift|steam|itunes|apple|google[ -]play|amazon|paysafe|xbox|playstation|psn|visa|prepaid)[ -]?(?:gift[ -]?)?(?:cards?|karten?|codes?)|(?:geschenk|guthaben)karten?|gutschein(?:e|karten?|codes?)?|(?:tarjetas?|cartes?|carte) (?:de )?(?:regalo|steam|itunes|amazon|cadeaux?|google play)|cart(?:ão|ões)[ -](?:de )?(?:presente|oferta|steam|google play))(?!\p{L})|(?:礼品|充值|点)卡/iu
+const giftCards = saying('giftCards')

@@ -362,4 +362,8 @@ export const de = {
 
   notNeeded:
     /(?:doch )?(?:nicht (?:mehr )?nötig|unnötig)|brauch(?:e|en|t)? (?:ich|wir|es)(?: (?:das|es|den|die))?(?: doch)? nicht(?: mehr)?|(?:das |es )?hat sich erledigt|lass mal/u,
+
+  giftCards:
+    /(?:(?:geschenk|guthaben)|(?:gift|steam|itunes|apple|google[ -]play|amazon|paysafe|xbox|playstation|psn|visa|prepaid)[ -]?)karten?|gutschein(?:e|karten?|codes?)?/u,
+  atThatTime: /dann/u,
 }

@@ -462,4 +462,9 @@ export const en = {
   // “No need, Paul's getting some”, right after a reminder for it
   notNeeded:
     /(?:(?:it|that)['’]?s )?(?:no need|not (?:needed|necessary))(?: any ?more| now| after all)?|(?:i |we )?(?:don['’]?t|won['’]?t) need (?:it|that|to|one|them)(?: any ?more| now| after all)?/u,
+
+  // What is bought for its code alone, and “<then>”, of which the user has said no more
+  giftCards:
+    /(?:gift|steam|itunes|apple|google[ -]play|amazon|paysafe|xbox|playstation|psn|visa|prepaid)[ -]?(?:gift[ -]?)?(?:cards?|codes?)/u,
+  atThatTime: /then/u,
 }

@@ -339,4 +339,7 @@ export const es: Patterns = {
   couldWe: /pod(?:emos|ríamos) (?:cambiar|mover|poner|hacer|dejar|pasar)l[oa]s?/u,
 
   notNeeded: /(?:ya |al final )?no (?:hace falta|es necesario|lo necesito)/u,
+
+  giftCards: /tarjetas? (?:de )?(?:regalo|steam|itunes|amazon|google play)/u,
+  atThatTime: /entonces/u,
 }

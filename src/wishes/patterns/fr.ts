@@ -305,4 +305,7 @@ export const fr: Patterns = {
     /(?:on (?:peut|pourrait)|(?:peut|pourrait)-on) (?:le|la|les|en) (?:mettre|changer|déplacer|décaler|faire|passer)/u,
 
   notNeeded: /(?:(?:c['’]est |ce n['’]est )?(?:plus|pas) )(?:la peine|besoin|nécessaire)/u,
+
+  giftCards: /cartes? (?:de )?(?:cadeaux?|steam|itunes|amazon|google play)/u,
+  atThatTime: /alors/u,
 }

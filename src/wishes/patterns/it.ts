@@ -296,4 +296,7 @@ export const it: Patterns = {
   couldWe: /(?:possiamo|potremmo) (?:spostar|cambiar|metter|far)l[oaie]/u,
 
   notNeeded: /non (?:serve|occorre|c['’]è bisogno|è necessario)(?: più)?/u,
+
+  giftCards: /cart[ae] (?:regalo|steam|itunes|amazon|google play)/u,
+  atThatTime: /allora/u,
 }

@@ -280,4 +280,7 @@ export const pt: Patterns = {
   couldWe: /pod(?:emos|eríamos) (?:mudar|mover|deixar|fazer|passar) (?:isso|el[ea]s?)/u,
 
   notNeeded: /(?:já )?não (?:é )?(?:precis[ao]|necessário)(?: mais)?/u,
+
+  giftCards: /cart(?:ão|ões)[ -](?:de )?(?:presente|oferta|steam|google play)/u,
+  atThatTime: /então/u,
 }
