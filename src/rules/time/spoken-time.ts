@@ -173,9 +173,11 @@ function numberAt(rest: string): { length: number; piece: Partial<Piece> } | nul
   const slashed = /^(\d{1,2})\/(\d{1,2})\/(\d{4})(?!\d)/.exec(rest)
   const clock = /^(\d{1,2})(?:[:.]|\s?h\s?)(\d{2})(?![\d%])/.exec(rest)
   const half = /^\d{1,2}[.,]\d(?=\s?\p{L})/u.exec(rest)?.[0]
-  const plain = /^(\d{1,4})(st|nd|rd|th|º|°|er|号|號|日|\.(?=\s(?:\p{L}|\d{1,2}:\d\d)))?(?!\d|[.,:/-]\d|[%€$£])/u.exec(
-    rest,
-  )
+  // "3号9点" has no blank between its numbers.
+  const plain =
+    /^(\d{1,4})(st|nd|rd|th|º|°|er|号|號|日|\.(?=\s(?:\p{L}|\d{1,2}:\d\d)))?(?!(?<![号號日])\d|[.,:/-]\d|[%€$£])/u.exec(
+      rest,
+    )
   const date = iso ? dayOf(iso) : null
   if (date) return { length: iso!.length, piece: { date } }
   if (written) {
