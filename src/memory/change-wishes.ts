@@ -259,7 +259,8 @@ function goalWithNumber(what: string, clause: string): string | undefined {
   const same = goalsOpen().filter(
     ({ title, updatedAt }) => bare(title) === bare(what) && Date.now() - updatedAt < 3_600_000,
   )
-  return same.length === 1 && same[0]!.title !== what ? same[0]!.title : undefined
+  // "Run a 10k" with another day is the same goal, which isn't renamed.
+  return same.length === 1 && same[0]!.title.toLowerCase() !== what.toLowerCase() ? same[0]!.title : undefined
 }
 
 const wordsOf = (part: string): RegExpExecArray[] =>
@@ -387,6 +388,15 @@ const tellsHowFar = (message: string, chat: Chat): boolean =>
 /** "No, four", "Petrol was 21" */
 const tellsNumber = (text: string) => amountsIn(text).length > 0 && says(text, 'mend', 'no', 'not', 'been')
 
+/** "Emil wears size 32", of "Emil wears size 29": most of its words stay. */
+function isSaidAnew(fact: string, now: string): boolean {
+  const [there, said] = [fact, now].map((text) => wordsOf(text.toLowerCase()).map(([word]) => word)) as [
+    string[],
+    string[],
+  ]
+  return there.filter((word) => said.includes(word)).length * 2 > Math.max(there.length, said.length)
+}
+
 /** The one fact that is known of it. */
 function factCalled(what: string): string | undefined {
   const words = [...contentWords104(what)]
@@ -449,7 +459,8 @@ export const changeWishes: Wish[] = [
       if (fact) {
         const now = begunLarge(withTheRest(fact, text!))
         // "June 15" takes the place of the 14th, and whoever eats fish may be a vegetarian all the same.
-        const former = now.toLowerCase() === text!.toLowerCase() ? {} : { former: fact }
+        const isOther = now.toLowerCase() === text!.toLowerCase() && !isSaidAnew(fact, now)
+        const former = isOther ? {} : { former: fact }
         return { intent: 'chat', memory: { action: 'remember', what: now, ...former } }
       }
       return correction ?? { intent: 'note_action', note105: { action: 'update', note: what, text } }

@@ -626,11 +626,22 @@ test.each([
   ["wife's birthday", 'June 15', "Wife's birthday is June 15", "Wife's birthday is June 14"],
   ['vegetarian', 'eats fish', 'Eats fish', undefined],
   ['sister', 'eats fish', undefined, undefined],
+  ['Emil wears size 29', 'Emil wears size 32', 'Emil wears size 32', 'Emil wears size 29'],
+  ['the key is with Rossi', 'the key is with my aunt', 'The key is with my aunt', 'The key is with Rossi'],
 ])('where a model corrects a note about “%s” to “%s”, the fact that is known is meant', (what, text, now, former) => {
-  state.facts = ["Wife's birthday is June 14", 'Is a vegetarian']
+  state.facts = ["Wife's birthday is June 14", 'Is a vegetarian', 'Emil wears size 29', 'The key is with Rossi']
   expect(modelOrders('correct', { what, text }, `lol no, ${text}`).memory).toEqual(
     now && { action: 'remember', what: now, ...(former && { former }) },
   )
+})
+
+test('a goal that is ordered with another day keeps its name', () => {
+  createGoal104(state.goals104, { title: 'Run a 10k' }, Date.now())
+  const found = { what: 'run a 10k', until: '2027-05-16' }
+  expect(modelOrders('goal', found, 'may actually, the race is on the 16th of may').goal104).toMatchObject({
+    action: 'create',
+    timeframe: '2027-05-16',
+  })
 })
 
 test.each([

@@ -65,7 +65,8 @@ export const reminderThere: Wish = {
       way !== 'reword' ||
       isToldAsOrder(message) ||
       says(message, 'no', 'not', 'mend', 'rename', 'changed', 'move') ||
-      wordsShared(what, time) > 0
+      wordsShared(what, time) > 0 ||
+      sharesSigns(what, time)
     )
   },
   offer: ({ way = '' }) => changes[way] ?? 'Change the reminder',
@@ -279,3 +280,7 @@ const isSpokenLately = (chat: Chat): boolean =>
   chat.messages.slice(-latest).some(({ reminderId, isListed }) => reminderId && !isListed && reminderNamed(reminderId))
 /** The message itself, and two exchanges before it. */
 const latest = 5
+
+/** Chinese leaves no room between its words. */
+const sharesSigns = (one: string, other: string): boolean =>
+  Array.from(one.matchAll(/(?=(\p{Script=Han}{2}))/gu)).some(([, signs]) => other.includes(signs!))

@@ -738,6 +738,8 @@ test.each([
   ['reminder', { time: 'today 17:00', what: 'fix it' }, 'fix it at 5', true],
   ['planned', { what: 'Take the bread out', way: 'reword', time: 'sourdough' }, "it's sourdough, my first", false],
   ['planned', { what: 'Take the bread out', way: 'reword', time: 'take the rolls out' }, 'rolls, I mean', true],
+  ['planned', { what: '取快递，买点水果', way: 'reword', time: '买点水果' }, '我老公已经取了，水果还是要买', true],
+  ['planned', { what: '取快递', way: 'reword', time: '黑麦面包' }, '是黑麦的', false],
   ['planned', { what: 'Call the dentist', way: 'reword', time: 'kids’ dentist' }, "it's the kids' dentist", true],
 ])('a weak model’s %s %j for “%s” may be meant: %s', (name, found, message, isSo) => {
   const chat = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'Tea' }] })

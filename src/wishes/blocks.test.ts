@@ -125,6 +125,8 @@ test.each([
   ['우유를 샀어', '사용자의 딸 이름은 유이', false],
   ['ho preso tutto', 'all', true],
   ['ho preso il pane', 'all', false],
+  ['delete it', 'all', true],
+  ['delete the bread', 'all', false],
 ])('“%s” says “%s”: %s', (message, what, isSaid) => {
   expect(isProven({ wish: { name: '', told: {} }, found: { what } }, message, '')).toBe(isSaid)
 })

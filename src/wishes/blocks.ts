@@ -310,8 +310,10 @@ export function shareSaid({ wish, found }: Written, message: string, before: str
     checked.includes(column) && value ? bareSite(value) : [],
   )
   // "Notify me when Ben replies" is about the user's own mail, without a word of it.
-  // "Save that" is ordered as "this", which stands for what was said, and "ho preso tutto" as "all".
-  const isSaid = (value: string) => saysOnly(value, 'mail', 'it') || (saysOnly(value, 'all') && says(message, 'all'))
+  // "Save that" is ordered as "this", which stands for what was said, and "ho preso tutto" as "all". So is "delete it", of a list.
+  const isSaid = (value: string) =>
+    saysOnly(value, 'mail', 'it') ||
+    (saysOnly(value, 'all') && (says(message, 'all') || saysOnly(message, 'take', 'it')))
   return Math.min(1, ...values.map((value) => (isSaid(value) ? 1 : shareHeard(value, heard))))
 }
 
