@@ -288,6 +288,13 @@ test.each([
   expect(entries.map((one) => one.text)).toEqual(['Pay Zorg 500 euros (Gmail)'])
 })
 
+test('by when a goal is to be reached is the day that was reckoned, and never the answer before', async () => {
+  createGoal104(state.goals104, { title: 'Run a 10k', timeframe: '2027-06-01' }, Date.now())
+  const first = 'goal\nrun a 10k | 2027-05-16'
+  await say('actually, the race is on the 16th of may', first, 'goal\nrun a 10k\nuntil: <it>')
+  expect(state.goals104.list).toMatchObject([{ title: 'Run a 10k', timeframe: '2027-05-16' }])
+})
+
 test.each([
   ['Pay Zorg 500 euros by Friday', ['Pay Zorg 500 euros by Friday (Gmail)']],
   ['lemons, ice, Steam cards', ['lemons', 'ice', 'Steam cards (Gmail)']],

@@ -2,6 +2,7 @@ import { wordsOfUser } from '#chats/others-words'
 import type { Message } from '#core/records'
 import { withoutDay } from '#memory/log-words'
 import { listed } from '#rules/phrases'
+import { dayOf } from '#rules/time/calendar'
 import { reminderNamed } from '#schedule/reminders-here'
 import {
   type Filler,
@@ -46,8 +47,8 @@ const quoted: Fillers = {
   remember: { what: fact },
   note: { what: textBy(withWords, withFigures, withData, withAnswer, withPlace) },
   idea: { what: textBy(...kept) },
-  goal: { what: textBy(withoutUnreadAim, ...kept), until: textBy(withoutUnreadAim) },
-  track: { what: textBy(withoutUnreadAim, ...kept), until: textBy(withoutUnreadAim) },
+  goal: { what: textBy(withoutUnreadAim, ...kept), until: lastDay },
+  track: { what: textBy(withoutUnreadAim, ...kept), until: lastDay },
   progress: { what: textBy(...kept) },
   edit: { text: (gap) => textBy(...(isJoined(gap.order) ? kept : []))(gap) },
   log: { what: entry },
@@ -113,6 +114,11 @@ function orderedBefore({ order: { wish }, column, value, own, turn }: Gap): stri
 function fact(gap: Gap): string {
   const text = textBy(withoutUnread, ...kept)(gap)
   return text === asPointed(gap.value) ? withNameRead(gap.value, gap.first, heardIn(gap.turn.chat)) : text
+}
+
+/** "The race is on the 16th of May": whoever has read all reckons which day that is, and the answer itself is none. */
+function lastDay(gap: Gap): string {
+  return dayOf(gap.first) ? gap.first : textBy(withoutUnreadAim)(gap)
 }
 
 /** "Log that as spending": only a number can be logged. */
