@@ -80,7 +80,7 @@ export const kinds: readonly Kind[] = [
       list: { intent: 'goal_action', goal104: { action: 'list' } },
     },
     {
-      show: () => ({ action: 'read' }),
+      show: () => ({ action: 'show' }),
       delete: () => ({ action: 'delete' }),
       rename: (title) => ({ action: 'rename', title }),
       describe: (description) => ({ action: 'update_description', description }),

@@ -60,7 +60,9 @@ function filled(records: readonly string[]): Set<string> {
       const name =
         node.type === 'ObjectProperty' ? nameOf(node) : node.type === 'VariableDeclarator' ? node.id.name : ''
       const typed = recordIn([node.typeParameters, node.typeArguments, node.returnType, node.id?.typeAnnotation])
-      const those = records.includes(name) ? [name] : typed ? [typed] : of
+      // `rename: (title) => …` is a row of a table, and no field of that name.
+      const isRow = node.type === 'ObjectProperty' && /Function/.test(node.value.type)
+      const those = records.includes(name) && !isRow ? [name] : typed ? [typed] : of
       if (node.type === 'ObjectProperty') {
         found.add(name)
         for (const record of of) found.add(`${record}.${name}`)
