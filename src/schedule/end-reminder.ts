@@ -8,6 +8,7 @@ import { comesOn, dayOfList } from '#schedule/day-asked-for'
 import { isOfEachDay, partSaid } from '#schedule/one-day-of-series'
 import { type Reminder, reminderNamed } from '#schedule/reminders-here'
 import { nameOf, remindersCalled, titled, waiting } from '#schedule/which-reminder'
+import { saying, sayingOf } from '#wishes/patterns'
 import { is, says, said as words } from '#wishes/said'
 import type { Found, Order } from '#wishes/wish'
 
@@ -43,10 +44,12 @@ export function onlyDay(clause: string): string {
   const isDay = time && !time.said.every && !time.said.clock && !isOfEachDay(time, clause)
   return isDay ? clause.slice(time.start, time.end) : ''
 }
-const isOnly = /(?<!\p{L})(?:only|just|nur|solo|sólo|solamente|juste|seulement|soltanto|só|apenas)(?!\p{L})|只|仅/iu
+const isOnly = saying('onlyThen')
 
-export const onlyThen =
-  /(?<!\p{L})(?:for|just|only|für|nur|por|solo|sólo|para|pour|juste|seulement|per|só) (today|tonight|tomorrow|this time|heute|morgen|diesmal|dieses mal|hoy|mañana|esta vez|aujourd['’]hui|ce soir|demain|cette fois|oggi|stasera|domani|questa volta|hoje|amanhã|desta vez)(?!\p{L})/iu
+export const onlyThen: RegExp = new RegExp(
+  `(?<!\\p{L})(?:${sayingOf('forThen')}) (${sayingOf('thatTime')})(?!\\p{L})`,
+  'iu',
+)
 
 /** All but what shows, moves, rewords or resumes one: the reminder then doesn't come, or comes now. */
 export const endedBy: Readonly<Record<string, readonly string[]>> = {

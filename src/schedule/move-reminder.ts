@@ -3,6 +3,7 @@ import { inAWhile } from '#schedule/correct-last-reminder'
 import { reminderNamed } from '#schedule/reminders-here'
 import { newTimeTold } from '#schedule/time-put-right'
 import { nameOf, remindersCalled } from '#schedule/which-reminder'
+import { saying } from '#wishes/patterns'
 import { says } from '#wishes/said'
 import type { Found } from '#wishes/wish'
 
@@ -42,8 +43,7 @@ function movedTo(what: string, isPutOff: boolean): { name: string; when: string 
 }
 
 /** "Push it to 11, just tonight" */
-export const onlyOnce =
-  /(?<!\p{L})(?:(?:just|only)(?: for)? (?:today|tonight|tomorrow|now|once)|(?:just |only )?(?:this (?:once|time)|for once)|(?:today|tonight|tomorrow|once) only|ausnahmsweise|(?:dies(?:es )?mal|nur (?:für )?(?:heute|morgen|einmal|jetzt))|(?:solo|sólo|só)(?: (?:por|para|per))? (?:hoy|mañana|esta (?:noche|vez)|oggi|domani|stasera|questa volta|hoje|amanhã|esta noite|desta vez)|(?:juste|seulement)(?: pour)? (?:aujourd['’]hui|ce soir|demain|cette fois)|(?:por )?esta vez|(?:per )?questa volta|(?:pour )?cette fois|desta vez|就这次|只今[天晚])(?!\p{L})/iu
+export const onlyOnce: RegExp = saying('justOnce')
 
 /** What has got another time is still to come, though a weak model would delete it. */
 export function asMoved(found: Found, clause: string): Found {

@@ -32,6 +32,7 @@ import { waiting } from '#schedule/which-reminder'
 import { saysOnly } from '#wishes/answers'
 import { isChore, isNotToBeForgotten } from '#wishes/chores'
 import { isStillTalk, leansOnTalk } from '#wishes/leans-on-talk'
+import { saying, sayingFirst } from '#wishes/patterns'
 import { folded, is, isThe, type Piece, says, said as words } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -198,7 +199,7 @@ const ofItsDay =
   /^(?:(?:il|el|le|der|am|the|(?:o )?dia) \d{1,2}(?![\d:])|(?:today|tonight|tomorrow)['’]?s (?:the|my|our|a) )/iu
 
 /** "A nudge at nine would be good": nothing to be reminded of. */
-const judgesIt = /^(?:would be|wäre|sería|serait|sarebbe|seria)(?!\p{L})/iu
+const judgesIt = sayingFirst('wouldBe')
 
 /** "The bins again on Monday" and "again, in one minute", and not "answer the nursery, Mia is back again on Monday" */
 function isAgain(clause: string): boolean {
@@ -210,8 +211,7 @@ function isAgain(clause: string): boolean {
 /** "Remind me about the needle on Friday instead", and not "to clean the coop instead" */
 const movesOne = (clause: string) => takesPlaceOf.test(clause) && ofOneThere.test(clause)
 const ofOneThere = /(?<!\p{L})(?:about (?:the|my)|an d(?:ie|en|as)|del?|della?|du|d[ao]) \p{L}/iu
-const takesPlaceOf =
-  /(?<!\p{L})(?:instead|stattdessen|lieber|en vez|en su lugar|mejor|plutôt|à la place|invece|piuttosto|em vez|ao invés)(?!\p{L})/iu
+const takesPlaceOf = saying('instead')
 
 /**
  * "That's why I always carry that card", of which a weak model makes a reminder for no hour: nobody who has only told something wants to be asked

@@ -22,6 +22,12 @@ export const de = {
   spoken: /gesprochen/u,
   andReadIt:
     /,? und (?:lass|lasse) (?:es|das|sie)(?: mir)?(?: laut)? vorlesen|(?:,|,? und) (?:bitte )?(?:lies|sag|sprich)(?: es| das| sie)?(?: mir)?(?: bitte)? (?:laut vor|laut|vor)|(?:,|,? und) (?:es |das )?(?:mir )?(?:bitte )?(?:laut )?vorlesen/u,
+  justOnce: /ausnahmsweise|dies(?:es )?mal|nur (?:für )?(?:heute|morgen|einmal|jetzt)/u,
+  onlyThen: /nur/u,
+  forThen: /für|nur/u,
+  thatTime: /heute|morgen|diesmal|dieses mal/u,
+  instead: /stattdessen|lieber/u,
+  wouldBe: /wäre/u,
   sayIt: /(?:bitte )?(?:sag|lies|sprich) (?:es|das)(?: mir)? laut/u,
   spokenReminder: /gesprochene erinnerung/u,
   speaks: /\p{L}*les(?:en|e|t)|sing\p{L}*|sag\p{L}*|sprech\p{L}*|üben/u,

@@ -26,6 +26,14 @@ export const en = {
   spoken: /spoken|(?:said|read|spoken) (?:out loud|aloud)/u,
   andReadIt:
     /(?:,|,? and) (?:please )?(?:read|say|speak) (?:it|that|this) (?:out to me|out|to me|(?:to me )?(?:out loud|aloud))|,? and (?:please )?(?:have|get) (?:it|that|this) (?:read|said|spoken)(?: out| to me)?(?: (?:out loud|aloud))?/u,
+  // “Push it to 11, just tonight”, “Friday instead”
+  justOnce:
+    /(?:just|only)(?: for)? (?:today|tonight|tomorrow|now|once)|(?:just |only )?(?:this (?:once|time)|for once)|(?:today|tonight|tomorrow|once) only/u,
+  onlyThen: /only|just/u,
+  forThen: /for|just|only/u,
+  thatTime: /today|tonight|tomorrow|this time/u,
+  instead: /instead/u,
+  wouldBe: /would be/u,
   sayIt: /(?:please )?(?:say|speak|read) (?:it|that|this) (?:out loud|aloud)/u,
   spokenReminder: /(?:spoken|voice) reminder/u,
   speaks: /read|say|sing|speak|practi[sc]e|recite/u,

@@ -19,6 +19,12 @@ export const es: Patterns = {
 
   loudly: /en voz alta/u,
   andReadIt: /,? y (?:léemelo|léelo|dímelo|dilo)(?: en voz alta)?/u,
+  justOnce: /(?:solo|sólo)(?: (?:por|para))? (?:hoy|mañana|esta (?:noche|vez))|(?:por )?esta vez/u,
+  onlyThen: /solo|sólo|solamente/u,
+  forThen: /por|solo|sólo|para/u,
+  thatTime: /hoy|mañana|esta vez/u,
+  instead: /en vez|en su lugar|mejor/u,
+  wouldBe: /sería/u,
   sayIt: /(?:dímelo|dilo) en voz alta/u,
   spokenReminder: /recordatorio (?:hablado|de voz)/u,
   speaks: /leer?|lea|cantar/u,

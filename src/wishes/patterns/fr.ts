@@ -18,6 +18,12 @@ export const fr: Patterns = {
 
   loudly: /à voix haute|à haute voix/u,
   andReadIt: /,? et (?:lis|dis)-le(?:-moi)?(?: (?:à voix haute|à haute voix))?/u,
+  justOnce: /(?:juste|seulement)(?: pour)? (?:aujourd['’]hui|ce soir|demain|cette fois)|(?:pour )?cette fois/u,
+  onlyThen: /juste|seulement/u,
+  forThen: /pour|juste|seulement/u,
+  thatTime: /aujourd['’]hui|ce soir|demain|cette fois/u,
+  instead: /plutôt|à la place/u,
+  wouldBe: /serait/u,
   sayIt: /dis-le(?:-moi)? (?:à voix haute|à haute voix)/u,
   spokenReminder: /rappel (?:vocal|parlé)/u,
   speaks: /lire|dire|chanter/u,

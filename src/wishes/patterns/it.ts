@@ -16,6 +16,12 @@ export const it: Patterns = {
 
   loudly: /ad alta voce/u,
   andReadIt: /,? e (?:leggimelo|leggilo|dimmelo|dillo)(?: ad alta voce)?/u,
+  justOnce: /solo(?: per)? (?:oggi|domani|stasera|questa volta)|(?:per )?questa volta/u,
+  onlyThen: /soltanto/u,
+  forThen: /per/u,
+  thatTime: /oggi|stasera|domani|questa volta/u,
+  instead: /invece|piuttosto/u,
+  wouldBe: /sarebbe/u,
   sayIt: /(?:dimmelo|dillo) ad alta voce/u,
   spokenReminder: /promemoria (?:vocale|parlato)/u,
   speaks: /leggere|cantare/u,

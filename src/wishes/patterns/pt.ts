@@ -17,6 +17,12 @@ export const pt: Patterns = {
 
   loudly: /em voz alta/u,
   andReadIt: /,? e (?:leia|lê|fala|fale|diga)(?: isso)? (?:em voz alta|para mim)/u,
+  justOnce: /só(?: (?:por|para))? (?:hoje|amanhã|esta noite|desta vez)|desta vez/u,
+  onlyThen: /só|apenas/u,
+  forThen: /só/u,
+  thatTime: /hoje|amanhã|desta vez/u,
+  instead: /em vez|ao invés/u,
+  wouldBe: /seria/u,
   sayIt: /diga(?:-me)?(?: isso)? em voz alta/u,
   spokenReminder: /lembrete (?:falado|de voz)/u,
   speaks: /ler|cantar/u,

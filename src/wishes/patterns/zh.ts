@@ -2,6 +2,8 @@
 export const zh = {
   signs: /位|个字符|字符/u,
   andReadIt: /[，,]?(?:并|然后|再)?(?:大声)?[读念](?:出来|给我听)/u,
+  justOnce: /就这次|只今[天晚]/u,
+  onlyThen: /只|仅/u,
   spokenReminder: /语音提醒/u,
   chat: /聊天|对话/u,
   logIt: /记录一下|记录下来|记下来|记一下|记下|記下來/u,
