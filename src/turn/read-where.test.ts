@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Message } from '#core/records'
+import { state } from '#core/state'
 import type { PreparedTurn } from '#talk/turn-record'
 import { withPlaceRead } from '#turn/read-where'
 import { savedChat } from '../../tests/support/saved-state'
@@ -66,6 +67,19 @@ test('of several mails and pages the one is named that has the account, the numb
   expect(kept('Call 030 555 1212', { sources })).toBe('Call 030 555 1212 (lake.example)')
   expect(kept('Renew at passports.zorg.example', { sources })).toBe('Renew at passports.zorg.example (found online)')
   expect(kept('Renew my passport', { sources })).toBe('Renew my passport')
+})
+
+test('a number of the user’s own contacts is from no mail, and that in a list of mails is of the one in its row', () => {
+  const mails = [mail('Mum <eve@zorg.example>'), mail('ann@lake.example')]
+  const content = '2 mails:\n1. **New number** — Mum\n   Call 0900 666 1234\n2. **Cake** — Ann'
+  const messages: Message[] = [
+    { role: 'assistant', content, mails, ts: 1 },
+    { role: 'user', content: 'Remind me to call Dr Vega, and mum', ts: 2 },
+  ]
+  state.deviceData150.contacts = [{ name: 'Dr Vega', emails: [], phones: ['030 555 1212'], resourceName: '' }]
+  const kept = (text: string) => withPlaceRead(text, { chat: newChat('Any', { messages }) } as PreparedTurn)
+  expect(kept('Call Dr Vega, 030 555 1212')).toBe('Call Dr Vega, 030 555 1212')
+  expect(kept('Call mum, 0900 666 1234')).toBe('Call mum, 0900 666 1234 (from the mail of eve@zorg.example)')
 })
 
 test('what was read after a mail is not said to be from there', () => {

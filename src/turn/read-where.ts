@@ -1,6 +1,7 @@
 import { taskOf } from '#chats/browser-cards'
 import { wordsOfUser } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
 import { ownRecords } from '#memory/records-for-question'
 import { hostOf } from '#render/links'
 import { tellingOf } from '#rules/language/languages'
@@ -40,7 +41,8 @@ export function placeRead(
  * "Take the wine", after "Put wine on my list": whatever mail was read before, each word and figure of it is the user's. In a long chat any text could
  * be put together of their words, so they have to stand in what was said just now, or in one message of before.
  */
-function isOfUserAlone(text: string, { messages }: Chat): boolean {
+function isOfUserAlone(written: string, { messages }: Chat): boolean {
+  const text = withoutOwnData(written)
   const [now = '', ...earlier] = wordsOfUser(messages).reverse()
   const justSaid = [now, ...earlier.slice(0, mostJustSaid)].join('\n')
   // "Spent 14.85 on groceries", for what came off the list of that name
@@ -53,6 +55,15 @@ function isOfUserAlone(text: string, { messages }: Chat): boolean {
   return (hasFigure || words.length > 0) && heard.some(isAllSaid)
 }
 const mostJustSaid = 2
+
+/** "Call Dr Vega, 030 555 1212": a model has that number from the user's own notes or contacts, whatever mail was read. */
+function withoutOwnData(text: string): string {
+  const data = vitalDataIn(text)
+  if (data.length === 0) return text
+  const contacts = state.deviceData150.contacts.flatMap(({ phones, emails }) => [...phones, ...emails])
+  const own = [...contacts, ...ownRecords()].join('\n')
+  return data.reduce((left, datum) => (holdsDatum(own, datum) ? left.replace(datum.shown, ' ') : left), text)
+}
 
 /** Also of a photo, of what a command has printed, of the Feed, and of a page where something was done. */
 function placeIn(message: Message, chat: Chat, text: string): string {

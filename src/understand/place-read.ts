@@ -27,12 +27,15 @@ export function placeOf({ mails = [], readFrom = [], sources = [], files = [] }:
  * mails and pages it is the one with the account, the number or the site that the text has.
  */
 export function placeKept(message: Partial<Message>, chat: Chat, text: string): string {
-  const { whence = '', whenceEach = [], sources = [] } = message
+  const { content = '', whence = '', whenceEach = [], sources = [], mails = [] } = message
   const says = understandSays(chat)
   const data = [...vitalDataIn(text), ...sitesNamed(text)]
   const holds = (there: string) => data.some((datum) => holdsDatum(there, datum))
   const told = whenceEach.find((one) => holds(one.text))?.name ?? whence
-  const place = placeOf(message, chat)
+  // Each mail of a list has its row.
+  const rows = mails.length > 1 ? content.split(/\n(?=\d{1,2}\. )/).slice(1) : []
+  const listed = mails[rows.findIndex(holds)]?.from
+  const place = listed ?? placeOf(message, chat)
   const [writer, ...others] = peopleIn(place.includes('@') ? place : told)
   if (writer && others.length === 0) return says('placeMailOf', { from: writer.address })
   const page = sources.find(({ url, snippet = '', isWritten }) => !isWritten && holds(`${hostOf(url)}\n${snippet}`))
