@@ -4,7 +4,7 @@ import { userZone } from '#core/zone'
 import { beforeWhat, isRelative, shiftOf, timeIn, timesIn, wholeTime, withoutRelative } from '#rules/asks/reminder-asks'
 import { contentWords104 } from '#rules/language/titles'
 import { textOf } from '#rules/text'
-import { clockText, instantIn } from '#rules/time/calendar'
+import { clockText, DAY_MS, instantIn, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce } from '#rules/time/schedule'
 import { justSet } from '#schedule/correct-last-reminder'
@@ -95,18 +95,21 @@ export function beforeEvent(clause: string, chat?: Chat): { time: string; of: st
   const thing = own || toDo.join(' ')
   const those = name ? called(name) : [justSet(chat)]
   const [one, ...others] = those
-  if (
-    !one?.nextTs ||
-    others.length > 0 ||
-    hasTwin(one.localId) ||
-    !isOnce(one.rule) ||
-    one.nextTs - minutes * 60_000 < Date.now()
-  )
+  const at = one?.nextTs ? toldIn(one.text ?? '', one.nextTs) : 0
+  if (!one || others.length > 0 || hasTwin(one.localId) || !isOnce(one.rule) || at - minutes * 60_000 < Date.now())
     return null
   const textAt = (at: number) => clockText(at, userZone())
-  const of = titled(one).title
-  return { time: textAt(one.nextTs - minutes * 60_000), of, what: thing || `${of}, ${textAt(one.nextTs).slice(11)}` }
+  const of = titled(one).title.replace(hourBehind, '')
+  return { time: textAt(at - minutes * 60_000), of, what: thing || `${of}, ${textAt(at).slice(11)}` }
 }
+
+/** "Yoga, 22:00" comes an hour before that itself, and “10 minutes before yoga” is at ten to ten. */
+function toldIn(text: string, comesAt: number): number {
+  const [, h, mi] = hourBehind.exec(text) ?? []
+  const at = h ? instantIn({ ...partsIn(comesAt, userZone()), h: Number(h), mi: Number(mi) }, userZone()) : comesAt
+  return at < comesAt ? at + DAY_MS : at
+}
+const hourBehind = /, (\d\d):(\d\d)$/
 
 function namesItsEvent(clause: string): boolean {
   const { pieces } = words(clause)

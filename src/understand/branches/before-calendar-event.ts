@@ -6,12 +6,12 @@ import { thingsNamed } from '#connectors/changes/thing-meant'
 import { mayReadUnasked } from '#connectors/general-reads'
 import { userZone } from '#core/zone'
 import { beforeWhat } from '#rules/asks/reminder-asks'
-import { clockText, instantIn } from '#rules/time/calendar'
+import { clockText, hourText, instantIn, partsIn } from '#rules/time/calendar'
 
 /**
  * "Remind me 10 minutes before the budget meeting": when that is stands in the user's calendar. Undefined where it has none of that name, or several.
  */
-export async function momentBeforeEvent(text: string): Promise<string | undefined> {
+export async function momentBeforeEvent(text: string): Promise<{ before: string; hour: string } | undefined> {
   const { minutes = 0, event = '' } = beforeWhat(text) ?? {}
   if (!event) return undefined
   const found = await Promise.all(
@@ -20,8 +20,9 @@ export async function momentBeforeEvent(text: string): Promise<string | undefine
       .map((service) => startsOf(service, event)),
   )
   const [at, ...others] = new Set(found.flat())
-  const moment = at && others.length === 0 ? at - minutes * 60_000 : 0
-  return moment > Date.now() ? clockText(moment, userZone()) : undefined
+  const before = at && others.length === 0 ? at - minutes * 60_000 : 0
+  const zone = userZone()
+  return before > Date.now() ? { before: clockText(before, zone), hour: hourText(partsIn(at!, zone)) } : undefined
 }
 
 /** Of what repeats the next one is meant. A stranger's invitation may be called like the user's own appointment. */

@@ -217,7 +217,7 @@ test('a calendar that is being signed in anew is still there', async () => {
 })
 
 test.each([
-  ['Remind me 10 minutes before the budget meeting', 'tomorrow at 11:50 AM: Budget meeting'],
+  ['Remind me 10 minutes before the budget meeting', 'tomorrow at 11:50 AM: Budget meeting, 12:00'],
   ['Remind me 10 minutes before the yoga class', 'I need a time for that reminder'],
   // Two are called so, and one is a stranger's invitation that nobody has answered.
   ['Remind me an hour before the dentist', 'I need a time for that reminder'],
@@ -234,4 +234,8 @@ test.each([
   const [what] = /(?<=before the ).*/.exec(text)!
   around.models.reply(`\`\`\`reminder\n${text.slice(10)} | ${what}\n\`\`\``)
   expect((await around.say(text)).content).toContain(said)
+  if (!said.startsWith('tomorrow')) return
+  // The reminder that is there now is called like the meeting, and is none.
+  around.models.reply(`\`\`\`reminder\nhalf an hour before the ${what} | ${what}\n\`\`\``)
+  expect((await around.say(`Remind me half an hour before the ${what} too`)).content).toContain('tomorrow at 11:30 AM')
 })

@@ -56,12 +56,13 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   if (how === 'task' && !(await isOwnWish(asked, sitesIn(asked.text)[0], true))) return { handled: false }
   const words = wordsOf(asked, how === 'task')
   if (!words && Object.keys(given).length > 0) return askOfWhat(asked, given)
-  const reminder = words || 'something you asked about.'
+  const ordered = words || 'something you asked about.'
   const kind: Kind = how === 'task' ? 'task' : meant.isPromise ? 'commitment' : 'reminder'
   const former = kind === 'reminder' ? reminderNamed(meant.replaces) : undefined
-  const times = await timesFor(asked, kind, reminder, former)
+  const times = await timesFor(asked, kind, ordered, former)
   if ('handled' in times) return times
-  const { rules, elsewhere } = times
+  const { rules, elsewhere, ofEvent } = times
+  const reminder = ofEvent ? `${ordered.replace(/[.\s]+$/, '')}, ${ofEvent}` : ordered
   const place = placeOf(chat, textOf(given.deliverChat).trim(), heardIn)
   if (typeof place === 'string') return say(chat, place)
   const extra: ReminderExtra = { chatId: place.chat.id, ...extrasOf(given), ...oneSet(asked, reminder) }
@@ -133,6 +134,8 @@ interface Times {
   rules: StoredRule[]
   /** "(Tokyo: 9:00)", where the clock of another place was meant. */
   elsewhere?: string
+  /** When that begins before which it comes. */
+  ofEvent?: string
 }
 
 /** What stands in the place of a `former` one has its time, unless another was named. */
@@ -140,6 +143,9 @@ async function timesFor(asked: Asked, kind: Kind, reminder: string, former?: Rem
   const { chat, said: heardIn, understanding } = asked
   const given = recordOf(understanding.schedule?.args)
   if (former?.rule && !timeFields.some((name) => given[name])) return { rules: [former.rule] }
+  const isOpen = kind === 'reminder' && !eventRule(given) && !timeFields.some((name) => given[name])
+  const event = isOpen ? await momentBeforeEvent(asked.text) : undefined
+  if (event) return { rules: [ruleFromArgs({ at: event.before })], ofEvent: event.hour }
   const rules = await rulesFor(asked, kind, reminder)
   if ('handled' in rules) return rules
   const there = await byOtherClock(understanding.reminderMeant ?? {}, rules)
@@ -165,7 +171,7 @@ function sameAmong(ids: readonly string[], text: string): string | undefined {
 
 /** When it comes. Where that can't be kept to, the user has been asked or told. A promise needs no time. */
 async function rulesFor(
-  { chat, text, said: heardIn, understanding: { schedule, reminderMeant: meant = {} } }: Asked,
+  { chat, said: heardIn, understanding: { schedule, reminderMeant: meant = {} } }: Asked,
   kind: Kind,
   reminder: string,
 ): Promise<StoredRule[] | Dispatch> {
@@ -181,8 +187,6 @@ async function rulesFor(
   const untimed = { untimed: reminder, ...(meant.each && { untimedEach: meant.each }) }
   if (!isTimed && meant.lacks === 'minutes') return say(chat, tell('noSeconds'), untimed)
   if (!isTimed && meant.lacks === 'future') return say(chat, tell('passed'), untimed)
-  const at = rules ? undefined : await momentBeforeEvent(text)
-  if (at) return [ruleFromArgs({ at })]
   if (!rules) return say(chat, tell('when'), untimed)
   if (rules.some(isOver)) return say(chat, tell('passed'), untimed)
   if (!meant.isMore) return rules
