@@ -1,10 +1,13 @@
 import type { WriteWish } from '#connectors/changes/row'
 import type { MailWish } from '#connectors/mail-wish'
+import { literal } from '#rules/language/literal'
 import type { Mail } from '#rules/records/mails'
 import type { Asked } from '#talk/given-to-branches'
+import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { changeService } from '#understand/branches/change-at-service'
 import { mailSpokenOf } from '#understand/branches/mail-answered'
+import { filesToSend } from '#understand/branches/mail-files'
 import { answerTo, mailInOutlook, searchOutlook } from '#understand/branches/mail-outlook'
 import { wholeText } from '#understand/branches/mail-text'
 import { understandSays } from '#understand/says'
@@ -12,6 +15,9 @@ import { understandSays } from '#understand/says'
 /** It goes out from there, in the talk that it answers. */
 export async function sendByOutlook(asked: Asked, wish: MailWish, source?: Mail): Promise<Dispatch> {
   const { message, cc, bcc, subject, body } = wish
+  // “Here is the list” alone would leave Ben looking for it.
+  const files = (await filesToSend(asked, wish)).map(({ name }) => literal(name))
+  if (files.length > 0) return say(asked.chat, understandSays(asked.chat)('mail.byHand', { names: files }))
   const spokenOf = source || wish.action !== 'reply' ? undefined : await mailSpokenOf(asked.chat, wish)
   if (spokenOf && 'handled' in spokenOf) return spokenOf
   const [read] = spokenOf ? await mailInOutlook(spokenOf) : []

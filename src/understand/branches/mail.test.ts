@@ -411,6 +411,18 @@ test('a mail that lies in Outlook is found, read and answered there, also beside
   )
 })
 
+test('where a file can’t go along, nothing is sent as if it did', async () => {
+  changeConnector('gmail', { state: 'disconnected' })
+  changeConnector('outlook', { state: 'connected' })
+  const plan = { name: 'plan.txt', type: 'text/plain', size: 4, file: new File(['Plan'], 'plan.txt') }
+  chat.messages.push({ role: 'user', content: 'Hi', ts: 1, files: [plan] })
+  const wish = { action: 'send', to: 'ann@lake.example', body: 'Here is the plan.' } as const
+  expect(await say('Mail plan.txt to ann@lake.example', wish)).toMatch(
+    /^From Outlook I can’t send files yet.* plan.txt /,
+  )
+  expect(asked.filter(({ path }) => path === 'connectors/call')).toEqual([])
+})
+
 test('who has Outlook alone has its mails listed and counted without a model', async () => {
   state.connectors76 = { outlook: { state: 'connected' } }
   const mails = [
