@@ -50,6 +50,12 @@ export function withoutLastDay(text: string): string | null {
   return isBeside ? `${before} ${after}`.trim() : null
 }
 
+/** "Until Saturday", said of what comes already, and what else is said of its time. */
+export function lastDayOf(text: string): { day: Day; rest: string } | null {
+  const end = endIn(text, Date.now())
+  return end && 'day' in end ? { day: end.day, rest: text.replace(end.said, ' ').trim() } : null
+}
+
 /** Three days of pills are three, also where the hour of today is over. */
 function endOfSpan(series: readonly (StoredRule | null)[], { days, months }: Span, now: number): number {
   const zone = userZone()

@@ -9,6 +9,7 @@ import { clockText, dayText, instantIn, partsIn, weekdayOf } from '#rules/time/c
 import { hourCloseTo, ruleArgumentsOf, timeOnOldDay } from '#rules/time/said-to-rule'
 import { isOnce, ruleFromArgs, type ScheduleRule, type StoredRule, slowed } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
+import { lastDayOf } from '#schedule/last-day-said'
 import { scheduleSays } from '#schedule/says'
 import type { Task } from '#schedule/tasks'
 import { daysOf } from '#understand/branches/one-time'
@@ -60,6 +61,11 @@ function ruleIn(task: Task, when: string, said: string, zone: string): ScheduleR
   const unclear = scheduleSays(said)('unclearTime', { said: when })
   const except = exceptedDays(when)
   if (except) return withoutDays(except.rest ? ruleIn(task, except.rest, said, zone) : old, except.days) ?? unclear
+  const last = isOnce(old) === false ? lastDayOf(when) : null
+  if (last) {
+    const rule = last.rest ? ruleIn(task, last.rest, said, zone) : old!
+    return typeof rule === 'string' ? rule : ruleFromArgs({ ...rule, until: `${dayText(last.day)} 23:59` })
+  }
   const hours = old?.every_minutes ? hoursOfRhythm(when) : null
   if (hours) {
     const minutes = wholeTime(hours.rest)?.said.everyMinutes ?? old?.every_minutes

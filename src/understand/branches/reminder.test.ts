@@ -699,6 +699,17 @@ test.each([
   expect(times()).toEqual([`Take the pill: 1${left === '8:00' ? 1 : 0} ${left}`, 'Water the plants: 12 12:00'])
 })
 
+test.each([
+  ["that's only until Friday", 'until Friday', 'every day at 12:00 until 12 June'],
+  ['after Friday I don’t need it', 'every day 12:00 until Friday', 'every day at 12:00 until 12 June'],
+  ['nur bis Freitag, und um 18 Uhr', 'every day 18:00 until Friday', 'jeden Tag um 18:00 bis 12. Juni'],
+])('what comes every day ends after “%s”', async (text, when, told) => {
+  await say('Remind me every day at 12 to feed the cat')
+  const reminderOrder = { wants: 'change' as const, task: 'Feed the cat', when }
+  expect(await say(text, { intent: 'schedule_action', reminderOrder })).toContain(told)
+  expect(schedulerMirrorRead20().map(({ rule }) => rule?.until)).toEqual(['2026-06-12 23:59'])
+})
+
 test('of two hours of one thing one moves, and the answer names both', async () => {
   await say('Remind me every day at 8 and at 20 to take the pill')
   const evening = schedulerMirrorRead20().find(({ rule }) => rule?.time === '20:00')!

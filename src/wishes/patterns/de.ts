@@ -367,7 +367,7 @@ export const de = {
   couldWe: /(?:können|könnten) wir (?:das|es|ihn|sie|die) [^?.!]{0,40}(?:machen|ändern|verschieben|verlegen)/u,
 
   notNeeded:
-    /(?:doch )?(?:nicht (?:mehr )?nötig|unnötig)|brauch(?:e|en|t)? (?:ich|wir|es)(?: (?:das|es|den|die))?(?: doch)? nicht(?: mehr)?|(?:das |es )?hat sich erledigt|lass mal/u,
+    /(?:doch )?(?:nicht (?:mehr )?nötig|unnötig)|brauch(?:e|en|t|st)? (?:ich|wir|es|du)(?: (?:das|es|den|die))?(?: doch)? nicht(?: mehr)?|(?:das |es )?hat sich erledigt|lass mal/u,
 
   giftCards:
     /(?:(?:geschenk|guthaben)|(?:gift|steam|itunes|apple|google[ -]play|amazon|paysafe|xbox|playstation|psn|visa|prepaid)[ -]?)karten?|gutschein(?:e|karten?|codes?)?/u,
