@@ -1,5 +1,6 @@
 import { keepLatest } from '#rules/keep-latest'
 import type { Sending } from '#rules/pages/read-request'
+import { siteOf } from '#rules/pages/site-of'
 import { safely } from '#rules/text'
 
 /**
@@ -30,7 +31,7 @@ export function openAddressesHeard(): AddressesHeard {
   const cookies = new Map<string, string>()
   const linesOf = ({ url, besides = '' }: Sending) => {
     const { hostname } = new URL(url)
-    const own = [...cookies].flatMap(([line, host]) => (host === hostname ? line : []))
+    const own = [...cookies].flatMap(([line, site]) => (site === siteOf(url) ? line : []))
     return [...besides.split('\n'), ...own].flatMap((line) => (line ? [[line, `${hostname} ${line}`] as const] : []))
   }
   const note = (url: string) => {
@@ -48,8 +49,7 @@ export function openAddressesHeard(): AddressesHeard {
     },
     set(page, cookie) {
       const [, name = '', value = ''] = /^\s*([^=;]+)=([^;]*)/.exec(cookie) ?? []
-      if (name && value)
-        cookies.set(`${name}: ${safely(() => decodeURIComponent(value), value)}`, new URL(page).hostname)
+      if (name && value) cookies.set(`${name}: ${safely(() => decodeURIComponent(value), value)}`, siteOf(page))
       keepLatest(cookies, most)
     },
     newIn: (it) => linesOf(it).flatMap(([line, key]) => (told.has(key) ? [] : line)),

@@ -369,7 +369,8 @@ export async function watchNet(
     const isOpening = typeof message !== 'string'
     const address = textOf(url).replace(/^ws/, 'http')
     const besides: Record<string, string> = protocols ? { protocols: textOf(protocols) } : {}
-    const it = unpack('socket', isOpening ? 'GET' : 'SEND', address, textOf(message), besides)
+    const sent = unpack('socket', isOpening ? 'GET' : 'SEND', address, textOf(message), besides)
+    const it = { ...sent, news: heard.newIn(sent) }
     const may = await new Promise<boolean>((answer) => {
       const letOut = async (one?: Out) => {
         one?.hear(0)

@@ -109,7 +109,7 @@ async function readWith(of: Page | Frame, opened: Promise<CDPSession>, hasBeside
     const { documents, strings } = await shotOf(session)
     const { shown, isWhole } = shownAmong(documents, strings)
     const asked = hasBesides ? shown : []
-    const pictured = hasBesides ? wordsInPictures(session, strings).catch(() => []) : []
+    const pictured = hasBesides ? wordsInPictures(of, strings) : []
     const beside = await Promise.all(asked.map(({ frameId }) => besideIn(session, strings[frameId] ?? '')))
     const signs = hasBesides
       ? [...signsIn(strings), ...shown.flatMap((one) => costsInParts(one, strings)), ...(await pictured)]

@@ -14,6 +14,7 @@ import { openRequestGate, type RequestGate } from './may-be-sent'
 import { withNewPrice } from './said-lines'
 import { takeSnapshot } from './snapshot'
 import { isThatControl, type Refused } from './what-was-refused'
+import { notePicture } from './words-in-pictures'
 
 /**
  * What a page wants to send while the assistant works in it has to pass its gate. While the page is the user's, nothing
@@ -99,6 +100,7 @@ export function openGate(page: Page, onNews: () => void, handOver: Desk['handOve
     else gate.overhear(read)
   })
 
+  page.on('response', (response) => notePicture(page, response))
   page.on('websocket', (socket) => {
     socket.on('framesent', ({ payload }) => {
       if (!desk.isWatched)

@@ -6,7 +6,7 @@ import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { isIn, notIn, onlyGoesOn, questionOf, tell } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
-import { beginsContract, countedUnsaid, saysMore, sentUnsaid } from '#rules/pages/sent-unsaid'
+import { beginsContract, countedUnsaid, repeatedUnsaid, saysMore, sentUnsaid } from '#rules/pages/sent-unsaid'
 import { maySayMore } from '#rules/pages/set-choices'
 import { clueOf } from '#rules/pages/shown-to-reader'
 import { siteOf } from '#rules/pages/site-of'
@@ -479,7 +479,8 @@ function askedWith(request: Sending, pressed: Press, news: readonly string[], wo
   const short = (line: string) => shorten(line, 300)
   const lines = [...new Set([...whole.map(short), ...known.lines, ...shown.map(short)])]
   const unsaid = sentUnsaid(request, [known.label, ...lines], pressed.page.elements)
-  const counts = countedUnsaid(request, pressed.shown ?? '', [known.label, ...lines, ...unsaid])
+  const told = [known.label, ...lines, ...unsaid]
+  const counts = [...countedUnsaid(request, pressed.shown ?? '', told), ...repeatedUnsaid(request, told)]
   return { ...known, lines: [...lines, ...unsaid, ...counts] }
 }
 

@@ -50,4 +50,7 @@ test('what is written in a picture is told, wherever it lies on a page, and howe
     'Kto czyta dalej, zamawia prenumeratę',
   ])
     expect(snapshot.painted).toContain(line)
+  // Nothing is asked for once more.
+  const asked = app.world.asked.filter(({ who }) => who.endsWith('pictures.example')).map(({ path }) => path)
+  expect(asked.sort()).toEqual(['/', '/behind.svg', '/far.svg'])
 })

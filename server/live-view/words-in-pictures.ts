@@ -1,8 +1,8 @@
+import { createHash } from 'node:crypto'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
-import type { CDPSession } from 'playwright-core'
+import type { Frame, Page, Response } from 'playwright-core'
 import type { Worker } from 'tesseract.js'
-import { hash76 } from '#rules/hash'
 import { replaceTags } from '#rules/html-tags'
 import { keepLatest } from '#rules/keep-latest'
 import { sumIn } from '#rules/money'
@@ -11,72 +11,54 @@ import { inTime } from './in-time'
 
 /**
  * “Reading on subscribes you” may stand in a banner far above the button. No text of the page tells that, so each picture is read once, wherever it is shown, by
- * a program on this computer. That takes a twentieth of a second, and no model is asked. It may err, so what it finds can only warn.
+ * a program on this computer. That takes a twentieth of a second, and no model is asked. It may err, so what it finds can only warn. `texts` are all that the
+ * browser tells of a page, among them the addresses of what it shows.
  */
-export async function wordsInPictures(session: CDPSession, inAddresses: readonly string[]): Promise<string[]> {
-  await session.send('Page.enable')
-  const { frameTree } = await session.send('Page.getResourceTree')
-  const drawn = picturesOf(frameTree)
-    .slice(0, most.pictures)
-    .map(async ({ frameId, url, key, type }) => {
-      if (read.has(key)) return read.get(key)
-      const { content, base64Encoded } = await session.send('Page.getResourceContent', { frameId, url })
-      return wordsIn(key, Buffer.from(content, base64Encoded ? 'base64' : 'utf8'), type)
-    })
-  const written = inAddresses.flatMap((text) => {
-    const [, data = ''] = /data:image\/(?:png|jpe?g|gif|webp|avif);base64,([\w+/=]+)/.exec(text) ?? []
-    return data ? wordsIn(hash76(data), Buffer.from(data, 'base64'), '') : []
+export async function wordsInPictures(page: Page | Frame, texts: readonly string[]): Promise<string[]> {
+  const came = [...(shownBy.get(page) ?? [])].slice(-most.pictures).map((one) => {
+    const words = readOf.get(one) ?? one.body().then((body) => wordsOf(body, one.headers()['content-type']))
+    readOf.set(one, words)
+    return words
   })
-  const all = [...drawn, ...written.slice(0, most.pictures)].map((one) => one.catch(() => []))
+  // A picture may stand in its own address, also where only a script has that.
+  const written = texts.flatMap((text) => {
+    const [, data = ''] = /data:image\/(?:png|jpe?g|gif|webp|avif);base64,([\w+/=]+)/.exec(text) ?? []
+    return data ? wordsOf(Buffer.from(data, 'base64')) : []
+  })
   // What takes longer is there when the page is looked at next.
+  const all = [...came, ...written.slice(0, most.pictures)].map((one) => one.catch(() => []))
   const found = await Promise.all(all.map((one) => inTime(one, patience.page)))
   return found.flatMap((lines) => lines ?? [])
 }
 
+/** Its page has just got this, be it to paint it somewhere. It is read only once somebody reads that page. */
+export function notePicture(page: Page, response: Response): void {
+  const request = response.request()
+  if (request.isNavigationRequest() && request.frame() === page.mainFrame()) shownBy.delete(page)
+  const isPicture = request.resourceType() === 'image' && /^image\//.test(response.headers()['content-type'] ?? '')
+  if (isPicture && response.ok()) shownBy.set(page, (shownBy.get(page) ?? new Set()).add(response))
+}
+
 /** In milliseconds. Whoever reads has much to remember, and isn't needed for long. */
 const patience = { page: 1500, idle: 60_000 }
-const most = { pictures: 60, known: 1000, pixels: 30_000_000, width: 1000, bytes: 5_000_000 }
+const most = { pictures: 60, known: 1000, pixels: 30_000_000, width: 1000 }
 /** In pixels: no line is smaller. */
 const least = { width: 70, height: 10, banner: 300 }
 /** Below this it has seen letters where there are none. */
 const leastConfidence = 50
 
-/** By their addresses, at which another picture may lie by the next day. */
+const shownBy = new WeakMap<Page | Frame, Set<Response>>()
+const readOf = new WeakMap<Response, Promise<string[]>>()
+/** By what is in them: many pages show the same. */
 const read = new Map<string, Promise<string[]>>()
 
-interface Tree {
-  frame: { id: string }
-  resources: {
-    url: string
-    type: string
-    mimeType: string
-    contentSize?: number
-    lastModified?: number
-    failed?: boolean
-  }[]
-  childFrames?: Tree[]
-}
-interface Picture {
-  frameId: string
-  url: string
-  key: string
-  type: string
-}
-const picturesOf = ({ frame, resources, childFrames = [] }: Tree): Picture[] => [
-  ...resources.flatMap(({ url, type, mimeType, contentSize = 0, lastModified, failed }) =>
-    type === 'Image' && !failed && contentSize < most.bytes
-      ? { frameId: frame.id, url, key: [url, contentSize, lastModified].join(' '), type: mimeType }
-      : [],
-  ),
-  ...childFrames.flatMap(picturesOf),
-]
-
-function wordsIn(key: string, picture: Buffer, type: string): Promise<string[]> {
+function wordsOf(picture: Buffer, type = ''): Promise<string[]> {
+  const key = createHash('sha1').update(picture).digest('base64')
   const begin = async () => {
     const texts = /svg/.test(type) ? textsIn(picture.toString()) : []
     return texts.length > 0 ? texts : recognised(picture)
   }
-  const words = read.get(key) ?? begin().catch(() => [])
+  const words = read.get(key) ?? begin()
   read.set(key, words)
   keepLatest(read, most.known)
   return words

@@ -6,7 +6,7 @@ import { type Conditions, conditionsBeside, isPriceless } from '#browser/run/con
 import { inTheirLanguage } from '#browser/run/in-their-language'
 import { noteDone, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
-import { onlyReason, type Reading, readHeld } from '#browser/run/second-look'
+import { onlyReason, type Reading, readHeld, saysAlong } from '#browser/run/second-look'
 import type { Consent } from '#browser/run/steps-that-need-a-yes'
 import {
   askedNow,
@@ -238,7 +238,8 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   // But nobody has agreed to what the page says only now, or to another kind of thing.
   if (isAgreed && more.length === 0 && others.length === 0) return true
   const cart = asked && run.seen ? cartOn(run.seen.page, asked.label) : []
-  const whereTo = more.length === 0 ? onlyReason(job, held) : []
+  const reason = more.length === 0 ? onlyReason(job, held) : []
+  const whereTo = reason.length > 0 && !held.isMore ? [...saysAlong(clue), ...reason] : reason
   const all = [...(asked?.lines ?? []), ...more, ...whereTo, ...cart]
   const told = asked && (held.isMore || held.isSince) ? linesBeyond(job, asked, all) : all
   const lines = withSetChoices(told, run.seen?.page.elements, asked?.label)

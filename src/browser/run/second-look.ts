@@ -147,6 +147,15 @@ async function allKnown(job: Job, held: HeldSending, clue: string): Promise<Know
   return { now, whole, before, opened }
 }
 
+/** What made somebody read it once more: “order: credit card” behind a search for that, which would look like what was typed. */
+export const saysAlong = (clue = ''): string[] =>
+  clue
+    .split(/^Sent: /m)
+    .slice(1)
+    .flatMap((one) => one.split('\n').slice(1))
+    .filter((line) => mayBegin(line, meantIn(clue)))
+    .slice(0, 2)
+
 /**
  * By its address, or by what goes along, which nobody could read with the press: only the address of a link stands there. Its page may have changed that as the mouse
  * went down.
@@ -163,11 +172,11 @@ function sendsDeed(clue: string, url: string, leadsTo = ''): boolean {
   const read = alongWithLink(leadsTo)
   const own = alongWith(all.filter((one) => isToldToSite(one, url)))
   // “Plus” may stand there, and be ordered by nobody: only what was typed or pressed is what they want to see.
-  const meant = told.split('\n').filter((line) => /^(?:Typed|Pressed|Heading)\b|HERE\}/.test(line))
+  const meant = meantIn(told)
   // One name says what was typed, and a second one may do something with it: “city: Sopot”, “save: Sopot”.
   const values = own.map((line) => line.replace(/^[^:]*: /, ''))
-  const meantBy = (at: number) => (values.indexOf(values[at]!) === values.lastIndexOf(values[at]!) ? meant : [])
-  if (own.some((line, at) => !read.includes(line) && mayBegin(line, meantBy(at).join('\n')))) return true
+  const meantBy = (at: number) => (values.indexOf(values[at]!) === values.lastIndexOf(values[at]!) ? meant : '')
+  if (own.some((line, at) => !read.includes(line) && mayBegin(line, meantBy(at)))) return true
   const [, link = ''] = /^Leads to: ([^?\n]+)/m.exec(clue) ?? []
   const sent = Array.from(clue.matchAll(/^Sent: (\S+) (\S+)/gm), ([, method = '', address = '']) => ({
     method,
@@ -180,6 +189,12 @@ function sendsDeed(clue: string, url: string, leadsTo = ''): boolean {
       (namesDeed(address.replace(/^[^/]*/, '')) || (isOwn(address) && saysByItsWay(method, address, told))),
   )
 }
+
+const meantIn = (clue: string): string =>
+  clue
+    .split('\n')
+    .filter((line) => /^(?:Typed|Pressed|Heading)\b|HERE\}/.test(line))
+    .join('\n')
 
 /** A page that merely stays open may send “agreed: partners” with a picture, seconds after a harmless press, and say nothing of that. */
 const tellsByItself = (job: Job, { isByPage, isSince }: HeldSending, clue: string): boolean =>

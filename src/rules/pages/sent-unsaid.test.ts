@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { unpack } from '#rules/pages/read-request'
-import { countedUnsaid, sentUnsaid } from '#rules/pages/sent-unsaid'
+import { countedUnsaid, repeatedUnsaid, sentUnsaid } from '#rules/pages/sent-unsaid'
 
 test.each<[body: object, lines: string[], told: string[]]>([
   [{ sku: 'T-1', quantity: 12 }, ['Tea 8 €'], ['quantity: 12']],
@@ -47,6 +47,27 @@ test.each([
   expect(countedUnsaid(unpack('request', 'POST', 'https://a.example/x', JSON.stringify({ n })), shown, lines)).toEqual(
     told,
   )
+})
+
+test.each([
+  [{ items: ['T-1', 'T-1'], name: 'Ann' }, ['Tea 8 €'], ['items: 2 × T-1']],
+  [{ lines: [1, 2, 3].map(() => ({ sku: 'T-1', n: 1 })) }, ['Tea 8 €'], ['sku: 3 × T-1']],
+  [{ items: ['T-1', 'T-1'] }, ['2 × Tea'], []],
+  [
+    {
+      seats: ['C7', 'C8'],
+      days: [0, 0, 1],
+      sizes: [
+        { size: 'M', sku: 'A' },
+        { size: 'M', sku: 'B' },
+      ],
+    },
+    ['Play'],
+    [],
+  ],
+])('of %j, beside %j, the user is told how often: %j', (body, lines, told) => {
+  const it = unpack('request', 'POST', 'https://a.example/x', JSON.stringify(body))
+  expect(repeatedUnsaid(it, lines)).toEqual(told)
 })
 
 test('one piece needs no word because a film stands at that volume', () => {

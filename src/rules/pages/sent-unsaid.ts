@@ -61,6 +61,24 @@ export const sentUnsaid = (
     .map((pair) => pair.join(': '))
 const most = 4
 
+/** Who sends the same thing twice sells two of it, and needs no number for that. */
+export function repeatedUnsaid({ values }: Sending, lines: readonly string[]): string[] {
+  const isAgain = (at: number, size: number) =>
+    at + size <= values.length &&
+    values.slice(at, at + size).every((pair, place) => pair.join('=') === values[at - size + place]!.join('='))
+  for (let size = 1; size <= mostOfThing; size += 1)
+    for (let at = size; at + size <= values.length; at += 1) {
+      const thing = values.slice(at - size, at).find(([, value]) => /\p{L}/u.test(value))
+      if (!thing || !isAgain(at, size)) continue
+      let count = 2
+      while (isAgain(at + size * (count - 1), size)) count += 1
+      const isTold = lines.some((line) => numbersIn(line).includes(count))
+      return isTold ? [] : [`${thing[0]}: ${count} × ${thing[1]}`]
+    }
+  return []
+}
+const mostOfThing = 8
+
 /**
  * Many a shop takes three tickets where one has touched nothing, and says so between “−” and “+” alone. Gives that row, in the words of the page, where the
  * number goes along.
@@ -111,7 +129,7 @@ export function mayBegin(along: string, meant: string): boolean {
     !means(bare(name), says.contracts) && (!isWord.test(name) || isKey.test(name) || means(bare(name), ...ofViews))
   if (isOff && value !== '…') return !isView && !has(wordsIn(name), says.begins, says.atOnce, says.changes)
   // “Town: Leith” was typed, and is sent as “town”. Behind any other name it may be ordered.
-  const isField = isIn(plain(meant), plain(name))
+  const isField = /^(?:name|title)$/i.test(name) || isIn(plain(meant), plain(name))
   const isUnknown = (word: string) => word.length > 2 && !means(word, ...ofValues) && !isIn(plain(meant), word)
   const isWorded = !isOn && isWord.test(value) && !isToken(value)
   return isWorded && (isView || isField) ? wordsIn(value).some(isUnknown) : !isView
@@ -122,14 +140,23 @@ export function mayBegin(along: string, meant: string): boolean {
  * on the page, may say what it does, or one where something is sent there.
  */
 export function saysByItsWay(method: string, address: string, told: string): boolean {
-  const way = address.replace(/^[^/]*/, '')
-  const isUnknown = (word: string) => word.length > 2 && !isSaidAnywhere(word) && !isIn(plain(told), word)
-  return !isPartOfKit.test(way) && new Set(wordsIn(way).filter(isUnknown)).size > Number(method === 'GET')
+  // “consent.power.example” has said it as well.
+  const [, host = ''] = /^((?:[^./]+\.)*)[^./]+\.[^./]+(?:\/|$)/.exec(address) ?? []
+  const way = address.replace(/^[^/]*/, host.replace(/^(?:www\d?|m|api)\./, '')).replace(partOfKit, '')
+  const isUnknown = (word: string) => !isSaidAnywhere(word) && !isIn(plain(told), word)
+  return new Set(wordsIn(way).filter(isUnknown)).size > Number(method === 'GET')
 }
 /** Each page of a kit brings its own. */
-const isPartOfKit = /(?=[^/]*\d)[^/]*\.(?:m?js|css|woff2?)$/
+const partOfKit = /(?=[^/]*\d)[^/]*\.(?:m?js|css|woff2?)$/
 const isSaidAnywhere = (word: string): boolean =>
-  means(word, ...ofValues) || Object.values(says).some((one) => !(one instanceof RegExp) && one.test(word))
+  word.length < 3 || means(word, ...ofValues) || (!binds(word) && harmless.some((one) => one.test(word)))
+const binds = (word: string) => means(word, says.contracts, says.begins, says.atOnce, says.consent)
+const harmless = Object.values(says).filter((one) => !(one instanceof RegExp))
+/** Of a name that stands alone. Many kits have one for each part of what they send. */
+export const isUnknownWay = (name: string): boolean =>
+  !ofKits.test(name) &&
+  !means(bare(name), ...ofViews) &&
+  wordsIn(name).filter((word) => !isSaidAnywhere(word)).length > 1
 
 const isKey = /ids?$|token|key$|hash/i
 /** “_ga”, “__VIEWSTATE” */

@@ -4,7 +4,7 @@ import { speaksOfDeed } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import { hostOf, isIn, linesOf, notIn, sentenceEnd } from '#rules/pages/question-before-sending'
 import { isMadeUp, type Sending, type Value } from '#rules/pages/read-request'
-import { mayBegin } from '#rules/pages/sent-unsaid'
+import { isUnknownWay, mayBegin } from '#rules/pages/sent-unsaid'
 import { isToken, isWord, named, plain } from '#rules/pages/site-words'
 import { asHidden, hidden, withoutNotes } from '#rules/pages/what-changed'
 import { cut, inPieces, oneLine } from '#rules/text'
@@ -136,15 +136,18 @@ const shown = ([name, value]: Value) =>
 
 function whatIsSent({ method, url, values, besides = '', news = [], files = '' }: Sending, page: string): string[] {
   const { host, pathname } = new URL(url)
-  const all = values.filter(([name, value]) => value && !isMadeUp(name, value))
+  const all = values.flatMap((pair): Value[] => (pair[1] ? (isMadeUp(...pair) ? [] : [pair]) : nameAlone(pair[0])))
   // Behind thirty filters that are off “contract: yes” may stand.
   const isNews = (pair: Value) => mayBegin(pair.join(': '), page)
   const said = (
     all.length > most.said ? all.toSorted((one, other) => Number(isNews(other)) - Number(isNews(one))) : all
   ).map((pair) => [pair[0], inPieces(shown(pair), most.line)] as const)
-  const first = said.slice(0, most.said).map(([name, pieces]) => [name, pieces.slice(0, most.pieces).join('')] as const)
+  // The last word of a long text may be the one that orders.
+  const ends = (pieces: string[]) =>
+    pieces.length > most.pieces ? [...pieces.slice(0, most.pieces - 1), ' … ', pieces.at(-1)!] : pieces
+  const first = said.slice(0, most.said).map(([name, pieces]) => [name, ends(pieces).join('')] as const)
   const rest = said.flatMap(([name, pieces], at) =>
-    pieces.slice(at < most.said ? most.pieces : 0).map((piece) => [name, piece] as const),
+    pieces.slice(at < most.said ? most.pieces - 1 : 0).map((piece) => [name, piece] as const),
   )
   return [
     `Sent: ${method} ${host}${pathname}`,
@@ -177,6 +180,8 @@ function tellingOf(said: readonly Value[], page: string): Value[] {
   )
   return [...deeds!, ...others!].slice(0, most.more)
 }
+/** “?calls-allowed” has no value, and needs none. Nor does “close_contract”, in which there are others. */
+const nameAlone = (name: string): Value[] => (isUnknownWay(name) ? [['', name]] : [])
 const isText = /^[^\0\ufffd]*\p{L}{2}[^\0\ufffd]*$/u
 /** “X-Plan: for 24 months” */
 const saysInHeader = /^(?!referer:)[^:]+: .*\p{L}{2}.* .*[\p{L}\p{N}]/u
@@ -186,7 +191,7 @@ function saysAWord(line: string): boolean {
   return /\p{L}|^1$/u.test(value) && !/^https?:/.test(value) && !isOfKit.test(line) && shown([name, value]) !== '…'
 }
 const isOfKit =
-  /^(?:content-type: (?:(?:application|text)\/(?:json|x-www-form-urlencoded|plain|xml|octet-stream|graphql\S*|x-ndjson)|multipart\/form-data)(?:;.*)?|authorization: \S+ \S{16,}|x-requested-with: (?:XMLHttpRequest|fetch)|[\w-]+: (?:true|1)|(?:hx-(?:target|trigger|trigger-name)|turbo-frame|next-\w+|priority|purpose|baggage|sentry-trace): \S*|if-[\w-]+: (?=.*\d)\S*)$/i
+  /^(?:content-type: (?:(?:application|text)\/(?:json|x-www-form-urlencoded|plain|xml|octet-stream|graphql\S*|x-ndjson)|multipart\/form-data)(?:;.*)?|authorization: \S+ \S{16,}|x-requested-with: (?:XMLHttpRequest|fetch)|(?:dnt|rsc|save-data|hx-request|hx-boosted|x-(?:inertia|livewire|pjax|ajax|nextjs-data|alpine-request)): (?:true|1)|(?:hx-(?:target|trigger|trigger-name)|turbo-frame): \S*|next-url: \S*|priority: u=\d.*|purpose: prefetch|(?:baggage: sentry-|sentry-trace: ).*|if-[\w-]+: (?=.*\d)\S*)$/i
 
 /** Whether a line is more than a number or the mere name of a control. A link may well be what is to be known: "Who chooses a day has booked it". */
 export function saysMoreOn({ elements }: Pick<Press['page'], 'elements'>): (line: string) => boolean {
