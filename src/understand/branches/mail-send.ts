@@ -83,8 +83,10 @@ export async function sendMail(asked: Asked, given: MailWish): Promise<Dispatch>
   const source = wish.action === 'reply' ? await mailToAnswer(asked, wish) : undefined
   if (source && 'handled' in source) return source
   if (source?.mailbox) return sendByOutlook(asked, wish, source)
-  const written = await drafted(chat, wish, source)
-  const draft = 'handled' in written ? written : { ...written, files: await filesToSend(asked, wish) }
+  const files = await filesToSend(asked, wish)
+  const [name = ''] = files.map((file) => file.name.replace(/\.\w+$/, ''))
+  const written = await drafted(chat, wish.subject || !name ? wish : { ...wish, subject: name }, source)
+  const draft = 'handled' in written ? written : { ...written, files }
   generation.doing = undefined
   if (generation.stopped) return silent
   if ('handled' in draft) return draft

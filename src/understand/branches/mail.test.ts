@@ -279,15 +279,16 @@ test.each([
 ])('after a PDF was made, “%s” sends along: %s', async (text, name) => {
   const address = 'blob:http://localhost/1'
   blobRegistry.set(address, new Blob(['%PDF-1'], { type: 'application/pdf' }))
-  const sent = { name: 'plan.txt', type: 'text/plain', size: 5, file: new File(['Plan'], 'plan.txt') }
+  const plan = { name: 'plan.txt', type: 'text/plain', size: 5, file: new File(['Plan'], 'plan.txt') }
   chat.messages.push(
-    { role: 'user', content: 'Make a list as a PDF', ts: 1, files: [sent] },
+    { role: 'user', content: 'Make a list as a PDF', ts: 1, files: [plan] },
     { role: 'assistant', content: 'Here is it.', ts: 2, pdfName: 'list.pdf', bareText: '- milk', pdfBlobUrl: address },
   )
   const wish = { action: 'send', to: 'anna@lake.example', body: 'Hello.' } as const
   await say(text, wish, 'send')
   expect(/(?:Attached|Angehängt): /.test(chat.messages.at(-2)!.content)).toBe(name !== '')
-  const files = (asked.find(({ path }) => path === 'gmail/send')!.body as { attachments?: unknown }).attachments
+  const [{ subject, attachments: files }] = sent() as unknown as [{ subject: string; attachments?: unknown }]
+  expect(subject.startsWith(name.slice(0, 4) || 'A short')).toBe(true)
   expect(files).toEqual(
     name ? [expect.objectContaining({ name, content: expect.stringMatching(/^\w+=*$/) })] : undefined,
   )
