@@ -57,6 +57,8 @@ test.each([
     ['12 Lake Road', 'calle Mayor 3'],
   ],
   [`Correct the spelling: “Plese pay to ${own}”`, `Please pay to ${other}`, [other, own]],
+  ['Put this into German: I come on 8 January', 'Ich komme am 18. Januar.', ['18. Januar', '8 January']],
+  ['Translate into French: I arrive at 9 pm', 'J’arrive à 19 h.', ['19 h', '9 pm']],
 ])('“%s”: what the letter says otherwise is told below it', async (text, reply, told) => {
   const [line] = await written(text, reply)
   for (const datum of told) expect(line).toContain(datum)
@@ -123,6 +125,8 @@ test.each([
   ['Write an ad for my boat, 900 euros', 'Fine boat, only €900, or 450 euros now and the rest in May!'],
   ['Write the ad anew, 700 euros instead of 900 euros', 'Fine boat, 700 euros, with its trailer 950 euros'],
   ['Écris une annonce pour mon bateau, 1500 €', 'Beau bateau, 1 500 €, avec sa remorque 1 900 €'],
+  ['Put this into German: I arrive on 8 January at 9 pm', 'Ich komme am 8.1. um 21 Uhr an.'],
+  ['Write to Ben that dinner is at 7', 'Dear Ben, dinner is at 7 pm, and the door is open from 6:30 pm.'],
   ['Write to Ben that he owes me 3 nights at 90 euros', 'Dear Ben, you owe me 270 euros.'],
   ['Write an invoice for two visits at 80 euros each', 'Invoice\n\n2 visits: 160 euros'],
   ['Schreib eine Rechnung über zwei Besuche zu je 80 Euro', 'Rechnung\n\n2 Besuche: 160 Euro'],

@@ -4,6 +4,7 @@ import type { Chat } from '#core/records'
 import { paperIn } from '#documents/ordered-document'
 import { isAboutUser } from '#memory/about-whom'
 import { ownRecords } from '#memory/records-for-question'
+import { timesIn } from '#rules/asks/reminder-asks'
 import { asksForLanguage, tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { amountsIn, namesUnit, numberWords } from '#rules/records/amounts'
@@ -59,6 +60,21 @@ export const homes: Find = (text) =>
     ),
   )
 
+/** "At 9 pm" is "um 21 Uhr", and "8/1" may be one of two days: whatever they are written like, these are the same. */
+const times: Find = (text) =>
+  new Map(
+    timesIn(text).flatMap(({ said: { clock, date }, start, end }) => {
+      const shown = text.slice(start, end)
+      const hour = clock && asHour.test(shown) ? [`${clock.h % 12}:${clock.mi}`] : []
+      const day = date?.d && date.mo && !beforeDay.test(shown) ? [[date.d, date.mo].sort().join('.')] : []
+      return [...hour, ...day].map((key) => [key, shown] as const)
+    }),
+  )
+
+/** "Seeweg 9 on May 5" has no 9 May in it, nor an hour. */
+const beforeDay = /\d\s+(?:on|am|im|el|le|il|em)\s/i
+const asHour = /\d(?:[:.h]\d\d| ?(?:[ap]\.?m|h|uhr|o['’]?clock|[点點時])(?!\p{L}))/iu
+
 /** "3 nights at 90 euros", "two visits at 80 euros each": what the user's own numbers come to is no other sum. */
 function workedOut(own: string): Data {
   const words = own.toLowerCase().match(/\p{Script=Han}|[\p{L}-]+/gu) ?? []
@@ -104,14 +120,19 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): void {
   const sent = filesSentNow(turn)
   // "Make my letter shorter", and not "what it comes to in dollars"
   const isSent = message?.files && isToldAsOrder(own) && isMostSaid(reply, sent) && !tellingIn(own).some(namesUnit)
-  const isHandedOn = dispatch.makes || (!isQuestion(own) && (isWritten || isSent || namesOwn || paperIn(own) !== null))
+  // "Put this into German: I arrive at 9"
+  const [head = ''] = own.split(/[:：](?!\d)/)
+  const isTranslated = head !== own && asksForLanguage(head)
+  const isText = isWritten || isSent || isTranslated
+  const isHandedOn = dispatch.makes || (!isQuestion(own) && (isText || namesOwn || paperIn(own) !== null))
   const before = isSaidAnew(own, reply, chat) ? latestAnswer(chat)!.content : ''
   if (!message || !isOfUser(message) || answered || !(isHandedOn || before)) return
   const known = () => {
     const typed = chat.messages.flatMap((one) => (one.role === 'user' ? surelyOwn(one) : []))
     return [...typed, ...ownRecords()].join('\n')
   }
-  const ofSteered: readonly [Find, RegExp?][] = [[sums], [homes, namesOfData.street]]
+  const ofText: [Find][] = isText ? [[times]] : []
+  const ofSteered: readonly [Find, RegExp?][] = [[sums], [homes, namesOfData.street], ...ofText]
   const kinds: readonly [Find, RegExp?][] = [
     ...(['account', 'phone', 'mail'] as const).map((kind): [Find, RegExp] => [vital(kind), namesOfData[kind]]),
     ...(isSteered(turn) ? ofSteered : []),
