@@ -585,6 +585,32 @@ test('an account out of a file that was sent before is not that of the letter wh
   expect(whenceOfReply(`Dear Ann, pay me to ${own}.`)).toEqual([undefined, undefined])
 })
 
+test('nor is what an earlier file says told as that of the one which has just come', () => {
+  const fileOf = (name: string, text: string) =>
+    `[USER-ATTACHED FILE]\nFilename: ${name}\n${untrusted(text, 'filetxt')}`
+  const [gym, lease] = [
+    ['gym.txt', 'The notice period is 1 year, and leaving costs a fee of 90 euros.'],
+    ['lease.txt', 'The notice period is three months, and the rent is 700 euros.'],
+  ] as const
+  const sent = (name: string, content: string): Message => ({
+    role: 'user',
+    content,
+    files: [{ name, size: 1 }],
+    ts: 1,
+  })
+  const message = sent(lease[0], 'How long is my notice period?')
+  const chat = newChat('Any', { othersRead: true, messages: [sent(gym[0], 'What is this?'), message] })
+  const fileContext = [fileOf(...gym), fileOf(...lease)].join('\n')
+  const whenceOfReply = (reply: string) => {
+    const answer: Message = { role: 'assistant', content: reply, ts: 2 }
+    const turn = { chat, message, answer, text: message.content, fileContext, filesFromBefore: false, toolContext: '' }
+    tellWhence(turn as unknown as AnsweringTurn, reply)
+    return answer.whence
+  }
+  expect(whenceOfReply('It is 1 year, and leaving costs a fee of 90 euros.')).toBe('From gym.txt.')
+  expect(whenceOfReply('It is three months.')).toBeUndefined()
+})
+
 test.each([
   [
     'Pay the deposit by card, then the keys come.',

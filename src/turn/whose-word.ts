@@ -13,6 +13,7 @@ import type { AnsweringTurn } from '#talk/turn-record'
 import type { Sent } from '#tools/native'
 import { projectOfOthers } from '#turn/commands-of-others'
 import { addedUp, heaviest, type Made, signsOf, weightIn } from '#turn/made-of'
+import { filesSentNow } from '#turn/of-own-words'
 import type { TurnSays } from '#turn/says'
 import { instructionsOfOthers } from '#turn/what-models-may-reach'
 import { inviterIn, placeOf } from '#understand/place-read'
@@ -83,9 +84,22 @@ export function originsOf(turn: Read, reply: string, says: TurnSays, records: re
   const own = heaviest(ownTexts(turn, asked, records), made)
   const others = signs.filter((sign) => !signsOf(own.text).includes(sign))
   const now = originsNow(turn, asked, made, own.weight, others, says)
-  const isEvident = message?.pasted || (fileContext && !filesFromBefore)
+  const isOfFile = fileContext && !filesFromBefore
+  const otherFile = !now && isOfFile && fileBeside(turn, made)
+  if (otherFile) return [otherFile]
+  const isEvident = message?.pasted || isOfFile
   const isOfWeb = answer.sources?.some(({ isWritten }) => !isWritten)
   return now ?? (isEvident || isOfWeb ? [] : originBefore(turn, made, others, records, says))
+}
+
+/** "How long is my notice period?", of the lease that has just come: a file from before may have had the model say something else. */
+function fileBeside(turn: Read, made: Made): Origin | undefined {
+  const names = turn.message?.files?.map(({ name }) => name) ?? []
+  const { weight } = weightIn(filesSentNow(turn), made)
+  return filesBefore(turn).find(({ of, text }) => {
+    const other = weightIn(text, made)
+    return !names.includes(of.name ?? '') && other.isProven && other.weight > weight
+  })?.of
 }
 
 /** "Is that safe?", "Do I have to?", "What happens if I don’t?" */
