@@ -1,8 +1,10 @@
 import { answerAlone, isUnreadBy, latestAnswer } from '#chats/latest-answer'
-import { isOfOthers } from '#chats/others-words'
+import { isOfOthers, wordsOfUser } from '#chats/others-words'
+import type { Chat } from '#core/records'
 import { offersDeed, sentencesOf } from '#rules/answers/deed-claims'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { wholeTime } from '#rules/asks/reminder-asks'
+import { toldTongue } from '#rules/language/languages'
 import { oneLine } from '#rules/text'
 import { withoutLinks } from '#turn/links-apart'
 import type { Reading } from '#turn/of-own-words'
@@ -60,10 +62,18 @@ function askedLast({ chat, message }: Reading, own: string): Question | null {
   const isShort = (asked.match(/\p{Script=Han}{1,2}|[\p{L}\p{N}'’]+/gu) ?? []).length < leastAsked
   // Of two questions a yes is said to the last.
   const isOpen = (isChoice || (isShort && !/[?？]$/.test(before))) && !isQuoted(before) && !mayBeHidden(before)
+  if (isForeign(asked, chat)) return null
   // In letters alone, so that it holds no order of its own.
   const letters = withoutLinks(`${isOpen ? before : ''} ${asked}`, 'it').replace(/[^\p{L}\p{N}\s,:'’-]/gu, ' ')
   const heard = oneLine(letters).trim()
   return heard ? { asked: heard, isOffer, isTheirs: last.brought === true } : null
+}
+
+/** A mail may have it asked in words that the user can't read. */
+function isForeign(asked: string, { messages }: Chat): boolean {
+  const tongue = toldTongue(asked)
+  const own = wordsOfUser(messages).flatMap((text) => toldTongue(text) ?? [])
+  return tongue !== null && own.length > 0 && !own.includes(tongue)
 }
 
 const isQuoted = (sentence: string): boolean => /[:：](?!\d)|^\s*[>"“„«「]/.test(sentence)
