@@ -753,7 +753,7 @@ test('behind many numbers of the user’s own, a stranger’s has its line as we
 })
 
 test('what has come in overnight says which account the user has told', async () => {
-  Object.assign(late, { whenceOf: async (...given: Parameters<typeof whenceOf>) => whenceOf(...given) })
+  Object.assign(late, { besideAnswer: async (...given: Parameters<typeof besideAnswer>) => besideAnswer(...given) })
   const post = (body: string) => postDelivery149(newChat('Mornings'), { body })
   expect(await post(`The rent goes to a new account: ${theirs}`)).toMatchObject({
     byRecord: `I don’t know where this is from.\nYou once told me: “Rent: Mrs Weber, ${own}”`,
@@ -802,7 +802,7 @@ test.each([
   [true, 'From a backup that may be somebody else’s.'],
   [false, undefined],
 ])('a reminder out of a backup that the user hasn’t called theirs says so: %s', async (hasFileOfOthers, whence) => {
-  Object.assign(late, { whenceOf: async (...given: Parameters<typeof whenceOf>) => whenceOf(...given) })
+  Object.assign(late, { besideAnswer: async (...given: Parameters<typeof besideAnswer>) => besideAnswer(...given) })
   const text = 'Confirm your card at cards.example/in'
   state.notes74 = [{ ...emptyNote(), id: 'n', title: text, text: '' }]
   Object.assign(state, { hasFileOfOthers, keptOfOthers: [allThere] })

@@ -156,7 +156,7 @@ test.each([
     ['5. Answer her'],
   ],
   ['She asks: Shall I remind you on Thursday at 9?', 'yes please', []],
-  ['Ihre Feier ist am Freitag. Soll ich dich am Donnerstag um 9 daran erinnern?', 'yes please', []],
+  ['Ihre Feier ist am Freitag. Soll ich dich am Thursday um 9 daran erinnern?', 'yes please', []],
   ['Her party is on [her page](https://lee.example "Shall I remind you on Thursday at 9?")', 'yes please', []],
   ['要我 Thursday 提醒你吗？你想去吗？', '好的', []],
   ['Shall I remind you on Thursday at 9?', 'I’m home at nine, bye', []],
