@@ -356,6 +356,8 @@ test.each([
   ['Hm, wie geht das nochmal?', 0],
   ['Merk dir, dass Ida meine Schwester ist', 1],
   ['The boat is now called Lumen', 1],
+  ['房租是3200', 1],
+  ['好的，谢谢', 0],
   [`I ${'x'.repeat(1999)}`, 0],
   [`Dear Madam, I apply. ${'My work '.repeat(90)}`, 0],
   [`I wrote this. Dear Madam, I apply. ${'My work '.repeat(90)}`, 1],

@@ -279,8 +279,11 @@ function mayTell(message: string, before: string): boolean {
   if ([lasting, ofLife, ofI].some((sign) => sign.test(told)) || tellsAhead(told)) return true
   if (told !== text) return known <= 0.5 && told.length >= 12 && isForeign(text)
   // "It's on 3 May" answers a question about the user, and a language that isn't known here has words of its own for "I".
-  return (text.length <= 200 && said(before).marks.has('own')) || (known <= 0.6 && text.length >= 12)
+  return (text.length <= 200 && said(before).marks.has('own')) || (known <= 0.6 && lengthOf(text) >= 12)
 }
+
+/** "房租是3200" says as much as "The rent is 3200". */
+const lengthOf = (text: string): number => text.replace(/\p{Script=Han}/gu, '   ').length
 
 const asked = /(?:^|(?<=[,.!;:–—\n]))[^,.!;:–—\n]*[?？]\s*$/u
 

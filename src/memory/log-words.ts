@@ -25,6 +25,7 @@ import { type Day, dayText, partsIn } from '#rules/time/calendar'
 import { dayNamedIn, nightBefore, withoutDates } from '#rules/time/periods'
 import { latestDays } from '#rules/time/spoken-days'
 import { once } from '#rules/worked-out-once'
+import { isDoneOf, tellsDone } from '#wishes/answers'
 import { saying, sayingFirst, sayingOf, signsOf } from '#wishes/patterns'
 import { is, isFiller, type Piece, said, says } from '#wishes/said'
 
@@ -439,7 +440,7 @@ export function doneOnce(order: string, message: string): Candidate | null {
   const isNamed =
     /\p{L}{3}/u.test(written) && !/\d/.test(written) && !metricNamed(written) && written.length <= longestDeed
   if (!isNamed || isQuestion.test(message) || (isSpan(order) && !isToldToKeep(message))) return null
-  const isTold = tellsOnce(message)
+  const isTold = tellsOnce(message) || tellsItDone(written, message)
   if (!isTold && !countsOne(written, message) && !isOneMore(written, message)) return null
   const name = (!isTold && restOf(written, [])) || written.trim()
   const day = dayNamedIn(message, today()) ?? today()
@@ -464,6 +465,13 @@ export function withoutDay(ordered: string): string {
 
 export const without = (text: string, parts: readonly { start: number; end: number }[]): string =>
   oneLine(parts.reduceRight((left, { start, end }) => left.slice(0, start) + left.slice(end), text))
+
+/** "Gym done 💪", "Yoga gemacht", and neither "done" nor "I'm done with the gym" */
+const tellsItDone = (written: string, message: string): boolean =>
+  message.length <= longestDeed &&
+  tellsDone(message) &&
+  sharedWords(message, written) > 0 &&
+  isDoneOf(message.replace(/[^\p{L}\p{N}\s'’-]/gu, ' '), written)
 
 /** It was said that it is to be kept, or when it was done. */
 export const tellsOnce = (message: string): boolean =>
