@@ -10,6 +10,8 @@ test.each([
   ['cose da fare', 'pediatra, assicurazione', 2],
   ['to do', 'buy milk, eggs', 1],
   ['tareas', 'paquete con madera, llega el lunes', 1],
+  ['things to do on the allotment', 'dig the bed, mend the gate', 1],
+  ['to do in the evening', 'dig the bed, mend the gate', 2],
   ['to do', 'call mum, dad and ann', 1],
   ['to do', 'ring the bank, before noon', 1],
   ['packing', 'warm socks, rain coat', 1],

@@ -34,7 +34,7 @@ export function eachTask(found: Found): readonly Found[] {
   return isEach && !noteNamed(given, way === 'remove') ? things.map((thing) => ({ ...found, what: thing })) : [found]
 }
 
-/** "My to-do list" and that for tomorrow, while "the to-do list for moving" is one of its own. */
+/** "My to-do list" and that for tomorrow, while "the to-do list for moving" and "things to do on the allotment" are lists of their own. */
 function isOfTasks(list: string): boolean {
   const { pieces } = said(list)
   const behind = pieces.slice(pieces.findIndex((piece) => is(piece, 'task')) + 1)
@@ -42,7 +42,8 @@ function isOfTasks(list: string): boolean {
     leadsToAim.test(behind[0]?.text ?? '') && behind.some((piece) => !is(piece, 'little', 'own', 'when', 'time', 'end'))
   return says(list, 'task') && !isOwn
 }
-const leadsToAim = /^(?:for|fürs?|para|pour|per)(?!\p{L})/iu
+const leadsToAim =
+  /^(?:for|fürs?|para|pour|per|on|at|in|im|am|beim|en|dans|chez|aux?|nel(?:la)?|al(?:la)?|n[oa])(?!\p{L})/iu
 
 const partsOf = (what: string) => what.split(/\s*[,;，；]\s*/).filter(Boolean)
 
