@@ -877,6 +877,19 @@ test('what has come for another chat stands above this one, and is answered here
   expect(waitingAbove(chat.id)).toEqual([])
 })
 
+test('what waits above a chat and is wanted again later comes once, and stands there no longer', async () => {
+  await say('Remind me at 16:00 to call Ann')
+  chat = newChat('Garden')
+  state.chats[chat.id] = chat
+  state.currentChatId = chat.id
+  vi.setSystemTime(Date.parse('2026-06-10T14:01:20Z'))
+  await schedulerPoll20(chat)
+  expect(waitingAbove(chat.id)).toHaveLength(1)
+  expect(await say('again in 10 minutes')).toContain('today at 16:11: Call Ann')
+  expect(waitingAbove(chat.id)).toEqual([])
+  expect(schedulerMirrorRead20().filter(({ done }) => !done)).toHaveLength(1)
+})
+
 test('a reminder may be named by its day alone, and never stands in for another that day', async () => {
   await say('Remind me on Friday at 9 to call Ann')
   await say('Remind me on Saturday at 9 to print the exam')

@@ -13,6 +13,7 @@ import { sitesIn } from '#rules/safety/reach'
 import { begunLarge, cut, textOf } from '#rules/text'
 import { addDays, clockText, twoDigits } from '#rules/time/calendar'
 import {
+  isOnce,
   nextFire,
   type RuleArguments,
   ruleFromArgs,
@@ -21,14 +22,15 @@ import {
   validateQuietHours106,
 } from '#rules/time/schedule'
 import { sanitiseReminderText } from '#rules/time/times-of-models'
+import { leaveWaiting } from '#schedule/due-banner'
 import { shortestQuiet } from '#schedule/idle-times'
 import { isPushOn } from '#schedule/push'
 import { offerPush } from '#schedule/push-offer'
 import { hourOf, isOver, type ReminderMeant, readRules, timeFields } from '#schedule/reminder-meant'
 import { keepReminders } from '#schedule/reminders'
-import { type Reminder, type ReminderExtra, reminderNamed } from '#schedule/reminders-here'
+import { idOf, type Reminder, type ReminderExtra, reminderNamed, waitingAbove } from '#schedule/reminders-here'
 import { scheduleSays } from '#schedule/says'
-import { dropTask, taskOfCopy, wayBack } from '#schedule/tasks'
+import { dropTask, finishTask, taskOfCopy, wayBack } from '#schedule/tasks'
 import { type Asked, nameOfOrder } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
@@ -38,7 +40,7 @@ import { offer, refuseInTemporary } from '#understand/branches/which-record'
 import { isOfPaste, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 import { askedBefore } from '#understand/told-before'
-import { is, said } from '#wishes/said'
+import { is, said, says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
 type Kind = 'task' | 'commitment' | 'reminder'
@@ -88,7 +90,8 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   if (generation) generation.remindersSet = [...(generation.remindersSet ?? []), ...saved.map((one) => one.localId)]
   const goBack = former && !isKeptAs(former) ? await putInPlaceOf(former, localId) : null
   if (goBack === false) return say(chat, tell('away', { now: 'same', title: former!.text }))
-  offerToTakeBack(localId, reminder, heardIn, goBack)
+  const waitsAgain = says(asked.text, 'again') ? await putOffAbove(chat, reminder) : null
+  offerToTakeBack(localId, reminder, heardIn, goBack ?? waitsAgain)
   const isOnServer = saved.every((one) => one.isOnServer)
   const isTimed = !rules.some(isEvent)
   const line = lines[kind]({
@@ -241,6 +244,16 @@ async function putInPlaceOf({ localId }: Reminder, newId: string): Promise<(() =
   if (await dropTask(old)) return goBack
   if (added) await dropTask(added)
   return false
+}
+
+/** "Again in ten minutes", of what waits above this chat: it doesn't stand there any longer. Gives the way back. */
+async function putOffAbove(chat: Chat, reminder: string): Promise<(() => Promise<unknown>) | null> {
+  const waits = waitingAbove(chat.id).findLast(({ text }) => text === reminder)
+  const task = waits && taskOfCopy(waits.localId)
+  const goBack = task && isOnce(waits.rule) ? wayBack([task]) : null
+  if (!task || !(await finishTask(task))) return null
+  leaveWaiting(idOf(waits))
+  return goBack
 }
 
 function offerToTakeBack(
