@@ -17,6 +17,7 @@ import {
   unitOf,
 } from '#memory/life-sums'
 import { memorySays } from '#memory/says'
+import { toldTongue } from '#rules/language/languages'
 import { dimensionOf } from '#rules/records/amounts'
 import { measureOf, metricNamed, rounded } from '#rules/records/measures'
 import type { Period } from '#rules/time/periods'
@@ -50,7 +51,7 @@ export function answerFrom(
   const inTime = ofWhom(entries, about).filter(({ date }) => !period || (date >= period.from && date <= period.to))
   const when = period?.name ?? ''
   const name = metricName(metric || about || amountText(2, unit, said).replace(/^\S+\s/, ''), said)
-  const all = inTime.filter((entry) => isMeant(entry, metric, about, unit))
+  const all = inTime.filter((entry) => isMeant(entry, metric, about, unit) || picked.includes(entry.id))
   const isNamed = (entry: LifeEntry) => speaksOf(entry.note, about) || picked.includes(entry.id)
   const named = metric && about ? all.filter(isNamed) : []
   const narrow = named.some(isState) ? bestNamed(named, about) : named
@@ -130,6 +131,23 @@ export function spentThen(
   const spent = inTime.filter(({ kind }) => kind === 'budget')
   const named = spent.filter(({ note }) => speaksOf(note, about))
   return named.length === 0 || (isOtherTongue && named.length < spent.length) ? spent : []
+}
+
+/**
+ * What else is counted then under a name of another language: "ovos" are the eggs of the days before, too. Only where some are called as the
+ * question says: else a model looks through all of it.
+ */
+export function countedOtherwise(
+  entries: readonly LifeEntry[],
+  { metric, about, period }: LifeQuestion,
+  tongue: string,
+): string[] {
+  if (metric || !about) return []
+  const inTime = entries.filter(({ date }) => !period || (date >= period.from && date <= period.to))
+  const names = new Set(inTime.flatMap((one) => (one.kind === 'health' && !measureOf(one.metric) ? one.metric : [])))
+  const others = [...names].filter((name) => !speaksOf(name, about))
+  const isForeign = (name: string) => (toldTongue(name) ?? tongue) !== tongue
+  return others.length < names.size && others.some(isForeign) ? [...names] : []
 }
 
 /** Of those that are counted like the latest. */

@@ -104,6 +104,15 @@ test('what was spent on groceries is known by its shops, and what was noted in E
   expect((await around.say('und wie viel fürs Parken?', openChat()!.id)).content).toContain('26,50')
 })
 
+test('what was counted in English on one day and in Portuguese on the next is one sum', async () => {
+  const counted = { 'eggs from the hens': 10, 'sown tomatoes': 24, 'ovos das galinhas': 5 }
+  for (const [metric, value] of Object.entries(counted)) lifeLog98Add({ kind: 'health', metric, value })
+  around.models.when(isAnswering, ({ question: told }) =>
+    told.includes(question) ? '2 and 4' : '```log\novos esta semana\n```',
+  )
+  expect((await around.say('quantos ovos são esta semana?')).content).toContain('15')
+})
+
 test('a fact that was kept in other words is found, and forgotten', async () => {
   state.facts = ['The user sails', 'Maman est allergique aux noix']
   around.models.when(isAnswering, ({ messages }) => {

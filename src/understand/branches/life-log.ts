@@ -5,7 +5,7 @@ import { timeSays } from '#core/when'
 import { thoseMeant } from '#memory/ask-which-is-meant'
 import { dayFor } from '#memory/days'
 import { entriesCalled, entryCalled, entryCorrected } from '#memory/entry-meant'
-import { answerFrom, othersThen, spentThen } from '#memory/life-answers'
+import { answerFrom, countedOtherwise, othersThen, spentThen } from '#memory/life-answers'
 import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { amountText, entryNamed, entryText, isState, noteOf, numberIn, unitOf } from '#memory/life-sums'
@@ -58,7 +58,10 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
     const isOtherTongue = !navigator.language.startsWith(tongueFor(said))
     const spent = spentThen(lifeLog98List(), question, isOtherTongue).slice(-mostWeighed)
     const { meant } = await thoseMeant(chat, question.about, spent, (entry) => lineOf(entry, said))
-    const picked = meant.map(({ id }) => id)
+    const names = countedOtherwise(lifeLog98List(), question, tongueFor(said))
+    const { meant: same } = await thoseMeant(chat, question.about, names, begunLarge)
+    const isSame = (entry: LifeEntry) => entry.kind === 'health' && same.includes(entry.metric)
+    const picked = [...meant, ...lifeLog98List().filter(isSame)].map(({ id }) => id)
     const answer = answerFrom(lifeLog98List(), { ...question, picked }, said)
     const others = othersThen(lifeLog98List(), question)
     return others ? { handled: false, note: noneSoCalled(others), otherwise: answer } : say(chat, answer)
