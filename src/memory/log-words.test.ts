@@ -152,6 +152,15 @@ test.each([
 })
 
 test.each([
+  ['spent 47.20 at Aldi, of which 13 on nappies', 'Aldi 34.2; nappies, Aldi 13'],
+  ['62 € bei Rewe, davon 9 € für Katzenfutter', 'Rewe 53; Katzenfutter, Rewe 9'],
+  ['spent 47.20 at Aldi, and 13 on petrol', 'Aldi 47.2; petrol 13'],
+])('“%s” counts nothing twice: %s', (written, wanted) => {
+  const { entries } = logAsWritten(written, written)!
+  expect(entries.map(({ note, amount }) => `${note} ${amount}`).join('; ')).toBe(wanted)
+})
+
+test.each([
   ['café €418', 'cafe took 418 today!!', 'income'],
   ['cash €60', 'took 60 out of the machine', 'budget'],
   ['falafel €6.50', 'home. 38 in tips and 6.50 gone on a falafel', 'budget'],

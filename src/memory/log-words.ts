@@ -18,6 +18,7 @@ import {
   partAbout,
   type Reading,
   readingsIn,
+  rounded,
   spending,
 } from '#rules/records/measures'
 import { begunLarge, oneLine } from '#rules/text'
@@ -257,8 +258,23 @@ export function logAsWritten(given: string, typed: string): LogOrder | null {
     const note = hour ? { note: [meant.note, hour].filter(Boolean).join(', ') } : {}
     return { ...(isIncome ? asIncome(meant) : meant), ...note, ...(day && { date: dayText(day) }) }
   })
-  return { ...order, entries }
+  return { ...order, entries: withPartApart(entries, written) }
 }
+
+/** "47.20 at Aldi, of which 13 on nappies" comes to 47.20: both are found by their names, and nothing is counted twice. */
+function withPartApart(entries: Candidate[], written: string): Candidate[] {
+  const [whole, part, ...others] = entries
+  const rest = Number(whole?.amount) - Number(part?.amount)
+  const isPart = others.length === 0 && part?.kind === 'budget' && whole?.kind === 'budget' && rest > 0
+  if (!isPart || !partOfSum.test(written)) return entries
+  const nameOf = ({ note = '' }: Candidate) => note.replace(besidePart, '').trim()
+  return [
+    { ...whole, amount: rounded(rest), note: nameOf(whole) },
+    { ...part, note: [nameOf(part), nameOf(whole)].filter(Boolean).join(', ') },
+  ]
+}
+const besidePart = saying('partOfSum')
+const partOfSum = new RegExp(`\\d.*(?<!\\p{L})(?:${sayingOf('partOfSum')})(?!\\p{L}).*\\d`, 'iu')
 
 /** "5 ml of syrup at 15:50": when the next one is due hangs on it. "1 km in 4:32" has no hour. */
 const atHour = /(?<!\p{L})(?:at|um|gegen|a las|à|alle|às)\s(\d{1,2}:\d{2}(?:\s?[ap]m)?)(?![\d:])/iu

@@ -8,6 +8,7 @@ import { completeTracked104, isOpen, reopenTracked104 } from '#memory/to-dos'
 import { shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { isOnce, nextFire, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
+import { isSameOnDial } from '#rules/time/spoken-time'
 import { comesOn, type DayOfList, dayOfList, spanOfList } from '#schedule/day-asked-for'
 import { leaveWaiting } from '#schedule/due-banner'
 import { keepReminder } from '#schedule/reminders'
@@ -109,7 +110,8 @@ export const skip: Act = async (asked, task, { when = '' }) => {
   }
   if (!named && timesIn(when).length > 0) return say(chat, tell('unclearTime', { said: when }))
   const span = named ?? nextDay(task)
-  const those = wholeOf(task).filter((one) => comesOn(span, one.copy?.rule) !== null)
+  const ofDay = wholeOf(task).filter((one) => comesOn(span, one.copy?.rule) !== null)
+  const those = ofHourSaid(ofDay, span, when)
   // "Not today", when today's has come: the next one isn't meant.
   if (meant.isOpen && (!when || (those.length === 0 && isOfToday(span.to - 1)))) {
     await finishTask(meant.one)
@@ -123,7 +125,17 @@ export const skip: Act = async (asked, task, { when = '' }) => {
   const goBack = await leaveOut(those, days)
   if (!goBack) return say(chat, tell('away', { now: 'time', title }))
   offerUndo(tell('notice.changed', { title }), goBack, { back: tell('again', { title }), said })
-  return say(chat, tell('skipped', { when: dayWordsOf(from, said), title, next: nextOf(task, said) }), about(task))
+  const told = those.length < ofDay.length ? momentOf(from, said) : dayWordsOf(from, said)
+  return say(chat, tell('skipped', { when: told, title, next: nextOf(task, said) }), about(task))
+}
+
+/** "Not on Thursday at three", of pills three times a day: the others are taken all the same. */
+function ofHourSaid(those: readonly Task[], span: DayOfList, when: string): readonly Task[] {
+  const [{ clock } = {}] = timesIn(when).flatMap(({ said }) => (said.clock ? [said] : []))
+  const hourOf = (one: Task) => partsIn(comesOn(span, one.copy?.rule)!, userZone())
+  const alike = clock ? those.filter((one) => isSameOnDial(clock, hourOf(one))) : []
+  const exact = alike.filter((one) => hourOf(one).h === clock!.h)
+  return exact.length > 0 ? exact : alike.length > 0 ? alike : those
 }
 
 /** Where nothing is still to come, it's today. */

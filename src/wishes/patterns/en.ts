@@ -475,4 +475,6 @@ export const en = {
   giftCards:
     /(?:gift|steam|itunes|apple|google[ -]play|amazon|paysafe|xbox|playstation|psn|visa|prepaid)[ -]?(?:gift[ -]?)?(?:cards?|codes?)/u,
   atThatTime: /then/u,
+  // A part of a sum, and no more than that: “47 at Aldi, of which 13 on nappies”
+  partOfSum: /of (?:which|that|it)|including/u,
 }

@@ -305,4 +305,5 @@ export const it: Patterns = {
 
   giftCards: /cart[ae] (?:regalo|steam|itunes|amazon|google play)/u,
   atThatTime: /allora/u,
+  partOfSum: /di cui|compres[oi]/u,
 }

@@ -289,4 +289,5 @@ export const pt: Patterns = {
 
   giftCards: /cart(?:ão|ões)[ -](?:de )?(?:presente|oferta|steam|google play)/u,
   atThatTime: /então/u,
+  partOfSum: /(?:dos|das) quais|incluindo/u,
 }
