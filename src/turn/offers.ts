@@ -33,7 +33,6 @@ const turn = {
   ...onFirstCall(() => import('#turn/answers-to-notifications'), 'pushDecisionsPickup153', 'pushRegisterApproval153'),
   ...onFirstCall(() => import('#turn/from-extension'), 'sendPanelText78'),
   ...onFirstCall(() => import('#turn/beside-answer'), 'besideAnswer', 'lookAtAnswer'),
-  ...onFirstCall(() => import('#turn/where-data-is-from'), 'whenceOf'),
 }
 type TurnOffers = typeof turn
 
