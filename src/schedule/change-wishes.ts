@@ -4,7 +4,7 @@ import { findMeant, isPlainlyMeant } from '#memory/find-record'
 import { orderOf as recordOrder, recordsCalled } from '#memory/record-kinds'
 import { isAble } from '#models/abilities'
 import { wholeTime } from '#rules/asks/reminder-asks'
-import { wordsShared } from '#rules/language/titles'
+import { contentWords104, isInflected } from '#rules/language/titles'
 import { begunLarge } from '#rules/text'
 import { cameJustNow, minutesOfTimer, putRight, spokenOf, wantsNewOne } from '#schedule/correct-last-reminder'
 import { spanOfList } from '#schedule/day-asked-for'
@@ -65,7 +65,7 @@ export const reminderThere: Wish = {
       way !== 'reword' ||
       isToldAsOrder(message) ||
       says(message, 'no', 'not', 'mend', 'rename', 'changed', 'move') ||
-      wordsShared(what, time) > 0 ||
+      sharesForm(what, time) ||
       sharesSigns(what, time)
     )
   },
@@ -280,6 +280,10 @@ const isSpokenLately = (chat: Chat): boolean =>
   chat.messages.slice(-latest).some(({ reminderId, isListed }) => reminderId && !isListed && reminderNamed(reminderId))
 /** The message itself, and two exchanges before it. */
 const latest = 5
+
+/** "2 tablets" and "1 tablet" */
+const sharesForm = (one: string, other: string): boolean =>
+  [...contentWords104(one)].some((word) => [...contentWords104(other)].some((form) => isInflected(word, form)))
 
 /** Chinese leaves no room between its words. */
 const sharesSigns = (one: string, other: string): boolean =>

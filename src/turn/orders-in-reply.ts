@@ -14,6 +14,7 @@ import {
   withoutClaims,
 } from '#rules/answers/deed-claims'
 import { readWrittenCalls } from '#rules/answers/written-calls'
+import { timesIn } from '#rules/asks/reminder-asks'
 import { isUnlisted } from '#rules/language/languages'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { inPlainDigits } from '#rules/text'
@@ -464,6 +465,9 @@ function missedBy(turn: AnsweringTurn): Wish[] {
   return [...new Set([...near, ...more])]
 }
 
+const namesTimeAhead = (clause: string): boolean =>
+  timesIn(clause).some(({ said }) => said.fromNow !== undefined || (said.clock !== undefined && isToldAsOrder(clause)))
+
 /** Of two wishes, a small model often takes up one. */
 async function withSecond(first: Reply, turn: AnsweringTurn): Promise<Reply> {
   const [done, ...others] = first.orders
@@ -491,7 +495,10 @@ async function withSecond(first: Reply, turn: AnsweringTurn): Promise<Reply> {
   const near = (generation.likely ?? []).filter((wish) => wish !== done.wish && wish.keeps !== undefined)
   const isOpen = open.some((clause) => statesMore(clause) && /\d/.test(clause))
   const rest = isHalf ? [done.wish] : []
-  const beside = [...new Set([...rest, ...likelyBeside(done, text, chat), ...(isOpen ? near : [])])]
+  // "Done. And off in an hour", "tell me at 4 to leave, and I had 2 coffees"
+  const isAhead = !done.found.time && open.some(namesTimeAhead)
+  const later = isAhead ? wishesThere().filter(({ name }) => name === 'reminder') : []
+  const beside = [...new Set([...rest, ...likelyBeside(done, text, chat), ...(isOpen ? near : []), ...later])]
   if (beside.length === 0) return first
   return withRest(first, beside, turn)
 }

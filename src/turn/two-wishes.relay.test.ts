@@ -78,6 +78,26 @@ test('of three wishes a model at home takes up two, and is asked for the third',
   ])
 })
 
+test.each([
+  [
+    'tell me at 4 to leave, and oh, I drank 2 coffees already',
+    'log\ndrank 2 coffees',
+    'today 16:00 | leave',
+    ['Leave'],
+  ],
+  ['had 2 coffees at 9 with Tom, and he was late', 'log\n2 coffees', 'today 21:00 | Tom', []],
+])(
+  'of “%s” a model at home has logged the coffees, and is asked for what has its time',
+  async (text, first, second, set) => {
+    around.models.when(isAnswering, ({ question }) => {
+      if (question.includes('yes or no')) return 'Yes.'
+      return `\`\`\`${question.includes('```reminder') && question.includes('Is anything else') ? `reminder\n${second}` : first}\n\`\`\``
+    })
+    await around.say(text)
+    expect([lifeLog98List().length, reminders()]).toEqual([1, set])
+  },
+)
+
 test('of “kaas, brood en appels”, a model at home has taken up the cheese alone, and is asked for the rest', async () => {
   const block = (what: string) => `\`\`\`list\nboodschappen | add | ${what}\n\`\`\``
   around.models.when(isAnswering, ({ question }) => {
