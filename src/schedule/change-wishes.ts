@@ -4,7 +4,7 @@ import { findMeant, isPlainlyMeant } from '#memory/find-record'
 import { orderOf as recordOrder, recordsCalled } from '#memory/record-kinds'
 import { isAble } from '#models/abilities'
 import { wholeTime } from '#rules/asks/reminder-asks'
-import { contentWords104, isInflected } from '#rules/language/titles'
+import { contentWords104, isOneWord } from '#rules/language/titles'
 import { begunLarge } from '#rules/text'
 import { cameJustNow, minutesOfTimer, putRight, spokenOf, wantsNewOne } from '#schedule/correct-last-reminder'
 import { spanOfList } from '#schedule/day-asked-for'
@@ -283,7 +283,7 @@ const latest = 5
 
 /** "2 tablets" and "1 tablet" */
 const sharesForm = (one: string, other: string): boolean =>
-  [...contentWords104(one)].some((word) => [...contentWords104(other)].some((form) => isInflected(word, form)))
+  [...contentWords104(one)].some((word) => [...contentWords104(other)].some((form) => isOneWord(word, form)))
 
 /** Chinese leaves no room between its words. */
 const sharesSigns = (one: string, other: string): boolean =>

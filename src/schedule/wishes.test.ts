@@ -738,6 +738,7 @@ test.each([
   ['reminder', { time: 'today 17:00', what: 'fix it' }, 'fix it at 5', true],
   ['planned', { what: 'Take the bread out', way: 'reword', time: 'sourdough' }, "it's sourdough, my first", false],
   ['planned', { what: 'Take the bread out', way: 'reword', time: 'take the rolls out' }, 'rolls, I mean', true],
+  ['planned', { what: '2 Tabletten', way: 'reword', time: '1 Tablette' }, 'der Arzt sagt nur noch eine', true],
   ['planned', { what: '取快递，买点水果', way: 'reword', time: '买点水果' }, '我老公已经取了，水果还是要买', true],
   ['planned', { what: '取快递', way: 'reword', time: '黑麦面包' }, '是黑麦的', false],
   ['planned', { what: 'Call the dentist', way: 'reword', time: 'kids’ dentist' }, "it's the kids' dentist", true],
