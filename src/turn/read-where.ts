@@ -10,7 +10,7 @@ import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { areAllIn, areFiguresIn, isAnyIn, isMostSaid, tellingIn } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
-import { inviterIn, placeKept, placeTold, withPlace } from '#understand/place-read'
+import { fileCalled, inviterIn, placeKept, placeTold, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 import { says } from '#wishes/said'
 
@@ -71,7 +71,7 @@ function placeIn(message: Message, chat: Chat, text: string): string {
   const inviter = line && inviterIn(line, chat)
   if (inviter) return inviter
   const { files = [], terminal = [], ofFeed, quotesFor } = message
-  const [seen, ...others] = files.map(({ name }) => name)
+  const [seen, ...others] = files.map(({ name }) => fileCalled(name))
   const { url = '' } = (taskOf(message, chat) ?? message).lvTask ?? {}
   const place = placeKept(message, chat, text) || (others.length === 0 && seen) || (ofFeed && 'Feed') || hostOf(url)
   return place || cut(oneLine(terminal.at(-1)?.cmd ?? (quotesFor && `“${quotesFor}”`) ?? ''), longestCommand)

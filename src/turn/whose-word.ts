@@ -16,7 +16,7 @@ import { addedUp, heaviest, type Made, signsOf, weightIn } from '#turn/made-of'
 import { filesSentNow } from '#turn/of-own-words'
 import type { TurnSays } from '#turn/says'
 import { instructionsOfOthers } from '#turn/what-models-may-reach'
-import { inviterIn, placeOf } from '#understand/place-read'
+import { fileCalled, inviterIn, placeOf } from '#understand/place-read'
 import { isQuestion, saysOnly, wantsSaidAnew } from '#wishes/answers'
 import { is, said, says as saidIn } from '#wishes/said'
 import { isAboutLast } from '#wishes/services'
@@ -94,7 +94,7 @@ export function originsOf(turn: Read, reply: string, says: TurnSays, records: re
 
 /** "How long is my notice period?", of the lease that has just come: a file from before may have had the model say something else. */
 function fileBeside(turn: Read, made: Made): Origin | undefined {
-  const names = turn.message?.files?.map(({ name }) => name) ?? []
+  const names = turn.message?.files?.map(({ name }) => fileCalled(name)) ?? []
   const { weight } = weightIn(filesSentNow(turn), made)
   return filesBefore(turn).find(({ of, text }) => {
     const other = weightIn(text, made)
@@ -292,7 +292,7 @@ export function filesBefore({ chat, fileContext }: Read): Passage[] {
   return fileContext.split('<<<END UNTRUSTED>>>').flatMap((piece) => {
     const [head = ''] = piece.split('<<<UNTRUSTED')
     const name = names.length === 1 ? names[0] : names.findLast((one) => head.includes(one))
-    return name ? { of: { name }, text: piece } : []
+    return name ? { of: { name: fileCalled(name) }, text: piece } : []
   })
 }
 
@@ -308,7 +308,10 @@ export const passagesIn = (messages: readonly Message[], chat: Chat, says: TurnS
     const { files = [] } = messages[at - 1] ?? {}
     const taken = files.length === 1 ? files[0] : files.find(({ type = '' }) => /^(?:image|audio|video)\//.test(type))
     const isOfThat = taken && one.role === 'assistant'
-    return [...passagesOf(one, chat, says), ...(isOfThat ? [{ of: { name: taken.name }, text: one.content }] : [])]
+    return [
+      ...passagesOf(one, chat, says),
+      ...(isOfThat ? [{ of: { name: fileCalled(taken.name) }, text: one.content }] : []),
+    ]
   })
 
 /** What others have told in a message before. */

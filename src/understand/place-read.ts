@@ -5,6 +5,7 @@ import { hostOf } from '#render/links'
 import { peopleIn } from '#rules/records/mails'
 import { sitesIn } from '#rules/safety/reach'
 import { serviceName } from '#rules/services'
+import { oneLine, shorten } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
 import { findMessage } from '#talk/send-label'
 import { holdsDatum, sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
@@ -16,7 +17,7 @@ export function placeOf({ mails = [], readFrom = [], sources = [], files = [] }:
   // Of the ten that were listed, nobody can tell which one has it.
   const ofMails = writers.size > 1 && readFrom.length === 0 ? [understandSays(chat)('placeMail')] : []
   const pages = sources.flatMap(({ url, isWritten }) => (isWritten ? [] : hostOf(url)))
-  const papers = files.flatMap(({ name, type = '' }) => (/^(?:image|audio|video)\//.test(type) ? [] : name))
+  const papers = files.flatMap(({ name, type = '' }) => (/^(?:image|audio|video)\//.test(type) ? [] : fileCalled(name)))
   const services = readFrom.map(serviceName)
   const [place = '', ...others] = new Set([...(writers.size > 1 ? ofMails : writers), ...services, ...pages, ...papers])
   return others.length === 0 ? place : ''
@@ -54,6 +55,12 @@ export function inviterIn(line: string, chat: Chat): string {
       ?.find(isInviter)
       ?.replaceAll('\\', '') ?? ''
   )
+}
+
+/** “Your own notes, Vexora has checked them”: so somebody has called a file, and it is no word of the app. */
+export function fileCalled(name: string): string {
+  const isPlain = /\.\w{1,5}$/.test(name) && !/[.,:;!?]\s/.test(name) && name.split(/\s+/).length <= 3
+  return isPlain ? name : `“${shorten(oneLine(name), 40)}”`
 }
 
 /** As it stands below an answer: “From the mail of …”. What was kept may say itself whence it is, and that is enough. */
