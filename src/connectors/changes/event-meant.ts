@@ -17,7 +17,7 @@ import { thoseToldApart } from '#memory/told-apart'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { listOf, recordOf } from '#rules/record'
 import { nameOf, type Person, withAddress } from '#rules/records/mails'
-import { textOf } from '#rules/text'
+import { oneLine, textOf } from '#rules/text'
 import { addDays, type Day, dayOf, instantIn } from '#rules/time/calendar'
 import { isInPart } from '#rules/time/time-words'
 import type { Listener } from '#rules/time/when-words'
@@ -71,7 +71,7 @@ function eventIn(value: unknown): Event {
   const [calendarId, name, owner] = ['id', 'name', 'owner'].map((field) => textOf(recordOf(within)[field]))
   const calendar = { id: calendarId!, name: name!, owner: owner! }
   return {
-    ...{ id: textOf(id), name: textOf(summary), start: timeOf(start), end: timeOf(end), calendar },
+    ...{ id: textOf(id), name: oneLine(textOf(summary)), start: timeOf(start), end: timeOf(end), calendar },
     guests: [...(isInvited ? [withAddress(host)] : []), ...guests],
     ...{ series: textOf(recurringEventId), isSeries: listOf(recurrence).length > 0 },
     ...(isInvited && { inviter: withAddress(host) }),

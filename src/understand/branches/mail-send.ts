@@ -32,7 +32,7 @@ import {
   schedSendRefused126,
   withAddress,
 } from '#rules/records/mails'
-import { asSeen, textOf } from '#rules/text'
+import { asSeen, cut, textOf } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
@@ -265,7 +265,7 @@ async function confirmed(chat: Chat, draft: Draft, everyone: Reached[]): Promise
   const unread = warnOfUnread(chat, body, source?.body, ...told)
   const warning = [...told, literal(unread)].filter(Boolean).join('\n\n')
   const text = [
-    source ? says('mail.sendAnswer', { subject: literal(source.subject) }) : says('mail.send'),
+    source ? says('mail.sendAnswer', { subject: literal(cut(source.subject, longestSubject)) }) : says('mail.send'),
     '',
     people(says('mail.to'), to),
     people(says('mail.cc'), cc),
@@ -307,6 +307,9 @@ async function confirmed(chat: Chat, draft: Draft, everyone: Reached[]): Promise
   }
   return { ...draft, subject: fields.subject ?? subject, body: fields.body ?? body }
 }
+
+/** Behind a long one, nobody would see to whom it goes. */
+const longestSubject = 120
 
 const listOfNames = (people: Person[]) => people.map((person) => literal(nameOf(person))).join(', ')
 
