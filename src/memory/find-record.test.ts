@@ -51,6 +51,7 @@ test.each([
   ],
   ['the gift ideas for dad', "Dad presents; Dad's pills; Mum presents", ['Dad presents'], null],
   ['the dentist invoice', 'Dentist; Invoice of the garage', ['Dentist', 'Invoice of the garage'], null],
+  ['call the accountant', 'The accountant; Call the bank', ['The accountant'], null],
   ['the plumber', 'Ring Dave about the boiler; Buy plum jam', ['Ring Dave about the boiler'], null],
   ['Dave', 'Pay the plumber; Ring Davina', ['Pay the plumber'], null],
   // What only resembles it is asked about.

@@ -149,7 +149,10 @@ function rivalsOf<T extends Titled>(
   words: readonly string[],
   textOf: TextOf<T>,
 ): T[] {
-  const left = words.filter((word) => !found.some(({ title }) => holds(tellingWords(title), [word], isLike)))
+  // "Call the accountant" has no word of "Call the bank" that tells which.
+  const left = words.filter(
+    (word) => !isWordOf(word, 'chore') && !found.some(({ title }) => holds(tellingWords(title), [word], isLike)),
+  )
   const hasRest = (one: T) => left.some((word) => holds(tellingWords(`${one.title} ${textOf(one)}`), [word], isForm))
   return left.length > 0 ? records.filter((one) => !found.includes(one) && hasRest(one)) : []
 }

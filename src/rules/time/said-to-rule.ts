@@ -138,8 +138,10 @@ function stepped({ every, weekdays, date }: Said, count: number, next: Day, time
 /** "18:00" where nothing but an hour was said: that of "7 in the evening", or else the one that is closest to the former time. */
 export function timeOnOldDay({ said }: SpokenTime, former: number, zone: string): string | null {
   const { clock, part, ...more } = said
-  if (!clock || Object.keys(more).length > 0) return null
-  const hour = part === undefined ? hourCloseTo(clock, former, zone) : hourOf(said)!
+  if (Object.keys(more).length > 0) return null
+  // "In the evening" is that of its day, too.
+  const hour = clock && part === undefined ? hourCloseTo(clock, former, zone) : hourOf(said)
+  if (!hour) return null
   // "One at night" is on the day after.
   return hour.h >= 24 ? null : hourOfDay(hour)
 }

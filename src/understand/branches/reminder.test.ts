@@ -233,6 +233,7 @@ test.each([
   ['Erinnere mich jeden Tag um 18 Uhr ans Gießen', 'Verschieb die Erinnerung ans Gießen auf 7 Uhr morgens', '11 7:00'],
   ['Recuérdame cada día a las 18:00 regar', 'Mueve el recordatorio de regar a las 7 de la mañana', '11 7:00'],
   ['Remind me on Friday at 9 to call Ann', 'Move the Ann reminder to 7 in the evening', '12 19:00'],
+  ['Remind me on Friday at 9 to call Ann', 'Move the Ann reminder to the evening', '12 19:00'],
   ['Remind me on Friday at 9 to call Ann', 'Move the Ann reminder to 7 this evening', '10 19:00'],
 ])('“%s”, and then “%s”', async (order, change, time) => {
   await say(order)
