@@ -95,6 +95,7 @@ test.each([
     'put honey on the list.',
     'can we take it on a plane?',
   ],
+  ['Le gocce alle 8 e alle 20. me lo ricordi?', 'gocce', 'Le gocce alle 8 e alle 20. me lo ricordi?', ''],
   ['Could the title be a bit shorter?', 'shorter title', 'Could the title be a bit shorter?', ''],
 ])('of “%s” the order “%s” stands in “%s”, and “%s” is asked beside it', (message, what, clause, beside) => {
   const found = clauseOf({ what }, message)

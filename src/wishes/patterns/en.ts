@@ -463,7 +463,7 @@ export const en = {
   // “I look forward to hearing from you” stands in any letter
   ofLetters:
     /look(?:ing)? forward to|hear(?:ing)? (?:back )?from you|let (?:me|us) know|(?:do not|don['’]t) hesitate|please find|find(?:s)? you well|hope (?:you(?:['’]re| are)|all is) (?:doing )?well|(?:any|further) questions|with reference to|in response to your|at your (?:earliest )?convenience/u,
-  // What was just said is to be changed: “can we make that a goal”, “could we move it to 9?”
+  // What was just said is to be changed: “can we make that a goal”, “could we move it to 9?”, “me lo ricordi?”
   couldWe:
     /(?:can|could) we (?:please )?(?:make|move|change|push|postpone|turn|set|call) (?:it|that|this|them)(?! to (?:the|my|our))/u,
 

@@ -308,7 +308,7 @@ export const fr: Patterns = {
   ofLetters:
     /dans l['’]attente de|n['’]hésitez pas|je reste à votre disposition|j['’]espère que vous allez|veuillez (?:trouver|agréer)|pour toute question|ci-joint|suite à votre/u,
   couldWe:
-    /(?:on (?:peut|pourrait)|(?:peut|pourrait)-on) (?:le|la|les|en) (?:mettre|changer|déplacer|décaler|faire|passer)/u,
+    /(?:on (?:peut|pourrait)|(?:peut|pourrait)-on) (?:le|la|les|en) (?:mettre|changer|déplacer|décaler|faire|passer)|tu me (?:le|la|les) rappelles/u,
 
   notNeeded: /(?:(?:c['’]est |ce n['’]est )?(?:plus|pas) )(?:la peine|besoin|nécessaire)/u,
 
