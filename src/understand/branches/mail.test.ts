@@ -271,6 +271,7 @@ test('a mail goes out as it was shown and corrected, to the address of the conta
 test.each([
   ['Mail it to anna@lake.example', 'list.pdf'],
   ['Schick es an anna@lake.example', 'list.pdf'],
+  ['Envíaselo a anna@lake.example', 'list.pdf'],
   ['Please send the PDF to anna@lake.example', 'list.pdf'],
   ['Mail plan.txt to anna@lake.example and say that it is final', 'plan.txt'],
   ['Mail anna@lake.example that it is ready', ''],
@@ -286,7 +287,7 @@ test.each([
   )
   const wish = { action: 'send', to: 'anna@lake.example', body: 'Hello.' } as const
   await say(text, wish, 'send')
-  expect(/(?:Attached|Angehängt): /.test(chat.messages.at(-2)!.content)).toBe(name !== '')
+  expect(/(?:Attached|Angehängt|Adjunto): /.test(chat.messages.at(-2)!.content)).toBe(name !== '')
   const [{ subject, attachments: files }] = sent() as unknown as [{ subject: string; attachments?: unknown }]
   expect(subject.startsWith(name.slice(0, 4) || 'A short')).toBe(true)
   expect(files).toEqual(

@@ -95,7 +95,7 @@ export const pt = {
   yes: `sim, claro, pode, pode fazer, pode começar, faça isso, faz isso, vamos, perfeito, ok, está bem, tá bom, de acordo`,
   praise: `parece bom, que bom, claro, perfeito, ok, está bem, tá bom, de acordo, bom, bem, ótimo, boa ideia, hm`,
   no: `não, ainda não, agora não, melhor não, deixa, deixa pra lá, cancela, cancelar, não faça isso, não faz isso, de jeito nenhum, nem pensar, de maneira nenhuma, não envie, não apague, no fim não`,
-  send: `envia, envie, enviar, envia-o, envia-a, manda, mande, mandar`,
+  send: `envia, envie, enviar, envia-o, envia-a, manda-o, manda-a, envia-lho, manda-lho, manda, mande, mandar`,
   build: `constrói, construa, programa, programe, desenvolve, desenvolva, construir, programar`,
   app: `app, aplicativo, aplicação, aplicações, site, página web, página da internet, calculadora, jogo de navegador, chatbot`,
   plan: `plano, o plano`,
