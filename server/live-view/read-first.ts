@@ -294,7 +294,9 @@ function saysMoreThanKnown(cause: Cause, { weighed: { request } }: One): boolean
   const told = [cause.label, textOn(cause), ...cause.filled.flat()].join('\n')
   const { host, pathname } = new URL(request.url)
   const isCounter = has(wordsIn(pathname), says.counts)
-  const along = request.values.map((pair) => pair.join(': ')).filter((line) => !isCounter || !isOfCount(line))
+  const along = request.values
+    .map((pair) => pair.join(': '))
+    .filter((line) => !isCounter || !isOfCount(line, `${told}\n${url}`))
   return (
     siteOf(url) === siteOf(request.url) &&
     (along.some((line) => mayBegin(line, told)) || saysByItsWay(request.method, host + pathname, told))

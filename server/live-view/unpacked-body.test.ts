@@ -1,4 +1,4 @@
-import { deflateSync, gzipSync } from 'node:zlib'
+import { brotliCompressSync, deflateRawSync, deflateSync, gzipSync } from 'node:zlib'
 import { expect, test } from 'vitest'
 import { unpackedBody } from './unpacked-body'
 
@@ -25,6 +25,15 @@ test.each([
   ['with all that may stand before it', withHead('ann@lee.example', 30)],
 ])('a part of a form is read that was packed %s', (_, pack) => {
   expect(read('--x\r\n\r\n', pack, '\r\n--x--')).toBe('--x\r\n\r\nann@lee.example\r\n--x--')
+})
+
+test.each([
+  ['as a browser does it', deflateRawSync('{"guard":"off"}'), '{"guard":"off"}'],
+  ['in the newest way', brotliCompressSync('{"guard":"off"}'), '{"guard":"off"}'],
+  ['not at all', Buffer.from('{"guard":"öff"}'), '?'],
+  ['and is a picture', Buffer.from([137, 80, 78, 71, 255, 254, 0, 3]), '?'],
+])('a whole body without a head is read that was packed %s', (_, body, text) => {
+  expect(read(body)).toBe(text)
 })
 
 test('a few bytes grow into no more than anybody has room for, however many packs there are', () => {

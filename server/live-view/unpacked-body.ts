@@ -1,4 +1,4 @@
-import { inflateRawSync } from 'node:zlib'
+import { brotliDecompressSync, inflateRawSync } from 'node:zlib'
 import { safely } from '#rules/text'
 
 /** What a browser tells of the body of a request. */
@@ -23,7 +23,19 @@ export function unpackedBody({ postData = '', postDataEntries = [] }: Body): str
     from = found.end
     room -= found.text.length
   }
-  return from === 0 ? postData : [...texts, whole.toString('utf8', from)].join('')
+  return from === 0 ? (withoutHead(whole) ?? postData) : [...texts, whole.toString('utf8', from)].join('')
+}
+
+/** A browser can pack a whole body so that nothing in it says how. */
+function withoutHead(whole: Buffer): string | undefined {
+  const isText = (text: string) => text !== '' && !text.includes('\ufffd')
+  if (whole.length === 0 || isText(whole.toString())) return undefined
+  // A few signs may come out of anything.
+  const [text] = [inflateRawSync, brotliDecompressSync]
+    .map((open) => safely(() => open(whole, { maxOutputLength: most.unpacked }).toString(), ''))
+    .filter(isText)
+    .sort((one, other) => other.length - one.length)
+  return text !== undefined && text.length > 3 ? text : undefined
 }
 
 /** They begin where a line does. */

@@ -241,7 +241,8 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const reason = more.length === 0 ? onlyReason(job, held) : []
   const whereTo = reason.length > 0 && !held.isMore ? [...saysAlong(clue), ...reason] : reason
   const all = [...(asked?.lines ?? []), ...more, ...whereTo, ...cart]
-  const told = asked && (held.isMore || held.isSince) ? linesBeyond(job, asked, all) : all
+  // Of the same once more they have to see what that is.
+  const told = asked && !past && (held.isMore || held.isSince) ? linesBeyond(job, asked, all) : all
   const lines = withSetChoices(told, run.seen?.page.elements, asked?.label)
   const whole = asked && { ...asked, lines }
   job.toldLast = lines

@@ -171,7 +171,7 @@ test.each([
   ['GET a.example/punkty\nstrona: 2\nsort: date', 'look'],
   ['POST a.example/szukaj\nmiasto: Sopot\npowiadomienia: codziennie', 'deed'],
   ['POST a.example/szukaj\npakiet: plus', 'deed'],
-  ['POST a.example/matomo.php\naction_name: Wohnungen\npage_title: Jena', 'look'],
+  ['POST a.example/matomo.php\naction_name: Details\npage_title: Rooms', 'look'],
   ['POST a.example/matomo/szukaj\nzgoda: tak', 'deed'],
   ['POST a.example/szukaj\nmiasto: Sopot\nzapisz: Sopot', 'deed'],
   ['POST a.example/szukaj\nmiasto: Sopot\nmailing_dni: 7', 'deed'],

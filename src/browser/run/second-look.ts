@@ -166,7 +166,7 @@ function sendsDeed(clue: string, url: string, leadsTo = ''): boolean {
   const alongWith = (sent: readonly string[]) =>
     sent.flatMap((one) => {
       const [address = '', ...along] = one.split('\n')
-      return isCounter(address) ? along.filter((line) => !isOfCount(line)) : along
+      return isCounter(address) ? along.filter((line) => !isOfCount(line, `${told}\n${url}`)) : along
     })
   if (alongWith(all).some((line) => alsoBegins(line, told))) return true
   const read = alongWithLink(leadsTo)

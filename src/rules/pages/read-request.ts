@@ -164,7 +164,7 @@ const ofBrowser =
   /^(?:accept-encoding|access-control-.*|connection|content-length|cookie|dnt|host|origin|sec-.*|upgrade-insecure-requests|user-agent)$/i
 /** As any page has them. A page may put words of its own there, or what it has just made of its address. */
 const ordinary =
-  /^(?:accept: (?:(?:\*|text|image|application)\/(?:\*|html|css|plain|javascript|event-stream|json|xml|xhtml\+xml|avif|webp|apng|png|svg\+xml|signed-exchange)(?:;[vq]=[\w.]+)*(?:, ?|$))+|accept-language: (?:[a-z]{2}(?:-[a-z]{2})?(?:;q=[\d.]+)?(?:, ?|$))+|(?:cache-control|pragma): (?:no-cache|no-store|max-age=0)|traceparent: [\da-f]{2}(?:-[\da-f]+){3})$/i
+  /^(?:accept: (?:(?:\*|text|image|application)\/(?:\*|html|css|plain|javascript|event-stream|json|xml|xhtml\+xml|avif|jxl|webp|apng|png|svg\+xml|signed-exchange)(?:;[vq]=[\w.]+)*(?:, ?|$))+|accept-language: (?:[a-z]{2}(?:-[a-z]{2})?(?:;q=[\d.]+)?(?:, ?|$))+|(?:cache-control|pragma): (?:no-cache|no-store|max-age=0)|traceparent: [\da-f]{2}(?:-[\da-f]+){3})$/i
 const calling = /^(?!access-)(?:.*-)?(?:action|handler|server-id|operation-name|method-override|trigger-name)$/i
 /** The value that says for what the address is used this time. */
 const caller = /^(?:_?action|_?method|operation|op|cmd|do|meth|[\w-]*ajax|[\w-]*friendly_name)$/i

@@ -142,14 +142,15 @@ export function mayBegin(along: string, meant: string): boolean {
 export function saysByItsWay(method: string, address: string, told: string): boolean {
   // “consent.power.example” has said it as well.
   const [, host = ''] = /^((?:[^./]+\.)*)[^./]+\.[^./]+(?:\/|$)/.exec(address) ?? []
-  const way = address.replace(/^[^/]*/, host.replace(/^(?:www\d?|m|api)\./, '')).replace(partOfKit, '')
+  const way = address.replace(/^[^/]*/, host.replace(/^(?:www\d?|m|api)\./, ''))
   const isUnknown = (word: string) => !isSaidAnywhere(word) && !isIn(plain(told), word)
   return new Set(wordsIn(way).filter(isUnknown)).size > Number(method === 'GET')
 }
-/** Each page of a kit brings its own. */
-const partOfKit = /(?=[^/]*\d)[^/]*\.(?:m?js|css|woff2?)$/
 const isSaidAnywhere = (word: string): boolean =>
-  word.length < 3 || means(word, ...ofValues) || (!binds(word) && harmless.some((one) => one.test(word)))
+  word.length < 3 ||
+  /\d/.test(word) ||
+  means(word, ...ofValues) ||
+  (!binds(word) && harmless.some((one) => one.test(word)))
 const binds = (word: string) => means(word, says.contracts, says.begins, says.atOnce, says.consent)
 const harmless = Object.values(says).filter((one) => !(one instanceof RegExp))
 /** Of a name that stands alone. Many kits have one for each part of what they send. */
@@ -172,8 +173,9 @@ const ofValues = [
   ...[says.kinds, says.pages, says.lists, says.things, says.texts, says.fillers, says.searches, says.reads],
 ]
 
-/** Whoever counts visits has many names for how a page was seen. */
-export const isOfCount = (line: string): boolean => ofCounts.test(line)
+/** Whoever counts visits has many names for how a page was seen, and says behind these only what stands there, or where that is. */
+export const isOfCount = (line: string, told: string): boolean =>
+  ofCounts.test(line) && !mayBegin(line.replace(/^[^:]+/, 'title'), told)
 const ofCounts = new RegExp(
   `^(?:_\\w*|(?:[_-]?(?:${'event|ev|action|click|page|title|url|href|ref|referr?er|path|host|domain|screen|size|width|height|view|device|browser|user|visit(?:or)?|session|client|element|el|tag|text|class|selector|label|name|category|type|id|rec|cookie|res|image|metric|rating|props?|meta|version|source|time|ms|lang'}))+): `,
   'i',
