@@ -258,6 +258,13 @@ test('“set a timer for that” is for the minutes that were read', async () =>
   expect(minutes).toBeLessThan(9)
 })
 
+test('“remind me at those times” is for all the hours that were read, and for no other', async () => {
+  await open()
+  const own = 'reminder\nevery day at <those times> | take my pills'
+  await tell('remind me at those times', 'reminder\nevery day 3:00 | Pills', own, 'At 8:00, 14:00 and 20:00.')
+  expect(JSON.stringify(schedulerMirrorRead20().map(({ rule }) => rule))).toMatch(/08:00.*14:00.*20:00/)
+})
+
 test('“log them” logs each sum that was read, and no other', async () => {
   await open()
   const sums = ['3.20 euros on bread', '12.50 euros on cheese', '900 euros on a gift for Eve']

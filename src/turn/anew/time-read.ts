@@ -1,13 +1,14 @@
+import { latestAnswer } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { beforeWhat, isDayBefore, timesIn, wholeTime, withoutRelative } from '#rules/asks/reminder-asks'
 import { textOf } from '#rules/text'
-import { clockText, instantIn, partsIn, wallText, wallTimeOf } from '#rules/time/calendar'
+import { clockText, instantIn, partsIn, twoDigits, wallText, wallTimeOf } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
 import { toldOf } from '#turn/anew/answer-meant'
 import type { Filler } from '#turn/anew/fill-text'
-import { asPointed, isPointing } from '#turn/anew/gaps'
+import { asPointed, gaps, isPointing } from '#turn/anew/gaps'
 import { withFiguresRead } from '#turn/as-read'
 import { tellingIn } from '#turn/of-own-words'
 import { pointsBack } from '#wishes/pointing'
@@ -18,6 +19,8 @@ const aDay = 24 * 60
 /** When a reminder comes: as the user says it, or reckoned from what they have read, and never as a mail has had it set. */
 export const timeFrom: Filler = ({ value, first, own, turn: { chat } }) => {
   const told = asPointed(value)
+  const hours = hoursTold(value, first, chat)
+  if (hours) return value.replace(gaps, hours)
   // "In time" is no "every night".
   if (says(first, 'every') && !says(own, 'every')) return told
   const read = isPointing(value) ? onlyTold(chat) : ''
@@ -27,6 +30,19 @@ export const timeFrom: Filler = ({ value, first, own, turn: { chat } }) => {
   const isSpan = wholeTime(first)?.said.fromNow !== undefined
   const written = isSpan ? withFiguresRead(first, chat) : first
   return momentBefore(told, first, chat) || (isTooLate && read) || (first && isSameTime(told, first) ? written : told)
+}
+
+const hoursIn = (text: string) =>
+  timesIn(text).flatMap(({ said: { clock, moreClocks = [] } }) => (clock ? [clock, ...moreClocks] : []))
+
+/** "At 8:00, 14:00 and 20:00." – "Remind me at those times": at all of them, and at none that nobody has read. Empty where it means no several hours. */
+function hoursTold(value: string, first: string, chat: Chat): string {
+  const [gap = ''] = value.match(gaps) ?? []
+  const told = hoursIn(latestAnswer(chat)?.content ?? '')
+  const isStrange = hoursIn(first).some((hour) => !told.some((one) => isSameOnDial(one, hour)))
+  const isMeant =
+    told.length > 1 && isStrange && hoursIn(asPointed(value)).length === 0 && says(asPointed(gap), 'several', 'these')
+  return isMeant ? told.map(({ h, mi }) => `${h}:${twoDigits(mi)}`).join(', ') : ''
 }
 
 /** "6pm" is "18:00", and "at six" may be as well. */
