@@ -69,10 +69,13 @@ export function weightIn(
   const all = sentences.reduce((sum, one) => sum + one.length, 0)
   const asked = mostOf(question)
   const isAsked = goesOn || asked * 2 >= question.length
+  // "What was that about?" names nothing itself.
+  const leastLeft = goesOn && question.length < 2 ? 1 : 0
   const isSure =
     signs.some((sign) => (isOwnSite(sign) || isLongNumber(sign)) && signsOf(text).includes(sign)) ||
     (lettingIn.test(reply) && lettingIn.test(text))
-  const isProven = isSure || (shared > 0 && (isAsked ? shared * 2 > all : shared > 2 && shared * 4 >= all * 3))
+  const isProven =
+    isSure || (shared > 0 && (isAsked ? shared * 2 > all - leastLeft : shared > 2 && shared * 4 >= all * 3))
   return { weight: shared && shared + asked, isProven }
 }
 
