@@ -466,7 +466,11 @@ function missedBy(turn: AnsweringTurn): Wish[] {
 }
 
 const namesTimeAhead = (clause: string): boolean =>
-  timesIn(clause).some(({ said }) => said.fromNow !== undefined || (said.clock !== undefined && isToldAsOrder(clause)))
+  timesIn(clause).some(({ said: { fromNow, clock, date, weekdays, plusDays = 0 } }) => {
+    // "Called them, the appointment is on Thursday at 10:20"
+    const isDated = date !== undefined || weekdays !== undefined || plusDays > 0
+    return fromNow !== undefined || (clock !== undefined && (isDated || isToldAsOrder(clause)))
+  })
 
 /** Of two wishes, a small model often takes up one. */
 async function withSecond(first: Reply, turn: AnsweringTurn): Promise<Reply> {

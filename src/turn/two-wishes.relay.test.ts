@@ -80,6 +80,12 @@ test('of three wishes a model at home takes up two, and is asked for the third',
 
 test.each([
   [
+    'had 2 coffees at last, and the dentist is on Thursday at 10:20',
+    'log\n2 coffees',
+    'Thursday 10:20 | dentist',
+    ['Dentist'],
+  ],
+  [
     'tell me at 4 to leave, and oh, I drank 2 coffees already',
     'log\ndrank 2 coffees',
     'today 16:00 | leave',
