@@ -72,12 +72,13 @@ interface Given {
   args?: RuleArguments | Record<string, unknown> | null
 }
 
-/** `isOfWords`: its time was read from the words, and nothing more is in them. */
+/** `isOfWords`: its time was read from the words, and nothing more is in them. `written`: that time as a model has written it. */
 export function orderOf(
   { kind = 'say', text = '', args }: Given,
   clause: string,
   isOfWords = false,
   chat?: Chat,
+  written = '',
 ): Order {
   const fact = timesIn(clause).length === 0 && factIn(clause)
   if (fact) return { intent: 'chat', memory: { action: 'remember', what: fact } }
@@ -86,14 +87,14 @@ export function orderOf(
   const isRead = !isOfWords && !isForeign(clause)
   const message = isRead ? (isAlarm ? timerTime(clause) : clause) : ''
   const wanted = given.on ? given : timesOf(message, given, text, isAlarm, timeOfAsking(chat))
-  const until =
-    wanted && !wanted.on && !wanted.every_minutes && readRules(wanted)
-      ? untilLastDay(wanted, isOfWords ? clause : message, text, Date.now())
-      : null
-  const times = until?.times ?? (wanted && slowed(wanted))
+  const mayEnd = wanted && !wanted.on && !wanted.every_minutes && readRules(wanted)
+  const until = mayEnd ? untilLastDay(wanted, isOfWords ? clause : message, text, Date.now()) : null
+  // "Até quarta" may be a fourth, and "til torsdag" is Danish: the model has understood when it ends.
+  const asWritten = mayEnd && !until ? untilLastDay(wanted, written, text, Date.now()) : null
+  const times = until?.times ?? asWritten?.times ?? (wanted && slowed(wanted))
   const isMore = until
     ? !isOfWords && saysMoreOfTime(until.rest, text, true)
-    : !given.on && (times !== wanted || saysMoreOfTime(message, text, Boolean(times?.at)))
+    : !given.on && ((times !== wanted && !asWritten) || saysMoreOfTime(message, text, Boolean(times?.at)))
   const isPromise = kind !== 'task' && commitmentLike20(clause)
   const isKept = ([name]: [string, unknown]) =>
     !(timeFields as readonly string[]).includes(name) || name in (times ?? {})

@@ -151,7 +151,7 @@ export function create({ text, args }: SpokenReminder, kind: string, found: Foun
     ...(quiet && { quietHours: quiet }),
     ...(aloud && { speak: true }),
   }
-  return orderOf({ kind, text, args: { ...args, ...extra } }, clause, time === undefined, chat)
+  return orderOf({ kind, text, args: { ...args, ...extra } }, clause, time === undefined, chat, time)
 }
 
 /** "Die Erinnerung um 8 kannst du löschen", and whatever else becomes of "the reminder" */

@@ -484,6 +484,16 @@ test.each([
 })
 
 test.each([
+  ['todos os dias 7:00 até 12 de junho', 'os comprimidos todos os dias às 7, até sexta', 2],
+  ['every day 7:00 until 12 June', 'pillerne klokken 7 hver dag til fredag', 2],
+  ['every day 7:00', 'pillerne klokken 7 hver dag', undefined],
+])('what ends as a model has written, “%s”, ends then: “%s”', (time, clause, times) => {
+  const { order } = wishes.find(({ name }) => name === 'reminder')!
+  const { at } = order!({ time, what: 'pills' }, clause)!.schedule!.args!
+  expect((at as string[] | undefined)?.length).toBe(times)
+})
+
+test.each([
   ['every day 8:00', 'tablets every day at 8 in the morning and 8 at night please', ['08:00', '20:00']],
   ['every day 20:00', 'le gocce alle 8 e alle 20 ogni giorno', ['08:00', '20:00']],
   ['every day 9:00', 'tablets every day at 8 and 20', '09:00'],
