@@ -35,8 +35,8 @@ export interface LifeQuestion {
   period: Period | null
   /** What a model has picked for these words, by their ids. */
   picked?: readonly string[]
-  /** Not the sum, but the largest or the middle of them. */
-  how?: 'most' | 'average'
+  /** Not the sum, but the largest, the smallest or the middle of them. */
+  how?: 'most' | 'least' | 'average'
 }
 
 const mostLines = 7
@@ -57,7 +57,7 @@ export function answerFrom(
   const narrow = named.some(isState) ? bestNamed(named, about) : named
   const found = narrow.length > 0 ? narrow : all
   if (found.length === 0) return says('log.noneOf', { name, small: name.toLowerCase(), when })
-  if (how) return says('log.sum', { name, when, what: how === 'most' ? mostOf(found, said) : averageOf(found, said) })
+  if (how) return says('log.sum', { name, when, what: how === 'average' ? averageOf(found, said) : extremeOf(found, how, said) })
   const list = new Intl.ListFormat(localeOf(said))
   const sums = sumsOf(found, said)
   const total = metric || sums.length < 2 || sums.some(({ isState }) => isState) ? [] : textsOf(found, said)
@@ -156,10 +156,12 @@ function alikeOf(found: readonly LifeEntry[]): LifeEntry[] {
   return found.filter((entry) => unitOf(entry) === unit)
 }
 
-function mostOf(found: readonly LifeEntry[], said: string): string {
-  const most = alikeOf(found).reduce((one, other) => (numberIn(other) > numberIn(one) ? other : one))
-  const amount = amountText(numberIn(most), unitOf(most), said)
-  return memorySays(said)('log.most', { amount, day: dayFor(said, most.date) })
+function extremeOf(found: readonly LifeEntry[], how: 'most' | 'least', said: string): string {
+  const isFurther = (one: LifeEntry, other: LifeEntry) =>
+    how === 'most' ? numberIn(one) > numberIn(other) : numberIn(one) < numberIn(other)
+  const end = alikeOf(found).reduce((one, other) => (isFurther(other, one) ? other : one))
+  const amount = amountText(numberIn(end), unitOf(end), said)
+  return memorySays(said)(`log.${how}`, { amount, day: dayFor(said, end.date) })
 }
 
 function averageOf(found: readonly LifeEntry[], said: string): string {

@@ -98,9 +98,10 @@ test('miles count among the kilometres', () => {
   expect(entryText(lifeLog98List().at(-1)!)).toBe('Running: 1 mile')
   lifeLog98Add(health('sleep', 6, { date: '2026-10-25' }))
   lifeLog98Add(health('sleep', 9))
-  const sleep = (how: 'most' | 'average') =>
+  const sleep = (how: 'most' | 'least' | 'average') =>
     answerFrom(lifeLog98List(), { metric: 'sleep', about: '', period: null, how })
   expect(sleep('most')).toBe('Sleep: 9 hours on Oct 26, 2026 is the most.')
+  expect(sleep('least')).toBe('Sleep: 6 hours on Oct 25, 2026 is the least.')
   expect(sleep('average')).toBe('Sleep: 7.5 hours on average, from 2 entries.')
 })
 

@@ -82,7 +82,7 @@ export function questionAsWritten(written: string, message: string, spoken: stri
   const ofMoney = named ? '' : moneySpokenOf(about)
   const [period = null] = [written, message].flatMap((text) => periodIn(text, today(), timeSays(spoken)) ?? [])
   const unit = !named && !ofMoney && unitNamed(written)
-  return { metric: named || ofMoney, about, period, ...(unit && { unit }), ...howOf(written) }
+  return { metric: named || ofMoney, about, period, ...(unit && { unit }), ...howOf(`${written}; ${message}`) }
 }
 
 /** "Petrol" is what was spent on it, and "recettes du café" what has come in: as the entry that most of the words speak of. */
@@ -103,14 +103,17 @@ const howOf = (text: string) => {
 }
 const hows = [
   ['most', saying('most')],
+  ['least', saying('least')],
   ['average', saying('average')],
 ] as const
 
-const asked = new RegExp(`^(?:${sayingOf('most', 'average', 'besideQuestion')})$`, 'iu')
+const asked = new RegExp(`^(?:${sayingOf('most', 'least', 'average', 'besideQuestion')})$`, 'iu')
+
+const howSaid = new RegExp(`(?<!\\p{L})(?:${sayingOf('most', 'least', 'average')})(?!\\p{L})`, 'giu')
 
 /** The words that say what it is about, and not when or how much. */
 function aboutOf(text: string, metric: string): string {
-  let bare = withoutPeriods(text.replace(asks, ' '))
+  let bare = withoutPeriods(text.replace(asks, ' ').replace(howSaid, ' '))
   for (const words of wordsFor(metric)) bare = bare.replace(new RegExp(words.source, 'gi'), ' ')
   return (bare.match(/[\p{L}\p{M}'-]{3,}/gu) ?? [])
     .filter(

@@ -419,6 +419,17 @@ test.each([
   ['ausgegeben seit Montag für Essen', 'essen'],
 ])('“%s” is about “%s”', (text, about) => expect(questionAsWritten(text, text)).toMatchObject({ about }))
 
+test.each([
+  ['temperatura hoje', 'qual foi a febre mais alta hoje?', 'most'],
+  ['highest temperature today', 'und das höchste?', 'most'],
+  ['température la plus basse', 'et la plus basse ?', 'least'],
+  ['weight', 'what was my lowest weight?', 'least'],
+  ['sonno in media', 'e in media?', 'average'],
+  ['coffee', 'and for coffee, more or less?', undefined],
+])('“%s”, asked for with “%s”, wants the %s of it', (written, message, how) =>
+  expect(questionAsWritten(written, message).how).toBe(how),
+)
+
 test('what has no measure is asked for by its own name, once it is there', () => {
   lifeLog98Add({ kind: 'health', metric: 'push-ups', value: 30 })
   expect(logQuestion('How many push-ups did I do this week?')).toMatchObject({ metric: '', about: 'push ups' })

@@ -74,6 +74,7 @@ export const de = {
   advice: /sollte?|kann|könnte|muss|darf|würde|wenn/u,
   spans: /tagen?|wochen?|monaten?/u,
   most: /(?:längst|weitest|höchst|teuerst)e[nrs]?/u,
+  least: /(?:kürze|niedrig|tief|klein|günstig|billig)ste[nrs]?/u,
   average: /durchschnitt\p{L}*|im schnitt/u,
   besideQuestion: /schnitt|geld|insgesamt|dann|denn|letzten?|nacht|seit|zwischen/u,
 

@@ -82,6 +82,7 @@ export const en = {
   advice: /should|could|would|can|must|needs?|have to|ought|will|if/u,
   spans: /days?|weeks?|months?/u,
   most: /longest|furthest|farthest|highest|biggest|most expensive/u,
+  least: /shortest|lowest|smallest|cheapest/u,
   average: /average/u,
   besideQuestion:
     /expensive|money|total|totally|altogether|all|then|last|night|did|since|between|days?|time|most|far|long|much|many/u,

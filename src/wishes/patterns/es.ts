@@ -61,7 +61,9 @@ export const es: Patterns = {
   ofMe: /yo|he|mi/u,
   advice: /debería|debo|puedo|necesito|si/u,
   spans: /días|semanas|meses/u,
-  average: /promedio/u,
+  most: /más (?:alt[oa]|larg[oa]|car[oa]|lejos)|máxim[oa]/u,
+  least: /más (?:baj[oa]|cort[oa]|barat[oa])|mínim[oa]/u,
+  average: /promedio|de media/u,
   besideQuestion: /dinero|todo|entonces|noche/u,
 
   kin: /hij[oa]|herman[oa]|marido|mujer|novi[oa]|sobrin[oa]|prim[oa]|niet[oa]|gat[oa]|perr[oa]|vecin[oa]|jef[ea]/u,

@@ -61,6 +61,8 @@ export const fr: Patterns = {
   ofMe: /j'ai|je|mon|ma|mes/u,
   advice: /devrais|dois|peux|faut/u,
   spans: /jours|semaines|mois/u,
+  most: /plus (?:haute?|élevée?|longue?|grande?|chère?|loin)|maximum/u,
+  least: /plus (?:basse?|faible|courte?|petite?)|moins chère?|minimum/u,
   average: /moyenne/u,
   besideQuestion: /argent|tout|alors|nuit|depuis/u,
 

@@ -57,6 +57,9 @@ export const it: Patterns = {
   ofMe: /ho|mi[oa]/u,
   advice: /dovrei|posso|devo/u,
   spans: /giorni|settimane|mesi/u,
+  most: /più (?:alt[oa]|lung[oa]|car[oa]|lontano)|massim[oa]/u,
+  least: /più (?:bass[oa]|cort[oa]|economic[oa])|minim[oa]/u,
+  average: /in media|la media/u,
   besideQuestion: /soldi|tutto|allora|notte/u,
 
   kin: /figli[oa]|fratello|sorella|marito|moglie|nipote|gatt[oa]|cane|vicin[oa]/u,

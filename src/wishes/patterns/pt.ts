@@ -60,6 +60,9 @@ export const pt: Patterns = {
   asksOfLog: /quant[oa]s?/u,
   ofMe: /eu|meu|minha/u,
   spans: /dias|semanas|meses/u,
+  most: /mais (?:alt[oa]|long[oa]|car[oa]|longe)|máxim[oa]/u,
+  least: /mais (?:baix[oa]|curt[oa]|barat[oa])|mínim[oa]/u,
+  average: /média/u,
   besideQuestion: /tudo|então/u,
 
   kin: /filh[oa]|irmão|irmã|esposa|net[oa]|cachorr[oa]|vizinh[oa]/u,
