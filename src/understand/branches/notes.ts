@@ -308,10 +308,10 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
     if (isSecretNote(note)) return (await import('#understand/branches/secrets')).showSecret(asked, note)
     const words = memorySays(said)
     const text = note.text || words('empty')
+    // "The car is on level 3" has no other name, and isn't told twice.
+    const name = note.text.startsWith(note.title) && !isList(note) ? '' : inQuotes(titleOf(note), words.tongue)
     const head =
-      understanding.isWholeNote && absent
-        ? `${words('absent', { what: absent, title: titleOf(note) })}\n`
-        : inQuotes(titleOf(note), words.tongue)
+      understanding.isWholeNote && absent ? `${words('absent', { what: absent, title: titleOf(note) })}\n` : name
     return say(chat, [head, text, note.summary].filter(Boolean).join('\n'))
   },
   async update(note, { text }, asked) {

@@ -619,7 +619,7 @@ test.each([
 ])('behind the order of "%s" stands "%s"', (text, behind) => expect(behindOrder(text)).toBe(behind))
 
 test.each([
-  ['my note', /^"The lamp is broken"/],
+  ['my note', /^The lamp is broken$/],
   ['the meeting', /^I have nothing called "the meeting"/],
 ])('where there is one note, “%s” opens %s', async (name, answer) => {
   await note('note: the lamp is broken', { text: 'The lamp is broken' })
