@@ -92,9 +92,12 @@ export function orderOf(
   // "Até quarta" may be a fourth, and "til torsdag" is Danish: the model has understood when it ends.
   const asWritten = mayEnd && !until ? untilLastDay(wanted, written, text, Date.now()) : null
   const times = until?.times ?? asWritten?.times ?? (wanted && slowed(wanted))
-  const isMore = until
-    ? !isOfWords && saysMoreOfTime(until.rest, text, true)
-    : !given.on && ((times !== wanted && !asWritten) || saysMoreOfTime(message, text, Boolean(times?.at)))
+  // "Tuesdays. Brown one this week, green next": whoever has written "every 2 weeks" has understood it.
+  const isMore =
+    !given.step &&
+    (until
+      ? !isOfWords && saysMoreOfTime(until.rest, text, true)
+      : !given.on && ((times !== wanted && !asWritten) || saysMoreOfTime(message, text, Boolean(times?.at))))
   const isPromise = kind !== 'task' && commitmentLike20(clause)
   const isKept = ([name]: [string, unknown]) =>
     !(timeFields as readonly string[]).includes(name) || name in (times ?? {})

@@ -300,6 +300,9 @@ test.each([
   'ricordami lunedì alle 18 di prenotarlo',
   'domani alle 8 vanno ritirati, ricordamelo',
   'lembra-me amanhã às 9 de comprá-lo',
+  'lembra-me amanhã às 10 de ir buscar',
+  'remind me at 6 to pick up',
+  "rappelle-moi demain à 9h d'aller chercher",
 ])('“%s” makes no sense by itself when it comes', (text) => {
   const chat = newChat('Any', { messages: [{ role: 'user', content: 'Hi', ts: 1 }, ...hello] })
   expect(told(text, chat)).toBe('')
@@ -312,6 +315,8 @@ test.each([
   ['remind me tomorrow at 9 about the dentist', 'The dentist | 2026-06-11 09:00'],
   ['erinner mich um 18 Uhr an den Müll', 'Müll | 2026-06-10 18:00'],
   ["rappelle-moi à 18h d'appeler la banque", 'Appeler la banque | 2026-06-10 18:00'],
+  ['lembra-me às 22 de ir dormir', 'Ir dormir | 2026-06-10 22:00'],
+  ['remind me at 22:00 to go to bed', 'Go to bed | 2026-06-10 22:00'],
   ['ricordami alle 18 di comprare la carne', 'Comprare la carne | 2026-06-10 18:00'],
 ])('“%s” needs nothing of what was said before', (text, wanted) => {
   const chat = newChat('Any', { messages: [{ role: 'user', content: 'Hi', ts: 1 }, ...hello] })
@@ -502,6 +507,16 @@ test.each([
 ])('“%s” of a small model, for “%s”, comes at %s', (time, clause, hours) => {
   const { order } = wishes.find(({ name }) => name === 'reminder')!
   expect(order!({ time, what: 'tablets' }, clause)!.schedule!.args!.time).toEqual(hours)
+})
+
+test.each([
+  ['every 2 weeks on Monday 19:00', undefined],
+  // A small model has left out the half of it.
+  ['every Monday 19:00', true],
+])('“%s”, of bins that take turns, has to be asked about: %s', (time, isMore) => {
+  const { order } = wishes.find(({ name }) => name === 'reminder')!
+  const { reminderMeant } = order!({ time, what: 'brown bin' }, 'tuesdays. brown one this week, green next')!
+  expect(reminderMeant?.isMore).toBe(isMore)
 })
 
 test.each([

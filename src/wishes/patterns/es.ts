@@ -145,9 +145,9 @@ export const es: Patterns = {
   pointsBack:
     /es[oae]s?|esto|aquello|ell[oa]s?|él|all[íá]|ahí|el resto|(?!ch?arla|perla|burla)\p{L}+[aei]r(?:[mts]e)?l[aeo]s?/u,
   oneToThree: /dos|tres/u,
-  neverAlone: /medir|tomar|dar|llamar|pagar/u,
+  neverAlone: /medir|tomar|dar|llamar|pagar|buscar|entregar/u,
   withoutThing: /parte|mitad|reservar|acabar|terminar/u,
-  saysNothing: /menos|fin|\p{L}+mente/u,
+  saysNothing: /ir|menos|fin|\p{L}+mente/u,
   number: /número|punto/u,
   objectBefore: /que (?:l[oe]s?|la) \p{L}+(?=\W*$)/u,
 

@@ -136,9 +136,9 @@ export const fr: Patterns = {
 
   pointsBack: /ça|cel(?:a|ui|les?)|ceux|lui|eux|elles?|là(?:-bas)?|cet(?:te)?|ces|le reste/u,
   oneToThree: /deux|trois/u,
-  neverAlone: /mesurer|nourrir|prendre|donner|appeler|payer/u,
+  neverAlone: /mesurer|nourrir|prendre|donner|appeler|payer|chercher|rendre/u,
   withoutThing: /partie|moitié|réserver|finir/u,
-  saysNothing: /moins|enfin|fin/u,
+  saysNothing: /aller|moins|enfin|fin/u,
   number: /num[ée]ro|point/u,
   stillSpeaks: /je|j['’]\p{L}+|faut|d['’]ici(?=\W*$)/u,
   objectBefore:

@@ -129,9 +129,9 @@ export const it: Patterns = {
   pointsBack:
     /^(?:va|vanno) \p{L}+[ts][oaie]$|ciò|quest[oaie]|quell[oaie]|quel|lui|lei|loro|lì|il resto|(?!ch?arla|perla|burla)\p{L}+[aei]r(?:[mts]e)?(?:l[aeio]|gli\p{L}*|ci)|\p{L}+[aei]rne(?<!carne)/u,
   oneToThree: /due|tre/u,
-  neverAlone: /misurare|prendere|dare|chiamare|pagare/u,
+  neverAlone: /misurare|prendere|dare|chiamare|pagare|restituire/u,
   withoutThing: /parte|metà|prenotare/u,
-  saysNothing: /almeno|\p{L}+mente/u,
+  saysNothing: /andare|almeno|\p{L}+mente/u,
   number: /numero|punto/u,
   stillSpeaks: /entro(?=\W*$)/u,
   objectBefore: /che l[oa] (?:dev|compr|chiam)/u,

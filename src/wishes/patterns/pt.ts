@@ -131,9 +131,9 @@ export const pt: Patterns = {
 
   pointsBack: /iss?to|isso|aquilo|n?d?el[ea]s?|lá|ali|aí|ess[ea]s?|o resto|\p{L}*[áêí]-l[ao]s?|\p{L}+-lhes?/u,
   oneToThree: /dois|três/u,
-  neverAlone: /medir|tomar|dar|ligar|pagar/u,
+  neverAlone: /medir|tomar|dar|ligar|pagar|levantar|entregar/u,
   withoutThing: /parte|metade|reservar|acabar|terminar/u,
-  saysNothing: /menos|fim|\p{L}+mente/u,
+  saysNothing: /ir|menos|fim|\p{L}+mente/u,
   number: /número|ponto/u,
 
   thatNote: /(?:à|a|essa|esta) nota/u,
