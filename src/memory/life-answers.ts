@@ -57,7 +57,12 @@ export function answerFrom(
   const narrow = named.some(isState) ? bestNamed(named, about) : named
   const found = narrow.length > 0 ? narrow : all
   if (found.length === 0) return says('log.noneOf', { name, small: name.toLowerCase(), when })
-  if (how) return says('log.sum', { name, when, what: how === 'average' ? averageOf(found, said) : extremeOf(found, how, said) })
+  if (how)
+    return says('log.sum', {
+      name,
+      when,
+      what: how === 'average' ? averageOf(found, said) : extremeOf(found, how, said),
+    })
   const list = new Intl.ListFormat(localeOf(said))
   const sums = sumsOf(found, said)
   const total = metric || sums.length < 2 || sums.some(({ isState }) => isState) ? [] : textsOf(found, said)
