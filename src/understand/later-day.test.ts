@@ -28,6 +28,11 @@ test.each([
   ['practising twice a week till july 31 will do', '2027-07-31', '2027-07-31'],
 ])('“%s” (%s) is %s', (text, proposed, day) => expect(laterDay(text, proposed, '2027-06-30')).toBe(day))
 
+test('what is put off to a weekday is due on the first one after its day', () => {
+  expect(laterDay('extension til wednesday', '2027-01-06', '2027-01-04')).toBe('2027-01-06')
+  expect(laterDay('wednesday is better', '2026-12-30', '2027-01-04')).toBe('2026-12-30')
+})
+
 test('what is over already goes on from today', () => {
   expect(laterDay('by a week', '', '2026-12-10')).toBe('2027-01-04')
 })

@@ -52,6 +52,10 @@ export function laterDay(message: string, proposed: string, before: string): str
   const from = [before, today].sort().at(-1)!
   const exact = validDay(proposed)
   if (exact && namesDay(message.replace(toMonth, 'by '), exact)) return exact
+  // "Extension til Wednesday", of what is due on Monday: that is the one after.
+  const named = dayAheadIn(message.replace(toMonth, 'by ')).date
+  const isSameWeekday = named !== '' && [1, 2, 3, 4].some((weeks) => daysAfter(named, weeks * 7) === exact)
+  if (isSameWeekday && named < before && before < exact) return exact
   for (const text of [message, proposed]) {
     const by = text && spanIn(text)
     if (by) return addSpan(from, by)

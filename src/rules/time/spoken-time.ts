@@ -800,6 +800,7 @@ const moreClocks: Step = (reader) => {
   reader.begin()
   const { said, pieces } = reader
   if (!said.clock) return false
+  if (minutesBehind(reader)) return true
   const isJoined = reader.take('and') !== null || pieces[reader.at]?.isAfterComma
   if (isJoined && ofOwnPart(reader)) return true
   const found = isJoined ? clockIn(reader, reader.isBare || said.every !== undefined, true) : null
@@ -807,6 +808,20 @@ const moreClocks: Step = (reader) => {
   const isOfOtherDays = said.every === 'week' && (reader.look('every') ?? reader.look('eachWeekday')) !== null
   if (!found || reader.look('unit') !== null || isOfOtherDays) return false
   said.moreClocks = [...(said.moreClocks ?? []), found]
+  return true
+}
+
+/** "Alle 5 e 20", "a las ocho y diez" are one time. "Ogni giorno alle 8 e 20" may be two. */
+function minutesBehind(reader: Reader): boolean {
+  const { said, at, pieces } = reader
+  const [joint, , next] = [0, 1, 2].map((ahead) => pieces[at + ahead]?.form ?? '')
+  const mi = /^[ey]$/.test(joint!) ? reader.look('number', 1) : null
+  const isOpen = said.clock?.mi === 0 && !said.moreClocks && !said.every
+  // "Alle 5 e 20 euro", "a las 5 y 20 personas"
+  const isCounted = /^\p{L}{4,}/u.test(next!) || namesUnit(next!)
+  if (!isOpen || !mi || mi % 5 > 0 || mi >= 60 || isCounted) return false
+  said.clock = { ...said.clock!, mi }
+  reader.at += 2
   return true
 }
 
