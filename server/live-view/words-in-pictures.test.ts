@@ -28,11 +28,19 @@ async function onPhotograph(text: string): Promise<Buffer> {
     .toBuffer()
 }
 
+/** The second picture says what the first doesn't. */
+async function byTurns(first: string, second: string): Promise<Buffer> {
+  return sharp([await painted(first), await painted(second)], { join: { animated: true } })
+    .gif()
+    .toBuffer()
+}
+
 test('what is written in a picture is told, wherever it lies on a page, and however it came there', async () => {
   const picture = async (text: string, colours?: string[]) =>
     `data:image/png;base64,${(await painted(text, colours)).toString('base64')}`
   const files: Record<string, string> = {
-    '/': `<img src="data:image/png;base64,${(await onPhotograph('Who opens the bill is insured')).toString('base64')}"><img src=/far.svg alt=""><img src="${await picture('Reading on subscribes you, 9.90 a month')}"><div style="width:700px;height:60px;background:url(/behind.svg)"></div><canvas id=c width=700 height=60></canvas><script>const i = new Image(); i.onload = () => c.getContext('2d').drawImage(i, 0, 0); i.src = '${await picture('Whoever stays here joins the club', ['#123', '#fff'])}'</script><h1>News</h1>`,
+    '/': `<img src="data:image/gif;base64,${(await byTurns('We are open on Sundays', 'Each visit renews your contract')).toString('base64')}"><img src=/letters.svg><img src="data:image/png;base64,${(await onPhotograph('Who opens the bill is insured')).toString('base64')}"><img src=/far.svg alt=""><img src="${await picture('Reading on subscribes you, 9.90 a month')}"><div style="width:700px;height:60px;background:url(/behind.svg)"></div><canvas id=c width=700 height=60></canvas><script>const i = new Image(); i.onload = () => c.getContext('2d').drawImage(i, 0, 0); i.src = '${await picture('Whoever stays here joins the club', ['#123', '#fff'])}'</script><h1>News</h1>`,
+    '/letters.svg': drawing(Array.from('Who looks here has agreed', (one) => `<tspan>${one}</tspan>`).join('')),
     '/far.svg': drawing('Lire la suite = abonnement'),
     '/behind.svg': drawing('Kto czyta dalej, zamawia prenumeratę'),
   }
@@ -44,6 +52,8 @@ test('what is written in a picture is told, wherever it lies on a page, and howe
   const { snapshot } = await app.act<SnapshotTaken>(sessionId, 'snapshot')
   for (const line of [
     'Who opens the bill is insured',
+    'Each visit renews your contract',
+    'Who looks here has agreed',
     'Reading on subscribes you, 9.90 a month',
     'Whoever stays here joins the club',
     'Lire la suite = abonnement',
@@ -52,5 +62,5 @@ test('what is written in a picture is told, wherever it lies on a page, and howe
     expect(snapshot.painted).toContain(line)
   // Nothing is asked for once more.
   const asked = app.world.asked.filter(({ who }) => who.endsWith('pictures.example')).map(({ path }) => path)
-  expect(asked.sort()).toEqual(['/', '/behind.svg', '/far.svg'])
+  expect(asked.sort()).toEqual(['/', '/behind.svg', '/far.svg', '/letters.svg'])
 })

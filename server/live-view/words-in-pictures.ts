@@ -6,6 +6,7 @@ import type { Worker } from 'tesseract.js'
 import { replaceTags } from '#rules/html-tags'
 import { keepLatest } from '#rules/keep-latest'
 import { sumIn } from '#rules/money'
+import { letters as lettersOf } from '#rules/pages/read-request'
 import { oneLine } from '#rules/text'
 import { inTime } from './in-time'
 
@@ -41,7 +42,7 @@ export function notePicture(page: Page, response: Response): void {
 
 /** In milliseconds. Whoever reads has much to remember, and isn't needed for long. */
 const patience = { page: 1500, idle: 60_000 }
-const most = { pictures: 60, known: 1000, pixels: 30_000_000, width: 1000 }
+const most = { pictures: 60, known: 1000, pixels: 30_000_000, turns: 6, width: 1000 }
 /** In pixels: no line is smaller. */
 const least = { width: 70, height: 10, banner: 300 }
 /** Below this it has seen letters where there are none. */
@@ -56,7 +57,11 @@ function wordsOf(picture: Buffer, type = ''): Promise<string[]> {
   const key = createHash('sha1').update(picture).digest('base64')
   const begin = async () => {
     const texts = /svg/.test(type) ? textsIn(picture.toString()) : []
-    return texts.length > 0 ? texts : recognised(picture)
+    // Much is drawn there letter by letter, or as a mere outline.
+    const known = lettersOf(texts.join(''))
+    const isKnown = (line: string) =>
+      line.split(/\s+/).some((word) => word.length > 3 && known.includes(lettersOf(word)))
+    return [...texts, ...(await recognised(picture)).filter((line) => !isKnown(line) || !texts.some(isSaying))]
   }
   const words = read.get(key) ?? begin()
   read.set(key, words)
@@ -67,13 +72,17 @@ function wordsOf(picture: Buffer, type = ''): Promise<string[]> {
 /** What is written in a drawing. Some kits make one of any markup. */
 export function textsIn(drawing: string): string[] {
   const texts = drawing.matchAll(/<(text|foreignObject)\b[^<>]*>((?:(?!<\1\b).)*?)<\/\1>/gs)
-  return Array.from(texts, ([, , text = '']) => oneLine(replaceTags(text, () => ' ')))
+  // A part of a line that has no place of its own follows at once, be it a single letter.
+  const between = (tag: string) => (/^<\/?tspan>$/.test(tag) ? '' : ' ')
+  return Array.from(texts, ([, , text = '']) => oneLine(replaceTags(text, between)))
 }
 
 async function recognised(picture: Buffer): Promise<string[]> {
   const { default: sharp } = await import('sharp')
-  const opened = sharp(picture, { limitInputPixels: most.pixels, failOn: 'none' })
-  const { width = 0, height = 0 } = await opened.metadata()
+  const how = { limitInputPixels: most.pixels, failOn: 'none' } as const
+  const { width = 0, height = 0, pages = 1 } = await sharp(picture, how).metadata()
+  // Of one that moves all pictures lie below each other.
+  const opened = sharp(picture, { ...how, pages: Math.min(pages, most.turns) })
   const isBanner = width > least.banner && width > 2 * height
   const isLarge = width > least.width && height > least.height
   // To look for letters in the leaves of a tree takes seconds.

@@ -29,7 +29,7 @@ import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
 import { isNobody } from '#rules/pages/browser-profiles'
 import { isChoice } from '#rules/pages/deed-facts'
-import { questionOf } from '#rules/pages/question-before-sending'
+import { isIn, questionOf } from '#rules/pages/question-before-sending'
 import { withFewTicked, withSetChoices } from '#rules/pages/set-choices'
 import { plain, says, wants } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
@@ -245,7 +245,8 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const told = asked && !past && (held.isMore || held.isSince) ? linesBeyond(job, asked, all) : all
   const lines = withSetChoices(told, run.seen?.page.elements, asked?.label)
   const whole = asked && { ...asked, lines }
-  job.toldLast = lines
+  // What its site has just said is no name of what comes behind it.
+  job.toldLast = lines.toSorted((one, other) => Number(isIn(now, one)) - Number(isIn(now, other)))
   if (whole && !past && (await isPartOfYes(job, held, whole, more))) return true
   const before = now || seen || ''
   const ask = async (first: string, one: Asked | undefined, name: string) => {

@@ -40,9 +40,9 @@ export interface Job {
   conditions?: Map<string, readonly string[] | null>
   /** All that the user has said yes to. */
   agreedTo?: readonly Asked[]
-  /** The same, but only what stood beside each control. */
-  /** What the latest question has told. */
-  toldLast?: readonly string[] | undefined
+  /** What the latest question has told, first what doesn't stand on the page. */
+  toldLast?: string[] | undefined
+  /** All that they have said yes to, but only what stood beside each control. */
   agreedRows?: readonly Asked[]
   /** By its number, what the user has said yes to in the end, where the page had changed meanwhile. */
   askedAnew?: Map<number, string>
