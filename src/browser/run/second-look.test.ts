@@ -169,8 +169,10 @@ test.each([
   ['POST a.example/flats/search\ntown: Leith\nalert: daily', 'deed'],
   ['GET a.example/punkty\nodbierz: nagroda', 'deed'],
   ['GET a.example/punkty\nstrona: 2\nsort: date', 'look'],
+  // Words that no list knows cost a reading, behind whatever name.
+  ['GET a.example/punkty\nstrona: 2\nsort: data', 'deed'],
   ['POST a.example/szukaj\nmiasto: Sopot\npowiadomienia: codziennie', 'deed'],
-  ['POST a.example/szukaj\npakiet: plus', 'deed'],
+  ['POST a.example/szukaj\npakiet: rooms', 'deed'],
   ['POST a.example/matomo.php\naction_name: Details\npage_title: Rooms', 'look'],
   ['POST a.example/matomo/szukaj\nzgoda: tak', 'deed'],
   ['POST a.example/szukaj\nmiasto: Sopot\nzapisz: Sopot', 'deed'],
@@ -184,6 +186,7 @@ test.each([
   ['GET a.example/media/rooms/photo-2.png', 'look'],
   ['POST a.example/flats/search\ntown: Leith\nemailAlerts: 1\nsort: price', 'deed'],
   ['POST a.example/flats/search\ntown: Leith\nalert: false\nvisitorId: …', 'look'],
+  ['POST a.example/flats/search\ntown: Leith\nsubscriptionId: …', 'deed'],
 ])('behind a press that was read as harmless, %s is a %s', async (sent, reading) => {
   const answers = ['no yes', 'yes no', 'yes no']
   offer({ askAfterTalk: async () => answers.shift() ?? '' })
@@ -225,7 +228,7 @@ test.each([
 
 test.each([
   ['club: gold', 'deed', 2],
-  ['delivery: today', 'look', 2],
+  ['delivery: home', 'look', 2],
   ['status: done\nlang: en', 'look', 1],
 ])('after a yes a mere picture takes “%s” along: that is a %s', async (sent, reading, count) => {
   let asked = 0
