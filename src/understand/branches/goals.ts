@@ -65,12 +65,18 @@ export async function tendGoals(asked: Asked): Promise<Dispatch> {
 function list(asked: Asked): Promise<Dispatch> {
   // Their steps are told with each of them.
   const goals = listGoals104(state.goals104, { topOnly: true })
+  // "How's my goal going?" asks for what was done, and many have but one.
+  const most = goals.length === 1 ? mostDone : 1
   return listAll(
     asked,
     'goal',
-    goals.map((goal) => lineOf(goal, asked.said)),
+    goals.map((goal) => [lineOf(goal, asked.said), ...doneFor(goal, asked.said, most)].join('\n  ')),
   )
 }
+
+const mostDone = 5
+const doneFor = ({ entries }: Goal, said: string, most = mostDone): string[] =>
+  entries.slice(-most).map(({ at, text }) => `- ${dayFor(said, todayKey104(at))}: ${text}`)
 
 const lineOf = ({ title, status, timeframe, entries }: Goal, said: string) =>
   memorySays(said)('goalLine', { title, status, day: dayFor(said, timeframe ?? ''), notes: entries.length })
@@ -143,7 +149,7 @@ const read: Act = (goal, _, { chat, said }) => {
     lineOf(goal, said),
     goal.description,
     steps.length > 0 && says('steps', { steps: steps.join(', ') }),
-    ...goal.entries.slice(-5).map(({ at, text }) => `- ${dayFor(said, todayKey104(at))}: ${text}`),
+    ...doneFor(goal, said),
     count > 0 && says('briefings', { count }),
     goal.reflection && says('reflection', { text: goal.reflection }),
   ]

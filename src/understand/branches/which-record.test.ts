@@ -257,7 +257,10 @@ test('whoever speaks German is answered so about goals, tasks and notes', async 
   expect(await item('Ich muss die Steuer machen', { action: 'create', item: 'Steuer' })).toContain('deinen Aufgaben')
   expect(await item('Die Steuer ist erledigt', { action: 'complete', item: 'Steuer' })).toBe('„Steuer“ ist erledigt.')
   expect(await item('Was ist auf meiner Liste?', { action: 'list' })).toMatch(/^Du hast gerade keine Aufgaben/)
-  expect(await goal('Welche Ziele habe ich?', { action: 'list' })).toMatch(/^Deine Ziele:\n- Schwimmen lernen/)
+  await goal('Heute 10 Bahnen', { action: 'log_progress', goal: 'Schwimmen lernen', entry: 'Heute 10 Bahnen' })
+  expect(await goal('Wie steht es mit dem Ziel?', { action: 'list' })).toMatch(
+    /^Deine Ziele:\n- Schwimmen lernen\n {2}- .+: Heute 10 Bahnen$/,
+  )
   expect(await note('Zeig mir meine Notizen', { action: 'list' })).toMatch(/^Du hast noch keine Notizen/)
 })
 
