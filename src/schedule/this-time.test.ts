@@ -3,7 +3,7 @@ import { state } from '#core/state'
 import { partsIn } from '#rules/time/calendar'
 import { nextFire, ruleFromArgs } from '#rules/time/schedule'
 import { putReminder } from '#schedule/reminders-here'
-import { taskOfCopy } from '#schedule/tasks'
+import { cameLately, taskOfCopy } from '#schedule/tasks'
 import { thisTime } from '#schedule/this-time'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -44,4 +44,16 @@ test.each([
   const time = thisTime(taskOfCopy(times.at(-1)!)!)
   const { h } = partsIn(time.at, zone)
   expect(`${time.isAhead ? 'comes' : 'came'} at ${h}:00`).toBe(meant)
+})
+
+test('“done” to the first of two drops of a day, put off until half past ten, leaves that of the afternoon alone', () => {
+  vi.setSystemTime(at('10 10:10'))
+  const drops = { kind: 'reminder', text: 'Drops', tz: zone }
+  const extra = { set: 'both' }
+  const once = (time: string) => ({ rule: ruleFromArgs({ at: `2026-06-10 ${time}` }), nextTs: at(`10 ${time}`) })
+  putReminder({ ...drops, ...once('10:00'), localId: 'came', delivered: true, deliveredAt: at('10 10:00'), extra })
+  putReminder({ ...drops, ...once('10:30'), localId: 'putOff', extra: { ...extra, putOffAt: at('10 10:01') } })
+  putReminder({ ...drops, ...once('16:00'), localId: 'later', extra })
+  const [came] = cameLately()
+  expect(thisTime(came!).one.copy?.localId).toBe('putOff')
 })

@@ -2,7 +2,7 @@ import { userZone } from '#core/zone'
 import { safely } from '#rules/text'
 import { DAY_MS, dayText, partsIn } from '#rules/time/calendar'
 import { nextFire } from '#rules/time/schedule'
-import { cameLately, setOf, type Task, wholeOf } from '#schedule/tasks'
+import { cameLately, setOf, type Task, taskOfCopy, wholeOf } from '#schedule/tasks'
 
 /** One time of something that comes again and again, or at several hours. */
 export interface ThisTime {
@@ -40,12 +40,12 @@ function comesDaysApart({ one, at }: ThisTime): boolean {
 
 const later = (one: ThisTime, other: ThisTime) => (other.at > one.at ? other : one)
 
-/** With those of its hours that have come for the last time. */
+/** With those of its hours that have come for the last time. Of these, none knows of what is still to come. */
 function allTimes(task: Task): Task[] {
-  const whole = wholeOf(task)
-  const isMissing = ({ id }: Task) => !whole.some((one) => one.id === id)
   const set = setOf(task)
-  return [...whole, ...(set ? cameLately().filter((one) => setOf(one) === set && isMissing(one)) : [])]
+  const lately = set ? cameLately().filter((one) => setOf(one) === set) : []
+  const all = [task, taskOfCopy(task.copy?.localId ?? '')].flatMap((one) => (one ? wholeOf(one) : []))
+  return [...new Map([...lately, ...all.toReversed()].map((one) => [one.id, one])).values()]
 }
 
 /** Whichever device has told it. It may still wait in another chat. */
