@@ -8,6 +8,7 @@ import { withoutSecrets } from '#chats/secrets.soon'
 import {
   type ChatExcerpts,
   isCalledSo,
+  isSaidWhole,
   listChats103,
   type MemoryMatches,
   memorySearch103,
@@ -257,7 +258,7 @@ async function searchMemory(call: Record<string, unknown>, chatId: string): Prom
 export async function searchOtherChats(
   query: string,
   chatId: string,
-): Promise<{ output: string; isFound: boolean; told: readonly Message[]; title?: string }> {
+): Promise<{ output: string; isFound: boolean; isWhole: boolean; told: readonly Message[]; title?: string }> {
   await allChats()
   const { facts, factMeta72: factMeta } = state
   const { [chatId]: _, ...chats } = chatsFor(chatId)
@@ -268,6 +269,7 @@ export async function searchOtherChats(
   return {
     output: block('earlier chats', matchesAsText(found)),
     isFound: ids.length > 0,
+    isWhole: isSaidWhole(query, chats),
     told: messagesOf(found),
     ...(first && { title: first.title }),
   }

@@ -238,6 +238,13 @@ export const speaksOf = ({ messages }: Chat, what: string): boolean =>
 export const speaksOfKind = ({ messages }: Chat, word: string): boolean =>
   messages.some((message) => wordsIn(searchableMsg103(message)?.text ?? '').some((one) => isKindOf(one, word)))
 
+/** False where a word of it was said nowhere: whoever asks in another language finds only what has the same name in both. */
+export function isSaidWhole(query: string, chats: Chats): boolean {
+  const wanted = wordsIn(query).filter((word) => !isFiller(word))
+  const rows = rowsWith(wanted, Object.values(chats))
+  return wanted.every((word) => rows.some(({ held }) => held.includes(word)))
+}
+
 /** A long message is shown from shortly before the word. */
 function around(text: string, word: string): string {
   const at = text.toLowerCase().indexOf(word.slice(0, 5))

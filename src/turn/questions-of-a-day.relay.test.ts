@@ -196,6 +196,19 @@ test('what was said in one language is found in another', async () => {
   expect(models.asked.findLast(isAnswering)?.question).toMatch(/Past conversations:[\s\S]*rent on the first/)
 })
 
+test('what was said of somebody in another language is found among all else that was told of them', async () => {
+  const { models, say } = around
+  await say('Rosa sings in the choir')
+  const { id } = openChat()!
+  await say('Rosa has her operation at the Old Mill clinic', id)
+  for (const text of ['Rosa has a lovely garden', 'Rosa and I went for a walk', 'Rosa likes tea']) await say(text, id)
+  models.when(isAnswering, ({ question }) =>
+    question.includes('in each of these languages') ? 'operation' : 'Alla clinica.',
+  )
+  await say('cosa ti ho detto dell’intervento di Rosa?')
+  expect(models.asked.findLast(isAnswering)?.question).toMatch(/Past conversations:[\s\S]*Old Mill clinic/)
+})
+
 test('who asks for the source hears of the pages that were found, and whoever says thanks of none', async () => {
   const { models, say } = around
   models.reply('```search\nPixel 10 iPhone 17\n```')

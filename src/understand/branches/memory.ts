@@ -147,8 +147,10 @@ async function saidBefore({ chat, text, generation }: Asked, what: string): Prom
     return { handled: false, findings: { text: output, sources: [], steps: [step] } }
   }
   const inOwn = await searchOtherChats(what, chat.id)
-  const others = inOwn.isFound ? '' : await inOtherTongues(what, text, chat, generation.controller.signal)
-  const { output, isFound, told, title } = others ? await searchOtherChats(others, chat.id) : inOwn
+  // Of "Oisíns Schulausflug" the name alone was said in English, too, and beside all else that was told of him.
+  const others = inOwn.isWhole ? '' : await inOtherTongues(what, text, chat, generation.controller.signal)
+  const found = others ? await searchOtherChats(`${what} ${others}`, chat.id) : inOwn
+  const { output, isFound, told, title } = found
   if (isFound)
     return {
       handled: false,
