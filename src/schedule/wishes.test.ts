@@ -229,6 +229,8 @@ test.each([
   ['明天九点提醒我开会,后天十点提醒我看牙', '开会 | 2026-06-11 09:00 + 看牙 | 2026-06-12 10:00'],
   // At half past two in the afternoon.
   ['just got in from nights, wake me at 4', 'Alarm | 2026-06-10 16:00'],
+  ['going to sleep, wake me at 4', 'Alarm | 2026-06-10 16:00'],
+  ['vou dormir, acorda-me às 16h', 'Alarme | 2026-06-10 16:00'],
   ['wake me at 5', 'Alarm | 2026-06-11 05:00'],
   ['wake me at 5 tomorrow as well', 'Alarm | 2026-06-11 05:00'],
   ['Delete the tea reminder', 'remove | Tea'],

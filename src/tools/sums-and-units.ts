@@ -7,8 +7,13 @@ import { tellingOf } from '#rules/language/languages'
 
 /** What comes out of a message that is a sum, or asks for an amount in another unit, and nothing else. */
 export function reckoned(text: string, chat: Chat): string | null {
-  const { content = '' } = lastSaid(chat) ?? {}
+  const { content = '', id20 = '' } = lastSaid(chat) ?? {}
+  // What was measured, where a reminder to do so has just come.
+  if (id20.startsWith('due-') && isReading.test(text)) return null
   const mayAnswer = /[?？]\s*$/.test(content)
   const { locale } = listener(tellingOf(text, chat.messages))
   return exactSum(text, mayAnswer, locale) ?? conversionIn(text, locale)
 }
+
+/** "13.1 / 8", of a blood pressure */
+const isReading = /^\s*\d+(?:[.,]\d)?\s*\/\s*\d+(?:[.,]\d)?\W*$/

@@ -28,4 +28,13 @@ test('an answer to a question is no sum', async () => {
   models.reply('For how many people?', 'A table for three, then.')
   await say('which table should i take')
   expect((await say('2 + 1', openChat()!.id)).content).toBe('A table for three, then.')
+  models.reply('Better than this morning.')
+  const due = {
+    role: 'assistant' as const,
+    content: '⏰ Reminder: Blood pressure',
+    id20: 'due-pressure-1',
+    ts: Date.now(),
+  }
+  openChat()!.messages.push(due)
+  expect((await say('13.1 / 8', openChat()!.id)).content).toBe('Better than this morning.')
 })

@@ -50,6 +50,7 @@ test.each([
   ['thats it. make a note, fig violetta, planted monday', 'Fig Violetta, planted Monday 9 March', true],
   ['notier: hecke geschnitten gestern, drei säcke', 'Hecke geschnitten am 9. März, 3 Säcke', true],
   ['make a note, mum lands on friday', 'Mum lands on Friday, March 13', true],
+  ['I do ann her friday, she does my sunday. put that down', 'Ann has my Sunday 15 March, I her Friday 13', true],
   ['make a note, fig violetta, planted monday', 'Fig Violetta, planted Monday 8 March', false],
   ['make a note, ann comes at half past six', 'Ann comes at 6:30', true],
   ['the boiler code is 4471, note it', 'Boiler code 4417', false],

@@ -13,6 +13,7 @@ import { contentWords104, wordsShared } from '#rules/language/titles'
 import { numberWords } from '#rules/records/amounts'
 import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
 import { dayNamedIn, withoutDates } from '#rules/time/periods'
+import { dayOfList } from '#schedule/day-asked-for'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
@@ -116,6 +117,14 @@ const clocksSaid = (text: string) =>
     clock ? [clock.h % 12, (clock.h % 12) + 12, clock.mi].flatMap((number) => [`${number}`, twoDigits(number)]) : [],
   )
 
+/** "I do her Friday, she does my Sunday" are the 12th and the 14th of February. */
+const datesSaid = (text: string) =>
+  timesIn(text).flatMap(({ start, end }) => {
+    const day = dayOfList(text.slice(start, end))
+    const { y, mo, d } = partsIn(day?.from ?? Date.now(), userZone())
+    return day ? [y, mo, d].flatMap((number) => [`${number}`, twoDigits(number)]) : []
+  })
+
 /**
  * What a model proposes to write down, as long as each of its numbers was said: models mistake them, and nobody looks
  * again. Else it's the message itself.
@@ -128,6 +137,7 @@ function trueTo({ chat, text }: Asked, proposed: string, read: string = ''): str
   const said = new Set([
     ...heard.flatMap((one) => [...numbersIn(one), ...numbersSaid(one)]),
     ...clocksSaid(text),
+    ...datesSaid(text),
     ...now,
   ])
   const isSaid = numbersIn(sameDay(text, proposed) ? withoutDates(proposed) : proposed).every((one) => said.has(one))

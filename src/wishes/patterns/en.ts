@@ -234,7 +234,7 @@ export const en = {
   aside: /but|just|all/u,
   // "I get up at 6", "i'm off to bed", "just got in from nights"
   tellsOfMe:
-    /(?:i|ill|im|ive)(?!\p{L})|i['’]|(?:just |finally )?(?:(?:got|getting|came|coming) (?:in|back|home)|(?:back|home) from|off to|going to bed|finished work)(?!\p{L})/u,
+    /(?:i|ill|im|ive)(?!\p{L})|i['’]|(?:just |finally )?(?:(?:got|getting|came|coming) (?:in|back|home)|(?:back|home) from|off to|going to (?:bed|sleep)|finished work)(?!\p{L})/u,
   dontForget: /forget/u,
 
   // What a site calls the page that it shows in the place of one that it doesn't have
