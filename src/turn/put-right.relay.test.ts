@@ -361,6 +361,16 @@ test('a code that lies in a note is shown, where a model looks for it in the cha
   expect(openChat()!.messages.at(-1)!.shownNote).toBe(liveNotes(state.notes74)[0]!.id)
 })
 
+test.each([
+  ['uma hora antes chega-me', '14 Zahnarzt, 15:00'],
+  ['an hour before is enough', '14 Zahnarzt, 15:00'],
+  ['no, he comes at 2', '14 Zahnarzt'],
+])('“%s” leaves the appointment at its hour where only its reminder moves: %s', async (text, left) => {
+  await say('remind me tomorrow at 15:00: Zahnarzt')
+  await say(text, ['planned', 'Zahnarzt | move | tomorrow 14:00'])
+  expect(schedulerMirrorRead20().map(({ nextTs, text }) => `${partsIn(nextTs!, userZone()).h} ${text}`)).toEqual([left])
+})
+
 test('of a meeting and its reminder half an hour before, “the meeting is at 4 now” moves both', async () => {
   await say('I have the meeting with Ann tomorrow at 3', ['reminder', 'tomorrow 15:00 | Meeting with Ann'])
   await say('put a reminder 30 min before', ['reminder', 'in 30 minutes | meeting'])

@@ -14,7 +14,7 @@ import { dueWithin } from '#memory/to-dos'
 import { thoseToldApart } from '#memory/told-apart'
 import { exceptedDays } from '#rules/asks/asked-hours'
 import { hourElsewhere, withoutPlace } from '#rules/asks/hour-elsewhere'
-import { isHour, rhythmIn, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { beforeWhat, isHour, rhythmIn, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { literal } from '#rules/language/literal'
 import { inQuotes } from '#rules/language/quotation-marks'
 import { extractUrls } from '#rules/pages/urls'
@@ -498,6 +498,11 @@ function wordsThen([task, ...others]: readonly Task[], [id]: readonly unknown[],
   const now = typeof id === 'string' ? taskOfCopy(id)?.nextTs : null
   const { nextTs: old, copy } = task ?? {}
   const zone = userZone()
+  const { text = '' } = copy ?? {}
+  // "An hour before is enough": the parents' evening is at half past six all the same.
+  const isAhead = old && now && beforeWhat(message)?.minutes === (old - now) / 60_000
+  if (isAhead && text && timesIn(text).every(({ said }) => !said.clock))
+    return `${text}, ${clockText(old, zone).slice(11)}`
   return old && now && copy?.text && others.length === 0
     ? withHourMoved(copy.text, partsIn(old, zone), partsIn(now, zone), message)
     : ''
