@@ -120,13 +120,19 @@ test('of two devices that are at hand, the one shows a number that the other one
   expect(await type((shown) => shown)).toBe('ABCDEFGH23')
 })
 
-test('a device says which one asks to be paired, and with which number', async () => {
+test('a device says which one asks to be paired, and with which number, and soon has it among its own', async () => {
   writeDeviceText('vexora_pair150', 'ABCDEFGH23')
   const chat = { number: '47', name: 'This laptop', at: Date.now() }
   await app.ask(`/relay/history/${keyOfCode('ABCDEFGH23')}`, { method: 'PUT', body: { chatId: '__pairing150', chat } })
   opened()
   const shown = () => drawn().querySelector('#devicesAsked150')?.textContent
   await vi.waitFor(() => expect(shown()).toMatch(/^“Another laptop” has asked .* type this number there: 47$/), 5000)
+  const blob = { v: 150, devices: [device('laptop', 'This laptop')] }
+  await app.ask(`/relay/history/${keyOfCode('ABCDEFGH23')}`, {
+    method: 'PUT',
+    body: { chatId: '__devices150', chat: blob },
+  })
+  await vi.waitFor(() => expect(rows().flat().join()).toContain('Another laptop'), 10_000)
   closed()
   expect(shown()).toBeUndefined()
 })

@@ -75,6 +75,8 @@ function row(device: Device): Markup {
 
 let isCodeShown = false
 let asked: PairingAsked | null = null
+/** Somebody has asked since the screen was opened, and may be paired in a moment. */
+let isAwaited = false
 
 /** Whoever has sent this code to somebody sees here that it is used. */
 function drawAsked({ name, number, at }: PairingAsked): Markup {
@@ -166,7 +168,7 @@ export function opened(): void {
   void lookForOthers()
   endTimers()
   timers = [
-    setInterval(() => isCodeShown && void lookForOthers(), whileCodeIsShown),
+    setInterval(() => (isCodeShown || isAwaited) && void lookForOthers(), whileCodeIsShown),
     setInterval(lookWhoAsks, whileOpen),
   ]
 }
@@ -175,12 +177,14 @@ async function lookWhoAsks(): Promise<void> {
   const now = await guard('Looking who asks to be paired', pairingAsked, null)
   if (now?.at === asked?.at) return
   asked = now
+  if (now) isAwaited = true
   repaint()
 }
 
 function endTimers(): void {
   for (const timer of timers) clearInterval(timer)
   asked = null
+  isAwaited = false
 }
 
 async function lookForOthers(): Promise<void> {
