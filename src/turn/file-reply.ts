@@ -1,6 +1,7 @@
 import { carriesAnswer } from '#chats/row-parts'
 import type { Chat, Message } from '#core/records'
 import { composeFileAnswer65 } from '#files/answer-from-files'
+import type { Attachment } from '#files/attachment'
 import { atDesk } from '#files/desk/call'
 import { filesSays } from '#files/says'
 import { noteFor } from '#files/tables/note-of-figures'
@@ -29,7 +30,8 @@ export async function composeFileReply(turn: AnsweringTurn): Promise<void> {
   const isComposed = readable.length > 0 && fileContext && !isSeen && !turn.answered
   const told = turn.figures ? [turn.toolContext, fileContext, text].join('\n') : ''
   if (isComposed) {
-    answer.content = await composeFileAnswer65(text, readable, reply, told, chat)
+    const files = unseen ? readable.map(asUnseen) : readable
+    answer.content = await composeFileAnswer65(text, files, reply, told, chat)
     answer.tellsReading = true
   } else if (told && !turn.answered) await remarkOnFigures(answer, told, chat)
   if (unseen) {
@@ -41,6 +43,10 @@ export async function composeFileReply(turn: AnsweringTurn): Promise<void> {
     answer.content += `\n\n${filesSays(chat)('sent.unreadable', { name: literal(name), isRefused })}`
   if (answer.content !== reply) answer.bareText = reply.trim()
 }
+
+/** Of a picture at most its words were read. Called "read", it would belie the line that nobody has looked at it. */
+const asUnseen = (file: Attachment): Attachment =>
+  file.dataUrl || file.videoFrames ? { ...file, dataUrl: '', videoFrames: [], readPartial20: true } : file
 
 /** A later question about a table gets its answer as it is, and a word only where a number in it is made up. */
 async function remarkOnFigures(answer: Message, told: string, chat: Chat): Promise<void> {
