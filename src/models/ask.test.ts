@@ -48,7 +48,7 @@ test('a message and files beyond their limits are cut, and the model is told', a
   expect([sent[1]!.question.length, sent[1]!.fileCtx.length]).toEqual([50_000, 70_000])
 })
 
-test('a question below a pasted text is asked, however long that is', async () => {
+test('a question below a pasted text is asked, however long that is, and so is what the app says of the first answer', async () => {
   const text = 'The lake was calm.\n'.repeat(4000)
   await chatWithFallbacksFor(id, `${text}\nWho owns the boat?\n`, {}, scripted({ unified: 'Ann.' }))
   expect(sent[0]!.question).toMatch(
@@ -61,6 +61,8 @@ test('a question below a pasted text is asked, however long that is', async () =
     scripted({ unified: 'Ann.' }),
   )
   expect(sent[1]!.question).toMatch(/truncated for length…\]$/)
+  await chatWithFallbacksFor(id, text, { correction: '[Nothing has been done yet.]' }, scripted({ unified: 'none' }))
+  expect(sent[2]!.question).toMatch(/truncated for length…\]\n[\s\S]*\n\n\[Nothing has been done yet\.\]$/)
 })
 
 test.each([

@@ -36,6 +36,8 @@ export interface Question {
   /** Ends a question that no turn asks. */
   stop?: AbortSignal
   study?: string
+  /** Stands below the message, and is never cut off with the end of a long one. */
+  correction?: string
 }
 
 /** Between one walk and the next, when the failure looks like a passing one. */
@@ -55,7 +57,15 @@ export async function chatWithFallbacksFor(
   const chat = (chatId && state.chats[chatId]) || null
   const mayWalkAgain = generation !== null && !generation.hasAsked87
   if (generation) generation.hasAsked87 = true
-  if (chat) noteOthersWords(chat, prompt, question.toolCtx ?? '', question.fileCtx ?? '', question.study ?? '')
+  if (chat)
+    noteOthersWords(
+      chat,
+      prompt,
+      question.correction ?? '',
+      question.toolCtx ?? '',
+      question.fileCtx ?? '',
+      question.study ?? '',
+    )
   const ask = () => chatWithFallbacks(chat, prompt, question, services)
   let reply = await ask()
   if (!mayWalkAgain) return reply
@@ -91,10 +101,11 @@ const longestLine = 1000
 async function chatWithFallbacks(
   chat: Chat | null,
   prompt: string,
-  { generation = null, fileCtx = '', filesStay, toolCtx = '', onText, study, stop }: Question,
+  { generation = null, fileCtx = '', filesStay, toolCtx = '', onText, study, stop, correction }: Question,
   services: Adapters,
 ): Promise<Reply> {
-  const question = capped(prompt, longestMessage, '[…message truncated for length…]') + askedBelow(prompt)
+  const message = capped(prompt, longestMessage, '[…message truncated for length…]') + askedBelow(prompt)
+  const question = correction ? `${message}\n\n${correction}` : message
   const written = buildPrompt({ chat, generation, question })
   if (chat) logPrompt(chat, written)
   const context = assembleContext72({

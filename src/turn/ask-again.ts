@@ -12,9 +12,9 @@ export async function askAgain(
   accepts: (reply: string) => boolean,
 ): Promise<string | null> {
   if (generation.stopped) return null
-  const prompt = `${question || 'Answer my request.'}\n\n${correction}`
   const known = { fileCtx: fileContext, filesStay, toolCtx: toolContext }
-  const ask = () => chatWithFallbacksFor(chat.id, prompt, { ...known, generation })
+  const ask = () =>
+    chatWithFallbacksFor(chat.id, question || 'Answer my request.', { ...known, generation, correction })
   const reply = await guard('Asking a model again', ask, null)
   return reply?.text && !reply.failure && accepts(reply.text) ? reply.text : null
 }
