@@ -146,7 +146,7 @@ test('files wait in each chat that they were added to, and are read there once i
   dropAttachmentsOf('b')
 })
 
-test('a film that waits in another chat is too large to stay, and takes nothing away from this one', async () => {
+test('a film that waits in another chat is too large to stay, which is said, and takes nothing away from this one', async () => {
   state.chats = Object.fromEntries(['a', 'b'].map((id) => [id, savedChat(id, ['Hello'])]))
   state.currentChatId = 'a'
   await attach()
@@ -154,4 +154,9 @@ test('a film that waits in another chat is too large to stay, and takes nothing 
   leaveElsewhere('b', { name: 'film.mp4', size: film.size, type: '', file: film, status: 'ready' })
   expect(await reload()).toEqual(['prices.txt: Paint 24'])
   expect(filesElsewhere()).toEqual([])
+  const told = () => document.getElementById('notify20')!.textContent
+  expect(told()).toContain('“film.mp4” is no longer attached')
+  document.getElementById('notify20')!.replaceChildren()
+  await reload()
+  expect(told()).toBe('')
 })

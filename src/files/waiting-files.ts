@@ -7,6 +7,7 @@ import { tab } from '#core/tabs'
 import { isTemporary } from '#core/temporary'
 import { type Attachment, attachedFiles, filesElsewhere, leaveElsewhere, withoutPassword } from '#files/attachment'
 import { handleFiles } from '#files/intake'
+import { notify20 } from '#kit/notices'
 
 /** The files in the composer of a tab, for each of its chats: a reload leaves them there, as it does the words beside them. */
 interface Waiting {
@@ -41,6 +42,8 @@ const begun = 'vexora-begun'
 const closed = 'vexora-closed'
 /** All that wait, each with the name of its stored text: read once more under another, it would stand twice in the Library. */
 const textNames = 'vexora-texts-waiting'
+/** The names of those that are too large to be kept: the next page says that they are gone. */
+const tooLarge = 'vexora-too-large'
 /** One that is never read to its end may be what the page can't bear. */
 const mostTries = 2
 
@@ -78,6 +81,9 @@ export function keepWaiting(): void {
     if (isKept) room -= item.file!.size
     return isKept
   })
+  const leftOut = all.filter((one) => !held.includes(one)).map(({ item }) => item.name)
+  if (leftOut.length > 0) sessionStorage.setItem(tooLarge, leftOut.join('\n'))
+  else sessionStorage.removeItem(tooLarge)
   const isReading = note(unread, held, (item) => item.status === 'loading' && !unbegun.has(item))
   if (!isReading) sessionStorage.removeItem(begun)
   note(closed, held, ({ pdfPassword65 }) => pdfPassword65 === true)
@@ -122,6 +128,7 @@ async function store(held: readonly Held[]): Promise<void> {
 }
 
 export async function bringWaiting(): Promise<void> {
+  tellGone(sessionStorage.getItem(tooLarge)?.split('\n') ?? [])
   if (sessionStorage.getItem(sign) === null) return
   // The first painting, without any files yet, takes these notes away.
   const [failing, locked] = [noted(unread), noted(closed)]
@@ -142,9 +149,17 @@ export async function bringWaiting(): Promise<void> {
     if (!isWaiting || !mayStay(chat) || (isGivenUp && failing.includes(id))) return []
     return { of: chat, item: begin(file, locked.includes(id), names.get(id)) }
   })
+  if (isGivenUp) tellGone(files.flatMap(({ name }, place) => (failing.includes(known[place] ?? '') ? name : [])))
   if (good.length === 0) return store([])
   for (const { of, item } of good) if (of !== now) leaveElsewhere(of, item)
   await read(good.flatMap(({ of, item }) => (of === now ? item : [])))
+}
+
+function tellGone(names: readonly string[]): void {
+  if (names.length === 0) return
+  const [is, it] = names.length === 1 ? ['is', 'it'] : ['are', 'them']
+  const named = names.map((name) => `“${name}”`).join(', ')
+  notify20('fail', `${named} ${is} no longer attached, since the page was loaded anew. Add ${it} again.`)
 }
 
 function begin(file: File, isLocked: boolean, storedBefore = ''): Attachment {
