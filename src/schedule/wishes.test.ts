@@ -62,6 +62,12 @@ test.each([
     'Water the plants | 2026-06-11 09:00,2026-06-12 09:00,2026-06-13 09:00',
   ],
   ['Remind me every Monday at 9 to order food for 7 days', ''],
+  [
+    'Remind me every day at 9 from tomorrow until Friday to water the plants',
+    'Water the plants | 2026-06-11 09:00,2026-06-12 09:00',
+  ],
+  ['Water the orchid every Sunday, remind me at 10', 'Water the orchid | 10:00 7'],
+  ['Remind me every Sunday to water the orchid, remind me at 10', ''],
   ['Charge my iPhone every 2 hours', 'Charge my iPhone | 120'],
   ['Ring Anna at 5', 'Ring Anna | 2026-06-10 17:00'],
   ['Llamar a la consulta mañana a las 9', 'Llamar a la consulta | 2026-06-11 09:00'],

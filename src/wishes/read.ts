@@ -42,8 +42,16 @@ export function read(message: string, chat?: Chat, takes: (wish: Wish) => boolea
 export const orderedAsSaid = (part: string, chat?: Chat): Ordered[] =>
   (!isPrivate(part) && ordersOf(said(part), chat)) || []
 
-const ordersOf = (words: Said, chat?: Chat): Ordered[] | null =>
-  wholly(words, (pieces, text) => orderIn(pieces, text, chat))
+function ordersOf(words: Said, chat?: Chat): Ordered[] | null {
+  const orders = wholly(words, (pieces, text) => orderIn(pieces, text, chat))
+  const isCut = orders?.some(
+    ({ wish, found, clause }, at) => wish === orders[at - 1]?.wish && wish.isOfPartBefore?.(found, clause, chat),
+  )
+  if (!isCut) return orders
+  // "Water the orchid every Sunday, remind me at 10" is one order.
+  const whole = orderIn(words.pieces, words.text, chat)
+  return whole && [whole]
+}
 
 /** "Remind me at 3 to call Lea and at 4 to send the form" */
 function repeatedIn(message: string, chat?: Chat): Ordered[] | null {
