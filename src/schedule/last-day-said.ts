@@ -118,4 +118,4 @@ const forDays = new RegExp(
   'iu',
 )
 const untilThen =
-  /(?<!\p{L})(?:until|till|bis(?: zum| einschließlich)?|hasta(?: el)?|jusqu['’](?:à|au)|fino (?:al?|alla)|até(?: [oa])?)\s/iu
+  /(?<!\p{L})(?:until|till|(?<=(?:from|starting) (?:today|tomorrow|\d)[^,;]{0,15}\s)to|bis(?: zum| einschließlich)?|hasta(?: el)?|jusqu['’](?:à|au)|fino (?:al?|alla)|até(?: [oa])?)\s/iu

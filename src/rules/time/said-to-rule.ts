@@ -176,14 +176,18 @@ const exactBelow = 5
 
 /** Undefined when no day was named, null when there is no such day. */
 export function dateOf(
-  { plusDays, plusMonths, weekdays, places, isNext, isNextWeek, date, weekdayOfDate }: Said,
+  { plusDays, plusMonths, weekdays, places, isNext, isComing, isNextWeek, date, weekdayOfDate }: Said,
   today: Day,
 ): Day | null | undefined {
   if (plusDays !== undefined) return addDays(today, plusDays)
   if (plusMonths) return monthsLater(today, plusMonths)
   if (weekdays && places) return nextPlaced(weekdays, places[0]!, today)
   if (weekdays && isNextWeek) return addDays(today, 7 - weekdayOf(today) + weekdays[0]!)
-  if (weekdays) return addDays(today, (weekdays[0]! - weekdayOf(today) + 7) % 7 || (isNext ? 7 : 0))
+  if (weekdays) {
+    const ahead = (weekdays[0]! - weekdayOf(today) + 7) % 7
+    // On a Thursday, nobody calls tomorrow "next Friday".
+    return addDays(today, isNext && ahead < (isComing ? 1 : 2) ? ahead + 7 : ahead)
+  }
   if (!date) return undefined
   const { d = 1 } = date
   if (d < 0) return lastDayOf(date, today)

@@ -41,6 +41,8 @@ export interface Said {
   plusMonths?: number
   weekdays?: number[]
   isNext?: boolean
+  /** "Coming Friday", which may be tomorrow, as "next Friday" isn't. */
+  isComing?: true
   /** The day of the week that begins on the coming Monday, and no nearer one. */
   isNextWeek?: true
   date?: Partial<Day>
@@ -690,8 +692,9 @@ const day: Step = (reader) => {
   const isNext = reader.take('next') === 1
   if (reader.look('weekday') !== null) {
     // "下周二" is never in this week.
-    const isChinese = isNext && reader.pieces[reader.at - 1]!.form.startsWith('下')
-    Object.assign(said, { weekdays: comingWeekdays(reader), isNext })
+    const lead = isNext ? reader.pieces[reader.at - 1]!.form : ''
+    const isChinese = lead.startsWith('下')
+    Object.assign(said, { weekdays: comingWeekdays(reader), isNext, ...(coming.test(lead) && { isComing: true }) })
     // "el lunes que viene", "lundi prochain"
     if (/^(?:que |pr[oó])/.test(reader.pieces[reader.at]?.form ?? '')) said.isNext = reader.take('next') === 1
     if (nextWeek(reader) || isChinese) said.isNextWeek = true
@@ -709,6 +712,8 @@ const day: Step = (reader) => {
   if (date) said.date = date
   return date !== null
 }
+
+const coming = /^(?:coming|kommenden)$/
 
 /** "Tuesday 19 January" and "Friday the 22nd at two" say which of these days is meant. */
 function dateBehind(reader: Reader, weekday: number): void {
@@ -1006,9 +1011,10 @@ const beginning: Step = (reader) => {
   if (reader.starts > 1 || said.from || !(said.every || isFirst) || !leadsToStart(reader)) return false
   const isMonth = reader.look('month') !== null && reader.look('number', 1) === null
   const named = isMonth ? { from: { date: { mo: reader.take('month')!, d: 1 } } } : startIn(reader)
-  // "From Monday to Friday" is a stretch, and "from July to send it" isn't.
+  // "From Monday to Friday" is a stretch, and "from July to send it" isn't. "Every day from tomorrow until Friday" begins tomorrow.
   const [link, end] = pieces.slice(reader.at, reader.at + 2)
-  const isStretch = until.test(link?.form ?? '') && (end?.words.length || end?.date || end?.clock)
+  const isBegun = said.every !== undefined && named?.from !== undefined && !named.from.weekdays
+  const isStretch = !isBegun && until.test(link?.form ?? '') && (end?.words.length || end?.date || end?.clock)
   if (!named || isStretch) return false
   Object.assign(said, named)
   return true
@@ -1031,7 +1037,7 @@ function startIn(reader: Reader): Pick<Said, 'from'> | null {
   return { ...Object.fromEntries(more), from: from.plusDays === 7 ? { weekdays: [1], isNextWeek: true } : from }
 }
 const startNames = ['plusDays', 'plusMonths', 'date']
-const weekdayNames = ['weekdays', 'isNext', 'isNextWeek']
+const weekdayNames = ['weekdays', 'isNext', 'isComing', 'isNextWeek']
 const goesOn = ['clock', 'part', 'every', 'weekdays', 'step']
 
 function leadsToStart(reader: Reader): boolean {
