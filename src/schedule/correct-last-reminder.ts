@@ -259,8 +259,13 @@ function behindNo(clause: string): string | null {
   const isSigh = before.some((piece) => is(piece, 'again')) && is(pieces[at], 'time')
   const isSlip = !isRefused && !isSigh && (no !== '' || before.some((piece) => is(piece, ...slips)))
   const end = isPraised(pieces.slice(at)) ? pieces[at]!.end : undefined
-  return isSlip ? text.slice((pieces[at]?.start ?? 0) + no.length, end) : null
+  const start = pieces[at]?.start ?? 0
+  const [lead = ''] = (/^\d/.test(text.slice(start)) && leadsToDay.exec(text.slice(0, start))) || []
+  return isSlip ? text.slice(start - lead.length + no.length, end) : null
 }
+
+/** "Mejor el 13" names a day, and "mejor 13" an hour. */
+const leadsToDay = /(?<!\p{L})(?:am|el|le|il|dia|día) $/iu
 
 /** "Thursday was fine" is that day, and "Thursday is no good" is none. */
 const isPraised = ([day, ...rest]: readonly Piece[]): boolean => {

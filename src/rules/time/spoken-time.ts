@@ -765,7 +765,9 @@ function dateIn(reader: Reader, isLed: boolean): Partial<Day> | null {
   // In "Freitag um 10:30" the word before the hour is a number in Portuguese alone.
   const [before, behind] = [reader.pieces[reader.at - 1]?.form ?? '', reader.pieces[reader.at]]
   const isBeforeHour = (/^\d/.test(before) && behind?.clock !== undefined) || leadOfHour(reader, true) !== null
-  const isDated = isLed && (said.clock !== undefined || isBeforeHour)
+  // "Mejor el 13" is a day, where the hour would be "a la 1".
+  const isWhole = reader.isBare && behind === undefined
+  const isDated = isLed && (said.clock !== undefined || isBeforeHour || isWhole)
   if (d === null || d > 31 || (mo === null && !isOrdinal && !isMonthly && !isDated)) return null
   const year = mo ? reader.look('number') : null
   const hasYear = year !== null && year > 2000

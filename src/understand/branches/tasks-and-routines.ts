@@ -25,7 +25,7 @@ import { comingIn, withoutSince } from '#rules/time/periods'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
-import { spokenOf } from '#schedule/correct-last-reminder'
+import { justSet, spokenOf } from '#schedule/correct-last-reminder'
 import { type DayOfList, dayOfList, spanOfList } from '#schedule/day-asked-for'
 import { leaveWaiting } from '#schedule/due-banner'
 import { aheadAsBefore, withHourMoved } from '#schedule/hour-in-text'
@@ -371,7 +371,8 @@ const change: Act = async (asked, task, wish) => {
   const tell = scheduleSays(said)
   const isSeries = Boolean(task.copy?.rule) && !isOnce(task.copy?.rule)
   const given = isSeries ? (wish.when ?? '').replace(weekendOf, 'weekends') : hourOfRun(task, wish.when ?? '')
-  const when = (isUnread(task, given, said) && (await timeInPlainWords(asked, task, given))) || given
+  const read = (isUnread(task, given, said) && (await timeInPlainWords(asked, task, given))) || given
+  const when = isOneTime ? read : ofEachMonth(asked, task, read)
   if (!when) return text ? reword(asked, task, { text }) : say(chat, tell('when'))
   const alone = isSeries ? comesOnlyThen(task, when, message, said) : null
   if (alone) return moveAll(asked, task, { text }, { meant: [task], rules: [alone], isPutOff: true })
@@ -402,6 +403,14 @@ function hourOfRun(task: Task, when: string): string {
   const { every, clock } = wholeTime(when)?.said ?? {}
   const isRun = wholeOf(task).length > 1 && wholeOf(task).every(({ copy }) => isOnce(copy?.rule))
   return isRun && every === 'day' && clock ? hourText(clock) : when
+}
+
+/** "Make it the 3rd", right after "on the 1st of every month", is said of all that come. */
+function ofEachMonth({ chat }: Asked, { copy }: Task, when: string): string {
+  const { date, ...more } = wholeTime(when)?.said ?? {}
+  const isOfMonth = copy?.rule?.monthly_day && justSet(chat)?.localId === copy.localId
+  const isDayAlone = date?.d && date.d > 0 && !date.mo && Object.keys(more).length === 0
+  return isOfMonth && isDayAlone ? `every month on the ${date.d}th` : when
 }
 
 const isUnread = (task: Task, when: string, said: string): boolean =>
