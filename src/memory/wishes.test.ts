@@ -282,6 +282,8 @@ test.each([
   ['Learn chess by summer and make it a goal', 'Learn chess by summer'],
   ['Zehn Kilo runter bis zum Sommer, mach mir da ein Ziel draus', 'Zehn Kilo runter bis zum Sommer'],
   ['Ahorrar mil euros, ponlo como objetivo', 'Ahorrar mil euros'],
+  // Its last day is for a model to reckon.
+  ['New goal: read 20 books by Easter', undefined],
   ['We want to make it a goal', undefined],
   ['Great match, no goal', undefined],
   ['New idea: a lamp that wakes me', 'A lamp that wakes me'],

@@ -64,12 +64,14 @@ function routineIn({ what = '', time = '' }: Found): SpokenReminder | null {
   if (!args) return null
   if (time) return { text: bareThing(what), args }
   const text = bareThing(`${what.slice(0, only!.start)} ${what.slice(only!.end)}`.replace(/\s+/g, ' ').trim())
-  const first = words(text).pieces.find(({ marks }) => !marks.has('please') && !marks.has('end'))
+  const [first, second] = words(text).pieces.filter(({ marks }) => !marks.has('please') && !marks.has('end'))
   // "Write to Ann that I swim every Tuesday", "a story about a cat that comes home at 8 each evening": there it is told of.
   const before = what.slice(0, only!.start)
   // "Tell me that every Monday" only points to what was told.
   const holdsText = saying('itsText').test(before) && !pointsBack(text.split(' ').at(-1)!)
-  if (/[:;]/.test(before) || holdsText || says(before, 'tells', 'about')) return null
+  // "Tell me what the weather is like every morning at 7" asks for it each time.
+  const isAsked = is(first, 'tell') && is(second, 'asks') && only!.said.clock !== undefined
+  if (/[:;]/.test(before) || (!isAsked && (holdsText || says(before, 'tells', 'about')))) return null
   // "What was the film where he forgets everything every day?" asks once, and "Thursdays at 7 is choir" not at all.
   const isOnce = first?.marks.has('asks') && (only!.start > 0 || first.marks.has('tells'))
   const isOfList = is(first, 'put', 'take') && says(text, 'list')

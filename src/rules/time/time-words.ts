@@ -74,7 +74,7 @@ const { morning, noon, afternoon, evening, night, midnight } = parts
 /** Whether an hour belongs to one of them, as people speak of what was or will be then. */
 export function isInPart(part: number, hour: number): boolean {
   if (part === morning) return hour < noon
-  if (part === midnight) return hour === 0 || hour === 23
+  if (part === midnight) return hour === 0
   return part >= evening ? hour >= 17 : Math.abs(hour - part) <= 3
 }
 

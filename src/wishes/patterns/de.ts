@@ -207,6 +207,7 @@ export const de = {
   changesIt: /änder[en]?|wechs(?:le|el)/u,
   weekend: /am wochenende/u,
   endOfMonth: /ende (?:des|dieses) monats|monatsende/u,
+  feasts: /weihnachten|silvester|neujahr|ostern|pfingsten/u,
   endOfYear: /ende (?:des|dieses) jahres|jahresende/u,
   tasksOfDay: /tun|machen|erledigen/u,
 

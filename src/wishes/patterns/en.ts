@@ -258,6 +258,8 @@ export const en = {
   changesIt: /change|switch/u,
   weekend: /(?:on|at) the weekend/u,
   endOfMonth: /end of (?:the|this) month/u,
+  // “Read 12 books by Christmas”: a day that a goal is to be reached by
+  feasts: /christmas|new year|easter|whitsun/u,
   endOfYear: /end of (?:the|this) year/u,
   tasksOfDay: /to do/u,
 

@@ -189,6 +189,7 @@ export const es: Patterns = {
   changesIt: /cambia|cámbialo/u,
   weekend: /(?:e[ln] )?(?:el )?fin de semana/u,
   endOfMonth: /(?:fin|finales|fines) de(?: este)? mes/u,
+  feasts: /navidad|año nuevo|semana santa|pascua/u,
   endOfYear: /(?:fin|finales) de(?: este)? año/u,
   tasksOfDay: /hacer/u,
 

@@ -182,6 +182,7 @@ export const fr: Patterns = {
   changesIt: /changez?/u,
   weekend: /le week-?end/u,
   endOfMonth: /fin du mois/u,
+  feasts: /noël|nouvel an|pâques|pentecôte/u,
   endOfYear: /fin de l['’]année/u,
   tasksOfDay: /faire/u,
 

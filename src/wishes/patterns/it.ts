@@ -172,6 +172,7 @@ export const it: Patterns = {
   changesIt: /cambia/u,
   weekend: /(?:il|nel) (?:weekend|fine settimana)/u,
   endOfMonth: /(?:la )?fine (?:del |di questo )?mese/u,
+  feasts: /natale|capodanno|pasqua|pentecoste/u,
   endOfYear: /(?:la )?fine (?:dell['’]|di quest['’])?anno/u,
   tasksOfDay: /fare/u,
 

@@ -169,6 +169,7 @@ export const pt: Patterns = {
   changesIt: /muda|mude|troca|troque/u,
   weekend: /(?:no|ao) fim de semana/u,
   endOfMonth: /(?:fim|final) d(?:o|este) mês/u,
+  feasts: /natal|ano novo|páscoa/u,
   endOfYear: /(?:fim|final) d(?:o|este) ano/u,
   tasksOfDay: /fazer/u,
 

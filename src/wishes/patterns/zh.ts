@@ -97,6 +97,7 @@ export const zh = {
   onlyThis: /[只仅]|而不是/u,
   changesIt: /改成|换成/u,
   endOfMonth: /(?<![一二三四五六七八九十\d])月[底末]/u,
+  feasts: /圣诞|春节|复活节/u,
   endOfYear: /年[底末]/u,
   tasksOfDay: /[要该]做/u,
 
