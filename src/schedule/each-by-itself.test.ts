@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { eachByItself } from '#schedule/each-by-itself'
+import { eachByItself, onEachDay } from '#schedule/each-by-itself'
 import { expectLittleWork } from '../../tests/support/hostile'
 
 test('a reminder with a pasted letter is read at once', () => {
@@ -7,4 +7,15 @@ test('a reminder with a pasted letter is read at once', () => {
   const message = `Remind me to write to Ann and tell her this: ${letter}`
   expect(eachByItself(message)).toBeNull()
   expectLittleWork(() => eachByItself(message))
+})
+
+test.each([
+  ['tomorrow and friday 8:00', ['tomorrow 8:00', 'friday 8:00']],
+  ['morgen, Freitag und Samstag 20:00', ['morgen 20:00', 'Freitag 20:00', 'Samstag 20:00']],
+  ['tomorrow evening and friday 9:30', ['tomorrow evening', 'friday 9:30']],
+  ['friday, 5 march 8:00', ['friday, 5 march 8:00']],
+  ['every monday and friday 8:00', ['every monday and friday 8:00']],
+  ['tomorrow 8:00 and 20:00', ['tomorrow 8:00 and 20:00']],
+])('“%s”, as a model writes it, is %j', (time, days) => {
+  expect(onEachDay({ time, what: 'drops' }).map((one) => one.time)).toEqual(days)
 })

@@ -1,7 +1,10 @@
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { twoDigits } from '#rules/time/calendar'
+import { hourOf, type SpokenTime } from '#rules/time/spoken-time'
 import { withDayOrHourMended } from '#schedule/time-put-right'
 import { othersIn } from '#wishes/kin'
 import { is, type Piece, said, saidWithin } from '#wishes/said'
+import type { Found } from '#wishes/wish'
 
 /**
  * "Remind me at 3 to call Lea and at 4 to send the form" orders two things with one word, and so does "dentist Tuesday at 9, haircut Wednesday at
@@ -20,6 +23,25 @@ export function eachByItself(message: string): string[] | null {
   // "Could you remind me …" orders each of them, and "did you remind me …" none.
   const wanted = isLast ? order.text : text.slice(0, order.end)
   return (apart(things) ?? atTwoTimes(things))?.map((part) => `${wanted} ${part}`.trim()) ?? null
+}
+
+/** "Tomorrow and Friday 8:00", as a model writes it, are two days, and not the last of them alone. */
+export function onEachDay(found: Found): readonly Found[] {
+  const { time = '' } = found
+  // "Friday, 5 March" is one day.
+  const isDated = timesIn(time).some((one) => one.said.date)
+  const borders = said(time).pieces.filter((piece) => is(piece, 'and') || (!isDated && isBorder(piece)))
+  const parts = [0, ...borders.map(({ end }) => end)].map((start, at) => time.slice(start, borders[at]?.start).trim())
+  const days = parts.map((part) => wholeTime(part)?.said)
+  const isDay = (one: SpokenTime['said'] | undefined) =>
+    Boolean(one && !one.every && (one.date || one.weekdays || one.plusDays !== undefined))
+  if (parts.length < 2 || !days.every(isDay)) return [found]
+  const hours = days.map((day) => hourOf(day!))
+  const last = hours.findLast(Boolean)
+  return parts.map((part, at) => ({
+    ...found,
+    time: hours[at] || !last ? part : `${part} ${last.h}:${twoDigits(last.mi)}`,
+  }))
 }
 
 /** "To feed the fish at 7 on weekdays and 10 on weekends": the same thing, on other days at another hour. */

@@ -10,7 +10,7 @@ import { partsIn } from '#rules/time/calendar'
 import { isOnce } from '#rules/time/schedule'
 import { beforeEvent } from '#schedule/before-event'
 import { movedInstead, replacedBy, spokenOf } from '#schedule/correct-last-reminder'
-import { eachByItself } from '#schedule/each-by-itself'
+import { eachByItself, onEachDay } from '#schedule/each-by-itself'
 import { asksAloud, howItComes } from '#schedule/how-it-comes'
 import { isOfDayBefore } from '#schedule/list-reminders'
 import { likeLast } from '#schedule/one-more'
@@ -67,6 +67,7 @@ export const newReminder: Wish = {
   ],
   heads: ['= remind time sought'],
   repeated: eachByItself,
+  apart: onEachDay,
   isSure(given, clause, chat) {
     if (given.head) return Boolean(given.time && reminderOf(given, chat, clause)?.args)
     if (ofEvent(clause)) return ofEvent(clause)!.kind === 'say'

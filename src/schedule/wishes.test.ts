@@ -55,6 +55,10 @@ test.each([
   // The user feeds it, and the app has nothing to find out each time.
   ['Can you tell me every Monday at 9 to feed the cat', 'Feed the cat | 09:00 1'],
   ['Tell me every Monday at 9 what my shares do', 'Tell me what my shares do | 09:00 1'],
+  ['Tell me what the weather is like every morning at 7', 'Tell me what the weather is like | 07:00 1,2,3,4,5,6,7'],
+  // Two days are no "Remind me tomorrow" with another order behind it.
+  ['Remind me tomorrow and on Friday at 8 to take my drops', ''],
+  ['rappelle-moi matin et soir à 8h de prendre mes gouttes', ''],
   ['Call McDonald at 5', 'Call McDonald | 2026-06-10 17:00'],
   ['Water the plants every 2 hours', 'Water the plants | 120'],
   [
