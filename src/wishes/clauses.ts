@@ -1,5 +1,6 @@
 import { sitesIn } from '#rules/safety/reach'
 import { isQuestion, statesMore } from '#wishes/answers'
+import { othersIn } from '#wishes/kin'
 import { saying, sayingFirst, sayingOf } from '#wishes/patterns'
 import { firstOf, folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { firstWord, isToldAsOrder, verbs } from '#wishes/told'
@@ -203,7 +204,7 @@ export function toldBeside(message: string, done: readonly string[]): string {
     part.left > (part.isOfOne ? 0 : 1) &&
     (part.left > part.held || (part.isOfOne && ordered.length > 0 && part.left === part.held))
   const tells = (part: (typeof parts)[number]) =>
-    (isMore(part) || ofSomebody.test(part.text)) &&
+    (isMore(part) || ofSomebody.test(part.text) || tellsHabit(part.text)) &&
     !isAsked(part.text) &&
     !is(firstOf(said(part.text).pieces, 'and'), 'turn')
   return parts
@@ -219,6 +220,9 @@ const ofMine = /(?<!\p{L})(?:my|meine?[nmrs]?|mis?|mon|ma|mes|mi[oae]|meu|minha)
  * (the cat)", "la zia non beve più".
  */
 const ofSomebody = new RegExp(`^(?:${sayingOf('whoItIs')})(?!\\p{L})|${saying('saidOfOne').source}`, 'iu')
+
+/** "Mum always wants decaf, add that": the order has taken the coffee, and for whom it is holds next time, too. */
+const tellsHabit = (text: string) => says(text, 'always') && othersIn(text).length > 0 && !isToldAsOrder(text)
 
 /** "Es alérgico …" tells, though it begins like a question. */
 const isAsked = (text: string) => isQuestion(text) && (/[?？]\s*$/.test(text) || !is(firstWord(text), 'tells'))
