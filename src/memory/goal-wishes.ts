@@ -14,8 +14,9 @@ export const goal: Wish = {
   name: 'goal',
   brief: '',
   told: { what: 'goal to reach, or: show' },
-  more: { until: 'its date, as 2027-12-31' },
-  quotes: () => ['what', 'until'],
+  // "12 books this year, this was number 4": nothing can be put to a goal that isn't there yet.
+  more: { until: 'its date, as 2027-12-31', done: 'what the user has done for it by now' },
+  quotes: () => ['what', 'until', 'done'],
   offer: 'Make it a goal',
   signs: ['goal'],
   // "I want to learn Swahili by June" and "… to save 2000 euros". Of tonight's pizza nobody makes a goal.
@@ -42,11 +43,12 @@ export const goal: Wish = {
     ((what === 'show' || !onlyTells(message)) &&
       !(isAmountAlone(what) && (/^[\d\s.,]+$/.test(what) || says(message, 'time')))) ||
     goalCountedAnew(what, message) !== null,
-  order({ what = '', until: timeframe }, clause) {
+  order({ what = '', until: timeframe, done: entry }, clause) {
     const anew = goalCountedAnew(what, clause)
     if (anew) return anew
     const goal = goalIn(what)
-    const goal104 = what === 'show' ? { action: 'list' as const } : { action: 'create' as const, goal, timeframe }
+    const created = { action: 'create' as const, goal, timeframe, ...(entry && { entry }) }
+    const goal104 = what === 'show' ? { action: 'list' as const } : created
     return { intent: 'goal_action', goal104 }
   },
 }

@@ -92,6 +92,8 @@ test.each([
   ['records\nGarden | Delete it', { what: 'Garden', way: 'delete' }],
   ['podcast\nDelete the old one | Bees', { way: 'delete', what: 'Bees' }],
   ['list\nShopping | Delete | all', { list: 'Shopping', way: 'remove', what: 'all' }],
+  ['goal\nRead 12 books | 2027-12-31', { what: 'Read 12 books', until: '2027-12-31' }],
+  ['goal\nRead 12 books | 2027-12-31 | number 4', { what: 'Read 12 books', until: '2027-12-31', done: 'number 4' }],
 ])('what %j does is settled before anybody judges it', (order, found) => {
   expect(ordersIn(`\`\`\`${order}\n\`\`\``).orders).toMatchObject([{ found }])
 })

@@ -249,8 +249,10 @@ function foundIn(line: string, columns: readonly string[]): Found {
 
 /** Many a model gives the date of a goal its own column. */
 function withDate(found: Found, { more = {} }: Wish): Found {
-  const [, what, until] = ('until' in more && /^(.+?)\s*\|\s*(\d{4}-\d\d-\d\d)\s*$/.exec(found.what ?? '')) || []
-  return until ? { ...found, what, until } : found
+  const [, what, until, done = ''] =
+    ('until' in more && /^(.+?)\s*\|\s*(\d{4}-\d\d-\d\d)\s*(?:\|\s*(.+))?$/.exec(found.what ?? '')) || []
+  if (!what || (done && !('done' in more))) return found
+  return { ...found, what, until: until!, ...(done && { done }) }
 }
 
 const empty = /^(?:[-–—.…]*|none|nobody|no one|nothing|no|n\/a)$/i

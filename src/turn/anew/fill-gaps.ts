@@ -47,7 +47,7 @@ const quoted: Fillers = {
   remember: { what: fact },
   note: { what: textBy(withWords, withFigures, withData, withAnswer, withPlace) },
   idea: { what: textBy(...kept) },
-  goal: { what: textBy(withoutUnreadAim, ...kept), until: lastDay },
+  goal: { what: textBy(withoutUnreadAim, ...kept), until: lastDay, done: textBy(...kept) },
   track: { what: textBy(withoutUnreadAim, ...kept), until: lastDay },
   progress: { what: textBy(...kept) },
   edit: { text: (gap) => textBy(...(isJoined(gap.order) ? kept : []))(gap) },

@@ -95,10 +95,15 @@ function create(asked: Asked, wish: Wish): Promise<Dispatch> {
     due: wish.timeframe,
     make(timeframe) {
       const made = createGoal104(state.goals104, { title, description: wish.description, timeframe }, Date.now())
-      return typeof made === 'string' ? null : made
+      if (typeof made === 'string') return null
+      const entry = wish.entry && ownWords(asked, wish.entry)
+      if (entry) logEntry104(made, entry, Date.now())
+      return made
     },
-    told: (goal) =>
-      memorySays(asked.said)('goal', { title: goal.title, day: dayFor(asked.said, goal.timeframe ?? '') }),
+    told(goal) {
+      const line = memorySays(asked.said)('goal', { title: goal.title, day: dayFor(asked.said, goal.timeframe ?? '') })
+      return [line, ...doneFor(goal, asked.said)].join('\n')
+    },
   })
 }
 

@@ -253,6 +253,12 @@ test('a thing stands once on a list, and the list can get another name', async (
   expect(state.notes74.map(({ title }) => title)).toEqual(['Samstag', 'Keys'])
 })
 
+test('what was done for a goal before it was one is kept with it', async () => {
+  const text = 'I want to read 12 books, this was number 4'
+  expect(await goal(text, { action: 'create', goal: 'Read 12 books', entry: 'number 4' })).toMatch(/: number 4$/)
+  expect(state.goals104.list[0]!.entries.map(({ text }) => text)).toEqual(['number 4'])
+})
+
 test('whoever speaks German is answered so about goals, tasks and notes', async () => {
   createGoal104(state.goals104, { title: 'Schwimmen lernen' }, 1)
   expect(await item('Ich muss die Steuer machen', { action: 'create', item: 'Steuer' })).toContain('deinen Aufgaben')
