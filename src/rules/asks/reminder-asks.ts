@@ -299,7 +299,9 @@ export function beforeWhat(said: string): { minutes: number; event: string; thin
   const words = said.slice(0, index).trim().split(/\s+/)
   // "Half an hour" is more than "an hour".
   const spans = [4, 3, 2, 1].map((count) => wholeTime(words.slice(-count).join(' '))?.said.fromNow)
-  const minutes = spans.find((span) => span !== undefined)
+  // "The day before", "am Tag vor": it has no number.
+  const isDay = isDayBefore(`${words.at(-1)} ${way}`)
+  const minutes = spans.find((span) => span !== undefined) ?? (isDay ? 1440 : undefined)
   const rest = said.slice(index + way.length).replace(ending, '')
   const [event, thing] = purpose.test(rest) ? ['', rest.replace(link, '')] : [rest.replace(little, ''), '']
   return minutes ? { minutes, event, thing: calledPlainly(thing) } : null

@@ -891,6 +891,18 @@ test('what waits above a chat and is wanted again later comes once, and stands t
   expect(schedulerMirrorRead20().filter(({ done }) => !done)).toHaveLength(1)
 })
 
+test.each([
+  ['remind me two days before the hen do to pack the sash', '4 July', 'on 2 July at 9:00: Pack the sash'],
+  ['erinner mich am Tag vor dem Umzug an die Schlüssel', '4 July', 'am 3. Juli um 9:00: Die Schlüssel'],
+  ['remind me two days before the hen do to pack the sash', '11 June', 'when should I remind you?'],
+  ['remind me two hours before the hen do to pack the sash', '4 July', 'when should I remind you?'],
+])('“%s”, where that is known to be on %s', async (text, day, told) => {
+  addFact(`The hen do of the user's sister is on ${day}`, { source: 'user', chatId: chat.id })
+  addFact('Der Umzug des Nutzers ist am 4. Juli', { source: 'user', chatId: chat.id })
+  const what = told.includes(':') ? told.slice(told.lastIndexOf(': ') + 2) : 'pack the sash'
+  expect(await say(text, { schedule: { kind: 'say', text: what, args: {} } })).toContain(told)
+})
+
 test('a reminder may be named by its day alone, and never stands in for another that day', async () => {
   await say('Remind me on Friday at 9 to call Ann')
   await say('Remind me on Saturday at 9 to print the exam')

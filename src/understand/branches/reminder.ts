@@ -37,6 +37,7 @@ import type { Dispatch } from '#talk/turn-record'
 import { momentBeforeEvent } from '#understand/branches/before-calendar-event'
 import { isOwnWish } from '#understand/branches/own-wish'
 import { offer, refuseInTemporary } from '#understand/branches/which-record'
+import { dayBeforeTold } from '#understand/days-told'
 import { isOfPaste, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 import { askedBefore } from '#understand/told-before'
@@ -149,6 +150,9 @@ async function timesFor(asked: Asked, kind: Kind, reminder: string, former?: Rem
   const isOpen = kind === 'reminder' && !eventRule(given) && !timeFields.some((name) => given[name])
   const event = isOpen ? await momentBeforeEvent(asked.text) : undefined
   if (event) return { rules: [ruleFromArgs({ at: event.before })], ofEvent: event.hour }
+  const told = isOpen ? dayBeforeTold(asked.text) : undefined
+  const ofTold = told && ruleFromArgs({ at: told })
+  if (ofTold && !isOver(ofTold)) return { rules: [ofTold] }
   const rules = await rulesFor(asked, kind, reminder)
   if ('handled' in rules) return rules
   const there = await byOtherClock(understanding.reminderMeant ?? {}, rules)

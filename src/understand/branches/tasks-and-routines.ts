@@ -7,8 +7,6 @@ import { momentOf, whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
-import { listFacts76 } from '#memory/memory'
-import { isSecretNote, liveNotes } from '#memory/notes'
 import { memorySays } from '#memory/says'
 import { dueWithin } from '#memory/to-dos'
 import { thoseToldApart } from '#memory/told-apart'
@@ -21,7 +19,7 @@ import { extractUrls } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import { addDays, clockText, DAY_MS, dayOf, dayText, hourText, instantIn, partsIn } from '#rules/time/calendar'
-import { comingIn, withoutSince } from '#rules/time/periods'
+import { comingIn } from '#rules/time/periods'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
@@ -76,7 +74,7 @@ import { askWhatToWatch } from '#understand/branches/watch-news'
 import { watchPage } from '#understand/branches/watch-page'
 import { serviceWatched, watchService } from '#understand/branches/watch-service'
 import { isSure, offer } from '#understand/branches/which-record'
-import { dayAheadIn } from '#understand/days-ahead'
+import { daysTold } from '#understand/days-told'
 import { understandSays } from '#understand/says'
 import { timeInPlainWords } from '#understand/time-in-plain-words'
 import { saysOnly } from '#wishes/answers'
@@ -310,18 +308,11 @@ function listDay(
   }
 }
 
-/** "I've got the dentist on Thursday", told on Monday, and a note that names its day. */
 function toldOf({ from, to }: DayOfList): string[] {
-  const isOfDay = (text: string, at: number) => {
-    const { date } = dayAheadIn(withoutSince(text), at)
-    const start = date ? instantIn({ ...dayOf(date)!, h: 0, mi: 0 }, userZone()) : 0
-    return start >= from && start < to
-  }
-  const notes = liveNotes(state.notes74).filter((note) => !isSecretNote(note) && !note.text.includes('\n'))
-  return [
-    ...listFacts76().flatMap(({ text, date }) => (isOfDay(text, date ?? Date.now()) ? text : [])),
-    ...notes.flatMap(({ text, at }) => (isOfDay(text, at ?? Date.now()) ? text : [])),
-  ]
+  return daysTold().flatMap(({ text, day }) => {
+    const start = instantIn({ ...dayOf(day)!, h: 0, mi: 0 }, userZone())
+    return start >= from && start < to ? text : []
+  })
 }
 
 const noneOfDay =
