@@ -14,7 +14,8 @@ import { sitesIn } from '#rules/safety/reach'
 import { begunLarge } from '#rules/text'
 import { isQuestion } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
-import { keepsOnlyThis, meansTold, ofSomebody, pointsBack } from '#wishes/pointing'
+import { sayingOf } from '#wishes/patterns'
+import { endsInThis, keepsOnlyThis, meansTold, ofSomebody, pointsBack } from '#wishes/pointing'
 import { mayNote } from '#wishes/private'
 import { is, isThe, said, says } from '#wishes/said'
 import { isBareLabel } from '#wishes/told'
@@ -64,6 +65,7 @@ export const note: Wish = {
 /** "Note that …" is said to whoever answers as often. */
 const isPlainNote = ({ what = '', name, keep = '' }: Found, clause: string, chat?: Chat): boolean =>
   !pointsBack(what) &&
+  !isBesideThis(keep, what) &&
   !says(what, 'accounts') &&
   // "Save this answer as PDF", "Save this, no PDF"
   paperIn(clause) === null &&
@@ -161,6 +163,10 @@ const isNoText = (what: string) => {
   return others.length === 0 && first !== undefined && (is(first, 'password') || isPicture.test(first.text))
 }
 const isPicture = /^(?:pictures?|photos?|images?|videos?|fotos?|bild(?:er)?|imagen|imágenes|vídeos?|immagine|imagem)$/i
+
+/** "Garde ça avec « merci »", "save that with the other one": what was told before is kept too, and only a model knows all of it. */
+const isBesideThis = (keep: string, what: string) => endsInThis.test(keep) && withMore.test(what)
+const withMore = new RegExp(`^(?:${sayingOf('withSomebody')})(?!\\p{L})`, 'iu')
 
 /** "Save this idea: a clock for cats" */
 const isIdea = (clause: string) => says(/^[^:：]*(?=[:：])/.exec(clause)?.[0] ?? '', 'idea')

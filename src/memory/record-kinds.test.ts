@@ -52,6 +52,15 @@ test.each([
   ['note', []],
 ])('“%s” means %j', (name, titles) => expect(called(name).sort()).toEqual(titles.sort()))
 
+test('of an emptied list and a note of that name, the note has something to show', () => {
+  writeNote(state.notes74, { title: 'Fence paint', text: '- brush' }, 7)
+  state.notes74.find(({ title }) => title === 'Fence paint')!.text = ''
+  expect(called('fence paint')).toEqual(['note Fence paint'])
+  writeNote(state.notes74, { title: 'Fence paint: Meadow 12', text: 'Fence paint: Meadow 12' }, 8)
+  expect(called('fence paint')).toEqual(['note Fence paint: Meadow 12'])
+  expect(called('fence paint list')).toEqual(['note Fence paint'])
+})
+
 test.each([
   ['Add to the boiler note: call Tom', 'Der Boiler wird von Huber gewartet'],
   ['Schreib in die Boilernotiz: Tom anrufen', 'Der Boiler wird von Huber gewartet'],

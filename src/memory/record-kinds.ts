@@ -181,10 +181,19 @@ export function recordsCalled(name: string, way: string): Hit[] {
   const { there, ofKind } = recordsWith(name, way)
   if (isLatest(name) && ofKind.length > 0)
     return ofKind.toSorted((one, other) => other.changed - one.changed).slice(0, 1)
-  const found = (hits: readonly Hit[]) => findMeant(hits, name, ({ kind, id }) => kind.textOf(id))
+  const meant = (hits: readonly Hit[]) => findMeant(hits, name, ({ kind, id }) => kind.textOf(id))
+  const found = (hits: readonly Hit[]) => {
+    const all = meant(hits)
+    if (way !== 'show' || says(name, 'list') || all.some(tellsAnything)) return all
+    const telling = meant(hits.filter(tellsAnything))
+    return telling.length > 0 ? telling : all
+  }
   const named = found(ofKind)
   return named.length > 0 ? named : found(there)
 }
+
+/** The list "Fence paint" was cleared, and the note "Fence paint: Meadow 12" has the colour. */
+const tellsAnything = ({ kind, id }: Hit): boolean => kind.name !== 'note' || noteOf(id).text.trim() !== ''
 
 /** Where the name that an order gives a record isn't plainly that of one. */
 export function unmetRecord(name: string, way: string, meant: (title: string) => Found): Unmet | null {

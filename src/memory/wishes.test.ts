@@ -378,6 +378,8 @@ test.each([
   ['write down his number', false],
   ['Notier den Buchungscode', false],
   ['schreib das auf die Aufgabenliste', false],
+  ["garde ça avec « merci » et « l'addition »", false],
+  ['save that with his other number', false],
   ['schreib auf: die Einkaufsliste liegt bei Mama', true],
   ['notier dir, dass seine Frau Anna heißt', true],
   ['write down: his number is 0161 496 0000', true],

@@ -122,7 +122,7 @@ export const endsInIt = /\p{L}(?:-l[aeo]s?|[aei]l[aeo]s?)$|^(?:pon|haz)l[aeo]s?$
 
 /** "This", also as the end of a phrase such as "save this". */
 const isThis = (piece: Piece | undefined) => is(piece, 'it', 'these') || endsInThis.test(piece?.text ?? '')
-const endsInThis = /\s(?:this|that|it|das|es|esto|eso|ça|cela|questo|isto|isso)(?=\s|$)/i
+export const endsInThis = /\s(?:this|that|it|das|es|esto|eso|ça|cela|questo|isto|isso)(?=\s|$)/i
 
 /** The "answer" of "Save this answer as a PDF" is there, and that of "Write an answer" isn't. */
 export const isThere = (pieces: readonly Piece[], at: number): boolean =>
