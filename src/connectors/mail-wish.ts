@@ -12,6 +12,8 @@ export type MailWish = NonNullable<Understanding['mail']> & {
   isList?: true
   /** Which one is answered, once the user was asked. */
   answers?: MailRef
+  /** The names of those that go along, once the order was read. */
+  files?: readonly string[]
 }
 
 /** Where a mail lies that was shown, so that it can be read or answered later. Its text isn't kept. */

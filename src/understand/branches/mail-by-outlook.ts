@@ -7,7 +7,7 @@ import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { changeService } from '#understand/branches/change-at-service'
 import { mailSpokenOf } from '#understand/branches/mail-answered'
-import { filesToSend } from '#understand/branches/mail-files'
+import { withItsFiles } from '#understand/branches/mail-files'
 import { answerTo, mailInOutlook, searchOutlook } from '#understand/branches/mail-outlook'
 import { wholeText } from '#understand/branches/mail-text'
 import { understandSays } from '#understand/says'
@@ -16,7 +16,7 @@ import { understandSays } from '#understand/says'
 export async function sendByOutlook(asked: Asked, wish: MailWish, source?: Mail): Promise<Dispatch> {
   const { message, cc, bcc, subject, body } = wish
   // “Here is the list” alone would leave Ben looking for it.
-  const files = (await filesToSend(asked, wish)).map(({ name }) => literal(name))
+  const files = (withItsFiles(asked, wish).files ?? []).map(literal)
   if (files.length > 0) return say(asked.chat, understandSays(asked.chat)('mail.byHand', { names: files }))
   const spokenOf = source || wish.action !== 'reply' ? undefined : await mailSpokenOf(asked.chat, wish)
   if (spokenOf && 'handled' in spokenOf) return spokenOf

@@ -12,9 +12,30 @@ import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 
 /**
  * "Mail it to Ben", behind a PDF that was made, and "send Ben report.docx": the file itself goes along. Only the user's own words say so, and "tell Ben
- * that it is ready" doesn't.
+ * that it is ready" doesn't. The mail keeps what they said of it: the next words may be Ben's address alone, or a yes.
  */
-export async function filesToSend({ chat, text, files }: Asked, wish: MailWish): Promise<File[]> {
+export function withItsFiles(asked: Asked, wish: MailWish): MailWish {
+  return wish.files ? wish : { ...wish, files: filesMeant(asked, wish).map(({ name }) => name) }
+}
+
+/** `gone`: nobody may take the mail for one that has them. */
+export interface ToSend {
+  files: readonly File[]
+  gone: readonly string[]
+}
+
+export async function filesToSend({ chat, files: now }: Asked, { files: names = [] }: MailWish): Promise<ToSend> {
+  const there = fileEditCandidates51(chat, now)
+  const found = await Promise.all(
+    names.map(async (name) => {
+      const one = there.find((candidate) => candidate.name === name)
+      return one ? fileOf(chat, one) : null
+    }),
+  )
+  return { files: found.flatMap((file) => file ?? []), gone: names.filter((_, place) => !found[place]) }
+}
+
+function filesMeant({ chat, text, files }: Asked, wish: MailWish): readonly Candidate[] {
   const [order = ''] = text.split(itsText)
   const { pieces } = said(order)
   const there = fileEditCandidates51(chat, files)
@@ -28,8 +49,7 @@ export async function filesToSend({ chat, text, files }: Asked, wish: MailWish):
   // "Mail Ben" is still to be told what.
   const isPointing = pieces.some((piece) => is(piece, 'it', 'stored', 'these', 'send'))
   if (!isAll || !(named.length > 0 || isPointing)) return []
-  const meant = named.length > 0 ? named : lastOf(chat, there, files.length, pieces)
-  return (await Promise.all(meant.map((one) => fileOf(chat, one)))).flatMap((file) => file ?? [])
+  return named.length > 0 ? named : lastOf(chat, there, files.length, pieces)
 }
 
 const itsText = new RegExp(`[,\\s](?:${sayingOf('itsText')})(?!\\p{L})|[:：]`, 'iu')

@@ -39,7 +39,7 @@ import type { Dispatch } from '#talk/turn-record'
 import { asksAlways } from '#tools/permission-store'
 import { mailToAnswer } from '#understand/branches/mail-answered'
 import { sendByOutlook } from '#understand/branches/mail-by-outlook'
-import { filesToSend } from '#understand/branches/mail-files'
+import { filesToSend, type ToSend, withItsFiles } from '#understand/branches/mail-files'
 import { answerTo } from '#understand/branches/mail-outlook'
 import { type Addressed, addresseeOf, addressMeant } from '#understand/branches/mail-people'
 import { connectGmail, lookAgain, searchAllOnce125 } from '#understand/branches/mail-search'
@@ -52,7 +52,7 @@ import { meansSomebody } from '#wishes/pointing'
 /** `isElsewhere`: the mail that is answered has come from another address. */
 type Reached = Addressed & { isElsewhere?: true }
 
-interface Draft {
+interface Draft extends ToSend {
   to: Reached[]
   cc: Reached[]
   bcc: Reached[]
@@ -61,8 +61,6 @@ interface Draft {
   /** The mail that is answered. */
   source?: Mail
   account?: string
-  /** They go along. */
-  files: readonly File[]
 }
 
 const silent: Dispatch = { handled: true }
@@ -73,7 +71,7 @@ export async function sendMail(asked: Asked, given: MailWish): Promise<Dispatch>
   // "My mother is in town, write to her": no mail that was read is from her.
   const whom = [given.to ?? []].flat()[0] || given.message || ''
   const other = given.action === 'reply' && meansSomebody(whom) ? await otherMeant(chat, text, whom) : ''
-  const wish: MailWish = other ? { ...given, action: 'send', to: other } : given
+  const wish = withItsFiles(asked, other ? { ...given, action: 'send', to: other } : given)
   const [, permission] = gmail.ops.send
   if (permissionValue(connectorRecord('gmail'), permission) === 'deny')
     return say(chat, changesSays(chat)('write.off', { permission, service: 'Gmail' }))
@@ -83,10 +81,10 @@ export async function sendMail(asked: Asked, given: MailWish): Promise<Dispatch>
   const source = wish.action === 'reply' ? await mailToAnswer(asked, wish) : undefined
   if (source && 'handled' in source) return source
   if (source?.mailbox) return sendByOutlook(asked, wish, source)
-  const files = await filesToSend(asked, wish)
-  const [name = ''] = files.map((file) => file.name.replace(/\.\w+$/, ''))
+  const attached = await filesToSend(asked, wish)
+  const [name = ''] = attached.files.map((file) => file.name.replace(/\.\w+$/, ''))
   const written = await drafted(chat, wish.subject || !name ? wish : { ...wish, subject: name }, source)
-  const draft = 'handled' in written ? written : { ...written, files }
+  const draft = 'handled' in written ? written : { ...written, ...attached }
   generation.doing = undefined
   if (generation.stopped) return silent
   if ('handled' in draft) return draft
@@ -108,7 +106,7 @@ export async function sendMail(asked: Asked, given: MailWish): Promise<Dispatch>
   const isOrdered = asked.fromUser && !background && !isSteered && ordersMail(asked.text)
   // "Try again" wants another answer, and hardly the same mail twice.
   const isUsual = !chat.regenTarget177 && !asksAlways('connectors') && !warnOfPairingCode(chat, draft.body)
-  const isSure = isTrusted && isOrdered && isUsual && draft.files.length === 0
+  const isSure = isTrusted && isOrdered && isUsual && wish.files?.length === 0
   const final = isSure ? draft : await confirmed(chat, draft, everyone)
   if (!final) return silent
   if (typeof final === 'string') return say(chat, final)
@@ -144,7 +142,11 @@ function mayBeOfOthers(chat: Chat, body: string, called: readonly string[], text
   return hasRead && !(bare(text).includes(bare(body)) && called.every(isNamed))
 }
 
-async function drafted(chat: Chat, wish: MailWish, source: Mail | undefined): Promise<Omit<Draft, 'files'> | Dispatch> {
+async function drafted(
+  chat: Chat,
+  wish: MailWish,
+  source: Mail | undefined,
+): Promise<Omit<Draft, keyof ToSend> | Dispatch> {
   const body = asSeen(wish.body ?? '')
   const says = understandSays(chat)
   // The thread of an answer lies in one account alone.
@@ -203,9 +205,10 @@ function askAddress(chat: Chat, mail: MailWish, of: string): Promise<Dispatch> {
 }
 
 /** Nothing sends a mail at its time. "Send it now" still does, with the text that was written. */
-export function holdMail(chat: Chat, wish: MailWish): Promise<Dispatch> {
+export function holdMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
+  const { chat } = asked
   const line = understandSays(chat).retell('mail', schedSendRefused126())
-  const mail = { ...wish, later: false }
+  const mail = { ...withItsFiles(asked, wish), later: false }
   return say(chat, line + soFar(chat, mail), { unsent: { mail, needs: 'permission' } })
 }
 
@@ -250,7 +253,7 @@ async function isOfUser({ from, messageId, account }: Mail): Promise<boolean> {
 
 /** What the user has made of it; a line that says why nothing was sent; or nothing, when they have gone on. */
 async function confirmed(chat: Chat, draft: Draft, everyone: Reached[]): Promise<Draft | string | null> {
-  const { to, cc, bcc, subject, body, source, account, files } = draft
+  const { to, cc, bcc, subject, body, source, account, files, gone } = draft
   const says = understandSays(chat)
   const namesOf = (isSent: boolean) => files.flatMap((file) => (fits(file) === isSent ? literal(file.name) : []))
   const [sent, left] = [namesOf(true), namesOf(false)]
@@ -273,6 +276,7 @@ async function confirmed(chat: Chat, draft: Draft, everyone: Reached[]): Promise
     account && `**${says('mail.from')}:** ${literal(account)}`,
     sent.length > 0 && `\n${says('mail.attached', { names: sent })}`,
     left.length > 0 && `\n${says('mail.tooLarge', { names: left })}`,
+    gone.length > 0 && `\n${says('mail.fileGone', { names: gone.map(literal) })}`,
     warning && `\n${warning}`,
   ]
   const [only, ...others] = everyone

@@ -690,6 +690,30 @@ test('a mail that waited for a permission is asked about as soon as that is ther
   expect([sent().length, chat.messages.at(-1)!.content]).toEqual([1, 'Never mind'])
 })
 
+test('a file still goes along after the permission or the address was asked for, and one that is gone is named', async () => {
+  const file = { name: 'plan.txt', type: 'text/plain', size: 4, file: new File(['Plan'], 'plan.txt') }
+  const lost = { name: 'old.pdf', type: 'application/pdf', size: 4 }
+  chat.messages.push({ role: 'user', content: 'Two files', ts: 1, files: [file, lost] })
+  const attached = [expect.objectContaining({ name: 'plan.txt' })]
+  says['gmail/permission'] = () => ({ ok: true, scope_status: 'not_granted' })
+  await say('Mail plan.txt to ben@lake.example', { action: 'send', to: 'ben@lake.example', body: 'Here.' }, 'add')
+  says['gmail/permission'] = () => ({ ok: true, scope_status: 'granted' })
+  const before = chat.messages.length
+  const going = goOnWithAccess('gmail')
+  const card = await vi.waitUntil(() => chat.messages.slice(before).find(({ confirm74 }) => confirm74))
+  expect(card.content).toContain('Attached: plan.txt')
+  resolveAsk74(card.confirm74!.id, 'send')
+  await going
+  expect(sent()).toMatchObject([{ subject: 'plan', attachments: attached }])
+
+  expect(await say('Mail plan.txt to Carla', { action: 'send', to: 'Carla', body: 'Here.' })).toContain('Carla')
+  await say('carla@lake.example', undefined, 'send')
+  expect(sent()[1]).toMatchObject({ attachments: attached })
+
+  await say('Mail old.pdf to ben@lake.example', { action: 'send', to: 'ben@lake.example', body: 'Here.' }, 'cancel')
+  expect(chat.messages.at(-2)!.content).toContain('old.pdf can’t go along')
+})
+
 test('nothing is sent twice, and nobody is told that a mail went out when nobody knows', async () => {
   says['gmail/send'] = () => {
     // For the page that comes after this one, should it be closed now.

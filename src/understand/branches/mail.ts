@@ -32,7 +32,7 @@ import { type UnderstandSays, understandSays } from '#understand/says'
 
 /** The user's mail, through the Gmail account that they have connected. No model reads or sends any of it. */
 export async function tendMail(asked: Asked): Promise<Outcome> {
-  const { chat, understanding, background } = asked
+  const { understanding, background } = asked
   const wish: MailWish = understanding.mail ?? {}
   if (wish.action === 'auto_reply') return (await import('#understand/branches/auto-reply')).setAutoReply(asked, wish)
   const isToSend = wish.action === 'send' || wish.action === 'reply'
@@ -40,7 +40,7 @@ export async function tendMail(asked: Asked): Promise<Outcome> {
   if (connState76('gmail') !== 'connected' && !isRead) return withoutGmail(asked, isToSend)
   if (isToSend) {
     const { holdMail, sendMail } = await import('#understand/branches/mail-send')
-    return wish.later ? holdMail(chat, wish) : sendMail(asked, wish)
+    return wish.later ? holdMail(asked, wish) : sendMail(asked, wish)
   }
   return showMail(asked, wish)
 }
@@ -61,7 +61,7 @@ function withoutGmail(asked: Asked, isToSend: boolean): Dispatch | Promise<Dispa
 
 async function throughOutlook(asked: Asked): Promise<Dispatch> {
   const wish = asked.understanding.mail ?? {}
-  if (wish.later) return (await import('#understand/branches/mail-send')).holdMail(asked.chat, wish)
+  if (wish.later) return (await import('#understand/branches/mail-send')).holdMail(asked, wish)
   return (await import('#understand/branches/mail-by-outlook')).sendByOutlook(asked, wish)
 }
 
