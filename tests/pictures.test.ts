@@ -102,7 +102,7 @@ test('whose model sees nothing is told so, and changes photos on the device and 
   await expect.poll(() => page.locator('#filePreview').getByRole('img').evaluate(sides)).toEqual([400, 300])
   models.reply('It says that the top is blue.')
   await ask(page, 'What does it say?')
-  await answer(page, /· Partial\n.*It says that the top is blue\..*can’t look at pictures: it has only read the text/s)
+  await answer(page, /It says that the top is blue\..*can’t look at pictures: it has only read the text/s)
   const heard = await models.heard(toAnswer('What does it say?'))
   expect([picturesIn(heard).at(-1), heard.question]).toEqual([0, expect.stringContaining('TOP IS BLUE')])
 

@@ -7,10 +7,11 @@ import { changeConnector, connectorRecord } from '#connectors/records'
 import { connectorView, noteConnectors } from '#connectors/screen-state'
 import { signInPage } from '#connectors/sign-in'
 import { late } from '#core/late'
-import { notify20 } from '#kit/notices'
+import { notify20, takeBack } from '#kit/notices'
 import { isScreenShown } from '#kit/screen'
 import type { Account } from '#relay/sign-in'
 import { appNames } from '#rules/app-names'
+import type { NoticeRecord, NotifyType } from '#rules/notices'
 
 /** A sign-in at a provider has ended well: only the server's word, which this is, makes a connector a connected one. */
 export function accountConnected(account: Partial<Account> & { grantedScopes?: string[] }): void {
@@ -30,7 +31,7 @@ export function accountConnected(account: Partial<Account> & { grantedScopes?: s
   else {
     markConnected(id, account)
     noteConnectors('')
-    if (!isSeen()) notify20('done', `${connFind76(id)?.name ?? id} is connected.`)
+    tell('done', `${connFind76(id)?.name ?? id} is connected.`)
     goOn(id, account)
   }
 }
@@ -57,7 +58,15 @@ export async function servicesCameBack(services: readonly string[]): Promise<voi
 /** A sign-in may end in another window than the one with the list, where nothing else would tell of it. */
 export function tellOfSignIn(message: string): void {
   noteConnectors(message)
-  if (!isSeen()) notify20('action', message)
+  tell('action', message)
+}
+
+let told: NoticeRecord | null = null
+
+/** A phone stops the clock of a page that nobody sees: what was said when the sign-in began would still stand there, above its end. */
+function tell(type: NotifyType, text: string): void {
+  if (told) takeBack(told)
+  told = isSeen() ? null : notify20(type, text)
 }
 
 const isSeen = () => ['connectors', 'connDetail76'].some(isScreenShown)

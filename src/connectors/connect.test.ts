@@ -57,8 +57,9 @@ test.each([
   expect(connState76(id)).toBe('pending')
   arrives(order)
   expect(connectorRecord(id)).toMatchObject({ state: 'connected', email: 'ann@mail.example', service: id })
-  // No list is open that would show it.
-  expect(document.getElementById('notify20')!.textContent).toContain('is connected.')
+  // No list is open that would show it. That one has to sign in is told no longer.
+  const notices = Array.from(document.querySelectorAll('#notify20 .notice'), ({ textContent }) => textContent)
+  expect(notices).toEqual([expect.stringContaining('is connected.')])
 })
 
 test.each(['github', 'hootsuite'])('%s is signed in to at its own page, also where a key would do', async (id) => {

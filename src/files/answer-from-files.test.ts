@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { composeFileAnswer65 } from '#files/answer-from-files'
+import { asUnseen, composeFileAnswer65 } from '#files/answer-from-files'
 import { attachmentStatsLine65 } from '#files/found-in-file'
 
 const pdf = { name: 'lease_[1].pdf', size: 2_621_440, pageCount20: 1, text: `[Page 1]\n${'a'.repeat(991)}` }
@@ -43,4 +43,12 @@ test('a file whose text lies in the store was read, and is a source', async () =
   const letter = { name: 'letter.txt', size: 36, attachmentId20: 'file_1', contentLength20: 36 }
   const answer = await composeFileAnswer65('When?', [letter], 'In May.')
   expect(answer).toMatch(/Ready[\s\S]*Source: letter\.txt$/)
+})
+
+test.each([
+  ['', /Not read(?![\s\S]*Source:)/],
+  ['TOP IS BLUE', /Partial[\s\S]*Source: wall\.jpg$/],
+])('a picture with the words “%s” that no model could look at was not read beyond these', async (text, told) => {
+  const photo = { name: 'wall.jpg', size: 10, dataUrl: 'data:image/jpeg;base64,AA==', text }
+  expect(await composeFileAnswer65('What is it?', [asUnseen(photo as never)], 'A wall.')).toMatch(told)
 })

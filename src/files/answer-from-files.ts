@@ -34,6 +34,12 @@ export function attachmentProcessedBlock65(files: readonly Attachment[]): string
   return lines.length > 0 ? ['**Document successfully processed**', ...lines].join('\n') : ''
 }
 
+/** Of a picture at most its words were read. Called "read", it would belie the line that nobody has looked at it. */
+export function asUnseen(file: Attachment): Attachment {
+  const isPicture = file.dataUrl || file.videoFrames
+  return isPicture ? { ...file, dataUrl: '', videoFrames: [], readPartial20: true } : file
+}
+
 /** How an answer begins that had to do without the document. */
 const disclosure = "I couldn't read the document just now — answering from what you sent:"
 const places = /\[(?:(?:Page|Slide) \d+|Section: [^\]\n]+)\]/

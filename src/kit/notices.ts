@@ -23,6 +23,12 @@ export function notify20(first: string, second?: string): NoticeRecord | null {
   return notice
 }
 
+/** What it says has come to its end. */
+export function takeBack(notice: NoticeRecord): void {
+  const row = findId('notify20')?.querySelector<HTMLElement>(`[data-nid="${notice.id}"]`)
+  if (row) takeAway(row)
+}
+
 /** Puts something above the composer, which grows with what is written there, below what stands there already. */
 export function addNotice(notice: HTMLElement, part: HTMLElement | null = findId('notices')): void {
   makeRoomFor(notice)

@@ -1,7 +1,6 @@
 import { carriesAnswer } from '#chats/row-parts'
 import type { Chat, Message } from '#core/records'
-import { composeFileAnswer65 } from '#files/answer-from-files'
-import type { Attachment } from '#files/attachment'
+import { asUnseen, composeFileAnswer65 } from '#files/answer-from-files'
 import { atDesk } from '#files/desk/call'
 import { filesSays } from '#files/says'
 import { noteFor } from '#files/tables/note-of-figures'
@@ -43,10 +42,6 @@ export async function composeFileReply(turn: AnsweringTurn): Promise<void> {
     answer.content += `\n\n${filesSays(chat)('sent.unreadable', { name: literal(name), isRefused })}`
   if (answer.content !== reply) answer.bareText = reply.trim()
 }
-
-/** Of a picture at most its words were read. Called "read", it would belie the line that nobody has looked at it. */
-const asUnseen = (file: Attachment): Attachment =>
-  file.dataUrl || file.videoFrames ? { ...file, dataUrl: '', videoFrames: [], readPartial20: true } : file
 
 /** A later question about a table gets its answer as it is, and a word only where a number in it is made up. */
 async function remarkOnFigures(answer: Message, told: string, chat: Chat): Promise<void> {
