@@ -43,6 +43,7 @@ test.each([
 test.each([
   ['2 milk', 'make that 2 milks', null],
   ['2 milks', 'make that 2 milks', ['2 milks']],
+  ['cake, candles (8), juice', 'list for the party: cake, candles (8), juice', ['cake', 'candles (8)', 'juice']],
 ])('“%s”, which a model writes for “%s”, is never cut within a word', (what, clause, things) =>
   expect(thingsSaid(what, clause)).toEqual(things),
 )

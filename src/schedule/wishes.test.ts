@@ -522,6 +522,15 @@ test.each([
 })
 
 test.each([
+  'vitamin D once a week, on sunday morning',
+  'vitamina D uma vez por semana, ao domingo de manhã',
+  'vitamine D une fois par semaine, le dimanche matin',
+])('“%s” is every Sunday, and needs no question', (text) => {
+  const { order } = wishes.find(({ name }) => name === 'reminder')!
+  expect(order!({ time: 'every Sunday 9:00', what: 'Vitamin D' }, text)!.reminderMeant?.isMore).toBeUndefined()
+})
+
+test.each([
   ['every 2 weeks on Monday 19:00', undefined],
   // A small model has left out the half of it.
   ['every Monday 19:00', true],

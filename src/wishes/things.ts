@@ -71,8 +71,14 @@ export function thingsSaid(what: string, clause: string): string[] | null {
   const isBehindHead = /[:：]\s*$/.test(clause.slice(0, at))
   const isUnparted = named.length === 1 && bareWords(named[0]) > (isBehindHead ? 2 : 3)
   if (isOpen || isUnparted || named.length === 0) return null
-  const things = named.flatMap((words) => (words ? clause.slice(words[0]!.start, words.at(-1)!.end) : []))
+  const things = named.flatMap((words) => (words ? withBracket(clause, words[0]!.start, words.at(-1)!.end) : []))
   return things.length === named.length ? things : null
+}
+
+/** "Candles (8)": the bracket that closes is no part of a word. */
+function withBracket(clause: string, start: number, end: number): string {
+  const isOpen = /\([^()]*$/.test(clause.slice(start, end)) && clause[end] === ')'
+  return clause.slice(start, isOpen ? end + 1 : end)
 }
 
 function bareWords(words: readonly Piece[] | null = []): number {

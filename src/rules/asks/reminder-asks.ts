@@ -139,7 +139,7 @@ const leastApart = 4
  */
 export function saysMoreOfTime(message: string, thing: string, isOnce = false): boolean {
   if (isRelative(message)) return false
-  const said = message.replace(beginsNow, ' ')
+  const said = message.replace(beginsNow, ' ').replace(oncePer, ' ')
   const rest = timesIn(said).reduceRight((left, { start, end }) => `${left.slice(0, start)} ; ${left.slice(end)}`, said)
   const own = new Set(thing.toLowerCase().match(/[\p{L}\p{M}\d]+/gu))
   const pieces = piecesOf(rest).filter(({ start, end }) => !own.has(rest.slice(start, end).toLowerCase()))
@@ -174,6 +174,10 @@ export function saysMoreOfTime(message: string, thing: string, isOnce = false): 
 /** "Every other Thursday, starting this week" begins when it would anyway. */
 const beginsNow =
   /(?<!\p{L})(?:(?:starting|beginning|from|as of)(?: from)? (?:this week|today|now)|ab (?:dieser woche|heute|jetzt|sofort)|(?:empezando|a partir de|desde) (?:esta semana|hoy|ahora|ya)|(?:à partir de|dès) (?:cette semaine|aujourd['’]hui|maintenant)|(?:da|a partire da) (?:questa settimana|oggi|ora)|a partir d(?:esta semana|e hoje|e agora))(?!\p{L})/giu
+
+/** "Once a week, on Sunday morning" is every Sunday. */
+const oncePer =
+  /(?<!\p{L})(?:once (?:a|per|every|each) (?:week|day)|ein ?mal (?:die|pro|in der|am) (?:woche|tag)|una vez (?:(?:a la|por) semana|al d[ií]a)|une fois par (?:semaine|jour)|una volta (?:(?:a|alla) settimana|al giorno)|uma vez (?:(?:por|na) (?:semana|dia)|ao dia))(?!\p{L})/giu
 
 const nights = /^(?:ni(?:te|ght)s?|mornin|evenin|arvo)$/
 const pointing = /^(?:(?:es|est|aquell|mism|mesm|stess|quest|ess)[ae]|quella?|quell'|cette|même|de[rm]|diese[rm]?)$/

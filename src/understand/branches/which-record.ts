@@ -131,9 +131,9 @@ const datesSaid = (text: string) =>
  */
 function trueTo({ chat, text }: Asked, proposed: string, read: string = ''): string {
   const heard = [text, read, ...chat.messages.slice(-8).map(({ content }) => content ?? '')]
-  // "Jot that down with the time"
-  const { h, mi } = partsIn(Date.now(), userZone())
-  const now = [h, h % 12, mi].flatMap((number) => [`${number}`, twoDigits(number)])
+  // "Jot that down with the time", and "Bees, 5 April: …" of today
+  const { y, mo, d, h, mi } = partsIn(Date.now(), userZone())
+  const now = [h, h % 12, mi, d, mo, y].flatMap((number) => [`${number}`, twoDigits(number)])
   const said = new Set([
     ...heard.flatMap((one) => [...numbersIn(one), ...numbersSaid(one)]),
     ...clocksSaid(text),
