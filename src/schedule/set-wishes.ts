@@ -107,7 +107,7 @@ export const newReminder: Wish = {
       ((chat?.messages.length ?? 0) > 1 || text.includes(',')) && (!text || (!found.again && leansOnTalk(text, clause)))
     )
   },
-  isOfPartBefore: (found, clause, chat) => reminderOf(withoutHow(found), chat, clause)?.text === '',
+  isPart: (found, clause, chat) => reminderOf(withoutHow(found), chat, clause)?.text === '',
   // "When I haven't written for an hour" refuses nothing.
   needsNoOrder: (_, clause, chat) =>
     Boolean(

@@ -40,11 +40,15 @@ function comesDaysApart({ one, at }: ThisTime): boolean {
 
 const later = (one: ThisTime, other: ThisTime) => (other.at > one.at ? other : one)
 
-/** With those of its hours that have come for the last time. Of these, none knows of what is still to come. */
+/**
+ * With those of its hours that have come for the last time. Of these, none knows of what is still to come. Of two hours of each day, one may be meant
+ * alone: "the morning drops".
+ */
 function allTimes(task: Task): Task[] {
   const set = setOf(task)
   const lately = set ? cameLately().filter((one) => setOf(one) === set) : []
-  const all = [task, taskOfCopy(task.copy?.localId ?? '')].flatMap((one) => (one ? wholeOf(one) : []))
+  const { localId = '', delivered } = task.copy ?? {}
+  const all = [task, delivered ? taskOfCopy(localId) : null].flatMap((one) => (one ? wholeOf(one) : []))
   return [...new Map([...lately, ...all.toReversed()].map((one) => [one.id, one])).values()]
 }
 

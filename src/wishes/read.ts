@@ -1,6 +1,4 @@
 import type { Chat } from '#core/records'
-import { timesIn } from '#rules/asks/reminder-asks'
-import { saysOnly } from '#wishes/answers'
 import { fits, wholly } from '#wishes/forms'
 import { isPrivate } from '#wishes/private'
 import { is, type Mark, type Piece, type Said, said } from '#wishes/said'
@@ -35,15 +33,10 @@ export function read(message: string, chat?: Chat, takes: (wish: Wish) => boolea
   const orders = (!isPrivate(message) && (repeatedIn(words.text, chat) ?? ordersOf(words, chat))) || []
   // "Make a PDF of this and remind me to send it" says itself what is to be sent.
   const isOpen = ({ wish, found, clause }: Ordered, at: number) => at === 0 && wish.leavesOpen?.(found, clause, chat)
-  const isMeant = orders.every(({ wish }) => takes(wish)) && !orders.some(isOpen) && !orders.some(isDayOfNext)
+  const isMeant = orders.every(({ wish }) => takes(wish)) && !orders.some(isOpen)
   const sure = isMeant ? orders.reduce<Ordered[]>((before, next) => inOne(before, next, words.text), []) : []
   return { sure, likely: sure.length > 0 ? [] : likelyIn(words, chat) }
 }
-
-/** "Remind me tomorrow and on Friday at 8 to take my drops" isn't "Remind me tomorrow" with another order behind it. */
-const isDayOfNext = ({ wish, clause }: Ordered, at: number, orders: readonly Ordered[]): boolean =>
-  orders[at + 1]?.wish === wish && saysOnly(clause, 'remind', 'alarm', 'time', 'little') && !isAnyHour(clause)
-const isAnyHour = (clause: string) => timesIn(clause).some(({ said: { clock, fromNow } }) => clock || fromNow)
 
 /** What a part of a message orders by its words, though "it" and "there" may be open: for what a model has left undone. */
 export const orderedAsSaid = (part: string, chat?: Chat): Ordered[] =>
@@ -52,10 +45,11 @@ export const orderedAsSaid = (part: string, chat?: Chat): Ordered[] =>
 function ordersOf(words: Said, chat?: Chat): Ordered[] | null {
   const orders = wholly(words, (pieces, text) => orderIn(pieces, text, chat))
   const isCut = orders?.some(
-    ({ wish, found, clause }, at) => wish === orders[at - 1]?.wish && wish.isOfPartBefore?.(found, clause, chat),
+    ({ wish, found, clause }, at) =>
+      [orders[at - 1], orders[at + 1]].some((beside) => beside?.wish === wish) && wish.isPart?.(found, clause, chat),
   )
   if (!isCut) return orders
-  // "Water the orchid every Sunday, remind me at 10" is one order.
+  // "Water the orchid every Sunday, remind me at 10" is one order, and so is "Remind me tomorrow and on Friday at 8 to …".
   const whole = orderIn(words.pieces, words.text, chat)
   return whole && [whole]
 }

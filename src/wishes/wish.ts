@@ -97,8 +97,8 @@ export interface Wish {
    * of the order before them have their names there.
    */
   leavesOpen?(found: Found, clause: string, chat?: Chat): boolean
-  /** It names nothing of its own: right behind another order of its kind it is said of that one. */
-  isOfPartBefore?(found: Found, clause: string, chat?: Chat): boolean
+  /** It names nothing of its own: right beside another order of its kind it is said of that one. */
+  isPart?(found: Found, clause: string, chat?: Chat): boolean
   /**
    * Whether it needs no order: it only shows something, is wished by telling it ("The passport is done"), or answers what
    * was asked.

@@ -146,13 +146,16 @@ export function timeOnOldDay({ said }: SpokenTime, former: number, zone: string)
   return hour.h >= 24 ? null : hourOfDay(hour)
 }
 
-/** "At six" is in the morning where it was at seven before. */
+/** "At six" is in the morning where it was at seven before. From nine, "at three" is in the afternoon: few get up for it in the night. */
 export function hourCloseTo(clock: NonNullable<Said['clock']>, former: number, zone: string): typeof clock {
   const old = partsIn(former, zone)
-  const distance = (h: number) => Math.abs(h * 60 + clock.mi - old.h * 60 - old.mi)
+  const distance = (h: number) => Math.abs(h * 60 + clock.mi - old.h * 60 - old.mi) * (h < dawn ? 2 : 1)
   const [first, other] = [clock.h % 24, (clock.h + 12) % 24] as const
-  return { ...clock, h: clock.isExact || distance(first) <= distance(other) ? first : other, isExact: true }
+  const isFirst = distance(first) < distance(other) || (distance(first) === distance(other) && first > dawn)
+  return { ...clock, h: clock.isExact || isFirst ? first : other, isExact: true }
 }
+
+const dawn = 6
 
 /** "One at night" is the 25th hour of the day before. */
 const hourOfDay = ({ h, mi }: Pick<WallTime, 'h' | 'mi'>) => hourText({ h: h % 24, mi })
