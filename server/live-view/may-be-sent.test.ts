@@ -1525,3 +1525,16 @@ test.each(['https://a.example/', 'https://press.example/'])(
     ])
   },
 )
+
+test('what goes out second as one types is read as well where it says more than the first', async () => {
+  gate = openRequestGate({ addressNow: () => 'https://a.example/', wordsNow: async () => 'Street' })
+  begin('', { ...read, isTyping: true, filled: [['Street', 'Mill Lane']] })
+  const counts: number[] = []
+  for (const more of ['', '', '&skip=confirmed']) {
+    send('/streets', `q=Mill+Lane${more}`)
+    await gathered()
+    counts.push(gate.held().length)
+    for (const { id } of gate.held()) await gate.answer(id, 'look')
+  }
+  expect(counts).toEqual([1, 0, 1])
+})

@@ -107,6 +107,8 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
   const counts = new Map<string, number>()
   /** By what it was read for, what has stood in the page then: a banner that turns comes back. */
   const known = new Map<string, readonly TextRead[]>()
+  /** What was sent as one typed, and somebody has read. */
+  const heard = new Map<string, readonly string[]>()
   let isPageRead = false
   const isLook = ({ isForeseen }: Cause) => isForeseen === 'read' || isForeseen === 'seen'
   const stateOf = ({ at }: Cause) => groups.get(`press ${at}`)?.state
@@ -146,9 +148,10 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
     group.told = all.toSorted((one, other) => rankOf(cause, other) - rankOf(cause, one))
     const [main, ...others] = group.told as [One, ...One[]]
     const isDeed = all.some(({ judged }) => judged.weight === 'deed')
-    // A page that was only opened has told its site by that all that it fetches for.
+    // A page that was only opened has told its site by that all that it fetches for. As one types, what is sent next may be an order.
     const isMore = () =>
-      phase === 'page' && !cause.isByPage && all.some((one) => !one.judged.isHabit && saysMoreThanKnown(cause, one))
+      (phase === 'typing' || (phase === 'page' && !cause.isByPage)) &&
+      all.some((one) => !one.judged.isHabit && saysMoreThanKnown(cause, one, heard.get(key)))
     const isKnown = phase !== 'press' && !isDeed && group.news.length === 0 && !isMore()
     group.question = isKnown ? undefined : ask({ ...group, isByPage: phase === 'page', main, others })
     // The answer is known.
@@ -170,6 +173,8 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
     if (say === 'look') {
       counts.set(key, (counts.get(key) ?? 0) + 1)
       const read = { text: group.words, formOf: counted }
+      if (phase === 'typing')
+        heard.set(key, [...(heard.get(key) ?? []), ...told.flatMap((one) => [wayOf(one), ...linesAlong(one)])])
       if (phase !== 'press' && !news.includes('')) known.set(key, [...(known.get(key) ?? []), read].slice(-mostTexts))
     }
     if (phase === 'page') isPageRead = true
@@ -243,6 +248,7 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
       groups.clear()
       counts.clear()
       known.clear()
+      heard.clear()
     },
   }
 }
@@ -288,18 +294,22 @@ const mostTold = 3
 const isTyped = ({ isTyping, label, filled }: Cause, { weighed: { request } }: One): boolean =>
   isTyping === true && (!label || filled.some(([, text]) => holds(request, text, true)))
 
+const linesAlong = ({ weighed: { request } }: One) => request.values.map((pair) => pair.join(': '))
+const wayOf = ({ weighed: { request } }: One) => `${request.method} ${request.url.replace(/[?#].*/s, '')}`
+
 /** Seconds after a press, or once an order is through, a mere picture may take “club: gold” along, and its page say nothing of that. */
-function saysMoreThanKnown(cause: Cause, { weighed: { request } }: One): boolean {
+function saysMoreThanKnown(cause: Cause, one: One, heard: readonly string[] = []): boolean {
+  const { request } = one.weighed
   const { url } = cause.page
   const told = [cause.label, textOn(cause), ...cause.filled.flat()].join('\n')
   const { host, pathname } = new URL(request.url)
   const isCounter = has(wordsIn(pathname), says.counts)
-  const along = request.values
-    .map((pair) => pair.join(': '))
-    .filter((line) => !isCounter || !isOfCount(line, `${told}\n${url}`))
+  const isKnown = (line: string) => heard.includes(line) || (isCounter && isOfCount(line, `${told}\n${url}`))
+  const along = linesAlong(one).filter((line) => !isKnown(line))
   return (
     siteOf(url) === siteOf(request.url) &&
-    (along.some((line) => mayBegin(line, told)) || saysByItsWay(request.method, host + pathname, told))
+    (along.some((line) => mayBegin(line, told)) ||
+      (!heard.includes(wayOf(one)) && saysByItsWay(request.method, host + pathname, told)))
   )
 }
 
