@@ -26,7 +26,9 @@ import { isSearchField } from '#rules/pages/unclear-requests'
  */
 export function asks(f: Facts): boolean {
   const { it, last, label, binding, promise } = f
-  if (it.isQuery && (isQuestion(f) || (promise !== 'deed' && isStored(f)))) return true
+  // Nobody sends a question to delete.
+  const mayAsk = /^(?:GET|POST|SEND)$/.test(it.method)
+  if (mayAsk && it.isQuery && (isQuestion(f) || (promise !== 'deed' && isStored(f)))) return true
   const isOrder =
     binding === 'delete' ||
     wants.toSave.test(label) ||
