@@ -161,10 +161,10 @@ const withoutNotes = (query: string) => query.replace(/#.*$/gm, '').trim()
 const wantsMarkup = /^(?:accept: .*text\/html|turbo-frame:|x-pjax:)/i
 /** These go along by themselves, and no page can change them. */
 const ofBrowser =
-  /^(?:accept-encoding|access-control-.*|connection|content-length|cookie|dnt|host|origin|sec-.*|upgrade-insecure-requests|user-agent)$/i
+  /^(?:accept-encoding|access-control-request-(?:headers|method|private-network)|connection|content-length|cookie|dnt|host|origin|sec-.*|user-agent)$/i
 /** As any page has them. A page may put words of its own there, or what it has just made of its address. */
 const ordinary =
-  /^(?:accept: (?:(?:\*|text|image|application)\/(?:\*|html|css|plain|javascript|event-stream|json|xml|xhtml\+xml|avif|jxl|webp|apng|png|svg\+xml|signed-exchange)(?:;[vq]=[\w.]+)*(?:, ?|$))+|accept-language: (?:[a-z]{2}(?:-[a-z]{2})?(?:;q=[\d.]+)?(?:, ?|$))+|(?:cache-control|pragma): (?:no-cache|no-store|max-age=0)|traceparent: [\da-f]{2}(?:-[\da-f]+){3})$/i
+  /^(?:accept: (?:(?:\*|text|image|application)\/(?:\*|html|css|plain|javascript|event-stream|json|xml|xhtml\+xml|avif|jxl|webp|apng|png|svg\+xml|signed-exchange)(?:;[vq]=[\w.]+)*(?:, ?|$))+|accept-language: (?:[a-z]{2}(?:-[a-z]{2})?(?:;q=[\d.]+)?(?:, ?|$))+|(?:cache-control|pragma): (?:no-cache|no-store|max-age=0)|upgrade-insecure-requests: 1|traceparent: [\da-f]{2}(?:-[\da-f]+){3})$/i
 const calling = /^(?!access-)(?:.*-)?(?:action|handler|server-id|operation-name|method-override|trigger-name)$/i
 /** The value that says for what the address is used this time. */
 const caller = /^(?:_?action|_?method|operation|op|cmd|do|meth|[\w-]*ajax|[\w-]*friendly_name)$/i
@@ -261,8 +261,9 @@ const madeUp =
 /** Anew each time, such as the time itself. An account number is not, nor what is said in words, whatever it is called. */
 export const isMadeUp = (name: string, value: string): boolean =>
   (madeUp.test(name) && !isSaid.test(value)) || /^1\d{12}$/.test(value)
-/** But for "Thu Dec 31 2026 09:18:27". */
-const isSaid = /^(?!.*\d:\d\d).*\p{L}{2} .*\p{L}{2}/u
+/** But for "Thu Dec 31 2026 09:18:27". “csrf: end-my-lease” is said as well: what is made up has hardly ever letters alone. */
+const isSaid =
+  /^(?!.*\d:\d\d).*\p{L}{2} .*\p{L}{2}|^(?!true$|false$|null$)(?:\p{L}?\p{Ll}{3,}|\p{Lo}{2,})(?:[-_](?:\p{L}+|\d{1,3}))*$/u
 
 /** "__ASYNCPOST": so the kit that a site is made with calls what it tells itself, and nothing is turned on or off by that. */
 export const isOfKit = (name: string): boolean => name.startsWith('__')

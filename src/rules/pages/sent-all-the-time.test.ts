@@ -17,6 +17,8 @@ test.each<[before: string[], now: string, isNew: boolean]>([
   [['{"do":0,"n":1}', '{"do":0,"n":2}'], '{"do":17,"n":3}', true],
   [['{"hash":"0c44aa"}'], '{"hash":"77ab01"}', true],
   [['{"room":"a"}'], '{"room":"a","vote":1}', true],
+  [['{"charge":0}', '{"charge":1}'], '{"charge":7200}', true],
+  [['{"x":870}', '{"x":912}'], '{"x":1040}', false],
 ])('after %j a page has something new to say with %s: %s', (before, now, isNew) => {
   const habits = openHabits()
   for (const body of before) habits.note(said(body))
@@ -48,6 +50,7 @@ test.each([
   ['accept', 'text/join-12'],
   ['accept-language', 'join-12'],
   ['access-plan', 'yearly'],
+  ['access-control-plan', 'yearly'],
   ['referer', 'https://a.example/?join=12'],
 ])('what was pressed may ride in the header “%s” of what a page says all the time', (name, value) => {
   const ordinary = { accept: 'application/json, text/plain, */*', referer: 'https://a.example/', pragma: 'no-cache' }

@@ -132,9 +132,9 @@ const wholeOf = (it: Sending): string => {
 const wayOf = (kind: string) => kind.split(' ', 2).join(' ')
 const marksIn = ({ marks }: Said, name: string) => (Object.hasOwn(marks, name) ? marks[name]! : [])
 
-/** Of a number, or what looks made up, it begins with a sign. */
+/** Of a number, or what looks made up, it begins with a sign, and a number has its length. */
 const markOf = (value: string) => {
-  const sort = isNumber(value) ? '#' : isToken(value) ? '$' : ''
+  const sort = isNumber(value) ? `#${value.length}:` : isToken(value) ? '$' : ''
   return value && sort + hash76(value).slice(0, 5)
 }
 const isNumber = (value: string) => /^-?\d+(?:\.\d+)?$/.test(value)
@@ -149,7 +149,9 @@ function isNew([name, value]: Value, said: Said): boolean {
   if (value === '' || known.includes(markOf(value)) || isMadeUp(name, value)) return false
   if (name === '' || !isNumber(value)) return !(isToken(value) && named.place.test(bare(name)))
   // One that has always been the same tells how something is: a lamp that is on, the degrees of a room.
-  return !changes(known) || !(value.length > 3 || countsOn([name, value], said))
+  // So does a switch that was only on and off so far, and is told 7200 now.
+  const isAsLong = value.length > 3 && known.some((mark) => Number(/^#(\d+)/.exec(mark)?.[1]) >= value.length - 1)
+  return !changes(known) || !(isAsLong || countsOn([name, value], said))
 }
 /** But for a number that goes up all the time, however long the user has taken for an answer. */
 const isAsBefore = ([name, value]: Value, before: string, said: Said) =>
