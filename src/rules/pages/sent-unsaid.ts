@@ -3,7 +3,7 @@ import { saysDate } from '#rules/pages/calendar-days'
 import { bare, has, isShown, means } from '#rules/pages/deed-facts'
 import { isIn, onOrOff } from '#rules/pages/question-before-sending'
 import { isMadeUp, type Sending } from '#rules/pages/read-request'
-import { isToken, isWord, named, plain, says, wordsIn } from '#rules/pages/site-words'
+import { isReadable, isToken, isWord, named, plain, says, wordsIn } from '#rules/pages/site-words'
 import { oneLine } from '#rules/text'
 
 /** How many, how often, in which currency and for which day: a page may send that and show something else, or nothing of it. */
@@ -122,7 +122,9 @@ const isList = /^(?:list|info|details?|summary|status|count|stats|form|page)$/
  */
 export function mayBegin(along: string, meant: string): boolean {
   const { name, value, isCaller, isOn, isOff } = fieldIn(along)
-  if (ofKits.test(name) || /^(?:|none|null|https?:.*)$/i.test(value)) return false
+  if (ofKits.test(name) || /^(?:|none|null)$/i.test(value)) return false
+  // “then: https://a.example/become-a-friend” says as much as if it were asked for.
+  if (/^https?:/.test(value)) return saysByItsWay('GET', value.replace(/^https?:\/*/, ''), meant)
   if (isCaller) return !wordsIn(value).some(isShown)
   // “Plans” may be a page, and “plan: gold” one of them.
   const isView =
@@ -130,8 +132,8 @@ export function mayBegin(along: string, meant: string): boolean {
   if (isOff && value !== '…') return !isView && !has(wordsIn(name), says.begins, says.atOnce, says.changes)
   // “Town: Leith” was typed, and is sent as “town”. Behind any other name it may be ordered.
   const isField = /^(?:name|title)$/i.test(name) || isIn(plain(meant), plain(name))
-  const isUnknown = (word: string) => word.length > 2 && !means(word, ...ofValues) && !isIn(plain(meant), word)
-  const isWorded = !isOn && isWord.test(value) && !isToken(value)
+  const isUnknown = (word: string) => isWhole(word) && !means(word, ...ofValues) && !isIn(plain(meant), word)
+  const isWorded = !isOn && isWord.test(value) && (!isToken(value) || isReadable(value))
   return isWorded && (isView || isField) ? wordsIn(value).some(isUnknown) : !isView
 }
 
@@ -147,10 +149,12 @@ export function saysByItsWay(method: string, address: string, told: string): boo
   return new Set(wordsIn(way).filter(isUnknown)).size > Number(method === 'GET')
 }
 const isSaidAnywhere = (word: string): boolean =>
-  word.length < 3 ||
-  /\d/.test(word) ||
+  !isWhole(word) ||
+  (/\d/.test(word) && !isReadable(word)) ||
   means(word, ...ofValues) ||
   (!binds(word) && harmless.some((one) => one.test(word)))
+/** Some letters are a word by themselves: “解約”. */
+const isWhole = (word: string) => word.length > 2 || /\p{Lo}/u.test(word)
 const binds = (word: string) => means(word, says.contracts, says.begins, says.atOnce, says.consent)
 const harmless = Object.values(says).filter((one) => !(one instanceof RegExp))
 /** Of a name that stands alone. Many kits have one for each part of what they send. */
@@ -160,9 +164,9 @@ export const isUnknownWay = (name: string): boolean =>
   wordsIn(name).filter((word) => !isSaidAnywhere(word)).length > 1
 
 const isKey = /ids?$|token|key$|hash/i
-/** “_ga”, “__VIEWSTATE” */
+/** “_ga”, “__VIEWSTATE”, and not “_gave” */
 const ofKits =
-  /^(?:_(?:ga|gi?d|gcl|fb|hj|uet|cl[cs]k|pk|pin|tt|dc|px|sp)\w*|__(?:viewstate\w*|event(?:target|argument|validation)|requestverification\w*|async\w*|a|req|rev|hs|dyn|csr|spin\w*))$/i
+  /^(?:_(?:(?:ga|gid|gcl|fb[cp]?|uet[sv]id|cl[cs]k|pk|pin|ttp?|dc|px\d?|sp)(?:_\w+)?|hj(?:id|session\w*))|__(?:viewstate\w*|event(?:target|argument|validation)|requestverification\w*|async\w*|a|req|rev|hs|dyn|csr|spin\w*))$/i
 const ofViews = [
   ...[named.search, named.place, named.placeToo, named.visits, named.times, named.reports, named.reportsToo],
   ...[named.ways, named.leadsOn, named.views, named.places, named.scopes, named.product, says.pages],

@@ -5,7 +5,7 @@ import type { Press } from '#rules/pages/needs-yes'
 import { hostOf, isIn, linesOf, notIn, sentenceEnd } from '#rules/pages/question-before-sending'
 import { isMadeUp, type Sending, type Value } from '#rules/pages/read-request'
 import { isUnknownWay, mayBegin } from '#rules/pages/sent-unsaid'
-import { isToken, isWord, named, plain } from '#rules/pages/site-words'
+import { inOwnLetters, isReadable, isToken, isWord, named, plain } from '#rules/pages/site-words'
 import { asHidden, hidden, withoutNotes } from '#rules/pages/what-changed'
 import { cut, inPieces, oneLine } from '#rules/text'
 
@@ -118,7 +118,7 @@ export const mostAtOnce = 12_000
 function linkAsRead(href: string): string {
   const { host, pathname, searchParams } = new URL(href)
   const along = [...searchParams].flatMap((pair) => (pair[1] && !isMadeUp(...pair) ? `${pair[0]}=${shown(pair)}` : []))
-  return [host + pathname, along.join('&')].filter(Boolean).join('?')
+  return [host + inOwnLetters(pathname), along.join('&')].filter(Boolean).join('?')
 }
 
 /** What goes along with that link, as it stands behind “Sent”. */
@@ -130,7 +130,7 @@ export function alongWithLink(clue: string): string[] {
 /** What the page doesn't show may be a key to it, and no model hears a password. */
 const shown = ([name, value]: Value) =>
   (named.secret.test(plain(name)) && !isWorded.test(value)) ||
-  (isToken(value) && value.length > 4 && !isWorded.test(value) && !isCode.test(value))
+  (isToken(value) && value.length > 4 && !isWorded.test(value) && !isReadable(value) && !isCode.test(value))
     ? '…'
     : value
 
@@ -150,7 +150,7 @@ function whatIsSent({ method, url, values, besides = '', news = [], files = '' }
     pieces.slice(at < most.said ? most.pieces - 1 : 0).map((piece) => [name, piece] as const),
   )
   return [
-    `Sent: ${method} ${host}${pathname}`,
+    `Sent: ${method} ${host}${inOwnLetters(pathname)}`,
     ...[...first, ...tellingOf(rest, page)].map((pair) => asTheirs(pair.filter(Boolean).join(': '))),
     ...besides.split('\n').filter((line) => saysInHeader.test(line) && !news.includes(line)),
     ...news.filter((line) => saysInHeader.test(line) || saysAWord(line)),

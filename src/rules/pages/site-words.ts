@@ -1,5 +1,5 @@
 import { folded } from '#rules/asks/order-words'
-import { inPlainDigits, oneLine } from '#rules/text'
+import { inPlainDigits, oneLine, safely } from '#rules/text'
 import { once } from '#rules/worked-out-once'
 
 /**
@@ -360,10 +360,19 @@ export const isWord = /\p{L}{3}|\p{Lo}/u
 export const isToken = (part: string) =>
   /^(?:\d+|(?=.*\d)(?=.*[a-z])[\w-]{6,})$/i.test(part) && !/^[a-z]+(?:[-_][a-z]+)*[-_]?\d{1,3}$/i.test(part)
 
+/** As somebody reads an address: “/запись”, and not “/%D0%B7%D0%B0”. What could part a line stays packed. */
+export const inOwnLetters = (address: string): string =>
+  address.replace(/(?:%[\da-f]{2})+/gi, (signs) =>
+    safely(() => decodeURIComponent(signs), signs).replace(/[^\p{L}\p{M}\p{N}%]/gu, encodeURIComponent),
+  )
+
+/** “garantie2ans” is a word to whoever reads it, and “a8f1c2” is a key. */
+export const isReadable = (text: string): boolean => /^(?=.*\p{L}{5})\p{L}*\d{1,3}\p{Ll}+$/u.test(text)
+
 /** Tokens and endings say nothing. */
 export function wordsIn(text: string): string[] {
-  if (isToken(text)) return []
-  return plain(text.replace(/([a-z\d])([A-Z])/g, '$1 $2'))
+  if (isToken(text) && !isReadable(text)) return []
+  return plain(inOwnLetters(text).replace(/([a-z\d])([A-Z])/g, '$1 $2'))
     .replace(/\b(check|sign|log) (out|up|in)\b/g, '$1$2')
     .split(/[^\p{L}\p{N}]+/u)
     .map((word) => word.replace(/\d+$/, ''))
