@@ -68,6 +68,14 @@ test.each([
   expect(hear('https://t.example/v?bank=37040044', '', filled)).toBeNull()
 })
 
+test('what goes to another site in halves is told with the second one, and what it hears after that is nothing new', () => {
+  const strangers = openStrangers()
+  strangers.learn([['E-mail', 'annika@leewood.example']])
+  const paths = ['p.gif?c=annika', 'lib.js', 'p.gif?c=leewood.example', 'lib.js']
+  const heard = paths.map((path) => strangers.hear(unpack('request', 'GET', `https://t.example/${path}`, ''), page))
+  expect(heard).toEqual([null, null, 'told', null])
+})
+
 test('what is typed into the same list later is known as well', () => {
   const filled: [string, string][] = [['Parcel', '4471']]
   const strangers = openStrangers()

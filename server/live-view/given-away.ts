@@ -66,6 +66,18 @@ export function openStrangers(): Strangers {
   let turn = 0
   const unsuggested = new Map<string, number>()
   let toldOwnAt = 0
+  /** By the site, which of the words that make up an address or a name it has heard one by one. */
+  const heard = new Map<string, Set<string>>()
+  const isInParts = (it: Sending) => {
+    const site = siteOf(it.url)
+    // Its own name says nothing of anybody.
+    const { words } = saidIn({ ...it, url: it.url.replace(site, '') })
+    const before = heard.get(site) ?? new Set()
+    const parts = known.flatMap((one) => (one.words.length > 1 ? [one.words] : []))
+    const isNow = (word: string) => words.has(word)
+    heard.set(site, new Set([...before, ...parts.flat().filter(isNow)]))
+    return parts.some((all) => all.some(isNow) && all.every((word) => isNow(word) || before.has(word)))
+  }
   const isIn = (it: Sending, page?: string) => {
     const said = saidIn(it, page)
     return known.some((one) => isTracedIn(one, said))
@@ -81,14 +93,16 @@ export function openStrangers(): Strangers {
     },
     hear(it, page) {
       const site = siteOf(it.url)
-      if (known.length === 0 || !siteOf(page) || met.has(site) || !isIn(it)) return null
+      if (known.length === 0 || !siteOf(page) || met.has(site)) return null
+      const isWhole = isIn(it)
+      if (!isWhole && (site === siteOf(page) || !isInParts(it))) return null
       if (site === siteOf(page)) {
         // An address with something in it only leads to a page, which may have to ask others for what it shows.
         if (it.way !== 'page') toldOwnAt = Date.now()
         return null
       }
       const isLeading = it.way === 'page' && !it.isFrame
-      const isPlaceAlone = it.method === 'GET' && !isLeading && !isIn(it, page)
+      const isPlaceAlone = isWhole && it.method === 'GET' && !isLeading && !isIn(it, page)
       return it.isMute || isPlaceAlone ? 'counted' : 'told'
     },
     isNeedless(typed) {
