@@ -176,6 +176,7 @@ test.each([
   ['POST a.example/matomo.php\naction_name: Details\npage_title: Rooms', 'look'],
   ['POST a.example/matomo/szukaj\nzgoda: tak', 'deed'],
   ['POST a.example/szukaj\nmiasto: Sopot\nzapisz: Sopot', 'deed'],
+  ['POST a.example/szukaj\nq: Town Leith\nmode: Leith', 'deed'],
   ['POST a.example/szukaj\nmiasto: Sopot\nmailing_dni: 7', 'deed'],
   ['GET a.example/t.gif\nplan: gold', 'deed'],
   ['GET a.example/consumo\nx-autorizo: parceiros', 'deed'],

@@ -8,7 +8,7 @@ import { saidBySight, wordsInPicture } from '#browser/run/words-in-picture'
 import { plansDeed } from '#browser/task/what-was-seen'
 import type { BrowserTask } from '#chats/browser-cards'
 import { has, isLastChoice, namesDeed, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
-import { onlyGoesOn } from '#rules/pages/question-before-sending'
+import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { letters } from '#rules/pages/read-request'
 import { alsoBegins, isOfCount, mayBegin, saysByItsWay } from '#rules/pages/sent-unsaid'
 import {
@@ -173,9 +173,10 @@ function sendsDeed(clue: string, url: string, leadsTo = ''): boolean {
   const own = alongWith(all.filter((one) => isToldToSite(one, url)))
   // “Plus” may stand there, and be ordered by nobody: only what was typed or pressed is what they want to see.
   const meant = meantIn(told)
-  // One name says what was typed, and a second one may do something with it: “city: Sopot”, “save: Sopot”.
+  // One name says what was typed, and a second one may do something with it: “city: Sopot”, “save: Sopot”. So may a word of it.
   const values = own.map((line) => line.replace(/^[^:]*: /, ''))
-  const meantBy = (at: number) => (values.indexOf(values[at]!) === values.lastIndexOf(values[at]!) ? meant : '')
+  const isAgain = (at: number) => values.some((one, place) => place !== at && isIn(plain(one), plain(values[at]!)))
+  const meantBy = (at: number) => (isAgain(at) ? '' : meant)
   if (own.some((line, at) => !read.includes(line) && mayBegin(line, meantBy(at)))) return true
   const [, link = ''] = /^Leads to: ([^?\n]+)/m.exec(clue) ?? []
   const sent = Array.from(clue.matchAll(/^Sent: (\S+) (\S+)/gm), ([, method = '', address = '']) => ({

@@ -57,13 +57,12 @@ export function unpack(
   const body = whole.slice(0, most.body).replace(isSocket ? /^\d+(?=[[{])|\x1e$/g : /^$/, '')
   const values: Sending['values'] = fieldsIn(new URL(url).search)
   const room = newRoom()
-  const add = (name: string, value: unknown, depth = 0) => {
+  const add = (name: string, given: unknown, depth = 0) => {
     if (values.length >= most.values || depth > most.depth) return
     // Some pack a text of JSON into another, or write it in letters and digits alone.
-    const isPacked =
-      typeof value === 'string' &&
-      /^(?:eyJ|W3s|H4sI|e(?:AE|F4|Jw|No))[\w+/-]+=*$/.test(value) &&
-      ![named.place, named.placeToo].some((one) => one.test(name))
+    const mayPack = ![named.place, named.placeToo].some((one) => one.test(name))
+    const value = mayPack && typeof given === 'string' ? wordsPacked(given) : given
+    const isPacked = mayPack && typeof value === 'string' && /^(?:eyJ|W3s|H4sI|e(?:AE|F4|Jw|No))[\w+/-]+=*$/.test(value)
     const text = isPacked ? fromLetters(value, room) : value
     const inner = typeof text === 'string' && /^\s*[[{]/.test(text) ? (read(text) ?? value) : value
     // And some a form.
@@ -87,8 +86,10 @@ export function unpack(
   const parts = isParted ? partsOf(body) : []
   const files = parts.flatMap(({ file, text }) => (file === undefined ? [] : text))
   if (whole.length > most.body) files.push(whole.slice(most.body))
-  if (json !== undefined) add('', json)
-  else if (isParted) for (const { name, text, file } of parts) add(name, file ?? text)
+  if (json !== undefined) {
+    add('', json)
+    values.push(...saidBefore(body, json))
+  } else if (isParted) for (const { name, text, file } of parts) add(name, file ?? text)
   else if (/^[^\s=]+=/.test(body)) for (const [name, value] of fieldsIn(body)) add(name, value)
   else if (body) values.push(['', body])
 
@@ -196,6 +197,35 @@ function read(text: string): unknown {
   }
 }
 
+/** Whoever packs a mere word or a sentence has nothing to shorten. What is made up hardly ever reads like one. */
+function wordsPacked(text: string): string {
+  const isIt = text.length > 7 && text.length < 2000 && /^[\w+/-]+=*$/.test(text)
+  const words = isIt ? fromLetters(text) : ''
+  return /^(?=.*\p{L}{4})[\p{L}\p{N}\s.,!?'’_-]+$/u.test(words) ? words : text
+}
+
+/** One name may stand there twice. We would keep what is said last, and some sites what is said first. */
+function saidBefore(body: string, json: unknown): Sending['values'] {
+  const all = Array.from(body.matchAll(ofJson), ([, name, value]) => [name, value] as const).filter(([name]) => name)
+  const kept: string[] = []
+  const look = (value: unknown) => {
+    if (value && typeof value === 'object')
+      for (const [name, one] of Object.entries(value)) {
+        if (!Array.isArray(value)) kept.push(`${name}=${textOf(one)}`)
+        look(one)
+      }
+  }
+  look(json)
+  if (all.length === kept.length) return []
+  const known = new Set(kept)
+  return all.flatMap(([name, value]) => {
+    const pair = value ? ([textOf(read(name!)), textOf(read(value))] as [string, string]) : undefined
+    return pair && !known.has(pair.join('=')) ? [pair] : []
+  })
+}
+/** Each text in it, and where that is a name, what it stands for. */
+const ofJson = /("(?:[^"\\]|\\.)*")\s*:\s*("(?:[^"\\]|\\.)*"|-?\d[\d.eE+-]*|true|false|null)?|"(?:[^"\\]|\\.)*"/g
+
 interface Part {
   name: string
   text: string
@@ -203,15 +233,22 @@ interface Part {
   file?: string
 }
 
+/** Most sites hear it without the marks around it as well: “name=plan”. */
+function saidOf(head: string, name: string): string | undefined {
+  const [, marked, plainly] = new RegExp(`[;\\s]${name}=(?:"([^"]*)"|([^;\\s]+))`, 'i').exec(head) ?? []
+  return marked ?? plainly
+}
+
 /** A form with a part for each field. What the page itself has written as a file, which is then called “blob”, is one like any other. */
 function partsOf(body: string): Part[] {
-  const [border = ''] = body.split('\r\n', 1)
+  const [border = ''] = body.split(/\r?\n/, 1)
   return body.split(border).flatMap((part) => {
-    const end = part.indexOf('\r\n\r\n')
+    const [between = ''] = /\r?\n\r?\n/.exec(part) ?? []
+    const end = between ? part.indexOf(between) : -1
     const head = part.slice(0, end)
-    const name = / name="([^"]*)"/.exec(head)?.[1]
-    const file = / filename="([^"]*)"/.exec(head)?.[1]
-    const text = part.slice(end + 4, -2)
+    const name = saidOf(head, 'name')
+    const file = saidOf(head, 'filename')
+    const text = part.slice(end + between.length).replace(/\r?\n$/, '')
     const isOwn = file === undefined || (file === 'blob' && read(text) !== undefined)
     return name === undefined ? [] : [{ name, text, ...(!isOwn && { file }) }]
   })

@@ -84,3 +84,16 @@ test('what is written in letters and digits alone is read as well, but for a pla
     ['cursor', packed],
   ])
 })
+
+test.each([
+  ['{"q":"cat","plan":"gold","plan":""}', ['q=cat', 'plan=', 'plan=gold']],
+  ['{"a":[{"q":"x"},{"q":"y"}],"note":"say \\"plan\\": 1"}', ['a=', 'a=', 'q=x', 'a=', 'q=y', 'note=say "plan": 1']],
+  [
+    `{"ref":"${btoa('end my plan')}","key":"${btoa('\x01\x02ab\xff\x00\x07\x09')}"}`,
+    ['ref=end my plan', 'key=AQJhYv8ABwk='],
+  ],
+  ['--x\nContent-Disposition: form-data; name=plan\n\ngold\n--x--', ['plan=gold']],
+])('%s is read as any site may read it', (body, values) => {
+  const it = unpack('request', 'POST', 'https://a.example/x', body)
+  expect(it.values.map((pair) => pair.join('='))).toEqual(values)
+})
