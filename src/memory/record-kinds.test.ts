@@ -52,6 +52,17 @@ test.each([
   ['note', []],
 ])('“%s” means %j', (name, titles) => expect(called(name).sort()).toEqual(titles.sort()))
 
+test.each([
+  ['what is the plumber’s number?', 'Plumber: Ray, 0161 496 0000'],
+  ['what did I want to ask the plumber?', 'Plumber'],
+])('of a list and a note that are called so, “%s” shows “%s”', (text, title) => {
+  writeNote(state.notes74, { title: 'Plumber', text: '- what a boiler costs' }, 7)
+  writeNote(state.notes74, { title: 'Plumber: Ray, 0161 496 0000', text: 'Plumber: Ray, 0161 496 0000' }, 8)
+  const { order } = wishes.find(({ name }) => name === 'records')!
+  const { note105 } = order!({ what: 'plumber', way: 'show' }, text)!
+  expect(state.notes74.find(({ id }) => id === note105?.note)?.title).toBe(title)
+})
+
 test('of an emptied list and a note of that name, the note has something to show', () => {
   writeNote(state.notes74, { title: 'Fence paint', text: '- brush' }, 7)
   state.notes74.find(({ title }) => title === 'Fence paint')!.text = ''

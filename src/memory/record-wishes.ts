@@ -1,5 +1,7 @@
+import { state } from '#core/state'
 import { noteCalled } from '#memory/list-orders'
 import { courseOf } from '#memory/note-wishes'
+import { liveNotes } from '#memory/notes'
 import { kinds, orderOf, recordsCalled, unmetRecord } from '#memory/record-kinds'
 import { tellsOfTask } from '#memory/task-wishes'
 import { wordsShared } from '#rules/language/titles'
@@ -58,9 +60,19 @@ function recordOrder(way: string, what: string, clause: string): Order {
   const list = kind?.list ?? { intent: 'note_action' as const, note105: { action: 'list' as const } }
   // "Delete my notes" is asked which one, and isn't only shown them.
   if (isKindAlone(what)) return (way === 'delete' && kind?.order('', way)) || list
+  const numbered = way === 'show' ? noteWithNumber(what, clause) : undefined
+  if (numbered) return { intent: 'note_action', note105: { action: 'read', note: numbered.id } }
   if (way === 'show' && courseOf(what)) return { intent: 'note_action', note105: { action: 'read', note: what } }
   // "Notes from last week" are no note of that name.
   return way === 'delete' || !kind || recordsCalled(what, way).length > 0 ? orderOf(what, way) : list
+}
+
+/** "The plumber's number?": a list of questions for him is called "Plumber" too, and has none. */
+function noteWithNumber(what: string, clause: string) {
+  if (!says(clause, 'numbered')) return undefined
+  const those = liveNotes(state.notes74).filter((note) => wordsShared(what, note.title) > 0)
+  const [one, ...others] = those.filter(({ text }) => /\d[\d ./-]{3,}/.test(text))
+  return those.length > 1 && others.length === 0 ? one : undefined
 }
 
 /** "Delete the note about the boiler", where one record alone can be meant. Whoever clears a list goes on with it. */
