@@ -1,4 +1,5 @@
 import { spokenText } from '#chats/answer-text'
+import { pinBottomSettled } from '#chats/scrolling'
 import { type VoiceSays, voiceSays } from '#voice/says'
 import './call.late.css'
 import type { Message } from '#core/records'
@@ -67,6 +68,7 @@ function show(): void {
   screen.setAttribute('aria-label', 'Voice call')
   document.body.append(screen)
   followsEnd = true
+  lastBefore = openChat()?.messages.at(-1)
   wire(screen)
   draw()
   const wave = document.createElement('i')
@@ -96,6 +98,8 @@ function raiseScreen(screen: HTMLElement): void {
   })
 }
 
+let lastBefore: Message | undefined
+
 /** Whoever scrolls up reads there. To measure it with each change would lay out the page before the answer is asked for. */
 let followsEnd = true
 let scrolledTo = 0
@@ -117,6 +121,8 @@ function draw(): void {
     closeSettings43()
     lower()
     screen.remove()
+    // Whoever had scrolled up before the call looks for what was said in it.
+    if (openChat()?.messages.at(-1) !== lastBefore) pinBottomSettled()
     return
   }
   screen.dataset.state = call.state43
