@@ -38,7 +38,11 @@ interface Meta extends Description {
   ts: number
 }
 
-export type ListedFile = Meta & { id: string }
+export interface ListedFile extends Meta {
+  id: string
+  /** The file itself is there, and not only what was read of it. */
+  isWhole: boolean
+}
 
 type Files = IDBPObjectStore<unknown, [typeof storeName], typeof storeName, 'readwrite'>
 type ReadOnlyFiles = IDBPObjectStore<unknown, [typeof storeName], typeof storeName, 'readonly'>
@@ -176,12 +180,15 @@ async function fileOf(id: string): Promise<Blob | null> {
 
 /** Without their texts. */
 function listAll(): Promise<ListedFile[]> {
-  return look('Listing the stored files', [], async (files) =>
-    (await files.getAll(allMetas())).flatMap((found) => {
+  return look('Listing the stored files', [], async (files) => {
+    const [metas, keys] = await Promise.all([files.getAll(allMetas()), files.getAllKeys()])
+    const there = new Set(keys)
+    return metas.flatMap((found) => {
       const meta = metaOf(found)
-      return meta ? [{ ...meta, id: meta.attachmentId }] : []
-    }),
-  )
+      const id = meta?.attachmentId ?? ''
+      return meta ? [{ ...meta, id, isWhole: kept.has(id) || there.has(fileKey(id)) }] : []
+    })
+  })
 }
 
 /** What was stored lately may belong to a message that is still being written, perhaps in another tab. */

@@ -237,11 +237,14 @@ function fileEntries(files: readonly ListedFile[]): LibraryEntry[] {
     copiedIn.set(files, copied)
     return copied.has(name)
   }
-  return files.map(({ id, name, type, size, ts: at }) => {
+  return files.map(({ id, name, type, size, isWhole, ts: at }) => {
+    // Nobody would look for five words behind "50 MB".
+    const isHeard = !isWhole && /^(?:video|audio)\//.test(type)
     const kind = /^(?:image|video|audio)\//.test(type) ? 'media' : docKind105(name, type)
     return entry(kind, `file:${id}`, textOf(name) || 'File', {
       at,
-      about: () => line(size > 0 && fmtBytes(size), hasCopies(name) && hour.format(at)),
+      about: () =>
+        line(isHeard ? 'only its words are kept' : size > 0 && fmtBytes(size), hasCopies(name) && hour.format(at)),
       text: () => textOfFile(id),
     })
   })

@@ -58,6 +58,14 @@ test('a file is found by what it says', async () => {
   titles()
 })
 
+test('of a film only what is said in it is kept, and no size promises more', async () => {
+  await fileStore20.put('att_7', { text: 'Hello', name: 'party.webm', type: 'video/webm', size: 50_000_000 })
+  await fileStore20.put('att_8', { text: 'Hello', name: 'own.webm', type: 'video/webm', size: 2048 })
+  await fileStore20.keepFile('att_8', new Blob(['…']), true)
+  const about = new Map(keptEntries(await fileStore20.listAll()).map((entry) => [entry.title, entry.about()]))
+  expect([about.get('party.webm'), about.get('own.webm')]).toEqual(['only its words are kept', '2.0 KB'])
+})
+
 test('copies of one name are told apart by their hours, and a program from a page by its sign', async () => {
   const at = new Date(2026, 4, 3, 9, 5).getTime()
   const file = (id: string, name: string, ts: number) => ({ id, name, ts, size: 2048, type: '', refs: 1 }) as never
