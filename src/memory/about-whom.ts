@@ -1,5 +1,8 @@
+import { userZone } from '#core/zone'
 import { folded } from '#memory/compare-facts'
 import { begs } from '#rules/asks/politeness'
+import { timeIn } from '#rules/asks/reminder-asks'
+import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { kinNamed, living } from '#wishes/kin'
 import { eachSayingOf, saying, sayingFirst, sayingOf, signsOf } from '#wishes/patterns'
 import { said } from '#wishes/said'
@@ -28,7 +31,16 @@ export function asSaid(message: string, quote: string, fact: string, isOfUser: b
   // "…, she adores orchids": who that is stands before it.
   const whole = (sentence + after.split(pauses, 1)[0]!).replace(opening, '').trim()
   const [first, next] = said(whole).pieces
-  return next && first?.marks.has('know') ? whole.slice(next.start) : whole
+  return withDate(next && first?.marks.has('know') ? whole.slice(next.start) : whole)
+}
+
+/** "Our flight is on the 21st" would be of any month later, and "on Friday" of any week. */
+function withDate(told: string): string {
+  const time = timeIn(told)
+  const { every, weekdays, plusDays, date } = time?.said ?? {}
+  const isOfNow = !every && Boolean(weekdays || plusDays !== undefined || (date && !date.mo))
+  const { at } = (isOfNow && ruleArgumentsOf(time!, Date.now(), userZone())) || {}
+  return typeof at === 'string' ? `${told} (${at.slice(0, 10)})` : told
 }
 
 /** Behind "my brother Tom" stands what he is to be asked. */

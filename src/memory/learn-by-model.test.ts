@@ -187,7 +187,7 @@ test.each([
   addFact(known)
   answers(JSON.stringify([learnt(fact, text, 1)]))
   await extract(text)
-  expect(state.facts).toEqual(fact.includes('blood') ? [fact] : [known, text])
+  expect(state.facts).toEqual(fact.includes('blood') ? [fact] : [known, expect.stringContaining(text)])
 })
 
 test.each([

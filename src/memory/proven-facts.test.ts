@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Known } from '#memory/all-known'
 import { provenIn } from '#memory/proven-facts'
 
@@ -36,6 +36,16 @@ test.each([
   [': meine Schwester heißt Mila und wohnt in Bremen', 'meine Schwester heißt Mila und wohnt in Bremen'],
 ])('“%s” is kept without what stands before it', (message, kept) => {
   expect(learnt(message, 'Der Nutzer wohnt in Bremen', 'in Bremen')).toEqual([[kept, []]])
+})
+
+test.each([
+  ['our flight to Lisbon is on the 21st', 'our flight to Lisbon is on the 21st (2027-05-21)'],
+  ['our flight to Lisbon is on 21 June', 'our flight to Lisbon is on 21 June'],
+  ['our flight to Lisbon is every Monday', 'our flight to Lisbon is every Monday'],
+])('“%s” is kept with the date that it means now', (message, kept) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2027-05-06T12:00:00Z') })
+  expect(learnt(message, 'The user flies to Lisbon', message)).toEqual([[kept, []]])
+  vi.useRealTimers()
 })
 
 test.each([
