@@ -151,7 +151,7 @@ async function deedsFor(turn: UnderstoodTurn, before: Before, signal: AbortSigna
   // "Kaffee hab ich noch" adds none to a list that has it.
   const isOfList = isOfIt && before.wish.name === 'list'
   const isBeside = kind === 'more' || (kind === 'changed' && !isOfList && isMore(text))
-  const order = lineIn(await ask(isBeside ? another : anew, 'Answer with one line.'), before, text, chat)
+  const order = lineIn(await ask(isBeside ? another : anew, 'Answer with one line.'), before, text, chat, isBeside)
   if (!order || isOver()) return null
   const now = lineOf(order, before)
   // "My sister reads 50" is no goal of the user's, and "la de Hugo 29" leaves the size of Martina.
@@ -286,7 +286,7 @@ function numbersMeant(text: string): string[] {
 }
 
 /** What a model has written, where it holds nothing but what was said, all numbers that were said now, and something new. */
-function lineIn(reply: string, before: Before, said: string, chat: Chat): Ordered | null {
+function lineIn(reply: string, before: Before, said: string, chat: Chat, isBeside = false): Ordered | null {
   const text = withHalves(said)
   const { wish, found, clause, line, column } = before
   const bare = reply
@@ -321,7 +321,8 @@ function lineIn(reply: string, before: Before, said: string, chat: Chat): Ordere
     const isNew = wish.unmet?.(order.found, text, chat)
     return isNew ? { ...order, found: { ...order.found, way: 'add' }, clause: text } : order
   }
-  const whole = wish.name === 'list' ? withRest(lineOf(order, before), line, text) : ''
+  // "Tom wants crisps" adds these alone, and "no mushrooms", right behind it, is said of what was there before.
+  const whole = wish.name === 'list' && !isBeside ? withRest(lineOf(order, before), line, text) : ''
   if (whole === line) return null
   return whole ? { ...order, found: { ...order.found, [column]: whole } } : order
 }
