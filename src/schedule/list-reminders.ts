@@ -5,6 +5,7 @@ import { timeIn, timesIn } from '#rules/asks/reminder-asks'
 import { dayOfList, spanOfList } from '#schedule/day-asked-for'
 import { isQuestion } from '#wishes/answers'
 import { is, says, said as words } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
 
 /** "Which reminders do I have in March?", and neither "Can I get a reminder at 9?" nor "Should I stop those of Monday?" */
 export const asksOfSpan = (clause: string, chat?: Chat) =>
@@ -40,10 +41,14 @@ const goesOnFromDay = (clause: string, chat?: Chat): boolean =>
   !timeIn(clause)?.said.clock &&
   spanOfList(clause) !== null
 
-/** "What's on tomorrow?" "Remind me at ten to mow the lawn, then": an hour of that day, and not of tonight. */
+/**
+ * "What's on tomorrow?" "Remind me at ten to mow the lawn, then": an hour of that day, and not of tonight. So it may be behind "the plumber rings
+ * tomorrow".
+ */
 export function isOfDayBefore(clause: string, chat?: Chat): boolean {
   const [only, ...others] = timesIn(clause).map(({ said }) => said)
   if (!only?.clock || others.length > 0 || Object.keys(only).length > 1) return false
   const before = saidBeforeLast(chat, clause)
-  return isQuestion(before) && timesIn(before).some(({ said }) => Boolean(said.plusDays || said.weekdays || said.date))
+  const isOrder = !isQuestion(before) && (isToldAsOrder(before) || says(before, 'remind', 'alarm'))
+  return !isOrder && timesIn(before).some(({ said }) => Boolean(said.plusDays || said.weekdays || said.date))
 }
