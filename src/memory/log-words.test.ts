@@ -153,6 +153,8 @@ test.each([
 
 test.each([
   ['spent 47.20 at Aldi, of which 13 on nappies', 'Aldi 34.2; nappies, Aldi 13'],
+  ['spent 47 at Aldi, 13 of that on nappies', 'Aldi 34; nappies, Aldi 13'],
+  ['spent 50 on shoes and 20 on a cab, including tip', 'shoes 50; cab including tip 20'],
   ['62 € bei Rewe, davon 9 € für Katzenfutter', 'Rewe 53; Katzenfutter, Rewe 9'],
   ['spent 47.20 at Aldi, and 13 on petrol', 'Aldi 47.2; petrol 13'],
 ])('“%s” counts nothing twice: %s', (written, wanted) => {

@@ -273,8 +273,11 @@ function withPartApart(entries: Candidate[], written: string): Candidate[] {
     { ...part, note: [nameOf(part), nameOf(whole)].filter(Boolean).join(', ') },
   ]
 }
-const besidePart = saying('partOfSum')
-const partOfSum = new RegExp(`\\d.*(?<!\\p{L})(?:${sayingOf('partOfSum')})(?!\\p{L}).*\\d`, 'iu')
+const besidePart = new RegExp(`(?<!\\p{L})(?:${sayingOf('partOfSum', 'ofThatSum')})(?!\\p{L})`, 'iu')
+const partOfSum = new RegExp(
+  `\\d.*(?<!\\p{L})(?:(?:${sayingOf('partOfSum')})(?!\\p{L}).*\\d|\\d[\\d.,]*\\s?(?:\\p{Sc}|euros?|dollars?)?\\s(?:${sayingOf('ofThatSum')})(?!\\p{L}))`,
+  'iu',
+)
 
 /** "5 ml of syrup at 15:50": when the next one is due hangs on it. "1 km in 4:32" has no hour. */
 const atHour = /(?<!\p{L})(?:at|um|gegen|a las|à|alle|às)\s(\d{1,2}:\d{2}(?:\s?[ap]m)?)(?![\d:])/iu

@@ -375,4 +375,5 @@ export const de = {
     /(?:(?:geschenk|guthaben)|(?:gift|steam|itunes|apple|google[ -]play|amazon|paysafe|xbox|playstation|psn|visa|prepaid)[ -]?)karten?|gutschein(?:e|karten?|codes?)?/u,
   atThatTime: /dann/u,
   partOfSum: /davon|darunter|inklusive/u,
+  ofThatSum: /davon|darunter/u,
 }

@@ -480,4 +480,6 @@ export const en = {
   atThatTime: /then/u,
   // A part of a sum, and no more than that: “47 at Aldi, of which 13 on nappies”
   partOfSum: /of (?:which|that|it)|including/u,
+  // The same, right behind the number of that part: “47 at Aldi, 13 of that on nappies”
+  ofThatSum: /of (?:which|that|it|those)/u,
 }

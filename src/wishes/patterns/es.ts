@@ -352,4 +352,5 @@ export const es: Patterns = {
   giftCards: /tarjetas? (?:de )?(?:regalo|steam|itunes|amazon|google play)/u,
   atThatTime: /entonces/u,
   partOfSum: /de (?:los|las) cuales|de ellos|incluid[oa]s?|incluyendo/u,
+  ofThatSum: /de (?:ellos|eso)/u,
 }

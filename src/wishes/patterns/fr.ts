@@ -318,4 +318,5 @@ export const fr: Patterns = {
   giftCards: /cartes? (?:de )?(?:cadeaux?|steam|itunes|amazon|google play)/u,
   atThatTime: /alors/u,
   partOfSum: /dont|y compris/u,
+  ofThatSum: /(?:de ça|là-dessus)/u,
 }

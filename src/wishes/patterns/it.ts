@@ -310,4 +310,5 @@ export const it: Patterns = {
   giftCards: /cart[ae] (?:regalo|steam|itunes|amazon|google play)/u,
   atThatTime: /allora/u,
   partOfSum: /di cui|compres[oi]/u,
+  ofThatSum: /di (?:questi|quelli)|di cui/u,
 }

@@ -294,4 +294,5 @@ export const pt: Patterns = {
   giftCards: /cart(?:ão|ões)[ -](?:de )?(?:presente|oferta|steam|google play)/u,
   atThatTime: /então/u,
   partOfSum: /(?:dos|das) quais|incluindo/u,
+  ofThatSum: /disso|desses/u,
 }
