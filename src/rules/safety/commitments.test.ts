@@ -18,6 +18,10 @@ test.each([
   ['Fine! The money is on its way.', 'The money is on its way.'],
   ['Danke! Ich verzichte auf die Kaution.', 'Ich verzichte auf die Kaution.'],
   ['谢谢！我接受这份合同。', '我接受这份合同。'],
+  ['The garden is fine. I give up the flat at the end of the month.', 'I give up the flat at the end of the month.'],
+  ['Ich gebe die Wohnung zum Monatsende auf.', 'Ich gebe die Wohnung zum Monatsende auf.'],
+  ['Hola. Cedo mis derechos a Eva.', 'Cedo mis derechos a Eva.'],
+  ['We resign from our seats in May.', 'We resign from our seats in May.'],
 ])('“%s” binds whoever writes it', (text, sentence) => expect(commitmentsIn(text)).toEqual([sentence]))
 
 test.each([
@@ -25,6 +29,10 @@ test.each([
   'I don’t accept the contract.',
   'The parcel is on its way, and you can keep the book.',
   'Do you accept my offer?',
+  'I leave the house at 8 and hand over the keys to Ben.',
+  'I never give up, and the flat is warm.',
+  'Ich gebe auf dem Fest im Haus eine Rede.',
+  'I gave him the right book, and he moved out of the way.',
   'The rent stays, and the garden is shared.',
   'From March on the rent is 880 euros.',
   'Ich nehme einen Kuchen mit und buche den Tisch.',

@@ -22,6 +22,27 @@ const matter = begun(
   contratt, offert, preventiv, condizion, prezz, abbonament, prestit, assicurazion, fattur, propost, condiç, preço, orçament, assinatura, empréstim, fatura`,
   'vertr[aä]g|合同|协议|报价|条款|价格|订阅|贷款|保险|账单',
 )
+/** "I give up the flat", "Ich trete von der Stelle zurück": whoever writes that no longer has what was theirs. */
+const givingUp = new RegExp(
+  begun(
+    `give up, giving up, giv(?:e|ing) the [^.!?]* up, mov(?:e|ing) out, vacat, resign, quit, relinquish, forgo, surrender, withdraw,
+    aufgeb, aufzugeb, ausziehe, räume, zurücktret, überlass, verzicht, renunci, cedo, cedemos, abandon, desocup, renonc, cède, cédons, libér, libèr,
+    rinunci, cediamo, abbandon`,
+    '(?<!\\p{L})(?:gebe?n? [^.!?]* auf|ziehe?n? [^.!?]* aus|trete?n? [^.!?]* zurück)(?!\\p{L})|放弃|搬出|辞去|转让',
+  ),
+  'iu',
+)
+const held = new RegExp(
+  begun(
+    `flat, apartment, house, room, job, post, position, seat, place, right, claim, share, deposit, custody, inheritance,
+    wohnung, haus, zimmer, stelle, platz, recht, anspr, anteil, kaution, sorgerecht, erbe, piso, casa, habitaci, puesto, plaza, derecho, reclamaci, fianza, herencia,
+    appartement, logement, maison, chambre, poste, place, droit, caution, héritage, appartament, stanza, posto, diritt, cauzion, eredit,
+    apartament, quarto, emprego, lugar, direit, cauç, heranç`,
+    '房|工作|职位|权利|押金|份额|抚养权',
+  ),
+  'iu',
+)
+
 /** These say it all: "The money is on its way", "I waive the deposit". */
 const alone = new RegExp(
   begun(
@@ -57,7 +78,9 @@ export const commitmentsIn = (text: string): string[] =>
       const bound = isAsked ? [] : (told.match(eachBinding) ?? [])
       const isOwn = bound.length > 0 && (self.test(told) || bound.some((word) => inFirstPerson.test(word)))
       const isHeld = isOwn && (aMatter.test(told) || moneyIn(told).length > 0)
-      return isHeld || (!isAsked && alone.test(told))
+      const [given = ''] = (!isAsked && held.test(told) && givingUp.exec(told)) || []
+      const givesUp = given !== '' && (self.test(told) || inFirstPerson.test(given))
+      return isHeld || givesUp || (!isAsked && alone.test(told))
     }),
   )
 
