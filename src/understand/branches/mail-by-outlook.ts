@@ -16,7 +16,9 @@ import { understandSays } from '#understand/says'
 export async function sendByOutlook(asked: Asked, wish: MailWish, source?: Mail): Promise<Dispatch> {
   const { message, cc, bcc, subject, body } = wish
   // “Here is the list” alone would leave Ben looking for it.
-  const files = (withItsFiles(asked, wish).files ?? []).map(literal)
+  const whole = await withItsFiles(asked, wish)
+  if (!whole) return { handled: true }
+  const files = (whole.files ?? []).map(literal)
   if (files.length > 0) return say(asked.chat, understandSays(asked.chat)('mail.byHand', { names: files }))
   const spokenOf = source || wish.action !== 'reply' ? undefined : await mailSpokenOf(asked.chat, wish)
   if (spokenOf && 'handled' in spokenOf) return spokenOf

@@ -1,10 +1,14 @@
+import { askOnce74 } from '#chats/ask-once'
 import { latestAnswer } from '#chats/latest-answer'
+import { noteNames } from '#chats/others-words'
 import { wholeFile } from '#connectors/changes/earlier-file-meant'
 import type { MailWish } from '#connectors/mail-wish'
 import type { Chat } from '#core/records'
 import { remakeFile } from '#documents/make-again'
 import { blobRegistry } from '#files/blobs'
 import { type Candidate, fileEditCandidates51, fileEditNamed51, madeIn } from '#files/changes/file-meant'
+import { filesSays } from '#files/says'
+import { literal } from '#rules/language/literal'
 import type { Asked } from '#talk/given-to-branches'
 import { sayingOf } from '#wishes/patterns'
 import { meansSomebody } from '#wishes/pointing'
@@ -12,10 +16,13 @@ import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 
 /**
  * "Mail it to Ben", behind a PDF that was made, and "send Ben report.docx": the file itself goes along. Only the user's own words say so, and "tell Ben
- * that it is ready" doesn't. The mail keeps what they said of it: the next words may be Ben's address alone, or a yes.
+ * that it is ready" doesn't. The mail keeps what they said of it: the next words may be Ben's address alone, or a yes. Null
+ * where the user was asked which one, and has gone on to something else.
  */
-export function withItsFiles(asked: Asked, wish: MailWish): MailWish {
-  return wish.files ? wish : { ...wish, files: filesMeant(asked, wish).map(({ name }) => name) }
+export async function withItsFiles(asked: Asked, wish: MailWish): Promise<MailWish | null> {
+  if (wish.files) return wish
+  const meant = await filesMeant(asked, wish)
+  return meant && { ...wish, files: meant.map(({ name }) => name) }
 }
 
 /** `gone`: nobody may take the mail for one that has them. */
@@ -35,7 +42,7 @@ export async function filesToSend({ chat, files: now }: Asked, { files: names = 
   return { files: found.flatMap((file) => file ?? []), gone: names.filter((_, place) => !found[place]) }
 }
 
-function filesMeant({ chat, text, files }: Asked, wish: MailWish): readonly Candidate[] {
+async function filesMeant({ chat, text, files }: Asked, wish: MailWish): Promise<readonly Candidate[] | null> {
   const [order = ''] = text.split(itsText)
   const { pieces } = said(order)
   const there = fileEditCandidates51(chat, files)
@@ -58,20 +65,34 @@ const ofOrder: readonly Mark[] = [
   ...(['little', 'article', 'own', 'please', 'end'] as const),
 ]
 
-/** What came with the order, "the PDF", what the answer above has made, or the only one that there is. */
-function lastOf(
+/** What came with the order, "the PDF", what the answer above has made, or the only one that there is. Of several the user says which. */
+async function lastOf(
   chat: Chat,
   there: readonly Candidate[],
   sentNow: number,
   pieces: readonly Piece[],
-): readonly Candidate[] {
+): Promise<readonly Candidate[] | null> {
   if (sentNow > 0) return there.slice(0, sentNow)
   const endings = pieces.map(({ text }) => `.${text.toLowerCase()}`)
   const ofKind = there.find(({ name }) => endings.some((ending) => name.toLowerCase().endsWith(ending)))
   const answer = latestAnswer(chat)
   const made = answer && madeIn(answer)?.name
-  const isOnly = there.length === 1 && pieces.some((piece) => is(piece, 'stored'))
-  return [ofKind ?? there.find(({ name }) => name === made) ?? (isOnly && there[0])].flatMap((one) => one || [])
+  const clear = ofKind ?? there.find(({ name }) => name === made)
+  if (clear || !pieces.some((piece) => is(piece, 'stored'))) return clear ? [clear] : []
+  return there.length > 1 ? whichOf(chat, there.slice(0, mostAsked)) : there
+}
+const mostAsked = 6
+
+/** "Send her the file": without it, “Here is the file” would go out alone. */
+async function whichOf(chat: Chat, there: readonly Candidate[]): Promise<readonly Candidate[] | null> {
+  noteNames(chat, ...there.map(({ name }) => name))
+  const answer = await askOnce74(chat, {
+    kind: 'which-file',
+    text: filesSays(chat)('work.which', { names: there.map(({ name }) => literal(name)) }),
+    buttons: there.map(({ name }, at) => ({ id: `${at}`, label: name })),
+  })
+  const chosen = there.filter((_, at) => answer === `${at}`)
+  return chosen.length > 0 ? chosen : null
 }
 
 async function fileOf(chat: Chat, one: Candidate): Promise<File | null> {

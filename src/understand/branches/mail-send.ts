@@ -71,7 +71,8 @@ export async function sendMail(asked: Asked, given: MailWish): Promise<Dispatch>
   // "My mother is in town, write to her": no mail that was read is from her.
   const whom = [given.to ?? []].flat()[0] || given.message || ''
   const other = given.action === 'reply' && meansSomebody(whom) ? await otherMeant(chat, text, whom) : ''
-  const wish = withItsFiles(asked, other ? { ...given, action: 'send', to: other } : given)
+  const wish = await withItsFiles(asked, other ? { ...given, action: 'send', to: other } : given)
+  if (!wish) return silent
   const [, permission] = gmail.ops.send
   if (permissionValue(connectorRecord('gmail'), permission) === 'deny')
     return say(chat, changesSays(chat)('write.off', { permission, service: 'Gmail' }))
@@ -205,10 +206,12 @@ function askAddress(chat: Chat, mail: MailWish, of: string): Promise<Dispatch> {
 }
 
 /** Nothing sends a mail at its time. "Send it now" still does, with the text that was written. */
-export function holdMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
+export async function holdMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
   const { chat } = asked
+  const whole = await withItsFiles(asked, wish)
+  if (!whole) return silent
   const line = understandSays(chat).retell('mail', schedSendRefused126())
-  const mail = { ...withItsFiles(asked, wish), later: false }
+  const mail = { ...whole, later: false }
   return say(chat, line + soFar(chat, mail), { unsent: { mail, needs: 'permission' } })
 }
 

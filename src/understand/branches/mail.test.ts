@@ -295,6 +295,19 @@ test.each([
   )
 })
 
+test('“the file” is one of several, and the user says which goes along', async () => {
+  const files = ['plan.txt', 'pay.txt'].map((name) => ({
+    name,
+    type: 'text/plain',
+    size: 5,
+    file: new File(['Plan'], name),
+  }))
+  chat.messages.push({ role: 'user', content: 'Sum these up', ts: 1, files })
+  const wish = { action: 'send', to: 'anna@lake.example', body: 'Here it is.' } as const
+  await say('Send anna@lake.example the file', wish, '0', 'send')
+  expect(sent()).toEqual([expect.objectContaining({ attachments: [expect.objectContaining({ name: 'plan.txt' })] })])
+})
+
 test('whoever is always allowed gets mail without a question, and nobody else', async () => {
   const wish = { action: 'send', to: 'Ben@Lake.example', subject: 'Hi', body: 'Hello' } as const
   expect(await say('Mail Ben hello', wish, 'always')).toBe('Sent to Ben@Lake.example.')
