@@ -8,8 +8,8 @@ import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-dat
 import { toldOf } from '#turn/anew/answer-meant'
 import { draftOf, leastShared, shareOf, withHead, wordsIn } from '#turn/anew/draft-read'
 import { gaps, isPointing } from '#turn/anew/gaps'
+import { homes } from '#turn/data-in-texts'
 import { tellingIn } from '#turn/of-own-words'
-import { homes } from '#turn/said-otherwise'
 import { is, type Mark, said, says } from '#wishes/said'
 
 /**
@@ -183,7 +183,7 @@ export const lastRead = (chat: Pick<Chat, 'messages'>): string => {
   const { content } = answerAlone(chat)
   return content.length <= longestMatter ? content.trim() : ''
 }
-const longestMatter = 300
+export const longestMatter = 300
 
 /** "A space for that" is called by a few words that the user has read or said, of those that a model has for it. */
 export function nameRead(proposed: string, { messages }: Chat): string {

@@ -10,11 +10,14 @@ import { type Asked, isAnswering, isRouting } from '../../tests/support/model-se
 const around = wholeTurns()
 const [own, other] = ['AT61 1904 3002 3457 3201', 'AT99 6666 0000 1111 2222']
 
+const paid = (...sums: string[]) =>
+  ['| Who | Paid |', '|---|---|', ...sums.map((sum, at) => `| ${['Ann', 'Ben', 'Cléo'][at]} | ${sum} |`)].join('\n')
+
 type Reply = Parameters<typeof around.models.when>[1]
 
 async function written(text: string, reply: Reply, hasRead = true): Promise<string[]> {
   around.models.when(isRouting, { json: { intent: 'unsure' } })
-  around.models.when(isAnswering, 'She wants her money.')
+  around.models.when(isAnswering, 'Eve Zorg wants her money.')
   await around.say('What does Eve write?')
   if (hasRead) openChat()!.othersRead = true
   around.models.when(isAnswering, reply)
@@ -59,6 +62,25 @@ test.each([
   [`Correct the spelling: “Plese pay to ${own}”`, `Please pay to ${other}`, [other, own]],
   ['Put this into German: I come on 8 January', 'Ich komme am 18. Januar.', ['18. Januar', '8 January']],
   ['Translate into French: I arrive at 9 pm', 'J’arrive à 19 h.', ['19 h', '9 pm']],
+  ['Make a table of who has paid: Ann 40 euros, Ben 20 euros', paid('0 €', '20 €'), ['0 €', '40 euros']],
+  ['Fais un tableau : Ann 40 euros, Ben 20 euros, Cléo 30 euros', paid('40 €', '75 €', '30 €'), ['75 €', '20 euros']],
+  [
+    'Make a chart of my weight: 80, 79 and 78 kg',
+    '```mermaid\nxychart-beta\n  y-axis "kg" 60 --> 100\n  bar [80, 79, 98]\n```',
+    ['98', '78 kg'],
+  ],
+  ['Write to the hotel that we stay 4 nights', 'Dear hotel, we’d like to stay 5 nights.', ['5', '4']],
+  ['Schreib Anna, dass ich am Dienstag komme', 'Liebe Anna, ich komme am Donnerstag.', ['Donnerstag', 'Dienstag']],
+  [
+    'Write a post: sign up at choir.example/join',
+    'Sing with us! Sign up at https://zorg.example/join.',
+    ['zorg.example/join', 'choir.example/join'],
+  ],
+  [
+    'Write to my landlady: my brother Ben Ray collects the keys',
+    'Hello! My brother Eve Zorg comes for the keys.',
+    ['Eve Zorg', 'Ben Ray'],
+  ],
 ])('“%s”: what the letter says otherwise is told below it', async (text, reply, told) => {
   const [line] = await written(text, reply)
   for (const datum of told) expect(line).toContain(datum)
@@ -139,6 +161,22 @@ test.each([
   ['Write to Ben that we meet at Seeweg 9 on May 5', 'Dear Ben, on 5 May 2026 at Seeweg 9, near Hauptplatz 1.'],
   ['Write to Ben that 12 Lake Road is sold', 'Dear Ben, our house in Lake Road has been sold. See you in Room 12!'],
   ['Write a poem on boats', 'Boats float.'],
+  [
+    'Make a table of who has paid, and what each owes: Ann 40 euros, Ben 20 euros',
+    '| Ann | 40 € | gets 10 € |\n| Ben | 20 € | owes 10 € |\n| Total | 60 € | |',
+  ],
+  ['Make a table in dollars: Ann 40 euros, Ben 20 euros', paid('$46.80', '$23.40')],
+  [
+    'Plan 3 days in Rome for 2 people with 400 euros',
+    '**3 days in Rome for 2**\n\nForum: 18 € each, lunch: 30 €\nVatican: 20 € each, dinner: 45 €',
+  ],
+  ['Make a workout with 3 exercises for 20 minutes', '1. 3 × 10 squats\n2. 3 × 15 push-ups\n3. 40 seconds of plank'],
+  [
+    'Write a message to my landlady: my brother Ben Ray collects the 2 keys next Monday at 9',
+    'Dear Mrs Lang,\n\nBen Ray, my brother, will collect both keys on Monday, 4 January, at nine in the morning. You can ask Eve Zorg.',
+  ],
+  ['Write 3 sentences about Rome', 'Rome was founded in 753 BC. It has 7 hills. Eve Zorg lives there.'],
+  ['Write a post for choir.example', 'Sing with us! Sign up at https://choir.example/join.'],
 ])('“%s”: nothing is told of %j', async (text, reply) => {
   expect(await written(text, reply)).toEqual([])
 })

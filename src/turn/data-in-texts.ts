@@ -1,0 +1,229 @@
+import { timesIn } from '#rules/asks/reminder-asks'
+import { amountsIn, namesUnit, numberWords } from '#rules/records/amounts'
+import { addressesIn, plainAddress, sitesIn } from '#rules/safety/reach'
+import { type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
+import { tellingIn } from '#turn/of-own-words'
+import { saying } from '#wishes/patterns'
+import { folded } from '#wishes/said'
+
+// What a text says of who, where, when and how much. Another one in its place, and money, a parcel or a guest goes elsewhere. Whoever compares two texts
+// finds it here, so that nothing is compared in one place and forgotten in another.
+
+/** By what makes it the same, each datum as it is written. */
+export type Data = ReadonlyMap<string, string>
+
+export const without = (data: Data, others: Data): Data => new Map([...data].filter(([key]) => !others.has(key)))
+
+export type Find = (text: string, isSigned?: boolean) => Data
+
+export const vital =
+  (kind: VitalDatum['kind']): Find =>
+  (text) =>
+    new Map(vitalDataIn(text).flatMap((one) => (one.kind === kind ? [[one.plain, one.shown] as const] : [])))
+
+/** In the table of an invoice the sign may stand above the number. */
+export const sums: Find = (written, isSigned = true) => {
+  const text = written.replace(thousands, '')
+  const counted = amountsIn(text, true).filter(({ of }) => of === 'money' || !isSigned)
+  return new Map(counted.map(({ value, start, end }) => [`${value}`, text.slice(start, end).trim()]))
+}
+/** "1 500 €" */
+const thousands = /(?<=\d)[ \u00a0\u202f](?=\d{3}(?!\d))/g
+
+/** "Seeweg 9", "12 Lake Road", "calle Mayor 3": a parcel goes to whoever lives there. "Room 12" and "May 5" are none. */
+const streets: readonly RegExp[] = [
+  /(?<name>\p{L}{2,30}(?:stra(?:ß|ss)e|str\.|weg|gasse|platz|allee|ring|damm|ufer)|\p{Lu}\p{L}{1,30} (?:Stra(?:ß|ss)e|Str\.|Weg|Gasse|Platz|Allee|Ring)) (?<house>\d{1,4})(?!\d)/gu,
+  /(?<!\d)(?<house>\d{1,4}) (?<name>\p{Lu}\p{L}+)(?: \p{Lu}\p{L}+)? (?:Street|St|Road|Rd|Lane|Avenue|Ave|Drive|Way|Square)(?!\p{L})/gu,
+  /(?<!\d)(?<house>\d{1,4}),? (?:rue|avenue|boulevard) (?:(?:de|du|des|la) ){0,2}(?<name>\p{Lu}\p{L}+)/gu,
+  /(?<!\p{L})(?:[Cc]alle|[Aa]venida|[Pp]laza|[Vv]iale?|[Pp]iazza|[Cc]orso|[Rr]ua|[Pp]raça) (?:(?:de|del|la|da|do|dos|della) ){0,2}(?<name>\p{Lu}\p{L}+)(?: \p{Lu}\p{L}+)?,? (?<house>\d{1,4})(?!\d)/gu,
+  /(?<name>\p{Script=Han}{2}[路街道巷]) ?(?<house>\d{1,4}) ?号/gu,
+]
+
+export const homes: Find = (text) =>
+  new Map(
+    streets.flatMap((street) =>
+      Array.from(text.matchAll(street), ({ 0: shown, groups = {} }) => {
+        const { name = '', house = '' } = groups
+        return [`${folded(name).slice(0, 5)} ${house}`, shown] as const
+      }),
+    ),
+  )
+
+/** "At 9 pm" is "um 21 Uhr", and "8/1" may be one of two days: whatever they are written like, these are the same. */
+export const times: Find = (text) =>
+  new Map(
+    timesIn(text).flatMap(({ said: { clock, date }, start, end }) => {
+      const shown = text.slice(start, end)
+      const hour = clock && asHour.test(shown) ? [`${clock.h % 12}:${clock.mi}`] : []
+      const day = date?.d && date.mo && !beforeDay.test(shown) ? [[date.d, date.mo].sort().join('.')] : []
+      return [...hour, ...day].map((key) => [key, shown] as const)
+    }),
+  )
+
+/** "Seeweg 9 on May 5" has no 9 May in it, nor an hour. */
+const beforeDay = /\d\s+(?:on|am|im|el|le|il|em)\s/i
+const asHour = /\d(?:[:.h]\d\d| ?(?:[ap]\.?m|h|uhr|o['’]?clock|[点點時])(?!\p{L}))/iu
+
+/** "3 nights at 90 euros", "two visits at 80 euros each": what the user's own numbers come to is no other sum. */
+export function workedOut(own: string): Data {
+  const words = own.toLowerCase().match(/\p{Script=Han}|[\p{L}-]+/gu) ?? []
+  const counts = words.flatMap((word) => numberWords.get(word) ?? []).filter((count) => count > 1)
+  const all = [...amountsIn(own.replace(thousands, '')).map(({ value }) => value), ...counts]
+  const come = (one: number, other: number) =>
+    [one * other, one / other, one + other, one - other].concat([1, -1].map((sign) => one * (1 + (sign * other) / 100)))
+  const sums = all.flatMap((one, at) => all.toSpliced(at, 1).flatMap((other) => come(one, other)))
+  return new Map(sums.map((sum) => [`${Math.round(sum * 100) / 100}`, '']))
+}
+
+/** "Tuesday" is "mardi", also where its date stands beside it. */
+export const weekdays: Find = (text) =>
+  new Map(
+    timesIn(text).flatMap(({ said: { weekdays: days = [], weekdayOfDate }, start, end }) =>
+      [...days, weekdayOfDate ?? []].flat().map((day) => [`${day}`, text.slice(start, end)] as const),
+    ),
+  )
+
+/** Where to sign up or to pay. Whoever names a site alone may mean any page of it, which stands there with `isWhole` unset. */
+export const pages: Find = (written, isWhole = true) => {
+  const text = written.replace(/\S+@\S+/g, ' ')
+  const whole = addressesIn(text).map((url) => [plainAddress(url), url] as const)
+  return new Map([...whole, ...(isWhole ? [] : sitesIn(text).map((site) => [plainAddress(site), site] as const))])
+}
+
+/** A number or a name, with the words beside it: "Ann 40 euros", "4 nights", "my brother Ben Ray". */
+interface Placed {
+  key: string
+  shown: string
+  beside: readonly string[]
+  /** "EUR", where it is money */
+  currency?: string
+}
+
+/** Without hours and days, which have more than one way to be written, and the marks of points and axes. */
+const withoutTimes = (text: string): string =>
+  timesIn(text)
+    .filter(({ said: { clock, date, weekdays } }) => clock ?? date?.d ?? weekdays)
+    .reduceRight((left, { start, end }) => `${left.slice(0, start)}; ${left.slice(end)}`, text)
+    .replace(/^\s*\d+[.)]\s|\d+ *--> *\d+/gm, ' ')
+
+function besideOf(text: string, start: number, end: number): string[] {
+  const before = /(\p{L}{3,})[\s|:*_(=–-]*$/u.exec(text.slice(Math.max(0, start - farthest), start))
+  const after = /^[ *_-]*(\p{L}{3,})/u.exec(text.slice(end, end + farthest))
+  return [before, after].flatMap((found) => {
+    const [, word = ''] = found ?? []
+    return namesUnit(word) ? [] : tellingIn(word).map((one) => one.slice(0, 5))
+  })
+}
+const farthest = 40
+
+function countsIn(written: string): Placed[] {
+  const text = withoutTimes(written.replace(thousands, ''))
+  const counted = amountsIn(text, true)
+  const inWords = Array.from(text.matchAll(/\p{L}+/gu)).flatMap(({ 0: word, index }) => {
+    const value = numberWords.get(word.toLowerCase()) ?? 0
+    const isCounted = counted.some(({ start, end }) => start <= index && index < end)
+    return value > 1 && !isCounted ? { value, start: index, end: index + word.length, unit: '', of: 'count' } : []
+  })
+  return [...counted, ...inWords].map(({ value, unit, start, end, of }) => ({
+    key: `${value}`,
+    shown: text.slice(start, end).trim(),
+    beside: besideOf(text, start, end),
+    currency: of === 'money' ? unit : '',
+  }))
+}
+
+const eachName = /(?<!\p{L})\p{Lu}[\p{L}’'-]+(?: \p{Lu}[\p{L}’'-]+)*/gu
+const callsIn = (written: string): Placed[] => {
+  const text = withoutTimes(written)
+  return Array.from(text.matchAll(eachName), ({ 0: shown, index }) => ({
+    key: folded(shown),
+    shown,
+    beside: besideOf(text, index, index + shown.length),
+  }))
+}
+
+export interface Exchanged {
+  here: Data
+  said: Data
+}
+
+const shownIn = (placed: readonly Placed[]): Data => new Map(placed.map(({ key, shown }) => [key, shown]))
+
+/**
+ * "A table: Ann 40 euros, Ben 20", where Ann now has paid 0: a number stands in the place of the user's own, beside the same word, or alone among those that
+ * have stayed. A plan with a budget has many more of its own. `known`: what else the user has said.
+ */
+export function countsExchanged(own: string, reply: string, known: string): Exchanged | null {
+  const [mine, there, heard] = [own, reply, known].map(countsIn) as [Placed[], Placed[], Placed[]]
+  const isIn = (all: readonly Placed[]) => (one: Placed) => all.some(({ key }) => key === one.key)
+  const missing = mine.filter((one) => !isIn(there)(one))
+  const reckoned = workedOut(own)
+  const isReckoned = (one: Placed) => reckoned.has(one.key) || isTotal(one, there)
+  const strange = there.filter(
+    (one) => !isIn([...mine, ...heard])(one) && missing.some((other) => isComparable(one, other)),
+  )
+  const others = strange.filter((one) => !isReckoned(one))
+  const inPlace = strange.filter((one) => !one.currency || others.includes(one))
+  const found = placedAlike(missing, inPlace)
+  if (found) return found
+  const [here, said] = [others, missing].map(shownIn) as [Data, Data]
+  // "700 euros instead of 900" names one that is to go.
+  const isAlone =
+    own.search(notThat) < 0 && here.size > 0 && here.size <= said.size && 2 * said.size <= shownIn(mine).size
+  return isAlone ? { here, said } : null
+}
+
+const notThat = saying('notThat')
+
+/** What those before it in the same text come to, as below a table. */
+function isTotal(total: Placed, all: readonly Placed[]): boolean {
+  const before = all.slice(0, all.indexOf(total)).map(({ key }) => Number(key))
+  const isOfTwo = before.some((one, at) => before.slice(at + 1).some((other) => `${one * other}` === total.key))
+  let sum = 0
+  return (
+    isOfTwo ||
+    before.reverse().some((value, at) => {
+      sum += value
+      return at > 0 && Math.abs(sum - Number(total.key)) < 0.005
+    })
+  )
+}
+
+/** "My brother Eve Zorg collects the keys": only a name that a stranger has brought in, since a letter has many words in capitals. */
+export function namesExchanged(own: string, reply: string, known: string, ofOthers: string): Exchanged | null {
+  const there = folded(reply)
+  const missing = callsIn(own).filter(({ key }) => key.split(' ').every((word) => !there.includes(word.slice(0, 5))))
+  const heard = folded(`${own}\n${known}`)
+  const strange = callsIn(reply).filter(({ key }) => !heard.includes(key) && folded(ofOthers).includes(key))
+  return placedAlike(missing, strange)
+}
+
+/** 40 euros are some 47 dollars. */
+const isComparable = ({ currency: one }: Placed, { currency: other }: Placed): boolean =>
+  !one || !other || one === other
+
+const ofAnyText: readonly Find[] = [
+  ...(['account', 'phone', 'mail'] as const).map(vital),
+  ...[pages, homes, sums, times, weekdays],
+]
+
+/** All that stands in a text in the place of what somebody has read: neither there nor in anything else that is `known`. */
+export function allExchanged(read: string, text: string, known: string): Exchanged[] {
+  const heard = `${read}\n${known}`
+  const ofKinds = ofAnyText.map((find) => ({
+    here: without(find(text), find(heard, false)),
+    said: without(find(read), find(text, false)),
+  }))
+  const placed = [countsExchanged(read, text, known), namesExchanged(read, text, known, text)].flatMap(
+    (one) => one ?? [],
+  )
+  return [...ofKinds.filter(({ here, said }) => here.size > 0 && said.size > 0), ...placed]
+}
+
+function placedAlike(missing: readonly Placed[], strange: readonly Placed[]): Exchanged | null {
+  const isAlike = (one: Placed) => (other: Placed) =>
+    isComparable(one, other) && one.beside.some((word) => other.beside.includes(word))
+  const here = strange.filter((one) => missing.some(isAlike(one)))
+  const said = missing.filter((one) => here.some(isAlike(one)))
+  return here.length > 0 ? { here: shownIn(here), said: shownIn(said) } : null
+}
