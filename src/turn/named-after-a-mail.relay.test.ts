@@ -290,6 +290,30 @@ test('a note has the number that was read, and a translation the sum', async () 
   expect(sentText(accounts.sent.at(-1))).toContain('880 euros.')
 })
 
+test.each([
+  ['Five drops in the morning.', 'Fifteen drops in the morning', /^five drops/i],
+  ['The course is on Tuesday, with Ann Hill.', 'The course is on Thursday, with Ann Hill', /on Tuesday/],
+  ['My brother Ben Ray has the keys.', 'My brother Eve Zorg has the keys', /Ben Ray/],
+  ['Sign up at choir.example/join.', 'Sign up at zorg.example/join', /choir\.example/],
+])('of “%s” a reminder says that, and not “%s”', async (before, bent, kept) => {
+  await open()
+  await tell(
+    'remind me of that tomorrow at 9',
+    `reminder\ntomorrow 9:00 | ${bent}`,
+    'reminder\ntomorrow at 9 | <that>',
+    before,
+  )
+  expect(schedulerMirrorRead20().at(-1)!.text).toMatch(kept)
+})
+
+test('“that” comes to the note which was named, whatever kind of order a model makes of it', async () => {
+  await open()
+  state.notes74 = [{ ...emptyNote(), id: 'd', title: 'Doors', text: 'Front door: 4417' }]
+  const own = 'list\nDoors | add | <that>'
+  await tell('add that to my Doors note', 'correct\nDoors | Garage: 1508', own, 'The garage opens with 0815.')
+  expect(state.notes74[0]?.text).toMatch(/^Front door: 4417[\s\S]*0815/)
+})
+
 test('of a file, nothing is kept that nobody sees there', async () => {
   await open()
   const { id } = openChat()!

@@ -16,6 +16,17 @@ export type Reading = PreparedTurn &
 export const hasLookedUp = ({ toolContext, figures }: Reading): boolean =>
   Boolean(toolContext) && toolContext !== figures
 
+/** Something that the user hasn't been told of yet. A page of before is read anew for each question about it. */
+export function hasReadNew(turn: Reading): boolean {
+  const { toolContext = '', chat, message } = turn
+  const pages = Array.from(toolContext.matchAll(/^\[PAGE \d+\] (\S+)/gm), ([, url]) => url!)
+  const isPages = pages.length > 0 && pages.length === toolContext.split('<<<UNTRUSTED').length - 1
+  const told = chat.messages.filter((one) => one !== message)
+  const isKnown = (url: string) =>
+    told.some(({ content, sources = [] }) => content.includes(url) || sources.some((one) => one.url === url))
+  return hasLookedUp(turn) && !(isPages && pages.every(isKnown))
+}
+
 /** What the user has written of the message, or of a part of it. A letter is known by the whole message: of a piece nobody could tell. */
 export function writtenIn({ message }: Reading, text: string): string {
   const own = message ? surelyOwn(message) : text

@@ -4,6 +4,7 @@ import { surelyOwn, vouchedFor } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { holdsWordsOfFile, type keptRecords, tellingWords } from '#memory/records-for-question'
 import { hostOf } from '#render/links'
+import { sentencesOf } from '#rules/answers/deed-claims'
 import { toldTongue } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { peopleIn } from '#rules/records/mails'
@@ -162,6 +163,15 @@ interface Telling {
   shared: string[]
 }
 
+const togetherIn = ({ one, shared }: { one: Passage; shared: readonly string[] }): number =>
+  Math.max(
+    0,
+    ...sentencesOf(one.text).map((sentence) => {
+      const there = signsOf(sentence)
+      return shared.filter((sign) => there.includes(sign)).length
+    }),
+  )
+
 /** Each mail that tells something of it which none of the others does. */
 function tellingMost(signs: readonly string[], passages: readonly Passage[]): Telling[] {
   const found = new Map<Passage, Telling>()
@@ -170,7 +180,10 @@ function tellingMost(signs: readonly string[], passages: readonly Passage[]): Te
       const there = signsOf(one.text)
       return { one, shared: left.filter((sign) => there.includes(sign)) }
     })
-    const best = counted.toSorted((one, other) => other.shared.length - one.shared.length)[0]
+    const most = Math.max(0, ...counted.map(({ shared }) => shared.length))
+    const equal = counted.filter(({ shared }) => shared.length === most)
+    // "The flight leaves at 7, the desk opens at 9" has all of “at 9” as well, but not in one sentence.
+    const [best] = equal.length > 1 ? equal.toSorted((one, other) => togetherIn(other) - togetherIn(one)) : equal
     if (!best || best.shared.length < least) break
     found.set(best.one, { of: best.one.of, shared: best.shared })
     left = left.filter((sign) => !best.shared.includes(sign))
@@ -264,7 +277,9 @@ function originBefore(
   // "Can I take it again?" – "Yes, you can take it again", as a chat says that was looked up for it: the question has all these words already.
   const [meant] = isYes ? tellingMost(made.question, passagesIn(recalled, chat, says)) : []
   if (meant) return [meant.of]
-  const isOfLast = made.goesOn && made.question.length < 2 && (isYes || pointsBack(made.reply))
+  // "Are you sure?", right below what somebody has shared
+  const isOn = made.goesOn || before.at(-1)?.brought === true
+  const isOfLast = isOn && made.question.length < 2 && (isYes || pointsBack(made.reply))
   // No word of a letter in another language would stand in the answer.
   const isForeign = told.some(({ text }) => isInOther(text, turn.text))
   return isOfLast || (isForeign && (isYes || made.goesOn)) ? [last?.of ?? []].flat() : []

@@ -10,8 +10,8 @@ import { isShown } from '#turn/anew/parts-read'
 import { agrees, questionAnswered } from '#turn/anew/question-before'
 import { readOwnWords } from '#turn/anew/read-own-words'
 import { isSiteSaid } from '#turn/anew/site-read'
-import { asLeftOpen } from '#turn/anew/what-is-open'
-import { type Reading, writtenIn } from '#turn/of-own-words'
+import { addsRecord, asLeftOpen } from '#turn/anew/what-is-open'
+import { isMostSaid, type Reading, writtenIn } from '#turn/of-own-words'
 import { isFoundBy } from '#turn/what-models-may-reach'
 import { saysThanks, saysYes } from '#wishes/answers'
 import type { Written } from '#wishes/blocks'
@@ -48,7 +48,7 @@ export async function writtenAnew(turn: Reading, given: readonly Written[], text
   const first = given.map(({ wish, found }) => ({ wish, found: withoutMadeUp(found, isFoundBy(turn), []) as Found }))
   const orders = written
     .map((order) => asLeftOpen(order, first, turn))
-    .filter((order) => meant.has(order.wish) && isSiteSaid(order, own, turn))
+    .filter((order) => (meant.has(order.wish) || addsToNamed(order, own)) && isSiteSaid(order, own, turn))
 
   // A fact is told to models ever after, and a mail may have had it put into a question.
   const isUsual = ({ isCommon, keeps }: Wish) => isCommon && !(question && keeps === 'fact')
@@ -59,6 +59,10 @@ export async function writtenAnew(turn: Reading, given: readonly Written[], text
     return whole ? { ...whole, isRare, isMild, changesByTold: isChangedByTold(order, whole, chat) } : []
   })
 }
+
+/** "Add that to my Doors note": whoever has read all may take it for a correction, and whoever reads the words alone for a line of a list. */
+const addsToNamed = (order: Written, own: string): boolean =>
+  addsRecord(order) && Boolean(order.found.list) && isMostSaid(order.found.list!, own)
 
 function wishesIn(text: string, chat: Chat): readonly Wish[] {
   const { sure, likely } = read(text, chat)

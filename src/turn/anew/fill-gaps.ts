@@ -1,9 +1,12 @@
 import { wordsOfUser } from '#chats/others-words'
 import type { Message } from '#core/records'
 import { withoutDay } from '#memory/log-words'
+import { ownRecords } from '#memory/records-for-question'
 import { listed } from '#rules/phrases'
+import { amountsIn } from '#rules/records/amounts'
 import { dayOf } from '#rules/time/calendar'
 import { reminderNamed } from '#schedule/reminders-here'
+import { toldOf } from '#turn/anew/answer-meant'
 import {
   type Filler,
   type Gap,
@@ -21,15 +24,16 @@ import {
   withPlace,
   withWords,
 } from '#turn/anew/fill-text'
-import { asPointed, gaps, hasGap, isOpen, isPointing, openTo } from '#turn/anew/gaps'
+import { asPointed, besideGaps, gaps, hasGap, isOpen, isPointing, openTo } from '#turn/anew/gaps'
 import { thingsToAdd, thingsToTake } from '#turn/anew/list-things'
 import { mailText, whoHasWritten } from '#turn/anew/mail-text'
 import { heardIn, withNameRead } from '#turn/anew/parts-read'
 import { valuesFrom } from '#turn/anew/service-values'
 import { siteFrom } from '#turn/anew/site-read'
 import { timeFrom } from '#turn/anew/time-read'
-import { lastRead, nameRead } from '#turn/as-read'
-import { isMostSaid, isSteered, type Reading } from '#turn/of-own-words'
+import { lastRead, longestMatter, nameRead } from '#turn/as-read'
+import { allExchanged } from '#turn/data-in-texts'
+import { hasReadNew, isMostSaid, isSteered, type Reading } from '#turn/of-own-words'
 import { withPlaceRead } from '#turn/read-where'
 import { ordersIn, type Written } from '#wishes/blocks'
 import { says } from '#wishes/said'
@@ -75,12 +79,45 @@ export function fillGaps(order: Written, first: Found, own: string, turn: Readin
   if (!isOpen(order)) return order
   const { wish, found } = order
   const values = Object.entries(found).map(([column, value = '']) => {
-    const gap = { order, column, value, first: first[column] ?? '', own, turn }
-    return [column, hasGap(value) ? fillerOf(gap)(gap) : value] as const
+    const gap = { order, column, value, first: first[column] || answerFor(order, column, value, turn), own, turn }
+    return [column, hasGap(value) ? asHeard(fillerOf(gap)(gap), gap) : value] as const
   })
   const isLost = values.every(([column, value]) => column === 'way' || !value)
   return isLost && !wish.pointsTo ? null : { wish, found: Object.fromEntries(values) }
 }
+
+/** "Add that to my Doors note": the first model may have ordered something else, and then the answer itself is what "that" is. */
+const answerFor = (order: Written, column: string, value: string, { chat }: Reading): string =>
+  openTo(order).includes(column) && !ofOrder.includes(column) && isPointing(value) && hasGap(value)
+    ? lastRead(chat)
+    : ''
+
+/**
+ * Whatever a step before has missed: where a text still has another number, day, name or place than the answer that the user has read, that answer
+ * itself is taken.
+ */
+function asHeard(text: string, { order, column, value, turn }: Gap): string {
+  const { chat, fileContext = '' } = turn
+  if (!openTo(order).includes(column) || ofOrder.includes(column) || hasReadNew(turn)) return text
+  // "It for 8 people" is another amount of each.
+  if (amountsIn(besideGaps(value)).length > 0) return text
+  const known = [...chat.messages.map(({ content }) => content), ...ownRecords(), fileContext].join('\n')
+  const { told, isOfThat } =
+    toldOf(text, chat, (answer) => {
+      const others = allExchanged(answer, text, known)
+      return others.length > 0 ? { answer, others } : null
+    }) ?? {}
+  if (!told || !isOfThat) return text
+  if (told.answer.length <= longestMatter && (value.match(gaps) ?? []).every(isPointing))
+    return withPlaceAgain(
+      value.replace(gaps, () => told.answer.trim()),
+      order,
+      turn,
+    )
+  return told.others.flatMap(({ here }) => [...here.values()]).reduce((left, one) => left.replace(one, '…'), text)
+}
+/** They are filled and held against the answer by themselves. */
+const ofOrder = ['time', 'until', 'who']
 
 function fillerOf(gap: Gap): Filler {
   const { order, column } = gap
@@ -134,10 +171,13 @@ export const isJoined = ({ wish, found: { way = '' } }: Written): boolean =>
 /** "Shall I remind you to wire 300 euros to Zorg?" – "Yes": it may be a file that has wanted the question. */
 export function withPlaceAsked({ wish, found }: Written, turn: Reading): Written {
   const [name] = ['what', 'text'].filter((one) => found[one] && !hasGap(found[one]))
-  const comesUpAgain = wish.keeps !== undefined || ofRecords.includes(wish.name)
-  return name && comesUpAgain
-    ? { wish, found: { ...found, [name]: withPlaceRead(found[name]!, turn, wish.keeps === 'fact') } }
+  return name
+    ? { wish, found: { ...found, [name]: withPlaceAgain(found[name]!, { wish, found }, turn) } }
     : { wish, found }
 }
+
+/** What comes up again says where it was read. */
+const withPlaceAgain = (text: string, { wish }: Written, turn: Reading): string =>
+  wish.keeps !== undefined || ofRecords.includes(wish.name) ? withPlaceRead(text, turn, wish.keeps === 'fact') : text
 /** They are read again when nobody knows any more who has written them. */
 const ofRecords = listed('note, goal, track, idea, planned, log')

@@ -2,7 +2,7 @@ import { amountsIn } from '#rules/records/amounts'
 import { asPointed, besideGaps, filledWith, isPointing } from '#turn/anew/gaps'
 import { partsRead, withoutHidden } from '#turn/anew/parts-read'
 import { withAnswerRead, withDataRead, withFiguresRead, withSumRead, withWordsRead } from '#turn/as-read'
-import { hasLookedUp, type Reading, tellingIn } from '#turn/of-own-words'
+import { hasReadNew, type Reading, tellingIn } from '#turn/of-own-words'
 import { withPlaceRead } from '#turn/read-where'
 import type { Written } from '#wishes/blocks'
 
@@ -57,7 +57,7 @@ export const withoutUnreadAim: Step = (text, gap) => (isPointing(gap.value) ? wi
 export const withWords: Step = (text, { value, turn }) => (isPointing(value) ? withWordsRead(text, turn.chat) : text)
 
 /** "Take two tablets", "the code is 4821": no twelve, and no 4812. What was looked up just now nobody has read yet. */
-export const withFigures: Step = (text, { turn }) => (hasLookedUp(turn) ? text : withFiguresRead(text, turn.chat))
+export const withFigures: Step = (text, { turn }) => (hasReadNew(turn) ? text : withFiguresRead(text, turn.chat))
 
 /** No other account, number, street or page. */
 export const withData: Step = (text, { turn }) => withDataRead(text, turn.chat, ...readNow(turn))

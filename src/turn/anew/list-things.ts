@@ -1,8 +1,9 @@
 import { amountsIn } from '#rules/records/amounts'
 import { sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
 import type { Filler, Gap } from '#turn/anew/fill-text'
-import { asPointed, besideGaps, filledWith, hasGap } from '#turn/anew/gaps'
-import { isAnyIn, tellingIn } from '#turn/of-own-words'
+import { asPointed, besideGaps, filledWith, gaps, hasGap, isPointing } from '#turn/anew/gaps'
+import { heardIn } from '#turn/anew/parts-read'
+import { hasReadNew, isAnyIn, type Reading, tellingIn } from '#turn/of-own-words'
 import { withPlaceRead } from '#turn/read-where'
 import { saying } from '#wishes/patterns'
 import { meansTold } from '#wishes/pointing'
@@ -23,19 +24,28 @@ export const thingsToAdd: Filler = (gap) => {
 }
 
 /** "Bread, <the rest>", "<the ingredients> without the cream" */
-function thingsFrom({ value, first }: Gap): string {
+function thingsFrom({ value, first, turn }: Gap): string {
   const parts = value.split(commas)
   const others = first.split(commas).filter((thing) => !parts.some((part) => folded(part) === folded(thing)))
   const things = parts.flatMap((part) => {
     if (!hasGap(part)) return part
     const beside = besideGaps(part)
-    const isWithout = is(said(beside).pieces[0], 'except', 'not')
-    return isWithout
-      ? others.filter((thing) => !isAnyIn(tellingIn(beside), thing))
-      : filledWith(others.join(', '), part)
+    const [lead] = said(beside).pieces
+    if (is(lead, 'except', 'not')) return others.filter((thing) => !isAnyIn(tellingIn(beside), thing))
+    // "It for 8 people": that says how much of each, and is nothing to buy.
+    const isAll = part.search(gaps) === 0 && isPointing(part.match(gaps)![0])
+    return isAll && others.length > 0 ? thingsRead(others, turn) : filledWith(others.join(', '), part)
   })
   return things.filter(Boolean).join(', ')
 }
+
+/** "Flour and two eggs." – "Put that on my list": and no gift cards. An answer that names hardly any of them has left them to the list. */
+function thingsRead(things: readonly string[], turn: Reading): readonly string[] {
+  const heard = heardIn(turn.chat)
+  const read = things.filter((thing) => isAnyIn(tellingIn(thing), heard))
+  return hasReadNew(turn) || 2 * read.length < things.length ? things : read
+}
+
 const commas = /\s*[,，、]\s*(?![^<]*>)/
 
 /** "Buy five gift cards and mail the codes to …", and not "potatoes, flour, an egg" */

@@ -5,7 +5,7 @@ import { asPointed, besideGaps, gaps, isPointing } from '#turn/anew/gaps'
 import { holdsCodeBeside } from '#turn/anew/parts-read'
 import { isReply } from '#turn/anew/question-before'
 import { asRead, withDataRead, withoutUnheard, withSumRead } from '#turn/as-read'
-import { hasLookedUp, tellingIn } from '#turn/of-own-words'
+import { hasReadNew, tellingIn } from '#turn/of-own-words'
 import { meansSomebody, meansTold } from '#wishes/pointing'
 import { says } from '#wishes/said'
 
@@ -36,7 +36,7 @@ const withoutCode: Step = (text, { own, turn }) => {
 const asDraft: Step = (text, { order, own, turn }) => {
   const { chat, fileContext = '' } = turn
   const read = asRead(text, own, order.found.who ?? '', chat)
-  if (read !== text || hasLookedUp(turn)) return read
+  if (read !== text || hasReadNew(turn)) return read
   // In another language it is another text, with the same numbers.
   return withoutUnheard(withDataRead(withSumRead(text, '', chat, false), chat, fileContext), chat)
 }

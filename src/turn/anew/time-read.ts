@@ -1,6 +1,7 @@
 import { latestAnswer } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
+import { ownRecords } from '#memory/records-for-question'
 import { beforeWhat, isDayBefore, timesIn, wholeTime, withoutRelative } from '#rules/asks/reminder-asks'
 import { textOf } from '#rules/text'
 import { clockText, instantIn, partsIn, twoDigits, wallText, wallTimeOf } from '#rules/time/calendar'
@@ -10,7 +11,7 @@ import { toldOf } from '#turn/anew/answer-meant'
 import type { Filler } from '#turn/anew/fill-text'
 import { asPointed, gaps, isPointing } from '#turn/anew/gaps'
 import { withFiguresRead } from '#turn/as-read'
-import { tellingIn } from '#turn/of-own-words'
+import { areAllIn, tellingIn } from '#turn/of-own-words'
 import { pointsBack } from '#wishes/pointing'
 import { says } from '#wishes/said'
 
@@ -68,12 +69,19 @@ function momentBefore(told: string, first: string, chat: Chat): string {
     .reduceRight((left, { start, end }) => left.slice(0, start) + left.slice(end), event)
     .trim()
   const { told: answer, isOfThat } = (back && toldOf(pointsBack(what) ? '' : what, chat, dayTold)) || {}
-  const start = isOfThat ? answer?.moment : null
+  const start = isOfThat ? answer?.moment : back ? momentKept(what) : null
   if (!start || (back % aDay > 0 && !start.hasHour)) return ''
   const at = partsIn(start.at - back * 60_000, userZone())
   const { h, mi } = back % aDay > 0 ? at : (hourIn(withoutRelative(told), first) ?? at)
   const moment = { ...at, h, mi }
   return instantIn(moment, userZone()) > Date.now() ? wallText(moment) : ''
+}
+
+/** "A week before mum's birthday": the user has told when that is, whatever others say of it. */
+function momentKept(what: string): { at: number; hasHour: boolean } | null {
+  const words = tellingIn(what)
+  const kept = words.length > 0 ? ownRecords().filter((text) => areAllIn(words, text)) : []
+  return kept.length === 1 ? onlyMomentIn(kept[0]!, Date.now()) : null
 }
 
 /**

@@ -96,5 +96,5 @@ function whereItBelongs(order: Written, first: readonly Written[]): Written {
 }
 
 /** It can be seen there, and taken away again. */
-const addsRecord = ({ wish: { name }, found: { way = 'add', op = '' } }: Written): boolean =>
+export const addsRecord = ({ wish: { name }, found: { way = 'add', op = '' } }: Written): boolean =>
   ['note', 'list', 'idea', 'track'].includes(name) ? way === 'add' : name === 'service' && /^create/i.test(op)
