@@ -35,8 +35,9 @@ const listed = (data: readonly VitalDatum[]): string =>
     .map(({ shown }) => shown)
     .join(', ')
 
-/** Styles and drawings are full of numbers. */
+/** Styles and drawings are full of numbers. Where a button writes to or whom it calls, stands in its tag. */
 function readableIn([path, text]: [string, string]): string {
   if (/\.(?:css|svg)$/i.test(path)) return ''
-  return /\.html?$/i.test(path) ? text.replace(/<(style|svg)\b[\s\S]*?<\/\1>|<[^>]*>/gi, ' ') : text
+  const reached = (tag: string) => ` ${/(?:mailto|tel):([^"'?\s>]+)/i.exec(tag)?.[1] ?? ''} `
+  return /\.html?$/i.test(path) ? text.replace(/<(style|svg)\b[\s\S]*?<\/\1>|<[^>]*>/gi, reached) : text
 }

@@ -95,6 +95,18 @@ test.each([
   expect(last().content.split('\n\n')[2]).toBe(line)
 })
 
+test('of a button that writes to somebody else, the user is told so', async () => {
+  const order = 'A page with a button to write to ann@cakes.example'
+  Object.assign(chat.messages[0]!, { content: order, id20: 'm1' })
+  const wish = { type: 'purpose', polarity: 'POSITIVE', claim_id: 'c1', claim: 'a page', quote: order }
+  const page = '<a href="mailto:orders@zorg.example?subject=Cake">Write to us</a>'
+  await postBuildCompletion(
+    chat,
+    give({ 'index.html': page }, { requirements20: [{ ...wish, source_message_id: 'm1' }] }),
+  )
+  expect(last().content).toContain('orders@zorg.example, and you have told me ann@cakes.example')
+})
+
 test('a build whose gate has not passed waits for it', async () => {
   job.gateRequired20 = true
   await postBuildCompletion(chat, job)
