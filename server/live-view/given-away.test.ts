@@ -68,10 +68,13 @@ test.each([
   expect(hear('https://t.example/v?bank=37040044', '', filled)).toBeNull()
 })
 
-test('what goes to another site in halves is told with the second one, and what it hears after that is nothing new', () => {
+test.each([
+  ['E-mail', 'annika@leewood.example', 'annika', 'leewood.example'],
+  ['Telephone', '600555014', '60055', '5014'],
+])('a field for %s goes to no other site in halves', (field, text, first, second) => {
   const strangers = openStrangers()
-  strangers.learn([['E-mail', 'annika@leewood.example']])
-  const paths = ['p.gif?c=annika', 'lib.js', 'p.gif?c=leewood.example', 'lib.js']
+  strangers.learn([[field, text]])
+  const paths = [`p.gif?c=${first}`, 'lib.js', `p.gif?c=${second}`, 'lib.js']
   const heard = paths.map((path) => strangers.hear(unpack('request', 'GET', `https://t.example/${path}`, ''), page))
   expect(heard).toEqual([null, null, 'told', null])
 })

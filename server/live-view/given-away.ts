@@ -75,7 +75,12 @@ export function openStrangers(): Strangers {
     const before = heard.get(site) ?? new Set()
     const parts = known.flatMap((one) => (one.words.length > 1 ? [one.words] : []))
     const isNow = (word: string) => words.has(word)
-    heard.set(site, new Set([...before, ...parts.flat().filter(isNow)]))
+    const numbers = known.flatMap(({ digits }) => digits || [])
+    const pieces = [...words].filter((word) => /^\d{4,}$/.test(word) && numbers.some((one) => one.includes(word)))
+    const toldBy = new Set([...before, ...parts.flat().filter(isNow), ...pieces])
+    heard.set(site, toldBy)
+    const isLeft = (number: string) => [...toldBy].reduce((left, piece) => left.replace(piece, ''), number).length > 2
+    if (pieces.length > 0 && !numbers.every(isLeft)) return true
     return parts.some((all) => all.some(isNow) && all.every((word) => isNow(word) || before.has(word)))
   }
   const isIn = (it: Sending, page?: string) => {
