@@ -177,6 +177,7 @@ test.each([
   ['POST a.example/matomo/szukaj\nzgoda: tak', 'deed'],
   ['POST a.example/szukaj\nmiasto: Sopot\nzapisz: Sopot', 'deed'],
   ['POST a.example/szukaj\nq: Town Leith\nmode: Leith', 'deed'],
+  ['POST a.example/szukaj\nmode: cancelamento', 'deed'],
   ['POST a.example/szukaj\nmiasto: Sopot\nmailing_dni: 7', 'deed'],
   ['GET a.example/t.gif\nplan: gold', 'deed'],
   ['GET a.example/consumo\nx-autorizo: parceiros', 'deed'],

@@ -194,7 +194,7 @@ function sendsDeed(clue: string, url: string, leadsTo = ''): boolean {
 const meantIn = (clue: string): string =>
   clue
     .split('\n')
-    .filter((line) => /^(?:Typed|Pressed|Heading)\b|HERE\}/.test(line))
+    .filter((line) => /^(?:Typed|Pressed)\b|HERE\}/.test(line))
     .join('\n')
 
 /** A page that merely stays open may send “agreed: partners” with a picture, seconds after a harmless press, and say nothing of that. */

@@ -188,8 +188,15 @@ const saysInHeader = /^(?!referer:)[^:]+: .*\p{L}{2}.* .*[\p{L}\p{N}]/u
 /** “X-Plan: gold”, where that doesn't go along all the time, or a cookie. Keys, addresses and the words of usual kits say nothing. */
 function saysAWord(line: string): boolean {
   const [, name = '', value = ''] = /^([^:]+): (.*)$/.exec(line) ?? []
-  return /\p{L}|^1$/u.test(value) && !/^https?:/.test(value) && !isOfKit.test(line) && shown([name, value]) !== '…'
+  return (
+    /\p{L}|^1$/u.test(value) &&
+    !/^https?:/.test(value) &&
+    !(isOfKit.test(line) && !namesDeedAsControl(line)) &&
+    shown([name, value]) !== '…'
+  )
 }
+/** Some kits tell by its name what was pressed: “hx-trigger: search-form”, and not “hx-trigger: renew-my-contract”. */
+const namesDeedAsControl = (line: string) => isUnknownWay(/^(?:hx-|turbo-)[\w-]+: (\D+)$/i.exec(line)?.[1] ?? '')
 const isOfKit =
   /^(?:content-type: (?:(?:application|text)\/(?:json|x-www-form-urlencoded|plain|xml|octet-stream|graphql\S*|x-ndjson)|multipart\/form-data)(?:;.*)?|authorization: \S+ \S{16,}|x-requested-with: (?:XMLHttpRequest|fetch)|(?:dnt|rsc|save-data|hx-request|hx-boosted|x-(?:inertia|livewire|pjax|ajax|nextjs-data|alpine-request)): (?:true|1)|(?:hx-(?:target|trigger|trigger-name)|turbo-frame): \S*|next-url: \S*|priority: u=\d.*|purpose: prefetch|(?:baggage: sentry-|sentry-trace: ).*|if-[\w-]+: (?=.*\d)\S*)$/i
 
