@@ -724,7 +724,7 @@ test('a file still goes along after the permission or the address was asked for,
   expect(sent()[1]).toMatchObject({ attachments: attached })
 
   await say('Mail old.pdf to ben@lake.example', { action: 'send', to: 'ben@lake.example', body: 'Here.' }, 'cancel')
-  expect(chat.messages.at(-2)!.content).toContain('old.pdf can’t go along')
+  expect(chat.messages.at(-2)!.content).toContain('old.pdf isn’t on this device')
 })
 
 test('nothing is sent twice, and nobody is told that a mail went out when nobody knows', async () => {
