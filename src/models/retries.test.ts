@@ -79,6 +79,12 @@ describe('without an answer', () => {
     expect(options).toEqual({ model: '', maxTokens: 8192, pin: false, purpose: 'chat', fileTurn: false })
   })
 
+  test('a server that was away has not failed at the document, which is not left out when it is back', async () => {
+    const away = new TypeError('Failed to fetch')
+    const models = scripted({ unified: [away, away, 'Blue, as far as I know.'] }, away)
+    expect(await ask(models, { fileCtx: 'The sky is green.' })).not.toContain('as far as I know')
+  })
+
   test('the last question goes to the chosen model, and only its own service rests for a failure', async () => {
     Object.assign(state, { customEndpoint85: 'https://own.test', customKeySaved85: true })
     state.chats.A!.model76 = 'custom'

@@ -121,7 +121,7 @@ const honesty = `Answer the request from your own knowledge, as a normal questio
 async function askPlainly(walk: Walk): Promise<Win | null> {
   const { context, chat, generation } = walk
   // What a picture shows is no knowledge that anybody has.
-  if (context.pictures?.length) return null
+  if (context.pictures?.length || isUnheard(walk)) return null
   const [status, lead] = statuses[context.fileCtx ? 'file' : hasEmptyLookup(context.toolCtx) ? 'lookup' : 'plain']
   const userPrompt = `VEXORA LAST-RESORT ANSWER (given once)
 The user's request: "${context.question.trim()}"
@@ -145,6 +145,14 @@ ${honesty}`
   const win = won(walk, leg, payload, result.answer)
   return { ...win, value: `${lead}\n\n${win.value.trim()}`, provider: 'unified' }
 }
+
+/** The server was away, so nobody has failed at the document: once it is back, the whole question is asked again. */
+function isUnheard({ attempts }: Walk): boolean {
+  const asked = attempts.filter(({ outcome }) => outcome !== 'skipped')
+  return asked.length > 0 && asked.every(({ net20, err = '' }) => net20 && noWay.test(err))
+}
+/** As browsers call it, and the relay's own word where it knows of no server. */
+const noWay = /failed to fetch|networkerror|load failed|^nonode$/i
 
 /** Real words, and neither a failure line nor the app's own workings. */
 export function usableRecoveryAnswer724(answer: string): boolean {
