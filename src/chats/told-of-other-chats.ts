@@ -4,7 +4,7 @@ import type { Chat, FactSource, Message } from '#core/records'
 import { isInflected } from '#rules/language/titles'
 import { isSearchable103, messageText103, searchForm, searchWords } from '#rules/language/words'
 import { cut } from '#rules/text'
-import { isFiller } from '#wishes/said'
+import { isFiller, says } from '#wishes/said'
 
 export const MAX_LIST103 = 50
 export const MAX_READ103 = 10
@@ -240,7 +240,8 @@ export const speaksOfKind = ({ messages }: Chat, word: string): boolean =>
 
 /** False where a word of it was said nowhere: whoever asks in another language finds only what has the same name in both. */
 export function isSaidWhole(query: string, chats: Chats): boolean {
-  const wanted = wordsIn(query).filter((word) => !isFiller(word))
+  // "Was habe ich dir über den Boiler erzählt?" asks for the boiler alone.
+  const wanted = wordsIn(query).filter((word) => !isFiller(word) && !says(word, 'words', 'quotes', 'write'))
   const rows = rowsWith(wanted, Object.values(chats))
   return wanted.every((word) => rows.some(({ held }) => held.includes(word)))
 }

@@ -62,7 +62,8 @@ function askedLast({ chat, message }: Reading, own: string): Question | null {
   const isShort = (asked.match(/\p{Script=Han}{1,2}|[\p{L}\p{N}'’]+/gu) ?? []).length < leastAsked
   // Of two questions a yes is said to the last.
   const isOpen = (isChoice || (isShort && !/[?？]$/.test(before))) && !isQuoted(before) && !mayBeHidden(before)
-  if (isForeign(asked, chat)) return null
+  // What a shared chat has asked, the app asks once more in the user's own language.
+  if (!last.brought && isForeign(asked, chat)) return null
   // In letters alone, so that it holds no order of its own.
   const letters = withoutLinks(`${isOpen ? before : ''} ${asked}`, 'it').replace(/[^\p{L}\p{N}\s,:'’-]/gu, ' ')
   const heard = oneLine(letters).trim()
