@@ -27,7 +27,7 @@ import { isOfPaste, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 import { type Told, toldBefore } from '#understand/told-before'
 import { saysOnly } from '#wishes/answers'
-import { says as saysIn } from '#wishes/said'
+import { says as saysIn, said as wordsOf } from '#wishes/said'
 
 /** Remembers or forgets what the user has named. */
 export async function tendMemory(asked: Asked): Promise<Dispatch> {
@@ -148,7 +148,10 @@ async function saidBefore({ chat, text, generation }: Asked, what: string): Prom
   }
   const inOwn = await searchOtherChats(what, chat.id)
   // Of "Oisíns Schulausflug" the name alone was said in English, too, and beside all else that was told of him.
-  const others = inOwn.isWhole ? '' : await inOtherTongues(what, text, chat, generation.controller.signal)
+  // "Was habe ich dir über den Boiler erzählt?" looks for the boiler, and nobody has to have said "erzählt".
+  const bare = wordsOf(what).pieces.flatMap(({ marks, text }) => (marks.size === 0 ? text : []))
+  const isWhole = inOwn.isWhole || (bare.length > 0 && (await searchOtherChats(bare.join(' '), chat.id)).isWhole)
+  const others = isWhole ? '' : await inOtherTongues(what, text, chat, generation.controller.signal)
   const found = others ? await searchOtherChats(`${what} ${others}`, chat.id) : inOwn
   const { output, isFound, told, title } = found
   if (isFound)
