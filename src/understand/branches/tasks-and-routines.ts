@@ -78,6 +78,7 @@ import { daysTold } from '#understand/days-told'
 import { understandSays } from '#understand/says'
 import { timeInPlainWords } from '#understand/time-in-plain-words'
 import { saysOnly } from '#wishes/answers'
+import { isChore } from '#wishes/chores'
 import { clausesOf } from '#wishes/clauses'
 import { saying } from '#wishes/patterns'
 import { is, said, says } from '#wishes/said'
@@ -501,7 +502,8 @@ function wordsThen([task, ...others]: readonly Task[], [id]: readonly unknown[],
   const { text = '' } = copy ?? {}
   // "An hour before is enough": the parents' evening is at half past six all the same.
   const isAhead = old && now && beforeWhat(message)?.minutes === (old - now) / 60_000
-  if (isAhead && text && timesIn(text).every(({ said }) => !said.clock))
+  // Of a call that is to be made, nothing is left for the old hour.
+  if (isAhead && text && !isChore(said(text).pieces) && timesIn(text).every((time) => !time.said.clock))
     return `${text}, ${clockText(old, zone).slice(11)}`
   return old && now && copy?.text && others.length === 0
     ? withHourMoved(copy.text, partsIn(old, zone), partsIn(now, zone), message)
