@@ -1,3 +1,4 @@
+import { timesIn } from '#rules/asks/reminder-asks'
 import { sitesIn } from '#rules/safety/reach'
 import { isQuestion, statesMore } from '#wishes/answers'
 import { othersIn } from '#wishes/kin'
@@ -125,11 +126,14 @@ export function clauseOf(found: Found, message: string): string {
   const clauses = clausesOf(message)
   // "At 6:45, no, at 7" is one order.
   if (!clauses.some((clause) => asksBeside(clause, message))) return message
-  const words = wordsOf(Object.values(found).join(' '))
+  const values = Object.values(found).join(' ')
+  const words = wordsOf(values)
   // "Is there a class on Thursday? school.example, thanks": the site is where it is to be found out.
   const ofSite = found.site ? clauses.filter((clause) => sitesIn(clause).length > 0) : []
   if (ofSite.length > 0 && !ofSite.some((clause) => isToldAsOrder(clause) || says(clause, 'open'))) return message
-  const held = clauses.filter((clause) => wordsOf(clause).some((word) => words.includes(word)))
+  const named = clauses.filter((clause) => wordsOf(clause).some((word) => words.includes(word)))
+  // "Was hab ich morgen, und wann muss ich los?", of which a model has ordered "tomorrow"
+  const held = named.length > 0 ? named : clauses.filter((clause) => namesSameTime(clause, values))
   // "Draw a poster and write a big SALE at the top": the picture has that.
   // So has a reminder to write Tom "and explain the delay".
   const isPart = (clause: string) =>
@@ -139,6 +143,12 @@ export function clauseOf(found: Found, message: string): string {
   const told = (held.length > 0 ? held : clauses).filter((clause) => !asksBeside(clause, message) || isPart(clause))
   if (told.length > 0) return told.join(', ')
   return held.length === 1 ? held[0]! : message
+}
+
+function namesSameTime(clause: string, values: string): boolean {
+  const timesOf = (text: string) => timesIn(text).map(({ said }) => JSON.stringify(said))
+  const times = timesOf(values)
+  return times.length > 0 && timesOf(clause).some((time) => times.includes(time))
 }
 
 /** Not only the "the" and "with" of it. */

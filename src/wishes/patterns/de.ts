@@ -180,7 +180,8 @@ export const de = {
   whoItIs: /\((?:d(?:er|ie|as)|unsere?|meine?) (?:kater|katze|hund|hase|kaninchen|pferd|vogel|nachbar(?:in)?|chefin?)/u,
   saidOfOne:
     /(?:isst|trinkt|raucht|verträgt|mag|darf) (?:kein\p{L}*|nichts?)|hei(?:ß|ss)t(?= \p{L})|ich (?:hasse|liebe)|(?:hasse|liebe) ich/u,
-  whereOne: /wo (?:ich|man|wir|jeder|alle)/u,
+  // "Brot und was gegen Schnupfen", "… und was Süßes": that is something, and no question
+  whereOne: /wo (?:ich|man|wir|jeder|alle)|was (?:gegen|zum?|für (?:den|die|das|mich|uns)|(?!alles)\p{L}{3,}es)/u,
   heard: /(?:mir|uns) wurde|ich hab(?:e|'s)? .{0,40}(?:gehört|gelesen)|hier steht|angeblich/u,
   rang: /angerufen|rief/u,
   titledAs: /namens|mit dem titel/u,
