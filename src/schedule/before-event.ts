@@ -118,4 +118,5 @@ function namesItsEvent(clause: string): boolean {
   return isTold || timesIn(withoutRelative(clause)).length > 0
 }
 
-const purpose = /\s(?:to|para|pra|pour|per)\s/iu
+/** Of “the party to get balloons”, what comes before what is to be done. */
+export const purpose = /\s(?:to|ans?|para|pra|pour|per)\s/iu

@@ -3,7 +3,15 @@ import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { isAble } from '#models/abilities'
-import { isHour, namesSeconds, type SpokenReminder, timeIn, timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import {
+  isDayBefore,
+  isHour,
+  namesSeconds,
+  type SpokenReminder,
+  timeIn,
+  timesIn,
+  wholeTime,
+} from '#rules/asks/reminder-asks'
 import { isUnlisted } from '#rules/language/languages'
 import { contentWords104 } from '#rules/language/titles'
 import { partsIn } from '#rules/time/calendar'
@@ -97,7 +105,8 @@ export const newReminder: Wish = {
     const { untimed, untold } = lastSaid(chat) ?? {}
     const found = withoutHow(given)
     if (untimed || untold || found.alarm || lacksModel() || ofSame(clause, chat)) return false
-    if (beforeEvent(clause, chat)) return tellsWhy(clause)
+    // "The day before" names no hour, and the party is at four.
+    if (beforeEvent(clause, chat)) return tellsWhy(clause) || isDayBefore(clause)
     if (isOfDayBefore(clause, chat) || mayBeTonight(clause)) return true
     const ofLater = ofEvent(clause)
     if (!ofLater && tellsWhy(clause)) return true

@@ -173,7 +173,9 @@ async function judgeAsWritten(turn: Judging, one: Ordered, orders: readonly Writ
  */
 function clauseFor({ wish, found }: Written, text: string): string {
   const isPicture = ['picture', 'video'].includes(wish.name)
-  const isWhole = (isFree({ wish, found }) && !isPicture) || wish.holds?.includes(wish.name)
+  // "What have I got tomorrow, and when do I have to leave?": the app shows the first, and a model answers the other.
+  const isShown = wish.pointsTo !== undefined && wish.reads?.(found)
+  const isWhole = (isFree({ wish, found }) && !isPicture && !isShown) || wish.holds?.includes(wish.name)
   return isWhole ? text : clauseOf(found, text)
 }
 

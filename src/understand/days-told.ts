@@ -8,6 +8,7 @@ import { beforeWhat, timeIn } from '#rules/asks/reminder-asks'
 import { addDays, DAY_MS, dayOf, dayText } from '#rules/time/calendar'
 import { withoutSince } from '#rules/time/periods'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
+import { purpose } from '#schedule/before-event'
 import { dayAheadIn } from '#understand/days-ahead'
 
 interface Told {
@@ -46,4 +47,3 @@ export function dayBeforeTold(message: string): string | undefined {
   const { at } = (time && ruleArgumentsOf(time, Date.now(), userZone())) || {}
   return typeof at === 'string' ? at : undefined
 }
-const purpose = /\s(?:to|ans?|para|pra|pour|per)\s|,\s/iu
