@@ -50,6 +50,9 @@ export function withoutLastDay(text: string): string | null {
   return isBeside ? `${before} ${after}`.trim() : null
 }
 
+/** Without "ten weeks", of "…, ten weeks": a model has reckoned when that is over. */
+export const withoutLength = (text: string): string => text.replace(lengthBehind, '')
+
 /** "Until Saturday", said of what comes already, and what else is said of its time. */
 export function lastDayOf(text: string): { day: Day; rest: string } | null {
   const end = endIn(text, Date.now())
@@ -113,6 +116,7 @@ const todayAndTomorrow =
   /(?<!\p{L})(?:today and tomorrow|heute und morgen|hoy y mañana|aujourd['’]hui et demain|oggi e domani|hoje e amanhã)(?!\p{L})/iu
 const units =
   'days?|tage?n?|d[ií]as?|jours?|giorn[io]|weeks?|wochen?|semanas?|semaines?|settiman[ae]|months?|monate?n?|mois|m[eê]s(?:es|[ei])?'
+const lengthBehind = new RegExp(`[,;(]\\s*[\\p{L}\\d]+ (?:${units})[\\s).!]*$`, 'iu')
 const forDays = new RegExp(
   `(?<!\\p{L})(?:(?:for|für|durante|pendant|per|por) (?:(?:the next|die nächsten|los próximos|les|i prossimi|os próximos) )?(?<count>[\\p{L}\\d]+) (?<unit>${units})|(?<many>[\\p{L}\\d]+) (?<units>${units}) lang)(?!\\p{L})`,
   'iu',

@@ -32,7 +32,7 @@ import {
 import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
 import { clarifyTime, parseDateExpression } from '#rules/time/times-of-models'
 import { replacedBy } from '#schedule/correct-last-reminder'
-import { untilLastDay } from '#schedule/last-day-said'
+import { untilLastDay, withoutLength } from '#schedule/last-day-said'
 import { ordersAlarm } from '#schedule/time-of-model'
 import { says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
@@ -97,7 +97,9 @@ export function orderOf(
     !given.step &&
     (until
       ? !isOfWords && saysMoreOfTime(until.rest, text, true)
-      : !given.on && ((times !== wanted && !asWritten) || saysMoreOfTime(message, text, Boolean(times?.at))))
+      : !given.on &&
+        ((times !== wanted && !asWritten) ||
+          saysMoreOfTime(asWritten ? withoutLength(message) : message, text, Boolean(times?.at))))
   const isPromise = kind !== 'task' && commitmentLike20(clause)
   const isKept = ([name]: [string, unknown]) =>
     !(timeFields as readonly string[]).includes(name) || name in (times ?? {})

@@ -22,6 +22,7 @@ import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
 import { beforeTold, besideEvent, besideLast } from '#schedule/before-event'
 import { cameJustNow, inAWhile, justSet, spokenOf } from '#schedule/correct-last-reminder'
+import { withoutLastDay } from '#schedule/last-day-said'
 import { type Reminder, reminderNamed } from '#schedule/reminders-here'
 import { nameOf, remindersCalled, titled, waiting } from '#schedule/which-reminder'
 import { sayingOnly } from '#wishes/patterns'
@@ -135,9 +136,10 @@ const saysHour = (clause: string, hour: number): boolean => timesIn(clause).some
 
 /** As a model writes it. What no rule can hold is left out here, and told to the user. */
 export function argumentsOf(written: string, thing: string, clause: string, now: number): RuleArguments | null {
-  // "2026-12-13T09:00:00"
-  const time = written
+  // Of "every Tuesday 17:30 until 6 January 2028", the year would be an hour. When it ends is read with the order.
+  const time = (withoutLastDay(written) ?? written)
     .trim()
+    // "2026-12-13T09:00:00"
     .replace(/(\d{4}-\d\d-\d\d)T(?=\d)/, '$1 ')
     .replace(/( \d\d:\d\d):\d\d$/, '$1')
     .replace(dayAlone, 'the $1th')

@@ -510,6 +510,17 @@ test.each([
   expect((at as string[] | undefined)?.length).toBe(times)
 })
 
+test('“…, ten weeks” ends as a model has reckoned, and the year of that day is no hour', () => {
+  const { order } = wishes.find(({ name }) => name === 'reminder')!
+  const time = 'every Tuesday and Thursday 17:30 until 6 January 2028'
+  const { schedule, reminderMeant } = order!(
+    { time, what: 'lesson' },
+    'lesson tuesdays and thursdays 17:30, ten weeks',
+  )!
+  expect(schedule!.args).toMatchObject({ time: '17:30', until: expect.stringMatching(/^2028-01-0[46]/) })
+  expect(reminderMeant?.isMore).toBeUndefined()
+})
+
 test.each([
   ['every day 8:00', 'tablets every day at 8 in the morning and 8 at night please', ['08:00', '20:00']],
   ['every day 20:00', 'le gocce alle 8 e alle 20 ogni giorno', ['08:00', '20:00']],

@@ -10,6 +10,7 @@ import { withoutSince } from '#rules/time/periods'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { purpose } from '#schedule/before-event'
 import { dayAheadIn } from '#understand/days-ahead'
+import { is, said } from '#wishes/said'
 
 interface Told {
   text: string
@@ -36,7 +37,9 @@ export function daysTold(): Told[] {
  */
 export function dayBeforeTold(message: string): string | undefined {
   const { minutes = 0, event = '' } = beforeWhat(message) ?? {}
-  const [name = ''] = event.split(purpose)
+  // "Three days before the party I want to be reminded …"
+  const wish = said(event).pieces.find((piece) => is(piece, 'own', 'aim', 'remind', 'begs', 'urges'))
+  const [name = ''] = event.slice(0, wish?.start || undefined).split(purpose)
   const days = (minutes * 60_000) / DAY_MS
   if (!name || !days || !Number.isInteger(days)) return undefined
   const due = state.tracked104.list.filter(isOpen).flatMap(({ title, due }) => (due ? { text: title, day: due } : []))

@@ -893,6 +893,7 @@ test('what waits above a chat and is wanted again later comes once, and stands t
 
 test.each([
   ['remind me two days before the hen do to pack the sash', '4 July', 'on 2 July at 9:00: Pack the sash'],
+  ['a day before the hen do i want to be reminded to pack the sash', '4 July', 'on 3 July at 9:00: Pack the sash'],
   ['erinner mich am Tag vor dem Umzug an die Schlüssel', '4 July', 'am 3. Juli um 9:00: Die Schlüssel'],
   ['remind me two days before the hen do to pack the sash', '11 June', 'when should I remind you?'],
   ['remind me two hours before the hen do to pack the sash', '4 July', 'when should I remind you?'],
