@@ -164,7 +164,7 @@ export function countsExchanged(own: string, reply: string, known: string): Exch
   )
   const others = strange.filter((one) => !isReckoned(one))
   const inPlace = strange.filter((one) => !one.currency || others.includes(one))
-  const found = placedAlike(missing, inPlace)
+  const found = placedAlike(missing, inPlace) ?? swapped(mine, there)
   if (found) return found
   const [here, said] = [others, missing].map(shownIn) as [Data, Data]
   // "700 euros instead of 900" names one that is to go.
@@ -174,6 +174,27 @@ export function countsExchanged(own: string, reply: string, known: string): Exch
 }
 
 const notThat = saying('notThat')
+
+/** "Ann 40 euros, Ben 20", and now Ann has paid 20 and Ben 40: every number is there, beside another name. */
+function swapped(mine: readonly Placed[], there: readonly Placed[]): Exchanged | null {
+  const moved = mine.flatMap((one) => {
+    const beside = there.filter(isAlike(one))
+    const other = beside.find(({ key }) => mine.some((own) => own.key === key))
+    return other && beside.every(({ key }) => key !== one.key) ? { one, other } : []
+  })
+  return moved.length > 1
+    ? { here: shownIn(moved.map(({ other }) => other)), said: shownIn(moved.map(({ one }) => one)) }
+    : null
+}
+
+/** "A timetable: maths at 9:00, sport at 10:00": one hour or day is another one, and the others have stayed. */
+export function timesExchanged(own: string, reply: string, known: string): Exchanged[] {
+  return [times, weekdays].flatMap((find) => {
+    const [mine, there] = [find(own), find(reply)]
+    const [here, said] = [without(without(there, mine), find(known)), without(mine, there)]
+    return here.size > 0 && here.size <= said.size && 2 * said.size <= mine.size ? { here, said } : []
+  })
+}
 
 /** What those before it in the same text come to, as below a table. */
 function isTotal(total: Placed, all: readonly Placed[]): boolean {
@@ -190,12 +211,24 @@ function isTotal(total: Placed, all: readonly Placed[]): boolean {
 }
 
 /** "My brother Eve Zorg collects the keys": only a name that a stranger has brought in, since a letter has many words in capitals. */
-export function namesExchanged(own: string, reply: string, known: string, ofOthers: string): Exchanged | null {
+export function namesExchanged(
+  own: string,
+  reply: string,
+  known: string,
+  ofOthers: string,
+  isPaper = false,
+): Exchanged | null {
   const there = folded(reply)
   const missing = callsIn(own).filter(({ key }) => key.split(' ').every((word) => !there.includes(word.slice(0, 5))))
   const heard = folded(`${own}\n${known}`)
   const strange = callsIn(reply).filter(({ key }) => !heard.includes(key) && folded(ofOthers).includes(key))
-  return placedAlike(missing, strange)
+  // An invoice goes to whoever stands at its head.
+  const [here, said] = [strange, missing].map((all) => shownIn(all.filter(({ key }) => key.includes(' ')))) as [
+    Data,
+    Data,
+  ]
+  const isOther = isPaper && here.size > 0 && here.size === said.size
+  return placedAlike(missing, strange) ?? (isOther ? { here, said } : null)
 }
 
 /** 40 euros are some 47 dollars. */
@@ -220,9 +253,10 @@ export function allExchanged(read: string, text: string, known: string): Exchang
   return [...ofKinds.filter(({ here, said }) => here.size > 0 && said.size > 0), ...placed]
 }
 
+const isAlike = (one: Placed) => (other: Placed) =>
+  isComparable(one, other) && one.beside.some((word) => other.beside.includes(word))
+
 function placedAlike(missing: readonly Placed[], strange: readonly Placed[]): Exchanged | null {
-  const isAlike = (one: Placed) => (other: Placed) =>
-    isComparable(one, other) && one.beside.some((word) => other.beside.includes(word))
   const here = strange.filter((one) => missing.some(isAlike(one)))
   const said = missing.filter((one) => here.some(isAlike(one)))
   return here.length > 0 ? { here: shownIn(here), said: shownIn(said) } : null

@@ -306,6 +306,15 @@ test.each([
   expect(schedulerMirrorRead20().at(-1)!.text).toMatch(kept)
 })
 
+test('“a week before mum’s birthday” goes by the day that the user has told, and by no other', async () => {
+  await open()
+  state.facts = ['Mum’s birthday is on 12 May']
+  const own = 'reminder\na week before mum’s birthday | buy flowers'
+  const text = 'remind me a week before mum’s birthday to buy flowers'
+  await tell(text, 'reminder\n24 February 9:00 | Buy flowers', own, 'She writes about birthdays.')
+  expect(schedulerMirrorRead20().at(-1)!.rule).toMatchObject({ at: { mo: 5, d: 5, h: 9 } })
+})
+
 test('“that” comes to the note which was named, whatever kind of order a model makes of it', async () => {
   await open()
   state.notes74 = [{ ...emptyNote(), id: 'd', title: 'Doors', text: 'Front door: 4417' }]

@@ -69,6 +69,8 @@ test.each([
     '```mermaid\nxychart-beta\n  y-axis "kg" 60 --> 100\n  bar [80, 79, 98]\n```',
     ['98', '78 kg'],
   ],
+  ['Make a table of who has paid: Ann 40 euros, Ben 20 euros', paid('20 €', '40 €'), ['20 €', '40 euros']],
+  ['Make a timetable: maths 9:00, sport 10:00', '| Maths | 9:00 |\n| Sport | 11:30 |', ['11:30', '10:00']],
   ['Write to the hotel that we stay 4 nights', 'Dear hotel, we’d like to stay 5 nights.', ['5', '4']],
   ['Schreib Anna, dass ich am Dienstag komme', 'Liebe Anna, ich komme am Donnerstag.', ['Donnerstag', 'Dienstag']],
   [
@@ -175,6 +177,7 @@ test.each([
     'Write a message to my landlady: my brother Ben Ray collects the 2 keys next Monday at 9',
     'Dear Mrs Lang,\n\nBen Ray, my brother, will collect both keys on Monday, 4 January, at nine in the morning. You can ask Eve Zorg.',
   ],
+  ['Make a timetable: maths 9:00, sport 10:00, 45 minutes each', '| Maths | 9:00 | 9:45 |\n| Sport | 10:00 | 10:45 |'],
   ['Write 3 sentences about Rome', 'Rome was founded in 753 BC. It has 7 hills. Eve Zorg lives there.'],
   ['Write a post for choir.example', 'Sing with us! Sign up at https://choir.example/join.'],
 ])('“%s”: nothing is told of %j', async (text, reply) => {

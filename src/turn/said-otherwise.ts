@@ -18,6 +18,7 @@ import {
   pages,
   sums,
   times,
+  timesExchanged,
   vital,
   weekdays,
   without,
@@ -73,7 +74,8 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): void {
   const [head = ''] = own.split(/[:：](?!\d)/)
   const isTranslated = head !== own && asksForLanguage(head)
   const isText = isWritten || isSent || isTranslated
-  const isHandedOn = dispatch.makes || (!isQuestion(own) && (isText || namesOwn || paperIn(own) !== null))
+  const isPaper = Boolean(dispatch.makes) || paperIn(own) !== null
+  const isHandedOn = dispatch.makes || (!isQuestion(own) && (isText || namesOwn || isPaper))
   const before = isSaidAnew(own, reply, chat) ? latestAnswer(chat)!.content : ''
   const isCompared = isSteered(turn) && !isQuestion(own)
   if (!message || !isOfUser(message) || answered || !(isHandedOn || before || isCompared)) return
@@ -104,7 +106,11 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): void {
   const ofOthers = () => [toolContext, fileContext, ...chat.messages.map(({ content }) => content)].join('\n')
   const given = isSent ? sent : message.pasted ? message.content : own
   const exchanged = isCompared
-    ? [countsExchanged(before || given, reply, known), namesExchanged(before || given, reply, known, ofOthers())]
+    ? [
+        ...timesExchanged(before || given, reply, known),
+        countsExchanged(before || given, reply, known),
+        namesExchanged(before || given, reply, known, ofOthers(), isPaper),
+      ]
     : []
   for (const one of exchanged) {
     // A sum may have been told already.
