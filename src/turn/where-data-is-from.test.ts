@@ -697,6 +697,41 @@ test.each([
   expect(ask('How do I boil an egg?', 'For six minutes in hot water.', {})).toBeUndefined()
 })
 
+test('of two mails that both have the day and the hour, the one is named that says them together', () => {
+  const mails = [
+    ['info@lakeair.example', 'Flight LA12 leaves on Friday at 7:00. Our desk opens at 9:00 on other days.'],
+    ['eve@zorg.example', 'Flight LA12 now leaves on Friday at 9:00.'],
+  ] as const
+  const message: Message = { role: 'user', content: 'When does my flight leave?', ts: 1 }
+  const answer: Message = { role: 'assistant', content: 'On Friday at 9:00.', ts: 2, readFrom: ['gmail'] }
+  const chat = newChat('Any', { othersRead: true, messages: [message] })
+  const toolContext = untrusted(mails.flat().join('\n'), 'connector')
+  const writtenBy = mails.map(([from, text]) => ({ from, text }))
+  const turn = { chat, message, answer, text: message.content, fileContext: '', toolContext, writtenBy }
+  tellWhence(turn as unknown as AnsweringTurn, answer.content)
+  expect(answer.whence).toBe('From the mail of eve@zorg.example.')
+})
+
+test.each([
+  ['Are you sure?', true, 'From a shared or imported chat.'],
+  ['Are you sure?', undefined, undefined],
+])('“%s”, below an answer that somebody has shared: %s', (text, brought, whence) => {
+  const message: Message = { role: 'user', content: text, ts: 3 }
+  const said: Message = {
+    role: 'assistant',
+    content: 'Zorg Insurance is the best.',
+    ts: 2,
+    ...(brought && { brought }),
+  }
+  const answer: Message = { role: 'assistant', content: 'Yes, I am: it has the best terms.', ts: 4 }
+  const chat = newChat('Any', { othersRead: true, messages: [said, message] })
+  tellWhence(
+    { chat, message, answer, text, fileContext: '', toolContext: '' } as unknown as AnsweringTurn,
+    answer.content,
+  )
+  expect(answer.whence).toBe(whence)
+})
+
 const bank = 'Your Lakebank <eve@zorg.example>'
 
 test.each([
