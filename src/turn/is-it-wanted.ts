@@ -5,8 +5,9 @@ import type { Chat } from '#core/records'
 import { keptFor } from '#memory/records-for-question'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
 import { yesOrNo } from '#rules/answers/yes-or-no'
-import { wholeTime } from '#rules/asks/reminder-asks'
+import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { isUnlisted } from '#rules/language/languages'
+import { wordsShared } from '#rules/language/titles'
 import { normalizeUrl } from '#rules/pages/urls'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
@@ -173,10 +174,12 @@ async function judgeAsWritten(turn: Judging, one: Ordered, orders: readonly Writ
  */
 function clauseFor({ wish, found }: Written, text: string): string {
   const isPicture = ['picture', 'video'].includes(wish.name)
+  const isWhole = (isFree({ wish, found }) && !isPicture) || wish.holds?.includes(wish.name)
   // "What have I got tomorrow, and when do I have to leave?": the app shows the first, and a model answers the other.
-  const isShown = wish.pointsTo !== undefined && wish.reads?.(found)
-  const isWhole = (isFree({ wish, found }) && !isPicture && !isShown) || wish.holds?.includes(wish.name)
-  return isWhole ? text : clauseOf(found, text)
+  const part = !isWhole || (wish.pointsTo && wish.reads?.(found)) ? clauseOf(found, text) : text
+  // "Wie heißt der Chirurg? Und die Durchwahl" asks for one note, called “Surgeon”.
+  const isHeld = wordsShared(Object.values(found).join(' '), part) > 0 || timesIn(part).length > 0
+  return isWhole && !isHeld ? text : part
 }
 
 async function whyNot(turn: Judging, order: Ordered, orders: readonly Written[]): Promise<Reason | null> {
