@@ -263,6 +263,7 @@ const eachAsHour = (hours: string) => hours.match(/\d{1,2}(?::?\d\d)?/g)!.join('
 
 const units =
   'minutes?|mins?|hours?|days?|weeks?|minuten?|stunden?|tage?|wochen?|minutos?|horas?|d[íi]as?|semanas?|heures?|jours?|semaines?|minut[oi]|or[ae]|giorn[oi]|settiman[ae]'
+const andHalf = ' and a half| y medi[ao]| et demie?| e mezz[ao]| e mei[ao]'
 const earlier = 'before|prior to|ahead of|vorm?|antes(?: d[eo]l?)?|avant|prima(?: del)?'
 const ahead = new RegExp(`^(?<amount>.{0,20}?(?:${units})) (?:${earlier}) (?<event>.+)$`, 'iu')
 const little = /^(?:my|the|our|meine[mr]|unsere[mr]|de[mrn]|mi|el|la|mon|ma|le|[ao]|minha|meu|il|mio)\s+/i
@@ -300,17 +301,23 @@ function aheadOf(rest: string, now: number, zone: string): SpokenReminder | null
 export function beforeWhat(said: string): { minutes: number; event: string; thing: string } | null {
   const { index, 0: way } = beforeSpan.exec(said) ?? { 0: '' }
   if (index === undefined) return null
-  const words = said.slice(0, index).trim().split(/\s+/)
+  const told = said.slice(0, index).trim()
+  const [, unit = ''] = halfAtEnd.exec(told) ?? []
+  const words = told.replace(halfAtEnd, '').split(/\s+/)
   // "Half an hour" is more than "an hour".
-  const spans = [4, 3, 2, 1].map((count) => wholeTime(words.slice(-count).join(' '))?.said.fromNow)
+  const spans = [5, 4, 3, 2, 1].map((count) => wholeTime(words.slice(-count).join(' '))?.said.fromNow)
+  const whole = spans.find((one) => one !== undefined)
   // "The day before", "am Tag vor": it has no number.
   const isDay = isDayBefore(`${words.at(-1)} ${way}`)
-  const minutes = spans.find((span) => span !== undefined) ?? (isDay ? 1440 : undefined)
+  // "Two hours and a half", and "hora e meia", which has no number either.
+  const one = unit && wholeTime(`1 ${unit}`)?.said.fromNow
+  const minutes = one ? (whole ?? one) + one / 2 : (whole ?? (isDay ? 1440 : undefined))
   const rest = said.slice(index + way.length).replace(ending, '')
   const [event, thing] = purpose.test(rest) ? ['', rest.replace(link, '')] : [rest.replace(little, ''), '']
   return minutes ? { minutes, event, thing: calledPlainly(thing) } : null
 }
-const beforeSpan = new RegExp(`(?<=(?:${units}) )(?:${earlier}|vorher|davor)(?!\\p{L}) ?`, 'iu')
+const beforeSpan = new RegExp(`(?<=(?:${units})(?:${andHalf})? )(?:${earlier}|vorher|davor)(?!\\p{L}) ?`, 'iu')
+const halfAtEnd = new RegExp(`(?<=(${units}))(?:${andHalf})$`, 'iu')
 const purpose = /^(?:[,:;–-]|(?:to|um|zu|para|pra|pour|per|di|de|d['’])(?!\p{L}))/iu
 
 /** "The day before", "am Vortag": one day, without a number. */
@@ -330,7 +337,7 @@ const timerSpan = new RegExp(
 /** The time that such a message names isn't the one at which to remind. */
 export const isRelative: (message: string) => boolean = (message) => relative.test(message)
 const relative = new RegExp(
-  `(?<!\\p{L})(?:${units}) (?:${earlier}|after|nach|vorher|davor|danach|después de|après)(?!\\p{L})|(?:前|后)\\s?(?:\\d|[一二两三四五六七八九十半])+个?(?:分钟|小时|天|周)`,
+  `(?<!\\p{L})(?:${units})(?:${andHalf})? (?:${earlier}|after|nach|vorher|davor|danach|después de|après)(?!\\p{L})|(?:前|后)\\s?(?:\\d|[一二两三四五六七八九十半])+个?(?:分钟|小时|天|周)`,
   'iu',
 )
 
