@@ -125,7 +125,11 @@ export function movedAsWritten(written: string, clause: string): string {
   const meant = same?.clock ?? { ...clock, isExact: part === undefined }
   const said = { clock: meant, ...(part !== undefined && { part }) }
   const { at } = ruleArgumentsOf({ ...time, said }, Date.now(), userZone()) ?? {}
-  return written.replace(/\d?\d:\d\d/, (hour) => textOf(at).slice(11) || hour)
+  // "07:30" is in the morning wherever it is read, and "10:30" may be at night: after eight in the evening that would be nearer.
+  const asRead = textOf(at)
+    .slice(11)
+    .replace(/^1[01]:\d\d$/, '$& am')
+  return written.replace(/\d?\d:\d\d/, (hour) => asRead || hour)
 }
 
 /** "Am 1.", "el 5 a las 9", "dia 5": in a column for the time that is no hour. */
