@@ -47,7 +47,7 @@ import { whoseItIs } from '#understand/whose-it-is'
 import { ordersIn } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
 import { isNameForThis, isYetToWrite, meansTold, nameForThis } from '#wishes/pointing'
-import { folded, says } from '#wishes/said'
+import { folded, is, said, says } from '#wishes/said'
 import { thingsIn, thingsSaid } from '#wishes/things'
 
 type Wish = NonNullable<Understanding['note105']>
@@ -234,14 +234,21 @@ function isThoughtUp(text: string, message: string): boolean {
 function notYetOn(title: string, text: string): string {
   const plain = (line: string) => line.trim().toLowerCase()
   const list = liveNotes(state.notes74).find((note) => plain(note.title) === plain(title))
-  const there = new Set(list?.text.split('\n').map(plain))
+  const there = new Set(list?.text.split('\n').map(withoutArticle))
   // "Save this recipe", said twice
   if (list?.text.includes(text)) return ''
-  const isThere = (line: string) => isLine(line) && there.has(plain(line))
+  const isThere = (line: string) => isLine(line) && there.has(withoutArticle(line))
   return text
     .split('\n')
     .filter((line) => !isThere(line))
     .join('\n')
+}
+
+/** "The good pasta" is the "good pasta" that stands there. */
+function withoutArticle(line: string): string {
+  const thing = thingIn(line).trim().toLowerCase()
+  const first = said(thing).pieces.find((piece) => !is(piece, 'article'))
+  return thing.slice(first?.start ?? 0)
 }
 
 /** "4 litres of polish" on a list that has "polish": nobody wants both. "Make it 12 eggs" leaves no 6 of them either. */
