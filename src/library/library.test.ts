@@ -104,6 +104,18 @@ test('a deleted file goes for all who refer to it, and comes back whole', async 
   expect((await fileInStore('att_2'))!.name).toBe('contract.docx')
 })
 
+test('a note can be deleted there too, and comes back', async () => {
+  writeNote(state.notes74, { title: 'Plumber', text: 'Comes on Tuesday' }, 3)
+  await opened(main)
+  titles()
+  presses.showMenu(`note:${state.notes74[0]!.id}`, main.querySelector('.icon-button')!)
+  const rows = Array.from(document.body.lastElementChild!.querySelectorAll<HTMLElement>('[role=menuitem]'))
+  rows.find((row) => row.textContent === 'Delete')!.click()
+  await vi.waitUntil(() => titles().length === 0)
+  document.querySelector<HTMLElement>('#toastWrap132 > :last-child button')!.click()
+  await vi.waitUntil(() => titles()[0] === 'Plumber')
+})
+
 test('what was read of a file is handed over as the text that it is', async () => {
   await fileStore20.put('att_3', { text: 'Rent', name: 'contract.docx' })
   await fileStore20.put('att_4', { text: 'data:image/png;base64,AAAA', name: 'cat.png', type: 'image/png' })

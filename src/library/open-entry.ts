@@ -1,6 +1,8 @@
 import { openProject } from '#chats/projects'
 import { late } from '#core/late'
 import { repaint } from '#core/shows'
+import { state } from '#core/state'
+import { save } from '#core/storage'
 import { whenShown } from '#kit/page'
 import { apps } from '#library/apps'
 import type { Place } from '#library/entries'
@@ -24,6 +26,15 @@ export const places: Readonly<Record<Place, At>> = {
       late.openSettingsScreen76?.('settings-memory')
       showNote(id)
       await late.showMemoryTab?.('notes')
+    },
+    /** As by an order in a chat, it lies among what was thrown away. */
+    async remove(id) {
+      const { revertible } = await import('#memory/change-with-undo')
+      const note = state.notes74.find((one) => one.id === id)
+      if (!note) return null
+      const goBack = revertible(['notes74'], () => Object.assign(note, { trashed: true }))
+      save()
+      return goBack
     },
   },
   goal: { open: (id) => late.openGoal104?.(id) },

@@ -139,7 +139,7 @@ const icons: Readonly<Record<Kind, IconName>> = {
 function card(entry: LibraryEntry): Markup {
   const { id, title, at } = entry
   const isPicked = selected?.has(id)
-  // Notes and goals are deleted where they live.
+  // Goals and tasks are deleted where they live.
   const canPick = selected && placeOf(id).at.remove !== undefined
   return html`<article class="library-entry" data-key="${id}" data-kind="${entry.kind}">
     <button type="button" class="library-open" data-press="openKept" data-id="${id}" ${selected && (canPick ? html`aria-pressed="${String(isPicked)}"` : html`disabled`)}>
