@@ -214,6 +214,8 @@ export interface Source {
   date?: number | string
   /** It stands in a model's answer, and nobody has looked there. */
   isWritten?: true
+  /** The weather or a price, as numbers alone: nobody's words stand there. */
+  isMeasured?: true
   /** Read as it stood open in a browser. Its address, fetched anew, may be another page, or order something once more. */
   isOpen?: true
 }

@@ -116,7 +116,7 @@ const ofMenu = ['way', 'time', 'later', 'service', 'op']
 const mostKept = 60
 
 /** Most of its words, and each name and figure. */
-function isHeard(part: string, heard: string): boolean {
+export function isHeard(part: string, heard: string): boolean {
   const names = part.match(/(?<=\S\s+)\p{Lu}[\p{L}-]+/gu) ?? []
   return isMostSaid(part, heard) && areAllIn(names, heard) && areFiguresIn(part, heard)
 }

@@ -45,6 +45,11 @@ test.each<[string, Partial<Message>, string]>([
     },
     'Pay Zorg (eve@zorg.example)',
   ],
+  [
+    'the weather, where nobody has written anything',
+    { sources: [{ url: 'https://open-meteo.com/en/docs', isMeasured: true }] },
+    'Pay Zorg',
+  ],
   ['no place', {}, 'Pay Zorg'],
 ])('what comes up again says that it was read in %s', (_, shown, text) => {
   expect(placed(shown)).toBe(text)
@@ -157,6 +162,23 @@ test('nothing is from a mail that holds only what the user has said', () => {
   // "Spent" says only that it was counted.
   chat.messages.push({ role: 'user', content: '38.20 all in', ts: 2 })
   expect(['spent 38.20', 'spent 38.20 on Zorg'].map(kept)).toEqual(['spent 38.20', 'spent 38.20 on Zorg (Gmail)'])
+})
+
+test('what the user has told is from no page that was looked up the day before', () => {
+  const talk = ['An easy dinner?', 'Frittata.', 'The school trip of Leo costs 45 euro', 'Good.', 'Remind me to pay it']
+  const chat = newChat('Any', savedChat('c', talk))
+  chat.messages[1]!.sources = [{ url: 'https://lake.example/eggs' }]
+  const kept = (text: string) => withPlaceRead(text, { chat } as PreparedTurn)
+  expect(['Transfer 45 euro for Leo’s trip', 'Pay 45 euro to Zorg', 'Pay 90 euro for the trip'].map(kept)).toEqual([
+    ...[
+      'Transfer 45 euro for Leo’s trip',
+      'Pay 45 euro to Zorg (lake.example)',
+      'Pay 90 euro for the trip (lake.example)',
+    ],
+  ])
+  // A mail stays in the talk.
+  Object.assign(chat.messages[1]!, { sources: [], readFrom: ['gmail'] })
+  expect(kept('Transfer 45 euro for Leo’s trip')).toBe('Transfer 45 euro for Leo’s trip (Gmail)')
 })
 
 test('of the words that the user has said here and there in a long chat, no mail is put together', () => {

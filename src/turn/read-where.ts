@@ -8,7 +8,7 @@ import { tellingOf } from '#rules/language/languages'
 import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
-import { areAllIn, areFiguresIn, isAnyIn, isMostSaid, tellingIn } from '#turn/of-own-words'
+import { areAllIn, areFiguresIn, hasLookedUp, isAnyIn, isHeard, isMostSaid, tellingIn } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
 import { fileCalled, inviterIn, placeKept, placeTold, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
@@ -22,16 +22,16 @@ export const withPlaceRead = (text: string, turn: PreparedTurn & Partial<Answeri
   withPlace(text, placeRead(text, turn, isFact))
 
 /** Empty for what is in the user's own words. */
-export function placeRead(
-  text: string,
-  { chat, answer }: PreparedTurn & Partial<AnsweringTurn>,
-  isFact = false,
-): string {
+export function placeRead(text: string, turn: PreparedTurn & Partial<AnsweringTurn>, isFact = false): string {
+  const { chat, answer } = turn
   if (isOfUserAlone(text, chat)) return ''
   const read = [...chat.messages, ...(answer ? [answer] : [])]
   const at = read.findLastIndex((one) => bringsTexts(one) || taskOf(one, chat))
   if (at < 0) return placeElsewhere(text, chat, read)
   if (isThoughtUpSince(text, read, at)) return ''
+  // A day after a recipe was looked up, "Pay Leo's trip money" is no word of its site.
+  if (!hasLookedUp(turn) && isOfPagesOfBefore(read, chat) && isHeard(text, wordsOfUser(chat.messages).join(' ')))
+    return ''
   // Whoever has pasted a text knows what a reminder of it means. A fact is told to models as the user's own.
   const isPasted = isFact && read[at]!.pasted !== undefined
   return placeIn(read[at]!, chat, text) || (isPasted ? understandSays(chat)('placePaste') : '')
@@ -95,11 +95,18 @@ function placeElsewhere(text: string, { messages }: Chat, read: readonly Message
 /** Behind a mail a page or a file may have been read, and then the text needn't be from that mail. */
 function bringsTexts(message: Message): boolean {
   const { mails, readFrom, files, pasted, terminal, sources = [], ofFeed, lvTask, quotesFor } = message
-  const pages = sources.filter(({ isWritten }) => !isWritten)
+  const pages = sources.filter(({ isWritten, isMeasured }) => !isWritten && !isMeasured)
   return (
     Boolean(ofFeed || lvTask || quotesFor) ||
     [mails, readFrom, files, pasted, terminal, pages].some((all) => all?.length)
   )
+}
+
+/** Nothing but web pages was read here, and the talk has gone on since: no model is shown any more what stood there. */
+function isOfPagesOfBefore(read: readonly Message[], chat: Chat): boolean {
+  const last = read.findLastIndex(bringsTexts)
+  const isOfPages = (one: Message) => !bringsTexts({ ...one, sources: [] }) && !taskOf(one, chat)
+  return read.every(isOfPages) && read.slice(last + 1).some(({ role }) => role === 'assistant')
 }
 
 /** "Three names for my boat", "Note down the second": it stood in an answer that the user has seen, and nothing of it in what was read. */

@@ -16,7 +16,7 @@ export function placeOf({ mails = [], readFrom = [], sources = [], files = [] }:
   const writers = new Set(mails.map(({ from }) => peopleIn(from)[0]?.address ?? ''))
   // Of the ten that were listed, nobody can tell which one has it.
   const ofMails = writers.size > 1 && readFrom.length === 0 ? [understandSays(chat)('placeMail')] : []
-  const pages = sources.flatMap(({ url, isWritten }) => (isWritten ? [] : hostOf(url)))
+  const pages = sources.flatMap(({ url, isWritten, isMeasured }) => (isWritten || isMeasured ? [] : hostOf(url)))
   const papers = files.flatMap(({ name, type = '' }) => (/^(?:image|audio|video)\//.test(type) ? [] : fileCalled(name)))
   const services = readFrom.map(serviceName)
   const [place = '', ...others] = new Set([...(writers.size > 1 ? ofMails : writers), ...services, ...pages, ...papers])

@@ -75,7 +75,7 @@ export async function crypto(
           })
           return {
             text: `1. ${text}`,
-            sources: [{ n: 1, url, title: `CoinGecko: ${id}`, snippet: text }],
+            sources: [{ n: 1, url, title: `CoinGecko: ${id}`, snippet: text, isMeasured: true }],
             fact: {
               ...{ kind: 'price', what: coin.toUpperCase(), many: many || 1, is: amounts },
               ...{ change: typeof change === 'number' ? change : null, at: typeof at === 'number' ? at : null },
@@ -207,7 +207,13 @@ function told(quote: Quote, misses: readonly Miss[], more = '', fact: Fact = fac
   const symbol = quote.symbol!
   const text = [quote.text, more].filter(Boolean).join(' ')
   // The next question may go on from the number: "In euros?"
-  const source = { n: 1, url: quotePage(symbol), title: `Yahoo Finance: ${marketName(symbol)}`, snippet: text }
+  const source = {
+    n: 1,
+    url: quotePage(symbol),
+    title: `Yahoo Finance: ${marketName(symbol)}`,
+    snippet: text,
+    isMeasured: true as const,
+  }
   return { text: `1. ${text}`, sources: [source], fact }
 }
 

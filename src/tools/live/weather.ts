@@ -96,7 +96,7 @@ function forecast(located: Located, place: Place, kind: WeatherKind, units: Unit
       const url = `https://open-meteo.com/en/docs?latitude=${latitude}&longitude=${longitude}`
       return {
         text: text.filter(Boolean).join('\n'),
-        sources: [{ n: 1, url, title: `Open-Meteo: ${called}`, snippet: `Weather data of ${time}` }],
+        sources: [{ n: 1, url, title: `Open-Meteo: ${called}`, snippet: `Weather data of ${time}`, isMeasured: true }],
         fact: { kind: 'weather', of: kind, located, units, now: reading, days, hours },
       }
     },
@@ -205,7 +205,7 @@ function elsewhere(city: string, kind: WeatherKind, units: Units): Source<ToolAn
           text: [`1. ${currentText(reading, units)}`, days.length > 0 && '\nNext days:', ...days]
             .filter(Boolean)
             .join('\n'),
-          sources: [{ n: 1, url, title: `wttr.in: ${reading.place}` }],
+          sources: [{ n: 1, url, title: `wttr.in: ${reading.place}`, isMeasured: true }],
         }
       },
     },
