@@ -68,12 +68,16 @@ const asHour = /\d(?:[:.h]\d\d| ?(?:[ap]\.?m|h|uhr|o['’]?clock|[点點時])(?!
 export function workedOut(own: string): Data {
   const words = own.toLowerCase().match(/\p{Script=Han}|[\p{L}-]+/gu) ?? []
   const counts = words.flatMap((word) => numberWords.get(word) ?? []).filter((count) => count > 1)
-  const all = [...amountsIn(own.replace(thousands, '')).map(({ value }) => value), ...counts]
+  const written = amountsIn(own.replace(thousands, '')).map(({ value }) => value)
+  const all = [...new Set([...written, ...counts])].slice(0, mostCounts)
   const come = (one: number, other: number) =>
     [one * other, one / other, one + other, one - other].concat([1, -1].map((sign) => one * (1 + (sign * other) / 100)))
   const sums = all.flatMap((one, at) => all.toSpliced(at, 1).flatMap((other) => come(one, other)))
   return new Map(sums.map((sum) => [`${Math.round(sum * 100) / 100}`, '']))
 }
+
+/** Each is compared with each. Whoever has sent a list of hundreds works nothing out by hand. */
+const mostCounts = 100
 
 /** "Tuesday" is "mardi", also where its date stands beside it. */
 export const weekdays: Find = (text) =>
@@ -155,6 +159,7 @@ const shownIn = (placed: readonly Placed[]): Data => new Map(placed.map(({ key, 
  */
 export function countsExchanged(own: string, reply: string, known: string): Exchanged | null {
   const [mine, there, heard] = [own, reply, known].map(countsIn) as [Placed[], Placed[], Placed[]]
+  if (Math.max(mine.length, there.length) > 2 * mostCounts) return null
   const isIn = (all: readonly Placed[]) => (one: Placed) => all.some(({ key }) => key === one.key)
   const missing = mine.filter((one) => !isIn(there)(one))
   const reckoned = workedOut(own)
