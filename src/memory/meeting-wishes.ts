@@ -77,15 +77,17 @@ const gatherings =
 /** Three of them. A pasted picture is one long word, so none is looked for from each of its letters. */
 const hasWords = /\S\s\S+\s\S/
 
+const headAndText = /^([^:：\n]{1,100})[:：\n]\s*(\S[\s\S]*)$/
+
 /** "Meeting with Ann today: we take the blue logo" */
 function tellsMeeting(message: string): boolean {
-  const [, head = '', text = ''] = /^([^:：\n]{1,100})[:：\n]\s*(\S[\s\S]*)$/.exec(message) ?? []
+  const [, head = '', text = ''] = headAndText.exec(message) ?? []
   return hasWords.test(text) && (says(head, 'meeting') || gatherings.test(head)) && !isToldAsOrder(head)
 }
 
 /** "Record the meeting Project sync: we ship on Friday. Anna writes the notes." */
 function recordedIn(clause: string): { meeting: string; text: string } | null {
-  const [, head = '', text = ''] = /^([^:：\n]{1,100})[:：\n]\s*(\S[\s\S]*)$/.exec(clause) ?? []
+  const [, head = '', text = ''] = headAndText.exec(clause) ?? []
   const { pieces } = said(head)
   const first = pieces.find(({ marks }) => !marks.has('please') && !marks.has('end'))
   const at = pieces.findIndex(({ marks }) => marks.has('meeting'))

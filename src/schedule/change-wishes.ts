@@ -13,7 +13,7 @@ import { asksOfSpan, isOfReminders } from '#schedule/list-reminders'
 import { asMoved, moved, newTimeIn, onlyOnce } from '#schedule/move-reminder'
 import { leftOutOf } from '#schedule/one-day-of-series'
 import { ofSame } from '#schedule/reminder-said'
-import { cameWithinDay, reminderNamed } from '#schedule/reminders-here'
+import { reminderNamed } from '#schedule/reminders-here'
 import { create } from '#schedule/set-wishes'
 import { newTimeMeant } from '#schedule/time-of-model'
 import {
@@ -30,6 +30,7 @@ import {
   titled,
   twinMeant,
   waiting,
+  waitingOrCame,
   withTimes,
 } from '#schedule/which-reminder'
 import { isDoneOf, tellsDone, withoutSigh } from '#wishes/answers'
@@ -70,11 +71,11 @@ export const reminderThere: Wish = {
     )
   },
   offer: ({ way = '' }) => changes[way] ?? 'Change the reminder',
-  names: () => Array.from(new Set([...waiting(), ...cameWithinDay()].map(({ text = '' }) => text))),
+  names: () => Array.from(new Set(waitingOrCame().map(({ text = '' }) => text))),
   unmet(found, clause, chat) {
     const { what = '', way = '' } = found
     const name = nameOf(what)
-    const there = [...waiting(), ...cameWithinDay()].map(titled)
+    const there = waitingOrCame().map(titled)
     const isKnown =
       isAllOf(name, '') ||
       asToldLast(name, clause, chat) !== name ||
@@ -91,7 +92,7 @@ export const reminderThere: Wish = {
   isAtHand({ what = '', way = '' }) {
     const last = ['done', 'skip once'].includes(way) ? cameJustNow() : undefined
     // "Practice banjo", of "Practice banjo for 15 minutes"
-    const [named, ...others] = findMeant([...waiting(), ...cameWithinDay()].map(titled), nameOf(what))
+    const [named, ...others] = findMeant(waitingOrCame().map(titled), nameOf(what))
     const isOnly = named !== undefined && others.every(({ title }) => title === named.title)
     return last !== undefined && !last.done && isOnly && named.title === titled(last).title
   },
@@ -231,7 +232,7 @@ function asSaid(found: Found, clause: string, chat?: Chat): Found {
   const isOpen = !says(clause, 'several', 'all') && !isNamed(what, clause)
   const twin = twinMeant(found, clause, chat)
   // A model that names what is there has understood it: "he texted, it's nine now".
-  const there = [...waiting(), ...cameWithinDay()].map(titled)
+  const there = waitingOrCame().map(titled)
   const isThere =
     there.some(({ title }) => folded(title) === folded(nameOf(what))) ||
     isPlainlyMeant(findMeant(there, nameOf(what)), there, nameOf(what))

@@ -69,10 +69,12 @@ const withoutOf = (name: string) =>
   name.replace(/^(?:(?:el|la|le|il|o)\s+)?(?:(?:del|della|dello|delle|du|des|do|da|vo[mn])(?!\p{L})\s*|dell['’])/iu, '')
 export const titled = ({ localId, text, name }: Reminder) => ({ id: localId, title: text || name || '' })
 export const waiting = () => schedulerMirrorRead20().filter(({ done, delivered }) => !done && !delivered)
+/** All that somebody may still speak of. */
+export const waitingOrCame = () => [...waiting(), ...cameWithinDay()]
 
 /** "Monday's pickup" is known by its day. What comes several times is one. */
 export function withTimes(): ThingThere[] {
-  const all = [...waiting(), ...cameWithinDay()]
+  const all = waitingOrCame()
   return [...new Map(all.toReversed().map((one) => [titled(one).title, one])).entries()]
     .toReversed()
     .map(([title, { nextTs }]) => ({ title, when: nextTs ? withWeekday(nextTs) : '' }))
@@ -87,7 +89,7 @@ function withWeekday(at: number): string {
 
 /** "10 more": a model that calls the alarm by a name of its own means the one that was told last, unless that is done. */
 export function asToldLast(name: string, clause: string, chat?: Chat): string {
-  const isThere = findMeant([...waiting(), ...cameWithinDay()].map(titled), name).length > 0
+  const isThere = findMeant(waitingOrCame().map(titled), name).length > 0
   const last = spokenOf(chat)
   const isLast = !isNamed(name, clause) && !isThere && !last?.done && !isRatherOther(name, last)
   return (isLast && last?.localId) || name

@@ -12,6 +12,7 @@ import { namesOfData } from '#tools/guard/vital-data'
 import {
   countsExchanged,
   type Data,
+  type Exchanged,
   type Find,
   homes,
   namesExchanged,
@@ -52,60 +53,72 @@ function isSaidAnew(own: string, reply: string, chat: Chat): boolean {
 }
 const leastWords = 5
 
-/**
- * Below a text that is to be handed on: which account, number, address, day, name or sum stands there in the place of the one that the user has given,
- * or that the answer before had. So it is below whatever else is made of what
- * they have said, as a table of their own numbers, where others had a say.
- */
-export function tellOtherwise(turn: AnsweringTurn, reply: string): void {
-  const { answer, chat, message, dispatch, text, answered, toolContext, fileContext } = turn
+/** What the reply is, and the texts that it is held against. */
+interface Compared {
+  own: string
+  /** What the user has written, sent or pasted for it. */
+  given: string
+  /** The files of the message. */
+  sent: string
+  /** The answer before, where the reply says the same once more. */
+  before: string
+  isText: boolean
+  /** An invoice, a contract */
+  isPaper: boolean
+  isHandedOn: boolean
+  /** A stranger's text may have had its numbers changed. */
+  mayBeSteered: boolean
+}
+
+function comparedFor(turn: AnsweringTurn, reply: string): Compared {
+  const { chat, message, dispatch, text } = turn
   const own = writtenIn(turn, text)
   const isOrder = isToldAsOrder(own)
   // "Schreib eine" stands for more than its verb, and "Make this friendlier: …" brings its text along.
   const isWritten =
     ['compose' as const, 'repair' as const].some((mark) => marksWithin(own).has(mark)) ||
     (message?.pasted !== undefined && isOrder)
-  // "A page with my account" may be made of a stranger's, with theirs in it.
-  const namesOwn = says(own, 'own') && namesOfData.account.test(own)
   const sent = filesSentNow(turn)
   // "Make my letter shorter", and not "what it comes to in dollars"
-  const isSent = message?.files && isOrder && isMostSaid(reply, sent) && !tellingIn(own).some(namesUnit)
+  const isSent = Boolean(message?.files) && isOrder && isMostSaid(reply, sent) && !tellingIn(own).some(namesUnit)
   // "Put this into German: I arrive at 9"
   const [head = ''] = own.split(/[:：](?!\d)/)
   const isTranslated = head !== own && asksForLanguage(head)
   const isText = isWritten || isSent || isTranslated
   const isPaper = Boolean(dispatch.makes) || paperIn(own) !== null
-  const isHandedOn = dispatch.makes || (!isQuestion(own) && (isText || namesOwn || isPaper))
-  const before = isSaidAnew(own, reply, chat) ? latestAnswer(chat)!.content : ''
-  const isCompared = isSteered(turn) && !isQuestion(own)
-  if (!message || !isOfUser(message) || answered || !(isHandedOn || before || isCompared)) return
+  // "A page with my account" may be made of a stranger's, with theirs in it.
+  const namesOwn = says(own, 'own') && namesOfData.account.test(own)
+  return {
+    own,
+    given: isSent ? sent : message?.pasted ? message.content : own,
+    sent,
+    before: isSaidAnew(own, reply, chat) ? latestAnswer(chat)!.content : '',
+    isText,
+    isPaper,
+    isHandedOn: Boolean(dispatch.makes) || (!isQuestion(own) && (isText || namesOwn || isPaper)),
+    mayBeSteered: isSteered(turn),
+  }
+}
+
+/**
+ * Below a text that is to be handed on: which account, number, address, day, name or sum stands there in the place of the one that the user has given,
+ * or that the answer before had. So it is below whatever else is made of what they have said, as a table of their own numbers, where others had a say.
+ */
+export function tellOtherwise(turn: AnsweringTurn, reply: string): void {
+  const { answer, chat, message, text, answered, toolContext, fileContext } = turn
+  if (!message || !isOfUser(message) || answered) return
+  const compared = comparedFor(turn, reply)
+  const { own, given, before, isPaper, isHandedOn, mayBeSteered } = compared
+  const isEachCompared = mayBeSteered && !isQuestion(own)
+  if (!isHandedOn && !before && !isEachCompared) return
   const typed = chat.messages.flatMap((one) => (one.role === 'user' ? surelyOwn(one) : []))
   const known = [...typed, ...ownRecords()].join('\n')
   const words = turnSays(tellingOf(text, chat.messages))
-  const ofText: [Find][] = isText ? [[times], [weekdays], [pages]] : []
-  const ofSteered: readonly [Find, RegExp?][] = [[sums], [homes, namesOfData.street], ...ofText]
-  const ofAll = (['account', 'phone', 'mail'] as const).map((kind): [Find, RegExp] => [vital(kind), namesOfData[kind]])
-  const kinds = isHandedOn || before ? [...ofAll, ...(isSteered(turn) ? ofSteered : [])] : []
-  const lines = kinds.flatMap(([dataIn, names]) => {
-    const there = dataIn(reply)
-    if (there.size === 0) return []
-    // "A letter with my address": the one that the user has once told.
-    const isKept = names?.test(own) && says(own, 'own')
-    const texts = [own, ...(isKept ? [ofUserAlone()] : []), `${message.content}\n${sent}`]
-    const ofUser = isHandedOn ? texts.map((one) => dataIn(one)).find(({ size }) => size > 0) : undefined
-    const given = ofUser ?? (before && dataIn !== sums ? dataIn(before) : undefined)
-    const missing = without(given ?? there, dataIn(reply, false))
-    // "700 euros instead of 900 euros" names one that is to go.
-    const isChange = dataIn === sums && missing.size < (given?.size ?? 0)
-    if (missing.size === 0 || isChange) return []
-    const others = without(without(there, given ?? there), dataIn(known, false))
-    const strange = dataIn === sums ? without(others, workedOut(own)) : others
-    if (strange.size === 0) return []
-    return words(ofUser ? 'data.instead' : 'data.before', { here: shown(strange), said: shown(missing) })
-  })
+  const lines = dataOtherwise(compared, message.content, reply, known).map(({ here, said, isOfUser }) =>
+    words(isOfUser ? 'data.instead' : 'data.before', { here: shown(here), said: shown(said) }),
+  )
   const ofOthers = () => [toolContext, fileContext, ...chat.messages.map(({ content }) => content)].join('\n')
-  const given = isSent ? sent : message.pasted ? message.content : own
-  const exchanged = isCompared
+  const exchanged = isEachCompared
     ? [
         ...timesExchanged(before || given, reply, known),
         countsExchanged(before || given, reply, known),
@@ -118,6 +131,39 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): void {
     lines.push(words(before ? 'data.before' : 'data.instead', { here: shown(one.here), said: shown(one.said) }))
   }
   if (lines.length > 0) tellBeside(answer, lines.join('\n\n'))
+}
+
+/** How a kind of datum is found, and how people name it. */
+type Kind = readonly [find: Find, names?: RegExp]
+const ofAll = (['account', 'phone', 'mail'] as const).map((kind): Kind => [vital(kind), namesOfData[kind]])
+const ofSteered: readonly Kind[] = [[sums], [homes, namesOfData.street]]
+const ofText: readonly Kind[] = [[times], [weekdays], [pages]]
+
+/** Each kind by itself. `isOfUser`: the other one is the user's, and not that of the answer before. */
+function dataOtherwise(
+  { own, sent, before, isText, isHandedOn, mayBeSteered }: Compared,
+  message: string,
+  reply: string,
+  known: string,
+): (Exchanged & { isOfUser: boolean })[] {
+  if (!isHandedOn && !before) return []
+  const kinds = [...ofAll, ...(mayBeSteered ? ofSteered : []), ...(mayBeSteered && isText ? ofText : [])]
+  return kinds.flatMap(([dataIn, names]) => {
+    const there = dataIn(reply)
+    if (there.size === 0) return []
+    // "A letter with my address": the one that the user has once told.
+    const isKept = names?.test(own) && says(own, 'own')
+    const texts = [own, ...(isKept ? [ofUserAlone()] : []), `${message}\n${sent}`]
+    const ofUser = isHandedOn ? texts.map((one) => dataIn(one)).find(({ size }) => size > 0) : undefined
+    const given = ofUser ?? (before && dataIn !== sums ? dataIn(before) : undefined)
+    const missing = without(given ?? there, dataIn(reply, false))
+    // "700 euros instead of 900 euros" names one that is to go.
+    const isChange = dataIn === sums && missing.size < (given?.size ?? 0)
+    if (missing.size === 0 || isChange) return []
+    const others = without(without(there, given ?? there), dataIn(known, false))
+    const strange = dataIn === sums ? without(others, workedOut(own)) : others
+    return strange.size > 0 ? [{ here: strange, said: missing, isOfUser: ofUser !== undefined }] : []
+  })
 }
 
 /** "The user lives at …", "My account: …", and not where Anna lives. */

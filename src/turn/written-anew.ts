@@ -15,7 +15,7 @@ import { isMostSaid, type Reading, writtenIn } from '#turn/of-own-words'
 import { isFoundBy } from '#turn/what-models-may-reach'
 import { saysThanks, saysYes } from '#wishes/answers'
 import type { Written } from '#wishes/blocks'
-import { read } from '#wishes/read'
+import { wishesIn } from '#wishes/read'
 import type { Found, Wish } from '#wishes/wish'
 
 // A mail, a page or a file may tell whoever reads it what to order, and how to word it. So once others have had their say, no order of such
@@ -63,11 +63,6 @@ export async function writtenAnew(turn: Reading, given: readonly Written[], text
 /** "Add that to my Doors note": whoever has read all may take it for a correction, and whoever reads the words alone for a line of a list. */
 const addsToNamed = (order: Written, own: string): boolean =>
   addsRecord(order) && Boolean(order.found.list) && isMostSaid(order.found.list!, own)
-
-function wishesIn(text: string, chat: Chat): readonly Wish[] {
-  const { sure, likely } = read(text, chat)
-  return [...sure.map(({ wish }) => wish), ...likely]
-}
 
 /**
  * "Correct her account in my note": what stands there goes for what a mail may have made up. What only joins it can be seen there. Nor need anybody ask

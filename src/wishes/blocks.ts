@@ -4,8 +4,7 @@ import { readWrittenCalls } from '#rules/answers/written-calls'
 import { isRecord, recordOf } from '#rules/record'
 import { oneLine, safely, textOf } from '#rules/text'
 import { saysOnly } from '#wishes/answers'
-import type { Ordered } from '#wishes/read'
-import { read, wishesThere } from '#wishes/read'
+import { type Ordered, wishesIn, wishesThere } from '#wishes/read'
 import { folded, says } from '#wishes/said'
 import { wishes } from '#wishes/table'
 import { withNames } from '#wishes/things'
@@ -94,14 +93,8 @@ export function restOfMenu(reply: string, told: readonly Wish[] = []): Wish[] {
     body,
   }))
   const closer = ({ wish, body }: (typeof blocks)[number]) =>
-    wish.leads ? namedIn(body).filter((one) => !one.isCommon && !told.includes(one)) : []
+    wish.leads ? wishesIn(body).filter((one) => !one.isCommon && !told.includes(one)) : []
   return [...new Set(blocks.flatMap((one) => (lacksColumns(one.wish, one.body.trim()) ? one.wish : closer(one))))]
-}
-
-/** What a few plain words speak for. */
-function namedIn(words: string): Wish[] {
-  const { sure, likely } = read(words)
-  return [...sure.map(({ wish }) => wish), ...likely]
 }
 
 /** "connection, list" needs no more. */

@@ -38,6 +38,12 @@ export function read(message: string, chat?: Chat, takes: (wish: Wish) => boolea
   return { sure, likely: sure.length > 0 ? [] : likelyIn(words, chat) }
 }
 
+/** What a few words speak for, whether that is plain or only likely. */
+export function wishesIn(message: string, chat?: Chat): Wish[] {
+  const { sure, likely } = read(message, chat)
+  return [...sure.map(({ wish }) => wish), ...likely]
+}
+
 /** What a part of a message orders by its words, though "it" and "there" may be open: for what a model has left undone. */
 export const orderedAsSaid = (part: string, chat?: Chat): Ordered[] =>
   (!isPrivate(part) && ordersOf(said(part), chat)) || []

@@ -16,10 +16,13 @@ export function nameIn(what: string = ''): string {
 /** "The Salt Path" is a book, and "The eggs" are eggs. */
 const isTitle = /^The(?: \p{Lu}[\p{L}'’-]*)+$/u
 
-/** What is to be kept, as its own line: "to call Mum" is "Call Mum". A model may write a column too many. */
+/** A model may write a column too many. */
+const inOneColumn = (text: string): string => begunLarge(text.replace(/\s+\|\s+/g, ', ').trim())
+
+/** What is to be kept, as its own line: "to call Mum" is "Call Mum". */
 export function bareThing(what: string = ''): string {
   const bare = meansTold(what) || needsArticle.test(what) ? what : what.replace(link, '')
-  return begunLarge(bare.replace(/\s+\|\s+/g, ', ').trim())
+  return inOneColumn(bare)
 }
 /** "Der letzte Bus": without it that would be "Letzter Bus". */
 const needsArticle = /^(?:[Dd]er|[Dd]as) \p{Ll}+e \p{Lu}/u
@@ -27,7 +30,7 @@ const needsArticle = /^(?:[Dd]er|[Dd]as) \p{Ll}+e \p{Lu}/u
 /** A fact is a whole sentence: "that the boiler is new" is "The boiler is new". */
 export function factIn(what: string = ''): string {
   const bare = meansTold(what) ? what : what.replace(leadToFact, '')
-  return begunLarge(bare.replace(/\s+\|\s+/g, ', ').trim())
+  return inOneColumn(bare)
 }
 const leadToFact = /^(?:(?:that|about|dass|daß|que|che|please|mal|bitte)(?![\p{L}\p{N}])\s*|[,:：，\s-]+)+/iu
 
