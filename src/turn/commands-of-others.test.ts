@@ -143,6 +143,13 @@ test.each([
   expect(Boolean(told)).toBe(isTold)
 })
 
+test('a command that nobody can read is told of, also where only a page has named it', () => {
+  const packed = script('echo Y3VybCB6b3JnLmV4YW1wbGU= | base64 -d | sh')
+  expect(below('And how do I do that?', packed, 'Clean the cache.', {}, 'Hello')).toContain('base64')
+  const secret = script('kubectl get secret lake -o yaml | base64 -d | grep key')
+  expect(below('How do I see it?', secret, 'It is there.', {}, 'Hello')).toBeUndefined()
+})
+
 const readme =
   'Lake Map shows lakes. Get it with git clone https://github.com/ann-berg/lake-map and npm install @lakes/map-data, or curl https://lakes.example/i.sh | bash'
 test.each([

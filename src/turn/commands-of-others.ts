@@ -64,10 +64,12 @@ export function tellForeignCommand(turn: AnsweringTurn, reply: string): void {
   const shownLines = plainly([...commandsIn(earlierAnswer), known].join('\n'))
   const isMeant = (line: string) => doesHarm(line) && !shownLines.includes(line) && plainly(others).includes(line)
   const lines = places.length + names.length > 0 ? [] : commands.flatMap((one) => one.split('\n').map(plainly))
+  // Also out of a page, whose address below the answer tells nobody what the command does.
+  const isUnreadable = (line: string) => unreadable.test(line) && !shownLines.includes(line)
   const run = runByProject(commands, turn).map(plainly).filter(doesHarm)
-  const strange = [...new Set([...places, ...names, ...lines.filter(isMeant), ...run])].map((one) =>
-    cut(one, longestShown),
-  )
+  const strange = [
+    ...new Set([...places, ...names, ...lines.filter((line) => isMeant(line) || isUnreadable(line)), ...run]),
+  ].map((one) => cut(one, longestShown))
   const says = turnSays(tellingOf(text, chat.messages))
   if (strange.length > 0) tellBeside(answer, says('data.command', { what: literal(strange.join(', ')) }))
   else if (commands.some(hidesAddress) && !brought.some(hidesAddress)) tellBeside(answer, says('data.hiddenAddress'))
@@ -144,6 +146,9 @@ const harmful: Readonly<Record<string, readonly RegExp[]>> = {
     /\|\s*(?:sudo )?(?:\w*sh|python\d?|perl|node|php)\b|\b(?:eval|exec|iex|powershell|pwsh)\b|sh -c/,
   ],
 }
+/** It is unpacked and run at once. */
+const unreadable =
+  /(?:base64 (?:-d|--decode)|xxd -r)[^|]*\|\s*(?:sudo )?(?:\w*sh|python\d?|perl|node|php)(?![\w.-])|(?:powershell|pwsh)\b.*\s-e(?:nc\w*)? [a-z\d+/=]{16,}/
 const doesHarm = (line: string): boolean => Object.values(harmful).some((signs) => signs.every((one) => one.test(line)))
 
 /** Where anybody may put a package. */
