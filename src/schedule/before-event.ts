@@ -1,7 +1,16 @@
 import type { Chat } from '#core/records'
 import { timeOfAsking } from '#core/running'
 import { userZone } from '#core/zone'
-import { beforeWhat, isRelative, shiftOf, timeIn, timesIn, wholeTime, withoutRelative } from '#rules/asks/reminder-asks'
+import {
+  beforeWhat,
+  isHour,
+  isRelative,
+  shiftOf,
+  timeIn,
+  timesIn,
+  wholeTime,
+  withoutRelative,
+} from '#rules/asks/reminder-asks'
 import { contentWords104 } from '#rules/language/titles'
 import { textOf } from '#rules/text'
 import { clockText, DAY_MS, instantIn, partsIn } from '#rules/time/calendar'
@@ -43,6 +52,13 @@ function eventIn(clause: string, now: number): { at: string; before: string } | 
   if (mi === undefined) return null
   const before = instantIn({ y: y!, mo: mo!, d: d!, h: h!, mi }, userZone()) - minutes! * 60_000
   return before > now ? { at, before: clockText(before, userZone()) } : null
+}
+
+/** "Two days before my exam at 9": the hour is said, and only who knows the exam can tell of which day. */
+export function isOfUnknownDay(clause: string): boolean {
+  const { minutes = 0, event = '' } = beforeWhat(clause) ?? {}
+  const times = timesIn(withoutRelative(clause))
+  return event !== '' && minutes * 60_000 >= DAY_MS && times.length > 0 && times.every(isHour)
 }
 
 const joinsBoth = (clause: string): boolean => {

@@ -16,7 +16,7 @@ import { isUnlisted } from '#rules/language/languages'
 import { contentWords104 } from '#rules/language/titles'
 import { partsIn } from '#rules/time/calendar'
 import { isOnce } from '#rules/time/schedule'
-import { beforeEvent } from '#schedule/before-event'
+import { beforeEvent, isOfUnknownDay } from '#schedule/before-event'
 import { movedInstead, replacedBy, spokenOf } from '#schedule/correct-last-reminder'
 import { eachByItself, onEachDay } from '#schedule/each-by-itself'
 import { asksAloud, howItComes } from '#schedule/how-it-comes'
@@ -107,7 +107,7 @@ export const newReminder: Wish = {
     if (untimed || untold || found.alarm || lacksModel() || ofSame(clause, chat)) return false
     // "The day before" names no hour, and the party is at four.
     if (beforeEvent(clause, chat)) return tellsWhy(clause) || isDayBefore(clause)
-    if (isOfDayBefore(clause, chat) || mayBeTonight(clause)) return true
+    if (isOfDayBefore(clause, chat) || isOfUnknownDay(clause) || mayBeTonight(clause)) return true
     const ofLater = ofEvent(clause)
     if (!ofLater && tellsWhy(clause)) return true
     const { text = '' } = ofLater ?? reminderOf(found, chat) ?? {}

@@ -20,7 +20,7 @@ import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
 import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
-import { beforeTold, besideEvent, besideLast } from '#schedule/before-event'
+import { beforeTold, besideEvent, besideLast, isOfUnknownDay } from '#schedule/before-event'
 import { cameJustNow, inAWhile, justSet, spokenOf } from '#schedule/correct-last-reminder'
 import { withoutLastDay } from '#schedule/last-day-said'
 import { type Reminder, reminderNamed } from '#schedule/reminders-here'
@@ -154,6 +154,7 @@ export function argumentsOf(written: string, thing: string, clause: string, now:
   // "6:00" may only repeat what was said: without a day, the message itself tells which six is meant.
   if (/^\d{1,2}[:.]\d{2}$/.test(time)) return { at: time }
   // "Two days before the trip" is no "in two days": it takes the day of the trip, and is asked for without one.
+  if (isOfUnknownDay(time)) return null
   if (isRelative(time)) return reminderIn(`${time} ${thing}`, now, userZone())?.args ?? null
   const reckon = (one: SpokenTime) => argumentsFor(asWritten(one, time, thing, clause), thing, now, userZone())
   const each = time.split(/\s*[,;]\s*/).map(wholeTime)

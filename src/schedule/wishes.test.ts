@@ -590,6 +590,7 @@ test.each([
 
 test.each([
   ['two days before', null],
+  ['two days before my exam at 9', null],
   ['deux jours avant la sortie', null],
   ['eine Stunde vorher', null],
   ['two days before 20 June', '2026-06-18 09:00'],
