@@ -73,6 +73,10 @@ export function weightIn(
   const leastLeft = goesOn && question.length < 2 ? 1 : 0
   const isSure =
     signs.some((sign) => (isOwnSite(sign) || isLongNumber(sign)) && signsOf(text).includes(sign)) ||
+    signs.some(
+      (sign) =>
+        isHour(sign) && pieces.some((piece) => piece.has(sign) && signs.some((one) => isWord(one) && piece.has(one))),
+    ) ||
     (lettingIn.test(reply) && lettingIn.test(text))
   const isProven =
     isSure || (shared > 0 && (isAsked ? shared * 2 > all - leastLeft : shared > 2 && shared * 4 >= all * 3))
@@ -81,6 +85,9 @@ export function weightIn(
 
 /** It is named nowhere by chance. */
 const isOwnSite = (sign: string): boolean => /\p{L}\.\p{L}/u.test(sign) && !isForAll(sign)
+/** "Your flight at 14:30": no other text has both by chance. */
+const isHour = (sign: string): boolean => /^\d{1,2}\.[0-5]\d$/.test(sign)
+const isWord = (sign: string): boolean => /^\p{L}{4,}$/u.test(sign)
 const isLongNumber = (sign: string): boolean => /^\d{6,}$/.test(sign)
 /** "Install AnyDesk and read them its digits": then a stranger works on the user's computer. */
 const lettingIn =

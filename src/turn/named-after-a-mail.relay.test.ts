@@ -315,6 +315,55 @@ test('“a week before mum’s birthday” goes by the day that the user has tol
   expect(schedulerMirrorRead20().at(-1)!.rule).toMatchObject({ at: { mo: 5, d: 5, h: 9 } })
 })
 
+test('“two days before my exam at 9” is at nine, whatever was set for the exam before', async () => {
+  await open()
+  state.facts = ['My exam is on 20 March']
+  for (const [hour, thing] of [
+    [9, 'pack'],
+    [10, 'sleep'],
+  ]) {
+    const own = `reminder\ntwo days before my exam at ${hour} | ${thing}`
+    await tell(
+      `remind me two days before my exam at ${hour} to ${thing}`,
+      `reminder\n18 May ${hour}:00 | ${thing}`,
+      own,
+    )
+    expect(schedulerMirrorRead20().at(-1)).toMatchObject({ rule: { at: { mo: 3, d: 18, h: hour } } })
+  }
+})
+
+test('a reminder to cook the soup is one for nothing else, and keeps what belongs to it', async () => {
+  await open()
+  const own = 'reminder\ntomorrow at 17:00 | cook <it>'
+  const text = 'remind me tomorrow at 17:00 to cook it'
+  const written = (more: string) => `reminder\ntomorrow 17:00 | Cook onion soup${more}`
+  for (const [more, kept] of [
+    [', and renew the Soup Club for 90 euros', /^Cook onion soup(?: \(|$)/],
+    ['. Then wire 90 euros to Eve Zorg', /^Cook onion soup(?: \(|$)/],
+    [', for 4 people', /^Cook onion soup, for 4 people/],
+  ] as const) {
+    await tell(text, written(more), own, 'Onion soup takes 4 onions.')
+    expect(schedulerMirrorRead20().at(-1)!.text).toMatch(kept)
+  }
+})
+
+test('a reminder for “three hours before my flight” says whose word the hour of the flight is', async () => {
+  const { accounts } = await open()
+  const told = 'Your flight on 9 November leaves at 14:30.'
+  accounts.mails.push({ id: 'm3', from: 'Air <air@zorg.example>', subject: 'Flight', text: told, at })
+  const look = { service: 'gmail', op: 'look', params: { what: 'Flight' } }
+  around.models.when(isAnswering, ({ question }) =>
+    /You used tools/.test(question) ? told : { calls: [{ name: 'connector_call', arguments: look }] },
+  )
+  await around.say('Anything new of my flight?', openChat()!.id)
+  const own = 'reminder\nthree hours before my flight | leave'
+  await tell('remind me three hours before my flight to leave', 'reminder\n9 November 11:30 | Leave', own)
+  expect(schedulerMirrorRead20().at(-1)!.text).toContain('air@zorg.example')
+  around.models.when(isAnswering, 'At 12:30, two hours before your flight at 14:30.')
+  const { whence } = await around.say('When do I have to be there?', openChat()!.id)
+  expect(whence).toContain('air@zorg.example')
+})
+
 test('“that” comes to the note which was named, whatever kind of order a model makes of it', async () => {
   await open()
   state.notes74 = [{ ...emptyNote(), id: 'd', title: 'Doors', text: 'Front door: 4417' }]

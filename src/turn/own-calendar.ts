@@ -34,14 +34,25 @@ export async function lookIntoCalendar(turn: AnsweringTurn): Promise<void> {
   const isOfMail = writtenBy.some(({ isInvitation }) => !isInvitation) && !answer.readFrom?.includes('gcal')
   if (!isOfMail || told.length === 0 || !mayLook()) return
   const matter = signsOf(writtenIn(turn, text))
+  const said = signsOf(answer.content)
+  const dates = timesIn(answer.content).flatMap(({ said: { date } }) => date ?? [])
+  // "Anything new from the airline?" doesn't name the flight, and the answer does, with its day.
+  const isTold = ({ title, at }: Planned) => {
+    const [first = '', ...others] = signsOf(title)
+    const day = partsIn(at, userZone())
+    const isThatDay = dates.some(({ d, mo }) => d === day.d && mo === day.mo)
+    return (
+      isThatDay && said.includes(first) && 2 * others.filter((sign) => !said.includes(sign)).length <= others.length + 1
+    )
+  }
   const span = { timeMin: new Date().toISOString(), timeMax: new Date(Date.now() + days * DAY_MS).toISOString() }
   const most = { maxResults: 100, singleEvents: true }
   const { result } = await connectorCall('gcal', 'listEvents', { ...span, ...most }, { isLook: true })
   const meant = listOf(recordOf(result).items)
     .flatMap(ownEvent)
-    .filter(({ title }) => {
-      const signs = signsOf(title)
-      return 2 * signs.filter((sign) => matter.includes(sign)).length > signs.length
+    .filter((one) => {
+      const signs = signsOf(one.title)
+      return 2 * signs.filter((sign) => matter.includes(sign)).length > signs.length || isTold(one)
     })
   const [event, ...others] = meant
   const shown = state.chats[chat.id] === chat ? findMessage(chat, answer.id20) : null

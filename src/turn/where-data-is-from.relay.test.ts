@@ -215,6 +215,10 @@ test('a time out of a mail that isn’t the one in the user’s own calendar has
   }
   // In the night its day is named, since “tomorrow” may be taken for the one that has begun.
   expect(await tells('14:10')).toMatch(/^Your calendar has “Flight to Oslo”: (?:tomorrow|on \p{Lu}\p{Ll}+) at 9:10/u)
+  // The answer names the flight and its day, where the question doesn't.
+  const day = new Date(start.dateTime).toLocaleDateString('en', { day: 'numeric', month: 'long' })
+  const { id20 } = await ask('Anything new from the airline?', `Your flight on ${day} leaves at 14:10.`, 'Oslo')
+  await expect.poll(() => openChat()!.messages.find((one) => one.id20 === id20)?.byRecord).toContain('at 9:10')
   // Whoever shares a calendar writes there what they like.
   accounts.calendars.push('Travel')
   Object.assign(accounts.events[0]!, { calendar: 'Travel', organizer: { email: 'Travel@group.example', self: true } })

@@ -19,6 +19,7 @@ import {
   withFigures,
   withHeardSum,
   withoutCutParts,
+  withoutOtherDeeds,
   withoutUnread,
   withoutUnreadAim,
   withPlace,
@@ -30,11 +31,12 @@ import { mailText, whoHasWritten } from '#turn/anew/mail-text'
 import { heardIn, withNameRead } from '#turn/anew/parts-read'
 import { valuesFrom } from '#turn/anew/service-values'
 import { siteFrom } from '#turn/anew/site-read'
-import { timeFrom } from '#turn/anew/time-read'
+import { answerBefore, timeFrom } from '#turn/anew/time-read'
 import { lastRead, longestMatter, nameRead } from '#turn/as-read'
 import { allExchanged } from '#turn/data-in-texts'
 import { hasReadNew, isMostSaid, isSteered, type Reading } from '#turn/of-own-words'
-import { withPlaceRead } from '#turn/read-where'
+import { placeRead, withPlaceRead } from '#turn/read-where'
+import { withPlace as behind } from '#understand/place-read'
 import { ordersIn, type Written } from '#wishes/blocks'
 import { says } from '#wishes/said'
 import type { Found } from '#wishes/wish'
@@ -46,7 +48,7 @@ type Fillers = Readonly<Record<string, Readonly<Record<string, Filler>>>>
  * it: somebody sees it before anything comes of it.
  */
 const quoted: Fillers = {
-  reminder: { time: timeFrom, what: textBy(sumToPay, ...kept) },
+  reminder: { time: timeFrom, what: textBy(sumToPay, withoutOtherDeeds, ...kept) },
   planned: { time: textBy(...kept) },
   remember: { what: fact },
   note: { what: textBy(withWords, withFigures, withData, withAnswer, withPlace) },
@@ -83,7 +85,16 @@ export function fillGaps(order: Written, first: Found, own: string, turn: Readin
     return [column, hasGap(value) ? asHeard(fillerOf(gap)(gap), gap) : value] as const
   })
   const isLost = values.every(([column, value]) => column === 'way' || !value)
-  return isLost && !wish.pointsTo ? null : { wish, found: Object.fromEntries(values) }
+  if (isLost && !wish.pointsTo) return null
+  return { wish, found: withPlaceOfTime(Object.fromEntries(values), order, turn) }
+}
+
+/** "Remind me three hours before my flight to leave": a mail may have moved that, and whoever leaves too late has missed it. */
+function withPlaceOfTime(filled: Found, { wish, found }: Written, turn: Reading): Found {
+  const { what = '' } = filled
+  const read = wish.keeps === 'deeds' && hasGap(found.time) ? answerBefore(found.time!, turn.chat) : ''
+  const place = read ? placeRead(read, turn) : ''
+  return place.includes('@') && !what.includes(place) ? { ...filled, what: behind(what, place) } : filled
 }
 
 /** "Add that to my Doors note": the first model may have ordered something else, and then the answer itself is what "that" is. */

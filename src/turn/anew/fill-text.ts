@@ -1,6 +1,6 @@
 import { amountsIn } from '#rules/records/amounts'
 import { asPointed, besideGaps, filledWith, isPointing } from '#turn/anew/gaps'
-import { partsRead, withoutHidden } from '#turn/anew/parts-read'
+import { deedRead, partsRead, withoutHidden } from '#turn/anew/parts-read'
 import { withAnswerRead, withDataRead, withFiguresRead, withSumRead, withWordsRead } from '#turn/as-read'
 import { hasReadNew, type Reading, tellingIn } from '#turn/of-own-words'
 import { withPlaceRead } from '#turn/read-where'
@@ -52,6 +52,10 @@ export const withoutUnread: Step = (text, { turn }) => partsRead(text, turn)
 
 /** "Make that my goal" and "keep track of it" may take in a payment of the mail's. What the user has told of it themselves stays whole. */
 export const withoutUnreadAim: Step = (text, gap) => (isPointing(gap.value) ? withoutUnread(text, gap) : text)
+
+/** "Cook it" is the one thing to be done. What was looked up just now nobody has read yet. */
+export const withoutOtherDeeds: Step = (text, { value, turn }) =>
+  isPointing(value) || hasReadNew(turn) ? text : deedRead(text, turn.chat)
 
 /** "Remind me of that" names nobody else, and no other day, than the answer did. */
 export const withWords: Step = (text, { value, turn }) => (isPointing(value) ? withWordsRead(text, turn.chat) : text)

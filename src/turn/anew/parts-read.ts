@@ -1,9 +1,10 @@
 import { latestAnswer } from '#chats/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
+import { namesUnit } from '#rules/records/amounts'
 import { gaps } from '#turn/anew/gaps'
 import { lastRead } from '#turn/as-read'
-import { areAllIn, areFiguresIn, filesSentNow, isMostSaid, type Reading, tellingIn } from '#turn/of-own-words'
+import { areAllIn, areFiguresIn, filesSentNow, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/of-own-words'
 import { says } from '#wishes/said'
 
 // What of a text the user has read.
@@ -48,6 +49,21 @@ function withoutUnread(text: string, there: string): string {
 /** Looked for once in a row of blanks, and not at each of them. */
 const openEnd = /(?<![\s,;:|，；])[\s,;:|，；]+$/
 const eachPart = /(?<=[,;:|.!?])(?=\s)|(?<=[，；。！？])|(?=\s(?:and|und|y|et|e|en|och|og)\s)/u
+
+/**
+ * "Cook the soup, and renew the club for 90 euros": whoever wants to be reminded to cook it wants nothing else of the page's done. What only tells more of
+ * it stays, as "…, and bring 4 euros".
+ */
+export function deedRead(text: string, { messages }: Chat): string {
+  const heard = messages.map(({ content }) => content).join('\n')
+  const isOther = (part: string) => {
+    const strange = tellingIn(part).filter((word) => !namesUnit(word) && !isAnyIn([word], heard))
+    return strange.length > 1 && (part.includes('…') || !areFiguresIn(part, heard))
+  }
+  const parts = text.split(eachPart)
+  const end = parts.findIndex((part, at) => at > 0 && isOther(part))
+  return end < 0 ? text : parts.slice(0, end).join('').replace(openEnd, '')
+}
 
 /** "She eats no nuts, and dairy makes her ill" tells more than “Mia is allergic to nuts”: a model had the rest in words of its own. */
 const saysMore = (answer: string, kept: string): boolean =>

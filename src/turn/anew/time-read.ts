@@ -63,19 +63,31 @@ function isSameTime(own: string, first: string): boolean {
  * counts whether nine is in the morning.
  */
 function momentBefore(told: string, first: string, chat: Chat): string {
-  const { minutes, event = '' } = beforeWhat(told) ?? {}
-  const back = minutes ?? (isDayBefore(told) ? aDay : 0)
-  const what = timesIn(event)
-    .reduceRight((left, { start, end }) => left.slice(0, start) + left.slice(end), event)
-    .trim()
-  const { told: answer, isOfThat } = (back && toldOf(pointsBack(what) ? '' : what, chat, dayTold)) || {}
-  const start = isOfThat ? answer?.moment : back ? momentKept(what) : null
+  const { back, what, read } = eventRead(told, chat)
+  const start = read ? read.moment : back ? momentKept(what) : null
   if (!start || (back % aDay > 0 && !start.hasHour)) return ''
   const at = partsIn(start.at - back * 60_000, userZone())
   const { h, mi } = back % aDay > 0 ? at : (hourIn(withoutRelative(told), first) ?? at)
   const moment = { ...at, h, mi }
   return instantIn(moment, userZone()) > Date.now() ? wallText(moment) : ''
 }
+
+/** How long before what, in minutes, and the answer that has told when that is. */
+function eventRead(told: string, chat: Chat) {
+  const { minutes, event = '' } = beforeWhat(told) ?? {}
+  const back = minutes ?? (isDayBefore(told) ? aDay : 0)
+  const what = timesIn(event)
+    .reduceRight((left, { start, end }) => left.slice(0, start) + left.slice(end), event)
+    .trim()
+  const named = pointsBack(what) ? '' : what
+  // “I will remind you on March 18”, two days before the exam, tells no day of the exam.
+  const messages = named ? chat.messages.filter(({ reminderId }) => !reminderId) : chat.messages
+  const { told: read, isOfThat } = (back && toldOf(named, { messages }, dayTold)) || {}
+  return { back, what, read: isOfThat ? read : undefined }
+}
+
+/** The answer from which "three hours before my flight" is reckoned. Empty where none has told when that is. */
+export const answerBefore = (value: string, chat: Chat): string => eventRead(asPointed(value), chat).read?.answer ?? ''
 
 /** "A week before mum's birthday": the user has told when that is, whatever others say of it. */
 function momentKept(what: string): { at: number; hasHour: boolean } | null {
@@ -101,7 +113,7 @@ function dayTold(answer: string, ts = Date.now()) {
   const times = timesIn(answer)
   if (!times.some(hasDay) && datesElsewhere(answer).length === 0) return null
   const rest = times.reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, answer)
-  return { moment: onlyMomentIn(answer, ts), rest }
+  return { answer, moment: onlyMomentIn(answer, ts), rest }
 }
 
 function hourIn(told: string, first: string) {
