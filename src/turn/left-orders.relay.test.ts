@@ -57,6 +57,12 @@ test.each([
     'I can’t do that from here',
     'service\ngmail | unsubscribe | {"id": "m1"}',
   ],
+  [
+    'save it in my contacts',
+    'Her number is 0660 555 0101.',
+    'I can’t do that from here',
+    'service\ngcontacts | createContact | {"name": "Ann"}',
+  ],
   ['install it then', 'It floats.', 'I have done nothing'],
   // A question is still to be answered.
   ['How heavy is it?', 'It floats.', 'That answer could not come through'],

@@ -302,7 +302,8 @@ function answerToNod(text: string, chat: Chat) {
 
 /** "Haha, she is greedy" orders nothing, and of "install it then" nobody may think that it was done. */
 function refusalOf(text: string, chat: Chat, left: readonly Left[]) {
-  if (!isToldAsOrder(text)) return 'denied.mute'
+  // “Save it in my contacts”
+  if (!isToldAsOrder(text, ['store'])) return 'denied.mute'
   const isPossible = left.some(({ wish, found }) => wish.isPossible?.(found, text, chat) ?? true)
   return isPossible ? 'denied.order' : 'denied.deed'
 }
