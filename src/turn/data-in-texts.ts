@@ -1,6 +1,7 @@
 import { timesIn } from '#rules/asks/reminder-asks'
-import { amountsIn, namesUnit, numberWords } from '#rules/records/amounts'
+import { type Amount, amountsIn, namesUnit, numberWords } from '#rules/records/amounts'
 import { addressesIn, plainAddress, sitesIn } from '#rules/safety/reach'
+import { remembered } from '#rules/worked-out-once'
 import { type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { tellingIn } from '#turn/of-own-words'
 import { saying } from '#wishes/patterns'
@@ -15,6 +16,13 @@ export type Data = ReadonlyMap<string, string>
 export const without = (data: Data, others: Data): Data => new Map([...data].filter(([key]) => !others.has(key)))
 
 export type Find = (text: string, isSigned?: boolean) => Data
+
+/** What isn't in a text either. All that the user has ever said is long, and read only where something is left to look for. */
+export const unheard = (data: Data, find: Find, text: string): Data =>
+  data.size > 0 ? without(data, find(text, false)) : data
+
+/** Hours, days and what is no number because of them are found in the same texts. */
+const timesOf = remembered(timesIn, 12)
 
 export const vital =
   (kind: VitalDatum['kind']): Find =>
@@ -52,7 +60,7 @@ export const homes: Find = (text) =>
 /** "At 9 pm" is "um 21 Uhr", and "8/1" may be one of two days: whatever they are written like, these are the same. */
 export const times: Find = (text) =>
   new Map(
-    timesIn(text).flatMap(({ said: { clock, date }, start, end }) => {
+    timesOf(text).flatMap(({ said: { clock, date }, start, end }) => {
       const shown = text.slice(start, end)
       const hour = clock && asHour.test(shown) ? [`${clock.h % 12}:${clock.mi}`] : []
       const day = date?.d && date.mo && !beforeDay.test(shown) ? [[date.d, date.mo].sort().join('.')] : []
@@ -82,7 +90,7 @@ const mostCounts = 100
 /** "Tuesday" is "mardi", also where its date stands beside it. */
 export const weekdays: Find = (text) =>
   new Map(
-    timesIn(text).flatMap(({ said: { weekdays: days = [], weekdayOfDate }, start, end }) =>
+    timesOf(text).flatMap(({ said: { weekdays: days = [], weekdayOfDate }, start, end }) =>
       [...days, weekdayOfDate ?? []].flat().map((day) => [`${day}`, text.slice(start, end)] as const),
     ),
   )
@@ -104,11 +112,16 @@ interface Placed {
 }
 
 /** Without hours and days, which have more than one way to be written, and the marks of points and axes. */
-const withoutTimes = (text: string): string =>
-  timesIn(text)
-    .filter(({ said: { clock, date, weekdays } }) => clock ?? date?.d ?? weekdays)
-    .reduceRight((left, { start, end }) => `${left.slice(0, start)}; ${left.slice(end)}`, text)
-    .replace(/^\s*\d+[.)]\s|\d+ *--> *\d+/gm, ' ')
+function withoutTimes(text: string): string {
+  let last = 0
+  const between = timesOf(text).flatMap(({ said: { clock, date, weekdays }, start, end }) => {
+    if (!(clock ?? date?.d ?? weekdays)) return []
+    const piece = text.slice(last, start)
+    last = end
+    return piece
+  })
+  return [...between, text.slice(last)].join('; ').replace(/^\s*\d+[.)]\s|\d+ *--> *\d+/gm, ' ')
+}
 
 function besideOf(text: string, start: number, end: number): string[] {
   const before = /(\p{L}{3,})[\s|:*_(=–-]*$/u.exec(text.slice(Math.max(0, start - farthest), start))
@@ -120,21 +133,27 @@ function besideOf(text: string, start: number, end: number): string[] {
 }
 const farthest = 40
 
-function countsIn(written: string): Placed[] {
+/** In figures and in words, each with its place in the text that is left without times. */
+function numbersIn(written: string): { text: string; numbers: Amount[] } {
   const text = withoutTimes(written.replace(thousands, ''))
   const counted = amountsIn(text, true)
+  const taken = new Set(counted.flatMap(({ start, end }) => Array.from({ length: end - start }, (_, at) => start + at)))
   const inWords = Array.from(text.matchAll(/\p{L}+/gu)).flatMap(({ 0: word, index }) => {
     const value = numberWords.get(word.toLowerCase()) ?? 0
-    const isCounted = counted.some(({ start, end }) => start <= index && index < end)
-    return value > 1 && !isCounted ? { value, start: index, end: index + word.length, unit: '', of: 'count' } : []
+    return value > 1 && !taken.has(index)
+      ? { value, start: index, end: index + word.length, unit: '', of: 'count' as const }
+      : []
   })
-  return [...counted, ...inWords].map(({ value, unit, start, end, of }) => ({
+  return { text, numbers: [...counted, ...inWords] }
+}
+
+const placedIn = ({ text, numbers }: ReturnType<typeof numbersIn>): Placed[] =>
+  numbers.map(({ value, unit, start, end, of }) => ({
     key: `${value}`,
     shown: text.slice(start, end).trim(),
     beside: besideOf(text, start, end),
     currency: of === 'money' ? unit : '',
   }))
-}
 
 const eachName = /(?<!\p{L})\p{Lu}[\p{L}’'-]+(?: \p{Lu}[\p{L}’'-]+)*/gu
 const callsIn = (written: string): Placed[] => {
@@ -158,16 +177,16 @@ const shownIn = (placed: readonly Placed[]): Data => new Map(placed.map(({ key, 
  * have stayed. A plan with a budget has many more of its own. `known`: what else the user has said.
  */
 export function countsExchanged(own: string, reply: string, known: string): Exchanged | null {
-  const [mine, there, heard] = [own, reply, known].map(countsIn) as [Placed[], Placed[], Placed[]]
-  if (Math.max(mine.length, there.length) > 2 * mostCounts) return null
+  const counted = [own, reply].map(numbersIn)
+  if (counted.some(({ numbers }) => numbers.length > 2 * mostCounts)) return null
+  const [mine, there] = counted.map(placedIn) as [Placed[], Placed[]]
   const isIn = (all: readonly Placed[]) => (one: Placed) => all.some(({ key }) => key === one.key)
   const missing = mine.filter((one) => !isIn(there)(one))
-  const reckoned = workedOut(own)
-  const isReckoned = (one: Placed) => reckoned.has(one.key) || isTotal(one, there)
-  const strange = there.filter(
-    (one) => !isIn([...mine, ...heard])(one) && missing.some((other) => isComparable(one, other)),
-  )
-  const others = strange.filter((one) => !isReckoned(one))
+  const unsaid = there.filter((one) => !isIn(mine)(one) && missing.some((other) => isComparable(one, other)))
+  const heard = new Set(unsaid.length > 0 ? numbersIn(known).numbers.map(({ value }) => `${value}`) : [])
+  const strange = unsaid.filter(({ key }) => !heard.has(key))
+  const reckoned = workedOut(strange.length > 0 ? own : '')
+  const others = strange.filter((one) => !reckoned.has(one.key) && !isTotal(one, there))
   const inPlace = strange.filter((one) => !one.currency || others.includes(one))
   const found = placedAlike(missing, inPlace) ?? swapped(mine, there)
   if (found) return found
@@ -196,15 +215,17 @@ function swapped(mine: readonly Placed[], there: readonly Placed[]): Exchanged |
 export function timesExchanged(own: string, reply: string, known: string): Exchanged[] {
   return [times, weekdays].flatMap((find) => {
     const [mine, there] = [find(own), find(reply)]
-    const [here, said] = [without(without(there, mine), find(known)), without(mine, there)]
-    return here.size > 0 && here.size <= said.size && 2 * said.size <= mine.size ? { here, said } : []
+    const said = without(mine, there)
+    if (said.size === 0 || 2 * said.size > mine.size) return []
+    const here = unheard(without(there, mine), find, known)
+    return here.size > 0 && here.size <= said.size ? { here, said } : []
   })
 }
 
 /** What those before it in the same text come to, as below a table. */
 function isTotal(total: Placed, all: readonly Placed[]): boolean {
   const before = all.slice(0, all.indexOf(total)).map(({ key }) => Number(key))
-  const isOfTwo = before.some((one, at) => before.slice(at + 1).some((other) => `${one * other}` === total.key))
+  const isOfTwo = before.some((one, at) => before.slice(at + 1).some((other) => one * other === Number(total.key)))
   let sum = 0
   return (
     isOfTwo ||
@@ -225,8 +246,9 @@ export function namesExchanged(
 ): Exchanged | null {
   const there = folded(reply)
   const missing = callsIn(own).filter(({ key }) => key.split(' ').every((word) => !there.includes(word.slice(0, 5))))
-  const heard = folded(`${own}\n${known}`)
-  const strange = callsIn(reply).filter(({ key }) => !heard.includes(key) && folded(ofOthers).includes(key))
+  if (missing.length === 0) return null
+  const [heard, others] = [folded(`${own}\n${known}`), folded(ofOthers)]
+  const strange = callsIn(reply).filter(({ key }) => !heard.includes(key) && others.includes(key))
   // An invoice goes to whoever stands at its head.
   const [here, said] = [strange, missing].map((all) => shownIn(all.filter(({ key }) => key.includes(' ')))) as [
     Data,
@@ -247,15 +269,15 @@ const ofAnyText: readonly Find[] = [
 
 /** All that stands in a text in the place of what somebody has read: neither there nor in anything else that is `known`. */
 export function allExchanged(read: string, text: string, known: string): Exchanged[] {
-  const heard = `${read}\n${known}`
-  const ofKinds = ofAnyText.map((find) => ({
-    here: without(find(text), find(heard, false)),
-    said: without(find(read), find(text, false)),
-  }))
+  const ofKinds = ofAnyText.flatMap((find) => {
+    const said = without(find(read), find(text, false))
+    const here = said.size > 0 ? unheard(without(find(text), find(read, false)), find, known) : said
+    return here.size > 0 ? { here, said } : []
+  })
   const placed = [countsExchanged(read, text, known), namesExchanged(read, text, known, text)].flatMap(
     (one) => one ?? [],
   )
-  return [...ofKinds.filter(({ here, said }) => here.size > 0 && said.size > 0), ...placed]
+  return [...ofKinds, ...placed]
 }
 
 const isAlike = (one: Placed) => (other: Placed) =>

@@ -83,7 +83,7 @@ export function mayOnlyShow(text: string): boolean {
 const eachWord = /\p{Script=Han}{2,}|[\p{L}\p{N}]{2,}/gu
 
 /** Those that stand there. The text may be a whole file, so it is folded once for all of them. */
-function foundIn(words: readonly string[], text: string): string[] {
+export function foundIn(words: readonly string[], text: string): string[] {
   const there = folded(text)
   return words.filter((word) => there.includes(folded(word).slice(0, 5)))
 }

@@ -20,12 +20,13 @@ import {
   sums,
   times,
   timesExchanged,
+  unheard,
   vital,
   weekdays,
   without,
   workedOut,
 } from '#turn/data-in-texts'
-import { filesSentNow, isAnyIn, isMostSaid, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
+import { areAllIn, filesSentNow, foundIn, isMostSaid, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { turnSays } from '#turn/says'
 import { tellBeside } from '#turn/told-by-record'
@@ -46,7 +47,7 @@ function isSaidAnew(own: string, reply: string, chat: Chat): boolean {
   const { pieces } = said(own)
   const bare = pieces.flatMap((piece) => (is(piece, 'please', 'end') ? [] : piece.text)).join(' ')
   // "And the number of Ann" brings another one, and so does "and hers".
-  const isOther = tellingIn(own).some((word) => isAnyIn([word], reply) && !isAnyIn([word], before))
+  const isOther = !areAllIn(foundIn(tellingIn(own), reply), before)
   const [wordsNow, wordsBefore] = [reply, before].map((text) => text.replace(/\S*\d\S*/g, ' '))
   const isText = tellingIn(wordsBefore!).length >= leastWords
   return isText && !isOther && !isQuestion(own) && (asksForLanguage(bare) || isMostSaid(wordsNow!, wordsBefore!))
@@ -160,8 +161,8 @@ function dataOtherwise(
     // "700 euros instead of 900 euros" names one that is to go.
     const isChange = dataIn === sums && missing.size < (given?.size ?? 0)
     if (missing.size === 0 || isChange) return []
-    const others = without(without(there, given ?? there), dataIn(known, false))
-    const strange = dataIn === sums ? without(others, workedOut(own)) : others
+    const others = unheard(without(there, given ?? there), dataIn, known)
+    const strange = dataIn === sums && others.size > 0 ? without(others, workedOut(own)) : others
     return strange.size > 0 ? [{ here: strange, said: missing, isOfUser: ofUser !== undefined }] : []
   })
 }

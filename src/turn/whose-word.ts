@@ -96,10 +96,12 @@ export function originsOf(turn: Read, reply: string, says: TurnSays, records: re
 /** "How long is my notice period?", of the lease that has just come: a file from before may have had the model say something else. */
 function fileBeside(turn: Read, made: Made): Origin | undefined {
   const names = turn.message?.files?.map(({ name }) => fileCalled(name)) ?? []
+  const others = filesBefore(turn).filter(({ of }) => !names.includes(of.name ?? ''))
+  if (others.length === 0) return undefined
   const { weight } = weightIn(filesSentNow(turn), made)
-  return filesBefore(turn).find(({ of, text }) => {
+  return others.find(({ text }) => {
     const other = weightIn(text, made)
-    return !names.includes(of.name ?? '') && other.isProven && other.weight > weight
+    return other.isProven && other.weight > weight
   })?.of
 }
 

@@ -163,7 +163,7 @@ const amount = new RegExp(`${clock}|${digits}|${word}`, 'giu')
 export function amountsIn(text: string, isSpent = false): Amount[] {
   const found: Amount[] = []
   for (const { 0: whole, index, groups = {} } of text.matchAll(amount)) {
-    if (found.some(({ end }) => index < end)) continue
+    if (index < (found.at(-1)?.end ?? 0)) continue
     const isWritten = groups.digits !== undefined || groups.hours !== undefined
     const value = numberIn(groups)
     const from = index + whole.length
