@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { filesInOrder, filesNamed } from '#files/files-named'
+import { expectLittleWork } from '../../tests/support/hostile'
 
 const files = (names: string) => names.split(', ').map((name) => ({ name }))
 const told = ({ name }: { name: string }) => name.replace(/\.\w+$/, '')
@@ -62,4 +63,9 @@ test.each([
   ['Join them', 'form essay scan'],
 ])('“%s” puts them as %s', (text, expected) => {
   expect(filesInOrder(files(papers), text).map(told).join(' ')).toBe(expected)
+})
+
+test('a letter of many pages that is to become a PDF names files at once, or none', () => {
+  const letter = `Make a PDF of this:\n${'On 1 May Ann pays 40 euros for the plumber at the lake. '.repeat(1100)}`
+  expectLittleWork(() => [filesNamed(files(papers), letter), filesNamed([], letter)])
 })

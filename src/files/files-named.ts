@@ -41,13 +41,13 @@ interface Mention<T> {
 export function filesNamed<T extends Nameable>(files: readonly T[], text: string): Named<T> {
   const mentions = mentionsIn(files, text)
   const isAll = speaksOfAll(text, mentions)
-  const isLeftOut = ({ start }: Mention<T>) => without.test(text.slice(0, start))
+  const isLeftOut = ({ start }: Mention<T>) => without(text.slice(0, start))
   const left = mentions.filter(isLeftOut).flatMap((mention) => mention.files)
   if (left.length > 0 && left.length < files.length) return { files: files.filter((file) => !left.includes(file)) }
   const chosen = inOrder(mentions, text).filter((one) => !isAll || placeOf(one, text) === 0)
   const open = chosen.find((one) => one.files.length > 1 && !one.isPlural)
   if (open) return { files: [], unclear: [...open.files] }
-  const isPlace = chosen.some(({ start }) => within.test(text.slice(0, start)))
+  const isPlace = chosen.some(({ start }) => within(text.slice(0, start)))
   const areAll = chosen.some(({ isPlural }) => isPlural)
   if (chosen.length > 0) return { files: [...new Set(chosen.flatMap((one) => one.files))], isPlace, areAll }
   const { places } = isAll || says(text, 'part') ? { places: [] } : photosNamed(text)
@@ -63,16 +63,20 @@ export function filesInOrder<T extends Nameable>(files: readonly T[], text: stri
 }
 
 const the = sayingOf('theFile')
-/** What stands right before a file. */
-const before = (words: string) => new RegExp(`(?<!\\p{L})(?:${words})\\s*$`, 'iu')
+/** What stands right before a file. Of a letter of many pages, no more than these few words are looked at for each of its words. */
+function before(words: string): (lead: string) => boolean {
+  const ending = new RegExp(`(?<!\\p{L})(?:${words})\\s*$`, 'iu')
+  return (lead) => ending.test(lead.slice(-longestLead))
+}
+const longestLead = 80
 const article = before(the)
 const someNew = before(sayingOf('aNew'))
 const without = before(`(?:${sayingOf('exceptFile')})(?:\\s+(?:${the}))?`)
 const within = before(sayingOf('inThe'))
+const aNoun = before('a')
 
 /** "Write a letter about it" wants a new one. In other languages, "a" is "the" or "to". */
-const isNew = (lead: string, text: string) =>
-  someNew.test(lead) || (/(?<!\p{L})a\s*$/iu.test(lead) && toldTongue(text) === 'en')
+const isNew = (lead: string, text: string) => someNew(lead) || (aNoun(lead) && toldTongue(text) === 'en')
 
 const allOfThem = saying('allOfThem', 'giu')
 const ofThe = new RegExp(`^\\s*(?:(?:${sayingOf('of')})\\s+)?(?:(?:${the})\\s*)?$`, 'iu')
@@ -95,7 +99,7 @@ const firstComes = before(`(?:${eachSayingOf('firstComes')})(?:\\s+(?:${the}))?`
 /** Before all others, behind them, or 0 for where it stands. */
 function placeOf<T>({ start, end }: Mention<T>, text: string): -1 | 0 | 1 {
   const rest = text.slice(end)
-  if (goesFirst.test(rest) || firstComes.test(text.slice(0, start))) return -1
+  if (goesFirst.test(rest) || firstComes(text.slice(0, start))) return -1
   return goesLast.test(rest) ? 1 : 0
 }
 
@@ -154,6 +158,7 @@ const nameWords = (name: string) =>
   wordsIn(name.replace(/\.\w{1,5}$/, '').replace(/(?<=\p{Ll})(?=\p{Lu})/gu, ' ')).map(({ text }) => text)
 
 function mentionsIn<T extends Nameable>(files: readonly T[], text: string): Mention<T>[] {
+  if (files.length === 0) return []
   const found: Mention<T>[] = []
   let rest = text
   // The longest first: "data.txt" is no "a.txt".
@@ -169,7 +174,7 @@ function mentionsIn<T extends Nameable>(files: readonly T[], text: string): Ment
   for (const { text: word, start, end } of wordsIn(rest)) {
     const isNumber = /^\d/.test(word)
     const lead = rest.slice(0, start)
-    const isNamed = article.test(lead)
+    const isNamed = article(lead)
     if (isNew(lead, text)) continue
     const isExact = called.some(({ words }) => words.includes(word))
     if (idle(word) && !(isNamed && isExact)) continue
