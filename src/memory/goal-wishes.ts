@@ -3,7 +3,7 @@ import { timesIn } from '#rules/asks/reminder-asks'
 import { begunLarge } from '#rules/text'
 import { namesMonth } from '#rules/time/periods'
 import { saysThanks, withoutSigh } from '#wishes/answers'
-import { saying } from '#wishes/patterns'
+import { saying, sayingOf } from '#wishes/patterns'
 import { pointsBack } from '#wishes/pointing'
 import { is, type Mark, said, says } from '#wishes/said'
 import { bareThing } from '#wishes/things'
@@ -76,14 +76,13 @@ export const goalIn = (what: string): string =>
   )
 
 /** "I want to save 2000 euros" is called "Save 2000 euros". */
-const aims =
-  /^(?:i(?:['’]d| would)? (?:want|like|love|hope|plan|need) to|i(?:['’]m| am) going to|my (?:new )?goal is to|ich (?:will|möchte|werde)|(?:yo )?(?:quiero|voy a)|je (?:veux|vais|voudrais)|voglio|(?:eu )?(?:quero|vou))\s+/iu
+const aims = new RegExp(`^(?:${sayingOf('aimsTo')})\\s+`, 'iu')
 
 /** "Down to 88 kilos by the end of feb", "… until Easter" has its day in words, which a model reads. */
 const untilThen = (what: string) =>
   (until.test(what) && (namesMonth(what) || feasts.test(what) || timesIn(what).length > 0)) || inShort.test(what)
 const feasts = saying('feasts')
-const until = /(?<!\p{L})(?:by|until|till|before|bis|hasta|antes de|avant|d['’]ici|entro|prima d[ei]|até)(?!\p{L})/iu
+const until = saying('byThen')
 const inShort =
   /(?<!\p{L})(?:by|of|until|ende?|bis|de|fin) (?:jan|feb|mar|apr|jun|jul|aug|sept?|oct|nov|dec|okt|dez)(?!\p{L})/iu
 

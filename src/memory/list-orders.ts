@@ -16,6 +16,7 @@ import { begunLarge, cut, oneLine, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { saysOnly } from '#wishes/answers'
+import { sayingFirst } from '#wishes/patterns'
 import { meansTold } from '#wishes/pointing'
 import { folded, is, isFiller, type Piece, said, saidWithin, says } from '#wishes/said'
 import { bareThing, thingsIn, thingsSaid } from '#wishes/things'
@@ -42,8 +43,7 @@ function isOfTasks(list: string): boolean {
     leadsToAim.test(behind[0]?.text ?? '') && behind.some((piece) => !is(piece, 'little', 'own', 'when', 'time', 'end'))
   return says(list, 'task') && !isOwn
 }
-const leadsToAim =
-  /^(?:for|fürs?|para|pour|per|on|at|in|im|am|beim|en|dans|chez|aux?|nel(?:la)?|al(?:la)?|n[oa])(?!\p{L})/iu
+const leadsToAim = sayingFirst('leadsToAim')
 
 const partsOf = (what: string) => what.split(/\s*[,;，；]\s*/).filter(Boolean)
 

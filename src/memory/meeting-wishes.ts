@@ -10,6 +10,7 @@ import { begunLarge } from '#rules/text'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { nextFire, ruleFromArgs } from '#rules/time/schedule'
 import { wantsWords } from '#wishes/answers'
+import { saying } from '#wishes/patterns'
 import { is, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 import type { Order, Wish } from '#wishes/wish'
@@ -71,8 +72,7 @@ function meetingAtHand(chat?: Chat): string {
 /** The one whose title stands in the message. */
 const meetingIn = (message: string) => findRecords(state.meetings105.list, message)[0]
 
-const gatherings =
-  /(?<!\p{L})(?:sync|stand-?up|call|retro(?:spective)?|kick-?off|workshop|interview|treffen|telefonat|llamada|reunión|réunion|appel|chiamata|riunione|reunião)(?!\p{L})/iu
+const gatherings = saying('gatherings')
 
 /** Three of them. A pasted picture is one long word, so none is looked for from each of its letters. */
 const hasWords = /\S\s\S+\s\S/

@@ -23,7 +23,7 @@ import {
 } from '#schedule/reminders-here'
 import { timeInstead } from '#schedule/time-put-right'
 import { saysOnly } from '#wishes/answers'
-import { saying } from '#wishes/patterns'
+import { saying, sayingOf } from '#wishes/patterns'
 import { folded, is, isWordOf, type Mark, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 import type { Order } from '#wishes/wish'
@@ -265,7 +265,7 @@ function behindNo(clause: string): string | null {
 }
 
 /** "Mejor el 13" names a day, and "mejor 13" an hour. */
-const leadsToDay = /(?<!\p{L})(?:am|el|le|il|dia|día) $/iu
+const leadsToDay = new RegExp(`(?<!\\p{L})(?:${sayingOf('leadsToDay')}) $`, 'iu')
 
 /** "Thursday was fine" is that day, and "Thursday is no good" is none. */
 const isPraised = ([day, ...rest]: readonly Piece[]): boolean => {

@@ -4,7 +4,7 @@ import { numberWords } from '#rules/records/amounts'
 import { addDays, clockText, type Day, dayText, instantIn, partsIn } from '#rules/time/calendar'
 import { lastFire, nextFire, type RuleArguments, rulesFromArgs, type StoredRule } from '#rules/time/schedule'
 import { dayOfList } from '#schedule/day-asked-for'
-import { saying } from '#wishes/patterns'
+import { saying, sayingOf } from '#wishes/patterns'
 import { is, said } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
@@ -112,8 +112,7 @@ const isBye = (lead: string, part: string) => /^[^\p{L}]*$/u.test(part.slice(0, 
 /** "Until this Friday" */
 const nearest = 6
 
-const todayAndTomorrow =
-  /(?<!\p{L})(?:today and tomorrow|heute und morgen|hoy y mañana|aujourd['’]hui et demain|oggi e domani|hoje e amanhã)(?!\p{L})/iu
+const todayAndTomorrow = saying('todayAndTomorrow')
 const units =
   'days?|tage?n?|d[ií]as?|jours?|giorn[io]|weeks?|wochen?|semanas?|semaines?|settiman[ae]|months?|monate?n?|mois|m[eê]s(?:es|[ei])?'
 const lengthBehind = new RegExp(`[,;(]\\s*[\\p{L}\\d]+ (?:${units})[\\s).!]*$`, 'iu')
@@ -121,5 +120,4 @@ const forDays = new RegExp(
   `(?<!\\p{L})(?:(?:for|für|durante|pendant|per|por) (?:(?:the next|die nächsten|los próximos|les|i prossimi|os próximos) )?(?<count>[\\p{L}\\d]+) (?<unit>${units})|(?<many>[\\p{L}\\d]+) (?<units>${units}) lang)(?!\\p{L})`,
   'iu',
 )
-const untilThen =
-  /(?<!\p{L})(?:until|till|(?<=(?:from|starting) (?:today|tomorrow|\d)[^,;]{0,15}\s)to|bis(?: zum| einschließlich)?|hasta(?: el)?|jusqu['’](?:à|au)|fino (?:al?|alla)|até(?: [oa])?)\s/iu
+const untilThen = new RegExp(`(?<!\\p{L})(?:${sayingOf('untilThen')})\\s`, 'iu')

@@ -377,4 +377,13 @@ export const de = {
   atThatTime: /dann/u,
   partOfSum: /davon|darunter|inklusive/u,
   ofThatSum: /davon|darunter/u,
+
+  leadsToAim: /fürs?|im|am|beim/u,
+  gatherings: /treffen|telefonat/u,
+  aimsTo: /ich (?:will|möchte|werde)/u,
+  byThen: /bis/u,
+  untilThen: /bis(?: zum| einschließlich)?/u,
+  todayAndTomorrow: /heute und morgen/u,
+  // Of a number it makes a day: “lieber am 3.”
+  leadsToDay: /am/u,
 }

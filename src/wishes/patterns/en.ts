@@ -482,4 +482,16 @@ export const en = {
   partOfSum: /of (?:which|that|it)|including/u,
   // The same, right behind the number of that part: “47 at Aldi, 13 of that on nappies”
   ofThatSum: /of (?:which|that|it|those)/u,
+
+  // “Moving”, of “the to-do list for moving”: a list with such an aim is none of the tasks of every day
+  leadsToAim: /for|on|at|in/u,
+  // What people meet for, where nobody says “meeting”
+  gatherings: /sync|stand-?up|call|retro(?:spective)?|kick-?off|workshop|interview/u,
+  // “I want to save 2000 euros” is called “Save 2000 euros”
+  aimsTo: /i(?:['’]d| would)? (?:want|like|love|hope|plan|need) to|i(?:['’]m| am) going to|my (?:new )?goal is to/u,
+  // Before the day by which a goal is to be reached
+  byThen: /by|until|till|before/u,
+  // Before the last day of a reminder: “from today to Friday”
+  untilThen: /until|till|(?<=(?:from|starting) (?:today|tomorrow|\d)[^,;]{0,15}\s)to/u,
+  todayAndTomorrow: /today and tomorrow/u,
 }

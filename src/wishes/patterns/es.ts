@@ -353,4 +353,12 @@ export const es: Patterns = {
   atThatTime: /entonces/u,
   partOfSum: /de (?:los|las) cuales|de ellos|incluid[oa]s?|incluyendo/u,
   ofThatSum: /de (?:ellos|eso)/u,
+
+  leadsToAim: /para|en|al/u,
+  gatherings: /llamada|reunión/u,
+  aimsTo: /(?:yo )?(?:quiero|voy a)/u,
+  byThen: /hasta|antes de/u,
+  untilThen: /hasta(?: el)?/u,
+  todayAndTomorrow: /hoy y mañana/u,
+  leadsToDay: /el|d[ií]a/u,
 }

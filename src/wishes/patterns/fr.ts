@@ -319,4 +319,12 @@ export const fr: Patterns = {
   atThatTime: /alors/u,
   partOfSum: /dont|y compris/u,
   ofThatSum: /(?:de ça|là-dessus)/u,
+
+  leadsToAim: /pour|dans|chez|aux?|en/u,
+  gatherings: /réunion|appel/u,
+  aimsTo: /je (?:veux|vais|voudrais)/u,
+  byThen: /avant|d['’]ici/u,
+  untilThen: /jusqu['’](?:à|au)/u,
+  todayAndTomorrow: /aujourd['’]hui et demain/u,
+  leadsToDay: /le/u,
 }

@@ -311,4 +311,12 @@ export const it: Patterns = {
   atThatTime: /allora/u,
   partOfSum: /di cui|compres[oi]/u,
   ofThatSum: /di (?:questi|quelli)|di cui/u,
+
+  leadsToAim: /per|nel(?:la)?|al(?:la)?/u,
+  gatherings: /chiamata|riunione/u,
+  aimsTo: /voglio/u,
+  byThen: /entro|prima d[ei]/u,
+  untilThen: /fino (?:al?|alla)/u,
+  todayAndTomorrow: /oggi e domani/u,
+  leadsToDay: /il/u,
 }

@@ -295,4 +295,12 @@ export const pt: Patterns = {
   atThatTime: /então/u,
   partOfSum: /(?:dos|das) quais|incluindo/u,
   ofThatSum: /disso|desses/u,
+
+  leadsToAim: /para|n[oa]/u,
+  gatherings: /reunião/u,
+  aimsTo: /(?:eu )?(?:quero|vou)/u,
+  byThen: /até/u,
+  untilThen: /até(?: [oa])?/u,
+  todayAndTomorrow: /hoje e amanhã/u,
+  leadsToDay: /dia/u,
 }
