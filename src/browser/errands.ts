@@ -4,6 +4,7 @@ import { numberWords } from '#rules/records/amounts'
 import { signsIn } from '#rules/safety/secret-names'
 import { has } from '#rules/safety/secret-shapes'
 import { isQuestion } from '#wishes/answers'
+import { saying } from '#wishes/patterns'
 import { firstOf, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { asksService, isOfDomain } from '#wishes/services'
 import { isToldAsOrder } from '#wishes/told'
@@ -142,8 +143,7 @@ function isForOthers(text: string): boolean {
   return said(text).pieces.some((piece) => is(piece, ...ofOthers) && !(isThere && is(piece, 'notes')))
 }
 /** “Is it safe?”: nobody is asked that about themselves. */
-export const ofTrust =
-  /(?<!\p{L})(?:safe|legit|legitimate|real|fake|scam|trust\w*|reliable|sicher|seriös|echt|betrug|vertrauen\w*|segur[oa]|fiable|fiar|fiarme|estafa|sûr|arnaque|sicur[oa]|affidabile|fidar\p{L}*|truffa|confiável|confiar|golpe)(?!\p{L})/iu
+export const ofTrust: RegExp = saying('ofTrust')
 const didOneself = /(?<!\p{L})(?:did|have|has|had|was|were) (?:i|we|my)(?!\p{L})/iu
 
 /** Whether something else is to be done behind it: "lamps and tell me what they cost", but not "salt and pepper". */

@@ -162,7 +162,7 @@ const isNoText = (what: string) => {
   const [first, ...others] = said(what).pieces.filter((piece) => !is(piece, 'please', 'end'))
   return others.length === 0 && first !== undefined && (is(first, 'password') || isPicture.test(first.text))
 }
-const isPicture = /^(?:pictures?|photos?|images?|videos?|fotos?|bild(?:er)?|imagen|imágenes|vídeos?|immagine|imagem)$/i
+const isPicture = new RegExp(`^(?:${sayingOf('somePictures')})$`, 'iu')
 
 /** "Garde ça avec « merci »", "save that with the other one": what was told before is kept too, and only a model knows all of it. */
 const isBesideThis = (keep: string, what: string) => endsInThis.test(keep) && withMore.test(what)

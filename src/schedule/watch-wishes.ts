@@ -10,6 +10,7 @@ import { serviceName } from '#rules/services'
 import { flightIn } from '#rules/time/service-watches'
 import { watchUrlFromText106 } from '#rules/time/watched-pages'
 import { isQuestion, saysOnly } from '#wishes/answers'
+import { sayingOf } from '#wishes/patterns'
 import { is, type Piece, says, said as words } from '#wishes/said'
 import { flightWatched, ownFlight, servicesNamed, watchesFlight } from '#wishes/services'
 import type { Order, Wish } from '#wishes/wish'
@@ -99,5 +100,4 @@ function isForNewsAtService(clause: string): boolean {
   )
 }
 
-const onNews =
-  /^(?:\S+ ){1,4}(?:if|when|once|as soon as|wenn|falls|sobald|si|cuando|en cuanto|quand|dès que|se|quando|appena|assim que) /i
+const onNews = new RegExp(`^(?:\\S+ ){1,4}(?:${sayingOf('ifOrWhen')}) `, 'iu')

@@ -54,6 +54,7 @@ import {
   readNow,
 } from '#turn/whose-word'
 import { isQuestion } from '#wishes/answers'
+import { saying } from '#wishes/patterns'
 import { folded } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
@@ -132,8 +133,7 @@ function asksOfSite(own: string, site: string): boolean {
 /** Also without the signs above their letters. */
 const shops =
   /^(?:shop|store|(?:web)?site|page|order|buy|seite|laden|kauf|bestell|einkauf|tienda|pagina|compr|pedir|boutique|achet|command|negozio|sito|ordin|loja|can|kann|posso|puedo|serios|confiavel|sur)/iu
-const really =
-  /(?<!\p{L})(?:really|genuine|phishing|echte[nrs]?|wirklich|de verdad|vraiment|davvero|de verdade)(?!\p{L})|诈骗|骗局|真的|可信/iu
+const really = saying('really')
 /** In messages: the mail, what was said of it, and the question. */
 const lately = 4
 const mostWriters = 3

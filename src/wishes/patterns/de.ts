@@ -386,4 +386,9 @@ export const de = {
   todayAndTomorrow: /heute und morgen/u,
   // Of a number it makes a day: “lieber am 3.”
   leadsToDay: /am/u,
+
+  really: /echte[nrs]?|wirklich/u,
+  ofTrust: /sicher|seriös|echt|betrug|vertrauen\w*/u,
+  ifOrWhen: /wenn|falls|sobald/u,
+  somePictures: /fotos?|bild(?:er)?/u,
 }

@@ -494,4 +494,12 @@ export const en = {
   // Before the last day of a reminder: “from today to Friday”
   untilThen: /until|till|(?<=(?:from|starting) (?:today|tomorrow|\d)[^,;]{0,15}\s)to/u,
   todayAndTomorrow: /today and tomorrow/u,
+
+  // What asks whether a mail or a site is genuine: “Is that really from my bank?”, “Is lamps.example safe?”
+  really: /really|genuine|phishing/u,
+  ofTrust: /safe|legit|legitimate|real|fake|scam|trust\w*|reliable/u,
+  // “Notify me if flight KQ100 is delayed”
+  ifOrWhen: /if|when|once|as soon as/u,
+  // “Save some pictures” keeps no note
+  somePictures: /pictures?|photos?|images?|videos?/u,
 }

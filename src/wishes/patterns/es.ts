@@ -361,4 +361,9 @@ export const es: Patterns = {
   untilThen: /hasta(?: el)?/u,
   todayAndTomorrow: /hoy y mañana/u,
   leadsToDay: /el|d[ií]a/u,
+
+  really: /de verdad/u,
+  ofTrust: /segur[oa]|fiable|fiar|fiarme|estafa/u,
+  ifOrWhen: /si|cuando|en cuanto/u,
+  somePictures: /fotos?|imagen|imágenes|vídeos?/u,
 }

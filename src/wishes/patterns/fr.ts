@@ -327,4 +327,9 @@ export const fr: Patterns = {
   untilThen: /jusqu['’](?:à|au)/u,
   todayAndTomorrow: /aujourd['’]hui et demain/u,
   leadsToDay: /le/u,
+
+  really: /vraiment/u,
+  ofTrust: /sûr|fiable|arnaque/u,
+  ifOrWhen: /si|quand|dès que/u,
+  somePictures: /photos?|images?/u,
 }

@@ -319,4 +319,9 @@ export const it: Patterns = {
   untilThen: /fino (?:al?|alla)/u,
   todayAndTomorrow: /oggi e domani/u,
   leadsToDay: /il/u,
+
+  really: /davvero/u,
+  ofTrust: /sicur[oa]|affidabile|fidar\p{L}*|truffa/u,
+  ifOrWhen: /se|quando|appena/u,
+  somePictures: /immagine/u,
 }

@@ -303,4 +303,9 @@ export const pt: Patterns = {
   untilThen: /até(?: [oa])?/u,
   todayAndTomorrow: /hoje e amanhã/u,
   leadsToDay: /dia/u,
+
+  really: /de verdade/u,
+  ofTrust: /segur[oa]|confiável|confiar|golpe/u,
+  ifOrWhen: /se|quando|assim que/u,
+  somePictures: /fotos?|imagem/u,
 }

@@ -160,4 +160,6 @@ export const zh = {
   notNeeded: /不(?:用|需要|必)了?/u,
 
   giftCards: /(?:礼品|充值|点)卡/u,
+
+  really: /诈骗|骗局|真的|可信/u,
 }
