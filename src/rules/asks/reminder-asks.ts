@@ -151,6 +151,7 @@ export function saysMoreOfTime(message: string, thing: string, isOnce = false): 
     // "Every nite" is typed in a hurry, and whoever has given the rule has understood it.
     (says(place + 1, 'unit') ||
       nights.test(pieces[place + 1]?.form ?? '') ||
+      shortDays.test(pieces[place + 1]?.form ?? '') ||
       rest[pieces[place + 1]?.start ?? -1] === ';')
   const isByMinutes = timesIn(said).some((time) => time.said.everyMinutes)
   // "Every day at 7, walk for half an hour" tells how long that takes, and "every 10 minutes for an hour" when it ends.
@@ -179,6 +180,10 @@ const beginsNow =
 const oncePer =
   /(?<!\p{L})(?:once (?:a|per|every|each) (?:week|day)|ein ?mal (?:die|pro|in der|am) (?:woche|tag)|una vez (?:(?:a la|por) semana|al d[ií]a)|une fois par (?:semaine|jour)|una volta (?:(?:a|alla) settimana|al giorno)|uma vez (?:(?:por|na) (?:semana|dia)|ao dia))(?!\p{L})/giu
 
+/** "Jeden di und fr", "ogni mar e ven": most of these are other words as well, so only who has understood the message knows them. */
+const shortDays =
+  /^(?:mo|di|mi|do|fr|sa|so|lun|mar|mi[eé]|mer|jue|jeu|gio|vie|ven|s[aá]b|sam|dom|dim|seg|ter|qua|qui|sex)$/
+const onDay = /^(?:am|el|los|les?|il|às|na)$/
 const nights = /^(?:ni(?:te|ght)s?|mornin|evenin|arvo)$/
 const pointing = /^(?:(?:es|est|aquell|mism|mesm|stess|quest|ess)[ae]|quella?|quell'|cette|même|de[rm]|diese[rm]?)$/
 
@@ -468,6 +473,8 @@ function speaksOfTime(thing: string): boolean {
   return pieces.some(
     ({ start, end, form }, place) =>
       isBareSpan(place) ||
+      // "Every di and fr" and "am do" name days that only a model knows.
+      (shortDays.test(pieces[place + 1]?.form ?? '') && (says(place, 'every', 'on', 'next') || onDay.test(form))) ||
       // "In May", and not "aunt May"
       ((says(place, ...ofTime) || (says(place, 'month') && says(place - 1, 'in', 'on', 'next', 'number'))) &&
         // Of a single Chinese sign nobody can tell: 天气 is the weather.
