@@ -13,14 +13,14 @@ import {
 } from '#rules/asks/reminder-asks'
 import { contentWords104 } from '#rules/language/titles'
 import { textOf } from '#rules/text'
-import { clockText, DAY_MS, instantIn, partsIn } from '#rules/time/calendar'
+import { clockText, DAY_MS, instantIn, partsIn, wallTimeOf } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce } from '#rules/time/schedule'
 import { justSet } from '#schedule/correct-last-reminder'
 import { reminderNamed } from '#schedule/reminders-here'
 import { hasTwin, nameOf, remindersCalled, titled } from '#schedule/which-reminder'
 import { saysOnly } from '#wishes/answers'
-import { is, said, said as words } from '#wishes/said'
+import { is, said } from '#wishes/said'
 import type { Found } from '#wishes/wish'
 
 /**
@@ -48,9 +48,9 @@ function eventIn(clause: string, now: number): { at: string; before: string } | 
   const time = minutes && isOfTold ? timeIn(withoutRelative(clause)) : null
   if (!time?.said.clock || time.said.every || joinsBoth(clause)) return null
   const at = textOf(ruleArgumentsOf(time, now, userZone())?.at)
-  const [y, mo, d, h, mi] = at.split(/\D/).map(Number)
-  if (mi === undefined) return null
-  const before = instantIn({ y: y!, mo: mo!, d: d!, h: h!, mi }, userZone()) - minutes! * 60_000
+  const start = wallTimeOf(at)
+  if (!start) return null
+  const before = instantIn(start, userZone()) - minutes! * 60_000
   return before > now ? { at, before: clockText(before, userZone()) } : null
 }
 
@@ -128,7 +128,7 @@ function toldIn(text: string, comesAt: number): number {
 const hourBehind = /, (\d\d):(\d\d)$/
 
 function namesItsEvent(clause: string): boolean {
-  const { pieces } = words(clause)
+  const { pieces } = said(clause)
   const wish = pieces.findIndex((piece) => is(piece, 'remind', 'planned', 'alarm'))
   const isTold = pieces.slice(0, Math.max(0, wish)).some(({ marks }) => marks.size === 0)
   return isTold || timesIn(withoutRelative(clause)).length > 0

@@ -1,6 +1,6 @@
 import { anyOf } from '#rules/phrases'
 import { begunLarge, oneLine, textOf } from '#rules/text'
-import { dayText, instantIn, partsIn, twoDigits, wallText } from '#rules/time/calendar'
+import { dayText, instantIn, partsIn, twoDigits, wallText, wallTimeOf } from '#rules/time/calendar'
 import { dayBeforeElsewhere, inEnglish } from '#rules/time/other-tongues'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import type { RuleArguments } from '#rules/time/schedule'
@@ -287,10 +287,9 @@ function aheadOf(rest: string, now: number, zone: string): SpokenReminder | null
       .replace(link, '')
   if (!thing || conditions.test(thing)) return null
   const at = textOf(argumentsFor(time, thing, now, zone)?.at)
-  if (!at) return null
-  const [y, mo, d, h, mi] = at.split(/\D/).map(Number)
-  const start = instantIn({ y: y!, mo: mo!, d: d!, h: h!, mi: mi! }, zone)
-  const told = partsIn(start - minutes! * 60_000, zone)
+  const start = wallTimeOf(at)
+  if (!start) return null
+  const told = partsIn(instantIn(start, zone) - minutes! * 60_000, zone)
   // "Tomorrow" would be another day by then.
   const when = [dayText(told) !== at.slice(0, 10) && at.slice(0, 10), time.said.clock && at.slice(11)]
   return {

@@ -6,7 +6,7 @@ import { thingsNamed } from '#connectors/changes/thing-meant'
 import { mayReadUnasked } from '#connectors/general-reads'
 import { userZone } from '#core/zone'
 import { beforeWhat } from '#rules/asks/reminder-asks'
-import { clockText, hourText, instantIn, partsIn } from '#rules/time/calendar'
+import { clockText, hourText, instantIn, partsIn, wallTimeOf } from '#rules/time/calendar'
 
 /**
  * "Remind me 10 minutes before the budget meeting": when that is stands in the user's calendar. Undefined where it has none of that name, or several.
@@ -31,8 +31,9 @@ async function startsOf(service: string, event: string): Promise<number[]> {
   for (const way of waysToFind(event)) {
     const events = await eventsFound(read, way, event, { values: {}, said: event, op: 'updateEvent' })
     const coming = thingsNamed(events, event).flatMap(({ name, start, series, isUnanswered }) => {
-      const [y, mo, d, h, mi] = start.split(/\D/).map(Number)
-      const at = mi === undefined ? 0 : instantIn({ y: y!, mo: mo!, d: d!, h: h!, mi }, userZone())
+      // What lasts all day has no hour.
+      const begins = start.length > 10 ? wallTimeOf(start) : null
+      const at = begins ? instantIn(begins, userZone()) : 0
       return at > Date.now() && !isUnanswered ? { at, series: series || `${name} ${start}` } : []
     })
     const first = coming.toSorted((one, other) => one.at - other.at)

@@ -99,15 +99,7 @@ export async function sendMail(asked: Asked, given: MailWish): Promise<Dispatch>
   const says = understandSays(chat)
   const before = await hasLeftBefore(draft, asked.text)
   if (before !== false) return say(chat, before ? says('mail.wentOut', { who }) : says('mail.refused.other'))
-  const trusted = connectorRecord('gmail')?.alwaysAllow ?? {}
-  const isTrusted = everyone.every(({ address, isElsewhere }) => trusted[address.toLowerCase()] && !isElsewhere)
-  const called = source ? everyone.map(nameOf) : [wish.to, wish.cc, wish.bcc].flatMap((names) => names ?? [])
-  const isSteered =
-    chat.fileTainted || chat.messages.some(isOfOthers) || mayBeOfOthers(chat, draft.body, called, asked.text)
-  const isOrdered = asked.fromUser && !background && !isSteered && ordersMail(asked.text)
-  // "Try again" wants another answer, and hardly the same mail twice.
-  const isUsual = !chat.regenTarget177 && !asksAlways('connectors') && !warnOfPairingCode(chat, draft.body)
-  const isSure = isTrusted && isOrdered && isUsual && wish.files?.length === 0
+  const isSure = wish.files?.length === 0 && goesUnasked(asked, wish, draft, everyone)
   const final = isSure ? draft : await confirmed(chat, draft, everyone)
   if (!final) return silent
   if (typeof final === 'string') return say(chat, final)
@@ -119,6 +111,19 @@ export async function sendMail(asked: Asked, given: MailWish): Promise<Dispatch>
   generation.doing = undefined
   if (!isSent) return notSent(chat, wish, answer)
   return say(chat, isSure ? `${says('mail.sentText', { who })}\n\n${quoted(final.body)}` : says('mail.sent', { who }))
+}
+
+/** To somebody to whom mails always go, what the user has ordered in words of their own. */
+function goesUnasked({ chat, text, fromUser, background }: Asked, wish: MailWish, draft: Draft, everyone: Reached[]) {
+  const { body, source } = draft
+  const trusted = connectorRecord('gmail')?.alwaysAllow ?? {}
+  const isTrusted = everyone.every(({ address, isElsewhere }) => trusted[address.toLowerCase()] && !isElsewhere)
+  const called = source ? everyone.map(nameOf) : [wish.to, wish.cc, wish.bcc].flatMap((names) => names ?? [])
+  const isSteered = chat.fileTainted || chat.messages.some(isOfOthers) || mayBeOfOthers(chat, body, called, text)
+  const isOrdered = fromUser && !background && !isSteered && ordersMail(text)
+  // "Try again" wants another answer, and hardly the same mail twice.
+  const isUsual = !chat.regenTarget177 && !asksAlways('connectors') && !warnOfPairingCode(chat, body)
+  return isTrusted && isOrdered && isUsual
 }
 
 /**
