@@ -153,7 +153,10 @@ export function forgetReminder(localId: string): void {
 }
 
 export function reminderNamed(id: string | null | undefined): Reminder | undefined {
-  return id ? schedulerMirrorRead20().find(({ localId, workerId }) => id === workerId || id === localId) : undefined
+  if (!id) return undefined
+  // Only what is known by the id of the relay has to be looked for among all.
+  const own = kept.get(id)
+  return own && !own.dropped ? own : schedulerMirrorRead20().find(({ workerId }) => id === workerId)
 }
 
 /** The one that a message tells, by the id that `messageIdOf` gives that. */

@@ -112,9 +112,10 @@ function taskOf(copy?: Reminder, row?: TaskRow): Task {
 export function taskOfCopy(localId: string): Task | null {
   const copy = reminderNamed(localId)
   if (copy?.localId !== localId) return null
+  const set = copy.extra?.set
   const isOther = ({ extra, localId: id, done, delivered }: Reminder) =>
-    extra?.set !== undefined && extra.set === copy.extra?.set && id !== localId && !done && !delivered
-  const others = schedulerMirrorRead20().filter(isOther)
+    extra?.set === set && id !== localId && !done && !delivered
+  const others = set === undefined ? [] : schedulerMirrorRead20().filter(isOther)
   return { ...taskOf(copy), ...(others.length > 0 && { others: others.map((one) => taskOf(one)) }) }
 }
 

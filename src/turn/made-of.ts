@@ -16,6 +16,8 @@ export interface Made {
   question: readonly string[]
   /** What the question hasn't said itself. */
   signs: readonly string[]
+  /** The same for each of its sentences. */
+  sentences: readonly (readonly string[])[]
   /** It goes on from what was there before. */
   goesOn: boolean
 }
@@ -46,25 +48,31 @@ function signsIn(text: string): readonly string[] {
   ]
   return [...new Set(all)]
 }
-export const signsOf = remembered(signsIn, 300)
+/** All that somebody keeps and has said is looked through below each answer. */
+const mostTexts = 2000
+export const signsOf = remembered(signsIn, mostTexts)
 const isDay = /^(?:weekday|month|day|part)$/
 
 /** A long text has nearly each word somewhere: what an answer is made of stands there together, in a few sentences. */
 const piecesOf = remembered(
   (text) =>
     text.match(/[\s\S]{1,500}(?:[.!?]\s|[。！？\n]|$)|[\s\S]{1,500}/g)?.map((piece) => new Set(signsIn(piece))) ?? [],
-  100,
+  mostTexts,
 )
+
+export function signsBySentence(reply: string, signs: readonly string[]): string[][] {
+  const wanted = new Set(signs)
+  return sentencesOf(reply).map((one) => signsOf(one).filter((sign) => wanted.has(sign)))
+}
 
 /** How much of an answer stands in such a text, and whether that can be no accident. */
 export function weightIn(
   text: string,
-  { reply, question, signs, goesOn }: Made,
+  { reply, question, signs, sentences, goesOn }: Made,
 ): { weight: number; isProven: boolean } {
   const pieces = piecesOf(text)
   const mostOf = (some: readonly string[]) =>
     Math.max(0, ...pieces.map((piece) => some.filter((sign) => piece.has(sign)).length))
-  const sentences = sentencesOf(reply).map((one) => signsOf(one).filter((sign) => signs.includes(sign)))
   const shared = sentences.reduce((sum, one) => sum + mostOf(one), 0)
   const all = sentences.reduce((sum, one) => sum + one.length, 0)
   const asked = mostOf(question)

@@ -13,7 +13,7 @@ import { cut } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'
 import type { Sent } from '#tools/native'
 import { projectOfOthers } from '#turn/commands-of-others'
-import { addedUp, heaviest, type Made, signsOf, weightIn } from '#turn/made-of'
+import { addedUp, heaviest, type Made, signsBySentence, signsOf, weightIn } from '#turn/made-of'
 import { filesSentNow } from '#turn/of-own-words'
 import type { TurnSays } from '#turn/says'
 import { instructionsOfOthers } from '#turn/what-models-may-reach'
@@ -81,7 +81,7 @@ export function originsOf(turn: Read, reply: string, says: TurnSays, records: re
   const asked = message ? surelyOwn(message) : text
   const question = signsOf(asked)
   const signs = signsOf(reply).filter((sign) => !question.includes(sign))
-  const made = { reply, question, signs, goesOn: goesOn(asked) }
+  const made = { reply, question, signs, sentences: signsBySentence(reply, signs), goesOn: goesOn(asked) }
   const own = heaviest(ownTexts(turn, asked, records), made)
   const others = signs.filter((sign) => !signsOf(own.text).includes(sign))
   const now = originsNow(turn, asked, made, own.weight, others, says)

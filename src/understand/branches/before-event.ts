@@ -11,16 +11,18 @@ import { changeTask, dropTask, type Task, taskOfCopy, wholeOf } from '#schedule/
  * "Dentist, 08:00", an hour before "Dentist" at eight: it only reminds of that, so it goes where the appointment goes. "Ring the dentist" and
  * "Bring the X-ray to the dentist" name no hour of it, and stay.
  */
-export function thoseBefore(event: Task): Task[] {
-  const { copy } = event
-  if (!comesAt(copy) || wholeOf(event).length > 1) return []
-  return schedulerMirrorRead20()
-    .filter((one) => eventOf(one)?.localId === copy?.localId)
+export function thoseBefore(...events: readonly Task[]): Task[] {
+  const ids = events.flatMap((event) =>
+    comesAt(event.copy) && wholeOf(event).length <= 1 ? (event.copy?.localId ?? []) : [],
+  )
+  const all = ids.length > 0 ? schedulerMirrorRead20() : []
+  return all
+    .filter((one) => ids.includes(eventOf(one, all)?.localId ?? ''))
     .flatMap(({ localId }) => taskOfCopy(localId) ?? [])
 }
 
 /** "Meeting with Ben, 09:00" is before the next one that is called so and is then, and before no other meeting of the week. */
-function eventOf(one: Reminder): Reminder | undefined {
+function eventOf(one: Reminder, all: readonly Reminder[]): Reminder | undefined {
   const { text = '' } = one
   const then = comesAt(one)
   const hours = timesIn(text).flatMap(({ said: { clock } }) => clock ?? [])
@@ -35,13 +37,13 @@ function eventOf(one: Reminder): Reminder | undefined {
     return isNear && words.length > 0 && words.every((word) => named.has(word)) && isThen()
   }
   const byTime = (a: Reminder, b: Reminder) => a.nextTs! - b.nextTs! || wordsOf(b).length - wordsOf(a).length
-  return schedulerMirrorRead20().filter(isEvent).sort(byTime)[0]
+  return all.filter(isEvent).sort(byTime)[0]
 }
 const longestBefore = 15 * DAY_MS
 
 /** "The meeting is off": of "Meeting with Ann" and "Meeting with Ann, 15:00", the meeting itself is meant. */
 export function withoutThoseBefore(found: Task[]): Task[] {
-  const before = found.length > 1 ? found.flatMap(thoseBefore).map(({ copy }) => copy?.localId) : []
+  const before = found.length > 1 ? thoseBefore(...found).map(({ copy }) => copy?.localId) : []
   return found.filter(({ copy }) => !before.includes(copy?.localId))
 }
 
