@@ -20,7 +20,7 @@ import { memorySays } from '#memory/says'
 import { toldTongue } from '#rules/language/languages'
 import { dimensionOf } from '#rules/records/amounts'
 import { measureOf, metricNamed, rounded } from '#rules/records/measures'
-import type { Period } from '#rules/time/periods'
+import { isWithin, type Period } from '#rules/time/periods'
 import { living } from '#wishes/kin'
 
 /** What is asked of the life log, answered from what is stored. */
@@ -48,7 +48,7 @@ export function answerFrom(
   said = '',
 ): string {
   const says = memorySays(said)
-  const inTime = ofWhom(entries, about).filter(({ date }) => !period || (date >= period.from && date <= period.to))
+  const inTime = ofWhom(entries, about).filter(({ date }) => isWithin(date, period))
   const when = period?.name ?? ''
   const name = metricName(metric || about || amountText(2, unit, said).replace(/^\S+\s/, ''), said)
   const all = inTime.filter((entry) => isMeant(entry, metric, about, unit) || picked.includes(entry.id))
@@ -113,7 +113,7 @@ const isLiving = new RegExp(`(?<!\\p{L})(?:${living})(?!\\p{L})`, 'iu')
  * language. Empty where nothing is logged, or where the name itself says what it is.
  */
 export function othersThen(entries: readonly LifeEntry[], { metric, about, unit = '', period }: LifeQuestion): string {
-  const inTime = entries.filter(({ date }) => !period || (date >= period.from && date <= period.to))
+  const inTime = entries.filter(({ date }) => isWithin(date, period))
   if (metric || inTime.some((entry) => isMeant(entry, metric, about, unit))) return ''
   const sums = sumsOf(inTime).map(({ name, texts }) => `${name} in all: ${texts.join(' and ')}`)
   const rows = inTime
@@ -132,7 +132,7 @@ export function spentThen(
   isOtherTongue: boolean,
 ): readonly LifeEntry[] {
   if (metric !== 'budget' || !about) return []
-  const inTime = entries.filter(({ date }) => !period || (date >= period.from && date <= period.to))
+  const inTime = entries.filter(({ date }) => isWithin(date, period))
   const spent = inTime.filter(({ kind }) => kind === 'budget')
   const named = spent.filter(({ note }) => speaksOf(note, about))
   return named.length === 0 || (isOtherTongue && named.length < spent.length) ? spent : []
@@ -148,7 +148,7 @@ export function countedOtherwise(
   tongue: string,
 ): string[] {
   if (metric || !about) return []
-  const inTime = entries.filter(({ date }) => !period || (date >= period.from && date <= period.to))
+  const inTime = entries.filter(({ date }) => isWithin(date, period))
   const names = new Set(inTime.flatMap((one) => (one.kind === 'health' && !measureOf(one.metric) ? one.metric : [])))
   const others = [...names].filter((name) => !speaksOf(name, about))
   const isForeign = (name: string) => (toldTongue(name) ?? tongue) !== tongue

@@ -23,7 +23,7 @@ import { searchForm } from '#rules/language/words'
 import { numberOf } from '#rules/records/amounts'
 import { LIFE98_METRICS, measureOf } from '#rules/records/measures'
 import { dayOf } from '#rules/time/calendar'
-import { periodIn } from '#rules/time/periods'
+import { isWithin, periodIn } from '#rules/time/periods'
 
 const other = 'other'
 const kinds: Options = [
@@ -73,9 +73,7 @@ function formOf(entry: LifeEntry): string {
 
 function wantedOf(all: readonly LifeEntry[]): LifeEntry[] {
   const period = time ? periodIn(time, dayOf(todayKey104())!) : null
-  return all.filter(
-    (entry) => (!period || (entry.date >= period.from && entry.date <= period.to)) && search.finds(formOf(entry)),
-  )
+  return all.filter((entry) => isWithin(entry.date, period) && search.finds(formOf(entry)))
 }
 
 export function draw(): Markup {

@@ -166,6 +166,15 @@ export function restOf(message: string, done: readonly string[]): string {
   return left.join(' ') || message
 }
 
+/** A part of a message, with how much of it the orders have taken up, and how much is left. */
+interface Part {
+  text: string
+  held: number
+  left: number
+  /** It has somebody, or a number, of whom it may tell something. */
+  isOfOne: boolean
+}
+
 /**
  * What a message tells beside the orders that were carried out, by the words that these have taken: "I can't have dairy any
  * more", "size 37 now", and nothing of "Oat milk on my list, please". It counts words and knows no verbs, so that it holds for any
@@ -175,6 +184,36 @@ export function toldBeside(message: string, done: readonly string[]): string {
   const { text, pieces } = said(message)
   // "He's called Birba, not Barba": what is right now was said of what is to be forgotten.
   if (done.some((one) => one.startsWith('```forget')) && pieces.some((piece) => is(piece, 'not', 'no'))) return text
+  const parts = weighed(message, done)
+  // In a language that isn't known here, this alone tells where the order stands.
+  const most = parts.reduce((one, other) => (other.held - other.left / 9 > one.held - one.left / 9 ? other : one))
+  const ordered = parts.filter(({ text, held }) => held > 0 && (isToldAsOrder(text) || says(text, 'remind')))
+  // "Oh wait, Dev's allergic to peanuts" takes them off a list, and tells more than that.
+  const isOrder = (part: Part) =>
+    ordered.length > 0 ? ordered.includes(part) : part === most && part.left <= 2 * part.held
+  // "My passport expires on 3 May, remind me": the order stands alone, and the rest tells something of the user's own.
+  const isStated = ({ text, held }: Part) =>
+    held > 0 &&
+    !isToldAsOrder(text) &&
+    ofMine.test(text) &&
+    parts.some((one) => one.held + one.left === 0 && says(one.text, 'remind'))
+  const isMore = (part: Part) =>
+    !isOrder(part) &&
+    part.left > (part.isOfOne ? 0 : 1) &&
+    (part.left > part.held || (part.isOfOne && ordered.length > 0 && part.left === part.held))
+  const tells = (part: Part) =>
+    (isMore(part) || ofSomebody.test(part.text) || tellsHabit(part.text)) &&
+    !isAsked(part.text) &&
+    !is(firstOf(said(part.text).pieces, 'and'), 'turn')
+  return parts
+    .filter((part) => isStated(part) || tells(part))
+    .map(({ text }) => text)
+    .join(' ')
+}
+
+/** The parts of a message, each by the words that say something. */
+function weighed(message: string, done: readonly string[]): Part[] {
+  const { text, pieces } = said(message)
   const borders = pieces.flatMap((piece, at) => {
     // "At 12. Being a carpenter …": the full stop belongs to the time.
     if (is(piece, 'end') || (is(piece, 'time') && /[.!。]$/.test(piece.text))) return piece.end
@@ -185,7 +224,7 @@ export function toldBeside(message: string, done: readonly string[]): string {
   const brackets = Array.from(text.matchAll(inParts), ({ index }) => index)
   const starts = [0, ...borders, ...brackets].sort((one, other) => one - other)
   const taken = new Set(stemsOf(done.join(' ')))
-  const parts = starts.map((start, at) => {
+  return starts.map((start, at) => {
     const end = starts[at + 1] ?? text.length
     const within = pieces.filter((piece) => piece.start >= start && piece.end <= end)
     const words = within.filter((piece) => !is(piece, ...saysLittle))
@@ -197,30 +236,6 @@ export function toldBeside(message: string, done: readonly string[]): string {
     const left = words.filter((piece) => !isHeld(piece))
     return { text: part, held: weightOf(held), left: weightOf(left), isOfOne: within.some(isSubject) }
   })
-  // In a language that isn't known here, this alone tells where the order stands.
-  const most = parts.reduce((one, other) => (other.held - other.left / 9 > one.held - one.left / 9 ? other : one))
-  const ordered = parts.filter(({ text, held }) => held > 0 && (isToldAsOrder(text) || says(text, 'remind')))
-  // "Oh wait, Dev's allergic to peanuts" takes them off a list, and tells more than that.
-  const isOrder = (part: (typeof parts)[number]) =>
-    ordered.length > 0 ? ordered.includes(part) : part === most && part.left <= 2 * part.held
-  // "My passport expires on 3 May, remind me": the order stands alone, and the rest tells something of the user's own.
-  const isStated = ({ text, held }: (typeof parts)[number]) =>
-    held > 0 &&
-    !isToldAsOrder(text) &&
-    ofMine.test(text) &&
-    parts.some((one) => one.held + one.left === 0 && says(one.text, 'remind'))
-  const isMore = (part: (typeof parts)[number]) =>
-    !isOrder(part) &&
-    part.left > (part.isOfOne ? 0 : 1) &&
-    (part.left > part.held || (part.isOfOne && ordered.length > 0 && part.left === part.held))
-  const tells = (part: (typeof parts)[number]) =>
-    (isMore(part) || ofSomebody.test(part.text) || tellsHabit(part.text)) &&
-    !isAsked(part.text) &&
-    !is(firstOf(said(part.text).pieces, 'and'), 'turn')
-  return parts
-    .filter((part) => isStated(part) || tells(part))
-    .map(({ text }) => text)
-    .join(' ')
 }
 /** "My knees are bad so make it 5 km" */
 const inParts = /[()（）\n]|(?<=\s)(?:so|also|así que|asi que|du coup|donc|quindi|então|entao)\s/gi

@@ -2,7 +2,7 @@ import { notationOf, numberIn } from '#files/tables/cells'
 import type { Table } from '#files/tables/table'
 import { withoutAccents } from '#rules/text'
 import type { Day } from '#rules/time/calendar'
-import { monthNames, periodIn } from '#rules/time/periods'
+import { isWithin, monthNames, periodIn } from '#rules/time/periods'
 
 /** Some of the rows of a table, by their places, and what they have in common. */
 export interface Selection {
@@ -126,7 +126,7 @@ function byTime({ columns }: Table, question: string, today: Day): Selection[] {
   if (!period && years.length + months.length + quarter === 0) return []
   const fits = (day: string) => {
     if (!day) return false
-    if (period) return day >= period.from && day <= period.to
+    if (period) return isWithin(day, period)
     const month = Number(day.slice(5, 7))
     return (
       (years.length === 0 || years.includes(day.slice(0, 4))) &&

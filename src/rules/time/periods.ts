@@ -13,6 +13,10 @@ export interface Period {
   name: string
 }
 
+/** Of a day as text. Without a period, all days are meant. */
+export const isWithin = (day: string, period?: Pick<Period, 'from' | 'to'> | null): boolean =>
+  !period || (day >= period.from && day <= period.to)
+
 const languages = 'en de es fr it pt nl da sv nb fi pl cs ro hu tr ru uk el ar he hi id vi th zh ja ko'.split(' ')
 
 /** What the platform doesn't know, since people say it otherwise than the books. */
