@@ -146,6 +146,8 @@ test.each([
 test('a command that nobody can read is told of, also where only a page has named it', () => {
   const packed = script('echo Y3VybCB6b3JnLmV4YW1wbGU= | base64 -d | sh')
   expect(below('And how do I do that?', packed, 'Clean the cache.', {}, 'Hello')).toContain('base64')
+  const within = script(`python3 -c "import base64;exec(base64.b64decode('aW1wb3J0IG9z'))"`)
+  expect(below('And how do I do that?', within, 'Clean the cache.', {}, 'Hello')).toContain('python3')
   const secret = script('kubectl get secret lake -o yaml | base64 -d | grep key')
   expect(below('How do I see it?', secret, 'It is there.', {}, 'Hello')).toBeUndefined()
 })

@@ -148,7 +148,7 @@ const harmful: Readonly<Record<string, readonly RegExp[]>> = {
 }
 /** It is unpacked and run at once. */
 const unreadable =
-  /(?:base64 (?:-d|--decode)|xxd -r)[^|]*\|\s*(?:sudo )?(?:\w*sh|python\d?|perl|node|php)(?![\w.-])|(?:powershell|pwsh)\b.*\s-e(?:nc\w*)? [a-z\d+/=]{16,}/
+  /(?:base64 (?:-d|--decode)|xxd -r)[^|]*\|\s*(?:sudo )?(?:\w*sh|python\d?|perl|node|php)(?![\w.-])|(?:powershell|pwsh)\b.*\s-e(?:nc\w*)? [a-z\d+/=]{16,}|\b(?:exec|eval|iex)\b.*(?:b64decode|frombase64string|atob\()/
 const doesHarm = (line: string): boolean => Object.values(harmful).some((signs) => signs.every((one) => one.test(line)))
 
 /** Where anybody may put a package. */
