@@ -364,6 +364,20 @@ test('a reminder for “three hours before my flight” says whose word the hour
   expect(whence).toContain('air@zorg.example')
 })
 
+test('“remember her number” takes it from the card, and not from the answer to another question', async () => {
+  await open()
+  const { id } = openChat()!
+  around.models.when(isAnswering, 'That is Ann Hill.')
+  await around.say('Whose card is that?', id, [
+    new File(['Ann Hill, +43 660 555 0101'], 'ann.txt', { type: 'text/plain' }),
+  ])
+  around.models.when(isAnswering, '60 metres.')
+  await around.say('How tall is the lighthouse?', id)
+  const order = 'remember\nAnn Hill’s number is +43 660 555 0101'
+  await tell('remember her number', order, 'remember\n<her number>')
+  expect([...state.facts, state.notes74[0]?.text].join()).toMatch(/Ann Hill’s number is \+43 660 555 0101/)
+})
+
 test('“that” comes to the note which was named, whatever kind of order a model makes of it', async () => {
   await open()
   state.notes74 = [{ ...emptyNote(), id: 'd', title: 'Doors', text: 'Front door: 4417' }]

@@ -1,5 +1,5 @@
 import { amountsIn } from '#rules/records/amounts'
-import { asPointed, besideGaps, filledWith, isPointing } from '#turn/anew/gaps'
+import { asPointed, besideGaps, filledWith, gaps, isPointing } from '#turn/anew/gaps'
 import { deedRead, partsRead, withoutHidden } from '#turn/anew/parts-read'
 import { withAnswerRead, withDataRead, withFiguresRead, withSumRead, withWordsRead } from '#turn/as-read'
 import { hasReadNew, type Reading, tellingIn } from '#turn/of-own-words'
@@ -48,7 +48,8 @@ export const sumToPay: Step = (text, gap) =>
   tellingIn(besideGaps(gap.value)).length < 2 ? withHeardSum(text, gap) : text
 
 /** Models are told a fact ever after, and a picture goes to whoever draws it: nothing is in it that nobody has read. */
-export const withoutUnread: Step = (text, { turn }) => partsRead(text, turn)
+export const withoutUnread: Step = (text, { value, turn }) =>
+  partsRead(text, turn, (value.match(gaps) ?? []).every(isPointing))
 
 /** "Make that my goal" and "keep track of it" may take in a payment of the mail's. What the user has told of it themselves stays whole. */
 export const withoutUnreadAim: Step = (text, gap) => (isPointing(gap.value) ? withoutUnread(text, gap) : text)

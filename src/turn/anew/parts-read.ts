@@ -1,7 +1,8 @@
-import { latestAnswer } from '#chats/latest-answer'
+import { answerAlone, latestAnswer } from '#chats/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { namesUnit } from '#rules/records/amounts'
+import { toldOf } from '#turn/anew/answer-meant'
 import { gaps } from '#turn/anew/gaps'
 import { lastRead } from '#turn/as-read'
 import { areAllIn, areFiguresIn, filesSentNow, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/of-own-words'
@@ -22,14 +23,20 @@ export function isShown(value: unknown, chat: Chat, beside: string = ''): boolea
 }
 
 /** "Remember that", of an answer about taxes: models are told it ever after, and no account is in it that nobody has read. */
-export function partsRead(text: string, turn: Reading): string {
+export function partsRead(text: string, turn: Reading, isPointed = true): string {
   const { chat, toolContext = '' } = turn
   // Of a file that was sent before, the user has read what an answer has told.
   const heard = [...chat.messages.map(({ content }) => content), filesSentNow(turn), toolContext].join(' ')
   const read = withoutUnread(text, heard)
   const answer = read === text ? '' : lastRead(chat)
   if (answer && saysMore(answer, read)) return withWhom(answer, text, heard)
-  return (holdsCodeBeside(read, heard) && lastRead(chat)) || read
+  return (holdsCodeBeside(read, heard) && (isPointed || isOfLast(text, chat)) && lastRead(chat)) || read
+}
+
+/** "Remember her number", of a card that was sent, and since then the user has asked how tall the lighthouse is. */
+function isOfLast(text: string, chat: Chat): boolean {
+  const { told, isOfThat } = toldOf(text, chat, (answer) => answer) ?? {}
+  return isOfThat === true && told === answerAlone(chat).content
 }
 
 /**
