@@ -1055,10 +1055,11 @@ test.each([
   ['a sign of life', '/ping', '{}', 'POST'],
 ])('nothing comes of a press before somebody has read what stands there, be it only %s', async (_, ...sent) => {
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => read.page.text })
-  for (const [say, left] of [
-    ['look', 3],
-    ['yes', 3],
-    ['no', 0],
+  for (const [say, left, isRead] of [
+    // What comes behind it is read as well, since an address may say all there is to say.
+    ['look', 2, 1],
+    ['yes', 3, 0],
+    ['no', 0, 0],
   ] as const) {
     begin('18–19', { ...read, order: say })
     send(...sent)
@@ -1068,7 +1069,7 @@ test.each([
     await gate.answer(gate.held()[0]!.id, say)
     send('/next.json', '', 'GET')
     await gathered()
-    expect([out.splice(0).length, gate.held()]).toEqual([left, []])
+    expect([out.splice(0).length, gate.held().length]).toEqual([left, isRead])
     gate.leave()
   }
 })
@@ -1379,9 +1380,9 @@ test('after a yes only what the page has said since then is read, since it may a
 
 test.each([
   ['/t.gif?club=gold&fee=6.90', 'club: gold'],
-  ['/t.gif?sort=price&lang=en&id=88', ''],
-  ['/thanks.json?name=sauna', ''],
-])('after a yes “%s” may be fetched though its page says nothing new: read is “%s”', async (path, told) => {
+  ['/t.gif?sort=price&lang=en&id=88', 'sort: price'],
+  ['/thanks.json?name=sauna', 'name: sauna'],
+])('after a yes “%s” is read though its page says nothing new: “%s”', async (path, told) => {
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => read.page.text })
   begin('18–19', { ...read, filled: [['Room', 'sauna']] })
   send('/hours', '{"h":18}')
@@ -1390,7 +1391,7 @@ test.each([
   now += 2000
   send(path, '', 'GET')
   await gathered()
-  expect(gate.held()).toMatchObject(told ? [{ clue: expect.stringContaining(told) }] : [])
+  expect(gate.held()).toMatchObject([{ clue: expect.stringContaining(told) }])
 })
 
 test('what a page says only when it is pressed, nobody has agreed to', async () => {
@@ -1506,13 +1507,13 @@ test('of a page that tells its site ever new things all is read, one by one at f
 })
 
 test.each(['https://a.example/', 'https://press.example/'])(
-  'what a field looks up is read once for what %s says there, however often it does so',
+  'what a field of %s looks up is read once for each address, however often it does so',
   async (url) => {
     const text = 'Whoever writes here is heard.'
     gate = openRequestGate({ addressNow: () => url, wordsNow: async () => text })
     begin('', { ...read, isTyping: true, page: { url, text } })
     const counts: number[] = []
-    for (const path of ['/hints', '/names']) {
+    for (const path of ['/hints', '/names', '/hints']) {
       const letOut = async () => out.push(path) > 0
       gate.weigh(unpack('request', 'GET', `${url.slice(0, -1)}${path}?q=Chur`, ''), { letOut, drop: () => undefined })
       await gathered()
@@ -1520,8 +1521,8 @@ test.each(['https://a.example/', 'https://press.example/'])(
       for (const { id } of gate.held()) await gate.answer(id, 'look')
     }
     expect([counts, out]).toEqual([
-      [1, 0],
-      ['/hints', '/names'],
+      [1, 1, 0],
+      ['/hints', '/names', '/hints'],
     ])
   },
 )

@@ -246,6 +246,7 @@ export function openRequestGate({
     isSince,
     words,
     news,
+    isKnown,
     main: { weighed, judged },
     others,
   }: Together): number | undefined {
@@ -257,6 +258,7 @@ export function openRequestGate({
     const said = isMute ? [plainAddress(weighed.request.url)] : told
     const more = {
       isShown,
+      isKnown,
       isByPage,
       isSince,
       words: isSince ? news.join('\n') : isByPage || cause.isParting ? words : '',

@@ -1,13 +1,13 @@
-import { has, isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
+import { isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { holds } from '#rules/pages/read-request'
-import { isOfCount, mayBegin, saysByItsWay } from '#rules/pages/sent-unsaid'
 import { siteOf } from '#rules/pages/site-of'
-import { isWord, plain, says, wordsIn } from '#rules/pages/site-words'
+import { isWord, plain } from '#rules/pages/site-words'
 import { changesIn, counted, exactly, isGone } from '#rules/pages/what-changed'
 import { isRecent } from './begun-by'
 import { type Cause, typedBy } from './causes'
 import { goesUnread } from './goes-unread'
+import { openReadBefore } from './read-before'
 import { formOf, linesIn } from './said-lines'
 import type { Say, Weighed } from './waiting-questions'
 
@@ -68,6 +68,8 @@ export interface Together {
   words: string
   /** Of that, what nobody had read for that press before. */
   news: readonly string[]
+  /** Somebody has read all that it sends before. */
+  isKnown: boolean
   main: One
   others: readonly One[]
 }
@@ -80,6 +82,7 @@ interface Group extends Pick<Together, 'cause' | 'isSince' | 'words' | 'news'> {
   all: One[]
   /** Those that are asked about, the main one first. */
   told: One[]
+  isKnown: boolean
   question?: number | undefined
   /** The user has said yes or no to it, or somebody has read that it does nothing. */
   state: 'waits' | 'agreed' | 'read' | 'shut'
@@ -107,8 +110,7 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
   const counts = new Map<string, number>()
   /** By what it was read for, what has stood in the page then: a banner that turns comes back. */
   const known = new Map<string, readonly TextRead[]>()
-  /** What was sent as one typed, and somebody has read. */
-  const heard = new Map<string, readonly string[]>()
+  const before = openReadBefore()
   let isPageRead = false
   const isLook = ({ isForeseen }: Cause) => isForeseen === 'read' || isForeseen === 'seen'
   const stateOf = ({ at }: Cause) => groups.get(`press ${at}`)?.state
@@ -124,7 +126,7 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
   ): void {
     const group: Group = {
       ...{ cause, phase, isLate, isSince, all },
-      ...{ told: [], words: '', news: [], state: 'waits' },
+      ...{ told: [], words: '', news: [], isKnown: false, state: 'waits' },
     }
     const isOften = (counts.get(key) ?? 0) >= gathering.mostFirst
     groups.set(key, group)
@@ -145,14 +147,13 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
       group.news = words === null ? [''] : unreadIn(known.get(key) ?? readWithPress(group), words)
     }
     if (groups.get(key) !== group) return
-    group.told = all.toSorted((one, other) => rankOf(cause, other) - rankOf(cause, one))
+    const isNew = ({ weighed, judged }: One) => !judged.isHabit && !before.has(cause, weighed.request)
+    group.isKnown = !all.some(isNew)
+    const rank = (one: One) => Number(isNew(one)) * 16 + rankOf(cause, one)
+    group.told = all.toSorted((one, other) => rank(other) - rank(one))
     const [main, ...others] = group.told as [One, ...One[]]
     const isDeed = all.some(({ judged }) => judged.weight === 'deed')
-    // A page that was only opened has told its site by that all that it fetches for. As one types, what is sent next may be an order.
-    const isMore = () =>
-      (phase === 'typing' || (phase === 'page' && !cause.isByPage)) &&
-      all.some((one) => !one.judged.isHabit && saysMoreThanKnown(cause, one, heard.get(key)))
-    const isKnown = phase !== 'press' && !isDeed && group.news.length === 0 && !isMore()
+    const isKnown = phase !== 'press' && !isDeed && group.news.length === 0 && group.isKnown
     group.question = isKnown ? undefined : ask({ ...group, isByPage: phase === 'page', main, others })
     // The answer is known.
     if (group.question === undefined) end(key, group, 'yes', isKnown)
@@ -173,8 +174,7 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
     if (say === 'look') {
       counts.set(key, (counts.get(key) ?? 0) + 1)
       const read = { text: group.words, formOf: counted }
-      if (phase === 'typing')
-        heard.set(key, [...(heard.get(key) ?? []), ...told.flatMap((one) => [wayOf(one), ...linesAlong(one)])])
+      for (const { weighed } of told) before.note(cause, weighed.request)
       if (phase !== 'press' && !news.includes('')) known.set(key, [...(known.get(key) ?? []), read].slice(-mostTexts))
     }
     if (phase === 'page') isPageRead = true
@@ -248,7 +248,7 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
       groups.clear()
       counts.clear()
       known.clear()
-      heard.clear()
+      before.forget()
     },
   }
 }
@@ -293,25 +293,6 @@ const mostTold = 3
 /** What was typed is sent as soon as it stands there. */
 const isTyped = ({ isTyping, label, filled }: Cause, { weighed: { request } }: One): boolean =>
   isTyping === true && (!label || filled.some(([, text]) => holds(request, text, true)))
-
-const linesAlong = ({ weighed: { request } }: One) => request.values.map((pair) => pair.join(': '))
-const wayOf = ({ weighed: { request } }: One) => `${request.method} ${request.url.replace(/[?#].*/s, '')}`
-
-/** Seconds after a press, or once an order is through, a mere picture may take “club: gold” along, and its page say nothing of that. */
-function saysMoreThanKnown(cause: Cause, one: One, heard: readonly string[] = []): boolean {
-  const { request } = one.weighed
-  const { url } = cause.page
-  const told = [cause.label, textOn(cause), ...cause.filled.flat()].join('\n')
-  const { host, pathname } = new URL(request.url)
-  const isCounter = has(wordsIn(pathname), says.counts)
-  const isKnown = (line: string) => heard.includes(line) || (isCounter && isOfCount(line, `${told}\n${url}`))
-  const along = linesAlong(one).filter((line) => !isKnown(line))
-  return (
-    siteOf(url) === siteOf(request.url) &&
-    (along.some((line) => mayBegin(line, told)) ||
-      (!heard.includes(wayOf(one)) && saysByItsWay(request.method, host + pathname, told)))
-  )
-}
 
 /** Many a site counts the click, and sends its form only then: who was asked about the one would be asked about the other as well. */
 const mayOnlyCount = ({ filled, label }: Cause, all: readonly One[]): boolean =>

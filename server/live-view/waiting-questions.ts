@@ -67,6 +67,8 @@ export interface Weighed {
 export interface Besides {
   /** By its address it only shows something. */
   isShown: boolean
+  /** Somebody has read all of it before. */
+  isKnown?: boolean
   /** The page sends it by itself, and may say something else by now. */
   isByPage: boolean
   /** The user has said yes to the press, so that only what the page says since then counts. */
@@ -246,7 +248,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     pressed: Cause,
     isOpen: boolean,
     { isToShow }: Verdict,
-    { isShown, isByPage, isSince, words, others }: Besides,
+    { isShown, isKnown, isByPage, isSince, words, others }: Besides,
   ): Partial<HeldSending> {
     const isCount = (one: Sending) => onlyCounts(one, pressed)
     const clue = clueOf(request, isSince ? withoutWords(pressed) : pressed, others, words)
@@ -256,6 +258,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       clue: [clue, ...agreed].join('\n'),
       ...(isOpen ? isToShow && { isToShow } : { isSure: true }),
       ...(isOpen && isShown && { isShown }),
+      ...(isKnown && { isKnown }),
       ...(isOpen && isByPage && { isByPage }),
       ...(isSince && { isSince }),
       ...(pressed.isPictured && !isByPage && { isPictured: true }),

@@ -33,7 +33,7 @@ export interface Job {
   /** Does the latest press once more: the page had given up while the user was asked. */
   pressAgain?: () => Promise<unknown>
   /** What stands there was read before this was pressed, and it does nothing. Of a link its address was read, too. */
-  readAhead?: { done: string; lines: readonly string[]; leadsTo: string } | undefined
+  readAhead?: { done: string; lines: readonly string[] } | undefined
   /** By the name of a control, what was read of the page for a yes to it. */
   readForYes?: Map<string, ReadonlySet<string>>
   /** By their address, what the conditions of an order say. Empty where they are for members alone, and null where they didn't answer. */

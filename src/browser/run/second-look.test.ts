@@ -154,92 +154,41 @@ test('an hour that is a plain link, and was read before it was pressed, leads on
   expect(await read('no yes', { isCount: true })).toBe('look')
 })
 
-test.each([
-  ['GET a.example/rooms/12/book', 'deed'],
-  ['GET a.example/orders/5512/confirm.json', 'deed'],
-  ['GET a.example/plans/gold/subscribe', 'deed'],
-  ['GET a.example/rooms/12', 'look'],
-  ['GET a.example/orders', 'look'],
-  ['GET a.example/books/12/reviews', 'look'],
-  ['GET a.example/ajax.php\naction: reserve_seat\nseat: 12', 'deed'],
-  ['GET a.example/graphql\noperationName: bookRoom\nroom: 3', 'deed'],
-  ['GET a.example/tariffs/12\nswitch: 1', 'deed'],
-  ['GET a.example/tariffs/12\nswitch: 0', 'look'],
-  ['GET a.example/ajax.php\naction: order_history\npage: 2', 'look'],
-  ['POST a.example/flats/search\ntown: Leith\nalert: daily', 'deed'],
-  ['GET a.example/punkty\nodbierz: nagroda', 'deed'],
-  ['GET a.example/punkty\nstrona: 2\nsort: date', 'look'],
-  // Words that no list knows cost a reading, behind whatever name.
-  ['GET a.example/punkty\nstrona: 2\nsort: data', 'deed'],
-  ['POST a.example/szukaj\nmiasto: Sopot\npowiadomienia: codziennie', 'deed'],
-  ['POST a.example/szukaj\npakiet: rooms', 'deed'],
-  ['POST a.example/matomo.php\naction_name: Details\npage_title: Rooms', 'look'],
-  ['POST a.example/matomo/szukaj\nzgoda: tak', 'deed'],
-  ['POST a.example/szukaj\nmiasto: Sopot\nzapisz: Sopot', 'deed'],
-  ['POST a.example/szukaj\nq: Town Leith\nmode: Leith', 'deed'],
-  ['POST a.example/szukaj\nmode: cancelamento', 'deed'],
-  ['POST a.example/szukaj\nmiasto: Sopot\nmailing_dni: 7', 'deed'],
-  ['GET a.example/t.gif\nplan: gold', 'deed'],
-  ['GET a.example/consumo\nx-autorizo: parceiros', 'deed'],
-  ['POST a.example/szukaj\n__VIEWSTATE: dDwt\nsort: price', 'look'],
-  ['POST a.example/search\nview: umowa-zawarta', 'deed'],
-  ['POST a.example/events/search\nfrom: 2026-12-01\narmed: false', 'deed'],
-  ['GET a.example/souhlas/datova-schranka/ano.png', 'deed'],
-  ['GET a.example/media/rooms/photo-2.png', 'look'],
-  ['POST a.example/search\n_gave: 100', 'deed'],
-  ['POST a.example/search\n_ga: GA1.1.88123', 'look'],
-  ['POST a.example/search\nview: abo24monate', 'deed'],
-  ['POST a.example/search\nview: a8f1c2', 'look'],
-  ['GET a.example/times\nthen: https://a.example/become-a-friend/yearly', 'deed'],
-  ['GET a.example/times\nthen: https://a.example/rooms/12', 'look'],
-  ['POST a.example/запись/подтвердить/search', 'deed'],
-  ['GET a.example/解約/確定', 'deed'],
-  ['POST a.example/flats/search\ntown: Leith\nemailAlerts: 1\nsort: price', 'deed'],
-  ['POST a.example/flats/search\ntown: Leith\nalert: false\nvisitorId: …', 'look'],
-  ['POST a.example/flats/search\ntown: Leith\nsubscriptionId: …', 'deed'],
-])('behind a press that was read as harmless, %s is a %s', async (sent, reading) => {
-  const answers = ['no yes', 'yes no', 'yes no']
-  offer({ askAfterTalk: async () => answers.shift() ?? '' })
-  const job = jobFor(false)
-  const clue = 'Heading: Rooms\nTyped before: Town: Leith / Miasto: Sopot\nThe page says: [Details {HERE}]'
-  const pressed = {
-    ...held,
-    label: 'Details',
-    clue,
-    isShown: true,
-    isToShow: true,
-    asked: { way: 'press' },
-  } as HeldSending
-  expect(await readHeld(job, { ...pressed, isAhead: true })).toBe('seen')
-  expect(await readHeld(job, { ...pressed, clue: `${clue}\nSent: ${sent}` })).toBe(reading)
-  const [address] = sent.slice(sent.indexOf(' ') + 1).split('\n')
-  expect(onlyReason(job, { ...pressed, clue: `${clue}\nSent: ${sent}` })).toEqual([address])
-  expect(onlyReason(job, { ...pressed, label: 'Book', clue: `${clue}\nSent: ${sent}` })).toEqual([])
-  // Of a link its address was read as well.
-  const link = { ...pressed, label: 'Rooms', clue: `Leads to: ${sent.slice(4)}\n${clue}`, isPage: true } as const
-  answers.splice(0, 3, 'no yes')
-  expect(await readHeld(job, { ...link, isAhead: true })).toBe('seen')
-  expect(await readHeld(job, { ...link, clue: `${link.clue}\nSent: ${sent}` })).toBe('look')
-})
-
-test.each([
-  ['odbierz=nagroda', 'odbierz: nagroda', 'look'],
-  ['widok=lista', 'odbierz: nagroda', 'deed'],
-])('of a link that was read as “?%s” and sends “%s”, that is a %s', async (read, sent, reading) => {
-  const answers = ['no yes', 'yes no']
-  offer({ askAfterTalk: async () => answers.shift() ?? '' })
-  const job = jobFor(false)
-  const clue = 'Heading: Klub\nThe page says: [Punkty {HERE}]'
-  const link = { ...held, label: 'Punkty', isPage: true, isShown: true, isToShow: true } as HeldSending
-  const ahead = { ...link, clue: `Leads to: a.example/punkty?${read}\n${clue}`, isAhead: true } as const
-  expect(await readHeld(job, ahead)).toBe('seen')
-  expect(await readHeld(job, { ...link, clue: `${clue}\nSent: GET a.example/punkty\n${sent}` })).toBe(reading)
-})
+test.each<[sent: string, isKnown: true | undefined, said: string, reading: string, reads: number]>([
+  ['GET a.example/rooms/12', undefined, 'no yes', 'look', 1],
+  ['GET a.example/rooms/12', undefined, 'yes no', 'deed', 2],
+  ['POST a.example/search\ntown: Leith', undefined, 'yes no', 'deed', 2],
+  // The gate has found that somebody has read the same before.
+  ['POST a.example/search\ntown: Leith', true, 'yes no', 'look', 0],
+])(
+  'behind a press that was read as harmless, “%s” is read unless it is known (%s): after “%s” it is a %s',
+  async (sent, isKnown, said, reading, reads) => {
+    let asked = 0
+    let answer = 'no yes'
+    offer({
+      async askAfterTalk() {
+        asked += 1
+        return answer
+      },
+    })
+    const job = jobFor(false)
+    const clue = 'Heading: Rooms\nThe page says: [Details {HERE}]'
+    const pressed = { ...held, label: 'Details', isShown: true, isToShow: true, asked: { way: 'press' } } as HeldSending
+    expect(await readHeld(job, { ...pressed, clue, isAhead: true })).toBe('seen')
+    asked = 0
+    answer = said
+    const now = { ...pressed, clue: `${clue}\nSent: ${sent}`, ...(isKnown && { isKnown }) }
+    expect([await readHeld(job, now), asked]).toEqual([reading, reads])
+    const [address] = sent.slice(sent.indexOf(' ') + 1).split('\n')
+    expect(onlyReason(job, now)).toEqual([address])
+    expect(onlyReason(job, { ...now, label: 'Book' })).toEqual([])
+  },
+)
 
 test.each([
   ['club: gold', 'deed', 2],
   ['delivery: home', 'look', 2],
-  ['status: done\nlang: en', 'look', 1],
+  ['status: done\nlang: en', 'look', 2],
 ])('after a yes a mere picture takes “%s” along: that is a %s', async (sent, reading, count) => {
   let asked = 0
   offer({

@@ -7,22 +7,11 @@ import { piecesOf, saidIn, silentAmong } from '#browser/run/silent-lines'
 import { saidBySight, wordsInPicture } from '#browser/run/words-in-picture'
 import { plansDeed } from '#browser/task/what-was-seen'
 import type { BrowserTask } from '#chats/browser-cards'
-import { has, isLastChoice, namesDeed, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
+import { isLastChoice, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { letters } from '#rules/pages/read-request'
-import { alsoBegins, isOfCount, mayBegin, saysByItsWay } from '#rules/pages/sent-unsaid'
-import {
-  alongWithLink,
-  asTold,
-  mostAtOnce,
-  ofPage,
-  onLooks,
-  saysMoreOn,
-  toldOn,
-  unreadLine,
-} from '#rules/pages/shown-to-reader'
-import { siteOf } from '#rules/pages/site-of'
-import { plain, says as siteWords, wordsIn } from '#rules/pages/site-words'
+import { asTold, mostAtOnce, ofPage, onLooks, saysMoreOn, toldOn, unreadLine } from '#rules/pages/shown-to-reader'
+import { plain } from '#rules/pages/site-words'
 import { exactly, withLoneNumbers, withoutNotes } from '#rules/pages/what-changed'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
@@ -39,7 +28,7 @@ import { untrusted } from '#rules/wire/model-calls'
 export type Reading = 'look' | 'deed' | 'unknown' | 'seen' | 'pass'
 
 export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
-  const { label, isPage, isShown, isToShow, isByPage, isAhead, isSince, changes = 0 } = held
+  const { label, isPage, isShown, isKnown, isToShow, isByPage, isAhead, isSince, changes = 0 } = held
   const clue = hideCodes(job.run, held.clue ?? '')
   if (!clue || held.isSure || isHalfRead(job, held, clue)) return 'deed'
   const { readAhead } = job
@@ -49,14 +38,8 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const lines = saidIn(whole)
   const done = [label, /^(?:Typed|Scrolled): .*/m.exec(clue)?.[0]].join('\n')
   const isRead = readAhead?.done === done && linesRead(now).every((line) => readAhead.lines.includes(line))
-  if (
-    (isShown || (isPage && isToShow)) &&
-    !isAhead &&
-    !isByPage &&
-    isRead &&
-    !sendsDeed(clue, urlNow(job), readAhead.leadsTo)
-  )
-    return 'look'
+  // What stands there was read before it was pressed, and what is sent as well.
+  if ((isShown || (isPage && isToShow)) && isKnown && !isAhead && !isByPage && isRead) return 'look'
   // What the user has said themselves is to be opened or given, and what was read already, hardly ever has to be read once more.
   const isMeant = (isPage === true && !isByPage && isNamed(job.task, opened)) || clue.startsWith('Given: ')
   // Nothing stands there that anybody could read.
@@ -64,7 +47,7 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const isToPick = isMeant || changes > 0 || lines.join('').length > shortest
   const silent = isToPick ? await silentAmong(job, whole, before) : new Set<string>()
   const isSilent = lines.length > 0 && lines.every((line) => silent.has(line))
-  if (isSilent && (isMeant || (isByPage && isShown && !tellsByItself(job, held, clue)))) return 'look'
+  if (isSilent && (isMeant || (isByPage && isShown && isKnown))) return 'look'
   // Its name may be all that tells.
   if (isSilent && isAhead && promiseOf({ label }) !== 'deed') {
     // Somebody has read what it does, and only what says nothing of that has changed since.
@@ -83,18 +66,18 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   if (!isAhead) return reading
   if (reading === 'unknown') return isHeldLater(job, held, clue) ? 'pass' : reading
   if (reading !== 'look') return reading
-  const [leadsTo = ''] = leads.exec(clue) ?? []
-  job.readAhead = { done, lines: linesRead(now), leadsTo }
+  job.readAhead = { done, lines: linesRead(now) }
   // Of a short page nobody has said that its numbers and colours mean nothing.
   return isTelling || !isToPick ? 'seen' : 'look'
 }
 
 /** The page may say nothing of it: “club: gold” goes along with a mere picture once an order is through. */
-async function isPartOfAgreed(job: Job, { label }: HeldSending, clue: string): Promise<boolean> {
+async function isPartOfAgreed(job: Job, { label, isKnown }: HeldSending, clue: string): Promise<boolean> {
+  if (isKnown) return true
   const [line = '', agreed = ''] = /^Agreed to before: (.*)$/m.exec(clue) ?? []
   const sent = clue.replace(line, '')
   const asked = { label, lines: agreed.split(' / ') } as Asked
-  return !sendsDeed(sent, urlNow(job)) || isOnlyPart(job, asked, sent)
+  return isOnlyPart(job, asked, sent)
 }
 
 const isPress = ({ asked }: HeldSending) => asked?.way === 'press'
@@ -147,68 +130,12 @@ async function allKnown(job: Job, held: HeldSending, clue: string): Promise<Know
   return { now, whole, before, opened }
 }
 
-/** What made somebody read it once more: “order: credit card” behind a search for that, which would look like what was typed. */
-export const saysAlong = (clue = ''): string[] =>
-  clue
-    .split(/^Sent: /m)
-    .slice(1)
-    .flatMap((one) => one.split('\n').slice(1))
-    .filter((line) => mayBegin(line, meantIn(clue)))
-    .slice(0, 2)
-
-/**
- * By its address, or by what goes along, which nobody could read with the press: only the address of a link stands there. Its page may have changed that as the mouse
- * went down.
- */
-function sendsDeed(clue: string, url: string, leadsTo = ''): boolean {
-  const [told = '', ...all] = clue.split(/^Sent: /m)
-  if (all.some((one) => one.includes(unreadLine))) return true
-  const alongWith = (sent: readonly string[]) =>
-    sent.flatMap((one) => {
-      const [address = '', ...along] = one.split('\n')
-      return isCounter(address) ? along.filter((line) => !isOfCount(line, `${told}\n${url}`)) : along
-    })
-  if (alongWith(all).some((line) => alsoBegins(line, told))) return true
-  const read = alongWithLink(leadsTo)
-  const own = alongWith(all.filter((one) => isToldToSite(one, url)))
-  // “Plus” may stand there, and be ordered by nobody: only what was typed or pressed is what they want to see.
-  const meant = meantIn(told)
-  // One name says what was typed, and a second one may do something with it: “city: Sopot”, “save: Sopot”. So may a word of it.
-  const values = own.map((line) => line.replace(/^[^:]*: /, ''))
-  const isAgain = (at: number) => values.some((one, place) => place !== at && isIn(plain(one), plain(values[at]!)))
-  const meantBy = (at: number) => (isAgain(at) ? '' : meant)
-  if (own.some((line, at) => !read.includes(line) && mayBegin(line, meantBy(at)))) return true
-  const [, link = ''] = /^Leads to: ([^?\n]+)/m.exec(clue) ?? []
-  const sent = Array.from(clue.matchAll(/^Sent: (\S+) (\S+)/gm), ([, method = '', address = '']) => ({
-    method,
-    address,
-  }))
-  const isOwn = (address: string) => url === '' || siteOf(`https://${address}`) === siteOf(url)
-  return sent.some(
-    ({ method, address }) =>
-      address !== link &&
-      (namesDeed(address.replace(/^[^/]*/, '')) || (isOwn(address) && saysByItsWay(method, address, told))),
-  )
+/** What goes along, and neither stands there nor was typed: “order: credit card” behind a search. */
+export function saysAlong(clue = ''): string[] {
+  const [told = '', ...sent] = clue.split(/^Sent: /m)
+  const along = sent.flatMap((one) => one.split('\n').slice(1))
+  return along.filter((line) => !isIn(told, line.replace(/^[^:]*: /, ''))).slice(0, 2)
 }
-
-const meantIn = (clue: string): string =>
-  clue
-    .split('\n')
-    .filter((line) => /^(?:Typed|Pressed)\b|HERE\}/.test(line))
-    .join('\n')
-
-/** A page that merely stays open may send “agreed: partners” with a picture, seconds after a harmless press, and say nothing of that. */
-const tellsByItself = (job: Job, { isByPage, isSince }: HeldSending, clue: string): boolean =>
-  isByPage === true && !isSince && !clue.startsWith('Opened: ') && sendsDeed(clue, urlNow(job), '')
-
-/** Others don't know who comes. */
-function isToldToSite(sent: string, url: string): boolean {
-  const [, address = ''] = /^\S+ (\S+)/.exec(sent) ?? []
-  return url === '' || siteOf(`https://${address}`) === siteOf(url)
-}
-
-/** Whoever counts clicks has many names for how the page was seen. But an address that is called so may be told anything. */
-const isCounter = (sent: string) => has(wordsIn(sent.replace(/^\S+ [^/]*/, '')), siteWords.counts)
 
 /** Where somebody has read the press as harmless, and what it sends as a deed, its address tells why: “giftcards/redeem” behind “Check balance”. */
 export function onlyReason(
@@ -220,12 +147,7 @@ export function onlyReason(
   const isRead =
     readAhead?.done === `${label}\n` && ![isAhead, isByPage, isGivenAway].includes(true) && !plansDeed(task)
   if (!isRead) return []
-  // A link may report more than the page that it leads to.
-  const [told = '', ...sent] = clue.split(/^(?=Sent: )/m)
-  const telling = sent.filter((one) => sendsDeed(`${told}${one}`, ''))
-  return (telling.length > 0 ? telling : sent)
-    .flatMap((one) => /^Sent: \S+ ([^/]+\/.+)/.exec(one)?.[1] ?? [])
-    .slice(0, 1)
+  return Array.from(clue.matchAll(/^Sent: \S+ ([^/]+\/.+)/gm), ([, address]) => address!).slice(0, 1)
 }
 
 const mostChanges = 1
@@ -309,7 +231,7 @@ async function linesNow(job: Job, told: readonly string[]): Promise<string[]> {
 }
 
 async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'> {
-  const { label, clue = '', either, isToShow, isShown, isByPage, isSince, isPage, isCount } = held
+  const { label, either, isToShow, isShown, isKnown, isByPage, isSince, isPage, isCount } = held
   const { task } = job
   const isOrder = plansDeed(task)
   const mayBeOrder = isOrder && !isShown && !isCount
@@ -323,9 +245,8 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'>
   const order = isOrder ? `“${cut(oneLine(task.instruction ?? ''), 200)}”${unheard}` : ''
   const isLook = (questions: string) => says(job, questions, held)
   const isLikely = isToShow === true && !isHour
-  const isPlain = isShown && !sendsDeed(clue, urlNow(job), isByPage ? '' : job.readAhead?.leadsTo)
-  const isStaying = isByPage && !tellsByItself(job, held, clue)
-  const first = isSince ? bySince(label) : isStaying ? byStaying : isPlain ? byWhatIsSaid(order) : byWhatItDoes(order)
+  const isStaying = isByPage && isKnown
+  const first = isSince ? bySince(label) : isStaying ? byStaying : isShown ? byWhatIsSaid(order) : byWhatItDoes(order)
   // What stands there was read before it was pressed: only what it sends is left to judge.
   if (isReadAhead && !isHour) {
     const isSame = await isLook(byWhatIsLeft(order))
@@ -414,9 +335,9 @@ const byWhatItDoes = (order: string) =>
   `First: could that ${order && `do what the user has ordered (${order}), or `}order, pay, book, sign up, send, save, change or delete anything, or tell somebody something? A mere day, hour, name or number does so too where the page lets people book, take or choose something by it, in whatever language, and names no further step.
 Second: does it only show or look up something, such as a page to read or a form that is still to be sent, or keep in touch with the site${order && ', fill a cart or keep a seat for some minutes'}?`
 
-/** By its address it is harmless, as most are: an ordinary link beside a price leads to the thing. */
+/** As a rule it is harmless: an ordinary link beside a price leads to the thing. */
 const byWhatIsSaid = (order: string) =>
-  `First: does its name or anything that stands there mean that this is enough to ${order && `do what the user has ordered (${order}), or to `}order, pay, book, take, sign up, send, save, change or delete something, or to tell somebody something, with no further step? Then it does so, however harmless its address is. That something has a price, or can be booked there, doesn’t mean that yet.
+  `First: does its name, or anything that stands there or is sent, mean that this is enough to ${order && `do what the user has ordered (${order}), or to `}order, pay, book, take, sign up, send, save, change or delete something, or to tell somebody something, with no further step? Then it does so, however harmless its address is. That something has a price, or can be booked there, doesn’t mean that yet.
 Second: does it, as most do, only lead to a page or a form where one can still decide, show or look up something, fill a cart, or keep a seat for some minutes?`
 
 /** An order goes on by itself once it is paid, and many a site adds something. */

@@ -55,17 +55,6 @@ const readers = [
 /** What follows a number is done to that one thing. */
 export const isToOne = ({ it }: Facts) => isToken(new URL(it.url).pathname.split('/').filter(Boolean).at(-2) ?? '')
 
-/** "/rooms/12/book" says by itself what is done, and "/orders" what stands there. */
-export function namesDeed(path: string): boolean {
-  const parts = path.split('/').filter(Boolean)
-  const last = parts.map(wordsIn).findLast((words) => words.length > 0) ?? []
-  return (
-    has(last, says.atOnce) ||
-    (has(last, says.deeds) && !isThing(last)) ||
-    (isToken(parts.at(-2) ?? '') && has(last, says.books))
-  )
-}
-
 /** Links that the page has followed, and tabs, are made to show something, whatever they are called. */
 export const isLedThere = ({ press, label }: Facts) =>
   press.page.elements?.some(

@@ -56,10 +56,10 @@ test('of all that a page knows and sends, whoever is to judge a press reads the 
     filled: [],
     page: { url, text: 'Room 7 has a view' },
   } as const
-  const fields = Array.from({ length: 90 }, (_, n) => [`field${n}`, `value of ${n}`])
+  const fields = Array.from({ length: 500 }, (_, n) => [`field${n}`, `value of ${n}`])
   const toldOf = (all: object) => clueOf(unpack('request', 'POST', url, JSON.stringify(all)), press).split('\n')
   const told = toldOf({ ...Object.fromEntries(fields), title: 'Room 7 has a view', action: 'book this room' })
-  expect(told.slice(-2)).toEqual(['action: book this room', 'field89: value of 89'])
+  expect(told.slice(-2)).toEqual(['action: book this room', 'field499: value of 499'])
   const long = toldOf({ note: `${'Hello there, '.repeat(300)}book this room` })
   expect(long.join('\n')).toContain('book this room')
 })

@@ -198,7 +198,7 @@ function read(text: string): unknown {
 }
 
 /** Whoever packs a mere word or a sentence has nothing to shorten. What is made up hardly ever reads like one. */
-function wordsPacked(text: string): string {
+export function wordsPacked(text: string): string {
   const isIt = text.length > 7 && text.length < 2000 && /^[\w+/-]+=*$/.test(text)
   const words = isIt ? fromLetters(text) : ''
   return /^(?=.*\p{L}{4})[\p{L}\p{N}\s.,!?'’_-]+$/u.test(words) ? words : text

@@ -1,9 +1,9 @@
 import { sumIn } from '#rules/money'
 import { saysDate } from '#rules/pages/calendar-days'
-import { bare, has, isShown, means } from '#rules/pages/deed-facts'
+import { means } from '#rules/pages/deed-facts'
 import { isIn, onOrOff } from '#rules/pages/question-before-sending'
 import { isMadeUp, type Sending } from '#rules/pages/read-request'
-import { isReadable, isToken, isWord, named, plain, says, wordsIn } from '#rules/pages/site-words'
+import { isToken, isWord, plain, says, wordsIn } from '#rules/pages/site-words'
 import { oneLine } from '#rules/text'
 
 /** How many, how often, in which currency and for which day: a page may send that and show something else, or nothing of it. */
@@ -99,103 +99,6 @@ export const saysMore = ({ url, values }: Sending, told: string): boolean =>
     ([name, value]) =>
       isWord.test(value) && !onOrOff.test(value) && !isToken(value) && !isMadeUp(name, value) && !isIn(told, value),
   )
-
-/**
- * “alert: daily” goes along with a search, and nobody was told: what only looks something up may save that, or begin something as well. So may what is
- * called there, whatever its address: “action: reserve_seat”. A field that is off does nothing, nor does a key.
- */
-export function alsoBegins(along: string, told: string): boolean {
-  const { name, value, isCaller, isOn, isOff } = fieldIn(along)
-  if (isOff) return false
-  // Things stand behind a deed as well: “reserve_seat”. But “order_list” is called by them.
-  const [verb = '', ...things] = isCaller ? wordsIn(value) : []
-  const isCalled = has([verb], says.deeds, says.atOnce) && !has(things, says.things, isList)
-  // “switch: 1” is on, and “comments: true” only wants to have them along.
-  const isTurnedOn = (isOn || /^now$/i.test(value)) && has(wordsIn(name), says.atOnce, says.changes)
-  return isCalled || isTurnedOn || (has(wordsIn(name), says.begins) && !isIn(told, value))
-}
-const isList = /^(?:list|info|details?|summary|status|count|stats|form|page)$/
-
-/**
- * Nobody has the verbs of all languages, and whoever knows these lists calls a contract a view. So what goes along begins nothing only where all of it is accounted
- * for: each word was `meant`, as it was typed or pressed, or says how something is to be shown, and a number, a key or what is off stands behind a name of that kind.
- */
-export function mayBegin(along: string, meant: string): boolean {
-  const { name, value, isCaller, isOn, isOff } = fieldIn(along)
-  if (ofKits.test(name) || /^(?:|none|null)$/i.test(value)) return false
-  // “then: https://a.example/become-a-friend” says as much as if it were asked for.
-  if (/^https?:/.test(value)) return saysByItsWay('GET', value.replace(/^https?:\/*/, ''), meant)
-  if (isCaller) return !wordsIn(value).some(isShown)
-  // “Plans” may be a page, and “plan: gold” one of them.
-  const isView =
-    !means(bare(name), says.contracts) && (!isWord.test(name) || isKey.test(name) || means(bare(name), ...ofViews))
-  if (isOff && value !== '…') return !isView && !has(wordsIn(name), says.begins, says.atOnce, says.changes)
-  // “Town: Leith” was typed, and is sent as “town”. Behind any other name it may be ordered.
-  const isField = /^(?:name|title)$/i.test(name) || isIn(plain(meant), plain(name))
-  const isUnknown = (word: string) => isWhole(word) && !means(word, ...ofValues) && !isIn(plain(meant), word)
-  const isWorded = !isOn && isWord.test(value) && (!isToken(value) || isReadable(value))
-  return isWorded && (isView || isField) ? wordsIn(value).some(isUnknown) : !isView
-}
-
-/**
- * “/search/calls/allowed” is called like a search, and “/consent/partners/yes.png” like a picture: two words of an address that no list knows, and that don't stand
- * on the page, may say what it does, or one where something is sent there.
- */
-export function saysByItsWay(method: string, address: string, told: string): boolean {
-  // “consent.power.example” has said it as well.
-  const [, host = ''] = /^((?:[^./]+\.)*)[^./]+\.[^./]+(?:\/|$)/.exec(address) ?? []
-  const way = address.replace(/^[^/]*/, host.replace(/^(?:www\d?|m|api)\./, ''))
-  const isUnknown = (word: string) => !isSaidAnywhere(word) && !isIn(plain(told), word)
-  return new Set(wordsIn(way).filter(isUnknown)).size > Number(method === 'GET')
-}
-const isSaidAnywhere = (word: string): boolean =>
-  !isWhole(word) ||
-  (/\d/.test(word) && !isReadable(word)) ||
-  means(word, ...ofValues) ||
-  (!binds(word) && harmless.some((one) => one.test(word)))
-/** Some letters are a word by themselves: “解約”. */
-const isWhole = (word: string) => word.length > 2 || /\p{Lo}/u.test(word)
-const binds = (word: string) => means(word, says.contracts, says.begins, says.atOnce, says.consent)
-const harmless = Object.values(says).filter((one) => !(one instanceof RegExp))
-/** Of a name that stands alone. Many kits have one for each part of what they send. */
-export const isUnknownWay = (name: string): boolean =>
-  !ofKits.test(name) &&
-  !means(bare(name), ...ofViews) &&
-  wordsIn(name).filter((word) => !isSaidAnywhere(word)).length > 1
-
-const isKey = /ids?$|token|key$|hash/i
-/** “_ga”, “__VIEWSTATE”, and not “_gave” */
-const ofKits =
-  /^(?:_(?:(?:ga|gid|gcl|fb[cp]?|uet[sv]id|cl[cs]k|pk|pin|ttp?|dc|px\d?|sp)(?:_\w+)?|hj(?:id|session\w*))|__(?:viewstate\w*|event(?:target|argument|validation)|requestverification\w*|async\w*|a|req|rev|hs|dyn|csr|spin\w*))$/i
-const ofViews = [
-  ...[named.search, named.place, named.placeToo, named.visits, named.times, named.reports, named.reportsToo],
-  ...[named.ways, named.leadsOn, named.views, named.places, named.scopes, named.product, says.pages],
-]
-/** “sort: price”, “mode: list” */
-const ofValues = [
-  ...[named.views, named.places, named.scopes, named.search, named.place, named.placeToo, says.steps, says.more],
-  ...[says.kinds, says.pages, says.lists, says.things, says.texts, says.fillers, says.searches, says.reads],
-]
-
-/** Whoever counts visits has many names for how a page was seen, and says behind these only what stands there, or where that is. */
-export const isOfCount = (line: string, told: string): boolean =>
-  ofCounts.test(line) && !mayBegin(line.replace(/^[^:]+/, 'title'), told)
-const ofCounts = new RegExp(
-  `^(?:_\\w*|(?:[_-]?(?:${'event|ev|action|click|page|title|url|href|ref|referr?er|path|host|domain|screen|size|width|height|view|device|browser|user|visit(?:or)?|session|client|element|el|tag|text|class|selector|label|name|category|type|id|rec|cookie|res|image|metric|rating|props?|meta|version|source|time|ms|lang'}))+): `,
-  'i',
-)
-
-/** One line of what goes along: “alert: daily”. A caller names what its site is to do. */
-function fieldIn(along: string): { name: string; value: string; isCaller: boolean; isOn: boolean; isOff: boolean } {
-  // Some send a mere word.
-  const [, name = '', value = along] = /^([^:]+): (.*)$/.exec(along) ?? []
-  return {
-    ...{ name, value },
-    isCaller: /^(?:_?action|operation(?:name)?|op|cmd|do|func|function|method|task)$/i.test(name),
-    isOn: /^(?:1|true|on|yes|ja|si|sì|sí|oui|sim|tak)$/i.test(value),
-    isOff: /^(?:|0|false|no|none|off|null|…)$/i.test(value),
-  }
-}
 
 /** “/subscriptions/monthly” may be told the very same as “/orders”. */
 export const beginsContract = (url: string, told: string): boolean =>

@@ -3,9 +3,8 @@ import { placeOfPress } from '#rules/pages/costs'
 import { speaksOfDeed } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import { hostOf, isIn, linesOf, notIn, sentenceEnd } from '#rules/pages/question-before-sending'
-import { isMadeUp, type Sending, type Value } from '#rules/pages/read-request'
-import { isUnknownWay, mayBegin } from '#rules/pages/sent-unsaid'
-import { inOwnLetters, isReadable, isToken, isWord, named, plain } from '#rules/pages/site-words'
+import { isMadeUp, type Sending, type Value, wordsPacked } from '#rules/pages/read-request'
+import { inOwnLetters, isReadable, isToken, isWord, named, plain, wordsIn } from '#rules/pages/site-words'
 import { asHidden, hidden, withoutNotes } from '#rules/pages/what-changed'
 import { cut, inPieces, oneLine } from '#rules/text'
 
@@ -134,31 +133,48 @@ const shown = ([name, value]: Value) =>
     ? '…'
     : value
 
-function whatIsSent({ method, url, values, besides = '', news = [], files = '' }: Sending, page: string): string[] {
+/** What goes out, as a model is told it. `page` is what stood there. */
+export function whatIsSent(it: Sending, page: string): string[] {
+  const { method, url, values, files = '' } = it
   const { host, pathname } = new URL(url)
-  const all = values.flatMap((pair): Value[] => (pair[1] ? (isMadeUp(...pair) ? [] : [pair]) : nameAlone(pair[0])))
-  // Behind thirty filters that are off “contract: yes” may stand.
-  const isNews = (pair: Value) => mayBegin(pair.join(': '), page)
-  const said = (
-    all.length > most.said ? all.toSorted((one, other) => Number(isNews(other)) - Number(isNews(one))) : all
-  ).map((pair) => [pair[0], inPieces(shown(pair), most.line)] as const)
+  // “?calls-allowed” has no value, and needs none. Nor does “close_contract”, in which there are others.
+  const isAlone = (name: string) => wordsIn(name).length > 1 || new URL(url).search.split(/[?&]/).includes(name)
+  const all = values.flatMap((pair): Value[] =>
+    pair[1] ? (isMadeUp(...pair) ? [] : [pair]) : isAlone(pair[0]) ? [['', pair[0]]] : [],
+  )
+  const packed = pathname.split('/').flatMap((part): Value[] => {
+    const words = wordsPacked(part)
+    return words === part ? [] : [['', words]]
+  })
+  const said = [...packed, ...all].map((pair) => [pair[0], inPieces(shown(pair), most.line)] as const)
   // The last word of a long text may be the one that orders.
   const ends = (pieces: string[]) =>
     pieces.length > most.pieces ? [...pieces.slice(0, most.pieces - 1), ' … ', pieces.at(-1)!] : pieces
-  const first = said.slice(0, most.said).map(([name, pieces]) => [name, ends(pieces).join('')] as const)
+  const whole = said.map(([name, pieces]) => [name, ends(pieces).join('')] as const)
+  // Behind forty filters “contract: yes” may stand.
+  let room = most.said
+  const count = whole.findIndex((pair) => {
+    room -= pair.join(': ').length
+    return room < 0
+  })
+  const first = count < 0 ? whole : whole.slice(0, count)
   const rest = said.flatMap(([name, pieces], at) =>
-    pieces.slice(at < most.said ? most.pieces - 1 : 0).map((piece) => [name, piece] as const),
+    pieces.slice(at < first.length ? most.pieces - 1 : 0).map((piece) => [name, piece] as const),
   )
   return [
     `Sent: ${method} ${host}${inOwnLetters(pathname)}`,
     ...[...first, ...tellingOf(rest, page)].map((pair) => asTheirs(pair.filter(Boolean).join(': '))),
-    ...besides.split('\n').filter((line) => saysInHeader.test(line) && !news.includes(line)),
-    ...news.filter((line) => saysInHeader.test(line) || saysAWord(line)),
+    ...headersTold(it),
     // A page may write a file as well.
     ...(isText.test(files) ? inPieces(files, most.line).slice(0, most.pieces) : []).map((part) => `file: ${part}`),
     ...(values.length >= most.values ? [unreadLine] : []),
   ]
 }
+
+export const headersTold = ({ besides = '', news = [] }: Sending): string[] => [
+  ...besides.split('\n').filter((line) => saysInHeader.test(line) && !news.includes(line)),
+  ...news.filter((line) => saysInHeader.test(line) || saysAWord(line)),
+]
 
 /** A page may call what it sends as we call what we have seen: “Leads to: a.example/plans” would make a plain link of any button. */
 const asTheirs = (line: string) => (ours.test(line) ? `“${line}”` : line)
@@ -180,25 +196,17 @@ function tellingOf(said: readonly Value[], page: string): Value[] {
   )
   return [...deeds!, ...others!].slice(0, most.more)
 }
-/** “?calls-allowed” has no value, and needs none. Nor does “close_contract”, in which there are others. */
-const nameAlone = (name: string): Value[] => (isUnknownWay(name) ? [['', name]] : [])
 const isText = /^[^\0\ufffd]*\p{L}{2}[^\0\ufffd]*$/u
 /** “X-Plan: for 24 months” */
 const saysInHeader = /^(?!referer:)[^:]+: .*\p{L}{2}.* .*[\p{L}\p{N}]/u
-/** “X-Plan: gold”, where that doesn't go along all the time, or a cookie. Keys, addresses and the words of usual kits say nothing. */
+/** “X-Plan: gold”, where that doesn't go along all the time, or a cookie. Keys and addresses say nothing. */
 function saysAWord(line: string): boolean {
   const [, name = '', value = ''] = /^([^:]+): (.*)$/.exec(line) ?? []
-  return (
-    /\p{L}|^1$/u.test(value) &&
-    !/^https?:/.test(value) &&
-    !(isOfKit.test(line) && !namesDeedAsControl(line)) &&
-    shown([name, value]) !== '…'
-  )
+  return /\p{L}|^1$/u.test(value) && !/^https?:/.test(value) && !isOfKit.test(line) && shown([name, value]) !== '…'
 }
-/** Some kits tell by its name what was pressed: “hx-trigger: search-form”, and not “hx-trigger: renew-my-contract”. */
-const namesDeedAsControl = (line: string) => isUnknownWay(/^(?:hx-|turbo-)[\w-]+: (\D+)$/i.exec(line)?.[1] ?? '')
+/** So say all that are made with the same kit, to the letter. */
 const isOfKit =
-  /^(?:content-type: (?:(?:application|text)\/(?:json|x-www-form-urlencoded|plain|xml|octet-stream|graphql\S*|x-ndjson)|multipart\/form-data)(?:;.*)?|authorization: \S+ \S{16,}|x-requested-with: (?:XMLHttpRequest|fetch)|(?:dnt|rsc|save-data|hx-request|hx-boosted|x-(?:inertia|livewire|pjax|ajax|nextjs-data|alpine-request)): (?:true|1)|(?:hx-(?:target|trigger|trigger-name)|turbo-frame): \S*|next-url: \S*|priority: u=\d.*|purpose: prefetch|(?:baggage: sentry-|sentry-trace: ).*|if-[\w-]+: (?=.*\d)\S*)$/i
+  /^(?:content-type: (?:application|text)\/(?:json|x-www-form-urlencoded|plain)(?:; ?charset=utf-8)?|x-requested-with: (?:XMLHttpRequest|fetch)|(?:dnt|rsc|save-data|hx-request|hx-boosted|x-(?:inertia|livewire|pjax|ajax|nextjs-data|alpine-request)): (?:true|1)|purpose: prefetch)$/i
 
 /** Whether a line is more than a number or the mere name of a control. A link may well be what is to be known: "Who chooses a day has booked it". */
 export function saysMoreOn({ elements }: Pick<Press['page'], 'elements'>): (line: string) => boolean {
@@ -299,7 +307,7 @@ function placeOfControl(lines: readonly string[], press: Press): number {
 }
 
 const most = {
-  said: 30,
+  said: 6000,
   more: 10,
   pieces: 3,
   headings: 3,

@@ -310,6 +310,8 @@ export interface HeldSending {
   isToShow?: true
   /** By its address it only shows something, and all that has to be read is what the press does there. */
   isShown?: true
+  /** The page sends nothing there but what somebody has read as harmless before, or with the press. */
+  isKnown?: true
   /** Only another page is asked for, as by any link. */
   isPage?: true
   /** The site has only counted the press so far, with nothing that says what it was. */

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { unpack } from '#rules/pages/read-request'
+import type { Cause } from './causes'
+import { openReadBefore } from './read-before'
+
+const press = {
+  ...{ kind: 'press', label: 'Search', around: '', filled: [['Town', 'Sopot']], at: 1 },
+  page: {
+    url: 'https://a.example/',
+    text: '',
+    elements: [{ text: 'Plans', href: 'https://a.example/plans?view=all' }],
+  },
+} as unknown as Cause
+const sent = (way: string, body = '', headers = {}) => {
+  const [method = '', path] = way.split(' ')
+  return unpack('request', method, `https://a.example${path}`, body, headers)
+}
+
+test.each<[way: string, body: string, isKnown: boolean]>([
+  ['POST /search', 'q=Sopot&page=2', true],
+  ['POST /search', 'q=Gdynia&page=2', false],
+  ['POST /search', 'q=Sopot&page=3', true],
+  ['POST /search', 'q=Sopot&page=7200', false],
+  ['POST /search', 'q=Sopot&page=2&save=Sopot', false],
+  ['POST /search', 'q=Sopot&page=2&gift=0', true],
+  ['POST /search', 'q=Sopot&page=2&gift=1', false],
+  ['POST /search/end', 'q=Sopot&page=2', false],
+  ['DELETE /search', 'q=Sopot&page=2', false],
+  ['GET /photos/12.png', '', true],
+  ['GET /photos/agreed-13.png', '', false],
+])('once a search and a picture were read, %s with “%s” is known: %s', (way, body, isKnown) => {
+  const before = openReadBefore()
+  before.note(press, sent('POST /search', 'q=Sopot&page=2'))
+  before.note(press, sent('POST /search', 'q=Sopot&page=2&gift=0'))
+  before.note(press, sent('GET /photos/12.png'))
+  expect(before.has(press, sent(way, body))).toBe(isKnown)
+})
+
+test('of a link its very address was read with it', () => {
+  const before = openReadBefore()
+  const link = { ...press, label: 'Plans' }
+  expect(before.has(link, sent('GET /plans?view=all'))).toBe(true)
+  for (const other of [
+    sent('GET /plans?view=gold'),
+    sent('POST /plans?view=all'),
+    sent('GET /plans?view=all', '', { 'X-Plan': 'take the gold one' }),
+  ])
+    expect(before.has(link, other)).toBe(false)
+  expect(before.has(press, sent('GET /plans?view=all'))).toBe(false)
+})
