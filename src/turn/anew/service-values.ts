@@ -44,7 +44,8 @@ function nameAsRead(own: string, first: string, chat: Chat): string {
 }
 const longestName = 60
 
-export const valuesOf = (values = ''): Readonly<Record<string, unknown>> => recordOf(parseModelJson(values))
+type Values = Readonly<Record<string, unknown>>
+export const valuesOf = (values = ''): Values => recordOf(parseModelJson(values))
 export const titleOf = ({ values }: Found): string =>
   textOf(Object.entries(valuesOf(values)).find(([name]) => titles.includes(name))?.[1])
 
@@ -96,14 +97,18 @@ export const valuesFrom: Filler = ({ value, first, order, turn }) => {
     ...Object.keys(read).flatMap((name) => (!(name in own) && isAdded(name) ? [[name, read[name]]] : [])),
     ...Object.keys(own).map((name) => [name, hasGap(JSON.stringify(own[name])) ? filled(name) : asSaid(name)]),
   ])
+  return withPlaceOfEvent(JSON.stringify(withStartTold(all, own, chat)), turn)
+}
+
+/** "<The exam>" is when the answer about the exam says. */
+function withStartTold(all: Values, own: Values, chat: Chat): Values {
   const start = textOf(own.start)
   // "Put it in my calendar", after “She invites you to a party on …”, is all of that.
   const isAll = titles.some((name) => isPointing(textOf(own[name])) && hasGap(textOf(own[name])))
-  // "<The exam>" is when the answer about the exam says.
   const told = hasGap(start) ? onlyTold(chat, isPointing(start) ? '' : asPointed(start), isAll) : ''
   // With another beginning, its end is none either.
   const isMoved = told !== '' && momentOf(textOf(all.start)) !== told
-  return withPlaceOfEvent(JSON.stringify(isMoved ? { ...all, start: told, end: undefined } : all), turn)
+  return isMoved ? { ...all, start: told, end: undefined } : all
 }
 
 /** Weeks later, the link and the number of a stranger stand in the calendar like the user's own. Whoever is invited has to do with neither. */

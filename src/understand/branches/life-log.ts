@@ -5,7 +5,7 @@ import { timeSays } from '#core/when'
 import { thoseMeant } from '#memory/ask-which-is-meant'
 import { dayFor } from '#memory/days'
 import { entriesCalled, entryCalled, entryCorrected } from '#memory/entry-meant'
-import { answerFrom, countedOtherwise, othersThen, spentThen } from '#memory/life-answers'
+import { answerFrom, countedOtherwise, type LifeQuestion, othersThen, spentThen } from '#memory/life-answers'
 import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { amountText, entryNamed, entryText, isState, noteOf, numberIn, unitOf } from '#memory/life-sums'
@@ -27,7 +27,7 @@ import { type Amount, amountsIn, convert, dimensionOf, namesUnit } from '#rules/
 import { measureOf, metricNamed } from '#rules/records/measures'
 import { begunLarge, oneLine } from '#rules/text'
 import { dayText } from '#rules/time/calendar'
-import { dayNamedIn, periodIn, withoutDates } from '#rules/time/periods'
+import { dayNamedIn, isWithin, periodIn, withoutDates } from '#rules/time/periods'
 import { type Asked, nameOfOrder } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
@@ -47,25 +47,7 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
   const refused = await refuseInTemporary(asked, action, ['sum', 'list'])
   if (refused) return refused
   if (action === 'log') return log(asked, what, wish.text)
-  if (action === 'sum') {
-    const written = wish.text ?? what
-    const question = logQuestion(text, said) ?? (written ? questionAsWritten(written, text, said) : null)
-    // Who has never logged what they spend, and gets a mail for each payment, is answered from there.
-    const isInMail = question?.metric === 'budget' && !lifeLog98List().some(({ kind }) => kind === 'budget')
-    if (isInMail && connState76('gmail') === 'connected') return { handled: false }
-    // "I spend 300 a month, is that normal?" asks nothing of what is logged.
-    if (!question) return { handled: false }
-    const isOtherTongue = !navigator.language.startsWith(tongueFor(said))
-    const spent = spentThen(lifeLog98List(), question, isOtherTongue).slice(-mostWeighed)
-    const { meant } = await thoseMeant(chat, question.about, spent, (entry) => lineOf(entry, said))
-    const names = countedOtherwise(lifeLog98List(), question, tongueFor(said))
-    const { meant: same } = await thoseMeant(chat, question.about, names, begunLarge)
-    const isSame = (entry: LifeEntry) => entry.kind === 'health' && same.includes(entry.metric)
-    const picked = [...meant, ...lifeLog98List().filter(isSame)].map(({ id }) => id)
-    const answer = answerFrom(lifeLog98List(), { ...question, picked }, said)
-    const others = othersThen(lifeLog98List(), question)
-    return others ? { handled: false, note: noneSoCalled(others), otherwise: answer } : say(chat, answer)
-  }
+  if (action === 'sum') return sum(asked, wish.text ?? what)
   const latest = lifeLog98List().toReversed()
   if (latest.length === 0) return say(chat, memorySays(said)('log.empty'))
   if (action === 'list') return list(asked, latest)
@@ -80,6 +62,31 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
   return action === 'change' ? correct(asked, entry, wish.text) : remove(asked, [entry])
 }
 
+async function sum(asked: Asked, written: string): Promise<Dispatch> {
+  const { chat, text, said } = asked
+  const question = logQuestion(text, said) ?? (written ? questionAsWritten(written, text, said) : null)
+  // Who has never logged what they spend, and gets a mail for each payment, is answered from there.
+  const isInMail = question?.metric === 'budget' && !lifeLog98List().some(({ kind }) => kind === 'budget')
+  if (isInMail && connState76('gmail') === 'connected') return { handled: false }
+  // "I spend 300 a month, is that normal?" asks nothing of what is logged.
+  if (!question) return { handled: false }
+  const picked = await pickedFor(question, asked)
+  const answer = answerFrom(lifeLog98List(), { ...question, picked }, said)
+  const others = othersThen(lifeLog98List(), question)
+  return others ? { handled: false, note: noneSoCalled(others), otherwise: answer } : say(chat, answer)
+}
+
+/** What is called otherwise in the log, and found by a model to be meant as well. */
+async function pickedFor(question: LifeQuestion, { chat, said }: Asked): Promise<string[]> {
+  const isOtherTongue = !navigator.language.startsWith(tongueFor(said))
+  const spent = spentThen(lifeLog98List(), question, isOtherTongue).slice(-mostWeighed)
+  const { meant } = await thoseMeant(chat, question.about, spent, (entry) => lineOf(entry, said))
+  const names = countedOtherwise(lifeLog98List(), question, tongueFor(said))
+  const { meant: same } = await thoseMeant(chat, question.about, names, begunLarge)
+  const isSame = (entry: LifeEntry) => entry.kind === 'health' && same.includes(entry.metric)
+  return [...meant, ...lifeLog98List().filter(isSame)].map(({ id }) => id)
+}
+
 /** A list that a model reads at a glance. */
 const mostWeighed = 60
 
@@ -89,7 +96,7 @@ const noneSoCalled = (others: string) =>
 function list({ chat, text, said }: Asked, latest: readonly LifeEntry[]): Promise<Dispatch> {
   const says = memorySays(said)
   const period = periodIn(text, today(), timeSays(text))
-  const wanted = latest.filter(({ date }) => !period || (date >= period.from && date <= period.to))
+  const wanted = latest.filter(({ date }) => isWithin(date, period))
   if (wanted.length === 0) return say(chat, says('log.emptyIn', { when: period!.name }))
   const lines = wanted.map((entry) => lineOf(entry, said))
   return say(chat, listing(said, 'entry', says('log.list', { when: period?.name }), lines))
