@@ -66,11 +66,15 @@ export function shareOf(words: readonly Word[], others: readonly Word[]): number
 /** From where it begins to where it ends there. "Here is a draft:" before it, and "Shall I send it?" behind, are no part of it. */
 function partLike(written: readonly Word[], answer: string): string {
   const words = wordsIn(answer)
-  const isPair = (at: number, place: number) =>
-    words[place]?.word === written[at]?.word && words[place + 1]?.word === written[at + 1]?.word
+  const pairAt = (all: readonly Word[], at: number) => `${all[at]!.word} ${all[at + 1]!.word}`
+  const places = new Map<string, { first: number; last: number }>()
+  for (let last = 0; last < words.length - 1; last += 1) {
+    const pair = pairAt(words, last)
+    places.set(pair, { first: places.get(pair)?.first ?? last, last })
+  }
   const pairs = written.slice(1).flatMap((_, at) => {
-    const places = words.slice(1).flatMap((_, place) => (isPair(at, place) ? place : []))
-    return places.length > 0 ? [{ at, first: places[0]!, last: places.at(-1)! }] : []
+    const found = places.get(pairAt(written, at))
+    return found ? [{ at, ...found }] : []
   })
   const [begin, end] = [pairs[0], pairs.at(-1)]
   if (!begin || !end || end.last < begin.first) return ''
