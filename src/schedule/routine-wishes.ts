@@ -7,7 +7,7 @@ import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { asksForWords, ofEvent, withExceptions } from '#schedule/reminder-said'
 import { isOfBuild, rule } from '#schedule/rule-said'
 import { create, more } from '#schedule/set-wishes'
-import { saying } from '#wishes/patterns'
+import { saying, sayingOf } from '#wishes/patterns'
 import { pointsBack } from '#wishes/pointing'
 import { is, says, said as words } from '#wishes/said'
 import { bareThing } from '#wishes/things'
@@ -49,8 +49,7 @@ const listOfDay = /(?<!\p{L})(?:to|on|onto|off|from)\s+\p{L}+days\s+(?:list|note
 export const routineOf = (found: Found): SpokenReminder | null => withExceptions(found, routineIn)
 
 /** "Tell me to feed the cat": the user does it, and the app has nothing to find out. */
-export const toldToDo: RegExp =
-  /^(?:\S+ (?:you|tu) )?(?:tell (?:me|us) to|dis-moi de|dimmi di|me (?:diga|fale?|diz) (?:para|pra))\s+/i
+export const toldToDo: RegExp = new RegExp(`^(?:\\S+ (?:you|tu) )?(?:${sayingOf('toldToDo')})\\s+`, 'iu')
 /** There, what is to be done has no form of its own. */
 const saidToDo = /^sage? (?:mir|uns)\s?,? (?:dass ich|ich soll)\s|^dime que\s/i
 

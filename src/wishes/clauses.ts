@@ -239,7 +239,7 @@ function weighed(message: string, done: readonly string[]): Part[] {
 }
 /** "My knees are bad so make it 5 km" */
 const inParts = /[()（）\n]|(?<=\s)(?:so|also|así que|asi que|du coup|donc|quindi|então|entao)\s/gi
-const ofMine = /(?<!\p{L})(?:my|meine?[nmrs]?|mis?|mon|ma|mes|mi[oae]|meu|minha)\s/iu
+const ofMine = new RegExp(`(?<!\\p{L})(?:${sayingOf('ofMine')})\\s`, 'iu')
 /**
  * Who somebody is, what they never eat or drink and what the user hates is said in one or two words, which the order may have taken up as well: "her drops
  * (the cat)", "la zia non beve più".

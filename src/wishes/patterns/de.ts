@@ -391,4 +391,6 @@ export const de = {
   ofTrust: /sicher|seriös|echt|betrug|vertrauen\w*/u,
   ifOrWhen: /wenn|falls|sobald/u,
   somePictures: /fotos?|bild(?:er)?/u,
+
+  ofMine: /meine?[nmrs]?/u,
 }

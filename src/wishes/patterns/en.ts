@@ -502,4 +502,9 @@ export const en = {
   ifOrWhen: /if|when|once|as soon as/u,
   // “Save some pictures” keeps no note
   somePictures: /pictures?|photos?|images?|videos?/u,
+
+  // “My passport expires on 3 May, remind me”
+  ofMine: /my/u,
+  // “Tell me to feed the cat”: the user does it
+  toldToDo: /tell (?:me|us) to/u,
 }

@@ -366,4 +366,6 @@ export const es: Patterns = {
   ofTrust: /segur[oa]|fiable|fiar|fiarme|estafa/u,
   ifOrWhen: /si|cuando|en cuanto/u,
   somePictures: /fotos?|imagen|imágenes|vídeos?/u,
+
+  ofMine: /mis?/u,
 }

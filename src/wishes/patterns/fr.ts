@@ -332,4 +332,7 @@ export const fr: Patterns = {
   ofTrust: /sûr|fiable|arnaque/u,
   ifOrWhen: /si|quand|dès que/u,
   somePictures: /photos?|images?/u,
+
+  ofMine: /mon|ma|mes/u,
+  toldToDo: /dis-moi de/u,
 }

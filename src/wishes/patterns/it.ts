@@ -324,4 +324,7 @@ export const it: Patterns = {
   ofTrust: /sicur[oa]|affidabile|fidar\p{L}*|truffa/u,
   ifOrWhen: /se|quando|appena/u,
   somePictures: /immagine/u,
+
+  ofMine: /mi[oae]/u,
+  toldToDo: /dimmi di/u,
 }

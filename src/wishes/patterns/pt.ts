@@ -308,4 +308,7 @@ export const pt: Patterns = {
   ofTrust: /segur[oa]|confiável|confiar|golpe/u,
   ifOrWhen: /se|quando|assim que/u,
   somePictures: /fotos?|imagem/u,
+
+  ofMine: /meu|minha/u,
+  toldToDo: /me (?:diga|fale?|diz) (?:para|pra)/u,
 }
