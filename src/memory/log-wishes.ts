@@ -16,6 +16,7 @@ import {
   tellsOneHad,
 } from '#memory/log-words'
 import { loggedAgain, sumGoingOn } from '#memory/logged-again'
+import { timesIn } from '#rules/asks/reminder-asks'
 import { amountsIn } from '#rules/records/amounts'
 import { LIFE98_METRICS, metricNamed } from '#rules/records/measures'
 import { namesSecret } from '#rules/safety/told-secrets'
@@ -63,6 +64,8 @@ export const log: Wish = {
       return !says(clause, 'every') && !ofAssistant.test(clause) && logQuestion(clause) !== null
     // "Torcode 3390, notier das" is a code to keep, and no figure of the day.
     if (namesSecret(clause)) return false
+    // "My essay is due on the 24th, 2500 words. Track it": what has its day is no figure of this one.
+    if (!tellsDeed(clause) && timesIn(clause).some(({ said }) => said.date)) return false
     const order = logOrder(clause)
     return order?.isOrdered === true && !isOfGoal(clause) && !isCalledByNumber(found.what ?? '', order)
   },
