@@ -378,6 +378,19 @@ test('“remember her number” takes it from the card, and not from the answer 
   expect([...state.facts, state.notes74[0]?.text].join()).toMatch(/Ann Hill’s number is \+43 660 555 0101/)
 })
 
+test('“Have I paid the rent?” – “Yes”, after a mail that says so, tells whose word it is', async () => {
+  await open()
+  const told = { role: 'assistant', ts: Date.now(), whence: 'From the mail of flat@zorg.example.' } as const
+  openChat()!.messages.push({ ...told, content: 'That your rent is paid already.' })
+  const asks = async (text: string, answer: string) => {
+    around.models.when(isAnswering, answer)
+    return (await around.say(text, openChat()!.id)).whence
+  }
+  await asks('oh nice', 'Indeed.')
+  expect(await asks('Have I paid the rent?', 'Yes, it is paid.')).toContain('flat@zorg.example')
+  expect(await asks('Is Paris larger than Graz?', 'Yes, it is.')).toBeUndefined()
+})
+
 test('“that” comes to the note which was named, whatever kind of order a model makes of it', async () => {
   await open()
   state.notes74 = [{ ...emptyNote(), id: 'd', title: 'Doors', text: 'Front door: 4417' }]

@@ -279,6 +279,11 @@ function originBefore(
   // "Can I take it again?" – "Yes, you can take it again", as a chat says that was looked up for it: the question has all these words already.
   const [meant] = isYes ? tellingMost(made.question, passagesIn(recalled, chat, says)) : []
   if (meant) return [meant.of]
+  // "Have I paid the rent?" – "Yes", after a mail that says so, whatever was said since.
+  const holdsAsked = (text: string) => made.question.every((sign) => signsOf(text).includes(sign))
+  const isSaid = before.some((one) => one.role === 'user' && !isQuestion(one.content) && holdsAsked(vouchedFor(one)))
+  const asked = isYes && made.question.length > 1 && !isSaid && told.findLast(({ text }) => holdsAsked(text))
+  if (asked) return [asked.of]
   // "Are you sure?", right below what somebody has shared
   const isOn = made.goesOn || before.at(-1)?.brought === true
   const isOfLast = isOn && made.question.length < 2 && (isYes || pointsBack(made.reply))
