@@ -28,3 +28,10 @@ test.each([
 ])('%s of a long text', (_, compare) => {
   expectLittleWork(() => compare('Ann Ray pays two euros and Ben has 3. '.repeat(2000)))
 })
+
+test('an order is held against several answers of a long chat', () => {
+  const known = table(1, 5000)
+  const answers = Array.from({ length: 12 }, (_, at) => table(at * 50, 20))
+  const order = 'Ann Zorg pays 41.5 euros at Seeweg 999 on 30 June at 7:03'
+  expectLittleWork(() => answers.map((answer) => allExchanged(answer, order, known)), 'twelve answers')
+})

@@ -18,8 +18,14 @@ export const without = (data: Data, others: Data): Data => new Map([...data].fil
 export type Find = (text: string, isSigned?: boolean) => Data
 
 /** What isn't in a text either. All that the user has ever said is long, and read only where something is left to look for. */
-export const unheard = (data: Data, find: Find, text: string): Data =>
-  data.size > 0 ? without(data, find(text, false)) : data
+export function unheard(data: Data, find: Find, text: string): Data {
+  if (data.size === 0) return data
+  // A text is held against several answers, and what else was said stays the same.
+  const heard = heardBy.get(find) ?? remembered((all) => find(all, false), 2)
+  heardBy.set(find, heard)
+  return without(data, heard(text))
+}
+const heardBy = new WeakMap<Find, (text: string) => Data>()
 
 /** Hours, days and what is no number because of them are found in the same texts. */
 const timesOf = remembered(timesIn, 12)
@@ -134,7 +140,7 @@ function besideOf(text: string, start: number, end: number): string[] {
 const farthest = 40
 
 /** In figures and in words, each with its place in the text that is left without times. */
-function numbersIn(written: string): { text: string; numbers: Amount[] } {
+const numbersIn = remembered((written): { text: string; numbers: Amount[] } => {
   const text = withoutTimes(written.replace(thousands, ''))
   const counted = amountsIn(text, true)
   const taken = new Set(counted.flatMap(({ start, end }) => Array.from({ length: end - start }, (_, at) => start + at)))
@@ -145,7 +151,7 @@ function numbersIn(written: string): { text: string; numbers: Amount[] } {
       : []
   })
   return { text, numbers: [...counted, ...inWords] }
-}
+}, 12)
 
 const placedIn = ({ text, numbers }: ReturnType<typeof numbersIn>): Placed[] =>
   numbers.map(({ value, unit, start, end, of }) => ({

@@ -1,6 +1,7 @@
 import { holdsOthersWords, surelyOwn, wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { inPlainDigits } from '#rules/text'
+import { remembered } from '#rules/worked-out-once'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { withoutLinks } from '#turn/links-apart'
 import { saysThanks, wantsWords } from '#wishes/answers'
@@ -85,8 +86,10 @@ const eachWord = /\p{Script=Han}{2,}|[\p{L}\p{N}]{2,}/gu
 /** Those that stand there. The text may be a whole file, so it is folded once for all of them. */
 export function foundIn(words: readonly string[], text: string): string[] {
   const there = folded(text)
-  return words.filter((word) => there.includes(folded(word).slice(0, 5)))
+  return words.filter((word) => there.includes(stemOf(word)))
 }
+/** The same few words are looked for in thousands of texts. */
+const stemOf = remembered((word) => folded(word).slice(0, 5))
 export const isAnyIn = (words: readonly string[], text: string): boolean => foundIn(words, text).length > 0
 export const areAllIn = (words: readonly string[], text: string): boolean =>
   foundIn(words, text).length === words.length

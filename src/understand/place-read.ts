@@ -6,6 +6,7 @@ import { peopleIn } from '#rules/records/mails'
 import { sitesIn } from '#rules/safety/reach'
 import { serviceName } from '#rules/services'
 import { oneLine, shorten } from '#rules/text'
+import { remembered } from '#rules/worked-out-once'
 import type { Asked } from '#talk/given-to-branches'
 import { findMessage } from '#talk/send-label'
 import { holdsDatum, sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
@@ -30,7 +31,7 @@ export function placeOf({ mails = [], readFrom = [], sources = [], files = [] }:
 export function placeKept(message: Partial<Message>, chat: Chat, text: string): string {
   const { content = '', whence = '', whenceEach = [], sources = [], mails = [] } = message
   const says = understandSays(chat)
-  const data = [...vitalDataIn(text), ...sitesNamed(text)]
+  const data = dataNamed(text)
   const holds = (there: string) => data.some((datum) => holdsDatum(there, datum))
   const told = whenceEach.find((one) => holds(one.text))?.name ?? whence
   // Each mail of a list has its row.
@@ -44,6 +45,9 @@ export function placeKept(message: Partial<Message>, chat: Chat, text: string): 
   // Where "passports.example" itself was found, nobody has said that it is the right one.
   return site && text.includes(site) ? says('placeWeb') : site
 }
+
+/** A text is held against each message of a chat. */
+const dataNamed = remembered((text) => [...vitalDataIn(text), ...sitesNamed(text)], 20)
 
 /** Who has invited the user, in a line of the plans that the app has listed: what it is called there, that stranger has chosen. */
 export function inviterIn(line: string, chat: Chat): string {

@@ -217,6 +217,7 @@ function isUnread(text: string, line: string, chat: Chat): boolean {
 
 /** “Lake Homes: 14 Harbour Street (Gmail)” says where it was read, which is no part of its name. */
 function withoutPlaces(text: string, chat: Chat): string {
+  if (!text.includes('(')) return text.trim()
   const own = text.replace(/\s*\([^()\n]+\)$/, '')
   const places = new Set(chat.messages.map((message) => `(${placeKept(message, chat, own)})`))
   return [...places].reduce((left, place) => left.replace(place, ''), text).trim()
