@@ -153,6 +153,21 @@ const numbersIn = remembered((written): { text: string; numbers: Amount[] } => {
   return { text, numbers: [...counted, ...inWords] }
 }, 12)
 
+/** Of all that was ever said, what may hold one of these numbers. The rest needn't be read for hours and days, which takes longest. */
+function linesWith(numbers: readonly Placed[], text: string): string {
+  if (numbers.length === 0) return ''
+  // "7h30" is 7.5, and "1.5k" 1500.
+  const figures = numbers.map(({ key }) => (key.includes('.') ? key.replace(/^[0.]+/, '')[0]! : key.replace(/0+$/, '')))
+  const isInWords = (line: string) =>
+    /\p{Script=Han}/u.test(line) ||
+    (line.match(/\p{L}+/gu) ?? []).some((word) => (numberWords.get(word.toLowerCase()) ?? 0) > 1)
+  const mayHold = (line: string) => {
+    const digits = line.replace(/\D+/g, '')
+    return figures.some((figure) => digits.includes(figure)) || isInWords(line)
+  }
+  return text.split('\n').filter(mayHold).join('\n')
+}
+
 const placedIn = ({ text, numbers }: ReturnType<typeof numbersIn>): Placed[] =>
   numbers.map(({ value, unit, start, end, of }) => ({
     key: `${value}`,
@@ -189,7 +204,7 @@ export function countsExchanged(own: string, reply: string, known: string): Exch
   const isIn = (all: readonly Placed[]) => (one: Placed) => all.some(({ key }) => key === one.key)
   const missing = mine.filter((one) => !isIn(there)(one))
   const unsaid = there.filter((one) => !isIn(mine)(one) && missing.some((other) => isComparable(one, other)))
-  const heard = new Set(unsaid.length > 0 ? numbersIn(known).numbers.map(({ value }) => `${value}`) : [])
+  const heard = new Set(numbersIn(linesWith(unsaid, known)).numbers.map(({ value }) => `${value}`))
   const strange = unsaid.filter(({ key }) => !heard.has(key))
   const reckoned = workedOut(strange.length > 0 ? own : '')
   const others = strange.filter((one) => !reckoned.has(one.key) && !isTotal(one, there))
