@@ -291,8 +291,11 @@ const ofAnyText: readonly Find[] = [
 /** All that stands in a text in the place of what somebody has read: neither there nor in anything else that is `known`. */
 export function allExchanged(read: string, text: string, known: string): Exchanged[] {
   const ofKinds = ofAnyText.flatMap((find) => {
+    const there = find(text)
+    // The answer may be long, and most texts hold nothing of a kind.
+    if (there.size === 0) return []
     const said = without(find(read), find(text, false))
-    const here = said.size > 0 ? unheard(without(find(text), find(read, false)), find, known) : said
+    const here = said.size > 0 ? unheard(without(there, find(read, false)), find, known) : said
     return here.size > 0 ? { here, said } : []
   })
   const placed = [countsExchanged(read, text, known), namesExchanged(read, text, known, text)].flatMap(
