@@ -1527,6 +1527,24 @@ test.each(['https://a.example/', 'https://press.example/'])(
   },
 )
 
+test.each([
+  ['a.example', 1],
+  ['counts.example', 0],
+])('seconds after a press that was read, what its page says to %s costs %i reading', async (host, reads) => {
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => read.page.text })
+  begin('18–19', read)
+  for (const path of ['/menu.json', '/more.json']) {
+    send(path, '', 'GET')
+    await gathered()
+    await gate.answer(gate.held()[0]!.id, 'look')
+    now += 3000
+  }
+  const letOut = async () => out.push(host) > 0
+  gate.weigh(unpack('request', 'GET', `https://${host}/t.gif?scrolled=90`, ''), { letOut, drop: () => undefined })
+  await gathered()
+  expect([gate.held().length, out.includes(host)]).toEqual([reads, reads === 0])
+})
+
 test('what goes out second as one types is read as well where it says more than the first', async () => {
   gate = openRequestGate({ addressNow: () => 'https://a.example/', wordsNow: async () => 'Street' })
   begin('', { ...read, isTyping: true, filled: [['Street', 'Mill Lane']] })

@@ -147,7 +147,9 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
       group.news = words === null ? [''] : unreadIn(known.get(key) ?? readWithPress(group), words)
     }
     if (groups.get(key) !== group) return
-    const isNew = ({ weighed, judged }: One) => !judged.isHabit && !before.has(cause, weighed.request)
+    // Other sites don't know who comes, and are told nothing of that (`given-away.ts`): they may count how a page is read.
+    const mayBind = ({ weighed }: One) => phase === 'press' || siteOf(cause.page.url) === siteOf(weighed.request.url)
+    const isNew = (one: One) => mayBind(one) && !one.judged.isHabit && !before.has(cause, one.weighed.request)
     group.isKnown = !all.some(isNew)
     const rank = (one: One) => Number(isNew(one)) * 16 + rankOf(cause, one)
     group.told = all.toSorted((one, other) => rank(other) - rank(one))
