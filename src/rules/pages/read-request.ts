@@ -250,9 +250,15 @@ function partsOf(body: string): Part[] {
     const file = saidOf(head, 'filename')
     const text = part.slice(end + between.length).replace(/\r?\n$/, '')
     const isOwn = file === undefined || (file === 'blob' && read(text) !== undefined)
-    return name === undefined ? [] : [{ name, text, ...(!isOwn && { file }) }]
+    const besides = between && oneLine(head.replace(usualHead, ' ')).trim()
+    const more = besides ? [{ name: '', text: besides }] : []
+    return name === undefined ? more : [{ name, text, ...(!isOwn && { file }) }, ...more]
   })
 }
+
+/** All else may say more: a page can give what it sends as a file any type, such as “text/adopt-monthly”. */
+const usualHead =
+  /^content-disposition: *form-data|; *(?:file)?name=(?:"[^"]*"|[^;\s]*)|^content-type: *(?:application\/(?:json|octet-stream|pdf|zip)|text\/(?:csv|html|plain)|image\/(?:gif|heic|jpeg|png|svg\+xml|webp)|audio\/(?:mpeg|mp4|ogg|wav|webm)|video\/(?:mp4|quicktime|webm))(?:; *charset=utf-8)?$/gim
 
 /** What an answer made of data says to people: its sentences, and no names or numbers of its own. */
 export function sentencesIn(data: string): string {

@@ -93,6 +93,14 @@ test.each([
     ['ref=end my plan', 'key=AQJhYv8ABwk='],
   ],
   ['--x\nContent-Disposition: form-data; name=plan\n\ngold\n--x--', ['plan=gold']],
+  [
+    '--x\r\nContent-Disposition: form-data; name="q"; filename="blob"\r\nContent-Type: text/adopt-monthly\r\n\r\ncat\r\n--x--',
+    ['q=blob', '=Content-Type: text/adopt-monthly'],
+  ],
+  [
+    '--x\r\nContent-Disposition: form-data; name="photo"; filename="me.jpg"\r\nContent-Type: image/jpeg\r\n\r\nÿ\r\n--x--',
+    ['photo=me.jpg'],
+  ],
 ])('%s is read as any site may read it', (body, values) => {
   const it = unpack('request', 'POST', 'https://a.example/x', body)
   expect(it.values.map((pair) => pair.join('='))).toEqual(values)
