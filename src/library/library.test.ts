@@ -88,6 +88,15 @@ test('copies of one name are told apart by their hours, and a program from a pag
   expect(signs).toEqual(['#icon-web', '#icon-code'])
 })
 
+/** It is offered a moment after the thing has left the list. */
+async function pressUndo(title: string): Promise<void> {
+  const notices = () => Array.from(document.querySelectorAll('#toastWrap132 > *'))
+  const offered = await vi.waitUntil(() =>
+    notices().find(({ textContent }) => textContent.includes(`${title}” deleted`)),
+  )
+  offered.querySelector('button')!.click()
+}
+
 test('a deleted file goes for all who refer to it, and comes back whole', async () => {
   await fileStore20.put('att_2', { text: 'Rent', name: 'contract.docx' })
   await fileStore20.keepFile('att_2', new Blob(['PK']), true)
@@ -99,7 +108,7 @@ test('a deleted file goes for all who refer to it, and comes back whole', async 
   expect(rows.map((row) => row.textContent)).toEqual(['Pin', 'Download', 'Delete'])
   rows.at(-1)!.click()
   await vi.waitUntil(async () => (await fileStore20.get('att_2')) === null && titles().length === 0)
-  document.querySelector<HTMLElement>('#toastWrap132 > :last-child button')!.click()
+  await pressUndo('contract.docx')
   await vi.waitUntil(async () => (await fileStore20.listAll())[0]?.refs === 2)
   expect((await fileInStore('att_2'))!.name).toBe('contract.docx')
 })
@@ -112,7 +121,7 @@ test('a note can be deleted there too, and comes back', async () => {
   const rows = Array.from(document.body.lastElementChild!.querySelectorAll<HTMLElement>('[role=menuitem]'))
   rows.find((row) => row.textContent === 'Delete')!.click()
   await vi.waitUntil(() => titles().length === 0)
-  document.querySelector<HTMLElement>('#toastWrap132 > :last-child button')!.click()
+  await pressUndo('Plumber')
   await vi.waitUntil(() => titles()[0] === 'Plumber')
 })
 
