@@ -104,8 +104,9 @@ function oneOf(said: Said, now: number, zone: string): RuleArguments | null {
   const later = !clock && !said.weekdays && laterIn(part, today)
   if (later) return at(today, later)
   if (said.weekdays) return at(addDays(today, 7), time)
-  // "Today at nine" that has passed is for the user to settle.
-  return date ? null : at(addDays(today, 1), time)
+  // "Today 0:00", said in the evening, is the midnight to come. "Today at nine" that has passed is for the user to settle.
+  const isMidnight = said.plusDays === 0 && time.h === 0
+  return date && !isMidnight ? null : at(addDays(today, 1), time)
 }
 
 /** "Tonight" is still this night when its usual hour has passed: at the next full hour that leaves some time until then. */
@@ -178,7 +179,12 @@ function momentIn(minutes: number, fullDays: number, now: number, zone: string):
 const exactBelow = 5
 
 /** Undefined when no day was named, null when there is no such day. */
-export function dateOf(
+export function dateOf({ weeksLater = 0, ...said }: Said, today: Day): Day | null | undefined {
+  const day = dayNamed(said, today)
+  return day && addDays(day, 7 * weeksLater)
+}
+
+function dayNamed(
   { plusDays, plusMonths, weekdays, places, isNext, isComing, isNextWeek, date, weekdayOfDate }: Said,
   today: Day,
 ): Day | null | undefined {

@@ -45,6 +45,8 @@ export interface Said {
   isComing?: true
   /** The day of the week that begins on the coming Monday, and no nearer one. */
   isNextWeek?: true
+  /** "Thursday week" is a week behind the coming Thursday. */
+  weeksLater?: number
   date?: Partial<Day>
   /** "Tuesday 19 January": the day of the week that the date has to be. */
   weekdayOfDate?: number
@@ -715,6 +717,47 @@ const day: Step = (reader) => {
 
 const coming = /^(?:coming|kommenden)$/
 
+/** "Thursday week", "tomorrow fortnight", "a week on Thursday", "Donnerstag in einer Woche", "jeudi en huit" */
+const weeksLater: Step = (reader) => {
+  reader.begin()
+  const { said, pieces } = reader
+  if (Object.keys(said).length === 0) {
+    // "For a week on Thursday" tells how long.
+    const first = reader.at
+    const weeks = pieces[first - 1]?.form === 'for' ? null : wholeWeeks(reader)
+    const isDay = (reader.look('day') ?? (reader.look('on') === null ? null : reader.look('weekday', 1))) !== null
+    if (weeks === null || !isDay) return false
+    reader.accepted = reader.at
+    if (day(reader)) return addWeeks(said, weeks)
+    reader.accepted = first
+    return false
+  }
+  const isDay = (said.plusDays ?? -1) >= 0 || said.weekdays?.length === 1
+  if (!isDay || said.every || said.isNextWeek || said.weeksLater || said.clock) return false
+  const weeks = ofDayBefore[pieces[reader.at]?.form ?? '']
+  if (weeks) reader.at += 1
+  const ahead = weeks ?? (reader.take('in') === null ? null : wholeWeeks(reader))
+  // "Monday in two weeks" may be either of two.
+  return !/^(?:weeks?|days)$/.test(pieces[reader.at - 1]!.form) || weeks ? addWeeks(said, ahead) : false
+}
+const ofDayBefore: Readonly<Record<string, number>> = { week: 1, fortnight: 2 }
+
+function addWeeks(said: Said, weeks: number | null): boolean {
+  if (weeks === null) return false
+  if (said.plusDays === undefined) said.weeksLater = weeks
+  else said.plusDays += 7 * weeks
+  return true
+}
+
+/** "In two weeks", "in acht Tagen", "en quinze": eight and fifteen days count the first one, too. */
+function wholeWeeks(reader: Reader): number | null {
+  if (reader.look('number') !== null && /^(?:huit|quinze)$/.test(reader.pieces[reader.at]!.form)) {
+    if (reader.look('unit', 1) === null) return Math.floor(reader.take('number')! / 7)
+  }
+  const days = (amount(reader) ?? 0) / 1440
+  return days % 7 === 0 || days === 8 || days === 15 ? Math.floor(days / 7) || null : null
+}
+
 /** "Tuesday 19 January" and "Friday the 22nd at two" say which of these days is meant. */
 function dateBehind(reader: Reader, weekday: number): void {
   const { at, said } = reader
@@ -1039,7 +1082,7 @@ function startIn(reader: Reader): Pick<Said, 'from'> | null {
   return { ...Object.fromEntries(more), from: from.plusDays === 7 ? { weekdays: [1], isNextWeek: true } : from }
 }
 const startNames = ['plusDays', 'plusMonths', 'date']
-const weekdayNames = ['weekdays', 'isNext', 'isComing', 'isNextWeek']
+const weekdayNames = ['weekdays', 'isNext', 'isComing', 'isNextWeek', 'weeksLater']
 const goesOn = ['clock', 'part', 'every', 'weekdays', 'step']
 
 function leadsToStart(reader: Reader): boolean {
@@ -1053,4 +1096,6 @@ function leadsToStart(reader: Reader): boolean {
 
 const behindStart = /^(?:from|on|in|the|with|dem|de|del|du|da|dal|do|am|el|le|il)$/
 
-const steps: readonly Step[] = [beginning, again, eachWeek, fromNow, monthsFromNow, day, partOfDay, clock, moreClocks]
+const steps: readonly Step[] = [
+  ...[beginning, again, eachWeek, weeksLater, fromNow, monthsFromNow, day, partOfDay, clock, moreClocks],
+]
