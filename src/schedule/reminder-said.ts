@@ -18,7 +18,7 @@ import {
 import { tongueOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { begunLarge, textOf } from '#rules/text'
-import { dayText, instantIn, partsIn, twoDigits, wallText } from '#rules/time/calendar'
+import { addDays, dayText, instantIn, partsIn, twoDigits, wallText } from '#rules/time/calendar'
 import { hourCloseTo, ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce } from '#rules/time/schedule'
 import { hourOf, isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
@@ -236,7 +236,10 @@ export function afterLast(spoken: SpokenReminder, clause: string, chat?: Chat, w
   const hourAlone = /^\d{1,2}[:.]\d{2}$/.test(given) ? timeIn(given) : null
   const at = hourAlone ? textOf(ruleArgumentsOf(hourAlone, timeOfAsking(chat), userZone())?.at) : given
   if (!nextTs || !at || !clock || isDated || Object.keys(more).length > 0) return spoken
-  const last = partsIn(nextTs, userZone())
+  const whole = partsIn(nextTs, userZone())
+  // "At midnight … and at 11:30pm": both are in one night, which begins on the day before.
+  const isOfNight = whole.h < nightEnds && Number(at.slice(11, 13)) >= nightBegins
+  const last = isOfNight ? { ...whole, ...addDays(whole, -1), h: whole.h + 24 } : whole
   const isEach = isOnce(rule) === false && Boolean(rule?.time)
   const isOfLaterDay = isEach || at.slice(0, 10) < dayText(last)
   if (!isOfLaterDay && !at.startsWith(dayText(last))) return spoken
@@ -249,6 +252,8 @@ export function afterLast(spoken: SpokenReminder, clause: string, chat?: Chat, w
   const often = Object.entries({ days, monthly_day, step, place }).filter(([, value]) => value)
   return { ...spoken, args: { ...Object.fromEntries(often), time } }
 }
+
+const [nightBegins, nightEnds] = [18, 4]
 
 const hasDay = ({ date, weekdays, plusDays, every }: SpokenTime['said']) =>
   Boolean(date || weekdays || every) || plusDays !== undefined

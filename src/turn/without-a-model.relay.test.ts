@@ -75,6 +75,7 @@ test.each([
     'Remind me tomorrow at 9 to water the plants and at 10 to take out the bins',
     ['2026-12-13 09:00', '2026-12-13 10:00'],
   ],
+  ['Remind me at midnight to call Ann and at 11:30pm to lock the door', ['2026-12-13 00:00', '2026-12-12 23:30']],
   ['Remind me tomorrow at 9 to call Ann and at 3 to call Ben', ['2026-12-13 09:00', '2026-12-13 15:00']],
   ['Remind me every day at 9 to feed the cat and at 6 to feed the dog', ['daily 09:00', 'daily 18:00']],
   ['Remind me tomorrow at 9 to call Ann and in 10 minutes to call Ben', ['2026-12-13 09:00', '2026-12-12 14:20']],
