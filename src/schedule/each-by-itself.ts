@@ -1,9 +1,10 @@
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { numberWords } from '#rules/records/amounts'
 import { twoDigits } from '#rules/time/calendar'
 import { hourOf, type SpokenTime } from '#rules/time/spoken-time'
 import { withDayOrHourMended } from '#schedule/time-put-right'
 import { othersIn } from '#wishes/kin'
-import { is, type Piece, said, saidWithin } from '#wishes/said'
+import { is, type Piece, said, saidWithin, says } from '#wishes/said'
 import type { Found } from '#wishes/wish'
 
 /**
@@ -13,6 +14,8 @@ import type { Found } from '#wishes/wish'
 export function eachByItself(message: string): string[] | null {
   const meant = withDayOrHourMended(message)
   if (meant) return eachByItself(meant) ?? [meant]
+  const uncounted = withoutCount(message)
+  if (uncounted) return timesIn(uncounted).some(({ said: { clock } }) => clock) ? [uncounted] : null
   const { text, pieces } = said(message)
   const wish = pieces.findIndex((piece) => is(piece, 'remind', 'alarm'))
   const order = pieces[wish]
@@ -24,6 +27,19 @@ export function eachByItself(message: string): string[] | null {
   const wanted = isLast ? order.text : text.slice(0, order.end)
   return (apart(things) ?? atTwoTimes(things))?.map((part) => `${wanted} ${part}`.trim()) ?? null
 }
+
+/** "Two alarms for tomorrow, 6 and 6.30": the "two" is neither an hour nor a part of the thing. Null where nothing is counted. */
+export function withoutCount(message: string): string | null {
+  const { text, pieces } = said(message)
+  const count = pieces.find((piece, at) => {
+    const bells = is(pieces[at + 1], 'alarm') ? pieces[at + 1]!.text : ''
+    const isFigure = /^[2-9]$/.test(piece.text)
+    // "A 5 timer" and "6 alarm" have a time.
+    return (numberWords.get(piece.text.toLowerCase()) ?? 0) > 1 ? bells !== '' : isFigure && isSeveral.test(bells)
+  })
+  return count ? `${text.slice(0, count.start)}${text.slice(count.end).trimStart()}` : null
+}
+const isSeveral = /s$|^wecker$|^sveglie$/i
 
 /** "Tomorrow and Friday 8:00", as a model writes it, are two days, and not the last of them alone. */
 export function onEachDay(found: Found): readonly Found[] {
@@ -76,16 +92,36 @@ function apart(things: string): string[] | null {
   const borders = named.slice(1).map((next, at) => {
     const { end } = named[at]!
     const between = pieces.filter((piece) => piece.start >= end && piece.end <= next.start && isBorder(piece))
-    return between.findLast((piece) => isBlank(piece.end, next.start)) ?? between.find((one) => isBlank(end, one.start))
+    return (
+      between.findLast(({ end }) => isBlank(end, next.start) || isAgain(things.slice(end, next.start))) ??
+      between.find((one) => isBlank(end, one.start))
+    )
   })
   if (borders.length === 0 || borders.includes(undefined)) return null
   const starts = [0, ...borders.map((border) => border!.end)]
   const parts = starts.map((start, at) =>
     things.slice(start, borders[at]?.start).replace(/^[\s,;]+|(?<![\s,;])[\s,;]+$/g, ''),
   )
-  const told = parts.map((part) => saidWithin(part, things))
-  return told.every(isThing) && !told.slice(1).some(isNameAlone) ? parts : null
+  const each: string[] = []
+  for (const part of parts) each.push(asBefore(part, each.at(-1)) ?? part)
+  const told = each.map((part, at) => (part === parts[at] ? saidWithin(part, things) : said(part).pieces))
+  return told.every(isThing) && !told.some((one, at) => at > 0 && each[at] === parts[at] && isNameAlone(one))
+    ? each
+    : null
 }
+
+/** "And again at 7" is the thing that was named before, at that hour. */
+function asBefore(part: string, before = ''): string | null {
+  const [time, ...others] = timesIn(part)
+  const [former] = timesIn(before)
+  if (!time?.said.clock || others.length > 0 || !former || !isAgain(part)) return null
+  const thing = `${before.slice(0, former.start)} ${before.slice(former.end)}`.replace(/\s+/g, ' ').trim()
+  return `${thing} ${part.slice(time.start, time.end)}`
+}
+
+const isAgain = (text: string): boolean =>
+  says(text, 'again', 'too') &&
+  said(text).pieces.every((piece) => is(piece, 'again', 'too', 'time', 'and', 'little', 'end'))
 
 /** "… to call Tom at 5 and Ann at 6": what is to be done with her was said before. */
 const isNameAlone = (part: readonly Piece[]): boolean => {
@@ -98,5 +134,5 @@ const isSpan = (piece: Piece) => is(piece, 'amount') && wholeTime(`in ${piece.te
 
 /** "At 8", of "at 8 and at 9 to call Ann", is none, and "he's free at 9" is told. */
 const isThing = (part: readonly Piece[]): boolean =>
-  part.some((piece) => !is(piece, 'time', 'when', 'little', 'please', 'end', 'amount')) &&
+  part.some((piece) => !is(piece, 'time', 'when', 'little', 'please', 'end', 'amount', 'and', 'again', 'too')) &&
   !part.some((piece) => is(piece, 'tells', 'asks', 'not', 'remind') && !is(piece, 'article'))

@@ -18,7 +18,7 @@ import { partsIn } from '#rules/time/calendar'
 import { isOnce } from '#rules/time/schedule'
 import { beforeEvent, isOfUnknownDay } from '#schedule/before-event'
 import { movedInstead, replacedBy, spokenOf } from '#schedule/correct-last-reminder'
-import { eachByItself, onEachDay } from '#schedule/each-by-itself'
+import { eachByItself, onEachDay, withoutCount } from '#schedule/each-by-itself'
 import { asksAloud, howItComes } from '#schedule/how-it-comes'
 import { isOfDayBefore } from '#schedule/list-reminders'
 import { likeLast } from '#schedule/one-more'
@@ -82,6 +82,8 @@ export const newReminder: Wish = {
     if (ofChore(clause, chat) || ofSame(clause, chat) || (given.remind && beforeEvent(clause, chat))) return true
     // "To fill in the log" wants nothing written down besides, as "…, note it" does.
     if (given.count && !isApartFrom(given.count, clause)) return false
+    // "Set two alarms": for when, a model asks.
+    if (given.alarm && withoutCount(clause)) return false
     const found = withoutHow(given)
     const reminder = reminderOf(found, chat)
     if (!reminder || isOfOneThere(clause) || (movesOne(clause) && waiting().length > 0)) return false

@@ -76,6 +76,7 @@ test.each([
   ['Ring Anna at 5', 'Ring Anna | 2026-06-10 17:00'],
   ['Erinner mich heute in acht Tagen um 9 an den Reifenwechsel', 'Reifenwechsel | 2026-06-17 09:00'],
   ['Remind me a week on Friday at 20:45 that the match starts', 'The match starts | 2026-06-19 20:45'],
+  ['Set two alarms for tomorrow, 6 and 6.30', 'Alarm | 2026-06-11 06:00,2026-06-11 06:30'],
   ['Llamar a la consulta mañana a las 9', 'Llamar a la consulta | 2026-06-11 09:00'],
   ['Pagar a consulta amanhã às 10', 'Pagar a consulta | 2026-06-11 10:00'],
   ['Dare da mangiare alle api domani alle 7', 'Dare da mangiare alle api | 2026-06-11 07:00'],
@@ -398,6 +399,8 @@ test.each([
   'Wake me at 6 on weekdays except holidays',
   'Weck mich werktags um 6, außer an Feiertagen',
   'Remind me in Todoist to call Ann at 6',
+  'Set two alarms',
+  'Stell mir zwei Wecker für morgen',
   'remind me übernächsten Dienstag um 8 an die Blutabnahme',
   'ricordami dopodomani alle sei meno un quarto di chiamare nonna',
   'me lembra às dez pras seis de buscar a Ana',
@@ -900,6 +903,11 @@ test.each([
     'Dentist | 2026-06-11 09:00 + Haircut | 2026-06-12 16:00',
   ],
   ['set a timer 5 min for tea and 12 min for pasta', 'Tea | 2026-06-10 14:35 + Pasta | 2026-06-10 14:42'],
+  [
+    'remind me to take my pills at 5, and again at 7',
+    'Take my pills | 2026-06-10 17:00 + Take my pills | 2026-06-10 19:00',
+  ],
+  ['erinner mich um 5 an die Tropfen und um 7 nochmal', 'Tropfen | 2026-06-10 17:00 + Tropfen | 2026-06-10 19:00'],
   ['wake me at 6:30 on weekdays and 9 on weekends', 'Alarm | 06:30 1,2,3,4,5 + Alarm | 09:00 6,7'],
   [
     'remind me on Monday at 7 and on Friday at 9 to water the plants',
