@@ -103,6 +103,8 @@ test('miles count among the kilometres', () => {
   expect(sleep('most')).toBe('Sleep: 9 hours on Oct 26, 2026 is the most.')
   expect(sleep('least')).toBe('Sleep: 6 hours on Oct 25, 2026 is the least.')
   expect(sleep('average')).toBe('Sleep: 7.5 hours on average, from 2 entries.')
+  lifeLog98Add(health('sleep', 8.17))
+  expect(entryText(lifeLog98List().at(-1)!)).toBe('Sleep: 8 hours 10 minutes')
 })
 
 test('a weight is told with how it has changed', () => {

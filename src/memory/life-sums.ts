@@ -12,11 +12,24 @@ import { saying } from '#wishes/patterns'
 
 /** Each number is written as people write it who have `said` this, and so is what it counts. */
 export function amountText(value: number, unit: string, said = ''): string {
+  const minutes = Math.round(value * 60)
+  if (/^(?:h|hours)$/.test(unit) && minutes % 30 !== 0) return spanText(minutes, said)
   const isPrice = /^[A-Z]{3}$/.test(unit)
   const least = isPrice && !Number.isInteger(value) ? 2 : 0
   const name = isPrice || value !== 1 ? unit : unit.replace(/s$/, '')
   const counted = memorySays(said)('log.unit', { unit, count: value, name })
   return [formOf(`${localeOf(said)} ${least}`).format(value), counted].filter(Boolean).join(' ')
+}
+
+/** "8 hours 10 minutes": nobody says 8.17 hours, and everybody 7.5. */
+function spanText(minutes: number, said: string): string {
+  const parts = [['hour', Math.floor(minutes / 60)] as const, ['minute', minutes % 60] as const]
+  const text = ([unit, count]: (typeof parts)[number]) =>
+    new Intl.NumberFormat(localeOf(said), { style: 'unit', unit, unitDisplay: 'long' }).format(count)
+  return parts
+    .filter(([, count]) => count > 0)
+    .map(text)
+    .join(' ')
 }
 
 const formOf = remembered((form) => {
