@@ -5,6 +5,7 @@ import { state } from '#core/state'
 import { change } from '#memory/change-with-undo'
 import { dayFor, daysAfter, todayKey104, validDay } from '#memory/days'
 import { letterIn, writeBriefing104, writeReflection104 } from '#memory/goal-letters'
+import { doneInAll } from '#memory/goal-sums'
 import { goalIn } from '#memory/goal-wishes'
 import {
   createGoal104,
@@ -75,8 +76,11 @@ function list(asked: Asked): Promise<Dispatch> {
 }
 
 const mostDone = 5
-const doneFor = ({ entries }: Goal, said: string, most = mostDone): string[] =>
-  entries.slice(-most).map(({ at, text }) => `- ${dayFor(said, todayKey104(at))}: ${text}`)
+function doneFor(goal: Goal, said: string, most = mostDone): string[] {
+  const amount = doneInAll(goal, said)
+  const rows = goal.entries.slice(-most).map(({ at, text }) => `- ${dayFor(said, todayKey104(at))}: ${text}`)
+  return amount ? [...rows, `- **${memorySays(said)('goalSum', { amount })}**`] : rows
+}
 
 const lineOf = ({ title, status, timeframe, entries }: Goal, said: string) =>
   memorySays(said)('goalLine', { title, status, day: dayFor(said, timeframe ?? ''), notes: entries.length })

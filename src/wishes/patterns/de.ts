@@ -94,6 +94,7 @@ export const de = {
   hoursAhead: /(?:nächsten?|kommenden) (?:[\p{L}\d]+ )?stunden?/u,
   daysAhead: /\p{L}*vorhersage|tagen?|wochenende|rest der woche|restliche woche/u,
   now: /jetzt|gerade|grad|aktuell/u,
+  byNow: /bisher|bis jetzt|jetzt|insgesamt|schon bei/u,
 
   couldItBe: /kann|könnte|soll|geht/u,
 

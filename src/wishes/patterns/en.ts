@@ -110,6 +110,7 @@ export const en = {
   hoursAhead: /(?:next|coming) (?:[\p{L}\d]+ )?hours?/u,
   daysAhead: /forecasts?|days|\d+[\s-]day|week-?ends?|rest of the (?:week|month)|outlook/u,
   now: /now|currently|at the moment/u,
+  byNow: /so far|by now|now|in total|in all|altogether/u,
 
   // A build may be asked for a change as well as told: "could it be blue?"
   couldItBe: /can|could|should/u,

@@ -82,6 +82,7 @@ export const es: Patterns = {
   hoursAhead: /próximas (?:[\p{L}\d]+ )?horas/u,
   daysAhead: /pronóstico|días|fin de semana|resto de la semana/u,
   now: /ahora|actualmente/u,
+  byNow: /hasta ahora|ahora|en total|ya (?:voy|llevo)/u,
 
   couldItBe: /pued[ae]|podría/u,
 

@@ -83,6 +83,7 @@ export const fr: Patterns = {
   hoursAhead: /(?:[\p{L}\d]+ )?prochaines (?:[\p{L}\d]+ )?heures/u,
   daysAhead: /prévisions?|jours|reste de la semaine/u,
   now: /maintenant|en ce moment/u,
+  byNow: /jusqu'(?:ici|à présent)|maintenant|au total|en tout/u,
 
   couldItBe: /peut|pourrait/u,
 

@@ -79,6 +79,7 @@ export const it: Patterns = {
   hoursAhead: /prossime (?:[\p{L}\d]+ )?ore/u,
   daysAhead: /previsioni|giorni|fine settimana|resto della settimana/u,
   now: /adesso|ora/u,
+  byNow: /finora|adesso|ora|in tutto|in totale/u,
 
   couldItBe: /può|potrebbe/u,
 

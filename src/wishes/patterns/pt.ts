@@ -82,6 +82,7 @@ export const pt: Patterns = {
   hoursAhead: /próximas (?:[\p{L}\d]+ )?horas/u,
   daysAhead: /previsão|dias|fim de semana|resto da semana/u,
   now: /agora/u,
+  byNow: /até agora|agora|no total|ao todo/u,
 
   couldItBe: /pode/u,
 

@@ -33,6 +33,7 @@ export const zh = {
   hoursAhead: /(?:接下来|未来).{0,4}小时/u,
   daysAhead: /预报|(?:[几\d一二三四五六七十]|未来.{0,3})天/u,
   now: /现在|目前/u,
+  byNow: /现在|目前|一共|总共|到现在/u,
 
   couldItBe: /可以/u,
 

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { doneInAll } from '#memory/goal-sums'
+
+test.each([
+  ['Walk 100 km by Christmas', ['walked 4.2 km', '6 km, the long way round the reservoir'], '10.2 km'],
+  ['Walk 100 km', ['walked 4 km', '500 m to the shop', 'new shoes'], '4.5 km'],
+  ['Save 9000 euros', ['put 250 euros aside', '100 € from gran'], '350 EUR'],
+  // What is told is where it stands by now, or nothing that adds up.
+  ['Walk 100 km', ['4 km', 'now at 10 km'], ''],
+  ['Get down to 70 kg', ['74 kg', '73 kg'], ''],
+  ['Walk 100 km', ['4 km'], ''],
+  ['Read 12 books', ['book number 3', 'book number 4'], ''],
+])('for “%s”, %j is “%s” in all', (title, texts, sum) => {
+  const entries = texts.map((text, at) => ({ id: `${at}`, at, text }))
+  expect(doneInAll({ title, entries }, '')).toBe(sum)
+})
