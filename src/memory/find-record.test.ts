@@ -53,6 +53,7 @@ test.each([
   ['the dentist invoice', 'Dentist; Invoice of the garage', ['Dentist', 'Invoice of the garage'], null],
   ['call the accountant', 'The accountant; Call the bank', ['The accountant'], null],
   ['the plumber', 'Ring Dave about the boiler; Buy plum jam', ['Ring Dave about the boiler'], null],
+  ['save 9,000 euros', 'Save 9 euros; Save 9000 euros', ['Save 9000 euros'], null],
   ['Dave', 'Pay the plumber; Ring Davina', ['Pay the plumber'], null],
   // What only resembles it is asked about.
   ["Theo's pharmacy thing", "Pick up Theo's inhaler; Parcel", [], ["Pick up Theo's inhaler"]],

@@ -4,6 +4,7 @@ import { inLatin } from '#rules/language/in-latin'
 import { isForeign } from '#rules/language/languages'
 import { isAkin, isInflected, isMadeOf, isMostlySame, isPartOf } from '#rules/language/titles'
 import { holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
+import { ungrouped } from '#rules/text'
 import { remembered } from '#rules/worked-out-once'
 import { folded, isFiller, isWordOf } from '#wishes/said'
 import { areOneThing } from '#wishes/same-things'
@@ -268,7 +269,9 @@ function closest<T extends Titled>(records: readonly T[], likenesses: readonly L
 export const kinds = ['goal', 'task', 'notes', 'idea', 'meeting', 'list'] as const
 
 const withoutArticle = (name: string) =>
-  wordsOf103(folded(name)).filter((word) => !isWordOf(word, 'article', 'own', ...kinds) || isMia(word, folded(name)))
+  wordsOf103(ungrouped(folded(name))).filter(
+    (word) => !isWordOf(word, 'article', 'own', ...kinds) || isMia(word, folded(name)),
+  )
 
 /** Nor with "about", "was" and "here", nor with what only says that there is a thing: "the vet thing", "die Zahnarztsache". */
 export function tellingWords(name: string): string[] {
@@ -278,7 +281,7 @@ export function tellingWords(name: string): string[] {
 }
 
 function plainWords(name: string): string[] {
-  const plain = folded(name).replace(elided, '')
+  const plain = ungrouped(folded(name)).replace(elided, '')
   const isIdle = (word: string) => (isFiller(word) || isWordOf(word, 'own')) && !isMia(word, plain)
   return wordsOf103(plain).filter((word) => (word.length > 1 || /\d/.test(word)) && !isIdle(word))
 }

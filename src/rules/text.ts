@@ -165,6 +165,10 @@ export function inPlainDigits(text: string): string {
   })
 }
 
+/** "9,000" and "9.000" are 9000, as one word. */
+export const ungrouped = (text: string): string =>
+  text.replace(/(?<![\d.,])[1-9]\d{0,2}(?:[.,'’\u00a0\u202f]\d{3})+(?![.,]?\d)/g, (number) => number.replace(/\D/g, ''))
+
 /** Rules answer and never throw: when the work fails, the neutral answer stands in. */
 export function safely<T>(work: () => T, otherwise: T): T {
   try {

@@ -1,5 +1,6 @@
 import { wordsOf103 } from '#rules/language/words'
 import { listed } from '#rules/phrases'
+import { ungrouped } from '#rules/text'
 
 /** Whether two titles stand for one thing, in the user's own words. */
 
@@ -31,7 +32,8 @@ export interface TitleForm {
   numbers: readonly string[]
 }
 
-export function titleForm(title: string): TitleForm {
+export function titleForm(written: string): TitleForm {
+  const title = ungrouped(written)
   const numbers = wordsOf103(title).filter((word) => /\d/.test(word))
   return { text: title.trim().toLowerCase(), words: contentWords104(title), numbers }
 }
