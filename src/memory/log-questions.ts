@@ -53,6 +53,13 @@ export function logQuestion(message: string, spoken: string = message): LifeQues
   return { metric, about: metric === 'budget' && !isKnown ? purposeIn(text, about) : about, period, ...howOf(text) }
 }
 
+/** "Cheapest lunch?", of somebody who writes down their lunches: whether they mean those, or today's menus, a model knows. */
+export function mayBeLogged(text: string): boolean {
+  const about = howOf(text) ? aboutOf(text, metricNamed(text)) : ''
+  const words = about.split(' ').length
+  return about !== '' && lifeLog98List().filter(({ note }) => sharedWords(about, note) === words).length > 1
+}
+
 /** "On food" says what for, and "be gentle" and "ugh" don't. */
 function purposeIn(text: string, about: string): string {
   const [first = ''] = about.split(' ')

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { lifeLog98Add } from '#memory/life-log'
 import type { LiveAsk } from '#rules/asks/live-asks'
 import { kindOfWeather } from '#tools/live/weather-asked'
 import { lookUpsFor, requestsFor } from '#tools/look-up-requests'
@@ -423,4 +424,13 @@ test.each([
   state.facts = ['Colin Marsh 01632 960418']
   expect(lookedUp(text)).toBe('')
   expect(lookedUp('opening hours of the town hall in Graz?')).toMatch(/^search /)
+})
+
+test('“Cheapest lunch?” is no question for the web alone, once the user writes down their lunches', () => {
+  freshState()
+  expect(lookedUp('cheapest lunch?')).toMatch(/^search /)
+  for (const amount of [12, 30])
+    lifeLog98Add({ kind: 'budget', amount, currency: 'GBP', note: 'lunch', date: '2026-06-10' })
+  expect(lookedUp('cheapest lunch?')).toBe('')
+  expect(lookedUp('cheapest flight to Rome?')).toMatch(/^search /)
 })

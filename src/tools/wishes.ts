@@ -2,6 +2,7 @@ import { isAnswer } from '#chats/latest-answer'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
+import { mayBeLogged } from '#memory/log-questions'
 import { urlsSaid } from '#rules/asks/address-said'
 import type { LiveAsk } from '#rules/asks/live-asks'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
@@ -500,7 +501,7 @@ export const wishes: Wish[] = [
       !ordersPlan(clause) &&
       // "A picture of a village at sunset" asks for no hour.
       !says(clause, 'picture', 'draw') &&
-      (search ? what !== '' && !isOwn(clause) : isFresh(clause) && !mayBeKept(clause)),
+      (search ? what !== '' && !isOwn(clause) : isFresh(clause) && !mayBeKept(clause) && !mayBeLogged(clause)),
     isTool: true,
     reads,
     order: ({ what = '' }, _, chat) => question(wholeQuery(what, chat)),
