@@ -150,6 +150,10 @@ test.each([
 
 test.each([
   ['lol why is it always empty', true],
+  ['hat er genommen', false],
+  ['hab ich schon erledigt', false],
+  ['hat er die Tropfen genommen', true],
+  ['hat er angerufen', true],
   ['haha add milk', false],
   ['ah, y mañana igual', false],
 ])('“%s” is a question: %s', (text, is) => expect(isQuestion(text)).toBe(is))
