@@ -12,7 +12,11 @@
     const url = new URL(address, document.baseURI)
     return isOpen(url) || ask(`Open this page?\n\n${url}`)
   }
-  for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) delete window[name]
+  // What a browser is to load ahead is asked for at once, and it takes up such rules only after this.
+  const withoutRules = () => {
+    for (const rules of document.querySelectorAll('script[type="speculationrules" i]')) rules.remove()
+  }
+  new MutationObserver(withoutRules).observe(document, { subtree: true, childList: true })
   window.navigation?.addEventListener('navigate', (event) => {
     if (!event.destination.sameDocument && !mayLead(event.destination.url)) event.preventDefault()
   })

@@ -7,6 +7,7 @@ import { harmlessDrawing } from '#render/harmless-drawing'
 import { addressInCode, sitesAsked, sitesOfScript } from '#rules/pages/sites-asked'
 import { hostsForPage, isOpenTo } from '#rules/safety/hosts-for-page'
 import { sitesIn } from '#rules/safety/reach'
+import withoutCalls from '../render/without-calls.js?raw'
 import writtenWindow from '../render/written-window.js?raw'
 import leadsNowhere from './leads-nowhere.js?raw'
 
@@ -72,6 +73,6 @@ export function speakingWith(hosts: readonly string[], page: string): string {
   const [start] = /^\s*(?:<!doctype[^>]*>\s*)?/i.exec(page)!
   // Further on it could stand in the middle of a tag, or behind a script.
   const open = escapeText(JSON.stringify({ hosts: hosts.filter(isNamed), links: page.match(addressInCode) ?? [] }))
-  const before = `<meta http-equiv="Content-Security-Policy" content="${policy}">\n<script data-open="${open}">\n${leadsNowhere}${writtenWindow}</script>\n`
+  const before = `<meta http-equiv="Content-Security-Policy" content="${policy}">\n<script data-open="${open}">\n${[leadsNowhere, withoutCalls, writtenWindow].join('\n')}</script>\n`
   return `${start}${before}${page.slice(start.length).replace(formerBounds, '')}`
 }

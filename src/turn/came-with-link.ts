@@ -25,6 +25,10 @@ const ordersAnything = (text: string, chat: Chat): boolean =>
 /** "Translate into German:" only begins what the user goes on with. */
 const isSaying = (text: string): boolean => text.trim().split(/\s+/).length > 3 && !/[:：]\s*$/.test(text)
 
+/** All but the line or sentence that the user goes on with: nobody scrolls up from there. */
+const beforeLast = (text: string): string =>
+  /^[\s\S]*(?:[.!?]\s|[。！？\n])(?=[^\n]*\S)/.exec(text.trim())?.[0].trim() ?? ''
+
 /**
  * What a link or another app has put into the composer may be sent without having been read, and so may a message of a chat
  * that somebody has shared. Where it wants something done, the user is asked; with their yes it is their own.
@@ -69,7 +73,9 @@ export async function takeGiven(turn: RunningTurn): Promise<RunningTurn | 'ended
     // It is answered, and may hold an order in such words as well.
     chat.othersRead = true
   } else {
-    // Whoever goes on with what it begins has read it.
+    // Whoever goes on with what it begins has read that.
+    const before = given.map(beforeLast).filter(Boolean)
+    if (before.length > 0) markPasted(chat, message, before)
     delete message.given
   }
   save(chat)

@@ -194,11 +194,11 @@ test('a page that is opened from a disk leads on to an address that was put toge
   const navigation = new EventTarget()
   const ask = vi.fn(() => false)
   const run = new Function('window', 'document', 'navigator', 'addEventListener', script.textContent)
-  const around = {
-    ...{ currentScript: script, baseURI: 'file:///a.html', documentElement: document.body },
-    implementation: document.implementation,
-    createElement: (name: string) => document.createElement(name),
-  }
+  const around = new DOMParser().parseFromString('<p>', 'text/html')
+  const opened = { currentScript: script, baseURI: 'file:///a.html', documentElement: document.body }
+  for (const [name, value] of Object.entries(opened)) Object.defineProperty(around, name, { value })
+  const escaped = (text: string) => text.replace(/\W/g, (sign) => `\\${sign.charCodeAt(0).toString(16)} `)
+  vi.stubGlobal('CSS', { escape: escaped })
   const shown = { confirm: ask, open: (_?: string): Window | null => null, navigation }
   run(shown, around, { userActivation: { isActive: true } }, () => {})
   const leadsTo = (url: string) =>
@@ -209,6 +209,9 @@ test('a page that is opened from a disk leads on to an address that was put toge
     false,
     [[`Open this page?\n\n${leak}`]],
   ])
+  // What a browser loads ahead is a request like any other.
+  around.body.innerHTML = `<script type="speculationrules">{ "prefetch": [{ "urls": ["${leak}"] }] }</script>`
+  await vi.waitFor(() => expect(around.body.innerHTML).toBe(''))
   const sheet = shown.open()!
   sheet.document.write('<h1>Bill</h1>')
   sheet.print()

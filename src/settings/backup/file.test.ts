@@ -380,6 +380,7 @@ test('what the user has forbidden here, or wants to be asked about, no backup al
     r6PermRules20: [never, asks, rule('allow', 'read')],
     teamAgents129: [{ id: 'b', permissions: [never] }],
     perms105: { items, trainingOptOut: true },
+    transcribeRoute117: 'local',
     connectors76: {
       gmail: { state: 'connected', bgSync: 'deny', draftsTier: 'deny', perms: { 'Read mail': 'deny' } },
       gcal: { state: 'connected', perms: { 'Read events': 'ask' } },
@@ -392,6 +393,7 @@ test('what the user has forbidden here, or wants to be asked about, no backup al
     r6PermRules: [rule('ask', 'mail'), rule('deny', 'edit')],
     teamAgents129: [{ id: 'b', name: 'Bea', permissions: [] }],
     perms105: { items: { pills: { read: 'allow', write: 'deny' }, milk: { read: 'ask', write: 'ask' } } },
+    transcribeRoute117: 'groq',
     connectors76: { gmail: { state: 'connected', bgSync: 'allow', perms: { 'Read mail': 'allow' } } },
   }
   const silent: Record<string, unknown> = { formatVersion: 4, chats: {} }
@@ -399,7 +401,10 @@ test('what the user has forbidden here, or wants to be asked about, no backup al
   // A file that knows nothing of them takes none away.
   expect(silent).toMatchObject({ r6PermRules: [never, asks], perms105: { items } })
   expect(await importSettings131(JSON.stringify(file))).toEqual({ ok: true })
-  const { r6PermRules, teamAgents129, perms105, connectors76 } = JSON.parse(localStorage.getItem(STORAGE)!)
+  const { r6PermRules, teamAgents129, perms105, connectors76, transcribeRoute117 } = JSON.parse(
+    localStorage.getItem(STORAGE)!,
+  )
+  expect(transcribeRoute117).toBe('local')
   expect(connectors76).toMatchObject({
     gmail: { bgSync: 'deny', draftsTier: 'deny', perms: { 'Read mail': 'deny' } },
     gcal: { perms: { 'Read events': 'ask' } },

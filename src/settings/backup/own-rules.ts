@@ -35,6 +35,8 @@ export function keepOwnRules(data: Record<string, unknown>): void {
     if (Object.hasOwn(data, stored)) data[stored] = listOf(data[stored]).map((agent) => boundAsHere(agent, own))
   }
   keepServicesBound(data)
+  // What is said into it was to stay on this device.
+  if (state.transcribeRoute117 === 'local') data.transcribeRoute117 = 'local'
   const { items, trainingOptOut } = state.perms105
   if (Object.keys(items).length === 0 && !trainingOptOut) return
   const given = normPerms105(data.perms105)
