@@ -214,15 +214,21 @@ export const daysOf = (rule?: StoredRule | null): number[] => (Array.isArray(rul
  */
 export function timeOfDay(task: Task, once: ThisTime, rule: ScheduleRule): ThisTime {
   const said = rule.kind === 'once' ? dayText(rule.at) : ''
-  const isAgainToday = once.isOpen && said === dayText(partsIn(Date.now(), userZone()))
+  const moment = nextFire(rule, Date.now(), userZone()) ?? 0
+  const isAgainToday = once.isOpen && said === dayText(partsIn(Date.now(), userZone())) && !isOfEarlier(once, moment)
   const day = said && !isAgainToday ? dayOfList(said) : null
   const times = wholeOf(task).flatMap((one) => {
     const at = day && comesOn(day, one.copy?.rule)
     return at ? { one, at, isAhead: true } : []
   })
   // Of several hours it is the nearest: "tomorrow at one" is said of noon.
-  const moment = nextFire(rule, Date.now(), userZone()) ?? 0
   return times.toSorted((one, other) => Math.abs(one.at - moment) - Math.abs(other.at - moment))[0] ?? once
+}
+
+/** The pill of last night, told this morning, is still to come today: "tonight at ten" is said of that. */
+function isOfEarlier({ one: { copy }, at }: ThisTime, moment: number): boolean {
+  const next = copy?.rule?.every_minutes ? null : comesOn(dayOfList(dayText(partsIn(moment, userZone())))!, copy?.rule)
+  return next !== null && Math.abs(next - moment) < Math.abs(at - moment)
 }
 
 /** The soonest of its hours. */

@@ -396,6 +396,26 @@ test('a time of tomorrow takes the place of tomorrow’s, though nobody has tick
   expect(times()).toEqual(['Take my pill: 13 7:30', 'Take my pill: 12 8:00'])
 })
 
+test('a later hour of today takes the place of today’s, though yesterday’s was only told this morning', async () => {
+  await say('Remind me every day at 21:00 to take my pill')
+  vi.setSystemTime(Date.parse('2026-06-11T08:00:00+02:00'))
+  await schedulerPoll20(chat)
+  vi.setSystemTime(Date.parse('2026-06-11T13:00:00+02:00'))
+  const order = { wants: 'change', task: 'take my pill', when: 'today 22:00', isOneTime: true } as const
+  await say('', { intent: 'schedule_action', reminderOrder: order })
+  expect(times()).toEqual(['Take my pill: 12 21:00', 'Take my pill: 11 22:00'])
+})
+
+test('what came shortly before midnight comes again in ten minutes, and the next evening as well', async () => {
+  await say('Remind me every day at 23:55 to take my pill')
+  vi.setSystemTime(Date.parse('2026-06-10T23:55:10+02:00'))
+  await schedulerPoll20(chat)
+  vi.setSystemTime(Date.parse('2026-06-11T00:05:00+02:00'))
+  const order = { wants: 'change', task: 'take my pill', when: 'today 0:15', isOneTime: true } as const
+  await say('', { intent: 'schedule_action', reminderOrder: order })
+  expect(times()).toEqual(['Take my pill: 11 23:55', 'Take my pill: 11 0:15'])
+})
+
 test('of several hours, a time of tomorrow takes the place of the nearest', async () => {
   await say('Remind me every day at 8, 12 and 20 to take my drops')
   const reminderOrder = {
