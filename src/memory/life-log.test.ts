@@ -107,6 +107,18 @@ test('miles count among the kilometres', () => {
   expect(entryText(lifeLog98List().at(-1)!)).toBe('Sleep: 8 hours 10 minutes')
 })
 
+test.each([
+  [[118], '118 mg/dl'],
+  [[5.4], '5.4 mmol/l'],
+  [[1.18], '1.18 g/l'],
+  [[1.18, 2.6], '2.6 g/l'],
+  [[4.8, 2.6], '2.6 mmol/l'],
+  [[1.18, 6.1], '6.1 mmol/l'],
+])('a blood sugar of %s is told as %s', (values, told) => {
+  for (const value of values) lifeLog98Add(health('sugar', value))
+  expect(entryText(lifeLog98List().at(-1)!)).toBe(`Blood sugar: ${told}`)
+})
+
 test('a weight is told with how it has changed', () => {
   lifeLog98Add({ kind: 'health', metric: 'weight', value: 86, date: '2026-03-04' })
   lifeLog98Add({ kind: 'health', metric: 'weight', value: 84.2, date: '2026-03-11' })

@@ -154,7 +154,14 @@ function keep(given: Candidate, { id, date, ts }: Pick<Common, 'id' | 'date' | '
 
 function healthOf({ metric = '', value, unit = '' }: Candidate): Pick<HealthEntry, 'metric' | 'value' | 'unit'> {
   const name = cut(metric.trim(), longestName)
-  return { metric: name, ...settled(name, Number(value), cut(unit.trim(), 20)) }
+  return { metric: name, ...settled(name, Number(value), cut(unit.trim(), 20) || unitBefore(name, Number(value))) }
+}
+
+/** "2,6", days after 1.18 g/l, is as much too high as the same number would be too low in mmol/l. */
+function unitBefore(metric: string, value: number): string {
+  if (!measureOf(metric)?.smaller) return ''
+  const last = lifeLog98List().findLast((one) => one.kind === 'health' && one.metric === metric) as HealthEntry | undefined
+  return last?.unit && value < 3 * last.value && last.value < 3 * value ? last.unit : ''
 }
 
 /** As it was: for Undo. */

@@ -67,6 +67,7 @@ const units: ReadonlyMap<string, Unit> = new Map(
     },
     bpm: { of: 'beats', worth: 1, words: 'bpm, beats, schläge' },
     'mg/dl': { of: 'sugar', worth: 1, words: 'mg/dl, mg per dl' },
+    'g/l': { of: 'sugar', worth: 100, words: 'g/l, g par litre, grammes par litre' },
     'mmol/l': { of: 'sugar', worth: 18.016, words: 'mmol/l, mmol, mmol per litre, mmol per liter' },
     // No factor leads from the one to the other.
     '°C': { of: 'celsius', worth: 1, words: '°c, ° c, degrees celsius, grad celsius, ℃, 摄氏度' },

@@ -14,8 +14,8 @@ export interface Measure {
   isWhole?: true
   /** It is no sum that one wants to know, but how it stands. */
   isState?: true
-  /** A smaller number can only be meant in the other unit. */
-  small?: { below: number; unit: string }
+  /** A smaller number can only be meant in another unit, the smallest first. */
+  smaller?: readonly { below: number; unit: string }[]
   words: RegExp
 }
 
@@ -72,7 +72,11 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
     },
     sugar: {
       ...{ label: 'Blood sugar', unit: 'mg/dl', of: ['sugar', 'count'], least: 10, most: 1500, isState: true },
-      small: { below: 35, unit: 'mmol/l' },
+      // "1,18" is a usual morning in France. Nobody is awake at that in mmol/l.
+      smaller: [
+        { below: 2, unit: 'g/l' },
+        { below: 35, unit: 'mmol/l' },
+      ],
       words: words(
         `blood sugar, blood sugars, my sugar, his sugar, her sugar, sugar was, sugar is, sugar level, sugar levels, blood glucose, glucose, blutzucker, blutzuckerwert, zuckerwert, bz, glucemia, glucosa, azúcar en sangre,
         glycémie, sucre dans le sang, glicemia, glicémia`,
@@ -315,7 +319,7 @@ export function settled(metric: string, value: number, unit: string): { value: n
   const isFixed = !of.some((one) => ['distance', 'weight', 'money', 'sugar'].includes(one))
   const kept = metric === 'sleep' ? convert(value, unit || 'h', 'h') : value
   const fits = of.includes(dimensionOf(unit)) && unit !== ''
-  const own = measure.small && value < measure.small.below ? measure.small.unit : measure.unit
+  const own = measure.smaller?.find(({ below }) => value < below)?.unit ?? measure.unit
   return { value: rounded(kept), unit: isFixed || !fits ? own : unit }
 }
 
