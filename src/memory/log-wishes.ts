@@ -67,7 +67,7 @@ export const log: Wish = {
     // "My essay is due on the 24th, 2500 words. Track it": what has its day is no figure of this one.
     if (!tellsDeed(clause) && timesIn(clause).some(({ said }) => said.date)) return false
     const order = logOrder(clause)
-    return order?.isOrdered === true && !isOfGoal(clause) && !isCalledByNumber(found.what ?? '', order)
+    return order?.isOrdered === true && !isOfGoal(clause) && !isNoCount(found.what ?? '', order)
   },
   order({ what: told = '' }, clause, chat) {
     const progress = progressIn(clause)
@@ -96,9 +96,16 @@ const isNumberOf = (what: string, message: string) => {
   return amountsIn(what).some(({ value }) => said.includes(value))
 }
 
-/** "Leo's size is 32, note it" and "parked on level 3, write it down" count nothing, where "30 push-ups" do: a model knows. */
-const isCalledByNumber = (what: string, { entries: [entry] }: LogOrder): boolean =>
-  entry?.kind === 'health' && !LIFE98_METRICS.has(entry.metric ?? '') && !entry.unit && /\p{L}.*\s\d+\W*$/u.test(what)
+/**
+ * "Leo's size is 32, note it" and "parked on level 3, write it down" count nothing, where "30 push-ups" do, and "sowed the beans and planted 6
+ * tomatoes, note that" tells a story: a model knows.
+ */
+function isNoCount(what: string, { entries: [entry] }: LogOrder): boolean {
+  const { kind, metric = '', unit } = entry ?? {}
+  const isStory = !/^\d/.test(what) && metric.split(' ').length > mostInName
+  return kind === 'health' && !LIFE98_METRICS.has(metric) && !unit && (isStory || /\p{L}.*\s\d+\W*$/u.test(what))
+}
+const mostInName = 4
 
 /** "How much have I spent on you?" is no entry of the user's. */
 const ofAssistant = saying('onYou')

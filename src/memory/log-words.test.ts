@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
-import { isSum, logQuestion, questionAsWritten } from '#memory/log-questions'
+import { isSum, logQuestion, questionAsWritten, questionsIn } from '#memory/log-questions'
 import { asPrice, logAsWritten, logOrder, pressureMended } from '#memory/log-words'
 import { loggedAgain, sumGoingOn } from '#memory/logged-again'
 import { freshState } from '../../tests/support/fresh-state'
@@ -413,6 +413,20 @@ test.each(['Combien ai-je dépensé aujourd’hui ?', 'Combien ai-je dépensé h
     expect(logQuestion(text)).toMatchObject({ metric: 'budget', about: '' })
   },
 )
+
+test.each([
+  ['tension et glycémie du 4 mai', 'pressure sugar'],
+  ['Blutdruck und Gewicht im Mai', 'pressure weight'],
+  ['how did I sleep, walk and run this week', 'sleep walk run'],
+  ['income and spending this month', 'income budget'],
+  ['spent on bikes and running shoes', 'budget'],
+  ['sleep after running and a bath', 'sleep'],
+  ['blood pressure on Monday and Tuesday', 'pressure'],
+])('“%s” asks for %s', (text, metrics) => {
+  lifeLog98Add({ kind: 'health', metric: 'pressure', value: 142, note: '142/85', date: '2026-03-04' })
+  const asked = questionsIn(questionAsWritten(text, text), text)
+  expect(asked.map(({ metric }) => metric).join(' ')).toBe(metrics)
+})
 
 test.each([
   ['spent since yesterday', ''],

@@ -62,6 +62,8 @@ test.each([
   // A size is no figure of the day.
   'la talla de Leo es 32, apúntalo',
   'Leos Größe ist 116, notier das',
+  'sowed the beans in the garden and planted 6 tomatoes, note it',
+  "au jardin j'ai semé les haricots verts et repiqué 6 tomates, note-le",
   'Add it to my to-dos too',
   'Can you remember names?',
   'Remember as a task: call Ann',

@@ -9,7 +9,7 @@ import { answerFrom, countedOtherwise, type LifeQuestion, othersThen, spentThen 
 import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { amountText, entryNamed, entryText, isState, noteOf, numberIn, unitOf } from '#memory/life-sums'
-import { logQuestion, questionAsWritten } from '#memory/log-questions'
+import { logQuestion, questionAsWritten, questionsIn } from '#memory/log-questions'
 import {
   doneOnce,
   endInDigits,
@@ -70,6 +70,8 @@ async function sum(asked: Asked, written: string): Promise<Dispatch> {
   if (isInMail && connState76('gmail') === 'connected') return { handled: false }
   // "I spend 300 a month, is that normal?" asks nothing of what is logged.
   if (!question) return { handled: false }
+  const each = questionsIn(question, logQuestion(text, said) ? text : written)
+  if (each.length > 1) return say(chat, each.map((one) => answerFrom(lifeLog98List(), one, said)).join('\n\n'))
   const picked = await pickedFor(question, asked)
   const answer = answerFrom(lifeLog98List(), { ...question, picked }, said)
   const others = othersThen(lifeLog98List(), question)
