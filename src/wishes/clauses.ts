@@ -1,4 +1,5 @@
 import { timesIn } from '#rules/asks/reminder-asks'
+import { numberWords } from '#rules/records/amounts'
 import { sitesIn } from '#rules/safety/reach'
 import { isQuestion, statesMore } from '#wishes/answers'
 import { othersIn } from '#wishes/kin'
@@ -202,7 +203,7 @@ export function toldBeside(message: string, done: readonly string[]): string {
     part.left > (part.isOfOne ? 0 : 1) &&
     (part.left > part.held || (part.isOfOne && ordered.length > 0 && part.left === part.held))
   const tells = (part: Part) =>
-    (isMore(part) || ofSomebody.test(part.text) || tellsHabit(part.text)) &&
+    (isMore(part) || ofSomebody.test(part.text) || tellsHabit(part.text) || (!isOrder(part) && tellsOfLife(part.text))) &&
     !isAsked(part.text) &&
     !is(firstOf(said(part.text).pieces, 'and'), 'turn')
   return parts
@@ -248,6 +249,16 @@ const ofSomebody = new RegExp(`^(?:${sayingOf('whoItIs')})(?!\\p{L})|${saying('s
 
 /** "Mum always wants decaf, add that": the order has taken the coffee, and for whom it is holds next time, too. */
 const tellsHabit = (text: string) => says(text, 'always') && othersIn(text).length > 0 && !isToldAsOrder(text)
+
+/** "Leo turns 7 on the 3rd, remind me the day before": the reminder may say so as well, and is gone by then. */
+const tellsOfLife = (text: string) => (lasting.test(text) || ofLife.test(inFigures(text))) && !isToldAsOrder(text)
+/** "Nove anni", as it is dictated */
+const inFigures = (text: string) =>
+  text.replace(/\p{L}+/gu, (word) => {
+    const value = numberWords.get(word.toLowerCase()) ?? 0
+    return value > 1 ? String(value) : word
+  })
+const [lasting, ofLife] = [saying('lasts'), saying('ofLife')]
 
 /** "Es alérgico …" tells, though it begins like a question. */
 const isAsked = (text: string) => isQuestion(text) && (/[?？]\s*$/.test(text) || !is(firstWord(text), 'tells'))

@@ -248,7 +248,7 @@ export const it: Patterns = {
 
   lasts: /complean\p{L}*|incint\p{L}*|sposat\p{L}*|adora\p{L}*|detesta\p{L}*|non (?:gli )?piac\p{L}*|si chiama|lavora/u,
   ofLife:
-    /(?:ha|hanno|compie)\s\d+\s(?:\p{L}+\s)?(?:giorni|settimane|mesi|anni)|compie\s\d+(?![\p{L}\d:.,]|\s?(?:uhr|[ap]m|°))|essendo\sun[ao]?\s\p{L}+/u,
+    /(?:ha|hanno|compie|fa)\s\d+\s(?:\p{L}+\s)?(?:giorni|settimane|mesi|anni)|compie\s\d+(?![\p{L}\d:.,]|\s?(?:uhr|[ap]m|°))|essendo\sun[ao]?\s\p{L}+/u,
   asksName: /(?:il )?mio nome|come mi chiamo|chi sono/u,
   reviews: /scadut[aeio]|in ritardo|dimentic\p{L}+ qualcosa/u,
   hasCome: /è arrivat[oa]/u,
