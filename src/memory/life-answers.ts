@@ -80,7 +80,7 @@ export function answerFrom(
       count > 1
         ? says('log.from', { what: amounts, entries: count })
         : says('log.on', { what: amounts, day: dayFor(said, date) })
-    return says('log.sum', { name: name + of, when, what: isAll ? amounts : from })
+    return says('log.sum', { name: name + of, when: isState && isOneDay ? '' : when, what: isAll ? amounts : from })
   })
   const each = found.length > 1 ? found.slice(-mostLines).toReversed() : []
   const rows = each.map((entry) => {

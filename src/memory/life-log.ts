@@ -160,7 +160,9 @@ function healthOf({ metric = '', value, unit = '' }: Candidate): Pick<HealthEntr
 /** "2,6", days after 1.18 g/l, is as much too high as the same number would be too low in mmol/l. */
 function unitBefore(metric: string, value: number): string {
   if (!measureOf(metric)?.smaller) return ''
-  const last = lifeLog98List().findLast((one) => one.kind === 'health' && one.metric === metric) as HealthEntry | undefined
+  const last = lifeLog98List().findLast((one) => one.kind === 'health' && one.metric === metric) as
+    | HealthEntry
+    | undefined
   return last?.unit && value < 3 * last.value && last.value < 3 * value ? last.unit : ''
 }
 

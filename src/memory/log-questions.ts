@@ -2,7 +2,17 @@ import { timeSays } from '#core/when'
 import { isOfMetric, type LifeQuestion } from '#memory/life-answers'
 import { lifeLog98List } from '#memory/life-log'
 import { sharedWords, speaksOf } from '#memory/life-sums'
-import { beside, doneOnce, logOrder, longest, namesPressure, night, today, withMeasure, wordsFor } from '#memory/log-words'
+import {
+  beside,
+  doneOnce,
+  logOrder,
+  longest,
+  namesPressure,
+  night,
+  today,
+  withMeasure,
+  wordsFor,
+} from '#memory/log-words'
 import { amountsIn, namesUnit, unitNamed } from '#rules/records/amounts'
 import { metricNamed, moneyMeasures } from '#rules/records/measures'
 import { periodIn, withoutPeriods } from '#rules/time/periods'
@@ -95,7 +105,9 @@ export function questionAsWritten(written: string, message: string, spoken: stri
 /** "My blood pressure and sugar in May" wants both. Of "spent on bikes and running shoes", money alone was meant. */
 export function questionsIn(question: LifeQuestion, text: string): LifeQuestion[] {
   const isKept = lifeLog98List().some((entry) => entry.kind === 'health' && entry.metric === 'pressure')
-  const named = text.split(inBetween).map((part) => metricNamed(part) || (isKept && namesPressure(part) ? 'pressure' : ''))
+  const named = text
+    .split(inBetween)
+    .map((part) => metricNamed(part) || (isKept && namesPressure(part) ? 'pressure' : ''))
   const measures = [...new Set(named)]
   const ofMoney = measures.filter((metric) => moneyMeasures.includes(metric))
   const isEach = measures.length > 1 && !measures.includes('') && [0, measures.length].includes(ofMoney.length)

@@ -203,7 +203,10 @@ export function toldBeside(message: string, done: readonly string[]): string {
     part.left > (part.isOfOne ? 0 : 1) &&
     (part.left > part.held || (part.isOfOne && ordered.length > 0 && part.left === part.held))
   const tells = (part: Part) =>
-    (isMore(part) || ofSomebody.test(part.text) || tellsHabit(part.text) || (!isOrder(part) && tellsOfLife(part.text))) &&
+    (isMore(part) ||
+      ofSomebody.test(part.text) ||
+      tellsHabit(part.text) ||
+      (!isOrder(part) && tellsOfLife(part.text))) &&
     !isAsked(part.text) &&
     !is(firstOf(said(part.text).pieces, 'and'), 'turn')
   return parts
