@@ -11,6 +11,7 @@ import { wordsShared } from '#rules/language/titles'
 import { normalizeUrl } from '#rules/pages/urls'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
+import type { SpokenTime } from '#rules/time/spoken-time'
 import { logTurnEvent83 } from '#talk/events'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { isAgreed, isAtHand, isBacked, isOnlyTold, isYesTo, mayEndByLetter, sharesWord } from '#turn/asked-first'
@@ -23,7 +24,7 @@ import { writtenAnew } from '#turn/written-anew'
 import { isQuestion, saysInPassing, saysNo, saysOnly, wantsWords } from '#wishes/answers'
 import { holdsOrder, isFree, isSerious, shareSaid, type Written } from '#wishes/blocks'
 import { clauseOf } from '#wishes/clauses'
-import { eachSayingOf } from '#wishes/patterns'
+import { eachSayingOf, saying } from '#wishes/patterns'
 import { type Left, namesWish, type Ordered, speaksFor } from '#wishes/read'
 import { is, type Mark, said, says } from '#wishes/said'
 import { forbids, isToldAsOrder } from '#wishes/told'
@@ -199,8 +200,8 @@ async function whyNot(turn: Judging, order: Ordered, orders: readonly Written[])
   // "You can forget about Rex" names the fact that he is a dog in other words, and so may a model that has made it up.
   if ((share === 0 || (!isSaid && wish.isFinal?.(found))) && !isBacked(order, text, chat)) {
     // "Maak me om 7 uur wakker" has no word that is known here, nor one of "Alarm". Its model has read it, and is asked once more.
-    // "I need a nap. 40 mins" says when, and "Wake up" is the model's own word for what.
-    const isUnread = isUnlisted(text) || (wish.keeps === 'deeds' && saysSpan(text, found.time))
+    // "I need a nap. 40 mins" and "same time every weekday" say when, and "Wake up" is the model's own word for what.
+    const isUnread = isUnlisted(text) || (wish.keeps === 'deeds' && saysTime(text, found.time))
     if (!(isUnread || namesWish(wish, text, chat)) || !(await isMeantNow(turn, order)))
       return 'the user has not said so'
     if (isUnread && !wish.isFinal?.(found)) return null
@@ -259,13 +260,18 @@ function onlyAsksOf({ wish, found }: Written, text: string): boolean {
 }
 const ending = ['take', 'drop', 'stop', 'quit', 'undo', 'done', 'ticks', 'finish', 'could'] as const
 
-/** "In 40 minutes", of "40 mins" */
-function saysSpan(text: string, time = ''): boolean {
+/** "In 40 minutes", of "40 mins"; "every weekday 5:30 until 1 October", of "same time every weekday till …" */
+function saysTime(text: string, time = ''): boolean {
   const minutes = wholeTime(time)?.said.fromNow
   const words = text.split(/[\s,;.!?]+/).slice(0, mostWords)
   const spans = words.flatMap((_, at) => [2, 3, 4].map((count) => words.slice(at, at + count).join(' ')))
-  return minutes !== undefined && spans.some((span) => wholeTime(span)?.said.fromNow === minutes)
+  if (minutes !== undefined) return spans.some((span) => wholeTime(span)?.said.fromNow === minutes)
+  const daysOf = ({ said: { every, weekdays } }: SpokenTime) => (every ? JSON.stringify([every, weekdays]) : [])
+  const days = timesIn(time).flatMap(daysOf)
+  return sameTime.test(text) && timesIn(text.slice(0, longestSaid)).flatMap(daysOf).some((one) => days.includes(one))
 }
+const longestSaid = 300
+const sameTime = saying('sameTime')
 const mostWords = 40
 
 const isMeantNow = async (turn: Judging, order: Ordered): Promise<boolean> =>
