@@ -268,7 +268,12 @@ function saysTime(text: string, time = ''): boolean {
   if (minutes !== undefined) return spans.some((span) => wholeTime(span)?.said.fromNow === minutes)
   const daysOf = ({ said: { every, weekdays } }: SpokenTime) => (every ? JSON.stringify([every, weekdays]) : [])
   const days = timesIn(time).flatMap(daysOf)
-  return sameTime.test(text) && timesIn(text.slice(0, longestSaid)).flatMap(daysOf).some((one) => days.includes(one))
+  return (
+    sameTime.test(text) &&
+    timesIn(text.slice(0, longestSaid))
+      .flatMap(daysOf)
+      .some((one) => days.includes(one))
+  )
 }
 const longestSaid = 300
 const sameTime = saying('sameTime')

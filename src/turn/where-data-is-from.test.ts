@@ -715,6 +715,8 @@ test('of two mails that both have the day and the hour, the one is named that sa
 test.each([
   ['Are you sure?', true, 'From a shared or imported chat.'],
   ['Are you sure?', undefined, undefined],
+  ['Are you there?', true, undefined],
+  ['Bist du noch da?', true, undefined],
 ])('“%s”, below an answer that somebody has shared: %s', (text, brought, whence) => {
   const message: Message = { role: 'user', content: text, ts: 3 }
   const said: Message = {

@@ -18,7 +18,7 @@ import { filesSentNow } from '#turn/of-own-words'
 import type { TurnSays } from '#turn/says'
 import { instructionsOfOthers } from '#turn/what-models-may-reach'
 import { fileCalled, inviterIn, placeOf } from '#understand/place-read'
-import { isQuestion, saysOnly, wantsSaidAnew } from '#wishes/answers'
+import { isQuestion, looksForYou, saysOnly, wantsSaidAnew } from '#wishes/answers'
 import { is, said, says as saidIn } from '#wishes/said'
 import { isAboutLast } from '#wishes/services'
 
@@ -284,6 +284,7 @@ function originBefore(
   const isSaid = before.some((one) => one.role === 'user' && !isQuestion(one.content) && holdsAsked(vouchedFor(one)))
   const asked = isYes && made.question.length > 1 && !isSaid && told.findLast(({ text }) => holdsAsked(text))
   if (asked) return [asked.of]
+  if (looksForYou(turn.text)) return []
   // "Are you sure?", right below what somebody has shared
   const isOn = made.goesOn || before.at(-1)?.brought === true
   const isOfLast = isOn && made.question.length < 2 && (isYes || pointsBack(made.reply))

@@ -164,6 +164,10 @@ const supposesOnly = (text: string): boolean =>
   )
 const onlyIf = sayingFirst('onlyIf')
 
+/** "Are you there?" is said to whoever is silent, and speaks of no place. */
+export const looksForYou = (text: string): boolean => stillThere.test(text.replace(/[¿?？]/g, ''))
+const stillThere = sayingOnly('stillThere')
+
 /** "OK, thanks!", which isn't said to a question. */
 export const saysThanksAlone = (text: string): boolean => says(text, 'thanks') && saysThanks(text) && !saysYes(text)
 

@@ -3,7 +3,7 @@ import { ordinalIn } from '#rules/asks/follow-ups'
 import { anyOf, escapePattern, listed } from '#rules/phrases'
 import { serviceName, services, servicesWith } from '#rules/services'
 import { flightIn } from '#rules/time/service-watches'
-import { isQuestion } from '#wishes/answers'
+import { isQuestion, looksForYou } from '#wishes/answers'
 import { firstOf, is, type Mark, type Piece, said, says } from '#wishes/said'
 
 /** By what is kept there. Whoever names a shop beside a list has a list for that shop. */
@@ -171,6 +171,7 @@ const backwards: readonly Mark[] = ['it', 'there', 'person', 'goes', 'onward', '
 
 /** "And from Ben?", "What does it say?": it is about what was read for the answer before. */
 export function isAboutLast(text: string): boolean {
+  if (looksForYou(text)) return false
   const marks = marksWithin(text)
   return text.length <= 80 && (ordinalIn(text) !== null || backwards.some((mark) => marks.has(mark)))
 }

@@ -111,6 +111,8 @@ export const en = {
   daysAhead: /forecasts?|days|\d+[\s-]day|week-?ends?|rest of the (?:week|month)|outlook/u,
   now: /now|currently|at the moment/u,
   byNow: /so far|by now|now|in total|in all|altogether/u,
+  stillThere:
+    /(?:(?:hey|hello|hi),? )?(?:are )?(?:you|u) (?:still )?(?:there|here|awake|listening)|(?:is )?any(?:one|body) there/u,
 
   // A build may be asked for a change as well as told: "could it be blue?"
   couldItBe: /can|could|should/u,
