@@ -2,6 +2,7 @@ import type { Source } from '#chats/message-fields'
 import { guard } from '#core/guard'
 import { untilStopped } from '#relay/deadline'
 import { redactSecrets } from '#rules/safety/redact'
+import { withoutOneTimeCodes } from '#rules/safety/told-secrets'
 import { guardArgs, guardResult } from '#tools/guard/calls'
 import type { Fact } from '#tools/live/tell-fact'
 import { type FoundPicture, type ToolAnswer, type ToolStatus, toolKinds } from '#tools/look-ups'
@@ -57,7 +58,8 @@ export async function runTools(
 }
 
 async function runOne(request: ToolRequest, stop?: AbortSignal, chatId?: string): Promise<ToolSection> {
-  const { type, label: _, ...inputs } = request
+  const { type, label: _, ...given } = request
+  const inputs = given.q ? { ...given, q: withoutOneTimeCodes(given.q) } : given
   const ended = (status: ToolStatus): ToolSection => ({ source: type, status, content: '', attempts: 1 })
   const kind = Object.hasOwn(toolKinds, type) ? toolKinds[type] : undefined
   if (!kind) return ended('empty')

@@ -55,11 +55,15 @@ export const network = words(
   `(?:wi-?fi|wlan)-?\\p{L}+`,
 )
 /** In the same clause, these have numbers and codes of their own. What came by SMS is needed at once, and worth nothing later. */
-export const otherCode = words(
+/** Nobody keeps these secret, and they are looked up by their number. */
+export const namedCode = words(
   `zip, postcode, postal, postale, plz, postleitzahl, cep, area code, country code, phone code for, dialling code, dress code, qr, model, modell, modelo, modèle, modello, error, fehler, erreur, errore, erro, order, bestellung, pedido, commande,
   ordine, encomenda, promo, voucher, coupon, discount, gutschein, descuento, sconto, desconto, tracking, flight, flug, vuelo, vol, volo, voo, tag, etikett, etiqueta, étiquette, 邮编, 邮政, 报错, 错误, 订单, 航班, 型号, booking, reservation, buchung,
-  reserva, réservation, prenotazione, invoice, rechnung, factura, facture, fattura, fatura, ticket, claim, contract, vertrag, ref, serial, version, firmware, sms, texted, verification, otp, 2fa, tan, 验证码, 短信`,
+  reserva, réservation, prenotazione, invoice, rechnung, factura, facture, fattura, fatura, ticket, claim, contract, vertrag, ref, serial, version, firmware`,
 )
+/** They open an account for some minutes. */
+export const oneTimeCode = words('sms, texted, verification, otp, 2fa, tan, 验证码, 短信')
+export const otherCode = new RegExp(`${namedCode.source}|${oneTimeCode.source}`, 'giu')
 
 /** "My password is …" */
 export const tells = words(

@@ -6,7 +6,9 @@ import {
   bank,
   codes,
   keys,
+  namedCode,
   network,
+  oneTimeCode,
   passwords,
   phrases,
   pins,
@@ -15,6 +17,7 @@ import {
   users,
   usesForFile,
   usesThem,
+  words,
 } from '#rules/safety/secret-names'
 import { has, isPlain, isStrong, namesSite, wordsIn } from '#rules/safety/secret-shapes'
 import { struck } from '#rules/safety/struck'
@@ -125,6 +128,22 @@ const named = respeller(
   ),
   { seha: 'senha', sehna: 'senha', senah: 'senha', snha: 'senha', passse: 'passe', pase: 'passe' },
 )
+
+/**
+ * What a search is told of "Got a text from the bank with 771402, real or scam?": whoever answers needs the number in the chat, and no search
+ * service does. "Error 804417" and "sort code 201596" are looked up by it.
+ */
+export function withoutOneTimeCodes(query: string): string {
+  const isOfCode = has(oneTimeCode, query) || (has(bank, query) && (has(codes, query) || has(messages, query)))
+  if (!isOfCode || has(namedCode, query) || has(ofBanks, query)) return query
+  return query
+    .replace(oneTime, '')
+    .replace(/\s+(?=[\s,.!?])/g, '')
+    .trim()
+}
+const oneTime = /(?<![\p{L}\d.,:/+-])\d{3,4}[ -]?\d{3,4}(?![\p{L}\d]|[.,:/-]\d)/gu
+const messages = words('text, message, nachricht, mensaje, message, messaggio, mensagem, 信息')
+const ofBanks = words('sort code, routing number, blz, bankleitzahl, swift, bic, phone, number, nummer, telefon')
 
 /** It speaks of something that people keep secret. */
 export const namesSecret = (text: string): boolean =>
