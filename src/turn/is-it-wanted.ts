@@ -2,6 +2,8 @@ import { latestAnswer } from '#chats/latest-answer'
 import { holdsOthersWords } from '#chats/others-words'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
+import { allKnown } from '#memory/all-known'
+import { mayHoldOthers } from '#memory/of-others'
 import { keptFor } from '#memory/records-for-question'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
 import { yesOrNo } from '#rules/answers/yes-or-no'
@@ -21,7 +23,7 @@ import { holdsOwnAlone, isSteered, mayOnlyShow, mayShowLetter, writtenIn } from 
 import { isOfUser } from '#turn/of-user'
 import { reachOf } from '#turn/what-models-may-reach'
 import { writtenAnew } from '#turn/written-anew'
-import { isQuestion, saysInPassing, saysNo, saysOnly, wantsWords } from '#wishes/answers'
+import { isQuestion, saysInPassing, saysNo, saysOnly, saysYes, wantsWords } from '#wishes/answers'
 import { holdsOrder, isFree, isSerious, shareSaid, type Written } from '#wishes/blocks'
 import { clauseOf } from '#wishes/clauses'
 import { eachSayingOf, saying } from '#wishes/patterns'
@@ -95,8 +97,16 @@ export function mayBeOfOthers(turn: Judging, order: Written, own: string): boole
   if (isNew) return false
   if (isSerious(order) && mayOnlyShow(own)) return true
   if (!isKept && !chat.messages.some(({ role }) => role === 'assistant')) return false
-  if (!holdsOwnAlone(order, own, chat)) return isKept || isSerious(order)
+  if (!holdsOwnAlone(order, own, chat) && !holdsOwnAlone(order, heardWith(own, chat), chat))
+    return isKept || isSerious(order)
   return isSerious(order) && isBacked(order, own, chat) === false
+}
+
+/** "Yes, set that" is said to what the app has just answered, and that it goes to Galway the user has told it weeks ago. */
+function heardWith(own: string, chat: Chat): string {
+  const answer = saysYes(own) ? (latestAnswer(chat)?.content ?? '') : ''
+  const known = allKnown().flatMap(({ text }) => (mayHoldOthers(text) ? [] : text))
+  return [own, answer, ...known].join('\n')
 }
 
 /** Whatever the first model has ordered, what the user's own words order is done. */
