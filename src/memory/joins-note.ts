@@ -17,7 +17,8 @@ export function joinsNote(there: string, text: string, message: string): boolean
   // "And bus 14 at 9" is another one, however much it is like the first.
   if (is(said(message).pieces[0], 'and') && !says(message, 'repair', 'move', 'mend', 'no', 'not')) return true
   // "It's in the shed now", of the key that was under a pot
-  if (says(message, 'changed') && !says(message, 'too') && tellsWhere(text, there)) return false
+  if (says(message, 'changed') && !says(message, 'too') && (tellsWhere(text, there) || tellsWhen(text, there)))
+    return false
   const now = contentWords104(text)
   const words = [...contentWords104(there)]
   const kept = words.filter((word) => now.has(word)).length
@@ -36,5 +37,16 @@ function tellsWhere(text: string, there: string): boolean {
   })
   return now !== null && now === before
 }
+
+/** Both hold nothing but times, as the shifts of a week do. A name before them stays, or is said anew. */
+const tellsWhen = (text: string, there: string): boolean =>
+  [text, there].every((one) => {
+    const { pieces } = said(one.replace(head, ''))
+    return (
+      pieces.some((piece) => is(piece, 'time')) && pieces.every((piece) => is(piece, 'time', 'amount', 'little', 'end'))
+    )
+  })
+const head = /^[^:：\d]{2,40}[:：]\s+/
+
 const isOfPlace = (word: string) => isWordOf(word, 'onto', 'within') || beforeThing.test(word)
 const beforeThing = sayingOnly('beforeThing')
