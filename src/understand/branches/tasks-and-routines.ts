@@ -7,6 +7,7 @@ import { momentOf, whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
+import { mayHoldOthers } from '#memory/of-others'
 import { memorySays } from '#memory/says'
 import { dueWithin } from '#memory/to-dos'
 import { thoseToldApart } from '#memory/told-apart'
@@ -77,7 +78,7 @@ import { isSure, offer } from '#understand/branches/which-record'
 import { daysTold } from '#understand/days-told'
 import { understandSays } from '#understand/says'
 import { timeInPlainWords } from '#understand/time-in-plain-words'
-import { saysOnly } from '#wishes/answers'
+import { isQuestion, saysOnly } from '#wishes/answers'
 import { isChore } from '#wishes/chores'
 import { clausesOf } from '#wishes/clauses'
 import { saying } from '#wishes/patterns'
@@ -239,7 +240,10 @@ function comesAt(task: Task, said: string): string {
   return when && ` (${when})`
 }
 
-async function listReminders({ chat, said: text }: Asked, { when: question = '', task = '' }): Promise<Dispatch> {
+async function listReminders(
+  { chat, said: text, text: message }: Asked,
+  { when: question = '', task = '' },
+): Promise<Dispatch> {
   const zone = userZone()
   const { tasks: all, hasAnswered } = await openTasks()
   // "When is the dentist again?" wants that one, whatever else comes on its day.
@@ -270,11 +274,26 @@ async function listReminders({ chat, said: text }: Asked, { when: question = '',
   const coming = inOrder.filter((one) => isToday(one) && one.at > now)
   const later = inOrder.filter((one) => !isToday(one))
   const parts = [...section(tell('overdue'), over), ...section(tell('today'), coming), ...section(tell('later'), later)]
+  const titles = named.map(({ title }) => title)
+  if (isOfAnotherTime(message, titles) && !titles.some(mayHoldOthers))
+    return { handled: false, note: ofWhatComes(parts.join('\n')), otherwise: parts.join('\n\n') }
   const [only, ...others] = tasks
   // "Pause it"
   const about = others.length === 0 ? only?.copy?.localId : undefined
   return say(chat, parts.join('\n\n'), about ? { reminderId: about, isListed: true } : {})
 }
+
+/**
+ * "When is the exam?", of "Tomorrow at 9:30, the exam", which comes on the evening before: its own time would be taken for that of the exam. A model
+ * reads both.
+ */
+const isOfAnotherTime = (question: string, titles: readonly string[]): boolean =>
+  isQuestion(question) &&
+  !says(question, 'remind', 'alarm', 'planned', 'agenda') &&
+  titles.some((title) => timesIn(title).length > 0)
+
+const ofWhatComes = (list: string) =>
+  `[The app has these reminders of it:\n${list}\nThey come at the times in brackets, and what they tell of may be at another. Answer the question from that.]`
 
 function listDay(
   chat: Chat,
