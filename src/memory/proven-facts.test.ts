@@ -61,6 +61,8 @@ test.each([
   ['Ich bin Vegetarier', 'Der Nutzer ist Vegetarier', 'bin Vegetarier'],
   ['Sono celiaco', "L'utente è celiaco", 'Sono celiaco'],
   ["j'ai deux chats", "L'utilisateur a deux chats", 'deux chats'],
+  ['Eva ha pagado la luz, o sea que le debo 23', 'El usuario le debe 23 a Eva', 'le debo 23'],
+  ['Ya le he pagado a Eva lo suyo', 'El usuario ha pagado a Eva', 'le he pagado a Eva'],
   ['我对花生过敏', '用户对花生过敏', '对花生过敏'],
   ['my birthday is on 3 May', "The user's birthday is on 3 May", 'birthday is on 3 May'],
 ])('“%s” is the user’s own', (message, fact, quote) => {

@@ -86,7 +86,11 @@ async function tellsBeside(text: string, done: readonly string[]): Promise<boole
     done.some((one) => one.startsWith('```planned')) &&
     !isQuestion(text) &&
     things.some((thing) => thing.text.length > 3 && known.includes(folded(thing.text)))
-  return isNew || isOther || toldBeside(text, done) !== '' || (await tellsDayBeside(text, done))
+  // "I've paid Tom" takes a line off the list of debts, and what is known of him is over as well.
+  const names = state.facts.flatMap((fact) => fact.match(/(?<=\S\s)\p{Lu}\p{L}{2,}/gu) ?? []).map(folded)
+  const isPaid =
+    done.some((one) => /^```list\n[^|]*\| *remove/.test(one)) && things.some(({ text }) => names.includes(folded(text)))
+  return isNew || isOther || isPaid || toldBeside(text, done) !== '' || (await tellsDayBeside(text, done))
 }
 
 /** "Ordered, 64 together, pick-up on Sunday at 10": no order has taken the pick-up. */

@@ -206,7 +206,7 @@ export const es: Patterns = {
   theUser: /(?:(?:el|la|al|a la) )?usuari[oa]/u,
   i: /yo/u,
   me: /me|conmigo|nos|nosotr[oa]s/u,
-  iDo: /soy|tengo|estoy|vivo|trabajo|quiero|necesito|odio/u,
+  iDo: /soy|tengo|estoy|vivo|trabajo|quiero|necesito|odio|debo|puedo|voy|he (?:\p{L}+[ai]do|hecho|visto|puesto|dicho|escrito|vuelto)/u,
   myOwn: /mi (?:cumpleaños|trabajo|dirección|piso|coche|rodillas?|espalda|casa)/u,
   heDoes: /vive|tiene|trabaja|es|está|odia|come|puede/u,
   they: /él|ella|ellos|ellas/u,

@@ -185,7 +185,7 @@ export const it: Patterns = {
   theUser: /l['’]utente/u,
   i: /io/u,
   me: /mi(?= (?:piac|chiam))/u,
-  iDo: /sono|ho|abito|lavoro/u,
+  iDo: /sono|ho|abito|lavoro|devo|posso|vado/u,
   myOwn: /(?:mia|mio) (?:casa|macchina|ginocchi[oa]|schiena)/u,
   heDoes: /abita|lavora|ha|è|può|mangia/u,
   they: /lui|lei|loro/u,

@@ -183,7 +183,7 @@ export const pt: Patterns = {
 
   theUser: /[ou] (?:usuário|utilizador)/u,
   i: /eu/u,
-  iDo: /sou|estou|tenho|moro|trabalho/u,
+  iDo: /sou|estou|tenho|moro|trabalho|devo|posso|vou/u,
   heDoes: /mora|tem|trabalha|é|está/u,
   they: /el[ea]s?/u,
   my: /meus?|minhas?|noss[oa]s?/u,
