@@ -161,7 +161,7 @@ export const de = {
   theOne: /es|sie|das/u,
 
   pointsBack:
-    /es|sie|ihn|ih[mr]|ihre[mnrs]?|ihnen|er|diese?[mnrs]?|beide[ns]?|da(?:mit|von|für|zu|r?über|r?auf|r?an|nach|hin|bei|raus)|dort(?:hin)?|den rest|^(?:das|die|den|dem) \p{L}+en$/u,
+    /es|sie|meins|seins|ihn|ih[mr]|ihre[mnrs]?|ihnen|er|diese?[mnrs]?|beide[ns]?|da(?:mit|von|für|zu|r?über|r?auf|r?an|nach|hin|bei|raus)|dort(?:hin)?|den rest|^(?:das|die|den|dem) \p{L}+en$/u,
   oneToThree: /zwei|drei/u,
   neverAlone: /messen|füttern|nehmen|geben|anrufen|bezahlen|prüfen/u,
   withoutThing: /teil|anteil|hälfte|weitermachen|anfangen|bestellen|fragen|\p{L}*zu(?!m)\p{L}{2,}en/u,

@@ -136,7 +136,8 @@ export const fr: Patterns = {
   besideList: /il|a|t|sont|tous|contient/u,
   missing: /manquant|manquants/u,
 
-  pointsBack: /ça|cel(?:a|ui|les?)|ceux|lui|eux|elles?|là(?:-bas)?|cet(?:te)?|ces|le reste/u,
+  pointsBack:
+    /ça|l[ea]s? (?:mien|tien|sien)(?:ne)?s?|cel(?:a|ui|les?)|ceux|lui|eux|elles?|là(?:-bas)?|cet(?:te)?|ces|le reste/u,
   oneToThree: /deux|trois/u,
   neverAlone: /mesurer|nourrir|prendre|donner|appeler|payer|chercher|rendre/u,
   withoutThing: /partie|moitié|réserver|finir/u,
