@@ -1,5 +1,5 @@
 import { goalCountedAnew, isAmountAlone, namesSeveral } from '#memory/change-wishes'
-import { timesIn } from '#rules/asks/reminder-asks'
+import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { begunLarge } from '#rules/text'
 import { namesMonth } from '#rules/time/periods'
 import { saysThanks, withoutSigh } from '#wishes/answers'
@@ -80,7 +80,14 @@ const aims = new RegExp(`^(?:${sayingOf('aimsTo')})\\s+`, 'iu')
 
 /** "Down to 88 kilos by the end of feb", "… until Easter" has its day in words, which a model reads. */
 const untilThen = (what: string) =>
-  (until.test(what) && (namesMonth(what) || feasts.test(what) || timesIn(what).length > 0)) || inShort.test(what)
+  what
+    .split(/[,;(–—]\s*/)
+    .slice(1)
+    .some(isDay) ||
+  (until.test(what) && (namesMonth(what) || feasts.test(what) || timesIn(what).length > 0)) ||
+  inShort.test(what)
+/** "Run the half marathon, 17 October" */
+const isDay = (part: string) => wholeTime(part.replace(/[).!\s]+$/, ''))?.said.date !== undefined
 const feasts = saying('feasts')
 const until = saying('byThen')
 const inShort =

@@ -115,7 +115,9 @@ export function shortenTitle(text: string, most: number): string {
 /** With a capital at its start, as a sentence or a title has one. "style.css" is a name, and stays another than "Style.css". */
 export function begunLarge(text: string): string {
   if (/^[\w/-]+\.[a-z]{2,5}(?![\w.])/.test(text)) return text
-  return text.charAt(0).toUpperCase() + text.slice(1)
+  // Of "t is the tax" and "n = 40", a large one may be another sign.
+  if (/^[b-df-hj-np-tv-xz](?=[\s=<>])/.test(text)) return text
+  return text.replace(/^[¿¡]?\p{Ll}/u, (first) => first.toUpperCase())
 }
 
 export function oneLine(text: string): string {

@@ -66,8 +66,11 @@ const ending = new RegExp(
 const beginning = new RegExp(`^(?:(?:${please}|doch|mal|halt|dann|eben|ok(?:ay)?|so)(?!\\p{L})[\\s,，]*)+`, 'iu')
 
 /** What a reminder is called: without "pls", "for me" and "instead". */
-export const calledPlainly = (thing: string): string =>
-  begunLarge(withoutDuty(thing.trim().replace(beginning, '').replace(ending, '')))
+export function calledPlainly(thing: string): string {
+  const bare = thing.trim().replace(beginning, '').replace(ending, '')
+  // "¿Cómo va la rodilla?" ends as it begins.
+  return begunLarge(withoutDuty(bare)) + (/^¿[^?]*$/.test(bare) ? '?' : '')
+}
 
 /** The whole message is a time, as an answer to "When?" or after "make it". */
 export function wholeTime(text: string): SpokenTime | null {
