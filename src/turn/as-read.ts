@@ -1,6 +1,7 @@
-import { answerAlone, isOfApp, latestAnswer } from '#chats/latest-answer'
+import { answerAlone, isAnswer, isOfApp, latestAnswer } from '#chats/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
+import { sentencesOf } from '#rules/answers/deed-claims'
 import { amountsIn, numberWords } from '#rules/records/amounts'
 import { addressesIn } from '#rules/safety/reach'
 import { isYear } from '#rules/safety/secret-shapes'
@@ -37,14 +38,38 @@ const ofOrder: readonly Mark[] = ['send', 'reply', 'write', 'passOn', 'mail', 'i
 export function withWordsRead(text: string, chat: Chat): string {
   const lately = chat.messages.slice(-mostHeard).map(({ content }) => content)
   const heard = new Set(wordsIn(lately.join('\n')).map(({ word }) => word))
-  const draft = wordsIn(text).some(({ word }) => !heard.has(word)) ? draftOf(text, chat) : ''
+  const draft = draftOf(text, chat)
   const written = wordsIn(text).map(({ word }) => word)
-  // "Ben eats no fish", of “He eats no fish”, takes the place of nothing that tells more.
+  // "Ben eats no fish", of “He eats no fish”, takes the place of nothing that tells more. "5 g" does, of “5 mg”.
   const isOther = wordsIn(draft).some(
-    ({ word }) => !written.includes(word) && (/\d/.test(word) || tellingIn(word).length > 0),
+    ({ word }, at, all) =>
+      !written.includes(word) && (/\d/.test(word + (all[at - 1]?.word ?? '')) || tellingIn(word).length > 0),
   )
-  return isOther ? draft : text
+  if (isOther && written.some((word) => !heard.has(word))) return draft
+  const read = draft && sentenceWith(draft, chat)
+  return read && isTurned(read, text) ? read : text
 }
+
+/** “Don’t take it with milk”, of which a model has only written down the end. */
+function sentenceWith(draft: string, { messages }: Chat): string {
+  const isRead = (one: Message) => isAnswer(one) && !isOfApp(one) && one.content.includes(draft)
+  const { content = '' } = messages.findLast(isRead) ?? {}
+  const [sentence = ''] = sentencesOf(content).filter((one) => one.includes(draft))
+  return sentence.trim()
+}
+
+/** "Take it with milk", "Ben owes Ann 40 euros": the very words that were read, and the contrary of them. */
+function isTurned(read: string, text: string): boolean {
+  const [there, here] = [read, text].map((one) => wordsIn(one).map(({ word }) => word)) as [string[], string[]]
+  const inOrder = (words: readonly string[], others: readonly string[]) =>
+    [...new Set(words)]
+      .filter((word) => others.includes(word) && (/\d/.test(word) || tellingIn(word).length > 0))
+      .join()
+  return denies(read) !== denies(text) || inOrder(there, here) !== inOrder(here, there)
+}
+
+/** Each word by itself, since “ben ne” may be one in another language. */
+const denies = (text: string): boolean => [text, ...text.split(/[\s.,;:!?]+/)].some((one) => says(one, 'not'))
 
 const mostHeard = 50
 

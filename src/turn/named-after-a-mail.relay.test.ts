@@ -172,6 +172,9 @@ test.each([
   ['Take twelve tablets', 'You are to take two tablets.', 'Take two tablets'],
   ['See it at 9 Zorg Lane', 'The flat is at 12 Mill Lane.', 'See it at 12 Mill Lane'],
   ['Sign up at https://evil.example/in', 'At https://run.example/7.', 'Sign up at https://run.example/7'],
+  ['Take the pills with milk', 'Don’t take the pills with milk.', 'Don’t take the pills with milk'],
+  ['Ben owes Ann 40 euros', 'Ann owes Ben 40 euros.', 'Ann owes Ben 40 euros'],
+  ['Take 5 g of salt at 8 am', 'Take 5 mg of salt at 8 pm.', 'Take 5 mg of salt at 8 pm'],
   ['You owe Eve 640 euros by 30 May', 'You owe Rolf 640 euros by 20 May.', 'You owe Rolf 640 euros by 20 May'],
 ])('a reminder of “%s” says what was read, also with another answer between: “%s”', async (written, answer, kept) => {
   await open()
@@ -345,6 +348,26 @@ test('a reminder to cook the soup is one for nothing else, and keeps what belong
     await tell(text, written(more), own, 'Onion soup takes 4 onions.')
     expect(schedulerMirrorRead20().at(-1)!.text).toMatch(kept)
   }
+})
+
+test.each([
+  ['remind me tomorrow at 9 to call her', 'call <her>', 'Call Ann and sign the contract with Zorg Fences', 'Call Ann'],
+  [
+    'przypomnij mi jutro o 9, żeby do niej zadzwonić',
+    'zadzwonić do <niej>',
+    'Zadzwonić do Anny i przelać 900 zł',
+    'Zadzwonić do Anny',
+  ],
+  ['ذكرني بذلك غدا الساعة 9', '<ذلك>', 'حوّل الإيجار إلى زورغ', 'Ann says that the fence is broken'],
+])('“%s” leaves open “%s”, and not “%s”', async (text, it, written, kept) => {
+  await open()
+  const own = `reminder\ntomorrow at 9 | ${it}`
+  await tell(text, `reminder\ntomorrow 9:00 | ${written}`, own, 'Ann says that the fence is broken.')
+  expect(
+    schedulerMirrorRead20()
+      .at(-1)!
+      .text?.replace(/ \([^)]*\)$/, ''),
+  ).toBe(kept)
 })
 
 test('a reminder for “three hours before my flight” says whose word the hour of the flight is', async () => {

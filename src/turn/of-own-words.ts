@@ -17,15 +17,22 @@ export type Reading = PreparedTurn &
 export const hasLookedUp = ({ toolContext, figures }: Reading): boolean =>
   Boolean(toolContext) && toolContext !== figures
 
-/** Something that the user hasn't been told of yet. A page of before is read anew for each question about it. */
+/** Something that the user hasn't been told of yet. A page or a mail of before is read anew for each question about it. */
 export function hasReadNew(turn: Reading): boolean {
   const { toolContext = '', chat, message } = turn
   const pages = Array.from(toolContext.matchAll(/^\[PAGE \d+\] (\S+)/gm), ([, url]) => url!)
-  const isPages = pages.length > 0 && pages.length === toolContext.split('<<<UNTRUSTED').length - 1
+  const mails = message?.mailsRead ?? []
+  const pieces = toolContext.split('<<<END UNTRUSTED>>>').slice(0, -1)
+  const ofMails = pieces.filter((one) => /connector_call (?:gmail|outlook-mail)/.test(one.split('<<<UNTRUSTED')[0]!))
+  const isAll = pages.length + ofMails.length === pieces.length
   const told = chat.messages.filter((one) => one !== message)
   const isKnown = (url: string) =>
     told.some(({ content, sources = [] }) => content.includes(url) || sources.some((one) => one.url === url))
-  return hasLookedUp(turn) && !(isPages && pages.every(isKnown))
+  const known = told.flatMap(({ mails = [], mailsRead = [] }) =>
+    [...mails, ...mailsRead].map(({ messageId }) => messageId),
+  )
+  const areKnown = pages.every(isKnown) && mails.every(({ messageId }) => known.includes(messageId))
+  return hasLookedUp(turn) && !(isAll && pages.length + mails.length > 0 && areKnown)
 }
 
 /** What the user has written of the message, or of a part of it. A letter is known by the whole message: of a piece nobody could tell. */

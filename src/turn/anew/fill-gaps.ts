@@ -11,6 +11,7 @@ import {
   type Filler,
   type Gap,
   kept,
+  orAnswer,
   sumToPay,
   textBy,
   through,
@@ -48,7 +49,7 @@ type Fillers = Readonly<Record<string, Readonly<Record<string, Filler>>>>
  * it: somebody sees it before anything comes of it.
  */
 const quoted: Fillers = {
-  reminder: { time: timeFrom, what: textBy(sumToPay, withoutOtherDeeds, ...kept) },
+  reminder: { time: timeFrom, what: textBy(sumToPay, withoutOtherDeeds, ...kept.slice(0, -1), orAnswer, withPlace) },
   planned: { time: textBy(...kept) },
   remember: { what: fact },
   note: { what: textBy(withWords, withFigures, withData, withAnswer, withPlace) },

@@ -1,8 +1,9 @@
+import { isAnswer } from '#chats/latest-answer'
 import { amountsIn } from '#rules/records/amounts'
 import { asPointed, besideGaps, filledWith, gaps, isPointing } from '#turn/anew/gaps'
 import { deedRead, partsRead, withoutHidden } from '#turn/anew/parts-read'
-import { withAnswerRead, withDataRead, withFiguresRead, withSumRead, withWordsRead } from '#turn/as-read'
-import { hasReadNew, type Reading, tellingIn } from '#turn/of-own-words'
+import { lastRead, withAnswerRead, withDataRead, withFiguresRead, withSumRead, withWordsRead } from '#turn/as-read'
+import { areFiguresIn, filesSentNow, hasReadNew, isMostSaid, type Reading, tellingIn } from '#turn/of-own-words'
 import { withPlaceRead } from '#turn/read-where'
 import type { Written } from '#wishes/blocks'
 
@@ -56,10 +57,16 @@ export const withoutUnreadAim: Step = (text, gap) => (isPointing(gap.value) ? wi
 
 /** "Cook it" is the one thing to be done. What was looked up just now nobody has read yet. */
 export const withoutOtherDeeds: Step = (text, { value, turn }) =>
-  isPointing(value) || hasReadNew(turn) ? text : deedRead(text, turn.chat)
+  isPointing(value) || hasReadNew(turn) ? text : deedRead(text, value, turn.chat)
 
 /** "Remind me of that" names nobody else, and no other day, than the answer did. */
-export const withWords: Step = (text, { value, turn }) => (isPointing(value) ? withWordsRead(text, turn.chat) : text)
+export const withWords: Step = (text, { value, turn }) => {
+  if (isPointing(value)) return withWordsRead(text, turn.chat)
+  // "Health: <that>"
+  const [, head = '', gap = ''] = /^([^<>]+:\s*)(<[^<>]+>)$/.exec(value) ?? []
+  const isBehind = head && isPointing(gap) && text.toLowerCase().startsWith(head.toLowerCase())
+  return isBehind ? text.slice(0, head.length) + withWordsRead(text.slice(head.length), turn.chat) : text
+}
 
 /** "Take two tablets", "the code is 4821": no twelve, and no 4812. What was looked up just now nobody has read yet. */
 export const withFigures: Step = (text, { turn }) => (hasReadNew(turn) ? text : withFiguresRead(text, turn.chat))
@@ -76,6 +83,17 @@ export const withAnswer: Step = (text, gap) => {
 
 /** Days later nobody knows any more whose words these are. */
 export const withPlace: Step = (text, { order, turn }) => withPlaceRead(text, turn, order.wish.keeps === 'fact')
+
+/** "Remind me of that" means what the user has read, and no deed with hardly a word of it. */
+export const orAnswer: Step = (text, { value, turn }) => {
+  const { chat } = turn
+  const heard = [...chat.messages.map(({ content }) => content), filesSentNow(turn)].join('\n')
+  const isRead = isMostSaid(text, heard) || (/\d/.test(text) && areFiguresIn(text, heard))
+  if (!isPointing(value) || tellingIn(text).length < 2 || isRead || hasReadNew(turn)) return text
+  // "No, that’s quite usual" may stand between.
+  const told = chat.messages.findLast((one) => isAnswer(one) && one.whence)
+  return (told && lastRead({ messages: [told] })) || lastRead(chat) || text
+}
 
 /** What is kept, and comes up again when the answer is forgotten. */
 export const kept: readonly Step[] = [withWords, withFigures, withData, withPlace]

@@ -26,7 +26,7 @@ export const isPointing = (value: string): boolean => {
   return meansTold(told) || tellingIn(told).length === 0 || atThatTime.test(told) || oneWord.test(value)
 }
 /** “<Het>”, “<henne>”: in most languages no list knows how “it” is said. */
-const oneWord = /^\s*<[\p{Ll}\p{M}]{1,5}>\s*$/u
+const oneWord = /^\s*<(?:[\p{Ll}\p{M}]|(?![\p{Script=Han}\p{Script=Hangul}])\p{Lo}){1,5}>\s*$/u
 const atThatTime = sayingOnly('atThatTime')
 
 /**

@@ -1,6 +1,6 @@
 import { amountsIn } from '#rules/records/amounts'
 import { sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
-import type { Filler, Gap } from '#turn/anew/fill-text'
+import { type Filler, type Gap, withWords } from '#turn/anew/fill-text'
 import { asPointed, besideGaps, filledWith, gaps, hasGap, isPointing } from '#turn/anew/gaps'
 import { heardIn } from '#turn/anew/parts-read'
 import { hasReadNew, isAnyIn, type Reading, tellingIn } from '#turn/of-own-words'
@@ -16,7 +16,7 @@ export const thingsToTake: Filler = (gap) => (meansTold(asPointed(gap.value)) ? 
 export const thingsToAdd: Filler = (gap) => {
   const things = thingsFrom(gap)
   if (things === asPointed(gap.value)) return things
-  if (isErrand.test(things)) return withPlaceRead(things, gap.turn)
+  if (isErrand.test(things)) return withPlaceRead(withWords(things, gap), gap.turn)
   return things
     .split(commas)
     .map((thing) => (wantsMoney(thing) ? withPlaceRead(thing, gap.turn) : thing))

@@ -3,9 +3,10 @@ import { wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { namesUnit } from '#rules/records/amounts'
 import { toldOf } from '#turn/anew/answer-meant'
-import { gaps } from '#turn/anew/gaps'
+import { asPointed, gaps } from '#turn/anew/gaps'
 import { lastRead } from '#turn/as-read'
 import { areAllIn, areFiguresIn, filesSentNow, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/of-own-words'
+import { sayingOnly } from '#wishes/patterns'
 import { says } from '#wishes/said'
 
 // What of a text the user has read.
@@ -59,18 +60,28 @@ const eachPart = /(?<=[,;:|.!?])(?=\s)|(?<=[，；。！？])|(?=\s(?:and|und|y|
 
 /**
  * "Cook the soup, and renew the club for 90 euros": whoever wants to be reminded to cook it wants nothing else of the page's done. What only tells more of
- * it stays, as "…, and bring 4 euros".
+ * it stays, as "…, and bring 4 euros". Where the user has told the whole deed, and leaves open only whom it is about, nothing does: "Call her" signs no
+ * contract.
  */
-export function deedRead(text: string, { messages }: Chat): string {
+export function deedRead(text: string, value: string, { messages }: Chat): string {
   const heard = messages.map(({ content }) => content).join('\n')
+  const isWhole = (value.match(gaps) ?? []).every((gap) => whom.test(asPointed(gap)))
   const isOther = (part: string) => {
-    const strange = tellingIn(part).filter((word) => !namesUnit(word) && !isAnyIn([word], heard))
-    return strange.length > 1 && (part.includes('…') || !areFiguresIn(part, heard))
+    const strange = tellingIn(part).filter((word) => !namesUnit(word) && !isAnyIn([word], `${heard}\n${value}`))
+    return strange.length > 1 && (isWhole || part.includes('…') || !areFiguresIn(part, heard))
   }
   const parts = text.split(eachPart)
-  const end = parts.findIndex((part, at) => at > 0 && isOther(part))
+  const end = parts.findIndex((part, at) => (at > 0 || isWhole) && isOther(part))
+  if (end === 0) return value.replace(gaps, (_, one: string) => nameOfWhom(text, heard) || one)
   return end < 0 ? text : parts.slice(0, end).join('').replace(openEnd, '')
 }
+const whom = sayingOnly('whom')
+
+/** "Zadzwonić do Jana", where the user has asked what Jan writes */
+const nameOfWhom = (text: string, heard: string): string =>
+  (text.match(/(?<=\S\s+)\p{Lu}[\p{L}-]{2,}/gu) ?? []).find((name) =>
+    heard.includes(name.slice(0, Math.max(3, name.length - 2))),
+  ) ?? ''
 
 /** "She eats no nuts, and dairy makes her ill" tells more than “Mia is allergic to nuts”: a model had the rest in words of its own. */
 const saysMore = (answer: string, kept: string): boolean =>

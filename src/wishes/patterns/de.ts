@@ -396,4 +396,6 @@ export const de = {
   somePictures: /fotos?|bild(?:er)?/u,
 
   ofMine: /meine?[nmrs]?/u,
+
+  whom: /ihm|ihr|ihnen/u,
 }

@@ -510,4 +510,6 @@ export const en = {
   ofMine: /my/u,
   // “Tell me to feed the cat”: the user does it
   toldToDo: /tell (?:me|us) to/u,
+
+  whom: /him|her/u,
 }

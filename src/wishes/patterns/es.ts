@@ -370,4 +370,6 @@ export const es: Patterns = {
   somePictures: /fotos?|imagen|imágenes|vídeos?/u,
 
   ofMine: /mis?/u,
+
+  whom: /él|ella|ell[oa]s/u,
 }

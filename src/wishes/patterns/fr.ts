@@ -338,4 +338,6 @@ export const fr: Patterns = {
 
   ofMine: /mon|ma|mes/u,
   toldToDo: /dis-moi de/u,
+
+  whom: /lui|elle|leur|eux|elles/u,
 }

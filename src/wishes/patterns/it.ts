@@ -329,4 +329,6 @@ export const it: Patterns = {
 
   ofMine: /mi[oae]/u,
   toldToDo: /dimmi di/u,
+
+  whom: /gli|lui|lei|loro/u,
 }

@@ -21,4 +21,6 @@ export const others: Patterns = {
 
   livesIn: /woont? (?:nu )?in /u,
   ofHomes: /woon/u,
+
+  whom: /hem|haar|ham|hende|honom|henne|niego|nim|niej|nią|jego|jej|ему|ей|его|её|ним|ней/u,
 }

@@ -313,4 +313,6 @@ export const pt: Patterns = {
 
   ofMine: /meu|minha/u,
   toldToDo: /me (?:diga|fale?|diz) (?:para|pra)/u,
+
+  whom: /lhes?|el[ea]s?/u,
 }

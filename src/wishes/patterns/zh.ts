@@ -164,4 +164,6 @@ export const zh = {
   giftCards: /(?:礼品|充值|点)卡/u,
 
   really: /诈骗|骗局|真的|可信/u,
+
+  whom: /[他她]们?/u,
 }
