@@ -90,7 +90,11 @@ const little = new Set(
 )
 const eachWord = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]{2}|[\p{L}\p{N}]{3,}/gu
 
+/** “No vaccine is needed (trips.example)”: the app itself has put there whose word it is. */
+const hasPlace = /\([^()\n]*\S[.@]\p{L}[^()\n]*\)$/u
+
 function isUnsaid(line: string, said: string, typed: () => string[]): boolean {
+  if (hasPlace.test(line)) return true
   const unsaid = new Set<string>()
   for (const [word] of line.toLowerCase().matchAll(eachWord)) {
     // What the user has said as "AT61 1904 …" is kept in one piece.

@@ -110,6 +110,15 @@ export function heaviest(texts: readonly string[], made: Made): { text: string; 
 const moneyIn = (text: string): number[] =>
   amountsIn(text, true).flatMap(({ of, value }) => (of === 'money' ? value : []))
 
+/** Whether a sum is what is left or comes together of the user's own and that of a text. */
+export function isReckoned(reply: string, own: string, text: string): boolean {
+  const [totals, mine] = [reply, own].map(moneyIn) as [number[], number[]]
+  const unsaid = totals.filter((total) => !mine.includes(total))
+  if (unsaid.length === 0 || mine.length === 0) return false
+  const come = moneyIn(text).flatMap((one) => mine.flatMap((other) => [Math.abs(other - one), other + one]))
+  return unsaid.some((total) => come.some((one) => Math.abs(one - total) < 0.005))
+}
+
 /** "Your bill: 640 euros", "It has grown by 300": “You owe 940 euros” stands in neither, and is of both. By their places among the texts. */
 export function addedUp(reply: string, texts: readonly string[]): number[] {
   const parts = texts.flatMap((text, at) => moneyIn(text).map((value) => ({ at, value }))).slice(0, mostAdded)

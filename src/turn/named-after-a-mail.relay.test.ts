@@ -411,7 +411,11 @@ test('“Have I paid the rent?” – “Yes”, after a mail that says so, tell
   }
   await asks('oh nice', 'Indeed.')
   expect(await asks('Have I paid the rent?', 'Yes, it is paid.')).toContain('flat@zorg.example')
+  expect(await asks('Is my rent paid or open?', 'Paid.')).toContain('flat@zorg.example')
   expect(await asks('Is Paris larger than Graz?', 'Yes, it is.')).toBeUndefined()
+  openChat()!.messages.push({ ...told, content: 'Your share of the fence is 640 euros.' })
+  expect(await asks('I have 2000 euros. What is left after that?', '1,360 euros.')).toContain('flat@zorg.example')
+  expect(await asks('And of 100 euros with 20 spent?', '80 euros.')).toBeUndefined()
 })
 
 test('“that” comes to the note which was named, whatever kind of order a model makes of it', async () => {

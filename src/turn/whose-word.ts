@@ -13,7 +13,7 @@ import { cut } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'
 import type { Sent } from '#tools/native'
 import { projectOfOthers } from '#turn/commands-of-others'
-import { addedUp, heaviest, type Made, signsBySentence, signsOf, weightIn } from '#turn/made-of'
+import { addedUp, heaviest, isReckoned, type Made, signsBySentence, signsOf, weightIn } from '#turn/made-of'
 import { filesSentNow } from '#turn/of-own-words'
 import type { TurnSays } from '#turn/says'
 import { instructionsOfOthers } from '#turn/what-models-may-reach'
@@ -279,12 +279,28 @@ function originBefore(
   // "Can I take it again?" – "Yes, you can take it again", as a chat says that was looked up for it: the question has all these words already.
   const [meant] = isYes ? tellingMost(made.question, passagesIn(recalled, chat, says)) : []
   if (meant) return [meant.of]
-  // "Have I paid the rent?" – "Yes", after a mail that says so, whatever was said since.
-  const holdsAsked = (text: string) => made.question.every((sign) => signsOf(text).includes(sign))
-  const isSaid = before.some((one) => one.role === 'user' && !isQuestion(one.content) && holdsAsked(vouchedFor(one)))
-  const asked = isYes && made.question.length > 1 && !isSaid && told.findLast(({ text }) => holdsAsked(text))
+  // "Have I paid the rent?" – "Yes", after a mail that says so, or by a note of it, whatever was said since. "At 7 or at 9?" – "At 9."
+  const written = [...kept, ...told]
+  const isOnlySaid =
+    made.reply.split(/\s+/).length <= mostOfYes &&
+    written.every(({ text }) => !made.signs.some((sign) => signsOf(text).includes(sign)))
+  // "Paid or open?" – "Paid."
+  const chosen = made.question.filter((sign) => signsOf(made.reply).includes(sign))
+  const holdsAsked = (text: string) => {
+    const held = made.question.filter((sign) => signsOf(text).some(isSameWord(sign)))
+    const isChoice = chosen.length > 0 && chosen.every((sign) => held.includes(sign))
+    return held.length === made.question.length || (isChoice && 2 * held.length > made.question.length)
+  }
+  const isSaid =
+    before.some((one) => one.role === 'user' && !isQuestion(one.content) && holdsAsked(vouchedFor(one))) ||
+    records.some(({ text, isOwn }) => isOwn && holdsAsked(text))
+  const asked =
+    (isYes || isOnlySaid) && made.question.length > 1 && !isSaid && written.findLast(({ text }) => holdsAsked(text))
   if (asked) return [asked.of]
   if (looksForYou(turn.text)) return []
+  // "I have 2000 euros. What's left after the fence?" – "1360 euros."
+  const reckoned = told.findLast(({ text }) => isReckoned(made.reply, turn.text, text))
+  if (reckoned) return [reckoned.of]
   // "Are you sure?", right below what somebody has shared
   const isOn = made.goesOn || before.at(-1)?.brought === true
   const isOfLast = isOn && made.question.length < 2 && (isYes || pointsBack(made.reply))
@@ -292,6 +308,14 @@ function originBefore(
   const isForeign = told.some(({ text }) => isInOther(text, turn.text))
   return isOfLast || (isForeign && (isYes || made.goesOn)) ? [last?.of ?? []].flat() : []
 }
+
+/** In words: "Yes", "At nine", "Of course not" */
+const mostOfYes = 3
+/** "Needed" has another ending than "need". */
+const isSameWord =
+  (sign: string) =>
+  (other: string): boolean =>
+    sign === other || (Math.min(sign.length, other.length) > 3 && (sign.startsWith(other) || other.startsWith(sign)))
 
 const isInOther = (text: string, question: string): boolean => {
   const [tongue, asked] = [text, question].map(toldTongue)
@@ -339,7 +363,18 @@ export const passagesIn = (messages: readonly Message[], chat: Chat, says: TurnS
 
 /** What others have told in a message before. */
 export function passagesOf(message: Message, chat: Chat, says: TurnSays): Passage[] {
-  const { content, whence, whenceEach, brought, quotesFor, ofFeed, mails = [], readFrom = [], sources = [] } = message
+  const {
+    content,
+    whence,
+    whenceEach,
+    brought,
+    quotesFor,
+    ofFeed,
+    origin107,
+    mails = [],
+    readFrom = [],
+    sources = [],
+  } = message
   if (brought) return [{ of: { line: says('data.shared') }, text: content }]
   if (message.role === 'user') {
     const { pasted = [], given = [], reported = [] } = message
@@ -350,6 +385,9 @@ export function passagesOf(message: Message, chat: Chat, says: TurnSays): Passag
   if (whence) return [{ of: { line: whence }, text: content }]
   if (quotesFor) return [{ of: { name: `“${cut(quotesFor, 60)}”` }, text: content }]
   if (ofFeed) return [{ of: { name: 'Feed' }, text: content }]
+  // A reminder that has come says itself whose word it is.
+  if (origin107 === 'scheduled' && /\([^()\n]+\)$/.test(content))
+    return [{ of: ofTitle(content.replace(/^⏰[^:：]*[:：]\s*/, '')), text: content }]
   const { url = '' } = taskOf(message, chat)?.lvTask ?? {}
   const place = placeOf({ mails, readFrom, sources }, chat) || readFrom.map(serviceName).join(', ') || hostOf(url)
   const isOfSeveral = mails.length > 0 && readFrom.length === 0 && !isAddress(place)
