@@ -117,9 +117,9 @@ function putOff(clause: string, chat?: Chat): Order['reminderOrder'] | null {
     ? { wants: 'change', task: last.localId, when: `in ${spans[0]} minutes` }
     : null
 }
-/** "I'm knackered" neither orders nor asks, and names no time. */
+/** "I'm knackered" neither orders nor asks, and names no time. "38.2" may be something to keep. */
 export const isOnlyTold = (part: string): boolean =>
-  !isToldAsOrder(part) && timesIn(part).length === 0 && !/[?？]/.test(part)
+  !isToldAsOrder(part) && timesIn(part).length === 0 && !/[?？\d]/.test(part)
 
 /** "Ask me again at 2" */
 const asksAgain = (part: string): boolean =>

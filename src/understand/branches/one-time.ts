@@ -52,8 +52,9 @@ export const finish: Act = async (asked, task) => {
   const isLeftOut = isAhead && isSeries(one)
   const goBack = isLeftOut ? await leaveOut([one], [dayText(partsIn(at, userZone()))]) : wayBack([one])
   // Of several hours of a day that come but once, none has come yet. A week of pills goes on.
-  const isAll = !isOpen && !isSeries(one)
-  const over = isAll ? thoseOn(task, nextDay(task)) : [taskOfCopy(one.copy?.localId ?? '') ?? one]
+  const toCome = isOpen || isSeries(one) ? [] : thoseOn(task, nextDay(task))
+  // What came yesterday, and still waits in another chat, is no time to come.
+  const over = toCome.length > 0 ? toCome : [taskOfCopy(one.copy?.localId ?? '') ?? one]
   const finished = isLeftOut && !goBack ? [false] : await Promise.all(over.map(finishTask))
   if (finished.includes(false)) return say(chat, tell('away', { now: 'open', title }))
   if (one.copy) leaveWaiting(idOf(one.copy))
@@ -100,7 +101,7 @@ export const skip: Act = async (asked, task, { when = '' }) => {
   const named = spanOfList(when)
   if (!isSeries(task)) {
     const those = thoseOn(task, named ?? nextDay(task))
-    if (!meant.isOpen)
+    if (!meant.isOpen && (named || those.length > 0))
       return those.length < wholeOf(task).length ? leaveThose(asked, task, those) : drop(asked, task, {})
     // It has come, and comes no more: whoever wants it another day only has to say when.
     await finishTask(task)

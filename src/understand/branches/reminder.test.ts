@@ -911,6 +911,19 @@ test('what waits above a chat and is wanted again later comes once, and stands t
   expect(schedulerMirrorRead20().filter(({ done }) => !done)).toHaveLength(1)
 })
 
+test.each(['done', 'skip'] as const)('what waits above a chat since yesterday is over with “%s” too', async (wants) => {
+  await say('Remind me at 16:00 to call Ann')
+  chat = newChat('Garden')
+  state.chats[chat.id] = chat
+  state.currentChatId = chat.id
+  vi.setSystemTime(Date.parse('2026-06-10T14:01:20Z'))
+  await schedulerPoll20(chat)
+  vi.setSystemTime(Date.parse('2026-06-11T07:00:20Z'))
+  expect(waitingAbove(chat.id)).toHaveLength(1)
+  await say('I did call her yesterday', { intent: 'schedule_action', reminderOrder: { wants, task: 'Call Ann' } })
+  expect(waitingAbove(chat.id)).toEqual([])
+})
+
 test.each([
   ['remind me two days before the hen do to pack the sash', '4 July', 'on 2 July at 9:00: Pack the sash'],
   ['a day before the hen do i want to be reminded to pack the sash', '4 July', 'on 3 July at 9:00: Pack the sash'],
@@ -1062,6 +1075,7 @@ test.each([
   ['gar nicht schlecht, 40 Minuten', null],
   ['gerade nicht, 20 Minuten', 20],
   ["dans un quart d'heure, je mange", 15],
+  ['hat er. 38,2. in einer halben Stunde wieder', null],
   ['done. call Ben in 10 minutes', null],
   ['I was out for half an hour', null],
 ])('“%s”, right after it came, has it come again in %s minutes', async (text, minutes) => {
