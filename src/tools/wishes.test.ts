@@ -74,6 +74,9 @@ test.each([
   ['will i need gloves', 'weather: '],
   ['Where are my boots?', ''],
   ['how hot is the sun', ''],
+  // A sick child has a temperature too.
+  ['whats his temperature been today', ''],
+  ["what's the weather been like today", 'weather: '],
   ['What’s the temperature of the sun', ''],
   ['spielstand rapid austria', 'search spielstand rapid austria'],
   // What somebody tells of their own life is for no search engine. A model knows a match from a test.

@@ -26,6 +26,7 @@ import { refusesToRun } from '#wishes/clauses'
 import { isOfOwnWords } from '#wishes/own-words'
 import { eachSayingOf, type PatternName, saying, sayingFirst, sayingOf, sayingOnly, signsOf } from '#wishes/patterns'
 import { beginsPlace } from '#wishes/places'
+import { ofSomebody } from '#wishes/pointing'
 import { is, type Mark, type Piece, said, says } from '#wishes/said'
 import { askedFirst, namesOutside, ordersPlan, servicesMeant } from '#wishes/services'
 import { nameIn } from '#wishes/things'
@@ -214,6 +215,8 @@ function isForecast({ place }: Found, clause: string, chat?: Chat): boolean {
   if (says(clause, 'every') && !/^(?:the )?hourly (?:weather|forecast)/i.test(clause)) return false
   if (says(clause, 'beyond') || (says(clause, 'own') && !says(clause, 'wear'))) return false
   if (leavesOutWho(clause)) return false
+  // "What's his temperature now?" is asked of a sick child.
+  if (!says(clause, 'wear') && ofSomebody(clause)) return false
   return isAsked(clause) || place !== '' || says(clause, 'when', 'time', 'near') || said(clause).pieces.length === 1
 }
 
