@@ -320,6 +320,18 @@ test.each([
 })
 
 test.each([
+  ['inzwischen 10 mg, nicht mehr 5', 1],
+  ['its 10 now', 1],
+  ['Now write a poem with 3 verses', 0],
+])('“%s”, right after what is known was spoken of, is asked about %i times', async (text, calls) => {
+  state.facts = ["The user's mother takes Ramipril 5 mg"]
+  state.chats.c = savedChat('c', ['What does Mum take?', 'Ramipril, 5 mg.', text])
+  answers('[]')
+  await extract(text)
+  expect(model).toHaveBeenCalledTimes(calls)
+})
+
+test.each([
   ['Eve Zorg is still your landlady, right?', 'Yes, I think', false],
   ['When is your birthday?', "It's on 3 May", true],
 ])('after a mail, “%s” – “%s” tells of the user what they have said themselves', async (asked, reply, isTold) => {

@@ -273,7 +273,7 @@ function mayTell(message: string, before: string): boolean {
   const isOfKnown = ofKnown(text)
   if (isOfUser || isOfKnown || withoutI.test(text) || (beginsWithKin(text) && !isQuestion(text))) return true
   // "It's been moved to the 16th", "that starts at 8 now", right after what is known was spoken of
-  if (tellsTime(text) && ofKnown(before)) return true
+  if ((tellsTime(text) || tellsOther(text)) && ofKnown(before)) return true
   // "Mum's birthday is on 2 February, what could I get her?" tells something before it asks.
   const told = text.replace(asked, '')
   if ([lasting, ofLife, ofI].some((sign) => sign.test(told)) || tellsAhead(told)) return true
@@ -308,6 +308,10 @@ const tellsTime = (text: string) =>
     timesIn(text).length > 0 ||
     wholeTime(text.replace(isNow, '').replace(/^half (?=\d)/i, 'half past ')) !== null ||
     (/\d/.test(text) && is(said(text).pieces[0], 'move', 'mend')))
+/** "10 mg by now, not 5 any more" */
+const tellsOther = (text: string) =>
+  !isQuestion(text) && /\d/.test(text) && (noLonger.test(text) || (isOfNow.test(text) && !isToldAsOrder(text)))
+const [noLonger, isOfNow] = [saying('noLonger'), saying('now')]
 /** "Half 12 now" */
 const isNow = /\s(?:now|jetzt|ahora|maintenant|adesso|ora|agora)[\s.!]*$/iu
 const dayOfMonth = /(?<!\p{L})(?:on the|am|auf den|el|al|le|au|il|dia)\s\d{1,2}(?:st|nd|rd|th|\.)?(?=[\s,;!]|[.]?$)/iu

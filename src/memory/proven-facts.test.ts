@@ -183,6 +183,8 @@ test.each([
   ['My sister Paula lives in Leeds', 'Paula lives in York', 'well, shes in York now', false],
   ["The user's mom's birthday is June 3", "The user's dad's birthday is June 13", 'and dads is the 13th', true],
   ["The user's mom's birthday is June 3", "The user's mom's birthday is June 4", 'no, the 4th', false],
+  ["The user's mother takes Ramipril 5 mg", 'Die Mutter der Nutzerin nimmt Ramipril 10 mg', 'jetzt 10 mg', false],
+  ["The user's mother lives in Leeds", 'Die Schwester der Nutzerin wohnt in Kiel', 'meine Schwester in Kiel', true],
   ['Die Tochter des Nutzers heißt Lena und ist 7', 'Lena ist 8', 'seit gestern 8', false],
   ['Die Tochter des Nutzers heißt Lena und ist 7', 'Lena mag Pferde', 'und sie mag Pferde', true],
 ])('“%s” and “%s”, told as “%s”: both hold is %s', (known, fact, message, isBoth) => {

@@ -8,7 +8,7 @@ import { parseModelJson } from '#rules/answers/replies'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { toldTongue } from '#rules/language/languages'
 import { oneLine, textOf } from '#rules/text'
-import { othersIn } from '#wishes/kin'
+import { isKin, othersIn } from '#wishes/kin'
 import { eachSayingOf, type PatternName, saying, sayingOf, sayingOnly } from '#wishes/patterns'
 import { is, type Piece, said } from '#wishes/said'
 
@@ -173,13 +173,16 @@ function holdsBeside(old: string, fact: string, message: string): boolean {
   const whom = words(whomIn(old)).filter((word) => !is(said(word).pieces[0], 'little'))
   const isNamed = (name: string) =>
     [...now, ...heard].some((word) => word.startsWith(name) || (word.length > 2 && name.startsWith(word)))
-  if (whom.length > 0 && !whom.some(isNamed) && !tellsAnew(old, fact)) return true
+  const aboutThem = (text: string) => words(text).filter((word) => !whom.includes(word))
+  const isSameThing = meet(aboutThem(old).join(' '), aboutThem(fact).join(' '), usualVerbs)
+  // "Die Mutter" may be "the user's mother" of what was told in English.
+  const isSameKin =
+    toldTongue(old) !== toldTongue(fact) && [...whom, ...words(whomIn(fact))].every(isKin) && isSameThing
+  if (whom.length > 0 && !whom.some(isNamed) && !isSameKin && !tellsAnew(old, fact)) return true
   // One short sentence may not tell its language: the "não" of one is that of the other.
   const refusals = [old, fact].flatMap((text) => said(text).pieces.filter((piece) => is(piece, 'not', 'no')))
   const denies = (text: string) =>
     isVital(text) || refusals.some((piece) => text.toLowerCase().split(/\s+/).includes(piece.text.toLowerCase()))
-  const aboutThem = (text: string) => words(text).filter((word) => !whom.includes(word))
-  const isSameThing = meet(aboutThem(old).join(' '), aboutThem(fact).join(' '), usualVerbs)
   // "Matteo can't have mushrooms" leaves that he is a vegetarian.
   if (denies(fact) && !isSameThing) return true
   return denies(old) && denies(fact) && !words(old).some((word) => !now.includes(word) && heard.includes(word))

@@ -13,6 +13,7 @@ export function kinNamed(text: string): string {
 export const living: string = sayingOf('kin', 'otherLiving')
 
 const isLiving = new RegExp(`^(?:${living})$`, 'iu')
+export const isKin = (word: string): boolean => isLiving.test(word)
 
 /** "Mum's on ward 7B", "Oma kommt am Freitag": so people call their own, without "my". */
 export const beginsWithKin = (text: string): boolean => first.test(text)
@@ -25,5 +26,5 @@ export const othersIn = (text: string): string[] =>
     const isBehind = is(before, 'little') && !is(before, 'article', 'own', 'tells')
     const isName = piece.marks.size === 0 && /^\p{Lu}\p{Ll}/u.test(piece.text)
     const isFirst = at === 0 && is(all[1], 'not', 'tells')
-    return isLiving.test(piece.text) || (isName && (isBehind || isFirst)) ? piece.text : []
+    return isKin(piece.text) || (isName && (isBehind || isFirst)) ? piece.text : []
   })
