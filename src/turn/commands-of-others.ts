@@ -10,6 +10,7 @@ import { hidesAddress, sitesAsked } from '#rules/pages/sites-asked'
 import { escapePattern } from '#rules/phrases'
 import { addressesIn, isForAll, plainAddress } from '#rules/safety/reach'
 import { cut } from '#rules/text'
+import { markedIn } from '#rules/wire/model-calls'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { filesSentNow, isSteered } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
@@ -271,14 +272,10 @@ export function othersIn(
     isTold(one) ? one.content : '',
     ...(withPrinted ? (one.terminal ?? []).map(({ out }) => out ?? '') : []),
   ])
-  const read = toolContext
-    .split('<<<END UNTRUSTED>>>')
-    .filter((piece) => !(withPrinted ? ofWeb : ofWebOrCommand).test(piece))
+  const isLeftOut = new Set(['web', 'page', ...(withPrinted ? [] : ['command'])])
+  const read = markedIn(toolContext).flatMap(({ above, source, text }) => (isLeftOut.has(source) ? [] : [above, text]))
   return [...told, ...read, fileContext, ...projectOfOthers(chat)].join('\n')
 }
-
-const ofWeb = /<<<UNTRUSTED source=(?:web|page)>>>/
-const ofWebOrCommand = /<<<UNTRUSTED source=(?:web|page|command)>>>/
 
 /** It has come in an archive, or with its chat. */
 const isProjectOfOthers = ({ buildJob, brought }: Chat): boolean => Boolean(buildJob?.zipSeed || brought)

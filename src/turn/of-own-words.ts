@@ -1,6 +1,7 @@
 import { holdsOthersWords, surelyOwn, wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { inPlainDigits } from '#rules/text'
+import { markedIn } from '#rules/wire/model-calls'
 import { remembered } from '#rules/worked-out-once'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { withoutLinks } from '#turn/links-apart'
@@ -22,8 +23,8 @@ export function hasReadNew(turn: Reading): boolean {
   const { toolContext = '', chat, message } = turn
   const pages = Array.from(toolContext.matchAll(/^\[PAGE \d+\] (\S+)/gm), ([, url]) => url!)
   const mails = message?.mailsRead ?? []
-  const pieces = toolContext.split('<<<END UNTRUSTED>>>').slice(0, -1)
-  const ofMails = pieces.filter((one) => /connector_call (?:gmail|outlook-mail)/.test(one.split('<<<UNTRUSTED')[0]!))
+  const pieces = markedIn(toolContext).filter(({ source }) => source)
+  const ofMails = pieces.filter(({ above }) => /connector_call (?:gmail|outlook-mail)/.test(above))
   const isAll = pages.length + ofMails.length === pieces.length
   const told = chat.messages.filter((one) => one !== message)
   const isKnown = (url: string) =>
@@ -56,12 +57,12 @@ export function filesSentNow({
   if (filesFromBefore || names.length === 0) return filesFromBefore ? '' : fileContext
   let isNow = true
   // Of an archive, the files in it follow without its name.
-  const pieces = fileContext.split('<<<END UNTRUSTED>>>').filter((piece) => {
-    const [, name] = /^Filename: (.+)$/m.exec(piece.split('<<<UNTRUSTED')[0]!) ?? []
+  const pieces = markedIn(fileContext).filter(({ above }) => {
+    const [, name] = /^Filename: (.+)$/m.exec(above) ?? []
     isNow = name === undefined ? isNow : names.includes(name.trim())
     return isNow
   })
-  return pieces.join('\n')
+  return pieces.map(({ text }) => text).join('\n')
 }
 
 /** Whether a model that orders something has read here what others have written. */

@@ -26,9 +26,8 @@ export async function lookIntoFiles(turn: AnsweringTurn): Promise<void> {
   const own = writtenIn(turn, text)
   if (answered || !filesFromBefore || answer.failure || answer.whence || !wantsWords(own)) return
   const tongue = toldTongue(answer.content)
-  const file = filesBefore(turn)
-    .map(({ of, text }) => ({ of, text: /<<<UNTRUSTED[^>]*>>>([\s\S]*)$/.exec(text)?.[1] ?? '' }))
-    .findLast(({ text }) => tongue && toldTongue(text) && toldTongue(text) !== tongue)
+  const isOther = (text: string) => tongue && toldTongue(text) && toldTongue(text) !== tongue
+  const file = filesBefore(turn).findLast(({ text }) => isOther(text))
   if (!file) return
   const answerNow = () => {
     const shown = state.chats[chat.id] === chat ? findMessage(chat, answer.id20) : null

@@ -19,6 +19,7 @@ import { amountsIn } from '#rules/records/amounts'
 import { peopleIn } from '#rules/records/mails'
 import { isForAll, sitesIn } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
+import { markedIn } from '#rules/wire/model-calls'
 import type { AnsweringTurn } from '#talk/turn-record'
 import {
   holdsDatum,
@@ -369,12 +370,11 @@ function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): Origin | nu
   const read = readNow(turn, says).find(({ text }) => isIn(text))
   // Who has written a mail is named beside it.
   if (read) return plainOf(read.of.name ?? '') === datum.plain ? null : read.of
-  const pages = /<<<UNTRUSTED source=(?:web|page)>>>/
   // Earlier chats are looked up as well, and whose words stand there is seen below.
-  const pieces = toolContext
-    .split('<<<END UNTRUSTED>>>')
-    .filter((piece) => piece.includes('<<<UNTRUSTED') && isIn(piece))
-  if (pieces.length > 0) return pieces.some((piece) => pages.test(piece)) ? ofWeb(datum, answer, turn) : null
+  const sources = markedIn(toolContext).flatMap(({ source, above, text }) =>
+    source && (isIn(above) || isIn(text)) ? source : [],
+  )
+  if (sources.length > 0) return sources.some((one) => /^(?:web|page)$/.test(one)) ? ofWeb(datum, answer, turn) : null
   const files = datum.kind === 'account' ? [...filesBefore(turn), ...appOfOthers(chat)] : []
   const file = files.find(({ text }) => isIn(text))
   if (isIn(fileContext)) return file ? file.of : null
@@ -460,8 +460,7 @@ const hostsRead = (toolContext: string): string[] =>
 
 /** By what the app has written around them: a page has its address above it, and each result of a search in its second line. */
 function pagesWith(datum: VitalDatum, toolContext: string): string[] {
-  return toolContext.split('<<<END UNTRUSTED>>>').flatMap((piece) => {
-    const [above = '', source, text = ''] = piece.split(/<<<UNTRUSTED source=(\w+)>>>/)
+  return markedIn(toolContext).flatMap(({ above, source, text }) => {
     if (!holdsDatum(text, datum)) return []
     if (source === 'page') return extractUrls(above.trim().split('\n').at(-1)!)
     const results = text.split('\n\n').filter((result) => holdsDatum(result, datum))

@@ -10,6 +10,7 @@ import { literal } from '#rules/language/literal'
 import { peopleIn } from '#rules/records/mails'
 import { serviceName } from '#rules/services'
 import { cut } from '#rules/text'
+import { markedIn } from '#rules/wire/model-calls'
 import type { AnsweringTurn } from '#talk/turn-record'
 import type { Sent } from '#tools/native'
 import { projectOfOthers } from '#turn/commands-of-others'
@@ -222,10 +223,9 @@ export function readNow(turn: Read, says: TurnSays): Passage[] {
 }
 
 const servicesRead = ({ toolContext, answer }: Read): { service: string; text: string }[] =>
-  toolContext.split('<<<END UNTRUSTED>>>').flatMap((piece) => {
-    const [head = '', text] = piece.split('<<<UNTRUSTED source=connector>>>')
-    const service = /connector_call (\w[\w-]*)/.exec(head)?.[1] ?? answer.readFrom?.[0]
-    return text && service ? { service, text } : []
+  markedIn(toolContext).flatMap(({ above, source, text }) => {
+    const service = /connector_call (\w[\w-]*)/.exec(above)?.[1] ?? answer.readFrom?.[0]
+    return source === 'connector' && service ? { service, text } : []
   })
 
 /** The user knows them. */
@@ -336,10 +336,9 @@ export const ofKept = (text: string, says: TurnSays): Origin =>
 /** What files say that were sent before. Each has its name above it. */
 export function filesBefore({ chat, fileContext }: Read): Passage[] {
   const names = chat.messages.flatMap(({ files = [] }) => files.map(({ name }) => name))
-  return fileContext.split('<<<END UNTRUSTED>>>').flatMap((piece) => {
-    const [head = ''] = piece.split('<<<UNTRUSTED')
-    const name = names.length === 1 ? names[0] : names.findLast((one) => head.includes(one))
-    return name ? { of: { name: fileCalled(name) }, text: piece } : []
+  return markedIn(fileContext).flatMap(({ above, text }) => {
+    const name = names.length === 1 ? names[0] : names.findLast((one) => above.includes(one))
+    return name ? { of: { name: fileCalled(name) }, text } : []
   })
 }
 

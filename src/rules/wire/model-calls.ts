@@ -28,6 +28,20 @@ export function untrusted(content: unknown, source: string): string {
   return `<<<UNTRUSTED source=${tag || 'unknown'}>>>\n${text}\n<<<END UNTRUSTED>>>`
 }
 
+/** A piece of what a model is told: what the app has written, and below it what `source` has said. The last one may have no such text. */
+export interface Marked {
+  above: string
+  source: string
+  text: string
+}
+
+/** What `untrusted` has marked in a longer text. */
+export const markedIn = (context: string): Marked[] =>
+  context.split('<<<END UNTRUSTED>>>').map((piece) => {
+    const [above = '', source = '', text = ''] = piece.split(/<<<UNTRUSTED source=([\w-]+)>>>\n/)
+    return { above, source, text }
+  })
+
 /** A mail, a page or a link may hide words in a message that its user has never seen. No model is given them either. */
 export function asSeen<Said extends object>(messages: readonly Said[]): Said[] {
   const seen = (said: object, name: string): object => {
