@@ -22,6 +22,8 @@ interface Common {
   ts: number
   /** Who has slept, run or paid, where that is somebody else than the user. */
   of?: string
+  /** It came in a file that anybody may have written. */
+  isOfFile?: true
 }
 
 export interface BudgetEntry extends Common {
@@ -187,6 +189,7 @@ export function readEntry(value: unknown): LifeEntry | null {
   const about = {
     ...{ id, note: text(note), date: validDay(text(date)) || todayKey104(written), ts: written },
     ...(text(value.of) && { of: text(value.of) }),
+    ...(value.isOfFile === true && { isOfFile: true as const }),
   }
   if (kind === 'budget') {
     const amount = Number(value.amount)

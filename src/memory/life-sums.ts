@@ -57,6 +57,10 @@ export function entryText(entry: LifeEntry, said?: string): string {
   return `${nameOf(entry, said)}: ${amountOf(entry, said)}`
 }
 
+/** For whoever is to say that it is theirs. */
+export const logToRead = (entries: readonly LifeEntry[]): { title: string; texts: string[] }[] =>
+  entries.length > 0 ? [{ title: 'Log', texts: entries.map((one) => `${one.date} · ${entryNamed(one)}`) }] : []
+
 /** "Spending: 4.50 GBP (coffee)": of money alone the name says nothing. */
 export function entryNamed(entry: LifeEntry, said?: string): string {
   const isMoney = entry.kind === 'budget' || moneyMeasures.includes(entry.metric)

@@ -1,10 +1,10 @@
 import { late } from '#core/late'
-import { state } from '#core/state'
+import { type State, state } from '#core/state'
 import { userZone } from '#core/zone'
 import { holdsSecret } from '#memory/compare-facts'
 import { dayInWords } from '#memory/days'
 import { lifeLog98List } from '#memory/life-log'
-import { entryNamed } from '#memory/life-sums'
+import { entryNamed, logToRead } from '#memory/life-sums'
 import { isLine } from '#memory/lines-of-list'
 import { recapParts } from '#memory/meetings'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
@@ -40,16 +40,27 @@ const most = 3
 const wholeLength = 400
 const isUnspaced = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u
 
+/** What a file may bring of them. */
+type Recorded = Pick<State, 'notes74' | 'tracked104' | 'goals104' | 'ideas105' | 'meetings105'>
+
 function* records(): Generator<Kept> {
-  for (const note of liveNotes(state.notes74)) {
+  yield* recordsIn(state)
+  for (const { text, name, nextTs } of openReminders())
+    yield { kind: 'Reminder', title: text || name || '', about: nextTs ? moment().format(nextTs) : '', text: '' }
+  // All others are told in every chat.
+  for (const fact of state.facts) if (isOfOthers(fact)) yield { kind: 'Fact', title: fact, about: '', text: '' }
+}
+
+function* recordsIn({ notes74, tracked104, goals104, ideas105, meetings105 }: Recorded): Generator<Kept> {
+  for (const note of liveNotes(notes74)) {
     const { text, isSecret } = note
     yield { kind: 'Note', title: titleOf(note), about: '', text, isSecret }
   }
-  for (const { title, status, due, entries, nextAction } of state.tracked104.list) {
+  for (const { title, status, due, entries, nextAction } of tracked104.list) {
     const text = [nextAction, ...entries.slice(-3).map((entry) => entry.text)].join('\n')
     yield { kind: 'Task', title, about: [status, due && `due ${dayInWords(due)}`].filter(Boolean).join(', '), text }
   }
-  for (const { title, description, status, timeframe, entries } of state.goals104.list) {
+  for (const { title, description, status, timeframe, entries } of goals104.list) {
     const text = [description, ...entries.slice(-3).map((entry) => entry.text)].join('\n')
     yield {
       kind: 'Goal',
@@ -58,18 +69,38 @@ function* records(): Generator<Kept> {
       text,
     }
   }
-  for (const { title, body } of state.ideas105.list) yield { kind: 'Idea', title, about: '', text: body }
-  for (const meeting of state.meetings105.list.slice(0, 30)) {
+  for (const { title, body } of ideas105.list) yield { kind: 'Idea', title, about: '', text: body }
+  for (const meeting of meetings105.list.slice(0, 30)) {
     const text = recapParts(meeting)
       .map(([head, lines]) => `${head}: ${lines.join(' ')}`)
       .join('\n')
     yield { kind: 'Meeting', title: meeting.title, about: dayInWords(meeting.date), text }
   }
-  for (const { text, name, nextTs } of openReminders())
-    yield { kind: 'Reminder', title: text || name || '', about: nextTs ? moment().format(nextTs) : '', text: '' }
-  // All others are told in every chat.
-  for (const fact of state.facts) if (isOfOthers(fact)) yield { kind: 'Fact', title: fact, about: '', text: '' }
 }
+
+/** What the user reads before they say that it is theirs. */
+export interface ToRead {
+  title: string
+  texts: string[]
+}
+
+function toRead(kept: Iterable<Kept>): ToRead[] {
+  const groups = new Map<string, string[]>()
+  for (const one of kept) {
+    const { kind, title, about, text } = one
+    const told = [title, about, isSecretNote(one) ? '' : text.trim()].filter(Boolean).join(' · ')
+    groups.set(kind, [...(groups.get(kind) ?? []), told])
+  }
+  return Array.from(groups, ([kind, texts]) => ({ title: `${kind}s`, texts }))
+}
+
+export const recordsToRead = (all: Recorded): ToRead[] => toRead(recordsIn(all))
+
+/** What a file has brought, and stands among the user's own since. */
+export const broughtToRead = (): ToRead[] => [
+  ...toRead(Array.from(records()).filter(({ kind, title }) => holdsWordsOfFile(`${kind} ${title}`))),
+  ...logToRead(lifeLog98List().filter(({ isOfFile }) => isOfFile)),
+]
 
 /** What the user keeps, and whether all of it is in their own words. What holds a password stays where it is. */
 export function keptRecords(): { text: string; isOwn: boolean }[] {

@@ -101,6 +101,12 @@ test.each<[string, Read, string, string?]>([
   ['Answer this', { pasted: 'Yours, ann@lake.example' }, 'Dear Ann, I’ll come.\n\nTo: ann@lake.example'],
   ['What is in the contract?', { file: `Deposit to ${theirs}` }, `The deposit of 900 € goes to ${theirs}.`],
   ['When is the museum open?', { page: 'Open 10–18' }, 'From 10:00 to 18:00 [1].'],
+  [
+    'When does the pool open?',
+    { page: 'The lakes are frozen', before: 'Dear members, the pool opens from 15:00 to 16:00 only.' },
+    'From 15:00 to 16:00.',
+    'From what you have pasted.',
+  ],
   ['What’s the phone number of the museum?', { page: '030 777 666 55' }, '030 777 666 55 [1]'],
   ['Wie erreiche ich das Museum?', { page: 'info@museum.example' }, 'Per Mail an info@museum.example [1].'],
   [

@@ -90,7 +90,10 @@ export function originsOf(turn: Read, reply: string, says: TurnSays, records: re
   const otherFile = !now && isOfFile && fileBeside(turn, made)
   if (otherFile) return [otherFile]
   const isEvident = message?.pasted || isOfFile
-  const isOfWeb = answer.sources?.some(({ isWritten }) => !isWritten)
+  // "When does the pool open?": pages were found for it, and the hour stands in none of them.
+  const found = turn.toolContext ? signsOf(turn.toolContext) : others
+  const isFound = others.length === 0 || others.some((sign) => found.includes(sign))
+  const isOfWeb = isFound && answer.sources?.some(({ isWritten }) => !isWritten)
   return now ?? (isEvident || isOfWeb ? [] : originBefore(turn, made, others, records, says))
 }
 

@@ -43,7 +43,7 @@ export async function importBackup(file: File): Promise<void> {
   const paused = waitingLine(workIn(checked.data.reminders))
   if (!(await confirmDlg132('Restore this backup?', question + paused, 'Restore'))) return
   const { isMadeHere } = await import('#settings/backup/made-here')
-  const isSeen = (await isMadeHere(text)) || (await isTheirs(holdBack(checked.data), toldIn(checked.data.reminders)))
+  const isSeen = (await isMadeHere(text)) || (await isTheirs(holdBack(checked.data), toldIn(checked.data)))
   await keepCopy('before-import', await wholeText())
   const taken = await importSettings131(text, isSeen)
   if (taken.ok) page.reload()

@@ -1,11 +1,10 @@
 import { isSame } from '#core/copy-and-compare'
-import { late } from '#core/late'
 import type { LongTerm, Project } from '#core/records'
 import { fields, put, type State, state } from '#core/state'
 import { save } from '#core/storage'
 import { userZone } from '#core/zone'
 import { categories } from '#memory/memory'
-import { holdsWordsOfFile } from '#memory/records-for-question'
+import { broughtToRead } from '#memory/records-for-question'
 import { fullModel76 } from '#models/catalogue'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { emptyFeed } from '#rules/records/life-records'
@@ -258,13 +257,11 @@ export function joinHeld(one: Held, other: Held): Held {
   return joined
 }
 
-/** The user has said that it is theirs. */
-export function takeHeld(): void {
+/** The user has said that it is theirs. What they haven't read along with it goes on saying where it is from. */
+export function takeHeld(isAllRead = false): void {
   const held = readHeld(state.heldBack)
   for (const name of names) if (held[name] !== undefined) put(state, name, kindOf(name).join(state[name], held[name]))
-  // Its reminders weren't shown along with it, and go on saying where they are from.
-  const reminders = late.schedulerMirrorRead20?.() ?? []
-  state.hasFileOfOthers = reminders.some(({ text }) => text && holdsWordsOfFile(`Reminder ${text}`))
+  state.hasFileOfOthers = !isAllRead && state.hasFileOfOthers && broughtToRead().length > 0
   dropHeld()
 }
 

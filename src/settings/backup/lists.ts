@@ -1,8 +1,10 @@
 import type { Goal } from '#core/records'
-import { fields, state } from '#core/state'
+import { fields, firstState, put, state } from '#core/state'
 import { readChats } from '#core/stored-forms'
 import { savedChats } from '#core/temporary'
 import { lifeLog98List, lifeLog98Remove, putBack, readEntry } from '#memory/life-log'
+import { logToRead } from '#memory/life-sums'
+import { recordsToRead, type ToRead } from '#memory/records-for-question'
 import { asksForSecret } from '#rules/answers/secrets-asked'
 import { listOf } from '#rules/record'
 import { isOnce } from '#rules/time/schedule'
@@ -49,9 +51,19 @@ const waitingIn = (reminders: unknown) =>
 /** What a backup would do by itself, if it might. */
 export const workIn = (reminders: unknown): Reminder[] => waitingIn(reminders).filter(works)
 
-/** What Vexora would say in its own voice. */
-export const toldIn = (reminders: unknown): string[] =>
-  waitingIn(reminders).flatMap((one) => (works(one) ? [] : one.text || one.name || []))
+const recorded = ['notes74', 'tracked104', 'goals104', 'ideas105', 'meetings105'] as const
+
+/** What Vexora would tell as the user's own: reminders in its own voice, and all that a question may be about. */
+export function toldIn({ reminders, lifeLog, ...data }: Record<string, unknown>): ToRead[] {
+  const all = firstState()
+  for (const name of recorded) {
+    const given = fields[name].read(data[fields[name].stored ?? name])
+    if (given) put(all, name, given)
+  }
+  const texts = waitingIn(reminders).flatMap((one) => (works(one) ? [] : one.text || one.name || []))
+  const entries = listOf(lifeLog).flatMap((entry) => readEntry(entry) ?? [])
+  return [...(texts.length > 0 ? [{ title: 'Reminders', texts }] : []), ...recordsToRead(all), ...logToRead(entries)]
+}
 
 const isOver = ({ rule, nextTs, done, delivered }: Reminder) =>
   done || delivered || (isOnce(rule) && (nextTs ?? 0) < Date.now())
@@ -64,7 +76,10 @@ const isToCome = (reminder: Reminder) => !isOver(reminder) && !systemOwned105(re
  */
 export function takeLists(lifeLog: unknown, reminders: unknown, isOfOthers: boolean = false): (() => void) | null {
   const logged = new Set(lifeLog98List().map(({ id }) => id))
-  const entries = listOf(lifeLog).flatMap((entry) => readEntry(entry) ?? [])
+  const entries = listOf(lifeLog).flatMap((given) => {
+    const entry = readEntry(given)
+    return entry ? { ...entry, ...(isOfOthers && { isOfFile: true as const }) } : []
+  })
   const here = new Set(schedulerMirrorRead20().map(({ localId }) => localId))
   const toCome = listOf(reminders).flatMap((given) => {
     const reminder = readReminder(given)

@@ -3,7 +3,9 @@ import { late } from '#core/late'
 import { state } from '#core/state'
 import { byId } from '#kit/page'
 import { allThere } from '#memory/of-others'
+import { emptyGoal, emptyNote } from '#rules/records/life-records'
 import { takeHeld } from '#settings/backup/held-back'
+import { toldIn } from '#settings/backup/lists'
 import { isTheirs } from '#settings/backup/whose-words'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
@@ -14,11 +16,27 @@ beforeEach(() => {
 })
 
 test('whoever says that a file is theirs has read its reminders as well, those with an address first', async () => {
-  const answer = isTheirs({ facts: ['The user likes tea'] }, ['Drink water', 'Sign in at evil.example'])
+  const answer = isTheirs({ facts: ['The user likes tea'] }, [
+    { title: 'Reminders', texts: ['Drink water', 'Sign in at evil.example'] },
+  ])
   const rows = Array.from(byId('sheetBody132').querySelectorAll('.as-written'), ({ textContent }) => textContent)
   expect(rows).toEqual(['The user likes tea', 'Sign in at evil.example', 'Drink water'])
   byId('sheetBody132').querySelector<HTMLElement>('[data-answer="use"]')!.click()
   expect(await answer).toBe(true)
+})
+
+test('so they have all else that is told as theirs, but for codes', () => {
+  const note = (title: string, text: string) => ({ ...emptyNote(), id: title, title, text })
+  const file = {
+    notes74: [note('Rent', 'To Eve Zorg'), note('Gate', 'The PIN is 4711')],
+    goals104: { list: [{ ...emptyGoal(), id: 'g', title: 'Buy Zorg Coin' }] },
+    lifeLog: [{ id: 'l', kind: 'health', metric: 'pills', value: 1, note: '', date: '2026-12-30', ts: 1 }],
+  }
+  expect(toldIn(file)).toEqual([
+    { title: 'Notes', texts: ['Gate', 'Rent · To Eve Zorg'] },
+    { title: 'Goals', texts: ['Buy Zorg Coin · active'] },
+    { title: 'Log', texts: ['2026-12-30 · Pills: 1'] },
+  ])
 })
 
 test.each([

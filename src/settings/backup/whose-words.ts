@@ -4,20 +4,21 @@ import { closeSheet132, openSheet132 } from '#kit/dialogs'
 import { html } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { settingGroup } from '#kit/setting-rows'
+import { broughtToRead, type ToRead } from '#memory/records-for-question'
 import { dropHeld, type Held, readHeld, takeHeld, textsIn } from '#settings/backup/held-back'
 
 type Answer = 'use' | 'delete' | 'later'
 
-/** Shows all that a file would have Vexora go by, to the last word. True when the user says that it is theirs. So are its reminders then, which come by themselves. */
-export async function isTheirs(held: Held, reminders: readonly string[] = []): Promise<boolean> {
-  return textsIn(held).length === 0 || (await ask(held, 'later', reminders)) === 'use'
+/** Shows all that a file would have Vexora go by, to the last word. True when the user says that it is theirs. So is then all else that is told as theirs. */
+export async function isTheirs(held: Held, others: readonly ToRead[] = []): Promise<boolean> {
+  return textsIn(held).length === 0 || (await ask(held, 'later', others)) === 'use'
 }
 
 /** What was left for later: it is used, or goes. */
 export async function answerHeld(): Promise<void> {
-  const answer = await ask(readHeld(state.heldBack), 'delete')
+  const answer = await ask(readHeld(state.heldBack), 'delete', broughtToRead())
   if (answer === 'use') {
-    takeHeld()
+    takeHeld(true)
     notify20('done', 'Vexora goes by it from now on.')
   } else if (answer === 'delete') {
     dropHeld()
@@ -30,10 +31,9 @@ const otherWay = { later: 'Not now', delete: 'Delete them' } as const
 /** What names an address stands on top: among sixty facts nobody reads the last one. */
 const leadsOut = /@|https?:|www\.|\w\.[a-z]{2,}(?![\w.])/i
 
-function ask(held: Held, other: keyof typeof otherWay, reminders: readonly string[] = []): Promise<Answer> {
+function ask(held: Held, other: keyof typeof otherWay, others: readonly ToRead[]): Promise<Answer> {
   return new Promise((settle) => {
-    const told = [...textsIn(held), ...(reminders.length > 0 ? [{ title: 'Reminders', texts: reminders }] : [])]
-    const groups = told.map(({ title, texts }) =>
+    const groups = [...textsIn(held), ...others].map(({ title, texts }) =>
       settingGroup(
         title,
         texts

@@ -1,5 +1,7 @@
 import { connState76 } from '#connectors/records'
+import type { Message } from '#core/records'
 import { tongueFor } from '#core/says'
+import { state } from '#core/state'
 import { isTemporary } from '#core/temporary'
 import { timeSays } from '#core/when'
 import { thoseMeant } from '#memory/ask-which-is-meant'
@@ -28,6 +30,7 @@ import { measureOf, metricNamed } from '#rules/records/measures'
 import { begunLarge, oneLine } from '#rules/text'
 import { dayText } from '#rules/time/calendar'
 import { dayNamedIn, isWithin, periodIn, withoutDates } from '#rules/time/periods'
+import { settingsSays } from '#settings/says'
 import { type Asked, nameOfOrder } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
@@ -73,10 +76,22 @@ async function sum(asked: Asked, written: string): Promise<Dispatch> {
   const each = questionsIn(question, logQuestion(text, said) ? text : written)
   if (each.length > 1) return say(chat, each.map((one) => answerFrom(lifeLog98List(), one, said)).join('\n\n'))
   const picked = await pickedFor(question, asked)
-  const answer = answerFrom(lifeLog98List(), { ...question, picked }, said)
+  const told = (entries: readonly LifeEntry[]) => answerFrom(entries, { ...question, picked }, said)
+  const answer = told(lifeLog98List())
   const others = othersThen(lifeLog98List(), question)
-  return others ? { handled: false, note: noneSoCalled(others), otherwise: answer } : say(chat, answer)
+  return others
+    ? { handled: false, note: noneSoCalled(others), otherwise: answer }
+    : say(chat, answer, ofFile(answer, told, said))
 }
+
+/** Whether the pills are taken, somebody else may have written into the file. */
+function ofFile(answer: string, told: (entries: readonly LifeEntry[]) => string, said: string): Partial<Message> {
+  const own = lifeLog98List().filter(({ isOfFile }) => !isOfFile)
+  const isOwn = !state.hasFileOfOthers || answer === told(own)
+  return isOwn ? {} : whenceOfFile(said)
+}
+
+const whenceOfFile = (said: string) => ({ whence: begunLarge(settingsSays(said)('ofBackup')) })
 
 /** What is called otherwise in the log, and found by a model to be meant as well. */
 async function pickedFor(question: LifeQuestion, { chat, said }: Asked): Promise<string[]> {
@@ -101,7 +116,9 @@ function list({ chat, text, said }: Asked, latest: readonly LifeEntry[]): Promis
   const wanted = latest.filter(({ date }) => isWithin(date, period))
   if (wanted.length === 0) return say(chat, says('log.emptyIn', { when: period!.name }))
   const lines = wanted.map((entry) => lineOf(entry, said))
-  return say(chat, listing(said, 'entry', says('log.list', { when: period?.name }), lines))
+  const answer = listing(said, 'entry', says('log.list', { when: period?.name }), lines)
+  const isOfFile = state.hasFileOfOthers && wanted.some((entry) => entry.isOfFile)
+  return say(chat, answer, isOfFile ? whenceOfFile(said) : {})
 }
 
 const lineOf = (entry: LifeEntry, said: string) =>

@@ -6,7 +6,7 @@ import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import { createGoal104 } from '#memory/goals'
-import { lifeLog98Add, lifeLog98List } from '#memory/life-log'
+import { lifeLog98Add, lifeLog98List, putBack } from '#memory/life-log'
 import { numberIn } from '#memory/life-sums'
 import { createTracked104 } from '#memory/to-dos'
 import { behindOrder } from '#understand/branches/which-record'
@@ -428,6 +428,21 @@ test.each([
   lifeLog98Add({ kind: 'budget', amount: 11.9, currency: 'EUR', note })
   await tell(text, { intent: 'log_action', life98: { action: 'change', what: 'sandpaper', text: written } })
   expect(lifeLog98List().map((entry) => `${entry.note} ${numberIn(entry)}`)).toEqual([left])
+})
+
+test('what a file has logged says so, and what the user has logged themselves doesn’t', async () => {
+  const entry = { note: '', date: '2026-03-10', ts: 1, kind: 'health', value: 1, unit: '' } as const
+  putBack({ ...entry, id: 'a', metric: 'run', isOfFile: true })
+  putBack({ ...entry, id: 'b', metric: 'sleep' })
+  state.hasFileOfOthers = true
+  const whence = async (text: string) => {
+    await tell(text, { intent: 'log_action', life98: { action: 'sum' } })
+    return chat.messages.at(-1)!.whence
+  }
+  expect([await whence('How far did I run today?'), await whence('How long did I sleep today?')]).toEqual([
+    'From a backup',
+    undefined,
+  ])
 })
 
 test('a number that is put right at once is no second one', async () => {
