@@ -1,9 +1,13 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { askOnce74 } from '#chats/ask-once'
 import { newChat } from '#chats/new-chat'
 import { putReminder } from '#schedule/reminders-here'
-import { isBacked, isOnlyTold, mayEndByLetter } from '#turn/asked-first'
+import { isBacked, isOnlyTold, isYesTo, mayEndByLetter } from '#turn/asked-first'
 import { ordersIn } from '#wishes/blocks'
 import { savedChat } from '../../tests/support/saved-state'
+
+vi.mock('#chats/ask-once', { spy: true })
+vi.mocked(askOnce74).mockResolvedValue('no')
 
 // Whoever has read nothing but these words has taken them for an order.
 
@@ -126,4 +130,11 @@ test.each([
   const chat = newChat('Lakes', savedChat('c', ['Build me an app', 'Here it is.', asked, 'It shows lakes.', own]))
   chat.messages[1]!.buildDone = true
   expect(isBacked(ordersIn(`\`\`\`${order}\n\`\`\``).orders[0]!, own, chat)).toBe(isAtHand)
+})
+
+test.each(['the reminder', 'it'])('whether to delete “%s” is asked by its name', async (what) => {
+  putReminder({ localId: 'p', text: 'Call the plumber', nextTs: Date.now() + 3_600_000 })
+  const chat = newChat('Lakes', savedChat('c', ['Remind me', 'I will remind you at 9:00: Call the plumber.', 'Hm']))
+  await isYesTo(chat, ordersIn(`\`\`\`planned\n${what} | delete | \n\`\`\``).orders[0]!)
+  expect(vi.mocked(askOnce74).mock.lastCall?.[1]?.text).toBe('Delete the reminder: “Call the plumber”?')
 })

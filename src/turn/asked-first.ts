@@ -1,6 +1,6 @@
 import { askOnce74 } from '#chats/ask-once'
 import { sitesOfOthers } from '#chats/known-addresses'
-import { isOfApp, lastSaid } from '#chats/latest-answer'
+import { isOfApp, lastSaid, namesLast } from '#chats/latest-answer'
 import { mayOpenUnseen } from '#chats/opened-unseen'
 import type { Chat } from '#core/records'
 import { findMeant, tellingWords } from '#memory/find-record'
@@ -14,11 +14,11 @@ import { cut, oneLine } from '#rules/text'
 import { holdsOwnAlone, isAnyIn, mayShowLetter } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
 import type { Anew } from '#turn/written-anew'
-import { isQuestion, wantsLink } from '#wishes/answers'
+import { isQuestion, saysOnly, wantsLink } from '#wishes/answers'
 import { isFree, isSerious, type Written } from '#wishes/blocks'
 import { clausesOf } from '#wishes/clauses'
 import { namesWish } from '#wishes/read'
-import { is, type Mark, said, says } from '#wishes/said'
+import { folded, is, type Mark, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 import { mine, withoutTold } from '#wishes/told-by-others'
 import type { Found, Wish } from '#wishes/wish'
@@ -144,7 +144,7 @@ export async function isAgreed(chat: Chat, order: Anew, own: string): Promise<bo
   // What only points to something that is nowhere ends nothing.
   const asksWhich = wish.asksWhich && (ordinalIn(own) !== null || namesWish(wish, own))
   if (isPlain === false && isVague(thing) && !isAtHand(order, chat)) return Boolean(asksWhich)
-  const named = isVague(thing) ? '' : cut(oneLine(nameThere(wish, thing)), 80)
+  const named = shownName(wish, thing, chat)
   // What is deleted has a name. Of all else nothing may stand behind what is shown.
   return isYes(chat, { wish, found }, wish.ends?.(found) ? named : all)
 }
@@ -160,8 +160,11 @@ function isTakenForOwn(site: string, own: string, chat: Chat): boolean {
 }
 
 /** “Forget it: “The user has a dog called Rex”?” */
-export const isYesTo = (chat: Chat, { wish, found }: Written): Promise<boolean> =>
-  isYes(chat, { wish, found }, found[wish.ends?.(found)?.of ?? ''] || valuesIn({ ...found, way: '' }))
+export function isYesTo(chat: Chat, { wish, found }: Written): Promise<boolean> {
+  const { of = '' } = wish.ends?.(found) ?? {}
+  const thing = found[of] || valuesIn({ ...found, way: '' })
+  return isYes(chat, { wish, found }, (of && isUnnamed(thing) && shownName(wish, thing, chat)) || thing)
+}
 
 const valuesIn = (found: Found): string => Object.values(found).filter(Boolean).join(', ')
 
@@ -180,6 +183,21 @@ async function isYes(chat: Chat, { wish, found }: Written, thing: string): Promi
     outsideText: true,
   })
   return answer === 'yes'
+}
+
+/** "Delete the reminder?" leaves open which, so "it" has the name that was told last. */
+const shownName = (wish: Wish, thing: string, chat: Chat): string =>
+  cut(oneLine(isUnnamed(thing) ? nameToldLast(wish, chat) : nameThere(wish, thing)), 80)
+
+/** "It", and "the reminder" */
+const isUnnamed = (thing: string): boolean => isVague(thing) || saysOnly(thing, 'planned', 'article', 'own')
+
+function nameToldLast({ names }: Wish, chat: Chat): string {
+  const told = folded(namesLast(chat))
+  const there = [...new Set(names?.() ?? [])].filter((name) => name.trim() && told.includes(folded(name)))
+  // "Tea" stands in "Buy tea" as well.
+  const [only, ...others] = there.filter((name) => there.every((one) => one === name || !one.includes(name)))
+  return only && others.length === 0 ? only : ''
 }
 
 /** As the thing is called that is kept here, where just one is meant. */
