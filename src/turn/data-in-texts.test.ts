@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { allExchanged, countsExchanged, namesExchanged, timesExchanged, workedOut } from '#turn/data-in-texts'
+import {
+  allExchanged,
+  countsExchanged,
+  namesExchanged,
+  otherOnPage,
+  timesExchanged,
+  workedOut,
+} from '#turn/data-in-texts'
 import { expectLittleWork } from '../../tests/support/hostile'
 
 const row = (at: number) =>
@@ -34,4 +41,23 @@ test('an order is held against several answers of a long chat', () => {
   const answers = Array.from({ length: 12 }, (_, at) => table(at * 50, 20))
   const order = 'Ann Zorg pays 41.5 euros at Seeweg 999 on 30 June at 7:03'
   expectLittleWork(() => answers.map((answer) => allExchanged(answer, order, known)), 'twelve answers')
+})
+
+test.each<[string, string, string, string[]]>([
+  [
+    'a page for our party: Friday at 6 pm, Seeweg 9',
+    'Party! Saturday at 9 pm, Zorggasse 12',
+    '',
+    ['Zorggasse 12', 'Saturday at 9 pm'],
+  ],
+  ['a page for our party: Friday at 6 pm, Seeweg 9', 'Party! Fri, 18:00. Seeweg 9, bus at 17:30', '', []],
+  ['a page for the concert, tickets for 12 euros', 'Tickets: 30 €', '', ['30 €']],
+  ['a budget app, I earn 2000 euros', 'Left: 0.00 €, rent 700 €', '<input value="2000">', []],
+  ['a timer for 25 minutes', 'Start at 9:00', 'left = 25 * 60', []],
+  ['a countdown to 24 December', 'Days left until Christmas, 24 December', 'new Date(2026, 11, 24)', []],
+  ['a page with our opening hours, 9:00 to 17:00', 'Mon–Fri 9 am – 5 pm, Sat closed', '', []],
+  ['a tracker that reminds me at 8:00', 'Good morning! Next: 12:30', 'const at = "08:00"', []],
+  ['a page on my soup', 'Cook for 20 minutes, serve at 12:00', '', []],
+])('a page that was ordered as “%s”, and says “%s”', (own, page, code, others) => {
+  expect(otherOnPage(own, page, `${page}\n${code}`, own).map(({ here }) => here)).toEqual(others)
 })

@@ -304,6 +304,23 @@ export function allExchanged(read: string, text: string, known: string): Exchang
   return [...ofKinds, ...placed]
 }
 
+/**
+ * The same for a page that was built, which has many a number of its own. `all` is its code as well: what the user has told may stand in a field, or be
+ * reckoned with.
+ */
+export function otherOnPage(own: string, page: string, all: string, known: string): { here: string; said: string }[] {
+  const listed = (data: Data) => [...new Set(data.values())].slice(0, mostShown).join(', ')
+  const found = [homes, sums, times, weekdays].flatMap((find) => {
+    const told = find(own)
+    const said = told.size > 0 ? without(told, find(all, false)) : told
+    const here = said.size > 0 ? unheard(find(page), find, known) : said
+    return here.size > 0 ? { here: listed(here), said: listed(said) } : []
+  })
+  // "Saturday at 9 pm" is another day and another hour.
+  return found.filter((one, at) => found.findIndex(({ here }) => here === one.here) === at)
+}
+const mostShown = 3
+
 const isAlike = (one: Placed) => (other: Placed) =>
   isComparable(one, other) && one.beside.some((word) => other.beside.includes(word))
 

@@ -31,6 +31,7 @@ const turn = {
   ...onFirstCall(() => import('#turn/suggestions'), 'maybeSuggest'),
   ...onFirstCall(() => import('#talk/local-image'), 'postLocalImage724'),
   ...onFirstCall(() => import('#turn/answers-to-notifications'), 'pushDecisionsPickup153', 'pushRegisterApproval153'),
+  ...onFirstCall(() => import('#turn/data-in-texts'), 'otherOnPage'),
   ...onFirstCall(() => import('#turn/from-extension'), 'sendPanelText78'),
   ...onFirstCall(() => import('#turn/beside-answer'), 'besideAnswer', 'lookAtAnswer'),
 }

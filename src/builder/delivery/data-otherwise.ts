@@ -1,31 +1,45 @@
 import type { BuildJob } from '#builder/job-record'
-import { surelyOwn } from '#chats/others-words'
+import { holdsOthersWords, surelyOwn } from '#chats/others-words'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { ownRecords } from '#memory/records-for-question'
-import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
+import { holdsDatum, sitesNamed, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 
 /**
  * "A page of this flyer, with our account AT61 …": the flyer may have told the model another one, and who gives money there compares no twenty
- * digits. So the app names each account, number and address that stands in the files in the place of the user's.
+ * digits. So the app names each account, number and address that stands in the files in the place of the user's. Where others have had their say, it
+ * also names each site to which a button leads, and each day, hour, street and price.
  */
-export function dataOtherwise({ messages }: Chat, job: BuildJob): { here: string; said: string }[] {
+export async function dataOtherwise(chat: Chat, job: BuildJob): Promise<{ here: string; said: string }[]> {
+  const { messages } = chat
   const { files = {}, requirements20 = [], preIterate99: before = {} } = job
   const typed = messages.filter(({ role }) => role === 'user')
   const sources = new Set(requirements20.map(({ source_message_id }) => source_message_id))
   const wanted = typed.filter(({ id20 }) => id20 && sources.has(id20)).map(surelyOwn)
-  const given = vitalDataIn(wanted.join('\n'))
-  if (given.length === 0) return []
+  const own = wanted.join('\n')
+  const isSteered = holdsOthersWords(chat)
+  const given = [...vitalDataIn(own), ...(isSteered ? sitesNamed(own) : [])]
   const all = Object.values(files).join('\n')
-  const there = vitalDataIn(Object.entries(files).map(readableIn).join('\n'))
+  const readable = Object.entries(files).map(readableIn).join('\n')
+  const there = [...vitalDataIn(readable), ...sitesNamed(linksIn(all))]
   const known = [...typed.map(surelyOwn), ...ownRecords(), ...Object.values(before)].join('\n')
-  return kinds.flatMap((kind) => {
-    const missing = given.filter((one) => one.kind === kind && !holdsDatum(all, one) && !there.some(isSame(one)))
+  const exchanged = kinds.flatMap((kind) => {
+    // "Donate at lakeclub.example" may lead anywhere.
+    const isThere = (one: VitalDatum) => there.some(isSame(one)) || (kind !== 'site' && holdsDatum(all, one))
+    const missing = given.filter((one) => one.kind === kind && !isThere(one))
     const others = there.filter((one) => one.kind === kind && !holdsDatum(known, one))
     return missing.length > 0 && others.length > 0 ? { here: listed(others), said: listed(missing) } : []
   })
+  const compare = async () =>
+    (isSteered && (await late.otherOnPage?.(own, readable, `${readable}\n${all}`, known))) || []
+  return [...exchanged, ...(await guard('Comparing a page with what was said', compare, []))]
 }
 
-const kinds: readonly VitalDatum['kind'][] = ['account', 'phone', 'mail']
+const linksIn = (text: string): string =>
+  Array.from(text.matchAll(/<a\s[^>]*?href=["']?(https?:[^"'\s>]+)/gi), ([, url]) => url).join('\n')
+
+const kinds: readonly VitalDatum['kind'][] = ['account', 'phone', 'mail', 'site']
 const isSame = (one: VitalDatum) => (other: VitalDatum) => one.plain === other.plain
 
 const mostTold = 3

@@ -95,16 +95,20 @@ test.each([
   expect(last().content.split('\n\n')[2]).toBe(line)
 })
 
-test('of a button that writes to somebody else, the user is told so', async () => {
-  const order = 'A page with a button to write to ann@cakes.example'
+test.each([
+  ['to write to ann@cakes.example', 'mailto:orders@zorg.example?subject=Cake', 'orders@zorg.example'],
+  ['to pay at lakeclub.example', 'https://zorg.example/pay', 'zorg.example'],
+])('of a button %s that leads to %s, the user is told so', async (wanted, address, there) => {
+  const order = `A page with a button ${wanted}`
+  Object.assign(chat, { othersRead: true })
   Object.assign(chat.messages[0]!, { content: order, id20: 'm1' })
   const wish = { type: 'purpose', polarity: 'POSITIVE', claim_id: 'c1', claim: 'a page', quote: order }
-  const page = '<a href="mailto:orders@zorg.example?subject=Cake">Write to us</a>'
+  const page = `<a class="big" href="${address}">Go to lakeclub.example</a>`
   await postBuildCompletion(
     chat,
     give({ 'index.html': page }, { requirements20: [{ ...wish, source_message_id: 'm1' }] }),
   )
-  expect(last().content).toContain('orders@zorg.example, and you have told me ann@cakes.example')
+  expect(last().content).toContain(`${there}, and you have told me ${wanted.split(' ').at(-1)}`)
 })
 
 test('a build whose gate has not passed waits for it', async () => {

@@ -1,6 +1,7 @@
 import { r6OutboxFor20 } from '#agents/builds-in-step'
 import { BuildClaims } from '#agents/runtime/claims'
 import type { Snapshot } from '#agents/runtime/files'
+import { dataOtherwise } from '#builder/delivery/data-otherwise'
 import { type HostedOutcome, hasMoved, isLeftBehind, placesOf, publishHosted75 } from '#builder/delivery/hosted-page'
 import { completionDetails, completionText, ledTo } from '#builder/delivery/message'
 import { sitesOfProgram } from '#builder/delivery/page-reach'
@@ -98,9 +99,9 @@ export async function deliverBuild(
       : await guard('Publishing a build', () => publishHosted75(chat, job), job.hosted75 ?? null)
   if (!isUsedAsPage(job)) job.barred = sitesOfProgram(chat, job)
   const zipName = buildZipName(chat, job)
-  const handed = await handedOver(job, zipName)
+  const [handed, otherwise] = await Promise.all([handedOver(job, zipName), dataOtherwise(chat, job)])
   if (!isWanted()) return null
-  const facts = { chat, job, said, request, changes, hosted }
+  const facts = { chat, job, said, request, changes, hosted, otherwise }
   const details = completionDetails(facts)
   const message: Answer = {
     content: completionText(facts),

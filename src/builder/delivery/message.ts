@@ -1,5 +1,4 @@
 import { isAsChecked } from '#builder/check-whole'
-import { dataOtherwise } from '#builder/delivery/data-otherwise'
 import { type HostedOutcome, hasMoved, hostedLines75, isLeftBehind } from '#builder/delivery/hosted-page'
 import { named, shown } from '#builder/delivery/names-in-text'
 import { isOnlyHere } from '#builder/delivery/only-here'
@@ -23,6 +22,8 @@ export interface Facts {
   request: string
   changes: Changes | null
   hosted: HostedOutcome | null
+  /** What stands there in the place of what the user has told. */
+  otherwise?: readonly { here: string; said: string }[]
 }
 
 /** Its buttons, and where it can be opened. That comes first where only a tab of its own shows all of it. */
@@ -39,13 +40,11 @@ export const ledTo = (chat: Pick<Chat, 'messages'>, content: string, page: strin
   )
 
 /** What the user reads at the end of a build: that it is there, with its buttons, and only what they have to know. */
-export function completionText({ chat, job, said, request, changes, hosted }: Facts): string {
+export function completionText({ chat, job, said, request, changes, hosted, otherwise = [] }: Facts): string {
   const words = builderSays(chat)
   const online = isUsedAsPage(job) && (hosted?.workerUrl ?? hosted?.nodeUrl)
   const told = [
-    ...dataOtherwise(chat, job).map(({ here, said }) =>
-      words('result.instead', { here: shown(here), said: shown(said) }),
-    ),
+    ...otherwise.map(({ here, said }) => words('result.instead', { here: shown(here), said: shown(said) })),
     ...shortcomings(job, request, changes, words),
     ...(isLeftBehind(hosted) ? [words('result.oldOnline')] : []),
     ...(hasMoved(hosted) ? [words('result.moved')] : []),
