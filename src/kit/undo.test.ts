@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import { latestUndo, noteUndo, offerDeed, offerUndo, undosOf } from '#kit/undo'
@@ -85,4 +86,27 @@ test('what a message has ordered is taken back in its own chat, also when the us
   genEnd81(turn)
   expect(latestUndo('a')?.words).toBe('Milk is on your list')
   expect(latestUndo('b')?.words).not.toBe('Milk is on your list')
+})
+
+test('what a chat has promised it takes back itself once Undo is pressed, and not where that failed or was said there', async () => {
+  freshState()
+  const chat = newChat('Any')
+  state.chats[chat.id] = chat
+  state.currentChatId = chat.id
+  const post = vi.fn()
+  Object.assign(late, { postAssistant20: post })
+  const plan = (goBack: () => unknown) =>
+    offerUndo('Tea is planned', goBack, { back: 'Tea is not planned any more', said: 'Remind me', isPromised: true })
+  const press = async () => {
+    document.querySelector<HTMLElement>('#toastWrap132 > :last-child button')!.click()
+    await vi.runAllTimersAsync()
+  }
+  plan(() => false)
+  await press()
+  plan(() => true)
+  latestUndo()!.goBack()
+  expect(post).not.toHaveBeenCalled()
+  plan(() => true)
+  await press()
+  expect(post.mock.calls).toEqual([[chat, 'Tea is not planned any more']])
 })

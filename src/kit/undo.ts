@@ -1,3 +1,4 @@
+import { late } from '#core/late'
 import { isAnswering, runningGenerations } from '#core/running'
 import { state } from '#core/state'
 import { isKeptSince } from '#core/storage'
@@ -104,6 +105,8 @@ function takeBack(undo: Undoable, goBack: () => unknown): unknown {
 interface More extends Pick<Undoable, 'back' | 'isNoted' | 'deletes'> {
   /** Called once it can't be taken back any more. */
   over?: () => void
+  /** The chat has promised something that holds no longer: it says so. */
+  isPromised?: true
   /** What the user has said to have it done: the button speaks the same language as the words. */
   said?: string
 }
@@ -112,7 +115,7 @@ interface More extends Pick<Undoable, 'back' | 'isNoted' | 'deletes'> {
 export function offerUndo(
   words: string,
   goBack: () => unknown,
-  { over, back, isNoted, deletes, said = '' }: More = {},
+  { over, back, isNoted, deletes, isPromised, said = '' }: More = {},
 ): void {
   const end =
     over &&
@@ -120,7 +123,12 @@ export function offerUndo(
       forget(own)
       over()
     })
-  const { press, tell } = offerDeed(words, kitSays(said)('undo'), () => takeBack(own, goBack), end)
+  const act = () => takeBack(own, goBack)
+  const tellChat = () => {
+    const chat = isPromised && back && state.chats[own.chatId ?? '']
+    if (chat) void late.postAssistant20?.(chat, back)
+  }
+  const { press, tell } = offerDeed(words, kitSays(said)('undo'), act, end, tellChat)
   void isKeptSince(Date.now() - justNow).then((isKept) => isKept || tell(kitSays(said)('notSaved')))
   const own = remember(
     { words, back, isNoted, deletes, goBack: press, ...(!said && { isByHand: true }) },
@@ -128,8 +136,14 @@ export function offerUndo(
   )
 }
 
-/** A notice with a button, for a while. The answer does as a press on it does, also later. */
-export function offerDeed(words: string, label: string, act: () => unknown, over?: () => void): Offered {
+/** A notice with a button, for a while. The answer does as a press on it does, also later. `pressed` follows a press alone, unless that has failed. */
+export function offerDeed(
+  words: string,
+  label: string,
+  act: () => unknown,
+  over?: () => void,
+  pressed?: () => void,
+): Offered {
   const notice = document.createElement('div')
   notice.className = 'notice'
   notice.setAttribute('role', 'status')
@@ -159,7 +173,9 @@ export function offerDeed(words: string, label: string, act: () => unknown, over
     takeAway(notice)
     return act()
   }
-  notice.querySelector('button')!.addEventListener('click', press)
+  notice.querySelector('button')!.addEventListener('click', async () => {
+    if ((await press()) !== false) pressed?.()
+  })
   addToast(notice)
   return { press, tell }
 }

@@ -39,7 +39,12 @@ export const drop: Act = async ({ chat, said }, task) => {
   const isDropped = await dropTask(task)
   if (isDropped) await Promise.all(before.map(dropTask))
   if (isDropped && goBack)
-    offerUndo(tell('notice.dropped', { title }), goBack, { back: tell('again', { title }), deletes: true, said })
+    offerUndo(tell('notice.dropped', { title }), goBack, {
+      back: tell('again', { title }),
+      deletes: true,
+      said,
+      isPromised: true,
+    })
   if (!isDropped) return say(chat, tell('away', { now: 'saved', title }))
   return say(chat, tell(before.length > 0 ? 'droppedWithThoseBefore' : 'dropped', { text: title }))
 }
@@ -65,7 +70,7 @@ export const finish: Act = async (asked, task) => {
     await goBack?.()
   }
   if (reopen || (goBack && (isLeftOut || !isSeries(one))))
-    offerUndo(tell('notice.changed', { title }), undo, { back: tell('again', { title }), said })
+    offerUndo(tell('notice.changed', { title }), undo, { back: tell('again', { title }), said, isPromised: true })
   return say(chat, next ? tell('nextTime', { title, when: next }) : tell('closed', { kind, title }), about(one))
 }
 
@@ -125,7 +130,7 @@ export const skip: Act = async (asked, task, { when = '' }) => {
   for (let at = span.from; at < span.to; at += 43_200_000) days.push(dayText(partsIn(at, userZone())))
   const goBack = await leaveOut(those, days)
   if (!goBack) return say(chat, tell('away', { now: 'time', title }))
-  offerUndo(tell('notice.changed', { title }), goBack, { back: tell('again', { title }), said })
+  offerUndo(tell('notice.changed', { title }), goBack, { back: tell('again', { title }), said, isPromised: true })
   const told = those.length < ofDay.length ? momentOf(from, said) : dayWordsOf(from, said)
   return say(chat, tell('skipped', { when: told, title, next: nextOf(task, said) }), about(task))
 }
@@ -157,7 +162,8 @@ async function leaveThose({ chat, said }: Asked, task: Task, those: readonly Tas
   const goBack = wayBack([{ ...one, others }])
   const when = dayWordsOf(one.nextTs ?? Date.now(), said)
   if (!(await dropTask({ ...one, others }))) return say(chat, tell('away', { now: 'time', title }))
-  if (goBack) offerUndo(tell('notice.changed', { title }), goBack, { back: tell('again', { title }), said })
+  if (goBack)
+    offerUndo(tell('notice.changed', { title }), goBack, { back: tell('again', { title }), said, isPromised: true })
   return say(chat, tell('skipped', { when, title, next: nextOf(task, said) }))
 }
 
@@ -249,7 +255,11 @@ export async function comeBack({ chat, said }: Asked, task: Task, day?: string):
     await giveTimes(former)
     return say(chat, tell('away', { now: 'time', title }))
   }
-  offerUndo(tell('notice.changed', { title }), () => giveTimes(former), { back: tell('again', { title }), said })
+  offerUndo(tell('notice.changed', { title }), () => giveTimes(former), {
+    back: tell('again', { title }),
+    said,
+    isPromised: true,
+  })
   return say(chat, tell('comesNext', { title, when: nextOf(task, said) }), about(task))
 }
 
@@ -295,7 +305,7 @@ export async function moveOneTime(asked: Asked, { one, at, isOpen }: ThisTime, r
     await remove()
     await goBack()
   }
-  offerUndo(tell('notice.moved', { title }), undo, { back: tell('again', { title }), said })
+  offerUndo(tell('notice.moved', { title }), undo, { back: tell('again', { title }), said, isPromised: true })
   if (!saved) return say(chat, tell('comesNext', { title, when: nextOf(one, said) }), about(one))
   const { nextTs: next } = taskOfCopy(one.copy!.localId) ?? one
   const words = { when: whenOf(rule, said), text: ended(title), next: next && momentOf(next, said) }

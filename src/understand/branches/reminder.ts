@@ -270,16 +270,20 @@ function offerToTakeBack(
   const remove = async () => {
     const task = taskOfCopy(localId)
     const setAgain = task && !goBack ? wayBack([task]) : null
-    if (task && !(await dropTask(task))) return notify20('fail', tell('away', { now: 'same', title: reminder }))
+    if (task && !(await dropTask(task))) {
+      notify20('fail', tell('away', { now: 'same', title: reminder }))
+      return false
+    }
     await goBack?.()
-    if (!setAgain) return
+    if (!setAgain) return true
     noteUndone(tell('again', { title: reminder }), async () => {
       const newId = await setAgain()
       if (newId) offerToTakeBack(newId, reminder, heardIn)
     })
+    return true
   }
   const back = tell('unplanned', { title: reminder })
-  offerUndo(tell('notice.planned', { title: cut(reminder, 60) }), remove, { back, said: heardIn })
+  offerUndo(tell('notice.planned', { title: cut(reminder, 60) }), remove, { back, said: heardIn, isPromised: true })
 }
 
 const isEvent = ({ kind }: StoredRule) => kind === 'startup' || kind === 'idle'

@@ -354,7 +354,7 @@ async function clearReminders({ chat, said }: Asked): Promise<Dispatch> {
   const left = (await Promise.all(reminders.map(async (task) => ((await dropTask(task)) ? [] : [task.title])))).flat()
   if (left.length > 0)
     return say(chat, tell('away', { now: 'many', title: left.map((title) => inQuotes(title, tell.tongue)).join(', ') }))
-  if (goBack) offerUndo(tell('notice.removed', all), goBack, { back: tell('againAll', all), said })
+  if (goBack) offerUndo(tell('notice.removed', all), goBack, { back: tell('againAll', all), said, isPromised: true })
   return say(chat, tell('removed', all))
 }
 
@@ -368,7 +368,7 @@ const reword: Act = async ({ chat, said }, task, { text = '' }) => {
     const same = taskOfCopy(copy.localId)
     if (same) await changeTask(same, title, same.copy?.rule ?? null)
   }
-  offerUndo(tell('notice.changed', { title }), undo, { back: tell('again', { title }), said })
+  offerUndo(tell('notice.changed', { title }), undo, { back: tell('again', { title }), said, isPromised: true })
   const line = tell(task.kind === 'task' ? 'planned' : 'reminded', { when: timesOf(task, said), text: ended(text) })
   return say(chat, line, { reminderId: copy.localId })
 }
@@ -503,7 +503,7 @@ async function moveAll(
     return say(chat, tell('away', { now: 'time', title }))
   }
   if (former.length + added.length > 0)
-    offerUndo(tell('notice.moved', { title }), goBack, { back: tell('again', { title }), said })
+    offerUndo(tell('notice.moved', { title }), goBack, { back: tell('again', { title }), said, isPromised: true })
   const others = [...those, ...until].flatMap((one) => (isMeant(one) ? [] : (one.copy?.rule ?? [])))
   const when = whenOf([...(along?.rules ?? []), ...rules, ...others], said)
   const called = isReworded ? words : title
@@ -625,7 +625,7 @@ async function endThose(
     return say(chat, tell('away', { now: 'time', title }))
   }
   for (const one of ended) until.push(...(await keepUntil(one, { step }, left?.copy?.localId ?? '')))
-  offerUndo(tell('notice.moved', { title }), goBack, { back: tell('again', { title }), said })
+  offerUndo(tell('notice.moved', { title }), goBack, { back: tell('again', { title }), said, isPromised: true })
   const localId = (left ?? until[0])?.copy?.localId
   const now = localId && taskOfCopy(localId)
   return now ? say(chat, movedTo(now, said), { reminderId: localId }) : say(chat, tell('dropped', { text: title }))
@@ -670,7 +670,7 @@ async function changeSomeDays(
     await remove()
     await giveTimes([{ localId, rule: old! }])
   }
-  offerUndo(tell('notice.moved', { title }), undo, { back: tell('again', { title }), said })
+  offerUndo(tell('notice.moved', { title }), undo, { back: tell('again', { title }), said, isPromised: true })
   return say(chat, movedTo(taskOfCopy(localId)!, said), { reminderId: localId })
 }
 
@@ -721,7 +721,7 @@ const changeTimes = async (
     const added = taskOfCopy(localId)
     if (added && (await dropTask(added))) await goBack?.()
   }
-  offerUndo(tell('notice.moved', { title }), undo, { back: tell('again', { title }), said: spokenIn })
+  offerUndo(tell('notice.moved', { title }), undo, { back: tell('again', { title }), said: spokenIn, isPromised: true })
   return say(chat, movedTo(taskOfCopy(localId)!, spokenIn), { reminderId: localId })
 }
 
