@@ -21,6 +21,7 @@ import { calledOtherwise } from '#turn/called-otherwise'
 import { isBorneOut } from '#turn/is-borne-out'
 import { holdsOwnAlone, isSteered, mayOnlyShow, mayShowLetter, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
+import { offFormerList } from '#turn/on-another-list'
 import { reachOf } from '#turn/what-models-may-reach'
 import { writtenAnew } from '#turn/written-anew'
 import { isQuestion, saysInPassing, saysNo, saysOnly, saysYes, wantsWords } from '#wishes/answers'
@@ -69,7 +70,8 @@ export async function judge(turn: Judging, given: readonly Written[], text: stri
   // "Rice" comes off the list before "two bags of rice" are put there.
   const placeOf = ({ wish, found }: Written) =>
     written.findIndex((order) => order.wish === wish && order.found.way === found.way)
-  return { ...judged, wanted: judged.wanted.toSorted((one, other) => placeOf(one) - placeOf(other)) }
+  const wanted = judged.wanted.toSorted((one, other) => placeOf(one) - placeOf(other))
+  return { ...judged, wanted: [...wanted, ...offFormerList(wanted, own, turn.chat)] }
 }
 
 /**

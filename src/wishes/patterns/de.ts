@@ -95,6 +95,7 @@ export const de = {
   daysAhead: /\p{L}*vorhersage|tagen?|wochenende|rest der woche|restliche woche/u,
   now: /jetzt|gerade|grad|aktuell/u,
   byNow: /bisher|bis jetzt|jetzt|insgesamt|schon bei/u,
+  belongs: /geh(?:ö|oe)r(?:t|en)|soll(?:te|en|ten)? auf|(?:war|waren|ist|sind) für/u,
   stillThere: /(?:(?:hey|hallo),? )?bist du (?:noch )?(?:da|dort|wach)|(?:ist )?(?:da )?jemand da/u,
 
   couldItBe: /kann|könnte|soll|geht/u,

@@ -111,6 +111,7 @@ export const en = {
   daysAhead: /forecasts?|days|\d+[\s-]day|week-?ends?|rest of the (?:week|month)|outlook/u,
   now: /now|currently|at the moment/u,
   byNow: /so far|by now|now|in total|in all|altogether/u,
+  belongs: /belongs?|(?:should|was|were|is|are) (?:meant |supposed )?(?:to )?(?:be |go )?(?:for|on|onto)/u,
   stillThere:
     /(?:(?:hey|hello|hi),? )?(?:are )?(?:you|u) (?:still )?(?:there|here|awake|listening)|(?:is )?any(?:one|body) there/u,
 

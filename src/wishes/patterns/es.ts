@@ -83,6 +83,7 @@ export const es: Patterns = {
   daysAhead: /pronóstico|días|fin de semana|resto de la semana/u,
   now: /ahora|actualmente/u,
   byNow: /hasta ahora|ahora|en total|ya (?:voy|llevo)/u,
+  belongs: /van en|va en|pertenecen?|(?:era|eran|es|son) para/u,
   stillThere: /(?:(?:hola|oye),? )?(?:sigues|estás|estas) ahí|hay alguien ahí/u,
 
   couldItBe: /pued[ae]|podría/u,

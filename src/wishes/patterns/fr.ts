@@ -84,6 +84,7 @@ export const fr: Patterns = {
   daysAhead: /prévisions?|jours|reste de la semaine/u,
   now: /maintenant|en ce moment/u,
   byNow: /jusqu'(?:ici|à présent)|maintenant|au total|en tout/u,
+  belongs: /v(?:a|ont) sur|(?:c'était|c'est|sont|étaient) pour/u,
   stillThere: /(?:(?:allô|salut),? )?(?:tu es|t'es|es-tu) (?:encore |toujours )?là/u,
 
   couldItBe: /peut|pourrait/u,

@@ -80,6 +80,7 @@ export const it: Patterns = {
   daysAhead: /previsioni|giorni|fine settimana|resto della settimana/u,
   now: /adesso|ora/u,
   byNow: /finora|adesso|ora|in tutto|in totale/u,
+  belongs: /v(?:a|anno) (?:su|nella|sulla)|(?:era|erano|è|sono) per/u,
   stillThere: /(?:(?:ciao|ehi),? )?(?:ci sei(?: ancora)?|sei (?:ancora )?lì)/u,
 
   couldItBe: /può|potrebbe/u,

@@ -83,6 +83,7 @@ export const pt: Patterns = {
   daysAhead: /previsão|dias|fim de semana|resto da semana/u,
   now: /agora/u,
   byNow: /até agora|agora|no total|ao todo/u,
+  belongs: /v(?:ai|ão) (?:para|na|pra)|(?:era|eram|é|são) para/u,
   stillThere: /(?:(?:oi|olá),? )?(?:você )?(?:ainda )?(?:está|tá) aí/u,
 
   couldItBe: /pode/u,

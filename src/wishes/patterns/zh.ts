@@ -34,6 +34,7 @@ export const zh = {
   daysAhead: /预报|(?:[几\d一二三四五六七十]|未来.{0,3})天/u,
   now: /现在|目前/u,
   byNow: /现在|目前|一共|总共|到现在/u,
+  belongs: /应该在|属于|是放/u,
   stillThere: /你?还?在(?:那里|那儿)?吗?/u,
 
   couldItBe: /可以/u,
