@@ -8,7 +8,7 @@ import { begunLarge } from '#rules/text'
 import { wishes } from '#studio/wishes'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { readAlone } from '#understand/by-words'
-import { isAnswering } from '../../tests/support/model-server'
+import { isAnswering, isUnderstanding, isWrittenAnew } from '../../tests/support/model-server'
 
 const around = wholeTurns()
 
@@ -182,4 +182,30 @@ test('the recap that a recorded meeting offers is told to whoever asks for it', 
   answers('Nobody asks me.')
   await around.say('Record the meeting Project sync: we ship on Friday. Anna writes the notes.')
   expect((await around.say('Show me the recap')).content).toContain('we ship on Friday')
+})
+
+const letter = 'We live at Rua das Flores 18, Porto. The bell is broken: call 912 345 678. We want a light besides.'
+test.each([
+  ['save the address in case I forget', 'the address', 'Rua das Flores 18'],
+  ['note down what they want besides', 'What they want besides', 'A light, besides'],
+])('after a letter, “%s” is written down by who has read it, and not as “%s”', async (order, sorted, text) => {
+  await around.connect({ MODEL_KEY: 'key' })
+  answers('912 345 678')
+  await around.say('What’s their number?', undefined, [new File([letter], 'letter.txt')])
+  around.models.when(isUnderstanding, { json: { orders: [{ wish: 'note', what: sorted }] } })
+  around.models.when(isWrittenAnew, `\`\`\`note\n<${sorted}>\n\`\`\``)
+  around.models.when(isAnswering, `\`\`\`note\n${text}\n\`\`\``)
+  await around.say(order, openChat()!.id)
+  expect(notes().map(([, kept]) => kept)).toEqual([`${text} (letter.txt)`])
+})
+
+test('what the user has measured is kept, and not what was answered, also after a letter', async () => {
+  answers('912 345 678')
+  await around.say('What’s their number?', undefined, [new File([letter], 'letter.txt')])
+  answers('No, with such a breaker up to 166 ohms are fine, and 226 volts as well.')
+  await around.say('I measured 226 volts and 42 ohms at Fatima’s. Is that much?', openChat()!.id)
+  answers('```note\nFatima: 226 volts, 42 ohms\n```')
+  around.models.when(isWrittenAnew, '```note\n<her readings>\n```')
+  await around.say('ok write down her readings', openChat()!.id)
+  expect(notes().map(([, kept]) => kept)).toEqual(['Fatima: 226 volts, 42 ohms'])
 })

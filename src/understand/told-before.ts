@@ -1,7 +1,7 @@
 import { chatMarkdown159 } from '#chats/export'
 import { isAnswer } from '#chats/latest-answer'
 import { answeredNow } from '#chats/message'
-import { holdsOthersWords, surelyOwn } from '#chats/others-words'
+import { holdsOthersWords, surelyOwn, wordsOfUser } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { contentOf } from '#files/changes/whole-text'
 import { isLine } from '#memory/lines-of-list'
@@ -45,9 +45,12 @@ export async function toldBefore(
   if (!isOpen && isLine(thing)) return null
   const [number = ''] = /\d[\d ./-]{3,}/.exec(thing) ?? []
   const isTheirs = ofSomebody(asked.text) && number !== '' && !asked.text.includes(number)
-  if (!isPointing && !isTheirs && !keepsOnlyThis(asked.text, title)) return null
+  const isThisAlone = keepsOnlyThis(asked.text, title)
+  if (!isPointing && !isTheirs && !isThisAlone) return null
   const told = await toldLast(asked, thing, isOfUser)
   if (isOpen) return told
+  const isOwn = isOfOwn(asked.chat, thing)
+  if (isOwn && !isThisAlone) return null
   if (namesDatum(asked.text) && isPartOf(told, thing)) return null
   // "Note down his number", after an answer that hasn't told it: the user sees what was written.
   if (isTheirs && !told.text.includes(number)) return { text: thing, title: '' }
@@ -55,9 +58,19 @@ export async function toldBefore(
   // A model that was to fill in the user's words may have written a part of it, or what it is called. Where strangers have had
   // their say, it may have written something else altogether.
   if (share > isThat) return told
-  return share < isOfThat && told.text && holdsOthersWords(asked.chat) ? (toldEarlier(asked.chat, thing) ?? told) : null
+  const mayBeTheirs = share < isOfThat && told.text && holdsOthersWords(asked.chat) && !isOwn
+  return mayBeTheirs ? (toldEarlier(asked.chat, thing) ?? told) : null
 }
 const isThat = 0.6
+
+/** "I measured 226 volts, and 42 ohms. Is that much?" – "No." – "Write down her readings": these are the user's own. */
+function isOfOwn({ messages }: Chat, thing: string): boolean {
+  const own = wordsOfUser(messages).join('\n')
+  const figures = thing.match(/\d+/g) ?? []
+  return (
+    figures.length > 0 && figures.every((one) => own.includes(one)) && shareIn({ text: own, title: '' }, thing) > isThat
+  )
+}
 
 /** What was told of the thing, where a model has more of it than anybody has read: a recipe with its steps, of which the answer names what it takes. */
 export async function toldInPart(asked: Meant, thing: string): Promise<Told | null> {
