@@ -125,8 +125,11 @@ async function judgeAnew(
   const anew = mayOrder ? await writtenAnew(turn, given, text) : []
   const isAmong = (orders: readonly Written[], { wish }: Written) => orders.some((one) => one.wish === wish)
   const others = written.filter((one) => !given.includes(one)).map(told)
+  // Whoever answers has read the files, and orders it then.
+  const unread = anew?.filter(({ isUnread }) => isUnread) ?? []
   for (const order of anew ?? []) {
     const { wish, found } = order
+    if (unread.includes(order)) continue
     // Of "not 2 chickens, one" only the one was in doubt: the two go just once.
     if (others.includes(told(order))) continue
     const isNew = !isAmong(given, order)
@@ -150,7 +153,7 @@ async function judgeAnew(
     }
   }
   for (const order of given) {
-    if (isAmong(judged.wanted, order)) continue
+    if (isAmong([...judged.wanted, ...unread], order)) continue
     const one = { ...order, clause: clauseFor(order, text) }
     note(turn, one, anew ? 'a page or a mail may want it' : 'nobody could tell')
     judged.left.push({ ...one, isUnwanted: isSteered(turn) || !holdsOwnAlone(order, own, chat) })

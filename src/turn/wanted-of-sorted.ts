@@ -161,7 +161,7 @@ function isOfUsers(reading: string, { chat, text }: PreparedTurn): boolean {
 async function ofRoutine(turn: PreparedTurn, orders: readonly Written[], clause: string): Promise<Ordered[]> {
   const doubtful = orders.filter((order) => mayBeOfOthers(turn, order, clause))
   const anew = doubtful.length > 0 ? await writtenAnew(turn, doubtful, clause) : []
-  return [...orders.filter((order) => !doubtful.includes(order)), ...(anew ?? [])]
+  return [...orders.filter((order) => !doubtful.includes(order)), ...(anew ?? []).filter(({ isUnread }) => !isUnread)]
     .filter((order) => order.wish.order !== undefined || isFree(order))
     .map((order) => ({ ...order, clause }))
 }

@@ -5,7 +5,7 @@ import { liveNotes } from '#memory/notes'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { fillGaps, isJoined, withPlaceAsked } from '#turn/anew/fill-gaps'
 import { withFirst } from '#turn/anew/first-orders'
-import { asPointed } from '#turn/anew/gaps'
+import { asPointed, hasGap, openTo } from '#turn/anew/gaps'
 import { isShown } from '#turn/anew/parts-read'
 import { agrees, questionAnswered } from '#turn/anew/question-before'
 import { readOwnWords } from '#turn/anew/read-own-words'
@@ -30,6 +30,8 @@ export interface Anew extends Written {
   isMild: boolean
   /** Others have said what is to go from a list, or what a note or an app of the user's is to be from now on. */
   changesByTold: boolean
+  /** What it leaves open may stand in a file, of which whoever has ordered it knows the name alone: it isn't filled. */
+  isUnread: boolean
 }
 
 /** What the user's own words order. `given` are the first orders, of whoever has read all. Null where nobody has answered. */
@@ -54,10 +56,22 @@ export async function writtenAnew(turn: Reading, given: readonly Written[], text
   const isUsual = ({ isCommon, keeps }: Wish) => isCommon && !(question && keeps === 'fact')
   const isMild = question !== null && (question.isTheirs || (question.isOffer && saysYes(own) && !agrees(own)))
   return withFirst(orders, first, chat).flatMap(({ order, first }) => {
-    const whole = fillGaps(question ? withPlaceAsked(order, turn) : order, first, own, turn)
     const isRare = !isUsual(order.wish) && !spokenFor.includes(order.wish)
-    return whole ? { ...whole, isRare, isMild, changesByTold: isChangedByTold(order, whole, chat) } : []
+    const isUnread = mayBeOfFile(order, first, own, turn)
+    const whole = isUnread ? order : fillGaps(question ? withPlaceAsked(order, turn) : order, first, own, turn)
+    return whole ? { ...whole, isRare, isMild, isUnread, changesByTold: isChangedByTold(order, whole, chat) } : []
   })
+}
+
+/**
+ * "Save the address", after an order was sent: a quick model sorts messages without their files, and has nothing to write there but “The address”. Whoever
+ * answers has read them.
+ */
+function mayBeOfFile(order: Written, first: Found, own: string, { chat, fileContext }: Reading): boolean {
+  if (fileContext !== undefined || !chat.fileTainted) return false
+  const open = openTo(order).filter((name) => hasGap(order.found[name]))
+  const tellsMore = (text: string) => !isMostSaid(text, own) && isShown(text, chat)
+  return open.length > 0 && !open.some((name) => tellsMore(first[name] ?? ''))
 }
 
 /** "Add that to my Doors note": whoever has read all may take it for a correction, and whoever reads the words alone for a line of a list. */
