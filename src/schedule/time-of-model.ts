@@ -18,7 +18,7 @@ import { textOf } from '#rules/text'
 import { hourText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
-import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
+import { from, isSameOnDial, type SpokenTime, until } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
 import { beforeTold, besideEvent, besideLast, isOfUnknownDay } from '#schedule/before-event'
 import { cameJustNow, inAWhile, justSet, spokenOf } from '#schedule/correct-last-reminder'
@@ -35,13 +35,36 @@ import type { Found } from '#wishes/wish'
  */
 export function withTimeMeant(found: Found, clause: string, chat?: Chat): Found {
   // "Tomorrow, same time" has neither an hour nor a thing, and all steps below look at both.
-  const named = withLastHour(found, chat)
+  const named = withLastHour(found.time ? { ...found, time: withPlainEnds(found.time) } : found, chat)
   // "At 8 and at 20": only the first hour was written.
   const whole = withAllHours(named, clause)
   // "Dentist at 3, remind me 20 minutes before": what the message tells of the dentist goes before what is planned.
   const ahead = beforeTold(whole, clause, chat)
   // "Two days before" is reckoned from the one that was just set, and "an hour before the dentist" from the one of that name.
   return ahead === whole ? besideEvent(besideLast(whole, chat), clause, chat) : ahead
+}
+
+/**
+ * "Jeden Montag 19:00 vom 12. April bis 31. Mai": of what comes again and again, the first day and the last are written as in any language. Else it would
+ * begin today, and never end.
+ */
+function withPlainEnds(written: string): string {
+  const times = timesIn(written)
+  const isDay = (one?: SpokenTime) => one?.said.date !== undefined && !one.said.clock && !one.said.every
+  const behind = ({ end }: SpokenTime) => folded(written.slice(end).trim().split(/\s+/)[0]!)
+  const at = times.findIndex(
+    (one, at) => (isDay(one) || one.said.from?.date) && isDay(times[at + 1]) && until.test(behind(one)),
+  )
+  if (at < 0 || !times.some(({ said }) => said.every)) return written
+  const [first, last] = [times[at]!, times[at + 1]!]
+  const dayOf = (one: SpokenTime) => textOf(ruleArgumentsOf(one, Date.now(), userZone())?.at).slice(0, 10)
+  const end = `until ${dayOf(last)}${written.slice(last.end)}`
+  if (first.said.from) return `${written.slice(0, first.end)} ${end}`
+  const words = written.slice(0, first.start).trimEnd().split(' ')
+  const head = from.test(folded(words.at(-1)!)) ? words.slice(0, -1) : words
+  // It may have begun already.
+  const start = dayOf(first) <= dayOf(last) ? `from ${dayOf(first)}` : ''
+  return [...head, start, end].filter(Boolean).join(' ')
 }
 
 /** The same for one that is there and comes at another time. */

@@ -512,6 +512,19 @@ test.each([
   expect((at as string[] | undefined)?.length).toBe(times)
 })
 
+test.each([
+  'every Monday 19:00, 22 June to 6 July',
+  'jeden Montag 19:00 vom 22. Juni bis zum 6. Juli',
+  'todas as segundas-feiras às 19:00 de 22 de junho a 6 de julho',
+  'cada lunes 19:00 del 22 de junio al 6 de julio',
+  'chaque lundi 19:00 du 22 juin au 6 juillet',
+  'ogni lunedì 19:00 dal 22 giugno al 6 luglio',
+])('a model’s “%s” begins and ends on these days', (time) => {
+  const { order } = wishes.find(({ name }) => name === 'reminder')!
+  const { schedule } = order!({ time, what: 'Course' }, 'signed up for the course, 3 times')!
+  expect(schedule!.args!.at).toEqual(['2026-06-22 19:00', '2026-06-29 19:00', '2026-07-06 19:00'])
+})
+
 test('“…, ten weeks” ends as a model has reckoned, and the year of that day is no hour', () => {
   const { order } = wishes.find(({ name }) => name === 'reminder')!
   const time = 'every Tuesday and Thursday 17:30 until 6 January 2028'

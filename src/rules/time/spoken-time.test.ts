@@ -119,6 +119,7 @@ test.each<[string, string | null]>([
   ['ab 1. Juli jeden Montag um 9', 'each 1 days at 09:00 from 2026-07-01'],
   ['todos los lunes a las 9 a partir del 6 de julio', 'each 1 days at 09:00 from 2026-07-06'],
   ['tous les lundis à 9h à partir de la semaine prochaine', 'each 1 days at 09:00 from 2026-06-15'],
+  ['ogni lunedì alle 9 dal 6 luglio', 'each 1 days at 09:00 from 2026-07-06'],
   // A stretch of days is no beginning.
   ['every day from Monday to Friday', null],
   ['every day from tomorrow until Friday', null],
@@ -226,6 +227,7 @@ test.each<[string, string | null]>([
   ['daqui a 20 minutos', '2026-06-10 14:50'],
   ['amanhã às 18h', '2026-06-11 18:00'],
   ['toda segunda às 9', '09:00 1'],
+  ['todas as segundas e quartas-feiras às 9', '09:00 1,3'],
   ['in 10 minutes', '2026-06-10 14:40'],
   ['in an hour and a half', '2026-06-10 16:00'],
   ['in 2 hours and 15 minutes', '2026-06-10 16:45'],

@@ -600,8 +600,9 @@ const eachWeek: Step = (reader) => {
   return (reader.look('eachWeekday') !== null || (reader.isBare && isStretch(reader))) && weekly(reader)
 }
 
-const from = /^(?:from|von|vom|del?|du|dal?)$/
-const until = /^(?:to|till|until|through|thru|bis|al?|hasta|à|au|jusqu\p{L}*|fino|até|ate|[-–—]|到|至)$/u
+/** Before the first and the last of some days */
+export const from = /^(?:from|von|vom|del?|du|dal?)$/
+export const until = /^(?:to|till|until|through|thru|bis|al?|hasta|à|au|jusqu\p{L}*|fino|até|ate|[-–—]|到|至)$/u
 
 /** "Monday to Friday", "lunes a viernes", "Mo–Fr" */
 const isStretch = (reader: Reader) =>
@@ -856,7 +857,9 @@ const moreClocks: Step = (reader) => {
   const found = isJoined ? clockIn(reader, reader.isBare || said.every !== undefined, true) : null
   // "At 8 and 20 minutes later" counts minutes, and "at 7 on weekdays and 10 on weekends" has other days.
   const isOfOtherDays = said.every === 'week' && (reader.look('every') ?? reader.look('eachWeekday')) !== null
-  if (!found || reader.look('unit') !== null || isOfOtherDays) return false
+  // "…, 12 April to 31 May" has no hour in it.
+  const isOther = (['unit', 'month'] as const).some((name) => reader.look(name) !== null) || isOfOtherDays
+  if (!found || isOther) return false
   said.moreClocks = [...(said.moreClocks ?? []), found]
   return true
 }
@@ -1018,7 +1021,9 @@ function clockIn(reader: Reader, isBare = reader.isBare, isOfDay = false): Clock
   const first = written ? written.h : number(reader)
   const near = !written && isLed && before === null && first !== null ? nearHour(reader, first) : null
   const h = near?.h ?? first
-  if (h === null || h > 24) return null
+  // "De 22 de junho a 6 de julho"
+  const isOfDate = /^d[ei]$/.test(reader.pieces[reader.at]?.form ?? '') && reader.look('month', 1) !== null
+  if (h === null || h > 24 || isOfDate) return null
   const isHour = reader.take('oclock') !== null
   const after = near?.minutes ?? reader.take('afterHour') ?? lessMinutes(reader)
   const half = reader.take('half')
@@ -1088,7 +1093,7 @@ const goesOn = ['clock', 'part', 'every', 'weekdays', 'step']
 function leadsToStart(reader: Reader): boolean {
   const form = () => reader.pieces[reader.at]?.form ?? ''
   if (/^[aà]$/.test(form()) && /^partire?$/.test(reader.pieces[reader.at + 1]?.form ?? '')) reader.at += 2
-  else if (/^(?:from|starting|beginning|ab|desde|dès|从)$/.test(form())) reader.at += 1
+  else if (/^(?:from|starting|beginning|ab|desde|dès|dal|从)$/.test(form())) reader.at += 1
   else return false
   for (let count = 0; count < mostLeads && behindStart.test(form()); count += 1) reader.at += 1
   return true

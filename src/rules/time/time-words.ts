@@ -248,11 +248,11 @@ const rows: readonly Row[] = [
   [
     'eachWeekday',
     {
-      1: 'mondays, montags, los lunes, lundis, toda segunda, todas as segundas, segundas, às segundas',
-      2: 'tuesdays, dienstags, los martes, mardis, toda terça, todas as terças, terças, às terças',
-      3: 'wednesdays, mittwochs, los miércoles, mercredis, toda quarta, todas as quartas, quartas, às quartas',
-      4: 'thursdays, donnerstags, los jueves, jeudis, toda quinta, todas as quintas, quintas, às quintas',
-      5: 'fridays, freitags, los viernes, vendredis, toda sexta, todas as sextas, sextas, às sextas',
+      1: 'mondays, montags, los lunes, lundis, toda segunda, todas as segundas, segundas, às segundas, toda segunda-feira, todas as segundas-feiras, segundas-feiras, às segundas-feiras',
+      2: 'tuesdays, dienstags, los martes, mardis, toda terça, todas as terças, terças, às terças, toda terça-feira, todas as terças-feiras, terças-feiras, às terças-feiras',
+      3: 'wednesdays, mittwochs, los miércoles, mercredis, toda quarta, todas as quartas, quartas, às quartas, toda quarta-feira, todas as quartas-feiras, quartas-feiras, às quartas-feiras',
+      4: 'thursdays, donnerstags, los jueves, jeudis, toda quinta, todas as quintas, quintas, às quintas, toda quinta-feira, todas as quintas-feiras, quintas-feiras, às quintas-feiras',
+      5: 'fridays, freitags, los viernes, vendredis, toda sexta, todas as sextas, sextas, às sextas, toda sexta-feira, todas as sextas-feiras, sextas-feiras, às sextas-feiras',
       6: 'saturdays, samstags, sonnabends, los sábados, sábados, samedis, todo sábado',
       7: 'sundays, sonntags, los domingos, domingos, dimanches, todo domingo',
     },
