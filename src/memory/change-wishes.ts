@@ -439,7 +439,12 @@ export const changeWishes: Wish[] = [
     unmet(found, clause) {
       const { what = '', text } = found
       const isThere =
-        !text || correctionIn(clause) || lineAbout(what) || lineNear(clause) || entryCalled(what) || factCalled(what)
+        !text ||
+        correctionIn(clause) ||
+        lineAbout(what) ||
+        lineMeant(what, clause) ||
+        entryCalled(what) ||
+        factCalled(what)
       // Only notes are copied, and no goal says anything else now.
       return isThere ? null : unmetRecord(what, 'copy', (title) => ({ ...found, what: title }))
     },
@@ -447,7 +452,7 @@ export const changeWishes: Wish[] = [
       const grown = text ? noteToGrow(clause, chat) : undefined
       if (grown) return grown.kind.order(grown.id, 'add', text)
       const { what = '' } = found
-      const place = text ? (lineAbout(what) ?? lineOfNoteCalled(what, text) ?? lineNear(clause)) : null
+      const place = text ? (lineAbout(what) ?? lineOfNoteCalled(what, text) ?? lineMeant(what, clause)) : null
       if (place) return corrected(place, text!, clause)
       // "No, four": a model that knows the order for notes takes it for the log as well.
       const isNote = findRecords(liveNotes(state.notes74), what).length > 0
@@ -552,4 +557,13 @@ function lineNear(message: string): Place | null {
   const places = [...contentWords104(message)].flatMap((word) => (word.length > 3 ? (lineAbout(word) ?? []) : []))
   const [first, ...others] = places
   return first && others.every(({ line }) => line === first.line) ? first : null
+}
+
+/** "The pool box at Hughes's is changed, mend his note": what the user calls it by stands there, or the line of somebody else would be lost. */
+function lineMeant(what: string, clause: string): Place | null {
+  const place = lineNear(clause)
+  const heard = contentWords104(clause)
+  const named = [...contentWords104(what)].filter((word) => heard.has(word)).join(' ')
+  const title = liveNotes(state.notes74).find(({ id }) => id === place?.note.id)?.title ?? ''
+  return place && (!named || wordsShared(named, `${title} ${place.line}`) > 0) ? place : null
 }

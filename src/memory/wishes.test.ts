@@ -792,6 +792,17 @@ test.each([
   expect(modelOrders('correct', { what: 'plumber', text }, clause).note105?.text).toBe(left)
 })
 
+test('a note on somebody else that has one word in common with the message isn’t overwritten', () => {
+  state.notes74.push({ ...emptyNote(), id: 'n', title: 'Ana', text: 'Ana: the earth has 40 ohms, which is changed' })
+  const text = 'Mr Hughes, Afife: the pool box is changed'
+  const { note105 } = modelOrders(
+    'correct',
+    { what: 'Mr Hughes', text },
+    'the pool box at hughes is changed, mend his note',
+  )
+  expect(note105?.note).toBe('Mr Hughes')
+})
+
 test.each([
   ['change the boiler code to blue', undefined],
   ['change the title to 4472', undefined],
