@@ -48,6 +48,13 @@ test.each([
     'put milk and eggs on the shopping list, remind me at 5 to go shopping',
     'tell me how long eggs keep',
   ],
+  [
+    '78530 on the clock now so how far did I drive',
+    'odometer at 78530 km',
+    '78530 on the clock now',
+    'how far did I drive',
+  ],
+  ['put milk on the list so does Ann', 'milk', 'put milk on the list so does Ann', ''],
   ['draw a cat and then tell me a joke', 'a cat', 'draw a cat', 'tell me a joke'],
   ['Milch hab ich. Hat alles zusammen 13,45 gekostet', 'Milch', 'Milch hab ich. Hat alles zusammen 13,45 gekostet', ''],
   ['still on hold with the bank, ask me again in 15', 'bank', 'still on hold with the bank, ask me again in 15', ''],

@@ -12,7 +12,10 @@ import type { Found } from '#wishes/wish'
 export function clausesOf(message: string): string[] {
   const { text, pieces } = said(message)
   const borders = pieces.filter(
-    (piece, at) => endsSentence(piece) || (isLink(piece) && begins(pieces.slice(at + 1), text)),
+    (piece, at) =>
+      endsSentence(piece) ||
+      (isLink(piece) && begins(pieces.slice(at + 1), text)) ||
+      (soThen.test(piece.text) && is(pieces[at + 1], 'asks') && !is(pieces[at + 1], 'tells', 'could')),
   )
   const clauses = [0, ...borders.map(({ end }) => end)].map((start, at) => {
     const border = borders[at]
@@ -31,6 +34,8 @@ export const statesSomething = (text: string): boolean =>
   statesMore(text) && clausesOf(text).some((clause) => statesMore(clause))
 
 const endsSentence = ({ marks, text }: Piece) => marks.has('end') && !/[,，、:：-]/.test(text)
+/** "78530 on the clock so how far did I drive", and neither "so do I" nor "so is she" */
+const soThen = /^(?:so|also|entonces|alors|donc|quindi|allora|então|entao)$/i
 const isLink = ({ marks, text }: Piece) => marks.has('and') || (marks.has('end') && !/[:：-]/.test(text))
 
 /** "… and also whats 30% of 85?" asks anew, and "…, milk and bread" only goes on. */
