@@ -98,10 +98,12 @@ const isNumberOf = (what: string, message: string) => {
 
 /**
  * "Leo's size is 32, note it" and "parked on level 3, write it down" count nothing, where "30 push-ups" do, and "sowed the beans and planted 6
- * tomatoes, note that" tells a story: a model knows.
+ * tomatoes, note that" tells a story: a model knows. Nor is "earth 18 ohm, insulation over 500 megohm, note it" an “ohm insulation” of 18.
  */
-function isNoCount(what: string, { entries: [entry] }: LogOrder): boolean {
-  const { kind, metric = '', unit } = entry ?? {}
+function isNoCount(what: string, { entries }: LogOrder): boolean {
+  const isUnknown = (one: LogOrder['entries'][number]) => one.kind === 'health' && !LIFE98_METRICS.has(one.metric ?? '')
+  if (entries.length > 1) return entries.some(isUnknown)
+  const { kind, metric = '', unit } = entries[0] ?? {}
   const isStory = !/^\d/.test(what) && metric.split(' ').length > mostInName
   return kind === 'health' && !LIFE98_METRICS.has(metric) && !unit && (isStory || /\p{L}.*\s\d+\W*$/u.test(what))
 }

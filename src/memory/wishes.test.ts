@@ -63,6 +63,7 @@ test.each([
   'la talla de Leo es 32, apúntalo',
   'Leos Größe ist 116, notier das',
   'sowed the beans in the garden and planted 6 tomatoes, note it',
+  'measured here: earth 18 ohm, insulation over 500 megohm, 231 volts. write it down',
   "au jardin j'ai semé les haricots verts et repiqué 6 tomates, note-le",
   'Add it to my to-dos too',
   'Can you remember names?',
