@@ -2,8 +2,9 @@ import type { Chat } from '#core/records'
 import { listener } from '#core/when'
 import { validDay } from '#memory/days'
 import { memorySays } from '#memory/says'
+import { timesIn } from '#rules/asks/reminder-asks'
 import { tellingOf } from '#rules/language/languages'
-import { wordsShared } from '#rules/language/titles'
+import { contentWords104, wordsShared } from '#rules/language/titles'
 import { isSure } from '#understand/branches/which-record'
 import { dayAheadIn, namesDay } from '#understand/days-ahead'
 import { parseDuePhrase191 } from '#understand/due-dates'
@@ -27,7 +28,7 @@ export async function dueIn(
 ): Promise<string> {
   const exact = validDay(proposed ?? '')
   if (exact && namesDay(message, exact)) return exact
-  const ahead = dayAheadIn(withoutOtherOrders(message, title))
+  const ahead = dayAheadIn(withoutOthers(message, title, exact !== ''))
   // "The wedding is on the 12th, I need the dress before": that day is named, and is none by which to have it.
   if (exact && isShortlyBefore(exact, ahead.date) && saying('sooner').test(message)) return exact
   const said = ahead.date || exact || parseDuePhrase191(title).date
@@ -47,10 +48,20 @@ export async function dueIn(
 const isShortlyBefore = (day: string, named: string): boolean =>
   day < named && Date.parse(named) - Date.parse(day) <= 31 * 86_400_000
 
-/** "…, and log 25 pages for today" has a day that is none of the goal's. */
-function withoutOtherOrders(message: string, title: string): string {
-  const isOther = (part: string) => isToldAsOrder(part) && wordsShared(part, title) === 0 && !says(part, 'goal', 'task')
-  return partsOf(message).reduce((left, part) => (isOther(part) ? left.replace(part, ' ') : left), message)
+/**
+ * "…, and log 25 pages for today" has a day that is none of the goal's. Of "60000 turnover, and the certificate by end of June" the day is said of the
+ * certificate alone, where a model has another for the turnover.
+ */
+function withoutOthers(message: string, title: string, isKnown: boolean): string {
+  const parts = partsOf(message)
+  const isNamed = (part: string) => wordsShared(part, title) > 0 || says(part, 'goal', 'task')
+  const tellsOther = (part: string) => contentWords104(withoutTimes(part)).size > 1
+  const isOther = (part: string) =>
+    !isNamed(part) && (isToldAsOrder(part) || (isKnown && tellsOther(part) && parts.some(isNamed)))
+  return parts.reduce((left, part) => (isOther(part) ? left.replace(part, ' ') : left), message)
 }
+
+const withoutTimes = (part: string) =>
+  timesIn(part).reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, part)
 
 const inFull = { day: 'numeric', month: 'long', year: 'numeric', timeZone: 'UTC' } as const

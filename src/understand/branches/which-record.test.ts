@@ -221,6 +221,13 @@ test('a tracked item keeps the day that the user named, whatever a model reckone
   expect(await item('open it again', { action: 'reopen', item: 'passport' })).toContain('is open again')
 })
 
+test('of two goals in one message each keeps its own day', async () => {
+  const said = 'two things for this year: 60000 turnover, and the solar certificate by end of June'
+  await goal(said, { action: 'create', goal: '60000 euros of turnover', timeframe: '2026-12-31' })
+  await goal(said, { action: 'create', goal: 'Get the solar certificate', timeframe: '2026-06-30' })
+  expect(state.goals104.list.map(({ timeframe }) => timeframe)).toEqual(['2026-12-31', '2026-06-30'])
+})
+
 test('of two items with one name, the one that was worked on last is meant', async () => {
   for (const at of [1, 2]) createTracked104(state.tracked104, { title: 'Call Ann' }, at)
   await item('done with Ann', { action: 'complete', item: 'Call Ann' })
