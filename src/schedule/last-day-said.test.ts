@@ -22,6 +22,10 @@ test.each([
   ['drei Tage lang um 8', { time: '08:00' }, '10 08, 11 08, 12 08'],
   ['todo dia às 8 por 3 dias', { time: '08:00' }, '10 08, 11 08, 12 08'],
   ['every day at 8 for a week', { time: '08:00' }, '10 08, 11 08, 12 08, 13 08, 14 08, 15 08, 16 08'],
+  ['tous les jours à 8h pour 3 jours', { time: '08:00' }, '10 08, 11 08, 12 08'],
+  ['jeden Tag um 8 bis 12.6.', { time: '08:00' }, '10 08, 11 08, 12 08'],
+  ["tous les jours à 8h jusqu'au 12/6", { time: '08:00' }, '10 08, 11 08, 12 08'],
+  ['todos los días a las 8 hasta el 12/6', { time: '08:00' }, '10 08, 11 08, 12 08'],
   // Today's hour is over: there are three all the same.
   ['every day at 6 for 3 days', { time: '06:00' }, '11 06, 12 06, 13 06'],
   ['take it for 2 days, at 6 and at 20', { time: ['06:00', '20:00'] }, '10 20, 11 06, 11 20, 12 06'],

@@ -50,8 +50,11 @@ export function withoutLastDay(text: string): string | null {
   return isBeside ? `${before} ${after}`.trim() : null
 }
 
-/** Without "ten weeks", of "…, ten weeks": a model has reckoned when that is over. */
-export const withoutLength = (text: string): string => text.replace(lengthBehind, '')
+/** Without "ten weeks", of "…, ten weeks" and "6 jours à partir de ce midi": a model has reckoned when that is over. "Every 2 days" stays. */
+export const withoutLength = (text: string): string =>
+  text
+    .replace(lengthBehind, '')
+    .replace(length, (said, count: string) => (numberWords.has(count.toLowerCase()) || Number(count) > 0 ? ' ' : said))
 
 /** "Until Saturday", said of what comes already, and what else is said of its time. */
 export function lastDayOf(text: string): { day: Day; rest: string } | null {
@@ -82,7 +85,8 @@ type End = { said: string; isOfBoth?: true } & ({ day: Day } | { span: Span })
  * it for two weeks" tell of something else, and "…, bis morgen!" takes leave.
  */
 function endIn(message: string, now: number): End | null {
-  for (const part of message.split(/[,;.!?]+(?:\s+|$)/)) {
+  // The full stop of "bis 22.7." is part of it.
+  for (const part of message.split(/(?:[,;!?]|(?<!\d\.\d{1,2})\.)+(?:\s+|$)/)) {
     const end = lastDayIn(part, now)
     const rest = end && part.replace(end.said, ' ').replace(only, ' ')
     if (end && (timesIn(rest!).length > 0 || isToldAsOrder(rest!) || saysNothing(rest!))) return end
@@ -102,11 +106,13 @@ function lastDayIn(message: string, now: number): End | null {
   const [days, months] = /^m/i.test(unit) ? [0, many] : [many * (/^[ws]/i.test(unit) ? 7 : 1), 0]
   if (span && many > 0) return { span: { days, months }, said: span }
   const [lead] = untilThen.exec(message) ?? []
-  const rest = lead ? message.slice(message.indexOf(lead) + lead.length) : ''
+  // "Hasta el 22/7" needs its article to be a day.
+  const rest = lead ? message.slice(message.indexOf(lead)) : ''
   const [time] = timesIn(rest)
-  const last = time && time.start < nearest && !time.said.clock ? dayOfList(rest.slice(0, time.end)) : null
+  const isNear = time && time.start < lead!.length + nearest && !time.said.clock
+  const last = isNear ? dayOfList(rest.slice(0, time.end)) : null
   if (!last || (isBye(lead!, message) && time!.said.plusDays === 1)) return null
-  return { day: partsIn(last.from, userZone()), said: `${lead}${rest.slice(0, time!.end)}` }
+  return { day: partsIn(last.from, userZone()), said: rest.slice(0, time!.end) }
 }
 const isBye = (lead: string, part: string) => /^[^\p{L}]*$/u.test(part.slice(0, part.indexOf(lead)))
 /** "Until this Friday" */
@@ -116,8 +122,12 @@ const todayAndTomorrow = saying('todayAndTomorrow')
 const units =
   'days?|tage?n?|d[ií]as?|jours?|giorn[io]|weeks?|wochen?|semanas?|semaines?|settiman[ae]|months?|monate?n?|mois|m[eê]s(?:es|[ei])?'
 const lengthBehind = new RegExp(`[,;(]\\s*[\\p{L}\\d]+ (?:${units})[\\s).!]*$`, 'iu')
+const length = new RegExp(
+  `(?<!\\p{L}|(?:every|each|alle|jede|cada|tou(?:s|tes) les|ogni) )([\\p{L}\\d]+) (?:${units})(?!\\p{L})`,
+  'giu',
+)
 const forDays = new RegExp(
-  `(?<!\\p{L})(?:(?:for|für|durante|pendant|per|por) (?:(?:the next|die nächsten|los próximos|les|i prossimi|os próximos) )?(?<count>[\\p{L}\\d]+) (?<unit>${units})|(?<many>[\\p{L}\\d]+) (?<units>${units}) lang)(?!\\p{L})`,
+  `(?<!\\p{L})(?:(?:for|für|durante|pendant|pour|per|por) (?:(?:the next|die nächsten|los próximos|les|i prossimi|os próximos) )?(?<count>[\\p{L}\\d]+) (?<unit>${units})|(?<many>[\\p{L}\\d]+) (?<units>${units}) lang)(?!\\p{L})`,
   'iu',
 )
 const untilThen = new RegExp(`(?<!\\p{L})(?:${sayingOf('untilThen')})\\s`, 'iu')

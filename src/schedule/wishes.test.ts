@@ -537,6 +537,18 @@ test('“…, ten weeks” ends as a model has reckoned, and the year of that da
 })
 
 test.each([
+  'antibiotics 3 times a day 6 days at 8 13 and 20 nudge me',
+  'antibiotique pour 6 jours 8h 13h et 20h je commence ce midi tu me fais sonner',
+  'antibiotico sei giorni alle 8 alle 13 e alle 20 fammi suonare',
+])('“%s” ends as a model has reckoned, and needs no question', (clause) => {
+  const { order } = wishes.find(({ name }) => name === 'reminder')!
+  const time = 'every day 8:00, 13:00 and 20:00 until 22 June'
+  const { schedule, reminderMeant } = order!({ time, what: 'antibiotics' }, clause)!
+  expect(schedule!.args).toMatchObject({ time: ['08:00', '13:00', '20:00'], until: expect.stringMatching(/-06-(?:16|22) /) })
+  expect(reminderMeant?.isMore).toBeUndefined()
+})
+
+test.each([
   ['every day 8:00', 'tablets every day at 8 in the morning and 8 at night please', ['08:00', '20:00']],
   ['every day 20:00', 'le gocce alle 8 e alle 20 ogni giorno', ['08:00', '20:00']],
   ['every day 9:00', 'tablets every day at 8 and 20', '09:00'],

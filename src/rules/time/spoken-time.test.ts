@@ -69,6 +69,12 @@ test.each<[string, string | null]>([
   ['mardi 16 juin 19:00', '2026-06-16 19:00'],
   ['martedì 16 giugno 19:00', '2026-06-16 19:00'],
   ['terça 16 de junho 19:00', '2026-06-16 19:00'],
+  ['le 3/7 à 9h', '2026-07-03 09:00'],
+  ['il 22/7 alle 9', '2026-07-22 09:00'],
+  ['on 22/7 at 9', '2026-07-22 09:00'],
+  ['on 7/22 at 9', '2026-07-22 09:00'],
+  ['22/07 9:00', '2026-07-22 09:00'],
+  ['on 7/3 at 9', null],
   // As calendars write it: alone, "mar" is March.
   ['mar, 12 ene, 16:40', '2027-01-12 16:40'],
   ['mar. 12 janv. à 16:40', '2027-01-12 16:40'],
@@ -370,6 +376,9 @@ test.each([
   'sat down for ten minutes',
   'marco 3',
   'le 14',
+  'le 1/2 comprimé',
+  '13/8',
+  'on 24/7',
 ])('"%s" is no time to come', (text) => expect(read(text)).toBeNull())
 
 test.each([

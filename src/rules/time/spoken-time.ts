@@ -136,12 +136,12 @@ export function piecesOf(text: string): Piece[] {
       continue
     }
     // "2moro" and "2 mal täglich" begin with a digit, and are no numbers.
-    const number = /^\d/.test(rest) && formAt(rest) ? null : numberAt(rest)
+    const before = plain.slice(Math.max(0, at - longestLead), at)
+    const number = /^\d/.test(rest) && formAt(rest) ? null : (slashedDay(rest, before) ?? numberAt(rest))
     if (number) {
       take(number.length, number.piece)
       continue
     }
-    const before = plain.slice(Math.max(0, at - longestLead), at)
     const isSun = shining.test(rest) || (/^sun(?!\p{L})/u.test(rest) && /(?<!\p{L})the\s+$/u.test(before))
     const isSitting = sitting.test(rest) || (/^sat(?!\p{L})/u.test(rest) && seated.test(before))
     const isOwn = isMine.test(rest) ? !spanish.test(before) : isMy.test(rest) && !isEnglish().is
@@ -170,6 +170,26 @@ function formAt(rest: string): string | undefined {
 const isPartOfDay = (day: string, rest: string): boolean =>
   /tag$|^mittwoch$/.test(day) && partBehind.test(rest.slice(day.length))
 const partBehind = /^(?:morgen|früh|vormittag|mittag|nachmittag|abend|nacht)(?!\p{L})/u
+
+/**
+ * "Le 3/7", "on 22/7", "22/07 9:00", and neither "le 1/2 comprimé" nor "tension 13/8". Only an American begins with the month: "on 7/3" is left to a
+ * model.
+ */
+function slashedDay(rest: string, before: string): { length: number; piece: Partial<Piece> } | null {
+  const [said, one = '', other = ''] = /^(\d{1,2})\/(\d{1,2})(?![\d/])/.exec(rest) ?? []
+  if (!said || halfOf.test(rest)) return null
+  const [first, last] = [Number(one), Number(other)]
+  const isPlain = first > 12 && other.startsWith('0')
+  const isTold = dayFirst.test(before) || (first > 12 && said !== '24/7' && leadsToDay.test(before))
+  const date = isPlain || isTold ? { d: first, mo: last, y: 0 } : { d: last, mo: first, y: 0 }
+  const isDay = isPlain || isTold || (last > 12 && leadsToDay.test(before))
+  return isDay && date.d > 0 && date.d < 32 && date.mo > 0 && date.mo < 13
+    ? { length: said.length, piece: { date } }
+    : null
+}
+const halfOf = /^[123]\/[234]\s(?!(?:alle|vers)(?!\p{L}))\p{L}{3}/u
+const dayFirst = /(?<!\p{L})(?:le|au|du|el|al|del|il|dal|d[ií]a|até|hasta)\s+$/u
+const leadsToDay = /(?<!\p{L})(?:on|until|till|by|from)\s+$/u
 
 function numberAt(rest: string): { length: number; piece: Partial<Piece> } | null {
   const iso = /^\d{4}-\d{2}-\d{2}(?!\d)/.exec(rest)?.[0]
