@@ -78,7 +78,7 @@ export const reminderThere: Wish = {
     const there = waitingOrCame().map(titled)
     const isKnown =
       isAllOf(name, '') ||
-      asToldLast(name, clause, chat) !== name ||
+      asToldLast(name, way, clause, chat) !== name ||
       isPlainlyMeant(findMeant(there, name), there, name) ||
       remindersCalled(name).length === 1 ||
       recordsCalled(what, waysOfRecords[way] ?? '').length > 0
@@ -182,7 +182,7 @@ export const reminderThere: Wish = {
     const ofRecord = there || hasCome ? '' : (waysOfRecords[way] ?? '')
     if (what && !hasCome && recordsCalled(what, ofRecord).length > 0) return recordOrder(what, ofRecord, time)
     // A model may name what isn't there: then the answer says so.
-    const order = there ?? { wants: ways[way] ?? 'list', task: asToldLast(what, clause, chat), when: time }
+    const order = there ?? { wants: ways[way] ?? 'list', task: asToldLast(what, way, clause, chat), when: time }
     if (order.wants === 'list' && spanOfList(clause))
       return { intent: 'schedule_action', reminderOrder: { ...order, when: clause } }
     const isOneTime = order.wants === 'change' && onlyOnce.test(clause)

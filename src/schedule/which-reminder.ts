@@ -87,13 +87,18 @@ function withWeekday(at: number): string {
   return moment.toLowerCase().includes(weekday.toLowerCase()) ? moment : `${weekday}, ${moment}`
 }
 
-/** "10 more": a model that calls the alarm by a name of its own means the one that was told last, unless that is done. */
-export function asToldLast(name: string, clause: string, chat?: Chat): string {
+/**
+ * "10 more": a model that calls the alarm by a name of its own means the one that was told last, unless that is done. Whoever "took it with coffee"
+ * is through with no reminder for Saturday, though that was the last one set.
+ */
+export function asToldLast(name: string, way: string, clause: string, chat?: Chat): string {
   const isThere = findMeant(waitingOrCame().map(titled), name).length > 0
   const last = spokenOf(chat)
   const isLast = !isNamed(name, clause) && !isThere && !last?.done && !isRatherOther(name, last)
-  return (isLast && last?.localId) || name
+  const hasCome = last?.delivered || (last?.nextTs ?? Number.POSITIVE_INFINITY) <= Date.now()
+  return (isLast && (hasCome || !endsOne.test(way)) && last?.localId) || name
 }
+const endsOne = /^(?:done|skip|delete)/
 
 /** "Maths homework" is as much "Do my maths hw" as the French homework that was spoken of last. */
 export function isRatherOther(name: string, last?: Reminder): boolean {

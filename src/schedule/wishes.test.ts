@@ -719,6 +719,17 @@ test.each([
 })
 
 test.each([
+  [{ way: 'done' }, 'antibiotics'],
+  [{ way: 'delete' }, 'antibiotics'],
+  [{ way: 'move', time: 'tomorrow 9:00' }, 'Tea'],
+])('what is ended by a name that no reminder has, %j, is not the one that was set last', (found, task) => {
+  const set = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'Tea' }] })
+  const { order } = wishes.find(({ name }) => name === 'planned')!
+  const { reminderOrder } = order!({ what: 'antibiotics', ...found }, 'took it with a coffee', set)
+  expect(reminderOrder?.task).toBe(task)
+})
+
+test.each([
   ['no, at 9', 'change | Tea | at 9'],
   ['hmm no thursday was fine', 'change | Tea | thursday'],
   ['nee donnerstag war doch gut', 'change | Tea | donnerstag'],

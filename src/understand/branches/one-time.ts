@@ -154,7 +154,7 @@ const thoseOn = (task: Task, day: DayOfList): Task[] =>
   wholeOf(task).filter(({ copy }) => comesOn(day, copy?.rule) !== null)
 
 /** Of a week of pills, each of which comes but once, these don't come. */
-async function leaveThose({ chat, said }: Asked, task: Task, those: readonly Task[]): Promise<Dispatch> {
+export async function leaveThose({ chat, said }: Asked, task: Task, those: readonly Task[]): Promise<Dispatch> {
   const tell = scheduleSays(said)
   const { title } = task
   const [one, ...others] = those

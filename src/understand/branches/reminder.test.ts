@@ -1120,6 +1120,17 @@ test.each([
   ).toEqual(left)
 })
 
+test('of two days the one that is cancelled is told, and the other stays', async () => {
+  const args = { at: ['2026-06-11 18:00', '2026-06-12 18:00'] }
+  await say('Rehearsal', { intent: 'schedule_reminder', schedule: { kind: 'say', text: 'Rehearsal', args } })
+  const task = schedulerMirrorRead20()[1]!.localId
+  const reminderOrder = { wants: 'remove', task, isOneHour: true } as const
+  expect(await say('not friday, the conductor is ill', { intent: 'schedule_action', reminderOrder })).toMatch(
+    /^Skipped on Friday: Rehearsal\. .* tomorrow at 18:00\.$/,
+  )
+  expect(times()).toEqual(['Rehearsal: 11 18:00'])
+})
+
 test('the weekend is its two days', async () => {
   await say('Remind me on Saturday at 9 to call Ann')
   await say('Remind me on Tuesday at 9 to call Ben')

@@ -63,6 +63,7 @@ import {
   drop,
   finish,
   giveTimes,
+  leaveThose,
   moveOneTime,
   skip,
   timeOfDay,
@@ -770,6 +771,8 @@ const orders: Partial<Record<string, Act>> = {
     const isLater = wholeOf(task).some(({ copy }) => timesBefore(copy?.rule, step).length > 0)
     // "Cancel the evening one": what is said is when it still comes.
     const left = wish.isOneHour && task.copy ? taskOfCopy(task.copy.localId)?.others?.[0] : undefined
+    // "Not Friday, the conductor is ill", of rehearsals on Thursday and Friday
+    if (left && isOnce(task.copy?.rule)) return leaveThose(asked, task, [{ ...task, others: [] }])
     return isLater || left ? endThose(asked, task, wholeOf(task), left, step) : drop(asked, task, wish)
   },
   pause: (asked, task) => enable(asked, task, false),
