@@ -544,7 +544,10 @@ test.each([
   const { order } = wishes.find(({ name }) => name === 'reminder')!
   const time = 'every day 8:00, 13:00 and 20:00 until 22 June'
   const { schedule, reminderMeant } = order!({ time, what: 'antibiotics' }, clause)!
-  expect(schedule!.args).toMatchObject({ time: ['08:00', '13:00', '20:00'], until: expect.stringMatching(/-06-(?:16|22) /) })
+  expect(schedule!.args).toMatchObject({
+    time: ['08:00', '13:00', '20:00'],
+    until: expect.stringMatching(/-06-(?:16|22) /),
+  })
   expect(reminderMeant?.isMore).toBeUndefined()
 })
 

@@ -1131,6 +1131,21 @@ test('of two days the one that is cancelled is told, and the other stays', async
   expect(times()).toEqual(['Rehearsal: 11 18:00'])
 })
 
+test.each([
+  [
+    'when is the dentist?',
+    'dentist',
+    { handled: false, note: expect.stringContaining('- Call Ann (tomorrow at 8:00)') },
+  ],
+  ["what's coming up?", 'everything coming up', { handled: true }],
+])('“%s” shows all that is planned only where that was asked for', async (text, task, dispatch) => {
+  await say('Remind me tomorrow at 8 to call Ann')
+  const reminderOrder = { wants: 'list' as const, task }
+  const understanding = { intent: 'schedule_action' as const, what_user_wants: text, requirements: [], reminderOrder }
+  const how = { files: [], generation: genStart(chat.id), background: false, fromUser: true }
+  expect(await applyUnderstanding20(text, chat, { understanding, dropped: [] }, how)).toMatchObject(dispatch)
+})
+
 test('the weekend is its two days', async () => {
   await say('Remind me on Saturday at 9 to call Ann')
   await say('Remind me on Tuesday at 9 to call Ben')

@@ -83,7 +83,7 @@ import { isQuestion, saysOnly } from '#wishes/answers'
 import { isChore } from '#wishes/chores'
 import { clausesOf } from '#wishes/clauses'
 import { saying } from '#wishes/patterns'
-import { is, said, says } from '#wishes/said'
+import { folded, is, said, says } from '#wishes/said'
 
 const mostOffered = 5
 
@@ -254,6 +254,10 @@ async function listReminders(
   const tell = scheduleSays(text)
   if (day) return listDay(chat, tasks, day, text, question)
   if (tasks.length === 0) return say(chat, tell(hasAnswered ? 'none' : 'noAnswer'))
+  if (named.length === 0 && namesThing(task, message)) {
+    const there = tasks.map((one) => `- ${one.title}${comesAt(one, text)}`).join('\n')
+    return { handled: false, note: noneCalled(task, there), otherwise: tell('unknown', { name: task }) }
+  }
   const tomorrow = instantIn({ ...addDays(partsIn(Date.now(), zone), 1), h: 0, mi: 0 }, zone)
   const times = tasks.map((task) => ({ task, at: task.nextTs ?? Number.POSITIVE_INFINITY }))
   const inOrder = times.sort((one, other) => one.at - other.at)
@@ -295,6 +299,16 @@ const isOfAnotherTime = (question: string, titles: readonly string[]): boolean =
 
 const ofWhatComes = (list: string) =>
   `[The app has these reminders of it:\n${list}\nThey come at the times in brackets, and what they tell of may be at another. Answer the question from that.]`
+
+/** "When is the dentist?", of which there is no reminder: all others are no answer. "What's coming up" names nothing. */
+const namesThing = (reference: string, message: string): boolean => {
+  const names = folded(reference).match(/[\p{L}\p{N}]{4,}/gu) ?? []
+  const isOfIt = (word: string) => names.some((name) => name.slice(0, 4) === folded(word).slice(0, 4))
+  return said(message).pieces.some(({ marks, text }) => marks.size === 0 && isOfIt(text))
+}
+
+const noneCalled = (name: string, there: string) =>
+  `[No reminder of the app is called “${name}”. There are:\n${there}\nIf one of them is meant by another name, answer from that, or from what the user has told you, here or before. Otherwise say in one sentence that nothing is planned for it.]`
 
 function listDay(
   chat: Chat,
