@@ -142,6 +142,8 @@ test.each([
   ),
   ['kinoeck.exampleで土曜日の席を予約して', 'ja'],
   ['kinoeck.example에서 예약해 줘', 'ko'],
+  ["Mia's swimming lesson", 'en'],
+  ["C'è la mia amica", 'it'],
 ])('"%s" is answered in %s', (text, code) => expect(tongueOf(text)).toBe(code))
 
 /** Whoever is asked something in one of these has never written in it. */

@@ -239,13 +239,15 @@ const tonguesOf = remembered((text): readonly string[] => {
   const script = scriptOf(text)
   if (script) return [script]
   const said = wordsOf(text)
+  const owners = Array.from(text.slice(0, enough).matchAll(hasOwner), ([word]) => word.toLowerCase())
   const strange = said.filter((word) => isElsewhere.test(word))
   const spoken = text.slice(0, enough).replace(unspoken, ' ')
   const counts = tells.map(([code, words]) => {
     const others = Object.hasOwn(foreign, code) ? strange.filter((word) => !words.has(word)) : []
     const isOrder = (word: string) => words.has(withoutObject(word)) || (code === 'es' && isSpanishOrder(word))
     const orders = code === 'es' || code === 'it' ? said.filter((word) => !words.has(word) && isOrder(word)) : []
-    const count = said.filter((word) => words.has(word)).length + others.length + orders.length
+    const isOwner = (word: string) => owners.includes(word) && !withS.includes(code)
+    const count = said.filter((word) => words.has(word) && !isOwner(word)).length + others.length + orders.length
     // "Note : Karim du service achats" could be German but for its colon, and "recadre-la" Spanish but for its hyphen.
     const spacing = code === 'fr' && /\p{L}(?:\s[:;!?]|-l(?:a|es?)(?!\p{L}))/u.test(text.slice(0, enough)) ? 0.5 : 0
     // "Com'era" would be two Portuguese words.
@@ -261,6 +263,10 @@ const tonguesOf = remembered((text): readonly string[] => {
   const written = codes.filter((code) => !unwritten[code]?.test(spoken))
   return byOrders(said, written.length > 0 ? written : codes)
 })
+
+/** "Mia's swimming" isn't about the Italian "mia": only these write an "'s". */
+const withS = ['en', 'de', 'nl']
+const hasOwner = /\p{L}+(?=['’]s(?!\p{L}))/gu
 
 /** Where that tells none, or several, the words of orders may. English ones stand in the orders of all. */
 function byOrders(said: readonly string[], codes: readonly string[]): readonly string[] {
