@@ -322,6 +322,7 @@ test.each([
 test.each([
   ['inzwischen 10 mg, nicht mehr 5', 1],
   ['its 10 now', 1],
+  ['she gave them back', 1],
   ['Now write a poem with 3 verses', 0],
 ])('“%s”, right after what is known was spoken of, is asked about %i times', async (text, calls) => {
   state.facts = ["The user's mother takes Ramipril 5 mg"]

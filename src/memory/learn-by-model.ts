@@ -308,10 +308,12 @@ const tellsTime = (text: string) =>
     timesIn(text).length > 0 ||
     wholeTime(text.replace(isNow, '').replace(/^half (?=\d)/i, 'half past ')) !== null ||
     (/\d/.test(text) && is(said(text).pieces[0], 'move', 'mend')))
-/** "10 mg by now, not 5 any more" */
+/** "10 mg by now, not 5 any more", "she gave it back" */
 const tellsOther = (text: string) =>
-  !isQuestion(text) && /\d/.test(text) && (noLonger.test(text) || (isOfNow.test(text) && !isToldAsOrder(text)))
-const [noLonger, isOfNow] = [saying('noLonger'), saying('now')]
+  !isQuestion(text) &&
+  (gaveBack.test(text) ||
+    (/\d/.test(text) && (noLonger.test(text) || (isOfNow.test(text) && !isToldAsOrder(text)))))
+const [noLonger, isOfNow, gaveBack] = [saying('noLonger'), saying('now'), saying('gaveBack')]
 /** "Half 12 now" */
 const isNow = /\s(?:now|jetzt|ahora|maintenant|adesso|ora|agora)[\s.!]*$/iu
 const dayOfMonth = /(?<!\p{L})(?:on the|am|auf den|el|al|le|au|il|dia)\s\d{1,2}(?:st|nd|rd|th|\.)?(?=[\s,;!]|[.]?$)/iu

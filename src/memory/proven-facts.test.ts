@@ -138,6 +138,14 @@ test('a plain correction replaces what was known', () => {
 })
 
 test.each([
+  ['she gave it back', true],
+  ["she's lovely", false],
+])('after “5 of that was for Sue”, “%s” ends that she owes it: %s', (message, isEnded) => {
+  const known = ['Sue owes the user 5 pounds']
+  expect(learnt(message, '', message, known, [1], '5 of that was for Sue')).toEqual(isEnded ? [['', known]] : [])
+})
+
+test.each([
   ['The user lives in Paris', 'Användaren bor i Lund', 'Jag bor i Lund'],
   ['Der Nutzer wohnt in Köln', 'Użytkownik mieszka w Krakowie', 'Mieszkam w Krakowie'],
   ['The user lives in Paris', 'ユーザーは京都に住んでいる', '京都に住んでいます'],

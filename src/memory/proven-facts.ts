@@ -63,6 +63,8 @@ export function provenIn(
     const numbers = fact === found ? named : []
     const isWish = fact === '' && ordersToForget(own)
     const isAll = isWish && changesAll.test(own)
+    // "She gave it back", of what she owes: who and what was said before.
+    const heard = gaveBack.test(own) ? `${own} ${toldIn(before)}` : own
     const replaced = known.filter(({ text }, place) => {
       if (sameFact(text, fact)) return false
       if (fact && hasOneValue(text, fact, given.replaces !== undefined)) return true
@@ -71,7 +73,7 @@ export function provenIn(
       return (
         isAll ||
         (isWish && numbers.length <= 2) ||
-        ((isWish || mayGo(text, `${fact} ${quote}`)) && isRelated(text, fact, own))
+        ((isWish || mayGo(text, `${fact} ${quote}`)) && isRelated(text, fact, heard))
       )
     })
     return fact || replaced.length > 0 ? [{ fact, quote, replaced }] : []
@@ -143,6 +145,7 @@ function mayFollow(message: string, fact: string): boolean {
 
 const ofUser = (name: PatternName) => new RegExp(`${userFirst}\\s*(?:${eachSayingOf(name)})`, 'iu')
 
+const gaveBack = saying('gaveBack')
 const livesIn = ofUser('livesIn')
 /** Small models take each town that is named for the user's home: "Book a train to Vigo". */
 const ofHomes = new RegExp(eachSayingOf('ofHomes'), 'i')

@@ -364,7 +364,7 @@ export const de = {
   atMeal: /(?:zum|zu) (?:frühstück|mittag(?:essen)?|abend(?:essen|brot))/u,
   dayOrPart: /tag|(?:vor|nach)?mittag|morgen|abend|nacht|woche(?:nende)?|zeit/u,
   notEach: /nicht (?:jede[nsmr]?|immer|wöchentlich|täglich)|nur (?:ein ?mal|einmalig)/u,
-  gaveBack: /zurück(?:gegeben|gebracht|geschickt)|umgetauscht|erstattet/u,
+  gaveBack: /zurück(?:gegeben|gebracht|geschickt|gezahlt|bezahlt)|umgetauscht|erstattet/u,
 
   passesOn: /was (?:sie|er) (?:(?:da|gerade|mir) )?(?:sagt|schreibt|geschrieben hat|gesagt hat)/u,
 

@@ -460,7 +460,7 @@ export const en = {
   notEach: /not (?:every|each|always|all the time|weekly|daily)|(?:just|only) (?:the )?once/u,
 
   // What was bought is in the shop again: “Returned, too tight”
-  gaveBack: /returned|refunded|got a refund/u,
+  gaveBack: /returned|refunded|got a refund|(?:gave|paid|brought) (?:it|them|me|us|that) (?:all )?back/u,
 
   // “Tell him what she says”: hers is the text, and not the address
   passesOn: /what (?:she|he|they)(?:['’]s| has| have)? (?:just )?(?:says?|said|writes?|wrote|written)/u,
