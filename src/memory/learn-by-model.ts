@@ -311,8 +311,7 @@ const tellsTime = (text: string) =>
 /** "10 mg by now, not 5 any more", "she gave it back" */
 const tellsOther = (text: string) =>
   !isQuestion(text) &&
-  (gaveBack.test(text) ||
-    (/\d/.test(text) && (noLonger.test(text) || (isOfNow.test(text) && !isToldAsOrder(text)))))
+  (gaveBack.test(text) || (/\d/.test(text) && (noLonger.test(text) || (isOfNow.test(text) && !isToldAsOrder(text)))))
 const [noLonger, isOfNow, gaveBack] = [saying('noLonger'), saying('now'), saying('gaveBack')]
 /** "Half 12 now" */
 const isNow = /\s(?:now|jetzt|ahora|maintenant|adesso|ora|agora)[\s.!]*$/iu

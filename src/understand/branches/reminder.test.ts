@@ -874,6 +874,9 @@ test('what waits in a chat that nobody has opened stands apart, with a date that
   })
   vi.setSystemTime(Date.parse('2026-06-14T20:00:00Z'))
   expect(await say('Which reminders do I have?')).toBe('Due already:\n\n- Get up (reminder, on 11 June at 6:00)')
+  expect(await say('Which reminders do I have today?')).toBe(
+    'Due already:\n- on 11 June at 6:00: Get up\n\nNo reminder comes then.',
+  )
   // It was only listed, so nothing of it is put right.
   expect(read('no, i need that every day', chat).sure).toEqual([])
 })

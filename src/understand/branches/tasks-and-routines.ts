@@ -330,16 +330,25 @@ function listDay(
   // Whoever asks for a day, and not for reminders, may have told of it what no reminder says.
   const isOfReminders = says(question, 'remind', 'alarm') && !says(question, 'agenda')
   const told = isOfReminders ? [] : toldOf(day).map((text) => `- ${text}`)
+  // What came meanwhile, in a chat that nobody has opened since, is still to be done today.
+  const now = Date.now()
+  const isToday = isOneDay && day.from <= now && now < day.to
+  const over = isToday ? tasks.filter((task) => !isWork(task) && task.nextTs && task.nextTs <= now) : []
+  const due = over.map(({ title, nextTs }) => `- ${momentOf(nextTs!, said)}: ${title}`)
+  const waiting = due.length > 0 ? [tell('overdue'), ...due, ''] : []
   if (lines.length + told.length > 0) {
     const known = told.length > 0 ? ['', memorySays(said)('known'), ...told] : []
-    return say(chat, [...(lines.length > 0 ? lines : [tell('noneThen')]), ...known].join('\n'), { listsDay: true })
+    const coming = lines.length > 0 ? lines : [tell('noneThen')]
+    return say(chat, [...waiting, ...coming, ...known].join('\n'), { listsDay: true })
   }
-  if (isOfReminders) return say(chat, tell('noneThen'))
+  const none = [...waiting, tell('noneThen')].join('\n')
+  if (isOfReminders || over.some(({ title }) => mayHoldOthers(title))) return say(chat, none)
   const unseen = calendars().length === 0 && understandSays(said)('across.nothingThere.plans')
   return {
     handled: false,
-    note: noneOfDay,
-    otherwise: [tell('noneThen'), unseen].filter(Boolean).join(' '),
+    note:
+      due.length > 0 ? `[Came before, and still open. Name these first:\n${due.join('\n')}]\n${noneOfDay}` : noneOfDay,
+    otherwise: [none, unseen].filter(Boolean).join(' '),
   }
 }
 
