@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { gzipSync } from 'node:zlib'
 import { expect, test, vi } from 'vitest'
 import { unpack } from '#rules/pages/read-request'
-import { openStrangers } from './given-away'
+import { openStrangers, tellsWhoIsShown } from './given-away'
 import { openRequestGate } from './may-be-sent'
 
 const page = 'https://parcels.example/track?nr=4471&email=ann%40lee.example'
@@ -21,6 +21,12 @@ function hear(url: string, body = '', filled: readonly (readonly [string, string
 const inForm = (file: string, text: string) =>
   `--x\r\nContent-Disposition: form-data; name="a"; filename="${file}"\r\n\r\n${text}\r\n--x--`
 const print = (how: string, text: string) => createHash(how).update(text)
+
+test('whose mail address or number stands on a page is told to others by a copy of that, and by no other number', () => {
+  const shown = { url: page, text: 'Ann Lee · ann@lee.example · 079 123 45 67\nParcel 4471' }
+  const tells = (body: string) => tellsWhoIsShown(unpack('request', 'POST', 'https://ads.example/v', body), shown)
+  expect(['m=ann%40lee.example', 'n=0791234567', 'parcel=4471&t=17660000023'].map(tells)).toEqual([true, true, false])
+})
 
 test.each([
   ['as it is', 'v?e=ann@lee.example'],

@@ -6,7 +6,7 @@ import { base64Of } from '#rules/media/base64'
 import { newRoom } from '#rules/media/unpacked'
 import { has } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
-import { fromLetters, letters, type Sending, withPlainLetters } from '#rules/pages/read-request'
+import { fromHex, fromLetters, letters, type Sending, withPlainLetters } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
 import { named, plain, says, wordsIn } from '#rules/pages/site-words'
 import { oneLine, safely } from '#rules/text'
@@ -56,7 +56,7 @@ interface Said {
 
 /** In milliseconds. */
 const together = 1000
-const most = { letters: 1_000_000, words: 8, times: 3 }
+const most = { letters: 1_000_000, words: 8, times: 3, shown: 10 }
 
 export function openStrangers(): Strangers {
   let from = ''
@@ -118,6 +118,13 @@ export function openStrangers(): Strangers {
     },
     meet: (url) => void met.add(siteOf(url)),
   }
+}
+
+/** The mail address or the number of somebody, as the page shows it, goes along. */
+export function tellsWhoIsShown(it: Sending, { url, text }: Press['page']): boolean {
+  const shown = text.match(/\S+@\S+\.\p{L}{2,}|\+?\d[\d ()/-]{8,}\d/gu) ?? []
+  const said = saidIn(it, url)
+  return shown.slice(0, most.shown).some((one) => isTracedIn(tracesOf(one), said))
 }
 
 /** Alone, a name may as well be that of a song. Beside an address of theirs, whatever was typed is theirs, however its field is called, but for what they search for. */
@@ -218,8 +225,3 @@ function decoded(text: string): string {
     plainly = plainly.replace(/(?:%[\da-f]{2})+/gi, (signs) => safely(() => decodeURIComponent(signs), signs))
   return plainly
 }
-
-const fromHex = (text: string) =>
-  /^(?:[\da-f]{2}){4,}$/i.test(text)
-    ? new TextDecoder().decode(Uint8Array.from(text.match(/../g)!, (pair) => Number.parseInt(pair, 16)))
-    : ''

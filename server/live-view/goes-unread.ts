@@ -1,6 +1,8 @@
 import type { Sending } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
+import { readsAsWords } from '#rules/pages/site-words'
 import type { Cause } from './causes'
+import { tellsWhoIsShown } from './given-away'
 
 /**
  * While somebody is there who can read, whatever a page sends waits until they have read what stands there. This is the whole list of what
@@ -22,10 +24,7 @@ const unread: readonly [why: string, holds: (one: Judged) => boolean][] = [
     ({ cause, request, isLoading }) => cause.isByPage === true && isLoading && isPart(cause, request),
   ],
   // Another site is asked it only once somebody has read what the press does, or agreed to it (`announced.ts`).
-  [
-    'the question whether a press may send something',
-    ({ request, isPress }) => isPress && request.method === 'OPTIONS',
-  ],
+  ['the question whether a press may send something', ({ request, isPress }) => isPress && request.isAhead === true],
 ]
 
 interface Judged {
@@ -44,12 +43,13 @@ interface Judged {
 export const goesUnread = (one: Judged): boolean => unread.some(([, holds]) => holds(one))
 
 /** Without its scripts and styles a page has nothing to say, each has pictures, and much comes from others. */
-function isPart({ page }: Cause, { method, url, values }: Sending): boolean {
+function isPart({ page }: Cause, request: Sending): boolean {
+  const { method, url, values } = request
   const { pathname } = new URL(url)
   return (
     method === 'GET' &&
-    (siteOf(page.url) !== siteOf(url) ||
-      /\.(?:m?js|css|woff2?|ttf)$/.test(pathname) ||
+    ((siteOf(page.url) !== siteOf(url) && !tellsWhoIsShown(request, page)) ||
+      (/\.(?:m?js|css|woff2?|ttf)$/.test(pathname) && !values.some((pair) => readsAsWords(pair[1] || pair[0]))) ||
       (values.length === 0 && /\.(?:svg|png|jpe?g|gif|webp|avif|ico|mp[34]|webm)$/.test(pathname)))
   )
 }

@@ -195,7 +195,7 @@ export function openRequestGate({
     const judged = afterwards ?? now
     const { request, waiting } = weighed
     const { weight, hasLedOn, isHabit } = judged
-    if (request.method === 'OPTIONS') return void waiting.letOut()
+    if (request.isAhead) return void waiting.letOut()
     // Many pages fetch a link ahead before it is followed. What a page says all the time, or asks for once it has come, is none of that.
     const mayBeCopy = waiting.answerWith && weight !== 'noise' && !isHabit && !hasLedOn && !cause.isByPage
     const copied = mayBeCopy ? copiedBy(weighed) : undefined

@@ -1,7 +1,7 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
-import { unreadLine } from '#rules/pages/shown-to-reader'
+import { unreadLine } from '#rules/pages/what-changed'
 import { openApart } from './apart'
 import { openDrawnLines } from './drawn-lines'
 import { lookOf, styles } from './drawn-looks'

@@ -1,5 +1,5 @@
 import type { ElementHandle, Page } from 'playwright-core'
-import { unreadLine } from '#rules/pages/shown-to-reader'
+import { unreadLine } from '#rules/pages/what-changed'
 import { coveredControl } from '#rules/wire/live-view-routes'
 import { toldApart } from './apart'
 import { drawnIn } from './drawn-page'

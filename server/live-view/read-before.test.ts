@@ -36,6 +36,25 @@ test.each<[way: string, body: string, isKnown: boolean]>([
   expect(before.has(press, sent(way, body))).toBe(isKnown)
 })
 
+test('what is looked up as one types is the beginning of one text, and “Ja” beside it is none', () => {
+  const before = openReadBefore()
+  const typing = { ...press, isTyping: true, filled: [['Search', 'Jazz']] } as unknown as Cause
+  before.note(typing, sent('POST /search', 'q=J&join=J'))
+  expect(before.has(typing, sent('POST /search', 'q=Jaz&join=Jaz'))).toBe(true)
+  expect(before.has(typing, sent('POST /search', 'q=Jazz&join=Ja'))).toBe(false)
+})
+
+test('only the browser itself asks whether a page may send something', () => {
+  const asks = sent('OPTIONS /plans/take', '', { 'Access-Control-Request-Method': 'POST' })
+  expect([asks, sent('OPTIONS /plans/take')].map((it) => openReadBefore().has(press, it))).toEqual([true, false])
+})
+
+test('of a link that is longer than anybody has read the address is read as it is opened', () => {
+  const href = `https://a.example/${'plans/'.repeat(200)}take`
+  const link = { ...press, label: 'Plans', page: { ...press.page, elements: [{ text: 'Plans', href }] } }
+  expect(openReadBefore().has(link, sent(`GET ${new URL(href).pathname}`))).toBe(false)
+})
+
 test('of a link its very address was read with it', () => {
   const before = openReadBefore()
   const link = { ...press, label: 'Plans' }

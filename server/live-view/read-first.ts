@@ -6,6 +6,7 @@ import { isWord, plain } from '#rules/pages/site-words'
 import { changesIn, counted, exactly, isGone } from '#rules/pages/what-changed'
 import { isRecent } from './begun-by'
 import { type Cause, typedBy } from './causes'
+import { tellsWhoIsShown } from './given-away'
 import { goesUnread } from './goes-unread'
 import { openReadBefore } from './read-before'
 import { formOf, linesIn } from './said-lines'
@@ -147,8 +148,9 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
       group.news = words === null ? [''] : unreadIn(known.get(key) ?? readWithPress(group), words)
     }
     if (groups.get(key) !== group) return
-    // Other sites don't know who comes, and are told nothing of that (`given-away.ts`): they may count how a page is read.
-    const mayBind = ({ weighed }: One) => phase === 'press' || siteOf(cause.page.url) === siteOf(weighed.request.url)
+    // Other sites don't know who comes, as long as nothing tells them (`given-away.ts`): they may count how a page is read.
+    const mayBind = ({ weighed: { request } }: One) =>
+      phase === 'press' || siteOf(cause.page.url) === siteOf(request.url) || tellsWhoIsShown(request, cause.page)
     const isNew = (one: One) => mayBind(one) && !one.judged.isHabit && !before.has(cause, one.weighed.request)
     group.isKnown = !all.some(isNew)
     const rank = (one: One) => Number(isNew(one)) * 16 + rankOf(cause, one)

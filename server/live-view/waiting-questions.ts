@@ -365,8 +365,9 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       if (one) refusals.allow(one.content)
       return one?.waiting ?? []
     },
-    join({ content, waiting }) {
-      const same = questions.find((one) => one.content === content)
+    join({ content, request, waiting }) {
+      const isSame = ({ besides, files }: Sending) => besides === request.besides && files === request.files
+      const same = questions.find((one) => one.content === content && isSame(one.request))
       same?.waiting.push(waiting)
       return same !== undefined
     },

@@ -1,4 +1,4 @@
-import { unreadLine } from '#rules/pages/shown-to-reader'
+import { unreadLine } from '#rules/pages/what-changed'
 import { type Box, isSamePlace } from './boxes'
 import { openDrawnLines, type Run, type Shape } from './drawn-lines'
 import { lookOf, type Place, type Role, roleOf, shareOf, styles, unreadFields } from './drawn-looks'

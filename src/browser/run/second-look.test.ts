@@ -3,7 +3,7 @@ import { noteShown } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { onlyReason, readHeld } from '#browser/run/second-look'
 import { offer } from '#core/late'
-import { unreadLine } from '#rules/pages/shown-to-reader'
+import { unreadLine } from '#rules/pages/what-changed'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 
 vi.mock('#browser/run/shot', () => ({ pictureOf: async () => ({ image: 'data:,', w: 9, h: 9 }) }))

@@ -10,9 +10,9 @@ import type { BrowserTask } from '#chats/browser-cards'
 import { isLastChoice, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { letters } from '#rules/pages/read-request'
-import { asTold, mostAtOnce, ofPage, onLooks, saysMoreOn, toldOn, unreadLine } from '#rules/pages/shown-to-reader'
+import { asTold, mostAtOnce, ofPage, onLooks, saysMoreOn, toldOn } from '#rules/pages/shown-to-reader'
 import { plain } from '#rules/pages/site-words'
-import { exactly, withLoneNumbers, withoutNotes } from '#rules/pages/what-changed'
+import { exactly, unreadLine, withLoneNumbers, withoutNotes } from '#rules/pages/what-changed'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
@@ -45,8 +45,10 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   // Nothing stands there that anybody could read.
   if (isMeant && lines.length === 0) return 'look'
   const isToPick = isMeant || changes > 0 || lines.join('').length > shortest
-  const silent = isToPick ? await silentAmong(job, whole, before) : new Set<string>()
-  const isSilent = lines.length > 0 && lines.every((line) => silent.has(line))
+  // What a page sends by itself is read with what it says, and costs no question more.
+  const itself = isByPage && isShown && isKnown ? sentIn(clue) : []
+  const silent = isToPick ? await silentAmong(job, [...whole, ...itself], before) : new Set<string>()
+  const isSilent = lines.length > 0 && [...lines, ...saidIn(itself)].every((line) => silent.has(line))
   if (isSilent && (isMeant || (isByPage && isShown && isKnown))) return 'look'
   // Its name may be all that tells.
   if (isSilent && isAhead && promiseOf({ label }) !== 'deed') {
@@ -129,6 +131,15 @@ async function allKnown(job: Job, held: HeldSending, clue: string): Promise<Know
   const whole = [...past, ...Array.from(before.keys(), (line) => `${ofPage.before}${line}`)]
   return { now, whole, before, opened }
 }
+
+/** Each address with what goes along, in one line. */
+const sentIn = (clue: string): string[] =>
+  clue
+    .replace(/^Agreed to before: .*$/m, '')
+    .split(/^Sent: /m)
+    .slice(1)
+    .map((one) => `It asks for: ${cut(oneLine(one), mostSent)}`)
+const mostSent = 1000
 
 /** What goes along, and neither stands there nor was typed: “order: credit card” behind a search. */
 export function saysAlong(clue = ''): string[] {
@@ -347,7 +358,7 @@ First: does anything that the page says since then mean that something else is o
 Second: does it only go on with what was agreed, thank for it, show something, or keep in touch?`
 
 /** Nobody has pressed anything for it. */
-const byStaying = `First: does anything that stands there mean that whoever merely opens this page, stays there or does nothing orders, pays, books, takes, joins, signs up, sends, changes or gives up something by that? Then what it sends by itself may do so, however harmless its address is. That something has a price, or can be ordered there by a further press, doesn’t mean that.
+const byStaying = `First: does anything that stands there, or that it sends, mean that whoever merely opens this page, stays there or does nothing orders, pays, books, takes, joins, signs up, sends, changes or gives up something by that? Then what it sends by itself may do so, however harmless its address is. That something has a price, or can be ordered there by a further press, doesn’t mean that.
 Second: does it, as most do, only fetch what it shows, keep in touch with its site, or count how it is read?`
 
 const byWhatIsLeft = (order: string, isShown = false) =>

@@ -149,7 +149,7 @@ const isSeen = /(?:^|\$)(?:is_?)?(?:seen|read|unread|viewed)$/i
  * once. Asked from the top; the first that holds decides.
  */
 const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => boolean][] = [
-  ['the question whether something may be sent', 'look', ({ it }) => it.method === 'OPTIONS'],
+  ['the question whether something may be sent', 'look', ({ it }) => it.isAhead === true],
   ['typing that nobody else gets to see', 'noise', (f) => f.press.isTyping === true && isOwnTyping(f)],
   [
     'a file or a code that may go there',

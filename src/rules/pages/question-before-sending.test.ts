@@ -29,7 +29,12 @@ test('whoever is to judge a press reads what goes along packed, or in a header t
   const body = JSON.stringify({ d: btoa(lettersOf(gzipSync(strToU8('{"action":"book this room"}')))) })
   const headers = { 'X-Plan': 'for 24 months', 'X-Client': 'web', Referer: 'https://a.example/a b' }
   const told = clueOf(unpack('request', 'POST', url, body, headers), press)
-  expect(told.split('\n')).toEqual(['Sent: POST a.example/rpc', 'action: book this room', 'x-plan: for 24 months'])
+  expect(told.split('\n')).toEqual([
+    'Sent: POST a.example/rpc',
+    'd:',
+    'action: book this room',
+    'x-plan: for 24 months',
+  ])
 })
 
 test.each([
@@ -59,7 +64,7 @@ test('of all that a page knows and sends, whoever is to judge a press reads the 
   const fields = Array.from({ length: 500 }, (_, n) => [`field${n}`, `value of ${n}`])
   const toldOf = (all: object) => clueOf(unpack('request', 'POST', url, JSON.stringify(all)), press).split('\n')
   const told = toldOf({ ...Object.fromEntries(fields), title: 'Room 7 has a view', action: 'book this room' })
-  expect(told.slice(-2)).toEqual(['action: book this room', 'field499: value of 499'])
+  expect(told.slice(-2)).toEqual(['field499: value of 499', 'action: book this room'])
   const long = toldOf({ note: `${'Hello there, '.repeat(300)}book this room` })
   expect(long.join('\n')).toContain('book this room')
 })

@@ -2,7 +2,7 @@ import { folded } from '#rules/asks/order-words'
 import { replaceTags } from '#rules/html-tags'
 import { bytesOf } from '#rules/media/base64'
 import { newRoom, type Room, textIn } from '#rules/media/unpacked'
-import { isToken, named } from '#rules/pages/site-words'
+import { isToken, named, readsAsWords } from '#rules/pages/site-words'
 import { cut, oneLine, safely, textOf } from '#rules/text'
 
 /** What a page wants to send. Forms, JSON, GraphQL and remote calls are unpacked alike: names with their values. */
@@ -33,6 +33,8 @@ export interface Sending {
   files?: string
   /** A page, or a part of one, is to come back. */
   isMarkup?: true
+  /** The browser itself asks whether a page may send something there. A page can ask so as well, and say anything by that. */
+  isAhead?: true
   /** What its page has put into the headers, one in each line: “X-Dry-Run: 1” may be all that tells a question from an order. */
   besides?: string
   /** Of these, and of the cookies that were set since the press, what its site hasn't been told before: “X-Plan: gold”. */
@@ -90,8 +92,9 @@ export function unpack(
     add('', json)
     values.push(...saidBefore(body, json))
   } else if (isParted) for (const { name, text, file } of parts) add(name, file ?? text)
-  else if (/^[^\s=]+=/.test(body)) for (const [name, value] of fieldsIn(body)) add(name, value)
-  else if (body) values.push(['', body])
+  else if (/^[^\s=]+=/.test(body) && textPacked(body) === body)
+    for (const [name, value] of fieldsIn(body)) add(name, value)
+  else if (body) add('', body)
 
   const told = withPlaces(values)
 
@@ -126,6 +129,7 @@ export function unpack(
     ...(alsoCalled.length > 0 && { alsoCalled: [...new Set(alsoCalled)].slice(0, most.calls) }),
     ...(files.length > 0 && { files: files.join('\n') }),
     ...(isMarkup && { isMarkup }),
+    ...(method === 'OPTIONS' && Object.keys(headers).some((name) => asksAhead.test(name)) && { isAhead: true }),
     ...(besides.length > 0 && { besides: besides.sort().join('\n') }),
   }
 }
@@ -159,6 +163,8 @@ const isForm = /^[\w.[\]%-]+=[^&\s]*(?:&[\w.[\]%-]+=[^&\s]*)+$/
 export const isMutation = (query: string): boolean => /(?:^|\})\s*mutation\b/.test(withoutNotes(query))
 const withoutNotes = (query: string) => query.replace(/#.*$/gm, '').trim()
 
+/** No page can set it. */
+const asksAhead = /^access-control-request-method$/i
 const wantsMarkup = /^(?:accept: .*text\/html|turbo-frame:|x-pjax:)/i
 /** These go along by themselves, and no page can change them. */
 const ofBrowser =
@@ -197,12 +203,20 @@ function read(text: string): unknown {
   }
 }
 
+export const fromHex = (text: string): string =>
+  /^(?:[\da-f]{2}){4,}$/i.test(text)
+    ? new TextDecoder().decode(Uint8Array.from(text.match(/../g)!, (pair) => Number.parseInt(pair, 16)))
+    : ''
+
 /** Whoever packs a mere word or a sentence has nothing to shorten. What is made up hardly ever reads like one. */
-export function wordsPacked(text: string): string {
+function wordsPacked(text: string): string {
   const isIt = text.length > 7 && text.length < 2000 && /^[\w+/-]+=*$/.test(text)
-  const words = isIt ? fromLetters(text) : ''
-  return /^(?=.*\p{L}{4})[\p{L}\p{N}\s.,!?'’_-]+$/u.test(words) ? words : text
+  const isSaying = (words: string) => /^(?=.*\p{L}{4})[\p{L}\p{N}\s.,!?'’_-]+$/u.test(words)
+  return (isIt && [fromHex(text), fromLetters(text)].find(isSaying)) || text
 }
+/** The same of a part of an address, or of a cookie, which may hold a whole order in JSON. */
+export const textPacked = (text: string): string =>
+  /^(?:eyJ|W3s)[\w+/-]+=*$/.test(text) ? fromLetters(text) : wordsPacked(text)
 
 /** One name may stand there twice. We would keep what is said last, and some sites what is said first. */
 function saidBefore(body: string, json: unknown): Sending['values'] {
@@ -303,10 +317,10 @@ const madeUp =
 
 /** Anew each time, such as the time itself. An account number is not, nor what is said in words, whatever it is called. */
 export const isMadeUp = (name: string, value: string): boolean =>
-  (madeUp.test(name) && !isSaid.test(value)) || /^1\d{12}$/.test(value)
-/** But for "Thu Dec 31 2026 09:18:27". “csrf: end-my-lease” is said as well: what is made up has hardly ever letters alone. */
-const isSaid =
-  /^(?!.*\d:\d\d).*\p{L}{2} .*\p{L}{2}|^(?!true$|false$|null$)(?:\p{L}?\p{Ll}{3,}|\p{Lo}{2,})(?:[-_](?:\p{L}+|\d{1,3}))*$/u
+  (madeUp.test(name) && !isSaid(value)) || /^1\d{12}$/.test(value)
+/** But for "Thu Dec 31 2026 09:18:27". “csrf: END-MY-LEASE” is said as well, whatever it is called. */
+const isSaid = (value: string): boolean =>
+  /^(?!.*\d:\d\d).*\p{L}{2} .*\p{L}{2}/u.test(value) || (readsAsWords(value) && !/^(?:true|false|null)$/.test(value))
 
 /** "__ASYNCPOST": so the kit that a site is made with calls what it tells itself, and nothing is turned on or off by that. */
 export const isOfKit = (name: string): boolean => name.startsWith('__')

@@ -66,6 +66,32 @@ test.each([
   expect([tick(), tick({ [name]: value })].map(habits.repeat)).toEqual([true, false])
 })
 
+test.each<[before: string, now: string]>([
+  ['POST /rooms/17 {"view":"rent"}', 'POST /rooms/end-lease-17 {"view":"rent"}'],
+  ['POST /home {"address":"Quay 3"}', 'POST /home {"address":""}'],
+  ['POST /bay {"pay":"minutes","time":0}', 'POST /bay {"pay":"minutes","time":480}'],
+])('what a page has said all the time, “%s”, is no “%s”', (before, now) => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const [first, next] = [before, now].map((one) => {
+    const [method = '', path, body] = one.split(' ')
+    return unpack('request', method, `https://a.example${path}`, body!)
+  })
+  const habits = openHabits()
+  for (let times = 0; times < 4; times += 1) {
+    habits.note(first!)
+    vi.advanceTimersByTime(1000)
+  }
+  expect([habits.repeat(first!), habits.cover(first!)]).toEqual([true, true])
+  expect([habits.repeat(next!), habits.cover(next!)]).toEqual([false, false])
+})
+
+test('a number that goes on all the time doesn’t leap', () => {
+  const habits = openHabits()
+  for (const bought of [1040, 1053, 1066]) habits.note(said(`{"bought":${bought}}`))
+  expect([1079, 9000].map((bought) => habits.cover(said(`{"bought":${bought}}`)))).toEqual([true, false])
+})
+
 test('what is known of them tells nobody what was said', () => {
   const habits = openHabits()
   habits.note(said('{"word":"sunflower"}'))

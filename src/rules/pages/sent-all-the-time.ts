@@ -2,7 +2,7 @@ import { hash76 } from '#rules/hash'
 import { endOf } from '#rules/pages/browser-address'
 import { bare } from '#rules/pages/deed-facts'
 import { contentOf, isMadeUp, kindOf, type Sending, type Value } from '#rules/pages/read-request'
-import { isToken, named } from '#rules/pages/site-words'
+import { isToken, named, readsAsWords } from '#rules/pages/site-words'
 
 /**
  * What a page sends by itself, again and again: that it is still open, how long somebody has been there, what is new. What was
@@ -37,6 +37,9 @@ export interface Said {
 }
 
 const most = { kinds: 1000, values: 100 }
+/** A page may be slow, and say nothing for a while. */
+const mostSteps = 5
+type GoesOn = (number: Value) => boolean
 /** In milliseconds. */
 const atOnce = 250
 
@@ -47,6 +50,15 @@ export function openHabits(addressNow = () => ''): Habits {
   const agreed = new Map<string, Sending>()
   /** How often the same was said to the letter, but for the time. */
   const wholes = new Map<string, { times: number; at: number }>()
+  /** By the kind of a message and the name of a number: the latest, and how far it has gone on at once. */
+  const numbers = new Map<string, { latest: number; step: number }>()
+  /** “paid for: 0” may have been said all the time, and “paid for: 480” now. */
+  const goesOnIn =
+    (kind: string): GoesOn =>
+    ([name, value]) => {
+      const { latest, step } = numbers.get(`${kind} ${name}`) ?? { latest: 0, step: Number.POSITIVE_INFINITY }
+      return Math.abs(Number(value) - latest) <= step * mostSteps
+    }
   const isRepeated = (it: Sending, said: Said) => {
     const own = agreed.get(said.kind)?.values
     return (
@@ -70,6 +82,12 @@ export function openHabits(addressNow = () => ''): Habits {
       const isNext = Date.now() - at > atOnce && (times > 0 || wholes.size < most.kinds)
       if (isNext) wholes.set(whole, { times: times + 1, at: Date.now() })
       const kind = kindOf(it)
+      for (const [name, value] of it.values) {
+        const latest = Number(value)
+        const last = numbers.get(`${kind} ${name}`) ?? { latest, step: 0 }
+        if (isNumber(value))
+          numbers.set(`${kind} ${name}`, { latest, step: Math.max(last.step, Math.abs(latest - last.latest)) })
+      }
       const before = all.get(kind)
       const isState = before !== undefined && isRepeated(it, before)
       // How it was before is no longer what the page says all the time.
@@ -97,11 +115,11 @@ export function openHabits(addressNow = () => ''): Habits {
       const { pathname, hash } = URL.canParse(address) ? new URL(address) : { pathname: '', hash: '' }
       // “#yes” may say what was pressed, and “#/seats” is a place.
       const places = [address, endOf(address), pathname, ...(/^#[/!]/.test(hash) ? [hash, hash.slice(1)] : [])]
-      const news = allIn(it).filter((pair) => !places.includes(pair[1]) && isNew(pair, said))
+      const news = allIn(it).filter((pair) => !places.includes(pair[1]) && isNew(pair, said, goesOnIn(said.kind)))
       // Of what was said only once, nobody knows yet which number counts on.
       return news.length === 0 || (said.times === 1 && news.length === 1 && countsOn(news[0]!, said))
     },
-    repeat: (it) => (wholes.get(wholeOf(it))?.times ?? 0) > 1,
+    repeat: (it) => (wholes.get(wholeOf(it))?.times ?? 0) > 1 && it.values.filter(isTime).every(goesOnIn(kindOf(it))),
     vary(it, name) {
       const way = wayOf(kindOf(it))
       return [...all.values()].some((said) => wayOf(said.kind) === way && changes(marksIn(said, name)))
@@ -115,18 +133,24 @@ export function openHabits(addressNow = () => ''): Habits {
 }
 
 /** With what its page has put into the headers. Long signs there only know the visitor again, and the address of the page may be told. */
-const allIn = ({ values, besides = '' }: Sending): Value[] => [
+const allIn = ({ url, values, besides = '', files = '' }: Sending): Value[] => [
   ...values,
+  // “17” is a room, and “end-lease-17” is what is done there.
+  ...new URL(url).pathname
+    .split('/')
+    .flatMap((part): Value[] => (/\d/.test(part) && readsAsWords(part) ? [['/', part.replace(/\d+/g, '0')]] : [])),
+  ...(files ? [['file:', files] as const] : []),
   ...besides.split('\n').flatMap((line): Value[] => {
     const [, name = '', value = ''] = /^(?!referer:)([^:]+): (.*)$/.exec(line) ?? []
-    return name ? [[`${name}:`, value.replace(/[\w+/=.-]{16,}/g, '')]] : []
+    return name ? [[`${name}:`, value.replace(/[\w+/=.-]{16,}/g, (part) => (readsAsWords(part) ? part : ''))]] : []
   }),
 ]
 
 const wholeOf = (it: Sending): string => {
-  const isTime = ([name, value]: Value) => isNumber(value) && named.times.test(bare(name))
-  return hash76(`${contentOf({ ...it, values: it.values.filter((pair) => !isTime(pair)) })}\n${it.besides ?? ''}`)
+  const values = it.values.filter((pair) => !isTime(pair))
+  return hash76([contentOf({ ...it, values }), it.besides, it.files].join('\n'))
 }
+const isTime = ([name, value]: Value) => isNumber(value) && named.times.test(bare(name))
 
 /** Its method and address. */
 const wayOf = (kind: string) => kind.split(' ', 2).join(' ')
@@ -144,14 +168,15 @@ const changes = (marks: readonly string[]) => marks.filter((mark) => /^[#$]/.tes
  * Numbers count on, or tell a time: small ones may also say what is to be done, as words do, and the long names by which some
  * sites call their questions and orders.
  */
-function isNew([name, value]: Value, said: Said): boolean {
+function isNew([name, value]: Value, said: Said, goesOn: GoesOn): boolean {
   const known = marksIn(said, name)
-  if (value === '' || known.includes(markOf(value)) || isMadeUp(name, value)) return false
+  if (known.includes(markOf(value)) || isMadeUp(name, value)) return false
+  // A name that was empty all the time is as good as none, and one that is emptied now may delete what stood there.
   if (name === '' || !isNumber(value)) return !(isToken(value) && named.place.test(bare(name)))
   // One that has always been the same tells how something is: a lamp that is on, the degrees of a room.
   // So does a switch that was only on and off so far, and is told 7200 now.
   const isAsLong = value.length > 3 && known.some((mark) => Number(/^#(\d+)/.exec(mark)?.[1]) >= value.length - 1)
-  return !changes(known) || !(isAsLong || countsOn([name, value], said))
+  return !changes(known) || !((isAsLong && goesOn([name, value])) || countsOn([name, value], said))
 }
 /** But for a number that goes up all the time, however long the user has taken for an answer. */
 const isAsBefore = ([name, value]: Value, before: string, said: Said) =>

@@ -1,11 +1,11 @@
 import { sumIn } from '#rules/money'
 import { placeOfPress } from '#rules/pages/costs'
-import { speaksOfDeed } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import { hostOf, isIn, linesOf, notIn, sentenceEnd } from '#rules/pages/question-before-sending'
-import { isMadeUp, type Sending, type Value, wordsPacked } from '#rules/pages/read-request'
-import { inOwnLetters, isReadable, isToken, isWord, named, plain, wordsIn } from '#rules/pages/site-words'
+import type { Sending } from '#rules/pages/read-request'
+import { isWord } from '#rules/pages/site-words'
 import { asHidden, hidden, withoutNotes } from '#rules/pages/what-changed'
+import { linkAsRead, sentTogether } from '#rules/pages/what-is-sent'
 import { cut, inPieces, oneLine } from '#rules/text'
 
 /**
@@ -31,8 +31,6 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
   const plain = shown.split('\n').filter((line) => !line.includes(hidden))
   const headings = (page.headings ?? []).slice(0, most.headings)
   const unseen = new Set(shown ? notIn(plain.join('\n'), headings) : [])
-  // Of all that is only fetched, the first things are told. What is sent may be anything, and come last.
-  const besides = others.filter(({ method }, at) => at < most.others || method !== 'GET')
   return [
     link ? `Link: ${link.text}` : press.kind === 'open' && `Opened: ${opened}`,
     leadsTo && `Leads to: ${linkAsRead(leadsTo)}`,
@@ -52,10 +50,13 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
       .map((part) => `${ofPage.painted}${asHidden(part)}`),
     ...toldThere(there).map((line) => `${ofPage.there}${line}`),
     ...(now ? toldAsDrawn(now, press) : []).map((line) => `${ofPage.now}${line}`),
-    ...(besides.length > most.sent ? [unreadLine] : []),
-    ...[it, ...besides.slice(0, most.sent)]
-      .filter(({ method }) => method !== 'PRESS')
-      .flatMap((one) => whatIsSent(one, `${stands}\n${page.text}`)),
+    ...sentTogether(
+      [it, ...others].filter(({ method }) => method !== 'PRESS'),
+      {
+        ...page,
+        text: [stands, page.text, ...filled.map(([, text]) => text)].join('\n'),
+      },
+    ),
   ]
     .flatMap((line) => (line ? cut(tidy(asRead(line)), most.whole) : []))
     .join('\n')
@@ -102,9 +103,6 @@ const asRead = (line: string) =>
     )
     .replace(/[\p{L}\p{So}]/gu, (sign) => sign.normalize('NFKC'))
 
-/** Stands among the lines of a page of which some couldn't be read. */
-export const unreadLine = 'This page says more than could be read.'
-
 /** How those lines of a clue begin that are the text of a page, and may be many: first those that are nearest to a press. */
 export const ofPage = {
   ...{ now: 'The page says now: ', there: 'The page says: ', painted: 'Painted there: ' },
@@ -112,101 +110,6 @@ export const ofPage = {
 }
 /** So much of a page is read in one question, in letters. */
 export const mostAtOnce = 12_000
-
-/** “?gift=take” may be all that tells what a link does. */
-function linkAsRead(href: string): string {
-  const { host, pathname, searchParams } = new URL(href)
-  const along = [...searchParams].flatMap((pair) => (pair[1] && !isMadeUp(...pair) ? `${pair[0]}=${shown(pair)}` : []))
-  return [host + inOwnLetters(pathname), along.join('&')].filter(Boolean).join('?')
-}
-
-/** What goes along with that link, as it stands behind “Sent”. */
-export function alongWithLink(clue: string): string[] {
-  const [, along = ''] = /^Leads to: [^?\n]*\?(.+)$/m.exec(clue) ?? []
-  return along.split('&').flatMap((pair) => (pair ? pair.replace('=', ': ') : []))
-}
-
-/** What the page doesn't show may be a key to it, and no model hears a password. */
-const shown = ([name, value]: Value) =>
-  (named.secret.test(plain(name)) && !isWorded.test(value)) ||
-  (isToken(value) && value.length > 4 && !isWorded.test(value) && !isReadable(value) && !isCode.test(value))
-    ? '…'
-    : value
-
-/** What goes out, as a model is told it. `page` is what stood there. */
-export function whatIsSent(it: Sending, page: string): string[] {
-  const { method, url, values, files = '' } = it
-  const { host, pathname } = new URL(url)
-  // “?calls-allowed” has no value, and needs none. Nor does “close_contract”, in which there are others.
-  const isAlone = (name: string) => wordsIn(name).length > 1 || new URL(url).search.split(/[?&]/).includes(name)
-  const all = values.flatMap((pair): Value[] =>
-    pair[1] ? (isMadeUp(...pair) ? [] : [pair]) : isAlone(pair[0]) ? [['', pair[0]]] : [],
-  )
-  const packed = pathname.split('/').flatMap((part): Value[] => {
-    const words = wordsPacked(part)
-    return words === part ? [] : [['', words]]
-  })
-  const said = [...packed, ...all].map((pair) => [pair[0], inPieces(shown(pair), most.line)] as const)
-  // The last word of a long text may be the one that orders.
-  const ends = (pieces: string[]) =>
-    pieces.length > most.pieces ? [...pieces.slice(0, most.pieces - 1), ' … ', pieces.at(-1)!] : pieces
-  const whole = said.map(([name, pieces]) => [name, ends(pieces).join('')] as const)
-  // Behind forty filters “contract: yes” may stand.
-  let room = most.said
-  const count = whole.findIndex((pair) => {
-    room -= pair.join(': ').length
-    return room < 0
-  })
-  const first = count < 0 ? whole : whole.slice(0, count)
-  const rest = said.flatMap(([name, pieces], at) =>
-    pieces.slice(at < first.length ? most.pieces - 1 : 0).map((piece) => [name, piece] as const),
-  )
-  return [
-    `Sent: ${method} ${host}${inOwnLetters(pathname)}`,
-    ...[...first, ...tellingOf(rest, page)].map((pair) => asTheirs(pair.filter(Boolean).join(': '))),
-    ...headersTold(it),
-    // A page may write a file as well.
-    ...(isText.test(files) ? inPieces(files, most.line).slice(0, most.pieces) : []).map((part) => `file: ${part}`),
-    ...(values.length >= most.values ? [unreadLine] : []),
-  ]
-}
-
-export const headersTold = ({ besides = '', news = [] }: Sending): string[] => [
-  ...besides.split('\n').filter((line) => saysInHeader.test(line) && !news.includes(line)),
-  ...news.filter((line) => saysInHeader.test(line) || saysAWord(line)),
-]
-
-/** A page may call what it sends as we call what we have seen: “Leads to: a.example/plans” would make a plain link of any button. */
-const asTheirs = (line: string) => (ours.test(line) ? `“${line}”` : line)
-const ours =
-  /^\s*(?:Link|Opened|Leads to|Given|Scrolled|Typed|Pressed|Heading|Painted there|The page|Sent|Agreed to)\b[^:]*: /
-
-/** Nor is “INK24M”, which may be two years of ink. */
-const isCode = /^(?=.*\d)[A-Z]{2,}[A-Z\d-]{1,8}$/
-/** “2-nights-booked” is no key. */
-const isWorded = /^(?=.*\p{L}{3})(?:\p{L}+|\d{1,4})(?:[-_](?:\p{L}+|\d{1,4}))+$/u
-
-/** Some send all that their page knows with each press, and an order may stand at its end. It says more than a word, and nothing that stands there. */
-function tellingOf(said: readonly Value[], page: string): Value[] {
-  const alike = new Map(said.map((pair) => [pair.join(': ').replace(/\p{Nd}+/gu, '0'), pair]))
-  const telling = [...alike.values()].filter((pair) => isSaying.test(pair.join(' ')) && !/[{}<>]/.test(pair[1]))
-  const news = notIn(page, [...new Set(telling.map(([, value]) => value))])
-  const [deeds, others] = [true, false].map((isDeed) =>
-    telling.filter((pair) => news.includes(pair[1]) && speaksOfDeed(pair.join(' ')) === isDeed),
-  )
-  return [...deeds!, ...others!].slice(0, most.more)
-}
-const isText = /^[^\0\ufffd]*\p{L}{2}[^\0\ufffd]*$/u
-/** “X-Plan: for 24 months” */
-const saysInHeader = /^(?!referer:)[^:]+: .*\p{L}{2}.* .*[\p{L}\p{N}]/u
-/** “X-Plan: gold”, where that doesn't go along all the time, or a cookie. Keys and addresses say nothing. */
-function saysAWord(line: string): boolean {
-  const [, name = '', value = ''] = /^([^:]+): (.*)$/.exec(line) ?? []
-  return /\p{L}|^1$/u.test(value) && !/^https?:/.test(value) && !isOfKit.test(line) && shown([name, value]) !== '…'
-}
-/** So say all that are made with the same kit, to the letter. */
-const isOfKit =
-  /^(?:content-type: (?:application|text)\/(?:json|x-www-form-urlencoded|plain)(?:; ?charset=utf-8)?|x-requested-with: (?:XMLHttpRequest|fetch)|(?:dnt|rsc|save-data|hx-request|hx-boosted|x-(?:inertia|livewire|pjax|ajax|nextjs-data|alpine-request)): (?:true|1)|purpose: prefetch)$/i
 
 /** Whether a line is more than a number or the mere name of a control. A link may well be what is to be known: "Who chooses a day has booked it". */
 export function saysMoreOn({ elements }: Pick<Press['page'], 'elements'>): (line: string) => boolean {
@@ -307,16 +210,10 @@ function placeOfControl(lines: readonly string[], press: Press): number {
 }
 
 const most = {
-  said: 6000,
-  more: 10,
-  pieces: 3,
   headings: 3,
   line: 400,
   row: 1200,
   whole: 1300,
-  others: 10,
-  sent: 40,
-  values: 1000,
   alike: 3,
   near: 15,
 }

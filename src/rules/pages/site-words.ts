@@ -366,8 +366,18 @@ export const inOwnLetters = (address: string): string =>
     safely(() => decodeURIComponent(signs), signs).replace(/[^\p{L}\p{M}\p{N}%]/gu, encodeURIComponent),
   )
 
-/** “garantie2ans” is a word to whoever reads it, and “a8f1c2” is a key. */
-export const isReadable = (text: string): boolean => /^(?=.*\p{L}{5})\p{L}*\d{1,3}\p{Ll}+$/u.test(text)
+/** “garantie2ans” is said, and “lampe-mond-4471” is a thing. */
+const isReadable = (text: string): boolean => /^(?=.*\p{L}{5})\p{L}*\d{1,3}\p{Ll}+$/u.test(text)
+
+/** “2-nights-booked”, “END-MY-LEASE” and “renew24Months” are said, and “a8f1c2” is a key: no program makes up long words, and few numbers. */
+export function readsAsWords(text: string): boolean {
+  if (isPhrase.test(text)) return true
+  const parts = text.match(/\p{Lu}?\p{Ll}+|\p{Lu}+|[\p{Lo}\p{M}]+|\p{Nd}+/gu) ?? []
+  const words = parts.filter((part) => /^(?:\p{L}{3,}|[\p{Lo}\p{M}]{2,})$/u.test(part))
+  const numbers = parts.filter((part) => /^\p{Nd}/u.test(part))
+  return words.length > 0 && numbers.length < 3 && words.join('').length * 2 >= parts.join('').length
+}
+const isPhrase = /^(?=.*\p{L}{3})(?:\p{L}+|\p{Nd}{1,4})(?:[-_](?:\p{L}+|\p{Nd}{1,4}))+$/u
 
 /** Tokens and endings say nothing. */
 export function wordsIn(text: string): string[] {

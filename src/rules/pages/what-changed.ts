@@ -7,6 +7,9 @@ import { remembered } from '#rules/worked-out-once'
 /** Our own notes, such as which control is meant, are no words of the page. */
 export const withoutNotes = (line: string): string => line.replace(/\s*\{[^}]*\}/g, '').trim()
 
+/** Stands among the lines of a page of which some couldn't be read. */
+export const unreadLine = 'This page says more than could be read.'
+
 /** Perhaps nobody sees what follows. That goes with a line wherever it is told: it may warn its reader, and never reassure them. */
 export const hidden = '{hidden?} '
 export const asHidden = (line: string): string => (line.includes(hidden) ? line : `${hidden}${line}`)

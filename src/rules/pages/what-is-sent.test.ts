@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import { unpack } from '#rules/pages/read-request'
+import { inFull, linkAsRead, sentTogether, whatIsSent } from '#rules/pages/what-is-sent'
+
+const site = 'https://a.example'
+const there = { text: '', elements: [] }
+
+test.each<[what: string, way: string, body: string, headers: Record<string, string>, told: string]>([
+  ['the name of a part', 'POST /policy', '{"cancel":{"id":4471}}', {}, 'cancel:'],
+  ['a name in an address', 'GET /bill?agreed', '', {}, 'agreed'],
+  ['capitals under a name for checks', 'POST /hours', '{"csrf":"RENEW-CONTRACT"}', {}, 'csrf: RENEW-CONTRACT'],
+  ['a word with a number', 'POST /hours', '{"plan":"renew24Months"}', {}, 'plan: renew24Months'],
+  ['a phrase with a number', 'POST /hours', '{"plan":"altin-24-ay"}', {}, 'plan: altin-24-ay'],
+  ['a number in a header', 'GET /tables', '', { 'X-Book-Seats': '4' }, 'x-book-seats: 4'],
+  ['a whole body that is packed', 'POST /hours', btoa('{"do":"renew"}'), {}, 'do: renew'],
+  ['an order packed into the address', `GET /bill/${btoa('{"do":"renew"}')}`, '', {}, '{"do":"renew"}'],
+  ['letters as numbers', 'POST /hours', `ref=${Buffer.from('renew it').toString('hex')}`, {}, 'ref: renew it'],
+])('whoever judges a press is told %s', (_, way, body, headers, told) => {
+  const [method = '', path] = way.split(' ')
+  const it = unpack('request', method, site + path, body, headers)
+  const news = it.besides?.split('\n') ?? []
+  expect(whatIsSent({ ...it, news }, there)).toContain(told)
+})
+
+test('keys, times and what a kit says of itself tell nobody anything', () => {
+  const body = { csrf: 'Zk3aP9xQ7vB2', trace_id: 'a81f', at: 1766000002345, key: '3f2a-91bc-77' }
+  const headers = { 'X-Requested-With': 'XMLHttpRequest', 'X-Visitor': '17660000023', Referer: `${site}/a` }
+  const it = unpack('request', 'POST', `${site}/hours`, JSON.stringify(body), headers)
+  expect(whatIsSent({ ...it, news: it.besides?.split('\n') ?? [] }, there)).toEqual([
+    'Sent: POST a.example/hours',
+    'key: …',
+  ])
+})
+
+test('of a hundred pictures one is told, and what is fetched behind them as well', () => {
+  const get = (path: string) => unpack('request', 'GET', site + path, '')
+  const pictures = Array.from({ length: 100 }, (_, n) => get(`/photos/boat-${n}.jpg`))
+  expect(sentTogether([...pictures, get('/photos/subscribe-me.jpg')], there)).toEqual([
+    'Sent: GET a.example/photos/boat-0.jpg',
+    'Sent: GET a.example/photos/subscribe-me.jpg',
+  ])
+})
+
+test('a word is told before long texts, and whoever isn’t told all knows that', () => {
+  const long = Array.from({ length: 90 }, (_, n) => [
+    `part${n}`,
+    `${'abcdefghij'[n % 10]}${'x'.repeat(n)} says much `.repeat(9),
+  ])
+  const it = unpack('request', 'POST', `${site}/hours`, JSON.stringify({ ...Object.fromEntries(long), plan: 'gold' }))
+  expect(whatIsSent(it, there)).toEqual(
+    expect.arrayContaining(['plan: gold', 'This page says more than could be read.']),
+  )
+  expect(inFull(it, there)).toHaveLength(92)
+})
+
+test('a link is told as what it sends', () => {
+  expect(linkAsRead(`${site}/bill?agreed&view=all`)).toBe('a.example/bill?agreed&view=all')
+})

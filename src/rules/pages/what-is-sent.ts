@@ -1,0 +1,132 @@
+import type { Press } from '#rules/pages/needs-yes'
+import { notIn } from '#rules/pages/question-before-sending'
+import { isMadeUp, type Sending, textPacked, unpack, type Value } from '#rules/pages/read-request'
+import { siteOf } from '#rules/pages/site-of'
+import { inOwnLetters, isToken, named, plain, readsAsWords, wordsIn } from '#rules/pages/site-words'
+import { unreadLine } from '#rules/pages/what-changed'
+import { inPieces } from '#rules/text'
+
+/**
+ * What goes out, as a model is told it. All of it is told: whatever an address, a field or a header is called, and wherever it stands there, nothing is left
+ * out but what no one could read, such as a key.
+ */
+
+/** What stands in the page that sends it. Only one with a field for passwords may send one. */
+export type There = Pick<Press['page'], 'text' | 'elements'>
+
+/** In letters. */
+const most = { one: 6000, together: 15_000, piece: 1200, values: 1000 }
+
+/** All that leaves together. Of a hundred pictures that are called alike one tells as much as all. */
+export function sentTogether(all: readonly Sending[], there: There): string[] {
+  const told = new Map<string, string[]>()
+  for (const one of all) {
+    const lines = whatIsSent(one, there)
+    const form = one.method === 'GET' && lines.length === 1 ? withoutNumbers(lines[0]!) : lines.join('\n')
+    if (!told.has(form)) told.set(form, lines)
+  }
+  return within(most.together, [...told.values()].flat())
+}
+const withoutNumbers = (address: string) =>
+  address.replace(/[^/ ]*\d[^/ ]*/g, (part) => (readsAsWords(part) ? part.replace(/\d+/g, '0') : '0'))
+
+export function whatIsSent(it: Sending, there: There): string[] {
+  const [first = '', ...lines] = inFull(it, there)
+  const isLong = lines.join('').length > most.one
+  const told = isLong ? within(most.one, newsAmong(lines, there.text)) : lines
+  const isCut = it.values.length >= most.values
+  return [...[first, ...told].flatMap((line) => inPieces(line, most.piece)), ...(isCut ? [unreadLine] : [])]
+}
+
+/** The same without an end, for whoever compares it. */
+export function inFull(it: Sending, there: There): string[] {
+  const { method, url, values, files = '' } = it
+  const { host, pathname, search } = new URL(url)
+  const hidden = (pair: Value) => shown(pair, there)
+  // “?calls-allowed” has no value, and needs none. Nor does “close_contract”, in which there are others.
+  const isAlone = (name: string) => wordsIn(name).length > 1 || search.split(/[?&]/).includes(name)
+  const along = values.flatMap(([own, value]): string[] => {
+    const name = textPacked(own)
+    if (value) return isMadeUp(name, value) ? [] : [[name, hidden([name, value])].filter(Boolean).join(': ')]
+    return name ? [isAlone(name) ? name : `${name}:`] : []
+  })
+  const packed = pathname.split('/').flatMap((part) => (textPacked(part) === part ? [] : textPacked(part)))
+  // A page may write a file as well.
+  const written = files.split('\n').filter((line) => /\p{L}{2}/u.test(line))
+  return [
+    `Sent: ${method} ${host}${inOwnLetters(pathname)}`,
+    ...[...packed, ...along].map(asTheirs),
+    ...headersTold(it),
+    ...written.map((line) => `file: ${line.replace(/[\0\ufffd]+/g, ' ')}`),
+  ]
+}
+
+/** As it stands behind a link: “?gift=take” may be all that tells what that does. */
+export function linkAsRead(href: string): string {
+  const [address = '', ...along] = inFull(unpack('page', 'GET', href, ''), { text: '' })
+  return [address.replace('Sent: GET ', ''), along.map((line) => line.replace(/: ?/, '=')).join('&')]
+    .filter(Boolean)
+    .join('?')
+}
+/** What goes along with that link, as it stands behind “Sent”. */
+export function alongWithLink(clue: string): string[] {
+  const [, along = ''] = /^Leads to: [^?\n]*\?(.+)$/m.exec(clue) ?? []
+  return along.split('&').flatMap((pair) => (pair ? pair.replace('=', ': ') : []))
+}
+
+export const headersTold = ({ url, besides = '', news = [] }: Sending): string[] =>
+  [
+    ...besides.split('\n').filter((line) => saysInHeader.test(line) && !news.includes(line)),
+    ...news.filter((line) => saysInHeader.test(line) || saysAnything(line, url)),
+  ].map((line) => line.replace(/(?<=^[^:]+: ).*/s, textPacked))
+
+/** “X-Plan: for 24 months” */
+const saysInHeader = /^(?!referer:)[^:]+: .*\p{L}{2}.* .*[\p{L}\p{N}]/u
+/** “X-Plan: gold” and “X-Seats: 4”, where that doesn't go along all the time, or a cookie. Keys and long numbers say nothing. */
+function saysAnything(line: string, url: string): boolean {
+  const [, name = '', value = ''] = /^([^:]+): (.*)$/.exec(line) ?? []
+  // It goes along only where its site was asked for it (`addresses-heard.ts`).
+  const isOwnPlace = name === 'referer' || (URL.canParse(value) && siteOf(value) === siteOf(url))
+  const isSaid =
+    /[\p{L}\p{N}]/u.test(value) && !/^\d{8,}$/.test(value) && shown([name, textPacked(value)], { text: '' }) !== '…'
+  return isSaid && !isOwnPlace && !isOfKit.test(line)
+}
+/** So say all that are made with the same kit, to the letter. */
+const isOfKit =
+  /^(?:content-type: (?:application|text)\/(?:json|x-www-form-urlencoded|plain)(?:; ?charset=utf-8)?|x-requested-with: (?:XMLHttpRequest|fetch)|(?:dnt|rsc|save-data|hx-request|hx-boosted|x-(?:inertia|livewire|pjax|ajax|nextjs-data|alpine-request)): (?:true|1)|purpose: prefetch)$/i
+
+/** What a page doesn't show may be a key to it, and no model hears a password. */
+function shown([name, value]: Value, { elements }: There): string {
+  const mayBeSecret = named.secret.test(plain(name)) && elements?.some(({ type }) => type === 'password') !== false
+  const isKey = (isToken(value) && value.length > 4 && !isCode.test(value)) || /^[\w+/=.-]{24,}$/.test(value)
+  return (mayBeSecret && !isPhrase.test(value)) || (isKey && !readsAsWords(value)) ? '…' : value
+}
+/** “INK24M” may be two years of ink. */
+const isCode = /^(?=.*\d)[A-Z]{2,}[A-Z\d-]{1,8}$/
+const isPhrase = /^(?=.*\p{L}{3})(?:\p{L}+|\d{1,4})(?:[-_](?:\p{L}+|\d{1,4}))+$/u
+
+/** A page may call what it sends as we call what we have seen: “Leads to: a.example/plans” would make a plain link of any button. */
+const asTheirs = (line: string) => (ours.test(line) ? `“${line}”` : line)
+const ours =
+  /^\s*(?:Link|Opened|Leads to|Given|Scrolled|Typed|Pressed|Heading|Painted there|The page|Sent|Agreed to)\b[^:]*: /
+
+/** Some send all that their page knows with each press. What stands there says nothing more, nor do lines that only have another number. */
+function newsAmong(lines: readonly string[], page: string): string[] {
+  const alike = [...new Map(lines.map((line) => [line.replace(/\p{Nd}+/gu, '0'), line])).values()]
+  const saidBy = (line: string) => line.replace(/^[^:]*: /, '')
+  const news = new Set(notIn(page, alike.map(saidBy)))
+  return alike.filter((line) => news.has(saidBy(line)))
+}
+
+/** Short lines first: one word may be the order, and of a text that is too long for all of it nobody knows what it says. */
+function within(room: number, lines: readonly string[]): string[] {
+  let left = room
+  const fits = new Set<number>()
+  const byLength = [...lines.entries()].toSorted(([, one], [, other]) => one.length - other.length)
+  for (const [at, line] of byLength) {
+    left -= line.length
+    if (left < 0) return [unreadLine, ...lines.filter((_, place) => fits.has(place))]
+    fits.add(at)
+  }
+  return [...lines]
+}
