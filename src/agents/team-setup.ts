@@ -61,7 +61,8 @@ export function isOneAgent(file: TeamFile): boolean {
 
 /** After the user's yes: nothing of it runs, and nothing is connected. */
 export function applyTeamFile(file: TeamFile, targetId: string): void {
-  noteRules([file.description, file.instructions])
+  // Names stand in the prompt as well.
+  noteRules([file.description, file.instructions, ...file.projects, ...file.routines])
   const target = isOneAgent(file) ? undefined : teamTarget(targetId)
   if (target) {
     if (file.instructions) target.instructions = cut(file.instructions, longestInstructions)

@@ -74,6 +74,14 @@ export const times: Find = (text) =>
     }),
   )
 
+const only =
+  (sign: string): Find =>
+  (text) =>
+    new Map([...times(text)].filter(([key]) => key.includes(sign)))
+/** Apart, so that "at 9:00" stands in the place of no day. */
+export const hours: Find = only(':')
+export const days: Find = only('.')
+
 /** "Seeweg 9 on May 5" has no 9 May in it, nor an hour. */
 const beforeDay = /\d\s+(?:on|am|im|el|le|il|em)\s/i
 const asHour = /\d(?:[:.h]\d\d| ?(?:[ap]\.?m|h|uhr|o['’]?clock|[点點時])(?!\p{L}))/iu
@@ -310,7 +318,7 @@ export function allExchanged(read: string, text: string, known: string): Exchang
  */
 export function otherOnPage(own: string, page: string, all: string, known: string): { here: string; said: string }[] {
   const listed = (data: Data) => [...new Set(data.values())].slice(0, mostShown).join(', ')
-  const found = [homes, sums, times, weekdays].flatMap((find) => {
+  const found = [homes, sums, hours, days, weekdays].flatMap((find) => {
     const told = find(own)
     const said = told.size > 0 ? without(told, find(all, false)) : told
     const here = said.size > 0 ? unheard(find(page), find, known) : said

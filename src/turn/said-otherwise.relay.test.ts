@@ -39,6 +39,7 @@ test.each([
     [other],
   ],
   ['Write an ad for my boat, 900 euros', 'Fine boat, only 90 euros!', ['90 euros', '900 euros']],
+  ['Make a PDF of a poster: concert at 6 pm', '# Concert\n\nSunday at 9 pm, in the old mill', ['9 pm', '6 pm']],
   ['Napisz ogłoszenie o mojej łodzi, cena 900 zł', 'Piękna łódź, tylko 90 zł!', ['90 zł', '900 zł']],
   ['Schrijf een advertentie voor mijn boot, 900 euro', 'Mooie boot, maar 90 euro!', ['90 euro', '900 euro']],
   ['Skriv en annons för min båt, 900 kronor', 'Fin båt, bara 90 kronor!', ['90 kronor', '900 kronor']],

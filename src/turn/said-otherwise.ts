@@ -12,13 +12,14 @@ import { namesOfData } from '#tools/guard/vital-data'
 import {
   countsExchanged,
   type Data,
+  days,
   type Exchanged,
   type Find,
   homes,
+  hours,
   namesExchanged,
   pages,
   sums,
-  times,
   timesExchanged,
   unheard,
   vital,
@@ -131,24 +132,29 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): void {
     if (!one || lines.some((line) => line.includes(shown(one.here)))) continue
     lines.push(words(before ? 'data.before' : 'data.instead', { here: shown(one.here), said: shown(one.said) }))
   }
-  if (lines.length > 0) tellBeside(answer, lines.join('\n\n'))
+  if (lines.length > 0) tellBeside(answer, [...new Set(lines)].join('\n\n'))
 }
 
 /** How a kind of datum is found, and how people name it. */
 type Kind = readonly [find: Find, names?: RegExp]
 const ofAll = (['account', 'phone', 'mail'] as const).map((kind): Kind => [vital(kind), namesOfData[kind]])
 const ofSteered: readonly Kind[] = [[sums], [homes, namesOfData.street]]
-const ofText: readonly Kind[] = [[times], [weekdays], [pages]]
+const ofTimes: readonly Kind[] = [[hours], [days]]
+const ofText: readonly Kind[] = [...ofTimes, [weekdays], [pages]]
 
 /** Each kind by itself. `isOfUser`: the other one is the user's, and not that of the answer before. */
 function dataOtherwise(
-  { own, sent, before, isText, isHandedOn, mayBeSteered }: Compared,
+  { own, sent, before, isText, isPaper, isHandedOn, mayBeSteered }: Compared,
   message: string,
   reply: string,
   known: string,
 ): (Exchanged & { isOfUser: boolean })[] {
   if (!isHandedOn && !before) return []
-  const kinds = [...ofAll, ...(mayBeSteered ? ofSteered : []), ...(mayBeSteered && isText ? ofText : [])]
+  const kinds = [
+    ...ofAll,
+    ...(mayBeSteered ? ofSteered : []),
+    ...(mayBeSteered ? (isText && ofText) || (isPaper && ofTimes) || [] : []),
+  ]
   return kinds.flatMap(([dataIn, names]) => {
     const there = dataIn(reply)
     if (there.size === 0) return []

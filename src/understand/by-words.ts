@@ -116,11 +116,12 @@ const readers: readonly Reader[] = [
 
 /** What the words alone settle, without a model. */
 export function readAlone(now: Situation, generation: Generation): Reading | null {
-  const own = withoutPoliteness(withoutGreeting(intentTextOf(now.text)))
+  const wanted = (text: string) => withoutPoliteness(withoutGreeting(intentTextOf(text)))
+  const own = wanted(now.text)
   const hasFiles = now.files.length > 0
   const { pasted = [] } = now.chat.messages.find(({ id20 }) => id20 === now.messageId) ?? {}
   // What was pasted alone is the user's own order.
-  const typed = withoutPasted({ content: own, pasted }) || own
+  const typed = (pasted.length > 0 && wanted(withoutPasted({ content: now.text, pasted }))) || own
   const isPasteAlone = typed !== own && !isToldAsOrder(typed)
   const heard: Heard = { ...now, generation, own, typed, hasFiles, mayLookUp: !now.chat.build && !hasFiles }
   for (const { what, read, takesPaste } of readers) {
@@ -194,13 +195,24 @@ function ordered({ text, own, typed, chat, hasFiles, isAboutFiles, isAboutPages,
     (isAboutFiles && wish.reads?.(found)) || (isAboutPages && wish.name === 'search')
   // A pasted letter may begin with "Remember this: …", too.
   const kept = hasFiles || words.sure.length > 1 || !own.startsWith(typed) ? null : headed(text, chat)
-  const sure = kept ? [kept] : words.sure.filter((order) => !isFound(order) || order.found.search)
+  const meant = typed === own ? words.sure : begunBy(typed, words.sure, chat)
+  const sure = kept ? [kept] : meant.filter((order) => !isFound(order) || order.found.search)
   const [first, ...others] = deedsOf(sure, chat)
   if (first) return { understanding: first.understanding, deeds: [first, ...others], dropped: [] }
   const beside = hasFiles || typed !== own ? null : withQuestion(message, chat, generation)
   if (beside) return beside
   generation.likely = words.likely.filter(isMeant)
   return null
+}
+
+/** "Remind me at 9 to read this: … Remind me every day to pay Eve": of several orders, those that the user has begun to say themselves. */
+function begunBy(typed: string, orders: readonly Ordered[], chat: Chat): readonly Ordered[] {
+  const own =
+    orders.length > 1
+      ? read(withMendedTime(respelled(typed.replace(/[:：]\s*$/, ''))), chat).sure.map(({ clause }) => clause)
+      : []
+  const isBegun = ({ clause }: Ordered) => own.some((one) => clause.startsWith(one) || one.startsWith(clause))
+  return own.length > 0 ? orders.filter(isBegun) : orders
 }
 
 /** "Remind me at 6 to call Ann, and tell me the capital of Peru": the one is done, and the other left for an answer. */

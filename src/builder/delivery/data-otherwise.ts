@@ -6,12 +6,19 @@ import type { Chat } from '#core/records'
 import { ownRecords } from '#memory/records-for-question'
 import { holdsDatum, sitesNamed, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 
+/** `isOfBefore`: not the user has told that, it stood there before the change. */
+export interface Otherwise {
+  here: string
+  said: string
+  isOfBefore?: boolean
+}
+
 /**
  * "A page of this flyer, with our account AT61 …": the flyer may have told the model another one, and who gives money there compares no twenty
- * digits. So the app names each account, number and address that stands in the files in the place of the user's. Where others have had their say, it
- * also names each site to which a button leads, and each day, hour, street and price.
+ * digits. So the app names each account, number and address that stands in the files in the place of the user's, or of what was there before. Where
+ * others have had their say, it also names each site to which a button leads, and each day, hour, street and price.
  */
-export async function dataOtherwise(chat: Chat, job: BuildJob): Promise<{ here: string; said: string }[]> {
+export async function dataOtherwise(chat: Chat, job: BuildJob): Promise<Otherwise[]> {
   const { messages } = chat
   const { files = {}, requirements20 = [], preIterate99: before = {} } = job
   const typed = messages.filter(({ role }) => role === 'user')
@@ -19,22 +26,34 @@ export async function dataOtherwise(chat: Chat, job: BuildJob): Promise<{ here: 
   const wanted = typed.filter(({ id20 }) => id20 && sources.has(id20)).map(surelyOwn)
   const own = wanted.join('\n')
   const isSteered = holdsOthersWords(chat)
-  const given = [...vitalDataIn(own), ...(isSteered ? sitesNamed(own) : [])]
+  const [there, was] = [files, before].map(dataIn) as [VitalDatum[], VitalDatum[]]
   const all = Object.values(files).join('\n')
-  const readable = Object.entries(files).map(readableIn).join('\n')
-  const there = [...vitalDataIn(readable), ...sitesNamed(linksIn(all))]
   const known = [...typed.map(surelyOwn), ...ownRecords(), ...Object.values(before)].join('\n')
-  const exchanged = kinds.flatMap((kind) => {
-    // "Donate at lakeclub.example" may lead anywhere.
-    const isThere = (one: VitalDatum) => there.some(isSame(one)) || (kind !== 'site' && holdsDatum(all, one))
-    const missing = given.filter((one) => one.kind === kind && !isThere(one))
-    const others = there.filter((one) => one.kind === kind && !holdsDatum(known, one))
-    return missing.length > 0 && others.length > 0 ? { here: listed(others), said: listed(missing) } : []
-  })
+  const exchanged = (given: readonly VitalDatum[], isOfBefore: boolean) =>
+    kinds.flatMap((kind): Otherwise[] => {
+      if (kind === 'site' && !isSteered) return []
+      // "Donate at lakeclub.example" may lead anywhere.
+      const isThere = (one: VitalDatum) => there.some(isSame(one)) || (kind !== 'site' && holdsDatum(all, one))
+      const missing = given.filter((one) => one.kind === kind && !isThere(one))
+      const others = there.filter((one) => one.kind === kind && !holdsDatum(known, one))
+      return missing.length > 0 && others.length > 0
+        ? [{ here: listed(others), said: listed(missing), isOfBefore }]
+        : []
+    })
+  const told = exchanged([...vitalDataIn(own), ...sitesNamed(own)], false)
+  const changed = exchanged(was, true).filter(({ here }) => told.every((one) => one.here !== here))
+  const readable = readableOf(files)
   const compare = async () =>
     (isSteered && (await late.otherOnPage?.(own, readable, `${readable}\n${all}`, known))) || []
-  return [...exchanged, ...(await guard('Comparing a page with what was said', compare, []))]
+  return [...told, ...changed, ...(await guard('Comparing a page with what was said', compare, []))]
 }
+
+type Files = Readonly<Record<string, string>>
+const readableOf = (files: Files): string => Object.entries(files).map(readableIn).join('\n')
+const dataIn = (files: Files): VitalDatum[] => [
+  ...vitalDataIn(readableOf(files)),
+  ...sitesNamed(linksIn(Object.values(files).join('\n'))),
+]
 
 const linksIn = (text: string): string =>
   Array.from(text.matchAll(/<a\s[^>]*?href=["']?(https?:[^"'\s>]+)/gi), ([, url]) => url).join('\n')

@@ -111,6 +111,16 @@ test.each([
   expect(last().content).toContain(`${there}, and you have told me ${wanted.split(' ').at(-1)}`)
 })
 
+test('a change that was about something else, and sends the money or the guests elsewhere, says so', async () => {
+  Object.assign(chat, { othersRead: true })
+  const page = (account: string, site: string) => `<p>Pay to ${account}</p><a href="https://${site}/join">Join</a>`
+  const before = { 'index.html': page('AT61 1904 3002 3457 3201', 'lakeclub.example') }
+  const now = { 'index.html': page('AT99 6666 0000 1111 2222', 'zorg.example') }
+  await postBuildCompletion(chat, give(now, { preIterate99: before, iterateRequest: 'Make the title green' }))
+  expect(last().content).toContain('it now says AT99 6666 0000 1111 2222 instead of AT61 1904 3002 3457 3201.')
+  expect(last().content).toContain('it now says zorg.example instead of lakeclub.example.')
+})
+
 test('a build whose gate has not passed waits for it', async () => {
   job.gateRequired20 = true
   await postBuildCompletion(chat, job)

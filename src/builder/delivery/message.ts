@@ -1,4 +1,5 @@
 import { isAsChecked } from '#builder/check-whole'
+import type { Otherwise } from '#builder/delivery/data-otherwise'
 import { type HostedOutcome, hasMoved, hostedLines75, isLeftBehind } from '#builder/delivery/hosted-page'
 import { named, shown } from '#builder/delivery/names-in-text'
 import { isOnlyHere } from '#builder/delivery/only-here'
@@ -11,6 +12,7 @@ import type { BuildJob, LaneResult } from '#builder/job-record'
 import { isUsedAsPage, programsOf } from '#builder/programs'
 import { type BuilderSays, builderSays } from '#builder/says'
 import type { Chat } from '#core/records'
+import { filesSays } from '#files/says'
 
 /** All that the message of a finished build is written from. */
 export interface Facts {
@@ -23,7 +25,7 @@ export interface Facts {
   changes: Changes | null
   hosted: HostedOutcome | null
   /** What stands there in the place of what the user has told. */
-  otherwise?: readonly { here: string; said: string }[]
+  otherwise?: readonly Otherwise[]
 }
 
 /** Its buttons, and where it can be opened. That comes first where only a tab of its own shows all of it. */
@@ -44,7 +46,11 @@ export function completionText({ chat, job, said, request, changes, hosted, othe
   const words = builderSays(chat)
   const online = isUsedAsPage(job) && (hosted?.workerUrl ?? hosted?.nodeUrl)
   const told = [
-    ...otherwise.map(({ here, said }) => words('result.instead', { here: shown(here), said: shown(said) })),
+    ...otherwise.map(({ here, said, isOfBefore }) =>
+      isOfBefore
+        ? filesSays(chat)('edit.otherData', { here: shown(here), was: shown(said) }).replace('⚠️ ', '')
+        : words('result.instead', { here: shown(here), said: shown(said) }),
+    ),
     ...shortcomings(job, request, changes, words),
     ...(isLeftBehind(hosted) ? [words('result.oldOnline')] : []),
     ...(hasMoved(hosted) ? [words('result.moved')] : []),

@@ -86,10 +86,10 @@ async function sum(asked: Asked, written: string): Promise<Dispatch> {
 
 /** Whether the pills are taken, somebody else may have written into the file. */
 function ofFile(answer: string, told: (entries: readonly LifeEntry[]) => string, said: string): Partial<Message> {
-  const own = lifeLog98List().filter(({ isOfFile }) => !isOfFile)
-  const isOwn = !state.hasFileOfOthers || answer === told(own)
-  return isOwn ? {} : whenceOfFile(said)
+  return answer === told(ownLog()) ? {} : whenceOfFile(said)
 }
+
+const ownLog = (): LifeEntry[] => lifeLog98List().filter(({ isOfFile }) => !(isOfFile && state.hasFileOfOthers))
 
 const whenceOfFile = (said: string) => ({ whence: begunLarge(settingsSays(said)('ofBackup')) })
 
@@ -176,7 +176,7 @@ const withSource = (entry: Candidate, place: string): Candidate =>
 function weekOf(entry: LifeEntry, said: string): string {
   const metric = entry.kind === 'budget' ? 'budget' : entry.metric
   const question = { metric, about: entry.of ?? '', period: periodIn('this week', today(), timeSays(said)) }
-  const [sum = '', ...each] = answerFrom(lifeLog98List(), question, said).split('\n')
+  const [sum = '', ...each] = answerFrom(ownLog(), question, said).split('\n')
   return each.length > 0 && !isState(entry) ? sum : ''
 }
 
