@@ -12,6 +12,7 @@ import {
   claimsLook,
   claimsOrder,
   claimsReturn,
+  isDraft,
   promisesReminder,
   saysItCannot,
   sentencesOf,
@@ -223,7 +224,8 @@ function leavesReminder(turn: AnsweringTurn, reply: string): boolean {
     const asksForWords = pieces.some((piece, at) => is(piece, 'asks') && is(pieces[at - 1], 'remind'))
     return isToldAsOrder(one) && says(one, 'remind', 'alarm') && !asksForWords && timesIn(one).length > 0
   })
-  return isOrdered && !wantsWords(text) && !/[?？]/.test(reply) && !saysItCannot(reply)
+  // "Let me know by tonight. Karol" was typed below his message, and what is written back to him sets none.
+  return isOrdered && !wantsWords(text) && !/[?？]/.test(reply) && !saysItCannot(reply) && !isDraft(reply)
 }
 
 /** “Your table is booked” is true where the open page says it, or what the browser's last task has told. An order is a new one. */

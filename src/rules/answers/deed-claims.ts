@@ -138,6 +138,8 @@ const ofWords =
 /** What is written for the user to send says so of them. */
 const drafts =
   /["“„«][^"“”„«»]{25}|```|(?:^|\n)>|(?:^|\n)(?:subject|betreff|asunto|objet|oggetto)\s*:|(?:^|\n)(?:dear|hi|hello|hallo|liebe[r]?|hola|bonjour|ciao) [^\n]{1,40},/iu
+export const isDraft = (reply: string): boolean => drafts.test(reply)
+
 /** "I can't book it. Once it is booked …" */
 const refuses = claim(
   "(?:can't|cannot|can not|unable|kann (?:ich )?(?:\\p{L}+ ){0,3}(?:nicht|keine?n?)|no puedo|ne peux pas|non posso|não (?:posso|consigo))",
