@@ -15,7 +15,8 @@ export function clausesOf(message: string): string[] {
     (piece, at) =>
       endsSentence(piece) ||
       (isLink(piece) && begins(pieces.slice(at + 1), text)) ||
-      (soThen.test(piece.text) && is(pieces[at + 1], 'asks') && !is(pieces[at + 1], 'tells', 'could')),
+      (soThen.test(piece.text) && is(pieces[at + 1], 'asks') && !is(pieces[at + 1], 'tells', 'could')) ||
+      (is(piece, 'end') && tellsFigureNow(pieces.slice(at + 1)) && isQuestion(text.slice(0, piece.start))),
   )
   const clauses = [0, ...borders.map(({ end }) => end)].map((start, at) => {
     const border = borders[at]
@@ -44,6 +45,11 @@ function begins(pieces: readonly Piece[], text: string): boolean {
   if (is(first, 'asks') && goesOn.test(text.slice(first!.start))) return false
   return is(first, 'asks', 'could', ...verbs) || asksInChinese(pieces)
 }
+
+/** "How much do I have to lose, today 73.9" asks, and tells what is to be logged. */
+const tellsFigureNow = (rest: readonly Piece[]): boolean =>
+  (['time', 'amount'] as const).every((mark) => rest.some((piece) => is(piece, mark))) &&
+  rest.every((piece) => is(piece, 'time', 'amount', 'end') || (is(piece, 'little', 'did') && !is(piece, 'asks')))
 
 /** "An app, where I can write down my weight", and neither "where can I" nor "where I can?" */
 const goesOn = new RegExp(`^(?:${sayingOf('whereOne')})(?!\\p{L})[^?]*$`, 'iu')
@@ -137,7 +143,13 @@ export function clauseOf(found: Found, message: string): string {
   // "Is there a class on Thursday? school.example, thanks": the site is where it is to be found out.
   const ofSite = found.site ? clauses.filter((clause) => sitesIn(clause).length > 0) : []
   if (ofSite.length > 0 && !ofSite.some((clause) => isToldAsOrder(clause) || says(clause, 'open'))) return message
+  const isAsked = (clause: string) => asksBeside(clause, message)
   const named = clauses.filter((clause) => wordsOf(clause).some((word) => words.includes(word)))
+  // "How much weight do I have to lose, today 73.9": the figure tells which of them is logged.
+  const figured = named.every(isAsked)
+    ? clauses.filter((clause) => !isAsked(clause) && sharesFigure(clause, values))
+    : []
+  if (figured.length === 1) return figured[0]!
   // "Was hab ich morgen, und wann muss ich los?", of which a model has ordered "tomorrow"
   const held = named.length > 0 ? named : clauses.filter((clause) => namesSameTime(clause, values))
   // "Draw a poster and write a big SALE at the top": the picture has that.
@@ -150,6 +162,12 @@ export function clauseOf(found: Found, message: string): string {
   if (told.length > 0) return told.join(', ')
   return held.length === 1 ? held[0]! : message
 }
+
+function sharesFigure(clause: string, values: string): boolean {
+  const figures: readonly string[] = values.match(figure) ?? []
+  return (clause.match(figure) ?? []).some((one) => figures.includes(one))
+}
+const figure = /\d+(?:[.,]\d+)*/g
 
 function namesSameTime(clause: string, values: string): boolean {
   const timesOf = (text: string) => timesIn(text).map(({ said }) => JSON.stringify(said))
