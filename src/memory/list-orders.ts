@@ -329,7 +329,7 @@ const isIdle = (piece: Piece) => is(piece, 'little') && !is(piece, 'list', 'task
 
 /** Without "my" and "the". */
 export function titleOf(name: string): string {
-  const first = said(name).pieces.find((piece) => !isIdle(piece))
+  const first = said(name).pieces.find((piece) => !isIdle(piece) || isWho(piece))
   return begunLarge(
     name
       .slice(first?.start ?? 0)
@@ -337,6 +337,10 @@ export function titleOf(name: string): string {
       .replace(newList, ''),
   )
 }
+
+/** "They owe me", "me deben" */
+const isWho = (piece: Piece) =>
+  !is(piece, 'article') && (is(piece, 'toMe') || (is(piece, 'person') && is(piece, 'tells')))
 
 /** "New list setlist: …" begins one that is called Setlist. */
 const newList = /^(?:new|neue|nueva|nouvelle|nuova|nova) list[ea]? (?:(?:for|für|para|pour|per) )?(?=\p{L})/iu
