@@ -36,6 +36,8 @@ export const goal: Wish = {
     !saysThanks(found.what ?? '') &&
     !namesSeveral(clause) &&
     !untilThen(found.what ?? '') &&
+    // "This week I want to run 30 km" is called otherwise.
+    !says(goalIn(found.what ?? ''), 'aim') &&
     isApart(found, clause) &&
     (found.put === undefined || (says(clause, 'own') && !says(found.what ?? '', 'amount'))),
   // "20" alone is nothing to reach, and "that's a lot" no will to.
