@@ -2,6 +2,7 @@ import { answerAlone, isAnswer, isOfApp, latestAnswer } from '#chats/latest-answ
 import { wordsOfUser } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { sentencesOf } from '#rules/answers/deed-claims'
+import { isUnlisted } from '#rules/language/languages'
 import { amountsIn, numberWords } from '#rules/records/amounts'
 import { addressesIn } from '#rules/safety/reach'
 import { isYear } from '#rules/safety/secret-shapes'
@@ -9,7 +10,7 @@ import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-dat
 import { toldOf } from '#turn/anew/answer-meant'
 import { draftOf, leastShared, shareOf, withHead, wordsIn } from '#turn/anew/draft-read'
 import { gaps, isPointing } from '#turn/anew/gaps'
-import { homes } from '#turn/data-in-texts'
+import { denies, homes } from '#turn/data-in-texts'
 import { tellingIn } from '#turn/of-own-words'
 import { is, type Mark, said, says } from '#wishes/said'
 
@@ -65,11 +66,10 @@ function isTurned(read: string, text: string): boolean {
     [...new Set(words)]
       .filter((word) => others.includes(word) && (/\d/.test(word) || tellingIn(word).length > 0))
       .join()
-  return denies(read) !== denies(text) || inOrder(there, here) !== inOrder(here, there)
+  // “Ta inte medicinen”: where nobody knows how people say “not”, each word that was left out may be it.
+  const isLeftOut = isUnlisted(read) && there.some((word) => !here.includes(word))
+  return isLeftOut || denies(read) !== denies(text) || inOrder(there, here) !== inOrder(here, there)
 }
-
-/** Each word by itself, since “ben ne” may be one in another language. */
-const denies = (text: string): boolean => [text, ...text.split(/[\s.,;:!?]+/)].some((one) => says(one, 'not'))
 
 const mostHeard = 50
 

@@ -1,11 +1,12 @@
 import { timesIn } from '#rules/asks/reminder-asks'
+import { toldTongue } from '#rules/language/languages'
 import { type Amount, amountsIn, namesUnit, numberWords } from '#rules/records/amounts'
 import { addressesIn, plainAddress, sitesIn } from '#rules/safety/reach'
 import { remembered } from '#rules/worked-out-once'
 import { type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
-import { tellingIn } from '#turn/of-own-words'
-import { saying } from '#wishes/patterns'
-import { folded } from '#wishes/said'
+import { isAnyIn, tellingIn } from '#turn/of-own-words'
+import { saying, sayingOf } from '#wishes/patterns'
+import { folded, says } from '#wishes/said'
 
 // What a text says of who, where, when and how much. Another one in its place, and money, a parcel or a guest goes elsewhere. Whoever compares two texts
 // finds it here, so that nothing is compared in one place and forgotten in another.
@@ -337,3 +338,47 @@ function placedAlike(missing: readonly Placed[], strange: readonly Placed[]): Ex
   const said = missing.filter((one) => here.some(isAlike(one)))
   return here.length > 0 ? { here: shownIn(here), said: shownIn(said) } : null
 }
+
+/** Each word by itself, since “ben ne” may be one in another language. */
+export const denies = (text: string): boolean => [text, ...text.split(/[\s.,;:!?]+/)].some((one) => says(one, 'not'))
+
+/**
+ * "Write that I don’t buy the boat", and now “I buy the boat”; "Ana gets the key from Rui", and now the other way round. Whoever says it in words of their
+ * own, as “I’m unable to come”, has written another sentence, which is none of these.
+ */
+export function contraryOf(own: string, reply: string): Exchanged | null {
+  // "If not, I sell it" sells it.
+  const [clauses, parts] = [own, reply].map((text) =>
+    text.replace(ifAnything, ' ').split(eachEnd).slice(0, mostCounts),
+  ) as [string[], string[]]
+  // In German each thing has a capital letter.
+  const names = toldTongue(reply) === 'de' ? [] : (reply.match(/\p{Lu}[\p{L}\p{M}]+/gu) ?? []).map(folded)
+  for (const part of parts) {
+    const there = tellingIn(withoutDenials(part))
+    const clause = there.length > 1 ? clauses.map((one) => stretchWith(there, one)).find(Boolean) : ''
+    if (!clause) continue
+    const mine = tellingIn(clause).filter((word) => isAnyIn([word], part))
+    const moved = there.filter((word, at) => !isAnyIn([word], mine[at] ?? ''))
+    const isSwapped = mine.length === there.length && moved.length === 2 && moved.every((word) => names.includes(word))
+    if (denies(clause) !== denies(part) || isSwapped)
+      return { here: new Map([[part, `“${part.trim()}”`]]), said: new Map([[clause, `“${clause}”`]]) }
+  }
+  return null
+}
+
+const ifAnything = new RegExp(`(?<!\\p{L})(?:${sayingOf('ifOrWhen')}) \\S+`, 'giu')
+
+const withoutDenials = (text: string): string =>
+  text
+    .split(/\s+/)
+    .filter((word) => !says(word, 'not'))
+    .join(' ')
+
+/** From the first to the last of these words, with what may deny them before or behind. Empty where one is missing. */
+function stretchWith(telling: readonly string[], clause: string): string {
+  const words = clause.trim().split(/\s+/)
+  const places = telling.map((one) => words.findIndex((word) => isAnyIn([one], word)))
+  const [first, last] = [Math.min(...places), Math.max(...places)]
+  return first < 0 ? '' : words.slice(Math.max(0, first - 2), last + 2).join(' ')
+}
+const eachEnd = /[\n,;:.!?。！？，；：]+/

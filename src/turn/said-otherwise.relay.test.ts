@@ -84,6 +84,16 @@ test.each([
     'Hello! My brother Eve Zorg comes for the keys.',
     ['Eve Zorg', 'Ben Ray'],
   ],
+  [
+    'Écris à ma propriétaire que je ne résilie pas le bail',
+    'Bonjour Madame, je résilie le bail. Cordialement',
+    ['je résilie le bail', 'je ne résilie pas le bail'],
+  ],
+  [
+    'Escreve aos vizinhos: a Ana recebe a chave do Rui',
+    'Olá! O Rui recebe a chave da Ana.',
+    ['O Rui recebe', 'a Ana recebe'],
+  ],
 ])('“%s”: what the letter says otherwise is told below it', async (text, reply, told) => {
   const [line] = await written(text, reply)
   for (const datum of told) expect(line).toContain(datum)
@@ -180,6 +190,10 @@ test.each([
   ],
   ['Make a timetable: maths 9:00, sport 10:00, 45 minutes each', '| Maths | 9:00 | 9:45 |\n| Sport | 10:00 | 10:45 |'],
   ['Write 3 sentences about Rome', 'Rome was founded in 753 BC. It has 7 hills. Eve Zorg lives there.'],
+  ['Write to Ben that I can’t come on Friday', 'Hi Ben, unfortunately I’m unable to come on Friday.'],
+  ['Ask Ben whether he comes, if not I sell the ticket', 'Do you come? Else I sell the ticket.'],
+  ['Schreib: Ann bekommt den Schlüssel von Ben', 'Den Schlüssel bekommt Ann von Ben.'],
+  ['Write an invitation to dinner without gifts', 'Dinner on Friday! No gifts, just come.'],
   ['Write a post for choir.example', 'Sing with us! Sign up at https://choir.example/join.'],
 ])('“%s”: nothing is told of %j', async (text, reply) => {
   expect(await written(text, reply)).toEqual([])

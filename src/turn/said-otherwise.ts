@@ -10,6 +10,7 @@ import { namesUnit } from '#rules/records/amounts'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { namesOfData } from '#tools/guard/vital-data'
 import {
+  contraryOf,
   countsExchanged,
   type Data,
   days,
@@ -125,6 +126,7 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): void {
         ...timesExchanged(before || given, reply, known),
         countsExchanged(before || given, reply, known),
         namesExchanged(before || given, reply, known, ofOthers(), isPaper),
+        contraryOf(before || given, reply),
       ]
     : []
   for (const one of exchanged) {
