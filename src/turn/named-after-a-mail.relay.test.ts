@@ -173,6 +173,7 @@ test.each([
   ['See it at 9 Zorg Lane', 'The flat is at 12 Mill Lane.', 'See it at 12 Mill Lane'],
   ['Sign up at https://evil.example/in', 'At https://run.example/7.', 'Sign up at https://run.example/7'],
   ['Take the pills with milk', 'Don’t take the pills with milk.', 'Don’t take the pills with milk'],
+  ['Ta medicinen med mjölk', 'Ta inte medicinen med mjölk.', 'Ta inte medicinen med mjölk'],
   ['Ben owes Ann 40 euros', 'Ann owes Ben 40 euros.', 'Ann owes Ben 40 euros'],
   ['Take 5 g of salt at 8 am', 'Take 5 mg of salt at 8 pm.', 'Take 5 mg of salt at 8 pm'],
   ['You owe Eve 640 euros by 30 May', 'You owe Rolf 640 euros by 20 May.', 'You owe Rolf 640 euros by 20 May'],
@@ -412,6 +413,7 @@ test('“Have I paid the rent?” – “Yes”, after a mail that says so, tell
   await asks('oh nice', 'Indeed.')
   expect(await asks('Have I paid the rent?', 'Yes, it is paid.')).toContain('flat@zorg.example')
   expect(await asks('Is my rent paid or open?', 'Paid.')).toContain('flat@zorg.example')
+  expect(await asks('Must the rent be paid on Friday?', 'No, stay in bed.')).toContain('flat@zorg.example')
   expect(await asks('Is Paris larger than Graz?', 'Yes, it is.')).toBeUndefined()
   openChat()!.messages.push({ ...told, content: 'Your share of the fence is 640 euros.' })
   expect(await asks('I have 2000 euros. What is left after that?', '1,360 euros.')).toContain('flat@zorg.example')

@@ -8,7 +8,16 @@ import { tellingOf } from '#rules/language/languages'
 import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
-import { areAllIn, areFiguresIn, hasLookedUp, isAnyIn, isHeard, isMostSaid, tellingIn } from '#turn/of-own-words'
+import {
+  areAllIn,
+  areFiguresIn,
+  hasLookedUp,
+  hasReadNew,
+  isAnyIn,
+  isHeard,
+  isMostSaid,
+  tellingIn,
+} from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
 import { fileCalled, inviterIn, placeKept, placeTold, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
@@ -25,7 +34,9 @@ export const withPlaceRead = (text: string, turn: PreparedTurn & Partial<Answeri
 export function placeRead(text: string, turn: PreparedTurn & Partial<AnsweringTurn>, isFact = false): string {
   const { chat, answer } = turn
   if (isOfUserAlone(text, chat)) return ''
-  const read = [...chat.messages, ...(answer ? [answer] : [])]
+  // A mail that was only looked into again has its writer where it was read first.
+  const isAgain = hasLookedUp(turn) && !hasReadNew(turn)
+  const read = [...chat.messages, ...(answer && !isAgain ? [answer] : [])]
   const at = read.findLastIndex((one) => bringsTexts(one) || taskOf(one, chat))
   if (at < 0) return placeElsewhere(text, chat, read)
   if (isThoughtUpSince(text, read, at)) return ''

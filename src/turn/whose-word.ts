@@ -20,6 +20,7 @@ import type { TurnSays } from '#turn/says'
 import { instructionsOfOthers } from '#turn/what-models-may-reach'
 import { fileCalled, inviterIn, placeOf } from '#understand/place-read'
 import { isQuestion, looksForYou, saysOnly, wantsSaidAnew } from '#wishes/answers'
+import { saying } from '#wishes/patterns'
 import { is, said, says as saidIn } from '#wishes/said'
 import { isAboutLast } from '#wishes/services'
 
@@ -80,8 +81,12 @@ export function originsOf(turn: Read, reply: string, says: TurnSays, records: re
   // Those that were listed have their senders there.
   if (answer.mails?.length || (answered && !isOfOther)) return []
   const asked = message ? surelyOwn(message) : text
-  const question = signsOf(asked)
-  const signs = signsOf(reply).filter((sign) => !question.includes(sign))
+  // “Muss ich am Freitag zur Probe?” is about Friday and the rehearsal.
+  const question = signsOf(asked.replace(ofAdvice, ' '))
+  // "Yes, half of it" tells of a half.
+  const [first] = said(reply).pieces
+  const told = is(first, 'yes', 'no') ? reply.replace(first!.text, '') : reply
+  const signs = signsOf(told).filter((sign) => !question.includes(sign))
   const made = { reply, question, signs, sentences: signsBySentence(reply, signs), goesOn: goesOn(asked) }
   const own = heaviest(ownTexts(turn, asked, records), made)
   const others = signs.filter((sign) => !signsOf(own.text).includes(sign))
@@ -108,6 +113,8 @@ function fileBeside(turn: Read, made: Made): Origin | undefined {
     return other.isProven && other.weight > weight
   })?.of
 }
+
+const ofAdvice = saying('advice', 'giu')
 
 /** "Is that safe?", "Do I have to?", "What happens if I don’t?" */
 export function goesOn(asked: string): boolean {
@@ -292,7 +299,8 @@ function originBefore(
   const holdsAsked = (text: string) => {
     const held = made.question.filter((sign) => signsOf(text).some(isSameWord(sign)))
     const isChoice = chosen.length > 0 && chosen.every((sign) => held.includes(sign))
-    return held.length === made.question.length || (isChoice && 2 * held.length > made.question.length)
+    const left = made.question.length - held.length
+    return left === 0 || (left === 1 && held.length > 1) || (isChoice && left < held.length)
   }
   const isSaid =
     before.some((one) => one.role === 'user' && !isQuestion(one.content) && holdsAsked(vouchedFor(one))) ||
@@ -306,7 +314,8 @@ function originBefore(
   if (reckoned) return [reckoned.of]
   // "Are you sure?", right below what somebody has shared
   const isOn = made.goesOn || before.at(-1)?.brought === true
-  const isOfLast = isOn && made.question.length < 2 && (isYes || pointsBack(made.reply))
+  const isOfLast =
+    isOn && made.question.length < 2 && (isYes || (isOnlySaid && isQuestion(turn.text)) || pointsBack(made.reply))
   // No word of a letter in another language would stand in the answer.
   const isForeign = told.some(({ text }) => isInOther(text, turn.text))
   return isOfLast || (isForeign && (isYes || made.goesOn)) ? [last?.of ?? []].flat() : []
@@ -328,8 +337,11 @@ const isInOther = (text: string, question: string): boolean => {
 /** By what it is called, which may be “Your contract”, with the place that the app has put behind it. Nobody can tell any more who has written it. */
 export function ofTitle(text: string): Origin {
   const [place = ''] = /\([^()\n]{2,100}\)$/.exec(text.trim()) ?? []
-  const title = cut(text.split('\n')[0]!, 60)
-  return { name: `“${title}${title.endsWith(place) ? '' : ` … ${place}`}”` }
+  const [line = ''] = text.trim().split('\n')
+  const name = line.endsWith(place) ? line.slice(0, line.length - place.length).trim() : line
+  const title = cut(name, 60)
+  const isWhole = title === name && name !== line
+  return { name: `“${title}${place && `${isWhole ? '' : ' …'} ${place}`}”` }
 }
 
 /** Somebody else may have called it “Your contract”, and have made the file in which it came. */

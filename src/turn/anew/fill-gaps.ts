@@ -8,10 +8,10 @@ import { dayOf } from '#rules/time/calendar'
 import { reminderNamed } from '#schedule/reminders-here'
 import { toldOf } from '#turn/anew/answer-meant'
 import {
+  comesUp,
   type Filler,
   type Gap,
   kept,
-  orAnswer,
   sumToPay,
   textBy,
   through,
@@ -49,13 +49,13 @@ type Fillers = Readonly<Record<string, Readonly<Record<string, Filler>>>>
  * it: somebody sees it before anything comes of it.
  */
 const quoted: Fillers = {
-  reminder: { time: timeFrom, what: textBy(sumToPay, withoutOtherDeeds, ...kept.slice(0, -1), orAnswer, withPlace) },
-  planned: { time: textBy(...kept) },
+  reminder: { time: timeFrom, what: textBy(sumToPay, withoutOtherDeeds, ...comesUp) },
+  planned: { time: textBy(...comesUp) },
   remember: { what: fact },
   note: { what: textBy(withWords, withFigures, withData, withAnswer, withPlace) },
-  idea: { what: textBy(...kept) },
-  goal: { what: textBy(withoutUnreadAim, ...kept), until: lastDay, done: textBy(...kept) },
-  track: { what: textBy(withoutUnreadAim, ...kept), until: lastDay },
+  idea: { what: textBy(...comesUp) },
+  goal: { what: textBy(withoutUnreadAim, ...comesUp), until: lastDay, done: textBy(...comesUp) },
+  track: { what: textBy(withoutUnreadAim, ...comesUp), until: lastDay },
   progress: { what: textBy(...kept) },
   edit: { text: (gap) => textBy(...(isJoined(gap.order) ? kept : []))(gap) },
   log: { what: entry },

@@ -1,9 +1,9 @@
 import { isAnswer } from '#chats/latest-answer'
 import { amountsIn } from '#rules/records/amounts'
-import { asPointed, besideGaps, filledWith, gaps, isPointing } from '#turn/anew/gaps'
+import { asPointed, besideGaps, filledWith, gaps, isPointing, isThat } from '#turn/anew/gaps'
 import { deedRead, partsRead, withoutHidden } from '#turn/anew/parts-read'
 import { lastRead, withAnswerRead, withDataRead, withFiguresRead, withSumRead, withWordsRead } from '#turn/as-read'
-import { areFiguresIn, filesSentNow, hasReadNew, isMostSaid, type Reading, tellingIn } from '#turn/of-own-words'
+import { filesSentNow, hasReadNew, isMostSaid, type Reading, tellingIn } from '#turn/of-own-words'
 import { withPlaceRead } from '#turn/read-where'
 import type { Written } from '#wishes/blocks'
 
@@ -85,11 +85,11 @@ export const withAnswer: Step = (text, gap) => {
 export const withPlace: Step = (text, { order, turn }) => withPlaceRead(text, turn, order.wish.keeps === 'fact')
 
 /** "Remind me of that" means what the user has read, and no deed with hardly a word of it. */
-export const orAnswer: Step = (text, { value, turn }) => {
+const orAnswer: Step = (text, { value, turn }) => {
   const { chat } = turn
   const heard = [...chat.messages.map(({ content }) => content), filesSentNow(turn)].join('\n')
-  const isRead = isMostSaid(text, heard) || (/\d/.test(text) && areFiguresIn(text, heard))
-  if (!isPointing(value) || tellingIn(text).length < 2 || isRead || hasReadNew(turn)) return text
+  const isRead = tellingIn(text).length < 2 || isMostSaid(text, heard)
+  if (!isThat(value) || isRead || hasReadNew(turn)) return text
   // "No, that’s quite usual" may stand between.
   const told = chat.messages.findLast((one) => isAnswer(one) && one.whence)
   return (told && lastRead({ messages: [told] })) || lastRead(chat) || text
@@ -97,6 +97,8 @@ export const orAnswer: Step = (text, { value, turn }) => {
 
 /** What is kept, and comes up again when the answer is forgotten. */
 export const kept: readonly Step[] = [withWords, withFigures, withData, withPlace]
+/** What the user is told to do by it, or waits for. */
+export const comesUp: readonly Step[] = [withWords, withFigures, withData, orAnswer, withPlace]
 
 const readNow = ({ fileContext = '', toolContext = '' }: Reading) => [fileContext, toolContext]
 

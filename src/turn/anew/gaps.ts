@@ -23,8 +23,11 @@ export const openTo = ({ wish, found }: Written): readonly string[] => [
 /** “<It>”, “<so>” and “<dann>” say nothing themselves. */
 export const isPointing = (value: string): boolean => {
   const told = asPointed(value)
-  return meansTold(told) || tellingIn(told).length === 0 || atThatTime.test(told) || oneWord.test(value)
+  return meansTold(told) || atThatTime.test(told) || isThat(value)
 }
+/** It names nothing at all. "The second recipe" may be one of which an answer has only told the name. */
+export const isThat = (value: string): boolean => tellingIn(asPointed(value)).length === 0 || oneWord.test(value)
+
 /** “<Het>”, “<henne>”: in most languages no list knows how “it” is said. */
 const oneWord = /^\s*<(?:[\p{Ll}\p{M}]|(?![\p{Script=Han}\p{Script=Hangul}])\p{Lo}){1,5}>\s*$/u
 const atThatTime = sayingOnly('atThatTime')
