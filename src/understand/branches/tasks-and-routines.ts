@@ -255,7 +255,9 @@ async function listReminders(
   if (day) return listDay(chat, tasks, day, text, question)
   if (tasks.length === 0) return say(chat, tell(hasAnswered ? 'none' : 'noAnswer'))
   if (named.length === 0 && namesThing(task, message)) {
-    const there = tasks.map((one) => `- ${one.title}${comesAt(one, text)}`).join('\n')
+    // What a mail has had set may say anything to a model.
+    const own = tasks.filter(({ title }) => !mayHoldOthers(title))
+    const there = own.map((one) => `- ${one.title}${comesAt(one, text)}`).join('\n')
     return { handled: false, note: noneCalled(task, there), otherwise: tell('unknown', { name: task }) }
   }
   const tomorrow = instantIn({ ...addDays(partsIn(Date.now(), zone), 1), h: 0, mi: 0 }, zone)
