@@ -43,13 +43,17 @@ const isLink = ({ marks, text }: Piece) => marks.has('and') || (marks.has('end')
 function begins(pieces: readonly Piece[], text: string): boolean {
   const first = pieces.find((piece) => !is(piece, 'and', 'please', 'time'))
   if (is(first, 'asks') && goesOn.test(text.slice(first!.start))) return false
-  return is(first, 'asks', 'could', ...verbs) || asksInChinese(pieces)
+  return is(first, 'asks', 'could', ...verbs) || asksAtEnd(pieces[0], text) || asksInChinese(pieces)
 }
 
 /** "How much do I have to lose, today 73.9" asks, and tells what is to be logged. */
 const tellsFigureNow = (rest: readonly Piece[]): boolean =>
   (['time', 'amount'] as const).every((mark) => rest.some((piece) => is(piece, mark))) &&
   rest.every((piece) => is(piece, 'time', 'amount', 'end') || (is(piece, 'little', 'did') && !is(piece, 'asks')))
+
+/** "Pris avec le café, c'est grave ?", "presa due volte, è pericoloso?": only its sign tells it from a statement. */
+const asksAtEnd = (first: Piece | undefined, text: string) =>
+  is(first, 'tells') && /^[^.,;!?]*[?？]\s*$/.test(text.slice(first!.start))
 
 /** "An app, where I can write down my weight", and neither "where can I" nor "where I can?" */
 const goesOn = new RegExp(`^(?:${sayingOf('whereOne')})(?!\\p{L})[^?]*$`, 'iu')
@@ -181,8 +185,12 @@ function isHeld(clause: string, words: readonly string[]): boolean {
   return own.filter((word) => words.includes(word)).length > own.length / 2
 }
 
-/** "Right?" and "ok for you?" A Chinese sign is a word of its own. */
-const isShort = (clause: string) => clause.replace(/\p{Script=Han}/gu, '___').length <= 12
+/** "Right?" and "ok for you?", and not "is it bad?" A Chinese sign is a word of its own. */
+function isShort(clause: string): boolean {
+  const { pieces } = said(clause)
+  const asksMore = pieces.length > 2 && pieces.some(({ marks, text }) => marks.size === 0 && text.length > 2)
+  return clause.replace(/\p{Script=Han}/gu, '___').length <= 12 && !asksMore
+}
 
 /** A message without the clauses that were carried out. */
 export function restOf(message: string, done: readonly string[]): string {
