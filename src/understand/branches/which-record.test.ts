@@ -60,6 +60,13 @@ test.each([
   expect(state.notes74.some((one) => one.text === written)).toBe(isTrue)
 })
 
+test('how many plates are missing is known from the order that took them off the list', async () => {
+  const ordered = '```list\nB&M | remove | 8 plates\n```'
+  chat.messages.push({ role: 'assistant', content: 'Updated "B&M".', ordered, ts: 1 })
+  await note('undo that, the plates are still missing', { note: 'B&M', text: '- 8 plates' })
+  expect(state.notes74[0]?.text).toBe('- 8 plates')
+})
+
 test.each([
   ['Boiler: new pump fitted, Ray did it', 'Boiler: new pump fitted, Ray did it'],
   ['Note for school: new pump fitted, Ray did it', 'new pump fitted, Ray did it'],

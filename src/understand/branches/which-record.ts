@@ -130,7 +130,8 @@ const datesSaid = (text: string) =>
  * again. Else it's the message itself.
  */
 function trueTo({ chat, text }: Asked, proposed: string, read: string = ''): string {
-  const heard = [text, read, ...chat.messages.slice(-8).map(({ content }) => content ?? '')]
+  // "The 8 plates are still missing", right after they were taken off: only that order says how many there were.
+  const heard = [text, read, ...chat.messages.slice(-8).flatMap(({ content = '', ordered = '' }) => [content, ordered])]
   // "Jot that down with the time", and "Bees, 5 April: …" of today
   const { y, mo, d, h, mi } = partsIn(Date.now(), userZone())
   const now = [h, h % 12, mi, d, mo, y].flatMap((number) => [`${number}`, twoDigits(number)])
