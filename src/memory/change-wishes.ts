@@ -176,7 +176,11 @@ function corrected(place: Place, text: string, clause: string): Order {
     isAllIn(text, note.text) &&
     (text.match(numbers) ?? []).every((number) => note.text.includes(number))
   const counted =
-    isNumber || isAnew ? null : (countedAnew(line, text.trim(), clause) ?? numberedAnew(line, text.trim(), clause))
+    isNumber || isAnew
+      ? null
+      : (countedAnew(line, text.trim(), clause) ??
+        numberedAnew(line, text.trim(), clause) ??
+        exchanged(line, text.trim(), clause))
   const isMore = !isNumber && !isAnew && counted === null && joinsNote(line, text, clause)
   const whole = isMore ? text.trim() : saidWhole(line.slice(mark.length), text.trim(), clause)
   const isLess = isAnew || says(clause, 'take', 'wipe')
@@ -226,6 +230,21 @@ function numberedAnew(line: string, text: string, clause: string): string | null
     const { 0: old, index } = there[place + at]!
     return isNumber(word) ? left.slice(0, index) + word + left.slice(index + old.length) : left
   }, line)
+}
+
+/** "Make the roses tulips", where a model writes "your tulips": the message names both words, and only one of them goes. */
+function exchanged(line: string, text: string, clause: string): string | null {
+  const [there, now] = [contentWords104(line.replace(/^[^:：\d]{2,40}[:：]\s/, '')), contentWords104(text)]
+  if (now.size > mostOfThing || says(clause, 'put', 'too') || is(said(clause).pieces[0], 'and')) return null
+  const named = [...contentWords104(clause)]
+  const [old, ...others] = named.filter((word) => there.has(word) && !now.has(word))
+  const [fresh, ...more] = [...now].filter((word) => !there.has(word))
+  if (!old || !fresh || others.length + more.length > 0 || !named.includes(fresh)) return null
+  const spelt = (one: string, word: string) => wordsOf(one).filter(([found]) => found.toLowerCase() === word)
+  const [place, ...again] = spelt(line, old)
+  const [written] = spelt(text, fresh)
+  if (!place || !written || again.length > 0) return null
+  return line.slice(0, place.index) + written[0] + line.slice(place.index + old.length)
 }
 
 /** "20", "2 times" */

@@ -534,6 +534,13 @@ test.each([
     'Vermieter Brandl, tel 0871 55512, Haus 4',
     'Vermieter Brandl, tel 0871 55521, Haus 4',
   ],
+  [
+    'mach aus den rosen tulpen',
+    'speech',
+    'deine Tulpen',
+    'Speech: du bringst alles zum Wachsen, deine Rosen, deine Bohnen und uns alle',
+    'Speech: du bringst alles zum Wachsen, deine Tulpen, deine Bohnen und uns alle',
+  ],
   ['and bus 14 at 9', 'bus', 'Bus 14 at 9', 'Bus 12 at 8', 'Bus 12 at 8\nBus 14 at 9'],
   [
     'moved it, its in the shed now',
