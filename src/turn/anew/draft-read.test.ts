@@ -11,3 +11,9 @@ test('“Send that letter to Ben” finds a letter of twenty pages at once', () 
   expect(draftOf(written, chat)).toBe(letter)
   expectLittleWork(() => draftOf(written, chat), 'a letter', 300)
 })
+
+test('how the files of an answer were read is no part of what it says', () => {
+  const chat = savedChat('a', ['Is my CV good?', 'You asked: is my CV good?\n\nYes, it is short and clear.'])
+  Object.assign(chat.messages[1]!, { tellsReading: true, bareText: 'Yes, it is short and clear.' })
+  expect(draftOf('Here is my CV.', chat)).toBe('')
+})

@@ -1,3 +1,4 @@
+import { answerText } from '#chats/answer-text'
 import { isAnswer } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 
@@ -11,8 +12,8 @@ export const leastShared = 0.6
 /** What of an answer such a text has been made of. */
 export function draftOf(text: string, { messages }: Chat): string {
   const written = wordsIn(text)
-  for (const { content } of messages.filter(isAnswer).slice(-mostBefore).reverse()) {
-    const draft = partLike(written, plain(content))
+  for (const answer of messages.filter(isAnswer).slice(-mostBefore).reverse()) {
+    const draft = partLike(written, plain(answerText(answer)))
     const there = wordsIn(draft)
     if (shareOf(written, there) >= leastShared && shareOf(there, written) >= leastShared) return draft
   }
@@ -23,7 +24,7 @@ export function draftOf(text: string, { messages }: Chat): string {
 export function withHead(draft: string, { messages }: Chat): string {
   const answer = messages
     .filter(isAnswer)
-    .map(({ content }) => plain(content))
+    .map((one) => plain(answerText(one)))
     .findLast((one) => one.includes(draft))
   if (!answer || !draft.includes('\n')) return draft
   const lines = answer.split('\n')
