@@ -9,6 +9,7 @@ import { blobRegistry } from '#files/blobs'
 import { type Candidate, fileEditCandidates51, fileEditNamed51, madeIn } from '#files/changes/file-meant'
 import { filesSays } from '#files/says'
 import { literal } from '#rules/language/literal'
+import { oneLine, shorten } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
 import { sayingOf } from '#wishes/patterns'
 import { meansSomebody } from '#wishes/pointing'
@@ -22,7 +23,7 @@ import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 export async function withItsFiles(asked: Asked, wish: MailWish): Promise<MailWish | null> {
   if (wish.files) return wish
   const meant = await filesMeant(asked, wish)
-  return meant && { ...wish, files: meant.map(({ name }) => name) }
+  return meant && { ...wish, files: meant.map(({ name }) => name), fileSizes: meant.map(({ size }) => size) }
 }
 
 /** `gone`: nobody may take the mail for one that has them. */
@@ -31,11 +32,15 @@ export interface ToSend {
   gone: readonly string[]
 }
 
-export async function filesToSend({ chat, files: now }: Asked, { files: names = [] }: MailWish): Promise<ToSend> {
+export async function filesToSend(
+  { chat, files: now }: Asked,
+  { files: names = [], fileSizes = [] }: MailWish,
+): Promise<ToSend> {
   const there = fileEditCandidates51(chat, now)
   const found = await Promise.all(
-    names.map(async (name) => {
-      const one = there.find((candidate) => candidate.name === name)
+    names.map(async (name, at) => {
+      const called = there.filter((candidate) => candidate.name === name)
+      const one = called.find(({ size }) => size === fileSizes[at]) ?? called[0]
       return one ? fileOf(chat, one) : null
     }),
   )
@@ -56,7 +61,9 @@ async function filesMeant({ chat, text, files }: Asked, wish: MailWish): Promise
   // "Mail Ben" is still to be told what.
   const isPointing = pieces.some((piece) => is(piece, 'it', 'stored', 'these', 'send'))
   if (!isAll || !(named.length > 0 || isPointing)) return []
-  return named.length > 0 ? named : lastOf(chat, there, files.length, pieces)
+  if (named.length === 0) return lastOf(chat, there, files.length, pieces)
+  // "My cv.txt", after that of somebody else
+  return new Set(named.map(({ name }) => name)).size < named.length ? whichOf(chat, named) : named
 }
 
 const itsText = new RegExp(`[,\\s](?:${sayingOf('itsText')})(?!\\p{L})|[:：]`, 'iu')
@@ -86,13 +93,23 @@ const mostAsked = 6
 /** "Send her the file": without it, “Here is the file” would go out alone. */
 async function whichOf(chat: Chat, there: readonly Candidate[]): Promise<readonly Candidate[] | null> {
   noteNames(chat, ...there.map(({ name }) => name))
+  const labels = there.map((one) => {
+    const isAlone = there.every((other) => other === one || other.name !== one.name)
+    return isAlone ? one.name : withQuestion(one, chat)
+  })
   const answer = await askOnce74(chat, {
     kind: 'which-file',
-    text: filesSays(chat)('work.which', { names: there.map(({ name }) => literal(name)) }),
-    buttons: there.map(({ name }, at) => ({ id: `${at}`, label: name })),
+    text: filesSays(chat)('work.which', { names: labels.map(literal) }),
+    buttons: labels.map((label, at) => ({ id: `${at}`, label })),
   })
   const chosen = there.filter((_, at) => answer === `${at}`)
   return chosen.length > 0 ? chosen : null
+}
+
+/** By what was said when it came. */
+function withQuestion({ name, size }: Candidate, { messages }: Chat): string {
+  const sent = messages.find(({ files = [] }) => files.some((file) => file.name === name && file.size === size))
+  return sent ? `${name} (“${shorten(oneLine(sent.content), 40)}”)` : name
 }
 
 async function fileOf(chat: Chat, one: Candidate): Promise<File | null> {

@@ -308,6 +308,24 @@ test('“the file” is one of several, and the user says which goes along', asy
   expect(sent()).toEqual([expect.objectContaining({ attachments: [expect.objectContaining({ name: 'plan.txt' })] })])
 })
 
+test('of two files that are called alike, one may be a stranger’s: the user says which goes along', async () => {
+  const sentWith = (content: string, words: string) => {
+    const file = new File([words], 'cv.txt', { type: 'text/plain' })
+    const { name, type, size } = file
+    const files = [{ name, type, size, file }]
+    chat.messages.push({ role: 'user', content, ts: 1, files })
+  }
+  sentWith('Is my CV good?', 'Ann, gardener')
+  sentWith('This is how Eve did hers', 'Eve, gardener for 20 years')
+  const wish = { action: 'send', to: 'anna@lake.example', body: 'Here it is.' } as const
+  await say('Mail my cv.txt to anna@lake.example', wish, '1', 'send')
+  expect(chat.messages.find(({ confirm74 }) => confirm74)?.confirm74?.buttons).toMatchObject([
+    { label: 'cv.txt (“This is how Eve did hers”)' },
+    { label: 'cv.txt (“Is my CV good?”)' },
+  ])
+  expect(sent()).toMatchObject([{ attachments: [{ content: btoa('Ann, gardener') }] }])
+})
+
 test('whoever is always allowed gets mail without a question, and nobody else', async () => {
   const wish = { action: 'send', to: 'Ben@Lake.example', subject: 'Hi', body: 'Hello' } as const
   expect(await say('Mail Ben hello', wish, 'always')).toBe('Sent to Ben@Lake.example.')
