@@ -4,12 +4,14 @@ import { is, said } from '#wishes/said'
 export const longestName = 60
 
 /**
- * What a note is called that nobody has named. A long first line is called by its first clauses: "Ferrer wants the stairs on the north side", and not
- * "… and the sec".
+ * What a note is called that nobody has named. A long first line is called by what stands before its colon, "Lemon tart", or by its first clauses:
+ * "Ferrer wants the stairs on the north side", and not "… and the sec".
  */
 export function nameByText(text: string): string {
   const line = text.split('\n')[0]!.trim()
   if (line.length <= longestName) return line
+  const [subject] = /^[^:：.!?]{12,60}?(?=\s?:\s|：)/u.exec(line) ?? []
+  if (subject) return subject
   const borders = said(line).pieces.filter((piece) => is(piece, 'and', 'end') && !is(piece, 'too'))
   const title = line
     .slice(0, borders.findLast(({ start }) => start <= longestName)?.start ?? 0)
