@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { eachTask } from '#memory/list-orders'
+import { eachTask, titleOf } from '#memory/list-orders'
 import { kinNamed } from '#wishes/kin'
 import { thingsIn, thingsSaid } from '#wishes/things'
 
@@ -47,3 +47,15 @@ test.each([
 ])('“%s”, which a model writes for “%s”, is never cut within a word', (what, clause, things) =>
   expect(thingsSaid(what, clause)).toEqual(things),
 )
+
+test.each([
+  ['to buy', 'To buy'],
+  ['my to read list', 'To read list'],
+  ['à lire', 'À lire'],
+  ['for the trip', 'For the trip'],
+  ['they owe me', 'They owe me'],
+  ['me deben', 'Me deben'],
+  ['on the shopping list', 'Shopping list'],
+  ['auf die Einkaufsliste', 'Einkaufsliste'],
+  ['la spesa', 'Spesa'],
+])('a list for “%s” is called “%s”', (name, title) => expect(titleOf(name)).toBe(title))

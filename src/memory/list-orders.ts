@@ -327,9 +327,14 @@ export function renamed({ rename = '', what = '', name = '' }: Found, clause: st
 
 const isIdle = (piece: Piece) => is(piece, 'little') && !is(piece, 'list', 'task')
 
-/** Without "my" and "the". */
+/** Without "my", "the" and "on the". "To buy", "for the trip" and "they owe me" are called so. */
 export function titleOf(name: string): string {
-  const first = said(name).pieces.find((piece) => !isIdle(piece) || isWho(piece))
+  const isLead = (piece?: Piece) => is(piece, 'article', 'own', 'some')
+  const first = said(name).pieces.find(
+    (piece, at, pieces) =>
+      !isIdle(piece) ||
+      !(isLead(piece) || (is(piece, 'onto') && (isLead(pieces[at + 1]) || is(pieces[at + 1], 'list')))),
+  )
   return begunLarge(
     name
       .slice(first?.start ?? 0)
@@ -337,10 +342,6 @@ export function titleOf(name: string): string {
       .replace(newList, ''),
   )
 }
-
-/** "They owe me", "me deben" */
-const isWho = (piece: Piece) =>
-  !is(piece, 'article') && (is(piece, 'toMe') || (is(piece, 'person') && is(piece, 'tells')))
 
 /** "New list setlist: …" begins one that is called Setlist. */
 const newList = /^(?:new|neue|nueva|nouvelle|nuova|nova) list[ea]? (?:(?:for|für|para|pour|per) )?(?=\p{L})/iu
