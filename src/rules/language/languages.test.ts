@@ -144,6 +144,8 @@ test.each([
   ['kinoeck.example에서 예약해 줘', 'ko'],
   ["Mia's swimming lesson", 'en'],
   ["C'è la mia amica", 'it'],
+  // An Irish name has no Italian “o” in it.
+  ["O'Briens in Esposende", 'en'],
 ])('"%s" is answered in %s', (text, code) => expect(tongueOf(text)).toBe(code))
 
 /** Whoever is asked something in one of these has never written in it. */
