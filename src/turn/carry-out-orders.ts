@@ -18,6 +18,7 @@ import type { AnsweringTurn, Dispatch, PreparedTurn } from '#talk/turn-record'
 import { mayChange } from '#understand/branches/own-wish'
 import { applyUnderstanding20 } from '#understand/carry-out'
 import type { Intent, Understanding } from '#wishes/intents'
+import { keepsOnlyThis, nameForThis } from '#wishes/pointing'
 import { partsOf } from '#wishes/read'
 import { says } from '#wishes/said'
 import type { Deed } from '#wishes/wish'
@@ -45,7 +46,8 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
       // The model that writes the file is at work first.
       (isApp(deed) && left.some(({ dispatch }) => dispatch.makes)) ||
       // A question that is asked in place of an answer might never be read.
-      (deed.changes === 'with a yes' && deeds.some(isQuestion))
+      (deed.changes === 'with a yes' && deeds.some(isQuestion)) ||
+      deeds.some((one) => isQuestion(one) && keepsAnswerTo(one.text, deed, turn.text))
     if (mustWait) {
       turn.afterwards = [...(turn.afterwards ?? []), deed]
       continue
@@ -122,6 +124,13 @@ const tellsOthers = (understanding: Understanding, line: string): boolean =>
   showsRecord(understanding) ? understanding.intent === 'meeting_action' || holdsOthers(line) : holdsWordsOfOthers(line)
 
 const isQuestion = ({ understanding, changes }: Deed) => !changes && understanding.intent === 'question'
+
+/** "What's his number? Save it as Tom": what is kept nobody has told yet. "Save that, and what's his number?" means what was told before. */
+export const keepsAnswerTo = (question: string, { text, understanding }: Deed, message: string): boolean =>
+  understanding.note105?.action === 'create' &&
+  keepsOnlyThis(text, nameForThis(text)) &&
+  question !== '' &&
+  message.indexOf(question) < message.indexOf(text)
 
 const isApp = ({ understanding }: Deed) => understanding.intent === 'build_request'
 

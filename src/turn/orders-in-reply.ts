@@ -24,7 +24,7 @@ import { nativeTools } from '#tools/native'
 import { formatToolReply } from '#tools/what-was-found'
 import { agrees, hasAskedTooMuch } from '#turn/anew/question-before'
 import { askAgain } from '#turn/ask-again'
-import { carryOut } from '#turn/carry-out-orders'
+import { carryOut, keepsAnswerTo } from '#turn/carry-out-orders'
 import { isStated, judge } from '#turn/is-it-wanted'
 import { askModel } from '#turn/model-call'
 import { hasLookedUp, isMostSaid, isSteered } from '#turn/of-own-words'
@@ -94,7 +94,8 @@ async function doAndAnswer(turn: AnsweringTurn, orders: readonly Written[], rest
   const isReport = question === '' && isSteered(turn) && !wantsWords(text) && claimsDeed(text, rest, true)
   const isLong = rest.length >= leastAnswer && !isReport
   const isAsked = isLong || question !== ''
-  const dispatch = deeds.length > 0 ? await carryOut(turn, isAsked ? untilAnswered(turn, deeds) : deeds) : null
+  const dispatch =
+    deeds.length > 0 ? await carryOut(turn, isAsked ? untilAnswered(turn, deeds, question) : deeds) : null
   if (generation.stopped) return 'next'
   if (dispatch?.handled && callsTool(turn, rest)) {
     // The other wish is looked up.
@@ -134,8 +135,8 @@ function isForPage({ beside }: AnsweringTurn, { wish, found }: Written): boolean
 }
 
 /** What asks the user something first waits until they have their answer: a question in its place might never be read. */
-function untilAnswered(turn: AnsweringTurn, deeds: readonly Deed[]): readonly Deed[] {
-  const later = deeds.filter(({ changes }) => changes === 'with a yes')
+function untilAnswered(turn: AnsweringTurn, deeds: readonly Deed[], question = ''): readonly Deed[] {
+  const later = deeds.filter((deed) => deed.changes === 'with a yes' || keepsAnswerTo(question, deed, turn.text))
   turn.afterwards = [...(turn.afterwards ?? []), ...later]
   return deeds.filter((deed) => !later.includes(deed))
 }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import '#documents/offers'
 import '#studio/offers'
 import { genStart } from '#core/running'
@@ -198,6 +198,20 @@ test.each([
   await around.say(order, openChat()!.id)
   expect(notes().map(([, kept]) => kept)).toEqual([`${text} (letter.txt)`])
 })
+
+test.each<Record<string, string>>([{}, { MODEL_KEY: 'key' }])(
+  '“What’s their number? Save it” keeps the answer to that, and not the one before (%j)',
+  async (settings) => {
+    await around.connect(settings)
+    answers('It comes on the 9th of April.')
+    await around.say('When does the lamp come?', undefined, [new File([letter], 'letter.txt')])
+    around.models.when(isWrittenAnew, '```note\n<it>\n```')
+    const order = '```note\nTom: 912 345 678\n```'
+    around.models.when(isAnswering, ({ question }) => (/save it as Tom/.test(question) ? order : '912 345 678'))
+    await around.say('what’s their number? save it as Tom', openChat()!.id)
+    await vi.waitFor(() => expect(notes()).toEqual([['Tom', expect.stringContaining('912 345 678')]]))
+  },
+)
 
 test('what the user has measured is kept, and not what was answered, also after a letter', async () => {
   answers('912 345 678')
