@@ -329,7 +329,7 @@ const isIdle = (piece: Piece) => is(piece, 'little') && !is(piece, 'list', 'task
 
 /** Without "my", "the" and "on the". "To buy", "for the trip" and "they owe me" are called so. */
 export function titleOf(name: string): string {
-  const isLead = (piece?: Piece) => is(piece, 'article', 'own', 'some')
+  const isLead = (piece?: Piece) => is(piece, 'article', 'own', 'some') && !is(piece, 'toMe')
   const first = said(name).pieces.find(
     (piece, at, pieces) =>
       !isIdle(piece) ||
