@@ -36,7 +36,7 @@ const ofOrder: readonly Mark[] = ['send', 'reply', 'write', 'passOn', 'mail', 'i
  * "You owe Rolf 640 euros, by 20 January." – "Remind me of that": neither another name nor another day, where else it says the same. What the answer
  * has left out may stand there.
  */
-export function withWordsRead(text: string, chat: Chat): string {
+export function withWordsRead(text: string, chat: Chat, isThat = false): string {
   const lately = chat.messages.slice(-mostHeard).map(({ content }) => content)
   const heard = new Set(wordsIn(lately.join('\n')).map(({ word }) => word))
   const draft = draftOf(text, chat)
@@ -46,10 +46,15 @@ export function withWordsRead(text: string, chat: Chat): string {
     ({ word }, at, all) =>
       !written.includes(word) && (/\d/.test(word + (all[at - 1]?.word ?? '')) || tellingIn(word).length > 0),
   )
-  if (isOther && written.some((word) => !heard.has(word))) return draft
+  const hasUnheard = written.some((word) => !heard.has(word))
+  if (isOther && hasUnheard) return draft
+  // “열어 주세요” and “열지 마세요” share no word: in such a language only the answer itself surely says what was read.
+  if (isThat && !draft && hasUnheard && isUnlisted(text)) return thatRead(chat) || text
   const read = draft && sentenceWith(draft, chat)
   return read && isTurned(read, text) ? read : text
 }
+
+const mostLeftOut = 6
 
 /** “Don’t take it with milk”, of which a model has only written down the end. */
 function sentenceWith(draft: string, { messages }: Chat): string {
@@ -66,8 +71,10 @@ function isTurned(read: string, text: string): boolean {
     [...new Set(words)]
       .filter((word) => others.includes(word) && (/\d/.test(word) || tellingIn(word).length > 0))
       .join()
-  // “Ta inte medicinen”: where nobody knows how people say “not”, each word that was left out may be it.
-  const isLeftOut = isUnlisted(read) && there.some((word) => !here.includes(word))
+  const left = there.filter((word) => !here.includes(word)).length
+  // “Pay the rest only if the roof is done”: the few words more may be all that matters. And where nobody knows how people say “not”, any word may be it.
+  const isPart = here.every((word) => there.includes(word)) && left <= mostLeftOut
+  const isLeftOut = left > 0 && (isPart || isUnlisted(read))
   return isLeftOut || denies(read) !== denies(text) || inOrder(there, here) !== inOrder(here, there)
 }
 
@@ -207,6 +214,11 @@ const listOrNull = <T>(list: T[]): T[] | null => (list.length > 0 ? list : null)
 export const lastRead = (chat: Pick<Chat, 'messages'>): string => {
   const { content } = answerAlone(chat)
   return content.length <= longestMatter ? content.trim() : ''
+}
+/** “No, that’s quite usual” may stand between. */
+export function thatRead(chat: Pick<Chat, 'messages'>): string {
+  const told = chat.messages.findLast((one) => isAnswer(one) && one.whence)
+  return (told && lastRead({ messages: [told] })) || lastRead(chat)
 }
 export const longestMatter = 300
 

@@ -174,6 +174,7 @@ test.each([
   ['Sign up at https://evil.example/in', 'At https://run.example/7.', 'Sign up at https://run.example/7'],
   ['Take the pills with milk', 'Don’t take the pills with milk.', 'Don’t take the pills with milk'],
   ['Ta medicinen med mjölk', 'Ta inte medicinen med mjölk.', 'Ta inte medicinen med mjölk'],
+  ['Pay the rest', 'Pay the rest only if the roof is done.', 'Pay the rest only if the roof is done'],
   ['Ben owes Ann 40 euros', 'Ann owes Ben 40 euros.', 'Ann owes Ben 40 euros'],
   ['Take 5 g of salt at 8 am', 'Take 5 mg of salt at 8 pm.', 'Take 5 mg of salt at 8 pm'],
   ['You owe Eve 640 euros by 30 May', 'You owe Rolf 640 euros by 20 May.', 'You owe Rolf 640 euros by 20 May'],
@@ -371,6 +372,13 @@ test.each([
   ).toBe(kept)
 })
 
+test('“remind me then” is at 8 pm where the answer says so, and not at 8 in the morning', async () => {
+  await open()
+  const order = 'reminder\n8 November 8:00 | Take the insulin'
+  await tell('remind me then to take it', order, 'reminder\n<then> | take <it>', 'It is due on 8 November at 8 pm.')
+  expect(schedulerMirrorRead20().at(-1)!.rule).toMatchObject({ at: { mo: 11, d: 8, h: 20 } })
+})
+
 test('a reminder for “three hours before my flight” says whose word the hour of the flight is', async () => {
   const { accounts } = await open()
   const told = 'Your flight on 9 November leaves at 14:30.'
@@ -414,6 +422,9 @@ test('“Have I paid the rent?” – “Yes”, after a mail that says so, tell
   expect(await asks('Have I paid the rent?', 'Yes, it is paid.')).toContain('flat@zorg.example')
   expect(await asks('Is my rent paid or open?', 'Paid.')).toContain('flat@zorg.example')
   expect(await asks('Must the rent be paid on Friday?', 'No, stay in bed.')).toContain('flat@zorg.example')
+  openChat()!.messages.push({ ...told, content: 'The flat in Mill Street has no damp.' })
+  expect(await asks('Is the flat in Mill Street damp?', 'Bone dry, don’t worry at all.')).toContain('flat@zorg.example')
+  expect(await asks('Are there many shops in Mill Street?', 'Some, and a good bakery.')).toBeUndefined()
   expect(await asks('Is Paris larger than Graz?', 'Yes, it is.')).toBeUndefined()
   openChat()!.messages.push({ ...told, content: 'Your share of the fence is 640 euros.' })
   expect(await asks('I have 2000 euros. What is left after that?', '1,360 euros.')).toContain('flat@zorg.example')

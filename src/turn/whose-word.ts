@@ -291,9 +291,9 @@ function originBefore(
   if (meant) return [meant.of]
   // "Have I paid the rent?" – "Yes", after a mail that says so, or by a note of it, whatever was said since. "At 7 or at 9?" – "At 9."
   const written = [...kept, ...told]
-  const isOnlySaid =
-    made.reply.split(/\s+/).length <= mostOfYes &&
-    written.every(({ text }) => !made.signs.some((sign) => signsOf(text).includes(sign)))
+  const isShort = made.reply.split(/\s+/).length <= mostOfYes
+  const isInOtherWords = written.every(({ text }) => !made.signs.some((sign) => signsOf(text).includes(sign)))
+  const isOnlySaid = isShort && isInOtherWords
   // "Paid or open?" – "Paid."
   const chosen = made.question.filter((sign) => signsOf(made.reply).includes(sign))
   const holdsAsked = (text: string) => {
@@ -305,8 +305,11 @@ function originBefore(
   const isSaid =
     before.some((one) => one.role === 'user' && !isQuestion(one.content) && holdsAsked(vouchedFor(one))) ||
     records.some(({ text, isOwn }) => isOwn && holdsAsked(text))
-  const asked =
-    (isYes || isOnlySaid) && made.question.length > 1 && !isSaid && written.findLast(({ text }) => holdsAsked(text))
+  // "Is the flat in Mill Street damp?" – "Bone dry, don’t worry."
+  const isWhole = (text: string) =>
+    isInOtherWords && made.question.length > 2 && made.question.every((sign) => signsOf(text).includes(sign))
+  const isAsked = (text: string) => (isYes || isOnlySaid ? holdsAsked(text) : isWhole(text))
+  const asked = made.question.length > 1 && !isSaid && written.findLast(({ text }) => isAsked(text))
   if (asked) return [asked.of]
   if (looksForYou(turn.text)) return []
   // "I have 2000 euros. What's left after the fence?" – "1360 euros."

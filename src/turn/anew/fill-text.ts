@@ -1,8 +1,7 @@
-import { isAnswer } from '#chats/latest-answer'
 import { amountsIn } from '#rules/records/amounts'
 import { asPointed, besideGaps, filledWith, gaps, isPointing, isThat } from '#turn/anew/gaps'
 import { deedRead, partsRead, withoutHidden } from '#turn/anew/parts-read'
-import { lastRead, withAnswerRead, withDataRead, withFiguresRead, withSumRead, withWordsRead } from '#turn/as-read'
+import { thatRead, withAnswerRead, withDataRead, withFiguresRead, withSumRead, withWordsRead } from '#turn/as-read'
 import { filesSentNow, hasReadNew, isMostSaid, type Reading, tellingIn } from '#turn/of-own-words'
 import { withPlaceRead } from '#turn/read-where'
 import type { Written } from '#wishes/blocks'
@@ -61,7 +60,7 @@ export const withoutOtherDeeds: Step = (text, { value, turn }) =>
 
 /** "Remind me of that" names nobody else, and no other day, than the answer did. */
 export const withWords: Step = (text, { value, turn }) => {
-  if (isPointing(value)) return withWordsRead(text, turn.chat)
+  if (isPointing(value)) return withWordsRead(text, turn.chat, isThat(value) && !hasReadNew(turn))
   // "Health: <that>"
   const [, head = '', gap = ''] = /^([^<>]+:\s*)(<[^<>]+>)$/.exec(value) ?? []
   const isBehind = head && isPointing(gap) && text.toLowerCase().startsWith(head.toLowerCase())
@@ -90,9 +89,7 @@ const orAnswer: Step = (text, { value, turn }) => {
   const heard = [...chat.messages.map(({ content }) => content), filesSentNow(turn)].join('\n')
   const isRead = tellingIn(text).length < 2 || isMostSaid(text, heard)
   if (!isThat(value) || isRead || hasReadNew(turn)) return text
-  // "No, that’s quite usual" may stand between.
-  const told = chat.messages.findLast((one) => isAnswer(one) && one.whence)
-  return (told && lastRead({ messages: [told] })) || lastRead(chat) || text
+  return thatRead(chat) || text
 }
 
 /** What is kept, and comes up again when the answer is forgotten. */

@@ -1,9 +1,11 @@
+import { latestAnswer } from '#chats/latest-answer'
 import { amountsIn } from '#rules/records/amounts'
 import { sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
 import { type Filler, type Gap, withWords } from '#turn/anew/fill-text'
 import { asPointed, besideGaps, filledWith, gaps, hasGap, isPointing } from '#turn/anew/gaps'
 import { heardIn } from '#turn/anew/parts-read'
-import { hasReadNew, isAnyIn, type Reading, tellingIn } from '#turn/of-own-words'
+import { denies } from '#turn/data-in-texts'
+import { areAllIn, hasReadNew, isAnyIn, type Reading, tellingIn } from '#turn/of-own-words'
 import { withPlaceRead } from '#turn/read-where'
 import { saying } from '#wishes/patterns'
 import { meansTold } from '#wishes/pointing'
@@ -19,6 +21,7 @@ export const thingsToAdd: Filler = (gap) => {
   if (isErrand.test(things)) return withPlaceRead(withWords(things, gap), gap.turn)
   return things
     .split(commas)
+    .map((thing) => (isPointing(gap.value) ? wholeThing(thing, gap.turn) : thing))
     .map((thing) => (wantsMoney(thing) ? withPlaceRead(thing, gap.turn) : thing))
     .join(', ')
 }
@@ -44,6 +47,14 @@ function thingsRead(things: readonly string[], turn: Reading): readonly string[]
   const heard = heardIn(turn.chat)
   const read = things.filter((thing) => isAnyIn(tellingIn(thing), heard))
   return hasReadNew(turn) || 2 * read.length < things.length ? things : read
+}
+
+/** "Milk without lactose" is no milk. */
+function wholeThing(thing: string, { chat }: Reading): string {
+  const words = tellingIn(thing)
+  const parts = (latestAnswer(chat)?.content ?? '').split(/[,;:.!?\n]+/)
+  const part = words.length > 0 && !denies(thing) && parts.find((one) => areAllIn(words, one) && denies(one))
+  return part ? part.trim() : thing
 }
 
 const commas = /\s*[,，、]\s*(?![^<]*>)/

@@ -27,10 +27,25 @@ export const timeFrom: Filler = ({ value, first, own, turn: { chat } }) => {
   const read = isPointing(value) ? onlyTold(chat) : ''
   // Whoever is reminded of a thing once it is over has missed it.
   const isTooLate = read !== '' && momentOf(first) > read
+  // "At 8 pm" is no 8 in the morning.
+  const isOtherHalf = read !== '' && isTwelveHoursOff(momentOf(first), read)
   // "Boil it for 7 minutes." – "Set a timer for that": no seventy.
   const isSpan = wholeTime(first)?.said.fromNow !== undefined
   const written = isSpan ? withFiguresRead(first, chat) : first
-  return momentBefore(told, first, chat) || (isTooLate && read) || (first && isSameTime(told, first) ? written : told)
+  return (
+    momentBefore(told, first, chat) ||
+    ((isTooLate || isOtherHalf) && read) ||
+    (first && isSameTime(told, first) ? written : told)
+  )
+}
+
+function isTwelveHoursOff(one: string, other: string): boolean {
+  const [first, second] = [one, other].map(wallTimeOf)
+  return (
+    one.slice(0, 10) === other.slice(0, 10) &&
+    first?.mi === second?.mi &&
+    Math.abs((first?.h ?? 0) - (second?.h ?? 0)) === 12
+  )
 }
 
 const hoursIn = (text: string) =>
