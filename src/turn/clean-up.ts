@@ -9,7 +9,6 @@ import { save, stored } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { sessionState20 } from '#kit/notices'
 import { shouldQueue } from '#relay/connection'
-import { contentWords104 } from '#rules/language/titles'
 import { shorten } from '#rules/text'
 import { timingEnabled } from '#rules/wire/version-gate'
 import { holdFlush } from '#talk/flush-lock'
@@ -71,7 +70,8 @@ function followUp(turn: Turn, chat: Chat): void {
 }
 
 async function tellsBeside(text: string, done: readonly string[]): Promise<boolean> {
-  const [{ isQuestion }, { toldBeside }, { kinNamed }, { folded, is, said }] = await Promise.all([
+  const [{ tellsDayBeside }, { isQuestion }, { toldBeside }, { kinNamed }, { folded, is, said }] = await Promise.all([
+    import('#turn/day-beside'),
     import('#wishes/answers'),
     import('#wishes/clauses'),
     import('#wishes/kin'),
@@ -90,20 +90,7 @@ async function tellsBeside(text: string, done: readonly string[]): Promise<boole
   const names = state.facts.flatMap((fact) => fact.match(/(?<=\S\s)\p{Lu}\p{L}{2,}/gu) ?? []).map(folded)
   const isPaid =
     done.some((one) => /^```list\n[^|]*\| *remove/.test(one)) && things.some(({ text }) => names.includes(folded(text)))
-  return isNew || isOther || isPaid || toldBeside(text, done) !== '' || (await tellsDayBeside(text, done))
-}
-
-/** "Ordered, 64 together, pick-up on Sunday at 10": no order has taken the pick-up. */
-async function tellsDayBeside(text: string, done: readonly string[]): Promise<boolean> {
-  const { tellsAhead } = await import('#memory/learn-by-model')
-  const taken = contentWords104(done.join(' '))
-  const isLeft = (part: string) => {
-    const words = [...contentWords104(part)].filter((word) => !/\d/.test(word))
-    // "Done, I'm in on the 21st" has only its date to itself.
-    const isDated = (part.match(/\d+/g) ?? []).some((figure) => !done.some((one) => one.includes(figure)))
-    return (words.length > 0 || isDated) && !words.some((word) => taken.has(word))
-  }
-  return text.split(/[,;\n]|(?<=\p{L})[.!]\s/u).some((part) => isLeft(part) && tellsAhead(part))
+  return isNew || isOther || isPaid || toldBeside(text, done) !== '' || tellsDayBeside(text, done)
 }
 
 /** An order that is done once more says so in the place of what it has said before, and not below it. */

@@ -25,6 +25,7 @@ import { formatToolReply } from '#tools/what-was-found'
 import { agrees, hasAskedTooMuch } from '#turn/anew/question-before'
 import { askAgain } from '#turn/ask-again'
 import { carryOut, keepsAnswerTo } from '#turn/carry-out-orders'
+import { tellsDayBeside, toldWhenDone } from '#turn/day-beside'
 import { isStated, judge } from '#turn/is-it-wanted'
 import { askModel } from '#turn/model-call'
 import { hasLookedUp, isMostSaid, isSteered } from '#turn/of-own-words'
@@ -80,6 +81,7 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
 async function doAndAnswer(turn: AnsweringTurn, orders: readonly Written[], rest: string): Promise<Outcome> {
   const { answer, generation, chat } = turn
   const text = leftOf(turn)
+  const isRest = turn.dispatch.rest !== undefined
   const { wanted, left } = turn.hasOrdered ? { wanted: [], left: [] } : await judge({ ...turn, text }, orders)
   turn.hasOrdered = true
   if (wanted.length === 0 && left.some(({ isUnwanted }) => isUnwanted)) turn.isRefused = true
@@ -107,12 +109,18 @@ async function doAndAnswer(turn: AnsweringTurn, orders: readonly Written[], rest
   // Whoever was sent to a site with something to find out there has heard the whole message.
   const isErrand = Boolean(chat.messages.at(-1)?.lvTask)
   const beside = dispatch?.handled && !isErrand ? question : ''
-  const isAnswer = isLong || (answersTo(beside, rest) && !claimsDeed(text, rest, true))
+  // "Good. 45 euro by Friday, then. Shall I remind you?"
+  const isHeard = answersTo(beside || toldWhenDone(text, wanted), rest)
+  const isAnswer = isLong || (isHeard && !claimsDeed(text, rest, true))
   answer.content = isAnswer ? rest : ''
   const isOver = dispatch?.handled && !beside
   if (!answer.content && !isOver) {
     if (beside) await answerBeside(turn, beside)
     else await answerAnew(turn, dispatch, deeds.at(-1)?.understanding, left)
+    if (isRest && wantsNone.test(answer.content)) {
+      answer.content = ''
+      return 'ended'
+    }
     // "Thanks, write that down": of the note the user has been told.
     if (left.length > 0 && dispatch?.handled && isMute(answer) && !isQuestion(beside)) {
       delete answer.failure
@@ -476,10 +484,10 @@ const namesTimeAhead = (clause: string): boolean =>
 
 /** Of two wishes, a small model often takes up one. */
 async function withSecond(first: Reply, turn: AnsweringTurn): Promise<Reply> {
-  const [done, ...others] = first.orders
+  const [done, ...more] = first.orders
   const { text, chat, generation } = turn
   if (!done) return first
-  if (others.length > 0) return withThird(first, turn)
+  if (more.length > 0) return withThird(first, turn)
   const isHalf =
     done.wish.mayBeHalf?.(text) === true && partsOf(text).some((part) => done.wish.isLeft?.(done.found, part, chat))
   if (done.wish.reads?.(done.found) && !isHalf) return first
@@ -503,8 +511,16 @@ async function withSecond(first: Reply, turn: AnsweringTurn): Promise<Reply> {
   const rest = isHalf ? [done.wish] : []
   // "Done. And off in an hour", "tell me at 4 to leave, and I had 2 coffees"
   const isAhead = !done.found.time && open.some(namesTimeAhead)
-  const later = isAhead ? wishesThere().filter(({ name }) => name === 'reminder') : []
-  const beside = [...new Set([...rest, ...likelyBeside(done, text, chat), ...(isOpen ? near : []), ...later])]
+  const others = [...rest, ...likelyBeside(done, text, chat), ...(isOpen ? near : [])]
+  // "Rang them, it's 45 euro, due Friday": where it is asked anyway, the day may be what matters.
+  const isDue =
+    others.length > 0 &&
+    tellsDayBeside(
+      text,
+      Object.values(done.found).flatMap((value) => value ?? []),
+    )
+  const later = isAhead || isDue ? wishesThere().filter(({ name }) => name === 'reminder') : []
+  const beside = [...new Set([...others, ...later])]
   if (beside.length === 0) return first
   return withRest(first, beside, turn)
 }

@@ -3,6 +3,7 @@ import type { Requirement } from '#rules/builds/requirements'
 import { listed } from '#rules/phrases'
 import type { Reading } from '#talk/latest-understanding'
 import type { PreparedTurn } from '#talk/turn-record'
+import { toldWhenDone } from '#turn/day-beside'
 import { judge, mayBeOfOthers } from '#turn/is-it-wanted'
 import { areAllIn, isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
@@ -45,7 +46,7 @@ export async function asWanted(turn: PreparedTurn, given: Reading): Promise<Read
   turn.left = left
   const deeds = deedsOf(wanted, chat)
   const clauses = wanted.map(({ clause }) => clause)
-  const asked = question || askedBeside(text, clauses)
+  const asked = question || askedBeside(text, clauses) || toldWhenDone(text, wanted)
   if (!talk.includes(understanding.intent)) deeds.push({ text: ordered, understanding })
   if (deeds.length === 0) return reading
   return { ...reading, understanding: deeds[0]!.understanding, deeds: [...deeds, ...(asked ? [toAnswer(asked)] : [])] }
