@@ -68,6 +68,8 @@ test.each([
     'how much do i have to lose to get to 72',
   ],
   ['how much did i spend on friday, 12 march', 'spent', 'how much did i spend on friday, 12 march', ''],
+  ['mejor a las 9, q no tengo clase', '9:00', 'mejor a las 9, q no tengo clase', ''],
+  ['leche a la compra, q hago de cena', 'leche', 'leche a la compra', 'q hago de cena'],
   ['draw a cat and then tell me a joke', 'a cat', 'draw a cat', 'tell me a joke'],
   ["pris avec le café, c'est grave ?", 'tablet', 'pris avec le café', "c'est grave ?"],
   ['presa due volte, è pericoloso?', 'tablet', 'presa due volte', 'è pericoloso?'],

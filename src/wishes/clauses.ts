@@ -82,9 +82,9 @@ function tellsWhenNow(clause: string): boolean {
   return is(first, 'tells') && is(second, 'changed') && says(clause, 'time') && !/[?？]\s*$/.test(clause)
 }
 
-/** "…, que dejé propina" and "…, que le toca a Dani" say why, and only "¿qué …?" asks. */
+/** "…, que dejé propina" and "…, q no tengo clase" say why, and only "¿qué …?" asks. */
 const isReason = (clause: string, message: string) =>
-  /^que\s/i.test(clause) && !/[?？]\s*$/.test(clause) && message.trim().indexOf(clause) > 0
+  /^(?:que|q no)\s/i.test(clause) && !/[?？]\s*$/.test(clause) && message.trim().indexOf(clause) > 0
 
 /**
  * "Set a timer, and tell me what 15% of 80 is", "Draw a cat, and explain the tides". "Read my mails, and tell me who is coming"
