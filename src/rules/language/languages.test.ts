@@ -121,6 +121,8 @@ test.each([
   ['Boek een tafel op 3 april', 'nl'],
   ['en gisteren 5', 'nl'],
   ['me he tomado dos cervezas', 'es'],
+  ['una app q compara menús del día cerca de la uni', 'es'],
+  ['una app que cerca els menús del dia a prop de la uni', 'ca'],
   ['Hotel den 3. April frei', 'de'],
   ['Combien font 12 % de 340 ?', 'fr'],
   ['Explique la photosynthèse', 'fr'],

@@ -66,7 +66,7 @@ const understood = {
     kaffee wasser miete katze hund kinder drauf raus runter rein beim tanken parken
     ihr ihm ihn ihnen rechts schreibt sagt macht braucht trinkt kommt antworte antwort diesen diesem stopp aufgabe aufgaben
     sprache einstellungen benachrichtigungen erinnerungen ändern passwort schriftgröße`,
-  es: `ajustes nuevo nueva notificaciones recordatorios contraseña idioma cambiar temporizador cronómetro el la lo los las que de me mi mis y a en va voy vas vamos por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
+  es: `ajustes nuevo nueva notificaciones recordatorios contraseña idioma cambiar temporizador cronómetro el la lo los las que q cerca de me mi mis y a en va voy vas vamos por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
       cuánto cuánta cuántos cuántas abre cierra muestra conecta desconecta publica busca
       cómo cuándo dónde quién cuál cuáles es son está están hay del al su sus tu pero más sí gracias hola escribe traduce
       explica explícame dame ayúdame ayuda crea envía añade borra quita cambia quiero necesito puedes haz hazme hazlo esto esta
