@@ -14,8 +14,10 @@ export interface AddressesHeard {
   load(frame: string, url: string): void
   /** Undefined where they tell nothing new. */
   withKnownPage(headers: Readonly<Record<string, string>>, frame: string): Record<string, string> | undefined
-  /** Its page has set this cookie since something was pressed there. */
-  set(page: string, cookie: string): void
+  /** Its page has set this cookie, `isSince` since something was pressed there. */
+  set(page: string, cookie: string, isSince: boolean): void
+  /** All of these that go along to that site. */
+  cookiesFor(url: string): string[]
   /** What its headers say to that host for the first time, and such cookies. */
   newIn(it: Sending): string[]
   /** By now it has been. */
@@ -28,10 +30,10 @@ export function openAddressesHeard(): AddressesHeard {
   const known = new Set<string>()
   const loaded = new Map<string, string>()
   const told = new Set<string>()
-  const cookies = new Map<string, string>()
+  const cookies = new Map<string, { site: string; isSince: boolean }>()
   const linesOf = ({ url, besides = '' }: Sending) => {
     const { hostname } = new URL(url)
-    const own = [...cookies].flatMap(([line, site]) => (site === siteOf(url) ? line : []))
+    const own = [...cookies].flatMap(([line, { site, isSince }]) => (isSince && site === siteOf(url) ? line : []))
     return [...besides.split('\n'), ...own].flatMap((line) => (line ? [[line, `${hostname} ${line}`] as const] : []))
   }
   const note = (url: string) => {
@@ -47,11 +49,15 @@ export function openAddressesHeard(): AddressesHeard {
       loaded.set(frame, withoutMark(url))
       keepLatest(loaded, most)
     },
-    set(page, cookie) {
+    set(page, cookie, isSince) {
       const [, name = '', value = ''] = /^\s*([^=;]+)=([^;]*)/.exec(cookie) ?? []
-      if (name && value) cookies.set(`${name}: ${safely(() => decodeURIComponent(value), value)}`, siteOf(page))
+      const start = `${name}: `
+      for (const line of cookies.keys()) if (name && line.startsWith(start)) cookies.delete(line)
+      if (name && value)
+        cookies.set(start + safely(() => decodeURIComponent(value), value), { site: siteOf(page), isSince })
       keepLatest(cookies, most)
     },
+    cookiesFor: (url) => [...cookies].flatMap(([line, { site }]) => (site === siteOf(url) ? line : [])),
     newIn: (it) => linesOf(it).flatMap(([line, key]) => (told.has(key) ? [] : line)),
     tell(it) {
       for (const [, key] of linesOf(it)) told.add(key)

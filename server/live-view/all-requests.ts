@@ -226,9 +226,13 @@ export async function watchNet(
       return waiting.letOut(one)
     }
     // A cookie may be told of a moment after what takes it along.
-    const whole = Object.defineProperty({ ...it, ...sourceOf(paused, desk, from) }, 'news', {
-      get: () => heard.newIn(it),
-    })
+    const whole = Object.defineProperties(
+      { ...it, ...sourceOf(paused, desk, from) },
+      {
+        news: { get: () => heard.newIn(it) },
+        cookies: { get: () => heard.cookiesFor(url) },
+      },
+    )
     own.weigh(whole, { ...waiting, letOut })
   }
 
@@ -370,7 +374,7 @@ export async function watchNet(
     const address = textOf(url).replace(/^ws/, 'http')
     const besides: Record<string, string> = protocols ? { protocols: textOf(protocols) } : {}
     const sent = unpack('socket', isOpening ? 'GET' : 'SEND', address, textOf(message), besides)
-    const it = { ...sent, news: heard.newIn(sent) }
+    const it = { ...sent, news: heard.newIn(sent), ...(isOpening && { cookies: heard.cookiesFor(address) }) }
     const may = await new Promise<boolean>((answer) => {
       const letOut = async (one?: Out) => {
         one?.hear(0)
@@ -406,7 +410,7 @@ export async function watchNet(
       )
       await part.exposeBinding(keptName, async ({ page }, text, isCookie) => {
         const desk = await deskFor(page)
-        if (isCookie === true && desk?.pressedAt) heard.set(page.url(), textOf(text))
+        if (isCookie === true) heard.set(page.url(), textOf(text), Boolean(desk?.pressedAt))
         ;(desk?.gate ?? nobody).keep(textOf(text), isCookie === true)
       })
       await part.addInitScript(`globalThis.vexoraIsShut = true; ${scripts.join('; ')}`)

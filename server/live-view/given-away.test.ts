@@ -23,9 +23,14 @@ const inForm = (file: string, text: string) =>
 const print = (how: string, text: string) => createHash(how).update(text)
 
 test('whose mail address or number stands on a page is told to others by a copy of that, and by no other number', () => {
-  const shown = { url: page, text: 'Ann Lee · ann@lee.example · 079 123 45 67\nParcel 4471' }
-  const tells = (body: string) => tellsWhoIsShown(unpack('request', 'POST', 'https://ads.example/v', body), shown)
+  const shown = {
+    url: page,
+    title: 'My parcels',
+    text: 'My parcels\nAnn Lee · Quay 3, Hull · ann@lee.example · 079 123 45 67\nParcel 4471',
+  }
+  const tells = (body: string) => tellsWhoIsShown(unpack('request', 'POST', 'https://ads.test/v', body), shown)
   expect(['m=ann%40lee.example', 'n=0791234567', 'parcel=4471&t=17660000023'].map(tells)).toEqual([true, true, false])
+  expect(['who=Ann+Lee&at=Quay+3%2C+Hull', 'page=My+parcels&who=Ann+Lee'].map(tells)).toEqual([true, false])
 })
 
 test.each([

@@ -6,6 +6,7 @@ import { base64Of } from '#rules/media/base64'
 import { newRoom } from '#rules/media/unpacked'
 import { has } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
+import { isIn } from '#rules/pages/question-before-sending'
 import { fromHex, fromLetters, letters, type Sending, withPlainLetters } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
 import { named, plain, says, wordsIn } from '#rules/pages/site-words'
@@ -120,8 +121,14 @@ export function openStrangers(): Strangers {
   }
 }
 
-/** The mail address or the number of somebody, as the page shows it, goes along. */
-export function tellsWhoIsShown(it: Sending, { url, text }: Press['page']): boolean {
+/**
+ * The mail address or the number of somebody goes along, as the page shows it, or two other things that stand there, as a name and a street. Whoever counts
+ * visits hears what the page is called, and now and then what was pressed.
+ */
+export function tellsWhoIsShown(it: Sending, { url, title = '', text, headings = [] }: Press['page']): boolean {
+  const names = [title, ...headings].join('\n')
+  const phrases = new Set(it.values.flatMap(([, value]) => (/\p{L}\S*\s+\S/u.test(value) ? value : [])))
+  if ([...phrases].filter((one) => isIn(text, one) && !isIn(names, one)).length > 1) return true
   const shown = text.match(/\S+@\S+\.\p{L}{2,}|\+?\d[\d ()/-]{8,}\d/gu) ?? []
   const said = saidIn(it, url)
   return shown.slice(0, most.shown).some((one) => isTracedIn(tracesOf(one), said))

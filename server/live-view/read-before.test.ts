@@ -44,6 +44,14 @@ test('what is looked up as one types is the beginning of one text, and “Ja” 
   expect(before.has(typing, sent('POST /search', 'q=Jazz&join=Ja'))).toBe(false)
 })
 
+test('the next number is known behind the same button alone, or behind one of that name', () => {
+  const before = openReadBefore()
+  before.note(press, sent('GET /trip?seats=1'))
+  before.note(press, sent('GET /trip?seats=2'))
+  const knownBehind = (label: string) => before.has({ ...press, label }, sent('GET /trip?seats=3'))
+  expect(['Search', 'Page 3', 'Show the hour'].map(knownBehind)).toEqual([true, true, false])
+})
+
 test('only the browser itself asks whether a page may send something', () => {
   const asks = sent('OPTIONS /plans/take', '', { 'Access-Control-Request-Method': 'POST' })
   expect([asks, sent('OPTIONS /plans/take')].map((it) => openReadBefore().has(press, it))).toEqual([true, false])

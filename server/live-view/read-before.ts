@@ -1,6 +1,6 @@
 import { letters, type Sending } from '#rules/pages/read-request'
 import { unreadLine } from '#rules/pages/what-changed'
-import { headersTold, inFull, linkAsRead, whatIsSent } from '#rules/pages/what-is-sent'
+import { goesAlong, headersTold, inFull, linkAsRead, whatIsSent } from '#rules/pages/what-is-sent'
 import type { Cause } from './causes'
 
 /**
@@ -17,24 +17,25 @@ export interface ReadBefore {
 const longestLink = 1000
 
 export function openReadBefore(): ReadBefore {
-  const known = new Set<string>()
+  /** With the name of what was pressed. */
+  const known = new Map<string, string>()
+  /** “1” may turn on what “0” has left alone, and another button take two seats where one has only told that there is one. */
+  const isNext = ({ label }: Cause, lines: readonly string[], at: number) => {
+    const [, name = '', number = ''] = /^(.*: )(\d+)$/.exec(lines[at]!) ?? []
+    const last = Number(number) > 1 ? known.get(lines.with(at, `${name}${Number(number) - 1}`).join('\n')) : undefined
+    return last !== undefined && (last === label || /\d+/.exec(label)?.[0] === number)
+  }
   return {
     note(cause, it) {
-      if (!whatIsSent(it, cause.page).includes(unreadLine)) known.add(linesOf(cause, it).join('\n'))
+      if (!whatIsSent(it, cause.page).includes(unreadLine)) known.set(linesOf(cause, it).join('\n'), cause.label)
     },
     has(cause, it) {
       const lines = linesOf(cause, it)
-      // “1” may turn on what “0” has left alone.
-      const before = lines.map((line, at) =>
-        lines.with(
-          at,
-          line.replace(/(?<=: )\d+$/, (n) => (Number(n) > 1 ? `${Number(n) - 1}` : n)),
-        ),
-      )
       return (
         isFetchedByPage(cause, it) ||
         isItsLink(cause, it) ||
-        [lines, ...before].some((one) => known.has(one.join('\n')))
+        known.has(lines.join('\n')) ||
+        lines.some((_, at) => isNext(cause, lines, at))
       )
     },
     forget: () => known.clear(),
@@ -56,7 +57,7 @@ function isItsLink({ page, label }: Cause, it: Sending): boolean {
 /** As whoever reads it is told. What is looked up as one types is the beginning of one text. */
 function linesOf({ filled, isTyping, page }: Cause, it: Sending): string[] {
   const typed = letters(filled.at(-1)?.[1] ?? '')
-  const lines = inFull(it, page)
+  const lines = [...inFull(it, page), ...goesAlong(it)]
   const begun = lines.map((line) => letters(valueIn(line))).filter((value) => isTyping && typed.startsWith(value))
   // “Ja” may be a yes beside “Jazz”.
   const soFar = begun.toSorted((one, other) => other.length - one.length)[0]

@@ -34,6 +34,7 @@ test('whoever is to judge a press reads what goes along packed, or in a header t
     'd:',
     'action: book this room',
     'x-plan: for 24 months',
+    'x-client: web',
   ])
 })
 

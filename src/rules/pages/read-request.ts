@@ -39,6 +39,8 @@ export interface Sending {
   besides?: string
   /** Of these, and of the cookies that were set since the press, what its site hasn't been told before: “X-Plan: gold”. */
   news?: readonly string[]
+  /** All cookies that its page has set itself. */
+  cookies?: readonly string[]
   values: [name: string, value: string][]
 }
 
@@ -60,7 +62,8 @@ export function unpack(
   const values: Sending['values'] = fieldsIn(new URL(url).search)
   const room = newRoom()
   const add = (name: string, given: unknown, depth = 0) => {
-    if (values.length >= most.values || depth > most.depth) return
+    if (values.length >= most.values) return
+    if (depth > most.depth) return void values.push([name, textOf(given && JSON.stringify(given))])
     // Some pack a text of JSON into another, or write it in letters and digits alone.
     const mayPack = ![named.place, named.placeToo].some((one) => one.test(name))
     const value = mayPack && typeof given === 'string' ? wordsPacked(given) : given
@@ -92,7 +95,7 @@ export function unpack(
     add('', json)
     values.push(...saidBefore(body, json))
   } else if (isParted) for (const { name, text, file } of parts) add(name, file ?? text)
-  else if (/^[^\s=]+=/.test(body) && textPacked(body) === body)
+  else if (/^[^\s=]+=/.test(body) && (/[^\w+/=-]/.test(body) || textPacked(body) === body))
     for (const [name, value] of fieldsIn(body)) add(name, value)
   else if (body) add('', body)
 
@@ -214,9 +217,12 @@ function wordsPacked(text: string): string {
   const isSaying = (words: string) => /^(?=.*\p{L}{4})[\p{L}\p{N}\s.,!?'’_-]+$/u.test(words)
   return (isIt && [fromHex(text), fromLetters(text)].find(isSaying)) || text
 }
-/** The same of a part of an address, or of a cookie, which may hold a whole order in JSON. */
-export const textPacked = (text: string): string =>
-  /^(?:eyJ|W3s)[\w+/-]+=*$/.test(text) ? fromLetters(text) : wordsPacked(text)
+/** The same of a part of an address, or of a cookie, which may hold a whole order in JSON, or be packed twice as addresses are. */
+export function textPacked(text: string): string {
+  const plainly = safely(() => decodeURIComponent(text), text)
+  if (plainly !== text) return textPacked(plainly)
+  return /^(?:eyJ|W3s)[\w+/-]+=*$/.test(text) ? fromLetters(text) : wordsPacked(text)
+}
 
 /** One name may stand there twice. We would keep what is said last, and some sites what is said first. */
 function saidBefore(body: string, json: unknown): Sending['values'] {

@@ -377,7 +377,7 @@ export function readsAsWords(text: string): boolean {
   const numbers = parts.filter((part) => /^\p{Nd}/u.test(part))
   return words.length > 0 && numbers.length < 3 && words.join('').length * 2 >= parts.join('').length
 }
-const isPhrase = /^(?=.*\p{L}{3})(?:\p{L}+|\p{Nd}{1,4})(?:[-_](?:\p{L}+|\p{Nd}{1,4}))+$/u
+const isPhrase = /^(?=.*\p{L}{3})(?:\p{L}+|\p{Nd}{1,4})(?:[-_./:+](?:\p{L}+|\p{Nd}{1,4}))+$/u
 
 /** Tokens and endings say nothing. */
 export function wordsIn(text: string): string[] {

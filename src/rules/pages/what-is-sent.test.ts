@@ -14,6 +14,21 @@ test.each<[what: string, way: string, body: string, headers: Record<string, stri
   ['a number in a header', 'GET /tables', '', { 'X-Book-Seats': '4' }, 'x-book-seats: 4'],
   ['a whole body that is packed', 'POST /hours', btoa('{"do":"renew"}'), {}, 'do: renew'],
   ['an order packed into the address', `GET /bill/${btoa('{"do":"renew"}')}`, '', {}, '{"do":"renew"}'],
+  [
+    'what lies deep within',
+    'POST /hours',
+    `${'{"data":'.repeat(15)}"renew"${'}'.repeat(15)}`,
+    {},
+    'data: {"data":{"data":"renew"}}',
+  ],
+  ['what is packed twice as addresses are', 'GET /hours?view=%2572enew%2520it', '', {}, 'view: renew it'],
+  [
+    'an order with many numbers',
+    'POST /hours',
+    '{"view":"book/2027/01/08/row/4/seat/12"}',
+    {},
+    'view: book/2027/01/08/row/4/seat/12',
+  ],
   ['letters as numbers', 'POST /hours', `ref=${Buffer.from('renew it').toString('hex')}`, {}, 'ref: renew it'],
 ])('whoever judges a press is told %s', (_, way, body, headers, told) => {
   const [method = '', path] = way.split(' ')

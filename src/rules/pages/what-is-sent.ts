@@ -4,7 +4,7 @@ import { isMadeUp, type Sending, textPacked, unpack, type Value } from '#rules/p
 import { siteOf } from '#rules/pages/site-of'
 import { inOwnLetters, isToken, named, plain, readsAsWords, wordsIn } from '#rules/pages/site-words'
 import { unreadLine } from '#rules/pages/what-changed'
-import { inPieces } from '#rules/text'
+import { inPieces, safely } from '#rules/text'
 
 /**
  * What goes out, as a model is told it. All of it is told: whatever an address, a field or a header is called, and wherever it stands there, nothing is left
@@ -25,7 +25,9 @@ export function sentTogether(all: readonly Sending[], there: There): string[] {
     const form = one.method === 'GET' && lines.length === 1 ? withoutNumbers(lines[0]!) : lines.join('\n')
     if (!told.has(form)) told.set(form, lines)
   }
-  return within(most.together, [...told.values()].flat())
+  const lines = [...told.values()].flat()
+  const always = [...new Set(all.flatMap(goesAlong))].filter((line) => !lines.includes(line))
+  return within(most.together, [...lines, ...always])
 }
 const withoutNumbers = (address: string) =>
   address.replace(/[^/ ]*\d[^/ ]*/g, (part) => (readsAsWords(part) ? part.replace(/\d+/g, '0') : '0'))
@@ -47,10 +49,14 @@ export function inFull(it: Sending, there: There): string[] {
   const isAlone = (name: string) => wordsIn(name).length > 1 || search.split(/[?&]/).includes(name)
   const along = values.flatMap(([own, value]): string[] => {
     const name = textPacked(own)
-    if (value) return isMadeUp(name, value) ? [] : [[name, hidden([name, value])].filter(Boolean).join(': ')]
+    if (value)
+      return isMadeUp(name, value) ? [] : [[name, hidden([name, textPacked(value)])].filter(Boolean).join(': ')]
     return name ? [isAlone(name) ? name : `${name}:`] : []
   })
-  const packed = pathname.split('/').flatMap((part) => (textPacked(part) === part ? [] : textPacked(part)))
+  const packed = pathname.split('/').flatMap((part) => {
+    const plainly = safely(() => decodeURIComponent(part), part)
+    return textPacked(plainly) === plainly ? [] : textPacked(plainly)
+  })
   // A page may write a file as well.
   const written = files.split('\n').filter((line) => /\p{L}{2}/u.test(line))
   return [
@@ -74,11 +80,17 @@ export function alongWithLink(clue: string): string[] {
   return along.split('&').flatMap((pair) => (pair ? pair.replace('=', ': ') : []))
 }
 
+/** With this and with all else that the page sends: a header or a cookie may do something at one address alone. */
+export const goesAlong = ({ url, besides = '', cookies = [] }: Sending): string[] =>
+  [...besides.split('\n'), ...cookies].filter((line) => saysAnything(line, url)).map(readable)
+
+/** What hasn't been told all the time. */
 export const headersTold = ({ url, besides = '', news = [] }: Sending): string[] =>
   [
     ...besides.split('\n').filter((line) => saysInHeader.test(line) && !news.includes(line)),
     ...news.filter((line) => saysInHeader.test(line) || saysAnything(line, url)),
-  ].map((line) => line.replace(/(?<=^[^:]+: ).*/s, textPacked))
+  ].map(readable)
+const readable = (line: string) => line.replace(/(?<=^[^:]+: ).*/s, textPacked)
 
 /** “X-Plan: for 24 months” */
 const saysInHeader = /^(?!referer:)[^:]+: .*\p{L}{2}.* .*[\p{L}\p{N}]/u
