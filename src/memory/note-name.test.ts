@@ -12,6 +12,6 @@ test.each([
   // Each recipe would be put under the same name.
   [
     'Recipe: 4 lemons, 150 g of sugar, 3 eggs, 100 g of butter and a little salt',
-    'Recipe: 4 lemons, 150 g of sugar, 3 eggs',
+    'Recipe: 4 lemons, 150 g of sugar, 3 eggs, 100 g of butter',
   ],
 ])('“%s” is called “%s”', (text, name) => expect(nameByText(text)).toBe(name))
