@@ -78,6 +78,8 @@ export const reminderThere: Wish = {
     const there = waitingOrCame().map(titled)
     const isKnown =
       isAllOf(name, '') ||
+      // "The braces on 20 September", of three that are called so: a model is only shown one of them.
+      twinMeant(found, clause, chat) !== undefined ||
       asToldLast(name, way, clause, chat) !== name ||
       isPlainlyMeant(findMeant(there, name), there, name) ||
       remindersCalled(name).length === 1 ||

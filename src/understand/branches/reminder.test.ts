@@ -10,6 +10,7 @@ import { addFact } from '#memory/facts'
 import { createTracked104 } from '#memory/to-dos'
 import { nowDoes } from '#models/abilities'
 import { partsIn } from '#rules/time/calendar'
+import { reminderThere } from '#schedule/change-wishes'
 import { orderOf } from '#schedule/reminder-meant'
 import { schedulerMirrorRead20, waitingAbove } from '#schedule/reminders-here'
 import { schedulerPoll20 } from '#schedule/tell-what-is-due'
@@ -1147,6 +1148,12 @@ test.each([
   const understanding = { intent: 'schedule_action' as const, what_user_wants: text, requirements: [], reminderOrder }
   const how = { files: [], generation: genStart(chat.id), background: false, fromUser: true }
   expect(await applyUnderstanding20(text, chat, { understanding, dropped: [] }, how)).toMatchObject(dispatch)
+})
+
+test('of three appointments of one name, that of a day is known without a question', async () => {
+  for (const day of ['15', '22', '29']) await say(`Remind me on ${day} June at 10:00 about the braces`)
+  const found = { what: 'the braces 22 June', way: 'move', time: '2026-06-23 10:00' }
+  expect(reminderThere.unmet!(found, 'the second one clashes, they gave me the 23rd', chat)).toBeNull()
 })
 
 test('the weekend is its two days', async () => {
