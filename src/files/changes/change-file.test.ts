@@ -126,6 +126,16 @@ test.each([
   expect(asked).toEqual([])
 })
 
+test('of two files that are called alike, the one that is picked changes, and not the newest', async () => {
+  const [own, theirs] = [text('cv.txt', 'Ann, gardener'), text('cv.txt', 'Eve, gardener for 20 years')]
+  chat.messages.push({ ...sent([own]), content: 'Is my CV good?' }, { ...sent([theirs]), content: 'Is hers better?' })
+  chat.messages.push({ role: 'user', content: 'Add to cv.txt that I speak French', ts: 2 })
+  const { content, options104 } = await edit('Add to cv.txt that I speak French', [])
+  expect(content).toMatch(/^Which file do you mean — cv.txt \(“Is hers better\?”\), cv.txt \(“Is my CV good\?”\)/)
+  const changed = await edit(options104!.options[1]!.text, [], '1+| I speak French')
+  expect(await made(changed).text()).toBe('Ann, gardener\nI speak French')
+})
+
 test('what could not be edited honestly is told, and no file is given', async () => {
   expect((await edit('fix', [text('a.txt', 'one')], '1| one')).content).toMatch(
     /^I read a.txt but the change didn’t land/,

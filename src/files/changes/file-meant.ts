@@ -4,6 +4,7 @@ import type { Attachment } from '#files/attachment'
 import { filesNamed } from '#files/files-named'
 import { isNamedIn, placeOfName } from '#files/name-and-size-asked'
 import { filesSays } from '#files/says'
+import { oneLine, shorten } from '#rules/text'
 import { says } from '#wishes/said'
 
 /** A file that a request to change one may mean. */
@@ -115,6 +116,17 @@ export type Target =
 
 const names = (list: readonly string[]) => list.join(', ')
 
+/** Two may be called alike, and one of them be somebody else's: these go by what was said when they came. */
+export function namesApart(files: readonly Candidate[], { messages }: Chat): string[] {
+  return files.map((one) => {
+    const { name, size } = one
+    if (files.every((other) => other === one || other.name !== name)) return name
+    const isIt = (file: { name?: string; size?: number }) => file.name === name && file.size === size
+    const sent = messages.find((message) => message.files?.some(isIt))
+    return sent ? `${name} (“${shorten(oneLine(sent.content), 40)}”)` : name
+  })
+}
+
 /** Which file is meant. Whatever is not clear is asked, and `chosen` is the answer to that. */
 export function fileEditResolve51(chat: Chat, text: string, now: readonly Attachment[], chosen: string = ''): Target {
   const words = filesSays(chat)
@@ -125,7 +137,8 @@ export function fileEditResolve51(chat: Chat, text: string, now: readonly Attach
   const all = fileEditNamed51(found, text)
   const filled = all.length === 2 ? all.find((one) => isFilled(text, one, all)) : undefined
   const named = filled ? [filled] : all
-  const answer = found.find(({ name }) => name === chosen)
+  const apart = chosen ? namesApart(found, chat) : []
+  const answer = found[apart.indexOf(chosen)] ?? found.find(({ name }) => name === chosen)
   const likely = named.length === 0 ? meant(chat, found, now) : undefined
   const open = answer
     ? []
@@ -133,12 +146,12 @@ export function fileEditResolve51(chat: Chat, text: string, now: readonly Attach
       ? named
       : openBetween(found.slice(0, now.length || found.length), text, likely)
   if (open.length > 1) {
-    const among = open.map(({ name }) => name)
+    const among = namesApart(open, chat)
     return { among, ask: words('edit.whichOf', { names: names(among) }) }
   }
   const target = answer ?? open[0] ?? likely
   if (!target) {
-    const among = found.map(({ name }) => name)
+    const among = namesApart(found, chat)
     return { among, ask: words('whichFile', { names: names(among) }) }
   }
   const { name, type } = target

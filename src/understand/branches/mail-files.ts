@@ -6,10 +6,9 @@ import type { MailWish } from '#connectors/mail-wish'
 import type { Chat } from '#core/records'
 import { remakeFile } from '#documents/make-again'
 import { blobRegistry } from '#files/blobs'
-import { type Candidate, fileEditCandidates51, fileEditNamed51, madeIn } from '#files/changes/file-meant'
+import { type Candidate, fileEditCandidates51, fileEditNamed51, madeIn, namesApart } from '#files/changes/file-meant'
 import { filesSays } from '#files/says'
 import { literal } from '#rules/language/literal'
-import { oneLine, shorten } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
 import { sayingOf } from '#wishes/patterns'
 import { meansSomebody } from '#wishes/pointing'
@@ -93,10 +92,7 @@ const mostAsked = 6
 /** "Send her the file": without it, “Here is the file” would go out alone. */
 async function whichOf(chat: Chat, there: readonly Candidate[]): Promise<readonly Candidate[] | null> {
   noteNames(chat, ...there.map(({ name }) => name))
-  const labels = there.map((one) => {
-    const isAlone = there.every((other) => other === one || other.name !== one.name)
-    return isAlone ? one.name : withQuestion(one, chat)
-  })
+  const labels = namesApart(there, chat)
   const answer = await askOnce74(chat, {
     kind: 'which-file',
     text: filesSays(chat)('work.which', { names: labels.map(literal) }),
@@ -104,12 +100,6 @@ async function whichOf(chat: Chat, there: readonly Candidate[]): Promise<readonl
   })
   const chosen = there.filter((_, at) => answer === `${at}`)
   return chosen.length > 0 ? chosen : null
-}
-
-/** By what was said when it came. */
-function withQuestion({ name, size }: Candidate, { messages }: Chat): string {
-  const sent = messages.find(({ files = [] }) => files.some((file) => file.name === name && file.size === size))
-  return sent ? `${name} (“${shorten(oneLine(sent.content), 40)}”)` : name
 }
 
 async function fileOf(chat: Chat, one: Candidate): Promise<File | null> {
