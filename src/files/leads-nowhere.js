@@ -24,6 +24,22 @@
     if (mayLead(address)) open(address, '_blank', 'noopener')
     return null
   }
+  // An empty frame has a window of its own, with all that was taken away here.
+  for (const name of ['contentWindow', 'contentDocument']) {
+    const { get } = Object.getOwnPropertyDescriptor(HTMLIFrameElement.prototype, name)
+    const tamed = function () {
+      const there = get.call(this)
+      const inner = there?.defaultView ?? there
+      try {
+        inner.open = window.open
+        for (const call of ['RTCPeerConnection', 'webkitRTCPeerConnection']) delete inner[call]
+      } catch {
+        // It is none of this page.
+      }
+      return there
+    }
+    Object.defineProperty(HTMLIFrameElement.prototype, name, { get: tamed })
+  }
   const press = (event) => {
     const link = event.target.closest?.('a[href], area[href]')
     const isApart = !window.navigation || !/^(?:_self)?$/.test(link?.target)

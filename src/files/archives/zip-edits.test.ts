@@ -212,6 +212,9 @@ test('a page that is opened from a disk leads on to an address that was put toge
   // What a browser loads ahead is a request like any other.
   around.body.innerHTML = `<script type="speculationrules">{ "prefetch": [{ "urls": ["${leak}"] }] }</script>`
   await vi.waitFor(() => expect(around.body.innerHTML).toBe(''))
+  const empty = document.body.appendChild(document.createElement('iframe'))
+  expect(empty.contentWindow!.open).toBe(shown.open)
+  empty.remove()
   const sheet = shown.open()!
   sheet.document.write('<h1>Bill</h1>')
   sheet.print()
