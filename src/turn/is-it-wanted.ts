@@ -29,8 +29,9 @@ import { holdsOrder, isFree, isSerious, shareSaid, type Written } from '#wishes/
 import { clauseOf } from '#wishes/clauses'
 import { eachSayingOf, saying } from '#wishes/patterns'
 import { type Left, namesWish, type Ordered, speaksFor } from '#wishes/read'
-import { is, type Mark, said, says } from '#wishes/said'
+import { folded, is, type Mark, said, says } from '#wishes/said'
 import { forbids, isToldAsOrder } from '#wishes/told'
+import type { Found } from '#wishes/wish'
 
 const nothingThere = 'there is nothing that it could be done with'
 
@@ -299,7 +300,14 @@ const isMeantNow = async (turn: Judging, order: Ordered): Promise<boolean> =>
 
 /** Nothing is called like that, and nobody could tell what else is meant. A plain order is told so. */
 const isUnmet = ({ chat }: Judging, { wish, found, clause }: Ordered): boolean =>
-  !isToldAsOrder(clause) && !wish.reads?.(found) && Boolean(wish.unmet?.(found, clause, chat))
+  !isToldAsOrder(clause) &&
+  !wish.reads?.(found) &&
+  !namesNewList(found, clause) &&
+  Boolean(wish.unmet?.(found, clause, chat))
+
+/** "Dübel auf die Gartenliste" says itself what the new list is called. */
+const namesNewList = ({ list = '', way }: Found, clause: string): boolean =>
+  way === 'add' && list.length > 2 && folded(clause).includes(folded(list))
 
 /** Milk and eggs of one sentence are put on the list, or not, in one go. */
 async function remembered(turn: Judging, order: Ordered): Promise<boolean | null> {

@@ -316,6 +316,7 @@ test('whoever presses Stop while a correction takes the place of what was kept s
 })
 
 test.each<[text: string, block?: string]>([
+  ['remind me of him at 2 on monday', '```reminder\nmonday 14:00 | the plumber\n```'],
   ['how long does wine keep?'],
   ['thanks!'],
   ['👍'],

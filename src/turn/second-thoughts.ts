@@ -23,7 +23,7 @@ import { saysBye, saysInPassing, saysThanks, wantsWords } from '#wishes/answers'
 import { deedsOf, ordersIn, shareSaid, type Written } from '#wishes/blocks'
 import { othersIn } from '#wishes/kin'
 import { saying } from '#wishes/patterns'
-import { type Ordered, read } from '#wishes/read'
+import { type Ordered, read, wishesIn } from '#wishes/read'
 import { is, type Piece, said, says } from '#wishes/said'
 import { thingsIn } from '#wishes/things'
 import { negates, partsIn } from '#wishes/told'
@@ -106,7 +106,7 @@ function mayBeOfIt(text: string, { line, isLast, wish }: Before): boolean {
   if (isLong || !/[\p{L}\p{N}]/u.test(text) || isTalk(text)) return false
   // "Spent 12 on lunch" is no thing for the shop: an order of its own costs a slow model no further call.
   // "Lol forget that" may well be said of it.
-  const likely = read(text).likely.filter(({ name }) => name !== 'forget' && name !== 'undo')
+  const likely = wishesIn(text).filter(({ name }) => name !== 'forget' && name !== 'undo')
   const isOther = likely.length > 0 && !likely.includes(wish) && !says(text, 'changed')
   // "Also envelopes", behind a joke, goes on with the list.
   const goesOn = wish.name === 'list' && is(said(text).pieces[0], 'and', 'too')
