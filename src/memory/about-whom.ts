@@ -29,7 +29,9 @@ export function asSaid(message: string, quote: string, fact: string, isOfUser: b
     return fact
   if (ownThing.test(clause) || (found && isOfWriter(`${before}${found}`))) return fact
   // "…, she adores orchids": who that is stands before it.
-  const whole = (sentence + after.split(pauses, 1)[0]!).replace(opening, '').trim()
+  // "Remind me to check in for the flight, it's on Saturday": the order is over with the reminder.
+  const told = orders.some((order) => order.test(sentence)) ? clause : sentence
+  const whole = (told + after.split(pauses, 1)[0]!).replace(opening, '').trim()
   const [first, next] = said(whole).pieces
   return withDate(next && first?.marks.has('know') ? whole.slice(next.start) : whole)
 }

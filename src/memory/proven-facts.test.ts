@@ -129,6 +129,12 @@ test.each([
   expect(found?.[0]?.slice(0, 1)).toEqual(facts)
 })
 
+test('what is told behind an order is kept without it', () => {
+  const message = 'can you remind me to check in for the flight, it is on 3 May'
+  const found = learnt(message, 'The user flies home on 3 May', 'it is on 3 May')
+  expect(found).toEqual([['it is on 3 May', []]])
+})
+
 test('a plain correction replaces what was known', () => {
   const home = ['The user lives in Leeds']
   expect(learnt('sorry not Leeds, Bradford', 'The user lives in Bradford', 'Bradford', home, [1])).toEqual([
