@@ -64,23 +64,22 @@ export function answerFrom(
       what: how === 'average' ? averageOf(found, said) : extremeOf(found, how, said),
     })
   const list = new Intl.ListFormat(localeOf(said))
-  const sums = sumsOf(found, said)
+  const isOfOneDay = Boolean(period) && period!.from === period!.to
+  const sums = sumsOf(found, said, !isOfOneDay)
   const total = metric || sums.length < 2 || sums.some(({ isState }) => isState) ? [] : textsOf(found, said)
   // "Petersen: 5 hours" and "Jansen: 4 hours" are nine hours of work.
   const isOneTotal = total.length === 1
   const whole = isOneTotal ? [{ name, texts: total, count: found.length, isState: false }] : sums
   const lines = whole.map(({ name, texts, count, isState }) => {
     const of = narrow.length > 0 ? ` (${about})` : ''
-    const [{ date }] = found as [LifeEntry]
-    const isOneDay = date === period?.from && date === period.to
     const amounts = list.format(texts)
     // How something stands names its own day.
-    const isAll = isState || (count === 1 && isOneDay)
+    const isAll = isState || (count === 1 && isOfOneDay)
     const from =
       count > 1
         ? says('log.from', { what: amounts, entries: count })
-        : says('log.on', { what: amounts, day: dayFor(said, date) })
-    return says('log.sum', { name: name + of, when: isState && isOneDay ? '' : when, what: isAll ? amounts : from })
+        : says('log.on', { what: amounts, day: dayFor(said, found[0]!.date) })
+    return says('log.sum', { name: name + of, when, what: isAll ? amounts : from })
   })
   const each = found.length > 1 ? found.slice(-mostLines).toReversed() : []
   const rows = each.map((entry) => {

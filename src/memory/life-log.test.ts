@@ -125,7 +125,7 @@ test('a weight is told with how it has changed', () => {
   const answer = answerFrom(lifeLog98List(), { metric: 'weight', about: '', period: null })
   expect(answer).toContain('84.2 kg on Mar 11, 2026 (−1.8 kg since Mar 4, 2026).')
   const period = { from: '2026-03-11', to: '2026-03-11', name: 'on Wednesday' }
-  expect(answerFrom(lifeLog98List(), { metric: 'weight', about: '', period })).toBe('Weight: 84.2 kg on Mar 11, 2026.')
+  expect(answerFrom(lifeLog98List(), { metric: 'weight', about: '', period })).toBe('Weight on Wednesday: 84.2 kg.')
 })
 
 test('the screen adds, finds, corrects and deletes, each with a way back', () => {

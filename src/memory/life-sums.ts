@@ -89,7 +89,7 @@ interface Sum {
 }
 
 /** One for each thing that is counted, in the order of their latest entries. */
-export function sumsOf(entries: readonly LifeEntry[], said = ''): Sum[] {
+export function sumsOf(entries: readonly LifeEntry[], said = '', isDated = true): Sum[] {
   const groups = new Map<string, LifeEntry[]>()
   for (const entry of entries) {
     const name = nameOf(entry, said)
@@ -99,7 +99,7 @@ export function sumsOf(entries: readonly LifeEntry[], said = ''): Sum[] {
   }
   return Array.from(groups, ([name, group]) => ({
     name,
-    texts: textsOf(group, said),
+    texts: textsOf(group, said, isDated),
     count: group.length,
     isState: isState(group[0]!),
   })).reverse()
@@ -113,11 +113,12 @@ export function isState(entry: LifeEntry): boolean {
   return measureOf(entry.metric)?.isState ?? (stateUnits.includes(unitOf(entry)) || standing.test(entry.metric))
 }
 
-/** Each with its unit, as far as they can be added up. */
-export function textsOf(group: readonly LifeEntry[], said: string): string[] {
+/** Each with its unit, as far as they can be added up. How something stands has its day, unless the question was of one. */
+export function textsOf(group: readonly LifeEntry[], said: string, isDated = true): string[] {
   const latest = group.at(-1)!
   if (isState(latest)) {
-    const now = memorySays(said)('log.on', { what: amountOf(latest, said), day: dayFor(said, latest.date) })
+    const what = amountOf(latest, said)
+    const now = isDated ? memorySays(said)('log.on', { what, day: dayFor(said, latest.date) }) : what
     return [now + changeUntil(latest, group, said)]
   }
   const totals = new Map<string, number>()
