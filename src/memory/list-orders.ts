@@ -116,7 +116,7 @@ export function listOrder(
     if (!isTaking) return { intent: 'tracked_action', tracked104: { action: 'create', ...dated(what!) } }
     return way === 'rename' ? null : taskCalled(what!)
   }
-  const called = titleOf(withoutArticle(withoutEndOfVerb(given), clause))
+  const called = titleOf(withoutLead(withoutEndOfVerb(given), clause))
   const title =
     note?.id ?? ((justList.test(called) ? '' : called) || shoppingLists[tongueOf(clause)] || 'Shopping list')
   if (way === 'rename') return { intent: 'note_action', note105: { action: 'rename', note: title, text: what } }
@@ -329,19 +329,27 @@ const isIdle = (piece: Piece) => is(piece, 'little') && !is(piece, 'list', 'task
 
 /** Without "my", "the" and "on the". "To buy", "for the trip" and "they owe me" are called so. */
 export function titleOf(name: string): string {
-  const isLead = (piece?: Piece) => is(piece, 'article', 'own', 'some') && !is(piece, 'toMe')
-  const first = said(name).pieces.find(
-    (piece, at, pieces) =>
-      !isIdle(piece) ||
-      !(isLead(piece) || (is(piece, 'onto') && (isLead(pieces[at + 1]) || is(pieces[at + 1], 'list')))),
-  )
   return begunLarge(
     name
-      .slice(first?.start ?? 0)
+      .slice(named(said(name).pieces)?.start ?? 0)
       .replace(toMake, '')
       .replace(newList, ''),
   )
 }
+
+/** "Die shopping list" has an article only in a German message. */
+function withoutLead(name: string, clause: string): string {
+  const pieces = saidWithin(name, clause)
+  const first = named(pieces)
+  return first ? clause.slice(first.start, pieces.at(-1)!.end) : name
+}
+
+const named = (pieces: readonly Piece[]): Piece | undefined =>
+  pieces.find((piece, at) => {
+    const next = pieces[at + 1]
+    return !isIdle(piece) || !(isLead(piece) || (is(piece, 'onto') && (isLead(next) || is(next, 'list'))))
+  })
+const isLead = (piece?: Piece) => is(piece, 'article', 'own', 'some') && !is(piece, 'toMe')
 
 /** "New list setlist: …" begins one that is called Setlist. */
 const newList = /^(?:new|neue|nueva|nouvelle|nuova|nova) list[ea]? (?:(?:for|für|para|pour|per) )?(?=\p{L})/iu
