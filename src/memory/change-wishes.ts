@@ -170,7 +170,9 @@ function corrected(place: Place, text: string, clause: string): Order {
   const isNumber = /^\d+(?:[.,:]\d+)*$/.test(text.trim()) && line.match(numbers)?.length === 1
   const [mark = ''] = /^\s*[-*•]\s+/.exec(line) ?? []
   // What brings nothing new is the note once more, with something left out.
+  const signed = signedAnew(line, text.trim())
   const isAnew =
+    signed === null &&
     text.length * 3 >= note.text.length &&
     contentWords104(text).size > 2 &&
     isAllIn(text, note.text) &&
@@ -178,7 +180,8 @@ function corrected(place: Place, text: string, clause: string): Order {
   const counted =
     isNumber || isAnew
       ? null
-      : (countedAnew(line, text.trim(), clause) ??
+      : (signed ??
+        countedAnew(line, text.trim(), clause) ??
         numberedAnew(line, text.trim(), clause) ??
         exchanged(line, text.trim(), clause))
   const isMore = !isNumber && !isAnew && counted === null && joinsNote(line, text, clause)
@@ -194,6 +197,25 @@ function corrected(place: Place, text: string, clause: string): Order {
     note105: { action: 'update', note: note.id, text: lines.map((one) => (one === line ? next : one)).join('\n') },
     isWholeNote: true,
   }
+}
+
+/**
+ * "Elasticity = |change of quantity / change of price|", of a line that says more than that: its words are the same, and only the signs among them
+ * are others. Null where it is all of the line, or a part of it as it stands.
+ */
+function signedAnew(line: string, text: string): string | null {
+  const [there, now] = [wordsOf(line), wordsOf(text)]
+  if (now.length < 2 || now.length >= there.length) return null
+  const isSame = (at: number) =>
+    now.every(([word], place) => word.toLowerCase() === there[at + place]?.[0].toLowerCase())
+  const at = there.findIndex((_, place) => isSame(place))
+  if (at < 0) return null
+  const [first, last] = [there[at]!, there[at + now.length - 1]!]
+  const [start, end] = [first.index, last.index + last[0].length]
+  const written = text.replace(/[\s.!]+$/, '')
+  return written.toLowerCase() === line.slice(start, end).toLowerCase()
+    ? null
+    : line.slice(0, start) + written + line.slice(end)
 }
 
 /**

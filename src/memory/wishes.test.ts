@@ -541,6 +541,13 @@ test.each([
     'Speech: du bringst alles zum Wachsen, deine Rosen, deine Bohnen und uns alle',
     'Speech: du bringst alles zum Wachsen, deine Tulpen, deine Bohnen und uns alle',
   ],
+  [
+    'the formula was an absolute value, correct it',
+    'elasticity',
+    'elasticity = |change of quantity / change of price|',
+    'Micro: elasticity = change of quantity / change of price. Above 1 it is elastic.',
+    'Micro: elasticity = |change of quantity / change of price|. Above 1 it is elastic.',
+  ],
   ['and bus 14 at 9', 'bus', 'Bus 14 at 9', 'Bus 12 at 8', 'Bus 12 at 8\nBus 14 at 9'],
   [
     'moved it, its in the shed now',
