@@ -291,13 +291,13 @@ async function listReminders(
 }
 
 /**
- * "When is the exam?", of "Tomorrow at 9:30, the exam", which comes on the evening before: its own time would be taken for that of the exam. A model
- * reads both.
+ * "When is the exam?", of "Tomorrow at 9:30, the exam", which comes on the evening before: read on another day, that would be untrue. "Dentist at 9:15"
+ * says the same whenever it is read.
  */
 const isOfAnotherTime = (question: string, titles: readonly string[]): boolean =>
   isQuestion(question) &&
   !says(question, 'remind', 'alarm', 'planned', 'agenda') &&
-  titles.some((title) => timesIn(title).length > 0)
+  titles.some((title) => timesIn(title).some(({ said }) => said.plusDays !== undefined || said.fromNow !== undefined))
 
 const ofWhatComes = (list: string) =>
   `[The app has these reminders of it:\n${list}\nThey come at the times in brackets, and what they tell of may be at another. Answer the question from that.]`
