@@ -1,6 +1,7 @@
 import { tellsAhead } from '#memory/learn-by-model'
 import { contentWords104 } from '#rules/language/titles'
 import { statesMore } from '#wishes/answers'
+import { toldBeside } from '#wishes/clauses'
 import type { Ordered } from '#wishes/read'
 
 /** "Ordered, 64 together, pick-up on Sunday at 10": no order has taken the pick-up. */
@@ -16,11 +17,19 @@ export function tellsDayBeside(text: string, done: readonly string[]): boolean {
 }
 
 /**
- * "Rang them, it's 45 euro, due Friday", to a reminder: that is done, and whoever tells what has come of it wants to hear more than that. What is to
- * be answered, or nothing.
+ * "Rang them, it's 45 euro, due Friday", to a reminder: that is done, and whoever tells what has come of it wants to hear more than that. So does who
+ * "took them. They burn a bit". What is to be answered, or nothing.
  */
 export function toldWhenDone(text: string, wanted: readonly Ordered[]): string {
-  const isDone = wanted.length > 0 && wanted.every(({ found }) => found.way === 'done')
   const ordered = wanted.flatMap(({ found }) => Object.values(found).flatMap((value) => value ?? []))
-  return isDone && statesMore(text) && tellsDayBeside(text, ordered) ? `${text.replace(/[\s.!]+$/, '')}.` : ''
+  const tells = isAllDone(wanted) && statesMore(text) && (tellsDayBeside(text, ordered) || toldBeside(text, ordered))
+  return tells ? `${text.replace(/[\s.!]+$/, '')}.` : askedWhenDone(text, wanted)
 }
+
+/** "Took it at a quarter past, is that all right?": the sign alone tells where the question is, as nobody asks whether they have taken it. */
+export function askedWhenDone(text: string, wanted: readonly Ordered[]): string {
+  const [, asked = ''] = /[,;.!]\s+([^,;.!?？]{13,}[?？])\s*$/u.exec(text) ?? []
+  return isAllDone(wanted) ? asked : ''
+}
+
+const isAllDone = (wanted: readonly Ordered[]) => wanted.length > 0 && wanted.every(({ found }) => found.way === 'done')

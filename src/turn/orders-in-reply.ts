@@ -25,7 +25,7 @@ import { formatToolReply } from '#tools/what-was-found'
 import { agrees, hasAskedTooMuch } from '#turn/anew/question-before'
 import { askAgain } from '#turn/ask-again'
 import { carryOut, keepsAnswerTo } from '#turn/carry-out-orders'
-import { tellsDayBeside, toldWhenDone } from '#turn/day-beside'
+import { askedWhenDone, tellsDayBeside, toldWhenDone } from '#turn/day-beside'
 import { isStated, judge } from '#turn/is-it-wanted'
 import { askModel } from '#turn/model-call'
 import { hasLookedUp, isMostSaid, isSteered } from '#turn/of-own-words'
@@ -91,7 +91,7 @@ async function doAndAnswer(turn: AnsweringTurn, orders: readonly Written[], rest
     answer.content = turnSays(chat)('denied.yes')
     return 'next'
   }
-  const question = askedBeside(text, clauses)
+  const question = askedBeside(text, clauses) || askedWhenDone(text, wanted)
   // "Put it in my calendar" asks for no words: what is reported beside it, a mail may have had the model say.
   const isReport = question === '' && isSteered(turn) && !wantsWords(text) && claimsDeed(text, rest, true)
   const isLong = rest.length >= leastAnswer && !isReport
