@@ -425,6 +425,7 @@ test.each([
   'Remind me at five to call Ann on Friday',
   'Erinnere mich daran, was du gestern gesagt hast',
   'Remind me tomorrow 2 hours before the flight',
+  'Remind me an hour before the match on Friday',
   'Remind me to call Tom at 5 and Ann at 6',
   'Remind me to take my medicine morning and night',
   'Remind me at 25:00 to sleep',

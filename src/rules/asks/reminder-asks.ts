@@ -288,7 +288,9 @@ function aheadOf(rest: string, now: number, zone: string): SpokenReminder | null
       .trim()
       .replace(little, '')
       .replace(link, '')
-  if (!thing || conditions.test(thing)) return null
+  // "An hour before the match on Friday": at which hour that is, nobody has said.
+  const isOfUnknownHour = time && !time.said.clock && minutes! % (24 * 60) > 0
+  if (!thing || isOfUnknownHour || conditions.test(thing)) return null
   const at = textOf(argumentsFor(time, thing, now, zone)?.at)
   const start = wallTimeOf(at)
   if (!start) return null
@@ -296,7 +298,7 @@ function aheadOf(rest: string, now: number, zone: string): SpokenReminder | null
   // "Tomorrow" would be another day by then.
   const when = [dayText(told) !== at.slice(0, 10) && at.slice(0, 10), time.said.clock && at.slice(11)]
   return {
-    text: `${begunLarge(thing)}, ${when.filter(Boolean).join(' ')}`,
+    text: [begunLarge(thing), when.filter(Boolean).join(' ')].filter(Boolean).join(', '),
     args: { at: wallText(told) },
   }
 }
