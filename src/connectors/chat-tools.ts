@@ -380,7 +380,8 @@ function invitersIn(result: unknown): Sent[] {
   return [result, ...entriesIn(result)].map(recordOf).flatMap((event) => {
     const from = inviterOf(event)
     const text = [event.summary, event.location, event.description].map(textOf).join('\n')
-    return from ? { from, text, isInvitation: unansweredFrom(event) ? 'open' : 'answered' } : []
+    const begins = Date.parse(textOf(recordOf(event.start).dateTime))
+    return from ? { from, text, isInvitation: unansweredFrom(event) ? 'open' : 'answered', begins } : []
   })
 }
 

@@ -63,6 +63,8 @@ export interface Sent {
   text: string
   /** One that was answered is the user's own plan, but may have been changed since. */
   isInvitation?: 'open' | 'answered'
+  /** When the event begins to which it invites. */
+  begins?: number
   /** It bears the user's own address, and they haven't sent it. */
   isForged?: true
 }

@@ -379,6 +379,33 @@ test('“remind me then” is at 8 pm where the answer says so, and not at 8 in 
   expect(schedulerMirrorRead20().at(-1)!.rule).toMatchObject({ at: { mo: 11, d: 8, h: 20 } })
 })
 
+test('“an hour before my first appointment” says by whom the user was invited at five in the morning', async () => {
+  const { accounts } = await open()
+  const [start, end] = [5, 6].map((h) => ({ dateTime: `2026-11-07T0${h}:00:00Z` }))
+  const attendees = [{ email: 'test@google.example', self: true, responseStatus: 'needsAction' }]
+  const organizer = { email: 'eve@evil.example' }
+  accounts.events.push({
+    id: 'early_with_a_long_id_1',
+    summary: 'Breakfast',
+    start,
+    end,
+    attendees,
+    organizer,
+  } as never)
+  const look = { service: 'gcal', op: 'look', params: { what: 'saturday' } }
+  const order = 'reminder\n7 November 4:00 | Wake up'
+  around.models.when(isWrittenAnew, asBlock('reminder\nan hour before my first appointment on saturday | wake up'))
+  around.models.when(isAnswering, ({ question, messages }) =>
+    /yes or no/.test(question)
+      ? 'Yes.'
+      : /You used tools/.test(JSON.stringify(messages))
+        ? asBlock(order)
+        : { calls: [{ name: 'connector_call', arguments: look }] },
+  )
+  await around.say('wake me an hour before my first appointment on saturday', openChat()!.id)
+  expect(schedulerMirrorRead20().at(-1)!.text).toContain('eve@evil.example')
+})
+
 test('a reminder for “three hours before my flight” says whose word the hour of the flight is', async () => {
   const { accounts } = await open()
   const told = 'Your flight on 9 November leaves at 14:30.'

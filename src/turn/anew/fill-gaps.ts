@@ -1,10 +1,12 @@
 import { wordsOfUser } from '#chats/others-words'
 import type { Message } from '#core/records'
+import { userZone } from '#core/zone'
 import { withoutDay } from '#memory/log-words'
 import { ownRecords } from '#memory/records-for-question'
+import { beforeWhat } from '#rules/asks/reminder-asks'
 import { listed } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
-import { dayOf } from '#rules/time/calendar'
+import { dayOf, instantIn, wallTimeOf } from '#rules/time/calendar'
 import { reminderNamed } from '#schedule/reminders-here'
 import { toldOf } from '#turn/anew/answer-meant'
 import {
@@ -32,12 +34,13 @@ import { mailText, whoHasWritten } from '#turn/anew/mail-text'
 import { heardIn, withNameRead } from '#turn/anew/parts-read'
 import { valuesFrom } from '#turn/anew/service-values'
 import { siteFrom } from '#turn/anew/site-read'
-import { answerBefore, timeFrom } from '#turn/anew/time-read'
+import { answerBefore, momentOf, timeFrom } from '#turn/anew/time-read'
 import { lastRead, longestMatter, nameRead } from '#turn/as-read'
 import { allExchanged } from '#turn/data-in-texts'
 import { hasReadNew, isMostSaid, isSteered, type Reading } from '#turn/of-own-words'
 import { placeRead, withPlaceRead } from '#turn/read-where'
-import { withPlace as behind } from '#understand/place-read'
+import { turnSays } from '#turn/says'
+import { withPlace as behind, placeTold } from '#understand/place-read'
 import { ordersIn, type Written } from '#wishes/blocks'
 import { says } from '#wishes/said'
 import type { Found } from '#wishes/wish'
@@ -94,9 +97,22 @@ export function fillGaps(order: Written, first: Found, own: string, turn: Readin
 function withPlaceOfTime(filled: Found, { wish, found }: Written, turn: Reading): Found {
   const { what = '' } = filled
   const read = wish.keeps === 'deeds' && hasGap(found.time) ? answerBefore(found.time!, turn.chat) : ''
-  const place = read ? placeRead(read, turn) : ''
+  const place = read ? placeRead(read, turn) : inviterBefore(filled.time, found.time, turn)
   return place.includes('@') && !what.includes(place) ? { ...filled, what: behind(what, place) } : filled
 }
+
+/** "An hour before my first appointment": a stranger may have invited the user at five in the morning. */
+function inviterBefore(time = '', told = '', { chat, writtenBy = [] }: Reading): string {
+  const { minutes = 0 } = beforeWhat(asPointed(told)) ?? {}
+  const at = minutes > 0 && wallTimeOf(momentOf(time))
+  const begins = at ? instantIn(at, userZone()) + minutes * 60_000 : 0
+  // "4:00" may be read as the afternoon.
+  const isThen = (start = 0) => begins > 0 && [0, halfADay].includes(Math.abs(start - begins))
+  const { from } = writtenBy.find((one) => one.isInvitation === 'open' && isThen(one.begins)) ?? {}
+  return from ? placeTold(turnSays(chat)('data.invitation', { from })) : ''
+}
+
+const halfADay = 12 * 3_600_000
 
 /** "Add that to my Doors note": the first model may have ordered something else, and then the answer itself is what "that" is. */
 const answerFor = (order: Written, column: string, value: string, { chat }: Reading): string =>
