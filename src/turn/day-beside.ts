@@ -1,19 +1,26 @@
 import { tellsAhead } from '#memory/learn-by-model'
+import { isRelative, timesIn } from '#rules/asks/reminder-asks'
 import { contentWords104 } from '#rules/language/titles'
 import { statesMore } from '#wishes/answers'
 import { toldBeside } from '#wishes/clauses'
 import type { Ordered } from '#wishes/read'
+import { isToldAsOrder } from '#wishes/told'
 
-/** "Ordered, 64 together, pick-up on Sunday at 10": no order has taken the pick-up. */
+/**
+ * "Ordered, 64 together, pick-up on Sunday at 10": no order has taken the pick-up. "An hour before the dentist, that's Friday at 2" is a reminder for
+ * one, and nobody would know the hour of the dentist.
+ */
 export function tellsDayBeside(text: string, done: readonly string[]): boolean {
   const taken = contentWords104(done.join(' '))
+  const isNew = (part: string) => (part.match(/\d+/g) ?? []).some((figure) => !done.some((one) => one.includes(figure)))
+  const isOfEvent = (part: string) =>
+    isRelative(text) && isNew(part) && !isToldAsOrder(part) && timesIn(part).some(({ said }) => said.clock)
   const isLeft = (part: string) => {
     const words = [...contentWords104(part)].filter((word) => !/\d/.test(word))
     // "Done, I'm in on the 21st" has only its date to itself.
-    const isDated = (part.match(/\d+/g) ?? []).some((figure) => !done.some((one) => one.includes(figure)))
-    return (words.length > 0 || isDated) && !words.some((word) => taken.has(word))
+    return (words.length > 0 || isNew(part)) && !words.some((word) => taken.has(word))
   }
-  return text.split(/[,;\n]|(?<=\p{L})[.!]\s/u).some((part) => isLeft(part) && tellsAhead(part))
+  return text.split(/[,;\n]|(?<=\p{L})[.!]\s/u).some((part) => isOfEvent(part) || (isLeft(part) && tellsAhead(part)))
 }
 
 /**
