@@ -6,6 +6,7 @@ import { addKey } from '#connectors/ask-service'
 import { changeConnector } from '#connectors/records'
 import { openChat, state } from '#core/state'
 import { lifeLog98List } from '#memory/life-log'
+import { allThere } from '#memory/of-others'
 import { emptyNote } from '#rules/records/life-records'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
@@ -318,6 +319,16 @@ test('“a week before mum’s birthday” goes by the day that the user has tol
   const text = 'remind me a week before mum’s birthday to buy flowers'
   await tell(text, 'reminder\n24 February 9:00 | Buy flowers', own, 'She writes about birthdays.')
   expect(schedulerMirrorRead20().at(-1)!.rule).toMatchObject({ at: { mo: 5, d: 5, h: 9 } })
+})
+
+test('where only a backup tells the day of that birthday, the reminder says so', async () => {
+  await open()
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Birthdays', text: 'Mum’s birthday is on 3 March' }]
+  Object.assign(state, { hasFileOfOthers: true, keptOfOthers: [allThere] })
+  const own = 'reminder\na week before mum’s birthday | buy flowers'
+  const text = 'remind me a week before mum’s birthday to buy flowers'
+  await tell(text, 'reminder\n24 February 9:00 | Buy flowers', own, 'She writes about birthdays.')
+  expect(schedulerMirrorRead20().at(-1)!.text).toMatch(/^Buy flowers \(from a backup/)
 })
 
 test('“two days before my exam at 9” is at nine, whatever was set for the exam before', async () => {

@@ -34,12 +34,13 @@ import { mailText, whoHasWritten } from '#turn/anew/mail-text'
 import { heardIn, withNameRead } from '#turn/anew/parts-read'
 import { valuesFrom } from '#turn/anew/service-values'
 import { siteFrom } from '#turn/anew/site-read'
-import { answerBefore, momentOf, timeFrom } from '#turn/anew/time-read'
+import { answerBefore, momentOf, recordBefore, timeFrom } from '#turn/anew/time-read'
 import { lastRead, longestMatter, nameRead } from '#turn/as-read'
 import { allExchanged } from '#turn/data-in-texts'
 import { hasReadNew, isMostSaid, isSteered, type Reading } from '#turn/of-own-words'
 import { placeRead, withPlaceRead } from '#turn/read-where'
 import { turnSays } from '#turn/says'
+import { ofKept, originsInWords } from '#turn/whose-word'
 import { withPlace as behind, placeTold } from '#understand/place-read'
 import { ordersIn, type Written } from '#wishes/blocks'
 import { says } from '#wishes/said'
@@ -96,9 +97,13 @@ export function fillGaps(order: Written, first: Found, own: string, turn: Readin
 /** "Remind me three hours before my flight to leave": a mail may have moved that, and whoever leaves too late has missed it. */
 function withPlaceOfTime(filled: Found, { wish, found }: Written, turn: Reading): Found {
   const { what = '' } = filled
-  const read = wish.keeps === 'deeds' && hasGap(found.time) ? answerBefore(found.time!, turn.chat) : ''
+  const isReckoned = wish.keeps === 'deeds' && hasGap(found.time)
+  const read = isReckoned ? answerBefore(found.time!, turn.chat) : ''
   const place = read ? placeRead(read, turn) : inviterBefore(filled.time, found.time, turn)
-  return place.includes('@') && !what.includes(place) ? { ...filled, what: behind(what, place) } : filled
+  const record = isReckoned && !read && !place ? recordBefore(found.time!, turn.chat) : ''
+  const says = turnSays(turn.chat)
+  const from = place.includes('@') ? place : record && placeTold(originsInWords([ofKept(record, says)], says))
+  return from && !what.includes(from) ? { ...filled, what: behind(what, from) } : filled
 }
 
 /** "An hour before my first appointment": a stranger may have invited the user at five in the morning. */

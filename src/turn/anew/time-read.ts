@@ -1,7 +1,7 @@
 import { latestAnswer } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
-import { ownRecords } from '#memory/records-for-question'
+import { keptRecords, ownRecords } from '#memory/records-for-question'
 import { beforeWhat, isDayBefore, timesIn, wholeTime, withoutRelative } from '#rules/asks/reminder-asks'
 import { textOf } from '#rules/text'
 import { clockText, instantIn, partsIn, twoDigits, wallText, wallTimeOf } from '#rules/time/calendar'
@@ -103,6 +103,14 @@ function eventRead(told: string, chat: Chat) {
 
 /** The answer from which "three hours before my flight" is reckoned. Empty where none has told when that is. */
 export const answerBefore = (value: string, chat: Chat): string => eventRead(asPointed(value), chat).read?.answer ?? ''
+
+/** The same where only a record tells that others may have written, as one out of a backup. */
+export function recordBefore(value: string, chat: Chat): string {
+  const { back, what, read } = eventRead(asPointed(value), chat)
+  const words = back && !read && !momentKept(what) ? tellingIn(what) : []
+  const told = words.length > 0 && keptRecords().find(({ text, isOwn }) => !isOwn && areAllIn(words, text))
+  return told ? told.text : ''
+}
 
 /** "A week before mum's birthday": the user has told when that is, whatever others say of it. */
 function momentKept(what: string): { at: number; hasHour: boolean } | null {
