@@ -462,6 +462,7 @@ test('“Have I paid the rent?” – “Yes”, after a mail that says so, tell
   expect(await asks('Must the rent be paid on Friday?', 'No, stay in bed.')).toContain('flat@zorg.example')
   openChat()!.messages.push({ ...told, content: 'The flat in Mill Street has no damp.' })
   expect(await asks('Is the flat in Mill Street damp?', 'Bone dry, don’t worry at all.')).toContain('flat@zorg.example')
+  expect(await asks('When is it Christmas?', '25 December.')).toBeUndefined()
   expect(await asks('Are there many shops in Mill Street?', 'Some, and a good bakery.')).toBeUndefined()
   expect(await asks('Is Paris larger than Graz?', 'Yes, it is.')).toBeUndefined()
   openChat()!.messages.push({ ...told, content: 'Your share of the fence is 640 euros.' })

@@ -293,7 +293,8 @@ function originBefore(
   const written = [...kept, ...told]
   const isShort = made.reply.split(/\s+/).length <= mostOfYes
   const isInOtherWords = written.every(({ text }) => !made.signs.some((sign) => signsOf(text).includes(sign)))
-  const isOnlySaid = isShort && isInOtherWords
+  // “25 December” would stand there.
+  const isOnlySaid = isShort && isInOtherWords && !made.signs.some((sign) => /\d/.test(sign))
   // "Paid or open?" – "Paid."
   const chosen = made.question.filter((sign) => signsOf(made.reply).includes(sign))
   const holdsAsked = (text: string) => {
