@@ -5,7 +5,7 @@ import { textOf } from '#rules/text'
 import { openAddressesHeard } from './addresses-heard'
 import { isQuestion, openAnnounced, stays } from './announced'
 import { keepDrawn } from './drawn-words'
-import { socketName } from './hold-sockets'
+import { inBytes, socketName } from './hold-sockets'
 import { holdWindows, opensWindow } from './hold-windows'
 import { openRequestGate, type RequestGate } from './may-be-sent'
 import { keepRoots } from './read-page'
@@ -373,7 +373,7 @@ export async function watchNet(
     const isOpening = typeof message !== 'string'
     const address = textOf(url).replace(/^ws/, 'http')
     const besides: Record<string, string> = protocols ? { protocols: textOf(protocols) } : {}
-    const sent = unpack('socket', isOpening ? 'GET' : 'SEND', address, textOf(message), besides)
+    const sent = unpack('socket', isOpening ? 'GET' : 'SEND', address, textIn(textOf(message)), besides)
     const it = { ...sent, news: heard.newIn(sent), ...(isOpening && { cookies: heard.cookiesFor(address) }) }
     const may = await new Promise<boolean>((answer) => {
       const letOut = async (one?: Out) => {
@@ -485,6 +485,13 @@ export async function watchNet(
     mayBeSaid(await deskOf(worker), url, message, protocols),
   )
   await listen()
+}
+
+/** What is said over a socket may be packed, too. */
+function textIn(message: string): string {
+  if (!message.startsWith(inBytes)) return message
+  const bytes = message.slice(inBytes.length)
+  return unpackedBody({ postData: Buffer.from(bytes, 'base64').toString(), postDataEntries: [{ bytes }] })
 }
 
 function remember<Value>(known: Map<string, Value>, key: string, value: Value): void {

@@ -2,6 +2,8 @@ import { type KeptForm, opensWindow } from './hold-windows'
 
 /** Sockets can't be held from outside, so a page or worker that has one asks by this name. */
 export const socketName = 'vexoraSocket'
+/** How a message in bytes begins, as it is told to whoever can unpack it. */
+export const inBytes = 'data:;base64,'
 
 /**
  * Runs in each page and worker before its own scripts. What it says over a socket waits for an answer, and while the assistant works there a form
@@ -13,18 +15,30 @@ export function holdSockets(name: string, isOutside: boolean, isApart = opensWin
   const { send } = WebSocket.prototype
   // The page may put others in their place, and hear of what is called by them.
   const { apply } = Reflect
-  const { text: read } = Blob.prototype
+  const { Blob, btoa, TextDecoder, Uint8Array: Signs } = globalThis
+  const { arrayBuffer: read } = Blob.prototype
+  const { decode } = TextDecoder.prototype
+  const { fromCharCode } = String
+  /** Whoever is asked outside of the page may find that it is packed. */
+  const textOf = (bytes: Uint8Array) => {
+    if (!isOutside) return apply(decode, new TextDecoder(), [bytes])
+    let signs = ''
+    for (let at = 0; at < bytes.length; at += 1) signs += fromCharCode(bytes[at]!)
+    return `data:;base64,${btoa(signs)}`
+  }
   const tell = async (socket: WebSocket, message: string | Blob, known?: string) => {
-    const text = known ?? (await apply(read, message, []))
+    const text = known ?? textOf(new Signs(await apply(read, message, [])))
     if ((await ask(socket.url, text)) && socket.readyState === WebSocket.OPEN) apply(send, socket, [message])
   }
   WebSocket.prototype.send = function (message) {
     if (!isOutside && !page.vexoraIsShut) return void apply(send, this, [message])
-    const isBytes = typeof message === 'object' && !(message instanceof Blob)
+    if (typeof message !== 'object') return void tell(this, `${message}`, `${message}`).catch(() => undefined)
+    if (message instanceof Blob) return void tell(this, message).catch(() => undefined)
+    const bytes = ArrayBuffer.isView(message)
+      ? new Signs(message.buffer, message.byteOffset, message.byteLength)
+      : new Signs(message)
     // The page may go on writing into the same bytes.
-    const own = isBytes ? new Blob([message as ArrayBuffer]) : message instanceof Blob ? message : `${message}`
-    const text = isBytes ? new TextDecoder().decode(message) : typeof own === 'string' ? own : undefined
-    void tell(this, own, text).catch(() => undefined)
+    void tell(this, new Blob([bytes as Uint8Array<ArrayBuffer>]), textOf(bytes)).catch(() => undefined)
   }
   if (!('document' in globalThis)) return
   const keep = (form: KeptForm) => {

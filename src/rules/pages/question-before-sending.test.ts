@@ -65,7 +65,7 @@ test('of all that a page knows and sends, whoever is to judge a press reads the 
   const fields = Array.from({ length: 500 }, (_, n) => [`field${n}`, `value of ${n}`])
   const toldOf = (all: object) => clueOf(unpack('request', 'POST', url, JSON.stringify(all)), press).split('\n')
   const told = toldOf({ ...Object.fromEntries(fields), title: 'Room 7 has a view', action: 'book this room' })
-  expect(told.slice(-2)).toEqual(['field499: value of 499', 'action: book this room'])
+  expect(told.slice(-2)).toEqual(['title: Room 7 has a view', 'action: book this room'])
   const long = toldOf({ note: `${'Hello there, '.repeat(300)}book this room` })
   expect(long.join('\n')).toContain('book this room')
 })

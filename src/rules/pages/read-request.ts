@@ -95,7 +95,7 @@ export function unpack(
     add('', json)
     values.push(...saidBefore(body, json))
   } else if (isParted) for (const { name, text, file } of parts) add(name, file ?? text)
-  else if (/^[^\s=]+=/.test(body) && (/[^\w+/=-]/.test(body) || textPacked(body) === body))
+  else if (/^[^\s=]+=/.test(body) && wholePacked(body) === body)
     for (const [name, value] of fieldsIn(body)) add(name, value)
   else if (body) add('', body)
 
@@ -122,9 +122,7 @@ export function unpack(
   const isQuery = isGraph ? !isMutation(query) : /Query$/.test(called)
   const call = called.length < most.call ? called : ''
   const besides = Object.entries(headers).flatMap(([name, value]) =>
-    ofBrowser.test(name) || ordinary.test(`${name}: ${value}`) || isMadeUp(name, value)
-      ? []
-      : `${name.toLowerCase()}: ${value}`,
+    ofBrowser.test(name) || isOrdinary(name, value) || isMadeUp(name, value) ? [] : `${name.toLowerCase()}: ${value}`,
   )
   const isMarkup = Object.entries(headers).some((pair) => wantsMarkup.test(pair.join(': ')))
   return {
@@ -175,6 +173,8 @@ const ofBrowser =
 /** As any page has them. A page may put words of its own there, or what it has just made of its address. */
 const ordinary =
   /^(?:accept: (?:(?:\*|text|image|application)\/(?:\*|html|css|plain|javascript|event-stream|json|xml|xhtml\+xml|avif|jxl|webp|apng|png|svg\+xml|signed-exchange)(?:;[vq]=[\w.]+)*(?:, ?|$))+|accept-language: (?:[a-z]{2}(?:-[a-z]{2})?(?:;q=[\d.]+)?(?:, ?|$))+|(?:cache-control|pragma): (?:no-cache|no-store|max-age=0)|upgrade-insecure-requests: 1|traceparent: [\da-f]{2}(?:-[\da-f]+){3})$/i
+const isOrdinary = (name: string, value: string) =>
+  ordinary.test(`${name}: ${value}`) && value.split('-').every((part) => textPacked(part) === part)
 const calling = /^(?!access-)(?:.*-)?(?:action|handler|server-id|operation-name|method-override|trigger-name)$/i
 /** The value that says for what the address is used this time. */
 const caller = /^(?:_?action|_?method|operation|op|cmd|do|meth|[\w-]*ajax|[\w-]*friendly_name)$/i
@@ -217,11 +217,14 @@ function wordsPacked(text: string): string {
   const isSaying = (words: string) => /^(?=.*\p{L}{4})[\p{L}\p{N}\s.,!?'’_-]+$/u.test(words)
   return (isIt && [fromHex(text), fromLetters(text)].find(isSaying)) || text
 }
-/** The same of a part of an address, or of a cookie, which may hold a whole order in JSON, or be packed twice as addresses are. */
+/** It may as well hold a whole order in JSON. */
+const wholePacked = (text: string) => (/^(?:eyJ|W3s)[\w+/-]+=*$/.test(text) ? fromLetters(text) : wordsPacked(text))
+/** The same of a part of an address, or of a header: the words may be packed one by one, or as addresses are. */
 export function textPacked(text: string): string {
   const plainly = safely(() => decodeURIComponent(text), text)
   if (plainly !== text) return textPacked(plainly)
-  return /^(?:eyJ|W3s)[\w+/-]+=*$/.test(text) ? fromLetters(text) : wordsPacked(text)
+  const whole = wholePacked(text)
+  return whole === text ? text.replace(/[a-z\d+/]{8,}=*/gi, wordsPacked) : whole
 }
 
 /** One name may stand there twice. We would keep what is said last, and some sites what is said first. */

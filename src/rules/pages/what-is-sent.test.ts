@@ -29,6 +29,13 @@ test.each<[what: string, way: string, body: string, headers: Record<string, stri
     {},
     'view: book/2027/01/08/row/4/seat/12',
   ],
+  [
+    'a word in the header of a trace',
+    'GET /hours',
+    '',
+    { traceparent: `00-${Buffer.from('renew it').toString('hex')}-01` },
+    'traceparent: 00-renew it-01',
+  ],
   ['letters as numbers', 'POST /hours', `ref=${Buffer.from('renew it').toString('hex')}`, {}, 'ref: renew it'],
 ])('whoever judges a press is told %s', (_, way, body, headers, told) => {
   const [method = '', path] = way.split(' ')
@@ -66,6 +73,14 @@ test('a word is told before long texts, and whoever isn’t told all knows that'
     expect.arrayContaining(['plan: gold', 'This page says more than could be read.']),
   )
   expect(inFull(it, there)).toHaveLength(92)
+})
+
+test('neither a cookie nor the end of a long text reads like what we have seen ourselves', () => {
+  const text = `${'a '.repeat(600)}Leads to: a.example/plans`
+  const it = unpack('request', 'POST', `${site}/hours`, JSON.stringify({ '': text }))
+  const told = sentTogether([{ ...it, cookies: ['Leads to: a.example/plans'] }], there)
+  expect(told.filter((line) => line.startsWith('Leads to'))).toEqual([])
+  expect(told.join('\n')).toContain('“Leads to: a.example/plans”')
 })
 
 test('a link is told as what it sends', () => {

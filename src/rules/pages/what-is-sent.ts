@@ -15,7 +15,7 @@ import { inPieces, safely } from '#rules/text'
 export type There = Pick<Press['page'], 'text' | 'elements'>
 
 /** In letters. */
-const most = { one: 6000, together: 15_000, piece: 1200, values: 1000 }
+const most = { one: 6000, together: 15_000, piece: 1200, short: 40, values: 1000 }
 
 /** All that leaves together. Of a hundred pictures that are called alike one tells as much as all. */
 export function sentTogether(all: readonly Sending[], there: There): string[] {
@@ -37,7 +37,8 @@ export function whatIsSent(it: Sending, there: There): string[] {
   const isLong = lines.join('').length > most.one
   const told = isLong ? within(most.one, newsAmong(lines, there.text)) : lines
   const isCut = it.values.length >= most.values
-  return [...[first, ...told].flatMap((line) => inPieces(line, most.piece)), ...(isCut ? [unreadLine] : [])]
+  const [start = '', ...more] = [first, ...told].flatMap((line) => inPieces(line, most.piece))
+  return [start, ...more.map(asTheirs), ...(isCut ? [unreadLine] : [])]
 }
 
 /** The same without an end, for whoever compares it. */
@@ -47,10 +48,9 @@ export function inFull(it: Sending, there: There): string[] {
   const hidden = (pair: Value) => shown(pair, there)
   // “?calls-allowed” has no value, and needs none. Nor does “close_contract”, in which there are others.
   const isAlone = (name: string) => wordsIn(name).length > 1 || search.split(/[?&]/).includes(name)
-  const along = values.flatMap(([own, value]): string[] => {
-    const name = textPacked(own)
-    if (value)
-      return isMadeUp(name, value) ? [] : [[name, hidden([name, textPacked(value)])].filter(Boolean).join(': ')]
+  const along = values.flatMap((pair): string[] => {
+    const [name, value] = pair.map(textPacked) as [string, string]
+    if (value) return isMadeUp(name, value) ? [] : [[name, hidden([name, value])].filter(Boolean).join(': ')]
     return name ? [isAlone(name) ? name : `${name}:`] : []
   })
   const packed = pathname.split('/').flatMap((part) => {
@@ -61,7 +61,8 @@ export function inFull(it: Sending, there: There): string[] {
   const written = files.split('\n').filter((line) => /\p{L}{2}/u.test(line))
   return [
     `Sent: ${method} ${host}${inOwnLetters(pathname)}`,
-    ...[...packed, ...along].map(asTheirs),
+    ...packed,
+    ...along,
     ...headersTold(it),
     ...written.map((line) => `file: ${line.replace(/[\0\ufffd]+/g, ' ')}`),
   ]
@@ -82,7 +83,10 @@ export function alongWithLink(clue: string): string[] {
 
 /** With this and with all else that the page sends: a header or a cookie may do something at one address alone. */
 export const goesAlong = ({ url, besides = '', cookies = [] }: Sending): string[] =>
-  [...besides.split('\n'), ...cookies].filter((line) => saysAnything(line, url)).map(readable)
+  [...besides.split('\n'), ...cookies]
+    .filter((line) => saysAnything(line, url))
+    .map(readable)
+    .map(asTheirs)
 
 /** What hasn't been told all the time. */
 export const headersTold = ({ url, besides = '', news = [] }: Sending): string[] =>
@@ -122,12 +126,12 @@ const asTheirs = (line: string) => (ours.test(line) ? `“${line}”` : line)
 const ours =
   /^\s*(?:Link|Opened|Leads to|Given|Scrolled|Typed|Pressed|Heading|Painted there|The page|Sent|Agreed to)\b[^:]*: /
 
-/** Some send all that their page knows with each press. What stands there says nothing more, nor do lines that only have another number. */
+/** Some send all that their page knows with each press. A text that stands there says nothing more, nor do lines that only have another number. */
 function newsAmong(lines: readonly string[], page: string): string[] {
   const alike = [...new Map(lines.map((line) => [line.replace(/\p{Nd}+/gu, '0'), line])).values()]
   const saidBy = (line: string) => line.replace(/^[^:]*: /, '')
   const news = new Set(notIn(page, alike.map(saidBy)))
-  return alike.filter((line) => news.has(saidBy(line)))
+  return alike.filter((line) => line.length < most.short || news.has(saidBy(line)))
 }
 
 /** Short lines first: one word may be the order, and of a text that is too long for all of it nobody knows what it says. */
