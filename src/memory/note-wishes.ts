@@ -14,7 +14,7 @@ import { sitesIn } from '#rules/safety/reach'
 import { begunLarge } from '#rules/text'
 import { isQuestion } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
-import { sayingOf } from '#wishes/patterns'
+import { saying, sayingOf } from '#wishes/patterns'
 import { endsInThis, keepsOnlyThis, meansTold, ofSomebody, pointsBack } from '#wishes/pointing'
 import { mayNote } from '#wishes/private'
 import { is, isThe, said, says } from '#wishes/said'
@@ -76,6 +76,7 @@ const isPlainNote = ({ what = '', name, keep = '' }: Found, clause: string, chat
   !isOfNewList(what) &&
   !isWrittenElsewhere(keep, what) &&
   !isIdea(clause) &&
+  !asExpense.test(clause) &&
   !isNoText(what) &&
   !/^note(?: that| of| que)?$/i.test(keep + (/[:：]/.test(clause) ? ':' : '')) &&
   (name
@@ -176,6 +177,9 @@ const namedBehind =
 const purposeBehind = /(?<!\S)(?:for|für|para|pour)\s\S.*$/i
 const countsKnown = (what: string) =>
   logOrder(what)?.entries.some(({ metric }) => !metric || LIFE98_METRICS.has(metric)) === true || tellsMoney(what)
+/** "Note my share as an expense" is for the log, and no note of that name. */
+const asExpense = saying('asExpense')
+
 /** "Ana owes me 20 euros": a model knows whether that is to be counted. */
 const tellsMoney = (text: string) => amountsIn(text).some(({ of }) => of === 'money')
 

@@ -386,6 +386,7 @@ export const de = {
   gatherings: /treffen|telefonat/u,
   aimsTo: /ich (?:will|möchte|werde)/u,
   byThen: /bis/u,
+  asExpense: /als (?:ausgaben?|einnahmen?|kosten)/u,
   untilThen: /bis(?: zum| einschließlich)?/u,
   todayAndTomorrow: /heute und morgen/u,
   // Of a number it makes a day: “lieber am 3.”

@@ -361,6 +361,7 @@ export const es: Patterns = {
   gatherings: /llamada|reunión/u,
   aimsTo: /(?:yo )?(?:quiero|voy a)/u,
   byThen: /hasta|antes de/u,
+  asExpense: /como (?:un )?(?:gastos?|ingresos?)/u,
   untilThen: /hasta(?: el)?/u,
   todayAndTomorrow: /hoy y mañana/u,
   leadsToDay: /el|d[ií]a/u,

@@ -328,6 +328,7 @@ export const fr: Patterns = {
   gatherings: /réunion|appel/u,
   aimsTo: /je (?:veux|vais|voudrais)/u,
   byThen: /avant|d['’]ici/u,
+  asExpense: /comme (?:une? )?(?:dépenses?|frais|revenus?)/u,
   untilThen: /jusqu['’](?:à|au)/u,
   todayAndTomorrow: /aujourd['’]hui et demain/u,
   leadsToDay: /le/u,

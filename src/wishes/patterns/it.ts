@@ -319,6 +319,7 @@ export const it: Patterns = {
   gatherings: /chiamata|riunione/u,
   aimsTo: /voglio/u,
   byThen: /entro|prima d[ei]/u,
+  asExpense: /come (?:una? )?(?:spes[ae]|uscit[ae]|entrat[ae])/u,
   untilThen: /fino (?:al?|alla)/u,
   todayAndTomorrow: /oggi e domani/u,
   leadsToDay: /il/u,

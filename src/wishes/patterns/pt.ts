@@ -303,6 +303,7 @@ export const pt: Patterns = {
   gatherings: /reunião/u,
   aimsTo: /(?:eu )?(?:quero|vou)/u,
   byThen: /até/u,
+  asExpense: /como (?:uma? )?(?:despesas?|gastos?|receitas?)/u,
   untilThen: /até(?: [oa])?/u,
   todayAndTomorrow: /hoje e amanhã/u,
   leadsToDay: /dia/u,
