@@ -142,7 +142,7 @@ const leastApart = 4
  */
 export function saysMoreOfTime(message: string, thing: string, isOnce = false): boolean {
   if (isRelative(message)) return false
-  const said = message.replace(beginsNow, ' ').replace(oncePer, ' ')
+  const said = message.replace(beginsNow, ' ').replace(oncePer, ' ').replace(eachOfThose, ' ')
   const rest = timesIn(said).reduceRight((left, { start, end }) => `${left.slice(0, start)} ; ${left.slice(end)}`, said)
   const own = new Set(thing.toLowerCase().match(/[\p{L}\p{M}\d]+/gu))
   const pieces = piecesOf(rest).filter(({ start, end }) => !own.has(rest.slice(start, end).toLowerCase()))
@@ -182,6 +182,10 @@ const beginsNow =
 /** "Once a week, on Sunday morning" is every Sunday. */
 const oncePer =
   /(?<!\p{L})(?:once (?:a|per|every|each) (?:week|day)|ein ?mal (?:die|pro|in der|am) (?:woche|tag)|una vez (?:(?:a la|por) semana|al d[ií]a)|une fois par (?:semaine|jour)|una volta (?:(?:a|alla) settimana|al giorno)|uma vez (?:(?:por|na) (?:semana|dia)|ao dia))(?!\p{L})/giu
+
+/** "On each of those days": they were told before, and whoever has given the rule names them. */
+const eachOfThose =
+  /(?<!\p{L})(?:(?:each|every)(?: one)? of (?:those|these|them)(?: days)?|jede[mnrs]? (?:dieser|von diesen)(?: tagen?)?|cada un[oa] de (?:es[oa]s|est[oa]s|ell[oa]s)(?: d[ií]as)?|chacun de ces(?: jours)?|(?:ognuno|ciascuno) di que(?:i|sti)(?: giorni)?|cada um d(?:esses|estes)(?: dias)?)(?!\p{L})/giu
 
 /** "Jeden di und fr", "ogni mar e ven": most of these are other words as well, so only who has understood the message knows them. */
 const shortDays =
