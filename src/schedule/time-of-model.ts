@@ -96,13 +96,17 @@ const sameTimeAlone = sayingOnly('sameTime')
 export const timeOf = ({ nextTs, rule, tz = userZone() }: Reminder): number =>
   nextTs ?? nextFire(rule, 0, tz) ?? Number.POSITIVE_INFINITY
 
-/** "Tablets every day at 8 and at 20": a small model writes the first hour alone, and nobody would take those of the evening. */
+/**
+ * "Tablets every day at 8 and at 20": a small model writes the first hour alone, and nobody would take those of the evening. "Morning drops" are for
+ * one of them.
+ */
 function withAllHours<Given extends Found>(found: Given, clause: string): Given {
   const { every, clock, moreClocks } = wholeTime(found.time ?? '')?.said ?? {}
   const [told, ...others] = timesIn(clause).filter(({ said }) => said.clock)
   const isCut = every && clock && !moreClocks && told?.said.every && told.said.moreClocks && others.length === 0
   const isOne = [told?.said.clock, ...(told?.said.moreClocks ?? [])].some((one) => isSameOnDial(one, clock))
-  return isCut && isOne ? { ...found, time: clause.slice(told.start, told.end) } : found
+  const isOfPart = timesIn(found.what ?? '').some(({ said }) => said.part !== undefined)
+  return isCut && isOne && !isOfPart ? { ...found, time: clause.slice(told.start, told.end) } : found
 }
 
 /** "He needs no evening pill any more", moved to "every day 8:00": it comes then already, and that is no evening. */

@@ -564,6 +564,18 @@ test.each([
 })
 
 test.each([
+  [
+    'every day 8:00',
+    'morning eye drops for the cat',
+    'the cat gets eye drops at 8am and 8pm every day, remind me both times',
+  ],
+  ['tous les jours 8:00', 'gouttes du matin', 'les gouttes tous les jours à 8h et à 20h, rappelle-moi'],
+])('“%s” for the “%s” stays one hour, where each has its own reminder', (time, what, clause) => {
+  const { order } = wishes.find(({ name }) => name === 'reminder')!
+  expect(order!({ time, what }, clause)!.schedule!.args!.time).toBe('08:00')
+})
+
+test.each([
   'vitamin D once a week, on sunday morning',
   'vitamina D uma vez por semana, ao domingo de manhã',
   'vitamine D une fois par semaine, le dimanche matin',
