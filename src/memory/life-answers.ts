@@ -30,6 +30,8 @@ export interface LifeQuestion {
   metric: string
   /** Further words that tell what is meant, as in "on food". */
   about: string
+  /** What isn't to be counted: "order", of "without the order" */
+  leftOut?: { about: string; said: string }
   /** "How many hours" names nothing else: all that was counted in them. */
   unit?: string
   period: Period | null
@@ -44,11 +46,12 @@ const mostLines = 7
 /** The answer, with the entries that it was counted from, in the language of what was `said`. */
 export function answerFrom(
   entries: readonly LifeEntry[],
-  { metric, about, unit = '', period, picked = [], how }: LifeQuestion,
+  { metric, about, leftOut, unit = '', period, picked = [], how }: LifeQuestion,
   said = '',
 ): string {
   const says = memorySays(said)
-  const inTime = ofWhom(entries, about).filter(({ date }) => isWithin(date, period))
+  const isLeftOut = ({ note }: LifeEntry) => leftOut !== undefined && speaksOf(note, leftOut.about)
+  const inTime = ofWhom(entries, about).filter((entry) => isWithin(entry.date, period) && !isLeftOut(entry))
   const when = period?.name ?? ''
   const name = metricName(metric || about || amountText(2, unit, said).replace(/^\S+\s/, ''), said)
   const all = inTime.filter((entry) => isMeant(entry, metric, about, unit) || picked.includes(entry.id))
@@ -71,7 +74,8 @@ export function answerFrom(
   const isOneTotal = total.length === 1
   const whole = isOneTotal ? [{ name, texts: total, count: found.length, isState: false }] : sums
   const lines = whole.map(({ name, texts, count, isState }) => {
-    const of = narrow.length > 0 ? ` (${about})` : ''
+    const which = [narrow.length > 0 && about, entries.some(isLeftOut) && leftOut?.said].filter(Boolean).join(', ')
+    const of = which && ` (${which})`
     const amounts = list.format(texts)
     // How something stands names its own day.
     const isAll = isState || (count === 1 && isOfOneDay)

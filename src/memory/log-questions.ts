@@ -48,7 +48,7 @@ export function logQuestion(message: string, spoken: string = message): LifeQues
   if (clausesOf(text).filter((one) => asks.test(one)).length > 1) return null
   const metric = metricNamed(text)
   const period = periodIn(metric === 'sleep' && night.test(text) ? 'today' : text, today(), timeSays(spoken))
-  const about = aboutOf(text, metric)
+  const about = aboutOf(text.replace(leavesOut, ' '), metric)
   // "How much have I spent on him?" Who has read the talk knows.
   if (meansSomebody(about)) return null
   const entries = lifeLog98List()
@@ -60,8 +60,17 @@ export function logQuestion(message: string, spoken: string = message): LifeQues
   const isKnown = kept.some(({ note, of = '' }) => speaksOf(`${note} ${of}`, about))
   const isOther = about !== '' && metric !== 'budget' && metric !== '' && !isKnown
   if (isOther || (kept.length === 0 && !(metric && period))) return null
-  return { metric, about: metric === 'budget' && !isKnown ? purposeIn(text, about) : about, period, ...howOf(text) }
+  const meant = metric === 'budget' && !isKnown ? purposeIn(text, about) : about
+  return { metric, about: meant, period, ...leftOutIn(text, metric), ...howOf(text) }
 }
+
+/** "Without the order", "außer Diesel": that would else be all that is counted. */
+function leftOutIn(text: string, metric: string): Pick<LifeQuestion, 'leftOut'> {
+  const { lead = '', rest = '' } = leavesOut.exec(text)?.groups ?? {}
+  const about = aboutOf(rest, metric)
+  return about ? { leftOut: { about, said: `${lead} ${about}` } } : {}
+}
+const leavesOut = new RegExp(`(?<!\\p{L})(?<lead>${sayingOf('leavesOut')})\\s+(?<rest>\\p{L}[^,;.?!]*)`, 'iu')
 
 /** "Cheapest lunch?", of somebody who writes down their lunches: whether they mean those, or today's menus, a model knows. */
 export function mayBeLogged(text: string): boolean {
@@ -95,11 +104,13 @@ const stretch = new RegExp(`\\d+\\s?(?:(?:${sayingOf('spans')})(?!\\p{L})|${sign
  */
 export function questionAsWritten(written: string, message: string, spoken: string = message): LifeQuestion {
   const named = metricNamed(written)
-  const about = aboutOf(written, named)
+  const about = aboutOf(written.replace(leavesOut, ' '), named)
   const ofMoney = named ? '' : moneySpokenOf(about)
   const [period = null] = [written, message].flatMap((text) => periodIn(text, today(), timeSays(spoken)) ?? [])
   const unit = !named && !ofMoney && unitNamed(written)
-  return { metric: named || ofMoney, about, period, ...(unit && { unit }), ...howOf(`${written}; ${message}`) }
+  const both = `${written}; ${message}`
+  const more = { ...(unit && { unit }), ...leftOutIn(both, named), ...howOf(both) }
+  return { metric: named || ofMoney, about, period, ...more }
 }
 
 /** "My blood pressure and sugar in May" wants both. Of "spent on bikes and running shoes", money alone was meant. */

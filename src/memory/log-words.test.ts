@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
+import { answerFrom } from '#memory/life-answers'
 import { lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
 import { isSum, logQuestion, questionAsWritten, questionsIn } from '#memory/log-questions'
 import { asPrice, logAsWritten, logOrder, pressureMended } from '#memory/log-words'
@@ -334,6 +335,16 @@ test('a question that a model has put into full words has its span and its purpo
     about: 'sprit',
     period: { from: '2026-03-01' },
   })
+})
+
+test.each([
+  ['how much did I spend this month without the order?', 'Spending (without order) this month: 8.50 EUR'],
+  ['Quanto gastei este mês, sem a encomenda?', 'Gastos (sem encomenda) este mês: 8,50 EUR'],
+  ['Wie viel hab ich diesen Monat ausgegeben, außer für Diesel', 'Ausgaben diesen Monat: 874,80'],
+])('“%s” counts all else', (text, answer) => {
+  lifeLog98Add({ kind: 'budget', amount: 866.3, currency: 'EUR', note: 'order, encomenda' })
+  lifeLog98Add({ kind: 'budget', amount: 8.5, currency: 'EUR', note: 'lunch' })
+  expect(answerFrom(lifeLog98List(), logQuestion(text)!, text)).toContain(answer)
 })
 
 test('“I think” says not what a number is', () => {

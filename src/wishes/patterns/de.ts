@@ -14,6 +14,7 @@ export const de = {
   long: /lang/u,
   lengthOf: /länge(?: von|:)?/u,
   without: /ohne|keine?/u,
+  leavesOut: /ohne|außer|ausser|abgesehen von/u,
   only: /nur|aus/u,
   sameTime: /(?:(?:zur|um die) )?(?:selben?|gleichen?|dieselbe|derselben) (?:uhr)?zeit/u,
   alike: /genauso|ebenso|dito/u,

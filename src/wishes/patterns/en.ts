@@ -17,6 +17,8 @@ export const en = {
   lengthOf: /length(?: of|:)?/u,
   couple: /(?:a )?couple of|a pair of/u,
   without: /without|no/u,
+  // “What have I spent today, without the order?”
+  leavesOut: /without|except(?: for)?|apart from|not counting/u,
   only: /only|just/u,
   sameTime: /(?:(?:at )?the )?same (?:time|hour)/u,
   alike: /ditto|likewise/u,

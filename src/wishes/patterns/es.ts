@@ -13,6 +13,7 @@ export const es: Patterns = {
   lengthOf: /longitud(?: de|:)?/u,
   couple: /un par de/u,
   without: /sin/u,
+  leavesOut: /sin(?: contar)?|excepto|salvo|aparte de/u,
   only: /s[oó]lo/u,
   sameTime: /(?:(?:a )?la )?misma hora/u,
   alike: /igual|[íi]dem/u,

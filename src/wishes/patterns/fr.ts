@@ -12,6 +12,7 @@ export const fr: Patterns = {
   long: /de long/u,
   lengthOf: /longueur(?: de|:)?/u,
   without: /sans/u,
+  leavesOut: /sans(?: compter)?|sauf|hormis|à part/u,
   only: /seulement/u,
   sameTime: /(?:(?:à )?la )?m[êe]me heure/u,
   alike: /idem/u,

@@ -10,6 +10,7 @@ export const it: Patterns = {
   lengthOf: /lunghezza(?: di|:)?/u,
   couple: /un paio di/u,
   without: /senza/u,
+  leavesOut: /senza(?: contare)?|tranne|eccetto/u,
   only: /solo/u,
   sameTime: /(?:(?:al)?la )?stessa ora/u,
   alike: /idem|uguale/u,

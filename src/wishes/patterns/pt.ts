@@ -11,6 +11,7 @@ export const pt: Patterns = {
   symbols: /símbolos?/u,
   couple: /um par de/u,
   without: /sem/u,
+  leavesOut: /sem(?: contar)?|exceto|salvo|tirando/u,
   only: /só/u,
   sameTime: /(?:[àa] )?mesma hora/u,
   alike: /igual|idem/u,
