@@ -48,24 +48,40 @@ export function withTimeMeant(found: Found, clause: string, chat?: Chat): Found 
  * "Jeden Montag 19:00 vom 12. April bis 31. Mai": of what comes again and again, the first day and the last are written as in any language. Else it would
  * begin today, and never end.
  */
-function withPlainEnds(written: string): string {
+function withPlainEnds(given: string): string {
+  const written = withBothMonths(given)
   const times = timesIn(written)
-  const isDay = (one?: SpokenTime) => one?.said.date !== undefined && !one.said.clock && !one.said.every
   const behind = ({ end }: SpokenTime) => folded(written.slice(end).trim().split(/\s+/)[0]!)
-  const at = times.findIndex(
-    (one, at) => (isDay(one) || one.said.from?.date) && isDay(times[at + 1]) && until.test(behind(one)),
-  )
+  const begins = ({ said }: SpokenTime) => said.date !== undefined || said.from?.date !== undefined
+  const at = times.findIndex((one, at) => begins(one) && isDay(times[at + 1]) && until.test(behind(one)))
   if (at < 0 || !times.some(({ said }) => said.every)) return written
   const [first, last] = [times[at]!, times[at + 1]!]
-  const dayOf = (one: SpokenTime) => textOf(ruleArgumentsOf(one, Date.now(), userZone())?.at).slice(0, 10)
+  const dayOf = ({ said: { date }, ...one }: SpokenTime) =>
+    textOf(ruleArgumentsOf({ ...one, said: { date: date! } }, Date.now(), userZone())?.at).slice(0, 10)
   const end = `until ${dayOf(last)}${written.slice(last.end)}`
   if (first.said.from) return `${written.slice(0, first.end)} ${end}`
-  const words = written.slice(0, first.start).trimEnd().split(' ')
+  // "Every day 9:00, 12 June" is read as one time.
+  const before = isDay(first) ? written.slice(0, first.start) : written.slice(0, first.end).replace(dateBehind, '')
+  const words = before.trimEnd().split(' ')
   const head = from.test(folded(words.at(-1)!)) ? words.slice(0, -1) : words
   // It may have begun already.
   const start = dayOf(first) <= dayOf(last) ? `from ${dayOf(first)}` : ''
   return [...head, start, end].filter(Boolean).join(' ')
 }
+const dateBehind = /[\s,]+(?:\d{1,2}\S*\s+(?:de\s+)?\p{L}+|\p{L}+\s+\d{1,2}\S*)$/u
+
+const isDay = (one?: SpokenTime) => one?.said.date !== undefined && !one.said.clock && !one.said.every
+
+/** "From 12 to 16 April", "vom 12. bis 16. April": the month is said once. */
+function withBothMonths(written: string): string {
+  const last = timesIn(written).findLast(isDay)
+  const before = written.slice(0, last?.start ?? 0)
+  const [first = '', day = '', link = ''] = firstOfTwo.exec(before) ?? []
+  const month = last ? written.slice(last.start, last.end) : ''
+  if (!until.test(folded(link)) || Number(day) >= (last?.said.date?.d ?? 0) || !/^\d/.test(month)) return written
+  return `${before.slice(0, -first.length)}${month.replace(/^\d+/, day)} ${link} ${written.slice(last!.start)}`
+}
+const firstOfTwo = /(?<![\d:.,/])(\d{1,2})(?:st|nd|rd|th|\.|º)?\s*(\p{L}+|[-–—])\s*$/u
 
 /** The same for one that is there and comes at another time. */
 export function newTimeMeant(found: Found, clause: string, chat?: Chat): string {

@@ -526,6 +526,18 @@ test.each([
   expect(schedule!.args!.at).toEqual(['2026-06-22 19:00', '2026-06-29 19:00', '2026-07-06 19:00'])
 })
 
+test.each([
+  'every day 9:00 from 12 to 14 June',
+  'every day 9:00, 12–14 June',
+  'jeden Tag 9:00 vom 12. bis 14. Juni',
+  'todos os dias às 9:00 de 12 a 14 de junho',
+  'cada día a las 9:00 del 12 al 14 de junio',
+])('a model’s “%s” comes on three days', (time) => {
+  const { order } = wishes.find(({ name }) => name === 'reminder')!
+  const { schedule } = order!({ time, what: 'Water the plants' }, 'I am away then, remind me of the plants')!
+  expect(schedule!.args!.at).toEqual(['2026-06-12 09:00', '2026-06-13 09:00', '2026-06-14 09:00'])
+})
+
 test('“…, ten weeks” ends as a model has reckoned, and the year of that day is no hour', () => {
   const { order } = wishes.find(({ name }) => name === 'reminder')!
   const time = 'every Tuesday and Thursday 17:30 until 6 January 2028'
