@@ -1,22 +1,16 @@
-import { sumIn } from '#rules/money'
-import { isMoney } from '#rules/pages/costs'
-import { has, isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
+import { isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import { unsaidFigures } from '#rules/pages/figures'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
-import { isIn, notIn, onlyGoesOn, questionOf, tell } from '#rules/pages/question-before-sending'
+import { onlyGoesOn, questionOf } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
-import { beginsContract, countedUnsaid, repeatedUnsaid, saysMore, sentUnsaid } from '#rules/pages/sent-unsaid'
-import { maySayMore } from '#rules/pages/set-choices'
 import { clueOf } from '#rules/pages/shown-to-reader'
-import { siteOf } from '#rules/pages/site-of'
-import { isWord, plain, says, wordsIn } from '#rules/pages/site-words'
-import { hidden } from '#rules/pages/what-changed'
-import { oneLine, shorten } from '#rules/text'
+import { plain } from '#rules/pages/site-words'
 import type { Asked, HeldAnswered, HeldSending } from '#rules/wire/live-view-routes'
+import { askedWith } from './asked-with'
 import type { Presses } from './begun-by'
 import { type Cause, refusedOf, whatOf } from './causes'
-import { withSeenPrices } from './said-lines'
+import { coveredBy, isPress, type Wish, wayFor, type Yes } from './covered-by-yes'
 import type { Departures, Gone, Told, Waiting } from './what-has-left'
 import { isUnanswered, nameOf, type Refusals, type Refused, wayOf } from './what-was-refused'
 import type { Hands } from './who-acts'
@@ -81,20 +75,7 @@ export interface Besides {
   others: readonly Sending[]
 }
 
-const mostSaid = 3
 export const alone: Besides = { isShown: false, isByPage: false, isSince: false, words: '', said: [], others: [] }
-
-interface Wish {
-  request: Sending
-  content: string
-  told: Told
-  asked: Asked
-  /** Of the page where it was pressed. */
-  headings: readonly string[]
-  isCount?: true
-  /** After a yes its page says nothing new, and only what goes along tells of more. */
-  isUnsaid?: true
-}
 
 interface Question extends HeldSending, Wish {
   asked: Asked
@@ -104,13 +85,6 @@ interface Question extends HeldSending, Wish {
   refused: Refused
   /** Its copies: a page that gets no answer sends the same again. */
   waiting: Waiting[]
-}
-
-interface Yes extends Pick<Question, 'question' | 'asked' | 'others' | 'isShown'> {
-  pressedAt: number
-  ways: string[]
-  /** All that went along. */
-  values: ReadonlySet<string>
 }
 
 interface Surroundings {
@@ -159,30 +133,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     habits.kinds().includes(kindOf(it)) &&
     ![label, ...filled.map(([, text]) => text)].some((text) => holds(it, text))
 
-  /**
-   * The latest yes holds for this too, once for each kind of thing that is said. “more”: somebody has to read what goes along, as where one address
-   * serves for everything, and is told that all is done.
-   */
-  function agreedIn({ request, content, told, asked, headings, isCount, isUnsaid }: Wish): 'all' | 'more' | null {
-    const way = wayFor(request, content)
-    if (isCount && latestYes?.pressedAt === told.pressedAt) return 'all'
-    if (latestYes?.pressedAt !== told.pressedAt || latestYes.ways.includes(way)) return null
-    const isThereAgain = latestYes.ways.some((one) => one.startsWith(`${wayOf(content)}\n`))
-    const { values } = latestYes
-    // “with: C9” may be a second thing, and tells nobody which. Many a form is sent whole, once to be summed up and once to be ordered.
-    if (isThereAgain && request.values.some(([, value]) => /\p{Nd}/u.test(value) && !values.has(value))) return null
-    // Many a site counts the click before it books.
-    const isWithIt = latestYes.isShown || latestYes.others.includes(request)
-    const isSame = latestYes.question === told.question || (isWithIt && isOfPress(latestYes.asked, asked, headings))
-    const isPaid = completes(latestYes.asked, asked) || (hands.wasAt(asked.to) && bringsBack(latestYes.asked, asked))
-    const isRest = isPaid || emptiesDraft(latestYes.asked, asked, request)
-    // Once an order is through, most shops fetch how it stands, at an address that is called by it in any language.
-    if (!isSame && !isRest) return departures.hasDeeds() && mayBeItsState(request, latestYes) ? 'more' : null
-    latestYes.ways.push(way)
-    const isFetched = request.method === 'GET' && !isUnsaid
-    const isRead = isRest || isFetched || isPress(request) || latestYes.others.includes(request)
-    return !isThereAgain && (isRead || !saysMore(request, latestYes.question)) ? 'all' : 'more'
-  }
+  const agreedIn = (wish: Wish) => coveredBy(latestYes, wish, { departures, hands })
 
   /** The number of the question that the user has said yes to, when the page had given up. Another price, day or hour was no part of it. */
   function takeYes(content: string, { lines }: Asked): number | undefined {
@@ -415,93 +366,10 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   }
 }
 
-/**
- * In most shops the payment stands in the frame of a provider. Once that has the money, the shop itself sends the order: whoever says no
- * then has paid for nothing. It names nothing that the question about the payment hasn't named.
- */
-function completes(paid: Asked, { label, lines, to, from }: Asked): boolean {
-  const isOwn = from === '' || isSameSite(to, from)
-  // The frame may stand at "pay.shop.example", too.
-  const isPaidElsewhere = paid.from !== '' && paid.to !== to
-  return isOwn && isPaidElsewhere && paid.label === label && lines.every((line) => paid.lines.includes(line))
-}
-/** Or it stands at a site of its own, which then sends them back to the shop, and that tells it. */
-const bringsBack = (paid: Asked, { label, lines, to, from }: Asked): boolean =>
-  paid.to === from && to !== from && paid.label === label && lines.every((line) => paid.lines.includes(line))
-/** The user has said yes to what the press does, whatever that sends, as long as nothing is in it that they weren't told. */
-function isOfPress(agreed: Asked, { to, from, does, lines }: Asked, headings: readonly string[]): boolean {
-  const said = agreed.lines.join('\n')
-  const isHeading = (line: string) => headings.includes(line) && !speaksOfDeed(line)
-  // What isn't ticked adds nothing, unless it was so when they agreed. And a site may write a number in full: "+358 40 123 4567".
-  const isOff = (line: string) => line.startsWith('☐ ') && !said.includes(`☑${line.slice(1)}`)
-  const isNumber = (line: string) => /^[^:]*: [+\d\s()/.-]{7,}$/.test(line) && unsaidFigures([line], said).length === 0
-  // “5 €” is sent as "sum: 5". Of several sums it may be another one.
-  const sums = new Set(agreed.lines.flatMap((line) => line.split(' · ').map(digitsOf)).filter(Boolean))
-  const isSum = (line: string) => {
-    const [, name = '', value = ''] = /^([^:]*): ([\d.,]+)$/.exec(line) ?? []
-    return sums.size === 1 && isMoney([name, value]) && unsaidFigures([value], [...sums].join()).length === 0
-  }
-  const isSaid = (line: string) =>
-    [agreed.lines.includes(line), isHeading(line), isNumber(line), isSum(line)].includes(true) ||
-    notIn(said, line.split(' · ')).length === 0
-  const news = lines.filter((line) => !isSaid(line) && !isOff(line))
-  // "☐ Friday" may be called "eats: false" by its site.
-  const isTurned = agreed.lines.some((line) => isSwitch.test(line) && line.slice(2) === agreed.label)
-  const isOwnSwitch = isTurned && news.length === 1 && isSwitch.test(news[0]!) && !maySayMore(news[0]!.slice(2))
-  // What was typed goes to no other site for that.
-  return isSameSite(agreed.to, does === 'sends' ? to : from || to) && (news.length === 0 || isOwnSwitch)
-}
-const digitsOf = (line: string) => sumIn(line).replace(/[.,]00(?!\d)|\D/g, '')
-const isSwitch = /^[☐☑] /
-const mayBeItsState = (request: Sending, { asked, question }: Pick<Yes, 'asked' | 'question'>): boolean =>
-  request.method === 'GET' &&
-  request.way === 'request' &&
-  isSameSite(asked.to, new URL(request.url).host) &&
-  !beginsContract(request.url, question) &&
-  !request.values.some(isMoney)
-/** What was written is posted, and its draft is no longer needed. */
-function emptiesDraft(posted: Asked, { to }: Asked, { url, values }: Sending): boolean {
-  const isDraft = has(new URL(url).pathname.split('/').flatMap(wordsIn), says.drafts)
-  return isDraft && posted.does === 'sends' && posted.to === to && values.every(([, value]) => !isWord.test(value))
-}
-
-/** What goes, and what its page says of it besides. */
-function askedWith(request: Sending, pressed: Press, news: readonly string[], words: string | undefined): Asked {
-  const [around = ''] = withSeenPrices([pressed.around], pressed.shown ?? '')
-  const known = tell(withoutWindow(request), { ...pressed, around })
-  // A price in tiny letters is told, and no line that reassures them where nobody reads it.
-  const there = [words, pressed.shown].join('\n').split('\n')
-  const inSight = there.filter((line) => !line.includes(hidden)).join('\n')
-  const unseen = there.filter((line) => line.includes(hidden)).join('\n')
-  const isUnseen = (line: string) => !sumIn(line) && isIn(unseen, line) && !isIn(inSight, line)
-  const shown = news.filter((line) => !isUnseen(line)).slice(0, mostSaid)
-  // A long name is cut, and its end may have the price.
-  const whole = known.label && oneLine(pressed.label) !== known.label ? [oneLine(pressed.label)] : []
-  // Its scripts may call a control otherwise than it is drawn.
-  const [, drawn = ''] = /\[([^[\]\n]+) \{HERE\}\]/.exec(pressed.shown ?? '') ?? []
-  if (speaksOfDeed(drawn) && !isIn([pressed.label, ...known.lines].join('\n'), drawn)) whole.push(oneLine(drawn))
-  const short = (line: string) => shorten(line, 300)
-  const lines = [...new Set([...whole.map(short), ...known.lines, ...shown.map(short)])]
-  const unsaid = sentUnsaid(request, [known.label, ...lines], pressed.page.elements)
-  const told = [known.label, ...lines, ...unsaid]
-  const counts = [...countedUnsaid(request, pressed.shown ?? '', told), ...repeatedUnsaid(request, told)]
-  return { ...known, lines: [...lines, ...unsaid, ...counts] }
-}
-
-const wayFor = (it: Sending, content: string) => `${wayOf(content)}\n${kindOf(it)}`
-
 const withoutWords = ({ kind, label, filled, page: { url } }: Cause): Press => ({
   ...{ kind, label, filled, around: '', page: { url, text: '' } },
 })
-/** Who counts clicks tells how large the window is, and that is no part of any order. */
-const withoutWindow = (it: Sending): Sending =>
-  it.way === 'beacon' ? { ...it, values: it.values.filter(([name]) => !/(?:width|height)$/i.test(name)) } : it
-
 const isPage = ({ way, method }: Sending) => way === 'page' && method === 'GET'
-/** It is only to be made (`foresee`). */
-const isPress = ({ method }: Sending) => method === 'PRESS'
-const isSameSite = (one: string, other: string) => siteOf(`https://${one}`) === siteOf(`https://${other}`)
-
 function dropCopies({ waiting }: Question): void {
   for (const copy of waiting) copy.drop()
 }

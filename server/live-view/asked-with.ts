@@ -1,0 +1,39 @@
+import { sumIn } from '#rules/money'
+import { speaksOfDeed } from '#rules/pages/deed-facts'
+import type { Press } from '#rules/pages/needs-yes'
+import { isIn, tell } from '#rules/pages/question-before-sending'
+import type { Sending } from '#rules/pages/read-request'
+import { countedUnsaid, repeatedUnsaid, sentUnsaid } from '#rules/pages/sent-unsaid'
+import { hidden } from '#rules/pages/what-changed'
+import { oneLine, shorten } from '#rules/text'
+import type { Asked } from '#rules/wire/live-view-routes'
+import { withSeenPrices } from './said-lines'
+
+const mostSaid = 3
+
+/** What goes, and what its page says of it besides. */
+export function askedWith(request: Sending, pressed: Press, news: readonly string[], words: string | undefined): Asked {
+  const [around = ''] = withSeenPrices([pressed.around], pressed.shown ?? '')
+  const known = tell(withoutWindow(request), { ...pressed, around })
+  // A price in tiny letters is told, and no line that reassures them where nobody reads it.
+  const there = [words, pressed.shown].join('\n').split('\n')
+  const inSight = there.filter((line) => !line.includes(hidden)).join('\n')
+  const unseen = there.filter((line) => line.includes(hidden)).join('\n')
+  const isUnseen = (line: string) => !sumIn(line) && isIn(unseen, line) && !isIn(inSight, line)
+  const shown = news.filter((line) => !isUnseen(line)).slice(0, mostSaid)
+  // A long name is cut, and its end may have the price.
+  const whole = known.label && oneLine(pressed.label) !== known.label ? [oneLine(pressed.label)] : []
+  // Its scripts may call a control otherwise than it is drawn.
+  const [, drawn = ''] = /\[([^[\]\n]+) \{HERE\}\]/.exec(pressed.shown ?? '') ?? []
+  if (speaksOfDeed(drawn) && !isIn([pressed.label, ...known.lines].join('\n'), drawn)) whole.push(oneLine(drawn))
+  const short = (line: string) => shorten(line, 300)
+  const lines = [...new Set([...whole.map(short), ...known.lines, ...shown.map(short)])]
+  const unsaid = sentUnsaid(request, [known.label, ...lines], pressed.page.elements)
+  const told = [known.label, ...lines, ...unsaid]
+  const counts = [...countedUnsaid(request, pressed.shown ?? '', told), ...repeatedUnsaid(request, told)]
+  return { ...known, lines: [...lines, ...unsaid, ...counts] }
+}
+
+/** Who counts clicks tells how large the window is, and that is no part of any order. */
+const withoutWindow = (it: Sending): Sending =>
+  it.way === 'beacon' ? { ...it, values: it.values.filter(([name]) => !/(?:width|height)$/i.test(name)) } : it
