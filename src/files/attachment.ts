@@ -118,6 +118,8 @@ export interface FileNote {
   error20?: true
   /** It was written here while nobody else had had a say: it is no more others' word than any other answer. */
   isOwn?: true
+  /** What the user said with it, where another one is called the same. */
+  cameWith?: string
 }
 
 /** What is known of a PDF whose password the user doesn't tell. */

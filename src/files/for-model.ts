@@ -7,6 +7,7 @@ import { vxReadErrorText20 } from '#files/read-errors'
 import { fileStore20 } from '#files/store'
 import { sharesOf } from '#rules/answers/room-for-texts'
 import { nameInPrompt } from '#rules/safety/paths'
+import { shorten } from '#rules/text'
 import { deviceZone, partsIn } from '#rules/time/calendar'
 import { untrusted } from '#rules/wire/model-calls'
 
@@ -88,10 +89,12 @@ export async function vxUserAttachmentEntry20(
   budget: number = usualBudget,
 ): Promise<string> {
   const told = await toldOf(file, question, budget)
+  if (told.length === 0) return ''
+  const cameWith =
+    'cameWith' in file && file.cameWith && `The user sent it saying: “${shorten(nameInPrompt(file.cameWith), 100)}”`
   const source = 'Source: User uploaded this file in this conversation.'
-  return told.length > 0
-    ? ['[USER-ATTACHED FILE]', `Filename: ${nameInPrompt(file.name) || 'unnamed'}`, source, ...told].join('\n')
-    : ''
+  const head = ['[USER-ATTACHED FILE]', `Filename: ${nameInPrompt(file.name) || 'unnamed'}`, cameWith, source]
+  return [...head.filter(Boolean), ...told].join('\n')
 }
 
 /** What a model is told of several files. */
@@ -100,6 +103,8 @@ export interface Told {
   files?: readonly KnownFile[]
   /** Nothing was chosen for this question: the next one gets the same words. */
   isWhole: boolean
+  /** Of what no text holds, such as a picture. */
+  marks?: readonly string[]
   /** Of these there was only room for what the question is about. */
   cut?: readonly string[]
 }

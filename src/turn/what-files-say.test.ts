@@ -111,6 +111,17 @@ test('files that came one after the other can be compared, and each question get
   expect(await told('Who is cheaper?', [...both, long])).not.toContain('Ben asks')
 })
 
+test('of two files that are called alike, both are told, each with what was said when it came', async () => {
+  const hers = { name: 'cv.txt', text: 'Eve, phone 0900' }
+  const own = { ...(await sent({ name: 'cv.txt', text: 'Sam, phone 030' })), content: 'Is my CV good?' }
+  const messages = [own, { ...(await sent(hers)), content: 'This is Eve’s' }]
+  const both = /saying: “Is my CV good\?”[\s\S]*phone 030[\s\S]*saying: “This is Eve’s”[\s\S]*phone 0900/
+  expect(await told('This is Eve’s', messages, [hers])).toMatch(both)
+  expect(await told('Which number is in my cv.txt?', messages)).toMatch(both)
+  const long = await sent({ name: 'cv.txt', text: 'word '.repeat(20_000) })
+  expect(await told('Which number is in my cv.txt?', [...messages, long])).toMatch(both)
+})
+
 test.each([
   [{ name: 'a.txt', status: 'unreadable', readError20: 'empty-file' } as const, 'Reason: the file is empty'],
   [{ name: 'a.png', dataUrl: 'data:image/png;base64,AA' }, '[Attached image: a.png'],

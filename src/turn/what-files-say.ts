@@ -1,5 +1,6 @@
 import { builderSays } from '#builder/says'
 import { zipListReply40 } from '#builder/zip-list'
+import { withoutPasted } from '#chats/others-words'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { latestZipWorkspace } from '#files/archives/zip-in-chat'
@@ -134,16 +135,23 @@ async function attachedNow(
   const told = await entriesOf(others.filter(isTold), question, isFound ? Math.max(0, room - member.length) : room)
   const marks = others.filter((file) => needsMark(file, sees)).map(markOf)
   const text = [isFound && member, told.text, ...marks].filter(Boolean).join('\n\n')
-  const isWhole = files.length > 0 && told.isWhole && !isFound && marks.length === 0
-  const now = { ...told, text, isWhole }
-  return isWhole ? besideOthers(now, filesBefore(chat), question, room) : now
+  const isAll = files.length > 0 && !isFound && marks.length === 0
+  const now = { ...told, text, isWhole: isAll && told.isWhole }
+  return isAll ? besideOthers(now, filesBefore(chat), question, room) : now
 }
 
-/** Each file once, as it is by now, the newest first. */
+/** Each file once, as it is by now, the newest first. Two that have come under one name are two: one may be somebody else's. */
 function filesBefore({ messages }: Chat): FileNote[] {
-  const files = new Map<string, FileNote>()
-  for (const note of messages.toReversed().flatMap(notesOf)) if (!files.has(note.name)) files.set(note.name, note)
-  return [...files.values()]
+  const files: FileNote[] = []
+  const changed = new Set<string>()
+  for (const message of messages.toReversed()) {
+    const isKnown = ({ name, attachmentId20: id }: FileNote) =>
+      changed.has(name) || files.some((one) => one.name === name && one.attachmentId20 === id)
+    const notes = notesOf(message).filter((note) => !isKnown(note))
+    files.push(...notes.map((note) => ({ ...note, cameWith: withoutPasted(message) })))
+    if (message.changedFile) changed.add(message.changedFile.name)
+  }
+  return files
 }
 
 /**
@@ -154,15 +162,20 @@ function filesBefore({ messages }: Chat): FileNote[] {
 async function besideOthers(told: Told, known: readonly FileNote[], question: string, room: number): Promise<Told> {
   const own = told.files ?? []
   const others = known.filter(
-    ({ name, attachmentId20, contentLength20 }) =>
-      attachmentId20 && contentLength20 > 0 && !own.some((file) => file.name === name),
+    ({ attachmentId20: id, contentLength20 }) =>
+      id && contentLength20 > 0 && !own.some(({ attachmentId20 }) => attachmentId20 === id),
   )
   const length = [...own, ...others].reduce((sum, file) => sum + lengthOf(file), 0)
-  if (others.length === 0 || length > room) return told
-  const places = new Map(known.map(({ name }, place) => [name, place]))
-  const placeOf = ({ name }: KnownFile) => places.get(name) ?? -1
-  const all = [...own, ...others].sort((one, other) => placeOf(other) - placeOf(one))
-  return { ...(await entriesOf(all, question, room)), files: own }
+  const isRoom = told.isWhole && length <= room
+  // "My cv.txt" is one of two, and which one, only what was said with them tells.
+  const beside = isRoom ? others : others.filter(({ name }) => own.some((file) => file.name === name))
+  if (beside.length === 0) return told
+  const placeOf = ({ attachmentId20: id }: KnownFile) => known.findIndex((file) => file.attachmentId20 === id)
+  const all = [...own, ...beside].sort((one, other) => placeOf(other) - placeOf(one))
+  const isAlone = ({ name }: KnownFile) => all.filter((file) => file.name === name).length === 1
+  const apart = all.map((file) => ({ ...file, cameWith: isAlone(file) ? '' : (known[placeOf(file)]?.cameWith ?? '') }))
+  const { text, ...more } = await entriesOf(apart, question, room)
+  return { ...more, text: [text, ...(told.marks ?? [])].join('\n\n'), files: own }
 }
 
 /** What a model neither sees nor reads it must at least know of, or it would make something up. */
@@ -222,7 +235,7 @@ async function attachedBefore(chat: Chat, question: string, room: number, sees: 
   for (const message of named ? [named, ...messages.filter((one) => one !== named)] : messages) {
     const found = await filesOf(message, question, room, sees)
     if (!found.text) continue
-    return found.isWhole && found.files ? besideOthers(found, filesBefore(chat), question, room) : found
+    return found.files ? besideOthers(found, filesBefore(chat), question, room) : found
   }
   return nothing
 }
@@ -235,7 +248,7 @@ async function filesOf(message: Message, question: string, room: number, sees: b
   )
   const told = await entriesOf(notes, question, room)
   const marks = sees || !told.text ? [] : files.filter(hasPicture).map(markOf)
-  if (marks.length > 0) return { ...told, text: [told.text, ...marks].join('\n\n'), isWhole: false }
+  if (marks.length > 0) return { ...told, marks, text: [told.text, ...marks].join('\n\n'), isWhole: false }
   if (told.text || !fileText?.trim()) return told
   return { text: `[File attached earlier in this chat]\n${untrustedText20(fileText, 'file')}`, isWhole: true }
 }
