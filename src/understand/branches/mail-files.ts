@@ -7,9 +7,11 @@ import type { Chat } from '#core/records'
 import { remakeFile } from '#documents/make-again'
 import { blobRegistry } from '#files/blobs'
 import { type Candidate, fileEditCandidates51, fileEditNamed51, madeIn, namesApart } from '#files/changes/file-meant'
+import { filesNamed } from '#files/files-named'
 import { filesSays } from '#files/says'
 import { literal } from '#rules/language/literal'
 import type { Asked } from '#talk/given-to-branches'
+import { clausesOf } from '#wishes/clauses'
 import { sayingOf } from '#wishes/patterns'
 import { meansSomebody } from '#wishes/pointing'
 import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
@@ -47,7 +49,9 @@ export async function filesToSend(
 }
 
 async function filesMeant({ chat, text, files }: Asked, wish: MailWish): Promise<readonly Candidate[] | null> {
-  const [order = ''] = text.split(itsText)
+  // "Great. Mail it to Ben"
+  const isOrder = (clause: string) => says(clause, 'send', 'write', 'mail', 'passOn')
+  const [order = ''] = (clausesOf(text).find(isOrder) ?? text).split(itsText)
   const { pieces } = said(order)
   const there = fileEditCandidates51(chat, files)
   const named = fileEditNamed51(there, order)
@@ -59,10 +63,27 @@ async function filesMeant({ chat, text, files }: Asked, wish: MailWish): Promise
       : pieces.every((piece) => (is(piece, ...ofOrder) && !is(piece, 'about')) || isName(piece))
   // "Mail Ben" is still to be told what.
   const isPointing = pieces.some((piece) => is(piece, 'it', 'stored', 'these', 'send'))
+  const called =
+    named.length > 0
+      ? []
+      : filesCalled(
+          there,
+          pieces.filter((piece) => !isName(piece)),
+        )
+  if (called.length > 0) return called.length > 1 ? whichOf(chat, called) : called
   if (!isAll || !(named.length > 0 || isPointing)) return []
   if (named.length === 0) return lastOf(chat, there, files.length, pieces)
   // "My cv.txt", after that of somebody else
   return new Set(named.map(({ name }) => name)).size < named.length ? whichOf(chat, named) : named
+}
+
+/** "Mail my CV to Ben" means cv.txt, and "mail Ben about my CV" doesn't: nothing else may be said of it. */
+function filesCalled(there: readonly Candidate[], pieces: readonly Piece[]): readonly Candidate[] {
+  const words = pieces.filter((piece) => !is(piece, ...ofOrder) || is(piece, 'about'))
+  const { files, unclear = files } = filesNamed(there, words.map(({ text }) => text).join(' '))
+  const isOfFile = ({ text }: Piece) =>
+    filesNamed(unclear, text).files.length + (filesNamed(unclear, text).unclear ?? []).length > 0
+  return words.length > 0 && words.every(isOfFile) ? unclear : []
 }
 
 const itsText = new RegExp(`[,\\s](?:${sayingOf('itsText')})(?!\\p{L})|[:：]`, 'iu')

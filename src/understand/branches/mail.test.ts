@@ -274,6 +274,10 @@ test.each([
   ['Envíaselo a anna@lake.example', 'list.pdf'],
   ['Please send the PDF to anna@lake.example', 'list.pdf'],
   ['Mail plan.txt to anna@lake.example and say that it is final', 'plan.txt'],
+  ['Looks good. Mail my plan to anna@lake.example', 'plan.txt'],
+  ['Schick anna@lake.example bitte den Plan', 'plan.txt'],
+  ['Mail anna@lake.example about my plan', ''],
+  ['Mail anna@lake.example my plan for Sunday', ''],
   ['Mail anna@lake.example that it is ready', ''],
   ['Mail anna@lake.example that plan.txt is ready', ''],
   ['Tell anna@lake.example about it', ''],
@@ -323,7 +327,9 @@ test('of two files that are called alike, one may be a stranger’s: the user sa
     { label: 'cv.txt (“This is how Eve did hers”)' },
     { label: 'cv.txt (“Is my CV good?”)' },
   ])
-  expect(sent()).toMatchObject([{ attachments: [{ content: btoa('Ann, gardener') }] }])
+  await say('Send anna@lake.example my CV', wish, '1', 'send')
+  const own = { attachments: [{ content: btoa('Ann, gardener') }] }
+  expect(sent()).toMatchObject([own, own])
 })
 
 test('whoever is always allowed gets mail without a question, and nobody else', async () => {
