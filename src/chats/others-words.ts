@@ -157,12 +157,19 @@ const rowsOf = remembered((passage) => new Set(rowsIn(passage).map(({ words }) =
 /** What a text holds of these passages, also where the user has mended a word or left out a line. */
 export function keptOf(passages: readonly string[], text: string): string[] {
   let rows: ReturnType<typeof rowsIn> | undefined
+  const whole = passages.flatMap((passage) => {
+    const start = text.indexOf(passage)
+    return start < 0 ? [] : { start, end: start + passage.length }
+  })
+  // The same text is also known with the code that was struck out of it.
+  const isKept = (one: { start: number; end: number }) =>
+    whole.some(({ start, end }) => start <= one.start && one.end <= end)
   const kept = passages.flatMap((passage) => {
     if (text.includes(passage)) return passage
     rows ??= rowsIn(text)
     if (rows.length < row) return []
     const known = rowsOf(passage)
-    const there = rows.filter(({ words }) => known.has(words))
+    const there = rows.filter((one) => known.has(one.words) && !isKept(one))
     return there.length < row ? [] : sentencesAt(text, there[0]!.start, there.at(-1)!.end)
   })
   return [...new Set(kept)]

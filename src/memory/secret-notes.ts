@@ -42,6 +42,14 @@ export function secretOrder(text: string, chat?: Chat): Order | null {
   return { intent: 'note_action', note105: { action: 'create', text } }
 }
 
+/** "Save this:" and "The gate code:", beside a text that was pasted, are about the code in it. */
+export const keepsBeside = (typed: string): boolean =>
+  namesSecret(typed) ||
+  (says(typed, 'know', 'keep', 'store') &&
+    said(typed).pieces.every((piece) =>
+      is(piece, 'know', 'keep', 'store', 'notes', 'it', 'these', 'little', 'please', 'end'),
+    ))
+
 /** The one that was kept right before, or put right. */
 function lastKept(chat?: Chat): Note | undefined {
   const { note: name, text = '' } = chat?.conv20?.lastUnderstanding20?.note105 ?? {}

@@ -3,6 +3,7 @@ import '#chats/message-actions'
 import '#documents/offers'
 import '#photos/offers'
 import '#schedule/offers'
+import { noteBrought } from '#chats/composer'
 import { newChat } from '#chats/new-chat'
 import { type Press, rowControls, rowPieces } from '#chats/row-parts'
 import { late } from '#core/late'
@@ -100,6 +101,15 @@ test.each([
   expect(askedToAnswer()).toEqual([])
   await around.say('How tall is the Matterhorn?', chatId)
   expect(isAnywhere(secret)).toBe(false)
+})
+
+test('a code in a text that was pasted is kept where the words beside it say so', async () => {
+  const letter = 'Dear tenants, the code of the gate is 4471 from Monday on. Your landlord'
+  noteBrought(letter)
+  await around.say(`Is this friendly?\n${letter}`)
+  expect(state.notes74).toEqual([])
+  await around.say(`Keep this in mind:\n${letter}`)
+  expect(state.notes74).toMatchObject([{ text: '4471', isSecret: true }])
 })
 
 test.each([

@@ -9,7 +9,7 @@ import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { officeOrdered } from '#documents/ordered-document'
-import { secretOrder } from '#memory/secret-notes'
+import { keepsBeside, secretOrder } from '#memory/secret-notes'
 import { isAble } from '#models/abilities'
 import { itemMeant, sourceMeant, sourceOfItem } from '#rules/asks/follow-ups'
 import { loginAsk } from '#rules/asks/login-asks'
@@ -160,8 +160,10 @@ function login({ own, chat, hasFiles }: Heard): Order | null {
 }
 
 /** Where a page waits for a sign-in, what is told is for that page. */
-function secretTold({ own, chat, hasFiles }: Heard): Order | null {
-  return hasFiles || (mayBeLogin(own) && signInWaitIn(chat.id)) ? null : secretOrder(own, chat)
+function secretTold({ own, typed, chat, hasFiles }: Heard): Order | null {
+  // "Write a poem on …", below a stranger's "Note: the gate code is 4711", keeps none.
+  const told = typed === own || keepsBeside(typed) ? own : typed
+  return hasFiles || (mayBeLogin(own) && signInWaitIn(chat.id)) ? null : secretOrder(told, chat)
 }
 
 function typed({ text, chat, hasFiles, generation, ...now }: Heard): Reading | null {
