@@ -129,6 +129,14 @@ test.each([
   expect(found && [metric, value ?? amount, unit ?? currency].filter(Boolean).join(' ')).toBe(entry)
 })
 
+test.each([
+  ['ordered, 22.99, comes on friday', '2026-03-11'],
+  ['bestellt für 22,99, kommt am Freitag', '2026-03-11'],
+  ['the kit was 22.99, on friday', '2026-03-06'],
+])('“%s” was paid on %s', (message, date) => {
+  expect(logAsWritten('spent 22.99 on a fossil kit', message)!.entries[0]!.date).toBe(date)
+})
+
 test('“82 kg” is a weight for who has told theirs, and “yesterday 83 kg” right after it', () => {
   const entryOf = (written: string, message: string) =>
     isSum(written, message) ? null : (logAsWritten(written, message) ?? logOrder(message))?.entries[0]

@@ -285,15 +285,17 @@ const atHour = /(?<!\p{L})(?:at|um|gegen|a las|à|alle|às)\s(\d{1,2}:\d{2}(?:\s
 /** "The same expense as yesterday" is one of today. */
 const asBefore = /(?<!\p{L})(?:as|like|wie|como|comme|come)\s[^,;.]*/iu
 
-/** "64 together, pick-up on Sunday at 10" was paid today. */
+/** "64 together, pick-up on Sunday at 10" and "22.99, comes on Friday" were paid today. */
 function withoutEvents(told: string): string {
   const message = says(told, 'same') ? told.replace(asBefore, '') : told
   const isEvent = (part: string) =>
     !/\d/.test(part.replace(/\d{1,2}(?::\d\d)?\s?(?:uhr|h|[ap]m)?/giu, '')) &&
-    timesIn(part).some(({ said: { clock } }) => clock)
+    (isToCome.test(part) || timesIn(part).some(({ said: { clock } }) => clock))
   const parts = message.split(/[,;]\s/)
   return parts.filter((part, at) => at === 0 || !isEvent(part)).join(', ')
 }
+
+const isToCome = saying('isToCome')
 
 /** The bare number that a model has written, where the message speaks of money. */
 function asPaid(entry: Candidate, said: readonly Candidate[], message: string): Candidate {

@@ -439,6 +439,7 @@ export const en = {
 
   // “I no longer eat that”
   noLonger: /no longer|any ?more/u,
+  isToCome: /comes|coming|arrives|arriving|due/u,
 
   // “Not that I'm counting”
   concedes: /not that (?:i|it|he|she|we|you|they|there)/u,

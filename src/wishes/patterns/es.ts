@@ -331,6 +331,7 @@ export const es: Patterns = {
 
   limits: /antes|después|hasta|desde|más de|menos de|solo|sólo|primer[oa]s?/u,
   noLonger: /ya no/u,
+  isToCome: /llegan?|vienen?|vence/u,
   concedes: /no (?:es )?que/u,
   sighs: /ay|ah+|uf+|uy|vaya|jaja(?:ja)*|buf+/u,
   onlyIf: /si (?:llueve|nieva|hace|hay|puedo|tengo)/u,

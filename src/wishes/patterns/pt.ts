@@ -263,6 +263,7 @@ export const pt: Patterns = {
   withSomebody: /com/u,
   ofSomeone: /d[eoa]/u,
   noLonger: /já não|não (?:\p{L}+ ){1,4}mais/u,
+  isToCome: /cheg(?:a|am)|vem|vence/u,
   concedes: /não (?:é )?que/u,
   sighs: /ah+|nossa|poxa|puxa|eita|kkk+|uf+/u,
   onlyIf: /se (?:chover|nevar|fizer|der|eu)/u,
