@@ -14,6 +14,7 @@ import { normalizeUrl } from '#rules/pages/urls'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
 import type { SpokenTime } from '#rules/time/spoken-time'
+import { waitingAbove } from '#schedule/reminders-here'
 import { logTurnEvent83 } from '#talk/events'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { isAgreed, isAtHand, isBacked, isOnlyTold, isYesTo, mayEndByLetter, sharesWord } from '#turn/asked-first'
@@ -322,12 +323,15 @@ async function remembered(turn: Judging, order: Ordered): Promise<boolean | null
 export const isStated = ({ wish, found, clause }: Ordered): boolean =>
   wish.isStated?.(found, clause) === true && !forbids(clause)
 
-/** "And the gas as well" may go on from what was ordered before a little talk. */
+/**
+ * "And the gas as well" may go on from what was ordered before a little talk, and "ordered, comes on Friday" from a reminder that stands above the
+ * chat.
+ */
 const saidBefore = ({ chat, message }: Judging): string =>
-  chat.messages
-    .slice(-9)
-    .flatMap((one) => (one === message ? [] : one.content))
-    .join(' ')
+  [
+    ...waitingAbove(chat.id).flatMap(({ text = '' }) => (mayHoldOthers(text) ? [] : text)),
+    ...chat.messages.slice(-9).flatMap((one) => (one === message ? [] : one.content)),
+  ].join(' ')
 
 const patience = 30_000
 

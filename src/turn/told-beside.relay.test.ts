@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import '#schedule/offers'
 import { late } from '#core/late'
 import { openChat, state } from '#core/state'
+import { putReminder } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isAnswering, isLearning } from '../../tests/support/model-server'
 
@@ -61,6 +62,16 @@ test('what is moved to another day of the week is no longer known as it was', as
   around.models.when(isAnswering, '```planned\ncerámica | move | Wednesday 17:00\n```')
   await around.say('ceramica pasa a los miércoles desde esta semana, cámbialo')
   await vi.waitUntil(() => around.models.asked.filter(isLearning).length > 0)
+})
+
+test('what an order leaves out may stand in a reminder above the chat', async () => {
+  await around.say('Hello')
+  const nextTs = Date.now() - 60_000
+  putReminder({ localId: 'r', text: 'Order the fossil kit', kind: 'reminder', chatId: openChat()!.id, nextTs })
+  state.currentChatId = null
+  around.models.when(isAnswering, '```track\nfossil kit | 2099-11-12\n```')
+  await around.say('ordered, comes on friday')
+  expect(state.tracked104.list.map(({ title }) => title)).toEqual(['Fossil kit'])
 })
 
 test('a turn that an order has ended is copied, and lets in what waited for a build', async () => {
