@@ -48,7 +48,7 @@ export function logQuestion(message: string, spoken: string = message): LifeQues
   if (clausesOf(text).filter((one) => asks.test(one)).length > 1) return null
   const metric = metricNamed(text)
   const period = periodIn(metric === 'sleep' && night.test(text) ? 'today' : text, today(), timeSays(spoken))
-  const about = aboutOf(text.replace(leavesOut, ' '), metric)
+  const about = aboutOf(withoutLeftOut(text, metric), metric)
   // "How much have I spent on him?" Who has read the talk knows.
   if (meansSomebody(about)) return null
   const entries = lifeLog98List()
@@ -64,10 +64,13 @@ export function logQuestion(message: string, spoken: string = message): LifeQues
   return { metric, about: meant, period, ...leftOutIn(text, metric), ...howOf(text) }
 }
 
+/** "Days without smoking" are called so: only of what has a measure a part can be left out. */
+const withoutLeftOut = (text: string, metric: string): string => (metric ? text.replace(leavesOut, ' ') : text)
+
 /** "Without the order", "außer Diesel": that would else be all that is counted. */
 function leftOutIn(text: string, metric: string): Pick<LifeQuestion, 'leftOut'> {
   const { lead = '', rest = '' } = leavesOut.exec(text)?.groups ?? {}
-  const about = aboutOf(rest, metric)
+  const about = metric && aboutOf(rest, metric)
   return about ? { leftOut: { about, said: `${lead} ${about}` } } : {}
 }
 const leavesOut = new RegExp(`(?<!\\p{L})(?<lead>${sayingOf('leavesOut')})\\s+(?<rest>\\p{L}[^,;.?!]*)`, 'iu')
@@ -104,7 +107,7 @@ const stretch = new RegExp(`\\d+\\s?(?:(?:${sayingOf('spans')})(?!\\p{L})|${sign
  */
 export function questionAsWritten(written: string, message: string, spoken: string = message): LifeQuestion {
   const named = metricNamed(written)
-  const about = aboutOf(written.replace(leavesOut, ' '), named)
+  const about = aboutOf(withoutLeftOut(written, named), named)
   const ofMoney = named ? '' : moneySpokenOf(about)
   const [period = null] = [written, message].flatMap((text) => periodIn(text, today(), timeSays(spoken)) ?? [])
   const unit = !named && !ofMoney && unitNamed(written)

@@ -355,6 +355,14 @@ test.each([
   expect(answerFrom(lifeLog98List(), logQuestion(text)!, text)).toContain(answer)
 })
 
+test('days without something are counted by that name', () => {
+  lifeLog98Add({ kind: 'health', metric: 'days without smoking', value: 12, unit: '', date: '2026-03-10' } as never)
+  expect(logQuestion('How many days without smoking do I have?')).toMatchObject({
+    metric: '',
+    about: expect.stringContaining('smoking'),
+  })
+})
+
 test('“I think” says not what a number is', () => {
   expect(logOrder('1,31 je crois, note-le')).toBeNull()
   expect(logOrder('4,5 glaube ich, trag das ein')).toBeNull()
