@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { eachByItself, onEachDay } from '#schedule/each-by-itself'
+import { eachByItself, onEachDay, withoutCount } from '#schedule/each-by-itself'
 import { expectLittleWork } from '../../tests/support/hostile'
 
 test('a reminder with a pasted letter is read at once', () => {
@@ -20,3 +20,10 @@ test.each([
 ])('“%s”, as a model writes it, is %j', (time, days) => {
   expect(onEachDay({ time, what: 'drops' }).map((one) => one.time)).toEqual(days)
 })
+
+test.each([
+  ['Set two alarms for 6 and 7', 'Set alarms for 6 and 7'],
+  ['stell 2 Wecker auf 6 und 7', 'stell Wecker auf 6 und 7'],
+  ['in ten wake me', null],
+  ['set a 5 timer', null],
+])('“%s” counts alarms, or has a time: %s', (message, without) => expect(withoutCount(message)).toBe(without))

@@ -32,7 +32,9 @@ export function eachByItself(message: string): string[] | null {
 export function withoutCount(message: string): string | null {
   const { text, pieces } = said(message)
   const count = pieces.find((piece, at) => {
-    const bells = is(pieces[at + 1], 'alarm') ? pieces[at + 1]!.text : ''
+    const next = pieces[at + 1]
+    // "In ten wake me" has a time.
+    const bells = is(next, 'alarm') && is(next, 'bell') ? next!.text : ''
     const isFigure = /^[2-9]$/.test(piece.text)
     // "A 5 timer" and "6 alarm" have a time.
     return (numberWords.get(piece.text.toLowerCase()) ?? 0) > 1 ? bells !== '' : isFigure && isSeveral.test(bells)
