@@ -1,4 +1,5 @@
 import type { Chat } from '#core/records'
+import { localeOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { findMeant } from '#memory/find-record'
 import { eventIn } from '#rules/asks/event-asks'
@@ -84,7 +85,8 @@ function withBothMonths(written: string): string {
 const firstOfTwo = /(?<![\d:.,/])(\d{1,2})(?:st|nd|rd|th|\.|º)?\s*(\p{L}+|[-–—])\s*$/u
 
 /** The same for one that is there and comes at another time. */
-export function newTimeMeant(found: Found, clause: string, chat?: Chat): string {
+export function newTimeMeant(given: Found, clause: string, chat?: Chat): string {
+  const found: Found = given.time ? { ...given, time: withDayRead(given.time, clause) } : given
   const { way = '', what = '', time = '' } = found
   // "Later" names no time, and a model makes one up.
   if (way.startsWith('move') && isJustLater(time || clause) && cameJustNow()) return inAWhile
@@ -179,12 +181,26 @@ export function movedAsWritten(written: string, clause: string): string {
 const dayAlone =
   /^(?:am|le|el(?: d[ií]a)?|il(?: giorno)?|(?:no )?dia) (\d{1,2})\.?(?=$|,? (?:um|à|a las?|alle|às|as|at|\d{1,2}(?:[:.]\d\d|h))(?!\p{L}))/iu
 
+/**
+ * "3/7 9:00" and "03/07/2027 9:00": in that column it is a day. Only an American's begins with the month, and of a whole date in English a model may
+ * have written either.
+ */
+const withDayRead = (written: string, clause: string): string =>
+  written.trim().replace(slashedDay, (said, one: string, other: string, year?: string) => {
+    const isOpen = Number(one) <= 12 && Number(other) <= 12
+    if (isOpen && year && navigator.languages[0]?.startsWith('en')) return said
+    const isMonthFirst = Number(other) > 12 || (isOpen && localeOf(clause) === 'en-US')
+    const [day, month] = isMonthFirst ? [other, one] : [one, other]
+    return year ? `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}` : `le ${day}/${month}`
+  })
+const slashedDay = /^(\d{1,2})\/(\d{1,2})(?:\/(\d{4}))?(?=$|[\s,])/
+
 const saysHour = (clause: string, hour: number): boolean => timesIn(clause).some(({ said }) => said.clock?.h === hour)
 
 /** As a model writes it. What no rule can hold is left out here, and told to the user. */
 export function argumentsOf(written: string, thing: string, clause: string, now: number): RuleArguments | null {
   // Of "every Tuesday 17:30 until 6 January 2028", the year would be an hour. When it ends is read with the order.
-  const time = (withoutLastDay(written) ?? written)
+  const time = withDayRead(withoutLastDay(written) ?? written, clause)
     .trim()
     // "2026-12-13T09:00:00"
     .replace(/(\d{4}-\d\d-\d\d)T(?=\d)/, '$1 ')

@@ -588,6 +588,18 @@ test.each([
 })
 
 test.each([
+  ['3/7 9:00', 'dentiste 3/7 9h', 'fr-FR', '2026-07-03 09:00'],
+  ['03/07/2026 9:00', 'dentiste 3/7 9h', 'fr-FR', '2026-07-03 09:00'],
+  ['7/22 9:00', 'dentist on 7/22 at 9', 'en-US', '2026-07-22 09:00'],
+  ['7/3 9:00', 'dentist on 7/3 at 9', 'en-US', '2026-07-03 09:00'],
+  ['3/7 9:00', 'dentist on 3/7 at 9', 'en-GB', '2026-07-03 09:00'],
+])('“%s”, which a model writes for “%s” in %s, is no hour of today', (time, clause, language, at) => {
+  vi.spyOn(navigator, 'languages', 'get').mockReturnValue([language])
+  const { order } = wishes.find(({ name }) => name === 'reminder')!
+  expect(order!({ time, what: 'dentist' }, clause)!.schedule!.args!.at).toBe(at)
+})
+
+test.each([
   'vitamin D once a week, on sunday morning',
   'vitamina D uma vez por semana, ao domingo de manhã',
   'vitamine D une fois par semaine, le dimanche matin',
