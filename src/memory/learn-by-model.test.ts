@@ -332,6 +332,16 @@ test.each([
   expect(model).toHaveBeenCalledTimes(calls)
 })
 
+test('what the user had said before is known behind two answers, too', async () => {
+  state.facts = ['Sue owes the user 5 pounds']
+  const chat = savedChat('c', ['Tesco was 38, 5 of that for Sue', 'Logged.', 'she gave it back'])
+  chat.messages.splice(2, 0, { ...chat.messages[1]!, content: 'Updated the list.' })
+  state.chats.c = chat
+  answers('[]')
+  await extract('she gave it back')
+  expect(JSON.stringify(model.mock.calls)).toContain('5 of that for Sue')
+})
+
 test.each([
   ['Eve Zorg is still your landlady, right?', 'Yes, I think', false],
   ['When is your birthday?', "It's on 3 May", true],

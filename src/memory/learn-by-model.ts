@@ -332,8 +332,10 @@ function saidBefore(text: string, chatId: string | null): string {
   const place = chat.messages.findLastIndex(({ role, content }) => role === 'user' && content?.trim() === text.trim())
   if (place < 1) return ''
   const hasOthersWords = holdsOthersWords(chat)
-  return chat.messages
-    .slice(Math.max(0, place - 2), place)
+  // What two orders have done is told in two answers, and behind them stands what the user had said.
+  const asked = chat.messages.slice(0, place).findLastIndex(({ role }) => role === 'user')
+  const [first, ...more] = chat.messages.slice(Math.max(0, Math.min(asked, place - 2)), place)
+  return [first!, ...more.slice(-2)]
     .flatMap((message) => {
       const isOfUser = message.role === 'user'
       const told = !hasOthersWords
