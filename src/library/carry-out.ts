@@ -15,7 +15,7 @@ import { askOnce74 } from '#chats/ask-once'
 import { holdsOthersWords, isSentence, noteNames } from '#chats/others-words'
 import { changesSays } from '#connectors/changes/says'
 import { isUsable } from '#connectors/records'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
@@ -336,10 +336,18 @@ async function openFile(what: string, chat: Chat, words: LibrarySays, isShared: 
   if (areAll && soughtIn(what).length === 0) return null
   const [latest, ...others] = [...found, ...unclear]
   if (!latest || others.some(({ name }) => name !== latest.name)) return null
+  // Of what was changed here there are copies. Of two that were sent, one may be somebody else's: the user picks it in the list.
+  const isChanged = Object.values(state.chats).some((one) => one.messages.some(isCopy(latest.id)))
+  if (!isChanged && others.some(({ contentLength }) => contentLength !== latest.contentLength)) return null
   await files.open(latest.id)
   noteNames(chat, latest.name)
   return words('shown', { name: literal(latest.name), isShared })
 }
+
+const isCopy =
+  (id: string) =>
+  ({ changedFile }: Message): boolean =>
+    changedFile?.attachmentId20 === id
 
 /** A picture, a file or a note: the Library finds it by what it says. */
 async function search(says: LibrarySays, what: string, chat?: Chat): Promise<string> {

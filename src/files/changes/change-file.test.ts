@@ -134,6 +134,11 @@ test('of two files that are called alike, the one that is picked changes, and no
   expect(content).toMatch(/^Which file do you mean — cv.txt \(“Is hers better\?”\), cv.txt \(“Is my CV good\?”\)/)
   const changed = await edit(options104!.options[1]!.text, [], '1+| I speak French')
   expect(await made(changed).text()).toBe('Ann, gardener\nI speak French')
+  // What has come since is no later version of it.
+  chat.messages.push({ ...sent([text('cv.txt', 'Eve')]), content: 'And this?' })
+  expect((await edit('Add to cv.txt that I speak Dutch', [])).content).toMatch(
+    /mean — cv.txt \(“And this\?”\), cv.txt \(“Add to cv.txt that I speak French”\)/,
+  )
 })
 
 test('what could not be edited honestly is told, and no file is given', async () => {

@@ -1,4 +1,5 @@
 import { latestAnswer } from '#chats/latest-answer'
+import { surelyOwn } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
 import { filesNamed } from '#files/files-named'
@@ -62,7 +63,9 @@ export function fileEditCandidates51(chat: Chat, now: readonly Attachment[]): Ca
     if (!made) continue
     const { name } = made
     const archive = archiveOf(chat, name, message.zipStep?.key)
-    const isOf = (one: Candidate) => one.name === name || (archive !== undefined && one.zipKey === archive.zipKey)
+    // One that comes with the order may be that file, changed elsewhere. One that came since may be anybody's.
+    const isOf = (one: Candidate, place: number) =>
+      (one.name === name && place < now.length) || (archive !== undefined && one.zipKey === archive.zipKey)
     if (!found.some(isOf)) add({ ...made, zipKey: archive?.zipKey, zipManifest: archive?.zipManifest })
     changed.add(name).add(archive?.name ?? name)
   }
@@ -119,12 +122,23 @@ const names = (list: readonly string[]) => list.join(', ')
 /** Two may be called alike, and one of them be somebody else's: these go by what was said when they came. */
 export function namesApart(files: readonly Candidate[], { messages }: Chat): string[] {
   return files.map((one) => {
-    const { name, size } = one
+    const { name, size, attachmentId: id } = one
     if (files.every((other) => other === one || other.name !== name)) return name
     const isIt = (file: { name?: string; size?: number }) => file.name === name && file.size === size
-    const sent = messages.find((message) => message.files?.some(isIt))
-    return sent ? `${name} (“${shorten(oneLine(sent.content), 40)}”)` : name
+    const isMade = ({ changedFile }: Message) => id !== '' && changedFile?.attachmentId20 === id
+    const said = saidWith(
+      messages,
+      messages.find((message) => isMade(message) || message.files?.some(isIt)),
+    )
+    return said ? `${name} (“${shorten(oneLine(said), 40)}”)` : name
   })
+}
+
+/** By which words of the user a file has come: for one that was made here, those that ordered it. */
+export function saidWith(messages: readonly Message[], message?: Message): string {
+  const before = message ? messages.slice(0, messages.indexOf(message) + 1) : []
+  const said = before.findLast(({ role }) => role === 'user')
+  return said ? surelyOwn(said) : ''
 }
 
 /** Which file is meant. Whatever is not clear is asked, and `chosen` is the answer to that. */
