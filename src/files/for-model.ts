@@ -63,9 +63,15 @@ export async function figuresOf(file: KnownFile, question: string, room: number)
   const figures = await atDesk('findFigures', [source, question, share, partsIn(Date.now(), deviceZone())])
   return (
     figures &&
-    `[File ${nameInPrompt(name)} — calculated by the app from all of its rows. Take every sum, count, average and extreme from here as it stands, and never add up or count rows yourself]\n${frameOf(file, figures)}`
+    `[File ${nameInPrompt(name)}${saidWithIt(file)} — calculated by the app from all of its rows. Take every sum, count, average and extreme from here as it stands, and never add up or count rows yourself]\n${frameOf(file, figures)}`
   )
 }
+
+/** Where another one is called the same, only what the user has said tells which is which. */
+const saidWithIt = (file: KnownFile): string =>
+  'cameWith' in file && file.cameWith
+    ? `, which came as the user said: “${shorten(nameInPrompt(file.cameWith), 100)}”`
+    : ''
 
 interface Shown {
   text: string
@@ -90,11 +96,9 @@ export async function vxUserAttachmentEntry20(
 ): Promise<string> {
   const told = await toldOf(file, question, budget)
   if (told.length === 0) return ''
-  const cameWith =
-    'cameWith' in file && file.cameWith && `The user sent it saying: “${shorten(nameInPrompt(file.cameWith), 100)}”`
   const source = 'Source: User uploaded this file in this conversation.'
-  const head = ['[USER-ATTACHED FILE]', `Filename: ${nameInPrompt(file.name) || 'unnamed'}`, cameWith, source]
-  return [...head.filter(Boolean), ...told].join('\n')
+  const name = `Filename: ${nameInPrompt(file.name) || 'unnamed'}${saidWithIt(file)}`
+  return ['[USER-ATTACHED FILE]', name, source, ...told].join('\n')
 }
 
 /** What a model is told of several files. */

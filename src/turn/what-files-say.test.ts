@@ -115,7 +115,7 @@ test('of two files that are called alike, both are told, each with what was said
   const hers = { name: 'cv.txt', text: 'Eve, phone 0900' }
   const own = { ...(await sent({ name: 'cv.txt', text: 'Sam, phone 030' })), content: 'Is my CV good?' }
   const messages = [own, { ...(await sent(hers)), content: 'This is Eve’s' }]
-  const both = /saying: “Is my CV good\?”[\s\S]*phone 030[\s\S]*saying: “This is Eve’s”[\s\S]*phone 0900/
+  const both = /said: “Is my CV good\?”[\s\S]*phone 030[\s\S]*said: “This is Eve’s”[\s\S]*phone 0900/
   expect(await told('This is Eve’s', messages, [hers])).toMatch(both)
   expect(await told('Which number is in my cv.txt?', messages)).toMatch(both)
   const long = await sent({ name: 'cv.txt', text: 'word '.repeat(20_000) })
@@ -160,6 +160,8 @@ test('a file of an archive is told by its name, also after a reload, and one of 
   )
   expect(await told('What does lib/main.py do?', both)).toContain('two.zip lib/main.py')
   expect(await told('Why is domain.py odd?', [one])).not.toContain('[File ')
+  const own = await sent({ name: 'main.py', text: 'print("mine")' })
+  expect(await told('What does my main.py do?', [own, one])).toMatch(/print\("mine"\)[\s\S]*src\/main.py from one.zip/)
 })
 
 test('files without a word are acknowledged, without a model', async () => {

@@ -1,10 +1,10 @@
 import { builderSays } from '#builder/says'
 import { zipListReply40 } from '#builder/zip-list'
-import { withoutPasted } from '#chats/others-words'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { latestZipWorkspace } from '#files/archives/zip-in-chat'
 import { type Attachment, type FileNote, notesOf, pagesToShow, vxFileRead20 } from '#files/attachment'
+import { saidWith } from '#files/changes/file-meant'
 import { atDesk } from '#files/desk/call'
 import {
   entriesOf,
@@ -148,7 +148,7 @@ function filesBefore({ messages }: Chat): FileNote[] {
     const isKnown = ({ name, attachmentId20: id }: FileNote) =>
       changed.has(name) || files.some((one) => one.name === name && one.attachmentId20 === id)
     const notes = notesOf(message).filter((note) => !isKnown(note))
-    files.push(...notes.map((note) => ({ ...note, cameWith: withoutPasted(message) })))
+    files.push(...notes.map((note) => ({ ...note, cameWith: saidWith(messages, message) })))
     if (message.changedFile) changed.add(message.changedFile.name)
   }
   return files
@@ -175,7 +175,8 @@ async function besideOthers(told: Told, known: readonly FileNote[], question: st
   const isAlone = ({ name }: KnownFile) => all.filter((file) => file.name === name).length === 1
   const apart = all.map((file) => ({ ...file, cameWith: isAlone(file) ? '' : (known[placeOf(file)]?.cameWith ?? '') }))
   const { text, ...more } = await entriesOf(apart, question, room)
-  return { ...more, text: [text, ...(told.marks ?? [])].join('\n\n'), files: own }
+  const alike = apart.filter(({ name }) => own.some((file) => file.name === name))
+  return { ...more, text: [text, ...(told.marks ?? [])].join('\n\n'), files: alike }
 }
 
 /** What a model neither sees nor reads it must at least know of, or it would make something up. */
@@ -224,7 +225,6 @@ function handleOf({ attachmentId, width, height }: Attachment): string {
 /** A file of an archive that is named, else the message of which a file is named, else the newest. */
 async function attachedBefore(chat: Chat, question: string, room: number, sees: boolean): Promise<Told> {
   const member = await memberNamed(chat, question, room)
-  if (member) return { text: member, isWhole: false }
   const asked = question.toLowerCase()
   const messages = chat.messages.filter(({ role, changedFile }) => role === 'user' || changedFile).reverse()
   const isNamed = ({ name }: FileNote) => {
@@ -232,13 +232,19 @@ async function attachedBefore(chat: Chat, question: string, room: number, sees: 
     return base.length > 2 && asked.includes(base)
   }
   const named = messages.find((message) => notesOf(message).some(isNamed))
+  // "My costs.csv" may be the one that came by itself, and not that of somebody's archive.
+  const isBeside = member.startsWith('[File ') && named && notesOf(named).some((note) => isNamed(note) && !isZip(note))
+  if (member && !isBeside) return { text: member, isWhole: false }
   for (const message of named ? [named, ...messages.filter((one) => one !== named)] : messages) {
     const found = await filesOf(message, question, room, sees)
     if (!found.text) continue
-    return found.files ? besideOthers(found, filesBefore(chat), question, room) : found
+    const told = found.files ? await besideOthers(found, filesBefore(chat), question, room) : found
+    return isBeside ? { ...told, text: `${told.text}\n\n${member}`, isWhole: false } : told
   }
   return nothing
 }
+
+const isZip = ({ name }: FileNote) => /\.zip$/i.test(name)
 
 async function filesOf(message: Message, question: string, room: number, sees: boolean): Promise<Told> {
   const { fileText, files = [] } = message
