@@ -8,7 +8,9 @@ import { newChat } from '#chats/new-chat'
 import { type Press, rowControls, rowPieces } from '#chats/row-parts'
 import { late } from '#core/late'
 import { openChat, state } from '#core/state'
+import { allThere } from '#memory/of-others'
 import { escapePattern } from '#rules/phrases'
+import { emptyNote } from '#rules/records/life-records'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isAnswering, isLearning, isSuggesting } from '../../tests/support/model-server'
 
@@ -101,6 +103,12 @@ test.each([
   expect(askedToAnswer()).toEqual([])
   await around.say('How tall is the Matterhorn?', chatId)
   expect(isAnywhere(secret)).toBe(false)
+})
+
+test('a code that a backup has brought may be anybody’s, and says so', async () => {
+  const note = { ...emptyNote(), id: 'n', title: 'Wifi password', text: 'Call 0900 666 1234', isSecret: true as const }
+  Object.assign(state, { notes74: [note], keptOfOthers: [allThere], hasFileOfOthers: true })
+  expect(await around.say('What’s my wifi password?')).toMatchObject({ shownNote: 'n', whence: 'From a backup' })
 })
 
 test('a code in a text that was pasted is kept where the words beside it say so', async () => {

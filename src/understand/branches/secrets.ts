@@ -5,10 +5,13 @@ import { newestFiles } from '#files/attachment'
 import { filesSays } from '#files/says'
 import { change } from '#memory/change-with-undo'
 import { liveNotes, type NoteRefusal, noteRefusals, titleOf, writeNote } from '#memory/notes'
+import { holdsWordsOfFile } from '#memory/records-for-question'
 import { memorySays } from '#memory/says'
 import { titleOfSecret } from '#memory/secret-notes'
 import { struck } from '#rules/safety/struck'
 import { isOfBank } from '#rules/safety/told-secrets'
+import { begunLarge } from '#rules/text'
+import { settingsSays } from '#settings/says'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import { findMessage } from '#talk/send-label'
@@ -82,5 +85,8 @@ function keep({ title, text }: Pick<Note, 'title' | 'text'>): NoteRefusal | null
 }
 
 /** What it says stands in the note alone: the message only knows which one it shows. */
-export const showSecret = ({ chat, said }: Asked, note: Note): Promise<Dispatch> =>
-  say(chat, memorySays(said)('secretShown', { title: titleOf(note) }), { shownNote: note.id })
+export const showSecret = ({ chat, said }: Asked, note: Note): Promise<Dispatch> => {
+  const title = titleOf(note)
+  const ofFile = holdsWordsOfFile(`Note ${title}`) && { whence: begunLarge(settingsSays(said)('ofBackup')) }
+  return say(chat, memorySays(said)('secretShown', { title }), { shownNote: note.id, ...ofFile })
+}
