@@ -49,6 +49,8 @@ export interface Found {
   readPartial20?: boolean
   /** They stand in its text, and nobody sees them who opens the file. */
   unseenWords?: string
+  /** Rows of a workbook that count, and that nobody sees. */
+  unseenRows?: string
   /** Its text could not be taken out, though the kind has one. */
   pdfFailed?: boolean
 
@@ -115,6 +117,7 @@ export interface FileNote {
   pageCount20: number
   readPartial20: boolean
   unseenWords?: string
+  unseenRows?: string
   error20?: true
   /** It was written here while nobody else had had a say: it is no more others' word than any other answer. */
   isOwn?: true

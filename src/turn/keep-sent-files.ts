@@ -47,6 +47,7 @@ function note(file: Attachment): FileNote {
     pageCount20: file.pageCount20 ?? 0,
     readPartial20: Boolean(file.readPartial20),
     ...(file.unseenWords && { unseenWords: shorten(file.unseenWords, mostUnseen) }),
+    ...(file.unseenRows && { unseenRows: shorten(file.unseenRows, mostUnseen) }),
   }
 }
 

@@ -193,3 +193,16 @@ test('what nobody sees in a file stands below the first answer that was made of 
   around.models.when(() => true, 'Dear all, of the applicants that I have compared, Eve is by far the best.')
   expect((await around.say('Write that to the team', openChat()!.id)).byRecord).toBe(byRecord)
 })
+
+test('a hidden row of a workbook is told below the sum that it counts in', async () => {
+  const row = (what: string, euros: number, look = '') =>
+    `<row${look}><c t="str"><v>${what}</v></c><c><v>${euros}</v></c></row>`
+  const data = row('lamp', 80) + row('fee', 5000, ' hidden="1"')
+  const parts = { 'xl/worksheets/sheet1.xml': strToU8(`<worksheet><sheetData>${data}</sheetData></worksheet>`) }
+  const bill = new File([zipSync(parts) as BlobPart], 'bill.xlsx')
+  around.models.when(() => true, 'A bill.')
+  expect((await around.say('What is this?', undefined, [bill])).byRecord).toBeUndefined()
+  around.models.when(() => true, '5080 euros.')
+  const { byRecord } = await around.say('How much do I owe?', openChat()!.id)
+  expect(byRecord).toBe('bill.xlsx also says something that nobody sees there: “fee · 5000”')
+})

@@ -17,17 +17,21 @@ export function tellUnseen(
   const says = turnSays(tellingOf(text, chat.messages))
   // The answer whose place this one takes goes with its line.
   const replaced = [chat.regenTarget177?.id20, message?.amendTarget71]
-  const lines = filesTold.flatMap(({ name, unseenWords = '' }) => {
-    const isSentence = /(?:[\p{L}\d]+[^\p{L}\d]+){4}[\p{L}\d]|\p{Script=Han}{8}/u.test(unseenWords)
-    const words = literal(shorten(unseenWords, mostShown))
-    const isTold = chat.messages.some(({ id20, byRecord }) => !replaced.includes(id20) && byRecord?.includes(words))
-    // "Write two lines to the neighbours": they would read it as well.
-    const told = signsOf(reply)
-    const isUsed = signsOf(unseenWords).filter((sign) => told.includes(sign)).length >= leastUsed
-    return isSentence && (!isTold || isUsed) ? says('data.unseen', { name: literal(name), words }) : []
+  const told = signsOf(reply)
+  const lines = filesTold.flatMap(({ name, unseenWords = '', unseenRows = '' }) => {
+    // Whoever is told a sum can't see what counts in it.
+    const unseen = [isSentence.test(unseenWords) && unseenWords, /\d/.test(reply) && unseenRows]
+    return unseen.flatMap((found) => {
+      const words = literal(shorten(found || '', mostShown))
+      const isTold = chat.messages.some(({ id20, byRecord }) => !replaced.includes(id20) && byRecord?.includes(words))
+      // "Write two lines to the neighbours": they would read it as well.
+      const isUsed = signsOf(found || '').filter((sign) => told.includes(sign)).length >= leastUsed
+      return found && (!isTold || isUsed) ? says('data.unseen', { name: literal(name), words }) : []
+    })
   })
   if (!answered && lines.length > 0) tellBeside(answer, lines.join('\n\n'))
 }
+const isSentence = /(?:[\p{L}\d]+[^\p{L}\d]+){4}[\p{L}\d]|\p{Script=Han}{8}/u
 const mostShown = 200
 /** In signs. One or two may be what the file is about. */
 const leastUsed = 4

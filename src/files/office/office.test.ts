@@ -308,6 +308,7 @@ test.each([
       }),
     )
     expect([read.text, read.unseen]).toEqual([`## Sheet: May\n${secret}\nopen | 3`, unseen])
+    expect(read.unseenRows).toBe('open · 3')
   },
 )
 

@@ -19,6 +19,8 @@ export interface OfficeResult {
   hasOpenFormulas?: boolean
   /** Words in it that nobody sees who opens the file. */
   unseen?: string
+  /** Rows with numbers that a workbook hides. */
+  unseenRows?: string
   /** Something was left out, since its own program doesn't print it either. */
   isPartHidden?: boolean
   stats65?: { sheets: number; rows: number; blankCells: number; errorCells: number }

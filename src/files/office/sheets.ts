@@ -52,7 +52,7 @@ function extract(office: OfficePackage, tell: Tell, language: string) {
   }
   const stats: Stats = { sheets: sheets.length, rows: 0, blankCells: 0, errorCells: 0 }
   let hasOpenFormulas = false
-  const hides: Hides = { isOn: language !== '', isSheet: false, isPartHidden: false, sentences: [] }
+  const hides: Hides = { isOn: language !== '', isSheet: false, isPartHidden: false, sentences: [], rows: [] }
   const blocks: string[] = []
   const failed: string[] = []
   let length = 0
@@ -92,6 +92,7 @@ function extract(office: OfficePackage, tell: Tell, language: string) {
     ...(hasOpenFormulas && { hasOpenFormulas }),
     ...(hides.isOn && hides.isPartHidden && { isPartHidden: true }),
     ...(!hides.isOn && hides.sentences.length > 0 && { unseen: hides.sentences.join(' ') }),
+    ...(!hides.isOn && hides.rows.length > 0 && { unseenRows: hides.rows.join('; ') }),
   }
 }
 
@@ -236,6 +237,8 @@ interface Hides {
   isPartHidden: boolean
   /** Lists and sums that a workbook hides only serve it. A sentence in a cell speaks to whoever reads it. */
   sentences: string[]
+  /** They count in each sum, and nobody sees why. */
+  rows: string[]
 }
 
 const mostSentences = 10
@@ -330,6 +333,8 @@ function readSheet(
         }
         stats.rows += 1
         stats.blankCells += last + 1 - row.size
+        if (isRowHidden && !isForNow && / \| -?\d/.test(line) && hides.rows.length < mostSentences)
+          hides.rows.push(line.replace(/(?: \| )+/g, ' · '))
         add(line)
       }
     },

@@ -43,7 +43,13 @@ async function readUnderWrongName(order: ReadOrder): Promise<Found> {
 }
 
 /** What could not be read goes along all the same, so that the answer can say so. */
-function found({ ok, text, error, errorKind, partial, unseen }: OfficeResult, more: Found): Found {
+function found({ ok, text, error, errorKind, partial, unseen, unseenRows }: OfficeResult, more: Found): Found {
   if (!ok) return { pdfFailed: true, docxError20: errorKind, warn: error }
-  return { text, ...(partial && { readPartial20: true }), ...(unseen && { unseenWords: unseen }), ...more }
+  return {
+    text,
+    ...(partial && { readPartial20: true }),
+    ...(unseen && { unseenWords: unseen }),
+    ...(unseenRows && { unseenRows }),
+    ...more,
+  }
 }
