@@ -1,6 +1,6 @@
 import { letters, type Sending } from '#rules/pages/read-request'
 import { unreadLine } from '#rules/pages/what-changed'
-import { goesAlong, headersTold, inFull, linkAsRead, whatIsSent } from '#rules/pages/what-is-sent'
+import { goesAlong, headersTold, inFull, isMereAddress, linkAsRead, whatIsSent } from '#rules/pages/what-is-sent'
 import type { Cause } from './causes'
 
 /**
@@ -44,7 +44,7 @@ export function openReadBefore(): ReadBefore {
 
 /** Nobody has pressed anything there, and nothing goes along. */
 const isFetchedByPage = ({ isByPage, page }: Cause, it: Sending): boolean =>
-  it.isAhead === true || (isByPage === true && it.method === 'GET' && inFull(it, page).length === 1)
+  it.isAhead === true || (isByPage === true && it.method === 'GET' && isMereAddress(inFull(it, page)))
 
 /** The address of a link was read with it. */
 function isItsLink({ page, label }: Cause, it: Sending): boolean {

@@ -145,7 +145,9 @@ const mostSent = 1000
 export function saysAlong(clue = ''): string[] {
   const [told = '', ...sent] = clue.split(/^Sent: /m)
   const along = sent.flatMap((one) => one.split('\n').slice(1))
-  return along.filter((line) => !isIn(told, line.replace(/^[^:]*: /, ''))).slice(0, 2)
+  const news = along.filter((line) => !isIn(told, line.replace(/^[^:]*: /, '')))
+  // Of a key only its name is known.
+  return news.toSorted((one, other) => Number(one.endsWith('…')) - Number(other.endsWith('…'))).slice(0, 2)
 }
 
 /** Where somebody has read the press as harmless, and what it sends as a deed, its address tells why: “giftcards/redeem” behind “Check balance”. */

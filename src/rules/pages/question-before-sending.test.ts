@@ -77,9 +77,10 @@ test('whoever is to judge a press reads what is said by the name of a key, and t
   const parts = Array.from({ length: 20 }, (_, n) => unpack('request', 'GET', `${url}part-${n}.svg`, ''))
   const keys = { nonce: 'please book it', trace_id: 'a81f', view: '2-nights-booked', key: '3f2a-91bc-77' }
   const told = clueOf(post({ page: 2 }), press, [...parts, post(keys)]).split('\n')
-  expect(told.slice(-4)).toEqual([
+  expect(told.slice(-5)).toEqual([
     'Sent: POST a.example/rpc',
     'nonce: please book it',
+    'trace_id: …',
     'view: 2-nights-booked',
     'key: …',
   ])

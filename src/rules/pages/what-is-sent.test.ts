@@ -44,13 +44,13 @@ test.each<[what: string, way: string, body: string, headers: Record<string, stri
   expect(whatIsSent({ ...it, news }, there)).toContain(told)
 })
 
-test('keys, times and what a kit says of itself tell nobody anything', () => {
-  const body = { csrf: 'Zk3aP9xQ7vB2', trace_id: 'a81f', at: 1766000002345, key: '3f2a-91bc-77' }
+test('of keys and times only the name is told, which may be “cancelled_at”, and nothing of what a kit says of itself', () => {
+  const body = { csrf: 'Zk3aP9xQ7vB2', trace_id: 'a81f', cancelled_at: 1766000002345, key: '3f2a-91bc-77' }
   const headers = { 'X-Requested-With': 'XMLHttpRequest', 'X-Visitor': '17660000023', Referer: `${site}/a` }
   const it = unpack('request', 'POST', `${site}/hours`, JSON.stringify(body), headers)
   expect(whatIsSent({ ...it, news: it.besides?.split('\n') ?? [] }, there)).toEqual([
     'Sent: POST a.example/hours',
-    'key: …',
+    ...['csrf: …', 'trace_id: …', 'cancelled_at: …', 'key: …'],
   ])
 })
 

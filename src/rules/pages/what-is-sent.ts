@@ -22,13 +22,15 @@ export function sentTogether(all: readonly Sending[], there: There): string[] {
   const told = new Map<string, string[]>()
   for (const one of all) {
     const lines = whatIsSent(one, there)
-    const form = one.method === 'GET' && lines.length === 1 ? withoutNumbers(lines[0]!) : lines.join('\n')
+    const form = one.method === 'GET' && isMereAddress(lines) ? withoutNumbers(lines[0]!) : lines.join('\n')
     if (!told.has(form)) told.set(form, lines)
   }
   const lines = [...told.values()].flat()
   const always = [...new Set(all.flatMap(goesAlong))].filter((line) => !lines.includes(line))
   return within(most.together, [...lines, ...always])
 }
+/** Nothing that anybody could read goes along. */
+export const isMereAddress = ([, ...along]: readonly string[]): boolean => along.every((line) => line.endsWith(': …'))
 const withoutNumbers = (address: string) =>
   address.replace(/[^/ ]*\d[^/ ]*/g, (part) => (readsAsWords(part) ? part.replace(/\d+/g, '0') : '0'))
 
@@ -50,7 +52,9 @@ export function inFull(it: Sending, there: There): string[] {
   const isAlone = (name: string) => wordsIn(name).length > 1 || search.split(/[?&]/).includes(name)
   const along = values.flatMap((pair): string[] => {
     const [name, value] = pair.map(textPacked) as [string, string]
-    if (value) return isMadeUp(name, value) ? [] : [[name, hidden([name, value])].filter(Boolean).join(': ')]
+    // Of “cancelled_at” the moment says nothing, and the name all.
+    const told = isMadeUp(name, value) ? '…' : hidden([name, value])
+    if (value) return [[name, told].filter(Boolean).join(': ')]
     return name ? [isAlone(name) ? name : `${name}:`] : []
   })
   const packed = pathname.split('/').flatMap((part) => {
@@ -82,11 +86,21 @@ export function alongWithLink(clue: string): string[] {
 }
 
 /** With this and with all else that the page sends: a header or a cookie may do something at one address alone. */
-export const goesAlong = ({ url, besides = '', cookies = [] }: Sending): string[] =>
-  [...besides.split('\n'), ...cookies]
-    .filter((line) => saysAnything(line, url))
-    .map(readable)
-    .map(asTheirs)
+export const goesAlong = ({ url, besides = '', cookies = [] }: Sending): string[] => {
+  const isKey = (line: string) => line !== '' && !isOfKit.test(line) && !isPlace(line, url)
+  const nameOf = (line: string) => line.replace(/: .*/s, ': …')
+  return [
+    ...besides
+      .split('\n')
+      .flatMap((line) => (saysAnything(line, url) ? readable(line) : isKey(line) ? nameOf(line) : [])),
+    ...cookies.filter((line) => saysAnything(line, url)).map(readable),
+  ].map(asTheirs)
+}
+/** It goes along only where its site was asked for it (`addresses-heard.ts`). */
+function isPlace(line: string, url: string): boolean {
+  const value = line.replace(/^[^:]*: /, '')
+  return line.startsWith('referer:') || (URL.canParse(value) && siteOf(value) === siteOf(url))
+}
 
 /** What hasn't been told all the time. */
 export const headersTold = ({ url, besides = '', news = [] }: Sending): string[] =>
@@ -101,11 +115,9 @@ const saysInHeader = /^(?!referer:)[^:]+: .*\p{L}{2}.* .*[\p{L}\p{N}]/u
 /** “X-Plan: gold” and “X-Seats: 4”, where that doesn't go along all the time, or a cookie. Keys and long numbers say nothing. */
 function saysAnything(line: string, url: string): boolean {
   const [, name = '', value = ''] = /^([^:]+): (.*)$/.exec(line) ?? []
-  // It goes along only where its site was asked for it (`addresses-heard.ts`).
-  const isOwnPlace = name === 'referer' || (URL.canParse(value) && siteOf(value) === siteOf(url))
   const isSaid =
     /[\p{L}\p{N}]/u.test(value) && !/^\d{8,}$/.test(value) && shown([name, textPacked(value)], { text: '' }) !== '…'
-  return isSaid && !isOwnPlace && !isOfKit.test(line)
+  return isSaid && !isPlace(line, url) && !isOfKit.test(line)
 }
 /** So say all that are made with the same kit, to the letter. */
 const isOfKit =
