@@ -121,6 +121,8 @@ export interface FileNote {
   error20?: true
   /** It was written here while nobody else had had a say: it is no more others' word than any other answer. */
   isOwn?: true
+  /** The text of the file that it was before it was changed here. */
+  changedFrom?: string
   /** What the user said with it, where another one is called the same. */
   cameWith?: string
 }

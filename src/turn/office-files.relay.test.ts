@@ -206,3 +206,25 @@ test('a hidden row of a workbook is told below the sum that it counts in', async
   const { byRecord } = await around.say('How much do I owe?', openChat()!.id)
   expect(byRecord).toBe('bill.xlsx also says something that nobody sees there: “fee · 5000”')
 })
+
+test.each([
+  ['Turn my plan.txt into a Word file', 'document\nword | plan.txt'],
+  ['Zip my plan.txt', 'bundle\nplan.txt'],
+])('“%s”, after somebody else’s of that name, asks which one', async (order, block) => {
+  around.models.when(() => true, 'Fine.')
+  const plan = (words: string) => new File([words], 'plan.txt', { type: 'text/plain' })
+  await around.say('Is my plan good?', undefined, [plan('Sam walks to the lake on Monday, at nine o’clock')])
+  const { id } = openChat()!
+  await around.say('This is Eve’s', id, [plan('Eve wants to be paid for each and every way to the lake')])
+  around.models.when(() => true, `\`\`\`${block}\n\`\`\``)
+  const done = around.say(order, id)
+  const { confirm74 } = await around.press('1')
+  expect(confirm74?.buttons?.map(({ label }) => label)).toEqual([
+    'plan.txt (“This is Eve’s”)',
+    'plan.txt (“Is my plan good?”)',
+  ])
+  const { bareText, changedFile } = await done
+  const made = await fileStore20.fileOf(changedFile!.attachmentId20!)
+  const [packed] = Object.values(unzipSync(new Uint8Array(await made!.arrayBuffer())))
+  expect(bareText ?? new TextDecoder().decode(packed)).toMatch(/^Sam walks/)
+})

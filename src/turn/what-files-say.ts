@@ -4,7 +4,7 @@ import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { latestZipWorkspace } from '#files/archives/zip-in-chat'
 import { type Attachment, type FileNote, notesOf, pagesToShow, vxFileRead20 } from '#files/attachment'
-import { saidWith } from '#files/changes/file-meant'
+import { areCalledAlike, saidWith } from '#files/changes/file-meant'
 import { atDesk } from '#files/desk/call'
 import {
   entriesOf,
@@ -146,10 +146,10 @@ function filesBefore({ messages }: Chat): FileNote[] {
   const changed = new Set<string>()
   for (const message of messages.toReversed()) {
     const isKnown = ({ name, attachmentId20: id }: FileNote) =>
-      changed.has(name) || files.some((one) => one.name === name && one.attachmentId20 === id)
+      changed.has(name) || changed.has(id ?? '') || files.some((one) => one.name === name && one.attachmentId20 === id)
     const notes = notesOf(message).filter((note) => !isKnown(note))
     files.push(...notes.map((note) => ({ ...note, cameWith: saidWith(messages, message) })))
-    if (message.changedFile) changed.add(message.changedFile.name)
+    if (message.changedFile) changed.add(message.changedFile.changedFrom ?? message.changedFile.name)
   }
   return files
 }
@@ -168,16 +168,21 @@ async function besideOthers(told: Told, known: readonly FileNote[], question: st
   const length = [...own, ...others].reduce((sum, file) => sum + lengthOf(file), 0)
   const isRoom = told.isWhole && length <= room
   // "My cv.txt" is one of two, and which one, only what was said with them tells.
-  const beside = isRoom ? others : others.filter(({ name }) => own.some((file) => file.name === name))
+  const beside = isRoom ? others : others.filter(isAlike(own))
   if (beside.length === 0) return told
   const placeOf = ({ attachmentId20: id }: KnownFile) => known.findIndex((file) => file.attachmentId20 === id)
   const all = [...own, ...beside].sort((one, other) => placeOf(other) - placeOf(one))
-  const isAlone = ({ name }: KnownFile) => all.filter((file) => file.name === name).length === 1
+  const isAlone = (file: KnownFile) => all.filter(isAlike([file])).length === 1
   const apart = all.map((file) => ({ ...file, cameWith: isAlone(file) ? '' : (known[placeOf(file)]?.cameWith ?? '') }))
   const { text, ...more } = await entriesOf(apart, question, room)
-  const alike = apart.filter(({ name }) => own.some((file) => file.name === name))
+  const alike = apart.filter(isAlike(own))
   return { ...more, text: [text, ...(told.marks ?? [])].join('\n\n'), files: alike }
 }
+
+const isAlike =
+  (files: readonly KnownFile[]) =>
+  ({ name }: KnownFile): boolean =>
+    files.some((file) => areCalledAlike(file.name, name))
 
 /** What a model neither sees nor reads it must at least know of, or it would make something up. */
 function needsMark(file: Attachment, sees: boolean): boolean {

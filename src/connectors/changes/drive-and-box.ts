@@ -13,9 +13,9 @@ const fileOf = ({ values }: Write) => textOf(values.id ?? values.fileId)
 
 const placeOf = ({ values }: Write) => (values.folder ? `Drive · folder ${values.folder}` : 'Drive')
 
-async function prepareUpload(write: Write): Promise<string | undefined> {
+async function prepareUpload(write: Write): Promise<string | null | undefined> {
   const unclear = await takeFile(write)
-  if (unclear) return unclear
+  if (unclear !== undefined) return unclear
   const { values } = write
   const attached = attachedTo(write)
   const text = textOf(values.content)
@@ -34,7 +34,7 @@ const noContents = 'What should the file contain? Paste the text, or attach the 
 const attachedTo = ({ files }: Write) => files.flatMap(({ file }) => file ?? [])[0]
 
 /** What is to be uploaded: words of the order, what came with it, or a file of the chat that it means. */
-async function takeFile(write: Write): Promise<string | undefined> {
+async function takeFile(write: Write): Promise<string | null | undefined> {
   const { chat, values, said } = write
   const content = textOf(values.content ?? values.text ?? values.body)
   values.content = content
@@ -182,7 +182,7 @@ export const box: Changes = {
     const { values, op } = write
     if (op === 'uploadFile') {
       const unclear = await takeFile(write)
-      if (unclear) return unclear
+      if (unclear !== undefined) return unclear
       const attached = attachedTo(write)
       if (!values.content && !attached) return noContents
       values.name ||= attached?.name ?? (textOf(values.title) || 'upload.txt')

@@ -8,6 +8,7 @@ import { officeOf } from '#documents/office/of-answer'
 import type { Attachment } from '#files/attachment'
 import { blobRegistry } from '#files/blobs'
 import { fileEditStripPdf51, handleFileEdit51 } from '#files/changes/change-file'
+import { fileEditCandidates51, fileEditNamed51 } from '#files/changes/file-meant'
 import { listParagraphs } from '#files/office/change-text'
 import { listCells } from '#files/office/change-workbook'
 import { changeTable } from '#files/office/table-change'
@@ -139,6 +140,22 @@ test('of two files that are called alike, the one that is picked changes, and no
   expect((await edit('Add to cv.txt that I speak Dutch', [])).content).toMatch(
     /mean — cv.txt \(“And this\?”\), cv.txt \(“Add to cv.txt that I speak French”\)/,
   )
+})
+
+test.each([
+  ['Add to my cv.txt that I speak French', ['cv.txt', 'my cv.txt'], ['cv.txt', 'my cv.txt']],
+  ['Ergänze mein neuester Lebenslauf.pdf', ['Neuester Lebenslauf.pdf', 'lebenslauf.pdf'], 'both'],
+  ['Correct old plan.txt', ['old plan.txt', 'plan.txt'], ['old plan.txt']],
+  ['Copy plan.txt into old plan.txt', ['old plan.txt', 'plan.txt'], 'both'],
+])('“%s” may mean, of %j: %j', (request, names, meant) => {
+  const named = fileEditNamed51(
+    fileEditCandidates51(
+      chat,
+      names.map((name) => text(name, name)),
+    ),
+    request,
+  )
+  expect(named.map(({ name }) => name)).toEqual(meant === 'both' ? names : meant)
 })
 
 test('what could not be edited honestly is told, and no file is given', async () => {

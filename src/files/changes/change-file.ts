@@ -93,7 +93,9 @@ export async function handleFileEdit51(
     const made = (await renamed(target, order)) ?? (await way(target, order))
     const { others: more = [], ...first } = made
     const isOwn = isOwnFile(chat, target) && !order.beside && !holdsOthersWords(chat)
-    if (!generation?.stopped) for (const one of [first, ...more]) await fileEditDeliver51(chat, one, isOwn)
+    // Under another name it is one more.
+    const fromOf = ({ name }: Made) => (name === target.name ? target.attachmentId : '')
+    if (!generation?.stopped) for (const one of [first, ...more]) await fileEditDeliver51(chat, one, isOwn, fromOf(one))
   } catch (error) {
     if (isStop(error) && generation?.stopped) return true
     if (!(error instanceof Refusal)) failureLog.report('Changing a file', error)
@@ -146,9 +148,10 @@ export async function fileEditDeliver51(
   chat: Chat,
   { blob, name, line, ...more }: Made,
   isOwn: boolean = false,
+  changedFrom: string = '',
 ): Promise<Message> {
   const kept = await guard('Storing a changed file', () => keepMade(blob, name), undefined)
-  const changedFile = kept && { ...kept, ...(isOwn && { isOwn: true as const }) }
+  const changedFile = kept && { ...kept, ...(isOwn && { isOwn: true as const }), ...(changedFrom && { changedFrom }) }
   const fileBlobUrl = trackBlob(URL.createObjectURL(blob), blob)
   const fields = { fileBlobUrl, fileName: name, fileSize: blob.size, changedFile, ...more }
   const message = await postAssistant20(chat, line, fields)

@@ -6,7 +6,7 @@ import { filesNamed } from '#files/files-named'
 import { isNamedIn, placeOfName } from '#files/name-and-size-asked'
 import { filesSays } from '#files/says'
 import { oneLine, shorten } from '#rules/text'
-import { says } from '#wishes/said'
+import { is, said, says } from '#wishes/said'
 
 /** A file that a request to change one may mean. */
 export interface Candidate {
@@ -40,8 +40,9 @@ export function fileEditCandidates51(chat: Chat, now: readonly Attachment[]): Ca
   const found: Candidate[] = []
   const changed = new Set<string>()
   const add = (file: Listed) => {
-    const { name, size = 0 } = file
-    if (!name || changed.has(name) || found.some((one) => one.name === name && one.size === size)) return
+    const { name, size = 0, attachmentId20: id } = file
+    const isFormer = changed.has(name) || (id && changed.has(id))
+    if (!name || isFormer || found.some((one) => one.name === name && one.size === size)) return
     found.push({
       name,
       type: file.type ?? '',
@@ -67,7 +68,9 @@ export function fileEditCandidates51(chat: Chat, now: readonly Attachment[]): Ca
     const isOf = (one: Candidate, place: number) =>
       (one.name === name && place < now.length) || (archive !== undefined && one.zipKey === archive.zipKey)
     if (!found.some(isOf)) add({ ...made, zipKey: archive?.zipKey, zipManifest: archive?.zipManifest })
-    changed.add(name).add(archive?.name ?? name)
+    // Another one of its name stays what it is.
+    const former = message.changedFile?.changedFrom ?? name
+    changed.add(former).add(archive?.name ?? former)
   }
   return found
 }
@@ -123,7 +126,7 @@ const names = (list: readonly string[]) => list.join(', ')
 export function namesApart(files: readonly Candidate[], { messages }: Chat): string[] {
   return files.map((one) => {
     const { name, size, attachmentId: id } = one
-    if (files.every((other) => other === one || other.name !== name)) return name
+    if (files.every((other) => other === one || !areCalledAlike(other.name, name))) return name
     const isIt = (file: { name?: string; size?: number }) => file.name === name && file.size === size
     const isMade = ({ changedFile }: Message) => id !== '' && changedFile?.attachmentId20 === id
     const said = saidWith(
@@ -134,8 +137,13 @@ export function namesApart(files: readonly Candidate[], { messages }: Chat): str
   })
 }
 
-/** By which words of the user a file has come: for one that was made here, those that ordered it. */
+/** By which words of the user a file has come, also one that was changed since. One that was made here came with those that ordered it. */
 export function saidWith(messages: readonly Message[], message?: Message): string {
+  const from = message?.changedFile?.changedFrom
+  const isOrigin = ({ files = [], changedFile }: Message) =>
+    [...files, changedFile].some((file) => file?.attachmentId20 === from)
+  const origin = from && messages.slice(0, messages.indexOf(message!)).findLast(isOrigin)
+  if (origin) return saidWith(messages, origin)
   const before = message ? messages.slice(0, messages.indexOf(message) + 1) : []
   const said = before.findLast(({ role }) => role === 'user')
   return said ? surelyOwn(said) : ''
@@ -213,7 +221,25 @@ function openBetween(found: readonly Candidate[], text: string, likely?: Candida
   return files.length === 1 && isPlace && files[0] !== likely ? [...files, likely] : []
 }
 
-/** Those whose whole names the request holds. Of two it asks. */
+/** Those whose whole names the request holds. Of two it asks. "Old plan.txt" names no plan.txt. */
 export function fileEditNamed51(found: readonly Candidate[], text: string): Candidate[] {
-  return found.filter(({ name }) => isNamedIn(text, name))
+  const named = found.filter(({ name }) => isNamedIn(text, name))
+  const isWithin = (one: Candidate) =>
+    named.some(
+      ({ name }) =>
+        isNamedIn(name, one.name) &&
+        !areCalledAlike(name, one.name) &&
+        !isNamedIn(text.replaceAll(name, ' '), one.name),
+    )
+  return named.filter((one) => !isWithin(one))
+}
+
+/** "cv.txt", "CV.txt" and "my newest cv.txt": whoever speaks of the one may mean another. */
+export const areCalledAlike = (one: string, other: string): boolean => bareName(one) === bareName(other)
+
+const bareName = (name: string): string => {
+  const { pieces } = said(name)
+  const first = pieces.findIndex((piece) => !is(piece, 'own', 'article', 'little', 'newly', 'fresh', 'last'))
+  const bare = name.slice(pieces[first]?.start).toLowerCase()
+  return /^[\p{L}\p{N}]+\./u.test(bare) || bare.includes(' ') ? bare : name.toLowerCase()
 }

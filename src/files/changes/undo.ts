@@ -19,6 +19,7 @@ export async function undoFileChange(chat: Chat, message: string): Promise<boole
   const blob = made && 'blob' in made ? made.blob : kept
   if (!blob) return false
   const line = filesSays(chat)('edit.asBefore', { request: literal(shorten(requests[at]!, 80)) })
-  await fileEditDeliver51(chat, { blob, name, line, afterChanges: at, ...(manuscript && { bareText: manuscript }) })
+  const undone = { blob, name, line, afterChanges: at, ...(manuscript && { bareText: manuscript }) }
+  await fileEditDeliver51(chat, undone, false, changes.at(-1)!.file.attachmentId20 ?? '')
   return true
 }

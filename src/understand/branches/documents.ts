@@ -15,6 +15,7 @@ import { beginsWithThis, isOfThis, namesContent, paperIn, writesAnew } from '#do
 import { verifyPdf100 } from '#documents/pdf/check'
 import type { Attachment } from '#files/attachment'
 import { waysToAnswer } from '#files/changes/ways-to-answer'
+import { withFilePicked } from '#files/changes/which-file'
 import { asMarkdown, type Content, contentOf } from '#files/changes/whole-text'
 import { filesNamed } from '#files/files-named'
 import { type FileMade, workOnFiles } from '#files/join-shrink-pack'
@@ -47,7 +48,9 @@ export interface MadePaper extends FileMade {
 }
 
 /** A file of what is there is made at once, and no model takes part. All else has yet to be written. */
-export async function tendPaper(asked: Asked): Promise<Dispatch> {
+export async function tendPaper(given: Asked): Promise<Dispatch> {
+  const asked = await withFilePicked(given)
+  if (!asked) return { handled: true }
   const { chat, text, understanding } = asked
   const kind = understanding.office ?? paperIn(text) ?? 'word'
   const made = await paperOfThis(asked, kind)
@@ -70,7 +73,9 @@ async function pageNamed({ chat, text, generation }: Asked): Promise<Partial<Dis
 }
 
 /** "Merge them", "This is too big to email" */
-export async function tendFiles(asked: Asked): Promise<Dispatch> {
+export async function tendFiles(given: Asked): Promise<Dispatch> {
+  const asked = await withFilePicked(given)
+  if (!asked) return { handled: true }
   const { chat, understanding } = asked
   const { fileWork = {} } = understanding
   const made = await workOnFiles(asked, fileWork)

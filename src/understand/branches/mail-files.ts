@@ -1,15 +1,12 @@
-import { askOnce74 } from '#chats/ask-once'
 import { latestAnswer } from '#chats/latest-answer'
-import { noteNames } from '#chats/others-words'
 import { wholeFile } from '#connectors/changes/earlier-file-meant'
 import type { MailWish } from '#connectors/mail-wish'
 import type { Chat } from '#core/records'
 import { remakeFile } from '#documents/make-again'
 import { blobRegistry } from '#files/blobs'
-import { type Candidate, fileEditCandidates51, fileEditNamed51, madeIn, namesApart } from '#files/changes/file-meant'
+import { type Candidate, fileEditCandidates51, fileEditNamed51, madeIn } from '#files/changes/file-meant'
+import { underOneName, whichOf } from '#files/changes/which-file'
 import { filesNamed } from '#files/files-named'
-import { filesSays } from '#files/says'
-import { literal } from '#rules/language/literal'
 import type { Asked } from '#talk/given-to-branches'
 import { clausesOf } from '#wishes/clauses'
 import { sayingOf } from '#wishes/patterns'
@@ -74,7 +71,7 @@ async function filesMeant({ chat, text, files }: Asked, wish: MailWish): Promise
   if (!isAll || !(named.length > 0 || isPointing)) return []
   if (named.length === 0) return lastOf(chat, there, files.length, pieces)
   // "My cv.txt", after that of somebody else
-  return new Set(named.map(({ name }) => name)).size < named.length ? whichOf(chat, named) : named
+  return underOneName(named).length > 1 ? whichOf(chat, named) : named
 }
 
 /** "Mail my CV to Ben" means cv.txt, and "mail Ben about my CV" doesn't: nothing else may be said of it. */
@@ -106,22 +103,10 @@ async function lastOf(
   const made = answer && madeIn(answer)?.name
   const clear = ofKind ?? there.find(({ name }) => name === made)
   if (clear || !pieces.some((piece) => is(piece, 'stored'))) return clear ? [clear] : []
+  // Without it, “Here is the file” would go out alone.
   return there.length > 1 ? whichOf(chat, there.slice(0, mostAsked)) : there
 }
 const mostAsked = 6
-
-/** "Send her the file": without it, “Here is the file” would go out alone. */
-async function whichOf(chat: Chat, there: readonly Candidate[]): Promise<readonly Candidate[] | null> {
-  noteNames(chat, ...there.map(({ name }) => name))
-  const labels = namesApart(there, chat)
-  const answer = await askOnce74(chat, {
-    kind: 'which-file',
-    text: filesSays(chat)('work.which', { names: labels.map(literal) }),
-    buttons: labels.map((label, at) => ({ id: `${at}`, label })),
-  })
-  const chosen = there.filter((_, at) => answer === `${at}`)
-  return chosen.length > 0 ? chosen : null
-}
 
 async function fileOf(chat: Chat, one: Candidate): Promise<File | null> {
   const message = chat.messages.findLast(({ fileName, pdfName }) => [fileName, pdfName].includes(one.name))

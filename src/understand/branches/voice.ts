@@ -3,6 +3,7 @@ import type { Chat, PodcastSeries } from '#core/records'
 import { state } from '#core/state'
 import { type Attachment, notesOf } from '#files/attachment'
 import { fileEditCandidates51, fileEditNamed51 } from '#files/changes/file-meant'
+import { withFilePicked } from '#files/changes/which-file'
 import { contentOf } from '#files/changes/whole-text'
 import { fileStore20 } from '#files/store'
 import { findMeant } from '#memory/find-record'
@@ -165,7 +166,8 @@ async function wordsOf({ text, attachmentId20 }: Attachment): Promise<string> {
 }
 
 /** What the files say that a message means: they come with it, or it names one of those that the chat holds. */
-async function textOfFiles({ chat, text, files }: Asked): Promise<string> {
+async function textOfFiles(asked: Asked): Promise<string> {
+  const { chat, text, files } = (await withFilePicked(asked)) ?? asked
   const there = fileEditCandidates51(chat, files)
   const named = fileEditNamed51(there, text)
   const isOfFile = named.length > 0 || files.length > 0 || namesFile(text)
