@@ -31,7 +31,8 @@ export function tellUnseen(
   })
   if (!answered && lines.length > 0) tellBeside(answer, lines.join('\n\n'))
 }
-const isSentence = /(?:[\p{L}\d]+[^\p{L}\d]+){4}[\p{L}\d]|\p{Script=Han}{8}/u
+/** A mere "not" comes with the words around it. */
+const isSentence = /\[[^\]]+\]|(?:[\p{L}\d]+[^\p{L}\d]+){4}[\p{L}\d]|\p{Script=Han}{8}/u
 const mostShown = 200
 /** In signs. One or two may be what the file is about. */
 const leastUsed = 4

@@ -335,6 +335,23 @@ test.each([
   expect([read.text.includes(secret), read.unseen]).toEqual([true, unseen])
 })
 
+test.each([
+  ['&quot;90&quot;', 'shelf · 9000'],
+  [';;;', 'shelf · 9000'],
+  ['#,##0.00 &quot;€&quot;', undefined],
+  ['General', undefined],
+])('a number in the form %s is told as unseen only if it shows none', async (format, unseen) => {
+  const cells = '<c t="str"><v>shelf</v></c><c s="1"><v>9000</v></c>'
+  const formats = `<numFmts><numFmt numFmtId="170" formatCode="${format}"/></numFmts>`
+  const read = await readSheets(
+    packed({
+      'xl/styles.xml': `<styleSheet>${formats}<cellXfs><xf/><xf numFmtId="170"/></cellXfs></styleSheet>`,
+      'xl/worksheets/sheet1.xml': `<worksheet><sheetData><row>${cells}</row></sheetData></worksheet>`,
+    }),
+  )
+  expect([read.text.includes('9000'), read.unseenRows]).toEqual([true, unseen])
+})
+
 const looking = (look: string, text = secret) => `<w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r>`
 const white = looking('<w:color w:val="FFFFFF"/>')
 const dark = '<w:shd w:val="clear" w:fill="1F3864"/>'
@@ -370,6 +387,14 @@ test.each<[string, string, Record<string, string>?]>([
   const read = await readWord(word(`<w:p>${run('Dear Ann')}</w:p>${body}`, more))
   expect(read.text).toContain(secret)
   expect(read.unseen).toBe(secret)
+})
+
+test.each([
+  ['The shelf costs 90', '0', ' euros', 'The shelf costs 90[0] euros'],
+  ['The tenant may ', 'not ', 'end the lease', 'The tenant may [not] end the lease'],
+])('a word in a line that nobody sees is told with those around it: “%s%s%s”', async (before, hidden, behind, told) => {
+  const gone = `<w:r><w:rPr><w:vanish/></w:rPr><w:t>${hidden}</w:t></w:r>`
+  expect((await readWord(word(`<w:p>${run(before)}${gone}${run(behind)}</w:p>`))).unseen).toBe(told)
 })
 
 test.each<[string, string, Record<string, string>?]>([

@@ -267,6 +267,7 @@ function readSheet(
   let isRowHidden = false
   let isFiltered = false
   let isForNow = false
+  let isMasked = false
   // Only what is filled, since a row may begin far to the right.
   let row = new Map<number, string>()
   let next = 0
@@ -285,6 +286,7 @@ function readSheet(
         next = 0
         isRowHidden = isOn(attributes.hidden)
         isForNow = isRowHidden && (isFiltered || Number(attributes.outlineLevel) > 0)
+        isMasked = false
       } else if (name === 'c') {
         const { t: type = 'n', s: style = 0, r } = attributes
         const column = xlsxCellRefCol20(r)
@@ -321,6 +323,7 @@ function readSheet(
         // A filter or a closed group hides rows for the moment, and every reader knows of it.
         if ((isUnseen && !isForNow) || workbook.unseenStyles[cell.style]) noteUnseen(value, hides)
         if (value && !(isUnseen && hides.isOn)) row.set(hides.isOn ? shownPlace(cell.column) : cell.column, value)
+        isMasked ||= cell.type === 'n' && value !== '' && showsNoNumber(workbook.formats[cell.style])
         if (cell.type === 'e' && cell.value !== null) stats.errorCells += 1
         next = cell.column + 1
         cell = null
@@ -333,7 +336,8 @@ function readSheet(
         }
         stats.rows += 1
         stats.blankCells += last + 1 - row.size
-        if (isRowHidden && !isForNow && / \| -?\d/.test(line) && hides.rows.length < mostSentences)
+        const isHiding = (isRowHidden && !isForNow) || isMasked
+        if (isHiding && / \| -?\d/.test(line) && hides.rows.length < mostSentences)
           hides.rows.push(line.replace(/(?: \| )+/g, ' · '))
         add(line)
       }
@@ -341,6 +345,10 @@ function readSheet(
   })
   return hasOpen
 }
+
+/** Of a number, '"90"' shows just that, whatever it is. */
+const showsNoNumber = (format: Format | null | undefined): boolean =>
+  typeof format === 'string' && !/[0#?@ymdhseg]/i.test(format.replace(/"[^"]*"|\\.|\[[^\]]*\]|_./g, ''))
 
 /** Only a text can come to nothing: what scripts write has an empty result for each formula. */
 const isOpen = ({ formula, value, type }: Cell) => formula !== null && !value && type !== 'str'

@@ -1,6 +1,6 @@
 import type { OfficePackage } from '#files/office/package'
 import { readXml, type XmlListener } from '#files/xml'
-import { colourOf, isUnseen, type Look, unclear } from '#rules/pages/unseen'
+import { colourOf, isUnseen, type Look, unclear, unseenAmong } from '#rules/pages/unseen'
 import { oneLine, safely } from '#rules/text'
 
 /** In half points. */
@@ -38,6 +38,7 @@ export function unseenIn(office: OfficePackage): { hear: XmlListener; told(): st
   const styles = safely(() => stylesIn(office), new Map<string, Look>())
   const around: { name: string; look: Look }[] = []
   const [gone, white]: [string[], string[]] = [[], []]
+  const lines: Piece[][] = []
   let [isText, isOnPicture] = [false, false]
   /** Within what tells how it looked before a change that is marked. */
   let former = 0
@@ -46,6 +47,7 @@ export function unseenIn(office: OfficePackage): { hear: XmlListener; told(): st
       if (name.endsWith('PrChange')) former += 1
       if (former > 0) return
       isText = name === 'w:t'
+      if (name === 'w:p') lines.push([])
       const inside = around.at(-1)
       // What colour a box has stands somewhere else.
       const own = name === 'w:txbxContent' ? { ground: unclear } : {}
@@ -58,18 +60,36 @@ export function unseenIn(office: OfficePackage): { hear: XmlListener; told(): st
     },
     text(piece) {
       const look = around.at(-1)?.look ?? {}
-      if (!isText || !isUnseen(look)) return
-      if (isUnseen({ ...look, ground: unclear })) gone.push(piece)
-      else white.push(piece)
+      if (!isText) return
+      const isGone = isUnseen({ ...look, ground: unclear })
+      const kind = isGone ? 'gone' : isUnseen(look) ? 'white' : 'seen'
+      const line = lines.at(-1) ?? []
+      const last = line.at(-1)
+      if (last?.kind === kind) last.text += piece
+      else line.push({ text: piece, kind })
     },
     close(name) {
       if (name.endsWith('PrChange')) former -= 1
       isText = false
+      if (name === 'w:p' && former === 0)
+        for (const { text, kind } of unseenInLine(lines.pop() ?? [])) (kind === 'gone' ? gone : white).push(text)
       if (places.has(name)) around.pop()
     },
   }
   const isPlain = () => !isOnPicture && !safely(() => hasPictureBehind(office), true)
   return { hear, told: () => oneLine([...gone, ...(white.length > 0 && isPlain() ? white : [])].join(' ')) }
+}
+
+interface Piece {
+  text: string
+  kind: 'seen' | 'gone' | 'white'
+}
+
+function unseenInLine(line: readonly Piece[]): Piece[] {
+  return line.flatMap(({ text, kind }, place) => {
+    const [before, behind] = [line[place - 1]?.text ?? '', line[place + 1]?.text ?? '']
+    return kind === 'seen' ? [] : [{ text: unseenAmong(before, text, behind), kind }]
+  })
 }
 
 const isBehind = (name: string, { behindDoc }: Readonly<Record<string, string>>) =>

@@ -176,6 +176,11 @@ test.each([
   ['never drawn, over a single dot that fills the page', drawn(pictureOf(1), '3 Tr'), secret],
   ['under a white box', then('1 g 10 90 180 30 re f 0 g'), secret],
   ['as dark as the bar behind them', drawn('0 0 0.5 rg 10 90 180 30 re f', '0 0 0.5 rg'), secret],
+  [
+    'in a line with a digit that is white',
+    `${drawn('', '0 g')}) Tj 20 -30 Td (It costs 90) Tj 1 g (0) Tj 0 g ( euros`,
+    'It costs 90[0] euros',
+  ],
   ['black', drawn('', '0 g'), undefined],
   ['under a line', then('10 105 180 1 re f'), undefined],
   ['under a marker', then('1 1 0 rg /Marker gs 10 90 180 30 re f 0 g'), undefined],

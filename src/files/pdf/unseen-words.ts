@@ -1,6 +1,6 @@
 import { libraries } from '#files/libraries'
 import type { PdfItem } from '#files/pdf/pages-to-text'
-import { colourOf, isUnseen, type Look, unclear } from '#rules/pages/unseen'
+import { colourOf, isUnseen, type Look, unclear, unseenAmong } from '#rules/pages/unseen'
 
 /** All that a page draws, in its order. */
 export interface Drawing {
@@ -209,6 +209,8 @@ function isWithin([left, bottom, right, top]: Box): (box: Box) => boolean {
   return (box) => line >= box[1] && middle <= box[3] && Math.min(right, box[2]) - Math.max(left, box[0]) > half
 }
 
+/** A page that hides more hides whole sentences. */
+const mostAmong = 50
 /** In letters: a stamp, and a line at the foot of the page. */
 const mostOnScan = 200
 
@@ -263,5 +265,17 @@ export function unseenOn({ fnArray, argsArray }: Drawing): PdfItem[] {
   const once = new Set(seen)
   // A shadow, or what was there before a form was filled in.
   const isTwice = ({ item }: Word) => once.has(item.str!)
-  return unseen.filter((word) => !isRecognised(word) && !isTwice(word)).map(({ item }) => item)
+  const told = unseen.filter((word) => !isRecognised(word) && !isTwice(word))
+  if (told.length > mostAmong) return told.map(({ item }) => item)
+  const beside = ({ box, item }: Word, isNext: (other: Box) => boolean) =>
+    words.find(
+      ({ look, box: other }) => !isUnseen(look) && Math.abs(other[1] - box[1]) < item.height! / 2 && isNext(other),
+    )?.item.str ?? ''
+  return told.map((word) => {
+    const { box, item } = word
+    const isNear = (one: number, other: number) => Math.abs(one - other) < item.height! / 2
+    const before = beside(word, (other) => isNear(other[2], box[0]))
+    const behind = beside(word, (other) => isNear(other[0], box[2]))
+    return { ...item, str: unseenAmong(before, item.str!, behind) }
+  })
 }

@@ -15,5 +15,17 @@ export function isUnseen({ isGone, isTiny, colour, ground = 'white' }: Look): bo
   return Boolean(isGone || isTiny || colour === 'transparent' || (colour && colour === ground && ground !== unclear))
 }
 
+/** "90[0] euros" and "may [not] end it": so little says nothing by itself, and changes what stands around it. */
+export function unseenAmong(before: string, unseen: string, behind: string): string {
+  const words = unseen.trim()
+  // Where a name is to be signed, a contract has a mark for machines: "/sn1/".
+  const isPart = words.split(/\s+/).length < 5 && /^[\p{L}\d\s.,%-]+$/u.test(words)
+  if (!isPart || ![words, before + behind].every((text) => /[\p{L}\d]/u.test(text))) return unseen
+  const [first = ''] = /(?:\S+\s+){0,3}\S*$/.exec(before.slice(-mostAround)) ?? []
+  const [rest = ''] = /^\S*(?:\s+\S+){0,3}/.exec(behind.slice(0, mostAround)) ?? []
+  return first + unseen.replace(words, () => `[${words}]`) + rest
+}
+const mostAround = 60
+
 /** A colour of six digits. All but white is white. */
 export const colourOf = (digits: string): string => (/^(?:f[\da-f]){3}$/i.test(digits) ? 'white' : digits.toLowerCase())
