@@ -456,6 +456,11 @@ test.each<[string, string, string | undefined, Record<string, string>?]>([
     secret,
     themed(''),
   ],
+  [
+    'white in a line, as the last digit of a price',
+    `>${shape('', '', `${secret} for 90`).replace('</a:r>', `</a:r><a:r><a:rPr>${fill('FFFFFF')}</a:rPr><a:t>0</a:t></a:r>`)}`,
+    'of them for 90[0]',
+  ],
   ['smaller than anybody reads', `>${shape('', '').replace('<a:rPr>', '<a:rPr sz="100">')}`, secret],
   ['white, in a white cell', `>${inCell(fill('FFFFFF'))}`, secret],
   ['black', `>${shape(placed())}`, ''],

@@ -1,7 +1,7 @@
 import { type OfficePackage, relationsOf } from '#files/office/package'
 import { elementsOf } from '#files/xml'
 import { decodeEntities } from '#rules/media/model-sees'
-import { colourOf, isUnseen, type Look, unclear } from '#rules/pages/unseen'
+import { colourOf, isUnseen, type Look, unclear, unseenAmong } from '#rules/pages/unseen'
 import { oneLine, safely } from '#rules/text'
 import { remembered } from '#rules/worked-out-once'
 
@@ -152,7 +152,12 @@ export function unseenOnSlides(office: OfficePackage, main: string): (path: stri
       const behind = below ? (holds(below.box, thing.box) ? below.ground! : unclear) : paper
       const [left, top, right, bottom] = thing.box ?? [0, 0, 1, 1]
       const isGone = thing.isGone || right <= 0 || bottom <= 0 || left >= width || top >= height
-      return wordsIn(thing, colours, behind).flatMap(({ text, look }) => (isUnseen({ ...look, isGone }) ? text : []))
+      const words = wordsIn(thing, colours, behind).map(({ text, look }) => ({
+        text,
+        isSeen: !isUnseen({ ...look, isGone }),
+      }))
+      const seenAt = (place: number) => (words[place]?.isSeen ? words[place].text : '')
+      return words.flatMap(({ text, isSeen }, at) => (isSeen ? [] : unseenAmong(seenAt(at - 1), text, seenAt(at + 1))))
     })
     return oneLine(unseen.map(decodeEntities).join(' '))
   }
