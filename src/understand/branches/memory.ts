@@ -1,4 +1,5 @@
 import { chatTools, searchOtherChats } from '#chats/chat-tools'
+import { latestAnswer } from '#chats/latest-answer'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
@@ -8,6 +9,7 @@ import { offerUndo } from '#kit/undo'
 import { allKnown, allOwed } from '#memory/all-known'
 import { folded, holdsSecret, sameFact, words } from '#memory/compare-facts'
 import { addFact, asFact, drop, learntFrom, restore, retire, tagFact72 } from '#memory/facts'
+import { tellingWords } from '#memory/find-record'
 import { isEverything, knownAs } from '#memory/known-as'
 import { saidOutright, withoutPreference } from '#memory/learn-by-words'
 import { offerBack } from '#memory/offer-undo'
@@ -126,17 +128,29 @@ async function forget(asked: Asked, what: string): Promise<Dispatch> {
   if (meant.length === 0) return say(chat, says('unknown'))
   const facts = meant.filter(({ isOwed }) => !isOwed)
   const texts = (facts.length > 0 ? facts : meant).map(({ text }) => text)
-  const ofPaste = isOfPaste(asked) && says('throwAway', { title: texts.join('; ') })
-  const question = isAll ? says('forgetAll', { count: texts.length }) : ofPaste
+  const isDoubtful = isOfPaste(asked) || mayMeanRead(chat, text, what, texts)
+  const ofDoubt = isDoubtful && says('throwAway', { title: texts.join('; ') })
+  const question = isAll ? says('forgetAll', { count: texts.length }) : ofDoubt
   if (
     question &&
-    !(await isSure(chat, ofPaste ? 'pasted-forget' : 'forget-all', question, says('yesThrow'), says('keepIt')))
+    !(await isSure(chat, ofDoubt ? 'pasted-forget' : 'forget-all', question, says('yesThrow'), says('keepIt')))
   )
     return say(chat, says('kept'))
   const ways = meant.map((known) => known.hide())
   save()
   offerBack(texts, ways, said)
   return say(chat, memorySays(said)('forgotten', { what: texts.join('; ') }))
+}
+
+/** "Forget the penicillin", of the offer of a pharmacy that was just read, is said of no allergy. Whoever names most of a fact means that. */
+function mayMeanRead(chat: Chat, text: string, what: string, facts: readonly string[]): boolean {
+  const { content = '', whence } = latestAnswer(chat) ?? {}
+  const [read, said] = [content, text].map(tellingWords) as [string[], string[]]
+  const isNamed = (fact: string) => {
+    const telling = tellingWords(fact)
+    return 2 * telling.filter((word) => said.includes(word)).length > telling.length
+  }
+  return whence !== undefined && tellingWords(what).some((word) => read.includes(word)) && !facts.every(isNamed)
 }
 
 /** Whatever was said in other chats stands beside the question. What this one holds the model sees anyway. */
