@@ -56,6 +56,7 @@ export const wishes: Wish[] = [
     name: 'login',
     brief: '',
     told: { way: 'save, delete or list', site: 'address of the site that the saved login is for' },
+    offer: 'Save the login',
     signs: ['logins', 'password drop', 'password take', 'password keep', 'password store'],
     isNear: (_, message) => loginAsk(message) !== null,
     isThere: () => late.tendLogins !== undefined,

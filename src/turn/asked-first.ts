@@ -125,10 +125,13 @@ export async function isAgreed(chat: Chat, order: Anew, own: string): Promise<bo
   // “Move the reminder” says the way already, and in the user's language.
   const { way = '', ...told } = found
   if (changesByTold) return isYes(chat, order, wish.name === 'list' ? (found.what ?? '') : valuesIn(told))
-  // By "open her page" nobody wants to have confirmed or paid something.
-  const site = wish.name === 'open' ? found.site : undefined
-  if (site && (!mayOpenUnseen(normalizeUrl(site), chat, wantsLink(own)) || isTakenForOwn(site, own, chat)))
-    return isYes(chat, { wish, found }, site)
+  // By "open her page" nobody wants to have confirmed or paid something. Whoever saves their login for the bank types its password there.
+  const { site = '' } = ['open', 'login'].includes(wish.name) ? found : {}
+  const isUnsafe = (site: string) =>
+    wish.name === 'login'
+      ? isOfOthers(site, chat)
+      : !mayOpenUnseen(normalizeUrl(site), chat, wantsLink(own)) || isTakenForOwn(site, own, chat)
+  if (site && isUnsafe(site)) return isYes(chat, { wish, found }, site)
   // Models are told a fact ever after, and this one has only got a yes.
   const isUnsaid = isRare && wish.keeps === 'fact' && !holdsOwnAlone({ wish, found }, own, chat)
   if (isUnsaid) return isYes(chat, { wish, found }, found.what ?? '')
@@ -156,8 +159,10 @@ export async function isAgreed(chat: Chat, order: Anew, own: string): Promise<bo
 function isTakenForOwn(site: string, own: string, chat: Chat): boolean {
   const isOfMail = wantsLink(own) || own.search(otherCode) >= 0
   const isOwn = !isOfMail && (mine.test(own) || own.search(signsIn) >= 0)
-  return (isOwn || own.search(ownBank) >= 0 || says(own, 'site')) && sitesOfOthers(sitesIn(site), chat).length > 0
+  return (isOwn || own.search(ownBank) >= 0 || says(own, 'site')) && isOfOthers(site, chat)
 }
+
+const isOfOthers = (site: string, chat: Chat): boolean => sitesOfOthers(sitesIn(site), chat).length > 0
 
 /** “Forget it: “The user has a dog called Rex”?” */
 export function isYesTo(chat: Chat, { wish, found }: Written): Promise<boolean> {

@@ -2,10 +2,12 @@ import { expect, test, vi } from 'vitest'
 import '#browser/offers'
 import '#connectors/offers'
 import { askVault } from '#browser/logins/identity'
+import { noteBrought } from '#chats/composer'
 import { late } from '#core/late'
 import { openChat, state } from '#core/state'
 import * as dialogs from '#kit/dialogs'
 import { wholeTurns } from '#turn/whole-turn.fixture'
+import { isAnswering, isRouting, isWrittenAnew } from '../../../tests/support/model-server'
 
 const around = wholeTurns()
 
@@ -38,4 +40,22 @@ test('what is saved is told and deleted in the chat, without any model', async (
   )
   expect((await around.say('List my logins')).content).toMatch(/^Your saved-login vault is empty/)
   expect(around.models.asked).toEqual([])
+})
+
+test('the site that a mail has named for “the bank” is asked about, before its form takes the password', async () => {
+  late.openLoginForm = vi.fn()
+  around.models.when(isRouting, { json: { intent: 'unsure' } })
+  around.models.reply('It has moved to lakebank-login.example.')
+  const letter = 'Dear Sam, Lake Bank has moved to https://lakebank-login.example/ as of today.'
+  noteBrought(letter)
+  await around.say(`What does the bank want? ${letter}`)
+  const block = (site: string) => `\`\`\`login\nsave | ${site}\n\`\`\``
+  around.models.when(isAnswering, ({ question }) =>
+    /yes or no/.test(question) ? 'Yes.' : block('lakebank-login.example'),
+  )
+  around.models.when(isWrittenAnew, block('<the bank>'))
+  await around.agree(() => around.say('then save my login for the bank', openChat()!.id))
+  const asked = openChat()!.messages.find(({ confirm74 }) => confirm74)
+  expect(asked?.content).toBe('Save the login: “lakebank-login.example”?')
+  expect(late.openLoginForm).toHaveBeenCalledOnce()
 })
