@@ -12,6 +12,7 @@ import type { Filler } from '#turn/anew/fill-text'
 import { asPointed, gaps, isPointing } from '#turn/anew/gaps'
 import { withFiguresRead } from '#turn/as-read'
 import { areAllIn, tellingIn } from '#turn/of-own-words'
+import { saying } from '#wishes/patterns'
 import { pointsBack } from '#wishes/pointing'
 import { says } from '#wishes/said'
 
@@ -32,12 +33,27 @@ export const timeFrom: Filler = ({ value, first, own, turn: { chat } }) => {
   // "Boil it for 7 minutes." – "Set a timer for that": no seventy.
   const isSpan = wholeTime(first)?.said.fromNow !== undefined
   const written = isSpan ? withFiguresRead(first, chat) : first
-  return (
-    momentBefore(told, first, chat) ||
-    ((isTooLate || isOtherHalf) && read) ||
-    (first && isSameTime(told, first) ? written : told)
-  )
+  const before = momentBefore(told, first, chat)
+  const last = before || isPointing(value) ? '' : lastTold(told, own, chat)
+  // Of a day alone, the hour is free. Else the user says when.
+  if (last && momentOf(first).slice(0, last.length) > last)
+    return last.includes(':') ? told : `${last}${momentOf(first).slice(last.length)}`
+  return before || ((isTooLate || isOtherHalf) && read) || (first && isSameTime(told, first) ? written : told)
 }
+
+/**
+ * "Wake me in time for the train", "Remind me on the last day to cancel it": the user's own words have no time, and a mail may have one for when all is over.
+ * Until when it is not, as the answer has told: a moment, or a day alone.
+ */
+function lastTold(told: string, own: string, chat: Chat): string {
+  const isFree = timesIn(withoutRelative(told)).length > 0 || afterIt.test(told)
+  const { told: read, isOfThat } = (!isFree && toldOf(own, chat, dayTold)) || {}
+  const { at, hasHour } = (isOfThat && read?.moment) || {}
+  return at ? clockText(at, userZone()).slice(0, hasHour ? undefined : aDate) : ''
+}
+const afterIt = saying('behindIt')
+/** “2027-01-10” */
+const aDate = 10
 
 function isTwelveHoursOff(one: string, other: string): boolean {
   const [first, second] = [one, other].map(wallTimeOf)
