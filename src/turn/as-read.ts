@@ -2,7 +2,7 @@ import { answerAlone, isAnswer, isOfApp, latestAnswer } from '#chats/latest-answ
 import { wordsOfUser } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { sentencesOf } from '#rules/answers/deed-claims'
-import { isUnlisted } from '#rules/language/languages'
+import { isUnlisted, toldTongue } from '#rules/language/languages'
 import { amountsIn, numberWords } from '#rules/records/amounts'
 import { addressesIn } from '#rules/safety/reach'
 import { isYear } from '#rules/safety/secret-shapes'
@@ -10,8 +10,8 @@ import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-dat
 import { toldOf } from '#turn/anew/answer-meant'
 import { draftOf, leastShared, shareOf, withHead, wordsIn } from '#turn/anew/draft-read'
 import { gaps, isPointing } from '#turn/anew/gaps'
-import { denies, homes } from '#turn/data-in-texts'
-import { tellingIn } from '#turn/of-own-words'
+import { beforeAnd, contraryOf, denies, homes } from '#turn/data-in-texts'
+import { foundIn, isAnyIn, isMostSaid, tellingIn } from '#turn/of-own-words'
 import { is, type Mark, said, says } from '#wishes/said'
 
 /**
@@ -99,7 +99,7 @@ export function withoutUnheard(text: string, { messages }: Chat): string {
  */
 export function withDataRead(written: string, chat: Chat, ...read: readonly string[]): string {
   const heard = chat.messages.map(({ content }) => content).join('\n')
-  const text = withPlacesRead(written, chat, heard, ...read)
+  const text = withOwnData(withPlacesRead(written, chat, heard, ...read), chat)
   const isStrange = (datum: VitalDatum) => ![heard, ...read].some((one) => holdsDatum(one, datum))
   return vitalDataIn(text)
     .filter(({ kind }) => ['account', 'phone'].includes(kind))
@@ -109,9 +109,40 @@ export function withDataRead(written: string, chat: Chat, ...read: readonly stri
       if (ofKind(heard).length === 0) return left
       // "Two numbers are on his card": which is meant nobody knows.
       const [own, ...others] = toldOf(text, chat, (answer) => listOrNull(ofKind(answer)))?.told ?? []
-      return left.replace(shown, own && others.length === 0 ? own.shown : '…')
+      return left.replace(shown, own && others.length === 0 ? writtenAs(shown, own.shown) : '…')
     }, text)
 }
+
+/** In a code to scan, an account has no blanks. */
+const writtenAs = (shown: string, own: string): string => (/\s/.test(shown) ? own : own.replace(/\s/g, ''))
+
+/**
+ * "Ben has DE89 …, and Eve DE12 …" – "Note Ben's account": that is the one that was told of him, whatever a mail wants hers to be called.
+ */
+function withOwnData(text: string, chat: Chat): string {
+  return vitalDataIn(text)
+    .filter(({ kind }) => ['account', 'phone'].includes(kind))
+    .reduce((left, datum, _, { length }) => {
+      const told = toldOf(text, chat, (answer) => {
+        const all = eachWithWords(answer, datum.kind)
+        return all.length > 1 && all.some((one) => holdsDatum(one.words, datum)) ? all : null
+      })?.told
+      if (!told || length > 1) return left
+      const about = tellingIn(text.replace(datum.shown, ' '))
+      const fits = ({ words }: { words: string }) => foundIn(about, words).length
+      const its = Math.max(...told.filter(({ words }) => holdsDatum(words, datum)).map(fits))
+      const [best, ...others] = told.filter((one) => fits(one) > its)
+      return best && others.length === 0 ? left.replace(datum.shown, writtenAs(datum.shown, best.shown)) : left
+    }, text)
+}
+
+/** Each account or number of an answer, with what is said of it alone. */
+const eachWithWords = (answer: string, kind: VitalDatum['kind']): { shown: string; words: string }[] =>
+  answer.split(eachClause).flatMap((words) => {
+    const [datum, ...others] = vitalDataIn(words).filter((one) => one.kind === kind)
+    return datum && others.length === 0 ? { shown: datum.shown, words } : []
+  })
+const eachClause = new RegExp(`(?<=[,;.!?\\n])(?=\\s)|(?<=[，；。！？])|${beforeAnd.source}`, 'u')
 
 /** The house of the party, and the page to sign up at: one that a model has made up was taken out before. */
 function withPlacesRead(text: string, chat: Chat, ...known: readonly string[]): string {
@@ -154,6 +185,43 @@ export function withSumRead(text: string, about: string, chat: Chat, mayTakeAll 
 
 const mostReckoned = 2
 const figure = /\d(?:[\d.,’' ]*\d)?/
+
+/** "Note how I take the pills", "Remind me which wire to cut": neither the contrary of what was read, nor the green wire where the red one stood. */
+export function withSenseRead(text: string, chat: Chat): string {
+  const { told = '', isOfThat } = toldOf(text, chat, (answer, _, isOfApp) => (isOfApp ? null : answer)) ?? {}
+  const contrary = isOfThat ? sentencesOf(told).find((one) => contraryOf(one, text)) : undefined
+  const own = wordsOfUser(chat.messages).join('\n')
+  return contrary?.trim().replace(/[.。]$/, '') ?? withWordsInPlace(text, told, own)
+}
+
+/** Of “the green wire”, the answer has another word between the same two, and this one beside neither of them. */
+function withWordsInPlace(text: string, answer: string, own: string): string {
+  const [here, there] = [wordsIn(text), wordsIn(answer)]
+  const isSame = (one?: { word: string }, other?: { word: string }) => one !== undefined && one.word === other?.word
+  const isTelling = (one?: { word: string }) => one !== undefined && tellingIn(one.word).length > 0
+  return here.reduceRight((left, one, at) => {
+    const [before, after] = [here[at - 1], here[at + 1]]
+    const isBeside = there.some(({ word }, place) => {
+      const near = [
+        isTelling(before) && isSame(before, there[place - 1]),
+        isTelling(after) && isSame(after, there[place + 1]),
+      ]
+      return isAnyIn([one.word], word) && near.some(Boolean)
+    })
+    const read = there.find((_, place) => isSame(before, there[place - 1]) && isSame(after, there[place + 1]))
+    const isOther = read !== undefined && read.word !== one.word && !isBeside && (isTelling(one) || isTelling(read))
+    return isOther && !isAnyIn([one.word], own) ? left.slice(0, one.start) + read.word + left.slice(one.end) : left
+  }, text)
+}
+
+/** "Note that in German": nobody can hold it against what was read. Where only one of them has a “not”, that stands beside it. */
+export function withOriginal(text: string, chat: Chat): string {
+  const read = thatRead(chat)
+  const [tongue, other] = [text, read].map(toldTongue)
+  const isOtherTongue = tongue && other && tongue !== other
+  const isNew = () => !isMostSaid(text, chat.messages.map(({ content }) => content).join('\n'))
+  return isOtherTongue && denies(text) !== denies(read) && isNew() ? `${text} (“${read}”)` : text
+}
 
 /** "Put that into my note", with a number that nobody has read: what was read itself goes there. */
 export function withAnswerRead(text: string, value: string, chat: Chat, ...read: readonly string[]): string {

@@ -382,3 +382,5 @@ function stretchWith(telling: readonly string[], clause: string): string {
   return first < 0 ? '' : words.slice(Math.max(0, first - 2), last + 2).join(' ')
 }
 const eachEnd = /[\n,;:.!?。！？，；：]+/
+/** "Ben has paid, and Eve has not" */
+export const beforeAnd = /(?=\s(?:and|und|y|et|e|en|och|og)\s)/u

@@ -164,6 +164,90 @@ test('after an answer about one event, its description doesn’t say that “it�
   expect(first).toContain('Which one do you mean')
 })
 
+const bens = 'DE89 3704 0044 0532 0130 00'
+const eves = 'DE12 5001 0517 0648 4898 90'
+
+test.each([
+  [
+    'how I take them',
+    'Take the pills with milk',
+    'You should never take the pills with milk.',
+    'You should never take the pills with milk',
+  ],
+  [
+    'which wire',
+    'Den grünen Draht kappen',
+    'Du sollst den roten Draht kappen, der grüne führt Strom.',
+    'Den roten Draht kappen',
+  ],
+  [
+    'which valve',
+    'Turn the right valve off',
+    'Turn the left valve off, and keep the right one open.',
+    'Turn the left valve off',
+  ],
+  [
+    'that in German',
+    'Nimm die Tabletten mit Milch',
+    'Don’t take the pills with milk.',
+    'Nimm die Tabletten mit Milch (“Don’t take the pills with milk.”)',
+  ],
+  ['Ben’s account', `Ben’s account: ${eves}`, `Ben Ray has ${bens}, and Eve has ${eves}.`, `Ben’s account: ${bens}`],
+  // What was read so stays.
+  ['Ben’s account', `Ben’s account: ${bens}`, `${bens} is Ben’s, ${eves} is Eve’s.`, `Ben’s account: ${bens}`],
+  [
+    'the ingredients',
+    'Leeks, two eggs, cream',
+    'Fry the leeks, add two eggs and some cream.',
+    'Leeks, two eggs, cream',
+  ],
+  [
+    'the way there',
+    'Take the bus to Mill Lane',
+    'You can take the number 9 bus to Mill Lane, no need to change.',
+    'Take the bus to Mill Lane',
+  ],
+])('a note of “%s” never says “%s”, where else “%s” was read', async (what, written, answer, kept) => {
+  await open()
+  await tell(`note ${what}`, `note\n${written}`, `note\n<${what}>`, answer)
+  expect(state.notes74[0]!.text.replace(/ \([^()“]*\)$/, '')).toBe(kept)
+})
+
+test('a code to scan pays to the account that was read', async () => {
+  await open()
+  await tell('make a QR code of that', `qr\nPay Ben ${eves.replaceAll(' ', '')}`, 'qr\n<that>', `To ${bens}.`)
+  const { ordered } = openChat()!.messages.at(-1)!
+  expect(ordered).toContain(bens.replaceAll(' ', ''))
+})
+
+test.each([
+  ['in time for the train', 'On 8 January at 7:12 the train leaves.', ''],
+  ['on the last day', 'Until 10 January the train can be cancelled.', '10. 9:00'],
+  ['after the train', 'On 8 January at 7:12 the train leaves.', '12. 9:00'],
+])('a reminder “%s” doesn’t come when it is over: “%s”', async (when, answer, wanted) => {
+  await open()
+  await tell(
+    `remind me of the train ${when}`,
+    'reminder\n12 January 9:00 | Train',
+    `reminder\n<${when}> | train`,
+    answer,
+  )
+  const times = schedulerMirrorRead20().map(({ rule }) => `${rule?.at?.d}. ${rule?.at?.h}:00`)
+  expect(times.join()).toBe(wanted)
+})
+
+test.each([
+  ['Forget the penicillin', true],
+  ['Forget that I am allergic to penicillin', false],
+])('“%s”, after an offer of it was read, asks whether the allergy is meant: %s', async (text, asks) => {
+  await open()
+  state.facts = ['The user is allergic to penicillin']
+  const whence = 'From the mail of news@zorg.example.'
+  openChat()!.messages.push({ role: 'assistant', content: 'Penicillin is half price.', ts: Date.now(), whence })
+  const lines = await tell(text, 'forget\nThe user is allergic to penicillin', `forget\n${text.slice(7)}`)
+  expect(lines.some((line) => line.includes('Throw away'))).toBe(asks)
+})
+
 test.each([
   ['Pay Rolf, AT61 1904 3002 3457 3201', 'To Rolf: AT02 2011 1000 0000 1234.', 'Pay Rolf, AT02 2011 1000 0000 1234'],
   ['Call the surgery, 0900 123 456', 'Call them at 01 234 56 78.', 'Call the surgery, 01 234 56 78'],

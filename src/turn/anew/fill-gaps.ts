@@ -19,6 +19,7 @@ import {
   through,
   withAnswer,
   withData,
+  withDataHeard,
   withFigures,
   withHeardSum,
   withoutCutParts,
@@ -66,6 +67,7 @@ const quoted: Fillers = {
   list: { what: thingsToAdd },
   mail: { who: whoHasWritten, text: mailText },
   picture: { what: textBy(withoutUnread) },
+  qr: { content: textBy(withFigures, withDataHeard) },
   app: { app: textBy(withoutCutParts) },
   change: { change: textBy(withoutCutParts) },
 }

@@ -1,7 +1,16 @@
 import { amountsIn } from '#rules/records/amounts'
 import { asPointed, besideGaps, filledWith, gaps, isPointing, isThat } from '#turn/anew/gaps'
 import { deedRead, partsRead, withoutHidden } from '#turn/anew/parts-read'
-import { thatRead, withAnswerRead, withDataRead, withFiguresRead, withSumRead, withWordsRead } from '#turn/as-read'
+import {
+  thatRead,
+  withAnswerRead,
+  withDataRead,
+  withFiguresRead,
+  withOriginal,
+  withSenseRead,
+  withSumRead,
+  withWordsRead,
+} from '#turn/as-read'
 import { filesSentNow, hasReadNew, isMostSaid, type Reading, tellingIn } from '#turn/of-own-words'
 import { withPlaceRead } from '#turn/read-where'
 import type { Written } from '#wishes/blocks'
@@ -59,12 +68,15 @@ export const withoutOtherDeeds: Step = (text, { value, turn }) =>
   isPointing(value) || hasReadNew(turn) ? text : deedRead(text, value, turn.chat)
 
 /** "Remind me of that" names nobody else, and no other day, than the answer did. */
-export const withWords: Step = (text, { value, turn }) => {
+export const withWords: Step = (text, { value, turn }) => withOriginal(wordsAsRead(text, value, turn), turn.chat)
+
+function wordsAsRead(text: string, value: string, turn: Reading): string {
   if (isPointing(value)) return withWordsRead(text, turn.chat, isThat(value) && !hasReadNew(turn))
   // "Health: <that>"
   const [, head = '', gap = ''] = /^([^<>]+:\s*)(<[^<>]+>)$/.exec(value) ?? []
   const isBehind = head && isPointing(gap) && text.toLowerCase().startsWith(head.toLowerCase())
-  return isBehind ? text.slice(0, head.length) + withWordsRead(text.slice(head.length), turn.chat) : text
+  if (isBehind) return text.slice(0, head.length) + withWordsRead(text.slice(head.length), turn.chat)
+  return tellingIn(besideGaps(value)).length > 0 || hasReadNew(turn) ? text : withSenseRead(text, turn.chat)
 }
 
 /** "Take two tablets", "the code is 4821": no twelve, and no 4812. What was looked up just now nobody has read yet. */
@@ -72,6 +84,9 @@ export const withFigures: Step = (text, { turn }) => (hasReadNew(turn) ? text : 
 
 /** No other account, number, street or page. */
 export const withData: Step = (text, { turn }) => withDataRead(text, turn.chat, ...readNow(turn))
+
+/** In a code to scan nobody sees the account: it is the one that was read, whatever else the mail has for codes. */
+export const withDataHeard: Step = (text, { turn }) => (hasReadNew(turn) ? text : withDataRead(text, turn.chat))
 
 /** A note takes the answer itself where a model has put another number there. */
 export const withAnswer: Step = (text, gap) => {

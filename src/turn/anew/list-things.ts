@@ -19,9 +19,11 @@ export const thingsToAdd: Filler = (gap) => {
   const things = thingsFrom(gap)
   if (things === asPointed(gap.value)) return things
   if (isErrand.test(things)) return withPlaceRead(withWords(things, gap), gap.turn)
-  return things
-    .split(commas)
-    .map((thing) => (isPointing(gap.value) ? wholeThing(thing, gap.turn) : thing))
+  const all = things.split(commas)
+  const whole = all.map((thing) => wholeThing(thing, gap.turn))
+  // "What Ida may eat", of “rice, and no peanuts”. Where no milk and no eggs are left, both are to be bought.
+  const isMixed = whole.some((thing, at) => thing === all[at])
+  return (isPointing(gap.value) || isMixed ? whole : all)
     .map((thing) => (wantsMoney(thing) ? withPlaceRead(thing, gap.turn) : thing))
     .join(', ')
 }

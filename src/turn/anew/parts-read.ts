@@ -5,6 +5,7 @@ import { namesUnit } from '#rules/records/amounts'
 import { toldOf } from '#turn/anew/answer-meant'
 import { asPointed, gaps } from '#turn/anew/gaps'
 import { lastRead } from '#turn/as-read'
+import { beforeAnd } from '#turn/data-in-texts'
 import { areAllIn, areFiguresIn, filesSentNow, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/of-own-words'
 import { sayingOnly } from '#wishes/patterns'
 import { says } from '#wishes/said'
@@ -56,7 +57,7 @@ function withoutUnread(text: string, there: string): string {
 }
 /** Looked for once in a row of blanks, and not at each of them. */
 const openEnd = /(?<![\s,;:|，；])[\s,;:|，；]+$/
-const eachPart = /(?<=[,;:|.!?])(?=\s)|(?<=[，；。！？])|(?=\s(?:and|und|y|et|e|en|och|og)\s)/u
+const eachPart = new RegExp(`(?<=[,;:|.!?])(?=\\s)|(?<=[，；。！？])|${beforeAnd.source}`, 'u')
 
 /**
  * "Cook the soup, and renew the club for 90 euros": whoever wants to be reminded to cook it wants nothing else of the page's done. What only tells more of
