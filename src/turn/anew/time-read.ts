@@ -1,4 +1,4 @@
-import { latestAnswer } from '#chats/latest-answer'
+import { answerAlone, latestAnswer } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { keptRecords, ownRecords } from '#memory/records-for-question'
@@ -10,8 +10,8 @@ import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
 import { toldOf } from '#turn/anew/answer-meant'
 import type { Filler } from '#turn/anew/fill-text'
 import { asPointed, gaps, isPointing } from '#turn/anew/gaps'
-import { withFiguresRead } from '#turn/as-read'
-import { areAllIn, tellingIn } from '#turn/of-own-words'
+import { eachClause, withFiguresRead } from '#turn/as-read'
+import { areAllIn, foundIn, tellingIn } from '#turn/of-own-words'
 import { saying } from '#wishes/patterns'
 import { pointsBack } from '#wishes/pointing'
 import { says } from '#wishes/said'
@@ -34,26 +34,61 @@ export const timeFrom: Filler = ({ value, first, own, turn: { chat } }) => {
   const isSpan = wholeTime(first)?.said.fromNow !== undefined
   const written = isSpan ? withFiguresRead(first, chat) : first
   const before = momentBefore(told, first, chat)
-  const last = before || isPointing(value) ? '' : lastTold(told, own, chat)
+  const { last = '', isThen = false } = (!before && !read && lastTold(told, own, chat)) || {}
+  const day = last.slice(0, aDate)
   // Of a day alone, the hour is free. Else the user says when.
-  if (last && momentOf(first).slice(0, last.length) > last)
-    return last.includes(':') ? told : `${last}${momentOf(first).slice(last.length)}`
-  return before || ((isTooLate || isOtherHalf) && read) || (first && isSameTime(told, first) ? written : told)
+  const at = momentOf(first)
+  if (last && (at.slice(0, last.length) > last || (isThen && at.slice(0, aDate) !== day)))
+    return last.includes(':') ? told : [day, ...hoursIn(first).map(({ h, mi }) => `${h}:${twoDigits(mi)}`)].join(' ')
+  return (
+    before || ((isTooLate || isOtherHalf) && read) || (first && isSameTime(told, first) ? notPast(written, day) : told)
+  )
 }
-
-/**
- * "Wake me in time for the train", "Remind me on the last day to cancel it": the user's own words have no time, and a mail may have one for when all is over.
- * Until when it is not, as the answer has told: a moment, or a day alone.
- */
-function lastTold(told: string, own: string, chat: Chat): string {
-  const isFree = timesIn(withoutRelative(told)).length > 0 || afterIt.test(told)
-  const { told: read, isOfThat } = (!isFree && toldOf(own, chat, dayTold)) || {}
-  const { at, hasHour } = (isOfThat && read?.moment) || {}
-  return at ? clockText(at, userZone()).slice(0, hasHour ? undefined : aDate) : ''
-}
-const afterIt = saying('behindIt')
 /** “2027-01-10” */
 const aDate = 10
+
+/**
+ * "Wake me in time for the train", "Remind me on the last day to cancel it": the user's own words have no day, and a mail may have one for when all is over.
+ * `last`: until when it is not, as the answer has told, a moment or a day alone. `isThen`: a mail has chosen another day that was told, as that of the
+ * check-up for the operation.
+ */
+function lastTold(told: string, own: string, chat: Chat): { last: string; isThen: boolean } | null {
+  const times = timesIn(withoutRelative(told))
+  if (times.some(hasDay) || afterIt.test(told)) return null
+  const { told: answer = '', isOfThat } = toldOf(own, chat, (one) => (dayTold(one) ? one : null)) ?? {}
+  if (!isOfThat && answer !== answerAlone(chat).content) return null
+  const about = tellingIn(told)
+  const fits = (clause: string) => foundIn(about, clause).length
+  const clauses = answer.split(eachClause).filter((clause) => lastIn(clause) !== '')
+  const most = Math.max(0, ...clauses.map(fits))
+  const [meant, ...others] = clauses.filter((clause) => most > 0 && fits(clause) === most)
+  const isOne = meant !== undefined && others.length === 0
+  const last = lastIn(isOne ? meant : answer)
+  const isHourOwn = times.some(({ said }) => said.clock)
+  return { last: isHourOwn ? last.slice(0, aDate) : last, isThen: isOne && clauses.length > 1 && isHourOwn }
+}
+const afterIt = saying('behindIt')
+
+/** "On 8 January from 9:00 to 12:00" is over at twelve. */
+function lastIn(text: string): string {
+  const found = timesIn(text)
+  const times = found.some(hasDay) ? found : [...found, ...datesElsewhere(text)]
+  const atOf = (time: SpokenTime) => textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at)
+  const days = times.filter((time) => hasDay(time) && !time.said.every)
+  const last = days.map(atOf).sort().at(-1)?.slice(0, aDate) ?? ''
+  const [day, ...others] = days
+  const hours = times.flatMap(({ said: { clock } }) =>
+    day && clock ? atOf({ ...day, said: { ...day.said, clock } }) : [],
+  )
+  return others.length === 0 ? (hours.sort().at(-1) ?? last) : last
+}
+
+/** "Every day until 28 February", where it was said until the 10th of January */
+function notPast(written: string, last: string): string {
+  const end = timesIn(written).findLast(({ said }) => said.date)
+  const at = end && last ? textOf(ruleArgumentsOf(end, Date.now(), userZone())?.at) : ''
+  return end && at.slice(0, aDate) > last ? written.slice(0, end.start) + last + written.slice(end.end) : written
+}
 
 function isTwelveHoursOff(one: string, other: string): boolean {
   const [first, second] = [one, other].map(wallTimeOf)
