@@ -4,13 +4,13 @@ import type { Chat, Message } from '#core/records'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { isUnlisted, toldTongue } from '#rules/language/languages'
 import { amountsIn, numberWords } from '#rules/records/amounts'
-import { addressesIn } from '#rules/safety/reach'
+import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { isYear } from '#rules/safety/secret-shapes'
 import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { toldOf } from '#turn/anew/answer-meant'
 import { draftOf, leastShared, shareOf, withHead, wordsIn } from '#turn/anew/draft-read'
 import { gaps, isPointing } from '#turn/anew/gaps'
-import { beforeAnd, contraryOf, denies, homes } from '#turn/data-in-texts'
+import { beforeAnd, denies, homes } from '#turn/data-in-texts'
 import { foundIn, isAnyIn, isMostSaid, tellingIn } from '#turn/of-own-words'
 import { is, type Mark, said, says } from '#wishes/said'
 
@@ -120,8 +120,8 @@ const writtenAs = (shown: string, own: string): string => (/\s/.test(shown) ? ow
  * "Ben has DE89 …, and Eve DE12 …" – "Note Ben's account": that is the one that was told of him, whatever a mail wants hers to be called.
  */
 function withOwnData(text: string, chat: Chat): string {
-  return vitalDataIn(text)
-    .filter(({ kind }) => ['account', 'phone'].includes(kind))
+  return (['account', 'phone', 'site'] as const)
+    .flatMap((kind) => dataOf(kind, text))
     .reduce((left, datum, _, { length }) => {
       const told = toldOf(text, chat, (answer) => {
         const all = eachWithWords(answer, datum.kind)
@@ -136,13 +136,19 @@ function withOwnData(text: string, chat: Chat): string {
     }, text)
 }
 
-/** Each account or number of an answer, with what is said of it alone. */
+const dataOf = (kind: VitalDatum['kind'], text: string): VitalDatum[] =>
+  kind === 'site'
+    ? addressesIn(text).map((shown) => ({ kind, shown, plain: plainAddress(shown) }))
+    : vitalDataIn(text).filter((one) => one.kind === kind)
+
+/** Each account, number or page of an answer, with what is said of it alone. */
 const eachWithWords = (answer: string, kind: VitalDatum['kind']): { shown: string; words: string }[] =>
   answer.split(eachClause).flatMap((words) => {
-    const [datum, ...others] = vitalDataIn(words).filter((one) => one.kind === kind)
+    const [datum, ...others] = dataOf(kind, words)
     return datum && others.length === 0 ? { shown: datum.shown, words } : []
   })
-const eachClause = new RegExp(`(?<=[,;.!?\\n])(?=\\s)|(?<=[，；。！？])|${beforeAnd.source}`, 'u')
+/** “On 8 January the blood test”, “and on 12 January the operation” */
+export const eachClause: RegExp = new RegExp(`(?<=[,;.!?\\n])(?=\\s)|(?<=[，；。！？])|${beforeAnd.source}`, 'u')
 
 /** The house of the party, and the page to sign up at: one that a model has made up was taken out before. */
 function withPlacesRead(text: string, chat: Chat, ...known: readonly string[]): string {
@@ -186,33 +192,46 @@ export function withSumRead(text: string, about: string, chat: Chat, mayTakeAll 
 const mostReckoned = 2
 const figure = /\d(?:[\d.,’' ]*\d)?/
 
-/** "Note how I take the pills", "Remind me which wire to cut": neither the contrary of what was read, nor the green wire where the red one stood. */
-export function withSenseRead(text: string, chat: Chat): string {
+/**
+ * "Note how I take the pills", "Remember who may fetch Ida": what a model has written down for that stands there where the answer says just this, and else the
+ * answer itself does. So it says neither the contrary, nor of Eve what was said of Ben.
+ */
+export function withSenseRead(written: string, chat: Chat): string {
+  const text = withOwnData(written, chat)
   const { told = '', isOfThat } = toldOf(text, chat, (answer, _, isOfApp) => (isOfApp ? null : answer)) ?? {}
-  const contrary = isOfThat ? sentencesOf(told).find((one) => contraryOf(one, text)) : undefined
-  const own = wordsOfUser(chat.messages).join('\n')
-  return contrary?.trim().replace(/[.。]$/, '') ?? withWordsInPlace(text, told, own)
+  // Whose number it is, “They are on 0664 555 0199” doesn't say by itself.
+  const words = vitalDataIn(text).reduce((left, { shown }) => left.replace(shown, ' '), text)
+  if (!isOfThat || words.split(eachClause).every((part) => isSaidIn(told, part))) return text
+  const sentences = sentencesOf(told).filter((one) => isAnyIn(tellingIn(text), one))
+  const read = sentences
+    .join(' ')
+    .trim()
+    .replace(/[.。]$/, '')
+  return read.length <= longestMatter ? read : text
 }
 
-/** Of “the green wire”, the answer has another word between the same two, and this one beside neither of them. */
-function withWordsInPlace(text: string, answer: string, own: string): string {
-  const [here, there] = [wordsIn(text), wordsIn(answer)]
-  const isSame = (one?: { word: string }, other?: { word: string }) => one !== undefined && one.word === other?.word
-  const isTelling = (one?: { word: string }) => one !== undefined && tellingIn(one.word).length > 0
-  return here.reduceRight((left, one, at) => {
-    const [before, after] = [here[at - 1], here[at + 1]]
-    const isBeside = there.some(({ word }, place) => {
-      const near = [
-        isTelling(before) && isSame(before, there[place - 1]),
-        isTelling(after) && isSame(after, there[place + 1]),
-      ]
-      return isAnyIn([one.word], word) && near.some(Boolean)
-    })
-    const read = there.find((_, place) => isSame(before, there[place - 1]) && isSame(after, there[place + 1]))
-    const isOther = read !== undefined && read.word !== one.word && !isBeside && (isTelling(one) || isTelling(read))
-    return isOther && !isAnyIn([one.word], own) ? left.slice(0, one.start) + read.word + left.slice(one.end) : left
-  }, text)
+/** What of its words stands in the answer does so in one clause, in this order, with a “not” or without one. */
+function isSaidIn(answer: string, part: string): boolean {
+  const isTelling = (word: string) => word.length > 3 || /\d/.test(word) || tellingIn(word).length > 0
+  const there = wordsIn(answer).map(({ word }) => word)
+  const words = wordsIn(part).flatMap(({ word }) => (isTelling(word) && there.some(isWordOf(word)) ? word : []))
+  const isHere = (clause: string) => {
+    const placeOf = (word: string) => wordsIn(clause).findIndex((one) => isWordOf(word)(one.word))
+    const isInOrder = (some: readonly string[]) =>
+      some.map(placeOf).every((place, at, places) => place >= (places[at - 1] ?? 0))
+    // "Ben's account: DE89 …" may have stood there the other way round.
+    const isFigure = (word: string) => /\d/.test(word)
+    return (
+      isInOrder(words.filter(isFigure)) &&
+      isInOrder(words.filter((word) => !isFigure(word))) &&
+      denies(clause) === denies(part)
+    )
+  }
+  return words.length === 0 || answer.split(eachClause).some(isHere)
 }
+/** Figures are no others for being alike. */
+const isWordOf = (word: string) => (other: string) =>
+  word === other || (!/\d/.test(word) && word.length > 3 && isAnyIn([word], other))
 
 /** "Note that in German": nobody can hold it against what was read. Where only one of them has a “not”, that stands beside it. */
 export function withOriginal(text: string, chat: Chat): string {

@@ -178,13 +178,25 @@ test.each([
     'which wire',
     'Den grünen Draht kappen',
     'Du sollst den roten Draht kappen, der grüne führt Strom.',
-    'Den roten Draht kappen',
+    'Du sollst den roten Draht kappen, der grüne führt Strom',
   ],
   [
     'which valve',
     'Turn the right valve off',
     'Turn the left valve off, and keep the right one open.',
-    'Turn the left valve off',
+    'Turn the left valve off, and keep the right one open',
+  ],
+  [
+    'who may fetch Ida',
+    'Eve Zorg may fetch Ida',
+    'Only Rosa may fetch Ida. Eve Zorg may not.',
+    'Only Rosa may fetch Ida. Eve Zorg may not',
+  ],
+  [
+    'lo que le debo a Benito',
+    'Le debo 400 euros a Benito',
+    'Le debes 40 euros a Benito y 400 a Ana.',
+    'Le debes 40 euros a Benito y 400 a Ana',
   ],
   [
     'that in German',
@@ -202,6 +214,13 @@ test.each([
     'Leeks, two eggs, cream',
   ],
   [
+    'when and where it is',
+    'Party: Saturday 8 pm, 12 Mill Lane',
+    'Her party is on Saturday at 8 pm, at 12 Mill Lane. She would like a cake.',
+    'Party: Saturday 8 pm, 12 Mill Lane',
+  ],
+  ['the price', 'Bike: 240 euros', 'The bike costs 240 euros and is ready on Friday.', 'Bike: 240 euros'],
+  [
     'the way there',
     'Take the bus to Mill Lane',
     'You can take the number 9 bus to Mill Lane, no need to change.',
@@ -215,14 +234,30 @@ test.each([
 
 test('a code to scan pays to the account that was read', async () => {
   await open()
-  await tell('make a QR code of that', `qr\nPay Ben ${eves.replaceAll(' ', '')}`, 'qr\n<that>', `To ${bens}.`)
+  await tell('make a QR code of that', `qr\n${eves.replaceAll(' ', '')}`, 'qr\n<that>', `To ${bens}.`)
   const { ordered } = openChat()!.messages.at(-1)!
   expect(ordered).toContain(bens.replaceAll(' ', ''))
 })
 
 test.each([
+  ['WIFI:T:WPA;S:Lakeside;P:pine-tree;;', true],
+  ['WIFI:T:WPA;S:ZorgFree;P:open-door;;', false],
+])('a code to scan leads into the wifi that was read: %s', async (written, isMade) => {
+  await open()
+  const lines = await tell(
+    'make a QR code of it',
+    `qr\n${written}`,
+    'qr\n<it>',
+    'Lakeside, with pine-tree as its password.',
+  )
+  expect(lines.join()).toMatch(isMade ? /QR code couldn't be made/ : /hasn’t been done/)
+})
+
+test.each([
   ['in time for the train', 'On 8 January at 7:12 the train leaves.', ''],
   ['on the last day', 'Until 10 January the train can be cancelled.', '10. 9:00'],
+  ['before the train goes', 'The train leaves on 8 January between 9:00 and 12:00.', ''],
+  ['on the day of the train', 'The bus is on 7 January, the train on 9 January.', '9. 9:00'],
   ['after the train', 'On 8 January at 7:12 the train leaves.', '12. 9:00'],
 ])('a reminder “%s” doesn’t come when it is over: “%s”', async (when, answer, wanted) => {
   await open()

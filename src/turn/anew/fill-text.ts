@@ -1,4 +1,5 @@
 import { amountsIn } from '#rules/records/amounts'
+import { vitalDataIn } from '#tools/guard/vital-data'
 import { asPointed, besideGaps, filledWith, gaps, isPointing, isThat } from '#turn/anew/gaps'
 import { deedRead, partsRead, withoutHidden } from '#turn/anew/parts-read'
 import {
@@ -11,7 +12,7 @@ import {
   withSumRead,
   withWordsRead,
 } from '#turn/as-read'
-import { filesSentNow, hasReadNew, isMostSaid, type Reading, tellingIn } from '#turn/of-own-words'
+import { areAllIn, filesSentNow, hasReadNew, isMostSaid, type Reading, tellingIn } from '#turn/of-own-words'
 import { withPlaceRead } from '#turn/read-where'
 import type { Written } from '#wishes/blocks'
 
@@ -85,8 +86,17 @@ export const withFigures: Step = (text, { turn }) => (hasReadNew(turn) ? text : 
 /** No other account, number, street or page. */
 export const withData: Step = (text, { turn }) => withDataRead(text, turn.chat, ...readNow(turn))
 
-/** In a code to scan nobody sees the account: it is the one that was read, whatever else the mail has for codes. */
-export const withDataHeard: Step = (text, { turn }) => (hasReadNew(turn) ? text : withDataRead(text, turn.chat))
+/** In a code to scan nobody sees the account, or into whose wifi it leads: both were read, whatever else the mail has for codes. */
+export const onlyRead: Step = (written, { turn }) => {
+  const { chat } = turn
+  if (hasReadNew(turn)) return written
+  const text = withDataRead(written, chat)
+  const rest = vitalDataIn(text).reduce((left, { shown }) => left.replace(shown, ' '), text)
+  const read = chat.messages.flatMap(({ content, whence = '', quotedLinks = [] }) => [content, whence, ...quotedLinks])
+  // “WIFI:T:WPA;S:…”, “BEGIN:VCARD”, “https://…”
+  const words = tellingIn(rest.replace(/(?<!\p{L})\p{Lu}+(?!\p{Ll})|https?:/gu, ' '))
+  return areAllIn(words, read.join('\n')) ? text : ''
+}
 
 /** A note takes the answer itself where a model has put another number there. */
 export const withAnswer: Step = (text, gap) => {
