@@ -1,5 +1,4 @@
 import { chatTools, searchOtherChats } from '#chats/chat-tools'
-import { latestAnswer } from '#chats/latest-answer'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
@@ -144,14 +143,16 @@ async function forget(asked: Asked, what: string): Promise<Dispatch> {
 
 /** "Forget the penicillin", of the offer of a pharmacy that was just read, is said of no allergy. Whoever names most of a fact means that. */
 function mayMeanRead(chat: Chat, text: string, what: string, facts: readonly string[]): boolean {
-  const { content = '', whence } = latestAnswer(chat) ?? {}
-  const [read, said] = [content, text].map(tellingWords) as [string[], string[]]
+  const told = chat.messages.slice(-lately).flatMap(({ whence, content }) => (whence ? content : []))
+  const [read, said] = [told.join(' '), text].map(tellingWords) as [string[], string[]]
   const isNamed = (fact: string) => {
     const telling = tellingWords(fact)
     return 2 * telling.filter((word) => said.includes(word)).length > telling.length
   }
-  return whence !== undefined && tellingWords(what).some((word) => read.includes(word)) && !facts.every(isNamed)
+  return tellingWords(what).some((word) => read.includes(word)) && !facts.every(isNamed)
 }
+
+const lately = 10
 
 /** Whatever was said in other chats stands beside the question. What this one holds the model sees anyway. */
 async function saidBefore({ chat, text, generation }: Asked, what: string): Promise<Dispatch> {
