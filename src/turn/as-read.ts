@@ -194,20 +194,26 @@ const figure = /\d(?:[\d.,’' ]*\d)?/
 
 /**
  * "Note how I take the pills", "Remember who may fetch Ida": what a model has written down for that stands there where the answer says just this, and else the
- * answer itself does. So it says neither the contrary, nor of Eve what was said of Ben.
+ * answer itself does. So it says neither the contrary, nor of Eve what was said of Ben. `about`: of what a part alone is wanted, since a log adds up its sums.
  */
-export function withSenseRead(written: string, chat: Chat): string {
+export function withSenseRead(written: string, chat: Chat, about = ''): string {
   const text = withOwnData(written, chat)
   const { told = '', isOfThat } = toldOf(text, chat, (answer, _, isOfApp) => (isOfApp ? null : answer)) ?? {}
   // Whose number it is, “They are on 0664 555 0199” doesn't say by itself.
   const words = vitalDataIn(text).reduce((left, { shown }) => left.replace(shown, ' '), text)
   if (!isOfThat || words.split(eachClause).every((part) => isSaidIn(told, part))) return text
-  const sentences = sentencesOf(told).filter((one) => isAnyIn(tellingIn(text), one))
-  const read = sentences
+  const parts = about ? partsAbout(about, told) : sentencesOf(told).filter((one) => isAnyIn(tellingIn(text), one))
+  const read = parts
     .join(' ')
     .trim()
-    .replace(/[.。]$/, '')
+    .replace(/[,.。]$/, '')
   return read.length <= longestMatter ? read : text
+}
+
+function partsAbout(about: string, answer: string): string[] {
+  const parts = answer.split(eachClause)
+  const fits = parts.map((part) => foundIn(tellingIn(about), part).length)
+  return parts.filter((_, at) => fits[at] === Math.max(...fits))
 }
 
 /** What of its words stands in the answer does so in one clause, in this order, with a “not” or without one. */

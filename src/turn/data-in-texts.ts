@@ -189,7 +189,8 @@ const eachName = /(?<!\p{L})\p{Lu}[\p{L}’'-]+(?: \p{Lu}[\p{L}’'-]+)*/gu
 const callsIn = (written: string): Placed[] => {
   const text = withoutTimes(written)
   return Array.from(text.matchAll(eachName), ({ 0: shown, index }) => ({
-    key: folded(shown),
+    // "Ann’s party" names Ann.
+    key: folded(shown.replace(/['’]s$/u, '')),
     shown,
     beside: besideOf(text, index, index + shown.length),
   }))

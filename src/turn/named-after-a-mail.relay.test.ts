@@ -232,6 +232,13 @@ test.each([
   expect(state.notes74[0]!.text.replace(/ \([^()“]*\)$/, '')).toBe(kept)
 })
 
+test('of two sums that were read, “log what I paid for the gate” logs that one', async () => {
+  await open()
+  const answer = 'You have paid 40 euros for the gate, and Ben 400 euros for the fence.'
+  await tell('log what I paid for the gate', 'log\nspent 400 on the gate', 'log\n<what I paid for the gate>', answer)
+  expect(lifeLog98List().map((one) => 'amount' in one && one.amount)).toEqual([40])
+})
+
 test('a code to scan pays to the account that was read', async () => {
   await open()
   await tell('make a QR code of that', `qr\n${eves.replaceAll(' ', '')}`, 'qr\n<that>', `To ${bens}.`)

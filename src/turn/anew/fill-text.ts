@@ -69,15 +69,16 @@ export const withoutOtherDeeds: Step = (text, { value, turn }) =>
   isPointing(value) || hasReadNew(turn) ? text : deedRead(text, value, turn.chat)
 
 /** "Remind me of that" names nobody else, and no other day, than the answer did. */
-export const withWords: Step = (text, { value, turn }) => withOriginal(wordsAsRead(text, value, turn), turn.chat)
+export const withWords: Step = (text, gap) => withOriginal(wordsAsRead(text, gap), gap.turn.chat)
 
-function wordsAsRead(text: string, value: string, turn: Reading): string {
+function wordsAsRead(text: string, { value, turn, order }: Gap): string {
   if (isPointing(value)) return withWordsRead(text, turn.chat, isThat(value) && !hasReadNew(turn))
   // "Health: <that>"
   const [, head = '', gap = ''] = /^([^<>]+:\s*)(<[^<>]+>)$/.exec(value) ?? []
   const isBehind = head && isPointing(gap) && text.toLowerCase().startsWith(head.toLowerCase())
   if (isBehind) return text.slice(0, head.length) + withWordsRead(text.slice(head.length), turn.chat)
-  return tellingIn(besideGaps(value)).length > 0 || hasReadNew(turn) ? text : withSenseRead(text, turn.chat)
+  if (tellingIn(besideGaps(value)).length > 0 || hasReadNew(turn)) return text
+  return withSenseRead(text, turn.chat, order.wish.name === 'log' ? asPointed(value) : '')
 }
 
 /** "Take two tablets", "the code is 4821": no twelve, and no 4812. What was looked up just now nobody has read yet. */

@@ -55,7 +55,8 @@ const aDate = 10
 function lastTold(told: string, own: string, chat: Chat): { last: string; isThen: boolean } | null {
   const times = timesIn(withoutRelative(told))
   if (times.some(hasDay) || afterIt.test(told)) return null
-  const { told: answer = '', isOfThat } = toldOf(own, chat, (one) => (dayTold(one) ? one : null)) ?? {}
+  const find = (one: string, ts = Date.now(), isOfApp = false) => (!isOfApp && dayTold(one, ts) ? one : null)
+  const { told: answer = '', isOfThat } = toldOf(own, chat, find) ?? {}
   if (!isOfThat && answer !== answerAlone(chat).content) return null
   const about = tellingIn(told)
   const fits = (clause: string) => foundIn(about, clause).length
