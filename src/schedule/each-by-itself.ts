@@ -1,7 +1,7 @@
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
 import { twoDigits } from '#rules/time/calendar'
-import { hourOf, type SpokenTime } from '#rules/time/spoken-time'
+import { hourOf, type SpokenTime } from '#rules/time/said-time'
 import { withDayOrHourMended } from '#schedule/time-put-right'
 import { othersIn } from '#wishes/kin'
 import { is, type Piece, said, saidWithin, says } from '#wishes/said'

@@ -1,8 +1,8 @@
 import { timesIn } from '#rules/asks/reminder-asks'
 import { contentWords104 } from '#rules/language/titles'
 import { addDays, twoDigits } from '#rules/time/calendar'
+import type { SpokenTime } from '#rules/time/said-time'
 import type { ScheduleRule } from '#rules/time/schedule'
-import type { SpokenTime } from '#rules/time/spoken-time'
 import { is, said, says } from '#wishes/said'
 
 interface Hour {

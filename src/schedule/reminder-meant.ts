@@ -21,6 +21,7 @@ import { isForeign } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
 import { type WallTime, wallTimeOf, weekdayOf } from '#rules/time/calendar'
+import { isSameOnDial, type SpokenTime } from '#rules/time/said-time'
 import {
   nextFire,
   type RuleArguments,
@@ -29,7 +30,6 @@ import {
   type StoredRule,
   slowed,
 } from '#rules/time/schedule'
-import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
 import { clarifyTime, parseDateExpression } from '#rules/time/times-of-models'
 import { replacedBy } from '#schedule/correct-last-reminder'
 import { untilLastDay, withoutLength } from '#schedule/last-day-said'

@@ -2,9 +2,9 @@ import { userZone } from '#core/zone'
 import { isHour, nearestTime, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { textOf } from '#rules/text'
 import { addDays, clockText, dayOf, dayText, instantIn, partsIn, wallTimeOf, weekdayOf } from '#rules/time/calendar'
+import type { SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { nextFire, ruleFromArgs } from '#rules/time/schedule'
-import type { SpokenTime } from '#rules/time/spoken-time'
 import { saying } from '#wishes/patterns'
 
 const asTyped = /^\d{4}-\d\d-\d\d(?:[T ]\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:Z|[+-]\d\d:?\d\d)?)?$/

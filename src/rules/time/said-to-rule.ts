@@ -11,8 +11,8 @@ import {
   type WallTime,
   weekdayOf,
 } from '#rules/time/calendar'
+import { hourOf, type Said, type SpokenTime } from '#rules/time/said-time'
 import { isPlaced, type RuleArguments } from '#rules/time/schedule'
-import { hourOf, type Said, type SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
 
 /**

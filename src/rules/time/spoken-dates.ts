@@ -1,0 +1,195 @@
+import { namesUnit } from '#rules/records/amounts'
+import type { Day } from '#rules/time/calendar'
+import type { Said } from '#rules/time/said-time'
+import { clockIn, leadOfHour } from '#rules/time/spoken-hours'
+import { amount, month, number, type Reader, type Step, skipOn } from '#rules/time/time-reader'
+import { beforeMonthAlone } from '#rules/time/time-words'
+
+/** "Monday and Wednesday". Without an "and" it may be another word, as the "mon" of "mardi mon cours". */
+function comingWeekdays(reader: Reader): number[] {
+  const found = [reader.take('weekday')!]
+  const listed: number[] = []
+  let end = reader.at
+  while (listed.length < 7) {
+    const isAfterComma = reader.pieces[reader.at]?.isAfterComma
+    const isJoined = reader.take('and') !== null
+    skipOn(reader)
+    const day = isAfterComma || isJoined ? reader.take('weekday') : null
+    if (day === null) break
+    listed.push(day)
+    if (!isJoined) continue
+    found.push(...listed.splice(0))
+    end = reader.at
+  }
+  reader.at = end
+  return found
+}
+
+/** "next week", "of next week", "de la semaine prochaine" */
+function nextWeek(reader: Reader): boolean {
+  const before = reader.at
+  skipOn(reader)
+  const isNext = reader.take('next') === 1
+  if (reader.take('unit') === 10_080 && (isNext || reader.take('next') === 1)) return true
+  reader.at = before
+  return false
+}
+
+/** Months of languages in which nobody says "Juni 10". */
+const dayStandsFirst =
+  /^(?:januar|jänner|februar|märz|mai|juni|juli|oktober|okt|dezember|dez|janvier|février|avril|juin|juillet|août|septembre|octobre|novembre|décembre|gennaio|febbraio|aprile|maggio|giugno|luglio|settembre|ottobre|dicembre)$/
+
+/** "El 14", "le 14" and "dia 14", where English and German have "14th" and "14." */
+const leadsToDate = /^(?:am|el|el d[ií]a|le|il|dia|no dia)$/
+
+const monthAlone = new RegExp(`^(?:${beforeMonthAlone})$`)
+
+/** "on Friday", "tomorrow", "24 December", "next Monday" */
+export const day: Step = (reader) => {
+  reader.begin()
+  const { said } = reader
+  if (said.plusDays !== undefined || said.plusMonths || said.weekdays || said.date || said.fromNow) return false
+  const plus = said.every ? null : reader.take('day')
+  if (plus !== null) {
+    said.plusDays = plus
+    return true
+  }
+  skipOn(reader)
+  const isLed = leadsToDate.test(reader.pieces[reader.at - 1]?.form ?? '') && reader.at > reader.accepted
+  if (nextWeek(reader)) {
+    const { at } = reader
+    skipOn(reader)
+    const found = reader.look('weekday') === null ? [] : comingWeekdays(reader)
+    if (found.length > 0) Object.assign(said, { weekdays: found, isNextWeek: true })
+    else {
+      reader.at = at
+      said.plusDays = 7
+    }
+    return true
+  }
+  const isNext = reader.take('next') === 1
+  if (reader.look('weekday') !== null) {
+    // "下周二" is never in this week.
+    const lead = isNext ? reader.pieces[reader.at - 1]!.form : ''
+    const isChinese = lead.startsWith('下')
+    Object.assign(said, { weekdays: comingWeekdays(reader), isNext, ...(coming.test(lead) && { isComing: true }) })
+    // "el lunes que viene", "lundi prochain"
+    if (/^(?:que |pr[oó])/.test(reader.pieces[reader.at]?.form ?? '')) said.isNext = reader.take('next') === 1
+    if (nextWeek(reader) || isChinese) said.isNextWeek = true
+    else if (said.weekdays!.length === 1) dateBehind(reader, said.weekdays![0]!)
+    return true
+  }
+  // "On Christmas Day" is a day, "Christmas presents" are none.
+  const feast = reader.look('feast') ?? 0
+  if (feast < 0 || (feast > 0 && (reader.isBare || reader.at > reader.accepted))) {
+    reader.at += 1
+    said.date = { mo: Math.floor(Math.abs(feast) / 100), d: Math.abs(feast) % 100 }
+    return true
+  }
+  const date = dateIn(reader, isLed)
+  if (date) said.date = date
+  return date !== null
+}
+
+const coming = /^(?:coming|kommenden)$/
+
+/** "Thursday week", "tomorrow fortnight", "a week on Thursday", "Donnerstag in einer Woche", "jeudi en huit" */
+export const weeksLater: Step = (reader) => {
+  reader.begin()
+  const { said, pieces } = reader
+  if (Object.keys(said).length === 0) {
+    // "For a week on Thursday" tells how long.
+    const first = reader.at
+    const weeks = pieces[first - 1]?.form === 'for' ? null : wholeWeeks(reader)
+    const isDay = (reader.look('day') ?? (reader.look('on') === null ? null : reader.look('weekday', 1))) !== null
+    if (weeks === null || !isDay) return false
+    reader.accepted = reader.at
+    if (day(reader)) return addWeeks(said, weeks)
+    reader.accepted = first
+    return false
+  }
+  const isDay = (said.plusDays ?? -1) >= 0 || said.weekdays?.length === 1
+  if (!isDay || said.every || said.isNextWeek || said.weeksLater || said.clock) return false
+  const weeks = ofDayBefore[pieces[reader.at]?.form ?? '']
+  if (weeks) reader.at += 1
+  const ahead = weeks ?? (reader.take('in') === null ? null : wholeWeeks(reader))
+  // "Monday in two weeks" may be either of two.
+  return !/^(?:weeks?|days)$/.test(pieces[reader.at - 1]!.form) || weeks ? addWeeks(said, ahead) : false
+}
+const ofDayBefore: Readonly<Record<string, number>> = { week: 1, fortnight: 2 }
+
+function addWeeks(said: Said, weeks: number | null): boolean {
+  if (weeks === null) return false
+  if (said.plusDays === undefined) said.weeksLater = weeks
+  else said.plusDays += 7 * weeks
+  return true
+}
+
+/** "In two weeks", "in acht Tagen", "en quinze": eight and fifteen days count the first one, too. */
+function wholeWeeks(reader: Reader): number | null {
+  if (reader.look('number') !== null && /^(?:huit|quinze)$/.test(reader.pieces[reader.at]!.form)) {
+    if (reader.look('unit', 1) === null) return Math.floor(reader.take('number')! / 7)
+  }
+  const days = (amount(reader) ?? 0) / 1440
+  return days % 7 === 0 || days === 8 || days === 15 ? Math.floor(days / 7) || null : null
+}
+
+/** "Tuesday 19 January" and "Friday the 22nd at two" say which of these days is meant. */
+function dateBehind(reader: Reader, weekday: number): void {
+  const { at, said } = reader
+  skipOn(reader)
+  const isOrdinal = reader.pieces[reader.at]?.isOrdinal || reader.look('ordinal') !== null
+  const date = dateIn(reader, true)
+  const end = reader.at
+  // "Friday 6 at school" has an hour, and "Friday 22 at 14:00" a date and an hour.
+  const isDate = date && (date.mo || isOrdinal || clockIn(reader, false, true) !== null)
+  reader.at = isDate ? end : at
+  if (!isDate) return
+  Object.assign(said, { date, weekdayOfDate: weekday })
+  delete said.weekdays
+  delete said.isNext
+}
+
+/** "24 December", "the 3rd", "2027-01-19" */
+function dateIn(reader: Reader, isLed: boolean): Partial<Day> | null {
+  const { said } = reader
+  // "Call Ann first" names no day, "on the first of every month" does.
+  const ordinal = reader.take('ordinal')
+  if (ordinal !== null) {
+    skipOn(reader)
+    const mo = reader.take('month')
+    const isMonthly = reader.look('every') === month || said.every === 'month'
+    const isOfMonth = mo === null && !isMonthly && reader.take('ofMonth') !== null
+    return mo === null && !isMonthly && !isOfMonth ? null : { d: ordinal, ...(mo && { mo }) }
+  }
+  const written = reader.pieces[reader.at]?.date
+  if (written) {
+    reader.at += 1
+    return written
+  }
+  const name = reader.pieces[reader.at]?.form ?? ''
+  const isAlone = monthAlone.test(reader.pieces[reader.at - 1]?.form ?? '')
+  const first = reader.take('month')
+  if (first !== null) reader.take('on')
+  const isOrdinal = reader.pieces[reader.at]?.isOrdinal
+  const d = number(reader)
+  if (first === null) skipOn(reader)
+  const mo = first ?? reader.take('month')
+  // "Bis Juni 10 km" and "bis Juni 10 Bücher" count things.
+  const next = reader.pieces[reader.at]?.form ?? ''
+  if (first !== null && (isAlone || dayStandsFirst.test(name) || reader.look('unit') !== null || namesUnit(next)))
+    return null
+  const isMonthly = reader.look('every') === 43_200
+  // "Le 14 à 11h" is a date, and "le 14 juillet" another. "Les 14" are things.
+  // In "Freitag um 10:30" the word before the hour is a number in Portuguese alone.
+  const [before, behind] = [reader.pieces[reader.at - 1]?.form ?? '', reader.pieces[reader.at]]
+  const isBeforeHour = (/^\d/.test(before) && behind?.clock !== undefined) || leadOfHour(reader, true) !== null
+  // "Mejor el 13" is a day, where the hour would be "a la 1".
+  const isWhole = reader.isBare && behind === undefined
+  const isDated = isLed && (said.clock !== undefined || isBeforeHour || isWhole)
+  if (d === null || d > 31 || (mo === null && !isOrdinal && !isMonthly && !isDated)) return null
+  const year = mo ? reader.look('number') : null
+  const hasYear = year !== null && year > 2000
+  if (hasYear) reader.at += 1
+  return { d, ...(mo && { mo }), ...(hasYear && { y: year }) }
+}

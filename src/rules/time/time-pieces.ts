@@ -1,0 +1,182 @@
+import { type Day, dayOf } from '#rules/time/calendar'
+import { shownDateAt } from '#rules/time/shown-dates'
+import { longestTimeWord, timeWords, type Word } from '#rules/time/time-words'
+import { once } from '#rules/worked-out-once'
+
+/** A word, number or time of day within a text. */
+export interface Piece {
+  start: number
+  end: number
+  /** In small letters. */
+  form: string
+  words: readonly Word[]
+  clock?: { h: number; mi: number; isExact: boolean }
+  /** "0630" and "1845": an hour only where one is asked for, else a year, a code or an amount. */
+  withoutColon?: { h: number; mi: number }
+  date?: Day
+  /** "3rd", "5." */
+  isOrdinal?: true
+  isAfterComma?: true
+}
+
+const letter = /\p{L}/u
+/** Chinese puts no blanks between words. */
+const isolated = /\p{Script=Han}/u
+
+/** "Mon frère" is no Monday, and "mon evening" and "call Ann mon about it" are. */
+const isMy = /^mon\s+(?!(?:morning|noon|afternoon|evening|night)(?!\p{L}))\p{L}/u
+const english =
+  /(?<![\p{L}'])(?:the|to|at|my|i|with|for|about|and|of|is|from|by|it|this|next|every|remind|call|buy|get)(?![\p{L}'])|\d\s?[ap]m(?!\p{L})/u
+
+/** "Tell me when the sun rises" names no Sunday. */
+const shining = /^sun\s+(?:rises?|sets?|shines?|comes|goes|is)(?!\p{L})/u
+
+/** "I sat down" names no Saturday, and "lunch sat with mum" does. */
+const sitting = /^sat\s+(?:down|through|beside|next\s+to)(?!\p{L})/u
+const seated = /(?<![\p{L}'])(?:i|you|we|they|he|she|who)(?:\s+just)?\s+$/u
+
+/** "Mes clés" are mine, and "el mes que viene" is a month. */
+const isMine = /^mes\s+(?!(?:que|pr[oó]ximo|pasado|de|a)(?!\p{L}))\p{L}/u
+const spanish = /(?<!\p{L})(?:el|del|al|un|cada|este|ese|todo|\d+)\s+$/u
+
+/**
+ * "Swap thursdays shift" is written for "Thursday's shift", and comes once. "On thursdays", "remind me thursdays to …" and "gym tuesdays
+ * at 8" come again.
+ */
+const ofThatDay =
+  /^(?:mon|tues|wednes|thurs|fri|satur|sun)days\s+(?!(?:at|and|or|to|from|for|before|after|in|by|with|when|while|if|until|till|that|because|so|but|except|unless|please|is|are|i|we|he|she|they|you|my|our|the|an?|off|on|only|too|as|now|then|about|around|instead|not)(?!\p{L}))(?=\p{L})/u
+const eachOfThem = /(?<!\p{L})(?:on|every|each|all|most|some|both|and|or|me|us|only|always|except|is|are|it['’]?s)\s+$/u
+
+/** "Just once" and "once a day" name no hour, and "a las once", "el once de mayo" and "once días" have a number. */
+const eleven = /^once\s+(?:de(?:l|\s+la)?|y|menos|horas?|minutos?|d[ií]as?|semanas?|meses|años|en\s+punto)(?!\p{L})/u
+const leadsToEleven = /(?<!\p{L})(?:las?|el|los|d[ií]a|en|de|y|cada)\s+$/u
+
+/** In letters. What tells "the sun" from a Sunday stands right before it. */
+const longestLead = 40
+
+export function piecesOf(text: string): Piece[] {
+  const plain = text.toLowerCase().replaceAll('’', "'")
+  const pieces: Piece[] = []
+  let at = 0
+  let isAfterComma = false
+  const isEnglish = once(() => ({ is: english.test(plain) }))
+  const take = (length: number, piece: Partial<Piece>) => {
+    const form = plain.slice(at, at + length)
+    pieces.push({ start: at, end: at + length, form, words: [], ...piece, ...(isAfterComma && { isAfterComma }) })
+    at += length
+    isAfterComma = false
+  }
+  while (at < plain.length) {
+    const rest = plain.slice(at, at + 40)
+    const blank = /^[\s,]+/.exec(rest)
+    if (blank) {
+      at += blank[0].length
+      isAfterComma = blank[0].includes(',')
+      continue
+    }
+    const shown = shownDateAt(rest)
+    if (shown) {
+      take(shown.length, { date: shown.date })
+      continue
+    }
+    // "2moro" and "2 mal täglich" begin with a digit, and are no numbers.
+    const before = plain.slice(Math.max(0, at - longestLead), at)
+    const number = /^\d/.test(rest) && formAt(rest) ? null : (slashedDay(rest, before) ?? numberAt(rest))
+    if (number) {
+      take(number.length, number.piece)
+      continue
+    }
+    const isSun = shining.test(rest) || (/^sun(?!\p{L})/u.test(rest) && /(?<!\p{L})the\s+$/u.test(before))
+    const isSitting = sitting.test(rest) || (/^sat(?!\p{L})/u.test(rest) && seated.test(before))
+    const isOwn = isMine.test(rest) ? !spanish.test(before) : isMy.test(rest) && !isEnglish().is
+    const isOnce = /^once(?!\p{L})/u.test(rest) && !eleven.test(rest) && !leadsToEleven.test(before)
+    const form = isOwn || isSun || isSitting || isOnce ? undefined : formAt(rest)
+    const isOwner = ofThatDay.test(rest) && /\p{L}\s+$/u.test(before) && !eachOfThem.test(before)
+    const isOfOnce = isOwner && !formAt(rest.replace(/^\p{L}+\s+/u, ''))
+    if (form) take(form.length, { words: timeWords.get(isOfOnce ? form.slice(0, -1) : form)! })
+    // "Mon-Fri"
+    else if (rest.startsWith('-') && formAt(rest.slice(1))) take(1, {})
+    else take(isolated.test(rest[0]!) ? 1 : (/^[\p{L}\p{M}\p{N}'-]+/u.exec(rest)?.[0].length ?? 1), {})
+  }
+  return pieces
+}
+
+function formAt(rest: string): string | undefined {
+  for (let length = Math.min(longestTimeWord, rest.length); length > 0; length -= 1) {
+    const form = rest.slice(0, length)
+    if (!timeWords.has(form)) continue
+    if (isolated.test(form.at(-1)!) || !letter.test(rest[length] ?? '') || isPartOfDay(form, rest)) return form
+  }
+  return undefined
+}
+
+/** "Freitagabend" is "Freitag Abend". */
+const isPartOfDay = (day: string, rest: string): boolean =>
+  /tag$|^mittwoch$/.test(day) && partBehind.test(rest.slice(day.length))
+const partBehind = /^(?:morgen|früh|vormittag|mittag|nachmittag|abend|nacht)(?!\p{L})/u
+
+/**
+ * "Le 3/7", "on 22/7", "22/07 9:00", and neither "le 1/2 comprimé" nor "tension 13/8". Only an American begins with the month: "on 7/3" is left to a
+ * model.
+ */
+function slashedDay(rest: string, before: string): { length: number; piece: Partial<Piece> } | null {
+  const [said, one = '', other = ''] = /^(\d{1,2})\/(\d{1,2})(?![\d/])/.exec(rest) ?? []
+  if (!said || halfOf.test(rest)) return null
+  const [first, last] = [Number(one), Number(other)]
+  const isPlain = first > 12 && other.startsWith('0')
+  const isTold = dayFirst.test(before) || (first > 12 && said !== '24/7' && leadsToDay.test(before))
+  const date = isPlain || isTold ? { d: first, mo: last, y: 0 } : { d: last, mo: first, y: 0 }
+  const isDay = isPlain || isTold || (last > 12 && leadsToDay.test(before))
+  return isDay && date.d > 0 && date.d < 32 && date.mo > 0 && date.mo < 13
+    ? { length: said.length, piece: { date } }
+    : null
+}
+const halfOf = /^[123]\/[234]\s(?!(?:alle|vers)(?!\p{L}))\p{L}{3}/u
+const dayFirst = /(?<!\p{L})(?:le|au|du|el|al|del|il|dal|d[ií]a|até|hasta)\s+$/u
+const leadsToDay = /(?<!\p{L})(?:on|until|till|by|from)\s+$/u
+
+function numberAt(rest: string): { length: number; piece: Partial<Piece> } | null {
+  const iso = /^\d{4}-\d{2}-\d{2}(?!\d)/.exec(rest)?.[0]
+  const written = /^(\d{1,2})\.\s?(\d{1,2})\.(?:\s?(\d{4}))?/.exec(rest)
+  const slashed = /^(\d{1,2})\/(\d{1,2})\/(\d{4})(?!\d)/.exec(rest)
+  const clock = /^(\d{1,2})(?:[:.]|\s?h\s?)(\d{2})(?![\d%])/.exec(rest)
+  const half = /^\d{1,2}[.,]\d(?=\s?\p{L})/u.exec(rest)?.[0]
+  // "3号9点" has no blank between its numbers.
+  const plain =
+    /^(\d{1,4})(st|nd|rd|th|º|°|er|号|號|日|\.(?=\s(?:\p{L}|\d{1,2}:\d\d)))?(?!(?<![号號日])\d|[.,:/-]\d|[%€$£])/u.exec(
+      rest,
+    )
+  const date = iso ? dayOf(iso) : null
+  if (date) return { length: iso!.length, piece: { date } }
+  if (written) {
+    const [found, d, mo, y] = written
+    return { length: found.length, piece: { date: { d: Number(d), mo: Number(mo), y: Number(y ?? 0) } } }
+  }
+  if (slashed) {
+    // Americans begin with the month. Of "3/4/2027" nobody can tell.
+    const [one, other, y] = slashed.slice(1).map(Number) as [number, number, number]
+    const day = one > 12 ? { d: one, mo: other, y } : other > 12 ? { d: other, mo: one, y } : null
+    return { length: slashed[0].length, piece: day ? { date: day } : {} }
+  }
+  if (half)
+    return { length: half.length, piece: { words: [{ sense: 'number', value: Number(half.replace(',', '.')) }] } }
+  const [h, mi] = [Number(clock?.[1]), Number(clock?.[2])]
+  if (clock && h <= 24 && mi <= 59)
+    return { length: clock[0].length, piece: { clock: { h, mi, isExact: rest.startsWith('0') } } }
+  if (!plain) return null
+  const words: Word[] = [{ sense: 'number', value: Number(plain[1]) }]
+  const joined = /^([01]\d|2[0-3])([0-5]\d)$/.exec(plain[0])
+  const withoutColon = joined && { h: Number(joined[1]), mi: Number(joined[2]) }
+  return {
+    length: plain[0].length,
+    piece: { words, ...(plain[2] && { isOrdinal: true as const }), ...(withoutColon && { withoutColon }) },
+  }
+}
+
+/** Asked of the same text at each "a". */
+export function isInEnglish(pieces: readonly Piece[]): boolean {
+  const known = areEnglish.get(pieces) ?? pieces.some(({ form }) => english.test(form))
+  areEnglish.set(pieces, known)
+  return known
+}
+const areEnglish = new WeakMap<readonly Piece[], boolean>()
