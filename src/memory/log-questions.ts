@@ -1,18 +1,12 @@
 import { timeSays } from '#core/when'
+import { namesPressure } from '#memory/blood-pressure'
+import { doneOnce } from '#memory/done-once'
 import { isOfMetric, type LifeQuestion } from '#memory/life-answers'
 import { lifeLog98List } from '#memory/life-log'
 import { sharedWords, speaksOf } from '#memory/life-sums'
-import {
-  beside,
-  doneOnce,
-  logOrder,
-  longest,
-  namesPressure,
-  night,
-  today,
-  withMeasure,
-  wordsFor,
-} from '#memory/log-words'
+import { withMeasure } from '#memory/log-as-written'
+import { logOrder, longest, night, today } from '#memory/log-words'
+import { beside, wordsFor } from '#memory/rest-of-sentence'
 import { amountsIn, namesUnit, unitNamed } from '#rules/records/amounts'
 import { metricNamed, moneyMeasures } from '#rules/records/measures'
 import { periodIn, withoutPeriods } from '#rules/time/periods'

@@ -1,21 +1,13 @@
 import { state } from '#core/state'
 import { progressIn, tellsDeed } from '#memory/change-wishes'
+import { countsAnother, doneOnce, tellsOnce, tellsOneHad } from '#memory/done-once'
 import { entryCalled } from '#memory/entry-meant'
 import { findRecords } from '#memory/find-record'
 import { priceBehind } from '#memory/list-at-hand'
 import { isSum, logQuestion } from '#memory/log-questions'
-import {
-  asPrice,
-  countsAnother,
-  doneOnce,
-  type LogOrder,
-  logOrder,
-  tellsCost,
-  tellsMeasure,
-  tellsOnce,
-  tellsOneHad,
-} from '#memory/log-words'
+import { type LogOrder, logOrder, tellsMeasure } from '#memory/log-words'
 import { loggedAgain, sumGoingOn } from '#memory/logged-again'
+import { asPrice, tellsCost } from '#memory/prices-told'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { amountsIn } from '#rules/records/amounts'
 import { LIFE98_METRICS, metricNamed } from '#rules/records/measures'

@@ -1,10 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
+import { pressureMended } from '#memory/blood-pressure'
 import { answerFrom } from '#memory/life-answers'
 import { lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
+import { logAsWritten } from '#memory/log-as-written'
 import { isSum, logQuestion, questionAsWritten, questionsIn } from '#memory/log-questions'
-import { asPrice, logAsWritten, logOrder, pressureMended } from '#memory/log-words'
+import { logOrder } from '#memory/log-words'
 import { loggedAgain, sumGoingOn } from '#memory/logged-again'
+import { asPrice } from '#memory/prices-told'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(() => {

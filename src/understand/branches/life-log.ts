@@ -5,23 +5,17 @@ import { state } from '#core/state'
 import { isTemporary } from '#core/temporary'
 import { timeSays } from '#core/when'
 import { thoseMeant } from '#memory/ask-which-is-meant'
+import { pressureIn, pressureMended } from '#memory/blood-pressure'
 import { dayFor } from '#memory/days'
+import { doneOnce } from '#memory/done-once'
 import { entriesCalled, entryCalled, entryCorrected } from '#memory/entry-meant'
 import { answerFrom, countedOtherwise, type LifeQuestion, othersThen, spentThen } from '#memory/life-answers'
 import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { amountText, entryNamed, entryText, isState, noteOf, numberIn, unitOf } from '#memory/life-sums'
+import { logAsWritten } from '#memory/log-as-written'
 import { logQuestion, questionAsWritten, questionsIn } from '#memory/log-questions'
-import {
-  doneOnce,
-  endInDigits,
-  logAsWritten,
-  logOrder,
-  pressureIn,
-  pressureMended,
-  today,
-  withHalves,
-} from '#memory/log-words'
+import { endInDigits, logOrder, today, withHalves } from '#memory/log-words'
 import { memorySays } from '#memory/says'
 import { isInflected, wordsShared } from '#rules/language/titles'
 import { wordsOf103 } from '#rules/language/words'

@@ -1,0 +1,52 @@
+import { amountsIn } from '#rules/records/amounts'
+import { withoutDates } from '#rules/time/periods'
+import { sayingOf, signsOf } from '#wishes/patterns'
+
+export const pressure = new RegExp(
+  `(?<!\\d)(\\d{2,3})\\s?(?:/|${sayingOf('over')}|${signsOf('over')})\\s?(\\d{2,3})(?!\\d)`,
+  'iu',
+)
+
+/** "13 por 8", "13/8": so people say 130/80 in Brazil and in France. */
+const inTens = new RegExp(
+  `(?<![\\d.,])(\\d{1,2}(?:[.,]\\d)?)\\s?(?:/|x|${sayingOf('over')})\\s?(\\d{1,2}(?:[.,]\\d)?)(?![\\d.,]?\\d)`,
+  'iu',
+)
+export function withoutTens(text: string): string {
+  const tens = (number: string) => Math.round(Number(number.replace(',', '.')) * 10)
+  return text.replace(inTens, (said, upper: string, lower: string) =>
+    tens(upper) >= 80 && tens(upper) <= 250 && tens(lower) < tens(upper) ? `${tens(upper)}/${tens(lower)}` : said,
+  )
+}
+
+/** "138 over 84" is one reading, which is kept by its upper number. */
+export function pressureIn(text: string): { value: number; note: string } | null {
+  const [, upper, lower] = pressure.exec(text) ?? []
+  return upper ? { value: Number(upper), note: `${upper}/${lower}` } : null
+}
+
+/** "Bp 138 over 85", where two numbers stand beside it: alone it may be the petrol station. */
+export const shortPressure = /(?<!\p{L})(?:bp|rr)(?!\p{L})/iu
+
+export const justPressure = /(?<!\p{L})(?:pressure|tensi[oó]n|presi[oó]n|pressione|pressão)(?!\p{L})/iu
+
+/** "Pressione 135/85", by what it looks like: in many a language the word alone may speak of tyres. */
+export function isPressure(text: string): boolean {
+  const [, upper, lower] = /(?<![\d/.,])(\d{2,3})\/(\d{2,3})(?![\d/.,])/.exec(text) ?? []
+  return Number(upper) >= 80 && Number(upper) <= 250 && Number(lower) >= 40 && Number(lower) < Number(upper)
+}
+
+/** "Bp", "tension": so it is called where it's known to be in the log. */
+export const namesPressure = (text: string): boolean => shortPressure.test(text) || justPressure.test(text)
+
+/** "Upper one was 138", "82 la baja", of 135/79: the number that it is closest to is the one that was wrong. */
+export function pressureMended(both: string, text: string): { value: number; note: string } | null {
+  const old = pressureIn(both)
+  const [now, ...others] = amountsIn(withoutDates(text)).filter(({ value }) => !both.split('/').includes(String(value)))
+  if (!old || !now || others.length > 0 || now.unit) return null
+  const [upper, lower] = both.split('/').map(Number) as [number, number]
+  const farFrom = (number: number) => Math.abs(Math.log(now.value / number))
+  if (Math.min(farFrom(upper), farFrom(lower)) > mostMended) return null
+  return pressureIn(farFrom(upper) < farFrom(lower) ? `${now.value}/${lower}` : `${upper}/${now.value}`)
+}
+const mostMended = 0.3
