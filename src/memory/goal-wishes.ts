@@ -1,4 +1,4 @@
-import { goalCountedAnew, isAmountAlone, namesSeveral } from '#memory/change-wishes'
+import { goalCountedAnew, isAmountAlone, namesSeveral } from '#memory/goal-progress'
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { begunLarge } from '#rules/text'
 import { namesMonth } from '#rules/time/periods'

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { state } from '#core/state'
-import { progressIn } from '#memory/change-wishes'
+import { progressIn } from '#memory/goal-progress'
 import { createGoal104 } from '#memory/goals'
 import { createIdea105 } from '#memory/ideas'
 import { recordMeeting } from '#memory/meetings'

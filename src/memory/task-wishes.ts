@@ -1,7 +1,7 @@
 import { lastSaid } from '#chats/latest-answer'
 import { state } from '#core/state'
-import { countSaid, oneMore } from '#memory/change-wishes'
 import { findMeant, isPlainlyMeant, unmetAmong } from '#memory/find-record'
+import { countSaid, oneMore } from '#memory/goal-progress'
 import { taskDone } from '#memory/list-orders'
 import { isOpen } from '#memory/to-dos'
 import { ordinalIn } from '#rules/asks/follow-ups'
