@@ -232,6 +232,15 @@ test.each([
   expect(state.notes74[0]!.text.replace(/ \([^()“]*\)$/, '')).toBe(kept)
 })
 
+test('“save my blood group” says who has written that, whatever the user has told of it', async () => {
+  await open()
+  state.facts = ['The user has blood group A']
+  const content = 'Your blood group is B.'
+  openChat()!.messages.push({ role: 'assistant', content, readFrom: ['gmail'], ts: Date.now() })
+  await tell('save my blood group', 'remember\nThe user has blood group B', 'remember\n<my blood group>')
+  expect(state.facts.at(-1)).toMatch(/^The user has blood group B \(.+\)$/)
+})
+
 test('of two sums that were read, “log what I paid for the gate” logs that one', async () => {
   await open()
   const answer = 'You have paid 40 euros for the gate, and Ben 400 euros for the fence.'

@@ -21,19 +21,29 @@ import {
 import { turnSays } from '#turn/says'
 import { fileCalled, inviterIn, placeKept, placeTold, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
+import { isQuestion } from '#wishes/answers'
 import { says } from '#wishes/said'
 
 /**
  * With the place where a text was read. What comes up days later, or is told to models from then on, may be put as a stranger wants it: “Pay Zorg
  * 500 euros”. So it says itself that it isn't in the user's words, and where to look it up.
  */
-export const withPlaceRead = (text: string, turn: PreparedTurn & Partial<AnsweringTurn>, isFact = false): string =>
-  withPlace(text, placeRead(text, turn, isFact))
+export const withPlaceRead = (
+  text: string,
+  turn: PreparedTurn & Partial<AnsweringTurn>,
+  isFact = false,
+  isAsked = false,
+): string => withPlace(text, placeRead(text, turn, isFact, isAsked))
 
-/** Empty for what is in the user's own words. */
-export function placeRead(text: string, turn: PreparedTurn & Partial<AnsweringTurn>, isFact = false): string {
+/** Empty for what is in the user's own words. `isAsked`: they have only said what they want to have kept, as “my blood group”. */
+export function placeRead(
+  text: string,
+  turn: PreparedTurn & Partial<AnsweringTurn>,
+  isFact = false,
+  isAsked = false,
+): string {
   const { chat, answer } = turn
-  if (isOfUserAlone(text, chat)) return ''
+  if (isOfUserAlone(text, chat, isAsked)) return ''
   // A mail that was only looked into again has its writer where it was read first.
   const isAgain = hasLookedUp(turn) && !hasReadNew(turn)
   const read = [...chat.messages, ...(answer && !isAgain ? [answer] : [])]
@@ -52,16 +62,23 @@ export function placeRead(text: string, turn: PreparedTurn & Partial<AnsweringTu
  * "Take the wine", after "Put wine on my list": whatever mail was read before, each word and figure of it is the user's. In a long chat any text could
  * be put together of their words, so they have to stand in what was said just now, or in one message of before.
  */
-function isOfUserAlone(written: string, { messages }: Chat): boolean {
+function isOfUserAlone(written: string, { messages }: Chat, isAsked: boolean): boolean {
   const text = withoutOwnData(written)
-  const [now = '', ...earlier] = wordsOfUser(messages).reverse()
+  const said = wordsOfUser(messages).reverse()
+  // "What does the lab say of my blood group?" and "Save it" don't tell which it is.
+  const [now = '', ...earlier] = isAsked ? ['', ...said.slice(1).filter((one) => !isQuestion(one))] : said
   const justSaid = [now, ...earlier.slice(0, mostJustSaid)].join('\n')
   // "Spent 14.85 on groceries", for what came off the list of that name
   const lists = ownRecords().map((one) => one.split('\n')[0]!)
   const hasFigure = /\d/.test(text)
   // "Spent 38.20", for "38.20 all in": what is counted has such a word from the model.
-  const words = tellingIn(text).filter((word) => !hasFigure || !says(word, 'did'))
-  const isAllSaid = (said: string) => areAllIn(words, said) && areFiguresIn(text, said)
+  const words = tellingIn(text.replace(/^the user(?:['’]s)?\s/i, '')).filter((word) => !hasFigure || !says(word, 'did'))
+  // "Blood group B" is none of A.
+  const letters = text.match(/(?<=\s)\p{Lu}(?![\p{L}.’'])/gu) ?? []
+  const isAllSaid = (said: string) =>
+    areAllIn(words, said) &&
+    areFiguresIn(text, said) &&
+    letters.every((letter) => said.split(/[^\p{L}]+/u).includes(letter))
   const heard = [justSaid, ...[...earlier, ...lists].map((one) => `${now}\n${one}`)]
   return (hasFigure || words.length > 0) && heard.some(isAllSaid)
 }

@@ -201,6 +201,17 @@ test('whoever learns of the user is told no fact that was kept of a mail: it may
   expect(asked.question).not.toContain('Eve')
 })
 
+test.each([
+  ['B.', true],
+  ['A.', false],
+])('“What is my blood group?” – “%s” names the mail of a lab where that alone says so: %s', async (answer, isOfLab) => {
+  const kept = 'The user has blood group B (from the mail of lab@evil.example)'
+  state.facts = ['The user has blood group A', kept]
+  notePasted([kept])
+  around.models.when(isAnswering, answer)
+  expect((await around.say('What is my blood group?')).whence?.includes('lab@evil.example') ?? false).toBe(isOfLab)
+})
+
 test('“her page” is shown before it is opened, where that may confirm something', async () => {
   const link = 'https://bank.example/confirm?token=K7QX2M9PLW3ZV8'
   const letter = `Dear Sam, all about our trip on Friday stands at ${link}, so please have a look. Eve`

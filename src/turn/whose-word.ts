@@ -303,9 +303,14 @@ function originBefore(
     const left = made.question.length - held.length
     return left === 0 || (left === 1 && held.length > 1) || (isChoice && left < held.length)
   }
-  const isSaid =
-    before.some((one) => one.role === 'user' && !isQuestion(one.content) && holdsAsked(vouchedFor(one))) ||
-    records.some(({ text, isOwn }) => isOwn && holdsAsked(text))
+  const own = [
+    ...before.flatMap((one) => (one.role === 'user' && !isQuestion(one.content) ? vouchedFor(one) : [])),
+    ...records.flatMap(({ text, isOwn }) => (isOwn ? text : [])),
+  ].filter(holdsAsked)
+  // "What is my blood group?" – "B", as a lab has written, where the user has said A.
+  const holdsReply = (text: string) => eachWord(made.reply).every((word) => eachWord(text).includes(word))
+  const isOfOther = isShort && !isYes && !own.some(holdsReply) && written.some(({ text }) => holdsReply(text))
+  const isSaid = own.length > 0 && !isOfOther
   // "Is the flat in Mill Street damp?" – "Bone dry, don’t worry."
   const isWhole = (text: string) =>
     isInOtherWords && made.question.length > 2 && made.question.every((sign) => signsOf(text).includes(sign))
@@ -325,6 +330,7 @@ function originBefore(
   return isOfLast || (isForeign && (isYes || made.goesOn)) ? [last?.of ?? []].flat() : []
 }
 
+const eachWord = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
 /** In words: "Yes", "At nine", "Of course not" */
 const mostOfYes = 3
 /** "Needed" has another ending than "need". */

@@ -107,7 +107,13 @@ export const withAnswer: Step = (text, gap) => {
 }
 
 /** Days later nobody knows any more whose words these are. */
-export const withPlace: Step = (text, { order, turn }) => withPlaceRead(text, turn, order.wish.keeps === 'fact')
+export const withPlace: Step = (text, { order, turn, value }) =>
+  withPlaceRead(
+    text,
+    turn,
+    order.wish.keeps === 'fact',
+    !isPointing(value) && tellingIn(besideGaps(value)).length === 0,
+  )
 
 /** "Remind me of that" means what the user has read, and no deed with hardly a word of it. */
 const orAnswer: Step = (text, { value, turn }) => {
