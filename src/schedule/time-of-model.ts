@@ -21,10 +21,11 @@ import { isSameOnDial, type SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
 import { from, until } from '#rules/time/time-reader'
-import { parts } from '#rules/time/time-words'
+import { isInPart, parts } from '#rules/time/time-words'
 import { beforeTold, besideEvent, besideLast, isOfUnknownDay } from '#schedule/before-event'
 import { cameJustNow, inAWhile, justSet, spokenOf } from '#schedule/correct-last-reminder'
 import { withoutLastDay } from '#schedule/last-day-said'
+import { partSaid } from '#schedule/one-day-of-series'
 import { type Reminder, reminderNamed } from '#schedule/reminders-here'
 import { nameOf, remindersCalled, titled, waiting } from '#schedule/which-reminder'
 import { sayingOnly } from '#wishes/patterns'
@@ -167,8 +168,11 @@ export function movedAsWritten(written: string, clause: string): string {
   const same = heard.find((said) => isSameOnDial(said.clock, clock))
   const { part } = same ?? heard.find((said) => !said.clock) ?? {}
   const isHeard = same !== undefined || (clock.mi === 0 && amountsIn(clause).some(({ value }) => value === clock.h))
-  if (isHeard && part === undefined && !same?.clock?.isExact) return written
-  const meant = same?.clock ?? { ...clock, isExact: part === undefined }
+  // "In the morning instead, so 8 o'clock" has the part of the day before its hour.
+  const apart = partSaid(clause)?.said
+  const isOfPart = apart?.part !== undefined && !apart.clock && isInPart(apart.part, clock.h)
+  if (isHeard && part === undefined && !same?.clock?.isExact && !isOfPart) return written
+  const meant = (!isOfPart && same?.clock) || { ...clock, isExact: isOfPart || part === undefined }
   const said = { clock: meant, ...(part !== undefined && { part }) }
   const { at } = ruleArgumentsOf({ ...time, said }, Date.now(), userZone()) ?? {}
   // "07:30" is in the morning wherever it is read, and "10:30" may be at night: after eight in the evening that would be nearer.
