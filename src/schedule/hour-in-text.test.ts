@@ -18,6 +18,7 @@ test.each([
   ['Zahnarzt am 12. um 10', '9:00', '10:00', 'der Zahnarzt ist um 11', 'Zahnarzt am 12. um 11'],
   ['Plumber comes between 10 and 12', '10:00', '14:00', 'the plumber comes at 14:00', 'Plumber comes'],
   ['Le plombier passe entre 10h et midi', '10:00', '14:00', 'le plombier vient à 14h', 'Le plombier passe'],
+  ['Siân arrive à 17h40', '17:00', '18:30', 'elle prend celui de 19h10, je pars à 18h30', 'Siân arrive à 19h10'],
   ['Dentista a las 10', '9:00', '10:30', 'el dentista es a las 11:30', 'Dentista a las 11:30'],
 ])('“%s”, moved from %s to %s by “%s”, says “%s”', (text, old, now, message, wanted) =>
   expect(withHourMoved(text, hour(old), hour(now), message)).toBe(wanted),
@@ -47,6 +48,10 @@ test.each([
   // Reckoned already
   ['Haircut at 4 pm', '15:00', '16:00', 'they moved the haircut to 5', '16:00'],
   // Here the reminder itself is meant.
+  ['Chercher Siân, elle arrive à 17h40', '17:00', '18:30', 'elle prend celui de 19h10, donc je pars à 18h30', '18:30'],
+  ['Haircut at 4 pm', '15:00', '17:00', "the haircut's at 5:45 now, so I leave at 5", '17:00'],
+  ['Haircut at 4 pm', '15:00', '17:00', 'the haircut moved from 4 to 5', '16:00'],
+  ['Haircut at 4 pm', '15:00', '17:00', "the haircut's at 5 now, I work till 6", '16:00'],
   ['Haircut at 4 pm', '15:00', '15:30', 'make it half past 3', '15:30'],
   ['The shop opens at 9', '8:00', '10:00', 'make it 10', '10:00'],
   ['Haircut at 4 pm', '15:00', '14:00', 'remind me of the haircut at 14:00 now', '14:00'],

@@ -58,10 +58,25 @@ export function aheadAsBefore(rule: ScheduleRule, text: string, old: Hour, messa
   // "Dentist, 15:00" is told before the dentist, and not at four.
   const isTooLate = /, \d\d:\d\d$/.test(text) && then >= minutesOf(old) + ahead
   const isOfThing = isTooLate || speaksOfThing(message, text) || tellsOfOthers(message)
-  if (clocksAt(message, then).length === 0 || !isOfThing) return rule
+  if (clocksAt(message, then).length === 0 || !isOfThing || namesLater(message, then, minutesOf(old) + ahead))
+    return rule
   const at = (then - ahead + 2 * halfDay) % (2 * halfDay)
   const day = then < ahead ? addDays(rule.at, -1) : rule.at
   return { ...rule, at: { ...rule.at, ...day, h: Math.floor(at / 60), mi: at % 60 } }
+}
+
+/**
+ * "She takes the one at 19:10, so I leave at 18:30": the appointment has an hour of its own there, and the other is that of the reminder. "It's at 5
+ * now, I'm free till 6" tells that of the appointment first.
+ */
+function namesLater(message: string, then: number, former: number): boolean {
+  const clocks = timesIn(message).flatMap(({ said: { clock } }) => (clock ? minutesOf(clock) : []))
+  const before = clocks.slice(
+    0,
+    clocks.findIndex((one) => isSameOnDial(one, then)),
+  )
+  const isLater = (one: number) => (one - then + 2 * halfDay) % halfDay <= halfDay / 2
+  return before.some((one) => isLater(one) && !isSameOnDial(one, former))
 }
 
 /** "Tomorrow at 10 Lola gets her jab" comes the evening before, at an hour of its own. */
