@@ -19,8 +19,9 @@ import { wordsShared } from '#rules/language/titles'
 import { isQuestion, saysOnly } from '#wishes/answers'
 import { saying } from '#wishes/patterns'
 import { endsInIt, pointsBack } from '#wishes/pointing'
-import { folded, is, said, says } from '#wishes/said'
+import { folded, is, type Piece, said, says } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
+import { partsIn } from '#wishes/told'
 import type { Found, Wish } from '#wishes/wish'
 
 export const list: Wish = {
@@ -112,7 +113,7 @@ export const list: Wish = {
     // "Also I need to renew the car tax, put that down as something to do": a model leaves out what is only told around it.
     if (
       says(task ?? name, 'task') &&
-      (says(name, 'whatever') || mayBeSeveral(what) || is(said(what).pieces[0], 'and', 'tells'))
+      (says(name, 'whatever') || mayBeSeveral(what) || tellsBeside(what) || is(said(what).pieces[0], 'and', 'tells'))
     )
       return false
     const isList = list !== undefined || task !== undefined || (says(name, 'list', 'task') && !isNew)
@@ -134,6 +135,14 @@ export const list: Wish = {
       listOrder(found.task ? { ...found, list: found.task, put: '' } : found, clause, chat)!
     )
   },
+}
+
+/** "Good one tonight, we're on again next week, and I've to learn the bridge by then": a model knows which part of it is to be done. */
+const tellsBeside = (what: string): boolean => {
+  // "We're on", "I've got to"
+  const tells = (piece: Piece) => is(piece, 'tells') || (is(piece, 'own') && /['’]/.test(piece.text))
+  const parts = partsIn(said(what).pieces)
+  return parts.length > 1 && parts.some((part) => part.some(tells))
 }
 
 /** "Take the milk off the shopping list" as a model would write it. What is renamed has its names apart. */

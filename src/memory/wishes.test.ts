@@ -66,6 +66,8 @@ test.each([
   'measured here: earth 18 ohm, insulation over 500 megohm, 231 volts. write it down',
   "au jardin j'ai semé les haricots verts et repiqué 6 tomates, note-le",
   'Add it to my to-dos too',
+  "Good one tonight, we're on next week too, and I've got to know the bridge by then, make that a task",
+  'Heute war gut, wir spielen nächste Woche wieder, und ich muss bis dahin den Text können, mach das zur Aufgabe',
   'Can you remember names?',
   'Remember as a task: call Ann',
   'Remember as a note that my locker is 214',
@@ -234,6 +236,7 @@ test.each([
   ['把买牛奶加到我的任务', '买牛奶', undefined],
   ['Setz Klempner anrufen auch auf meine To-dos', 'Klempner anrufen', undefined],
   ['Put milk on my to-dos too', 'Milk', undefined],
+  ['Renew the passport, make that a task', 'Renew the passport', undefined],
 ])('"%s" is a task', (text, item, due) => {
   vi.useFakeTimers({ now: new Date(2026, 2, 10, 12), toFake: ['Date'] })
   expect(ordered(text)?.tracked104).toEqual({ action: 'create', item, due })
