@@ -163,8 +163,10 @@ export const reminderThere: Wish = {
     (found.done !== undefined &&
       tellsDone(clause) &&
       isDoneOf(clause, reminderNamed(planned(found, chat)?.task)?.text ?? '')),
-  order: (told, clause, chat) => {
-    const given = asSaid(asMoved(told, clause), clause, chat)
+  order: (told, clause, chat, beside = []) => {
+    // "They gave me an appointment, the 14th at 4", for "Call the vet": who has another reminder set for that means what is deleted.
+    const isReplaced = beside.some(({ name }) => name === 'reminder')
+    const given = asSaid(isReplaced ? told : asMoved(told, clause), clause, chat)
     const { way = '', what = '' } = given
     const another = way === 'move' ? ofSame(withoutSigh(clause).split(/[,;.]\s/)[0]!, chat) : null
     // "And Friday too, they always lose it": a weak model moves the one of Thursday.

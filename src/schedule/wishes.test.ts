@@ -1115,11 +1115,14 @@ test.each([
   ['physio’s cancelled, got a job interview on Monday at 11 instead', { wants: 'remove' }],
   ['physio fällt aus, ich bin am Montag um 11 beim Zahnarzt', { wants: 'remove' }],
   ['cancel the physio, I work on monday at 11', { wants: 'remove' }],
-])('a weak model deletes the physio for “%s”: %j', (clause, wanted) => {
+  ['they gave me another one, monday at 11', { wants: 'remove' }, 'reminder'],
+])('a weak model deletes the physio for “%s”: %j', (clause, wanted, beside = '') => {
   const nextTs = Date.parse('2026-06-11T07:00:00Z')
   putReminder({ localId: 'p', text: 'Physio', rule: { kind: 'once', at: '2026-06-11 09:00' }, nextTs } as never)
   const { order } = wishes.find(({ name }) => name === 'planned')!
-  expect(order!({ what: 'physio', way: 'delete' }, clause)!.reminderOrder).toMatchObject({ task: 'p', ...wanted })
+  const others = wishes.filter(({ name }) => name === beside)
+  const { reminderOrder } = order!({ what: 'physio', way: 'delete' }, clause, undefined, others)
+  expect(reminderOrder).toMatchObject({ task: 'p', ...wanted })
 })
 
 test.each([

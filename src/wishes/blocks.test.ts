@@ -45,10 +45,12 @@ test.each([
   expect(ordersIn(reply).orders.map(({ found }) => found)).toEqual(both)
 })
 
-test('a new name comes last where another order calls the thing as before', () => {
-  const orders = ['run 5k | rename | 10,000 steps', 'run 5k | postpone | 2027-03-28'].map(
-    (row) => `\`\`\`edit\n${row}\n\`\`\``,
-  )
+test.each([
+  // A new name comes last where another order calls the thing as before, and what was there ends before another one is called so.
+  [['edit\nrun 5k | rename | 10,000 steps', 'edit\nrun 5k | postpone | 2027-03-28']],
+  [['reminder\nTuesday 11:00 | physio', 'planned\nphysio | delete | ']],
+])('%j are done the other way round', (rows) => {
+  const orders = rows.map((row) => `\`\`\`${row}\n\`\`\``)
   const written = ordersIn(orders.join('\n')).orders.map((order) => ({ ...order, clause: '' }))
   expect(deedsOf(written).map(({ block }) => block)).toEqual(orders.toReversed())
 })

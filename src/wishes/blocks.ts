@@ -1,6 +1,7 @@
 import { distance } from 'fastest-levenshtein'
 import type { Chat } from '#core/records'
 import { readWrittenCalls } from '#rules/answers/written-calls'
+import { wordsShared } from '#rules/language/titles'
 import { isRecord, recordOf } from '#rules/record'
 import { oneLine, safely, textOf } from '#rules/text'
 import { saysOnly } from '#wishes/answers'
@@ -17,9 +18,10 @@ const block = ({ name, told }: Wish) => fence(name, Object.values(told))
 
 /** The deeds of one message: "… and remind me to buy them" means the things that the order before has named. */
 export const deedsOf = (orders: readonly Ordered[], chat?: Chat): Deed[] =>
-  renamedLast(orders).flatMap((order, at, all) => {
+  endedFirst(renamedLast(orders)).flatMap((order, at, all) => {
     const named = withNames(order, all[at - 1])
-    return (named.wish.apart?.(named.found) ?? [named.found]).map((found) => deedOf({ ...named, found }, chat))
+    const beside = all.flatMap((one) => (one === order ? [] : one.wish))
+    return (named.wish.apart?.(named.found) ?? [named.found]).map((found) => deedOf({ ...named, found }, chat, beside))
   })
 
 /** "Make it 10,000 steps, until Easter": a model orders a new name and a new day, and calls it as before in both. */
@@ -32,6 +34,15 @@ function renamedLast(orders: readonly Ordered[]): Ordered[] {
   return [...orders.filter((order, at) => !isEarly(order, at)), ...orders.filter(isEarly)]
 }
 
+/** "Physio's off, they gave me Tuesday at 11": what a model deletes is the one that was there, though it sets the new one before. */
+function endedFirst(orders: readonly Ordered[]): Ordered[] {
+  const isLate = ({ wish, found }: Ordered, at: number) => {
+    const thing = found[wish.ends?.(found)?.of ?? ''] ?? ''
+    return orders.slice(0, at).some((one) => one.wish !== wish && wordsShared(thing, one.found.what ?? '') > 0)
+  }
+  return [...orders.filter(isLate), ...orders.filter((order, at) => !isLate(order, at))]
+}
+
 /** What is seldom said stands below the columns, a line for each. */
 const linesOf = ({ more = {} }: Wish, given: Readonly<Record<string, unknown>>) =>
   Object.keys(more)
@@ -39,7 +50,7 @@ const linesOf = ({ more = {} }: Wish, given: Readonly<Record<string, unknown>>) 
     .join('')
 
 /** What the dispatcher takes, and the order as a model would have written it. */
-export function deedOf({ wish, found, clause }: Ordered, chat?: Chat): Deed {
+export function deedOf({ wish, found, clause }: Ordered, chat?: Chat, beside: readonly Wish[] = []): Deed {
   const names = Object.keys(wish.told)
   const told = wish.inColumns?.(found, clause, chat) ?? found
   // By its words alone it may fill no column: an empty block would teach a model to write one.
@@ -49,7 +60,10 @@ export function deedOf({ wish, found, clause }: Ordered, chat?: Chat): Deed {
     text: clause,
     // Worked out when its turn has come: "Add butter, and take off the yoghurt" changes one list twice.
     get understanding() {
-      const order = wish.order?.(found, clause, chat) ?? { intent: 'chat' as const, own: { wish: wish.name, found } }
+      const order = wish.order?.(found, clause, chat, beside) ?? {
+        intent: 'chat' as const,
+        own: { wish: wish.name, found },
+      }
       return { ...{ what_user_wants: clause, requirements: [] }, ...order }
     },
     block: fence(wish.name, [columns.join(' | ') + linesOf(wish, told)]),

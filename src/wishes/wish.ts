@@ -149,8 +149,8 @@ export interface Wish {
    * words always, and not only where others are known to have had their say.
    */
   isHarmless?(found: Found): boolean
-  /** `clause` is the part of the message that gives the order. */
-  order?(found: Found, clause: string, chat?: Chat): Order
+  /** `clause` is the part of the message that gives the order, and `beside` what else is ordered there. */
+  order?(found: Found, clause: string, chat?: Chat, beside?: readonly Wish[]): Order
   /**
    * Instead of `order`, for what no branch of the dispatcher does: the room does it, and this is said in the chat. True
    * where the room has said it, nothing where there was nothing to be done. A note is for the model, which then answers the message.
