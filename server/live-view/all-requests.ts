@@ -1,19 +1,21 @@
 import type { BrowserContext, Page } from 'playwright-core'
 import { keepLatest } from '#rules/keep-latest'
-import { isMerePicture, type Sending, unpack } from '#rules/pages/read-request'
+import { type Sending, unpack } from '#rules/pages/read-request'
 import { textOf } from '#rules/text'
 import { openAddressesHeard } from './addresses-heard'
 import { isQuestion, openAnnounced, stays } from './announced'
+import { type Desk, type NextPage, originOf } from './desks'
 import { keepDrawn } from './drawn-words'
 import { inBytes, socketName } from './hold-sockets'
 import { holdWindows, opensWindow } from './hold-windows'
 import { openRequestGate, type RequestGate } from './may-be-sent'
+import { asSent, headersOf, isForPage, isIcon, isLedOnAtHome, type Paused, wayFor } from './paused-request'
 import { keepRoots } from './read-page'
 import type { SocketsOut } from './sockets-out'
 import { speaksFor } from './speaks-for'
 import { keptName, tellKept, tellWords, wordsName } from './tell-kept'
-import { type Body, unpackedBody } from './unpacked-body'
-import { type Answer, data, type Out, type Waiting } from './what-has-left'
+import { unpackedBody } from './unpacked-body'
+import { data, type Out, type Waiting } from './what-has-left'
 import type { LinksDone } from './what-was-done'
 import { type Refusals, wayOf } from './what-was-refused'
 import { holdWorkerSockets, socketScript } from './worker-sockets'
@@ -42,43 +44,6 @@ export interface Net {
   /** The addresses of the workers that pages share. */
   sharedWorkers(): Promise<string[]>
 }
-
-/** A page, and where its sendings are weighed. */
-export interface Desk {
-  page: Page
-  gate: RequestGate
-  /** As the browser calls it. Empty at first. */
-  mainFrame: string
-  /** The assistant works there. */
-  isWatched: boolean
-  /** When somebody did something there last. */
-  usedAt: number
-  /** When somebody pressed or typed anything there last. */
-  pressedAt: number
-  /** It hasn't got all that it is made of. */
-  isLoading: boolean
-  /** Where it leads matters, also while nobody is at work there. */
-  isKept: boolean
-  /** Takes over its next page, where the site of that is to learn nothing of who comes. */
-  handOver(next: NextPage): Promise<boolean>
-  /** Of a window: until somebody presses something there, it does what the press has begun that has opened it. */
-  opener?: Desk | undefined
-}
-
-/** What a page has asked for to come in its place. */
-export interface NextPage {
-  url: string
-  method: string
-  body: string
-  headers: Record<string, string>
-  out?: Out | undefined
-  /** The address whose answer has led there. */
-  by?: string | undefined
-  /** It comes in a window that nobody knows yet, and not in the place of the page that has opened it. */
-  isWindow?: boolean
-}
-
-const ways: Record<string, Sending['way']> = { Document: 'page', Ping: 'beacon' }
 const mute = /^(?:Image|Ping|Stylesheet|Font|Media|TextTrack|Prefetch|CSPViolationReport)$/
 /** In milliseconds: pages that are gone still have something to say, and workers take their time. */
 const patience = { lastWords: 3000, workers: 5000 }
@@ -89,7 +54,6 @@ const mostWords = 20_000
 
 const nets = new WeakMap<BrowserContext, Net>()
 export const netOf = (context: BrowserContext): Net => nets.get(context)!
-export const originOf = (url: string): string => (URL.canParse(url) ? new URL(url).origin : '')
 
 export async function watchNet(
   context: BrowserContext,
@@ -512,67 +476,10 @@ function usedLast(desks: readonly Desk[]): Desk | undefined {
   return desks.toSorted((one, other) => timeOf(other) - timeOf(one))[0]
 }
 
-/** A service worker asks for pages as for anything else. */
-const isForPage = ({ resourceType, request: { headers } }: Paused) =>
-  resourceType === 'Document' || 'Upgrade-Insecure-Requests' in headers
-
-function wayFor(paused: Paused, page: string): Sending['way'] {
-  const { resourceType, request } = paused
-  const isSaying = resourceType === 'Image' && !isMerePicture(request.url, page)
-  return isForPage(paused) ? 'page' : isSaying ? 'beacon' : (ways[resourceType] ?? 'request')
-}
-
-/** A form that is sent from another page than the one that has it. */
-function asSent({ method, body, headers }: NextPage, own: Record<string, string>) {
-  const [, type = ''] = Object.entries(headers).find(([name]) => /^content-type$/i.test(name)) ?? []
-  return { method, headers: listed({ ...own, 'Content-Type': type }), postData: Buffer.from(body).toString('base64') }
-}
-const headersOf = ({ told }: Paused) => told && { headers: listed(told) }
-const listed = (headers: Record<string, string>) => Object.entries(headers).map(([name, value]) => ({ name, value }))
-
-/** A request goes on as it is, at another address of its host, whose answer counts. */
-function isLedOnAtHome({ resourceType, request, responseStatusCode, responseHeaders = [] }: Paused): boolean {
-  const { method, url } = request
-  const { value = '' } = responseHeaders.find(({ name }) => /^location$/i.test(name)) ?? {}
-  const isSame = method !== 'GET' && (responseStatusCode === 307 || responseStatusCode === 308)
-  return (
-    isSame &&
-    resourceType !== 'Document' &&
-    URL.canParse(value, url) &&
-    originOf(new URL(value, url).href) === originOf(url)
-  )
-}
-
-/**
- * The browser wants it for a window of its own, once a page is there, whether that names it or not. Nobody here sees it, so it isn't fetched while
- * the assistant works there: else somebody would have to read first what comes of it, at each page.
- */
-const isIcon = ({ resourceType, request: { headers } }: Paused) =>
-  resourceType === 'Other' && /^image\//.test(headers.Accept ?? '')
-
 /** As the browser takes it, with all that may follow. Numbers may be made up anew. */
 const startOf = (address: string) => `${wayOf(address.replace(/[*?\\]/g, '\\$&'))}*`
 
 interface Tree {
   frame: { id: string; url: string }
   childFrames?: Tree[]
-}
-
-interface Paused {
-  requestId: string
-  frameId: string
-  networkId?: string
-  redirectedRequestId?: string
-  resourceType: string
-  request: Body & {
-    method: string
-    url: string
-    urlFragment?: string
-    headers: Record<string, string>
-  }
-  responseStatusCode?: number
-  responseErrorReason?: string
-  responseHeaders?: Answer['responseHeaders']
-  /** What goes along instead, where its page would tell more by these than its site knows. */
-  told?: Record<string, string> | undefined
 }

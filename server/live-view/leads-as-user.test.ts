@@ -1,7 +1,7 @@
 import type { BrowserContext, Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 import type { Press } from '#rules/pages/needs-yes'
-import type { NextPage } from './all-requests'
+import type { NextPage } from './desks'
 import { openEntries } from './entries'
 import { openKnownAt } from './known-at'
 

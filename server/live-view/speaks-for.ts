@@ -1,4 +1,4 @@
-import type { Desk } from './all-requests'
+import type { Desk } from './desks'
 import type { RequestGate } from './may-be-sent'
 
 /**
