@@ -58,7 +58,7 @@ test('a blood pressure is one reading of two numbers, also where it is put right
     await say('oops, logged that wrong, it was 138 over 84', ['correct', 'blood pressure | 138 over 84']),
   ).toContain('138/84')
   expect(await say('how was my blood pressure today?', log('blood pressure today'))).toMatch(
-    /^Blood pressure: 138\/84 mmHg on /,
+    /^Blood pressure today: 138\/84 mmHg/,
   )
   expect(await say('bp 125/80, pulse 64', log('blood pressure 125/80, pulse 64'))).toContain(
     '125/80 mmHg; Heart rate: 64',

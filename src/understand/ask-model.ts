@@ -200,7 +200,8 @@ async function askRouter(race: Race): Promise<'asked' | 'slow'> {
     if (proposal === 'slow') return proposal
     // It sees the message alone, and an answer to something looks like small talk. Where a word speaks for an order, a
     // closer look is worth its time.
-    if (!proposal || isAwaited(race.chat) || read(race.text, race.chat).likely.length > 0) note('ROUTER_UNSURE')
+    const { sure, likely } = read(race.text, race.chat)
+    if (!proposal || isAwaited(race.chat) || sure.length + likely.length > 0) note('ROUTER_UNSURE')
     else note(check(race, proposal) === 'OK' ? 'ROUTER_OK' : 'ROUTER_REJECTED')
   } catch (error) {
     note('ROUTER_ERROR', signsOf(error))

@@ -67,6 +67,19 @@ test.each([
   expect([reading.understanding?.intent, prompts]).toEqual([intent, []])
 })
 
+test.each([
+  [
+    'a model tells that has read the chat',
+    [{ orders: [{ wish: 'note', what: 'Tom takes no milk' }] }],
+    'Tom takes no milk',
+  ],
+  ['the words have to do where none can', ['no proposal', 'nor this'], 'he takes no milk'],
+])('who “he” is, %s', async (_, answers, text) => {
+  chat.messages.push({ role: 'user', content: 'Tom is here', ts: 1 }, { role: 'assistant', content: 'Fine!', ts: 1 })
+  const { orders, deeds } = (await understand('Note: he takes no milk', ...answers)).reading
+  expect(JSON.stringify(orders?.map(({ found }) => found) ?? deeds)).toContain(text)
+})
+
 test('a command that is sent before the server has answered is no matter for a model', async () => {
   vi.stubGlobal('fetch', async () => Response.json({ ok: true, sessions: { enabled: true } }))
   nowDoes('commands', () => fleet.health[RELAY65] !== undefined)

@@ -26,7 +26,9 @@ import { soundsUnclear } from '#understand/unclear'
 import { isSameOrder } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
 import { likelyBeside, untilKnown } from '#wishes/read'
+import { says } from '#wishes/said'
 import { toldBeside } from '#wishes/sorted'
+import type { Deed } from '#wishes/wish'
 
 /**
  * Finds out what a message asks for, once in a turn and before anything is done about it. Where the words leave no
@@ -54,7 +56,10 @@ export async function understandTurn20(
     elapsedMs: 0,
     stage: conversation.stage,
   }
-  const reading = readAlone(now, generation) ?? (await askModels(now, generation, diag, services))
+  const alone = readAlone(now, generation)
+  const waits = alone ? orderPatience : patience
+  const asked = alone && !mayMeanMore(alone, now) ? null : await askModels(now, generation, diag, services, waits)
+  const reading = alone && (!asked || asked.isOpen) ? alone : asked!
   Object.assign(diag, summaryOf(reading), { elapsedMs: Date.now() - startedAt })
   logDescribeFirstTrace35(generation.trace35, 'F', {
     intent: diag.intent ?? '',
@@ -63,6 +68,17 @@ export async function understandTurn20(
   ensureConversationState20(chat).lastUnderstandDiag20 = diag
   return { ...reading, diag }
 }
+
+/**
+ * "Note: he takes no milk" means nothing next week, and who he is stands further up. "I've sown beans and planted 6 tomatoes over there, write that down" is no 6 for
+ * the log. Where no model can tell, the words have to do.
+ */
+function mayMeanMore({ deeds = [] }: Reading, { text, chat }: Situation): boolean {
+  const isLongLog = deeds.some(isLog) && deeds.every(isLog) && text.split(/\s+/).length > mostWords
+  return deeds.length > 0 && chat.messages.length > 1 && (says(text, 'person') || isLongLog)
+}
+const isLog = ({ understanding }: Deed) => understanding.intent === 'log_action'
+const mostWords = 10
 
 /** What the same words mean may depend on what was sent and read before, and on what the app can do now. */
 async function lookAround(text: string, chat: Chat, files: Attachment[], generation: Generation): Promise<Situation> {
@@ -90,12 +106,15 @@ function summaryOf({ understanding, dropped = [] }: Reading): Partial<Understand
 
 /** Whoever only wants to talk waits no longer for a model that sorts. */
 const patience = 8000
+/** What the words have understood as well could be done by now. */
+const orderPatience = 4000
 
 async function askModels(
   now: Situation,
   generation: Generation,
   diag: UnderstandDiagnostics,
-  services?: Services,
+  services: Services | undefined,
+  patience: number,
 ): Promise<Reading> {
   const { text, chat } = now
   setStatus('')
