@@ -75,9 +75,11 @@ test.each([
   ],
   ['the words have to do where none can', ['no proposal', 'nor this'], 'he takes no milk'],
 ])('who “he” is, %s', async (_, answers, text) => {
+  vi.stubGlobal('__understand32', { deadlineMs: 200 })
   chat.messages.push({ role: 'user', content: 'Tom is here', ts: 1 }, { role: 'assistant', content: 'Fine!', ts: 1 })
   const { orders, deeds } = (await understand('Note: he takes no milk', ...answers)).reading
   expect(JSON.stringify(orders?.map(({ found }) => found) ?? deeds)).toContain(text)
+  vi.unstubAllGlobals()
 })
 
 test('a command that is sent before the server has answered is no matter for a model', async () => {
