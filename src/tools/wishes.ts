@@ -198,9 +198,10 @@ const isGoingOn = (clause: string, { messages }: Pick<Chat, 'messages'> = { mess
   said(clause).pieces.every((piece) => ofHeat.test(piece.text) || is(piece, 'asks', 'price', 'and', 'end'))
 const ofHeat = sayingOnly('heat')
 
-/** "Sind draußen" and "Is freezing" tell it. Whoever asks says who: "Is it freezing". */
+/** "Sind schon draußen" and "Is freezing" tell it. Whoever asks says who: "Is it freezing". */
 function leavesOutWho(clause: string): boolean {
-  const [first, next] = said(clause).pieces
+  const [first, ...rest] = said(clause).pieces
+  const next = rest.find((piece) => is(piece, 'article', 'it') || !is(piece, 'little', 'urges', 'again'))
   return !/[?？]/.test(clause) && is(first, 'tells') && !is(first, 'article') && is(next, 'sky', 'when', 'time')
 }
 
