@@ -4,6 +4,7 @@ import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { isAble } from '#models/abilities'
 import {
+  earliestUp,
   isDayBefore,
   isHour,
   namesSeconds,
@@ -91,7 +92,8 @@ export const newReminder: Wish = {
     if (/[?？]\s*$/.test(clause) && !says(clause, 'could', 'yes')) return false
     if (found.time === undefined && (joinsTwo(clause, found.what) || ofItsDay.test(reminder.text))) return false
     if (found.time === undefined && judgesIt.test(reminder.text)) return false
-    if (found.alarm) return reminder.args !== null || namesSeconds(found.what ?? '')
+    if (found.alarm)
+      return (reminder.args !== null || namesSeconds(found.what ?? '')) && !isToldBefore(reminder.text, clause)
     if (found.time === undefined && tellsBesideThing(reminder.text)) return false
     const { untimed, untold } = lastSaid(chat) ?? {}
     const isOrdered =
@@ -199,6 +201,20 @@ function mayBeTonight(clause: string): boolean {
 /** "The oven man" is called so, and comes once. "No, it's Hanna I need to ring" makes another thing of it. */
 const isSameThing = (what: string, one: Reminder): boolean =>
   isOnce(one.rule) && [...contentWords104(what)].every((word) => folded(one.text ?? '').includes(folded(word)))
+
+/**
+ * "Bin platt, leg mich hin. Weck mich um 5" names no alarm, and tells that it is five in the afternoon: a model reads that. "Good night, wake me at 5"
+ * says nothing of it.
+ */
+function isToldBefore(what: string, clause: string): boolean {
+  const { text, pieces } = words(clause)
+  const alarm = pieces.find((piece) => is(piece, 'alarm'))
+  const [lead = ''] = /^.*[,;.!…](?=\s)/su.exec(text.slice(0, alarm?.start)) ?? []
+  const { clock, part } = timeIn(text.slice(lead.length))?.said ?? {}
+  const isOpen = clock !== undefined && !clock.isExact && part === undefined && clock.h >= earliestUp
+  const tells = pieces.some((piece) => piece.end <= lead.length && piece.marks.size === 0)
+  return (what !== '' && folded(lead).includes(folded(what))) || (isOpen && tells)
+}
 
 const isApartFrom = (last: string, clause: string): boolean =>
   /[,;.!–-]\s*(?:(?:and|und|y|et|e|please|bitte)\s+)?$/iu.test(clause.slice(0, clause.lastIndexOf(last)))

@@ -246,6 +246,9 @@ test.each([
   ['vou dormir, acorda-me às 16h', 'Alarme | 2026-06-10 16:00'],
   ['wake me at 5', 'Alarm | 2026-06-11 05:00'],
   ['wake me at 5 tomorrow as well', 'Alarm | 2026-06-11 05:00'],
+  // Whether that is in the afternoon, a model reads.
+  ['I’m knackered, lying down. wake me at 5', ''],
+  ['so, jetzt schlafen. weck mich in anderthalb stunden', ''],
   ['Delete the tea reminder', 'remove | Tea'],
   ['Lösche die Erinnerung an den Zahnarzt', 'remove | Zahnarzt'],
   ['Move the dentist reminder to Monday at 9', 'change | Dentist | Monday at 9'],
@@ -603,6 +606,9 @@ test.each([
   'vitamin D once a week, on sunday morning',
   'vitamina D uma vez por semana, ao domingo de manhã',
   'vitamine D une fois par semaine, le dimanche matin',
+  'and on the other days at 9',
+  'und an den andern tagen um 9',
+  'y los demás días a las 9',
 ])('“%s” is every Sunday, and needs no question', (text) => {
   const { order } = wishes.find(({ name }) => name === 'reminder')!
   expect(order!({ time: 'every Sunday 9:00', what: 'Vitamin D' }, text)!.reminderMeant?.isMore).toBeUndefined()

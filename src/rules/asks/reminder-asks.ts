@@ -185,9 +185,18 @@ const beginsNow =
 const oncePer =
   /(?<!\p{L})(?:once (?:a|per|every|each) (?:week|day)|ein ?mal (?:die|pro|in der|am) (?:woche|tag)|una vez (?:(?:a la|por) semana|al d[ií]a)|une fois par (?:semaine|jour)|una volta (?:(?:a|alla) settimana|al giorno)|uma vez (?:(?:por|na) (?:semana|dia)|ao dia))(?!\p{L})/giu
 
-/** "On each of those days": they were told before, and whoever has given the rule names them. */
-const eachOfThose =
-  /(?<!\p{L})(?:(?:each|every)(?: one)? of (?:those|these|them)(?: days)?|jede[mnrs]? (?:dieser|von diesen)(?: tagen?)?|cada un[oa] de (?:es[oa]s|est[oa]s|ell[oa]s)(?: d[ií]as)?|chacun de ces(?: jours)?|(?:ognuno|ciascuno) di que(?:i|sti)(?: giorni)?|cada um d(?:esses|estes)(?: dias)?)(?!\p{L})/giu
+/** "On each of those days" and "on the other days": they were told before, and whoever has given the rule names them. */
+const eachOfThose = new RegExp(
+  `(?<!\\p{L})(?:${[
+    '(?:each|every)(?: one)? of (?:those|these|them)(?: days)?|the (?:other|remaining) days',
+    'jede[mnrs]? (?:dieser|von diesen)(?: tagen?)?|(?:den|die|allen) (?:ander|übrig|restlich)e?n tagen?',
+    'cada un[oa] de (?:es[oa]s|est[oa]s|ell[oa]s)(?: d[ií]as)?|los (?:otros|demás) días',
+    'chacun de ces(?: jours)?|les autres jours',
+    '(?:ognuno|ciascuno) di que(?:i|sti)(?: giorni)?|gli altri giorni',
+    'cada um d(?:esses|estes)(?: dias)?|n?os outros dias',
+  ].join('|')})(?!\\p{L})`,
+  'giu',
+)
 
 /** "Jeden di und fr", "ogni mar e ven": most of these are other words as well, so only who has understood the message knows them. */
 const shortDays =
@@ -261,10 +270,11 @@ export function toWake(time: SpokenTime, now: number, zone: string): SpokenTime[
   const hour = clock.h % 12
   const { h, mi } = partsIn(now, zone)
   const isNext = (hour + 12 + clock.mi / 60 - h - mi / 60 + 24) % 24 < 12
-  const isOfDay = isHour(time) && !clock.isExact && !said.moreClocks && hour < earliest && isNext
+  const isOfDay = isHour(time) && !clock.isExact && !said.moreClocks && hour < earliestUp && isNext
   return isOfDay ? { ...said, clock: { ...clock, h: hour + 12, isExact: true } } : { ...said, part: parts.morning }
 }
-const earliest = 5
+/** Before that hour, few get up in the morning. */
+export const earliestUp = 5
 
 /** "Die Katze zu füttern" and "Anna anzurufen" are "Die Katze füttern" and "Anna anrufen" on a list. */
 const withZu =
