@@ -63,7 +63,9 @@ export const log: Wish = {
   },
   order({ what: told = '' }, clause, chat) {
     const progress = progressIn(clause)
-    if (progress) return progress
+    // "I want to lose 5 kilos, make it a goal. I'm at 74.5 today": the figure that a model has logged is none of the goal's.
+    const isOther = told !== '' && progress !== null && !isNumberOf(told, progress.goal104?.entry ?? '')
+    if (progress && !isOther) return progress
     // The message itself says of what only together with the one before.
     const what = loggedAgain(clause, chat) ?? (told === '' || told === clause ? sumGoingOn(clause, chat) : null) ?? told
     return { intent: 'log_action', life98: { action: isSum(what, clause) ? 'sum' : 'log', text: what } }

@@ -614,6 +614,12 @@ test.each([
   expect(isProgress ? goal104 : null).toEqual(entry && { action: 'log_progress', goal, entry })
 })
 
+test('what somebody weighs today is logged beside the goal that has just been made of 5 kilos', () => {
+  createGoal104(state.goals104, { title: 'Bajar 5 kilos antes de junio' }, Date.now())
+  const message = 'quiero bajar 5 kilos antes de junio, ponlo de meta. hoy peso 74.5'
+  expect(modelOrders('log', { what: 'peso 74.5 kg' }, message).life98?.text).toBe('peso 74.5 kg')
+})
+
 test.each([
   ['meeting mit herrn braun heute: wir nehmen das blaue logo', 'meeting'],
   ['réunion avec Léa : on garde le logo bleu et elle écrit vendredi', 'meeting'],
