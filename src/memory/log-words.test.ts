@@ -157,6 +157,8 @@ test.each([
   ['push-ups 40', { kind: 'health', value: 40 }],
   ['gave Leo 5 ml calpol at 15:50', { kind: 'health', value: 5, note: '15:50' }],
   ['1 km run in 4:32', { kind: 'health', value: 1, note: 'in 4:32' }],
+  ['glucosa 168 dos horas después de comer', { metric: 'sugar', value: 168, note: 'dos horas después de comer' }],
+  ['glicose 109', { metric: 'sugar', value: 109, note: '' }],
   ['push-ups 40 lb', { kind: 'health', value: 40, unit: 'lb' }],
 ])('“%s” is money without a currency, where nobody would count it', (written, entry) => {
   expect(isSum(written)).toBe(false)

@@ -1,3 +1,4 @@
+import { namesUnit, numberWords } from '#rules/records/amounts'
 import {
   kindsOfIncome,
   LIFE98_METRICS,
@@ -40,7 +41,9 @@ export function restOf(text: string, readings: readonly Reading[], metric = read
   const isAround = (word: string | undefined) =>
     word !== undefined &&
     (beside.test(word) || dayNames().has(word.toLowerCase()) || (isFiller(word) && !within.test(word) && !isName(word)))
-  while (isAround(kept[0])) kept.shift()
+  // "Dos" is "of the" in Portuguese, and "dos horas después de comer" a time.
+  const isCounted = () => numberWords.has(kept[0]?.toLowerCase() ?? '') && namesUnit(kept[1] ?? '')
+  while (isAround(kept[0]) && !isCounted()) kept.shift()
   while (isAround(kept.at(-1))) kept.pop()
   return kept.join(' ')
 }

@@ -79,7 +79,7 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
       ],
       words: words(
         `blood sugar, blood sugars, my sugar, his sugar, her sugar, sugar was, sugar is, sugar level, sugar levels, blood glucose, glucose, blutzucker, blutzuckerwert, zuckerwert, bz, glucemia, glucosa, azúcar en sangre,
-        glycémie, sucre dans le sang, glicemia, glicémia`,
+        glycémie, sucre dans le sang, glicemia, glicémia, glicose, açúcar no sangue`,
         "(?<=^\\s*|(?:\\w['’ ]|dad|mum|mom|gran|nan)s )sugar\\b|^\\s*(?:zucker|azúcar|sucre|zucchero|açúcar)(?=:? \\d)|血糖|сахар в крови",
       ),
     },
