@@ -46,6 +46,14 @@ test.each([
   expect(`${time.isAhead ? 'comes' : 'came'} at ${h}:00`).toBe(meant)
 })
 
+test('“took it” at half past six is said of the pill of eight, though that of yesterday was told this morning, when the relay woke up', () => {
+  vi.setSystemTime(at('10 06:30'))
+  const rule = ruleFromArgs({ time: '08:00' })
+  const serverStatus147 = { lastRun: at('10 06:29') } as never
+  putReminder({ localId: 'pill', kind: 'reminder', text: 'Pill', rule, tz: zone, nextTs: at('09 08:00'), serverStatus147 })
+  expect(thisTime(taskOfCopy('pill')!)).toMatchObject({ isAhead: true, at: at('10 08:00') })
+})
+
 test('“done” to the first of two drops of a day, put off until half past ten, leaves that of the afternoon alone', () => {
   vi.setSystemTime(at('10 10:10'))
   const drops = { kind: 'reminder', text: 'Drops', tz: zone }

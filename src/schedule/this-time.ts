@@ -55,13 +55,15 @@ function allTimes(task: Task): Task[] {
 /** Whichever device has told it. It may still wait in another chat. */
 function cameAt({ row, copy, nextTs }: Task): number {
   const waitsSince = nextTs && nextTs <= Date.now() ? nextTs : 0
+  // A relay that slept at night runs yesterday's in the morning, and that is none of today.
+  const ranAt = waitsSince ? 0 : (row?.firedAt ?? copy?.serverStatus147?.lastRun ?? 0)
   return Math.max(
     waitsSince,
     copy?.deliveredAt ?? 0,
     copy?.nudgedAt ?? 0,
     // "Again in ten minutes", and "done" after five: that is said of what had come.
     copy?.extra?.putOffAt ?? 0,
-    row?.firedAt ?? copy?.serverStatus147?.lastRun ?? 0,
+    ranAt,
   )
 }
 
