@@ -361,6 +361,7 @@ test.each([
   ['Quiero una web para la boda', 'la foto no se ve', 'es'],
   ['Quiero una web para la boda', 'no pasa nada cuando le doy a comprobar!!', 'es'],
   ['Quiero una web para la boda', 'me da error', 'es'],
+  ['Avísame a la 1', 'Hablarle al pediatra si a Mateo no se le quitó la tos', 'es'],
   ['Fais-moi un site pour mon café', 'non', 'fr'],
   ['Ich will eine Eieruhr', 'weich soll 7 min sein', 'de'],
   ['Quanto ho speso oggi?', 'arrivata! lultimo caffè toglilo, me lha ridato lei', 'it'],

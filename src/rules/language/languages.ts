@@ -340,6 +340,8 @@ function isClearly(code: string, text: string, before: string): boolean {
   if (code === before) return false
   if (scripts.some(([, own]) => own === code || own === before)) return true
   const said = wordsOf(text)
+  // "Se le quitó la tos" has hardly a word that isn't Italian, too, but for the one that nobody writes so there.
+  if (foreignTo(code, said) > foreignTo(before, said)) return false
   const count = (words: ReadonlySet<string> = new Set()) => said.filter((word) => words.has(word)).length
   // "Lies laut vor" has only words of orders. English ones stand in the orders of all.
   const ordering = (one: string) => ofOrders.get(one)?.(said) ?? 0
