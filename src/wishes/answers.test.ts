@@ -156,4 +156,7 @@ test.each([
   ['hat er angerufen', true],
   ['haha add milk', false],
   ['ah, y mañana igual', false],
+  ['hay que llevar 800 pesos', false],
+  ['es 5 y media', false],
+  ['hay que llevar algo', true],
 ])('“%s” is a question: %s', (text, is) => expect(isQuestion(text)).toBe(is))

@@ -163,6 +163,7 @@ export const es: Patterns = {
   yourTurn: /(?:sigue|te toca)(?: por favor)?/u,
   signedIn: /ya (?:entré|he entrado|inicié sesión)/u,
   wrong: /mal|errad[oa]/u,
+  withoutSubject: /hay que \p{L}+(?! alg)|(?:es|son|fue|fueron) (?:a )?(?:las? )?\d/u,
   whoItIs: /\((?:el|la|mi|nuestr[oa]) (?:gat[oa]|perr[oa]|conejo|caballo|vecin[oa]|jef[ea])/u,
   saidOfOne:
     /no (?:come|bebe|fuma|puede comer|puede beber)|se llama(?= \p{L})|odio|detesto|adoro|me encantan?|no me gustan?/u,
