@@ -50,7 +50,15 @@ test('“took it” at half past six is said of the pill of eight, though that o
   vi.setSystemTime(at('10 06:30'))
   const rule = ruleFromArgs({ time: '08:00' })
   const serverStatus147 = { lastRun: at('10 06:29') } as never
-  putReminder({ localId: 'pill', kind: 'reminder', text: 'Pill', rule, tz: zone, nextTs: at('09 08:00'), serverStatus147 })
+  putReminder({
+    localId: 'pill',
+    kind: 'reminder',
+    text: 'Pill',
+    rule,
+    tz: zone,
+    nextTs: at('09 08:00'),
+    serverStatus147,
+  })
   expect(thisTime(taskOfCopy('pill')!)).toMatchObject({ isAhead: true, at: at('10 08:00') })
 })
 
