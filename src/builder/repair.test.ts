@@ -118,6 +118,7 @@ test.each([
   ['403 Forbidden', 'provider_refusal', false],
   ['response was short', 'truncated', true],
   ['http 502', 'provider_unreachable', true],
+  ['Load failed', 'provider_unreachable', true],
   ['port 15020', 'unknown', false],
 ])('"%s" is told as %s', (message, code, retryable) => {
   expect(classifyRepairError54(new Error(message))).toEqual({ code, retryable })

@@ -16,6 +16,7 @@ import { buildSys20 } from '#builder/system-text'
 import { fenceFor } from '#rules/answers/fences'
 import { sha256hex20 } from '#rules/hash'
 import { cut, messageOf, textOf } from '#rules/text'
+import { isUnreached } from '#rules/wire/unreached'
 
 /** The first that fits. */
 const classes: readonly (readonly [words: RegExp, code: FailCode, retryable: boolean])[] = [
@@ -28,15 +29,12 @@ const classes: readonly (readonly [words: RegExp, code: FailCode, retryable: boo
   ],
   [/refus|declined|forbidden|403|policy|not allowed/, 'provider_refusal', false],
   [/truncat|incomplete|cut off|response (?:was )?(?:short|empty)/, 'truncated', true],
-  [
-    /network|fetch (?:failed|error)|failed to fetch|econnreset|enotfound|econnrefused|\b50[0234]\b|unreachable|offline|no connection/,
-    'provider_unreachable',
-    true,
-  ],
+  [/network|fetch error|\b50[0234]\b|unreachable|offline|no connection/, 'provider_unreachable', true],
 ]
 
 export function classifyRepairError54(error: unknown): { code: FailCode; retryable: boolean } {
   const message = (messageOf(error) || textOf((error as { code?: unknown } | null)?.code)).toLowerCase()
+  if (isUnreached(message)) return { code: 'provider_unreachable', retryable: true }
   const [, code = 'unknown', retryable = false] = classes.find(([words]) => words.test(message)) ?? []
   return { code, retryable }
 }

@@ -40,6 +40,7 @@ test.each([
   [providerFailure('http 404', { status: 404, retryable72: true }), 'terminal'],
   [providerFailure('busy', { retryable72: true }), 'transient'],
   [new TypeError('Failed to fetch'), 'transient'],
+  [new TypeError('Load failed'), 'transient'],
   [providerFailure('Curious'), 'transient'],
   [providerFailure('streamclosed'), 'terminal'],
   ['The network is gone', 'transient'],

@@ -4,6 +4,7 @@ import type { Attempt, FailureClass, FailureFields, ProviderFailure } from '#mod
 import { reconnectBackoff } from '#rules/answers/stall'
 import { type Cases, firstMatch } from '#rules/first-match'
 import { messageOf } from '#rules/text'
+import { isUnreached } from '#rules/wire/unreached'
 
 export function providerFailure(message: string, fields: FailureFields = {}): ProviderFailure {
   return Object.assign(new Error(message), fields)
@@ -53,6 +54,7 @@ const classes: Cases<Facts, FailureClass> = [
   [({ message }) => /http \d{3}/.test(message), 'terminal'],
   [({ retryable }) => retryable === true, 'transient'],
   [({ message }) => /timeout|timed out|network|fetch|(?:ostrel|broken|curious|prexzy)$/i.test(message), 'transient'],
+  [({ message }) => isUnreached(message), 'transient'],
 ]
 
 export function classifyError72(error: unknown): FailureClass {

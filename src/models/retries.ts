@@ -13,6 +13,7 @@ import { shouldQueue } from '#relay/connection'
 import { pause } from '#relay/deadline'
 import { isFailed } from '#render/failure-answers'
 import { PATIENCE } from '#rules/wire/patience'
+import { isUnreached } from '#rules/wire/unreached'
 import { groundedToolCtx33 } from '#tools/what-was-found'
 
 /** When the first pass has no answer: passing failures once more, whoever rests, and two plainer questions. */
@@ -149,10 +150,10 @@ ${honesty}`
 /** The server was away, so nobody has failed at the document: once it is back, the whole question is asked again. */
 function isUnheard({ attempts }: Walk): boolean {
   const asked = attempts.filter(({ outcome }) => outcome !== 'skipped')
-  return asked.length > 0 && asked.every(({ net20, err = '' }) => net20 && noWay.test(err))
+  return asked.length > 0 && asked.every(({ net20, err = '' }) => net20 && isNoWay(err))
 }
-/** As browsers call it, and the relay's own word where it knows of no server. */
-const noWay = /failed to fetch|networkerror|load failed|^nonode$/i
+/** The last is the relay's own word where it knows of no server. */
+const isNoWay = (message: string) => isUnreached(message) || /^nonode$/i.test(message)
 
 /** Real words, and neither a failure line nor the app's own workings. */
 export function usableRecoveryAnswer724(answer: string): boolean {

@@ -5,10 +5,10 @@ import { isPutTogether } from '#builder/programs'
 import type { BadFile } from '#builder/repair-pool'
 import { readDeviceText, removeDevice, writeDeviceText } from '#core/device-store'
 import { textOf } from '#rules/text'
+import { isUnreached } from '#rules/wire/unreached'
 
 /** What only the sealed frame denies: the same page may be sound where its user opens it. */
-const onlyHere =
-  /^(?:Security|NotAllowed|NotSupported|Network|Abort|NotFound)Error\b|failed to fetch|load failed|networkerror|dynamically imported/i
+const onlyHere = /^(?:Security|NotAllowed|NotSupported|Network|Abort|NotFound)Error\b|dynamically imported/i
 const harmless = /^ResizeObserver loop/
 /** After a click these are mistakes of the page, whatever was typed into it before. */
 const always = /^ReferenceError\b|is not a (?:function|constructor)\b/
@@ -92,7 +92,10 @@ function judge(trial: Trial): { result: LaneResult; error?: PageError } {
   if (isUnavailable) return { result: lane('not-run', 'The isolated browser workspace is unavailable.') }
   if (!outline) return { result: { ...lane('not-run', 'The page did not answer in time.'), isSilent: true } }
   // One thing that is missing here may bring about any other error.
-  if (errors.length > 0 && (refused.length > 0 || errors.some(({ text }) => onlyHere.test(text)))) {
+  if (
+    errors.length > 0 &&
+    (refused.length > 0 || errors.some(({ text }) => onlyHere.test(text) || isUnreached(text)))
+  ) {
     const result = lane('not-run', 'The page needs the internet or the browser’s storage, which a test has not.')
     return { result: { ...result, ...(refused.length > 0 && { needsWeb: true as const }) } }
   }

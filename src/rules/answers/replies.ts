@@ -1,4 +1,5 @@
 import { cut, messageOf, safely, textOf } from '#rules/text'
+import { isUnreached } from '#rules/wire/unreached'
 
 const MOST_BRACKETS = 200
 
@@ -124,11 +125,7 @@ const failures: readonly { cause: FailureClass; statuses: readonly number[]; wor
   { cause: 'quota', statuses: [429], words: ['resource_exhausted', 'quota', 'rate limit'] },
   { cause: 'unavailable', statuses: [503, 504], words: ['unavailable', 'deadline_exceeded'] },
   { cause: 'gone', statuses: [404, 403], words: ['not found', 'is not supported', 'permission'] },
-  {
-    cause: 'network',
-    statuses: [],
-    words: ['network', 'fetch failed', 'failed to fetch', 'econnreset', 'timeout', 'timed out'],
-  },
+  { cause: 'network', statuses: [], words: ['network', 'timeout', 'timed out'] },
 ]
 
 /** What a call failed of: a refused key or a lost connection is not the model's fault. */
@@ -138,7 +135,7 @@ export function classifyError(error: unknown): FailureClass {
   const failure = failures.find(
     ({ statuses, words }) => statuses.includes(status) || words.some((word) => text.includes(word)),
   )
-  return failure?.cause ?? 'other'
+  return failure?.cause ?? (isUnreached(text) ? 'network' : 'other')
 }
 
 /** An error in one short line: providers wrap theirs in JSON. */
