@@ -6,6 +6,7 @@ test.each([
   ['NetworkError when attempting to fetch resource.', true],
   ['Load failed', true],
   ['TypeError: Load failed', true],
+  ['{"code":"load failed"}', true],
   ['fetch failed', true],
   ['connect ECONNREFUSED 127.0.0.1:8080', true],
   ['the upload failed', false],
