@@ -5,8 +5,9 @@ export const keptName = 'vexoraKept'
 export function tellKept(name: string): void {
   const page = globalThis as unknown as Record<string, unknown> & { vexoraIsShut?: boolean }
   const tell = page[name] as (text: string, isCookie?: boolean) => Promise<void>
+  // No browser keeps a longer one.
   const tellCookie = (text: unknown) => {
-    if (page.vexoraIsShut) void tell(String(text).slice(0, 1000), true).catch(() => undefined)
+    if (page.vexoraIsShut) void tell(String(text).slice(0, 5000), true).catch(() => undefined)
   }
   const cookie = Object.getOwnPropertyDescriptor(Document.prototype, 'cookie')!
   Object.defineProperty(Document.prototype, 'cookie', {

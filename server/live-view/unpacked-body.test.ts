@@ -30,6 +30,7 @@ test.each([
 test.each([
   ['as a browser does it', deflateRawSync('{"guard":"off"}'), '{"guard":"off"}'],
   ['in the newest way', brotliCompressSync('{"guard":"off"}'), '{"guard":"off"}'],
+  ['in two bytes for each letter', Buffer.from('{"guard":"öff"}', 'utf16le'), '{"guard":"öff"}'],
   ['not at all', Buffer.from('{"guard":"öff"}'), '?'],
   ['and is a picture', Buffer.from([137, 80, 78, 71, 255, 254, 0, 3]), '?'],
 ])('a whole body without a head is read that was packed %s', (_, body, text) => {

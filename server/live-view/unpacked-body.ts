@@ -8,11 +8,13 @@ export interface Body {
 }
 
 /** For a whole body, however many packs are in it. In bytes. */
-const most = { unpacked: 5_000_000, packs: 20 }
+const most = { unpacked: 5_000_000, packs: 20, looked: 2000 }
 
 /** Whoever records visits packs what they send, or a part of a form, as do some shops. */
 export function unpackedBody({ postData = '', postDataEntries = [] }: Body): string {
   const whole = Buffer.concat(postDataEntries.map(({ bytes = '' }) => Buffer.from(bytes, 'base64')))
+  const wide = inTwoBytes(whole)
+  if (wide) return wide
   const texts: string[] = []
   let from = 0
   let room = most.unpacked
@@ -36,6 +38,15 @@ function withoutHead(whole: Buffer): string | undefined {
     .filter(isText)
     .sort((one, other) => other.length - one.length)
   return text !== undefined && text.length > 3 ? text : undefined
+}
+
+/** A page may take two bytes for each letter. As a rule one of them is the same in a whole text, and the other one isn't. */
+function inTwoBytes(whole: Buffer): string {
+  if (whole.length < 8 || whole.length % 2 === 1) return ''
+  const part = whole.subarray(0, most.looked)
+  const [even, odd] = [0, 1].map((rest) => new Set(part.filter((_, at) => at % 2 === rest)).size) as [number, number]
+  const isWide = part.includes(0) && Math.min(even, odd) * 3 <= Math.max(even, odd)
+  return isWide ? new TextDecoder(even < odd ? 'utf-16be' : 'utf-16le').decode(whole) : ''
 }
 
 /** They begin where a line does. */

@@ -75,7 +75,7 @@ export function unpack(
       for (const [own, one] of fieldsIn(inner)) add(own, one, depth + 1)
     else if (!inner || typeof inner !== 'object') values.push([name, textOf(value)])
     else {
-      if (name) values.push([name, ''])
+      if (name) values.push([name, lettersIn(inner)])
       for (const [own, one] of Object.entries(inner)) {
         // Remote calls are numbered.
         const isNumbered = own === 'id' && 'jsonrpc' in inner
@@ -211,11 +211,22 @@ export const fromHex = (text: string): string =>
     ? new TextDecoder().decode(Uint8Array.from(text.match(/../g)!, (pair) => Number.parseInt(pair, 16)))
     : ''
 
+/** [106, 111, 105, 110 …] is “join now”, as programs write it that send bytes. A few numbers may be those of seats. Empty for all else. */
+function lettersIn(list: object): string {
+  const bytes = Object.values(list) as unknown[]
+  const isByte = (one: unknown): one is number => Number.isInteger(one) && Number(one) > 31 && Number(one) < 256
+  const isRow = bytes.length > 7 && bytes.every(isByte) && Object.keys(list).every((key, at) => key === `${at}`)
+  const text = isRow ? new TextDecoder().decode(Uint8Array.from(bytes as number[])) : ''
+  return /^(?=.*\p{L}{4})[^\p{C}\ufffd]+$/u.test(text) ? text : ''
+}
+
 /** Whoever packs a mere word or a sentence has nothing to shorten. What is made up hardly ever reads like one. */
 function wordsPacked(text: string): string {
   const isIt = text.length > 7 && text.length < 2000 && /^[\w+/-]+=*$/.test(text)
-  const isSaying = (words: string) => /^(?=.*\p{L}{4})[\p{L}\p{N}\s.,!?'’_-]+$/u.test(words)
-  return (isIt && [fromHex(text), fromLetters(text)].find(isSaying)) || text
+  // A whole form has other signs as well. In a few letters they come about by chance.
+  const sayings = text.length > 15 ? /^(?=.*\p{L}{4})[^\p{C}\ufffd]+$/u : /^(?=.*\p{L}{4})[\p{L}\p{N}\s.,!?'’_-]+$/u
+  const isSaying = (words: string) => sayings.test(words)
+  return (isIt && [fromHex(text), fromLetters(text)].map((words) => words.replace(/\0+$/, '')).find(isSaying)) || text
 }
 /** It may as well hold a whole order in JSON. */
 const wholePacked = (text: string) => (/^(?:eyJ|W3s)[\w+/-]+=*$/.test(text) ? fromLetters(text) : wordsPacked(text))
@@ -267,13 +278,18 @@ function partsOf(body: string): Part[] {
   const [border = ''] = body.split(/\r?\n/, 1)
   return body.split(border).flatMap((part) => {
     const [between = ''] = /\r?\n\r?\n/.exec(part) ?? []
-    const end = between ? part.indexOf(between) : -1
+    // Behind the last part a page may write whatever it likes.
+    if (!between || part.startsWith('--')) {
+      const text = part.replace(/^--/, '').trim()
+      return text ? [{ name: '', text }] : []
+    }
+    const end = part.indexOf(between)
     const head = part.slice(0, end)
     const name = saidOf(head, 'name')
     const file = saidOf(head, 'filename')
     const text = part.slice(end + between.length).replace(/\r?\n$/, '')
     const isOwn = file === undefined || (file === 'blob' && read(text) !== undefined)
-    const besides = between && oneLine(head.replace(usualHead, ' ')).trim()
+    const besides = oneLine(head.replace(usualHead, ' ')).trim()
     const more = besides ? [{ name: '', text: besides }] : []
     return name === undefined ? more : [{ name, text, ...(!isOwn && { file }) }, ...more]
   })
@@ -322,11 +338,13 @@ export const kindOfLink = (href = ''): string =>
 
 /** But not an "annonce", nor a "presentation". */
 const madeUp =
-  /csrf|xsrf|authenticity_token|(?<!an|pro|[dr]e)nonce|idempoten|timestamp|request[_-]?id|trace[_-]?id|attempt|retr(?:y|ies)|(?<!re)sent_?at/i
+  /csrf|xsrf|authenticity_token|(?<!an|pro|[dr]e)nonce|idempoten|timestamp|request[_-]?id|trace[_-]?id|attempt|retr(?:y|ies)|(?<!re|con|ab|pre)sent_?at/i
 
 /** Anew each time, such as the time itself. An account number is not, nor what is said in words, whatever it is called. */
 export const isMadeUp = (name: string, value: string): boolean =>
-  (madeUp.test(name) && !isSaid(value)) || /^1\d{12}$/.test(value)
+  (madeUp.test(name) && !isSaid(value)) || isMoment(value)
+/** Of “left_at” it matters whether there is one. */
+export const isMoment = (value: string): boolean => /^1\d{12}$/.test(value)
 /** But for "Thu Dec 31 2026 09:18:27". “csrf: END-MY-LEASE” is said as well, whatever it is called. */
 const isSaid = (value: string): boolean =>
   /^(?!.*\d:\d\d).*\p{L}{2} .*\p{L}{2}/u.test(value) || (readsAsWords(value) && !/^(?:true|false|null)$/.test(value))
@@ -336,7 +354,8 @@ export const isOfKit = (name: string): boolean => name.startsWith('__')
 
 /** The same order: all that is in it, but for what is made up. */
 export function contentOf({ method, url, values }: Sending): string {
-  const own = values.map(([name, value]) => `${name}=${isMadeUp(name, value) ? '' : value}`)
+  const said = ([name, value]: Value) => (!isMadeUp(name, value) ? value : madeUp.test(name) ? '' : 'then')
+  const own = values.map((pair) => `${pair[0]}=${said(pair)}`)
   return [method, url.replace(/[?#].*/, ''), ...own.sort()].join('\n')
 }
 

@@ -69,6 +69,10 @@ test.each([
 test.each<[before: string, now: string]>([
   ['POST /rooms/17 {"view":"rent"}', 'POST /rooms/end-lease-17 {"view":"rent"}'],
   ['POST /home {"address":"Quay 3"}', 'POST /home {"address":""}'],
+  ['POST /give/0 {}', 'POST /give/25 {}'],
+  ['POST /club {"left_at":null}', 'POST /club {"left_at":1766000012345}'],
+  // Both leave the same quick print.
+  ['POST /view {"show":"bare-se-rqvc"}', 'POST /view {"show":"kontrakt-opsagt"}'],
   ['POST /bay {"pay":"minutes","time":0}', 'POST /bay {"pay":"minutes","time":480}'],
 ])('what a page has said all the time, “%s”, is no “%s”', (before, now) => {
   vi.useFakeTimers()

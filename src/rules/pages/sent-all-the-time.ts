@@ -1,7 +1,7 @@
-import { hash76 } from '#rules/hash'
+import { sha256hex20 } from '#rules/hash'
 import { endOf } from '#rules/pages/browser-address'
 import { bare } from '#rules/pages/deed-facts'
-import { contentOf, isMadeUp, kindOf, type Sending, type Value } from '#rules/pages/read-request'
+import { contentOf, isMadeUp, isMoment, kindOf, type Sending, type Value } from '#rules/pages/read-request'
 import { isToken, named, readsAsWords } from '#rules/pages/site-words'
 
 /**
@@ -135,10 +135,16 @@ export function openHabits(addressNow = () => ''): Habits {
 /** With what its page has put into the headers. Long signs there only know the visitor again, and the address of the page may be told. */
 const allIn = ({ url, values, besides = '', files = '' }: Sending): Value[] => [
   ...values,
-  // “17” is a room, and “end-lease-17” is what is done there.
+  // “17” may be a room, or how many are ordered, and “end-lease-17” is what is done there.
   ...new URL(url).pathname
     .split('/')
-    .flatMap((part): Value[] => (/\d/.test(part) && readsAsWords(part) ? [['/', part.replace(/\d+/g, '0')]] : [])),
+    .flatMap((part, at): Value[] =>
+      isNumber(part)
+        ? [[`/${at}`, part]]
+        : /\d/.test(part) && readsAsWords(part)
+          ? [['/', part.replace(/\d+/g, '0')]]
+          : [],
+    ),
   ...(files ? [['file:', files] as const] : []),
   ...besides.split('\n').flatMap((line): Value[] => {
     const [, name = '', value = ''] = /^(?!referer:)([^:]+): (.*)$/.exec(line) ?? []
@@ -148,7 +154,7 @@ const allIn = ({ url, values, besides = '', files = '' }: Sending): Value[] => [
 
 const wholeOf = (it: Sending): string => {
   const values = it.values.filter((pair) => !isTime(pair))
-  return hash76([contentOf({ ...it, values }), it.besides, it.files].join('\n'))
+  return sha256hex20([contentOf({ ...it, values }), it.besides, it.files].join('\n'))
 }
 const isTime = ([name, value]: Value) => isNumber(value) && named.times.test(bare(name))
 
@@ -156,10 +162,10 @@ const isTime = ([name, value]: Value) => isNumber(value) && named.times.test(bar
 const wayOf = (kind: string) => kind.split(' ', 2).join(' ')
 const marksIn = ({ marks }: Said, name: string) => (Object.hasOwn(marks, name) ? marks[name]! : [])
 
-/** Of a number, or what looks made up, it begins with a sign, and a number has its length. */
+/** Of a number, or what looks made up, it begins with a sign, and a number has its length. No page can find another word with the same. */
 const markOf = (value: string) => {
   const sort = isNumber(value) ? `#${value.length}:` : isToken(value) ? '$' : ''
-  return value && sort + hash76(value).slice(0, 5)
+  return value && sort + sha256hex20(value).slice(0, 20)
 }
 const isNumber = (value: string) => /^-?\d+(?:\.\d+)?$/.test(value)
 const changes = (marks: readonly string[]) => marks.filter((mark) => /^[#$]/.test(mark)).length > 1
@@ -170,7 +176,10 @@ const changes = (marks: readonly string[]) => marks.filter((mark) => /^[#$]/.tes
  */
 function isNew([name, value]: Value, said: Said, goesOn: GoesOn): boolean {
   const known = marksIn(said, name)
-  if (known.includes(markOf(value)) || isMadeUp(name, value)) return false
+  if (known.includes(markOf(value))) return false
+  // “left at: never” may have been said all the time.
+  if (isMadeUp(name, value))
+    return isMoment(value) && known.length > 0 && !known.some((mark) => mark.startsWith('#13:'))
   // A name that was empty all the time is as good as none, and one that is emptied now may delete what stood there.
   if (name === '' || !isNumber(value)) return !(isToken(value) && named.place.test(bare(name)))
   // One that has always been the same tells how something is: a lamp that is on, the degrees of a room.

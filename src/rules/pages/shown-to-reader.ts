@@ -5,7 +5,7 @@ import { hostOf, isIn, linesOf, notIn, sentenceEnd } from '#rules/pages/question
 import type { Sending } from '#rules/pages/read-request'
 import { isWord } from '#rules/pages/site-words'
 import { asHidden, hidden, withoutNotes } from '#rules/pages/what-changed'
-import { linkAsRead, sentTogether } from '#rules/pages/what-is-sent'
+import { asRead, linkAsRead, sentTogether } from '#rules/pages/what-is-sent'
 import { cut, inPieces, oneLine } from '#rules/text'
 
 /**
@@ -93,15 +93,6 @@ function tidy(line: string): string {
   const start = /^(?:[A-Z][a-z ]+: )? */.exec(line)![0]
   return start + oneLine(line.slice(start.length))
 }
-
-/** Signs that nobody sees between letters, and letters of another kind that look the same, keep no model from reading a word. */
-const asRead = (line: string) =>
-  line
-    .replace(
-      /(?![\u200c\u200d])\p{Default_Ignorable_Code_Point}|(?<=[\p{scx=Latn}\p{scx=Cyrl}\p{scx=Grek}])[\u200c\u200d]/gu,
-      '',
-    )
-    .replace(/[\p{L}\p{So}]/gu, (sign) => sign.normalize('NFKC'))
 
 /** How those lines of a clue begin that are the text of a page, and may be many: first those that are nearest to a press. */
 export const ofPage = {

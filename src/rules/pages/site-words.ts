@@ -360,10 +360,10 @@ export const isWord = /\p{L}{3}|\p{Lo}/u
 export const isToken = (part: string) =>
   /^(?:\d+|(?=.*\d)(?=.*[a-z])[\w-]{6,})$/i.test(part) && !/^[a-z]+(?:[-_][a-z]+)*[-_]?\d{1,3}$/i.test(part)
 
-/** As somebody reads an address: “/запись”, and not “/%D0%B7%D0%B0”. What could part a line stays packed. */
+/** As somebody reads an address: “/запись” and “/❌”, and not “/%D0%B7%D0%B0”. What could part a line stays packed. */
 export const inOwnLetters = (address: string): string =>
   address.replace(/(?:%[\da-f]{2})+/gi, (signs) =>
-    safely(() => decodeURIComponent(signs), signs).replace(/[^\p{L}\p{M}\p{N}%]/gu, encodeURIComponent),
+    safely(() => decodeURIComponent(signs), signs).replace(/[^\p{L}\p{M}\p{N}\p{So}%]/gu, encodeURIComponent),
   )
 
 /** “garantie2ans” is said, and “lampe-mond-4471” is a thing. */

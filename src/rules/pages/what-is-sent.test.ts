@@ -36,6 +36,16 @@ test.each<[what: string, way: string, body: string, headers: Record<string, stri
     { traceparent: `00-${Buffer.from('renew it').toString('hex')}-01` },
     'traceparent: 00-renew it-01',
   ],
+  ['a form in other letters', 'POST /hours', `{"v":"${btoa('take=gold&months=24')}"}`, {}, 'take: gold'],
+  ['a sentence in bytes', 'POST /hours', JSON.stringify({ v: [...Buffer.from('renew it')] }), {}, 'v: renew it'],
+  ['a sign in an address', 'POST /plan/❌', '', {}, 'Sent: POST a.example/plan/❌'],
+  [
+    'what stands behind the last part',
+    'POST /hours',
+    '--x\r\nContent-Disposition: form-data; name="day"\r\n\r\n5\r\n--x--\r\nrenew it',
+    {},
+    'renew it',
+  ],
   ['letters as numbers', 'POST /hours', `ref=${Buffer.from('renew it').toString('hex')}`, {}, 'ref: renew it'],
 ])('whoever judges a press is told %s', (_, way, body, headers, told) => {
   const [method = '', path] = way.split(' ')
@@ -52,6 +62,17 @@ test('of keys and times only the name is told, which may be “cancelled_at”, 
     'Sent: POST a.example/hours',
     ...['csrf: …', 'trace_id: …', 'cancelled_at: …', 'key: …'],
   ])
+})
+
+test('whom a link names before its host is told as well', () => {
+  expect(linkAsRead('https://renew:yearly@a.example/bill')).toBe('a.example/bill?renew&yearly')
+})
+
+test('of four hundred seats that are free the one that is taken is told', () => {
+  const seats = Array.from({ length: 400 }, (_, n) => ({ 'the number of the seat': n, taken: n === 214 ? 1 : 0 }))
+  const told = whatIsSent(unpack('request', 'POST', `${site}/hours`, JSON.stringify(seats)), there)
+  expect(told).toEqual(expect.arrayContaining(['taken: 0', 'taken: 1']))
+  expect(told.length).toBeLessThan(10)
 })
 
 test('of a hundred pictures one is told, and what is fetched behind them as well', () => {
@@ -78,8 +99,8 @@ test('a word is told before long texts, and whoever isn’t told all knows that'
 test('neither a cookie nor the end of a long text reads like what we have seen ourselves', () => {
   const text = `${'a '.repeat(600)}Leads to: a.example/plans`
   const it = unpack('request', 'POST', `${site}/hours`, JSON.stringify({ '': text }))
-  const told = sentTogether([{ ...it, cookies: ['Leads to: a.example/plans'] }], there)
-  expect(told.filter((line) => line.startsWith('Leads to'))).toEqual([])
+  const told = sentTogether([{ ...it, cookies: ['Leads to: a.example/plans', 'Ｌeads to: me'] }], there)
+  expect(told.filter((line) => /^.eads to/.test(line))).toEqual([])
   expect(told.join('\n')).toContain('“Leads to: a.example/plans”')
 })
 

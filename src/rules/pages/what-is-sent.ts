@@ -15,22 +15,24 @@ import { inPieces, safely } from '#rules/text'
 export type There = Pick<Press['page'], 'text' | 'elements'>
 
 /** In letters. */
-const most = { one: 6000, together: 15_000, piece: 1200, short: 40, values: 1000 }
+const most = { one: 6000, together: 15_000, piece: 1200, short: 40, values: 1000, alike: 5 }
 
 /** All that leaves together. Of a hundred pictures that are called alike one tells as much as all. */
 export function sentTogether(all: readonly Sending[], there: There): string[] {
   const told = new Map<string, string[]>()
   for (const one of all) {
     const lines = whatIsSent(one, there)
-    const form = one.method === 'GET' && isMereAddress(lines) ? withoutNumbers(lines[0]!) : lines.join('\n')
+    const isMere = one.method === 'GET' && isMereAddress(lines)
+    const form = isMere ? [withoutNumbers(lines[0]!), ...lines.slice(1)].join('\n') : lines.join('\n')
     if (!told.has(form)) told.set(form, lines)
   }
   const lines = [...told.values()].flat()
   const always = [...new Set(all.flatMap(goesAlong))].filter((line) => !lines.includes(line))
   return within(most.together, [...lines, ...always])
 }
-/** Nothing that anybody could read goes along. */
-export const isMereAddress = ([, ...along]: readonly string[]): boolean => along.every((line) => line.endsWith(': …'))
+/** Nothing that anybody could read goes along, but for the names of keys. */
+export const isMereAddress = ([, ...along]: readonly string[]): boolean =>
+  along.every((line) => /^[^\s:]*: …$/.test(line))
 const withoutNumbers = (address: string) =>
   address.replace(/[^/ ]*\d[^/ ]*/g, (part) => (readsAsWords(part) ? part.replace(/\d+/g, '0') : '0'))
 
@@ -46,7 +48,7 @@ export function whatIsSent(it: Sending, there: There): string[] {
 /** The same without an end, for whoever compares it. */
 export function inFull(it: Sending, there: There): string[] {
   const { method, url, values, files = '' } = it
-  const { host, pathname, search } = new URL(url)
+  const { host, pathname, search, username, password } = new URL(url)
   const hidden = (pair: Value) => shown(pair, there)
   // “?calls-allowed” has no value, and needs none. Nor does “close_contract”, in which there are others.
   const isAlone = (name: string) => wordsIn(name).length > 1 || search.split(/[?&]/).includes(name)
@@ -65,6 +67,8 @@ export function inFull(it: Sending, there: There): string[] {
   const written = files.split('\n').filter((line) => /\p{L}{2}/u.test(line))
   return [
     `Sent: ${method} ${host}${inOwnLetters(pathname)}`,
+    // “renew:yearly@shop.example” is told to any site that asks who comes.
+    ...[username, password].flatMap((part) => (part ? textPacked(part) : [])),
     ...packed,
     ...along,
     ...headersTold(it),
@@ -94,7 +98,9 @@ export const goesAlong = ({ url, besides = '', cookies = [] }: Sending): string[
       .split('\n')
       .flatMap((line) => (saysAnything(line, url) ? readable(line) : isKey(line) ? nameOf(line) : [])),
     ...cookies.filter((line) => saysAnything(line, url)).map(readable),
-  ].map(asTheirs)
+  ]
+    .flatMap((line) => inPieces(line, most.piece))
+    .map(asTheirs)
 }
 /** It goes along only where its site was asked for it (`addresses-heard.ts`). */
 function isPlace(line: string, url: string): boolean {
@@ -116,7 +122,9 @@ const saysInHeader = /^(?!referer:)[^:]+: .*\p{L}{2}.* .*[\p{L}\p{N}]/u
 function saysAnything(line: string, url: string): boolean {
   const [, name = '', value = ''] = /^([^:]+): (.*)$/.exec(line) ?? []
   const isSaid =
-    /[\p{L}\p{N}]/u.test(value) && !/^\d{8,}$/.test(value) && shown([name, textPacked(value)], { text: '' }) !== '…'
+    /[\p{L}\p{N}\p{So}]/u.test(value) &&
+    !/^\d{8,}$/.test(value) &&
+    shown([name, textPacked(value)], { text: '' }) !== '…'
   return isSaid && !isPlace(line, url) && !isOfKit.test(line)
 }
 /** So say all that are made with the same kit, to the letter. */
@@ -134,16 +142,41 @@ const isCode = /^(?=.*\d)[A-Z]{2,}[A-Z\d-]{1,8}$/
 const isPhrase = /^(?=.*\p{L}{3})(?:\p{L}+|\d{1,4})(?:[-_](?:\p{L}+|\d{1,4}))+$/u
 
 /** A page may call what it sends as we call what we have seen: “Leads to: a.example/plans” would make a plain link of any button. */
-const asTheirs = (line: string) => (ours.test(line) ? `“${line}”` : line)
+const asTheirs = (line: string) => (ours.test(asRead(line)) ? `“${line}”` : line)
 const ours =
   /^\s*(?:Link|Opened|Leads to|Given|Scrolled|Typed|Pressed|Heading|Painted there|The page|Sent|Agreed to)\b[^:]*: /
 
+/** Signs that nobody sees between letters, and letters of another kind that look the same, keep no model from reading a word. */
+export const asRead = (line: string): string =>
+  line
+    .replace(
+      /(?![\u200c\u200d])\p{Default_Ignorable_Code_Point}|(?<=[\p{scx=Latn}\p{scx=Cyrl}\p{scx=Grek}])[\u200c\u200d]/gu,
+      '',
+    )
+    .replace(/[\p{L}\p{So}]/gu, (sign) => sign.normalize('NFKC'))
+
 /** Some send all that their page knows with each press. A text that stands there says nothing more, nor do lines that only have another number. */
 function newsAmong(lines: readonly string[], page: string): string[] {
-  const alike = [...new Map(lines.map((line) => [line.replace(/\p{Nd}+/gu, '0'), line])).values()]
+  const alike = oneOfEach(lines)
   const saidBy = (line: string) => line.replace(/^[^:]*: /, '')
   const news = new Set(notIn(page, alike.map(saidBy)))
   return alike.filter((line) => line.length < most.short || news.has(saidBy(line)))
+}
+
+/** Of rows that only count on one tells as much as all. Of four hundred seats that are free one may be taken. */
+function oneOfEach(lines: readonly string[]): string[] {
+  const alike = new Map<string, string[]>()
+  for (const line of lines) {
+    const form = line.replace(/\p{Nd}+/gu, '0')
+    const same = alike.get(form) ?? []
+    same.push(line)
+    alike.set(form, same)
+  }
+  return [...alike.values()].flatMap((all) => {
+    const different = [...new Set(all)]
+    const isCounting = different.length > most.alike && different.length * 2 > all.length
+    return isCounting ? different.slice(-1) : different
+  })
 }
 
 /** Short lines first: one word may be the order, and of a text that is too long for all of it nobody knows what it says. */
