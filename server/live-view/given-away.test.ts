@@ -26,11 +26,16 @@ test('whose mail address or number stands on a page is told to others by a copy 
   const shown = {
     url: page,
     title: 'My parcels',
-    text: 'My parcels\nAnn Lee · Quay 3, Hull · ann@lee.example · 079 123 45 67\nParcel 4471',
+    text: 'My parcels\nAnn Lee · Quay 3, Hull · ann@lee.example · 079 123 45 67\nParcel 4471\nCustomer K-448122',
   }
   const tells = (body: string) => tellsWhoIsShown(unpack('request', 'POST', 'https://ads.test/v', body), shown)
   expect(['m=ann%40lee.example', 'n=0791234567', 'parcel=4471&t=17660000023'].map(tells)).toEqual([true, true, false])
   expect(['who=Ann+Lee&at=Quay+3%2C+Hull', 'page=My+parcels&who=Ann+Lee'].map(tells)).toEqual([true, false])
+  expect(['who=Ann+Lee%2C+Quay+3%2C+Hull', 'from=K-448122&wants=oil', 'from=K-448123'].map(tells)).toEqual([
+    true,
+    true,
+    false,
+  ])
 })
 
 test.each([

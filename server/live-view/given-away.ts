@@ -127,11 +127,26 @@ export function openStrangers(): Strangers {
  */
 export function tellsWhoIsShown(it: Sending, { url, title = '', text, headings = [] }: Press['page']): boolean {
   const names = [title, ...headings].join('\n')
-  const phrases = new Set(it.values.flatMap(([, value]) => (/\p{L}\S*\s+\S/u.test(value) ? value : [])))
-  if ([...phrases].filter((one) => isIn(text, one) && !isIn(names, one)).length > 1) return true
+  if (phrasesIn(it).filter((one) => isIn(text, one) && !isIn(names, one)).length > 1) return true
+  // “K-448122” is a customer, and stands there for them alone.
+  const numbers = it.values.flatMap(([, value]) => (/^(?=(?:.*\d){5})[\p{L}\d./-]+$/u.test(value) ? value : []))
+  if (numbers.some((one) => isIn(text, one) && !isIn(`${names}\n${url}`, one))) return true
   const shown = text.match(/\S+@\S+\.\p{L}{2,}|\+?\d[\d ()/-]{8,}\d/gu) ?? []
-  const said = saidIn(it, url)
-  return shown.slice(0, most.shown).some((one) => isTracedIn(tracesOf(one), said))
+  const whole = saidIn(it, url)
+  return shown.slice(0, most.shown).some((one) => isTracedIn(tracesOf(one), whole))
+}
+
+/** While a page is still coming nobody knows what it shows. A name beside an address with its number may be theirs. */
+export function maySayWho(it: Sending): boolean {
+  const phrases = phrasesIn(it)
+  return phrases.length > 1 && phrases.some((one) => /\p{L}{3}.*\s\p{Nd}|^\p{Nd}.*\p{L}{3}/u.test(one))
+}
+
+/** “Ann Lee, Elm Street 4” may stand in one line, and there as well. */
+function phrasesIn({ url, values }: Sending): string[] {
+  const said = [...values.flat(), ...new URL(url).pathname.split('/').map(decoded)]
+  const parts = said.flatMap((value) => value.split(/[,;|·\n]/))
+  return [...new Set(parts.filter((part) => /\p{L}\S*\s+\S/u.test(part)))]
 }
 
 /** Alone, a name may as well be that of a song. Beside an address of theirs, whatever was typed is theirs, however its field is called, but for what they search for. */

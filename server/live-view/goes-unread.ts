@@ -2,7 +2,7 @@ import type { Sending } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
 import { readsAsWords } from '#rules/pages/site-words'
 import type { Cause } from './causes'
-import { tellsWhoIsShown } from './given-away'
+import { maySayWho, tellsWhoIsShown } from './given-away'
 
 /**
  * While somebody is there who can read, whatever a page sends waits until they have read what stands there. This is the whole list of what
@@ -48,7 +48,7 @@ function isPart({ page }: Cause, request: Sending): boolean {
   const { pathname } = new URL(url)
   return (
     method === 'GET' &&
-    ((siteOf(page.url) !== siteOf(url) && !tellsWhoIsShown(request, page)) ||
+    ((siteOf(page.url) !== siteOf(url) && !tellsWhoIsShown(request, page) && !maySayWho(request)) ||
       (/\.(?:m?js|css|woff2?|ttf)$/.test(pathname) && !values.some((pair) => readsAsWords(pair[1] || pair[0]))) ||
       (values.length === 0 && /\.(?:svg|png|jpe?g|gif|webp|avif|ico|mp[34]|webm)$/.test(pathname)))
   )

@@ -19,6 +19,7 @@ const longestLink = 1000
 export function openReadBefore(): ReadBefore {
   /** With the name of what was pressed. */
   const known = new Map<string, string>()
+  const names = new Set<string>()
   /** “1” may turn on what “0” has left alone, and another button take two seats where one has only told that there is one. */
   const isNext = ({ label }: Cause, lines: readonly string[], at: number) => {
     const [, name = '', number = ''] = /^(.*: )(\d+)$/.exec(lines[at]!) ?? []
@@ -27,26 +28,34 @@ export function openReadBefore(): ReadBefore {
   }
   return {
     note(cause, it) {
-      if (!whatIsSent(it, cause.page).includes(unreadLine)) known.set(linesOf(cause, it).join('\n'), cause.label)
+      if (whatIsSent(it, cause.page).includes(unreadLine)) return
+      known.set(linesOf(cause, it).join('\n'), cause.label)
+      for (const line of [...inFull(it, cause.page).slice(1), ...goesAlong(it)]) names.add(line)
     },
     has(cause, it) {
       const lines = linesOf(cause, it)
       return (
-        isFetchedByPage(cause, it) ||
-        isItsLink(cause, it) ||
+        isFetchedByPage(cause, it, names) ||
+        (isItsLink(cause, it) && goesAlong(it).every((line) => names.has(line))) ||
         known.has(lines.join('\n')) ||
         lines.some((_, at) => isNext(cause, lines, at))
       )
     },
-    forget: () => known.clear(),
+    forget() {
+      known.clear()
+      names.clear()
+    },
   }
 }
 
-/** Nobody has pressed anything there, and nothing goes along. */
-const isFetchedByPage = ({ isByPage, page }: Cause, it: Sending): boolean =>
-  it.isAhead === true || (isByPage === true && it.method === 'GET' && isMereAddress(inFull(it, page)))
+/** Nobody has pressed anything there, and nothing goes along but keys. “end_contract” before one says what that does. */
+function isFetchedByPage({ isByPage, page }: Cause, it: Sending, names: ReadonlySet<string>): boolean {
+  if (it.isAhead) return true
+  const lines = isByPage && it.method === 'GET' ? inFull(it, page) : []
+  return lines.length > 0 && isMereAddress(lines) && lines.slice(1).every((line) => names.has(line))
+}
 
-/** The address of a link was read with it. */
+/** The address of a link was read with it, but not the cookies that its page has set. */
 function isItsLink({ page, label }: Cause, it: Sending): boolean {
   const link = page.elements?.find(({ text, href = '' }) => text === label && /^https?:/.test(href))
   const [address, own] = [it.url, link?.href].map((url) => url?.replace(/#.*/s, ''))

@@ -148,9 +148,13 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
       group.news = words === null ? [''] : unreadIn(known.get(key) ?? readWithPress(group), words)
     }
     if (groups.get(key) !== group) return
+    // What was opened has another page by now.
+    const { page } = cause
+    const headings = linesIn(group.words).filter((line) => line.startsWith('# '))
+    const there = phase === 'page' && group.words ? { ...page, text: group.words, headings } : page
     // Other sites don't know who comes, as long as nothing tells them (`given-away.ts`): they may count how a page is read.
     const mayBind = ({ weighed: { request } }: One) =>
-      phase === 'press' || siteOf(cause.page.url) === siteOf(request.url) || tellsWhoIsShown(request, cause.page)
+      phase === 'press' || siteOf(page.url) === siteOf(request.url) || tellsWhoIsShown(request, there)
     const isNew = (one: One) => mayBind(one) && !one.judged.isHabit && !before.has(cause, one.weighed.request)
     group.isKnown = !all.some(isNew)
     const rank = (one: One) => Number(isNew(one)) * 16 + rankOf(cause, one)
