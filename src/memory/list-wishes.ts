@@ -52,6 +52,7 @@ export const list: Wish = {
   // "Kaas, brood en appels" nobody but the model can read.
   mayBeHalf: isUnlisted,
   isCommon: true,
+  holdsThings: true,
   names: listsThere,
   // "Brauchen noch Hafermilch", and a small model only agrees.
   isNear: (chat, message) => tellsOfList(message, chat) || (lacks.test(message) && !isQuestion(message)),

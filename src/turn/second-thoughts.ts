@@ -89,7 +89,7 @@ function orderBefore(chat: Chat, message: Message): Before | null {
   const { [column]: kept = '' } = done.found
   const now = { ...done, isLast, work: all }
   if (!kept) return { ...now, line: done.clause }
-  return { ...now, column, line: order.wish.name === 'list' ? thingsIn(kept).join(', ') : kept }
+  return { ...now, column, line: order.wish.holdsThings ? thingsIn(kept).join(', ') : kept }
 }
 
 /** What the words alone order, where it's the same kind of thing. */
@@ -110,7 +110,7 @@ function mayBeOfIt(text: string, { line, isLast, wish }: Before): boolean {
   const likely = wishesIn(text).filter(({ name }) => name !== 'forget' && name !== 'undo')
   const isOther = likely.length > 0 && !likely.includes(wish) && !says(text, 'changed')
   // "Also envelopes", behind a joke, goes on with the list.
-  const goesOn = wish.name === 'list' && is(said(text).pieces[0], 'and', 'too')
+  const goesOn = wish.holdsThings && is(said(text).pieces[0], 'and', 'too')
   return !isOther && (isLast || goesOn || sharesWord(line, text))
 }
 
@@ -133,7 +133,7 @@ async function deedsFor(turn: UnderstoodTurn, before: Before, signal: AbortSigna
     const [deed, ...others] = deedsOf([order], chat)
     return [Object.assign(deed!, { makesRoom: () => takeBack(before.work) }), ...others]
   }
-  const mended = withWordMended(before.line, text, ['list', 'log'].includes(before.wish.name))
+  const mended = withWordMended(before.line, text, before.wish.holdsThings === true || isCounted(before))
   const right = mended && !isRemoval(before) ? lineIn(mended, before, text, chat) : null
   if (right) return inItsPlace(right)
   const kind = kindIn(await ask(kinds, 'Answer with one number.'))
@@ -150,7 +150,7 @@ async function deedsFor(turn: UnderstoodTurn, before: Before, signal: AbortSigna
     return [{ text, understanding }]
   }
   // "Kaffee hab ich noch" adds none to a list that has it.
-  const isOfList = isOfIt && before.wish.name === 'list'
+  const isOfList = isOfIt && before.wish.holdsThings
   const isBeside = kind === 'more' || (kind === 'changed' && !isOfList && isMore(text))
   const order = lineIn(await ask(isBeside ? another : anew, 'Answer with one line.'), before, text, chat, isBeside)
   if (!order || isOver()) return null
@@ -158,7 +158,7 @@ async function deedsFor(turn: UnderstoodTurn, before: Before, signal: AbortSigna
   // "My sister reads 50" is no goal of the user's, and "la de Hugo 29" leaves the size of Martina.
   const others = othersIn(text).filter((name) => !sharesWord(before.line, name))
   // "Für Oma noch Zwieback" is a thing of the list all the same.
-  const isThing = isBeside && before.wish.name === 'list'
+  const isThing = isBeside && before.wish.holdsThings
   if (!isThing && others.some((name) => !sharesWord(now, name))) return null
   // "No eggs for Leo" comes beside "No nuts for Leo".
   // "It's at my brother's now" tells of the same key.
@@ -295,11 +295,11 @@ function lineIn(reply: string, before: Before, said: string, chat: Chat, isBesid
     .trim()
     .replace(/^["“„«]|["”“»]$/g, '')
   // "Noch eins" is the same once more.
-  const isOnce = wish.name === 'log' && doneOnce(bare, text) !== null
+  const isOnce = isCounted(before) && doneOnce(bare, text) !== null
   if (!bare || bare.includes('\n') || (bare === line && !isOnce)) return null
   const mended = numbersIn(bare).filter((number) => endsMended(number, line, text))
   // "Und nen Tee", "and some toast": where no number is said, it is one.
-  const isOne = wish.name === 'log' && numbersIn(text).length === 0
+  const isOne = isCounted(before) && numbersIn(text).length === 0
   const known = [...mended, ...numbersSaid(`${line} ${text}`), ...(isOne ? ['1'] : [])]
   const isSaid = numbersIn(bare).every((one) => known.includes(one))
   const isWhole = numbersMeant(text).every((one) => [...numbersIn(bare), ...mended.map(lastOf(one))].includes(one))
@@ -323,7 +323,7 @@ function lineIn(reply: string, before: Before, said: string, chat: Chat, isBesid
     return isNew ? { ...order, found: { ...order.found, way: 'add' }, clause: text } : order
   }
   // "Tom wants crisps" adds these alone, and "no mushrooms", right behind it, is said of what was there before.
-  const whole = wish.name === 'list' && !isBeside ? withRest(lineOf(order, before), line, text) : ''
+  const whole = wish.holdsThings && !isBeside ? withRest(lineOf(order, before), line, text) : ''
   if (whole === line) return null
   return whole ? { ...order, found: { ...order.found, [column]: whole } } : order
 }
@@ -340,6 +340,9 @@ function withRest(now: string, line: string, text: string): string {
 const leavesOut = (text: string): boolean => says(text, ...refusals, 'except') || only.test(text)
 const only = saying('only')
 
+/** A log */
+const isCounted = ({ wish }: Pick<Before, 'wish'>): boolean => wish.keeps === 'figures'
+
 const isRemoval = ({ found }: Pick<Before, 'found'>): boolean => found.way === 'remove'
 
 /** "4 for coffee" is no parking that was put right: where nothing of it stays, and no word says that it changes, it comes beside it. */
@@ -352,7 +355,7 @@ const lineOf = ({ found, clause }: Ordered, { column }: Before): string => (colu
 function losesNothing(order: Ordered, before: Before, text: string): boolean {
   const [now, line] = [lineOf(order, before), before.line].map((one) => one.toLowerCase()) as [string, string]
   if (refuses(text, before.line)) return true
-  if (order.wish.name === 'list') return line.split(/[\s,]+/).every((word) => now.includes(word))
+  if (order.wish.holdsThings) return line.split(/[\s,]+/).every((word) => now.includes(word))
   const isSame = now.replace(/[\d.,:]+/g, '#') === line.replace(/[\d.,:]+/g, '#')
   return isSame && !sharesWord(before.line, text)
 }

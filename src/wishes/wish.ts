@@ -62,6 +62,8 @@ export interface Wish {
   asksWhich?: true
   /** What it keeps is to be done one day, told to models ever after, or added up. */
   keeps?: 'deeds' | 'fact' | 'figures'
+  /** What it keeps are things in a row, and people speak of each by itself: "No wine" leaves the crisps. */
+  holdsThings?: true
   /** Sets of word classes that speak for it, such as `list put`. It is then named again beside the question. */
   signs?: readonly string[]
   /** Whole messages that can mean nothing else, as classes in a row. They are carried out without a model. */
