@@ -208,7 +208,7 @@ async function whyNot(turn: Judging, order: Ordered, orders: readonly Written[])
   if (saysInPassing(text)) return 'the user has not said so'
   if (!(wish.isPossible?.(found, text, chat) ?? true)) return nothingThere
   const isLookUp = wish.reads?.(found) === true
-  if (!isLookUp && onlyAsksOf(order, text)) return 'the user has not said so'
+  if (!isLookUp && onlyAsksOf(order, text) && !isReplaced(order, orders)) return 'the user has not said so'
   // After a look-up many a model orders it again.
   if (results && isLookUp) return 'it was looked up already'
   const share = shareSaid(order, text, saidBefore(turn))
@@ -276,6 +276,13 @@ function onlyAsksOf({ wish, found }: Written, text: string): boolean {
   return isEnd && isAlone && isQuestion(text) && !isToldAsOrder(text) && !says(text, ...ending)
 }
 const ending = ['take', 'drop', 'stop', 'quit', 'undo', 'done', 'ticks', 'finish', 'could'] as const
+
+/** "2 litres of milk" goes where 3 of them come: one half of a change alone would leave both. */
+const isReplaced = ({ wish, found }: Written, orders: readonly Written[]): boolean =>
+  orders.some(
+    (other) =>
+      other.wish === wish && other.found.way === 'add' && wordsShared(other.found.what ?? '', found.what ?? '') > 0,
+  )
 
 /** "In 40 minutes", of "40 mins"; "every weekday 5:30 until 1 October", of "same time every weekday till …" */
 function saysTime(text: string, time = ''): boolean {

@@ -153,6 +153,15 @@ test.each([
   expect(liveNotes(state.notes74)[0]!.text.replaceAll('- ', '').split('\n')).toEqual(all)
 })
 
+test.each([
+  ['2 litros de leche', 'que sean 3 litros', '3 litros de leche'],
+  ['6 eggs', 'why not 12 eggs', '12 eggs'],
+])('“%s” goes, where “%s” has a model put “%s” in their place', async (there, text, now) => {
+  await say(`put ${there} on the shopping list`)
+  await say(text, ['list', `shopping list | remove | ${there}\nshopping list | add | ${now}`])
+  expect(liveNotes(state.notes74)[0]!.text).toBe(`- ${now}`)
+})
+
 test('“add it” puts on the list what was asked about, and not the answer', async () => {
   await say('shopping list: bread, butter')
   around.models.when(({ question }) => question.endsWith('did i say milk?'), 'No, only bread and butter.')
