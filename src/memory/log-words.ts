@@ -111,8 +111,10 @@ function inNumbers(bare: string, label: string, written: boolean): Counted {
   const isShort = shortPressure.test(text) && pressure.test(text)
   const both = isNamed || isJustSo || isShort || (written && isPressure(text)) ? pressure.exec(text) : null
   if (isShort) text = text.replace(shortPressure, '')
-  if (isJustSo) text = text.replace(justPressure, '')
-  if (both) text = text.replace(pressure, isNamed ? both[1]!.padEnd(both[0].length) : `blood pressure ${both[1]}`)
+  // Whose it is stands behind the word: "presión de Toño".
+  if (isJustSo) text = text.replace(justPressure, 'blood pressure')
+  if (both)
+    text = text.replace(pressure, isNamed || isJustSo ? both[1]!.padEnd(both[0].length) : `blood pressure ${both[1]}`)
   const rated = ratedIn(text)
   if (rated) text = text.replace(rated[0], rated[1]!)
   text = withHalves(text).replace(sets, (_, count: string, each: string) => String(Number(count) * Number(each)))

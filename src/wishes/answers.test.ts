@@ -159,4 +159,6 @@ test.each([
   ['hay que llevar 800 pesos', false],
   ['es 5 y media', false],
   ['hay que llevar algo', true],
+  ['que sean 3 litros', false],
+  ['que sejam 3 litros', false],
 ])('“%s” is a question: %s', (text, is) => expect(isQuestion(text)).toBe(is))

@@ -67,7 +67,7 @@ export const es: Patterns = {
   average: /promedio|de media/u,
   besideQuestion: /dinero|todo|entonces|noche/u,
 
-  kin: /hij[oa]|herman[oa]|marido|mujer|novi[oa]|sobrin[oa]|prim[oa]|niet[oa]|gat[oa]|perr[oa]|vecin[oa]|jef[ea]/u,
+  kin: /hij[oa]|herman[oa]|marido|mujer|novi[oa]|sobrin[oa]|prim[oa]|niet[oa]|gat[oa]|perr[oa]|vecin[oa]|jef[ea]|suegr[oa]|cuñad[oa]/u,
   otherLiving: /bebé|mamá|papá|madre|padre|espos[oa]|abuel[oa]|tí[oa]|amig[oa]/u,
 
   standing: /fiebre|altura|estatura|kilometraje|contador/u,
@@ -163,7 +163,7 @@ export const es: Patterns = {
   yourTurn: /(?:sigue|te toca)(?: por favor)?/u,
   signedIn: /ya (?:entré|he entrado|inicié sesión)/u,
   wrong: /mal|errad[oa]/u,
-  withoutSubject: /hay que \p{L}+(?! alg)|(?:es|son|fue|fueron) (?:a )?(?:las? )?\d/u,
+  withoutSubject: /que sean?|hay que \p{L}+(?! alg)|(?:es|son|fue|fueron) (?:a )?(?:las? )?\d/u,
   whoItIs: /\((?:el|la|mi|nuestr[oa]) (?:gat[oa]|perr[oa]|conejo|caballo|vecin[oa]|jef[ea])/u,
   saidOfOne:
     /no (?:come|bebe|fuma|puede comer|puede beber)|se llama(?= \p{L})|odio|detesto|adoro|me encantan?|no me gustan?/u,
@@ -299,7 +299,7 @@ export const es: Patterns = {
   notThat: /no|en vez de/u,
   theFirst: /primera?/u,
   corrects: /no|perdón|en realidad|quise decir/u,
-  ofBody: /glucemia|tensión|peso|temperatura|fiebre|pulso/u,
+  ofBody: /glucemia|glucosa|azúcar|tensión|presión|peso|temperatura|fiebre|pulso/u,
 
   overThere: /allí|allá/u,
   here: /aquí|acá/u,

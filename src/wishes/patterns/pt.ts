@@ -66,7 +66,7 @@ export const pt: Patterns = {
   average: /média/u,
   besideQuestion: /tudo|então/u,
 
-  kin: /filh[oa]|irmão|irmã|esposa|net[oa]|cachorr[oa]|vizinh[oa]/u,
+  kin: /filh[oa]|irmão|irmã|esposa|net[oa]|cachorr[oa]|vizinh[oa]|mãe|pai|sogr[oa]|cunhad[oa]/u,
   otherLiving: /bebê|marido|av[óô]|ti[oa]|amig[oa]|chefe|gat[oa]/u,
 
   standing: /febre|altura|estatura|quilometragem|contador/u,
@@ -196,6 +196,7 @@ export const pt: Patterns = {
   here: /aqui/u,
   theSun: /(?:é o|do) sol/u,
   oughtToBe: /(?:deve|deveria) (?:estar|ser)/u,
+  withoutSubject: /que sejam?/u,
   atWhich: /a quant[oa]s?/u,
   heat: /graus/u,
   untilDay: /até/u,
@@ -285,7 +286,7 @@ export const pt: Patterns = {
   oneMore: /mais uma?|outr[oa]/u,
   notThat: /não|em vez de/u,
   theFirst: /primeir[oa]/u,
-  ofBody: /glicémia|pressão|peso|temperatura|febre/u,
+  ofBody: /glicémia|glicemia|glicose|pressão|peso|temperatura|febre/u,
 
   passesOn: /o que (?:ela|ele) (?:me )?(?:diz|disse|escreve|escreveu)/u,
 
