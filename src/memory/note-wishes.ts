@@ -140,12 +140,16 @@ const isOntoList = (keep: string, what: string) => {
 const isToldOf = (what: string, chat?: Chat) => {
   const words = said(what).pieces.filter((piece) => !is(piece, 'please', 'end'))
   const isOpen = (ofSomebody(what) || isThe(words[0])) && !/[\d:：]/.test(what) && !meansTold(what)
+  const isHeard = chat?.messages.some(isAnswer) ?? false
+  // "Note how much he gets": what answers that is meant.
+  const [first = '', ...others] = what.split(/\s+/)
+  if (others.length > 0 && says(first, 'asks') && !/[\d:：?？]/.test(what)) return isHeard
   return (
     isOpen &&
     words.length <= mostInName &&
     // "El" is told of somebody as well.
     !words.some((piece, at) => is(piece, 'tells', 'time') && !(at === 0 && isThe(piece))) &&
-    chat?.messages.some(isAnswer)
+    isHeard
   )
 }
 const mostInName = 3

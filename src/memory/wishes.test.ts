@@ -383,6 +383,7 @@ test.each([
   ['notier dir seine Nummer', false],
   ['write down his number', false],
   ['Notier den Buchungscode', false],
+  ['Notier, wie viel er verlangt', false],
   ['schreib das auf die Aufgabenliste', false],
   ["garde ça avec « merci » et « l'addition »", false],
   ['save that with his other number', false],

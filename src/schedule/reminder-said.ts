@@ -6,6 +6,7 @@ import { exceptedDays, hoursOfRhythm } from '#rules/asks/asked-hours'
 import { eventIn } from '#rules/asks/event-asks'
 import {
   calledPlainly,
+  isRelative,
   namesSeconds,
   nearestTime,
   reminderIn,
@@ -123,7 +124,9 @@ export function joinsTwo(clause: string, what: string = ''): boolean {
 
 /** "Timer 8 Minuten für die Nudeln" and "a timer for the pasta, 9 minutes": a span needs no "in" there. */
 function spanIn(plain: string, now: number, zone: string): SpokenReminder | null {
-  const { time, left = '' } = (timesIn(plain).length === 0 && nearestTime(plain)) || {}
+  // "Weck mich eine Stunde vorher" isn't in an hour.
+  const isBare = timesIn(plain).length === 0 && !isRelative(plain)
+  const { time, left = '' } = (isBare && nearestTime(plain)) || {}
   const [before = '', behind = ''] = left ? plain.split(left) : []
   const span = `${before}${behind}`.trim()
   return time?.said.fromNow && span ? reminderIn(`in ${span} ${left.replace(/,$/, '')}`, now, zone) : null

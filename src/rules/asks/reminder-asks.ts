@@ -484,6 +484,7 @@ const ofTime: readonly Sense[] = [
 ]
 
 function speaksOfTime(thing: string): boolean {
+  if (ofDayBefore.test(thing)) return true
   const pieces = piecesOf(thing)
   const says = (place: number, ...senses: readonly Sense[]) =>
     pieces[place]?.words.some(({ sense }) => senses.includes(sense)) ?? false
@@ -502,6 +503,9 @@ function speaksOfTime(thing: string): boolean {
         !isOfThing({ start, end, said: {} }, thing)),
   )
 }
+
+/** "Am Abend davor", "la veille au soir" */
+const ofDayBefore = /^(?:davor|vorher|zuvor|(?:la )?veille|prima|anterior)(?!\p{L})/iu
 
 const shifted = (time: SpokenTime | null, by: number) => time && { ...time, start: time.start + by, end: time.end + by }
 

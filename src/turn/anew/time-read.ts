@@ -150,8 +150,23 @@ function eventRead(told: string, chat: Chat) {
   // “I will remind you on March 18”, two days before the exam, tells no day of the exam.
   const messages = named ? chat.messages.filter(({ reminderId }) => !reminderId) : chat.messages
   const { told: read, isOfThat } = (back && toldOf(named, { messages }, dayTold)) || {}
-  return { back, what, read: isOfThat ? read : undefined }
+  if (!read || !isOfThat) return { back, what }
+  return { back, what, read: { ...read, moment: read.moment ?? momentAmong(read.answer, named) } }
 }
+
+/** "The form is due on Monday. They meet on Friday at 8:10." – "Wake me an hour before they meet" */
+function momentAmong(answer: string, what: string) {
+  const about = tellingIn(what)
+  const partsBy = (end: RegExp) => {
+    const parts = answer.split(end).map((part) => ({ fits: foundIn(about, part).length, part }))
+    const most = Math.max(1, ...parts.map(({ fits }) => fits))
+    const [meant, ...others] = parts.filter(({ fits }) => fits === most)
+    return meant && others.length === 0 ? onlyMomentIn(meant.part, Date.now()) : null
+  }
+  return partsBy(eachSentence) ?? partsBy(eachClause)
+}
+/** “Am 15. Januar” ends none. */
+const eachSentence = /(?<=[!?。！？]|(?:\D|:\d\d)\.)\s+|\n/u
 
 /** The answer from which "three hours before my flight" is reckoned. Empty where none has told when that is. */
 export const answerBefore = (value: string, chat: Chat): string => eventRead(asPointed(value), chat).read?.answer ?? ''
