@@ -59,7 +59,7 @@ export const log: Wish = {
     // "My essay is due on the 24th, 2500 words. Track it": what has its day is no figure of this one.
     if (!tellsDeed(clause) && timesIn(clause).some(({ said }) => said.date)) return false
     const order = logOrder(clause)
-    return order?.isOrdered === true && !isOfGoal(clause) && !isNoCount(found.what ?? '', order)
+    return order?.isOrdered === true && !isOfGoal(clause) && !isNoCount(found.what ?? '', order) && !isOnlyHour(clause)
   },
   order({ what: told = '' }, clause, chat) {
     const progress = progressIn(clause)
@@ -102,6 +102,13 @@ function isNoCount(what: string, { entries }: LogOrder): boolean {
   return kind === 'health' && !LIFE98_METRICS.has(metric) && !unit && (isStory || /\p{L}.*\s\d+\W*$/u.test(what))
 }
 const mostInName = 4
+
+/** "The sweep comes tomorrow at 8, note it": its only number is an hour. "Got up at 7" is measured by that. */
+function isOnlyHour(clause: string): boolean {
+  const hours = timesIn(clause).filter(({ said }) => said.clock)
+  const rest = hours.reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, clause)
+  return hours.length > 0 && !metricNamed(clause) && amountsIn(rest).length === 0
+}
 
 /** "How much have I spent on you?" is no entry of the user's. */
 const ofAssistant = saying('onYou')

@@ -62,6 +62,8 @@ test.each([
   // A size is no figure of the day.
   'la talla de Leo es 32, apúntalo',
   'Leos Größe ist 116, notier das',
+  'morgen um 8 kommt der Schornsteinfeger, notier das mal',
+  'the sweep comes at 8, log it',
   'sowed the beans in the garden and planted 6 tomatoes, note it',
   'measured here: earth 18 ohm, insulation over 500 megohm, 231 volts. write it down',
   "au jardin j'ai semé les haricots verts et repiqué 6 tomates, note-le",
