@@ -1,6 +1,10 @@
 import { holdsOthersWords, surelyOwn, wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
-import { inPlainDigits } from '#rules/text'
+import { userZone } from '#core/zone'
+import { timesIn } from '#rules/asks/reminder-asks'
+import { inPlainDigits, textOf } from '#rules/text'
+import type { SpokenTime } from '#rules/time/said-time'
+import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { markedIn } from '#rules/wire/model-calls'
 import { remembered } from '#rules/worked-out-once'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
@@ -120,11 +124,26 @@ export function holdsOwnAlone({ found }: Written, own: string, { messages }: Cha
   // How and when it is done is told in words of the menu.
   const values = Object.entries(found).flatMap(([name, value]) => (value && !ofMenu.includes(name) ? value : []))
   const ordered = messages.flatMap(({ ordered = '' }) => ordered).slice(-mostKept)
-  const heard = [own, ...ordered, ...wordsOfUser(messages)].join(' ')
-  return values.length > 0 && values.every((value) => isHeard(value, heard))
+  const typed = [...wordsOfUser(messages), own]
+  const heard = [...ordered, ...typed].join(' ')
+  return values.length > 0 && values.every((value) => isHeard(withoutDaysSaid(value, typed), heard))
 }
 const ofMenu = ['way', 'time', 'later', 'service', 'op']
 const mostKept = 60
+
+/** "Concert on Saturday, 10 April", where the user has said Saturday: whoever reads that in a month needs the date. */
+function withoutDaysSaid(value: string, typed: readonly string[]): string {
+  const dates = timesIn(value).filter(({ said: { date } }) => date)
+  if (dates.length === 0) return value
+  const dayOf = (time: SpokenTime) => textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at).slice(0, aDate)
+  const days = typed.slice(-mostDated).flatMap((text) => timesIn(text).map(dayOf))
+  const isSaid = (time: SpokenTime) => days.includes(dayOf(time))
+  return dates.filter(isSaid).reduceRight((left, { start, end }) => left.slice(0, start) + left.slice(end), value)
+}
+/** “2027-01-10” */
+const aDate = 10
+/** In messages: what was said long before nobody dates now. */
+const mostDated = 20
 
 /** Most of its words, and each name and figure. */
 export function isHeard(part: string, heard: string): boolean {

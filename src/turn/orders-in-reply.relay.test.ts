@@ -162,3 +162,16 @@ test.each([
   await around.say(text, openChat()!.id)
   expect(state.notes74.map((note) => note.text.replaceAll('- ', '').toLowerCase())).toEqual([left])
 })
+
+test('a note has the date of the day that was named before', async () => {
+  const tomorrow = new Date(Date.now() + 86_400_000).toLocaleDateString('en-GB', { day: 'numeric', month: 'long' })
+  const concert = `Concert tomorrow, ${tomorrow}: at 8 in the arena`
+  around.models.when(isAnswering, ({ question }) =>
+    question.includes('write') ? `\`\`\`note\n${concert}\n\`\`\`` : 'Enjoy!',
+  )
+  around.models.when(({ question }) => question.includes('[You order:'), 'Yes.')
+  around.models.when(isWrittenAnew, "```note\nit's at 8 in the arena\n```")
+  await around.say("we've got a concert tomorrow")
+  await around.say("it's at 8 in the arena, write that down", openChat()!.id)
+  expect(state.notes74.map(({ text }) => text)).toEqual([concert])
+})

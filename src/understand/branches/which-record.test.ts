@@ -55,7 +55,10 @@ test.each([
   ['make a note, ann comes at half past six', 'Ann comes at 6:30', true],
   ['the boiler code is 4471, note it', 'Boiler code 4417', false],
   ['Boiler: new pump fitted, Ray did it', 'Boiler: new pump fitted on 2 June by Ray', false],
-])('“%s” is noted as “%s”: %s', async (text, written, isTrue) => {
+  ["it's at 8, write that down", 'Concert on Saturday 14 March at 8', true, "we've got a concert on saturday"],
+  ["it's at 8, write that down", 'Concert on Saturday 21 March at 8', false, "we've got a concert on saturday"],
+])('“%s” is noted as “%s”: %s', async (text, written, isTrue, before = '') => {
+  if (before) chat.messages.push({ role: 'user', content: before, ts: 1 })
   await note(text, { action: 'create', text: written })
   expect(state.notes74.some((one) => one.text === written)).toBe(isTrue)
 })

@@ -11,6 +11,7 @@ import { timesIn } from '#rules/asks/reminder-asks'
 import { inQuotes } from '#rules/language/quotation-marks'
 import { contentWords104, wordsShared } from '#rules/language/titles'
 import { numberWords } from '#rules/records/amounts'
+import { cut } from '#rules/text'
 import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
 import { dayNamedIn, withoutDates } from '#rules/time/periods'
 import { dayOfList } from '#schedule/day-asked-for'
@@ -132,13 +133,15 @@ const datesSaid = (text: string) =>
 function trueTo({ chat, text }: Asked, proposed: string, read: string = ''): string {
   // "The 8 plates are still missing", right after they were taken off: only that order says how many there were.
   const heard = [text, read, ...chat.messages.slice(-8).flatMap(({ content = '', ordered = '' }) => [content, ordered])]
+  const before = chat.messages.slice(-8).flatMap(({ role, content }) => (role === 'user' ? cut(content, longText) : []))
   // "Jot that down with the time", and "Bees, 5 April: …" of today
   const { y, mo, d, h, mi } = partsIn(Date.now(), userZone())
   const now = [h, h % 12, mi, d, mo, y].flatMap((number) => [`${number}`, twoDigits(number)])
   const said = new Set([
     ...heard.flatMap((one) => [...numbersIn(one), ...numbersSaid(one)]),
     ...clocksSaid(text),
-    ...datesSaid(text),
+    // "We're going to the concert on Saturday." – "It's at 8, write that down": a note has its date.
+    ...[text, ...before].flatMap(datesSaid),
     ...now,
   ])
   const isSaid = numbersIn(sameDay(text, proposed) ? withoutDates(proposed) : proposed).every((one) => said.has(one))
