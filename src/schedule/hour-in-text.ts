@@ -73,7 +73,10 @@ function namesLater(message: string, then: number, former: number): boolean {
   const clocks = timesIn(message).flatMap(({ said: { clock } }) => (clock ? minutesOf(clock) : []))
   const before = clocks.slice(
     0,
-    clocks.findIndex((one) => isSameOnDial(one, then)),
+    Math.max(
+      0,
+      clocks.findIndex((one) => isSameOnDial(one, then)),
+    ),
   )
   const isLater = (one: number) => (one - then + 2 * halfDay) % halfDay <= halfDay / 2
   return before.some((one) => isLater(one) && !isSameOnDial(one, former))

@@ -27,7 +27,7 @@ import { reachOf } from '#turn/what-models-may-reach'
 import { writtenAnew } from '#turn/written-anew'
 import { isQuestion, saysInPassing, saysNo, saysOnly, saysYes, wantsWords } from '#wishes/answers'
 import { holdsOrder, isFree, isSerious, shareSaid, type Written } from '#wishes/blocks'
-import { clauseOf } from '#wishes/clauses'
+import { clauseOf, questionFor } from '#wishes/clauses'
 import { eachSayingOf, saying } from '#wishes/patterns'
 import { type Left, namesWish, type Ordered, speaksFor } from '#wishes/read'
 import { folded, is, type Mark, said, says } from '#wishes/said'
@@ -191,6 +191,8 @@ async function judgeAsWritten(turn: Judging, one: Ordered, orders: readonly Writ
  * and "tomorrow" belong to their own clause.
  */
 function clauseFor({ wish, found }: Written, text: string): string {
+  const asked = wish.reads?.(found) && !wish.makes?.(found) ? questionFor(found, text) : null
+  if (asked) return asked
   const isPicture = ['picture', 'video'].includes(wish.name)
   const isWhole = (isFree({ wish, found }) && !isPicture) || wish.holds?.includes(wish.name)
   // "What have I got tomorrow, and when do I have to leave?": the app shows the first, and a model answers the other.

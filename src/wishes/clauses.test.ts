@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { deedsOf } from '#wishes/blocks'
-import { askedBeside, clauseOf, inTwo, refusesToRun, toldBeside } from '#wishes/clauses'
+import { askedBeside, clauseOf, inTwo, questionFor, refusesToRun, toldBeside } from '#wishes/clauses'
 import { read } from '#wishes/read'
 import { expectLittleWork } from '../../tests/support/hostile'
 import table from './told-beside.tsv?raw'
@@ -150,6 +150,22 @@ test.each([
 ])('of “%s” a site is ordered with “%s”', (message, clause) => {
   expect(clauseOf({ site: 'basen.example' }, message)).toBe(clause)
 })
+
+test.each([
+  [
+    "he's been dizzy since sunday so I want to ring that nurse, what was her number?",
+    'Bronwen',
+    'what was her number?',
+  ],
+  ['me duele la muela, ¿cuándo es la cita?', 'dentista', '¿cuándo es la cita?'],
+  // The other part is what was looked up.
+  ["I'm off to Leeds tomorrow, will I need a coat?", 'Leeds', null],
+  ['what have I got tomorrow, and when do I have to leave?', 'tomorrow', null],
+  ['what have I got tomorrow, and when do I have to leave?', 'all', null],
+  ['what was her number?', 'Bronwen', null],
+])('of “%s”, a look-up of “%s” answers “%s”', (message, what, question) =>
+  expect(questionFor({ what }, message)).toBe(question),
+)
 
 // An order, and beside it a question or something to be told at once, in either order.
 const withAsked: readonly [message: string, ordered: string, asked: string][] = [

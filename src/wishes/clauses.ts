@@ -1,4 +1,5 @@
 import { timesIn } from '#rules/asks/reminder-asks'
+import { wordsShared } from '#rules/language/titles'
 import { numberWords } from '#rules/records/amounts'
 import { sitesIn } from '#rules/safety/reach'
 import { isQuestion, statesMore } from '#wishes/answers'
@@ -165,6 +166,21 @@ export function clauseOf(found: Found, message: string): string {
   const told = (held.length > 0 ? held : clauses).filter((clause) => !asksBeside(clause, message) || isPart(clause))
   if (told.length > 0) return told.join(', ')
   return held.length === 1 ? held[0]! : message
+}
+
+/**
+ * The question that a look-up answers: "I want to ring that nurse, what was her number?", for which a model has ordered "Bronwen". Null where another
+ * part names it, or it may be one of several.
+ */
+export function questionFor(found: Found, message: string): string | null {
+  const clauses = clausesOf(message)
+  const values = Object.values(found).join(' ')
+  const named = clauses.filter((clause) => wordsShared(values, clause) > 0 || namesSameTime(clause, values))
+  // "What have I got tomorrow" is a look-up itself, and no question beside one.
+  const mayAsk = (clause: string) =>
+    is(firstOf(said(clause).pieces, 'and'), 'asks', 'agenda') || asksBeside(clause, message)
+  const [meant, ...others] = named.length > 0 ? named : clauses.filter(mayAsk)
+  return clauses.length > 1 && meant && others.length === 0 && asksBeside(meant, message) ? meant : null
 }
 
 function sharesFigure(clause: string, values: string): boolean {
