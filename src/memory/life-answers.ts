@@ -59,7 +59,8 @@ export function answerFrom(
   const named = metric && about ? all.filter(isNamed) : []
   const narrow = named.some(isState) ? bestNamed(named, about) : named
   const found = narrow.length > 0 ? narrow : all
-  if (found.length === 0) return says('log.noneOf', { name, small: name.toLowerCase(), when })
+  const without = leftOut && entries.some(isLeftOut) ? ` (${leftOut.said})` : ''
+  if (found.length === 0) return says('log.noneOf', { name: name + without, small: name.toLowerCase() + without, when })
   if (how)
     return says('log.sum', {
       name,

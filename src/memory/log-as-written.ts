@@ -67,12 +67,12 @@ const atHour = /(?<!\p{L})(?:at|um|gegen|a las|à|alle|às)\s(\d{1,2}:\d{2}(?:\s
 /** "The same expense as yesterday" is one of today. */
 const asBefore = /(?<!\p{L})(?:as|like|wie|como|comme|come)\s[^,;.]*/iu
 
-/** "64 together, pick-up on Sunday at 10" and "22.99, comes on Friday" were paid today. */
+/** "64 together, pick-up on Sunday at 10", "22.99, comes on Friday" and "71.2 kg, she wants it every Monday" are of today. */
 function withoutEvents(told: string): string {
   const message = says(told, 'same') ? told.replace(asBefore, '') : told
   const isEvent = (part: string) =>
     !/\d/.test(part.replace(/\d{1,2}(?::\d\d)?\s?(?:uhr|h|[ap]m)?/giu, '')) &&
-    (isToCome.test(part) || timesIn(part).some(({ said: { clock } }) => clock))
+    (isToCome.test(part) || timesIn(part).some(({ said: { clock, every } }) => clock || every))
   const parts = message.split(/[,;]\s/)
   return parts.filter((part, at) => at === 0 || !isEvent(part)).join(', ')
 }

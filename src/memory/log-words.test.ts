@@ -136,6 +136,7 @@ test.each([
   ['ordered, 22.99, comes on friday', '2026-03-11'],
   ['bestellt für 22,99, kommt am Freitag', '2026-03-11'],
   ['the kit was 22.99, on friday', '2026-03-06'],
+  ['the kit was 22.99, they want one every monday', '2026-03-11'],
 ])('“%s” was paid on %s', (message, date) => {
   expect(logAsWritten('spent 22.99 on a fossil kit', message)!.entries[0]!.date).toBe(date)
 })
@@ -361,6 +362,12 @@ test.each([
   lifeLog98Add({ kind: 'budget', amount: 866.3, currency: 'EUR', note: 'order, encomenda' })
   lifeLog98Add({ kind: 'budget', amount: 8.5, currency: 'EUR', note: 'lunch' })
   expect(answerFrom(lifeLog98List(), logQuestion(text)!, text)).toContain(answer)
+})
+
+test('where all of it is left out, the answer says so', () => {
+  lifeLog98Add({ kind: 'budget', amount: 940, currency: 'EUR', note: 'rent' })
+  const text = 'what did I spend this month, not counting the rent?'
+  expect(answerFrom(lifeLog98List(), logQuestion(text)!, text)).toContain('spending (not counting rent) this month')
 })
 
 test('days without something are counted by that name', () => {
