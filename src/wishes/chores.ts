@@ -9,13 +9,14 @@ import type { Found } from '#wishes/wish'
  */
 export function isChore(pieces: readonly Piece[]): boolean {
   const words = pieces.filter((piece) => !is(piece, 'end', 'please', 'time'))
-  const [first, ...behind] = infinitive.test(words[0]?.text ?? '') ? words.slice(1) : words
+  const [first, ...behind] = words[0] && isInfinitive(words[0]) ? words.slice(1) : words
   if (!first || words.some((piece) => is(piece, ...saysMore))) return false
   if (is(first, 'chore')) return !is(behind[0], 'toMe') && !pointsBack(behind.map(({ text }) => text).join(' '))
   // German and Chinese end with the verb. "Um 8 geht Tom einkaufen" has another one before.
   return is(words.at(-1), 'chore') && (!/^\p{Ll}/u.test(first.text) || is(first, 'article', 'own'))
 }
 
+export const isInfinitive = ({ text }: Piece): boolean => infinitive.test(text)
 const infinitive = /^(?:to|zu|de|d'|di)$/i
 
 /**

@@ -3,6 +3,7 @@ import { wordsShared } from '#rules/language/titles'
 import { numberWords } from '#rules/records/amounts'
 import { sitesIn } from '#rules/safety/reach'
 import { isQuestion, statesMore } from '#wishes/answers'
+import { isChore, isInfinitive } from '#wishes/chores'
 import { othersIn } from '#wishes/kin'
 import { saying, sayingFirst, sayingOf } from '#wishes/patterns'
 import { firstOf, folded, is, type Mark, type Piece, said, says } from '#wishes/said'
@@ -97,6 +98,8 @@ function tellsBeside(clause: string, message: string): boolean {
   const before = clausesOf(message).filter((one) => !clause.includes(one))
   // "Tell me again in an hour" and "ask me again in 15" want to be reminded.
   if (is(first, 'tell', 'words') && says(clause, 'again') && says(clause, 'time', 'when', 'amount')) return false
+  // So does "tell me to bring the keys".
+  if (is(first, 'tell') && second && isInfinitive(second) && isChore([second, ...others])) return false
   const isOfOther = says(clause, 'every', 'watch') || (!before.some(isDeed) && says(message, ...lookedInto))
   if (isOfOther || isToldThen(clause, before)) return false
   if (is(first, 'tell') && is(second, 'asks')) return !says(clause, ...oneWish)
