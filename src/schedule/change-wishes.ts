@@ -7,7 +7,7 @@ import { wholeTime } from '#rules/asks/reminder-asks'
 import { contentWords104, isOneWord } from '#rules/language/titles'
 import { begunLarge } from '#rules/text'
 import { cameJustNow, minutesOfTimer, putRight, spokenOf, wantsNewOne } from '#schedule/correct-last-reminder'
-import { spanOfList } from '#schedule/day-asked-for'
+import { isSpanAlone, spanOfList } from '#schedule/day-asked-for'
 import { endedBy, isOfMany, ofPartSaid, onlyDay, onlyThen, skipped, skipsOnce } from '#schedule/end-reminder'
 import { asksOfSpan, isOfReminders } from '#schedule/list-reminders'
 import { asMoved, moved, newTimeIn, onlyOnce } from '#schedule/move-reminder'
@@ -78,6 +78,7 @@ export const reminderThere: Wish = {
     const there = waitingOrCame().map(titled)
     const isKnown =
       isAllOf(name, '') ||
+      (way === 'show' && isSpanAlone(name)) ||
       // "The braces on 20 September", of three that are called so: a model is only shown one of them.
       twinMeant(found, clause, chat) !== undefined ||
       asToldLast(name, way, clause, chat) !== name ||
@@ -174,6 +175,8 @@ export const reminderThere: Wish = {
     const time = newTimeMeant(given, clause, chat)
     const found = { ...given, ...(time && { time }) }
     const correction = way ? null : putRight(clause, chat)
+    if (way === 'show' && isSpanAlone(what))
+      return { intent: 'schedule_action', reminderOrder: { wants: 'list', when: spanOfList(clause) ? clause : what } }
     if (!way && asksOfSpan(clause, chat))
       return { intent: 'schedule_action', reminderOrder: { wants: 'list', when: clause } }
     if (correction) return { intent: 'schedule_action', reminderOrder: correction }

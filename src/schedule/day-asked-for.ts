@@ -1,9 +1,10 @@
 import { userZone } from '#core/zone'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { addDays, type Day, dayOf, instantIn, partsIn } from '#rules/time/calendar'
-import { aheadIn, monthAheadIn } from '#rules/time/periods'
+import { aheadIn, monthAheadIn, withoutPeriods } from '#rules/time/periods'
 import { dateOf, ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { nextFire, type StoredRule } from '#rules/time/schedule'
+import { is, said } from '#wishes/said'
 
 /** One day, from its first moment to that of the next. */
 export interface DayOfList {
@@ -37,6 +38,11 @@ export function spanOfList(question: string, ahead: typeof aheadIn = aheadIn): D
   const startOf = (day: Day) => instantIn({ ...day, h: 0, mi: 0 }, userZone())
   return { from: startOf(dayOf(period.from)!), to: startOf(addDays(dayOf(period.to)!, 1)) }
 }
+
+/** "October", "this weekend": a model that is asked what comes then writes it where others have the name of a reminder. */
+export const isSpanAlone = (name: string): boolean =>
+  spanOfList(name) !== null &&
+  said(withoutPeriods(name)).pieces.every((piece) => is(piece, 'time', 'when', 'little', 'end'))
 
 /** Also what comes each day, of which only the next time is known otherwise. */
 export function comesOn({ from, to }: DayOfList, rule: StoredRule | null | undefined): number | null {

@@ -199,17 +199,17 @@ export function comingIn(text: string, today: Day, say = sayInEnglish): Period |
   return { from: period.from, to: dayText(last), name: stretchName(today, last, say) }
 }
 
-/** "In March", which is the next one. */
+/** "In March", "what's left for March", "March": the next one. */
 export function monthAheadIn(text: string, today: Day, say = sayInEnglish): Period | null {
   const said = plain(text)
-  const month = monthNames().find(({ text }) =>
-    [' in', ' im', ' en', ' em', ' a'].some((lead) => holds(said, lead + text)),
-  )
+  const month = monthNames().find(({ text }) => said === text || leadsToMonth.some((lead) => holds(said, lead + text)))
   if (!month) return null
   const { mo } = month
   const y = today.y + (mo < today.mo ? 1 : 0)
   return wholeMonth(y, mo, say)
 }
+
+const leadsToMonth = [' in', ' im', ' en', ' em', ' a', ' for', ' für', ' para', ' pour', ' per']
 
 const relative = (step: number, span: Span | 'day', language: string) =>
   new Intl.RelativeTimeFormat(language, { numeric: 'auto' }).format(step, span)
