@@ -4,6 +4,7 @@ import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { ownRecords } from '#memory/records-for-question'
 import { hostOf } from '#render/links'
+import { sentencesOf } from '#rules/answers/deed-claims'
 import { tellingOf } from '#rules/language/languages'
 import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
@@ -58,6 +59,12 @@ export function placeRead(
   return placeIn(read[at]!, chat, text) || (isPasted ? understandSays(chat)('placePaste') : '')
 }
 
+/** "I measured 226 volts. Is that much?" tells the one, and asks the other. */
+const toldIn = (text: string): string =>
+  sentencesOf(text)
+    .filter((one) => !isQuestion(one))
+    .join(' ')
+
 /**
  * "Take the wine", after "Put wine on my list": whatever mail was read before, each word and figure of it is the user's. In a long chat any text could
  * be put together of their words, so they have to stand in what was said just now, or in one message of before.
@@ -66,7 +73,7 @@ function isOfUserAlone(written: string, { messages }: Chat, isAsked: boolean): b
   const text = withoutOwnData(written)
   const said = wordsOfUser(messages).reverse()
   // "What does the lab say of my blood group?" and "Save it" don't tell which it is.
-  const [now = '', ...earlier] = isAsked ? ['', ...said.slice(1).filter((one) => !isQuestion(one))] : said
+  const [now = '', ...earlier] = isAsked ? ['', ...said.slice(1).map(toldIn)] : said
   const justSaid = [now, ...earlier.slice(0, mostJustSaid)].join('\n')
   // "Spent 14.85 on groceries", for what came off the list of that name
   const lists = ownRecords().map((one) => one.split('\n')[0]!)
