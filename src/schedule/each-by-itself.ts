@@ -2,8 +2,8 @@ import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
 import { twoDigits } from '#rules/time/calendar'
 import { hourOf, type SpokenTime } from '#rules/time/said-time'
-import { withDayOrHourMended } from '#schedule/time-put-right'
 import { othersIn } from '#wishes/kin'
+import { withMendedTime } from '#wishes/mended-time'
 import { is, type Piece, said, saidWithin, says } from '#wishes/said'
 import type { Found } from '#wishes/wish'
 
@@ -12,8 +12,8 @@ import type { Found } from '#wishes/wish'
  * 4, remind me of both". Each comes with that word of its own. Null where only one thing is told, or nobody could say where the next begins.
  */
 export function eachByItself(message: string): string[] | null {
-  const meant = withDayOrHourMended(message)
-  if (meant) return eachByItself(meant) ?? [meant]
+  const meant = withMendedTime(message)
+  if (meant !== message) return eachByItself(meant) ?? [meant]
   const uncounted = withoutCount(message)
   if (uncounted) return timesIn(uncounted).some(({ said: { clock } }) => clock) ? [uncounted] : null
   const { text, pieces } = said(message)

@@ -1008,6 +1008,7 @@ test.each([
 test.each([
   ['remind me Thursday at 8 to call the school, no wait Friday', 'Call the school | 2026-06-12 08:00'],
   ['remind me at 4, sorry 5, to fetch the kids', 'Fetch the kids | 2026-06-10 17:00'],
+  ['remind me at 7 to eat, make it 8', 'Eat | 2026-06-10 20:00'],
   ['remind me tomorrow at 9 to call Ann, actually make that 10', 'Call Ann | 2026-06-11 10:00'],
   ['ricordami alle 5 di chiamare mamma, anzi alle 6', 'Chiamare mamma | 2026-06-10 18:00'],
   ['remind me at 5 to call Ann, wait, at 6 she’s busy', ''],

@@ -402,4 +402,6 @@ export const de = {
   ofMine: /meine?[nmrs]?/u,
 
   whom: /ihm|ihr|ihnen/u,
+
+  mendsTime: /ach|eh|hm+|quatsch|besser|doch/u,
 }

@@ -517,4 +517,7 @@ export const en = {
   toldToDo: /tell (?:me|us) to/u,
 
   whom: /him|her/u,
+
+  // “At four, uh five”
+  mendsTime: /uh|erm|oh|ah|hm+|rather/u,
 }

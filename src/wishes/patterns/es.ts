@@ -377,4 +377,6 @@ export const es: Patterns = {
   ofMine: /mis?/u,
 
   whom: /él|ella|ell[oa]s/u,
+
+  mendsTime: /eh|ah/u,
 }

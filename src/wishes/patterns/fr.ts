@@ -344,4 +344,6 @@ export const fr: Patterns = {
   toldToDo: /dis-moi de/u,
 
   whom: /lui|elle|leur|eux|elles/u,
+
+  mendsTime: /ah|hm+|non mais/u,
 }

@@ -335,4 +335,6 @@ export const it: Patterns = {
   toldToDo: /dimmi di/u,
 
   whom: /gli|lui|lei|loro/u,
+
+  mendsTime: /eh|ah|meglio/u,
 }

@@ -320,4 +320,6 @@ export const pt: Patterns = {
   toldToDo: /me (?:diga|fale?|diz) (?:para|pra)/u,
 
   whom: /lhes?|el[ea]s?/u,
+
+  mendsTime: /eh|ah|melhor/u,
 }
