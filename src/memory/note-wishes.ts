@@ -139,7 +139,9 @@ const isOntoList = (keep: string, what: string) => {
  */
 const isToldOf = (what: string, chat?: Chat) => {
   const words = said(what).pieces.filter((piece) => !is(piece, 'please', 'end'))
-  const isOpen = (ofSomebody(what) || isThe(words[0])) && !/[\d:：]/.test(what) && !meansTold(what)
+  // "Apunta el 7.1", of a report that was just read: the number alone tells nothing.
+  const isFigure = isThe(words[0]) && /^\p{L}+\s\d[\d.,]*\s?%?[.!\s]*$/u.test(what)
+  const isOpen = isFigure || ((ofSomebody(what) || isThe(words[0])) && !/[\d:：]/.test(what) && !meansTold(what))
   const isHeard = chat?.messages.some(isAnswer) ?? false
   // "Note how much he gets": what answers that is meant.
   const [first = '', ...others] = what.split(/\s+/)

@@ -384,6 +384,7 @@ test.each([
 test.each([
   ['notier dir seine Nummer', false],
   ['write down his number', false],
+  ['apunta el 7.1', false],
   ['Notier den Buchungscode', false],
   ['Notier, wie viel er verlangt', false],
   ['schreib das auf die Aufgabenliste', false],
