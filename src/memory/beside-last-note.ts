@@ -1,11 +1,12 @@
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { corrected } from '#memory/correct-line'
+import { holdsAll } from '#memory/joins-note'
 import { isLine } from '#memory/lines-of-list'
 import { isSecretNote, liveNotes } from '#memory/notes'
 import { putsRight, saysTheSameOf } from '#memory/puts-right'
 import { notesAtHand } from '#memory/record-kinds'
-import { wordsShared } from '#rules/language/titles'
+import { contentWords104, wordsShared } from '#rules/language/titles'
 import { begunLarge } from '#rules/text'
 import type { Order } from '#wishes/wish'
 
@@ -16,7 +17,8 @@ export function besideLastNote(text: string, clause: string, chat?: Chat): Order
   if (!hit || others.length > 0 || !isSentence(line)) return putRightLater(text, clause)
   if (saysTheSameOf(clause, text, line)) return hit.kind.order(hit.id, 'add', begunLarge(text))
   const place = { note: { id: hit.id, text: line }, line }
-  return putsRight(clause, text, line) ? corrected(place, text, clause) : putRightLater(text, clause)
+  const isSaidAnew = contentWords104(line).size > 1 && holdsAll(text, line)
+  return isSaidAnew || putsRight(clause, text, line) ? corrected(place, text, clause) : putRightLater(text, clause)
 }
 
 const isSentence = (text: string) => text !== '' && !text.includes('\n') && !isLine(text)

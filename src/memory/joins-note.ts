@@ -1,6 +1,6 @@
 import { contentWords104 } from '#rules/language/titles'
 import { sayingOnly } from '#wishes/patterns'
-import { is, isWordOf, said, says } from '#wishes/said'
+import { folded, is, isWordOf, said, says } from '#wishes/said'
 
 /** In letters: a sentence is soon said anew, and a recipe isn't. */
 const long = 100
@@ -14,6 +14,8 @@ export function joinsNote(there: string, text: string, message: string): boolean
   if (says(message, 'wipe', 'take')) return false
   // A code alone is put right by the next one: "sunflower78, sorry".
   if (/^\S*\d\S*$/.test(there.trim()) && /\d/.test(text) && !says(message, 'put')) return false
+  // "And an ice cream", for which a model has written down once more what was eaten before
+  if (holdsAll(text, there)) return false
   // "And bus 14 at 9" is another one, however much it is like the first.
   if (is(said(message).pieces[0], 'and') && !says(message, 'repair', 'move', 'mend', 'no', 'not')) return true
   // "It's in the shed now", of the key that was under a pot
@@ -25,6 +27,13 @@ export function joinsNote(there: string, text: string, message: string): boolean
   if (words.length === 0 || kept * 2 >= words.length) return false
   const isLong = there.length > Math.max(long, 2 * text.length)
   return isLong || says(message, 'put') || !says(message, 'repair', 'move', 'no', 'not')
+}
+
+/** Whether each word of what is there stands in a text, as in a note that a model has written once more with what is new in it. */
+export function holdsAll(text: string, there: string): boolean {
+  const wordsIn = (one: string): string[] => folded(one).match(/[\p{L}\p{N}]+/gu) ?? []
+  const [all, own] = [wordsIn(text), wordsIn(there)]
+  return own.length > 0 && own.every((word) => all.includes(word))
 }
 
 /** Both tell where the same thing is. "The heating is making a noise" says nothing of the 21 degrees that it is set to. */

@@ -555,6 +555,13 @@ test.each([
     'Micro: elasticity = change of quantity / change of price. Above 1 it is elastic.',
     'Micro: elasticity = |change of quantity / change of price|. Above 1 it is elastic.',
   ],
+  [
+    'and an ice cream',
+    'eaten today',
+    'Eaten: porridge, 2 apples, an ice cream',
+    'Eaten: porridge, 2 apples',
+    'Eaten: porridge, 2 apples, an ice cream',
+  ],
   ['and bus 14 at 9', 'bus', 'Bus 14 at 9', 'Bus 12 at 8', 'Bus 12 at 8\nBus 14 at 9'],
   [
     'moved it, its in the shed now',
