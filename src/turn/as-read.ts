@@ -10,7 +10,7 @@ import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-dat
 import { toldOf } from '#turn/anew/answer-meant'
 import { draftOf, leastShared, shareOf, withHead, wordsIn } from '#turn/anew/draft-read'
 import { gaps, isPointing } from '#turn/anew/gaps'
-import { beforeAnd, denies, homes } from '#turn/data-in-texts'
+import { beforeAnd, denies, homes, wordsBeside } from '#turn/data-in-texts'
 import { foundIn, isAnyIn, isMostSaid, tellingIn } from '#turn/of-own-words'
 import { is, type Mark, said, says } from '#wishes/said'
 
@@ -292,14 +292,14 @@ const countsIn = (text: string): string[] => (text.match(eachFigure) ?? []).filt
 const figuresIn = (text: string): Figure[] =>
   Array.from(text.matchAll(eachFigure)).flatMap(({ 0: shown, index: start }) => {
     if (!isCount(shown)) return []
-    const end = start + shown.length
-    const before = /(\p{L}{3,})[^\p{L}\d]*$/u.exec(text.slice(Math.max(0, start - farthest), start))
-    const words = [before, /^[^\p{L}\d]*(\p{L}{3,})/u.exec(text.slice(end, end + farthest))]
     const form = /^(?:\d{1,2}|\p{L}+)$/u.test(shown) ? 'few' : shown.replace(/\d/g, '9')
-    return { shown, start, form, beside: words.flatMap((word) => word?.[1]?.toLowerCase() ?? []) }
+    return {
+      shown,
+      start,
+      form,
+      beside: wordsBeside(text, start, start + shown.length).map((word) => word.toLowerCase()),
+    }
   })
-
-const farthest = 40
 
 const listOrNull = <T>(list: T[]): T[] | null => (list.length > 0 ? list : null)
 
