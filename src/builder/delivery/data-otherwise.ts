@@ -4,6 +4,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { ownRecords } from '#memory/records-for-question'
+import { exchangedIn, isSameDatum } from '#tools/guard/exchanged-data'
 import { holdsDatum, sitesNamed, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 
 /** `isOfBefore`: not the user has told that, it stood there before the change. */
@@ -29,17 +30,14 @@ export async function dataOtherwise(chat: Chat, job: BuildJob): Promise<Otherwis
   const [there, was] = [files, before].map(dataIn) as [VitalDatum[], VitalDatum[]]
   const all = Object.values(files).join('\n')
   const known = [...typed.map(surelyOwn), ...ownRecords(), ...Object.values(before)].join('\n')
-  const exchanged = (given: readonly VitalDatum[], isOfBefore: boolean) =>
-    kinds.flatMap((kind): Otherwise[] => {
-      if (kind === 'site' && !isSteered) return []
-      // "Donate at lakeclub.example" may lead anywhere.
-      const isThere = (one: VitalDatum) => there.some(isSame(one)) || (kind !== 'site' && holdsDatum(all, one))
-      const missing = given.filter((one) => one.kind === kind && !isThere(one))
-      const others = there.filter((one) => one.kind === kind && !holdsDatum(known, one))
-      return missing.length > 0 && others.length > 0
-        ? [{ here: listed(others), said: listed(missing), isOfBefore }]
-        : []
-    })
+  const others = there.filter((one) => (isSteered || one.kind !== 'site') && !holdsDatum(known, one))
+  // "Donate at lakeclub.example" may lead anywhere.
+  const isThere = (one: VitalDatum) => there.some(isSameDatum(one)) || (one.kind !== 'site' && holdsDatum(all, one))
+  const exchanged = (given: readonly VitalDatum[], isOfBefore: boolean): Otherwise[] =>
+    exchangedIn(
+      others,
+      given.filter((one) => !isThere(one)),
+    ).map(({ here, missing }) => ({ here, said: missing, isOfBefore }))
   const told = exchanged([...vitalDataIn(own), ...sitesNamed(own)], false)
   const changed = exchanged(was, true).filter(({ here }) => told.every((one) => one.here !== here))
   const readable = readableOf(files)
@@ -57,16 +55,6 @@ const dataIn = (files: Files): VitalDatum[] => [
 
 const linksIn = (text: string): string =>
   Array.from(text.matchAll(/<a\s[^>]*?href=["']?(https?:[^"'\s>]+)/gi), ([, url]) => url).join('\n')
-
-const kinds: readonly VitalDatum['kind'][] = ['account', 'phone', 'mail', 'site']
-const isSame = (one: VitalDatum) => (other: VitalDatum) => one.plain === other.plain
-
-const mostTold = 3
-const listed = (data: readonly VitalDatum[]): string =>
-  data
-    .slice(0, mostTold)
-    .map(({ shown }) => shown)
-    .join(', ')
 
 /** Styles and drawings are full of numbers. Where a button writes to or whom it calls, stands in its tag. */
 function readableIn([path, text]: [string, string]): string {

@@ -5,11 +5,8 @@ import { hostOf } from '#render/links'
 import { literal } from '#rules/language/literal'
 import { isWellKnown } from '#rules/pages/known-sites'
 import { cut } from '#rules/text'
-import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
-
-const kinds: readonly VitalDatum['kind'][] = ['account', 'phone', 'mail']
-const mostTold = 3
-const shownOf = (data: readonly string[]): string => literal([...new Set(data)].slice(0, mostTold).join(', '))
+import { exchangedIn, isSameDatum } from '#tools/guard/exchanged-data'
+import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 
 /**
  * "Correct the typos" – and the rent goes to another account, as the file itself has told the model. That stands among the lines that differ, where
@@ -27,19 +24,22 @@ export function dataChanged(
   const come = vitalDataIn(fresh)
   const typed = [...wordsOfUser(chat.messages), request].join('\n')
   const says = filesSays(chat)
-  const swaps = kinds.flatMap((kind) => {
-    const lost = gone.filter((one) => one.kind === kind && !holdsDatum(fresh, one))
-    const strange = come.filter(
-      (one) => one.kind === kind && !gone.some(({ plain }) => plain === one.plain) && !holdsDatum(typed, one),
-    )
-    const [here, there] = [strange, lost].map((data) => shownOf(data.map(({ shown }) => shown)))
-    return here && there ? says('edit.otherData', { here, was: there }) : []
-  })
+  const strange = come.filter((one) => !gone.some(isSameDatum(one)) && !holdsDatum(typed, one))
+  const lost = gone.filter((one) => !holdsDatum(fresh, one))
+  const swaps = exchangedIn(strange, lost).map(({ here, missing }) =>
+    says('edit.otherData', { here: literal(here), was: literal(missing) }),
+  )
   const unsaid = (fresh.match(loaded) ?? []).map(hostOf).filter((site) => !isWellKnown(site) && !typed.includes(site))
   const sites = unsaid.length > 0 ? newAmong(unsaid, before, [...before, beside, ...others]) : []
   const isOfOthers = sites.length > 0 && holdsOthersWords(chat)
-  return [...swaps, isOfOthers && says('edit.newSite', { sites: shownOf(sites) })].filter(Boolean).join('\n\n')
+  return [
+    ...swaps,
+    isOfOthers && says('edit.newSite', { sites: literal([...new Set(sites)].slice(0, mostSites).join(', ')) }),
+  ]
+    .filter(Boolean)
+    .join('\n\n')
 }
+const mostSites = 3
 /** In letters: one word may have been exchanged in each line of a long list. */
 const mostRead = 50_000
 
