@@ -116,9 +116,14 @@ const isLiving = new RegExp(`(?<!\\p{L})(?:${living})(?!\\p{L})`, 'iu')
  * What is logged then, with its sums, for a model that is to tell which of it was meant: the log may call it otherwise, and in another
  * language. Empty where nothing is logged, or where the name itself says what it is.
  */
-export function othersThen(entries: readonly LifeEntry[], { metric, about, unit = '', period }: LifeQuestion): string {
+export function othersThen(
+  entries: readonly LifeEntry[],
+  { metric, about, unit = '', period, leftOut }: LifeQuestion,
+): string {
   const inTime = entries.filter(({ date }) => isWithin(date, period))
-  if (metric || inTime.some((entry) => isMeant(entry, metric, about, unit))) return ''
+  // "Without the chemist's", of ointment and tablets
+  const isLeftOutElse = leftOut !== undefined && !inTime.some(({ note }) => speaksOf(note, leftOut.about))
+  if (!isLeftOutElse && (metric || inTime.some((entry) => isMeant(entry, metric, about, unit)))) return ''
   const sums = sumsOf(inTime).map(({ name, texts }) => `${name} in all: ${texts.join(' and ')}`)
   const rows = inTime
     .slice(-mostTold)

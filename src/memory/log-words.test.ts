@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { pressureMended } from '#memory/blood-pressure'
-import { answerFrom } from '#memory/life-answers'
+import { answerFrom, othersThen } from '#memory/life-answers'
 import { lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
 import { logAsWritten } from '#memory/log-as-written'
 import { isSum, logQuestion, questionAsWritten, questionsIn } from '#memory/log-questions'
@@ -368,6 +368,13 @@ test('where all of it is left out, the answer says so', () => {
   lifeLog98Add({ kind: 'budget', amount: 940, currency: 'EUR', note: 'rent' })
   const text = 'what did I spend this month, not counting the rent?'
   expect(answerFrom(lifeLog98List(), logQuestion(text)!, text)).toContain('spending (not counting rent) this month')
+})
+
+test('what is to be left out by a name that the log lacks, a model finds among its entries', () => {
+  lifeLog98Add({ kind: 'budget', amount: 12.8, currency: 'EUR', note: 'ointment' })
+  const question = logQuestion('how much did I spend today without the chemist’s?')!
+  expect(othersThen(lifeLog98List(), question)).toContain('ointment')
+  expect(othersThen(lifeLog98List(), logQuestion('how much did I spend today without the ointment?')!)).toBe('')
 })
 
 test('days without something are counted by that name', () => {
