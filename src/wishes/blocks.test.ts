@@ -45,6 +45,13 @@ test.each([
   expect(ordersIn(reply).orders.map(({ found }) => found)).toEqual(both)
 })
 
+test('a day is skipped of what was set before', () => {
+  const rows = ['reminder\nevery Thursday 18:30 | band practice', 'planned\nband practice | skip once | 2026-12-24']
+  const orders = rows.map((row) => `\`\`\`${row}\n\`\`\``)
+  const written = ordersIn(orders.join('\n')).orders.map((order) => ({ ...order, clause: '' }))
+  expect(deedsOf(written).map(({ block }) => block)).toEqual(orders)
+})
+
 test.each([
   // A new name comes last where another order calls the thing as before, and what was there ends before another one is called so.
   [['edit\nrun 5k | rename | 10,000 steps', 'edit\nrun 5k | postpone | 2027-03-28']],

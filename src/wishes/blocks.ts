@@ -34,10 +34,14 @@ function renamedLast(orders: readonly Ordered[]): Ordered[] {
   return [...orders.filter((order, at) => !isEarly(order, at)), ...orders.filter(isEarly)]
 }
 
-/** "Physio's off, they gave me Tuesday at 11": what a model deletes is the one that was there, though it sets the new one before. */
+/**
+ * "Physio's off, they gave me Tuesday at 11": what a model deletes is the one that was there, though it sets the new one before. "Every Thursday, but not
+ * on the 27th" skips a day of the new one.
+ */
 function endedFirst(orders: readonly Ordered[]): Ordered[] {
   const isLate = ({ wish, found }: Ordered, at: number) => {
-    const thing = found[wish.ends?.(found)?.of ?? ''] ?? ''
+    const { of = '', by = [] } = wish.ends?.(found) ?? {}
+    const thing = by.includes('skip') ? '' : (found[of] ?? '')
     return orders.slice(0, at).some((one) => one.wish !== wish && wordsShared(thing, one.found.what ?? '') > 0)
   }
   return [...orders.filter(isLate), ...orders.filter((order, at) => !isLate(order, at))]
