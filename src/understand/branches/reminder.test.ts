@@ -732,6 +732,19 @@ test.each([
   expect(schedulerMirrorRead20().map(({ rule }) => rule?.until)).toEqual(['2026-06-12 23:59'])
 })
 
+test.each([
+  ['Remind me every day at 8 and at 20 to take the pill', 'every day at 8:00 and 20:00 until 12 June'],
+  // Each time of a few days is kept by itself.
+  ['Remind me every day at 8 and at 20 until Monday to take the pill', 'until 12 June'],
+])('“%s” has a new last day, where a model names both hours again', async (text, told) => {
+  await say(text)
+  const when = 'every day 8:00 and 20:00 until Friday'
+  const reminderOrder = { wants: 'change' as const, task: 'Take the pill', when }
+  expect(await say('only till Friday', { intent: 'schedule_action', reminderOrder })).toContain(told)
+  const last = schedulerMirrorRead20().flatMap(({ rule, nextTs }) => rule?.until ?? new Date(nextTs!).toISOString())
+  expect(last.toSorted().at(-1)).toContain('2026-06-12')
+})
+
 test('of two hours of one thing one moves, and the answer names both', async () => {
   await say('Remind me every day at 8 and at 20 to take the pill')
   const evening = schedulerMirrorRead20().find(({ rule }) => rule?.time === '20:00')!

@@ -28,6 +28,7 @@ import { justSet, spokenOf } from '#schedule/correct-last-reminder'
 import { type DayOfList, dayOfList, spanOfList } from '#schedule/day-asked-for'
 import { leaveWaiting } from '#schedule/due-banner'
 import { aheadAsBefore, withHourMoved } from '#schedule/hour-in-text'
+import { lastDayOf } from '#schedule/last-day-said'
 import { isOver } from '#schedule/reminder-meant'
 import { keepReminders } from '#schedule/reminders'
 import { idOf, isWork, schedulerMirrorUpdate20 } from '#schedule/reminders-here'
@@ -55,6 +56,7 @@ import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { moveAlong, thoseBefore, withoutThoseBefore } from '#understand/branches/before-event'
+import { endOn, lastDayAtSameHours } from '#understand/branches/last-day'
 import { newRule, startingAsSaid, staysSo } from '#understand/branches/new-time'
 import {
   type Act,
@@ -155,6 +157,8 @@ function ofDaySaid(found: Task[], text: string, to = ''): Task[] {
   const all = found.flatMap(wholeOf)
   const isAlike = all.length > 1 && all.every(({ title, copy }) => title === all[0]!.title && isOnce(copy?.rule))
   if (!isAlike) return found
+  // "Only till Friday" is said of all of them.
+  if (lastDayOf(to)) return found
   // "No, at ten" names no day.
   const named = timesIn(text).filter((time) => !isHour(time))
   const days = named.map(({ start, end }) => spanOfList(text.slice(start, end)))
@@ -406,6 +410,8 @@ const change: Act = async (asked, task, wish) => {
   const { chat, said, text: message } = asked
   const { text = '', isOneTime } = wish
   const tell = scheduleSays(said)
+  const last = isOneTime ? null : lastDayAtSameHours(task, wish.when ?? '')
+  if (last) return endOn(asked, task, last)
   const isSeries = Boolean(task.copy?.rule) && !isOnce(task.copy?.rule)
   const given = isSeries ? (wish.when ?? '').replace(weekendOf, 'weekends') : hourOfRun(task, wish.when ?? '')
   const read = (isUnread(task, given, said) && (await timeInPlainWords(asked, task, given))) || given
