@@ -65,6 +65,24 @@ test('a blood pressure is one reading of two numbers, also where it is put right
   )
 })
 
+test.each([
+  ['no, 72.8, traía los lentes de ayer', true],
+  ['no, 72.8, fue ayer', false],
+])('after a weight of today, “%s” leaves its day: %s', async (text, isToday) => {
+  await say('Nota: el portón es azul')
+  await say('bajé a 72.4', ['log', 'peso 72.4 kg'])
+  const [before] = lifeLog98List()
+  await say(text, ['entry', 'peso 72.4 kg | 72.8'])
+  const [now] = lifeLog98List()
+  expect([numberIn(now!), now!.date === before!.date]).toEqual([72.8, isToday])
+})
+
+test('when an injection was is told with its hour', async () => {
+  await say('Nota: el portón es azul')
+  await say('me inyecté 12 unidades de insulina a las 6:40', ['log', '12 unidades de insulina a las 6:40'])
+  expect(await say('cuándo fue la última vez que me inyecté?', ['log', 'insulina última vez'])).toContain('6:40')
+})
+
 test('hours of work are put right by a short “ne”, and added up', async () => {
   await say('Notiz: das Tor ist blau')
   await say('heute 5 Stunden bei Petersen gearbeitet', ['log', '5 Stunden bei Petersen gearbeitet'])
