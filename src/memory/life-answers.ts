@@ -84,7 +84,9 @@ export function answerFrom(
       count > 1
         ? says('log.from', { what: amounts, entries: count })
         : says('log.on', { what: amounts, day: dayFor(said, found[0]!.date) })
-    return says('log.sum', { name: name + of, when, what: isAll ? amounts : from })
+    // "When did I last inject?" wants the hour, too.
+    const [hour = ''] = (count === 1 && /^\d{1,2}:\d{2}(?: ?[ap]m)?$/i.exec(found[0]!.note)) || []
+    return says('log.sum', { name: name + of, when, what: (isAll ? amounts : from) + (hour && `, ${hour}`) })
   })
   const each = found.length > 1 ? found.slice(-mostLines).toReversed() : []
   const rows = each.map((entry) => {
