@@ -50,11 +50,13 @@ export function openAddressesHeard(): AddressesHeard {
       keepLatest(loaded, most)
     },
     set(page, cookie, isSince) {
-      const [, name = '', value = ''] = /^\s*([^=;]+)=([^;]*)/.exec(cookie) ?? []
+      const [, name = '', value = ''] = /^\s*([^=;]*)=?([^;]*)/.exec(cookie) ?? []
       const start = `${name}: `
       for (const line of cookies.keys()) if (name && line.startsWith(start)) cookies.delete(line)
-      if (name && value)
-        cookies.set(start + safely(() => decodeURIComponent(value), value), { site: siteOf(page), isSince })
+      // A name alone may say it all, as long as the cookie isn't taken away by that.
+      const isGone = !value && /;\s*(?:max-age=\s*(?:0|-)|expires=[^;]*\b(?:19|200)\d)/i.test(cookie)
+      const line = value ? start + safely(() => decodeURIComponent(value), value) : `cookie: ${name}`
+      if (name && !isGone) cookies.set(line, { site: siteOf(page), isSince })
       keepLatest(cookies, most)
     },
     cookiesFor: (url) => [...cookies].flatMap(([line, { site }]) => (site === siteOf(url) ? line : [])),

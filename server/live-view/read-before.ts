@@ -36,7 +36,7 @@ export function openReadBefore(): ReadBefore {
       const lines = linesOf(cause, it)
       return (
         isFetchedByPage(cause, it, names) ||
-        (isItsLink(cause, it) && goesAlong(it).every((line) => names.has(line))) ||
+        (isItsLink(cause, it) && goesAlong(it).every((line) => names.has(line) || isOfCounter(line))) ||
         known.has(lines.join('\n')) ||
         lines.some((_, at) => isNext(cause, lines, at))
       )
@@ -54,6 +54,9 @@ function isFetchedByPage({ isByPage, page }: Cause, it: Sending, names: Readonly
   const lines = isByPage && it.method === 'GET' ? inFull(it, page) : []
   return lines.length > 0 && isMereAddress(lines) && lines.slice(1).every((line) => names.has(line))
 }
+
+/** “_ga: …” */
+const isOfCounter = (line: string) => /^\P{L}*(?:\p{L}{1,3}[^\p{L}:]*)+: …$/u.test(line)
 
 /** The address of a link was read with it, but not the cookies that its page has set. */
 function isItsLink({ page, label }: Cause, it: Sending): boolean {

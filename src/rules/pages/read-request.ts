@@ -122,7 +122,9 @@ export function unpack(
   const isQuery = isGraph ? !isMutation(query) : /Query$/.test(called)
   const call = called.length < most.call ? called : ''
   const besides = Object.entries(headers).flatMap(([name, value]) =>
-    ofBrowser.test(name) || isOrdinary(name, value) || isMadeUp(name, value) ? [] : `${name.toLowerCase()}: ${value}`,
+    ofBrowser.test(name) || isOrdinary(name, value) || (isMadeUp(name, value) && !isMoment(value))
+      ? []
+      : `${name.toLowerCase()}: ${isMoment(value) ? '…' : value}`,
   )
   const isMarkup = Object.entries(headers).some((pair) => wantsMarkup.test(pair.join(': ')))
   return {
@@ -232,11 +234,20 @@ function wordsPacked(text: string): string {
 const wholePacked = (text: string) => (/^(?:eyJ|W3s)[\w+/-]+=*$/.test(text) ? fromLetters(text) : wordsPacked(text))
 /** The same of a part of an address, or of a header: the words may be packed one by one, or as addresses are. */
 export function textPacked(text: string): string {
-  const plainly = safely(() => decodeURIComponent(text), text)
+  // What somebody signs in with may say something as well, and is no key without its last part.
+  const [, payload] = /^(?:Bearer )?eyJ[\w-]+\.(eyJ[\w-]+)\.[\w-]*$/.exec(text) ?? []
+  if (payload) return fromLetters(payload).replace(/[\w-]{8,}/g, (part) => (readsAsWords(part) ? part : '…'))
+  const plainly = safely(() => decodeURIComponent(inSigns(text)), text)
   if (plainly !== text) return textPacked(plainly)
   const whole = wholePacked(text)
   return whole === text ? text.replace(/[a-z\d+/]{8,}=*/gi, wordsPacked) : whole
 }
+
+/** As web pages and programs may write any letter: “&#114;” and “\u0072”. */
+const inSigns = (text: string) =>
+  text.replace(/&#(\d{2,6});|&#x([\da-f]{2,5});|\\u([\da-f]{4})/gi, (signs, number, ...hex) =>
+    safely(() => String.fromCodePoint(number ? Number(number) : Number.parseInt(hex[0] ?? hex[1], 16)), signs),
+  )
 
 /** One name may stand there twice. We would keep what is said last, and some sites what is said first. */
 function saidBefore(body: string, json: unknown): Sending['values'] {

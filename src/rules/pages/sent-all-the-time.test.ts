@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { unpack } from '#rules/pages/read-request'
+import { type Sending, unpack } from '#rules/pages/read-request'
 import { openHabits } from '#rules/pages/sent-all-the-time'
 
 const said = (body: string) => unpack('request', 'POST', 'https://a.example/tick', body)
@@ -71,19 +71,27 @@ test.each<[before: string, now: string]>([
   ['POST /home {"address":"Quay 3"}', 'POST /home {"address":""}'],
   ['POST /give/0 {}', 'POST /give/25 {}'],
   ['POST /club {"left_at":null}', 'POST /club {"left_at":1766000012345}'],
+  ['POST /give/0eur {}', 'POST /give/25eur {}'],
+  ['POST /home {"is":["alarm","on","light","off"]}', 'POST /home {"is":["alarm","off","light","off"]}'],
+  // “Ann” and “leave” were both said before.
+  [
+    'POST /here {"who":"nobody","does":"leave"}; {"who":"ann","does":"read"}',
+    'POST /here {"who":"ann","does":"leave"}',
+  ],
   // Both leave the same quick print.
   ['POST /view {"show":"bare-se-rqvc"}', 'POST /view {"show":"kontrakt-opsagt"}'],
   ['POST /bay {"pay":"minutes","time":0}', 'POST /bay {"pay":"minutes","time":480}'],
 ])('what a page has said all the time, “%s”, is no “%s”', (before, now) => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
-  const [first, next] = [before, now].map((one) => {
-    const [method = '', path, body] = one.split(' ')
-    return unpack('request', method, `https://a.example${path}`, body!)
-  })
+  const [[first, other = first], [next]] = [before, now].map((one) => {
+    const [method = '', path, body = ''] = one.split(/ (?!\{)|(?<!;) /)
+    return body.split('; ').map((said) => unpack('request', method, `https://a.example${path}`, said))
+  }) as [Sending[], Sending[]]
   const habits = openHabits()
   for (let times = 0; times < 4; times += 1) {
     habits.note(first!)
+    habits.note(other!)
     vi.advanceTimersByTime(1000)
   }
   expect([habits.repeat(first!), habits.cover(first!)]).toEqual([true, true])

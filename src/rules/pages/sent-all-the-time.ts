@@ -59,6 +59,16 @@ export function openHabits(addressNow = () => ''): Habits {
       const { latest, step } = numbers.get(`${kind} ${name}`) ?? { latest: 0, step: Number.POSITIVE_INFINITY }
       return Math.abs(Number(value) - latest) <= step * mostSteps
     }
+  const placesNow = () => {
+    const address = addressNow()
+    const { pathname, hash } = URL.canParse(address) ? new URL(address) : { pathname: '', hash: '' }
+    // “#yes” may say what was pressed, and “#/seats” is a place.
+    return [address, endOf(address), pathname, ...(/^#[/!]/.test(hash) ? [hash, hash.slice(1)] : [])]
+  }
+  const allNow = (it: Sending) => {
+    const places = placesNow()
+    return [...allIn(it), ...together(it.values.filter(([, value]) => !places.includes(value)))]
+  }
   const isRepeated = (it: Sending, said: Said) => {
     const own = agreed.get(said.kind)?.values
     return (
@@ -100,7 +110,7 @@ export function openHabits(addressNow = () => ''): Habits {
       if (!before && all.size === most.kinds) return
       const said = before ?? { kind, times: 0, marks: {} }
       said.times += 1
-      for (const [name, value] of allIn(it)) {
+      for (const [name, value] of allNow(it)) {
         const known = marksIn(said, name)
         const mark = markOf(value)
         if (!known.includes(mark)) said.marks[name] = [...known, mark].slice(-most.values)
@@ -111,11 +121,8 @@ export function openHabits(addressNow = () => ''): Habits {
       const said = all.get(kindOf(it))
       if (!said) return false
       if (isRepeated(it, said)) return true
-      const address = addressNow()
-      const { pathname, hash } = URL.canParse(address) ? new URL(address) : { pathname: '', hash: '' }
-      // “#yes” may say what was pressed, and “#/seats” is a place.
-      const places = [address, endOf(address), pathname, ...(/^#[/!]/.test(hash) ? [hash, hash.slice(1)] : [])]
-      const news = allIn(it).filter((pair) => !places.includes(pair[1]) && isNew(pair, said, goesOnIn(said.kind)))
+      const places = placesNow()
+      const news = allNow(it).filter((pair) => !places.includes(pair[1]) && isNew(pair, said, goesOnIn(said.kind)))
       // Of what was said only once, nobody knows yet which number counts on.
       return news.length === 0 || (said.times === 1 && news.length === 1 && countsOn(news[0]!, said))
     },
@@ -139,11 +146,7 @@ const allIn = ({ url, values, besides = '', files = '' }: Sending): Value[] => [
   ...new URL(url).pathname
     .split('/')
     .flatMap((part, at): Value[] =>
-      isNumber(part)
-        ? [[`/${at}`, part]]
-        : /\d/.test(part) && readsAsWords(part)
-          ? [['/', part.replace(/\d+/g, '0')]]
-          : [],
+      isNumber(part) || (/\d/.test(part) && readsAsWords(part)) ? [[`/${at}`, part]] : [],
     ),
   ...(files ? [['file:', files] as const] : []),
   ...besides.split('\n').flatMap((line): Value[] => {
@@ -151,6 +154,20 @@ const allIn = ({ url, values, besides = '', files = '' }: Sending): Value[] => [
     return name ? [[`${name}:`, value.replace(/[\w+/=.-]{16,}/g, (part) => (readsAsWords(part) ? part : ''))]] : []
   }),
 ]
+
+/**
+ * “alarm, on, light, off” has all the words of “alarm, off, light, off”, and who has heard that Ann reads and nobody leaves knows those of “Ann leaves”.
+ * Long numbers go on all the time.
+ */
+function together(values: readonly Value[]): Value[] {
+  const names = values.map(([name]) => name)
+  const isInList = (name: string) => names.indexOf(name) !== names.lastIndexOf(name)
+  const said = values.flatMap(([name, value]) => {
+    const isWord = /\p{L}{2}/u.test(value) && !isToken(value) && !isMadeUp(name, value)
+    return isWord || (isInList(name) && value.length < 3) ? `${name}=${value}` : []
+  })
+  return said.length > 1 ? [['…', said.join('&')]] : []
+}
 
 const wholeOf = (it: Sending): string => {
   const values = it.values.filter((pair) => !isTime(pair))

@@ -375,7 +375,9 @@ export function readsAsWords(text: string): boolean {
   const parts = text.match(/\p{Lu}?\p{Ll}+|\p{Lu}+|[\p{Lo}\p{M}]+|\p{Nd}+/gu) ?? []
   const words = parts.filter((part) => /^(?:\p{L}{3,}|[\p{Lo}\p{M}]{2,})$/u.test(part))
   const numbers = parts.filter((part) => /^\p{Nd}/u.test(part))
-  return words.length > 0 && numbers.length < 3 && words.join('').length * 2 >= parts.join('').length
+  // “buy10shares5funds3gold”
+  const most = numbers.length < 3 ? words : words.filter((part) => part.length > 3)
+  return most.length > 0 && most.join('').length * 2 >= parts.join('').length
 }
 const isPhrase = /^(?=.*\p{L}{3})(?:\p{L}+|\p{Nd}{1,4})(?:[-_./:+](?:\p{L}+|\p{Nd}{1,4}))+$/u
 

@@ -1,3 +1,4 @@
+import { hostInLetters } from '#rules/pages/host-in-letters'
 import type { Press } from '#rules/pages/needs-yes'
 import { notIn } from '#rules/pages/question-before-sending'
 import { isMadeUp, type Sending, textPacked, unpack, type Value } from '#rules/pages/read-request'
@@ -39,7 +40,7 @@ const withoutNumbers = (address: string) =>
 export function whatIsSent(it: Sending, there: There): string[] {
   const [first = '', ...lines] = inFull(it, there)
   const isLong = lines.join('').length > most.one
-  const told = isLong ? within(most.one, newsAmong(lines, there.text)) : lines
+  const told = isLong ? newsFirst(lines, there.text) : lines
   const isCut = it.values.length >= most.values
   const [start = '', ...more] = [first, ...told].flatMap((line) => inPieces(line, most.piece))
   return [start, ...more.map(asTheirs), ...(isCut ? [unreadLine] : [])]
@@ -66,7 +67,7 @@ export function inFull(it: Sending, there: There): string[] {
   // A page may write a file as well.
   const written = files.split('\n').filter((line) => /\p{L}{2}/u.test(line))
   return [
-    `Sent: ${method} ${host}${inOwnLetters(pathname)}`,
+    `Sent: ${method} ${hostInLetters(host)}${inOwnLetters(pathname)}`,
     // “renew:yearly@shop.example” is told to any site that asks who comes.
     ...[username, password].flatMap((part) => (part ? textPacked(part) : [])),
     ...packed,
@@ -97,7 +98,7 @@ export const goesAlong = ({ url, besides = '', cookies = [] }: Sending): string[
     ...besides
       .split('\n')
       .flatMap((line) => (saysAnything(line, url) ? readable(line) : isKey(line) ? nameOf(line) : [])),
-    ...cookies.filter((line) => saysAnything(line, url)).map(readable),
+    ...cookies.map((line) => (saysAnything(line, url) ? readable(line) : nameOf(line))),
   ]
     .flatMap((line) => inPieces(line, most.piece))
     .map(asTheirs)
@@ -155,12 +156,23 @@ export const asRead = (line: string): string =>
     )
     .replace(/[\p{L}\p{So}]/gu, (sign) => sign.normalize('NFKC'))
 
-/** Some send all that their page knows with each press. A text that stands there says nothing more, nor do lines that only have another number. */
-function newsAmong(lines: readonly string[], page: string): string[] {
+/**
+ * Some send all that their page knows with each press. Of texts that stand there as many are told as there is room for: one may be what stands beside an
+ * empty box.
+ */
+function newsFirst(lines: readonly string[], page: string): string[] {
   const alike = oneOfEach(lines)
   const saidBy = (line: string) => line.replace(/^[^:]*: /, '')
   const news = new Set(notIn(page, alike.map(saidBy)))
-  return alike.filter((line) => line.length < most.short || news.has(saidBy(line)))
+  const isNews = (line: string) => line.length < most.short || news.has(saidBy(line))
+  const told = within(most.one, alike.filter(isNews))
+  let left = most.one - told.join('').length
+  const others = alike.filter((line) => !isNews(line)).sort((one, other) => one.length - other.length)
+  const fits = others.filter((line) => {
+    left -= line.length
+    return left >= 0
+  })
+  return [...told, ...fits]
 }
 
 /** Of rows that only count on one tells as much as all. Of four hundred seats that are free one may be taken. */
