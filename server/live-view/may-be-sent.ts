@@ -2,6 +2,7 @@ import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { contentOf, kindOf, type Sending, unpack } from '#rules/pages/read-request'
 import { openHabits, type Said } from '#rules/pages/sent-all-the-time'
 import { siteOf } from '#rules/pages/site-of'
+import { saysByCookie } from '#rules/pages/what-is-sent'
 import { plainAddress } from '#rules/safety/reach'
 import type { Asked, HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
 import { openAhead } from './ask-ahead'
@@ -122,7 +123,7 @@ export function openRequestGate({
 }: Surroundings = {}): RequestGate {
   countFrom(firstId)
   const hands = openHands()
-  const habits = openHabits(addressNow)
+  const habits = openHabits(placeRead)
   const presses = openPresses(habits, addressNow, keptBefore)
   const departures = openDepartures()
   const refusedAgain = openRefusedAgain(refusals, habits, hands, onNews)
@@ -139,6 +140,14 @@ export function openRequestGate({
   let hasSaidMore = false
   /** So many wait for the address that their page has now. */
   let settling = 0
+
+  /** Where the page is, unless its script has made up that address since the latest press. */
+  function placeRead(): string {
+    const now = addressNow()
+    const page = presses.isUntouched() ? undefined : presses.latest()?.page
+    const isRead = !page || now === page.url || page.elements?.some(({ href }) => href === now)
+    return isRead ? now : ''
+  }
 
   function weigh(request: Sending, waiting: Waiting): void {
     if (isOver) return void waiting.drop()
@@ -162,9 +171,10 @@ export function openRequestGate({
 
   function weighAfter(cause: Cause, weighed: Weighed, isSettled = false): void {
     const { request } = weighed
-    const isHabit = habits.cover(request)
     // A cookie goes along with whatever the page says all the time.
-    const isRepeated = habits.repeat(request) && !presses.takesAlong(cause, request)
+    const isSaid = saysByCookie(request)
+    const isHabit = !isSaid && habits.cover(request)
+    const isRepeated = !isSaid && habits.repeat(request) && !presses.takesAlong(cause, request)
     if (isHabit) habits.note(request)
     const { mayChange, ...judged } = judgeAfter(cause, weighed, { ...past, looks })
     if (mayChange && !isSettled) return void settle(cause, weighed, () => weighAfter(cause, weighed, true))

@@ -79,6 +79,8 @@ export function unpack(
       for (const [own, one] of Object.entries(inner)) {
         // Remote calls are numbered.
         const isNumbered = own === 'id' && 'jsonrpc' in inner
+        // Of {"25": "euros"} the number says how many.
+        if (/^\d+$/.test(own) && !Array.isArray(inner)) values.push([name, own])
         add(isNumbered ? 'request_id' : /^\d+$/.test(own) ? name : own, one, depth + 1)
       }
     }

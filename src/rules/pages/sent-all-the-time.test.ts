@@ -78,6 +78,10 @@ test.each<[before: string, now: string]>([
     'POST /here {"who":"nobody","does":"leave"}; {"who":"ann","does":"read"}',
     'POST /here {"who":"ann","does":"leave"}',
   ],
+  ['POST /plan/no0 {}', 'POST /plan/ja24 {}'],
+  ['POST /new {"cursor":"a8f1c2"}', 'POST /new {"cursor":"plan24months"}'],
+  ['POST /here {"gift":{"0":"euros"}}', 'POST /here {"gift":{"25":"euros"}}'],
+  ['POST /home {"is":["alarm","on","light","off"]}', 'POST /home {"is":["alarm","off","light","on"]}'],
   // Both leave the same quick print.
   ['POST /view {"show":"bare-se-rqvc"}', 'POST /view {"show":"kontrakt-opsagt"}'],
   ['POST /bay {"pay":"minutes","time":0}', 'POST /bay {"pay":"minutes","time":480}'],

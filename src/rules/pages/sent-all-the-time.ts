@@ -146,7 +146,7 @@ const allIn = ({ url, values, besides = '', files = '' }: Sending): Value[] => [
   ...new URL(url).pathname
     .split('/')
     .flatMap((part, at): Value[] =>
-      isNumber(part) || (/\d/.test(part) && readsAsWords(part)) ? [[`/${at}`, part]] : [],
+      /\d/.test(part) && (isNumber(part) || !isToken(part) || readsAsWords(part)) ? [[`/${at}`, part]] : [],
     ),
   ...(files ? [['file:', files] as const] : []),
   ...besides.split('\n').flatMap((line): Value[] => {
@@ -171,7 +171,7 @@ function together(values: readonly Value[]): Value[] {
 
 const wholeOf = (it: Sending): string => {
   const values = it.values.filter((pair) => !isTime(pair))
-  return sha256hex20([contentOf({ ...it, values }), it.besides, it.files].join('\n'))
+  return sha256hex20([contentOf({ ...it, values }), ...together(values).flat(), it.besides, it.files].join('\n'))
 }
 const isTime = ([name, value]: Value) => isNumber(value) && named.times.test(bare(name))
 
@@ -198,7 +198,7 @@ function isNew([name, value]: Value, said: Said, goesOn: GoesOn): boolean {
   if (isMadeUp(name, value))
     return isMoment(value) && known.length > 0 && !known.some((mark) => mark.startsWith('#13:'))
   // A name that was empty all the time is as good as none, and one that is emptied now may delete what stood there.
-  if (name === '' || !isNumber(value)) return !(isToken(value) && named.place.test(bare(name)))
+  if (name === '' || !isNumber(value)) return !(isToken(value) && !readsAsWords(value) && named.place.test(bare(name)))
   // One that has always been the same tells how something is: a lamp that is on, the degrees of a room.
   // So does a switch that was only on and off so far, and is told 7200 now.
   const isAsLong = value.length > 3 && known.some((mark) => Number(/^#(\d+)/.exec(mark)?.[1]) >= value.length - 1)

@@ -103,6 +103,10 @@ export const goesAlong = ({ url, besides = '', cookies = [] }: Sending): string[
     .flatMap((line) => inPieces(line, most.piece))
     .map(asTheirs)
 }
+/** A cookie that its page has just set says something there. */
+export const saysByCookie = ({ url, news = [] }: Sending): boolean =>
+  goesAlong({ url, cookies: news } as Sending).some((line) => !line.endsWith(': …'))
+
 /** It goes along only where its site was asked for it (`addresses-heard.ts`). */
 function isPlace(line: string, url: string): boolean {
   const value = line.replace(/^[^:]*: /, '')
