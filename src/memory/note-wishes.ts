@@ -14,7 +14,7 @@ import { sitesIn } from '#rules/safety/reach'
 import { begunLarge } from '#rules/text'
 import { isQuestion } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
-import { saying, sayingOf } from '#wishes/patterns'
+import { isOneOf, saying, sayingOf } from '#wishes/patterns'
 import { endsInThis, keepsOnlyThis, meansTold, ofSomebody, pointsBack } from '#wishes/pointing'
 import { mayNote } from '#wishes/private'
 import { is, isThe, said, says } from '#wishes/said'
@@ -160,9 +160,9 @@ const mostInName = 3
 const isOfNewList = (what: string) => {
   const { pieces } = said(what)
   const at = pieces.findIndex((piece) => is(piece, 'list'))
-  return at > 0 && is(pieces[at - 1], 'some') && called.test(pieces[at + 1]?.text ?? '')
+  return at > 0 && is(pieces[at - 1], 'some') && leadsToName(pieces[at + 1]?.text ?? '')
 }
-const called = /^(?:called|named|namens|mit|llamada|appelée|chiamata|chamada)$/i
+const leadsToName = isOneOf('called', 'withSomebody')
 
 /** "Save this picture", "Speicher das Passwort": the last answer isn't what is meant. */
 const isNoText = (what: string) => {
@@ -178,9 +178,11 @@ const withMore = new RegExp(`^(?:${sayingOf('withSomebody')})(?!\\p{L})`, 'iu')
 /** "Save this idea: a clock for cats" */
 const isIdea = (clause: string) => says(/^[^:：]*(?=[:：])/.exec(clause)?.[0] ?? '', 'idea')
 /** "As a task" names nothing, but what it is to become. */
-const namedBehind =
-  /(?:^|.*\s)((?:called|named|as|under|namens|als|unter|como|comme|sous)\s+(?!(?:an?|eine?[nr]?|una?|une)\s)(\S.*))$/i
-const purposeBehind = /(?<!\S)(?:for|für|para|pour)\s\S.*$/i
+const namedBehind = new RegExp(
+  `(?:^|.*\\s)((?:${sayingOf('called', 'asName')})\\s+(?!(?:a|${sayingOf('aNew')})\\s)(\\S.*))$`,
+  'iu',
+)
+const purposeBehind = new RegExp(`(?<!\\S)(?:${sayingOf('forPurpose')})\\s\\S.*$`, 'iu')
 const countsKnown = (what: string) =>
   logOrder(what)?.entries.some(({ metric }) => !metric || LIFE98_METRICS.has(metric)) === true || tellsMoney(what)
 /** "Note my share as an expense" is for the log, and no note of that name. */
@@ -193,7 +195,7 @@ const tellsMoney = (text: string) => amountsIn(text).some(({ of }) => of === 'mo
 const tellsPrice = (what: string = ''): boolean =>
   said(what).pieces.some(({ marks }) => marks.has('price') && !marks.has('little'))
 
-const courses = 'course|class|lecture|kurs|vorlesung|curso|clase|cours|corso|lezione|aula'
+const courses = sayingOf('courses')
 
 /** "Save this for my Biology course: a cell has a core" */
 function courseSaid(clause: string): string | undefined {

@@ -1,10 +1,10 @@
 import { namesSecret } from '#rules/safety/told-secrets'
+import { eachSayingOf, saying, sayingFirst, sayingOf, sayingOnly, signsOf } from '#wishes/patterns'
 import { is, isThe, type Mark, type Piece, said, says } from '#wishes/said'
 
 /** What an order means that names nothing of its own: "that", "this recipe", "the steps for changing a tyre". */
 
-const pointing =
-  /^(?:(?:all|both) of |把)?(?:it|that|this|these|those|them|both|das|es|dies|sie|beides|daran|davon|eso|esto|lo|ça|cela|它|这个?|那个?|它们|[这那]些(?:东西)?)(?: too| auch)?[\s.!。]*$/i
+const pointing = sayingOnly('justThat')
 
 /** "Remind me of that tomorrow": only who knows what was said before can tell what. */
 export function pointsBack(thing: string): boolean {
@@ -30,28 +30,25 @@ export function meansTold(thing: string): boolean {
   return (isThese || isThe(first)) && kind !== null && (kind.rest.length === 0 || (isThese && names(kind.rest, first)))
 }
 
-const one = /^(?:her|him|ihr|ihm|ihn|l[aeo]|lui|gli|lhe|[她他])$/i
-const several = /^(?:them|ihnen|sie|les|leur|loro|lhes|ellos|ellas|eux|eles|elas|[她他]们)$/i
-
 /** "Her", "ihnen": whoever was spoken of. */
-export const meansSomebody = (who: string): boolean => one.test(who.trim()) || several.test(who.trim())
-export const meansOne = (who: string): boolean => one.test(who.trim())
+export const meansSomebody = (who: string): boolean => isOneOfThem.test(who.trim()) || isSeveral.test(who.trim())
+export const meansOne = (who: string): boolean => isOneOfThem.test(who.trim())
+const isOneOfThem = sayingOnly('oneOfThem')
+const isSeveral = sayingOnly('allOfThese')
 
 /** "His number", "o telefone dele": whose it is was said before. */
-export const ofSomebody = (thing: string): boolean =>
-  /(?<!\p{L})(?:his|her|their|seine?[nmrs]?|ihre?[nmrs]?|su|suoi?|suas?|seus?|del[ea]s?|(?:son|sa)(?= (?:num|t[eé]l|adr|anniv|code|date)))(?!\p{L})|[他她]的/iu.test(
-    thing,
-  )
+export const ofSomebody = (thing: string): boolean => whoseItIs.test(thing)
+const whoseItIs = saying('whoseItIs')
 
-const above = /(?:^|\s)(?:above|oben|obige|arriba|ci-dessus|sopra|acima|上面)$/iu
+const above = new RegExp(`(?:^|\\s)(?:${eachSayingOf('above')})$`, 'iu')
 
 /** "Save this conversation": all of it, and not the last answer. */
 export function meansTalk(thing: string, order: string): boolean {
-  const at = order.search(
-    /(?<!\p{L})(?:this|that|the|dies\p{L}*|das|den|est[ae]|es[ae]|la|ce|cette|questa|essa|这)(?!\p{L})/iu,
-  )
+  const at = order.search(thisOrThe)
   return says(thing, 'talk') || says(order.slice(Math.max(0, at)), 'talk')
 }
+
+const thisOrThe = saying('thisOrThe')
 
 /** "3 ideas for a party", "the lyrics of Imagine": somebody has to write them first. */
 export function isYetToWrite(thing: string): boolean {
@@ -110,7 +107,7 @@ export function nameForThis(order: string): string {
   return names.findLast((name) => name !== '' && isNameForThis(order, name)) ?? ''
 }
 
-const nameLead = String.raw`(?:(?<!\p{L})(?:as|under|called|named|titled|als|unter|namens|genannt|como|llamad[ao]|titulad[ao]|comme|sous|appelée?|nommée?|intitulée?|come|chiamat[ao]|intitolat[ao]|com o nome|chamad[ao])(?!\p{L})|(?<=存|保|记)[成为])\s*`
+const nameLead = `(?:(?<!\\p{L})(?:${sayingOf('called', 'asName')})(?!\\p{L})|${signsOf('asName')})\\s*`
 const leadsToName = new RegExp(nameLead, 'giu')
 const beforeName = new RegExp(`${nameLead}$`, 'iu')
 
@@ -122,7 +119,7 @@ export const endsInIt = /\p{L}(?:-l[aeo]s?|[aei]l[aeo]s?)$|^(?:pon|haz)l[aeo]s?$
 
 /** "This", also as the end of a phrase such as "save this". */
 const isThis = (piece: Piece | undefined) => is(piece, 'it', 'these') || endsInThis.test(piece?.text ?? '')
-export const endsInThis = /\s(?:this|that|it|das|es|esto|eso|ça|cela|questo|isto|isso)(?=\s|$)/i
+export const endsInThis: RegExp = new RegExp(`\\s(?:${sayingOf('endsInThat')})(?=\\s|$)`, 'iu')
 
 /** The "answer" of "Save this answer as a PDF" is there, and that of "Write an answer" isn't. */
 export const isThere = (pieces: readonly Piece[], at: number): boolean =>
@@ -145,7 +142,7 @@ const ofKeeping: readonly Mark[] = [
   ] as const),
   ...(['notes', 'idea', 'goal', 'meeting', 'onto', 'within', 'own', 'later', 'too', 'last', 'begs', 'could'] as const),
 ]
-const called = /^(?:called|named|titled|namens|genannt|llamad|appelé|nommé|chiamat|chamad)/i
+const called = sayingFirst('called')
 
 /** Phrases such as "lyrics of" word by word. */
 const wordsOf = (thing: string): Piece[] =>
@@ -171,8 +168,7 @@ const names = (rest: readonly Piece[], first: Piece) =>
 
 const leadsOn = ([first, ...rest]: readonly Piece[]): boolean =>
   leading.test(first!.text) && rest.length <= mostBehind && !rest.some((piece) => is(piece, 'tells', 'not'))
-const leading =
-  /^(?:for|of|about|from|to|with|on|in|how|above|für|über|von|vom|zu|zum|zur|mit|aus|wie|oben|de|del|para|sobre|con|d['’]|du|des|pour|sur|avec|à|di|per|su|do|da|com|como|cómo|come)$/i
+const leading = sayingOnly('leadsToTopic')
 const mostBehind = 7
 
 /** "Buy them", "sie zu kaufen", "comprarlas": in each language, how a thing that was just named is said behind or before a verb. */

@@ -35,7 +35,7 @@ export const de = {
   toDo: /an|ans|daran/u,
   chat: /chat|gespräch|unterhaltung/u,
   inMy: /(?:im|in de[rn]|in meine[mnr]) /u,
-  called: /namens/u,
+  called: /namens|genannt/u,
   doneThere: /schreib\p{L}*|antwort\p{L}*|frag\p{L}*|schau\p{L}*/u,
 
   logIt:
@@ -404,4 +404,26 @@ export const de = {
   whom: /ihm|ihr|ihnen/u,
 
   mendsTime: /ach|eh|hm+|quatsch|besser|doch/u,
+
+  asName: /als|unter/u,
+
+  justThat: /(?:das|es|dies|sie|beides|daran|davon)(?: auch)?/u,
+
+  oneOfThem: /ihr|ihm|ihn/u,
+
+  allOfThese: /ihnen|sie/u,
+
+  whoseItIs: /seine?[nmrs]?|ihre?[nmrs]?/u,
+
+  above: /oben|obige/u,
+
+  thisOrThe: /dies\p{L}*|das|den/u,
+
+  endsInThat: /das|es/u,
+
+  leadsToTopic: /für|über|von|vom|zu|zum|zur|mit|aus|wie|oben/u,
+
+  courses: /kurs|vorlesung/u,
+
+  forPurpose: /für/u,
 }

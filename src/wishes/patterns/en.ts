@@ -42,7 +42,7 @@ export const en = {
   toDo: /to|about/u,
   chat: /chat|conversation/u,
   inMy: /(?:and )?(?:in|into) (?:the |my )?/u,
-  called: /called|named/u,
+  called: /called|named|titled/u,
   doneThere: /post|write|ask|answer|reply|talk|look/u,
 
   // What is counted: "I ran 5 km, log it"
@@ -520,4 +520,32 @@ export const en = {
 
   // “At four, uh five”
   mendsTime: /uh|erm|oh|ah|hm+|rather/u,
+
+  // “Save that as Cabin”
+  asName: /as|under/u,
+
+  // What stands for a thing that was named, and for nothing else: “remind me of that”
+  justThat: /(?:(?:all|both) of )?(?:it|that|this|these|those|them|both)(?: too)?/u,
+
+  // Whoever was spoken of, one or several
+  oneOfThem: /her|him/u,
+
+  allOfThese: /them/u,
+
+  // “His number”
+  whoseItIs: /his|her|their/u,
+
+  above: /above/u,
+
+  thisOrThe: /this|that|the/u,
+
+  endsInThat: /this|that|it/u,
+
+  // What may stand behind a text: “this recipe for pancakes”
+  leadsToTopic: /for|of|about|from|to|with|on|in|how|above/u,
+
+  // “For my Biology course”
+  courses: /course|class|lecture/u,
+
+  forPurpose: /for/u,
 }

@@ -379,4 +379,28 @@ export const es: Patterns = {
   whom: /él|ella|ell[oa]s/u,
 
   mendsTime: /eh|ah/u,
+
+  called: /llamad[ao]|titulad[ao]/u,
+
+  asName: /como/u,
+
+  justThat: /eso|esto|lo/u,
+
+  oneOfThem: /l[ae]/u,
+
+  allOfThese: /les|ellos|ellas/u,
+
+  whoseItIs: /su/u,
+
+  above: /arriba/u,
+
+  thisOrThe: /est[ae]|es[ae]|la/u,
+
+  endsInThat: /esto|eso/u,
+
+  leadsToTopic: /de|del|para|sobre|con|como|cómo/u,
+
+  courses: /curso|clase/u,
+
+  forPurpose: /para/u,
 }

@@ -346,4 +346,28 @@ export const fr: Patterns = {
   whom: /lui|elle|leur|eux|elles/u,
 
   mendsTime: /ah|hm+|non mais/u,
+
+  called: /appelée?|nommée?|intitulée?/u,
+
+  asName: /comme|sous/u,
+
+  justThat: /ça|cela/u,
+
+  oneOfThem: /l[ae]|lui/u,
+
+  allOfThese: /les|leur|eux/u,
+
+  whoseItIs: /(?:son|sa)(?= (?:num|t[eé]l|adr|anniv|code|date))/u,
+
+  above: /ci-dessus/u,
+
+  thisOrThe: /ce|cette/u,
+
+  endsInThat: /ça|cela/u,
+
+  leadsToTopic: /d['’]|du|des|pour|sur|avec|à/u,
+
+  courses: /cours/u,
+
+  forPurpose: /pour/u,
 }

@@ -337,4 +337,24 @@ export const it: Patterns = {
   whom: /gli|lui|lei|loro/u,
 
   mendsTime: /eh|ah|meglio/u,
+
+  called: /chiamat[ao]|intitolat[ao]/u,
+
+  asName: /come/u,
+
+  oneOfThem: /l[aeo]|lui|gli/u,
+
+  allOfThese: /loro/u,
+
+  whoseItIs: /suoi?|suas?/u,
+
+  above: /sopra/u,
+
+  thisOrThe: /questa/u,
+
+  endsInThat: /questo/u,
+
+  leadsToTopic: /di|per|su|come/u,
+
+  courses: /corso|lezione/u,
 }

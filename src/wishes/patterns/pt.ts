@@ -322,4 +322,22 @@ export const pt: Patterns = {
   whom: /lhes?|el[ea]s?/u,
 
   mendsTime: /eh|ah|melhor/u,
+
+  called: /chamad[ao]|com o nome/u,
+
+  oneOfThem: /lhe/u,
+
+  allOfThese: /lhes|eles|elas/u,
+
+  whoseItIs: /seus?|del[ea]s?/u,
+
+  above: /acima/u,
+
+  thisOrThe: /essa/u,
+
+  endsInThat: /isto|isso/u,
+
+  leadsToTopic: /do|da|com/u,
+
+  courses: /aula/u,
 }

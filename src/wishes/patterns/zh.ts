@@ -168,4 +168,18 @@ export const zh = {
   really: /诈骗|骗局|真的|可信/u,
 
   whom: /[他她]们?/u,
+
+  asName: /(?<=存|保|记)[成为]/u,
+
+  justThat: /把?(?:它|这个?|那个?|它们|[这那]些(?:东西)?)/u,
+
+  oneOfThem: /[她他]/u,
+
+  allOfThese: /[她他]们/u,
+
+  whoseItIs: /[他她]的/u,
+
+  above: /上面/u,
+
+  thisOrThe: /这/u,
 }
