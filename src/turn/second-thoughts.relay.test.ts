@@ -244,6 +244,12 @@ test.each([
   expect(there()).toEqual([after])
 })
 
+test('right after a note, a model that writes it once more with what is new changes that one', async () => {
+  await say({ text: 'note: eaten today, porridge and 2 apples' })
+  await say({ text: 'and a pretzel', block: '```note\nEaten today, porridge and 2 apples, a pretzel\n```' })
+  expect(there()).toEqual(['Eaten today, porridge and 2 apples, a pretzel'])
+})
+
 test.each([
   ['actually the spare key is at Tom’s now', 'the spare key is at Tom’s', ['The spare key is at Tom’s']],
   ['the spare key is at Tom’s, not at Ann’s', 'the spare key is at Tom’s', ['The spare key is at Tom’s']],
