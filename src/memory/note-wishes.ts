@@ -71,7 +71,7 @@ const isPlainNote = ({ what = '', name, keep = '' }: Found, clause: string, chat
   paperIn(clause) === null &&
   !(says(what, 'not', 'no') && says(what, 'office')) &&
   !isForList(what) &&
-  !isOntoList(keep, what) &&
+  !isOntoList(keep, what, clause) &&
   !isToldOf(what, chat) &&
   !isOfNewList(what) &&
   !isWrittenElsewhere(keep, what) &&
@@ -126,12 +126,13 @@ const isForList = (what: string) => {
   })
 }
 
-/** "Schreib das auf die Aufgabenliste", "Schreib auf die Einkaufsliste: Reis": its “auf” belongs to the list. */
-const isOntoList = (keep: string, what: string) => {
-  const { pieces } = said(what.split(/[:：]/, 1)[0]!)
-  return (
-    / auf$/i.test(keep) && is(pieces.at(-1), 'list') && pieces.slice(0, -1).every((one) => is(one, 'article', 'own'))
-  )
+/** "Schreib auf die Einkaufsliste: Reis", "schreib auf die Liste, dass Tom den Wein holt": its “auf” belongs to the list. */
+const isOntoList = (keep: string, what: string, clause: string) => {
+  const { pieces } = said(what)
+  const list = pieces.findIndex((piece) => is(piece, 'list'))
+  // "Schreib auf: die Liste liegt bei Mama"
+  const isApart = /(?<!\p{L})auf\s*[:：]/iu.test(clause)
+  return / auf$/i.test(keep) && !isApart && list >= 0 && pieces.slice(0, list).every((one) => is(one, 'article', 'own'))
 }
 
 /**

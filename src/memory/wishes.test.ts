@@ -388,6 +388,7 @@ test.each([
   ['Notier den Buchungscode', false],
   ['Notier, wie viel er verlangt', false],
   ['schreib das auf die Aufgabenliste', false],
+  ['schreib auf die Packliste noch Socken', false],
   ["garde ça avec « merci » et « l'addition »", false],
   ['save that with his other number', false],
   ['schreib auf: die Einkaufsliste liegt bei Mama', true],
