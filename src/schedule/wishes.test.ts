@@ -246,6 +246,11 @@ test.each([
   ['vou dormir, acorda-me às 16h', 'Alarme | 2026-06-10 16:00'],
   ['wake me at 5', 'Alarm | 2026-06-11 05:00'],
   ['wake me at 5 tomorrow as well', 'Alarm | 2026-06-11 05:00'],
+  // Who asks about a day does so before it.
+  ['remind me to ask Ann about saturday', ''],
+  ['Erinner mich, dass ich Sabine noch wegen Samstag fragen muss', ''],
+  ['recuérdame preguntar a Ana por lo del sábado', ''],
+  ['remind me to ask Ann about the tickets on Saturday', 'Ask Ann about the tickets | 2026-06-13 09:00'],
   // Whether that is in the afternoon, a model reads.
   ['I’m knackered, lying down. wake me at 5', ''],
   ['so, jetzt schlafen. weck mich in anderthalb stunden', ''],
