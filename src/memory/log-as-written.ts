@@ -38,9 +38,25 @@ export function logAsWritten(given: string, typed: string): LogOrder | null {
     const isIncome = meant.kind === 'budget' && cameIn(meant, written, message)
     const [, hour] = (meant.kind === 'health' && order.entries.length === 1 && atHour.exec(written)) || []
     const note = hour ? { note: [meant.note, hour].filter(Boolean).join(', ') } : {}
-    return { ...(isIncome ? asIncome(meant) : meant), ...note, ...(day && { date: dayText(day) }) }
+    const own = day && measureOf(meant.metric ?? '')?.isState ? dayOfFigure(message) : day
+    return { ...(isIncome ? asIncome(meant) : meant), ...note, ...(own && { date: dayText(own) }) }
   })
   return { ...order, entries: withPartApart(entries, written) }
+}
+
+/**
+ * "131 this morning, I had a tamale last night" and "no, 72.8, I had yesterday's glasses on" name the day of something else behind the figure,
+ * and "no, 72.8, yesterday" its own.
+ */
+export function dayOfFigure(text: string): ReturnType<typeof dayNamedIn> {
+  const parts = text.split(/[,;.!?]\s+/)
+  const figure = parts.findIndex((part) => amountsIn(withoutDates(part)).length > 0)
+  const isOther = (part: string) =>
+    metricNamed(part) === '' &&
+    amountsIn(withoutDates(part)).length === 0 &&
+    said(withoutDates(part)).pieces.some(({ marks, text }) => marks.size === 0 && /\p{L}{3}/u.test(text))
+  const own = parts.filter((part, at) => figure < 0 || at <= figure || !isOther(part))
+  return dayNamedIn(own.join(', '), today())
 }
 
 /** "47.20 at Aldi, of which 13 on nappies" comes to 47.20: both are found by their names, and nothing is counted twice. */

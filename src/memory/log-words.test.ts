@@ -141,6 +141,14 @@ test.each([
   expect(logAsWritten('spent 22.99 on a fossil kit', message)!.entries[0]!.date).toBe(date)
 })
 
+test.each([
+  ['131 en ayunas, me cené un tamal anoche jaja', '2026-03-11'],
+  ['131, ayer en la noche', '2026-03-10'],
+  ['ayer en la noche salí en 131', '2026-03-10'],
+])('the blood sugar of “%s” is that of %s', (message, date) => {
+  expect(logAsWritten('glucosa 131', message)!.entries[0]!.date).toBe(date)
+})
+
 test('“82 kg” is a weight for who has told theirs, and “yesterday 83 kg” right after it', () => {
   const entryOf = (written: string, message: string) =>
     isSum(written, message) ? null : (logAsWritten(written, message) ?? logOrder(message))?.entries[0]

@@ -13,7 +13,7 @@ import { answerFrom, countedOtherwise, type LifeQuestion, othersThen, spentThen 
 import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { amountText, entryNamed, entryText, isState, noteOf, numberIn, unitOf } from '#memory/life-sums'
-import { logAsWritten } from '#memory/log-as-written'
+import { dayOfFigure, logAsWritten } from '#memory/log-as-written'
 import { logQuestion, questionAsWritten, questionsIn } from '#memory/log-questions'
 import { endInDigits, logOrder, today, withHalves } from '#memory/log-words'
 import { memorySays } from '#memory/says'
@@ -239,7 +239,7 @@ async function correct({ chat, said: spoken, ...asked }: Asked, entry: LifeEntry
     ({ value }, at) => (heard.includes(value) || follows(value)) && (at === 0 || isSport(entry)),
   )
   const amounts = picked.length > 0 ? picked : said
-  const day = dayOfEntry(text)
+  const day = dayOfFigure(text)
   const isOpen = amounts.length > 1 && picked.length === 0
   if (!both && (isOpen || (amounts.length === 0 && !day)))
     return say(chat, says('log.instead', { what: entryText(entry, spoken) }))
@@ -248,16 +248,6 @@ async function correct({ chat, said: spoken, ...asked }: Asked, entry: LifeEntry
   const note = isSpent && amounts.length > 0 ? partLeft(entry.note, written, text) : ''
   const right = { ...candidateOf(now), ...both, ...(note && { note }), ...(day && { date: dayText(day) }) }
   return corrected(chat, entry, right, spoken)
-}
-
-/** "No, 72.8, I had yesterday's glasses on" names the day of the glasses, and "no, 72.8, yesterday" its own. */
-function dayOfEntry(text: string): ReturnType<typeof dayNamedIn> {
-  const parts = text.split(/[,;.!?]\s+/)
-  const counts = (part: string) => amountsIn(withoutDates(part)).length > 0
-  const tells = (part: string) =>
-    saidOf(withoutDates(part)).pieces.some(({ marks, text }) => marks.size === 0 && /\p{L}{3}/u.test(text))
-  const own = parts.some(counts) ? parts.filter((part) => counts(part) || !tells(part)) : parts
-  return dayNamedIn(own.join(', '), today())
 }
 
 /** "The bun was his treat, just 1.80 for the tea", of "tea and a bun". Empty where all of it stays. */
