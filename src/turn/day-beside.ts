@@ -4,6 +4,7 @@ import { contentWords104 } from '#rules/language/titles'
 import { statesMore } from '#wishes/answers'
 import { toldBeside } from '#wishes/clauses'
 import type { Ordered } from '#wishes/read'
+import { is, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
 /**
@@ -36,7 +37,27 @@ export function toldWhenDone(text: string, wanted: readonly Ordered[]): string {
 /** "Took it at a quarter past, is that all right?": the sign alone tells where the question is, as nobody asks whether they have taken it. */
 export function askedWhenDone(text: string, wanted: readonly Ordered[]): string {
   const [, asked = ''] = /[,;.!]\s+([^,;.!?？]{13,}[?？])\s*$/u.exec(text) ?? []
-  return isAllDone(wanted) ? asked : ''
+  if (isAllDone(wanted)) return asked
+  return leavesLetter(text, wanted) ? `${text.replace(/[\s.!]+$/, '')}.` : ''
 }
+
+/** "Just write them a yes, and I don't need that reminder then": many a model only orders, and the letter would never be written. */
+function leavesLetter(text: string, wanted: readonly Ordered[]): boolean {
+  const taken = contentWords104(wanted.flatMap(({ found }) => Object.values(found)).join(' '))
+  const isLetter = (part: string) => {
+    const first = said(part).pieces.find((piece) => !is(piece, 'and', 'please') && !onlyLittle(piece))
+    if (!is(first, 'compose', 'write') || says(part, 'list', 'task', 'calendar')) return false
+    const words = [...contentWords104(part.slice(first!.end))]
+    return words.length > 0 && words.filter((word) => taken.has(word)).length * 2 < words.length
+  }
+  return (
+    wanted.length > 0 &&
+    wanted.every(({ wish }) => holdsNoLetter.includes(wish.name)) &&
+    text.split(/[,;.!]\s/).some(isLetter)
+  )
+}
+/** "So just" */
+const onlyLittle = ({ marks }: Piece) => marks.size === 1 && marks.has('little')
+const holdsNoLetter: readonly string[] = ['reminder', 'planned', 'list', 'log', 'finish', 'track', 'goal', 'progress']
 
 const isAllDone = (wanted: readonly Ordered[]) => wanted.length > 0 && wanted.every(({ found }) => found.way === 'done')
