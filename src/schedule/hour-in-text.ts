@@ -29,19 +29,26 @@ export function withHourMoved(text: string, old: Hour, now: Hour, message: strin
   if (!own || others.length > 0 || isOfNextDay(own)) return text
   const before = minutesOf(own.said.clock!)
   const then = (before + minutesOf(now) - minutesOf(old) + 2 * halfDay) % (2 * halfDay)
-  const heard = clocksAt(message, then)[0]?.[0]
+  const written = clocksAt(message, then)[0]?.[0]
+  const heard = written ?? inFigures(message, then)
   const span = text.slice(own.start, own.end)
   // "Dentist 12 June at 10": the day stays.
   const [there, ...more] = clocksAt(span, before)
   if (!heard || !there || more.length > 0 || (isSameOnDial(before, minutesOf(old)) && !speaksOfThing(message, text)))
     return text
   const isSameHalf = Math.floor(before / halfDay) === Math.floor(then / halfDay)
-  const half = isSameHalf && !halves.test(heard) ? (halves.exec(there[0])?.[0] ?? '') : ''
+  const half = written && isSameHalf && !halves.test(heard) ? (halves.exec(there[0])?.[0] ?? '') : ''
   const start = own.start + there.index
   // "Meeting with Ann, 15:00" doesn't become "Meeting with Ann, 16".
   const isBare = /^\d+$/.test(heard) && !half && /:\d\d$/.test(there[0]) && text.slice(0, start).endsWith(', ')
   const hour = isBare ? `${twoDigits(Math.floor(then / 60))}:${twoDigits(then % 60)}` : heard
   return text.slice(0, start) + hour + half + text.slice(start + there[0].length)
+}
+
+/** "16:30", of "it's been put back to half 4" */
+function inFigures(message: string, time: number): string | undefined {
+  const isSaid = timesIn(message).some(({ said: { clock } }) => clock && isSameOnDial(minutesOf(clock), time))
+  return isSaid ? `${twoDigits(Math.floor(time / 60))}:${twoDigits(time % 60)}` : undefined
 }
 
 /**
