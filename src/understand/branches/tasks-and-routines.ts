@@ -428,7 +428,7 @@ const change: Act = async (asked, task, wish) => {
   const to = { when: there ? withoutPlace(when, there) : when, zone: there?.zone }
   const once = timeToMove(task, to.when, isOneTime)
   if (once) return changeOnce(asked, task, text, once, to)
-  return changeAll(asked, task, { text, putOffBy: wish.putOffBy ?? shiftOf(when) ?? 0 }, to)
+  return changeAll(asked, task, { text, isOneTime, putOffBy: wish.putOffBy ?? shiftOf(when) ?? 0 }, to)
 }
 
 /** "Just this Monday, not every week", "no, just once": what was set as a series comes once. "At eleven, just once" moves one time of it. */
@@ -505,9 +505,10 @@ async function changeAll(asked: Asked, task: Task, wish: Wish, to: NewTime): Pro
 async function moveAll(
   { chat, said, text: message }: Asked,
   task: Task,
-  { text, putOffBy }: Wish,
+  wish: Wish,
   { meant, rules, isPutOff }: { meant: readonly Task[]; rules: readonly ScheduleRule[]; isPutOff: boolean },
 ): Promise<Dispatch> {
+  const { text, putOffBy } = wish
   const tell = scheduleSays(said)
   const { title, kind } = task
   const before = thoseBefore(task)
@@ -536,7 +537,9 @@ async function moveAll(
   }
   if (former.length + added.length > 0)
     offerUndo(tell('notice.moved', { title }), goBack, { back: tell('again', { title }), said, isPromised: true })
-  const others = [...those, ...until].flatMap((one) => (isMeant(one) ? [] : (one.copy?.rule ?? [])))
+  // "In ten minutes", of one time in a week of them, says nothing of the others.
+  const isOneOfRun = wish.isOneTime === true && those.every(({ copy }) => isOnce(copy?.rule))
+  const others = isOneOfRun ? [] : [...those, ...until].flatMap((one) => (isMeant(one) ? [] : (one.copy?.rule ?? [])))
   const when = whenOf([...(along?.rules ?? []), ...rules, ...others], said)
   const called = isReworded ? words : title
   const isForApp = kind === 'task' || kind === 'watch'
