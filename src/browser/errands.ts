@@ -4,7 +4,7 @@ import { numberWords } from '#rules/records/amounts'
 import { signsIn } from '#rules/safety/secret-names'
 import { has } from '#rules/safety/secret-shapes'
 import { isQuestion } from '#wishes/answers'
-import { saying } from '#wishes/patterns'
+import { saying, sayingOf } from '#wishes/patterns'
 import { firstOf, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { asksService, isOfDomain } from '#wishes/services'
 import { isToldAsOrder } from '#wishes/told'
@@ -130,8 +130,7 @@ function beginsWith(site: string, text: string): boolean {
 const ofPlace: readonly Mark[] = ['price', 'fresh', 'venue', 'ticket', 'contact']
 /** A price may stand behind "at", and so does a town. */
 const tellsPlace = (text: string) => said(text).pieces.some((piece) => is(piece, ...ofPlace) && !is(piece, 'little'))
-const leadsToSite =
-  /(?<!\p{L})(?:(?:at|on|according to|auf|bei|laut|en|según|sur|chez|selon|à|a|ad|su|secondo|em|segundo)(?:\s+(?:the|der|dem|la|le|les|el|il|lo|o))?|im|beim|au|aux|dans le|al|allo|alla|nel|nella|sul|sulla|no|na|ao)\s+$/iu
+const leadsToSite = new RegExp(`(?<!\\p{L})(?:${sayingOf('onSite')})\\s+$`, 'iu')
 /** What is done with the answer, or elsewhere. */
 const ofOthers: readonly Mark[] = [
   ...(['remind', 'alarm', 'put', 'keep', 'know', 'watch', 'mail', 'share'] as const),
@@ -144,7 +143,7 @@ function isForOthers(text: string): boolean {
 }
 /** “Is it safe?”: nobody is asked that about themselves. */
 export const ofTrust: RegExp = saying('ofTrust')
-const didOneself = /(?<!\p{L})(?:did|have|has|had|was|were) (?:i|we|my)(?!\p{L})/iu
+const didOneself = saying('didOneself')
 
 /** Whether something else is to be done behind it: "lamps and tell me what they cost", but not "salt and pepper". */
 export function goesOn(text: string): boolean {

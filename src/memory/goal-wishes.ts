@@ -92,8 +92,7 @@ const untilThen = (what: string) =>
 const isDay = (part: string) => wholeTime(part.replace(/[).!\s]+$/, ''))?.said.date !== undefined
 const feasts = saying('feasts')
 const until = saying('byThen')
-const inShort =
-  /(?<!\p{L})(?:by|of|until|ende?|bis|de|fin) (?:jan|feb|mar|apr|jun|jul|aug|sept?|oct|nov|dec|okt|dez)(?!\p{L})/iu
+const inShort = new RegExp(`(?<!\\p{L})(?:${sayingOf('lateIn')}) (?:${sayingOf('shortMonths')})(?!\\p{L})`, 'iu')
 
 /** "Run a marathon, make it a goal", but not "We want to make it a goal". */
 export const isApart = ({ what = '', turn, ':': colon }: Found, clause: string) =>

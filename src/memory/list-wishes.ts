@@ -17,7 +17,7 @@ import { isKeptHere } from '#memory/record-wishes'
 import { isUnlisted } from '#rules/language/languages'
 import { wordsShared } from '#rules/language/titles'
 import { isQuestion, saysOnly } from '#wishes/answers'
-import { saying } from '#wishes/patterns'
+import { saying, sayingOf } from '#wishes/patterns'
 import { endsInIt, pointsBack } from '#wishes/pointing'
 import { folded, is, type Piece, said, says } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
@@ -175,8 +175,7 @@ function addsIt(put: string, before: string): boolean {
   return endsInIt.test(put) || (is(thing, 'it', 'these') && is(next, 'onto'))
 }
 
-const tellsWhose =
-  /^(?:(?:for|of|called|named|für|von|namens|del?|des|du|d[ae]ll[ao']?|d[oa]s?|para|pour|per)(?!\p{L})|d['’]|dell['’])/iu
+const tellsWhose = new RegExp(`^(?:(?:${sayingOf('whoseList', 'called')})(?!\\p{L})|d(?:ell)?['’])`, 'iu')
 
 /** "Ajoute à la liste du lait et du beurre": each thing has its own "some", and the verb no "les" that stands for them. */
 function tellsSome(what: string, verb: string = ''): boolean {

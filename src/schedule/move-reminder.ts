@@ -3,7 +3,7 @@ import { inAWhile } from '#schedule/correct-last-reminder'
 import { reminderNamed } from '#schedule/reminders-here'
 import { newTimeTold } from '#schedule/time-put-right'
 import { nameOf, remindersCalled } from '#schedule/which-reminder'
-import { saying } from '#wishes/patterns'
+import { saying, sayingOf } from '#wishes/patterns'
 import { says } from '#wishes/said'
 import type { Found } from '#wishes/wish'
 
@@ -14,16 +14,20 @@ export function newTimeIn({ what = '', move, later }: Found, hasCome: boolean): 
 }
 
 /** "By two hours", "back another hour" */
-const byHowMuch =
-  /^(?:(?:by|back(?: by)?|um|de|di)\s|d['’]\s?)(?:(another|noch|weitere|otr[ao]s?|encore|altr[aeio]|outr[ao]s?|mais)\s)?(.+)$/i
+const byHowMuch = new RegExp(
+  `^(?:(?:${sayingOf('byAmount')})\\s|d['’]\\s?)(?:(${sayingOf('oneMoreOf')})\\s)?(.+)$`,
+  'iu',
+)
 
 /** Of "the dentist to Tuesday", the name and the new time. Where another time is left over, a model reads it. */
 export function moved(said: string, verb = ''): { name: string; when: string } | null {
   const found = movedTo(said.replace(just, ' '), says(verb, 'putOff'))
   return found && timesIn(found.name).length === 0 && !/\d$/.test(found.name) ? found : null
 }
-const just =
-  /,?\s+(?:just|only|nur|solo|sólo|só|juste|seulement)\s+(?:(?:for|für|por|per|para|pour)\s+)?(?=\p{L}+\W*$)/iu
+const just = new RegExp(
+  `,?\\s+(?:${sayingOf('onlyThen')})\\s+(?:(?:${sayingOf('forThen')})\\s+)?(?=\\p{L}+[^\\p{L}\\d]*$)`,
+  'iu',
+)
 
 function movedTo(what: string, isPutOff: boolean): { name: string; when: string } | null {
   for (const { index } of what.matchAll(/(?<!\S)(?=\S)|(?<=\p{Script=Han})(?=\p{Script=Han})/gu)) {
@@ -36,11 +40,13 @@ function movedTo(what: string, isPutOff: boolean): { name: string; when: string 
     if (isPutOff && /^(?!in\s)\S+\s\S+$/i.test(rest) && wholeTime(rest)?.said.fromNow)
       return { name: nameOf(what.slice(0, index)), when: `${rest} later` }
     // "À 22h" is an hour, and "22h" alone a span.
-    const when = wholeTime(rest) ? rest : rest.replace(/^(?:to|auf|a|à|for|für|por)\s/i, '')
+    const when = wholeTime(rest) ? rest : rest.replace(toTime, '')
     if (wholeTime(when) || shiftOf(when)) return { name: nameOf(what.slice(0, index)), when }
   }
   return null
 }
+
+const toTime = new RegExp(`^(?:${sayingOf('toTime')})\\s`, 'iu')
 
 /** "Push it to 11, just tonight" */
 export const onlyOnce: RegExp = saying('justOnce')

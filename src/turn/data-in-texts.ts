@@ -84,7 +84,7 @@ export const hours: Find = only(':')
 export const days: Find = only('.')
 
 /** "Seeweg 9 on May 5" has no 9 May in it, nor an hour. */
-const beforeDay = /\d\s+(?:on|am|im|el|le|il|em)\s/i
+const beforeDay = new RegExp(`\\d\\s+(?:${sayingOf('onDay')})\\s`, 'iu')
 const asHour = /\d(?:[:.h]\d\d| ?(?:[ap]\.?m|h|uhr|o['’]?clock|[点點時])(?!\p{L}))/iu
 
 /** "3 nights at 90 euros", "two visits at 80 euros each": what the user's own numbers come to is no other sum. */
@@ -388,4 +388,4 @@ function stretchWith(telling: readonly string[], clause: string): string {
 }
 const eachEnd = /[\n,;:.!?。！？，；：]+/
 /** "Ben has paid, and Eve has not" */
-export const beforeAnd = /(?=\s(?:and|und|y|et|e|en|och|og)\s)/u
+export const beforeAnd: RegExp = new RegExp(`(?=\\s(?:${sayingOf('and', 'andElsewhere')})\\s)`, 'u')

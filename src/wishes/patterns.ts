@@ -4,7 +4,7 @@ import type { en } from '#wishes/patterns/en'
 import type { zh } from '#wishes/patterns/zh'
 
 /** What languages write that have no file of names here: "de l'ouvrir", "que lo compre". */
-type OfOthers = 'objectBefore'
+type OfOthers = 'objectBefore' | 'andElsewhere'
 /** A new one is a line in `patterns/en.ts`, and one of the same name in each of the others. `saying` finds it in all languages. */
 export type PatternName = keyof typeof en | keyof typeof de | keyof typeof zh | OfOthers
 export type Patterns = Partial<Record<PatternName, RegExp>>

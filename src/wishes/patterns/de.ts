@@ -426,4 +426,20 @@ export const de = {
   courses: /kurs|vorlesung/u,
 
   forPurpose: /für/u,
+
+  byAmount: /um/u,
+
+  oneMoreOf: /noch|weitere/u,
+
+  toTime: /auf|für/u,
+
+  onSite: /(?:auf|bei|laut)(?: de[rm])?|im|beim/u,
+
+  lateIn: /ende?|bis/u,
+
+  shortMonths: /okt|dez/u,
+
+  whoseList: /für|von/u,
+
+  onDay: /am|im/u,
 }

@@ -548,4 +548,27 @@ export const en = {
   courses: /course|class|lecture/u,
 
   forPurpose: /for/u,
+
+  // “Push it back by another hour”
+  byAmount: /by|back(?: by)?/u,
+
+  oneMoreOf: /another/u,
+
+  toTime: /to|for/u,
+
+  // “What’s on tonight?”, at or on some site
+  onSite: /(?:at|on|according to)(?: the)?/u,
+
+  didOneself: /(?:did|have|has|had|was|were) (?:i|we|my)/u,
+
+  // “By the end of Oct”
+  lateIn: /by|of|until|end/u,
+
+  shortMonths: /jan|feb|mar|apr|jun|jul|aug|sept?|oct|nov|dec/u,
+
+  // “The list for the party”
+  whoseList: /for|of/u,
+
+  // “Lake Road 9 on 5 May”
+  onDay: /on/u,
 }

@@ -403,4 +403,18 @@ export const es: Patterns = {
   courses: /curso|clase/u,
 
   forPurpose: /para/u,
+
+  byAmount: /de/u,
+
+  oneMoreOf: /otr[ao]s?/u,
+
+  toTime: /a|por/u,
+
+  onSite: /(?:en|según)(?: la| el)?|al/u,
+
+  lateIn: /de|fin/u,
+
+  whoseList: /del?|para/u,
+
+  onDay: /el/u,
 }

@@ -370,4 +370,14 @@ export const fr: Patterns = {
   courses: /cours/u,
 
   forPurpose: /pour/u,
+
+  oneMoreOf: /encore/u,
+
+  toTime: /à/u,
+
+  onSite: /(?:sur|chez|selon|à)(?: la| les?)?|aux?|dans le/u,
+
+  whoseList: /des|du|pour/u,
+
+  onDay: /le/u,
 }

@@ -357,4 +357,14 @@ export const it: Patterns = {
   leadsToTopic: /di|per|su|come/u,
 
   courses: /corso|lezione/u,
+
+  byAmount: /di/u,
+
+  oneMoreOf: /altr[aeio]/u,
+
+  onSite: /(?:su|secondo|ad?)(?: la| il| lo)?|allo|alla|nel|nella|sul|sulla/u,
+
+  whoseList: /d[ae]ll[ao]?|per/u,
+
+  onDay: /il/u,
 }

@@ -23,4 +23,6 @@ export const others: Patterns = {
   ofHomes: /woon/u,
 
   whom: /hem|haar|ham|hende|honom|henne|niego|nim|niej|nią|jego|jej|ему|ей|его|её|ним|ней/u,
+
+  andElsewhere: /en|och|og/u,
 }

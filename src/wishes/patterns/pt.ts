@@ -340,4 +340,12 @@ export const pt: Patterns = {
   leadsToTopic: /do|da|com/u,
 
   courses: /aula/u,
+
+  oneMoreOf: /outr[ao]s?|mais/u,
+
+  onSite: /(?:em|segundo)(?: [oa])?|n[oa]|ao/u,
+
+  whoseList: /d[oa]s?/u,
+
+  onDay: /em/u,
 }
