@@ -250,6 +250,7 @@ test.each([
   ['remind me to ask Ann about saturday', ''],
   ['Erinner mich, dass ich Sabine noch wegen Samstag fragen muss', ''],
   ['recuérdame preguntar a Ana por lo del sábado', ''],
+  ['remind me to book the table for friday at 7', 'Book the table for friday at 7 | '],
   ['remind me to ask Ann about the tickets on Saturday', 'Ask Ann about the tickets | 2026-06-13 09:00'],
   // Whether that is in the afternoon, a model reads.
   ['I’m knackered, lying down. wake me at 5', ''],

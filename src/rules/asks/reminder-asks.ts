@@ -471,7 +471,7 @@ const orders = /(?:^|\s)(?:to|(?:de|di)(?=\s\p{L}+(?:r|re)(?!\p{L}))|d['’](?=\
 /** "At 5 or 6", "alle sei meno un quarto" */
 const isRestOfTime = /^(?:\d|(?:and|or|but|und|oder|aber|y|o|pero|et|ou|mais|e|at|um|a las?|alle|às|en|in)\s)/iu
 
-/** "Tickets for Friday" are bought before, "yesterday's report" is sent today, and who asks Ann about Saturday at five does so before. */
+/** "Tickets for Friday" are bought before, and so is the table for Friday at seven booked. "Yesterday's report" is sent today. */
 function isOfThing({ start, end, said }: SpokenTime, text: string): boolean {
   const before = text.slice(0, start).trim()
   const isDay = Boolean(said.weekdays || said.date || said.plusDays !== undefined)
@@ -481,7 +481,7 @@ function isOfThing({ start, end, said }: SpokenTime, text: string): boolean {
 
 const dangling = /(?<!\p{L})(?:for|of|by|until|till|für|bis|para|hasta|pour|jusqu'à)(?: the| den| die| el| la| le)?$/iu
 const aboutThat =
-  /(?<!\p{L})(?:about|regarding|concerning|wegen|über|sobre|por(?: lo(?: del?)?)?|à propos d[eu]|au sujet d[eu]|riguardo a|a proposito di)(?: the| den| die| el| la| le)?$/iu
+  /(?:(?<=\S\s+\S+\s)(?:for|für|para|pour)|(?<!\p{L})(?:about|regarding|concerning|wegen|über|sobre|por(?: lo(?: del?)?)?|à propos d[eu]|au sujet d[eu]|riguardo a|a proposito di))(?: the| den| die| el| la| le)?$/iu
 
 /** Words that tell a time. Left over beside the one that was read, they say more than it holds. */
 const ofTime: readonly Sense[] = [
