@@ -9,9 +9,10 @@ import { isYear } from '#rules/safety/secret-shapes'
 import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { toldOf } from '#turn/anew/answer-meant'
 import { draftOf, leastShared, shareOf, withHead, wordsIn } from '#turn/anew/draft-read'
-import { gaps, isPointing } from '#turn/anew/gaps'
+import { asPointed, gaps, isPointing } from '#turn/anew/gaps'
 import { beforeAnd, denies, homes, wordsBeside } from '#turn/data-in-texts'
 import { foundIn, isAnyIn, isMostSaid, tellingIn } from '#turn/of-own-words'
+import { sayingOnly } from '#wishes/patterns'
 import { is, type Mark, said, says } from '#wishes/said'
 
 /**
@@ -51,8 +52,15 @@ export function withWordsRead(text: string, chat: Chat, isThat = false): string 
   // “열어 주세요” and “열지 마세요” share no word: in such a language only the answer itself surely says what was read.
   if (isThat && !draft && hasUnheard && isUnlisted(text)) return thatRead(chat) || text
   const read = draft && sentenceWith(draft, chat)
-  return read && isTurned(read, text) ? read : text
+  return read && isTurned(withoutLead(read, draft), text) ? read : text
 }
+
+/** “He asks whether you can bring the pump”: a reminder to bring it leaves out nothing that matters. */
+function withoutLead(sentence: string, draft: string): string {
+  const at = sentence.indexOf(draft)
+  return bidsYou.test(sentence.slice(0, at).trim()) ? sentence.slice(at) : sentence
+}
+const bidsYou = sayingOnly('bidsYou')
 
 const mostLeftOut = 6
 
@@ -253,6 +261,8 @@ export function withAnswerRead(text: string, value: string, chat: Chat, ...read:
   const heard = [...chat.messages.map(({ content }) => content), ...read].join('\n')
   const isHeard = (text.match(/\d+/g) ?? []).every((figure) => heard.includes(figure))
   const told = isHeard ? '' : lastRead(chat)
+  // "The caretaker's number", of which only her name was told
+  if (says(asPointed(value), 'contact', 'numbered') && !/\d/.test(told)) return text
   return told && (value.match(gaps) ?? []).every(isPointing) ? value.replace(gaps, () => told) : text
 }
 

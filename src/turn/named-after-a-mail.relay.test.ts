@@ -232,6 +232,30 @@ test.each([
   expect(state.notes74[0]!.text.replace(/ \([^()“]*\)$/, '')).toBe(kept)
 })
 
+test.each([
+  // Nobody has read the number yet, and the app says it with the note.
+  ['The caretaker, Ann Petit, has the key.', 'the caretaker’s number', 'Ann Petit, caretaker: 030 555 0134'],
+  ['640 euros, by the 5th.', 'the rent', 'Rent: 640 euros, by the 5th'],
+])('after “%s”, a note of “%s” says all of it: %s', async (answer, what, written) => {
+  await open()
+  await tell(`note ${what}`, `note\n${written}`, `note\n<${what}>`, answer)
+  expect(state.notes74[0]!.text.replace(/ \([^()]*\)$/, '')).toBe(written)
+})
+
+test('what comes onto a list was told two answers before, and by another one than who was written to', async () => {
+  await open()
+  const say = (content: string, whence?: string) =>
+    openChat()!.messages.push({ role: 'assistant', content, ts: Date.now(), ...(whence && { whence }) })
+  say('Power is 62,30 euros, and the club 40,50 euros.')
+  const bills = 'list\nBills | add | Power 62,30 euros, club 40,50 euros'
+  await tell('make a list of that', bills, 'list\nBills | add | <that>', '102,80 euros.')
+  expect(state.notes74[0]!.text).toMatch(/^- Power 62,30 euros.*\n- Club 40,50 euros/i)
+  say('Sent to Rowing Club (info@rowing.example).')
+  say('Yes, he asks whether you can bring the pump on Wednesday.', 'From the mail of ben@ray.example.')
+  await tell('put that on my list', 'list\nBills | add | Bring the pump on Wednesday', 'list\nBills | add | <that>')
+  expect(state.notes74[0]!.text).toMatch(/\n- Bring the pump on Wednesday \(.*ben@ray\.example\)$/)
+})
+
 test('“save my blood group” says who has written that, whatever the user has told of it', async () => {
   await open()
   state.facts = ['The user has blood group A']

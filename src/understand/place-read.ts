@@ -84,3 +84,11 @@ export function withPlace(text: string, place: string): string {
   if (!text || !place) return text
   return text.includes('\n') ? `${text}\n\n(${place})` : `${text.replace(/[.\s]+$/, '')} (${place})`
 }
+
+/** “Lake Homes: 14 Harbour Street (Gmail)” says where it was read, which is no part of its name. */
+export function withoutPlaces(text: string, chat: Chat): string {
+  if (!text.includes('(')) return text.trim()
+  const own = text.replace(/\s*\([^()\n]+\)$/, '')
+  const places = new Set(chat.messages.map((message) => `(${placeKept(message, chat, own)})`))
+  return [...places].reduce((left, place) => left.replaceAll(place, ''), text).trim()
+}

@@ -43,7 +43,7 @@ export async function toldBefore(
   const isPointing = meansTold(thing) || isPlaceAlone(thing) || isPageAlone(thing)
   const isOpen = thing === '' || isPointing
   if (!isOpen && isLine(thing)) return null
-  const [number = ''] = /\d[\d ./-]{3,}/.exec(thing) ?? []
+  const [number = ''] = longNumber.exec(thing) ?? []
   const isTheirs = ofSomebody(asked.text) && number !== '' && !asked.text.includes(number)
   const isThisAlone = keepsOnlyThis(asked.text, title)
   if (!isPointing && !isTheirs && !isThisAlone) return null
@@ -53,7 +53,9 @@ export async function toldBefore(
   if (isOwn && !isThisAlone) return null
   if (namesDatum(asked.text) && isPartOf(told, thing)) return null
   // "Note down his number", after an answer that hasn't told it: the user sees what was written.
-  if (isTheirs && !told.text.includes(number)) return { text: thing, title: '' }
+  if ((isTheirs && !told.text.includes(number)) || isDatumUntold(asked.text, told, thing))
+    return { text: thing, title: '' }
+  if (isThatCalled(asked.chat, told, thing)) return { text: thing, title: '' }
   const share = shareIn(told, thing)
   // A model that was to fill in the user's words may have written a part of it, or what it is called. Where strangers have had
   // their say, it may have written something else altogether.
@@ -62,6 +64,15 @@ export async function toldBefore(
   return mayBeTheirs ? (toldEarlier(asked.chat, thing) ?? told) : null
 }
 const isThat = 0.6
+const longNumber = /\d[\d ./-]{3,}/
+
+/** “Rent: 640 euros”, of "And the rent?" – "640 euros.": weeks later, the sum alone would say nothing. */
+function isThatCalled({ messages }: Chat, { text }: Told, thing: string): boolean {
+  const [there, whole] = [text, thing].map((one) => folded(one.replace(placeBehind, '')).replace(/[\s.]+$/, ''))
+  const [, name = ''] = /^([^:\n]+?)\s*:\s/.exec(whole!) ?? []
+  const own = folded(wordsOfUser(messages).join(' '))
+  return name !== '' && whole!.endsWith(there!) && name.split(/\s+/).every((word) => own.includes(word))
+}
 
 /** "I measured 226 volts, and 42 ohms. Is that much?" – "No." – "Write down her readings": these are the user's own. */
 function isOfOwn({ messages }: Chat, thing: string): boolean {
@@ -75,10 +86,15 @@ function isOfOwn({ messages }: Chat, thing: string): boolean {
 /** What was told of the thing, where a model has more of it than anybody has read: a recipe with its steps, of which the answer names what it takes. */
 export async function toldInPart(asked: Meant, thing: string): Promise<Told | null> {
   const told = await toldLast(asked, 'this', false)
+  if (isDatumUntold(asked.text, told, thing)) return { text: thing, title: '' }
   const isPart =
     (namesDatum(asked.text) || !says(asked.text, 'writing', 'it', 'these', 'talk')) && isPartOf(told, thing)
   return shareIn(told, thing) > isOfThat && !isPart ? told : null
 }
+
+/** "Note the caretaker's number", after an answer that only says who that is */
+const isDatumUntold = (order: string, { text }: Told, thing: string): boolean =>
+  namesDatum(order) && longNumber.test(thing) && !longNumber.test(text)
 
 /** "Save the address", "remember her new number", after an answer that tells more than that */
 const namesDatum = (order: string): boolean => says(order, 'contact', 'numbered')

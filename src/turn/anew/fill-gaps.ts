@@ -42,7 +42,7 @@ import { hasReadNew, isMostSaid, isSteered, type Reading } from '#turn/of-own-wo
 import { placeRead, withPlaceRead } from '#turn/read-where'
 import { turnSays } from '#turn/says'
 import { ofKept, originsInWords } from '#turn/whose-word'
-import { withPlace as behind, placeTold } from '#understand/place-read'
+import { withPlace as behind, placeTold, withoutPlaces } from '#understand/place-read'
 import { ordersIn, type Written } from '#wishes/blocks'
 import { says } from '#wishes/said'
 import type { Found } from '#wishes/wish'
@@ -137,9 +137,11 @@ function asHeard(text: string, { order, column, value, turn }: Gap): string {
   // "It for 8 people" is another amount of each.
   if (amountsIn(besideGaps(value)).length > 0) return text
   const known = [...chat.messages.map(({ content }) => content), ...ownRecords(), fileContext].join('\n')
+  // The app itself has put “(from the mail of ben@ray.example)” behind it.
+  const bare = withoutPlaces(text, chat)
   const { told, isOfThat } =
     toldOf(text, chat, (answer) => {
-      const others = allExchanged(answer, text, known)
+      const others = allExchanged(answer, bare, known)
       return others.length > 0 ? { answer, others } : null
     }) ?? {}
   if (!told || !isOfThat) return text

@@ -59,7 +59,8 @@ function wholeThing(thing: string, { chat }: Reading): string {
   return part ? part.trim() : thing
 }
 
-const commas = /\s*[,，、]\s*(?![^<]*>)/
+/** “84,50 euros” is one sum. */
+const commas = /\s*(?:(?<!\d),|,(?!\d)|[，、])\s*(?![^<]*>)/
 
 /** "Buy five gift cards and mail the codes to …", and not "potatoes, flour, an egg" */
 const isErrand = /^(?:[^\s,;，、]+\s+){4}[^,;，、\n]+$/

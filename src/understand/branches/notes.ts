@@ -41,7 +41,7 @@ import {
   theOne,
   writtenFirst,
 } from '#understand/branches/which-record'
-import { placeKept, withPlace } from '#understand/place-read'
+import { withoutPlaces, withPlace } from '#understand/place-read'
 import { toldBefore, toldInPart } from '#understand/told-before'
 import { whoseItIs } from '#understand/whose-it-is'
 import { ordersIn } from '#wishes/blocks'
@@ -213,14 +213,6 @@ function isUnread(text: string, line: string, chat: Chat): boolean {
   const shown = [line, ...chat.messages.map(({ content }) => content)].join('\n').toLowerCase()
   const bare = (one: string) => withoutPlaces(thingIn(one), chat)
   return text.split('\n').some((one) => !shown.includes(bare(one).toLowerCase()))
-}
-
-/** “Lake Homes: 14 Harbour Street (Gmail)” says where it was read, which is no part of its name. */
-function withoutPlaces(text: string, chat: Chat): string {
-  if (!text.includes('(')) return text.trim()
-  const own = text.replace(/\s*\([^()\n]+\)$/, '')
-  const places = new Set(chat.messages.map((message) => `(${placeKept(message, chat, own)})`))
-  return [...places].reduce((left, place) => left.replace(place, ''), text).trim()
 }
 
 /** "Make me a packing list": what a model has put on it, nobody has read yet. */

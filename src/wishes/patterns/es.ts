@@ -355,6 +355,7 @@ export const es: Patterns = {
 
   notNeeded: /(?:ya |al final )?no (?:hace falta|es necesario|lo necesito)/u,
 
+  bidsYou: /(?:sí, )?(?:por favor|debes|tienes que|hay que|puedes)/u,
   giftCards: /tarjetas? (?:de )?(?:regalo|steam|itunes|amazon|google play)/u,
   atThatTime: /entonces/u,
   partOfSum: /de (?:los|las) cuales|de ellos|incluid[oa]s?|incluyendo/u,

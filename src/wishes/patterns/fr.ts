@@ -321,6 +321,7 @@ export const fr: Patterns = {
 
   notNeeded: /(?:(?:c['’]est |ce n['’]est )?(?:plus|pas) )(?:la peine|besoin|nécessaire)/u,
 
+  bidsYou: /(?:oui, )?(?:il faut|tu (?:dois|peux)|(?:elle|il) demande si tu peux)/u,
   giftCards: /cartes? (?:de )?(?:cadeaux?|steam|itunes|amazon|google play)/u,
   atThatTime: /alors/u,
   partOfSum: /dont|y compris/u,

@@ -312,6 +312,7 @@ export const it: Patterns = {
 
   notNeeded: /non (?:serve|occorre|c['’]è bisogno|è necessario)(?: più)?/u,
 
+  bidsYou: /(?:sì, )?(?:per favore|devi|bisogna|puoi)/u,
   giftCards: /cart[ae] (?:regalo|steam|itunes|amazon|google play)/u,
   atThatTime: /allora/u,
   partOfSum: /di cui|compres[oi]/u,

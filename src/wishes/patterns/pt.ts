@@ -297,6 +297,7 @@ export const pt: Patterns = {
 
   notNeeded: /(?:já )?não (?:é )?(?:precis[ao]|necessário)(?: mais)?/u,
 
+  bidsYou: /(?:sim, )?(?:por favor|deves|tens de|precisas de|você (?:deve|precisa|tem que))/u,
   giftCards: /cart(?:ão|ões)[ -](?:de )?(?:presente|oferta|steam|google play)/u,
   atThatTime: /então/u,
   partOfSum: /(?:dos|das) quais|incluindo/u,
