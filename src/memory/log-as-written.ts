@@ -1,6 +1,6 @@
 import { pressure } from '#memory/blood-pressure'
 import { countedNow, isJustNow, latestLogged } from '#memory/latest-logged'
-import type { Candidate } from '#memory/life-log'
+import { type Candidate, lifeLog98List } from '#memory/life-log'
 import { unitOf } from '#memory/life-sums'
 import { type LogOrder, logOrder, today } from '#memory/log-words'
 import { withNumberPutRight, writtenRight } from '#memory/number-put-right'
@@ -20,7 +20,7 @@ import {
 import { dayText } from '#rules/time/calendar'
 import { dayNamedIn, withoutDates } from '#rules/time/periods'
 import { saying, sayingOf, signsOf } from '#wishes/patterns'
-import { is, said, says } from '#wishes/said'
+import { folded, is, said, says } from '#wishes/said'
 
 /**
  * "7 km run", as a model has written it. Of the message itself only the day is taken, and that a bare number is money: it may say
@@ -98,13 +98,17 @@ const isToCome = saying('isToCome')
 /** The bare number that a model has written, where the message speaks of money. */
 function asPaid(entry: Candidate, said: readonly Candidate[], message: string): Candidate {
   const { kind, value, unit, metric: note = '', date } = entry
-  if (kind === 'budget') return entry
+  // Units of insulin, counted this morning, are no money in the evening, whatever was paid in between.
+  if (kind === 'budget' || isCounted(note)) return entry
   const told = said.find((one) => one.kind === 'budget' && one.amount === value)
   // "Taxi 9 pounds", for 9 quid, is no weight.
   if (told && (!unit || unit === 'lb') && !measureOf(note)) return { ...told, note }
   const isBill = !unit && (alwaysPaid.test(note) || pricesIn(message).includes(Number(value)))
   return isBill ? { kind: 'budget', amount: value, currency: '', note, date } : entry
 }
+
+const isCounted = (name: string): boolean =>
+  lifeLog98List().some((one) => one.kind === 'health' && folded(one.metric) === folded(name))
 
 /** "Spent 22 on peonies", for 22 euros: many a model leaves the currency out, and it would be taken for the usual one. */
 function inMoneySaid(entry: Candidate, message: string): Candidate {

@@ -141,6 +141,13 @@ test.each([
   expect(logAsWritten('spent 22.99 on a fossil kit', message)!.entries[0]!.date).toBe(date)
 })
 
+test('units that were counted before are no money, right after something was paid', () => {
+  const message = 'fueron 14 en la mañana y 12 ahorita'
+  lifeLog98Add({ kind: 'health', metric: 'Unidades de insulina', value: 14, note: '', date: '2026-03-10' })
+  lifeLog98Add({ kind: 'budget', amount: 1134.5, currency: 'MXN', note: 'útiles' })
+  expect(logAsWritten('14 unidades de insulina', message)!.entries).toMatchObject([{ kind: 'health', value: 14 }])
+})
+
 test.each([
   ['131 en ayunas, me cené un tamal anoche jaja', '2026-03-11'],
   ['131, ayer en la noche', '2026-03-10'],
@@ -365,6 +372,7 @@ test('a question that a model has put into full words has its span and its purpo
 test.each([
   ['how much did I spend this month without the order?', 'Spending (without order) this month: 8.50 EUR'],
   ['Quanto gastei este mês, sem a encomenda?', 'Gastos (sem encomenda) este mês: 8,50 EUR'],
+  ['quanto gastei esse mês, sem a encomenda?', 'Gastos (sem encomenda) este mês: 8,50 EUR'],
   ['Wie viel hab ich diesen Monat ausgegeben, außer für Diesel', 'Ausgaben diesen Monat: 874,80'],
 ])('“%s” counts all else', (text, answer) => {
   lifeLog98Add({ kind: 'budget', amount: 866.3, currency: 'EUR', note: 'order, encomenda' })
