@@ -246,6 +246,7 @@ test.each([
   ['vou dormir, acorda-me às 16h', 'Alarme | 2026-06-10 16:00'],
   ['wake me at 5', 'Alarm | 2026-06-11 05:00'],
   ['wake me at 5 tomorrow as well', 'Alarm | 2026-06-11 05:00'],
+  ['Erinner mich um 18 Uhr noch an die Steuer', 'Steuer | 2026-06-10 18:00'],
   // Who asks about a day does so before it.
   ['remind me to ask Ann about saturday', ''],
   ['Erinner mich, dass ich Sabine noch wegen Samstag fragen muss', ''],

@@ -65,7 +65,10 @@ const ending = new RegExp(
   `(?:[,，]\\s*(?:${note}))?(?:[,，]?\\s+(?:${please}|${thanks}|${aside}|${sighs}))*[\\s,.:!?。！？]*$`,
   'iu',
 )
-const beginning = new RegExp(`^(?:(?:${please}|doch|mal|halt|dann|eben|ok(?:ay)?|so)(?!\\p{L})[\\s,，]*)+`, 'iu')
+const beginning = new RegExp(
+  `^(?:(?:${please}|doch|mal|halt|dann|eben|noch|auch|also|también|aussi|anche|também|ok(?:ay)?|so)(?!\\p{L})[\\s,，]*)+`,
+  'iu',
+)
 
 /** What a reminder is called: without "pls", "for me" and "instead". */
 export function calledPlainly(thing: string): string {
