@@ -1,50 +1,36 @@
-import { latestAnswer } from '#chats/latest-answer'
 import { isPrivateTalk } from '#chats/private-talk'
 import { guard } from '#core/guard'
-import type { Chat } from '#core/records'
 import { askOwnModel, auxCall79 } from '#models/small-calls'
-import { createOptions104 } from '#render/reply-options'
-import {
-  claimsChange,
-  claimsDeed,
-  claimsOrder,
-  lacksMeans,
-  promisesDeed,
-  sendsAway,
-  withoutClaims,
-} from '#rules/answers/deed-claims'
+import { claimsChange, claimsDeed, claimsOrder, withoutClaims } from '#rules/answers/deed-claims'
 import { readWrittenCalls } from '#rules/answers/written-calls'
-import { timesIn } from '#rules/asks/reminder-asks'
-import { isUnlisted } from '#rules/language/languages'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { inPlainDigits } from '#rules/text'
 import { ONE_SHOT_SYSTEM } from '#rules/wire/model-calls'
 import type { AnsweringTurn, Dispatch, Outcome } from '#talk/turn-record'
 import { nativeTools } from '#tools/native'
 import { formatToolReply } from '#tools/what-was-found'
-import { agrees, hasAskedTooMuch } from '#turn/anew/question-before'
+import { hasAskedTooMuch } from '#turn/anew/question-before'
 import { askAgain } from '#turn/ask-again'
 import { carryOut, keepsAnswerTo } from '#turn/carry-out-orders'
-import { askedWhenDone, tellsDayBeside, toldWhenDone } from '#turn/day-beside'
-import { isStated, judge } from '#turn/is-it-wanted'
+import { askedWhenDone, toldWhenDone } from '#turn/day-beside'
+import { judge } from '#turn/is-it-wanted'
+import { answerMute, answerNote, isMute, labelOf, offerLeft } from '#turn/left-undone'
 import { askModel } from '#turn/model-call'
-import { hasLookedUp, isMostSaid, isSteered } from '#turn/of-own-words'
+import { hasLookedUp, isSteered } from '#turn/of-own-words'
 import { lookBeside } from '#turn/page-beside'
+import { leastAnswer, ordered } from '#turn/read-orders'
 import { turnSays } from '#turn/says'
 import { settle } from '#turn/tool-calls'
 import { lookUp, takeFindings } from '#turn/use-look-ups'
 import { haveWritten } from '#turn/write-document'
-import { isQuestion, saysOnly, saysThanks, statesMore, wantsWords } from '#wishes/answers'
-import { deedOf, deedsOf, holdsOrder, isSameOrder, ordersIn, reminded, restOfMenu, type Written } from '#wishes/blocks'
+import { isQuestion, statesMore, wantsWords } from '#wishes/answers'
+import { deedsOf, holdsOrder, isSameOrder, ordersIn, reminded, type Written } from '#wishes/blocks'
 import { askedBeside, clausesOf, restOf } from '#wishes/clauses'
 import type { Understanding } from '#wishes/intents'
-import { type Left, likelyBeside, type Ordered, orderedAsSaid, partsOf, read, wishesThere } from '#wishes/read'
-import { is, said, says } from '#wishes/said'
-import { isNegated, isToldAsOrder } from '#wishes/told'
-import type { Deed, Wish } from '#wishes/wish'
-
-/** A shorter text beside an order only says that it is done, which the app tells better. */
-const leastAnswer = 200
+import { type Left, read } from '#wishes/read'
+import { said, says } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
+import type { Deed } from '#wishes/wish'
 
 /**
  * The answering model has found that the message wants something done. What is left undone is a button below the answer,
@@ -117,12 +103,10 @@ async function doAndAnswer(turn: AnsweringTurn, orders: readonly Written[], rest
   if (!answer.content && !isOver) {
     if (beside) await answerBeside(turn, beside)
     else await answerAnew(turn, dispatch, deeds.at(-1)?.understanding, left)
-    if (isRest && wantsNone.test(answer.content)) {
-      answer.content = ''
-      return 'ended'
-    }
+    const isDeclined = isRest && wantsNone.test(answer.content)
     // "Thanks, write that down": of the note the user has been told.
-    if (left.length > 0 && dispatch?.handled && isMute(answer) && !isQuestion(beside)) {
+    const isTold = left.length > 0 && dispatch?.handled && isMute(answer) && !isQuestion(beside)
+    if (isDeclined || isTold) {
       delete answer.failure
       answer.content = ''
       return 'ended'
@@ -288,262 +272,4 @@ async function answerAnew(
   // What has its button needs no words above it.
   if (left.some((order) => labelOf(order, turn))) answer.content = ordersIn(answer.content).rest
   else await keepWords(turn, turn.text)
-}
-
-/** "Thanks!", or an order that nothing here can do, and a model that only orders something, however often it is asked for words. */
-function answerMute({ answer, chat, text, generation }: AnsweringTurn, left: readonly Left[]): void {
-  if (!isMute(answer) || generation.stopped) return
-  const isNod = saysOnly(text, 'thanks', 'praise', 'yes', 'bye', 'please')
-  // "Try again" may well bring the answer to a question.
-  if (!isNod && isQuestion(text)) return
-  delete answer.failure
-  answer.content = turnSays(chat)(isNod ? answerToNod(text, chat) : refusalOf(text, chat, left))
-}
-
-const isMute = ({ failure, content }: AnsweringTurn['answer']): boolean =>
-  failure ? failure.said === 'empty' : !content
-
-function answerToNod(text: string, chat: Chat) {
-  if (says(text, 'thanks')) return 'nod.thanks'
-  // "Yes, do it" may be said to a reminder as well.
-  return agrees(text) || /[?？]\s*$/.test(latestAnswer(chat)?.content ?? '') ? 'denied.order' : 'nod.ok'
-}
-
-/** "Haha, she is greedy" orders nothing, and of "install it then" nobody may think that it was done. */
-function refusalOf(text: string, chat: Chat, left: readonly Left[]) {
-  // “Save it in my contacts”
-  if (!isToldAsOrder(text, ['store'])) return 'denied.mute'
-  const isPossible = left.some(({ wish, found }) => wish.isPossible?.(found, text, chat) ?? true)
-  return isPossible ? 'denied.order' : 'denied.deed'
-}
-
-/** Without it, a model takes its own order for done, or says that such a thing can't be done here. */
-export function answerNote(left: readonly Left[], turn: AnsweringTurn): string {
-  const names = left.map(({ wish }) => wish.name).join(', ')
-  const button = left.some((order) => labelOf(order, turn)) ? ', and a button for it is below your answer' : ''
-  const note = names && `Your order (${names}) was not carried out: nothing was changed${button}. `
-  return `[${note}Answer in words now.]`
-}
-
-/** "Don't draw it" wants no button for that. "Why doesn't it save?" and "It doesn't save" refuse nothing. */
-const refuses = (order: Ordered) => isNegated(order.clause) && !isQuestion(order.clause) && !isStated(order)
-
-/** What its button says. Without one, it can't or mustn't be done. */
-function labelOf(order: Left, { text, chat }: AnsweringTurn): string | undefined {
-  const { offer, isPossible } = order.wish
-  // Whoever only says thanks is offered nothing.
-  if (
-    order.isUnwanted ||
-    saysOnly(text, 'please') ||
-    refuses(order) ||
-    !(isPossible?.(order.found, text, chat) ?? true)
-  )
-    return undefined
-  return typeof offer === 'function' ? offer(order.found) : offer
-}
-
-function offerLeft(turn: AnsweringTurn, left: readonly Left[]): void {
-  const { answer, chat } = turn
-  const says = turnSays(chat)
-  const offers = left.flatMap((order) => {
-    const label = labelOf(order, turn)
-    if (!label) return []
-    const shown = says.retell('offer', label)
-    return { label: shown, text: shown, said: order.clause, order: deedOf(order, chat).understanding }
-  })
-  if (offers.length === 0) return
-  // Below an answer, "OK" may be said to that.
-  const isAsked = !answer.content && offers.length === 1
-  answer.content ||= says('offer.shallDo')
-  Object.assign(answer, createOptions104(offers.map((one) => ({ ...one, isYes: isAsked }))))
-}
-
-type Reply = ReturnType<typeof ordersIn>
-
-/** The menu stands above the chat. */
-const ofMenu = 'If this is an order for the app, reply with its block alone, else with “no”.'
-
-/** "Where can I write down what I spend?" "Try an app for that": this one is such an app. */
-const wantsPlace = (text: string) => says(text, 'where') && says(text, 'store', 'keep', 'count')
-
-const leavesToUser = (text: string, reply: string): boolean =>
-  lacksMeans(reply, !isQuestion(text)) || ((!wantsWords(text) || wantsPlace(text)) && sendsAway(reply))
-
-/** What the model orders, after a closer look where its first reply leaves something open. */
-async function ordered(turn: AnsweringTurn): Promise<Reply> {
-  const { answer, generation, text, reading } = turn
-  const isOpen = reading?.isOpen && !hasLookedUp(turn) && !turn.hasOrdered
-  // Nobody but the model reads Polish here, and a small one likes to chat along.
-  const isAsked = isOpen && isTalk(turn) && isUnlisted(text) && statesMore(text) && !saysThanks(text)
-  if (isAsked) await askForOrder(turn, [])
-  const first = ordersIn(answer.content)
-  const made = madeBefore(turn, first)
-  if (made.length > 0) {
-    answer.content = (await remind(turn, 'What was made here before may be meant.', made)) || answer.content
-    return ordersIn(answer.content)
-  }
-  const further = restOfMenu(answer.content, generation.likely)
-  if (further.length > 0) return orderedFrom(further, first, turn)
-  if (!isOpen) return first
-  const missed = isAsked ? [] : missedBy(turn)
-  if (missed.length === 0) return withPlain(await withSecond(first, turn), turn)
-  await askForOrder(turn, missed)
-  return withPlain(ordersIn(answer.content), turn)
-}
-
-/**
- * "When is it best to water basil? And remind me at 6": a small model may only answer, and the reminder is plain all the same. "Is this right?
- * Remind me on Monday for sending it" has no “and”, and may be what the question is about.
- */
-function withPlain(reply: Reply, { text, chat }: AnsweringTurn): Reply {
-  if (reply.orders.length > 0) return reply
-  const isJoined = (clause: string) => {
-    const before = said(text.slice(0, text.indexOf(clause))).pieces.at(-1)
-    return is(before, 'and') || is(said(clause).pieces[0], 'and')
-  }
-  const plain = clausesOf(text)
-    .filter(isJoined)
-    .flatMap((clause) => orderedAsSaid(clause, chat))
-  return { ...reply, orders: plain.filter(({ wish }) => wish.keeps === 'deeds') }
-}
-
-/** "Change the colour to blue", right after an app was built or a photo sent: many a model looks for a setting of this app. */
-function madeBefore({ text, chat, generation }: AnsweringTurn, { orders }: Reply): Wish[] {
-  const [only, ...others] = orders
-  const isOfThisApp = says(text, 'app', 'settings') || isQuestion(text) || !isToldAsOrder(text)
-  if (!only?.wish.leads || others.length > 0 || isOfThisApp) return []
-  const near = (generation.likely ?? []).filter(
-    ({ isNear, leads, takesFiles }) => takesFiles && !leads && isNear?.(chat, text),
-  )
-  return near.length > 0 ? [...near, only.wish] : []
-}
-
-const isTalk = ({ answer }: AnsweringTurn) => answer.content.length < leastAnswer && !holdsOrder(answer.content)
-
-/** Its order takes the place of what it has said. */
-async function askForOrder(turn: AnsweringTurn, rows: readonly Wish[]): Promise<void> {
-  turn.answer.content = (await remind(turn, 'Nothing has been done yet.', rows)) || turn.answer.content
-}
-
-async function remind(turn: AnsweringTurn, note: string, rows: readonly Wish[]): Promise<string> {
-  const forms = rows.length > 0 ? await reminded(rows, turn.text, turn.chat, true) : ofMenu
-  const orders = (reply: string) => holdsOrder(reply) || restOfMenu(reply).length > 0
-  return (await askAgain(turn, `[${note} ${forms}]`, orders)) ?? ''
-}
-
-/** The model has asked for the rest of the menu. */
-async function orderedFrom(further: Wish[], first: Reply, turn: AnsweringTurn): Promise<Reply> {
-  const { answer, generation, text } = turn
-  const { likely = [] } = generation
-  generation.likely = further
-  await askModel(turn)
-  generation.likely = likely
-  // It chats along once more.
-  if (isTalk(turn) && isUnlisted(text)) await askForOrder(turn, further)
-  // None of it was closer.
-  const isLed = first.orders.some(({ wish }) => wish.leads) && !holdsOrder(answer.content)
-  return isLed ? first : ordersIn(answer.content)
-}
-
-/** What the message may want of the app, where the model has only talked, denied it, or said that it is done. */
-function missedBy(turn: AnsweringTurn): Wish[] {
-  const { answer, generation, text } = turn
-  const { likely = [] } = generation
-  const isShort = isTalk(turn)
-  // "What's on my list?" is answered, also where it could be an order.
-  const open = clausesOf(text).some(statesMore) ? likely : []
-  // Whoever was told of ten things denies the eleventh, or sends the user to another app for it.
-  const isDenied = !holdsOrder(answer.content) && leavesToUser(text, answer.content)
-  // "It's pinned now" and "I'll stop that" say so of what nobody has done, whatever its words speak for.
-  const claims = isToldAsOrder(text)
-    ? claimsChange(answer.content) || promisesDeed(answer.content)
-    : claimsOrder(answer.content)
-  const isClaimed = isShort && claims && !isQuestion(text) && !wantsWords(text)
-  // "Which page did I have open?" "I can't know that": what its words speak for may well know it.
-  const isUnread = lacksMeans(answer.content, true)
-  // No model knows this app: "Look for it in your app store" is made up.
-  const isMissed = ({ reads, leads }: Wish) => (isUnread && reads !== undefined) || (leads === true && isQuestion(text))
-  const read = isDenied || holdsOrder(answer.content) ? [] : likely.filter(isMissed)
-  const isCall = readWrittenCalls(answer.content, () => true).calls.length > 0
-  if (isCall || !(isShort || isDenied || read.length > 0)) return []
-  const near = [...open, ...read]
-  const isAny = isDenied || isClaimed
-  // "How do I send you a photo?" "I can't receive any": it doesn't know where the button is.
-  const isLost = near.length > 0 || (isUnread && isQuestion(text))
-  // "Where do I put my key?" speaks of models, and wants the place for it.
-  const more = wishesThere().filter(({ leads }) => isAny || (leads && isLost))
-  return [...new Set([...near, ...more])]
-}
-
-const namesTimeAhead = (clause: string): boolean =>
-  timesIn(clause).some(({ said: { fromNow, clock, date, weekdays, plusDays = 0 } }) => {
-    // "Called them, the appointment is on Thursday at 10:20"
-    const isDated = date !== undefined || weekdays !== undefined || plusDays > 0
-    return fromNow !== undefined || (clock !== undefined && (isDated || isToldAsOrder(clause)))
-  })
-
-/** Of two wishes, a small model often takes up one. */
-async function withSecond(first: Reply, turn: AnsweringTurn): Promise<Reply> {
-  const [done, ...more] = first.orders
-  const { text, chat, generation } = turn
-  if (!done) return first
-  if (more.length > 0) return withThird(first, turn)
-  const isHalf =
-    done.wish.mayBeHalf?.(text) === true && partsOf(text).some((part) => done.wish.isLeft?.(done.found, part, chat))
-  if (done.wish.reads?.(done.found) && !isHalf) return first
-  const other = done.wish.alsoSaidOf?.(text)
-  const same = (other ? read(other.text, chat).sure : []).filter(({ wish }) => wish.name === other!.wish)
-  if (same.length > 0) {
-    const inColumns = same.map(({ wish, found, clause }) => ({
-      wish,
-      found: wish.inColumns?.(found, clause, chat) ?? found,
-    }))
-    return { ...first, orders: [...first.orders, ...inColumns] }
-  }
-  const open = clausesOf(text).filter((clause) => !isMostSaid(clause, Object.values(done.found).join(' ')))
-  // "Ran 6 km, and remind me to stretch at 9": the rest may leave no doubt by itself.
-  const isOther = ({ wish, found, clause }: Ordered) =>
-    wish === done.wish ? wish.isLeft?.(done.found, clause, chat) : !wish.reads?.(found)
-  const plain = open.flatMap((clause) => read(clause, chat).sure).filter(isOther)
-  if (plain.length > 0) return withThird({ ...first, orders: [...first.orders, ...plain] }, turn)
-  const near = (generation.likely ?? []).filter((wish) => wish !== done.wish && wish.keeps !== undefined)
-  const isOpen = open.some((clause) => statesMore(clause) && /\d/.test(clause))
-  const rest = isHalf ? [done.wish] : []
-  // "Done. And off in an hour", "tell me at 4 to leave, and I had 2 coffees"
-  const isAhead = !done.found.time && open.some(namesTimeAhead)
-  const others = [...rest, ...likelyBeside(done, text, chat), ...(isOpen ? near : [])]
-  // "Rang them, it's 45 euro, due Friday": where it is asked anyway, the day may be what matters.
-  const isDue =
-    others.length > 0 &&
-    tellsDayBeside(
-      text,
-      Object.values(done.found).flatMap((value) => value ?? []),
-    )
-  const later = isAhead || isDue ? wishesThere().filter(({ name }) => name === 'reminder') : []
-  const beside = [...new Set([...others, ...later])]
-  if (beside.length === 0) return first
-  return withRest(first, beside, turn)
-}
-
-/**
- * "Batteries on my list, remind me at 7 to call gran, and note that Mrs Dunn has the key": what is left beside two may be in doubt by its words. A
- * model that is asked for it might well write the two anew, so only other kinds count.
- */
-async function withThird(reply: Reply, turn: AnsweringTurn): Promise<Reply> {
-  const { text, chat } = turn
-  const ordered = reply.orders.map(({ found }) => Object.values(found).join(' ')).join(' ')
-  const left = clausesOf(text).filter((clause) => isToldAsOrder(clause) && !isMostSaid(clause, ordered))
-  const isOther = (wish: Wish) => !wish.isTool && reply.orders.every((done) => done.wish !== wish)
-  const likely = [...new Set(left.flatMap((clause) => read(clause, chat).likely))].filter(isOther)
-  if (likely.length === 0) return reply
-  const { orders } = await withRest(reply, likely, turn)
-  return { ...reply, orders: orders.filter((order) => reply.orders.includes(order) || isOther(order.wish)) }
-}
-
-async function withRest(reply: Reply, likely: readonly Wish[], turn: AnsweringTurn): Promise<Reply> {
-  const names = reply.orders.map(({ wish }) => wish.name).join(', ')
-  const { orders } = ordersIn(await remind(turn, `Done: ${names}. Is anything else ordered?`, likely))
-  // Many a model only says the same once more.
-  const isNew = (order: Written) => !reply.orders.some((done) => isSameOrder(order, done))
-  return { ...reply, orders: [...reply.orders, ...orders.filter(isNew)] }
 }
