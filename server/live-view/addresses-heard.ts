@@ -53,10 +53,12 @@ export function openAddressesHeard(): AddressesHeard {
       const [, name = '', value = ''] = /^\s*([^=;]*)=?([^;]*)/.exec(cookie) ?? []
       const start = `${name}: `
       for (const line of cookies.keys()) if (name && line.startsWith(start)) cookies.delete(line)
-      // A name alone may say it all, as long as the cookie isn't taken away by that.
+      // A name alone may say it all, and so may a press that takes it away.
       const isGone = !value && /;\s*(?:max-age=\s*(?:0|-)|expires=[^;]*\b(?:19|200)\d)/i.test(cookie)
-      const line = value ? start + safely(() => decodeURIComponent(value), value) : `cookie: ${name}`
-      if (name && !isGone) cookies.set(line, { site: siteOf(page), isSince })
+      const line = value
+        ? start + safely(() => decodeURIComponent(value), value)
+        : `cookie: ${isGone ? 'no more ' : ''}${name}`
+      if (name && (!isGone || isSince)) cookies.set(line, { site: siteOf(page), isSince })
       keepLatest(cookies, most)
     },
     cookiesFor: (url) => [...cookies].flatMap(([line, { site }]) => (site === siteOf(url) ? line : [])),

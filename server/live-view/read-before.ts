@@ -56,7 +56,7 @@ function isFetchedByPage({ isByPage, page }: Cause, it: Sending, names: Readonly
 }
 
 /** “_ga: …” */
-const isOfCounter = (line: string) => /^\P{L}*(?:\p{L}{1,3}[^\p{L}:]*)+: …$/u.test(line)
+const isOfCounter = (line: string) => /^_[^\p{L}:]*(?:\p{L}[^\p{L}:]*){1,5}: …$/u.test(line)
 
 /** The address of a link was read with it, but not the cookies that its page has set. */
 function isItsLink({ page, label }: Cause, it: Sending): boolean {

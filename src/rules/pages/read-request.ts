@@ -46,7 +46,7 @@ export interface Sending {
 
 export type Value = readonly [name: string, value: string]
 
-const most = { body: 500_000, values: 1000, depth: 12, call: 80, calls: 50, answer: 500 }
+const most = { body: 500_000, values: 3000, depth: 12, call: 80, calls: 50, answer: 500 }
 
 /** However it was packed. */
 export function unpack(

@@ -82,6 +82,7 @@ test.each<[before: string, now: string]>([
   ['POST /new {"cursor":"a8f1c2"}', 'POST /new {"cursor":"plan24months"}'],
   ['POST /here {"gift":{"0":"euros"}}', 'POST /here {"gift":{"25":"euros"}}'],
   ['POST /home {"is":["alarm","on","light","off"]}', 'POST /home {"is":["alarm","off","light","on"]}'],
+  ['POST /here {"room":"hall","alarm":1}; {"room":"cellar","alarm":0}', 'POST /here {"room":"hall","alarm":0}'],
   // Both leave the same quick print.
   ['POST /view {"show":"bare-se-rqvc"}', 'POST /view {"show":"kontrakt-opsagt"}'],
   ['POST /bay {"pay":"minutes","time":0}', 'POST /bay {"pay":"minutes","time":480}'],

@@ -34,9 +34,11 @@ export interface Said {
   times: number
   /** By the name of the value. */
   marks: Record<string, string[]>
+  /** The latest messages, each with the marks of all that was in it. */
+  wholes: string[][]
 }
 
-const most = { kinds: 1000, values: 100 }
+const most = { kinds: 1000, values: 100, wholes: 20 }
 /** A page may be slow, and say nothing for a while. */
 const mostSteps = 5
 type GoesOn = (number: Value) => boolean
@@ -64,10 +66,6 @@ export function openHabits(addressNow = () => ''): Habits {
     const { pathname, hash } = URL.canParse(address) ? new URL(address) : { pathname: '', hash: '' }
     // “#yes” may say what was pressed, and “#/seats” is a place.
     return [address, endOf(address), pathname, ...(/^#[/!]/.test(hash) ? [hash, hash.slice(1)] : [])]
-  }
-  const allNow = (it: Sending) => {
-    const places = placesNow()
-    return [...allIn(it), ...together(it.values.filter(([, value]) => !places.includes(value)))]
   }
   const isRepeated = (it: Sending, said: Said) => {
     const own = agreed.get(said.kind)?.values
@@ -108,9 +106,12 @@ export function openHabits(addressNow = () => ''): Habits {
         }
       if (!isState) agreed.delete(kind)
       if (!before && all.size === most.kinds) return
-      const said = before ?? { kind, times: 0, marks: {} }
+      const said = before ?? { kind, times: 0, marks: {}, wholes: [] }
       said.times += 1
-      for (const [name, value] of allNow(it)) {
+      const marks = allIn(it).map(markIn)
+      const isOther = (whole: readonly string[]) => whole.join('\n') !== marks.join('\n')
+      if (marks.length <= most.values) said.wholes = [...said.wholes.filter(isOther), marks].slice(-most.wholes)
+      for (const [name, value] of allIn(it)) {
         const known = marksIn(said, name)
         const mark = markOf(value)
         if (!known.includes(mark)) said.marks[name] = [...known, mark].slice(-most.values)
@@ -122,9 +123,16 @@ export function openHabits(addressNow = () => ''): Habits {
       if (!said) return false
       if (isRepeated(it, said)) return true
       const places = placesNow()
-      const news = allNow(it).filter((pair) => !places.includes(pair[1]) && isNew(pair, said, goesOnIn(said.kind)))
+      const parts = allIn(it)
+      const news = parts.filter((pair) => !places.includes(pair[1]) && isNew(pair, said, goesOnIn(said.kind)))
+      // “Ann reads” and “nobody leaves” have all the words of “Ann leaves”.
+      const isLoose = ([name, value]: Value) =>
+        places.includes(value) || isMadeUp(name, value) || !marksIn(said, name).includes(markOf(value))
+      const isWhole = (whole: readonly string[]) =>
+        whole.length === parts.length && parts.every((pair, at) => whole[at] === markIn(pair) || isLoose(pair))
+      if (news.length === 0) return said.wholes.some(isWhole)
       // Of what was said only once, nobody knows yet which number counts on.
-      return news.length === 0 || (said.times === 1 && news.length === 1 && countsOn(news[0]!, said))
+      return said.times === 1 && news.length === 1 && countsOn(news[0]!, said)
     },
     repeat: (it) => (wholes.get(wholeOf(it))?.times ?? 0) > 1 && it.values.filter(isTime).every(goesOnIn(kindOf(it))),
     vary(it, name) {
@@ -142,6 +150,7 @@ export function openHabits(addressNow = () => ''): Habits {
 /** With what its page has put into the headers. Long signs there only know the visitor again, and the address of the page may be told. */
 const allIn = ({ url, values, besides = '', files = '' }: Sending): Value[] => [
   ...values,
+  ...[new URL(url)].flatMap(({ username, password }) => (username ? [['@', `${username}:${password}`] as const] : [])),
   // “17” may be a room, or how many are ordered, and “end-lease-17” is what is done there.
   ...new URL(url).pathname
     .split('/')
@@ -155,23 +164,10 @@ const allIn = ({ url, values, besides = '', files = '' }: Sending): Value[] => [
   }),
 ]
 
-/**
- * “alarm, on, light, off” has all the words of “alarm, off, light, off”, and who has heard that Ann reads and nobody leaves knows those of “Ann leaves”.
- * Long numbers go on all the time.
- */
-function together(values: readonly Value[]): Value[] {
-  const names = values.map(([name]) => name)
-  const isInList = (name: string) => names.indexOf(name) !== names.lastIndexOf(name)
-  const said = values.flatMap(([name, value]) => {
-    const isWord = /\p{L}{2}/u.test(value) && !isToken(value) && !isMadeUp(name, value)
-    return isWord || (isInList(name) && value.length < 3) ? `${name}=${value}` : []
-  })
-  return said.length > 1 ? [['…', said.join('&')]] : []
-}
-
 const wholeOf = (it: Sending): string => {
   const values = it.values.filter((pair) => !isTime(pair))
-  return sha256hex20([contentOf({ ...it, values }), ...together(values).flat(), it.besides, it.files].join('\n'))
+  const inOrder = values.flatMap((pair) => (isMadeUp(...pair) ? [] : pair.join('=')))
+  return sha256hex20([contentOf({ ...it, values }), ...inOrder, it.besides, it.files].join('\n'))
 }
 const isTime = ([name, value]: Value) => isNumber(value) && named.times.test(bare(name))
 
@@ -184,6 +180,7 @@ const markOf = (value: string) => {
   const sort = isNumber(value) ? `#${value.length}:` : isToken(value) ? '$' : ''
   return value && sort + sha256hex20(value).slice(0, 20)
 }
+const markIn = ([name, value]: Value) => `${name}=${markOf(value)}`
 const isNumber = (value: string) => /^-?\d+(?:\.\d+)?$/.test(value)
 const changes = (marks: readonly string[]) => marks.filter((mark) => /^[#$]/.test(mark)).length > 1
 

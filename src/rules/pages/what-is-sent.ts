@@ -16,18 +16,21 @@ import { inPieces, safely } from '#rules/text'
 export type There = Pick<Press['page'], 'text' | 'elements'>
 
 /** In letters. */
-const most = { one: 6000, together: 15_000, piece: 1200, short: 40, values: 1000, alike: 5 }
+const most = { one: 6000, together: 15_000, piece: 1200, short: 40, values: 3000, alike: 5 }
 
 /** All that leaves together. Of a hundred pictures that are called alike one tells as much as all. */
 export function sentTogether(all: readonly Sending[], there: There): string[] {
-  const told = new Map<string, string[]>()
+  const told = new Map<string, Map<string, string[]>>()
   for (const one of all) {
     const lines = whatIsSent(one, there)
     const isMere = one.method === 'GET' && isMereAddress(lines)
     const form = isMere ? [withoutNumbers(lines[0]!), ...lines.slice(1)].join('\n') : lines.join('\n')
-    if (!told.has(form)) told.set(form, lines)
+    told.set(form, (told.get(form) ?? new Map()).set(lines.join('\n'), lines))
   }
-  const lines = [...told.values()].flat()
+  // Behind “/give/0” may stand “/give/25”.
+  const lines = [...told.values()].flatMap((alike) =>
+    [...alike.values()].slice(0, alike.size > most.alike ? 1 : most.alike).flat(),
+  )
   const always = [...new Set(all.flatMap(goesAlong))].filter((line) => !lines.includes(line))
   return within(most.together, [...lines, ...always])
 }
@@ -105,7 +108,7 @@ export const goesAlong = ({ url, besides = '', cookies = [] }: Sending): string[
 }
 /** A cookie that its page has just set says something there. */
 export const saysByCookie = ({ url, news = [] }: Sending): boolean =>
-  goesAlong({ url, cookies: news } as Sending).some((line) => !line.endsWith(': …'))
+  goesAlong({ url, cookies: news } as Sending).some((line) => !/^[^:]*: …$/.test(line))
 
 /** It goes along only where its site was asked for it (`addresses-heard.ts`). */
 function isPlace(line: string, url: string): boolean {
@@ -183,7 +186,8 @@ function newsFirst(lines: readonly string[], page: string): string[] {
 function oneOfEach(lines: readonly string[]): string[] {
   const alike = new Map<string, string[]>()
   for (const line of lines) {
-    const form = line.replace(/\p{Nd}+/gu, '0')
+    // Of “seat 214: 0” and “seat 214: 1” only one is taken.
+    const form = line.replace(/: 0$/, ': no').replace(/\p{Nd}+/gu, '0')
     const same = alike.get(form) ?? []
     same.push(line)
     alike.set(form, same)
