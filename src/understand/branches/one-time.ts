@@ -105,7 +105,8 @@ export const skip: Act = async (asked, task, { when = '' }) => {
   const meant = thisTime(task)
   const named = spanOfList(when)
   if (!isSeries(task)) {
-    const those = thoseOn(task, named ?? nextDay(task))
+    const span = named ?? nextDay(task)
+    const those = ofHourSaid(thoseOn(task, span), span, when)
     if (!meant.isOpen && (named || those.length > 0))
       return those.length < wholeOf(task).length ? leaveThose(asked, task, those) : drop(asked, task, {})
     // It has come, and comes no more: whoever wants it another day only has to say when.
@@ -160,7 +161,10 @@ export async function leaveThose({ chat, said }: Asked, task: Task, those: reado
   const [one, ...others] = those
   if (!one) return say(chat, tell('noneThen'))
   const goBack = wayBack([{ ...one, others }])
-  const when = dayWordsOf(one.nextTs ?? Date.now(), said)
+  const at = one.nextTs ?? Date.now()
+  // "Not the one at 1 in the night" leaves those of that day.
+  const isDayLeft = thoseOn(task, dayOfList(dayText(partsIn(at, userZone())))!).length > those.length
+  const when = isDayLeft ? momentOf(at, said) : dayWordsOf(at, said)
   if (!(await dropTask({ ...one, others }))) return say(chat, tell('away', { now: 'time', title }))
   if (goBack)
     offerUndo(tell('notice.changed', { title }), goBack, { back: tell('again', { title }), said, isPromised: true })

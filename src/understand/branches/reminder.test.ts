@@ -745,6 +745,19 @@ test.each([
   expect(last.toSorted().at(-1)).toContain('2026-06-12')
 })
 
+test.each([
+  [
+    ['today at 20:00', 'tomorrow at 01:00', 'tomorrow at 07:00'],
+    ['10 20:00', '11 7:00'],
+  ],
+  [['every day at 01:00 and at 07:00 until Friday'], ['11 7:00', '12 1:00', '12 7:00']],
+])('of what comes %j, “not the one at 1 in the night” leaves all others', async (set, left) => {
+  for (const at of set) await say(`Remind me ${at} to take paracetamol`)
+  const reminderOrder = { wants: 'skip' as const, task: 'Take paracetamol', when: 'tomorrow 1:00' }
+  await say('not the one at 1 in the night', { intent: 'schedule_action', reminderOrder })
+  expect(times().toSorted()).toEqual(left.map((time) => `Take paracetamol: ${time}`))
+})
+
 test('of two hours of one thing one moves, and the answer names both', async () => {
   await say('Remind me every day at 8 and at 20 to take the pill')
   const evening = schedulerMirrorRead20().find(({ rule }) => rule?.time === '20:00')!

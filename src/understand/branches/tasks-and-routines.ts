@@ -122,7 +122,7 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
     return offerAmong(tell('whichTask'), choices.slice(0, mostOffered))
   }
   if (wants === 'resume' && saysOnly(reference, 'all', 'planned', 'little')) return resumeAll(asked)
-  const { named, near } = await find(reference, wants, chat)
+  const { named, near } = await find(reference, wants, chat, order.when)
   const ahead = againAhead(withPutOff(withoutThoseBefore(named), order))
   const found = ['remove', 'change'].includes(wants) ? ofDaySaid(ahead, asked.text, order.when) : ahead
   const isNew = ({ copy }: Task) => asked.generation?.remindersSet?.includes(copy?.localId ?? '') === true
@@ -181,7 +181,12 @@ const timesOf = (task: Task, said: string) =>
 const isOfThisTime = (wants: string = '') => ['done', 'skip', 'change'].includes(wants)
 
 /** `near`: those to ask about where none is called like that. */
-async function find(reference: string, wants: string = '', chat?: Chat): Promise<{ named: Task[]; near: Task[] }> {
+async function find(
+  reference: string,
+  wants: string = '',
+  chat?: Chat,
+  when: string = '',
+): Promise<{ named: Task[]; near: Task[] }> {
   // "It" may be one that was told a moment ago, which no list holds any more.
   const exact = taskOfCopy(reference)
   if (exact) return { named: [exact], near: [] }
@@ -189,6 +194,8 @@ async function find(reference: string, wants: string = '', chat?: Chat): Promise
   // What is done may still come again.
   const came = cameLately().filter(({ copy }) => wants === 'change' || !copy?.done)
   const all = isOfThisTime(wants) ? tasksNamed([...tasks, ...came], reference) : []
+  const [atHour, ...alike] = wants === 'skip' ? all.filter((task) => comesThen(task, when)) : []
+  if (atHour && alike.length === 0) return { named: [atHour], near: [] }
   // Of two with one name, the one that was spoken of last; and only what has come can be done.
   const last = spokenOf(chat)?.localId
   const isOfOneName = all.every(({ title }) => title === all[0]!.title)
@@ -203,6 +210,16 @@ async function find(reference: string, wants: string = '', chat?: Chat): Promise
   const day = called.length === 0 && namesDayAlone(reference) ? spanOfList(reference) : null
   const named = day ? tasks.filter((task) => comingWithin([task], day).length > 0) : called
   return { named, near: named.length > 0 ? [] : tasksNear(tasks, reference) }
+}
+
+/** "Tomorrow 1:00", of three that are called the same */
+function comesThen(task: Task, when: string): boolean {
+  const { clock } = wholeTime(when)?.said ?? {}
+  const day = clock ? spanOfList(when) : null
+  return wholeOf(task).some(({ nextTs }) => {
+    const isOfDay = day && nextTs && nextTs >= day.from && nextTs < day.to
+    return isOfDay && hourText(partsIn(nextTs, userZone())) === hourText(clock!)
+  })
 }
 
 /**
