@@ -169,14 +169,14 @@ export const cameWithinDay = (): Reminder[] =>
 const dayMs = 86_400_000
 
 /**
- * What has come today for another chat: it stands above the open one until somebody goes there, and "done" may be said of it here.
+ * What has come for another chat: it stands above the open one until somebody goes there, also after days, and "done" may be said of it here.
  * The latest is the last.
  */
 export function waitingAbove(chatId: string | undefined): Reminder[] {
   const now = Date.now()
   const isThere = (entry: Reminder) => {
     const { nextTs, chatId: own, closed20 = 0 } = entry
-    const isDue = nextTs && nextTs <= now && nextTs > Math.max(now - dayMs, closed20)
+    const isDue = nextTs && nextTs <= now && nextTs > closed20
     return isDue && own && own !== chatId && state.chats[own] && !entry.done && !entry.delivered && !isPaused(entry)
   }
   const those = schedulerMirrorRead20().filter((entry) => isThere(entry) && !isWork(entry))

@@ -941,16 +941,16 @@ test('what waits above a chat and is wanted again later comes once, and stands t
   expect(schedulerMirrorRead20().filter(({ done }) => !done)).toHaveLength(1)
 })
 
-test.each(['done', 'skip'] as const)('what waits above a chat since yesterday is over with “%s” too', async (wants) => {
+test.each(['done', 'skip'] as const)('what waits above a chat since last week is over with “%s” too', async (wants) => {
   await say('Remind me at 16:00 to call Ann')
   chat = newChat('Garden')
   state.chats[chat.id] = chat
   state.currentChatId = chat.id
   vi.setSystemTime(Date.parse('2026-06-10T14:01:20Z'))
   await schedulerPoll20(chat)
-  vi.setSystemTime(Date.parse('2026-06-11T07:00:20Z'))
+  vi.setSystemTime(Date.parse('2026-06-17T07:00:20Z'))
   expect(waitingAbove(chat.id)).toHaveLength(1)
-  await say('I did call her yesterday', { intent: 'schedule_action', reminderOrder: { wants, task: 'Call Ann' } })
+  await say('I did call her last week', { intent: 'schedule_action', reminderOrder: { wants, task: 'Call Ann' } })
   expect(waitingAbove(chat.id)).toEqual([])
 })
 
