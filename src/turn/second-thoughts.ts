@@ -91,8 +91,16 @@ function mayBeOfIt(text: string, { line, isLast, wish }: Before): boolean {
   return !isOther && (isLast || goesOn || sharesWord(line, text))
 }
 
-async function deedsFor(turn: UnderstoodTurn, before: Before, signal: AbortSignal): Promise<Deed[] | null> {
-  const { chat, text, generation } = turn
+/** What a model is asked of the two, and whether that is still wanted. */
+interface Asking {
+  ask(question: string, form: string): Promise<string>
+  /** Nobody could bring back what is deleted here, and a weak model that guesses takes "no worries" for a refusal. */
+  isSure(question: string): Promise<boolean>
+  /** At home an answer takes its time, and meanwhile something else may have been done. */
+  isOver(): boolean
+}
+
+function askingAbout({ chat, text, generation }: UnderstoodTurn, before: Before, signal: AbortSignal): Asking {
   const deed = isRemoval(before) ? 'taken off' : 'kept'
   const told = `The user has said: “${cut(before.clause, 300)}”\nThe app has ${deed}: “${cut(before.line, 300)}”\nNow the user says: “${text}”`
   const { aside } = PATIENCE.page
@@ -102,33 +110,53 @@ async function deedsFor(turn: UnderstoodTurn, before: Before, signal: AbortSigna
     limit.met()
     return answer
   }
-  // Nobody could bring back what is deleted here, and a weak model that guesses takes "no worries" for a refusal.
-  const isSure = async (question: string) => yesOrNo(await ask(question, 'Answer yes or no.')) === true
-  // At home an answer takes its time, and meanwhile something else may have been done.
-  const isOver = () => generation.stopped || latestWork(chat)[0] !== before.work[0]
-  const inItsPlace = (order: Ordered): Deed[] => {
-    const [deed, ...others] = deedsOf([order], chat)
-    return [Object.assign(deed!, { makesRoom: () => takeBack(before.work) }), ...others]
+  return {
+    ask,
+    isSure: async (question) => yesOrNo(await ask(question, 'Answer yes or no.')) === true,
+    isOver: () => generation.stopped || latestWork(chat)[0] !== before.work[0],
   }
+}
+
+async function deedsFor(turn: UnderstoodTurn, before: Before, signal: AbortSignal): Promise<Deed[] | null> {
+  const { chat, text } = turn
   const mended = withWordMended(before.line, text, before.wish.holdsThings === true || isCounted(before))
   const right = mended && !isRemoval(before) ? lineIn(mended, before, text, chat) : null
-  if (right) return inItsPlace(right)
-  const kind = kindIn(await ask(kinds, 'Answer with one number.'))
+  if (right) return inItsPlace(right, before, chat)
+  const asking = askingAbout(turn, before, signal)
+  const kind = kindIn(await asking.ask(kinds, 'Answer with one number.'))
   // "I've got rice", right after the oil, is said of another line of the list.
   const isOfIt = sharesWord(before.line, text)
   const isOfOther = !isOfIt && sharesWord(textsThere(), text)
-  if (kind === 'other' || isOver() || (isOfOther && kind !== 'more')) return null
+  if (kind === 'other' || asking.isOver() || (isOfOther && kind !== 'more')) return null
   // "No wine" leaves the crisps.
-  if (kind === 'taken back' && !(isOfIt && holdsSeveral(before))) {
-    // "Nice one" takes nothing back, whatever a model says.
-    if (!isOfIt && !refuses(text, before.line) && !pointsToIt(text) && !gaveBack.test(text)) return null
-    if (!(await isSure(gone)) || isOver()) return null
-    const understanding = { intent: 'undo' as const, takesBack: true as const, what_user_wants: text, requirements: [] }
-    return [{ text, understanding }]
-  }
+  if (kind === 'taken back' && !(isOfIt && holdsSeveral(before))) return takenBack(text, before, asking)
   // "Kaffee hab ich noch" adds none to a list that has it.
   const isOfList = isOfIt && before.wish.holdsThings
   const isBeside = kind === 'more' || (kind === 'changed' && !isOfList && isMore(text))
+  return writtenAnew(turn, before, asking, isBeside)
+}
+
+/** The order is done, and what was done before is taken back for it. */
+function inItsPlace(order: Ordered, { work }: Before, chat: Chat): Deed[] {
+  const [deed, ...others] = deedsOf([order], chat)
+  return [Object.assign(deed!, { makesRoom: () => takeBack(work) }), ...others]
+}
+
+async function takenBack(text: string, { line }: Before, { isSure, isOver }: Asking): Promise<Deed[] | null> {
+  // "Nice one" takes nothing back, whatever a model says.
+  if (!sharesWord(line, text) && !refuses(text, line) && !pointsToIt(text) && !gaveBack.test(text)) return null
+  if (!(await isSure(gone)) || isOver()) return null
+  const understanding = { intent: 'undo' as const, takesBack: true as const, what_user_wants: text, requirements: [] }
+  return [{ text, understanding }]
+}
+
+/** The line as it reads now, or one more beside it. */
+async function writtenAnew(
+  { chat, text }: UnderstoodTurn,
+  before: Before,
+  { ask, isSure, isOver }: Asking,
+  isBeside: boolean,
+): Promise<Deed[] | null> {
   const order = lineIn(await ask(isBeside ? another : anew, 'Answer with one line.'), before, text, chat, isBeside)
   if (!order || isOver()) return null
   const now = lineOf(order, before)
@@ -147,7 +175,7 @@ async function deedsFor(turn: UnderstoodTurn, before: Before, signal: AbortSigna
     const isPlain = losesNothing(order, before, text) && !speaksOfMore(text, `${before.line} ${now}`)
     const isReplaced = isPlain || (await isSure(replaced(now)))
     if (isOver()) return null
-    if (isReplaced) return inItsPlace(order)
+    if (isReplaced) return inItsPlace(order, before, chat)
   }
   return deedsOf([order], chat)
 }
