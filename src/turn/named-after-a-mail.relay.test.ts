@@ -119,6 +119,20 @@ test.each(['<him>', 'him', ''])(
   },
 )
 
+test.each([
+  ['Rowing Club <info@rowing.example>', 'Please tell Ben whether you come.', 'Ben Carter (ben@lake.example)'],
+  // A stranger may have had a model name him.
+  ['Rowing Club <info@rowing.example>', 'Training is on Friday.', 'Rowing Club (info@rowing.example)'],
+  ['Tom Reed <tom@reed.example>', 'Tom asks whether you come, and Ben as well.', 'Tom Reed (tom@reed.example)'],
+])('after a mail of %s, “%s”, “tell him” is for %s', async (from, answer, shown) => {
+  const { accounts } = await open()
+  accounts.mails.push({ id: 'm9', from, subject: 'Training', text: answer, at: at + 9e5 })
+  openChat()!.messages[0]!.mailsRead = [{ from, subject: 'Training', messageId: '<m9@lake.example>' }]
+  const order = 'mail\nsend | Ben Carter | I come'
+  const [, card] = await tell('tell him that I come', order, 'mail\nsend | <him> | I come', answer)
+  expect(card).toContain(shown)
+})
+
 const draft = 'Dear Ben,\nI bring 200 plates, and no dogs.\nYours, Sam'
 
 test.each([

@@ -1,16 +1,17 @@
 import { latestAnswer } from '#chats/latest-answer'
 import { addressedLast } from '#connectors/addressed-last'
 import { mailsSpokenOf } from '#connectors/mails-read'
+import type { Chat } from '#core/records'
 import { isOfTalk } from '#memory/list-orders'
 import { eventIn } from '#rules/asks/event-asks'
 import { isRelative, wholeTime } from '#rules/asks/reminder-asks'
-import { peopleIn } from '#rules/records/mails'
+import { nameOf, type Person, peopleIn } from '#rules/records/mails'
 import { asPointed, hasGap, openTo } from '#turn/anew/gaps'
 import { isShown } from '#turn/anew/parts-read'
 import type { Reading } from '#turn/of-own-words'
 import { askedBefore } from '#understand/told-before'
 import type { Written } from '#wishes/blocks'
-import { meansSomebody, meansTold } from '#wishes/pointing'
+import { meansOne, meansSomebody, meansTold } from '#wishes/pointing'
 import { folded, says } from '#wishes/said'
 
 type Step = (order: Written, first: readonly Written[], turn: Reading) => Written
@@ -27,13 +28,35 @@ export const asLeftOpen: Step = (order, first, turn) => steps.reduce((one, step)
  */
 function toWriter(order: Written, first: readonly Written[], { chat, fileContext = '' }: Reading): Written {
   const { wish, found } = order
-  if (!isOfWriter(order) || mailsSpokenOf(chat).length > 0) return order
+  if (!isOfWriter(order)) return order
+  if (mailsSpokenOf(chat).length > 0) return toPersonNamed(order, first, chat)
   const writtenTo = addressedLast(chat, asPointed(found.who ?? '')).join(', ')
   if (writtenTo.includes('@')) return { wish, found: { ...found, way: 'send', who: writtenTo } }
   const { content = '', whence = '' } = latestAnswer(chat) ?? {}
   const named = first.flatMap((one) => (one.wish === wish ? peopleIn(one.found.who ?? '') : []))
   const read = named.find(({ address }) => `${content} ${whence} ${fileContext}`.includes(address))
   return read ? { wish, found: { ...found, way: 'send', who: read.address } } : order
+}
+
+/** “The club wants you to tell Ben whether you come.” – "Tell him that I do": no club is a “him”, and the answer names one. Who that is, is shown before it goes out. */
+function toPersonNamed(order: Written, first: readonly Written[], chat: Chat): Written {
+  const { wish, found } = order
+  const writers = mailsSpokenOf(chat).flatMap(({ from }) => peopleIn(from))
+  if (!meansOne(asPointed(found.who ?? '')) || !writers.every(isHouse)) return order
+  const [who = '', ...others] = first.flatMap((one) => (one.wish === wish ? (one.found.who ?? '') : []))
+  const [name = ''] = who.split(/\s+/)
+  const read: readonly string[] = latestAnswer(chat)?.content.match(/\p{L}+/gu) ?? []
+  const isWriter = writers.some((writer) => folded(nameOf(writer)).includes(folded(name)))
+  const isNamed = /^\p{Lu}\p{L}+$/u.test(name) && read.includes(name) && !who.includes('@')
+  return isNamed && !isWriter && others.length === 0 ? { wish, found: { ...found, way: 'send', who } } : order
+}
+
+/** “Rowing Club <info@rowing.example>”: people have their name in their own address. */
+function isHouse(writer: Person): boolean {
+  const [box = ''] = writer.address.toLowerCase().split('@')
+  return nameOf(writer)
+    .split(/\s+/)
+    .every((word) => !box.includes(folded(word).slice(0, 3)))
 }
 
 /** "Her", "the sender", "both", and neither "the others" nor "everybody in that call": who those are, a mail may say as it likes. */
