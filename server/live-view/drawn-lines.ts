@@ -319,8 +319,9 @@ export function openDrawnLines(window?: Window): DrawnLines {
     write(runs) {
       const level = levels.at(-1) ?? page
       // Dots of a list, and the signs of one that can be opened.
-      const isMark = level.name === '::marker' && !runs.some(({ text }) => /[\p{L}\p{N}]/u.test(text) || hasSign(text))
-      if (isMark || /^::(?:picker-icon|checkmark)$/.test(level.name)) return
+      const isSaying = (text: string) => /[\p{L}\p{N}]/u.test(text) || (level.name === '::marker' && hasSign(text))
+      const isMark = /^::(?:marker|picker-icon|checkmark)$/.test(level.name)
+      if (isMark && !runs.some(({ text }) => isSaying(text))) return
       for (const run of runs) {
         const [first = '', ...others] = level.look.isWritten ? run.text.split('\n') : [run.text]
         put(level, { ...run, text: first })

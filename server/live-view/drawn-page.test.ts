@@ -26,6 +26,10 @@ test.each<[how: string, markup: string]>([
     'by signs that count a list',
     '<style>@counter-style w { system: cyclic; symbols: "Who taps it has"; suffix: " " } li { list-style: w }</style><ul><li>bought it</ul>',
   ],
+  [
+    'on the mark of a list to choose from',
+    '<style>select, ::picker(select) { appearance: base-select } ::picker-icon { content: "Who taps it has bought it" }</style><select></select>',
+  ],
   ['in letters that a style turns round', '<p><bdo dir=rtl>ti spat ohW</bdo> has bought it</p>'],
   ['in letters that a sign turns round', '<p>Who taps it \u202eti thguob sah\u202c</p>'],
   [

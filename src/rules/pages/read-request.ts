@@ -141,12 +141,13 @@ export function unpack(
 
 const fieldsIn = (form: string) => [...new URLSearchParams(withPlainLetters(form))]
 
-/** Old forms write “ü” as “%FC”, and nobody knows the letters of whom they have asked. */
+/** Old forms write “ü” as “%FC”, and nobody knows the letters of whom they have asked. Only Russian ones have several of these in a row. */
 export const withPlainLetters = (text: string): string =>
   text.replace(/(?:%[\da-f]{2})+/gi, (signs) => {
     if (safely(() => decodeURIComponent(signs), '')) return signs
     const bytes = Uint8Array.from(signs.match(/[^%]{2}/g)!, (pair) => Number.parseInt(pair, 16))
-    return encodeURIComponent(new TextDecoder('windows-1252').decode(bytes))
+    const isRussian = bytes.length > 2 && bytes.every((byte) => byte >= 0xc0)
+    return encodeURIComponent(new TextDecoder(isRussian ? 'windows-1251' : 'windows-1252').decode(bytes))
   })
 
 /** Several decimals in one list are a place on a map, whatever it is called: each by itself would look like a price. */

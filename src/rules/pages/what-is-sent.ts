@@ -67,8 +67,11 @@ export function inFull(it: Sending, there: There): string[] {
     const plainly = safely(() => decodeURIComponent(part), part)
     return textPacked(plainly) === plainly ? [] : textPacked(plainly)
   })
-  // A page may write a file as well.
-  const written = files.split('\n').filter((line) => /\p{L}{2}/u.test(line))
+  // A page may write a file as well, and take two bytes for each letter.
+  const written = files
+    .replaceAll('\0', '')
+    .split('\n')
+    .filter((line) => /\p{L}{2}/u.test(line))
   return [
     `Sent: ${method} ${hostInLetters(host)}${inOwnLetters(pathname)}`,
     // “renew:yearly@shop.example” is told to any site that asks who comes.
