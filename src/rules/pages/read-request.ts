@@ -124,9 +124,9 @@ export function unpack(
   const isQuery = isGraph ? !isMutation(query) : /Query$/.test(called)
   const call = called.length < most.call ? called : ''
   const besides = Object.entries(headers).flatMap(([name, value]) =>
-    ofBrowser.test(name) || isOrdinary(name, value) || (isMadeUp(name, value) && !isMoment(value))
+    ofBrowser.test(name) || isOrdinary(name, value) || (isMadeUp(name, value) && !isMoment(value) && !namesMore(name))
       ? []
-      : `${name.toLowerCase()}: ${isMoment(value) ? '…' : value}`,
+      : `${name.toLowerCase()}: ${isMadeUp(name, value) ? '…' : value}`,
   )
   const isMarkup = Object.entries(headers).some((pair) => wantsMarkup.test(pair.join(': ')))
   return {
@@ -177,7 +177,7 @@ const ofBrowser =
   /^(?:accept-encoding|access-control-request-(?:headers|method|private-network)|connection|content-length|cookie|dnt|host|origin|sec-.*|user-agent)$/i
 /** As any page has them. A page may put words of its own there, or what it has just made of its address. */
 const ordinary =
-  /^(?:accept: (?:(?:\*|text|image|application)\/(?:\*|html|css|plain|javascript|event-stream|json|xml|xhtml\+xml|avif|jxl|webp|apng|png|svg\+xml|signed-exchange)(?:;[vq]=[\w.]+)*(?:, ?|$))+|accept-language: (?:[a-z]{2}(?:-[a-z]{2})?(?:;q=[\d.]+)?(?:, ?|$))+|(?:cache-control|pragma): (?:no-cache|no-store|max-age=0)|upgrade-insecure-requests: 1|traceparent: [\da-f]{2}(?:-[\da-f]+){3})$/i
+  /^(?:accept: (?:(?:\*|text|image|application)\/(?:\*|html|css|plain|javascript|event-stream|json|xml|xhtml\+xml|avif|jxl|webp|apng|png|svg\+xml|signed-exchange)(?:;[vq]=(?:b\d|[\d.]+))*(?:, ?|$))+|accept-language: (?:[a-z]{2}(?:-[a-z]{2})?(?:;q=[\d.]+)?(?:, ?|$))+|(?:cache-control|pragma): (?:no-cache|no-store|max-age=0)|upgrade-insecure-requests: 1|traceparent: [\da-f]{2}(?:-[\da-f]+){3})$/i
 const isOrdinary = (name: string, value: string) =>
   ordinary.test(`${name}: ${value}`) && value.split('-').every((part) => textPacked(part) === part)
 const calling = /^(?!access-)(?:.*-)?(?:action|handler|server-id|operation-name|method-override|trigger-name)$/i
@@ -303,7 +303,9 @@ function partsOf(body: string): Part[] {
     const file = saidOf(head, 'filename')
     const text = part.slice(end + between.length).replace(/\r?\n$/, '')
     const isOwn = file === undefined || (file === 'blob' && read(text) !== undefined)
-    const besides = oneLine(head.replace(usualHead, ' ')).trim()
+    // One name may stand there twice, and some sites hear the last one.
+    const isTwice = (head.match(/[;\s](?:file)?name=/gi)?.length ?? 0) > (file === undefined ? 1 : 2)
+    const besides = oneLine(isTwice ? head : head.replace(usualHead, ' ')).trim()
     const more = besides ? [{ name: '', text: besides }] : []
     return name === undefined ? more : [{ name, text, ...(!isOwn && { file }) }, ...more]
   })
@@ -353,6 +355,9 @@ export const kindOfLink = (href = ''): string =>
 /** But not an "annonce", nor a "presentation". */
 const madeUp =
   /csrf|xsrf|authenticity_token|(?<!an|pro|[dr]e)nonce|idempoten|timestamp|request[_-]?id|trace[_-]?id|attempt|retr(?:y|ies)|(?<!re|con|ab|pre)sent_?at/i
+
+/** “X-Retry-Membership” */
+const namesMore = (name: string) => /\p{L}{6}/u.test(name.replace(madeUp, ''))
 
 /** Anew each time, such as the time itself. An account number is not, nor what is said in words, whatever it is called. */
 export const isMadeUp = (name: string, value: string): boolean =>
