@@ -211,10 +211,12 @@ function isToldBefore(what: string, clause: string): boolean {
   const alarm = pieces.find((piece) => is(piece, 'alarm'))
   const [lead = ''] = /^.*[,;.!…](?=\s)/su.exec(text.slice(0, alarm?.start)) ?? []
   const { clock, part } = timeIn(text.slice(lead.length))?.said ?? {}
-  const isOpen = clock !== undefined && !clock.isExact && part === undefined && clock.h >= earliestUp
+  const isOpen = clock !== undefined && !clock.isExact && !part && clock.h >= earliestUp && !forTheNight.test(lead)
   const tells = pieces.some((piece) => piece.end <= lead.length && piece.marks.size === 0)
   return (what !== '' && folded(lead).includes(folded(what))) || (isOpen && tells)
 }
+
+const forTheNight = saying('forTheNight')
 
 const isApartFrom = (last: string, clause: string): boolean =>
   /[,;.!–-]\s*(?:(?:and|und|y|et|e|please|bitte)\s+)?$/iu.test(clause.slice(0, clause.lastIndexOf(last)))

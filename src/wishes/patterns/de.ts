@@ -375,6 +375,7 @@ export const de = {
     /freue[n]? (?:mich|uns) (?:sehr )?(?:auf|von ihnen|über)|für rückfragen|bei fragen|zur verfügung|geben sie (?:mir|uns) (?:bitte )?bescheid|hoffe,? (?:es geht|dir geht|ihnen geht)|anbei|im anhang|bezug auf ihr|melden sie sich/u,
   couldWe: /(?:können|könnten) wir (?:das|es|ihn|sie|die) [^?.!]{0,40}(?:machen|ändern|verschieben|verlegen)/u,
 
+  forTheNight: /(?:ins|im) bett|gute? nacht/u,
   notNeeded:
     /(?:doch )?(?:nicht (?:mehr )?nötig|unnötig)|brauch(?:e|en|t|st)? (?:ich|wir|es|du)(?: (?:das|es|den|die))?(?: doch)? nicht(?: mehr)?|(?:das |es )?hat sich erledigt|lass mal/u,
 

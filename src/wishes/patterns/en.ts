@@ -477,6 +477,9 @@ export const en = {
   couldWe:
     /(?:can|could) we (?:please )?(?:make|move|change|push|postpone|turn|set|call) (?:it|that|this|them)(?! to (?:the|my|our))/u,
 
+  // “I'm off to bed, wake me at seven” means the morning
+  forTheNight: /(?:to|in|into|for) bed|good night|bedtime/u,
+
   // “No need, Paul's getting some”, right after a reminder for it
   notNeeded:
     /(?:(?:it|that)['’]?s )?(?:no need|not (?:needed|necessary))(?: any ?more| now| after all)?|(?:i |we )?(?:don['’]?t|won['’]?t) need (?:it|that|to|one|them)(?: any ?more| now| after all)?/u,

@@ -353,6 +353,7 @@ export const es: Patterns = {
     /quedo a la espera|quedo a su disposición|espero (?:su|tu) respuesta|espero que (?:esté|estés|se encuentre)|no dude en|cualquier (?:duda|pregunta|consulta)|adjunto (?:le|te)? ?(?:envío|encontrará)|en respuesta a su/u,
   couldWe: /pod(?:emos|ríamos) (?:cambiar|mover|poner|hacer|dejar|pasar)l[oa]s?|me l[oa]s? recuerdas/u,
 
+  forTheNight: /a la cama|buenas noches/u,
   notNeeded: /(?:ya |al final )?no (?:hace falta|es necesario|lo necesito)/u,
 
   bidsYou: /(?:sí, )?(?:por favor|debes|tienes que|hay que|puedes)/u,

@@ -310,6 +310,7 @@ export const it: Patterns = {
     /in attesa di|resto a (?:sua|vostra|tua) disposizione|non esit(?:i|ate|are)|spero che (?:stia|tu stia|vada)|in allegato|per qualsiasi (?:domanda|dubbio)|in riferimento a/u,
   couldWe: /(?:possiamo|potremmo) (?:spostar|cambiar|metter|far)l[oaie]|me l[oaie] ricordi/u,
 
+  forTheNight: /a (?:letto|nanna)|buona ?notte/u,
   notNeeded: /non (?:serve|occorre|c['’]è bisogno|è necessario)(?: più)?/u,
 
   bidsYou: /(?:sì, )?(?:per favore|devi|bisogna|puoi)/u,

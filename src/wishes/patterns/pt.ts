@@ -295,6 +295,7 @@ export const pt: Patterns = {
     /fico (?:no aguardo|à espera|ao (?:seu )?dispor|à disposição)|aguardo (?:a sua|sua|o seu|seu)|não hesite em|espero que (?:esteja|estejas|tudo)|em anexo|segue em anexo|qualquer (?:dúvida|questão)|em resposta a/u,
   couldWe: /pod(?:emos|eríamos) (?:mudar|mover|deixar|fazer|passar) (?:isso|el[ea]s?)/u,
 
+  forTheNight: /(?:para|pra) a? ?cama|boa noite/u,
   notNeeded: /(?:já )?não (?:é )?(?:precis[ao]|necessário)(?: mais)?/u,
 
   bidsYou: /(?:sim, )?(?:por favor|deves|tens de|precisas de|você (?:deve|precisa|tem que))/u,
