@@ -69,6 +69,8 @@ async function filesMeant({ chat, text, files }: Asked, wish: MailWish): Promise
         )
   if (called.length > 0) return called.length > 1 ? whichOf(chat, called) : called
   if (!isAll || !(named.length > 0 || isPointing)) return []
+  const spokenOf = named.length === 0 && files.length === 0 ? fileSpokenOf(chat, there, wish.body ?? '') : []
+  if (spokenOf.length > 0) return spokenOf
   if (named.length === 0) return lastOf(chat, there, files.length, pieces)
   // "My cv.txt", after that of somebody else
   return underOneName(named).length > 1 ? whichOf(chat, named) : named
@@ -81,6 +83,15 @@ function filesCalled(there: readonly Candidate[], pieces: readonly Piece[]): rea
   const isOfFile = ({ text }: Piece) =>
     filesNamed(unclear, text).files.length + (filesNamed(unclear, text).unclear ?? []).length > 0
   return words.length > 0 && words.every(isOfFile) ? unclear : []
+}
+
+/** "How much is it?", with invoice.pdf, and then "mail it to Tom": that one, where the mail says “here is the invoice”. */
+function fileSpokenOf(chat: Chat, there: readonly Candidate[], text: string): readonly Candidate[] {
+  const at = chat.messages.indexOf(latestAnswer(chat)!)
+  const { files = [] } = chat.messages.slice(0, Math.max(0, at)).findLast(({ role }) => role === 'user') ?? {}
+  const [file, ...others] = files
+  const sent = there.filter(({ name, size }) => name === file?.name && size === file.size)
+  return others.length === 0 && sent.length === 1 ? filesNamed(sent, text).files : []
 }
 
 const itsText = new RegExp(`[,\\s](?:${sayingOf('itsText')})(?!\\p{L})|[:：]`, 'iu')

@@ -299,6 +299,22 @@ test.each([
   )
 })
 
+test.each([
+  ['Here is the invoice.', 1],
+  ['It is 212 euros.', 0],
+])('after a question on a file, “mail it” with “%s” sends that along: %s', async (body, count) => {
+  const file = new File(['212'], 'invoice.txt', { type: 'text/plain' })
+  const { name, type, size } = file
+  const files = [{ name, type, size, file }]
+  chat.messages.push(
+    { role: 'user', content: 'How much is it?', ts: 1, files },
+    { role: 'assistant', content: '212 euros.', ts: 2 },
+  )
+  await say('Mail it to anna@lake.example', { action: 'send', to: 'anna@lake.example', body }, 'send')
+  const [mail] = sent() as { attachments?: unknown[] }[]
+  expect(mail?.attachments?.length ?? 0).toBe(count)
+})
+
 test('“the file” is one of several, and the user says which goes along', async () => {
   const files = ['plan.txt', 'pay.txt'].map((name) => ({
     name,
