@@ -148,7 +148,10 @@ export const newReminder: Wish = {
     }
     const spoken = found.time === undefined && (ofEvent(clause) ?? ofSame(clause, chat) ?? ofChore(clause, chat))
     // "And one with Tom at 2", for which a model writes "today 2:00", is on the day of the one before.
-    const asHeard = hour !== time && lastBefore(clause, chat) ? { ...found, time: hour } : found
+    const asWritten = spoken || reminderOf(found, chat, clause)!
+    // "And at 12.15 I need to ring Neil's mum" is a thing of its own, and today where a model has read that.
+    const goesOn = chat?.messages.at(-1)?.reminderId || likeLast(asWritten, clause, chat) !== asWritten
+    const asHeard = hour !== time && lastBefore(clause, chat) && goesOn ? { ...found, time: hour } : found
     const told = likeLast(spoken || reminderOf(asHeard, chat, clause)!, clause, chat)
     return create(afterLast(told, clause, chat, asHeard.time), 'say', found, clause, chat)
   },

@@ -1111,6 +1111,8 @@ test.each([
   // Whoever orders it anew, or names the day, goes on with nothing.
   ['Zahnarzt', 'und erinner mich um 4 an den Friseur', '16:00', 'Friseur', 'Friseur', '2026-06-10 16:00'],
   ['Dentist', 'and tomorrow at 11 the barber', 'tomorrow 11:00', 'barber', 'Barber', '2026-06-11 11:00'],
+  // A thing of its own is today, where its model has read that.
+  ['Vet', 'and at 18.15 i need to ring mum', 'today 18:15', 'ring mum', 'Ring mum', '2026-06-10 18:15'],
 ])('behind “%s” on Friday, “%s” is on that day', (before, clause, time, what, text, at) => {
   const nextTs = Date.parse('2026-06-12T07:00:00Z')
   const rule = { kind: 'once', at: { y: 2026, mo: 6, d: 12, h: 9, mi: 0 } }
