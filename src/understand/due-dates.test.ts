@@ -24,6 +24,7 @@ test.each([
   ['by Wednesday', '2026-06-10'],
   ['by next Wednesday', '2026-06-17'],
   ['by next Friday', '2026-06-12'],
+  ['by Friday week', '2026-06-19'],
   ['by next week', '2026-06-15'],
   ['march for peace', ''],
   ['', ''],

@@ -40,6 +40,11 @@ const phrases: { pattern: RegExp; read(groups: Groups, today: Day): Found }[] = 
   { pattern: find('end of next month'), read: (_, today) => endOfNextMonth(today) },
   { pattern: find('today'), read: (_, today) => today },
   { pattern: find('tomorrow'), read: (_, today) => addDays(today, 1) },
+  // “Friday week” is a week after the coming Friday.
+  {
+    pattern: find(`(?<weekday>${weekday}) week`),
+    read: (groups, today) => addDays(comingWeekday(groups, today), 7),
+  },
   { pattern: find(`(?<next>next )?(?<weekday>${weekday})`), read: comingWeekday },
   { pattern: find('next week'), read: (_, today) => addDays(today, 8 - weekdayOf(today)) },
   {
