@@ -11,7 +11,7 @@ import { addressOf } from './snapshot'
 import { hasTraces } from './traces'
 import type { Ways } from './where-it-leads'
 
-/** Where the user's own pages of one tab may be, and may lead as themselves. Everywhere else `tab.ts` goes on as nobody. */
+/** Where the user's own pages of one tab may be, and may lead as themselves. Everywhere else `lead-on.ts` goes on as nobody. */
 export interface KnownAt {
   /** Only these sites may learn who the user is, with those at which `own` pages are already. Without any list all may. */
   keepTo(sites: readonly string[] | undefined, isOrder: boolean, own: readonly Page[]): void
