@@ -7,7 +7,6 @@ import { asHidden } from '#rules/pages/what-changed'
 import { isRecord, listOf } from '#rules/record'
 import { messageOf, textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
-import { addedTo, longTextIn } from './add-to-text'
 import { netOf } from './all-requests'
 import { toldApart } from './apart'
 import { readOn } from './around'
@@ -22,6 +21,18 @@ import { sentByEnter } from './sent-by-enter'
 import { signIn } from './sign-in'
 import { addressOf, findAgain, findByWords, takeSnapshot } from './snapshot'
 import type { Size, Tab } from './tab'
+import {
+  addedHere,
+  canBeWrittenIn,
+  centreOf,
+  fieldWithKeys,
+  focusedIn,
+  focusOf,
+  insert,
+  isUnderEnter,
+  labelUnderKeys,
+  pressedByKey,
+} from './under-keys'
 import type { Login } from './vault'
 import type { Session, Worker } from './worker'
 
@@ -53,8 +64,6 @@ const settlingMs = 300
 const focusMs = 5000
 /** For what stands in a window that hasn't come yet. */
 const emptyMs = 500
-/** Until there is something to write in. */
-const mostUntilKeys = 2000
 const longestCode = 8000
 const day = 86_400_000
 
@@ -432,67 +441,9 @@ async function read(tab: Tab): Promise<PageSnapshot> {
   throw new Refusal('PAGE', "The page doesn't come to rest.")
 }
 
-/** What an order has written into a text that was empty: it may do so in other words. */
-const written = new WeakMap<Page, { text: string; order: string }>()
-
-async function addedHere(page: Page, text: string, task: unknown): Promise<string | null> {
-  const held = (await (await focusedIn(page))?.element.evaluate(longTextIn)) ?? ''
-  const order = isRecord(task) ? textOf(task.order) : ''
-  const own = written.get(page)
-  const added = addedTo(held, text, order && own?.order === order ? own.text : '')
-  if (added === null) written.set(page, { text, order })
-  return added
-}
-
-/**
- * Lists and fields for days and times take keys alone, and so does whatever nobody writes into: a blank presses a button.
- * Everywhere else the whole text comes at once, as from a phone.
- */
-async function insert(page: Page, text: string): Promise<void> {
-  const { tag, type } = (await focusOf(page)) ?? { tag: '', type: '' }
-  const isButton = /^(?:button|submit|reset|image|checkbox|radio|range|color|file)$/.test(type)
-  if (!/^(?:input|textarea|select)$/.test(tag) || isButton) return page.keyboard.type(text)
-  if (!/^(?:date|time|datetime-local|month|week|select-one)$/.test(type)) return page.keyboard.insertText(text)
-  const field = (await focusedIn(page))?.element
-  // Whoever gives up on a page that is only slow would write it a second time.
-  const isFilled =
-    (await field?.isEditable().catch(() => false)) === true &&
-    (await field!.fill(text).then(
-      () => true,
-      (error) => {
-        if (error.name === 'TimeoutError') throw error
-        return false
-      },
-    ))
-  // What the browser has opened for choosing a day would take the next keys.
-  if (isFilled) await page.keyboard.press('Escape')
-  if (!isFilled) await page.keyboard.type(text)
-}
-
 const elementAt = async (page: Page, point: readonly [x: number, y: number]) => {
   const found = page.evaluateHandle(([x, y]) => document.elementFromPoint(x, y), point)
   return (await inTime(found, focusMs))?.asElement() ?? null
-}
-
-const centreOf = async (control: ElementHandle<Element>) => {
-  const box = await control.boundingBox()
-  return box && ([box.x + box.width / 2, box.y + box.height / 2] as const)
-}
-
-/** Enter in a field presses the button of its form. */
-async function pressedByKey(page: Page) {
-  const found = await focusedIn(page)
-  const button = await found?.element.evaluateHandle(
-    (field) => (field as HTMLInputElement).form?.querySelector('[type=submit], button:not([type])') ?? field,
-  )
-  return button ? centreOf(button) : null
-}
-
-/** Still, as somebody has read what it does. From here on it has the keys. */
-async function isUnderEnter(page: Page, button: ElementHandle<HTMLElement>): Promise<boolean> {
-  const found = await focusedIn(page)
-  const now = found && (await sentByEnter(found.element, true))
-  return (await now?.evaluate((one, other) => one === other, button)) === true
 }
 
 /** As if it were clicked. */
@@ -500,54 +451,6 @@ async function asPressed(tab: Tab, button: ElementHandle<HTMLElement>): Promise<
   const label = (await toldApart(button, 'wholeLabel')) || (await toldApart(button, 'nameOf'))
   const form = tab.read.get(tab.top())?.elements.find(({ text }) => text === label)?.form
   return { ...(label && { label }), form, around: withNewPrice((await toldApart(button, 'around')) ?? '') }
-}
-
-/** What stands on the button or link that has the keys. Null where nothing has them. */
-async function labelUnderKeys(page: Page): Promise<string | null> {
-  const found = await focusedIn(page)
-  return found && toldApart(found.element as ElementHandle<HTMLElement>, 'wholeLabel')
-}
-
-/** The field that has the keys, in whichever frame. Whatever can be written in counts as one. */
-async function focusOf(page: Page): Promise<{ tag: string; type: string } | null> {
-  return (await focusedIn(page))?.field ?? null
-}
-
-/**
- * Some pages bring another field a moment after theirs was pressed. Until then each letter may be a short cut, as “e” is in a mailbox for archiving.
- */
-async function fieldWithKeys(page: Page): Promise<ElementHandle<HTMLElement>> {
-  for (const end = Date.now() + mostUntilKeys; Date.now() < end; await rest(50)) {
-    const element = (await focusedIn(page))?.element as ElementHandle<HTMLElement> | undefined
-    if (await element?.evaluate(canBeWrittenIn).catch(() => false)) return element!
-  }
-  throw new Refusal('ELEMENT', 'Nothing can be written there.')
-}
-
-async function focusedIn(
-  page: Page,
-): Promise<{ element: ElementHandle<Element>; field: { tag: string; type: string } } | null> {
-  let frame = page.mainFrame()
-  for (let depth = 0; depth < 5; depth += 1) {
-    const handle = await frame.evaluateHandle(() => {
-      let element = document.activeElement
-      while (element?.shadowRoot?.activeElement) element = element.shadowRoot.activeElement
-      return element
-    })
-    const element = handle.asElement()
-    if (!element) return null
-    const inner = await element.contentFrame()
-    if (!inner) {
-      const field = await element.evaluate((node) => {
-        const { localName, isContentEditable, type } = node as HTMLInputElement
-        if (localName === 'body' && !isContentEditable) return null
-        return { tag: isContentEditable ? 'textarea' : localName, type: String(type ?? '') }
-      })
-      return field && { element, field }
-    }
-    frame = inner
-  }
-  return null
 }
 
 /** Without a list, all sites may know who the user is. */
@@ -585,11 +488,6 @@ function pressOf(task: unknown, more: Partial<Press>): Omit<Press, 'page'> | nul
     ...more,
   }
 }
-
-const canBeWrittenIn = (element: HTMLElement) =>
-  element.isContentEditable ||
-  element.matches('textarea, select, [role=textbox], [role=searchbox], [role=combobox]') ||
-  element.matches('input:not([type=submit], [type=button], [type=image], [type=reset], [type=checkbox], [type=radio])')
 
 const leaveNumber = (element: Element) => element.matches('[type=number]') && (element as HTMLElement).blur()
 
