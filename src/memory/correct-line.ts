@@ -89,8 +89,13 @@ function signedAnew(line: string, text: string): string | null {
   const at = there.findIndex((_, place) => isSame(place))
   if (at < 0) return null
   const [first, last] = [there[at]!, there[at + now.length - 1]!]
-  const [start, end] = [first.index, last.index + last[0].length]
   const written = text.replace(/[\s.!]+$/, '')
+  const [begun, ended] = [now[0]!.index, now.at(-1)!.index + now.at(-1)![0].length]
+  // "Ski?" of "Ski? Insoles?": what stands around the words there as well isn't another sign.
+  const [lead, tail] = [written.slice(0, begun), written.slice(ended)]
+  const start = first.index - (line.slice(0, first.index).endsWith(lead) ? lead.length : 0)
+  const behind = last.index + last[0].length
+  const end = behind + (line.startsWith(tail, behind) ? tail.length : 0)
   return written.toLowerCase() === line.slice(start, end).toLowerCase()
     ? null
     : line.slice(0, start) + written + line.slice(end)

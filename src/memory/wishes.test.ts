@@ -557,6 +557,13 @@ test.each([
     'Micro: elasticity = |change of quantity / change of price|. Above 1 it is elastic.',
   ],
   [
+    'die einlagen kannst streichen',
+    'orthopädin',
+    'Orthopädin: Woher kommt die Schwellung? Darf ich Ski fahren?',
+    'Orthopädin: Woher kommt die Schwellung? Darf ich Ski fahren? Brauche ich Einlagen?',
+    'Orthopädin: Woher kommt die Schwellung? Darf ich Ski fahren?',
+  ],
+  [
     'and an ice cream',
     'eaten today',
     'Eaten: porridge, 2 apples, an ice cream',
