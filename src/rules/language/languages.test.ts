@@ -83,6 +83,7 @@ test.each([
   ['http://kino.example 별의 바다 토요일 저녁 7시 20분 C4 좌석 예매해줘', 'ko'],
   ['Wie schreibt man 별의 바다?', 'de'],
   ['Was kostet das?', 'de'],
+  ['was is heut alles', 'de'],
   ['Was will Anna?', 'de'],
   ['Was mag Tom?', 'de'],
   ['Was liest Tom?', 'de'],

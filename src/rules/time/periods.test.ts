@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { aheadIn, dayNamedIn, withoutDates } from '#rules/time/periods'
+import { aheadIn, dayNamedIn, periodIn, withoutDates } from '#rules/time/periods'
 import { expectLittleWork } from '../../../tests/support/hostile'
 
 const thursday = { y: 2026, mo: 6, d: 11 }
@@ -12,6 +12,13 @@ test.each([
 ])('“%s” speaks of %s to %s', (text, from, to) => {
   const found = aheadIn(text, thursday)
   expect([found?.from, found?.to]).toEqual([from, to])
+})
+
+test.each([
+  ['Was hab ich im Jänner ausgegeben?', '2026-01-01', '2026-01-31'],
+  ['ausgaben im feber', '2026-02-01', '2026-02-28'],
+])('“%s” asks for %s to %s', (text, from, to) => {
+  expect(periodIn(text, thursday)).toMatchObject({ from, to })
 })
 
 test('a long text is read for its days at once', () => {

@@ -76,7 +76,7 @@ export function namesMonth(text: string): boolean {
 }
 
 function allMonths(): { text: string; mo: number }[] {
-  return languages.flatMap((language) => {
+  const inBooks = languages.flatMap((language) => {
     const form = new Intl.DateTimeFormat(language, { month: 'long', timeZone: 'UTC' })
     const names = Array.from({ length: 12 }, (_, place) => ({
       text: plain(form.format(Date.UTC(2024, place, 1))),
@@ -84,7 +84,14 @@ function allMonths(): { text: string; mo: number }[] {
     }))
     return names.filter(({ text }) => !/\d/.test(text))
   })
+  return [...inBooks, ...alsoSaid]
 }
+
+/** As Austria and South Tyrol have them. */
+const alsoSaid = [
+  { text: ' jänner ', mo: 1 },
+  { text: ' feber ', mo: 2 },
+]
 
 /** Single blanks between words and at both ends, so that a phrase is found as a whole. */
 const plain = (text: string) =>

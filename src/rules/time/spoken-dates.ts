@@ -37,7 +37,7 @@ function nextWeek(reader: Reader): boolean {
 
 /** Months of languages in which nobody says "Juni 10". */
 const dayStandsFirst =
-  /^(?:januar|jänner|februar|märz|mai|juni|juli|oktober|okt|dezember|dez|janvier|février|avril|juin|juillet|août|septembre|octobre|novembre|décembre|gennaio|febbraio|aprile|maggio|giugno|luglio|settembre|ottobre|dicembre)$/
+  /^(?:januar|jänner|februar|feber|märz|mai|juni|juli|oktober|okt|dezember|dez|janvier|février|avril|juin|juillet|août|septembre|octobre|novembre|décembre|gennaio|febbraio|aprile|maggio|giugno|luglio|settembre|ottobre|dicembre)$/
 
 /** "El 14", "le 14" and "dia 14", where English and German have "14th" and "14." */
 const leadsToDate = /^(?:am|el|el d[ií]a|le|il|dia|no dia)$/

@@ -306,6 +306,7 @@ test.each<[string, string | null]>([
   ['um 18.15 Uhr', '2026-06-10 18:15'],
   ['am 24.12. um 17 Uhr', '2026-12-24 17:00'],
   ['am 3. August', '2026-08-03 09:00'],
+  ['am 4. Feber um halb 9', '2027-02-04 08:30'],
   ['jeden Montag um 9 Uhr', '09:00 1'],
   ['dienstags und donnerstags um 18 Uhr', '18:00 2,4'],
   ['täglich um 20 Uhr', '20:00 1,2,3,4,5,6,7'],

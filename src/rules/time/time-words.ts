@@ -261,7 +261,7 @@ const rows: readonly Row[] = [
     'month',
     {
       1: 'january, jan, januar, jänner, enero, ene, janvier, janv, gennaio, janeiro',
-      2: 'february, feb, februar, febrero, février, févr, febbraio, fevereiro',
+      2: 'february, feb, februar, feber, febrero, février, févr, febbraio, fevereiro',
       3: 'march, mar, märz, marzo, mars, março',
       4: 'april, apr, abril, abr, avril, avr, aprile',
       5: 'may, mai, mayo, maggio, maio',
