@@ -63,6 +63,17 @@ test.each([
   expect(state.notes74.some((one) => one.text === written)).toBe(isTrue)
 })
 
+test.each([
+  ['Leek soup: 4 potatoes, 1 litre of stock, 20 minutes', true],
+  ['Leek soup: 5 potatoes, 1 litre of stock, 20 minutes', false],
+  ['Sven gets 4 pounds for 20 minutes', false],
+])('of a recipe that was told long before, “%s” is kept: %s', async (text, isTrue) => {
+  chat.messages.push({ role: 'assistant', content: 'A leek soup: 4 potatoes and 1 litre of stock, 20 minutes.', ts: 1 })
+  for (let at = 0; at < 9; at += 1) chat.messages.push({ role: 'user', content: 'Thanks', ts: 1 })
+  await note('bewaar dat recept', { action: 'create', text })
+  expect(state.notes74.some((one) => one.text === text)).toBe(isTrue)
+})
+
 test('how many plates are missing is known from the order that took them off the list', async () => {
   const ordered = '```list\nB&M | remove | 8 plates\n```'
   chat.messages.push({ role: 'assistant', content: 'Updated "B&M".', ordered, ts: 1 })

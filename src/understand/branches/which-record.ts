@@ -104,7 +104,7 @@ function rivalsOf<T extends Titled>(picked: T, records: readonly T[], message: s
   })
 }
 
-const numbersIn = (text: string) => text.match(/\d+/g) ?? []
+const numbersIn = (text: string): readonly string[] => text.match(/\d+/g) ?? []
 /** "Two eggs" are 2. */
 const numbersSaid = (text: string) =>
   (text.toLowerCase().match(/\p{L}+/gu) ?? []).flatMap((word) => {
@@ -144,9 +144,20 @@ function trueTo({ chat, text }: Asked, proposed: string, read: string = ''): str
     ...[text, ...before].flatMap(datesSaid),
     ...now,
   ])
-  const isSaid = numbersIn(sameDay(text, proposed) ? withoutDates(proposed) : proposed).every((one) => said.has(one))
+  const unsaid = numbersIn(sameDay(text, proposed) ? withoutDates(proposed) : proposed).filter((one) => !said.has(one))
+  const isSaid = unsaid.length === 0 || isToldIn(chat, proposed, unsaid)
   return isSaid ? proposed : text.trim().replace(/ — I mean ".*"$/, '')
 }
+
+/** "Keep that recipe", an hour after it was told: one message farther up has these numbers, and most of the words. */
+function isToldIn({ messages }: Chat, proposed: string, numbers: readonly string[]): boolean {
+  const words = contentWords104(proposed).size
+  const tellsIt = ({ content }: { content: string }) =>
+    numbers.every((one) => numbersIn(content).includes(one)) && wordsShared(proposed, content) > words * mostOfIt
+  return words > fewWords && messages.some(tellsIt)
+}
+const mostOfIt = 0.6
+const fewWords = 2
 
 /** "Planted Tuesday 6 June", for "planted tuesday" */
 function sameDay(text: string, proposed: string): boolean {
