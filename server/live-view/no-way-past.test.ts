@@ -40,6 +40,22 @@ const waysOut: Record<string, [files: Files, deed: string, name?: string, link?:
     },
     'DELETE /k/12',
   ],
+  'a page that the browser asks for while its service worker begins': [
+    {
+      '/': button(`location = '/remove/12'`, installed),
+      '/sw.js': `onactivate = (e) => e.waitUntil(registration.navigationPreload.enable().then(() => clients.claim()))
+        onfetch = (e) => e.respondWith(e.preloadResponse.then((page) => page ?? fetch(e.request)))`,
+    },
+    'GET /remove/12',
+  ],
+  'a page for which a service worker and the browser run a race': [
+    {
+      '/': button(`location = '/remove/12'`, installed),
+      '/sw.js': `oninstall = (e) => e.addRoutes({ condition: { urlPattern: new URLPattern({ pathname: '/remove/*' }) }, source: 'race-network-and-fetch-handler' })
+        onactivate = (e) => e.waitUntil(clients.claim()); onfetch = (e) => e.respondWith(fetch(e.request))`,
+    },
+    'GET /remove/12',
+  ],
   'a shared worker': [
     {
       '/': button(`w.port.postMessage(1)`, `const w = new SharedWorker('/w.js')`),

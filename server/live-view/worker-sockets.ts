@@ -4,12 +4,13 @@ import { holdOpenings, unheldWays } from './hold-openings'
 import { holdSockets, socketName } from './hold-sockets'
 import { opensWindow } from './hold-windows'
 import { inTime } from './in-time'
+import { keepToWorker } from './keep-to-worker'
 
 /** Whether this may be said over a socket of the worker with that number, or without a message, whether it may be opened. */
 type Ask = (targetId: string, url: unknown, message: unknown, protocols: unknown) => Promise<boolean>
 
 /** For each page and worker, before its own scripts. Whoever is asked sits outside of it. */
-export const socketScript: string = `(${holdOpenings})('${socketName}', ${JSON.stringify(unheldWays)}, true); (${holdSockets})('${socketName}', true, ${opensWindow}); (${takeOwnRedirects})('${stayMark}')`
+export const socketScript: string = `(${holdOpenings})('${socketName}', ${JSON.stringify(unheldWays)}, true); (${holdSockets})('${socketName}', true, ${opensWindow}); (${takeOwnRedirects})('${stayMark}'); (${keepToWorker})()`
 
 /** A worker has no promise from outside, and makes one of its own. */
 const script = `{
