@@ -55,6 +55,8 @@ export function logQuestion(message: string, spoken: string = message): LifeQues
   const isOther = about !== '' && metric !== 'budget' && metric !== '' && !isKnown
   if (isOther || (kept.length === 0 && !(metric && period))) return null
   const meant = metric === 'budget' && !isKnown ? purposeIn(text, about) : about
+  // "Over the holidays" says when, and only who has read the talk knows which days these were.
+  if (about !== meant && !period) return null
   return { metric, about: meant, period, ...leftOutIn(text, metric), ...howOf(text) }
 }
 

@@ -466,6 +466,9 @@ test.each([
   'How much does my son weigh?',
   '他这周跑了多少公里？',
   'I spent 20 dollars on lunch yesterday, how much is that in euros?',
+  // When that was, or for what, stands in the talk: the sum of all would be wrong.
+  'What did I spend over the holidays?',
+  'What did I spend on our trip?',
   // Two sums
   'How much did I earn yesterday, and how much did I spend?',
 ])('"%s" is left to the answer', (text) => {
@@ -498,6 +501,7 @@ test.each([
   ['seit gestern ausgegeben', ''],
   ['dépensé depuis lundi', ''],
   ['ausgegeben seit Montag für Essen', 'essen'],
+  ['spent between Christmas and New Year on food', 'food'],
 ])('“%s” is about “%s”', (text, about) => expect(questionAsWritten(text, text)).toMatchObject({ about }))
 
 test.each([

@@ -17,11 +17,25 @@ test.each([
 test.each([
   ['Was hab ich im Jänner ausgegeben?', '2026-01-01', '2026-01-31'],
   ['ausgaben im feber', '2026-02-01', '2026-02-28'],
-])('“%s” asks for %s to %s', (text, from, to) => {
-  expect(periodIn(text, thursday)).toMatchObject({ from, to })
+  ['since 2026-06-01', '2026-06-01', '2026-06-11'],
+  ['since 1 Jun', '2026-06-01', '2026-06-11'],
+  ['what have i spent since new year', '2026-01-01', '2026-06-11'],
+  ['since the 3rd', '2026-06-03', '2026-06-11'],
+  ['since April', '2026-04-01', '2026-06-11'],
+  ['2026-05-30 to 2026-06-02', '2026-05-30', '2026-06-02'],
+  ['between 27 December and 1 January', '2025-12-27', '2026-01-01'],
+  ['vom 1. bis 5. Juni', '2026-06-01', '2026-06-05'],
+  ['de lunes a miércoles', '2026-06-08', '2026-06-10'],
+  ['from October to December', '2025-10-01', '2025-12-31'],
+  ['in the last two weeks', '2026-05-29', '2026-06-11'],
+  ['a coffee from 2 to 3 pm', undefined, undefined],
+  ['the mail from Anna to Tom', undefined, undefined],
+])('“%s” goes from %s to %s', (text, from, to) => {
+  const found = periodIn(text, thursday)
+  expect([found?.from, found?.to]).toEqual([from, to])
 })
 
 test('a long text is read for its days at once', () => {
   const text = 'We went there and had a look at the old mill, which is for sale. '.repeat(3000)
-  expectLittleWork(() => [withoutDates(text), dayNamedIn(text, thursday)])
+  expectLittleWork(() => [withoutDates(text), dayNamedIn(text, thursday), periodIn(text, thursday)])
 })

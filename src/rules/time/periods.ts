@@ -2,6 +2,7 @@ import { escapePattern, listed } from '#rules/phrases'
 import { numberWords } from '#rules/records/amounts'
 import { type SayTime, sayInEnglish } from '#rules/says'
 import { addDays, type Day, dayOf, daysInMonth, dayText, isRealDay, weekdayOf } from '#rules/time/calendar'
+import { daysBetween, withoutDaysBetween } from '#rules/time/days-between'
 import { latestDays, pastDayIn } from '#rules/time/spoken-days'
 import { beforeMonthAlone } from '#rules/time/time-words'
 
@@ -106,6 +107,15 @@ const holds = (text: string, phrase: string) => text.includes(isUnspaced.test(ph
 
 const ago =
   / (?:last|past|letzten|vergangenen|últimos|derniers|ultimi) (\d{1,3}) (?:days|tage|tagen|días|jours|giorni|dias) | (\d{1,3}) (?:derniers jours|últimos días) |(?:最近|过去|過去) ?(\d{1,3}) ?[天日]/u
+/** "The last two weeks", "las últimas 3 semanas", "les deux dernières semaines" */
+const weeksAgo =
+  / (?:last|past|letzten|vergangenen|últimas|ultime) (\p{L}+|\d{1,2}) (?:weeks|wochen|semanas|settimane) | (\p{L}+|\d{1,2}) (?:dernières semaines|últimas semanas) | (?:last|past) (fortnight) /u
+
+function daysBack(said: string): number {
+  const days = Number(ago.exec(said)?.slice(1).find(Boolean))
+  const weeks = weeksAgo.exec(said)?.slice(1).find(Boolean) ?? ''
+  return days || 7 * (weeks === 'fortnight' ? 2 : (numberWords.get(weeks) ?? Number(weeks))) || 0
+}
 
 /** Null where a text names none. Whoever tells it gives the words to name it. */
 export function periodIn(text: string, today: Day, say = sayInEnglish): Period | null {
@@ -125,9 +135,11 @@ function bothIn(text: string, periodOf: (part: string) => Period | null): Period
 
 function oneIn(text: string, today: Day, say: SayTime): Period | null {
   const said = plain(text)
-  const count = Number(ago.exec(said)?.slice(1).find(Boolean))
+  const count = daysBack(said)
   if (count)
     return { from: dayText(addDays(today, 1 - count)), to: dayText(today), name: say('period.lastDays', { count }) }
+  const both = daysBetween(text, today)
+  if (both) return { from: dayText(both.from), to: dayText(both.to), name: stretchName(both.from, both.to, say) }
   const begun = begunIn(text, today)
   if (begun) return { from: dayText(begun), to: dayText(today), name: stretchName(begun, today, say) }
   const found = spanNamed(said)
@@ -372,7 +384,7 @@ export function withoutPeriods(text: string): string {
   return [...names.filter(({ back }) => back >= 0), ...days, ...monthNames()].reduce(
     (said, one) =>
       holds(said, one.text) ? said.replace(isUnspaced.test(one.text) ? one.text.trim() : one.text, ' ') : said,
-    plain(text),
+    plain(withoutDaysBetween(text)),
   )
 }
 

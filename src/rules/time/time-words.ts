@@ -277,8 +277,8 @@ const rows: readonly Row[] = [
   [
     'feast',
     {
-      101: "new year's day, neujahr, neujahrstag, año nuevo, jour de l'an, 元旦",
-      214: "valentine's day, valentinstag, san valentín, saint-valentin, 情人节",
+      101: "new year's day, new years day, new year, new years, neujahr, neujahrstag, año nuevo, jour de l'an, 元旦",
+      214: "valentine's day, valentines day, valentinstag, san valentín, saint-valentin, 情人节",
       1031: 'halloween',
       1206: 'nikolaus, nikolaustag',
       1224: 'christmas eve, heiligabend, heiliger abend, heiligen abend, nochebuena, 平安夜',
@@ -289,7 +289,7 @@ const rows: readonly Row[] = [
       [-1225]: 'an weihnachten, zu weihnachten, en navidad, à noël',
       [-1224]: 'an heiligabend, zu heiligabend, en nochebuena',
       [-101]: 'an neujahr, zu neujahr, en año nuevo',
-      1231: "new year's eve, silvester, nochevieja, fin de año, saint-sylvestre",
+      1231: "new year's eve, new years eve, silvester, nochevieja, fin de año, saint-sylvestre",
     },
   ],
   [
