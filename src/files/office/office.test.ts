@@ -337,10 +337,11 @@ test.each([
 
 test.each([
   ['&quot;90&quot;', 'shelf · 9000'],
+  ['0&quot;0&quot;', 'shelf · 9000'],
   [';;;', 'shelf · 9000'],
   ['#,##0.00 &quot;€&quot;', undefined],
   ['General', undefined],
-])('a number in the form %s is told as unseen only if it shows none', async (format, unseen) => {
+])('a number in the form %s is told as unseen only if it shows none, or another one', async (format, unseen) => {
   const cells = '<c t="str"><v>shelf</v></c><c s="1"><v>9000</v></c>'
   const formats = `<numFmts><numFmt numFmtId="170" formatCode="${format}"/></numFmts>`
   const read = await readSheets(
@@ -350,6 +351,24 @@ test.each([
     }),
   )
   expect([read.text.includes('9000'), read.unseenRows]).toEqual([true, unseen])
+})
+
+test.each([
+  ['a hidden sheet', ' state="hidden"', '', '', 'shelf · 90; lamp · 45'],
+  ['a hidden column', '', '<cols><col min="2" max="2" hidden="1"/></cols>', '', 'shelf · 90; lamp · 45'],
+  ['white letters', '', '', ' s="1"', 'shelf · 90; lamp · 45'],
+  ['plain view', '', '', '', undefined],
+])('numbers in %s are told as what nobody sees', async (_, sheet, columns, style, unseen) => {
+  const row = (what: string, euros: number) => `<row><c t="str"><v>${what}</v></c><c${style}><v>${euros}</v></c></row>`
+  const read = await readSheets(
+    packed({
+      'xl/workbook.xml': `<workbook><sheets><sheet name="May" id="r0"${sheet}/></sheets></workbook>`,
+      'xl/_rels/workbook.xml.rels': '<Relationships><Relationship Id="r0" Target="sheet1.xml"/></Relationships>',
+      'xl/styles.xml': `<styleSheet>${plainFont}${fills}<cellXfs><xf/><xf fontId="1" fillId="0"/></cellXfs></styleSheet>`,
+      'xl/sheet1.xml': `<worksheet>${columns}<sheetData>${row('shelf', 90)}${row('lamp', 45)}</sheetData></worksheet>`,
+    }),
+  )
+  expect(read.unseenRows).toBe(unseen)
 })
 
 const looking = (look: string, text = secret) => `<w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r>`
@@ -374,6 +393,10 @@ test.each<[string, string, Record<string, string>?]>([
   ],
   ['marked in their own white', `<w:p>${looking('<w:color w:val="FFFFFF"/><w:highlight w:val="white"/>')}</w:p>`],
   ['smaller than anybody reads', `<w:p>${looking('<w:sz w:val="2"/>')}</w:p>`],
+  [
+    'as white as the paper of their theme',
+    `<w:p>${looking('<w:color w:val="000000" w:themeColor="background1"/>')}</w:p>`,
+  ],
   [
     'white since a change that is marked',
     `<w:p>${looking('<w:color w:val="FFFFFF"/><w:rPrChange><w:rPr><w:color w:val="000000"/></w:rPr></w:rPrChange>')}</w:p>`,

@@ -237,7 +237,7 @@ interface Hides {
   isPartHidden: boolean
   /** Lists and sums that a workbook hides only serve it. A sentence in a cell speaks to whoever reads it. */
   sentences: string[]
-  /** They count in each sum, and nobody sees why. */
+  /** Numbers that count in each sum, each behind what its row is about, and nobody sees why. */
   rows: string[]
 }
 
@@ -267,7 +267,10 @@ function readSheet(
   let isRowHidden = false
   let isFiltered = false
   let isForNow = false
-  let isMasked = false
+  /** Numbers of a row that nobody sees, or sees as they are. */
+  let unseen: { column: number; value: string }[] = []
+  /** The last one of each column: whoever counts rows in a hidden one hides nothing. */
+  const counted = new Map<number, number>()
   // Only what is filled, since a row may begin far to the right.
   let row = new Map<number, string>()
   let next = 0
@@ -286,7 +289,7 @@ function readSheet(
         next = 0
         isRowHidden = isOn(attributes.hidden)
         isForNow = isRowHidden && (isFiltered || Number(attributes.outlineLevel) > 0)
-        isMasked = false
+        unseen = []
       } else if (name === 'c') {
         const { t: type = 'n', s: style = 0, r } = attributes
         const column = xlsxCellRefCol20(r)
@@ -321,9 +324,11 @@ function readSheet(
         const isUnseen = hides.isSheet || isRowHidden || isHidden(cell.column)
         if (value && isUnseen) hides.isPartHidden = true
         // A filter or a closed group hides rows for the moment, and every reader knows of it.
-        if ((isUnseen && !isForNow) || workbook.unseenStyles[cell.style]) noteUnseen(value, hides)
+        const isOut = (isUnseen && !isForNow) || workbook.unseenStyles[cell.style]
+        if (isOut) noteUnseen(value, hides)
         if (value && !(isUnseen && hides.isOn)) row.set(hides.isOn ? shownPlace(cell.column) : cell.column, value)
-        isMasked ||= cell.type === 'n' && value !== '' && showsNoNumber(workbook.formats[cell.style])
+        if (cell.type === 'n' && isNumber.test(value) && (isOut || showsOther(workbook.formats[cell.style])))
+          unseen.push({ column: cell.column, value })
         if (cell.type === 'e' && cell.value !== null) stats.errorCells += 1
         next = cell.column + 1
         cell = null
@@ -336,9 +341,14 @@ function readSheet(
         }
         stats.rows += 1
         stats.blankCells += last + 1 - row.size
-        const isHiding = (isRowHidden && !isForNow) || isMasked
-        if (isHiding && / \| -?\d/.test(line) && hides.rows.length < mostSentences)
-          hides.rows.push(line.replace(/(?: \| )+/g, ' · '))
+        const counting = unseen.filter(({ column, value }) => {
+          const before = counted.get(column)
+          counted.set(column, Number(value))
+          return before === undefined ? Number(value) !== 1 : Number(value) !== before + 1
+        })
+        const about = [...row.values()].find((value) => /\p{L}/u.test(value))
+        if (about && counting.length > 0 && hides.rows.length < mostSentences)
+          hides.rows.push([about, ...counting.map(({ value }) => value)].join(' · '))
         add(line)
       }
     },
@@ -346,9 +356,13 @@ function readSheet(
   return hasOpen
 }
 
-/** Of a number, '"90"' shows just that, whatever it is. */
-const showsNoNumber = (format: Format | null | undefined): boolean =>
-  typeof format === 'string' && !/[0#?@ymdhseg]/i.test(format.replace(/"[^"]*"|\\.|\[[^\]]*\]|_./g, ''))
+const isNumber = /^-?\d[\d.]*$/
+
+/** Of a number, '"90"' shows just that, whatever it is, and '0"0"' ten times as much. */
+const showsOther = (format: Format | null | undefined): boolean =>
+  typeof format === 'string' &&
+  (!/[0#?@ymdhseg]/i.test(format.replace(/"[^"]*"|\\.|\[[^\]]*\]|_./g, '')) ||
+    /[0#?](?:"\d|\\\d)|(?:\d"|\\\d)[0#?]/.test(format))
 
 /** Only a text can come to nothing: what scripts write has an empty result for each formula. */
 const isOpen = ({ formula, value, type }: Cell) => formula !== null && !value && type !== 'str'

@@ -11,7 +11,7 @@ const isOff = (value = '') => /^(?:0|false|off)$/.test(value)
 /** What one property says of it. */
 const looks: Readonly<Record<string, (attributes: Readonly<Record<string, string>>) => Look>> = {
   'w:vanish': ({ 'w:val': value }) => ({ isGone: !isOff(value) }),
-  'w:color': ({ 'w:val': colour = 'auto' }) => ({ colour: colourOf(colour) }),
+  'w:color': ({ 'w:val': colour = 'auto', ...theme }) => ({ colour: ofTheme(theme) ?? colourOf(colour) }),
   'w:sz': ({ 'w:val': size }) => ({ isTiny: Number(size) < smallestRead }),
   'w:highlight': ({ 'w:val': colour = 'none' }) => (colour === 'none' ? {} : { ground: markers[colour] ?? unclear }),
   // Older programs draw a dark pattern on white.
@@ -19,6 +19,11 @@ const looks: Readonly<Record<string, (attributes: Readonly<Record<string, string
     if (!/^(?:clear|nil)$/.test(pattern)) return { ground: unclear }
     return colour === 'auto' ? {} : { ground: colourOf(colour) }
   },
+}
+/** Where a theme is named, its colour counts, whatever stands beside it. A lighter or darker one of it stands there in digits. */
+function ofTheme({ 'w:themeColor': name = '', ...more }: Readonly<Record<string, string>>): string | undefined {
+  if (more['w:themeTint'] || more['w:themeShade']) return undefined
+  return /^(?:background1|light1)$/.test(name) ? 'white' : /^(?:text1|dark1)$/.test(name) ? '000000' : undefined
 }
 const markers: Readonly<Record<string, string>> = { white: 'white', black: '000000', yellow: 'ffff00' }
 
