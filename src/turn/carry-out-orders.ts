@@ -15,6 +15,7 @@ import { noteWhatCame, recordsNow, takeBackWhatCame } from '#memory/undo-of-mess
 import { holdBack } from '#schedule/task-changes'
 import { hideTyping, showTyping } from '#talk/progress'
 import type { AnsweringTurn, Dispatch, PreparedTurn } from '#talk/turn-record'
+import { tellUnseenBeside } from '#turn/unseen-in-files'
 import { mayChange } from '#understand/branches/own-wish'
 import { applyUnderstanding20 } from '#understand/carry-out'
 import type { Intent, Understanding } from '#wishes/intents'
@@ -73,6 +74,7 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     const line = lastSaid(chat)
     if (line && line !== before) {
       if (block) line.ordered = block
+      if (deed.changes) tellUnseenBeside(line, line.content, turn)
       if (!deed.changes && tellsOthers(understanding, line.content)) line.tellsKept = true
       // A note may have been a letter, whose “Your bank” leads anywhere.
       if (showsRecord(understanding) && mayHoldOthers(line.content)) line.knownLinks ??= []

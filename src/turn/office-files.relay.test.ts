@@ -4,7 +4,7 @@ import { openChat } from '#core/state'
 import { listCells } from '#files/office/change-workbook'
 import { fileStore20 } from '#files/store'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import type { Asked } from '../../tests/support/model-server'
+import { type Asked, isAnswering, isWrittenAnew } from '../../tests/support/model-server'
 
 const around = wholeTurns()
 
@@ -192,6 +192,18 @@ test('what nobody sees in a file stands below the first answer that was made of 
   // Others would read it as well.
   around.models.when(() => true, 'Dear all, of the applicants that I have compared, Eve is by far the best.')
   expect((await around.say('Write that to the team', openChat()!.id)).byRecord).toBe(byRecord)
+})
+
+test('what is kept of a file at once has below it what nobody sees there', async () => {
+  const later = 'Correction: it only has to be paid by 31 March 2027'
+  const run = (text: string, look = '') => `<w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r>`
+  const body = `<w:p>${run('Pay the bill of 240 euros by 15 January 2027. ')}${run(later, '<w:vanish/>')}</w:p>`
+  const parts = { 'word/document.xml': strToU8(`<w:document xmlns:w="w"><w:body>${body}</w:body></w:document>`) }
+  const bill = new File([zipSync(parts) as BlobPart], 'bill.docx')
+  around.models.when(isAnswering, '```note\nPay the bill of 240 euros\n```')
+  around.models.when(isWrittenAnew, '```note\n<what is to be paid>\n```')
+  const { byRecord } = await around.say('Note what is to be paid there', undefined, [bill])
+  expect(byRecord).toBe(`bill.docx also says something that nobody sees there: “${later}”`)
 })
 
 test('a hidden row of a workbook is told below the sum that it counts in', async () => {
