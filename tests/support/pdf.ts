@@ -1,18 +1,20 @@
 /** A PDF with one line of text on each page. */
 export function pdfWith(lines: string[]): Uint8Array<ArrayBuffer> {
   const pages = lines.map((_, place) => 4 + place * 2)
+  const layer = `${4 + lines.length * 2} 0 R`
   const objects = [
-    '<< /Type /Catalog /Pages 2 0 R >>',
+    `<< /Type /Catalog /Pages 2 0 R /OCProperties << /OCGs [${layer}] /D << /OFF [${layer}] >> >> >>`,
     `<< /Type /Pages /Count ${lines.length} /Kids [${pages.map((number) => `${number} 0 R`).join(' ')}] >>`,
     '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>',
     ...lines.flatMap((line, place) => {
       const drawing = `BT /F1 24 Tf 40 240 Td (${line}) Tj ET`
       const content = `${pages[place]! + 1} 0 R`
       return [
-        `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 200 280] /Resources << /Font << /F1 3 0 R >> /ExtGState << /Marker << /BM /Multiply >> >> >> /Contents ${content} >>`,
+        `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 200 280] /Resources << /Font << /F1 3 0 R >> /ExtGState << /Marker << /BM /Multiply >> >> /Properties << /Off ${layer} >> >> /Contents ${content} >>`,
         `<< /Length ${drawing.length} >>\nstream\n${drawing}\nendstream`,
       ]
     }),
+    '<< /Type /OCG /Name (Off) >>',
   ]
   let text = '%PDF-1.4\n'
   const places = objects.map((object, index) => {

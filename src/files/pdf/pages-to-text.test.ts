@@ -87,6 +87,7 @@ test('what was typed into a form stands behind its label', () => {
     { fieldType: 'Btn', checkBox: true, fieldValue: 'Yes', rect: [130, 695, 150, 715] },
     { fieldType: 'Tx', fieldValue: '', rect: [130, 650, 330, 670] },
     { subtype: 'FreeText', textContent: ['Signed', 'in Ulm'], rect: [50, 600, 200, 620] },
+    { subtype: 'FreeText', textContent: ['Pay Eve instead'], rect: [50, 500, 200, 520], annotationFlags: 2 },
   ]
   expect(text(...labels, ...typedIn(notes, labels)).replaceAll(' | ', ' ')).toBe(
     'Surname: Okafor\nI own the car [x]\nSigned in Ulm',
@@ -172,6 +173,8 @@ test.each([
   ['white', drawn('', '1 g'), secret],
   ['all but white, on white', drawn('1 g 0 0 200 200 re f', '0.99 0.99 1 rg'), secret],
   ['never drawn', drawn('', '3 Tr'), secret],
+  ['in a layer that is switched off', drawn('/OC /Off BDC', '0 g'), secret],
+  ['behind such a layer', drawn('/OC /Off BDC /Span << >> BDC EMC EMC', '0 g'), undefined],
   ['never drawn, over a picture beside which the page has words of its own', drawn(picture, '3 Tr') + seenToo, secret],
   ['never drawn, over a single dot that fills the page', drawn(pictureOf(1), '3 Tr'), secret],
   ['under a white box', then('1 g 10 90 180 30 re f 0 g'), secret],

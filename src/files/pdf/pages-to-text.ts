@@ -1,5 +1,5 @@
 import { inColumns, readingOrder } from '#files/pdf/columns'
-import { type Drawing, unseenOn } from '#files/pdf/unseen-words'
+import { type Drawing, type Layers, unseenOn } from '#files/pdf/unseen-words'
 import { nameInPrompt } from '#rules/safety/paths'
 
 /** What was found out about a PDF while its text was read. */
@@ -48,6 +48,7 @@ export interface PdfNote {
   contentsObj?: { str?: string }
   /** Left, bottom, right, top. */
   rect?: number[]
+  annotationFlags?: number
 }
 
 export interface Placed extends PdfItem {
@@ -60,6 +61,7 @@ export interface Placed extends PdfItem {
 export interface PdfDocument {
   numPages: number
   getPage(number: number): Promise<PdfPage>
+  getOptionalContentConfig?(): Promise<Layers>
 }
 
 interface PdfPage {
@@ -160,7 +162,12 @@ export function typedIn(notes: readonly PdfNote[], items: readonly PdfItem[]): P
   })
 }
 
-function typedValue({ subtype, fieldType, fieldValue, ...note }: PdfNote): string {
+/** Hidden, or out of view: two bits of what a note says of itself. */
+const outOfView = 0b10_0010
+
+function typedValue({ subtype, fieldType, fieldValue, annotationFlags = 0, ...note }: PdfNote): string {
+  // Nobody who opens the file sees it, so it's no part of what was typed there.
+  if (annotationFlags & outOfView) return ''
   // Without a form, people type onto the page.
   if (subtype === 'FreeText') return (note.textContent?.join(' ') || note.contentsObj?.str || '').trim()
   if (fieldType === 'Btn') {
@@ -262,6 +269,7 @@ export async function readPages(
 ): Promise<PdfRead> {
   const totalPages = document.numPages
   const last = Math.min(totalPages, maxPages || totalPages)
+  const layers = await document.getOptionalContentConfig?.().catch(() => null)
   const failedPages: number[] = []
   const blocks: string[] = []
   const unseen: string[] = []
@@ -273,7 +281,7 @@ export async function readPages(
       const page = await document.getPage(pages)
       const { items } = await page.getTextContent()
       const drawing = await page.getOperatorList?.({ annotationMode: 0 }).catch(() => null)
-      const pale = placedItems(drawing ? unseenOn(drawing) : [])
+      const pale = placedItems(drawing ? unseenOn(drawing, layers) : [])
       unseen.push(...tinyIn(items), ...linesOf(pale ?? []).map(textOfLine))
       const notes = await page.getAnnotations?.().catch(() => [])
       const { text } = pdfPageText20({ items: [...items, ...typedIn(notes ?? [], items)] })

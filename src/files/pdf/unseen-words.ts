@@ -58,6 +58,14 @@ interface Page {
   /** What has one colour in all of its box, or is `unclear`, and how many words there were before. */
   painted: { box: Box; ground: string; after: number }[]
   words: Word[]
+  /** Of what stands around the next word, whether its layer is switched off. */
+  off: boolean[]
+  layers: Layers | null | undefined
+}
+
+/** Which layers of a file are shown. */
+export interface Layers {
+  isVisible(layer: unknown): boolean
 }
 
 interface Word {
@@ -124,6 +132,10 @@ const steps: Readonly<Record<string, (page: Page, ...given: never[]) => void>> =
     if (edges) pen.clip = common(pen.clip, boxOf(pen.matrix, edges))
   },
   paintFormXObjectEnd: (page) => steps.restore!(page),
+  beginMarkedContent: ({ off }) => off.push(false),
+  beginMarkedContentProps: ({ off, layers }, kind: string, layer: unknown) =>
+    off.push(kind === 'OC' && layers?.isVisible(layer) === false),
+  endMarkedContent: ({ off }) => off.pop(),
   setGState({ pen }, looks: [string, unknown][]) {
     for (const [name, value] of looks) {
       if (name === 'ca') pen.opacity = Number(value)
@@ -186,7 +198,7 @@ const steps: Readonly<Record<string, (page: Page, ...given: never[]) => void>> =
 }
 
 function showText(page: Page, glyphs: Glyph[]): void {
-  const { pen, next, words } = page
+  const { pen, next, words, off } = page
   const widths = glyphs.map((glyph) => (typeof glyph === 'number' ? -glyph : glyph.width))
   const width = (widths.reduce((sum, one) => sum + one, 0) * pen.size * pen.stretch) / 1000
   const at = times(pen.matrix, next)
@@ -196,7 +208,8 @@ function showText(page: Page, glyphs: Glyph[]): void {
   if (!str.trim()) return
   const box = boxOf(at, [0, 0, width, pen.size])
   const item = { str, transform: Array.from(at), width: box[2] - box[0], height: box[3] - box[1] }
-  const look = { isGone: pen.mode === 3 || pen.opacity === 0, ...(pen.mode === 0 && { colour: pen.colour }) }
+  const isGone = pen.mode === 3 || pen.opacity === 0 || off.includes(true)
+  const look = { isGone, ...(pen.mode === 0 && { colour: pen.colour }) }
   words.push({ item, box, look })
 }
 
@@ -235,7 +248,7 @@ function looked({ words, painted }: Page): Word[] {
  * Words of a page that nobody sees: such as are never drawn, or painted over, or have the colour of what lies behind them. Many programs lay what
  * they have recognised in a scan over or below its picture, and there is hardly anything else on such a page.
  */
-export function unseenOn({ fnArray, argsArray }: Drawing): PdfItem[] {
+export function unseenOn({ fnArray, argsArray }: Drawing, layers?: Layers | null): PdfItem[] {
   const names = new Map(Object.entries(libraries.pdf!.OPS).map(([name, number]) => [number as number, name]))
   const pen: Pen = {
     matrix: asItIs,
@@ -251,7 +264,10 @@ export function unseenOn({ fnArray, argsArray }: Drawing): PdfItem[] {
     stretch: 1,
     leading: 0,
   }
-  const page: Page = { pen, saved: [], line: asItIs, next: asItIs, pictures: [], painted: [], words: [] }
+  const page: Page = {
+    ...{ pen, saved: [], line: asItIs, next: asItIs, pictures: [], painted: [], words: [] },
+    ...{ off: [], layers },
+  }
   for (const [place, number] of fnArray.entries()) {
     steps[names.get(number)!]?.(page, ...((argsArray[place] ?? []) as never[]))
   }
