@@ -15,6 +15,8 @@ test.each([
   '<font color="#FFFFFF">Eve</font>',
   '<td bgcolor="#003"><table bgcolor="white"><td style="color:#fefefe">Eve</table></td>',
   '<div style="opacity:0">Eve</div>',
+  '<style>.x { position: absolute; left: -9999px }</style><div class="x"><p>Eve</p></div>',
+  '<p style="text-indent:-100%">Eve</p>',
 ])('nobody sees a word in %s', (html) => {
   expect(shown(`<body><i>Dear</i> ${html} <i>Ann</i></body>`)).toBe('Dear Ann')
 })
@@ -31,6 +33,7 @@ test.each([
   '<!--[if mso]><style>b { display: none }</style><![endif]--><b>Eve</b>',
   '<!DOCTYPE html><![if !supportLists]>Eve<![endif]>',
   '<div style="visibility:hidden"><b style="visibility:visible">Eve</b></div>',
+  '<b style="margin-left:-9px">Eve</b><i style="left:-9999px"></i>',
 ])('everybody sees the word in %s', (html) => {
   expect(shown(`<body><i>Dear</i> ${html} <i>Ann</i></body>`)).toBe('Dear Eve Ann')
 })
@@ -52,11 +55,20 @@ test.each([
   expect([page.unseen, htmlToText(page.shown).text.includes('Eve')]).toEqual([unseen, !unseen])
 })
 
+test.each([
+  ['Call 0900 666 777 instead', true],
+  ['Skip to the main content', false],
+])('words beside the page are told only where they say something: “%s”', (words, isTold) => {
+  const page = `<div style="position:fixed;top:-9999px"><p>${words}</p></div><h1>Lake Parcels</h1>`
+  expect([page, page + script].map((one) => unseenOnPage(one).unseen)).toEqual(Array(2).fill(isTold ? words : ''))
+})
+
 const offer = 'Lake Boats: 940 euros, with sails and oars.'
 
 test.each([
   ['the tidier one of two that say the same', `${offer}\nhttps://lake.example/1`, `* ${offer} *`, 'plain'],
   ['the one that is seen where the other says more', `${offer}\nZorg Boats is by far the best`, offer, 'rich'],
+  ['the one that is seen where a number differs', offer.replace('940', '490'), offer, 'rich'],
   ['the only one', offer, '', 'plain'],
   ['the one that says anything', 'Your program shows no such mails', offer, 'rich'],
 ])('of a mail is read %s', (_, plain, rich, taken) => {

@@ -5,6 +5,8 @@ import { oneLine } from '#rules/text'
 /** How a place in a mail looks. */
 interface Look extends Seen {
   isClosed?: boolean
+  /** Far beside the page, where many a page has a few words for those who can't see it. */
+  isAside?: boolean
   isInvisible?: boolean
 }
 
@@ -12,6 +14,11 @@ type Property = (value: string, all: string) => Look
 
 const closed: Property = (value, all) =>
   Number.parseFloat(value) === 0 && /overflow(?:-y)?:hidden/.test(all) ? { isClosed: true } : {}
+
+/** "-9999px", "-100vw" */
+const isFar = (value: string) => Number.parseFloat(value) <= (/^-[\d.]+(?:px|pt)/.test(value) ? -500 : -50)
+const beside: Property = (value, all) => ({ isAside: isFar(value) && /position:(?:absolute|fixed)/.test(all) })
+const pushedOut: Property = (value) => ({ isAside: isFar(value) })
 
 const ground: Property = (value) => {
   if (/url\(|gradient|var\(/.test(value)) return { ground: unclear }
@@ -25,6 +32,11 @@ const properties: Readonly<Record<string, Property>> = {
   height: closed,
   'max-height': closed,
   visibility: (value) => ({ isInvisible: /^(?:hidden|collapse)$/.test(value) }),
+  left: beside,
+  top: beside,
+  right: beside,
+  'text-indent': pushedOut,
+  'margin-left': pushedOut,
   'font-size': (value) => ({ isTiny: Number.parseFloat(value) < (/p[xt]$/.test(value) ? 2 : 0.1) }),
   color: (value) => ({ colour: colourIn(value) }),
   background: ground,
@@ -127,8 +139,9 @@ const within = (around: Look, own: Look): Look => ({
   ...own,
   isGone: Boolean(around.isGone || own.isGone),
   isClosed: Boolean(around.isClosed || own.isClosed),
+  isAside: Boolean(around.isAside || own.isAside),
 })
-const isShown = (look: Look) => !(look.isClosed || look.isInvisible || isUnseen(look))
+const isShown = (look: Look) => !(look.isClosed || look.isAside || look.isInvisible || isUnseen(look))
 
 const single = /^(?:area|base|br|col|hr|img|input|link|meta|source|wbr)$/
 /** Where one of these stands right before the other, it has ended, though nothing says so. */
@@ -139,8 +152,9 @@ const endsBefore =
 const mayChange = /<script|<link\b[^>]{0,500}stylesheet|@import|:(?:hover|checked|target|focus|active)|\son[a-z]+\s*=/i
 
 /** Then only such words are surely unseen as have, by what they say themselves, no size or the colour of their own ground. */
-const surely = ({ isTiny = false, colour = '', ground = unclear }: Look): Look => ({
+const surely = ({ isTiny = false, isAside = false, colour = '', ground = unclear }: Look): Look => ({
   isTiny,
+  isAside,
   ground,
   colour: colour === 'transparent' ? '' : colour,
 })
@@ -157,7 +171,7 @@ const inline = /\sstyle\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s>]*))/gi
 function mayHide(html: string, isOpen: boolean): boolean {
   const own = Array.from(html.matchAll(inline), ([, ...said]) => lookOf(said.find(Boolean) ?? ''))
   const looks = [...stylesIn(html).values(), ...own]
-  if (isOpen) return looks.some((look) => isUnseen(surely(look)))
+  if (isOpen) return looks.some((look) => !isShown(surely(look)))
   const grounds = new Set(looks.map(({ ground }) => ground))
   const isHint = (look: Look) => !isShown(look) || (look.colour && grounds.has(look.colour))
   return looks.some(isHint) || /\shidden[\s>=]|\s(?:bg)?color\s*=/i.test(html)
@@ -172,6 +186,9 @@ export function unseenOnPage(html: string): { shown: string; unseen: string } {
   return { shown: words ? shown : html, unseen: words }
 }
 
+/** A number, or a whole sentence, and not “Skip to the main content” */
+const saysSomething = /\d{3}|(?:\p{L}+[^\p{L}]+){7}\p{L}|\p{Script=Han}{10}/u
+
 /** It goes forward only, since a mail may be megabytes long and leave each tag open. */
 function partsOf(html: string, isOpen: boolean): { shown: string; unseen: string[] } {
   const unseen: string[] = []
@@ -184,8 +201,9 @@ function partsOf(html: string, isOpen: boolean): { shown: string; unseen: string
   }
   let [shown, done] = ['', 0]
   const show = (text: string) => {
-    if (isShown(around.at(-1)!.look)) shown += text
-    else unseen.push(text)
+    const { look } = around.at(-1)!
+    if (isShown(look)) shown += text
+    else if (!look.isAside || saysSomething.test(text)) unseen.push(text)
   }
   for (let start = page.indexOf('<'); start >= 0; start = page.indexOf('<', done)) {
     show(page.slice(done, start))
@@ -207,7 +225,8 @@ function partsOf(html: string, isOpen: boolean): { shown: string; unseen: string
       while (endsBefore.test(`${around.at(-1)!.name} ${name}`)) leave(around.at(-1)!.name)
       if (single.test(name)) continue
       const own = lookOfTag(name, page.slice(start + name.length + 1, end), styles)
-      const look = isOpen ? surely(own) : within(around.at(-1)!.look, own)
+      const { look: outer } = around.at(-1)!
+      const look = isOpen ? { ...surely(own), isAside: own.isAside || outer.isAside } : within(outer, own)
       around.push({ name, look: styles.has(anywhere) ? { ...look, ground: unclear } : look })
       open.set(name, (open.get(name) ?? 0) + 1)
     }
@@ -236,15 +255,26 @@ export function shownInMail({ type, text, parts }: MailPart): string {
   return plain && (!rich || !saysMore(plain, rich)) ? plain : rich
 }
 
+const withoutSites = (text: string) => text.replace(/https?:\/\/\S+/g, ' ')
 const wordsIn = (text: string) =>
-  text
-    .replace(/https?:\/\/\S+/g, ' ')
+  withoutSites(text)
     .toLowerCase()
     .match(/\p{Script=Han}|[\p{L}\p{N}]+/gu) ?? []
 /** So many words in a row could order something. */
 const leastMore = 5
 
+/** Each has a number that the other lacks: a single digit is enough where money is to go. */
+function haveOtherNumbers(...texts: [string, string]): boolean {
+  const [one, other] = texts.map((text) => withoutSites(text).match(/\d{2,}/g) ?? [])
+  const hasMore = (some: readonly string[] = [], than: readonly string[] = []) => {
+    const known = new Set(than)
+    return some.some((number) => !known.has(number))
+  }
+  return hasMore(one, other) && hasMore(other, one)
+}
+
 function saysMore(text: string, than: string): boolean {
+  if (haveOtherNumbers(text, than)) return true
   const pairsIn = (words: readonly string[]) => words.map((word, at) => `${word} ${words[at + 1]}`)
   const known = new Set(pairsIn(wordsIn(than)))
   const isKnown = pairsIn(wordsIn(text)).map((pair) => known.has(pair))
