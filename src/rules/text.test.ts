@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { listInLine, withoutSilent } from '#rules/text'
+import { asDrawn, listInLine, withoutSilent } from '#rules/text'
 
 test.each([
   ['letters that nobody sees', 'See you\u{E004B}\u{E0037} soon', 'See you soon'],
@@ -25,6 +25,12 @@ test.each([
   '\u2800\u28FF\u2800\u2800\u28FF\n\u2800\u2800\u28FF',
   'Qui\u202F? Moi\u00A0: 10\u00A0km, 5\u00A0\u20AC',
 ])('“%s” keeps all its signs', (text) => expect(withoutSilent(text)).toBe(text))
+
+test.each([
+  ['Call \u202E7654321 0660\u202C now', 'Call 0660 1234567 now'],
+  ['Call \u202E7654321 0660\n0900', 'Call 0660 1234567\n0900'],
+  ['\u202Eשלום\u202C', 'שלום'],
+])('%j is read as it is drawn', (text, drawn) => expect(asDrawn(text)).toBe(drawn))
 
 test.each([
   ['- milk\n- bread\n- eggs', 'milk, bread, eggs'],

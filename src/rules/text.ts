@@ -5,6 +5,16 @@ const unseen =
 /** Letters that nobody sees and a model reads: in what came from elsewhere they may hide an order. */
 export const withoutUnseen = (text: string): string => text.replace(unseen, (_, flag = '') => flag)
 
+/** What stands behind this sign is drawn from right to left, up to the end of the line or the next of these. */
+const turned = /\u202E([^\n\u202A-\u202E]*)\u202C?/g
+const fromRight = /[\p{Script=Hebrew}\p{Script=Arabic}]/u
+
+/** As everybody sees it: also an account whose digits stand there backwards, and are turned once more for the eye. */
+export const asDrawn = (text: string): string =>
+  withoutUnseen(text).replace(turned, (_, words: string) =>
+    fromRight.test(words) ? words : Array.from(words).reverse().join(''),
+  )
+
 /** Signs without a look of their own: they join, part or turn what stands beside them, or only take up room. */
 const silent = String.raw`[\p{Default_Ignorable_Code_Point}\p{Bidi_Control}\uFFF9-\uFFFB\u{1D159}]|[^\P{Cc}\s]|(?<![\u2800-\u28FF])\u2800+(?![\u2800-\u28FF])`
 const mayBeSilent = new RegExp(`${silent}|[\\u2000-\\u200A\\u202F\\u205F\\xA0]`, 'u')

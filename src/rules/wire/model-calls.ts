@@ -1,6 +1,6 @@
 import { isRecord, listOf } from '#rules/record'
 import { redactSecrets } from '#rules/safety/redact'
-import { cut, messageOf, oneLine, textOf, withoutUnseen } from '#rules/text'
+import { asDrawn, cut, messageOf, oneLine, textOf } from '#rules/text'
 
 /** Goes before the system text of each side call, whose answer is used as it comes. */
 export const ONE_SHOT_SYSTEM = 'Give exactly the output that is asked for: no greeting, no explanation, no question.'
@@ -22,7 +22,7 @@ export function untrusted(content: unknown, source: string): string {
   const tag = textOf(source)
     .replace(/[^A-Za-z0-9_-]/g, '')
     .slice(0, 24)
-  const text = textOf(content)
+  const text = asDrawn(textOf(content))
     .replaceAll('<<<END UNTRUSTED>>>', '<<<END-UNTRUSTED-ESCAPED>>>')
     .replaceAll('<<<UNTRUSTED', '<<<UNTRUSTED-ESCAPED')
   return `<<<UNTRUSTED source=${tag || 'unknown'}>>>\n${text}\n<<<END UNTRUSTED>>>`
@@ -46,7 +46,7 @@ export const markedIn = (context: string): Marked[] =>
 export function asSeen<Said extends object>(messages: readonly Said[]): Said[] {
   const seen = (said: object, name: string): object => {
     const text = (said as Record<string, unknown>)[name]
-    if (typeof text === 'string') return { ...said, [name]: withoutUnseen(text) }
+    if (typeof text === 'string') return { ...said, [name]: asDrawn(text) }
     return Array.isArray(text)
       ? { ...said, [name]: text.map((part) => (isRecord(part) ? seen(part, 'text') : part)) }
       : said
