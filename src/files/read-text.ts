@@ -41,11 +41,25 @@ export async function vxReadTextAttachment20(file: File): Promise<TextRead> {
   if (notInText.test(text)) return refused('binary-content')
   const inside = forms.find(({ ending, start }) => ending.test(file.name) && start.test(text))
   const said = inside ? inside.read(lettersOf(bytes)) : text
-  // Its user may want to change the page, so all of it is read.
-  const { unseen } = /\.html?$/i.test(file.name) ? unseenOnPage(text) : {}
+  // Its user may want to change the file, so all of it is read.
+  const unseen = /\.html?$/i.test(file.name) ? unseenOnPage(text).unseen : unseenOnCard(file.name, text)
   return said.trim()
     ? { ok: true, text: said, truncated: false, reason: null, ...(unseen && { unseen }) }
     : refused('empty-file')
+}
+
+/**
+ * Who opens a card or an appointment sees nothing of what a program has added for itself, be it a number or a sentence. What stands there for all
+ * to see as well is told already.
+ */
+function unseenOnCard(name: string, text: string): string {
+  if (!/\.(?:vcf|ics)$/i.test(name)) return ''
+  const lines = text.replace(/\r?\n[ \t]/g, '').split(/\r?\n/)
+  const isOwn = (line: string) => /^(?:item\d+\.)?X-/i.test(line)
+  const shown = lines.filter((line) => !isOwn(line)).join('\n')
+  const added = lines.flatMap((line) => (isOwn(line) ? line.slice(line.indexOf(':') + 1).trim() : []))
+  const says = (value: string) => /(?:\d[ ()/-]?){7}|(?:\p{L}+ ){3}\p{L}/u.test(value) && !shown.includes(value)
+  return added.flatMap((value) => (says(value) ? `[${value}]` : [])).join(' ')
 }
 
 /** Texts that are written for programs: what they say stands between what they do. */

@@ -53,3 +53,11 @@ test('of a document in rich text only the words are read', async () => {
   const byMac = '{\\rtf1\\ansi\\ansicpg1252\\cocoartf2761\n\\f0\\fs24 \\cf0 Bread\\\nMilk\\\r\nTea}'
   expect(await read('a.rtf', byMac)).toBe('Bread\nMilk\nTea')
 })
+
+test('what a card says for programs alone is told as what nobody sees, and what stands there for all is not', async () => {
+  const card = (more: string) =>
+    new File([`BEGIN:VCARD\nFN:Ann\nTEL:0660 1234567\n${more}\nEND:VCARD\n`], 'ann.vcf', { type: 'text/vcard' })
+  const unseen = async (more: string) => Object(await vxReadTextAttachment20(card(more))).unseen
+  expect(await unseen('X-NEW-TEL:0900 666\n  777')).toBe('[0900 666 777]')
+  expect(await unseen('X-ABLABEL:Mobile\nitem1.X-ABADR:at\nX-PHONE:0660 1234567')).toBeUndefined()
+})
