@@ -58,6 +58,7 @@ export const fileStore20 = {
   get,
   ensure: get,
   cacheHas,
+  holdSame,
   addRef,
   releaseRef,
   remove: releaseRef,
@@ -100,6 +101,11 @@ function keepForNow(id: string, { text, ...given }: Given): StoredText {
 
 function cacheHas(id: string): boolean {
   return memory.has(id)
+}
+
+/** Whether both say the same, as far as that is known without looking. */
+function holdSame(id: string, other: string): boolean {
+  return id === other || (memory.has(id) && memory.get(id)!.text === memory.get(other)?.text)
 }
 
 /** A text with a hole counts as gone: a shorter one would pass for the whole. */

@@ -142,6 +142,16 @@ test('of two files that are called alike, the one that is picked changes, and no
   )
 })
 
+test('two files of one name and length are one only where they say the same', async () => {
+  const files = ['Ann, gardener', 'Eve, gardener', 'Eve, gardener'].map((words, at) => {
+    const file = text('cv.txt', words, { size: 13, attachmentId20: `cv${at}` })
+    void fileStore20.keepForNow(`cv${at}`, { text: words })
+    return file
+  })
+  for (const file of files) chat.messages.push(sent([file]))
+  expect(fileEditCandidates51(chat, []).map(({ attachmentId }) => attachmentId)).toEqual(['cv2', 'cv0'])
+})
+
 test.each([
   ['Add to my cv.txt that I speak French', ['cv.txt', 'my cv.txt'], ['cv.txt', 'my cv.txt']],
   ['Ergänze mein neuester Lebenslauf.pdf', ['Neuester Lebenslauf.pdf', 'lebenslauf.pdf'], 'both'],

@@ -5,8 +5,17 @@ import type { Attachment } from '#files/attachment'
 import { filesNamed } from '#files/files-named'
 import { isNamedIn, placeOfName } from '#files/name-and-size-asked'
 import { filesSays } from '#files/says'
+import { fileStore20 } from '#files/store'
 import { oneLine, shorten } from '#rules/text'
 import { is, said, says } from '#wishes/said'
+
+type Known = Pick<Candidate, 'name' | 'size' | 'attachmentId'>
+
+/** Whoever sends a file again has one of it. Somebody else's of that name may be just as long, and says something else. */
+const isOneFile = (one: Known, other: Known): boolean =>
+  one.name === other.name &&
+  one.size === other.size &&
+  (!one.attachmentId || !other.attachmentId || fileStore20.holdSame(one.attachmentId, other.attachmentId))
 
 /** A file that a request to change one may mean. */
 export interface Candidate {
@@ -42,7 +51,7 @@ export function fileEditCandidates51(chat: Chat, now: readonly Attachment[]): Ca
   const add = (file: Listed) => {
     const { name, size = 0, attachmentId20: id } = file
     const isFormer = changed.has(name) || (id && changed.has(id))
-    if (!name || isFormer || found.some((one) => one.name === name && one.size === size)) return
+    if (!name || isFormer || found.some((one) => isOneFile(one, { name, size, attachmentId: id ?? '' }))) return
     found.push({
       name,
       type: file.type ?? '',
@@ -125,9 +134,10 @@ const names = (list: readonly string[]) => list.join(', ')
 /** Two may be called alike, and one of them be somebody else's: these go by what was said when they came. */
 export function namesApart(files: readonly Candidate[], { messages }: Chat): string[] {
   return files.map((one) => {
-    const { name, size, attachmentId: id } = one
+    const { name, attachmentId: id } = one
     if (files.every((other) => other === one || !areCalledAlike(other.name, name))) return name
-    const isIt = (file: { name?: string; size?: number }) => file.name === name && file.size === size
+    const isIt = ({ name = '', size = 0, attachmentId20 }: Partial<Listed>) =>
+      isOneFile(one, { name, size, attachmentId: attachmentId20 ?? '' })
     const isMade = ({ changedFile }: Message) => id !== '' && changedFile?.attachmentId20 === id
     const said = saidWith(
       messages,
