@@ -40,11 +40,15 @@ export function isVital(text: string): boolean {
   return vital.test(text) || vital.test(text.normalize('NFKD').replace(/\p{M}/gu, ''))
 }
 
-/** "Remember something for me" and "… these rules for our project" are orders without their thing, and "my number there" says not where. */
+/**
+ * "Remember something for me" and "… these rules for our project" are orders without their thing, "my number there" says not where, and "the
+ * number in my cv.txt" not which.
+ */
 export const isOpenThing = (text: string): boolean => {
   const thing = text.trim()
-  return something.test(thing) || theseFor.test(thing) || elsewhere.test(thing)
+  return [something, theseFor, elsewhere, inFile].some((one) => one.test(thing))
 }
+const inFile = /\S\.(?:csv|docx?|eml|html?|ics|jpe?g|md|odt|pdf|png|pptx?|rtf|txt|vcf|xlsx?)[\s.!]*$/i
 const something =
   /^(?:(?:some)?things?|something|anything|stuff|a (?:thing|few things)|etwas|was|algo|una cosa|quelque chose|qualcosa|alguma coisa)(?:\s+(?:for (?:me|later)|important|für mich|wichtiges|(?:para|por) mí|importante|important|pour moi|per me|para mim))*\W*$/i
 const theseFor =

@@ -71,6 +71,7 @@ test.each([
   ['remember that for translations', [], ''],
   // Only who has read the file or the page can tell what that is.
   ['remember that for my taxes', [], ''],
+  ['Remember the phone number in my cv.txt', [], ''],
   ['remember these rules for our project', [], ''],
   ['Merk dir, dass meine Kundennummer dort 7781 ist', [], ''],
   ['remember there is a key under the mat', ['there is a key under the mat'], ''],
