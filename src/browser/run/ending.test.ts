@@ -7,14 +7,8 @@ import type { Job } from '#browser/run/one-run'
 import { controls, goalOf, pageOf, runOf, saying, taskOf } from '#browser/task/judging.fixture'
 import { replyOf } from '#browser/task/reply'
 import type { BrowserTask, TaskGoal } from '#browser/task/task-record'
-import {
-  allTaken,
-  forgetPages,
-  lastTaken,
-  lvRememberSnap21,
-  noteRefusal,
-  noteSending,
-} from '#browser/task/what-was-seen'
+import { forgetPages, lvRememberSnap21, noteRefusal, noteSending } from '#browser/task/what-was-seen'
+import { allTaken, lastTaken } from '#browser/task/what-was-sent'
 import { offer } from '#core/late'
 
 vi.mock('#browser/run/act', () => ({ lvAct102: vi.fn(() => Promise.reject(new Error('no page'))) }))

@@ -9,33 +9,29 @@ import { isProven, linesLike, sentencesIn, tokensIn } from '#browser/task/borne-
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskNeedsResult10 } from '#browser/task/needs-result'
 import { lineOf, wordsIn } from '#browser/task/page-lines'
+import { confirmationOn, doubtfulIn, passageOn, quotesOn, seenBy, wholeLines, wishIn } from '#browser/task/quotes'
 import type { BrowserTask, Performed, PlannedStep, Sent, Snapshot } from '#browser/task/task-record'
 import {
-  confirmationOn,
-  doubtfulIn,
-  hasGoneOut,
-  hasLedOn,
-  hasSentSince,
   heldBackIn,
   isEndOf,
   isHeldBack,
-  isMereWay,
-  isTaken,
-  isTurnedDown,
   linesRead,
-  passageOn,
-  plansDeed,
-  quotesOn,
-  saidTo,
-  seenBy,
-  sentBy,
-  toldOf,
-  wantsDeed,
-  wholeLines,
-  wishIn,
   withoutEarlyThanks,
   withoutPretence,
 } from '#browser/task/what-was-seen'
+import {
+  hasGoneOut,
+  hasLedOn,
+  hasSentSince,
+  isMereWay,
+  isTaken,
+  isTurnedDown,
+  plansDeed,
+  saidTo,
+  sentBy,
+  toldOf,
+  wantsDeed,
+} from '#browser/task/what-was-sent'
 import type { Message } from '#core/records'
 import { retrieveFilePassages20 } from '#files/passages'
 import { pause } from '#relay/deadline'

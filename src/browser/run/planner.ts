@@ -1,7 +1,7 @@
 import { lvSnapDigest5 } from '#browser/task/checklist'
 import { takeInstructions } from '#browser/task/further-wishes'
 import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/task-record'
-import { sentBy } from '#browser/task/what-was-seen'
+import { sentBy } from '#browser/task/what-was-sent'
 import { withoutPasted } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
 import { withoutSecrets } from '#chats/secrets.soon'

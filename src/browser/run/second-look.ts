@@ -5,7 +5,7 @@ import { doneBefore, hideCodes, newsOn, pastedBefore, shownBefore, urlNow } from
 import type { Job } from '#browser/run/one-run'
 import { piecesOf, saidIn, silentAmong } from '#browser/run/silent-lines'
 import { saidBySight, wordsInPicture } from '#browser/run/words-in-picture'
-import { plansDeed } from '#browser/task/what-was-seen'
+import { plansDeed } from '#browser/task/what-was-sent'
 import type { BrowserTask } from '#chats/browser-cards'
 import { isLastChoice, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'

@@ -1,8 +1,8 @@
 import { type Job, look } from '#browser/run/one-run'
 import { lvLine5 } from '#browser/task/narration'
 import { lineOf } from '#browser/task/page-lines'
+import { quotesOn, wholeLines } from '#browser/task/quotes'
 import type { PlannedStep, Snapshot } from '#browser/task/task-record'
-import { quotesOn, wholeLines } from '#browser/task/what-was-seen'
 import { pause } from '#relay/deadline'
 
 /** "Thinking…", in any language. Of a headline that was cut short more is left. */

@@ -1,5 +1,5 @@
 import { isErrand } from '#browser/errands'
-import { plansDeed, sentBy, wantsChange } from '#browser/task/what-was-seen'
+import { plansDeed, sentBy, wantsChange } from '#browser/task/what-was-sent'
 import type { BrowserTask } from '#chats/browser-cards'
 import { isKnownWith } from '#rules/pages/site-of'
 

@@ -1,7 +1,8 @@
 import { isTelling, tokensIn } from '#browser/task/borne-out'
 import { lineOf, linesOf, type PageLine } from '#browser/task/page-lines'
 import type { BrowserTask, Run, Snapshot } from '#browser/task/task-record'
-import { placeOf, withoutFigures } from '#browser/task/what-was-seen'
+import { withoutFigures } from '#browser/task/what-was-seen'
+import { placeOf } from '#browser/task/what-was-sent'
 
 /**
  * Who only asks gets an answer also where something was refused on the way. Its page may go on as if it had been done, so the

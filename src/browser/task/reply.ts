@@ -1,13 +1,14 @@
 import { type BrowserSays, browserSays, quotes } from '#browser/says'
 import { sentencesIn, standsIn } from '#browser/task/borne-out'
 import { reasonIn, taskLine } from '#browser/task/line-words'
+import { wishIn } from '#browser/task/quotes'
 import type { BrowserTask, Came, Sent } from '#browser/task/task-record'
+import { isEndOf } from '#browser/task/what-was-seen'
 import {
   hasAnswered,
   hasGoneElsewhere,
   hasGoneOut,
   hasLedOn,
-  isEndOf,
   isMereWay,
   isOneOrder,
   isTaken,
@@ -16,8 +17,7 @@ import {
   sentBy,
   toldOf,
   wantsDeed,
-  wishIn,
-} from '#browser/task/what-was-seen'
+} from '#browser/task/what-was-sent'
 import { momentOf } from '#core/when'
 import { literal, withoutStrokes } from '#rules/language/literal'
 import { sumIn } from '#rules/money'

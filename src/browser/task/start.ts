@@ -16,7 +16,7 @@ import {
   lvTaskSave5,
   newRun,
 } from '#browser/task/task-record'
-import { allTaken, lastTaken, wantsDeed } from '#browser/task/what-was-seen'
+import { allTaken, lastTaken, wantsDeed } from '#browser/task/what-was-sent'
 import { newJobId107 } from '#browser/task/who-began'
 import { lvTaskRecord78 } from '#browser/task-history'
 import type { BrowserTask } from '#chats/browser-cards'

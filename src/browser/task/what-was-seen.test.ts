@@ -2,18 +2,10 @@ import { expect, test } from 'vitest'
 import { lvAutoGate5 } from '#browser/task/autopilot'
 import { lvSnapDigest5 } from '#browser/task/checklist'
 import { controls, goalOf, pageOf, runOf, saying, taskOf } from '#browser/task/judging.fixture'
+import { confirmationOn, doubtfulIn, passageOn, quotesOn } from '#browser/task/quotes'
 import { enterTask, type PlannedStep } from '#browser/task/task-record'
-import {
-  addressAgain,
-  confirmationOn,
-  doubtfulIn,
-  lvRememberSnap21,
-  noteSending,
-  passageOn,
-  plansDeed,
-  quotesOn,
-  sentBy,
-} from '#browser/task/what-was-seen'
+import { addressAgain, lvRememberSnap21, noteSending } from '#browser/task/what-was-seen'
+import { plansDeed, sentBy } from '#browser/task/what-was-sent'
 import type { SentSending } from '#rules/wire/live-view-routes'
 import { expectLittleWork } from '../../../tests/support/hostile'
 
