@@ -223,3 +223,21 @@ test('what the user has measured is kept, and not what was answered, also after 
   await around.say('ok write down her readings', openChat()!.id)
   expect(notes().map(([, kept]) => kept)).toEqual(['Fatima: 226 volts, 42 ohms'])
 })
+
+test.each([
+  [
+    'one turkey has 18 lb. how long it needs by 325 F',
+    'About 4 hours, without stuffing. It’s done when the thigh has 165 °F.',
+    'Turkey, 18 lb, without stuffing: about 4 hours at 325 °F, until the thigh has 165 °F',
+  ],
+  [
+    'is the Ballycotton walk ok with a bad knee?',
+    'Hardly. The path is uneven and has steps.',
+    'Ballycotton walk: hardly with a bad knee, the path is uneven and has steps',
+  ],
+])('after “%s” and “%s”, the note says of what that is', async (question, answer, written) => {
+  answers(answer, `\`\`\`note\n${written}\n\`\`\``)
+  await around.say(question)
+  await around.say('write it in my notes', openChat()!.id)
+  expect(notes().map(([, kept]) => kept)).toEqual([written])
+})

@@ -55,7 +55,8 @@ export async function toldBefore(
   // "Note down his number", after an answer that hasn't told it: the user sees what was written.
   if ((isTheirs && !told.text.includes(number)) || isDatumUntold(asked.text, told, thing))
     return { text: thing, title: '' }
-  if (isThatCalled(asked.chat, told, thing)) return { text: thing, title: '' }
+  if (isThatCalled(asked.chat, told, thing) || tellsThatAndMore(asked.chat, told.text, thing))
+    return { text: thing, title: '' }
   const share = shareIn(told, thing)
   // A model that was to fill in the user's words may have written a part of it, or what it is called. Where strangers have had
   // their say, it may have written something else altogether.
@@ -72,6 +73,22 @@ function isThatCalled({ messages }: Chat, { text }: Told, thing: string): boolea
   const [, name = ''] = /^([^:\n]+?)\s*:\s/.exec(whole!) ?? []
   const own = folded(wordsOfUser(messages).join(' '))
   return name !== '' && whole!.endsWith(there!) && name.split(/\s+/).every((word) => own.includes(word))
+}
+
+/**
+ * “Turkey, 18 lb, at 325 °F: about 4 hours”, of "An 18 lb turkey at 325?" – "About 4 hours.": all of the answer, with what the user has asked about, which
+ * it doesn't name. Where others have had their say, it may name something else.
+ */
+export function tellsThatAndMore(chat: Chat, answer: string, thing: string): boolean {
+  if (holdsOthersWords(chat)) return false
+  const own = wordsOfUser(chat.messages).join('\n')
+  const figuresIn = (text: string): readonly string[] => text.match(/\d+/g) ?? []
+  const isWhole =
+    shareIn({ text: thing, title: '' }, answer) > isThat &&
+    figuresIn(answer).every((one) => figuresIn(thing).includes(one)) &&
+    figuresIn(thing).every((one) => figuresIn(`${answer}\n${own}`).includes(one))
+  const added = [...contentWords104(thing)].filter((word) => !folded(answer).includes(word))
+  return isWhole && added.some((word) => folded(own).includes(word))
 }
 
 /** "I measured 226 volts, and 42 ohms. Is that much?" – "No." – "Write down her readings": these are the user's own. */

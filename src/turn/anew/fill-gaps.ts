@@ -29,7 +29,7 @@ import {
   withPlace,
   withWords,
 } from '#turn/anew/fill-text'
-import { asPointed, besideGaps, gaps, hasGap, isOpen, isPointing, openTo } from '#turn/anew/gaps'
+import { asPointed, besideGaps, filledWith, gaps, hasGap, isOpen, isPointing, openTo } from '#turn/anew/gaps'
 import { thingsToAdd, thingsToTake } from '#turn/anew/list-things'
 import { mailText, whoHasWritten } from '#turn/anew/mail-text'
 import { heardIn, withNameRead } from '#turn/anew/parts-read'
@@ -43,6 +43,7 @@ import { placeRead, withPlaceRead } from '#turn/read-where'
 import { turnSays } from '#turn/says'
 import { ofKept, originsInWords } from '#turn/whose-word'
 import { withPlace as behind, placeTold, withoutPlaces } from '#understand/place-read'
+import { tellsThatAndMore } from '#understand/told-before'
 import { ordersIn, type Written } from '#wishes/blocks'
 import { says } from '#wishes/said'
 import type { Found } from '#wishes/wish'
@@ -57,7 +58,7 @@ const quoted: Fillers = {
   reminder: { time: timeFrom, what: textBy(sumToPay, withoutOtherDeeds, ...comesUp) },
   planned: { time: textBy(...comesUp) },
   remember: { what: fact },
-  note: { what: textBy(withWords, withFigures, withData, withAnswer, withPlace) },
+  note: { what: noteText },
   idea: { what: textBy(...comesUp) },
   goal: { what: textBy(withoutUnreadAim, ...comesUp), until: lastDay, done: textBy(...comesUp) },
   track: { what: textBy(withoutUnreadAim, ...comesUp), until: lastDay },
@@ -182,6 +183,14 @@ function orderedBefore({ order: { wish }, column, value, own, turn }: Gap): stri
   // Of a reminder that was set by words alone, only it has them without their time.
   const before = last ? (reminderNamed(last.reminderId)?.text ?? orderIn(last)?.found[column] ?? '') : ''
   return wish.name === 'log' ? withoutDay(before) : before
+}
+
+/** "Write that down": who has read the question, too, says of what the answer was. */
+function noteText(gap: Gap): string {
+  const { value, first, turn } = gap
+  const text = filledWith(first, value)
+  const isWhole = isPointing(value) && !isSteered(turn) && tellsThatAndMore(turn.chat, lastRead(turn.chat), text)
+  return isWhole ? text : textBy(withWords, withFigures, withData, withAnswer, withPlace)(gap)
 }
 
 /** Where it is the user's own, only whom it is about may still be open. */
