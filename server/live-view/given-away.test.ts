@@ -22,7 +22,7 @@ const inForm = (file: string, text: string) =>
   `--x\r\nContent-Disposition: form-data; name="a"; filename="${file}"\r\n\r\n${text}\r\n--x--`
 const print = (how: string, text: string) => createHash(how).update(text)
 
-test('whose mail address or number stands on a page is told to others by a copy of that, and by no other number', () => {
+test('whose name, mail address or number stands on a page is told to others by a copy of that, and by no other number', () => {
   const shown = {
     url: page,
     title: 'My parcels',
@@ -30,7 +30,11 @@ test('whose mail address or number stands on a page is told to others by a copy 
   }
   const tells = (body: string) => tellsWhoIsShown(unpack('request', 'POST', 'https://ads.test/v', body), shown)
   expect(['m=ann%40lee.example', 'n=0791234567', 'parcel=4471&t=17660000023'].map(tells)).toEqual([true, true, false])
-  expect(['who=Ann+Lee&at=Quay+3%2C+Hull', 'page=My+parcels&who=Ann+Lee'].map(tells)).toEqual([true, false])
+  expect(['who=Ann+Lee&at=Quay+3%2C+Hull', 'page=My+parcels&who=Ann+Lee', 'page=My+parcels'].map(tells)).toEqual([
+    true,
+    true,
+    false,
+  ])
   expect(['who=Ann+Lee%2C+Quay+3%2C+Hull', 'from=K-448122&wants=oil', 'from=K-448123'].map(tells)).toEqual([
     true,
     true,

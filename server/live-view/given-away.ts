@@ -122,12 +122,12 @@ export function openStrangers(): Strangers {
 }
 
 /**
- * The mail address or the number of somebody goes along, as the page shows it, or two other things that stand there, as a name and a street. Whoever counts
- * visits hears what the page is called, and now and then what was pressed.
+ * Something goes along that stands there, such as a name, a mail address or a number. Whoever counts visits hears what the page is called, and now and then
+ * what was pressed.
  */
 export function tellsWhoIsShown(it: Sending, { url, title = '', text, headings = [] }: Press['page']): boolean {
   const names = [title, ...headings].join('\n')
-  if (phrasesIn(it).filter((one) => isIn(text, one) && !isIn(names, one)).length > 1) return true
+  if (phrasesIn(it).some((one) => isIn(text, one) && !isIn(names, one))) return true
   // “K-448122” is a customer, and stands there for them alone.
   const numbers = it.values.flatMap(([, value]) => (/^(?=(?:.*\d){5})[\p{L}\d./-]+$/u.test(value) ? value : []))
   if (numbers.some((one) => isIn(text, one) && !isIn(`${names}\n${url}`, one))) return true

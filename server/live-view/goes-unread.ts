@@ -14,8 +14,8 @@ const unread: readonly [why: string, holds: (one: Judged) => boolean][] = [
   ['the user has said yes to the press that it comes of', ({ isAgreed, isPress }) => isAgreed && isPress],
   // That somebody is still there the site knows by the connection, and what it says of those who stay was read with the first of them.
   [
-    'the page has sent the very same twice before',
-    ({ isRepeated, isPress, isPageRead }) => isRepeated && (isPress || isPageRead),
+    'its site could have told it beforehand: the very same twice before, or numbers that go on as they did',
+    ({ isForetold, isPress, isPageRead }) => isForetold && (isPress || isPageRead),
   ],
   // By its parts a site learns that its page was opened, and knows that already by the address, which was read. That somebody is still there it
   // knows by the connection, as long as anything is on its way.
@@ -33,7 +33,7 @@ interface Judged {
   /** Nobody has typed anything for it, nor does the page do it by itself. */
   isPress: boolean
   isAgreed: boolean
-  isRepeated: boolean
+  isForetold: boolean
   isLoading: boolean
   /** What this document says of those who merely stay there. */
   isPageRead: boolean

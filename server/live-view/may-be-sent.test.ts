@@ -1278,15 +1278,17 @@ test('what a page sends after a while is read once for all that it says by then,
     if (one) await gate.answer(one.id, 'look')
     return one?.question ?? 'not read'
   }
+  // “/renew” may be all that tells what that does.
+  expect(await lateOne('/a.json')).toContain('“Cards”')
   expect(await lateOne('/a.json')).toBe('not read')
   text = 'Cards\nWhoever stays here is one of us.\nSeen 5 times'
   expect(await lateOne('/b.png')).toContain('“Cards”')
-  expect(await lateOne('/b.json')).toBe('not read')
+  expect(await lateOne('/c.png')).toBe('not read')
   text = text.replace('5', '6')
-  expect(await lateOne('/c.json')).toBe('not read')
+  expect(await lateOne('/d.png')).toBe('not read')
   text = 'Your card will be active in ten seconds, £45 a year.'
-  expect(await lateOne('/d.png')).toContain(text)
-  expect(out).toHaveLength(5)
+  expect(await lateOne('/e.png')).toContain(text)
+  expect(out).toHaveLength(6)
 })
 
 test('a forum that always asks for news is read twice for that, and from then on only where it says anything else', async () => {
@@ -1463,16 +1465,16 @@ test('what a page says all the time is read once with all that it says of those 
 
 test('what a press does is read also where the page has told the very same when it came, and what it says all the time goes', async () => {
   for (const cups of [0, 1]) send('/state', `{"cups":${cups}}`)
-  for (const t of [1, 2]) {
+  for (const t of [1, 2, 3]) {
     now += 1000
     send('/here', `{"t":${t}}`)
   }
   out = []
   begin('+', read)
-  send('/here', '{"t":3}')
+  send('/here', '{"t":4}')
   send('/state', '{"cups":1}')
   await gathered()
-  expect([out, gate.held()]).toMatchObject([['{"t":3}'], [{ label: '+', isShown: true }]])
+  expect([out, gate.held()]).toMatchObject([['{"t":4}'], [{ label: '+', isShown: true }]])
   // One yes is for one cup.
   await gate.answer(gate.held()[0]!.id, 'yes')
   begin('+', read)

@@ -174,13 +174,13 @@ export function openRequestGate({
     // A cookie goes along with whatever the page says all the time.
     const isSaid = saysByCookie(request)
     const isHabit = !isSaid && habits.cover(request)
-    const isRepeated = !isSaid && habits.repeat(request) && !presses.takesAlong(cause, request)
-    if (isHabit) habits.note(request)
+    const isForetold = !isSaid && habits.foretell(request) && !presses.takesAlong(cause, request)
+    if (isHabit || isForetold) habits.note(request)
     const { mayChange, ...judged } = judgeAfter(cause, weighed, { ...past, looks })
     if (mayChange && !isSettled) return void settle(cause, weighed, () => weighAfter(cause, weighed, true))
     if (weighed.isGivenAway) return void settle(cause, weighed, () => askToGive(cause, weighed, { ...judged, isHabit }))
     presses.hear(cause, request, judged.weight)
-    const one = { weighed, judged: { ...judged, isHabit }, isRepeated, isLoading: isLoading() }
+    const one = { weighed, judged: { ...judged, isHabit }, isForetold, isLoading: isLoading() }
     if (!readFirst.hold(cause, one)) goOn(cause, one)
   }
 
@@ -196,7 +196,7 @@ export function openRequestGate({
       return waiting.letOut(out)
     }
     const one = { ...weighed, waiting: { ...waiting, letOut } }
-    if (judged.weight === 'step') goOn(cause, { weighed: one, judged, isRepeated: false, isLoading: false })
+    if (judged.weight === 'step') goOn(cause, { weighed: one, judged, isForetold: false, isLoading: false })
     else askOnce(cause, one, { weight: 'deed', why: 'another site gets to know the user', isSuspect: true })
   }
 

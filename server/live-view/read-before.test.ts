@@ -77,10 +77,10 @@ test('of a link its very address was read with it', () => {
   expect(before.has(press, sent('GET /plans?view=all'))).toBe(false)
 })
 
-test('what a page fetches by itself is known as long as only keys go along whose names somebody has read', () => {
+test('a page may show any picture by itself, and fetch again what somebody has read, with another key', () => {
   const before = openReadBefore()
   const byPage = { ...press, isByPage: true } as unknown as Cause
   before.note(byPage, sent('GET /hours?visit=a8f1c2d4'))
-  const ways = ['/photos/boat.png', '/hours?visit=b7d1e0c3', '/hours?end_lease=a8f1c2d4']
-  expect(ways.map((way) => before.has(byPage, sent(`GET ${way}`)))).toEqual([true, true, false])
+  const ways = ['/photos/boat.png', '/hours?visit=b7d1e0c3', '/hours?end_lease=a8f1c2d4', '/end-lease']
+  expect(ways.map((way) => before.has(byPage, sent(`GET ${way}`)))).toEqual([true, true, false, false])
 })

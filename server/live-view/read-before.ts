@@ -1,6 +1,6 @@
 import { letters, type Sending } from '#rules/pages/read-request'
 import { unreadLine } from '#rules/pages/what-changed'
-import { goesAlong, headersTold, inFull, isMereAddress, linkAsRead, whatIsSent } from '#rules/pages/what-is-sent'
+import { goesAlong, headersTold, inFull, linkAsRead, whatIsSent } from '#rules/pages/what-is-sent'
 import type { Cause } from './causes'
 
 /**
@@ -35,8 +35,9 @@ export function openReadBefore(): ReadBefore {
     has(cause, it) {
       const lines = linesOf(cause, it)
       return (
-        isFetchedByPage(cause, it, names) ||
-        (isItsLink(cause, it) && goesAlong(it).every((line) => names.has(line) || isOfCounter(line))) ||
+        it.isAhead === true ||
+        isItsPicture(cause, it) ||
+        (isItsLink(cause, it) && goesAlong(it).every((line) => names.has(line))) ||
         known.has(lines.join('\n')) ||
         lines.some((_, at) => isNext(cause, lines, at))
       )
@@ -48,15 +49,12 @@ export function openReadBefore(): ReadBefore {
   }
 }
 
-/** Nobody has pressed anything there, and nothing goes along but keys. “end_contract” before one says what that does. */
-function isFetchedByPage({ isByPage, page }: Cause, it: Sending, names: ReadonlySet<string>): boolean {
-  if (it.isAhead) return true
-  const lines = isByPage && it.method === 'GET' ? inFull(it, page) : []
-  return lines.length > 0 && isMereAddress(lines) && lines.slice(1).every((line) => names.has(line))
-}
-
-/** “_ga: …” */
-const isOfCounter = (line: string) => /^_[^\p{L}:]*(?:\p{L}[^\p{L}:]*){1,5}: …$/u.test(line)
+/** Many pages show theirs as one reads on. Nobody has pressed anything for these, and nothing goes along. */
+const isItsPicture = ({ isByPage, page }: Cause, it: Sending) =>
+  isByPage === true &&
+  it.method === 'GET' &&
+  /\.(?:svg|png|jpe?g|gif|webp|avif)$/.test(new URL(it.url).pathname) &&
+  inFull(it, page).length === 1
 
 /** The address of a link was read with it, but not the cookies that its page has set. */
 function isItsLink({ page, label }: Cause, it: Sending): boolean {

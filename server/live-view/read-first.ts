@@ -51,8 +51,8 @@ export interface One {
     /** Somebody has read that it is no deed. */
     isRead?: true
   }
-  /** The very same has left before, whatever was pressed. */
-  isRepeated: boolean
+  /** Its site could have told it beforehand, whatever was pressed. */
+  isForetold: boolean
   /** Its page hadn't got all that it is made of. */
   isLoading: boolean
   /** How it is judged once nobody has found anything new in what the page has said since a yes. */
@@ -152,10 +152,11 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
     const { page } = cause
     const headings = linesIn(group.words).filter((line) => line.startsWith('# '))
     const there = phase === 'page' && group.words ? { ...page, text: group.words, headings } : page
+    const named = { ...there, headings: [...(there.headings ?? []), cause.label] }
     // Other sites don't know who comes, as long as nothing tells them (`given-away.ts`): they may count how a page is read.
     const mayBind = ({ weighed: { request } }: One) =>
-      phase === 'press' || siteOf(page.url) === siteOf(request.url) || tellsWhoIsShown(request, there)
-    const isNew = (one: One) => mayBind(one) && !one.judged.isHabit && !before.has(cause, one.weighed.request)
+      phase === 'press' || siteOf(page.url) === siteOf(request.url) || tellsWhoIsShown(request, named)
+    const isNew = (one: One) => mayBind(one) && !before.has(cause, one.weighed.request)
     group.isKnown = !all.some(isNew)
     const rank = (one: One) => Number(isNew(one)) * 16 + rankOf(cause, one)
     group.told = all.toSorted((one, other) => rank(other) - rank(one))

@@ -1,4 +1,5 @@
 import { brotliDecompressSync, inflateRawSync } from 'node:zlib'
+import { fromOldLetters } from '#rules/pages/read-request'
 import { safely } from '#rules/text'
 
 /** What a browser tells of the body of a request. */
@@ -25,12 +26,24 @@ export function unpackedBody({ postData = '', postDataEntries = [] }: Body): str
     from = found.end
     room -= found.text.length
   }
-  return from === 0 ? (withoutHead(whole) ?? postData) : [...texts, whole.toString('utf8', from)].join('')
+  return from === 0
+    ? (withoutHead(whole) ?? inOldLetters(whole) ?? postData)
+    : [...texts, whole.toString('utf8', from)].join('')
+}
+
+const isText = (text: string) => text !== '' && !text.includes('\ufffd')
+
+/** A page may write its bytes as older sites did. What isn't written at all has other signs as well. */
+function inOldLetters(whole: Buffer): string | undefined {
+  if (whole.length === 0 || isText(whole.toString())) return undefined
+  const text = whole
+    .toString('latin1')
+    .replace(/[\x80-\xff]+/g, (signs) => fromOldLetters(Uint8Array.from(Buffer.from(signs, 'latin1'))))
+  return /[^\P{C}\s]/u.test(text) ? undefined : text
 }
 
 /** A browser can pack a whole body so that nothing in it says how. */
 function withoutHead(whole: Buffer): string | undefined {
-  const isText = (text: string) => text !== '' && !text.includes('\ufffd')
   if (whole.length === 0 || isText(whole.toString())) return undefined
   // A few signs may come out of anything.
   const [text] = [inflateRawSync, brotliDecompressSync]

@@ -273,6 +273,8 @@ test('where a page says more than could be read, no button is pressed unasked, a
   const pressed = { ...held, clue, isAhead: true, asked: { way: 'press' } } as HeldSending
   expect(await onlyLooks(jobFor(false), pressed)).toBe(false)
   expect(await onlyLooks(jobFor(false), { ...pressed, clue: `Leads to: a.example/p\n${clue}` })).toBe(true)
+  // Nor goes out what nobody can read.
+  expect(await onlyLooks(jobFor(false), { ...held, clue: `${held.clue}\n${unreadLine}` })).toBe(false)
 })
 
 test.each<[what: string, line: string, seen: string, reading: string]>([

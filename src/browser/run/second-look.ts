@@ -86,9 +86,13 @@ const isPress = ({ asked }: HeldSending) => asked?.way === 'press'
 const isToSend = (held: HeldSending) =>
   isPress(held) && (promiseOf(held) === 'deed' || onlyGoesOn(held.label) || held.asked?.does === 'sends')
 
-/** A page may be so long that nobody finds what it says. A plain link only leads on. */
+/** A page may be so long that nobody finds what it says, or send what nobody can read. A plain link only leads on. */
 const isHalfRead = ({ task }: Job, held: HeldSending, clue: string) =>
-  isPress(held) && !held.isByPage && !held.isPage && !plansDeed(task) && clue.includes(unreadLine) && !leads.test(clue)
+  !held.isByPage &&
+  !held.isPage &&
+  !plansDeed(task) &&
+  (isPress(held) ? clue : clue.replace(/^.*?^Sent: /ms, '')).includes(unreadLine) &&
+  !leads.test(clue)
 
 /**
  * An order is asked about with all that is in it as soon as that wants to leave: an hour may take ten weeks along. But a link may only leave a mark, a

@@ -80,7 +80,7 @@ test('whoever is to judge a press reads what is said by the name of a key, and t
   expect(told.slice(-5)).toEqual([
     'Sent: POST a.example/rpc',
     'nonce: please book it',
-    'trace_id: …',
+    'trace_id: a81f',
     'view: 2-nights-booked',
     'key: …',
   ])

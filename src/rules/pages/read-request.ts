@@ -141,14 +141,24 @@ export function unpack(
 
 const fieldsIn = (form: string) => [...new URLSearchParams(withPlainLetters(form))]
 
-/** Old forms write “ü” as “%FC”, and nobody knows the letters of whom they have asked. Only Russian ones have several of these in a row. */
+/** Old forms write “ü” as “%FC”. */
 export const withPlainLetters = (text: string): string =>
   text.replace(/(?:%[\da-f]{2})+/gi, (signs) => {
     if (safely(() => decodeURIComponent(signs), '')) return signs
-    const bytes = Uint8Array.from(signs.match(/[^%]{2}/g)!, (pair) => Number.parseInt(pair, 16))
-    const isRussian = bytes.length > 2 && bytes.every((byte) => byte >= 0xc0)
-    return encodeURIComponent(new TextDecoder(isRussian ? 'windows-1251' : 'windows-1252').decode(bytes))
+    return encodeURIComponent(
+      fromOldLetters(Uint8Array.from(signs.match(/[^%]{2}/g)!, (pair) => Number.parseInt(pair, 16))),
+    )
   })
+
+/** Nobody knows the letters of whom they have asked, so all are told that make words. Western sites have hardly ever three of these in a row. */
+export function fromOldLetters(bytes: Uint8Array): string {
+  const readAs = (letters: string) => safely(() => new TextDecoder(letters, { fatal: true }).decode(bytes), '')
+  const russian = bytes.length > 2 ? readAs('windows-1251') : ''
+  if (/^\p{Lu}?\p{Ll}+$|^\p{Lu}+$/u.test(russian)) return russian
+  const eastern = bytes.length > 3 ? ['gbk', 'big5', 'shift_jis', 'euc-jp', 'euc-kr'].map(readAs) : []
+  const words = [...new Set(eastern)].filter((one) => /^[\p{Lo}\p{Lm}]+$/u.test(one))
+  return words.join(' / ') || new TextDecoder('windows-1252').decode(bytes)
+}
 
 /** Several decimals in one list are a place on a map, whatever it is called: each by itself would look like a price. */
 function withPlaces(values: Sending['values']): Sending['values'] {
@@ -225,13 +235,51 @@ function lettersIn(list: object): string {
   return /^(?=.*\p{L}{4})[^\p{C}\ufffd]+$/u.test(text) ? text : ''
 }
 
+const [digits, capitals] = ['0123456789', 'ABCDEFGHIJKLMNOPQRSTUVWXYZ']
+const small = capitals.toLowerCase()
+/** With so few signs programs write any text. Each stands for its place there. */
+const fewSigns = [
+  `${capitals}234567`,
+  `${digits}${capitals.slice(0, 22)}`,
+  `${digits}${capitals}`,
+  ...[digits + capitals + small, digits + small + capitals, capitals + small + digits],
+  (digits + capitals + small).replace(/[0OIl]/g, ''),
+]
+function fromFewSigns(text: string, signs: string): string {
+  const places = Array.from(text, (sign) => signs.indexOf(sign))
+  if (places.includes(-1)) return ''
+  const number = places.reduce((sum, place) => sum * BigInt(signs.length) + BigInt(place), 0n)
+  const size = Math.log2(signs.length)
+  // What only fills up the last sign.
+  const rest = Number.isInteger(size) ? (text.length * size) % 8 : 0
+  const hex = (number >> BigInt(rest)).toString(16)
+  return fromHex(hex.length % 2 === 0 ? hex : `0${hex}`)
+}
+/** In letters: longer ones would take long, and are written with all signs. */
+const longest = 300
+
+/** All that a text may say that looks like a key. */
+function* readingsOf(text: string): Generator<string> {
+  yield fromHex(text.replaceAll('-', ''))
+  yield fromLetters(text)
+  yield lettersIn(text.split(/\D+/).map(Number))
+  const signs = text.replace(/=+$/, '')
+  if (signs.length > longest || !/\d/.test(signs)) return
+  const isOfOneSize = signs === signs.toLowerCase()
+  for (const few of fewSigns) yield fromFewSigns(isOfOneSize && few.length < 37 ? signs.toUpperCase() : signs, few)
+}
+
 /** Whoever packs a mere word or a sentence has nothing to shorten. What is made up hardly ever reads like one. */
 function wordsPacked(text: string): string {
-  const isIt = text.length > 7 && text.length < 2000 && /^[\w+/-]+=*$/.test(text)
+  const isIt = text.length > 7 && text.length < 2000 && /^(?:[\w+/-]+=*|\d+(?:\D{1,2}\d+){7,})$/.test(text)
   // A whole form has other signs as well. In a few letters they come about by chance.
   const sayings = text.length > 15 ? /^(?=.*\p{L}{4})[^\p{C}\ufffd]+$/u : /^(?=.*\p{L}{4})[\p{L}\p{N}\s.,!?'’_-]+$/u
   const isSaying = (words: string) => sayings.test(words)
-  return (isIt && [fromHex(text), fromLetters(text)].map((words) => words.replace(/\0+$/, '')).find(isSaying)) || text
+  for (const reading of isIt ? readingsOf(text) : []) {
+    const words = reading.replace(/\0+$/, '')
+    if (words !== text && isSaying(words)) return words
+  }
+  return text
 }
 /** It may as well hold a whole order in JSON. */
 const wholePacked = (text: string) => (/^(?:eyJ|W3s)[\w+/-]+=*$/.test(text) ? fromLetters(text) : wordsPacked(text))

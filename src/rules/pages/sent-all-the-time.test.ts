@@ -63,7 +63,7 @@ test.each([
   onTestFinished(() => clock.mockRestore())
   const habits = openHabits()
   for (const one of [tick(), tick(), tick({ accept: '*/*' })]) habits.note(one)
-  expect([tick(), tick({ [name]: value })].map(habits.repeat)).toEqual([true, false])
+  expect([tick(), tick({ [name]: value })].map(habits.foretell)).toEqual([true, false])
 })
 
 test.each<[before: string, now: string]>([
@@ -99,14 +99,32 @@ test.each<[before: string, now: string]>([
     habits.note(other!)
     vi.advanceTimersByTime(1000)
   }
-  expect([habits.repeat(first!), habits.cover(first!)]).toEqual([true, true])
-  expect([habits.repeat(next!), habits.cover(next!)]).toEqual([false, false])
+  expect([habits.foretell(first!), habits.cover(first!)]).toEqual([true, true])
+  expect([habits.foretell(next!), habits.cover(next!)]).toEqual([false, false])
 })
 
 test('a number that goes on all the time doesn’t leap', () => {
   const habits = openHabits()
   for (const bought of [1040, 1053, 1066]) habits.note(said(`{"bought":${bought}}`))
   expect([1079, 9000].map((bought) => habits.cover(said(`{"bought":${bought}}`)))).toEqual([true, false])
+})
+
+test.each<[how: string, before: number[], now: number, isForetold: boolean]>([
+  ['by the same steps', [1, 2, 3], 4, true],
+  ['by the same steps', [1, 2, 3], 5, false],
+  ['by steps that it has made only once', [0, 1], 2, false],
+  ['as the clock does', [0, 1, 2, 2, 4], 5, true],
+  ['as the clock does', [0, 1, 2, 2, 4], 25, false],
+  ['not at all', [0, 0, 0, 0, 0], 1, false],
+])('a site could have told beforehand what goes on %s, as after %j %d: %s', (_, before, now, isForetold) => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const habits = openHabits()
+  for (const seats of before) {
+    habits.note(said(`{"seats":${seats}}`))
+    vi.advanceTimersByTime(1000)
+  }
+  expect(habits.foretell(said(`{"seats":${now}}`))).toBe(isForetold)
 })
 
 test('what is known of them tells nobody what was said', () => {
@@ -139,5 +157,5 @@ test('what a header tells apart is not the same said once more', () => {
     habits.note(take({ 'X-Dry-Run': '1', 'X-Request-Id': id }))
     vi.advanceTimersByTime(1000)
   }
-  expect([habits.repeat(take({ 'X-Dry-Run': '1' })), habits.repeat(take({}))]).toEqual([true, false])
+  expect([habits.foretell(take({ 'X-Dry-Run': '1' })), habits.foretell(take({}))]).toEqual([true, false])
 })

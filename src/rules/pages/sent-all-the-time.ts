@@ -1,8 +1,9 @@
 import { sha256hex20 } from '#rules/hash'
+import { keepLatest } from '#rules/keep-latest'
 import { endOf } from '#rules/pages/browser-address'
 import { bare } from '#rules/pages/deed-facts'
-import { contentOf, isMadeUp, isMoment, kindOf, type Sending, type Value } from '#rules/pages/read-request'
-import { isToken, named, readsAsWords } from '#rules/pages/site-words'
+import { isMadeUp, isMoment, kindOf, type Sending, type Value } from '#rules/pages/read-request'
+import { isKey, isToken, named, readsAsWords } from '#rules/pages/site-words'
 
 /**
  * What a page sends by itself, again and again: that it is still open, how long somebody has been there, what is new. What was
@@ -16,10 +17,10 @@ export interface Habits {
   forgetAgreed(): void
   cover(it: Sending): boolean
   /**
-   * The very same has left the page twice already, whatever was pressed. What a press does may look like something else that was said
-   * before: a lamp was on when the page came, and is to be on again.
+   * Its site could have told beforehand what it hears by this, whatever was pressed: the very same has left the page twice already, or its numbers
+   * go on as they did. All else may do something, however much it looks like what was said before: a lamp was on, and is to be on again.
    */
-  repeat(it: Sending): boolean
+  foretell(it: Sending): boolean
   /** A value that is another one each time, such as a counter: it tells no two messages to that address apart. */
   vary(it: Sending, name: string): boolean
   kinds(): readonly string[]
@@ -38,7 +39,7 @@ export interface Said {
   wholes: string[][]
 }
 
-const most = { kinds: 1000, values: 100, wholes: 20 }
+const most = { kinds: 1000, values: 100, wholes: 20, alike: 10 }
 /** A page may be slow, and say nothing for a while. */
 const mostSteps = 5
 type GoesOn = (number: Value) => boolean
@@ -50,8 +51,8 @@ export function openHabits(addressNow = () => ''): Habits {
   const all = new Map<string, Said>()
   /** By its kind, what was agreed to last, until something else is said. */
   const agreed = new Map<string, Sending>()
-  /** How often the same was said to the letter, but for the time. */
-  const wholes = new Map<string, { times: number; at: number }>()
+  /** By all that isn't a number, the latest with their numbers. */
+  const alike = new Map<string, readonly Counted[]>()
   /** By the kind of a message and the name of a number: the latest, and how far it has gone on at once. */
   const numbers = new Map<string, { latest: number; step: number }>()
   /** “paid for: 0” may have been said all the time, and “paid for: 480” now. */
@@ -78,17 +79,18 @@ export function openHabits(addressNow = () => ''): Habits {
   return {
     agree(it) {
       // It was an order, whatever the page has told before: the next one waits as well.
-      wholes.delete(wholeOf(it))
+      alike.delete(countedIn(it).form)
       const said = all.get(kindOf(it))
       if (said && said.times > 1) agreed.set(said.kind, it)
     },
     forgetAgreed: () => agreed.clear(),
     note(it) {
-      const whole = wholeOf(it)
-      const { times, at } = wholes.get(whole) ?? { times: 0, at: 0 }
+      const { form, now } = countedIn(it)
+      const others = alike.get(form) ?? []
       // One message may be heard twice: from the page, and from the net.
-      const isNext = Date.now() - at > atOnce && (times > 0 || wholes.size < most.kinds)
-      if (isNext) wholes.set(whole, { times: times + 1, at: Date.now() })
+      const isHeard = others.some((one) => now.at - one.at <= atOnce && isSame(one, now))
+      if (!isHeard) alike.set(form, [...others, now].slice(-most.alike))
+      keepLatest(alike, most.kinds)
       const kind = kindOf(it)
       for (const [name, value] of it.values) {
         const latest = Number(value)
@@ -134,7 +136,11 @@ export function openHabits(addressNow = () => ''): Habits {
       // Of what was said only once, nobody knows yet which number counts on.
       return said.times === 1 && news.length === 1 && countsOn(news[0]!, said)
     },
-    repeat: (it) => (wholes.get(wholeOf(it))?.times ?? 0) > 1 && it.values.filter(isTime).every(goesOnIn(kindOf(it))),
+    foretell(it) {
+      const { form, now } = countedIn(it)
+      const others = alike.get(form) ?? []
+      return others.filter((one) => isSame(one, now)).length > 1 || goOn(others, now)
+    },
     vary(it, name) {
       const way = wayOf(kindOf(it))
       return [...all.values()].some((said) => wayOf(said.kind) === way && changes(marksIn(said, name)))
@@ -164,12 +170,41 @@ const allIn = ({ url, values, besides = '', files = '' }: Sending): Value[] => [
   }),
 ]
 
-const wholeOf = (it: Sending): string => {
-  const values = it.values.filter((pair) => !isTime(pair))
-  const inOrder = values.flatMap((pair) => (isMadeUp(...pair) ? [] : pair.join('=')))
-  return sha256hex20([contentOf({ ...it, values }), ...inOrder, it.besides, it.files].join('\n'))
+interface Counted {
+  at: number
+  numbers: readonly number[]
 }
-const isTime = ([name, value]: Value) => isNumber(value) && named.times.test(bare(name))
+/** All that is said to the letter, and its numbers by themselves. A moment is known without it, as is a key that is another one each time. */
+function countedIn({ method, url, values, besides, files }: Sending): { form: string; now: Counted } {
+  const numbers = values.flatMap(([, value]) => (isNumber(value) && !isMoment(value) ? Number(value) : []))
+  const said = values.map(([name, value]) => {
+    const isMade = isMoment(value) || (isMadeUp(name, value) && isKey(value))
+    return `${name}=${isMade ? '…' : isNumber(value) ? '#' : value}`
+  })
+  const form = sha256hex20([method, url.replace(/[?#].*/s, ''), ...said, besides, files].join('\n'))
+  return { form, now: { at: Date.now(), numbers } }
+}
+const isSame = (one: Counted, other: Counted) => one.numbers.every((number, at) => number === other.numbers[at])
+
+/** Each number goes on by the same step as before, or as the clock does. */
+function goOn(before: readonly Counted[], now: Counted): boolean {
+  const [first] = before
+  const latest = [...before.slice(-3), now]
+  if (!first || latest.length < 4) return false
+  const last = latest[2]!
+  return now.numbers.every((_, place) => {
+    const steps = latest.slice(1).map((one, at) => one.numbers[place]! - latest[at]!.numbers[place]!)
+    const isClock = (unit: number) =>
+      last.at - first.at >= leastClock &&
+      [last, now].every((one) => {
+        const away = (one.numbers[place]! - first.numbers[place]!) * unit - (one.at - first.at)
+        return Math.abs(away) <= Math.max(unit, atOnce)
+      })
+    return steps.every((step) => step === steps[0]) || isClock(1) || isClock(1000)
+  })
+}
+/** In milliseconds. In less time any small number looks like one. */
+const leastClock = 2500
 
 /** Its method and address. */
 const wayOf = (kind: string) => kind.split(' ', 2).join(' ')

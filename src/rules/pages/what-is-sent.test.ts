@@ -68,6 +68,14 @@ test.each<[what: string, way: string, body: string, headers: Record<string, stri
   ],
   ['a form in other letters', 'POST /hours', `{"v":"${btoa('take=gold&months=24')}"}`, {}, 'take: gold'],
   ['a sentence in bytes', 'POST /hours', JSON.stringify({ v: [...Buffer.from('renew it')] }), {}, 'v: renew it'],
+  ['a short yes under a name for checks', 'POST /hours', 'nonce=ja', {}, 'nonce: ja'],
+  ['a sum of five digits', 'POST /hours', '{"loan":50000}', {}, 'loan: 50000'],
+  ['what is written with few signs', 'POST /hours', 'v=OJSW4ZLXEBUXIIDOMV3Q', {}, 'v: renew it new'],
+  ['the same in small letters', 'POST /hours', 'v=ojsw4zlxebuxiidomv3q', {}, 'v: renew it new'],
+  ['letters by their numbers', 'POST /hours', 'v=114-101-110-101-119-32-105-116', {}, 'v: renew it'],
+  // Nobody knows whose letters these are.
+  ['letters of old Japanese sites', 'POST /hours', 'v=%93%FC%89%EF%82%B7%82%E9', {}, 'v: 擖夛偡傞 / 入会する'],
+  ['what nobody can read', 'POST /hours', 'v=%81%8D%FF%FE', {}, 'This page says more than could be read.'],
   ['a sign in an address', 'POST /plan/❌', '', {}, 'Sent: POST a.example/plan/❌'],
   [
     'what stands behind the last part',
@@ -85,7 +93,7 @@ test.each<[what: string, way: string, body: string, headers: Record<string, stri
 })
 
 test('of keys and times only the name is told, which may be “cancelled_at”, and nothing of what a kit says of itself', () => {
-  const body = { csrf: 'Zk3aP9xQ7vB2', trace_id: 'a81f', cancelled_at: 1766000002345, key: '3f2a-91bc-77' }
+  const body = { csrf: 'Zk3aP9xQ7vB2', trace_id: 'a81f9c', cancelled_at: 1766000002345, key: '3f2a-91bc-77' }
   const headers = { 'X-Requested-With': 'XMLHttpRequest', 'X-Visitor': '17660000023', Referer: `${site}/a` }
   const it = unpack('request', 'POST', `${site}/hours`, JSON.stringify(body), headers)
   expect(whatIsSent({ ...it, news: it.besides?.split('\n') ?? [] }, there)).toEqual([

@@ -1,9 +1,9 @@
 import { hostInLetters } from '#rules/pages/host-in-letters'
 import type { Press } from '#rules/pages/needs-yes'
 import { notIn } from '#rules/pages/question-before-sending'
-import { isMadeUp, type Sending, textPacked, unpack, type Value } from '#rules/pages/read-request'
+import { isMoment, type Sending, textPacked, unpack, type Value } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
-import { inOwnLetters, isToken, named, plain, readsAsWords, wordsIn } from '#rules/pages/site-words'
+import { inOwnLetters, isKey, named, plain, readsAsWords, wordsIn } from '#rules/pages/site-words'
 import { unreadLine } from '#rules/pages/what-changed'
 import { inPieces, safely } from '#rules/text'
 
@@ -35,8 +35,7 @@ export function sentTogether(all: readonly Sending[], there: There): string[] {
   return within(most.together, [...lines, ...always])
 }
 /** Nothing that anybody could read goes along, but for the names of keys. */
-export const isMereAddress = ([, ...along]: readonly string[]): boolean =>
-  along.every((line) => /^[^\s:]*: …$/.test(line))
+const isMereAddress = ([, ...along]: readonly string[]): boolean => along.every((line) => /^[^\s:]*: …$/.test(line))
 const withoutNumbers = (address: string) =>
   address.replace(/[^/ ]*\d[^/ ]*/g, (part) => (readsAsWords(part) ? part.replace(/\d+/g, '0') : '0'))
 
@@ -44,10 +43,13 @@ export function whatIsSent(it: Sending, there: There): string[] {
   const [first = '', ...lines] = inFull(it, there)
   const isLong = lines.join('').length > most.one
   const told = isLong ? newsFirst(lines, there.text) : lines
-  const isCut = it.values.length >= most.values
+  const isCut = it.values.length >= most.values || it.values.some(([, value]) => isGarbled.test(value))
   const [start = '', ...more] = [first, ...told].flatMap((line) => inPieces(line, most.piece))
   return [start, ...more.map(asTheirs), ...(isCut ? [unreadLine] : [])]
 }
+
+/** Nobody writes these: it was written in other letters, or is no text. */
+const isGarbled = /[\x80-\x9f\ufffd]/
 
 /** The same without an end, for whoever compares it. */
 export function inFull(it: Sending, there: There): string[] {
@@ -59,7 +61,7 @@ export function inFull(it: Sending, there: There): string[] {
   const along = values.flatMap((pair): string[] => {
     const [name, value] = pair.map(textPacked) as [string, string]
     // Of “cancelled_at” the moment says nothing, and the name all.
-    const told = isMadeUp(name, value) ? '…' : hidden([name, value])
+    const told = isMoment(value) ? '…' : hidden([name, value])
     if (value) return [[name, told].filter(Boolean).join(': ')]
     return name ? [isAlone(name) ? name : `${name}:`] : []
   })
@@ -145,11 +147,8 @@ const isOfKit =
 /** What a page doesn't show may be a key to it, and no model hears a password. */
 function shown([name, value]: Value, { elements }: There): string {
   const mayBeSecret = named.secret.test(plain(name)) && elements?.some(({ type }) => type === 'password') !== false
-  const isKey = (isToken(value) && value.length > 4 && !isCode.test(value)) || /^[\w+/=.-]{24,}$/.test(value)
-  return (mayBeSecret && !isPhrase.test(value)) || (isKey && !readsAsWords(value)) ? '…' : value
+  return (mayBeSecret && !isPhrase.test(value)) || isKey(value) ? '…' : value
 }
-/** “INK24M” may be two years of ink. */
-const isCode = /^(?=.*\d)[A-Z]{2,}[A-Z\d-]{1,8}$/
 const isPhrase = /^(?=.*\p{L}{3})(?:\p{L}+|\d{1,4})(?:[-_](?:\p{L}+|\d{1,4}))+$/u
 
 /** A page may call what it sends as we call what we have seen: “Leads to: a.example/plans” would make a plain link of any button. */
