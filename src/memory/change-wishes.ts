@@ -5,7 +5,7 @@ import { entriesThere, entryAtHand, entryCalled, entryNamedIn, hasJustLogged } f
 import { findRecords, unmetAmong } from '#memory/find-record'
 import { countsForGoal, goalsOpen, progressIn, progressOf, tellsHowFar } from '#memory/goal-progress'
 import { type LifeEntry, lifeLog98List } from '#memory/life-log'
-import { lineAbout, lineMeant, lineNear, lineOfNoteCalled } from '#memory/line-of-note'
+import { lineAbout, lineMeant, lineNear, lineOfNoteCalled, lineSaidAnew } from '#memory/line-of-note'
 import { isList } from '#memory/lines-of-list'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
 import { recordChange } from '#memory/record-changes'
@@ -97,6 +97,7 @@ export const changeWishes: Wish[] = [
         !text ||
         correctionIn(clause) ||
         lineAbout(what) ||
+        lineSaidAnew(text) ||
         lineMeant(what, clause) ||
         entryCalled(what) ||
         factCalled(what)
@@ -107,7 +108,9 @@ export const changeWishes: Wish[] = [
       const grown = text ? noteToGrow(clause, chat) : undefined
       if (grown) return grown.kind.order(grown.id, 'add', text)
       const { what = '' } = found
-      const place = text ? (lineAbout(what) ?? lineOfNoteCalled(what, text) ?? lineMeant(what, clause)) : null
+      const place = text
+        ? (lineAbout(what) ?? lineOfNoteCalled(what, text) ?? lineSaidAnew(text) ?? lineMeant(what, clause))
+        : null
       if (place) return corrected(place, text!, clause)
       // "No, four": a model that knows the order for notes takes it for the log as well.
       const isNote = findRecords(liveNotes(state.notes74), what).length > 0

@@ -45,6 +45,20 @@ export function lineNear(message: string): Place | null {
   return first && others.every(({ line }) => line === first.line) ? first : null
 }
 
+/** "Lilo 3, green, ref 88214", of "Lilo 3, grey, ref 88214": whatever a model calls it, most of what it writes stands in one line. */
+export function lineSaidAnew(text: string): Place | null {
+  const words = wordsIn(text)
+  if (words.length < leastAlike) return null
+  const alike = liveNotes(state.notes74).flatMap((note) => {
+    const lines = isSecretNote(note) ? [] : note.text.split('\n')
+    const isAlike = (line: string) => words.filter((word) => wordsIn(line).includes(word)).length > words.length / 2
+    return lines.filter(isAlike).map((line) => ({ note, line }))
+  })
+  return alike.length === 1 ? alike[0]! : null
+}
+const leastAlike = 3
+const wordsIn = (text: string): string[] => text.toLowerCase().match(/\p{L}{3,}|\d+(?:[.,:]\d+)*/gu) ?? []
+
 /** "The pool box at Hughes's is changed, mend his note": what the user calls it by stands there, or the line of somebody else would be lost. */
 export function lineMeant(what: string, clause: string): Place | null {
   const place = lineNear(clause)

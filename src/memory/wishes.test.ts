@@ -835,6 +835,16 @@ test.each([
   expect(modelOrders('correct', { what: 'plumber', text }, clause).note105?.text).toBe(left)
 })
 
+test('what a model writes anew goes where most of it stands, and not to the list that names who is said to like it', () => {
+  state.notes74.push(
+    { ...emptyNote(), id: 'l', title: 'Shopping', text: '- pasta\n- something for Clara’s back' },
+    { ...emptyNote(), id: 'n', title: 'The model', text: 'The model: Lilo 3, grey, ref 88214' },
+  )
+  const found = { what: 'Pram', text: 'Lilo 3, green, ref 88214' }
+  const { note105 } = modelOrders('correct', found, 'clara prefers it in green after all')
+  expect(note105).toMatchObject({ note: 'n', text: 'The model: Lilo 3, green, ref 88214' })
+})
+
 test('a note on somebody else that has one word in common with the message isn’t overwritten', () => {
   state.notes74.push({ ...emptyNote(), id: 'n', title: 'Ana', text: 'Ana: the earth has 40 ohms, which is changed' })
   const text = 'Mr Hughes, Afife: the pool box is changed'
