@@ -92,7 +92,7 @@ export const isAmountAlone = (what: string): boolean => /^\d+(?:[.,]\d+)?(?:\s\p
 export function goalCountedAnew(what: string, clause: string): Order | null {
   const count = what.trim()
   const whole = goalWithNumber(count, clause)
-  if (whole) return orderOf(whole, 'rename', count)
+  if (whole) return orderOf(whole, 'rename', begunLarge(count))
   // "Only 1 litre today" is what was drunk, and no other goal.
   if (!isAmountAlone(count) || !says(clause, 'move', 'mend')) return null
   const titles = goalsOpen().flatMap(({ title, updatedAt }) => {
@@ -109,10 +109,13 @@ export function goalCountedAnew(what: string, clause: string): Order | null {
 function goalWithNumber(what: string, clause: string): string | undefined {
   const bare = (title: string) => title.toLowerCase().replace(numbers, '#')
   const isNumbered = bare(what).includes('#') && !isAmountAlone(what)
-  if (!isNumbered || says(clause, 'goal', 'too', 'other') || is(said(clause).pieces[0], 'and')) return undefined
-  const same = goalsOpen().filter(
-    ({ title, updatedAt }) => bare(title) === bare(what) && Date.now() - updatedAt < 3_600_000,
-  )
+  if (!isNumbered || says(clause, 'too') || is(said(clause).pieces[0], 'and')) return undefined
+  const isMeant = ({ title, updatedAt }: Goal) => {
+    // "It's 590, not 620, change the goal" is said of that goal weeks later, too.
+    const isPutRight = (title.match(numbers) ?? []).some((number) => clause.match(numbers)?.includes(number))
+    return isPutRight || (!says(clause, 'goal', 'other') && Date.now() - updatedAt < 3_600_000)
+  }
+  const same = goalsOpen().filter((goal) => bare(goal.title) === bare(what) && isMeant(goal))
   // "Run a 10k" with another day is the same goal, which isn't renamed.
   return same.length === 1 && same[0]!.title.toLowerCase() !== what.toLowerCase() ? same[0]!.title : undefined
 }

@@ -609,6 +609,16 @@ test.each([
   expect(modelOrders('goal', { what }, clause).goal104?.title?.toLowerCase()).toBe(now)
 })
 
+test.each([
+  ["it's 590 and not 620, change the goal", 'rename'],
+  ['en fait elle est à 590 pas 620, change l’objectif', 'rename'],
+  ['new goal: save 590 euros for the pram', 'create'],
+  ['i also want to save 590 for the pram, not only the 620', 'create'],
+])('a day after the goal of saving 620 euros, “%s” orders to %s it', (clause, action) => {
+  createGoal104(state.goals104, { title: 'Save 620 euros for the pram' }, Date.now() - 86_400_000)
+  expect(modelOrders('goal', { what: 'save 590 euros for the pram' }, clause).goal104?.action).toBe(action)
+})
+
 test('“89.4 today” leaves what was weighed a week ago, though a model changes that', () => {
   const weight = { kind: 'health', metric: 'weight', value: 90.1, unit: 'kg', date: '2026-06-03' }
   lifeLog98Add(weight as never)
