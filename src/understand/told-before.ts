@@ -301,7 +301,7 @@ function headingOf(text: string): string {
 }
 
 /** "Chickpea curry", of "A chickpea curry: one onion, coconut milk, …". "You need: eggs" and "For two: 200 g rice" name nothing. */
-function labelOf(line: string): string {
+export function labelOf(line: string): string {
   const [, label = ''] = /^([^:：.!?。！？,，\n]{4,60}?)\s?[:：]\s*\S/u.exec(line) ?? []
   const name = label.replace(/^(?:an?|the|une?|una|uno|uma?|eine?n?|der|die|das|la|le|el|il)\s+/i, '')
   const { pieces } = said(name)

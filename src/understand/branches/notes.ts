@@ -42,7 +42,7 @@ import {
   writtenFirst,
 } from '#understand/branches/which-record'
 import { withoutPlaces, withPlace } from '#understand/place-read'
-import { toldBefore, toldInPart } from '#understand/told-before'
+import { labelOf, toldBefore, toldInPart } from '#understand/told-before'
 import { whoseItIs } from '#understand/whose-it-is'
 import { ordersIn } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
@@ -95,7 +95,9 @@ async function create(asked: Asked, wish: Wish, course: Course | undefined): Pro
   const isOpen = isLine(text) && text.split('\n').every((line) => isNoThing || isOfTalk(thingIn(line)))
   const things = isOpen ? await thingsMeant(asked) : ''
   if (isOpen && !things && !before) return say(chat, memorySays(asked.said)('whatText', { kind: 'list' }))
-  const own = before?.text ?? ownWords(asked, text)
+  // "Make me the list for the hospital bag": that six bodies belong into it, nobody but the model has said.
+  const isListed = !before && isThoughtUp(text, asked.text) && !codeIn.test(text)
+  const own = before?.text ?? (isListed ? text : ownWords(asked, text))
   // "Double the pasta" is a line of its list, too, where a model has worked out "2 x pasta".
   const isOneLine = isLine(text) && own !== '' && !/^- |\n/.test(own)
   // "We are 7, put the rice for that on the list" and "Sara's coming, so double the salmon" are none: there the amount was left to the model.
@@ -108,11 +110,17 @@ async function create(asked: Asked, wish: Wish, course: Course | undefined): Pro
     return keepSecret(before ? { ...asked, text: written } : asked, name)
   }
   const whose = before || isOneLine ? '' : await whoseItIs(asked, written)
-  const title = name || (before ? begunLarge(called) || before.title || (before.asked ?? '') : '')
+  const title =
+    name || (before ? begunLarge(called) || before.title || labelGiven(asked, text) || before.asked || '' : '')
   return noteDown(asked, title, withPlace(written, whose), isReckoned)
 }
 
 const mostOfLine = 5
+const codeIn = /\d{4}/
+
+/** "Homemade balm", of "Homemade balm: 250 ml of olive oil, …", where the answer that is kept names only what it takes. */
+const labelGiven = ({ chat }: Asked, text: string): string =>
+  holdsOthersWords(chat) ? '' : labelOf(text.split('\n')[0]!)
 
 const patience = 60_000
 const mostThings = 40

@@ -120,10 +120,20 @@ test.each([
   expect(await note(text, { action: 'read', note: name })).toMatch(/["„]Packing list["“]\.$/)
 })
 
+test('a recipe is called as a model calls it, where the answer only says what it takes', async () => {
+  const balm = '250 ml of olive oil, 250 ml of lime water and 5 g of beeswax. Mix it all and keep it in a clean bottle.'
+  chat.messages.push({ role: 'user', content: 'and if i make it myself, what goes in', ts: 1 })
+  chat.messages.push({ role: 'assistant', content: balm, ts: 1 })
+  await note('save the recipe', { action: 'create', text: `Homemade balm: ${balm.replace('it all and', 'and')}` })
+  expect(state.notes74).toMatchObject([{ title: 'Homemade balm', text: balm }])
+})
+
 test.each([
   ['somos 7, apunta el arroz que haga falta en la lista', '- 700 g de arroz'],
   ['wir sind 5, setz genug Reis auf die Liste', '- 500 g Reis'],
   ["there'll be 8 of us, put enough buns on the list", '- 16 buns'],
+  ['make me the list of what goes into the hospital bag', '- 6 bodysuits\n- 6 sleepsuits\n- hat'],
+  ['fais moi la liste de ce quil faut mettre dedans', '- 6 bodies\n- 6 pyjamas\n- bonnet'],
 ])('of “%s” the list gets what was reckoned, and the user sees it', async (text, line) => {
   expect(await note(text, { action: 'create', note: 'Shopping list', text: line })).toContain(line)
   expect(state.notes74).toMatchObject([{ text: line }])
