@@ -26,6 +26,7 @@ import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
 import { justSet, spokenOf } from '#schedule/correct-last-reminder'
 import { type DayOfList, dayOfList, spanOfList } from '#schedule/day-asked-for'
+import { withDayMoved } from '#schedule/day-in-text'
 import { leaveWaiting } from '#schedule/due-banner'
 import { aheadAsBefore, withHourMoved } from '#schedule/hour-in-text'
 import { lastDayOf } from '#schedule/last-day-said'
@@ -576,9 +577,8 @@ function wordsThen([task, ...others]: readonly Task[], [id]: readonly unknown[],
   // Of a call that is to be made, nothing is left for the old hour.
   if (isAhead && text && !isChore(said(text).pieces) && timesIn(text).every((time) => !time.said.clock))
     return `${text}, ${clockText(old, zone).slice(11)}`
-  return old && now && copy?.text && others.length === 0
-    ? withHourMoved(copy.text, partsIn(old, zone), partsIn(now, zone), message)
-    : ''
+  if (!old || !now || !text || others.length > 0) return ''
+  return withDayMoved(withHourMoved(text, partsIn(old, zone), partsIn(now, zone), message), old, now, message)
 }
 
 /** "Taken", and then "from now on at nine": what was ticked today doesn't come once more today. */

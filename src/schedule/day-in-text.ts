@@ -1,0 +1,60 @@
+import { localeOf } from '#core/when'
+import { userZone } from '#core/zone'
+import { timesIn } from '#rules/asks/reminder-asks'
+import { literal } from '#rules/language/literal'
+import { contentWords104 } from '#rules/language/titles'
+import { addDays, DAY_MS, type Day, dayText, instantIn, partsIn, weekdayOf } from '#rules/time/calendar'
+import type { SpokenTime } from '#rules/time/said-time'
+import { dayOfList } from '#schedule/day-asked-for'
+import { says } from '#wishes/said'
+
+/**
+ * "Wish Ben luck, his test is on 9 February", once "it's the 11th": the day of the test goes along with its reminder. "The shop closes on Monday"
+ * stays so, though whoever reads it wants to be reminded on Sunday.
+ */
+export function withDayMoved(text: string, old: number, now: number, message: string): string {
+  const [former, next] = [partsIn(old, userZone()), partsIn(now, userZone())]
+  const shift = Math.round((startOf(next) - startOf(former)) / DAY_MS)
+  const [own, ...others] = timesIn(text).filter(namesDay)
+  const span = own && text.slice(own.start, own.end)
+  const day = span && dayOfList(span)
+  if (!day || shift === 0 || others.length > 0 || Math.abs(day.from - old) > longestAhead) return text
+  const before = partsIn(day.from, userZone())
+  const then = addDays(before, shift)
+  // "It's the 11th" and "the trip is on Tuesday now" say which day it is.
+  const isSaid =
+    new RegExp(`(?<![\\d:.,/-])0?${then.d}(?![\\d:]|[.,]\\d|\\s?h(?!\\p{L}))`, 'iu').test(message) ||
+    timesIn(message).some(({ said: { weekdays = [] } }) => weekdays.includes(weekdayOf(then)))
+  const isOfReminder = dayText(before) === dayText(former) && !speaksOfThing(message, text)
+  return isSaid && !isOfReminder
+    ? text.slice(0, own.start) + inOtherDays(span, before, then, localeOf(text)) + text.slice(own.end)
+    : text
+}
+const longestAhead = 15 * DAY_MS
+
+const startOf = (day: Day) => instantIn({ ...day, h: 0, mi: 0 }, userZone())
+
+const namesDay = ({ said: { date, weekdays, every } }: SpokenTime) => !every && Boolean(date || weekdays)
+
+/** "Monday 9 February" with the names and the number of another day. */
+function inOtherDays(span: string, before: Day, then: Day, locale: string): string {
+  const nameOf = (day: Day, form: Intl.DateTimeFormatOptions) =>
+    new Intl.DateTimeFormat(locale, { ...form, timeZone: userZone() }).format(startOf(day))
+  const named = [{ weekday: 'long' } as const, { month: 'long' } as const].reduce((left, form) => {
+    const name = new RegExp(`(?<!\\p{L})${literal(nameOf(before, form))}(?!\\p{L})`, 'iu')
+    return left.replace(name, nameOf(then, form))
+  }, span)
+  const number = new RegExp(`(?<![\\d:.,/-])0?${before.d}(st|nd|rd|th|er)?(?![\\d:/-]|[.,]\\d|\\s?h)`, 'i')
+  // "9 Feb" of what is in March by now would be another day still.
+  if (before.mo !== then.mo && number.test(span) && !named.includes(nameOf(then, { month: 'long' }))) return span
+  return named.replace(number, (_, ending) => `${then.d}${ending ? ordinalEnd(then.d) : ''}`)
+}
+
+const ordinalEnd = (day: number): string =>
+  ({ one: 'st', two: 'nd', few: 'rd' })[new Intl.PluralRules('en', { type: 'ordinal' }).select(day) as 'one'] ?? 'th'
+
+/** "The test has moved", and not "the reminder of the test" */
+function speaksOfThing(message: string, text: string): boolean {
+  const words = contentWords104(text)
+  return !says(message, 'remind', 'alarm', 'planned') && [...contentWords104(message)].some((word) => words.has(word))
+}
