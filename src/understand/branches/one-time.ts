@@ -5,7 +5,7 @@ import { dayWordsOf, momentOf, whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { offerUndo } from '#kit/undo'
 import { completeTracked104, isOpen, reopenTracked104 } from '#memory/to-dos'
-import { shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { isHour, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { isSameOnDial } from '#rules/time/said-time'
 import { isOnce, nextFire, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
@@ -234,6 +234,25 @@ export function timeOfDay(task: Task, once: ThisTime, rule: ScheduleRule): ThisT
   })
   // Of several hours it is the nearest: "tomorrow at one" is said of noon.
   return times.toSorted((one, other) => Math.abs(one.at - moment) - Math.abs(other.at - moment))[0] ?? once
+}
+
+/**
+ * "He can't tomorrow, Friday at the same time": that of tomorrow moves, and not the one that came yesterday and still waits. What is to come
+ * again today is the one that has just come, whatever else is planned for tomorrow.
+ */
+export function timeOfDayNamed(task: Task, once: ThisTime, rule: ScheduleRule, message: string): ThisTime {
+  if (isOfToday(nextFire(rule, Date.now(), userZone()) ?? 0)) return once
+  const days = timesIn(message).flatMap((time) => {
+    const day = isHour(time) ? null : dayOfList(message.slice(time.start, time.end))
+    return day && comesOn(day, rule) === null ? day : []
+  })
+  const times = days.flatMap((day) =>
+    wholeOf(task).flatMap((one) => {
+      const at = comesOn(day, one.copy?.rule)
+      return at === null ? [] : { one, at, isAhead: true }
+    }),
+  )
+  return times[0] ?? once
 }
 
 /** The pill of last night, told this morning, is still to come today: "tonight at ten" is said of that. */

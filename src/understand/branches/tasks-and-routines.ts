@@ -70,6 +70,7 @@ import {
   moveOneTime,
   skip,
   timeOfDay,
+  timeOfDayNamed,
   timeToMove,
   type Wish,
 } from '#understand/branches/one-time'
@@ -493,7 +494,8 @@ async function changeOnce(asked: Asked, task: Task, text: string, once: ThisTime
   const rule = newRule(alone, to.when, said, to.zone)
   if (typeof rule === 'string') return say(chat, rule)
   if (isOver(rule)) return say(chat, scheduleSays(said)('passed'))
-  const meant = wholeTime(to.when)?.said.clock ? timeOfDay(task, once, rule) : once
+  const ofNewDay = wholeTime(to.when)?.said.clock ? timeOfDay(task, once, rule) : once
+  const meant = ofNewDay === once ? timeOfDayNamed(task, once, rule, asked.text) : ofNewDay
   // Who speaks of tomorrow's is through with today's.
   if (once.isOpen && meant !== once) leaveWaiting(idOf(once.one.copy!))
   const moved = await moveOneTime(asked, meant, rule)
