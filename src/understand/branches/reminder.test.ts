@@ -407,6 +407,28 @@ test('a later hour of today takes the place of today’s, though yesterday’s w
   expect(times()).toEqual(['Take my pill: 12 21:00', 'Take my pill: 11 22:00'])
 })
 
+test.each([
+  ["he can't tomorrow, friday at the same time", ['Teach Kevin: 16 17:00', 'Teach Kevin: 12 17:00']],
+  ["i'm at the dentist tomorrow, so friday for this one", ['Teach Kevin: 16 17:00', 'Teach Kevin: 12 17:00']],
+])('of Tuesdays and Thursdays, “%s” moves the one that is named, though Tuesday’s still waits', async (text, left) => {
+  vi.setSystemTime(Date.parse('2026-06-08T12:00:00+02:00'))
+  await say('Remind me every Tuesday and Thursday at 17:00 to teach Kevin')
+  vi.setSystemTime(Date.parse('2026-06-10T09:00:00+02:00'))
+  const order = { wants: 'change', task: 'teach Kevin', when: 'Friday 17:00', isOneTime: true } as const
+  await say(text, { intent: 'schedule_action', reminderOrder: order })
+  expect(times()).toEqual(left)
+})
+
+test('right after the pill of today was taken, “on Sunday at 22:30” moves that of Sunday', async () => {
+  await say('Remind me every day at 21:00 until Sunday to take my pill')
+  vi.setSystemTime(Date.parse('2026-06-10T21:00:10+02:00'))
+  await schedulerPoll20(chat)
+  await say('taken', { intent: 'schedule_action', reminderOrder: { wants: 'done', task: 'take my pill' } })
+  const order = { wants: 'change', task: 'take my pill', when: 'Sunday 22:30', isOneTime: true } as const
+  await say("we're out on sunday, make it half past ten then", { intent: 'schedule_action', reminderOrder: order })
+  expect(times().filter((one) => / 14 /.test(one))).toEqual(['Take my pill: 14 22:30'])
+})
+
 test('what came shortly before midnight comes again in ten minutes, and the next evening as well', async () => {
   await say('Remind me every day at 23:55 to take my pill')
   vi.setSystemTime(Date.parse('2026-06-10T23:55:10+02:00'))

@@ -44,6 +44,7 @@ import {
   moveTask,
   openTasks,
   ruleHere,
+  setOf,
   type Task,
   taskOfCopy,
   tasksNamed,
@@ -203,8 +204,10 @@ async function find(
   const isOfOneName = all.every(({ title }) => title === all[0]!.title)
   const isLast = (task: Task) => wholeOf(task).some(({ copy }) => last && copy?.localId === last)
   const hasCome = (task: Task) => thisTime(task).isOpen === true
+  const lastMeant = all.find((task) => isLast(task) && (isOfOneName || hasCome(task)))
   const meant =
-    all.find((task) => isLast(task) && (isOfOneName || hasCome(task))) ?? (wants === 'done' && all.find(hasCome))
+    (lastMeant && wants === 'change' && ofSetThen(lastMeant, all, when)) ||
+    (lastMeant ?? (wants === 'done' && all.find(hasCome)))
   if (meant) return { named: [meant], near: [] }
   const open = tasksNamed(tasks, reference)
   const found = open.length > 0 ? open : tasksNamed(came, reference)
@@ -212,6 +215,16 @@ async function find(
   const day = called.length === 0 && namesDayAlone(reference) ? spanOfList(reference) : null
   const named = day ? tasks.filter((task) => comingWithin([task], day).length > 0) : called
   return { named, near: named.length > 0 ? [] : tasksNear(tasks, reference) }
+}
+
+/** "On Sunday at half past ten", right after the pill of today was taken, is said of that of Sunday, where each day has its own. */
+function ofSetThen(last: Task, all: readonly Task[], when: string): Task | undefined {
+  const time = wholeTime(when)
+  const day = time && !isHour(time) ? dayOfList(when) : null
+  const isOfSet = (task: Task) => setOf(last) !== '' && setOf(task) === setOf(last)
+  return last.copy?.done && day
+    ? all.find((task) => task !== last && isOfSet(task) && comingWithin([task], day).length > 0)
+    : undefined
 }
 
 /** "Tomorrow 1:00", of three that are called the same */
