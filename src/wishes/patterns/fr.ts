@@ -145,7 +145,7 @@ export const fr: Patterns = {
   withoutThing: /partie|moitié|réserver|finir/u,
   saysNothing: /aller|moins|enfin|fin/u,
   number: /num[ée]ro|point/u,
-  stillSpeaks: /je|j['’]\p{L}+|faut|d['’]ici(?=\W*$)/u,
+  stillSpeaks: /je|j['’]\p{L}+|chuis|j(?:suis|vais|dois|peux|veux|fais)|faut|d['’]ici(?=\W*$)/u,
   objectBefore:
     /(?:de |d['’])(?:l['’]|les? |la |lui |leur |en |y |m['’]en |m['’]y )(?=faire|\p{L}*(?:[^i]er|ir|ndre|ettre|oire?)(?!\p{L}))/u,
 
@@ -171,7 +171,7 @@ export const fr: Patterns = {
   thisThing: /ça|c'est|ceci/u,
   soOrBut: /mais|alors/u,
   aside: /mais/u,
-  tellsOfMe: /je(?!\p{L})|j['’]/u,
+  tellsOfMe: /je(?!\p{L})|j['’]|chuis|j(?:suis|vais|dois|peux|veux|fais)/u,
   dontForget: /oublie pas/u,
 
   notFound: /introuvable/u,
