@@ -161,7 +161,10 @@ export async function obeyBeside(turn: AnsweringTurn): Promise<Outcome> {
   const saysMore = (reply: string) => ordersIn(reply).rest !== ''
   const reply = left.length > 0 ? await askAgain(turn, answerNote(left, turn), saysMore) : null
   if (reply) answer.content = ordersIn(reply).rest
-  else if (orderedLate.length > 0 && !generation.stopped) settle(turn)
+  // A QR code that was refused is no look-up: of the mail that was read for it nobody has asked to see anything.
+  else if (left.length > 0) answerMute(turn, left)
+  if (!reply && answer.content) turn.answered = true
+  else if (!reply && orderedLate.length > 0 && !generation.stopped) settle(turn)
   return 'next'
 }
 

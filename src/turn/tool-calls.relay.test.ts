@@ -4,7 +4,7 @@ import { openChat, state } from '#core/state'
 import { state as fleet } from '#relay/nodes'
 import { whyNoCommands } from '#tools/commands/place'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { isAnswering, type Reply, type ScriptedModels } from '../../tests/support/model-server'
+import { isAnswering, isWrittenAnew, type Reply, type ScriptedModels } from '../../tests/support/model-server'
 import type { OutsideWorld } from '../../tests/support/outside-world'
 
 // The model behind the relay calls tools in the way of one server or another.
@@ -168,6 +168,17 @@ test('a model that only ever calls tools still leaves what they have found', asy
   const answer = await ask()
   expect(answer.content).toMatch(/^\*\*Live results for:\*\* Where can I skate[\s\S]*The lakes are frozen/)
   expect(asked()).toHaveLength(3)
+})
+
+test('where a QR code is refused, what was looked up for it is no answer', async () => {
+  let hasLooked = false
+  models.when(isWrittenAnew, 'none')
+  models.when(isAnswering, () => {
+    if (hasLooked) return '```qr\nzorg.example/lakes\n```'
+    hasLooked = true
+    return { calls: [search('frozen lakes')] }
+  })
+  expect((await ask('Make a QR code of the site with the lakes')).content).toMatch(/^That hasn’t been done yet/)
 })
 
 test.each([
