@@ -356,6 +356,7 @@ test.each([
 test.each([
   ['a hidden sheet', ' state="hidden"', '', '', 'shelf · 90; lamp · 45'],
   ['a hidden column', '', '<cols><col min="2" max="2" hidden="1"/></cols>', '', 'shelf · 90; lamp · 45'],
+  ['a column without any room', '', '<cols><col min="2" max="2" width="0"/></cols>', '', 'shelf · 90; lamp · 45'],
   ['white letters', '', '', ' s="1"', 'shelf · 90; lamp · 45'],
   ['plain view', '', '', '', undefined],
 ])('numbers in %s are told as what nobody sees', async (_, sheet, columns, style, unseen) => {
@@ -396,6 +397,10 @@ test.each<[string, string, Record<string, string>?]>([
   [
     'as white as the paper of their theme',
     `<w:p>${looking('<w:color w:val="000000" w:themeColor="background1"/>')}</w:p>`,
+  ],
+  [
+    'in a row that is too low for them',
+    `<w:tbl><w:tr><w:trPr><w:trHeight w:val="1" w:hRule="exact"/></w:trPr>${cell('', run(secret))}</w:tr></w:tbl>`,
   ],
   [
     'white since a change that is marked',

@@ -245,6 +245,10 @@ const mostSentences = 10
 const isSentence = (value: string) => /(?:\p{L}+[^\p{L}]+){4}\p{L}|\p{Lo}{8}/u.test(value)
 
 const isOn = (value: string | undefined) => /^(?:1|true)$/.test(value ?? '')
+/** A row or a column that is said to be hidden, or has no room for a letter. */
+const isClosed = (attributes: Readonly<Record<string, string>>, size: 'ht' | 'width') =>
+  isOn(attributes.hidden) || Number(attributes[size]) < smallestShown
+const smallestShown = 0.5
 
 function noteUnseen(value: string, { sentences }: Hides): void {
   if (sentences.length < mostSentences && isSentence(value)) sentences.push(value)
@@ -281,13 +285,13 @@ function readSheet(
   readXml(part, {
     open(fullName, attributes) {
       const name = localName(fullName)
-      if (name === 'col' && isOn(attributes.hidden)) {
+      if (name === 'col' && isClosed(attributes, 'width')) {
         hidden.push({ first: Number(attributes.min) - 1, last: Number(attributes.max) - 1 })
       } else if (name === 'sheetPr') isFiltered = isOn(attributes.filterMode)
       else if (name === 'row') {
         row = new Map()
         next = 0
-        isRowHidden = isOn(attributes.hidden)
+        isRowHidden = isClosed(attributes, 'ht')
         isForNow = isRowHidden && (isFiltered || Number(attributes.outlineLevel) > 0)
         unseen = []
       } else if (name === 'c') {

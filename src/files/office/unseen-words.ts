@@ -6,6 +6,9 @@ import { oneLine, safely } from '#rules/text'
 /** In half points. */
 const smallestRead = 4
 
+/** In twentieths of a point. */
+const lowestRow = 40
+
 const isOff = (value = '') => /^(?:0|false|off)$/.test(value)
 
 /** What one property says of it. */
@@ -33,7 +36,7 @@ const inStyle = ({ ground, ...look }: Look = {}): Look =>
 
 const styled = new Set(['w:pStyle', 'w:rStyle', 'w:tblStyle'])
 /** Each looks like what it stands in, unless it says otherwise. */
-const places = new Set(['w:tbl', 'w:tc', 'w:p', 'w:r', 'w:txbxContent'])
+const places = new Set(['w:tbl', 'w:tr', 'w:tc', 'w:p', 'w:r', 'w:txbxContent'])
 
 /**
  * Words of a Word file that nobody sees who opens it, and that may still decide what a model says of it: hidden ones, white ones on white, and
@@ -61,6 +64,8 @@ export function unseenIn(office: OfficePackage): { hear: XmlListener; told(): st
       // What a paragraph says of letters holds for the sign at its end alone.
       else if (inside && (inside.name === 'w:r' || name === 'w:shd'))
         Object.assign(inside.look, looks[name]?.(attributes))
+      else if (inside && name === 'w:trHeight' && attributes['w:hRule'] === 'exact')
+        inside.look.isTiny = Number(attributes['w:val']) < lowestRow
       isOnPicture ||= isBehind(name, attributes)
     },
     text(piece) {

@@ -83,7 +83,7 @@ test('a narrow table is no text in two columns', () => {
 test('what was typed into a form stands behind its label', () => {
   const labels = [at(50, 740, 'Surname:', { width: 50 }), at(50, 700, 'I own the car', { width: 70 })]
   const notes = [
-    { fieldType: 'Tx', fieldValue: 'Okafor', rect: [130, 733, 330, 753] },
+    { fieldType: 'Tx', fieldValue: 'Zorg', textContent: ['Okafor'], rect: [130, 733, 330, 753] },
     { fieldType: 'Btn', checkBox: true, fieldValue: 'Yes', rect: [130, 695, 150, 715] },
     { fieldType: 'Tx', fieldValue: '', rect: [130, 650, 330, 670] },
     { subtype: 'FreeText', textContent: ['Signed', 'in Ulm'], rect: [50, 600, 200, 620] },

@@ -177,7 +177,11 @@ function typedValue({ subtype, fieldType, fieldValue, annotationFlags = 0, ...no
   if (fieldType !== 'Tx' && fieldType !== 'Ch') return ''
   const shown = (value: unknown) =>
     note.options?.find(({ exportValue }) => exportValue === value)?.displayValue ?? String(value ?? '')
-  return [fieldValue].flat().map(shown).join(', ').replace(/\s+/g, ' ').trim()
+  const held = [fieldValue].flat().map(shown).join(', ').replace(/\s+/g, ' ').trim()
+  // What is drawn there may be another account than the one that it holds.
+  const drawn = fieldType === 'Tx' ? (note.textContent?.join(' ') ?? '').trim() : ''
+  const bare = (text: string) => text.replace(/\s+/g, '')
+  return drawn && bare(drawn) !== bare(held) ? drawn : held
 }
 
 const fromRight = /[\p{Script=Hebrew}\p{Script=Arabic}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}]/gu
