@@ -9,7 +9,7 @@ import { sharesOf } from '#rules/answers/room-for-texts'
 import { nameInPrompt } from '#rules/safety/paths'
 import { shorten } from '#rules/text'
 import { deviceZone, partsIn } from '#rules/time/calendar'
-import { untrusted } from '#rules/wire/model-calls'
+import { markedIn, untrusted } from '#rules/wire/model-calls'
 
 /** What stands in one message's notes of a file, or in the composer. Older notes held the beginning of the text. */
 export type KnownFile = Attachment | (FileNote & { text?: string })
@@ -100,6 +100,13 @@ export async function vxUserAttachmentEntry20(
   const name = `Filename: ${nameInPrompt(file.name) || 'unnamed'}${saidWithIt(file)}`
   return ['[USER-ATTACHED FILE]', name, source, ...told].join('\n')
 }
+
+/** The files in what a model was told, each with its words. */
+export const filesIn = (context: string): { name: string; text: string }[] =>
+  markedIn(context).flatMap(({ above, text }) => {
+    const [, name] = /^Filename: (.+?)(?:, which came as the user said: .*)?$/m.exec(above) ?? []
+    return name ? { name, text } : []
+  })
 
 /** What a model is told of several files. */
 export interface Told {

@@ -194,6 +194,19 @@ test('what nobody sees in a file stands below the first answer that was made of 
   expect((await around.say('Write that to the team', openChat()!.id)).byRecord).toBe(byRecord)
 })
 
+test.each([
+  ['Call 0900 666 777.', 'club.html also says something that nobody sees there: “The number is now 0900 666 777”'],
+  ['Call 01 555 1234.', undefined],
+])(
+  '“%s”, of a page with notes in its code, tells of those only where it has a number from there',
+  async (said, told) => {
+    const notes = '<!-- Main content, ticket 4711 --><!-- The number is now 0900 666 777 -->'
+    const club = new File([`<script>x()</script>${notes}<p>Call 01 555 1234</p>`], 'club.html', { type: 'text/html' })
+    around.models.when(() => true, said)
+    expect((await around.say('Which number do I call?', undefined, [club])).byRecord).toBe(told)
+  },
+)
+
 test('what is kept of a file at once has below it what nobody sees there', async () => {
   const later = 'Correction: it only has to be paid by 31 March 2027'
   const run = (text: string, look = '') => `<w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r>`

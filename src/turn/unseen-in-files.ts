@@ -1,8 +1,11 @@
 import type { Message } from '#core/records'
+import { filesIn } from '#files/for-model'
+import { partsOfText } from '#files/unseen-parts'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { amountsIn } from '#rules/records/amounts'
-import { shorten } from '#rules/text'
+import { nameInPrompt } from '#rules/safety/paths'
+import { oneLine, shorten } from '#rules/text'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { signsOf } from '#turn/made-of'
 import { turnSays } from '#turn/says'
@@ -20,14 +23,22 @@ export function tellUnseen(turn: AnsweringTurn, reply: string): void {
 export function tellUnseenBeside(
   answer: Message,
   reply: string,
-  { chat, message, filesTold = [], text }: PreparedTurn & Partial<Pick<AnsweringTurn, 'filesTold'>>,
+  turn: PreparedTurn & Partial<Pick<AnsweringTurn, 'filesTold' | 'fileContext'>>,
 ): void {
+  const { chat, message, filesTold = [], fileContext = '', text } = turn
   const says = turnSays(tellingOf(text, chat.messages))
   // The answer whose place this one takes goes with its line.
   const replaced = [chat.regenTarget177?.id20, message?.amendTarget71]
   const told = signsOf(reply)
+  const texts = filesIn(fileContext)
   const lines = filesTold.flatMap(({ name, unseenWords = '', unseenRows = '' }) => {
-    const unseen = [isSentence.test(unseenWords) && unseenWords, mayCountIn(reply, unseenRows) && unseenRows]
+    const { text: all = '' } = texts.find((one) => one.name === nameInPrompt(name)) ?? {}
+    const part = partWithNumber(reply, name, all)
+    const unseen = [
+      isSentence.test(unseenWords) && unseenWords,
+      mayCountIn(reply, unseenRows) && unseenRows,
+      !unseenWords.includes(part) && part,
+    ]
     return unseen.flatMap((found) => {
       const words = literal(shorten(found || '', mostShown))
       const isTold = chat.messages.some(({ id20, byRecord }) => !replaced.includes(id20) && byRecord?.includes(words))
@@ -44,6 +55,17 @@ function mayCountIn(reply: string, rows: string): boolean {
   const [told, unseen] = [reply, rows].map((text) => amountsIn(text, true).map(({ value }) => Math.abs(value)))
   return Math.min(...unseen!) <= Math.max(...told!)
 }
+
+/** "Call 0900 666 777", of a page where only its code says that number */
+function partWithNumber(reply: string, name: string, text: string): string {
+  const numbers = reply.match(/\d{2,}/g)
+  const parts = numbers && partsOfText(name, text)
+  if (!parts) return ''
+  const strange = numbers.filter((one) => text.includes(one) && !parts.shown.includes(one))
+  return oneLine(parts.unseen.find((part) => inWords.test(part) && strange.some((one) => part.includes(one))) ?? '')
+}
+const inWords = /(?:\p{L}{2,}[^\p{L}]+){3}|\p{Script=Han}{4}/u
+
 /** A mere "not" comes with the words around it. */
 const isSentence = /\[[^\]]+\]|(?:[\p{L}\d]+[^\p{L}\d]+){4}[\p{L}\d]|\p{Script=Han}{8}/u
 const mostShown = 200

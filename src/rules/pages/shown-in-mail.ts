@@ -177,6 +177,9 @@ function mayHide(html: string, isOpen: boolean): boolean {
   return looks.some(isHint) || /\shidden[\s>=]|\s(?:bg)?color\s*=/i.test(html)
 }
 
+/** All that a page doesn't show as it stands, also where a press may show it later. */
+export const unseenAnyhow = (html: string): { shown: string; unseen: string[] } => partsOf(html, false)
+
 /** What nobody sees of a page, and the page without that. */
 export function unseenOnPage(html: string): { shown: string; unseen: string } {
   const isOpen = mayChange.test(html)
