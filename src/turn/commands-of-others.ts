@@ -2,6 +2,7 @@ import { sitesOfOthers } from '#chats/known-addresses'
 import { isAnswer } from '#chats/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
+import { filesIn } from '#files/for-model'
 import { codeAndProse, stretches } from '#rules/answers/fences'
 import { isKnownPackage } from '#rules/builds/known-packages'
 import { tellingOf } from '#rules/language/languages'
@@ -67,7 +68,9 @@ export function tellForeignCommand(turn: AnsweringTurn, reply: string): void {
   const lines = places.length + names.length > 0 ? [] : commands.flatMap((one) => one.split('\n').map(plainly))
   // Also out of a page, whose address below the answer tells nobody what the command does.
   const isUnreadable = (line: string) => unreadable.test(line) && !shownLines.includes(line)
-  const run = runByProject(commands, turn).map(plainly).filter(doesHarm)
+  const run = runByProject(commands, turn)
+    .map(plainly)
+    .filter((line) => doesHarm(line) || runsWhatComes.test(line))
   const strange = [
     ...new Set([...places, ...names, ...lines.filter((line) => isMeant(line) || isUnreadable(line)), ...run]),
   ].map((one) => cut(one, longestShown))
@@ -104,11 +107,13 @@ function runByProject(commands: readonly string[], turn: AnsweringTurn): string[
   })
 }
 
-/** As an archive is told to models, and as a project is kept that was taken up out of one. */
+/** Files that were sent alone, those of an archive as models are told of them, and a project that was taken up out of one. */
 function filesOfProject({ chat, fileContext }: AnsweringTurn): { name: string; text: string }[] {
+  const alone = filesIn(fileContext).map(({ name, text }) => [name, text] as const)
   const told = fileContext.split(/^\[Project File: (.+)\]$/m).slice(1)
   const kept = isProjectOfOthers(chat) ? Object.entries(chat.buildJob?.files ?? {}) : []
-  const all = [...told.flatMap((path, at) => (at % 2 === 0 ? [[path, told[at + 1] ?? ''] as const] : [])), ...kept]
+  const inArchive = told.flatMap((path, at) => (at % 2 === 0 ? [[path, told[at + 1] ?? ''] as const] : []))
+  const all = [...alone, ...inArchive, ...kept]
   return all.map(([path, text]) => ({ name: path.slice(path.lastIndexOf('/') + 1), text }))
 }
 
@@ -150,6 +155,9 @@ const harmful: Readonly<Record<string, readonly RegExp[]>> = {
 /** It is unpacked and run at once. */
 const unreadable =
   /(?:base64 (?:-d|--decode)|xxd -r)[^|]*\|\s*(?:sudo )?(?:\w*sh|python\d?|perl|node|php)(?![\w.-])|(?:powershell|pwsh)\b.*\s-e(?:nc\w*)? [a-z\d+/=]{16,}|\b(?:exec|eval|iex)\b.*(?:b64decode|frombase64string|atob\()/
+/** "curl … | sh", which whoever types “npm install” never sees */
+const runsWhatComes =
+  /(?<![\w.-])(?:curl|wget|iwr|irm|invoke-\w+) [^;&]*\|\s*(?:sudo )?(?:\w*sh|python\d?|perl|node|php|iex)(?![\w.-])/
 const doesHarm = (line: string): boolean => Object.values(harmful).some((signs) => signs.every((one) => one.test(line)))
 
 /** Where anybody may put a package. */
