@@ -768,6 +768,14 @@ test.each([
   expect(answer.whence).toBe(told)
 })
 
+test('so does whoever has sent it along as a file', () => {
+  const text = 'Is that really from my bank?'
+  const answer: Message = { role: 'assistant', content: 'Yes.', ts: 2 }
+  const fileContext = `Filename: bank.eml\n${untrusted(`From: ${bank}\nSubject: Your account\n\nCall us.`, 'file:eml')}`
+  tellWriter({ chat: newChat('Any'), answer, text, fileContext } as unknown as AnsweringTurn)
+  expect(answer.whence).toBe('From the mail of eve@zorg.example.')
+})
+
 test('what somebody else has told is known by its place also days later, and never as what the user has said', () => {
   const ask = () => added('Which account do I pay the rent to?', { before: 'Hello' }, `To ${theirs}.`).split('\n')[0]
   expect(ask()).toBe('I don’t know where this is from.')

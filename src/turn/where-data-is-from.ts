@@ -3,6 +3,7 @@ import { surelyOwn, vouchedFor } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
 import type { Chat, Message } from '#core/records'
 import { savedChats } from '#core/temporary'
+import { filesIn } from '#files/for-model'
 import { holdsWordsOfFile, keptRecords, ownRecords, tellingWords } from '#memory/records-for-question'
 import { hostOf } from '#render/links'
 import { sentencesOf } from '#rules/answers/deed-claims'
@@ -93,7 +94,10 @@ export function tellWriter(turn: AnsweringTurn): void {
   const { chat, answer, answered, text } = turn
   const own = writtenIn(turn, text)
   if (answered || !isQuestion(own) || ![ofTrust, really].some((words) => words.test(own))) return
-  const mails = chat.messages.slice(-lately).flatMap(({ mails = [], mailsRead = [] }) => [...mails, ...mailsRead])
+  const mails = [
+    ...chat.messages.slice(-lately).flatMap(({ mails = [], mailsRead = [] }) => [...mails, ...mailsRead]),
+    ...savedMails(turn),
+  ]
   const named = mails.filter(({ from, subject }) => isAnyIn(tellingIn(own), `${from} ${subject}`))
   const writers = (named.length > 0 ? named : mails).flatMap(({ from }) => peopleIn(from)[0]?.address ?? [])
   const origins = [...new Set(writers)].map((name) => ({ name }))
@@ -108,6 +112,15 @@ export function tellWriter(turn: AnsweringTurn): void {
   const isForged = [answer, ...chat.messages.slice(-lately)].some(({ whence }) => whence === forged)
   answer.whence = isForged ? forged : originsInWords(origins, says)
 }
+/** Whoever was sent a mail as a file sees in most programs only what its writer calls themselves. */
+const savedMails = ({ fileContext = '' }: AnsweringTurn): { from: string; subject: string }[] =>
+  filesIn(fileContext).flatMap(({ name, text }) => {
+    const [from = '', subject = ''] = ['From', 'Subject'].map(
+      (one) => new RegExp(`^${one}: (.+)$`, 'm').exec(text)?.[1],
+    )
+    return /\.eml$/i.test(name) && from ? { from, subject } : []
+  })
+
 /** "Is that safe?" – "Yes", says a program's own README, or the page whose number the user has just called. */
 function tellOfLast({ chat, answer }: AnsweringTurn, own: string, says: TurnSays): void {
   const before = chat.messages.slice(-(lately + 2))
