@@ -9,7 +9,7 @@ import { logOrder, longest, night, today } from '#memory/log-words'
 import { beside, wordsFor } from '#memory/rest-of-sentence'
 import { amountsIn, namesUnit, unitNamed } from '#rules/records/amounts'
 import { metricNamed, moneyMeasures } from '#rules/records/measures'
-import { periodIn, withoutPeriods } from '#rules/time/periods'
+import { periodIn, saysSince, withoutPeriods } from '#rules/time/periods'
 import { clausesOf } from '#wishes/clauses'
 import { saying, sayingOf, signsOf } from '#wishes/patterns'
 import { meansSomebody } from '#wishes/pointing'
@@ -55,8 +55,8 @@ export function logQuestion(message: string, spoken: string = message): LifeQues
   const isOther = about !== '' && metric !== 'budget' && metric !== '' && !isKnown
   if (isOther || (kept.length === 0 && !(metric && period))) return null
   const meant = metric === 'budget' && !isKnown ? purposeIn(text, about) : about
-  // "Over the holidays" says when, and only who has read the talk knows which days these were.
-  if (about !== meant && !period) return null
+  // "Over the holidays" and "since then" say when, and only who has read the talk knows which days these were.
+  if (!period && (about !== meant || saysSince(text))) return null
   return { metric, about: meant, period, ...leftOutIn(text, metric), ...howOf(text) }
 }
 

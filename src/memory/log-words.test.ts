@@ -469,6 +469,7 @@ test.each([
   // When that was, or for what, stands in the talk: the sum of all would be wrong.
   'What did I spend over the holidays?',
   'What did I spend on our trip?',
+  'and what did I spend since then',
   // Two sums
   'How much did I earn yesterday, and how much did I spend?',
 ])('"%s" is left to the answer', (text) => {

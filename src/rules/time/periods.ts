@@ -166,6 +166,10 @@ function begunIn(text: string, today: Day): Day | null {
 const since =
   /(?<!\p{L})(?:since|seit|desde|depuis|da|dal|dall['’]|from|ab)\s*((?:(?:the|de[mnr]|el|la|le|last|letzte[nmr]?)\s+)?[\p{L}\d.]+(?:\s+(?:de\s+)?[\p{L}\d]+)?)/iu
 
+/** "Since then", "since I got paid": where nothing else names these days, only who has read the talk knows them. */
+export const saysSince = (text: string): boolean =>
+  /(?<!\p{L})(?:since|seit|seitdem|seither|desde|depuis|dal|da quando|da allora)(?!\p{L})/iu.test(text)
+
 /** "Hurts since Friday" speaks of the one that has been. "From Friday on" may be still to come. */
 export const withoutSince = (text: string): string => text.replace(sinceDay, ' ')
 const sinceDay = /(?<!\p{L})(?:since|seit|depuis)\s+(?:(?:last|letzte[nmr]?|the|de[mnr]|le)\s+)?[\p{L}\d]+/giu
