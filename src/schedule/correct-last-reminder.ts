@@ -110,6 +110,8 @@ function putOff(clause: string, chat?: Chat): Order['reminderOrder'] | null {
   const others = parts.filter((part) => !wholeTime(part.replace(doneThen, '')))
   // "Ran, 30 min" and "not my best, 30 min" tell how long it took.
   const isAhead = parts.some((part) => !others.includes(part) && fromNow.test(part))
+  // "Up. 4 hours", right after the alarm, may tell how long the night was: a model knows.
+  if (!isAhead && spans.some((minutes) => minutes > longestPutOff)) return null
   const isWhy =
     (others.length === 0 || isAhead || others.some((part) => says(part, 'not', 'no') && now.test(part))) &&
     others.every((part) => !isToldAsOrder(part) && timesIn(part).every(({ said: { clock } }) => !clock))
@@ -127,6 +129,8 @@ const asksAgain = (part: string): boolean =>
   timeIn(part) !== null &&
   saysOnly(part, 'words', 'tell', 'remind', 'again', 'time', 'little', 'please', 'end')
 const longestWhy = 100
+/** In minutes, by a span alone */
+const longestPutOff = 120
 /** "10 more minutes", "10 minutos más" */
 const moreOf =
   /(?<=^(?:\d+|\p{L}+) )(?:more|weitere) |(?<=^(?:\d+|\p{L}+) \p{L}+) (?:more|longer|länger|mehr|más|de plus|in più|mais|a mais)(?=\W*$)/iu

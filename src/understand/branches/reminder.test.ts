@@ -1124,6 +1124,9 @@ test.each([
   ['rang them, 10 min', null],
   ['gelaufen, 30 Minuten', null],
   ['not my best, 35 min', null],
+  // Of an alarm, it may be how long the night was.
+  ['ok ok. 4 hours', null],
+  ['ok. in 4 hours', 240],
   ['gar nicht schlecht, 40 Minuten', null],
   ['gerade nicht, 20 Minuten', 20],
   ["dans un quart d'heure, je mange", 15],
