@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
-import { eachTask, titleOf } from '#memory/list-orders'
+import { state } from '#core/state'
+import { eachTask, titleOf, unmetList } from '#memory/list-orders'
+import { emptyNote } from '#rules/records/life-records'
 import { kinNamed } from '#wishes/kin'
 import { thingsIn, thingsSaid } from '#wishes/things'
 
@@ -59,3 +61,13 @@ test.each([
   ['auf die Einkaufsliste', 'Einkaufsliste'],
   ['la spesa', 'Spesa'],
 ])('a list for “%s” is called “%s”', (name, title) => expect(titleOf(name)).toBe(title))
+
+test.each([
+  ['put that on dads list', true],
+  ['actually put his stuff on its own list', false],
+  ['schreib seine Sachen auf eine eigene Liste', false],
+  ['pon lo suyo en una lista aparte', false],
+])('“%s” may mean the one list that names him: %s', (clause, isMeant) => {
+  state.notes74 = [{ ...emptyNote(), id: 'a', title: 'Shopping', text: '- milk\n- 2 lightbulbs for Dad' }]
+  expect(unmetList({ list: 'Dad', way: 'add', what: '2 lightbulbs' }, clause) !== null).toBe(isMeant)
+})

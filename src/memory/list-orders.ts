@@ -16,7 +16,7 @@ import { begunLarge, cut, oneLine, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { saysOnly } from '#wishes/answers'
-import { sayingFirst } from '#wishes/patterns'
+import { saying, sayingFirst } from '#wishes/patterns'
 import { meansTold } from '#wishes/pointing'
 import { folded, is, isFiller, type Piece, said, saidWithin, says } from '#wishes/said'
 import { bareThing, thingsIn, thingsSaid } from '#wishes/things'
@@ -214,7 +214,7 @@ export function unmetList(found: Found, clause: string): Unmet | null {
   const given = withoutArticle(withoutEndOfVerb(name || list), clause)
   const title = titleOf(given)
   const isThere = !what || ['remove', 'show'].includes(way)
-  if (!isThere && asksForNew(clause)) return null
+  if (!isThere && (asksForNew(clause) || listApart.test(clause))) return null
   if (!title || justList.test(title) || says(given, 'task', 'shopping', 'notes') || noteNamed(given, isThere))
     return null
   const lists = liveNotes(state.notes74).filter(
@@ -235,6 +235,9 @@ export function unmetList(found: Found, clause: string): Unmet | null {
   return told.length > 0 ? { names: [title], there: told, meant } : null
 }
 const longestLine = 60
+
+/** "Put his things on their own list" */
+const listApart = saying('listApart')
 
 /** "Make me a list for the hardware shop" */
 function asksForNew(clause: string): boolean {

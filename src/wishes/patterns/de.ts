@@ -444,4 +444,6 @@ export const de = {
   whoseList: /für|von/u,
 
   onDay: /am|im/u,
+
+  listApart: /(?:eigenen?|extra|separate|neue) (?:\p{L}+)?liste/u,
 }

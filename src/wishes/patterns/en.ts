@@ -577,4 +577,8 @@ export const en = {
 
   // “Lake Road 9 on 5 May”
   onDay: /on/u,
+
+  // “Put his things on a list of their own”
+  listApart:
+    /(?:its|their|his|her|an?) own (?:\p{L}+ )?list|separate list|list (?:of (?:its|their|his|her) own|apart)/u,
 }

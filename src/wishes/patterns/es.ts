@@ -419,4 +419,6 @@ export const es: Patterns = {
   whoseList: /del?|para/u,
 
   onDay: /el/u,
+
+  listApart: /lista (?:aparte|propia|separada)|(?:propia|otra) lista/u,
 }

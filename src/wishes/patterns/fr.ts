@@ -382,4 +382,6 @@ export const fr: Patterns = {
   whoseList: /des|du|pour/u,
 
   onDay: /le/u,
+
+  listApart: /liste (?:à part|séparée)|(?:propre|autre) liste/u,
 }

@@ -369,4 +369,6 @@ export const it: Patterns = {
   whoseList: /d[ae]ll[ao]?|per/u,
 
   onDay: /il/u,
+
+  listApart: /(?:lista|elenco) (?:a parte|separat[ao])|propria lista|altra lista/u,
 }

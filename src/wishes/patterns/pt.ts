@@ -350,4 +350,6 @@ export const pt: Patterns = {
   whoseList: /d[oa]s?/u,
 
   onDay: /em/u,
+
+  listApart: /lista (?:à parte|a parte|separada|própria)|(?:própria|outra) lista/u,
 }

@@ -184,4 +184,6 @@ export const zh = {
   above: /上面/u,
 
   thisOrThe: /这/u,
+
+  listApart: /(?:单独|另外?)(?:的|一个|一份|列?个?)*(?:清单|列表|名单)/u,
 }
