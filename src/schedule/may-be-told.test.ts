@@ -9,7 +9,7 @@ import { setPerm105 } from '#rules/records/item-rules'
 import { deliver } from '#schedule/deliver'
 import { gates } from '#schedule/may-be-told'
 import { type NewReminder, schedulerMirrorAdd20 } from '#schedule/reminders'
-import { type Reminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { type Reminder, schedulerMirrorRead20, waitingAbove } from '#schedule/reminders-here'
 import { schedulerLocalDue20 } from '#schedule/tell-what-is-due'
 import { decideApproval105 } from '#settings/status/records'
 import { freshState } from '../../tests/support/fresh-state'
@@ -195,4 +195,20 @@ test('a device whose clock is behind asks once as well', async () => {
   const permission = gates.find(({ name }) => name === 'permission')!
   expect([1, 2].map(() => permission.stops(firing, chat!))).toEqual(['waits', 'waits'])
   expect(state.approvals105.list).toHaveLength(1)
+})
+
+test('of a week of evenings that were missed, the last one is told, here as well as above another chat', async () => {
+  const evenings = (chatId: string, set: string) => {
+    for (const day of [10, 11, 12])
+      schedulerMirrorAdd20({
+        ...{ text: `Pill of ${set}`, chatId, extra: { set } },
+        rule: { kind: 'once', at: { y: 2026, mo: 6, d: day, h: 21, mi: 0 } },
+      })
+  }
+  evenings(chat!.id, 'Ann')
+  evenings(other!.id, 'Ben')
+  vi.setSystemTime(start + 5 * 86_400_000)
+  await look()
+  expect(said()).toEqual([expect.stringContaining('Pill of Ann')])
+  expect(waitingAbove(chat!.id)).toMatchObject([{ text: 'Pill of Ben', nextTs: Date.parse('2026-06-12T21:00:00Z') }])
 })

@@ -11,7 +11,7 @@ import { inQuietHours } from '#rules/time/schedule'
 import { claimFiring } from '#schedule/ask-relay'
 import { showWaiting } from '#schedule/due-banner'
 import { isWork, type Reminder, schedulerMirrorUpdate20 } from '#schedule/reminders-here'
-import { type Firing, isNewsElsewhere, isTold, noteRun, sayReminder } from '#schedule/what-is-due'
+import { type Firing, isNewsElsewhere, isOvertaken, isTold, noteRun, sayReminder } from '#schedule/what-is-due'
 import { recordApproval105 } from '#settings/status/records'
 
 /** What becomes of a firing that isn't told now: it waits, or it is over and the relay hears so. */
@@ -28,6 +28,7 @@ interface Gate {
  */
 export const gates: readonly Gate[] = [
   { name: 'told already', stops: (firing, chat) => (isTold(firing, chat) ? 'over' : null) },
+  { name: 'a later time of it', stops: (firing) => (isOvertaken(firing) ? 'over' : null) },
   {
     name: 'what it is about',
     stops(firing) {

@@ -47,6 +47,7 @@ import {
   type Firing,
   firingOfCopy,
   firingOfTask,
+  isOvertaken,
   isStillToCome,
   isTold,
   messageIdOf,
@@ -217,7 +218,7 @@ async function changedElsewhere(
 async function tellMissed(firing: Firing, why: string, open: Chat | null): Promise<boolean> {
   const { id, entry, firedAt, text } = firing
   const chat = (await wholeChat(firing.chatId)) ?? open ?? state.chats[createChat('Reminders')]!
-  if (!isTold(firing, chat)) {
+  if (!isOvertaken(firing) && !isTold(firing, chat)) {
     const claim = await claimFiring(id, firedAt)
     if (claim === null || claim === 'held' || claim === 'later') return false
     if (claim !== 'told') {

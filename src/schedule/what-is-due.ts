@@ -49,6 +49,21 @@ export function firingOfCopy(entry: Reminder, now: number, isRelayThere: boolean
   return { ...about, firedAt, entry, isRelayThere }
 }
 
+/**
+ * "Every evening until Sunday" is one reminder for each of them: after a week away only the last one that was missed is told, as of what comes for
+ * good.
+ */
+export function isOvertaken({ entry, firedAt }: Firing): boolean {
+  const set = entry?.extra?.set
+  const now = Date.now()
+  const comesLater = ({ localId, text, done, extra, rule, tz = DEFAULT_ZONE }: Reminder) => {
+    if (done || extra?.set !== set || localId === entry!.localId || text !== entry!.text) return false
+    const next = safely(() => nextFire(rule, firedAt, tz), null)
+    return next !== null && next <= now
+  }
+  return set !== undefined && schedulerMirrorRead20().some(comesLater)
+}
+
 /** What this device remembers of a task's latest firing. */
 interface Seen {
   postedFiredAt20?: number
