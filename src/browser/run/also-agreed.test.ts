@@ -45,6 +45,18 @@ test('what goes along and stands nowhere is read as well, and nothing that is a 
   expect(heard[0]).not.toMatch(/: photo: |: key: /)
 })
 
+test.each([
+  [['Guests: 2'], 'guests: 2\nbottles: 2', ['bottles: 2']],
+  [['Guests: 2'], 'party: 2', []],
+  [['Guests: 2'], 'party: 2\nbottles: 2', ['party: 2', 'bottles: 2']],
+  [['Guests: 2', 'Bottles: 60 £ each'], 'guests: 2\nbottles: 2', ['bottles: 2']],
+  [['Guests: 2', 'Nights: 2'], 'people: 2\nnights: 2', []],
+])('where %j was told, %j has more to read', async (lines, sent, more) => {
+  const heard = listen()
+  await alsoAgreedTo(jobAt(''), { ...asked, lines }, `Sent: POST a.example/tables\n${sent}`)
+  expect(heard.flatMap((question) => question.match(/(?<=^\d: )\w+: 2$/gm) ?? [])).toEqual(more)
+})
+
 test('what a page adds after a yes needs no second one, unless a model finds that it is more', async () => {
   const heard = listen()
   const adds = (line: string) => isOnlyPart(jobAt(''), asked, `Sent: PATCH a.example/likes/7\n${line}`)

@@ -219,20 +219,43 @@ function sentBeside(clue: string, told: string): string[] {
   const addresses = sent.flatMap((line) => /^Sent: \S+ (\S+)/.exec(line)?.[1] ?? [])
   return [
     ...addresses.filter((address) => beginsContract(`https://${address}`, told)),
-    ...sent.filter((line) => !isNoValue.test(line) && isWordOrNumber.test(line) && !isToldOf(line, told)),
+    ...untoldOf(
+      sent.filter((line) => !isNoValue.test(line) && isWordOrNumber.test(line)),
+      told,
+    ),
   ]
 }
 const isNoValue = /^(?:Sent|Agreed to before): |^[^:]*: …$|^…$/
 const isWordOrNumber = /[\p{L}\p{N}]/u
+/** “Guests: 2” tells of one 2, however its site calls that, and “champagne: 2” may go along as well. */
+function untoldOf(sent: readonly string[], told: string): string[] {
+  const parts = told.split(/\n| · /)
+  const counts = [...new Set(sent)].filter((line) => isCount.test(pairIn(line)[1]))
+  const isNamedIn = (part: string) => (line: string) => isNamed(pairIn(line), part)
+  const others = parts.filter((part) => !counts.some(isNamedIn(part))).map((part) => pairIn(part)[1])
+  const unnamed = counts.filter((line) => !parts.some((part) => isNamedIn(part)(line)))
+  const timesIn = (all: readonly string[], value: string) => all.filter((one) => pairIn(one)[1] === value).length
+  const isMore = (line: string) => timesIn(unnamed, pairIn(line)[1]) > timesIn(others, pairIn(line)[1])
+  return sent.filter((line) => (counts.includes(line) ? unnamed.includes(line) && isMore(line) : !isToldOf(line, told)))
+}
+const isCount = /^\d{1,3}$/
+
 /**
  * “☑ hold” tells of “hold: true”, and “Message: I am late” of “text: I am late”. But neither “4 talks” nor “Public gardens” tells how many seats are taken,
  * or who is to see a picture.
  */
 function isToldOf(sent: string, told: string): boolean {
-  const [, name = '', value = sent] = /^([^:]*): (.*)$/.exec(sent) ?? []
+  const [name, value] = pairIn(sent)
   if (onOrOff.test(value)) return isIn(told, name)
   const parts = told.split(/\n| · /).flatMap((part) => [part, part.replace(/^[^:]*: /, '')])
-  return parts.some((part) => plain(part) === plain(value)) || (isIn(plain(told), plain(name)) && isIn(told, value))
+  return parts.some((part) => plain(part) === plain(value)) || isNamed([name, value], told)
+}
+const isNamed = ([name, value]: Pair, told: string) => isIn(plain(told), plain(name)) && isIn(told, value)
+
+type Pair = readonly [name: string, value: string]
+function pairIn(line: string): Pair {
+  const [, name = '', value = line] = /^([^:]*): (.*)$/.exec(line) ?? []
+  return [name, value]
 }
 
 /** Each line of a page by itself, also those that are only drawn, or have gone by now. */
