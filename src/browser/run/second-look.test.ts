@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { lvAct102 } from '#browser/run/act'
 import { noteShown } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { onlyReason, readHeld } from '#browser/run/second-look'
@@ -6,6 +7,7 @@ import { offer } from '#core/late'
 import { unreadLine } from '#rules/pages/what-changed'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 
+vi.mock('#browser/run/act', () => ({ lvAct102: vi.fn(() => Promise.reject(new Error('no page'))) }))
 vi.mock('#browser/run/shot', () => ({ pictureOf: async () => ({ image: 'data:,', w: 9, h: 9 }) }))
 
 const held = { label: 'Orari', clue: 'Heading: Say no\nSent: POST a.example/p' } as HeldSending
@@ -265,6 +267,17 @@ test('only a page that is opened for the second time is called so, and nothing t
   for (const isPage of [undefined, true] as const)
     await readHeld(job, { ...held, label: '', clue, isToShow: true, ...(isPage && { isPage }) })
   expect(questions.map((question) => question.includes('Opened before: a.example'))).toEqual([false, true])
+})
+
+test.each([
+  ['Who touches an offer has booked it.', 'deed'],
+  ['Our offers are below.', 'look'],
+])('what a press has brought up is read with all that it sends: “%s”', async (text, reading) => {
+  offer({ askAfterTalk: async (_: unknown, said: string) => (said.includes('has booked it') ? 'Yes no' : 'No yes') })
+  const snapshot = { url: 'https://a.example/', text, elements: [] }
+  vi.mocked(lvAct102).mockResolvedValueOnce({ snapshot } as never)
+  const pressed = { ...held, clue: 'The page says: [Offers {HERE}]\nSent: POST a.example/offers/3\nseen: true' }
+  expect(await readHeld(jobFor(false), pressed)).toBe(reading)
 })
 
 test('where a page says more than could be read, no button is pressed unasked, and a link is', async () => {

@@ -121,10 +121,12 @@ interface Known {
 }
 
 async function allKnown(job: Job, held: HeldSending, clue: string): Promise<Known> {
-  const { isPictured, isByPage, isSince, isPage } = held
+  const { isPictured, isByPage, isSince, isPage, isAhead, isKnown } = held
   const drawn = isPictured ? (await wordsInPicture(job, clue)).map((line) => `${ofPage.painted}${line}`) : []
   const known = withFacts(clue.split('\n'), drawn)
-  const now = isByPage && !isSince ? [...known, ...(await linesNow(job, saidIn(known)))] : known
+  // What a press has brought up may say what comes of it, as “Who touches an offer has booked it”.
+  const mayTell = isByPage || (!isAhead && !isKnown)
+  const now = mayTell && !isSince ? [...known, ...(await linesNow(job, saidIn(known)))] : known
   const [, opened = ''] = /^Opened: (.+)$/m.exec(clue) ?? []
   // What was agreed to is judged by what the page says since then.
   if (isSince) return { now, whole: now, before: new Map(), opened }
