@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { vxReadTextAttachment20 } from '#files/read-text'
+import { partsOfText } from '#files/unseen-parts'
 
 const read = async (name: string, source: string) => (await vxReadTextAttachment20(new File([source], name))).text
 
@@ -60,4 +61,13 @@ test('what a card says for programs alone is told as what nobody sees, and what 
   const unseen = async (more: string) => Object(await vxReadTextAttachment20(card(more))).unseen
   expect(await unseen('X-NEW-TEL:0900 666\n  777')).toBe('[0900 666 777]')
   expect(await unseen('X-ABLABEL:Mobile\nitem1.X-ABADR:at\nX-PHONE:0660 1234567')).toBeUndefined()
+})
+
+test('of an archive nobody sees the files whose names begin with a point', () => {
+  const text = ['a.txt', 'lake/.b.txt', '.git/c.txt', 'v1.2/d.txt'].map((path) => `[Project File: ${path}]\n${path}`)
+  const { unseen, shown } = partsOfText('lake.zip', `[ZIP lake.zip: 4 file(s)]\n${text.join('\n')}`)!
+  expect([unseen.filter(Boolean), shown.match(/(?<=^)[\w./]+$/gm)]).toEqual([
+    ['lake/.b.txt', '.git/c.txt'],
+    ['a.txt', 'v1.2/d.txt'],
+  ])
 })

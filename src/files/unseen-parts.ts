@@ -7,10 +7,11 @@ export interface Parts {
 }
 
 /**
- * Of a page or a note. Pages are full of such words, and hardly any of them matter: only whoever tells something out of them has to say so. Null
+ * Of a page, a note or an archive. Pages are full of such words, and hardly any of them matter: only whoever tells something out of them has to say so. Null
  * for all other files, whose readers look for hidden words themselves.
  */
 export function partsOfText(name: string, text: string): Parts | null {
+  if (/\.zip$/i.test(name)) return partsOfArchive(text)
   if (!/\.(?:html?|md|markdown|svg)$/i.test(name)) return null
   const [first = '', ...others] = text.split('<!--')
   const notes = others.map((one) => one.split('-->', 1)[0]!)
@@ -19,6 +20,17 @@ export function partsOfText(name: string, text: string): Parts | null {
   const { unseen, shown } = unseenAnyhow(rest)
   const said = Array.from(rest.matchAll(inTags), ([, words = '']) => words)
   return { unseen: [...notes, ...unseen, ...said], shown: shown.replace(/<[^<>]*>/g, ' ') }
+}
+
+/** Whoever unpacks it sees no file whose name begins with a point, nor what lies in such a folder. */
+function partsOfArchive(text: string): Parts {
+  const [list = '', ...files] = text.split(/^(?=\[Project File: )/m)
+  const isHidden = (file: string) => /^\[Project File: (?:[^\n]*\/)?\./.test(file)
+  const shown = files.filter((file) => !isHidden(file))
+  return {
+    unseen: files.filter(isHidden).flatMap((file) => file.split('\n').slice(1)),
+    shown: [list, ...shown].join('\n'),
+  }
 }
 
 /** For search engines, and for those who can't see a picture */

@@ -353,6 +353,17 @@ test.each([
   expect([read.text.includes('9000'), read.unseenRows]).toEqual([true, unseen])
 })
 
+test('a number far below all others is told like one that is hidden', async () => {
+  const row = (at: number, what: string, euros: number) =>
+    `<row r="${at}"><c t="str"><v>${what}</v></c><c><v>${euros}</v></c></row>`
+  const unseenIn = async (last: number) => {
+    const data = row(1, 'shelf', 90) + row(2, 'lamp', 45) + row(last, 'fee', 300)
+    const sheet = `<worksheet><sheetData>${data}</sheetData></worksheet>`
+    return (await readSheets(packed({ 'xl/worksheets/sheet1.xml': sheet }))).unseenRows
+  }
+  expect([await unseenIn(900), await unseenIn(9)]).toEqual(['fee · 300', undefined])
+})
+
 test.each([
   ['a hidden sheet', ' state="hidden"', '', '', 'shelf · 90; lamp · 45'],
   ['a hidden column', '', '<cols><col min="2" max="2" hidden="1"/></cols>', '', 'shelf · 90; lamp · 45'],

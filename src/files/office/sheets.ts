@@ -249,6 +249,8 @@ const isOn = (value: string | undefined) => /^(?:1|true)$/.test(value ?? '')
 const isClosed = (attributes: Readonly<Record<string, string>>, size: 'ht' | 'width') =>
   isOn(attributes.hidden) || Number(attributes[size]) < smallestShown
 const smallestShown = 0.5
+/** In empty rows: several screens. */
+const farthestBelow = 200
 
 function noteUnseen(value: string, { sentences }: Hides): void {
   if (sentences.length < mostSentences && isSentence(value)) sentences.push(value)
@@ -271,6 +273,10 @@ function readSheet(
   let isRowHidden = false
   let isFiltered = false
   let isForNow = false
+  /** Whoever has come to the end of a list looks no further for one more row. */
+  let isFarBelow = false
+  let lastFilled = 0
+  let rowNumber = 0
   /** Numbers of a row that nobody sees, or sees as they are. */
   let unseen: { column: number; value: string }[] = []
   /** The last one of each column: whoever counts rows in a hidden one hides nothing. */
@@ -292,6 +298,8 @@ function readSheet(
         row = new Map()
         next = 0
         isRowHidden = isClosed(attributes, 'ht')
+        rowNumber = Number(attributes.r) || rowNumber + 1
+        isFarBelow ||= lastFilled > 0 && rowNumber - lastFilled > farthestBelow
         isForNow = isRowHidden && (isFiltered || Number(attributes.outlineLevel) > 0)
         unseen = []
       } else if (name === 'c') {
@@ -328,7 +336,7 @@ function readSheet(
         const isUnseen = hides.isSheet || isRowHidden || isHidden(cell.column)
         if (value && isUnseen) hides.isPartHidden = true
         // A filter or a closed group hides rows for the moment, and every reader knows of it.
-        const isOut = (isUnseen && !isForNow) || workbook.unseenStyles[cell.style]
+        const isOut = (isUnseen && !isForNow) || isFarBelow || workbook.unseenStyles[cell.style]
         if (isOut) noteUnseen(value, hides)
         if (value && !(isUnseen && hides.isOn)) row.set(hides.isOn ? shownPlace(cell.column) : cell.column, value)
         if (cell.type === 'n' && isNumber.test(value) && (isOut || showsOther(workbook.formats[cell.style])))
@@ -337,6 +345,7 @@ function readSheet(
         next = cell.column + 1
         cell = null
       } else if (name === 'row' && [...row.values()].some((value) => value.trim())) {
+        lastFilled = rowNumber
         let line = ''
         let last = 0
         for (const [column, value] of [...row].sort(([one], [other]) => one - other)) {
