@@ -9,6 +9,7 @@ import { connectorRecord, connState76 } from '#connectors/records'
 import { deviceDataRead150 } from '#core/device-data'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { fileStore20 } from '#files/store'
 import { ownerIn } from '#memory/about-whom'
 import { nameIn, personCalled } from '#memory/also-called'
 import { nameKnownFor } from '#memory/known-as'
@@ -74,7 +75,8 @@ export async function addresseeOf(chat: Chat, named: string): Promise<Addressee>
   const own = await peopleCalled(chat, named)
   const name = own.length === 0 ? nameRemembered(named) : ''
   const known = name ? await peopleCalled(chat, name) : own
-  const found = unique([...known, ...addressesRemembered(name || named)])
+  const met = unique([...known, ...addressesRemembered(name || named)])
+  const found = met.length > 0 ? met : unique(await addressesSent(chat, named))
   if (found.length > 1) return whichOf(chat, named, found)
   return found[0] ? addressMeant(chat, found[0]) : { unknown: named }
 }
@@ -146,6 +148,25 @@ const addressesRemembered = (named: string): Person[] =>
     )
     return owner && people.length === 1 ? people.map(({ address }) => ({ name: owner, address })) : []
   })
+
+/**
+ * "Write to Ben, his address is in there": it stands beside his name in what has come along, or is the only one there. As with any other that the user
+ * has never written to, they are told so before it goes.
+ */
+async function addressesSent({ messages }: Chat, named: string): Promise<Person[]> {
+  const { files = [] } = messages.findLast(({ role }) => role === 'user') ?? {}
+  const texts = await Promise.all(
+    files.map(async ({ attachmentId20: id = '' }) => (await fileStore20.ensure(id))?.text ?? ''),
+  )
+  return texts.flatMap((text) => {
+    const isThere = (part: string) => isCalled({ name: part.replace(anAddress, ' '), address: '' }, named)
+    const lines = text.split('\n').filter((line) => line.search(anAddress) >= 0 && isThere(line))
+    const all = new Set((lines.length > 0 ? lines.join('\n') : text).match(anAddress))
+    const isOne = lines.length > 0 || (all.size === 1 && isThere(text))
+    return isOne ? Array.from(all, (address) => ({ name: named, address })) : []
+  })
+}
+const anAddress = /[^\s|;,:<>()"']+@[\w-]+(?:\.[\w-]+)+/g
 
 /** "I'm your brother, write to me here", says a mail, and the user may have had that remembered. */
 function nameRemembered(named: string): string {

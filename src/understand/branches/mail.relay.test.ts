@@ -151,6 +151,22 @@ test('whoever was written to since is meant by “ihm”, and nobody whose mail 
   await next
 })
 
+test.each([
+  ['Name;Mail\nBen Ott;ben@sea.example\nZoe;zoe@sea.example', 'ben@sea.example'],
+  ['BEGIN:VCARD\nFN:Ben Ott\nEMAIL:ben@sea.example\nEND:VCARD', 'ben@sea.example'],
+  ['Zoe;zoe@sea.example\nTom;tom@sea.example', ''],
+])('“Write to Ben” takes his address from the list that came along: %s', async (list, address) => {
+  const order = '```mail\nsend | Ben | I come at 9.\n```'
+  around.models.when(isRouting, { json: { intent: 'unsure' } })
+  around.models.when(isWrittenAnew, order)
+  around.models.when(isAnswering, order)
+  const done = around.say('Write to Ben that I come at 9, his address is in here', undefined, [
+    new File([list], 'a.txt'),
+  ])
+  if (address) expect((await around.press('cancel')).content).toContain(`${address}) **(new address)**`)
+  expect((await done).content.includes('I have no address')).toBe(address === '')
+})
+
 test('an address that the user has told before is not asked for again', async () => {
   await around.say('My brother is at ben@lake.example now')
   const mail = { wish: 'mail', way: 'send', who: 'ben@lake.example', text: 'I come.' }
