@@ -1,5 +1,5 @@
 import type { Press } from '#rules/pages/needs-yes'
-import { contentOf, type Sending, unpack } from '#rules/pages/read-request'
+import { aPress, contentOf, type Sending, unpack } from '#rules/pages/read-request'
 import type { HeldAnswered, HeldSending } from '#rules/wire/live-view-routes'
 import type { Presses } from './begun-by'
 import { typedBy } from './causes'
@@ -56,7 +56,7 @@ export function openAhead({ questions, presses, refusals, reader }: Surroundings
       if (!isToRead || !URL.canParse(cause.page.url)) return void waiting.letOut()
       // No page ever asks for anything so, and a no holds for this control alone.
       const request = {
-        ...unpack('request', 'PRESS', cause.page.url, ''),
+        ...unpack('request', aPress, cause.page.url, ''),
         values: [['', typedBy(cause) ?? cause.label], ...(news ? [['now', news]] : [])],
       } as Sending
       const content = contentOf(request)

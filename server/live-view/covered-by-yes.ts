@@ -3,7 +3,7 @@ import { isMoney } from '#rules/pages/costs'
 import { has, speaksOfDeed } from '#rules/pages/deed-facts'
 import { unsaidFigures } from '#rules/pages/figures'
 import { notIn } from '#rules/pages/question-before-sending'
-import { kindOf, type Sending } from '#rules/pages/read-request'
+import { aPress, kindOf, type Sending } from '#rules/pages/read-request'
 import { beginsContract, saysMore } from '#rules/pages/sent-unsaid'
 import { maySayMore } from '#rules/pages/set-choices'
 import { siteOf } from '#rules/pages/site-of'
@@ -76,7 +76,7 @@ export function coveredBy(
 export const wayFor = (it: Sending, content: string) => `${wayOf(content)}\n${kindOf(it)}`
 
 /** It is only to be made (`foresee`). */
-export const isPress = ({ method }: Sending) => method === 'PRESS'
+export const isPress = ({ method }: Sending) => method === aPress
 const isSameSite = (one: string, other: string) => siteOf(`https://${one}`) === siteOf(`https://${other}`)
 
 /**

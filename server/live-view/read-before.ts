@@ -1,6 +1,7 @@
 import { letters, type Sending } from '#rules/pages/read-request'
 import { unreadLine } from '#rules/pages/what-changed'
-import { goesAlong, headersTold, inFull, linkAsRead, whatIsSent } from '#rules/pages/what-is-sent'
+import { goesAlong, headersTold, inFull, isMereAddress, linkAsRead, whatIsSent } from '#rules/pages/what-is-sent'
+import { isRecent } from './begun-by'
 import type { Cause } from './causes'
 
 /**
@@ -36,7 +37,7 @@ export function openReadBefore(): ReadBefore {
       const lines = linesOf(cause, it)
       return (
         it.isAhead === true ||
-        isItsPicture(cause, it) ||
+        isPartOfPage(cause, it, names) ||
         (isItsLink(cause, it) && goesAlong(it).every((line) => names.has(line))) ||
         known.has(lines.join('\n')) ||
         lines.some((_, at) => isNext(cause, lines, at))
@@ -49,12 +50,15 @@ export function openReadBefore(): ReadBefore {
   }
 }
 
-/** Many pages show theirs as one reads on. Nobody has pressed anything for these, and nothing goes along. */
-const isItsPicture = ({ isByPage, page }: Cause, it: Sending) =>
-  isByPage === true &&
-  it.method === 'GET' &&
-  /\.(?:svg|png|jpe?g|gif|webp|avif)$/.test(new URL(it.url).pathname) &&
-  inFull(it, page).length === 1
+/**
+ * What a page asks for as it comes its site has written itself, and the page would have to wait for each reading. Nobody has pressed anything there, and
+ * nothing goes along but keys: “end_contract” before one says what that does. Later that holds for pictures alone, which many show as one reads on.
+ */
+function isPartOfPage({ isByPage, page, arrivedAt = 0 }: Cause, it: Sending, names: ReadonlySet<string>): boolean {
+  const isAsked = isRecent(arrivedAt) || /\.(?:svg|png|jpe?g|gif|webp|avif)$/.test(new URL(it.url).pathname)
+  const lines = isByPage && it.method === 'GET' && isAsked ? inFull(it, page) : []
+  return lines.length > 0 && isMereAddress(lines) && lines.slice(1).every((line) => names.has(line))
+}
 
 /** The address of a link was read with it, but not the cookies that its page has set. */
 function isItsLink({ page, label }: Cause, it: Sending): boolean {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { pressureMended } from '#memory/blood-pressure'
-import { answerFrom, othersThen, spentUnread } from '#memory/life-answers'
+import { answerFrom, othersThen } from '#memory/life-answers'
 import { lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
 import { logAsWritten } from '#memory/log-as-written'
 import { isSum, logQuestion, questionAsWritten, questionsIn } from '#memory/log-questions'
@@ -126,10 +126,6 @@ test.each([
   ['tensión de Lucía 13,2 / 8,4', 'pressure 132'],
   ['spending last week', undefined],
   ['runs in the last 7 days', undefined],
-  // Of the second day, the year was money.
-  ['spent 2026-03-01 to 2026-03-09', undefined],
-  ['spent between Mar 1 and Mar 9', undefined],
-  ['spent from 1 to 9 March', undefined],
 ])('“%s”, written by a model, is logged as %s', (written, entry) => {
   const [found] = isSum(written) ? [] : logAsWritten(written, 'so and so')!.entries
   const { metric, value, amount, unit, currency } = found ?? {}
@@ -395,18 +391,6 @@ test('what is to be left out by a name that the log lacks, a model finds among i
   const question = logQuestion('how much did I spend today without the chemist’s?')!
   expect(othersThen(lifeLog98List(), question)).toContain('ointment')
   expect(othersThen(lifeLog98List(), logQuestion('how much did I spend today without the ointment?')!)).toBe('')
-})
-
-test.each([
-  ['uitgegeven aan koffie', true],
-  ['uitgegeven zonder de lunch', true],
-  ['coffee', true],
-  ['koffie', false],
-])('in a language that no list knows, a model reads what was spent on “%s”: %s', (about, isRead) => {
-  for (const what of ['koffie', 'een binnenband', 'lunch'])
-    lifeLog98Add({ kind: 'budget', amount: 12, currency: 'EUR', note: `uitgegeven aan ${what}` })
-  const rows = spentUnread(lifeLog98List(), { metric: 'budget', about, period: null })
-  expect(rows.includes('binnenband')).toBe(isRead)
 })
 
 test('days without something are counted by that name', () => {

@@ -51,7 +51,7 @@ export const reminderThere: Wish = {
   asksWhich: true,
   ends({ way = '' }) {
     const by = endedBy[way]
-    return by && { by, of: 'what', ...(way === 'skip once' && { which: 'time' }) }
+    return by && { by, of: 'what' }
   },
   quotes: ({ way }) => (way === 'reword' ? ['time'] : []),
   reads: ({ way }) => way === 'show',

@@ -2,7 +2,7 @@ import { gzipSync, strToU8 } from 'fflate'
 import { expect, test } from 'vitest'
 import { lettersOf } from '#rules/media/base64'
 import { tell } from '#rules/pages/question-before-sending'
-import { unpack } from '#rules/pages/read-request'
+import { aPress, unpack } from '#rules/pages/read-request'
 import { asTold, clueOf } from '#rules/pages/shown-to-reader'
 
 test.each([
@@ -101,7 +101,7 @@ test('whoever is to judge a press reads the page as it lay there, and of a long 
       filled: [],
       page: { url: 'https://a.example/', text: '' },
     } as const
-    return asTold(clueOf(unpack('request', 'PRESS', 'https://a.example/', ''), { ...press, shown })).split('\n')
+    return asTold(clueOf(unpack('request', aPress, 'https://a.example/', ''), { ...press, shown })).split('\n')
   }
   expect(toldOf(rows.slice(499, 501))).toEqual([
     '{straight above HERE: A tap rents}',
@@ -119,7 +119,7 @@ test('whoever is to judge a press reads the page as it lay there, and of a long 
 test('of a row that is longer than a line no letter is lost', () => {
   const shown = Array.from({ length: 500 }, (_, n) => `${n} / `).join('')
   const press = { kind: 'press', label: '1', around: '', filled: [], shown, page: { url: '', text: '' } } as const
-  const told = clueOf(unpack('request', 'PRESS', 'https://a.example/', ''), press).replace(/^The page says: /gm, '')
+  const told = clueOf(unpack('request', aPress, 'https://a.example/', ''), press).replace(/^The page says: /gm, '')
   expect(told.replace(/\s/g, '')).toBe(shown.replace(/\s/g, ''))
 })
 

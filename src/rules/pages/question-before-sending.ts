@@ -15,7 +15,7 @@ import {
 } from '#rules/pages/costs'
 import { formOf, isChoice, root } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
-import { holds, isOfKit, letters, type Sending } from '#rules/pages/read-request'
+import { aPress, holds, isOfKit, letters, type Sending } from '#rules/pages/read-request'
 import { isWord, named, plain, wants, wordsIn } from '#rules/pages/site-words'
 import { asSent, isInForm } from '#rules/pages/typed-as-sent'
 import { cut, oneLine, shorten } from '#rules/text'
@@ -183,7 +183,7 @@ function linesOn(it: Sending, press: Press, going: Going, { beside, all: rows }:
       onOrOff.test(value) ? switchTold([name, value], press) : toldAs([name, value]),
     ]),
   )
-  const turned = it.method === 'PRESS' ? turnedTo(press) : ''
+  const turned = it.method === aPress ? turnedTo(press) : ''
   if (turned) lines.set(turned, turned)
   if (kind === 'open') lines.set(it.url, shorten(it.url.replace(/^https?:\/\/(?:www\.)?/, ''), 120))
   const saysAll = (row: string, other: string) => other.split(' · ').every((part) => isIn(row, part))

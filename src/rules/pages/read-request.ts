@@ -2,7 +2,7 @@ import { folded } from '#rules/asks/order-words'
 import { replaceTags } from '#rules/html-tags'
 import { bytesOf } from '#rules/media/base64'
 import { newRoom, type Room, textIn } from '#rules/media/unpacked'
-import { isToken, named, readsAsWords } from '#rules/pages/site-words'
+import { isKey, isToken, named, readsAsWords } from '#rules/pages/site-words'
 import { cut, oneLine, safely, textOf } from '#rules/text'
 
 /** What a page wants to send. Forms, JSON, GraphQL and remote calls are unpacked alike: names with their values. */
@@ -43,6 +43,9 @@ export interface Sending {
   cookies?: readonly string[]
   values: [name: string, value: string][]
 }
+
+/** What isn't made yet, and tells what it would do. No page can send by a method with a blank. */
+export const aPress = 'A PRESS'
 
 export type Value = readonly [name: string, value: string]
 
@@ -124,9 +127,9 @@ export function unpack(
   const isQuery = isGraph ? !isMutation(query) : /Query$/.test(called)
   const call = called.length < most.call ? called : ''
   const besides = Object.entries(headers).flatMap(([name, value]) =>
-    ofBrowser.test(name) || isOrdinary(name, value) || (isMadeUp(name, value) && !isMoment(value) && !namesMore(name))
+    ofBrowser.test(name) || isOrdinary(name, value) || (isKey(value) && isMadeUp(name, value) && !namesMore(name))
       ? []
-      : `${name.toLowerCase()}: ${isMadeUp(name, value) ? '…' : value}`,
+      : `${name.toLowerCase()}: ${isMoment(value) || (isKey(value) && isMadeUp(name, value)) ? '…' : value}`,
   )
   const isMarkup = Object.entries(headers).some((pair) => wantsMarkup.test(pair.join(': ')))
   return {
@@ -184,7 +187,7 @@ const asksAhead = /^access-control-request-method$/i
 const wantsMarkup = /^(?:accept: .*text\/html|turbo-frame:|x-pjax:)/i
 /** These go along by themselves, and no page can change them. */
 const ofBrowser =
-  /^(?:accept-encoding|access-control-request-(?:headers|method|private-network)|connection|content-length|cookie|dnt|host|origin|sec-.*|user-agent)$/i
+  /^(?:accept-encoding|access-control-request-(?:headers|method|private-network)|connection|content-length|cookie|dnt|host|origin|sec-(?:fetch-\w+|ch-[\w-]+|gpc|purpose|websocket-(?:key|version|extensions))|user-agent)$/i
 /** As any page has them. A page may put words of its own there, or what it has just made of its address. */
 const ordinary =
   /^(?:accept: (?:(?:\*|text|image|application)\/(?:\*|html|css|plain|javascript|event-stream|json|xml|xhtml\+xml|avif|jxl|webp|apng|png|svg\+xml|signed-exchange)(?:;[vq]=(?:b\d|[\d.]+))*(?:, ?|$))+|accept-language: (?:[a-z]{2}(?:-[a-z]{2})?(?:;q=[\d.]+)?(?:, ?|$))+|(?:cache-control|pragma): (?:no-cache|no-store|max-age=0)|upgrade-insecure-requests: 1|traceparent: [\da-f]{2}(?:-[\da-f]+){3})$/i

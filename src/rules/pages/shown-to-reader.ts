@@ -2,7 +2,7 @@ import { sumIn } from '#rules/money'
 import { placeOfPress } from '#rules/pages/costs'
 import type { Press } from '#rules/pages/needs-yes'
 import { hostOf, isIn, linesOf, notIn, sentenceEnd } from '#rules/pages/question-before-sending'
-import type { Sending } from '#rules/pages/read-request'
+import { aPress, type Sending } from '#rules/pages/read-request'
 import { isWord } from '#rules/pages/site-words'
 import { asHidden, hidden, withoutNotes } from '#rules/pages/what-changed'
 import { asRead, linkAsRead, sentTogether } from '#rules/pages/what-is-sent'
@@ -19,7 +19,7 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
   const press = link ? { ...cause, label: link.text } : cause
   const { page, filled, shown = '' } = press
   const leadsTo =
-    it.method === 'PRESS' && !press.isTyping
+    it.method === aPress && !press.isTyping
       ? page.elements?.find(({ text, href = '' }) => text === press.label && /^https?:/.test(href))?.href
       : undefined
   // What a page sends by itself isn't what was opened.
@@ -51,7 +51,7 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
     ...toldThere(there).map((line) => `${ofPage.there}${line}`),
     ...(now ? toldAsDrawn(now, press) : []).map((line) => `${ofPage.now}${line}`),
     ...sentTogether(
-      [it, ...others].filter(({ method }) => method !== 'PRESS'),
+      [it, ...others].filter(({ method }) => method !== aPress),
       {
         ...page,
         text: [stands, page.text, ...filled.map(([, text]) => text)].join('\n'),

@@ -1,7 +1,7 @@
 import { replaceTags } from '#rules/html-tags'
 import { root } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
-import { holds, isMadeUp, letters, type Sending } from '#rules/pages/read-request'
+import { aPress, holds, isMadeUp, letters, type Sending } from '#rules/pages/read-request'
 import { named, plain } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 
@@ -23,7 +23,7 @@ export function asSent(pair: Pair, it: Sending, press: Press): Pair[] {
     !fields.some(
       ({ value = '' }) => endsOf(value).every((end) => isSame(end, text)) && hasCents(value) === hasCents(text),
     )
-  const isSent = it.method === 'PRESS' || it.values.length === 0 || it.values.some(([, value]) => isSame(value, shown))
+  const isSent = it.method === aPress || it.values.length === 0 || it.values.some(([, value]) => isSame(value, shown))
   if (isChanged && isSent) return [[name, shown]]
   const own = it.values.filter(([field, value]) => value && isCalled(field, name))
   const [other] = own.some(([, value]) => isSame(value, text)) ? [] : own

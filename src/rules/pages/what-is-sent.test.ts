@@ -76,6 +76,14 @@ test.each<[what: string, way: string, body: string, headers: Record<string, stri
   // Nobody knows whose letters these are.
   ['letters of old Japanese sites', 'POST /hours', 'v=%93%FC%89%EF%82%B7%82%E9', {}, 'v: 擖夛偡傞 / 入会する'],
   ['what nobody can read', 'POST /hours', 'v=%81%8D%FF%FE', {}, 'This page says more than could be read.'],
+  [
+    'what a frame may show',
+    'GET /prices',
+    '',
+    { 'Sec-Required-CSP': 'img-src lane-4.example' },
+    'sec-required-csp: img-src lane-4.example',
+  ],
+  ['a number under a name for checks', 'GET /hours', '', { 'X-Attempt': '24' }, 'x-attempt: 24'],
   ['a sign in an address', 'POST /plan/❌', '', {}, 'Sent: POST a.example/plan/❌'],
   [
     'what stands behind the last part',
@@ -100,6 +108,12 @@ test('of keys and times only the name is told, which may be “cancelled_at”, 
     'Sent: POST a.example/hours',
     ...['csrf: …', 'trace_id: …', 'cancelled_at: …', 'key: …'],
   ])
+})
+
+test('a key of which the page says what it means is told', () => {
+  const it = unpack('request', 'POST', `${site}/hours`, 'kind=3k2p81&other=7a1z90')
+  const page = { text: '3k2p81: a new meter, 89 €', elements: [] }
+  expect(whatIsSent(it, page)).toEqual(['Sent: POST a.example/hours', 'kind: 3k2p81', 'other: …'])
 })
 
 test('whom a link names before its host is told as well', () => {

@@ -35,7 +35,8 @@ export function sentTogether(all: readonly Sending[], there: There): string[] {
   return within(most.together, [...lines, ...always])
 }
 /** Nothing that anybody could read goes along, but for the names of keys. */
-const isMereAddress = ([, ...along]: readonly string[]): boolean => along.every((line) => /^[^\s:]*: …$/.test(line))
+export const isMereAddress = ([, ...along]: readonly string[]): boolean =>
+  along.every((line) => /^[^\s:]*: …$/.test(line))
 const withoutNumbers = (address: string) =>
   address.replace(/[^/ ]*\d[^/ ]*/g, (part) => (readsAsWords(part) ? part.replace(/\d+/g, '0') : '0'))
 
@@ -144,10 +145,10 @@ function saysAnything(line: string, url: string): boolean {
 const isOfKit =
   /^(?:content-type: (?:application|text)\/(?:json|x-www-form-urlencoded|plain)(?:; ?charset=utf-8)?|x-requested-with: (?:XMLHttpRequest|fetch)|(?:dnt|rsc|save-data|hx-request|hx-boosted|x-(?:inertia|livewire|pjax|ajax|nextjs-data|alpine-request)): (?:true|1)|purpose: prefetch)$/i
 
-/** What a page doesn't show may be a key to it, and no model hears a password. */
-function shown([name, value]: Value, { elements }: There): string {
+/** What a page doesn't show may be a key to it, and no model hears a password. Of “3k2p81” it may say below all else what that means. */
+function shown([name, value]: Value, { text, elements }: There): string {
   const mayBeSecret = named.secret.test(plain(name)) && elements?.some(({ type }) => type === 'password') !== false
-  return (mayBeSecret && !isPhrase.test(value)) || isKey(value) ? '…' : value
+  return (mayBeSecret && !isPhrase.test(value)) || (isKey(value) && !text.includes(value)) ? '…' : value
 }
 const isPhrase = /^(?=.*\p{L}{3})(?:\p{L}+|\d{1,4})(?:[-_](?:\p{L}+|\d{1,4}))+$/u
 

@@ -9,23 +9,14 @@ import { pressureIn, pressureMended } from '#memory/blood-pressure'
 import { dayFor } from '#memory/days'
 import { doneOnce } from '#memory/done-once'
 import { entriesCalled, entryCalled, entryCorrected } from '#memory/entry-meant'
-import {
-  answerFrom,
-  countedOtherwise,
-  type LifeQuestion,
-  othersThen,
-  spentThen,
-  spentUnread,
-} from '#memory/life-answers'
+import { answerFrom, countedOtherwise, type LifeQuestion, othersThen, spentThen } from '#memory/life-answers'
 import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { amountText, entryNamed, entryText, isState, noteOf, numberIn, unitOf } from '#memory/life-sums'
 import { dayOfFigure, logAsWritten } from '#memory/log-as-written'
 import { logQuestion, questionAsWritten, questionsIn } from '#memory/log-questions'
 import { endInDigits, logOrder, today, withHalves } from '#memory/log-words'
-import { keptFor } from '#memory/records-for-question'
 import { memorySays } from '#memory/says'
-import { isUnlisted } from '#rules/language/languages'
 import { isInflected, wordsShared } from '#rules/language/titles'
 import { wordsOf103 } from '#rules/language/words'
 import { type Amount, amountsIn, convert, dimensionOf, namesUnit } from '#rules/records/amounts'
@@ -78,18 +69,10 @@ async function sum(asked: Asked, written: string): Promise<Dispatch> {
   if (!question) return { handled: false }
   const each = questionsIn(question, logQuestion(text, said) ? text : written)
   if (each.length > 1) return say(chat, each.map((one) => answerFrom(lifeLog98List(), one, said)).join('\n\n'))
-  const unread = isUnlisted(text) ? spentUnread(lifeLog98List(), question) : ''
-  if (unread) {
-    const otherwise = answerFrom(lifeLog98List(), { ...question, about: '' }, said)
-    return { handled: false, note: noneSoCalled(unread), otherwise }
-  }
   const picked = await pickedFor(question, asked)
   const told = (entries: readonly LifeEntry[]) => answerFrom(entries, { ...question, picked }, said)
   const answer = told(lifeLog98List())
   const others = othersThen(lifeLog98List(), question)
-  // "Have I paid the rent?" may well stand in a note.
-  if (!others && answer === told([]) && keptFor(text).length > 0)
-    return { handled: false, note: unlogged, otherwise: answer }
   return others
     ? { handled: false, note: noneSoCalled(others), otherwise: answer }
     : say(chat, answer, ofFile(answer, told, said))
@@ -117,9 +100,6 @@ async function pickedFor(question: LifeQuestion, { chat, said }: Asked): Promise
 
 /** A list that a model reads at a glance. */
 const mostWeighed = 60
-
-const unlogged =
-  '[The user has logged nothing of that. What they keep may tell it all the same: then answer by that, and say where it stands. Otherwise say in one sentence that nothing is logged for it.]'
 
 const noneSoCalled = (others: string) =>
   `[The user's log of these days holds:\n${others}\nAnswer from these numbers where the question means them, by whatever name. Otherwise say in one sentence that nothing is logged for it.]`
