@@ -71,6 +71,23 @@ export function usualCurrency(): string {
   return last ? unitOf(last) : currencyOf(regionOf(userZone(), navigator.languages))
 }
 
+/** "12,500 pesos" of somebody in Chile are no Mexican ones, and "$12" in Canada no American dollars. Whoever names the country means that. */
+export function ownMoney(code: string, text: string): string {
+  const own = currencyOf(regionOf(userZone(), navigator.languages))
+  const isVague = vague.some(([name, usual, all]) => name.test(text) && usual.includes(code) && all.includes(own))
+  return isVague && !ofOneCountry.test(text) ? own : code
+}
+const pesos = ['ARS', 'CLP', 'COP', 'PHP']
+const dollars = ['CAD', 'AUD', 'NZD', 'SGD', 'HKD', 'TWD']
+/** What several countries call theirs, what that is read as, and whose it may be. */
+const vague: readonly (readonly [name: RegExp, usual: string, all: readonly string[]])[] = [
+  [/(?<!\p{L})pesos?(?!\p{L})/iu, 'MXN', pesos],
+  [/(?<!\p{L})(?:dollars?|bucks)(?!\p{L})/iu, 'USD', dollars],
+  [/(?<!\p{L})\$/u, 'USD', [...dollars, ...pesos, 'MXN']],
+]
+const ofOneCountry =
+  /(?<!\p{L})(?:US|[Uu]\.[Ss]\.|USD|usd|MXN|mxn|[Aa]m[eé]ri[ck]\p{L}*|[Mm][eé][xj]i[ck]\p{L}*)(?!\p{L})/u
+
 /** As it would come from a form, to change a part of it. */
 export function candidateOf(entry: LifeEntry): Candidate {
   return entry.kind === 'budget' ? { ...entry } : { ...entry, unit: entry.unit ?? '' }

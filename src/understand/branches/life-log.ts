@@ -10,7 +10,7 @@ import { dayFor } from '#memory/days'
 import { doneOnce } from '#memory/done-once'
 import { entriesCalled, entryCalled, entryCorrected } from '#memory/entry-meant'
 import { answerFrom, countedOtherwise, type LifeQuestion, othersThen, spentThen } from '#memory/life-answers'
-import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
+import { candidateOf, correctLogged, deleteLogged, logEntries, ownMoney, usualCurrency } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { amountText, entryNamed, entryText, isState, noteOf, numberIn, unitOf } from '#memory/life-sums'
 import { dayOfFigure, logAsWritten } from '#memory/log-as-written'
@@ -178,7 +178,10 @@ function weekOf(entry: LifeEntry, said: string): string {
 const ordered = (asked: Asked, entries: readonly Candidate[], written = '') => {
   const name = nameOfOrder(asked, written)
   return entries.map((entry, place) => ({
-    ...withCurrency({ ...entry, ...(entry.metric && { metric: calledBefore(entry.metric) }) }),
+    ...withCurrency(
+      { ...entry, ...(entry.metric && { metric: calledBefore(entry.metric) }) },
+      `${asked.text} ${written}`,
+    ),
     ...(name && { askedBy: `${name}-${place}` }),
   }))
 }
@@ -195,12 +198,12 @@ function calledBefore(metric: string): string {
   return known?.kind === 'health' ? known.metric : metric
 }
 
-const withCurrency = (given: Candidate): Candidate =>
-  given.kind === 'budget' && !given.currency
-    ? { ...given, currency: usualCurrency() }
-    : given.metric === 'income' && !given.unit
-      ? { ...given, unit: usualCurrency() }
-      : given
+/** The one that is named, or else the one they use. */
+function withCurrency(given: Candidate, text: string): Candidate {
+  const codeOf = (named: unknown) => (named ? ownMoney(String(named), text) : usualCurrency())
+  if (given.kind === 'budget') return { ...given, currency: codeOf(given.currency) }
+  return given.metric === 'income' ? { ...given, unit: codeOf(given.unit) } : given
+}
 
 /** With the number that was said, or that a model has written where the message has several: "Change to 21 euros". */
 async function correct({ chat, said: spoken, ...asked }: Asked, entry: LifeEntry, order = ''): Promise<Dispatch> {
@@ -211,7 +214,7 @@ async function correct({ chat, said: spoken, ...asked }: Asked, entry: LifeEntry
   const message = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
   const whole = withHalves(`${text} ; ${message}`)
   const other = otherThing(entry, written, whole)
-  if (other) return corrected(chat, entry, withCurrency({ ...given, ...other, date: entry.date }), spoken)
+  if (other) return corrected(chat, entry, withCurrency({ ...given, ...other, date: entry.date }, whole), spoken)
   const isSpent = entry.kind === 'budget'
   const known = [numberIn(entry), ...timesIn(entry).map(({ value }) => value)]
   // "It was miles" leaves the 8.
@@ -247,7 +250,7 @@ async function correct({ chat, said: spoken, ...asked }: Asked, entry: LifeEntry
   for (const amount of both ? [] : amounts) now = { ...now, ...withNumber(now, amount) } as LifeEntry
   const note = isSpent && amounts.length > 0 ? partLeft(entry.note, written, text) : ''
   const right = { ...candidateOf(now), ...both, ...(note && { note }), ...(day && { date: dayText(day) }) }
-  return corrected(chat, entry, right, spoken)
+  return corrected(chat, entry, withCurrency(right, `${text} ${written}`), spoken)
 }
 
 /** "The bun was his treat, just 1.80 for the tea", of "tea and a bun". Empty where all of it stays. */

@@ -688,3 +688,16 @@ test.each([
   await note('note: the lamp is broken', { text: 'The lamp is broken' })
   expect(await note(`show me ${name}`, { action: 'read', note: name })).toMatch(answer)
 })
+
+test.each([
+  ['es-CL', 'ayer gasté 12.500 pesos en la feria', 'spent 12500 pesos on the market', 'CLP'],
+  ['es-CL', 'gasté 300 pesos mexicanos en tacos', 'spent 300 mexican pesos on tacos', 'MXN'],
+  ['es-MX', 'gasté 300 pesos en tacos', 'spent 300 pesos on tacos', 'MXN'],
+  ['en-CA', '12 dollars for lunch', 'spent 12 dollars on lunch', 'CAD'],
+  ['en-CA', '12 euros for lunch', 'spent 12 euros on lunch', 'EUR'],
+  ['en-GB', '12 dollars for lunch', 'spent 12 dollars on lunch', 'USD'],
+])('in %s, “%s” is in the money of that country, where several call theirs so', async (language, text, what, code) => {
+  vi.spyOn(navigator, 'languages', 'get').mockReturnValue([language])
+  await tell(text, { intent: 'log_action', life98: { action: 'log', text: what } })
+  expect(lifeLog98List()).toMatchObject([{ currency: code }])
+})
