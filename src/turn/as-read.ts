@@ -206,7 +206,8 @@ const figure = /\d(?:[\d.,’' ]*\d)?/
  */
 export function withSenseRead(written: string, chat: Chat, about = ''): string {
   const text = withOwnData(written, chat)
-  const { told = '', isOfThat } = toldOf(text, chat, (answer, _, isOfApp) => (isOfApp ? null : answer)) ?? {}
+  const find = (answer: string, _?: number, isOfApp = false) => (isOfApp ? null : withoutQuestions(answer) || null)
+  const { told = '', isOfThat } = toldOf(text, chat, find) ?? {}
   // Whose number it is, “They are on 0664 555 0199” doesn't say by itself.
   const words = vitalDataIn(text).reduce((left, { shown }) => left.replace(shown, ' '), text)
   if (!isOfThat || words.split(eachClause).every((part) => isSaidIn(told, part))) return text
@@ -215,8 +216,14 @@ export function withSenseRead(written: string, chat: Chat, about = ''): string {
     .join(' ')
     .trim()
     .replace(/[,.。]$/, '')
-  return read.length <= longestMatter ? read : text
+  return read && read.length <= longestMatter ? read : text
 }
+
+/** "Shall I save the opening hours for you?" tells none of them. */
+const withoutQuestions = (answer: string): string =>
+  sentencesOf(answer)
+    .filter((one) => !/[?？]\s*$/.test(one))
+    .join(' ')
 
 function partsAbout(about: string, answer: string): string[] {
   const parts = answer.split(eachClause)

@@ -233,6 +233,12 @@ test.each([
     'Her party is on Saturday at 8 pm, at 12 Mill Lane. She would like a cake.',
     'Party: Saturday 8 pm, 12 Mill Lane',
   ],
+  [
+    'the opening hours',
+    'Pool: open from 10 to 18',
+    'At 10, and it closes at 18. Shall I save the opening hours for you?',
+    'Pool: open from 10 to 18',
+  ],
   ['the price', 'Bike: 240 euros', 'The bike costs 240 euros and is ready on Friday.', 'Bike: 240 euros'],
   [
     'the way there',
