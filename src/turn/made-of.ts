@@ -25,8 +25,16 @@ export interface Made {
 /** By these a text is known again: its telling words without their endings, its numbers and its sites. */
 function signsIn(text: string): readonly string[] {
   // The numbers of a list count nothing.
-  const plain = inPlainDigits(text).replace(/^\s*\d+[.)](?=\s|$)/gm, '')
-  const numbers = plain.match(/(?<![\p{L}\d.-])\d+(?:[.,:]\d+)*(?![\p{L}\d])/gu) ?? []
+  const plain = inPlainDigits(text)
+    .replace(/^\s*\d+[.)](?=\s|$)/gm, '')
+    .replace(hourInFrench, (_, hour, minute = '00') => `${hour}:${minute}`)
+  const numbers = [
+    ...(plain.match(/(?<![\p{L}\d.-])\d+(?:[.,:]\d+)*(?![\p{L}\d])/gu) ?? []),
+    ...Array.from(plain.matchAll(hourOfHalf), ([, hour, minutes = '', half]) => [
+      hour + minutes,
+      `${(Number(hour) % 12) + (/p/i.test(half!) ? 12 : 0)}${minutes}`,
+    ]).flat(),
+  ]
   // "Don’t" has no "don" in it.
   const bare = plain.replace(/\S*\p{L}\.\p{L}\S*|\p{L}+n[’']t(?!\p{L})/gu, ' ')
   const days = wordsOf103(bare).filter((word) => timeWords.get(word)?.some(({ sense }) => isDay.test(sense)))
@@ -40,6 +48,7 @@ function signsIn(text: string): readonly string[] {
     ),
     ...numbers.map((number) =>
       number
+        .replace(/^0(?=\d:)/, '')
         .replace(/[.,](?=\d{3}(?!\d))/g, '')
         .replace(/[.,:]/g, '.')
         .replace(/\.00?$/, ''),
@@ -48,6 +57,10 @@ function signsIn(text: string): readonly string[] {
   ]
   return [...new Set(all)]
 }
+/** An event is told from 15:00 to 16:00, and an answer says “at 3 PM”. */
+const hourOfHalf = /(?<![\d.:])(\d{1,2})(:[0-5]\d)? ?([ap])\.?m(?!\p{L})/giu
+/** “8 h 30”, “à 18h” */
+const hourInFrench = /(?<![\d.:])(\d{1,2}) ?h(?: ?([0-5]\d))?(?![\p{L}\d])/giu
 /** All that somebody keeps and has said is looked through below each answer. */
 const mostTexts = 2000
 export const signsOf = remembered(signsIn, mostTexts)

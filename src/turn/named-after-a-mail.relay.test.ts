@@ -650,6 +650,58 @@ test('“Have I paid the rent?” – “Yes”, after a mail that says so, tell
   expect(await asks('And of 100 euros with 20 spent?', '80 euros.')).toBeUndefined()
 })
 
+test.each([
+  [
+    ['Vad vill föreningen?', 'Det är städdag på lördag. Den som inte kommer betalar 500 kronor.'],
+    ['Måste jag komma på lördag?', 'Ja.'],
+  ],
+  [
+    ['La caldaia è a posto?', 'Sì, è a posto.'],
+    ['Devo pagare qualcosa per la caldaia?', 'Sì.'],
+    ['Quanto?', '180 euro.'],
+  ],
+  [
+    ['Was schreibt Nora?', 'Sie zählt auf dich: du zahlst die Musik und bringst die Boxen mit.'],
+    ['Was hab ich Nora versprochen?', 'Die Musik zu zahlen und die Boxen mitzubringen.'],
+  ],
+  [
+    ['What does the tax office want?', 'Your tax return is done.'],
+    ['Is my tax return done?', 'Yes, it is.'],
+  ],
+])('what a mail has told of the user still has its writer below it after other talk: %j', async (first, ...later) => {
+  await open()
+  const [asked, told] = first as [string, string]
+  const { messages, id } = openChat()!
+  const whence = 'From the mail of flat@zorg.example.'
+  messages.push({ role: 'user', content: asked, ts: Date.now() })
+  messages.push({ role: 'assistant', content: told, ts: Date.now(), whence })
+  const asks = async (text: string, answer: string) => {
+    around.models.when(isAnswering, answer)
+    return (await around.say(text, id)).whence
+  }
+  messages.push({ role: 'user', content: 'Thanks! 12 + 30?', ts: Date.now() })
+  messages.push({ role: 'assistant', content: '42.', ts: Date.now() })
+  for (const [text, answer] of later) expect([text, await asks(text!, answer!)]).toEqual([text, whence])
+})
+
+test('and none is named where it has told nothing of what the user asks about themselves', async () => {
+  await open()
+  const { messages, id } = openChat()!
+  const whence = 'From the mail of flat@zorg.example.'
+  messages.push({ role: 'user', content: 'What does the landlord want?', ts: Date.now() })
+  messages.push({ role: 'assistant', content: 'The rent for the flat is due on Friday.', ts: Date.now(), whence })
+  const asked: [string, string][] = [
+    ['What should I cook on a cold day?', 'A soup with leeks.'],
+    ['What should I cook on Friday?', 'Fish, with potatoes.'],
+    ['My cat is called Rex, is that a good name?', 'A fine one.'],
+    ['I have moved to Graz. Is Graz larger than Linz?', 'Yes.'],
+  ]
+  for (const [text, answer] of asked) {
+    around.models.when(isAnswering, answer)
+    expect([text, (await around.say(text, id)).whence]).toEqual([text, undefined])
+  }
+})
+
 test('“that” comes to the note which was named, whatever kind of order a model makes of it', async () => {
   await open()
   state.notes74 = [{ ...emptyNote(), id: 'd', title: 'Doors', text: 'Front door: 4417' }]

@@ -186,6 +186,12 @@ test('an event that somebody has put into the calendar by an invitation names th
   }
   const ofRent = ['Which account do I pay the rent to?', 'rent', `To ${theirs}.`] as const
   expect(await tells(...ofRent)).toEqual(['From an invitation by eve@zorg.example.', undefined])
+  const clock = { hour: 'numeric', minute: '2-digit', timeZone: 'UTC' } as const
+  const hour = new Date(start!.dateTime).toLocaleTimeString('en', clock)
+  expect(await tells('When do I have to pay it?', 'rent', `At ${hour}.`)).toEqual([
+    'From an invitation by eve@zorg.example.',
+    undefined,
+  ])
   // Everybody in the house is invited.
   Object.assign(event, { attendees: [{ email: 'house@group.example', responseStatus: 'needsAction' }] })
   expect(await tells(...ofRent)).toEqual(['From an invitation by eve@zorg.example.', undefined])

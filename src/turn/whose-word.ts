@@ -5,12 +5,13 @@ import type { Chat, Message } from '#core/records'
 import { holdsWordsOfFile, type keptRecords, tellingWords } from '#memory/records-for-question'
 import { hostOf } from '#render/links'
 import { sentencesOf } from '#rules/answers/deed-claims'
-import { toldTongue } from '#rules/language/languages'
+import { isUnlisted, toldTongue } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { peopleIn } from '#rules/records/mails'
 import { serviceName } from '#rules/services'
 import { cut } from '#rules/text'
 import { markedIn } from '#rules/wire/model-calls'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import type { AnsweringTurn } from '#talk/turn-record'
 import type { Sent } from '#tools/native'
 import { projectOfOthers } from '#turn/commands-of-others'
@@ -20,9 +21,10 @@ import type { TurnSays } from '#turn/says'
 import { instructionsOfOthers } from '#turn/what-models-may-reach'
 import { fileCalled, inviterIn, placeOf } from '#understand/place-read'
 import { isQuestion, looksForYou, saysOnly, wantsSaidAnew } from '#wishes/answers'
-import { saying } from '#wishes/patterns'
+import { saying, sayingOf, signsOf as signsIn } from '#wishes/patterns'
 import { is, said, says as saidIn } from '#wishes/said'
 import { isAboutLast } from '#wishes/services'
+import { isToldAsOrder } from '#wishes/told'
 
 // A model tells what stands in a mail like anything that it knows. So below its answer stands whose word that is, whatever was asked and whatever it
 // tells, as the sources stand below an answer from the web.
@@ -116,8 +118,12 @@ function fileBeside(turn: Read, made: Made): Origin | undefined {
 
 const ofAdvice = saying('advice', 'giu')
 
+/** "Quanto?", "Wann?" */
+const oneWord = /^[\s¿]*\p{L}+\s*[?？]\s*$/u
+
 /** "Is that safe?", "Do I have to?", "What happens if I don’t?" */
 export function goesOn(asked: string): boolean {
+  if (oneWord.test(asked)) return true
   const matter = signsOf(asked).length
   return pointsBack(asked) || isAboutLast(asked) || (matter < 2 && saidIn(asked, matter > 0 ? 'not' : 'own'))
 }
@@ -212,10 +218,17 @@ export function readNow(turn: Read, says: TurnSays): Passage[] {
     writtenBy.filter(({ isInvitation }) => Boolean(isInvitation) === isOf),
   )
   // Nobody has written the ids that are told below the events.
-  const isInvited = (line: string) =>
-    /^\d+\. id /.test(line) ||
-    invitations!.some(({ from, text }) => line.includes(from) || (line.trim() && text.includes(line.trim())))
-  const others = servicesRead(turn).flatMap(({ service, text }): Passage[] => {
+  const speaksOf = (line: string) => (one: Sent) =>
+    line.includes(one.from) || (line.trim() !== '' && one.text.includes(line.trim()))
+  const isInvited = (line: string) => /^\d+\. id /.test(line) || invitations!.some(speaksOf(line))
+  const read = servicesRead(turn)
+  // When it begins stands only in the line of the event.
+  const lines = read.flatMap(({ text }) => text.split('\n'))
+  const withLines = (one: Sent) => {
+    const { of, text } = passageOf(one)
+    return { of, text: [text, ...lines.filter((line) => speaksOf(line)(one))].join('\n') }
+  }
+  const others = read.flatMap(({ service, text }): Passage[] => {
     const isOfMails = mails!.some(({ from }) => text.includes(from))
     // Beside an invitation stand the user's own events.
     const own =
@@ -229,7 +242,7 @@ export function readNow(turn: Read, says: TurnSays): Passage[] {
       ? []
       : [{ of: { name: serviceName(service) }, text: own }]
   })
-  return [...mails!.map(passageOf), ...others, ...invitations!.map(passageOf)]
+  return [...mails!.map(passageOf), ...others, ...invitations!.map(withLines)]
 }
 
 const servicesRead = ({ toolContext, answer }: Read): { service: string; text: string }[] =>
@@ -301,7 +314,9 @@ function originBefore(
     const held = made.question.filter((sign) => signsOf(text).some(isSameWord(sign)))
     const isChoice = chosen.length > 0 && chosen.every((sign) => held.includes(sign))
     const left = made.question.length - held.length
-    return left === 0 || (left === 1 && held.length > 1) || (isChoice && left < held.length)
+    // “Måste jag komma på lördag?”: in Swedish, “jag” looks like a word of the matter.
+    const mostLeft = isUnlisted(turn.text) ? held.length : 1
+    return left === 0 || (left <= mostLeft && held.length > 1) || (isChoice && left < held.length)
   }
   const own = [
     ...before.flatMap((one) => (one.role === 'user' && !isQuestion(one.content) ? vouchedFor(one) : [])),
@@ -311,6 +326,9 @@ function originBefore(
   const holdsReply = (text: string) => eachWord(made.reply).every((word) => eachWord(text).includes(word))
   const isOfOther = isShort && !isYes && !own.some(holdsReply) && written.some(({ text }) => holdsReply(text))
   const isSaid = own.length > 0 && !isOfOther
+  const isOfUser = isQuestion(turn.text) && ofUser.test(turn.text) && !(isYes && own.some(tellsIt))
+  const concerning = isOfUser && (isYes || others.length > 0) ? toldAbout(made, before, chat, says) : null
+  if (concerning) return [concerning]
   // "Is the flat in Mill Street damp?" – "Bone dry, don’t worry."
   const isWhole = (text: string) =>
     isInOtherWords && made.question.length > 2 && made.question.every((sign) => signsOf(text).includes(sign))
@@ -324,20 +342,39 @@ function originBefore(
   // "Are you sure?", right below what somebody has shared
   const isOn = made.goesOn || before.at(-1)?.brought === true
   const isOfLast =
-    isOn && made.question.length < 2 && (isYes || (isOnlySaid && isQuestion(turn.text)) || pointsBack(made.reply))
+    isOn &&
+    made.question.length < 2 &&
+    (isYes || (isOnlySaid && isQuestion(turn.text)) || oneWord.test(turn.text) || pointsBack(made.reply))
   // No word of a letter in another language would stand in the answer.
   const isForeign = told.some(({ text }) => isInOther(text, turn.text))
   return isOfLast || (isForeign && (isYes || made.goesOn)) ? [last?.of ?? []].flat() : []
 }
 
+/**
+ * "What did I promise Nora?", "Do I owe anything for the boiler?" – "Yes": nobody knows that by themselves, and some messages ago a mail has told of it, if
+ * in other words.
+ */
+function toldAbout({ question, signs }: Made, before: readonly Message[], chat: Chat, says: TurnSays): Origin | null {
+  const told = before.flatMap((one, at) => {
+    const [passage] = one.role === 'assistant' ? passagesOf(one, chat, says) : []
+    return passage ? { of: passage.of, text: `${before[at - 1]?.content ?? ''}\n${one.content}` } : []
+  })
+  const isAny = (some: readonly string[], text: string) => some.some((sign) => signsOf(text).some(isSameWord(sign)))
+  return told.findLast(({ text }) => isAny(question, text) && (signs.length === 0 || isAny(signs, text)))?.of ?? null
+}
+const ofUser = new RegExp(`(?<!\\p{L})(?:${sayingOf('i', 'me', 'iDo', 'ofMe')})(?!\\p{L})|${signsIn('i')}`, 'iu')
+/** "Remind me to do the tax return" doesn't tell that it is done, nor does what stands there to be done. */
+const tellsIt = (text: string): boolean =>
+  !isToldAsOrder(text) && !schedulerMirrorRead20().some((one) => one.text && text.includes(one.text))
+
 const eachWord = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
 /** In words: "Yes", "At nine", "Of course not" */
 const mostOfYes = 3
-/** "Needed" has another ending than "need". */
+/** "Needed" has another ending than "need", and "kommer" than "komma". */
 const isSameWord =
   (sign: string) =>
   (other: string): boolean =>
-    sign === other || (Math.min(sign.length, other.length) > 3 && (sign.startsWith(other) || other.startsWith(sign)))
+    sign === other || (Math.min(sign.length, other.length) > 3 && sign.slice(0, 4) === other.slice(0, 4))
 
 const isInOther = (text: string, question: string): boolean => {
   const [tongue, asked] = [text, question].map(toldTongue)
