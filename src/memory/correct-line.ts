@@ -61,6 +61,7 @@ export function corrected(place: Place, text: string, clause: string): Order {
       : (signed ??
         countedAnew(line, text.trim(), clause) ??
         numberedAnew(line, text.trim(), clause) ??
+        dialledAnew(line, text.trim(), clause) ??
         exchanged(line, text.trim(), clause))
   const isMore = !isNumber && !isAnew && counted === null && joinsNote(line, text, clause)
   const whole = isMore ? text.trim() : saidWhole(line.slice(mark.length), text.trim(), clause)
@@ -136,6 +137,21 @@ function numberedAnew(line: string, text: string, clause: string): string | null
     return isNumber(word) ? left.slice(0, index) + word + left.slice(index + old.length) : left
   }, line)
 }
+
+/** "Paolo's new number is +39 351 …", of a line with his and Marta's: the one that stands behind his name goes. */
+function dialledAnew(line: string, text: string, clause: string): string | null {
+  const all = Array.from(line.matchAll(longNumber))
+  if (all.length === 0 || text.replace(longNumber, '').trim() !== '') return null
+  const named = contentWords104(clause)
+  const isOfOne = ({ index }: RegExpExecArray, at: number) => {
+    const before = line.slice(at > 0 ? all[at - 1]!.index + all[at - 1]![0].length : 0, index)
+    return all.length === 1 || [...contentWords104(before)].some((word) => named.has(word))
+  }
+  const [place, ...others] = all.filter(isOfOne)
+  if (!place || others.length > 0) return null
+  return line.slice(0, place.index) + text.trim() + line.slice(place.index + place[0].length)
+}
+const longNumber = /\+?\d(?:[ ()/.-]{0,2}\d){5,}/g
 
 /** "Make the roses tulips", where a model writes "your tulips": the message names both words, and only one of them goes. */
 function exchanged(line: string, text: string, clause: string): string | null {

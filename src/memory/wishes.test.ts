@@ -855,6 +855,17 @@ test('what a model writes anew goes where most of it stands, and not to the list
   expect(note105).toMatchObject({ note: 'n', text: 'The model: Lilo 3, green, ref 88214' })
 })
 
+test.each([
+  ['paolo’s new number is +39 351 900 8877', 'Marta +39 347 111 2233, Paolo +39 351 900 8877'],
+  // Whose it is nobody says.
+  ['the new number is +39 351 900 8877', 'Marta +39 347 111 2233, Paolo +39 348 222 3344\n+39 351 900 8877'],
+])('after “%s” the numbers are %s', (clause, text) => {
+  const note = 'Marta +39 347 111 2233, Paolo +39 348 222 3344'
+  state.notes74.push({ ...emptyNote(), id: 'n', title: 'Numbers', text: note })
+  const found = { what: 'Numbers', text: '+39 351 900 8877' }
+  expect(modelOrders('correct', found, clause).note105?.text).toBe(text)
+})
+
 test('a note on somebody else that has one word in common with the message isn’t overwritten', () => {
   state.notes74.push({ ...emptyNote(), id: 'n', title: 'Ana', text: 'Ana: the earth has 40 ohms, which is changed' })
   const text = 'Mr Hughes, Afife: the pool box is changed'
