@@ -399,7 +399,16 @@ test.each([
 )
 
 test.each<[isInvited: boolean, said: string[]]>([
-  [true, ['add it and invite her', 'añádelo e invítala', 'ajoute-le et invite-la', 'aggiungilo e invitala']],
+  [
+    true,
+    [
+      'add it and invite her',
+      'sure, add him to it',
+      'añádelo e invítala',
+      'ajoute-le et invite-la',
+      'aggiungilo e invitala',
+    ],
+  ],
   [true, ['põe lá e convida-a', '加上并邀请她', 'trag es ein und lade sie auch ein']],
   [false, ['add it, but invite nobody', 'add it and don’t invite her', 'trag es ein, aber lade niemanden ein']],
   [false, ['trag die Einladung ein', 'add the invitation', 'add the invite', 'añade la invitación']],

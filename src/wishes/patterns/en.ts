@@ -431,7 +431,7 @@ export const en = {
     /(?:(?:make|much|even|bit) )*(?:short|shorter|simple|simpler|simply|briefly)|sum up|in (?:one|two|three|four|five|a few|\d+|simple|plain|other|your own) (?:words?|sentences?|lines?)/u,
 
   // “Add it and invite her”, and not “add the invitation”
-  invitesHer: /invite (?:her|him|them|both|all of them|everyone)/u,
+  invitesHer: /(?:invite|add) (?:her|him|them|both|all of them|everyone)/u,
   invites: /invit\p{L}*/u,
 
   // “Delete all coffees before Monday”, “… over 3 euros”
