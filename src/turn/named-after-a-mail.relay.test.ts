@@ -433,6 +433,9 @@ test('“put it in my calendar” is for the day of an invitation that tells mor
   const invitation = 'She invites you to a party on 14 November at 18:00.'
   await tell('put it in my calendar', order('Party', '15 November 18:00'), order('<it>', '<it>'), invitation)
   expect(accounts.events.at(-1)?.start).toMatchObject({ dateTime: '2026-11-14T18:00:00' })
+  // Whoever has read it knows that nobody dines in the morning.
+  await tell('put it in my calendar', order('Dinner', 'tomorrow 19:00'), order('<it>', '<it>'), 'It is tomorrow at 7.')
+  expect(accounts.events.at(-1)?.start).toMatchObject({ dateTime: '2026-11-03T19:00:00' })
 })
 
 test('“set a timer for that” is for the minutes that were read', async () => {
@@ -1108,13 +1111,14 @@ test('“que la llame” says days later whom', async () => {
 })
 
 test.each([
-  ['Go to Lake Hardware', 'Go to Lake Hardware'],
-  ['Go to the bank and pay Eve', 'Go'],
-])('a reminder “to go”, which a model calls “%s”, says “%s”', async (named, called) => {
+  ['remind me to go on saturday when they open', 'go', 'Go to Lake Hardware', 'Go to Lake Hardware'],
+  ['remind me to go on saturday when they open', 'go', 'Go to the bank and pay Eve', 'Go'],
+  ['rappelle-moi d’y aller samedi à 10 h', 'y aller', 'Aller à Lake Hardware', 'Aller à Lake Hardware'],
+])('of “%s”, a reminder “%s” that a model calls “%s” says “%s”', async (text, own, named, called) => {
   await open()
   const order = (what: string) => `reminder\nsaturday 10:00 | ${what}`
   const before = 'Lake Hardware opens at 10 on Saturdays.'
-  await tell('remind me to go on saturday when they open', order(named), order('go'), before)
+  await tell(text, order(named), order(own), before)
   expect(schedulerMirrorRead20().map(({ text }) => text!.replace(/ \(.*/, ''))).toEqual([called])
 })
 

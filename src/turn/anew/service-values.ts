@@ -105,7 +105,7 @@ function withStartTold(all: Values, own: Values, chat: Chat): Values {
   const start = textOf(own.start)
   // "Put it in my calendar", after “She invites you to a party on …”, is all of that.
   const isAll = titles.some((name) => isPointing(textOf(own[name])) && hasGap(textOf(own[name])))
-  const told = hasGap(start) ? onlyTold(chat, isPointing(start) ? '' : asPointed(start), isAll) : ''
+  const told = hasGap(start) ? onlyTold(chat, textOf(all.start), isPointing(start) ? '' : asPointed(start), isAll) : ''
   // With another beginning, its end is none either.
   const isMoved = told !== '' && momentOf(textOf(all.start)) !== told
   return isMoved ? { ...all, start: told, end: undefined } : all

@@ -25,7 +25,7 @@ export const timeFrom: Filler = ({ value, first, own, turn: { chat } }) => {
   if (hours) return value.replace(gaps, hours)
   // "In time" is no "every night".
   if (says(first, 'every') && !says(own, 'every')) return told
-  const read = isPointing(value) ? onlyTold(chat) : ''
+  const read = isPointing(value) ? onlyTold(chat, first) : ''
   // Whoever is reminded of a thing once it is over has missed it.
   const isTooLate = read !== '' && momentOf(first) > read
   // "At 8 pm" is no 8 in the morning.
@@ -188,14 +188,16 @@ function momentKept(what: string): { at: number; hasHour: boolean } | null {
 
 /**
  * "When is her party?" – "On Saturday at 8." – "Add it": that is when it is, and not what a mail has had a model write there. Empty where the answer
- * tells more than a time, unless `isAll` of it is meant.
+ * tells more than a time, unless `isAll` of it is meant. Whether “dinner at 7” is in the morning, `first` tells, the model's own time.
  */
-export function onlyTold(chat: Chat, about = '', isAll = false): string {
+export function onlyTold(chat: Chat, first: string, about = '', isAll = false): string {
   const { told, isOfThat } = toldOf(about, chat, dayTold) ?? {}
   const { moment, rest = '' } = told ?? {}
   const isOne = isAll || tellingIn(rest).length < 2
   if (!moment || !isOfThat || !isOne || moment.at < Date.now()) return ''
-  return moment.hasHour ? clockText(moment.at, userZone()) : ''
+  const read = moment.hasHour ? clockText(moment.at, userZone()) : ''
+  const written = momentOf(first)
+  return read && !moment.isExact && isTwelveHoursOff(written, read) ? written : read
 }
 
 /** Null for an answer that names no day. `rest`: what else it tells. */
@@ -218,7 +220,7 @@ function hourIn(told: string, first: string) {
 }
 
 /** “Thu, Jan 14, 6:30 PM”, where nothing else has a day, nor another hour. */
-function onlyMomentIn(text: string, now: number): { at: number; hasHour: boolean } | null {
+function onlyMomentIn(text: string, now: number): { at: number; hasHour: boolean; isExact: boolean } | null {
   const found = timesIn(text)
   const times = found.some(hasDay) ? found : [...found, ...datesElsewhere(text)]
   const [day, ...others] = times.filter(hasDay)
@@ -227,7 +229,7 @@ function onlyMomentIn(text: string, now: number): { at: number; hasHour: boolean
   const hasHour = Boolean(hour) && more.length === 0
   const said = hasHour ? { ...day.said, clock: hour!.said.clock } : day.said
   const wall = wallTimeOf(textOf(ruleArgumentsOf({ ...day, said }, now, userZone())?.at))
-  return wall && { at: instantIn(wall, userZone()), hasHour }
+  return wall && { at: instantIn(wall, userZone()), hasHour, isExact: hour?.said.clock?.isExact === true }
 }
 
 const hasDay = ({ said }: SpokenTime): boolean =>

@@ -71,12 +71,13 @@ function isOfWriter({ wish, found }: Written): boolean {
   )
 }
 
-/** "Remind me to go when they open": days later, “Go” says nothing, and where to the user has read. */
+/** "Remind me to go when they open", "… d’y aller": days later, “Go” says nothing, and where to the user has read. */
 function withWholeDeed(order: Written, first: readonly Written[], { chat }: Reading): Written {
   const { wish, found } = order
   const { what = '' } = found
-  if (wish.keeps !== 'deeds' || !/^\s*\p{L}+\s*$/u.test(what)) return order
-  const isOfIt = (text: string) => wordsOf(text).includes(folded(what)) && isShown(text, chat)
+  const [, verb = ''] = /^\s*(?:\p{L}{1,2}\s+)?(\p{L}+)\s*$/u.exec(what) ?? []
+  if (wish.keeps !== 'deeds' || !verb) return order
+  const isOfIt = (text: string) => wordsOf(text).includes(folded(verb)) && isShown(text, chat)
   const whole = first.find((one) => one.wish === wish && isOfIt(one.found.what ?? ''))
   return whole ? { wish, found: { ...found, what: whole.found.what } } : order
 }
