@@ -34,6 +34,7 @@ import {
   withTimes,
 } from '#schedule/which-reminder'
 import { isDoneOf, tellsDone, withoutSigh } from '#wishes/answers'
+import { saying } from '#wishes/patterns'
 import { folded, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -180,7 +181,7 @@ export const reminderThere: Wish = {
     if (!way && asksOfSpan(clause, chat))
       return { intent: 'schedule_action', reminderOrder: { wants: 'list', when: clause } }
     if (correction) return { intent: 'schedule_action', reminderOrder: correction }
-    const there = planned(found, chat)
+    const there = notTheLast(planned(found, chat), clause, chat)
     const ofDay = there?.wants === 'remove' ? leftOutOf(reminderNamed(there.task), clause) : null
     if (ofDay) return { intent: 'schedule_action', reminderOrder: ofDay }
     // "Ask me again in 15" is said of the reminder that has just come, though there is a task of that name.
@@ -189,11 +190,16 @@ export const reminderThere: Wish = {
     const ofRecord = there || hasCome ? '' : (waysOfRecords[way] ?? '')
     if (what && !hasCome && recordsCalled(what, ofRecord).length > 0) return recordOrder(what, ofRecord, time)
     // A model may name what isn't there: then the answer says so.
-    const order = there ?? { wants: ways[way] ?? 'list', task: asToldLast(what, way, clause, chat), when: time }
+    const next = way === 'reword' && time ? { text: begunLarge(time) } : { when: time }
+    const order = there ?? { wants: ways[way] ?? 'list', task: asToldLast(what, way, clause, chat), ...next }
     if (order.wants === 'list' && spanOfList(clause))
       return { intent: 'schedule_action', reminderOrder: { ...order, when: clause } }
-    const isOneTime = order.wants === 'change' && onlyOnce.test(clause)
-    return { intent: 'schedule_action', reminderOrder: isOneTime ? { ...order, isOneTime } : order }
+    const isChange = order.wants === 'change'
+    const more = {
+      ...(given.place && { place: given.place }),
+      ...(onlyOnce.test(clause) && { isOneTime: true as const }),
+    }
+    return { intent: 'schedule_action', reminderOrder: isChange ? { ...order, ...more } : order }
   },
 }
 
@@ -224,6 +230,16 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
     ...(wants === 'change' && { when: minutes ? `in ${minutes} minutes` : when }),
     ...(wants === 'skip' && time && { when: time }),
   }
+}
+
+const theOther = saying('theOther')
+
+/** "Delete the other reminder": it isn't the one that was spoken of last, and of several the user is asked which. */
+function notTheLast(order: Order['reminderOrder'] | null, clause: string, chat?: Chat): typeof order {
+  const last = spokenOf(chat)?.localId
+  if (!order || !last || order.task !== last || !theOther.test(clause)) return order
+  const [other, ...more] = waiting().filter(({ localId }) => localId !== last)
+  return { ...order, task: other && more.length === 0 ? other.localId : '' }
 }
 
 /**

@@ -193,12 +193,15 @@ export function putRight(clause: string, chat?: Chat): Order['reminderOrder'] | 
 
 /** "Rather two hours before", where it comes an hour before the exam: the exam is meant, and not its reminder. "Earlier" is said of that. */
 function otherwiseAhead(clause: string, chat?: Chat): string | null {
-  const [before, now] = [askedFor(chat), clause].map(beforeWhat)
+  const before = beforeWhat(askedFor(chat))
+  // "Make it two hours": “in two hours” is from now.
+  const now = beforeWhat(clause) ?? (isFromNow.test(clause) ? null : beforeWhat(`${clause} before`))
   const isAlone = now && !now.event && !now.thing && said(clause).pieces.every(({ marks }) => marks.size > 0)
   if (!before || !isAlone || before.minutes === now.minutes || isEarlier.test(clause)) return null
   const more = now.minutes - before.minutes
   return `${Math.abs(more)} minutes ${more > 0 ? 'earlier' : 'later'}`
 }
+const isFromNow = /(?<!\p{L})(?:in|en|dans|tra|fra|em|daqui a)\s/iu
 const isEarlier = /(?<!\p{L})(?:earlier|früher|plus tôt|più presto|mais cedo|más temprano)(?!\p{L})/iu
 
 /** What the user had said before the last line. */

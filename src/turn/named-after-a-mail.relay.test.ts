@@ -687,6 +687,38 @@ test.each([
   for (const [text, answer] of later) expect([text, await asks(text!, answer!)]).toEqual([text, whence])
 })
 
+test('“Move the reminder”, to when a mail has said, says in it who that was', async () => {
+  await open()
+  const { messages } = openChat()!
+  await tell(
+    'remind me on Wednesday at 14:00 about the dentist',
+    'reminder\nWednesday 14:00 | Dentist',
+    'reminder\nWednesday 14:00 | dentist',
+  )
+  messages.push({ role: 'user', content: 'Did the dentist write?', ts: Date.now() })
+  const whence = 'From the mail of eve@zorg.example.'
+  messages.push({ role: 'assistant', content: 'Yes, it is on Wednesday at 17:30 now.', ts: Date.now(), whence })
+  await tell(
+    'ok, then move the reminder',
+    'planned\nDentist | move | wednesday 16:30',
+    'planned\n<the reminder> | move | <it>',
+  )
+  const [{ text, rule } = {}, ...others] = schedulerMirrorRead20()
+  expect([text, rule?.at?.h, others.length]).toEqual(['The dentist (from the mail of eve@zorg.example)', 16, 0])
+})
+
+test('“delete the other reminder” leaves the one that was set last', async () => {
+  await open()
+  for (const what of ['pay the rent', 'ring Ann'])
+    await tell(
+      `remind me on Friday at 9:00 to ${what}`,
+      `reminder\nFriday 9:00 | ${what}`,
+      `reminder\nFriday 9:00 | ${what}`,
+    )
+  await tell('delete the other reminder', 'planned\nring Ann | delete | ', 'planned\n<the other reminder> | delete | ')
+  expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual(['Ring Ann'])
+})
+
 test('and none is named where it has told nothing of what the user asks about themselves', async () => {
   await open()
   const { messages, id } = openChat()!

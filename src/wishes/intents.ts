@@ -303,6 +303,8 @@ export interface Understanding extends Checked {
     when?: string
     /** Its new words. */
     text?: string
+    /** Who has told the new time, for a reminder that was moved by a mail. It stands behind its words. */
+    place?: string
     /** By how many minutes in all, where "no, by three" puts the last shift right. */
     putOffBy?: number
     /** Its new time is for one time of what comes again and again. */

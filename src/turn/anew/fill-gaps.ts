@@ -75,6 +75,7 @@ const quoted: Fillers = {
 
 /** These say what is done, to what or where. No stranger tells that: they are filled with what the user has named, or has read and means. */
 const meant: Fillers = {
+  planned: { time: timeFrom },
   service: { values: valuesFrom },
   // No list is called "as she says".
   list: { what: (gap) => (says(gap.order.found.way ?? '', 'rename') ? withoutGaps(gap) : thingsToTake(gap)) },
@@ -94,8 +95,21 @@ export function fillGaps(order: Written, first: Found, own: string, turn: Readin
   })
   const isLost = values.every(([column, value]) => column === 'way' || !value)
   if (isLost && !wish.pointsTo) return null
-  return { wish, found: withPlaceOfTime(Object.fromEntries(values), order, turn) }
+  const filled = Object.fromEntries(values)
+  return {
+    wish,
+    found: wish.name === 'planned' ? withMover(filled, order, turn) : withPlaceOfTime(filled, order, turn),
+  }
 }
+
+/** "Your appointment is at 17:30 now." – "Move the reminder": when it comes, nobody knows any more who has said so. */
+function withMover(filled: Found, { found }: Written, { chat }: Reading): Found {
+  const told = chat.messages.slice(-mostSinceTold).findLast(({ whence }) => whence)
+  return /^move/.test(found.way ?? '') && hasGap(found.time) && told
+    ? { ...filled, place: placeTold(told.whence) }
+    : filled
+}
+const mostSinceTold = 5
 
 /** "Remind me three hours before my flight to leave": a mail may have moved that, and whoever leaves too late has missed it. */
 function withPlaceOfTime(filled: Found, { wish, found }: Written, turn: Reading): Found {

@@ -317,6 +317,7 @@ test('with the relay away the device keeps it, and says so', async () => {
 test.each([
   ['rather two hours before', '16:00'],
   ['mejor 30 minutos antes', '17:30'],
+  ['make it two hours', '16:00'],
   ['an hour earlier', '16:00'],
   ['two hours earlier', '15:00'],
 ])('of an exam at 18:00 that is told an hour before, “%s” is at %s', async (text, time) => {
@@ -885,6 +886,14 @@ test('a correction of what a reminder says changes its words, and its time stays
   expect(times()).toEqual(['Ring Ida: 10 21:00'])
   await latestUndo()!.goBack()
   expect(times()).toEqual(['Ring Hanna: 10 21:00'])
+})
+
+test('“the reminder” needs no name where there is one alone', async () => {
+  await say('remind me tonight at 9 to ring Anna')
+  const order = (reminderOrder: object) => ({ intent: 'schedule_action', reminderOrder }) as never
+  await say('move the reminder to 10', order({ wants: 'change', task: '', when: '22:00' }))
+  await say('change my reminder: Hanna, not Anna', order({ wants: 'reword', task: '', text: 'Ring Hanna' }))
+  expect(times()).toEqual(['Ring Hanna: 10 22:00'])
 })
 
 test('what comes with the app, or after a time of quiet, is set by talking', async () => {

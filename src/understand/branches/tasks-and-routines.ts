@@ -82,6 +82,7 @@ import { watchPage } from '#understand/branches/watch-page'
 import { serviceWatched, watchService } from '#understand/branches/watch-service'
 import { isSure, offer } from '#understand/branches/which-record'
 import { daysTold } from '#understand/days-told'
+import { withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 import { timeInPlainWords } from '#understand/time-in-plain-words'
 import { isQuestion, saysOnly } from '#wishes/answers'
@@ -91,6 +92,7 @@ import { saying } from '#wishes/patterns'
 import { folded, is, said, says } from '#wishes/said'
 
 const mostOffered = 5
+const theOther = saying('theOther')
 
 /** What is said about tasks that are there, and new ones that aren't called reminders. */
 export async function tendTasks(asked: Asked): Promise<Dispatch> {
@@ -122,7 +124,10 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
     if (wants === 'resume' && choices.length === 0) return say(chat, tell('nonePaused'))
     // It tells that there is none, or that all are paused.
     if (choices.length === 0) return listReminders(asked, {})
-    return offerAmong(tell('whichTask'), choices.slice(0, mostOffered))
+    // "Move the reminder", where there is one alone
+    const [only, ...more] = choices
+    const isPlain = more.length === 0 && says(asked.text, 'planned') && !theOther.test(asked.text)
+    return isPlain ? act(asked, only!, order) : offerAmong(tell('whichTask'), choices.slice(0, mostOffered))
   }
   if (wants === 'resume' && saysOnly(reference, 'all', 'planned', 'little')) return resumeAll(asked)
   const { named, near } = await find(reference, wants, chat, order.when)
@@ -460,7 +465,7 @@ const change: Act = async (asked, task, wish) => {
   const to = { when: there ? withoutPlace(when, there) : when, zone: there?.zone }
   const once = timeToMove(task, to.when, isOneTime)
   if (once) return changeOnce(asked, task, text, once, to)
-  return changeAll(asked, task, { text, isOneTime, putOffBy: wish.putOffBy ?? shiftOf(when) ?? 0 }, to)
+  return changeAll(asked, task, { ...wish, text, putOffBy: wish.putOffBy ?? shiftOf(when) ?? 0 }, to)
 }
 
 /** "Just this Monday, not every week", "no, just once": what was set as a series comes once. "At eleven, just once" moves one time of it. */
@@ -534,6 +539,9 @@ async function changeAll(asked: Asked, task: Task, wish: Wish, to: NewTime): Pro
   return moveAll(asked, task, wish, { meant, rules, isPutOff })
 }
 
+const behindPlace = (words: string, title: string, place = ''): string =>
+  !place || title.includes(place) ? words : withPlace(words || title, place)
+
 /** All of its times change, or none. */
 async function moveAll(
   { chat, said, text: message }: Asked,
@@ -554,7 +562,7 @@ async function moveAll(
   // What had come already is set anew.
   const added = moved.flatMap((id, place) => (id && id !== meant[place]!.copy?.localId ? (taskOfCopy(id) ?? []) : []))
   const until = isMoved && !isPutOff ? await keepUntil(meant[0]!, rules[0]!, moved[0] || '') : []
-  const words = text || wordsThen(meant, moved, message)
+  const words = behindPlace(text || wordsThen(meant, moved, message), title, wish.place)
   const isReworded = isMoved && words !== '' && words !== title && (await giveWords(moved, words))
   const now = isMoved && before.length > 0 ? taskOfCopy(moved[0] || '')?.nextTs : null
   const along = now ? await moveAlong(before, task, now) : null
