@@ -1,4 +1,4 @@
-import { isAnswer } from '#chats/latest-answer'
+import { isAnswer, latestAnswer } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { paperIn } from '#documents/ordered-document'
@@ -73,6 +73,7 @@ const isPlainNote = ({ what = '', name, keep = '' }: Found, clause: string, chat
   !isForList(what) &&
   !isOntoList(keep, what, clause) &&
   !isToldOf(what, chat) &&
+  !isOfShortAnswer(what, clause, chat) &&
   !isOfNewList(what) &&
   !isWrittenElsewhere(keep, what) &&
   !isIdea(clause) &&
@@ -98,10 +99,20 @@ function noteIn(what: string, order: string): { text: string; note?: string } {
   const [, called = '', name = ''] = namedBehind.exec(what) ?? []
   if (called && keepsOnlyThis(order, called))
     return { text: 'this', note: begunLarge(name.replace(/["“”„«».!]/g, '').trim()) }
-  const [purpose = ''] = purposeBehind.exec(what) ?? []
-  if (purpose && keepsOnlyThis(order, purpose)) return { text: 'this' }
+  if (isForPurpose(what, order)) return { text: 'this' }
   // "Notier dir, dass der Maler kommt" has its verb where only "dass" allows it.
   return { text: begunLarge(what.replace(/^(?:that|que|:)\s/i, '').trim()) }
+}
+
+/** "Save this one, for the party", of “14 eggs”: for how many that was stands in the question, and a model puts both in. */
+function isOfShortAnswer(what: string, order: string, chat?: Chat): boolean {
+  const { content = '' } = (chat && latestAnswer(chat)) || {}
+  return content !== '' && !content.trim().includes('\n') && isForPurpose(what, order)
+}
+
+const isForPurpose = (what: string, order: string): boolean => {
+  const [purpose = ''] = purposeBehind.exec(what) ?? []
+  return purpose !== '' && keepsOnlyThis(order, purpose)
 }
 
 /**

@@ -235,9 +235,18 @@ test.each([
     'Hardly. The path is uneven and has steps.',
     'Ballycotton walk: hardly with a bad knee, the path is uneven and has steps',
   ],
-])('after “%s” and “%s”, the note says of what that is', async (question, answer, written) => {
-  answers(answer, `\`\`\`note\n${written}\n\`\`\``)
-  await around.say(question)
-  await around.say('write it in my notes', openChat()!.id)
-  expect(notes().map(([, kept]) => kept)).toEqual([written])
-})
+  [
+    'and how much flour for 35',
+    'About 7 lb of flour, 14 eggs and 5 cups of water, for 280 pierogi.',
+    'Pierogi for 35, staff party: 7 lb of flour, 14 eggs, 5 cups of water, 280 pierogi',
+    'save this one, for the staff party',
+  ],
+])(
+  'after “%s” and “%s”, the note says of what that is',
+  async (question, answer, written, order = 'write it in my notes') => {
+    answers(answer, `\`\`\`note\n${written}\n\`\`\``)
+    await around.say(question)
+    await around.say(order, openChat()!.id)
+    expect(notes().map(([, kept]) => kept)).toEqual([written])
+  },
+)
