@@ -430,6 +430,15 @@ test('right after the pill of today was taken, “on Sunday at 22:30” moves th
   expect(times().filter((one) => / 14 /.test(one))).toEqual(['Take my pill: 14 22:30'])
 })
 
+test.each(['every Thursday 11:00 until 2 July 2026', 'every Thursday 11:00', '11:00'])(
+  'of some Thursdays, “%s” moves each of them',
+  async (when) => {
+    await say('Remind me every Thursday at 9:00 until 2 July to take my drops')
+    await say('', { intent: 'schedule_action', reminderOrder: { wants: 'change', task: 'take my drops', when } })
+    expect(times()).toEqual([11, 18, 25, 2].map((day) => `Take my drops: ${day} 11:00`))
+  },
+)
+
 test('what came shortly before midnight comes again in ten minutes, and the next evening as well', async () => {
   await say('Remind me every day at 23:55 to take my pill')
   vi.setSystemTime(Date.parse('2026-06-10T23:55:10+02:00'))

@@ -19,7 +19,17 @@ import { inQuotes } from '#rules/language/quotation-marks'
 import { extractUrls } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
-import { addDays, clockText, DAY_MS, dayOf, dayText, hourText, instantIn, partsIn } from '#rules/time/calendar'
+import {
+  addDays,
+  clockText,
+  DAY_MS,
+  dayOf,
+  dayText,
+  hourText,
+  instantIn,
+  partsIn,
+  weekdayOf,
+} from '#rules/time/calendar'
 import { comingIn } from '#rules/time/periods'
 import type { SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
@@ -478,11 +488,19 @@ function comesOnlyThen(task: Task, when: string, message: string, said: string):
 }
 const deniesSeries = saying('notEach')
 
-/** "Every day at 22:00", of what comes each day until Sunday: each of these days keeps its own reminder, and none comes beyond. */
+/**
+ * "Every day at 22:00", of what comes each day until Sunday: each of these days keeps its own reminder, and none comes beyond. So it is with "every Thursday
+ * 11:00 until 20 January", of what comes on these Thursdays.
+ */
 function hourOfRun(task: Task, when: string): string {
-  const { every, clock } = wholeTime(when)?.said ?? {}
-  const isRun = wholeOf(task).length > 1 && wholeOf(task).every(({ copy }) => isOnce(copy?.rule))
-  return isRun && every === 'day' && clock ? hourText(clock) : when
+  const last = lastDayOf(when)
+  const { every, clock, weekdays } = wholeTime(last?.rest ?? when)?.said ?? {}
+  const all = wholeOf(task)
+  const days = all.map(({ nextTs }) => partsIn(nextTs ?? 0, userZone()))
+  const isRun = all.length > 1 && all.every(({ copy }) => isOnce(copy?.rule))
+  const isSameEnd = !last || days.map(dayText).toSorted().at(-1) === dayText(last.day)
+  const isOfDays = every === 'day' || (every === 'week' && days.every((day) => weekdays?.includes(weekdayOf(day))))
+  return isRun && isSameEnd && isOfDays && clock ? hourText(clock) : when
 }
 
 /** "Make it the 3rd", right after "on the 1st of every month", is said of all that come. */
