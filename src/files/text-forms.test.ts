@@ -71,3 +71,8 @@ test('of an archive nobody sees the files whose names begin with a point', () =>
     ['a.txt', 'v1.2/d.txt'],
   ])
 })
+
+test('of a text nobody sees what stands far beside it', () => {
+  const text = `Fee: 20 euros${' '.repeat(900)}and 30 more\nTea${' '.repeat(90)}5`
+  expect(partsOfText('fee.txt', text)!.unseen).toEqual(['and 30 more'])
+})

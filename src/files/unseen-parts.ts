@@ -12,11 +12,11 @@ export interface Parts {
  */
 export function partsOfText(name: string, text: string): Parts | null {
   if (/\.zip$/i.test(name)) return partsOfArchive(text)
+  if (/\.(?:txt|text|log)$/i.test(name)) return partsOfLines(text)
   if (!/\.(?:html?|md|markdown|svg)$/i.test(name)) return null
   const [first = '', ...others] = text.split('<!--')
   const notes = others.map((one) => one.split('-->', 1)[0]!)
   const rest = [first, ...others.map((one) => one.split('-->').slice(1).join('-->'))].join(' ')
-  if (/\.(?:md|markdown)$/i.test(name)) return { unseen: notes, shown: rest }
   const { unseen, shown } = unseenAnyhow(rest)
   const said = Array.from(rest.matchAll(inTags), ([, words = '']) => words)
   return { unseen: [...notes, ...unseen, ...said], shown: shown.replace(/<[^<>]*>/g, ' ') }
@@ -31,6 +31,16 @@ function partsOfArchive(text: string): Parts {
     unseen: files.filter(isHidden).flatMap((file) => file.split('\n').slice(1)),
     shown: [list, ...shown].join('\n'),
   }
+}
+
+/** Nobody looks for more beside a line that has ended. */
+function partsOfLines(text: string): Parts {
+  const unseen: string[] = []
+  const shown = text.replace(/[^\S\n]{200}[^\n]*/g, (more) => {
+    unseen.push(more.trim())
+    return ''
+  })
+  return { unseen, shown }
 }
 
 /** For search engines, and for those who can't see a picture */

@@ -30,7 +30,15 @@ export async function keepFiles(
 }
 
 /** In characters: so much tells what they are about. */
-const mostUnseen = 300
+const mostUnseen = 600
+
+/** Of much that nobody sees, first what somebody could act on: a number, an address. */
+function weightiest(unseen: string): string {
+  if (unseen.length <= mostUnseen) return unseen
+  const isDear = (sentence: string) => /\d{2}|@|\w\.\w{2,}\//.test(sentence)
+  const sentences = unseen.split(/(?<=[.!?;。！？])\s*/)
+  return shorten([...sentences.filter(isDear), ...sentences.filter((one) => !isDear(one))].join(' '), mostUnseen)
+}
 
 function note(file: Attachment): FileNote {
   const complete = file.text || file.zipText ? 'complete' : ''
@@ -46,7 +54,7 @@ function note(file: Attachment): FileNote {
     readStatus20: file.readPartial20 ? 'partial' : complete,
     pageCount20: file.pageCount20 ?? 0,
     readPartial20: Boolean(file.readPartial20),
-    ...(file.unseenWords && { unseenWords: shorten(file.unseenWords, mostUnseen) }),
+    ...(file.unseenWords && { unseenWords: weightiest(file.unseenWords) }),
     ...(file.unseenRows && { unseenRows: shorten(file.unseenRows, mostUnseen) }),
   }
 }

@@ -40,7 +40,7 @@ export function tellUnseenBeside(
       !unseenWords.includes(part) && part,
     ]
     return unseen.flatMap((found) => {
-      const words = literal(shorten(found || '', mostShown))
+      const words = literal(shorten(withUsed(found || '', reply), mostShown))
       const isTold = chat.messages.some(({ id20, byRecord }) => !replaced.includes(id20) && byRecord?.includes(words))
       // "Write two lines to the neighbours": they would read it as well.
       const isUsed = signsOf(found || '').filter((sign) => told.includes(sign)).length >= leastUsed
@@ -48,6 +48,13 @@ export function tellUnseenBeside(
     })
   })
   if (lines.length > 0) tellBeside(answer, lines.join('\n\n'))
+}
+
+/** What the answer has from there stands in view, however much was put before it. */
+function withUsed(unseen: string, reply: string): string {
+  const places = (reply.match(/\d{2,}/g) ?? []).map((number) => unseen.indexOf(number)).filter((at) => at >= 0)
+  const start = unseen.lastIndexOf(' ', Math.min(...places) - mostShown / 2)
+  return places.length > 0 && start > 0 ? `…${unseen.slice(start)}` : unseen
 }
 
 /** Whoever is told a sum can't see what counts in it. What is larger than all that is told, as the number of an article, does not. */

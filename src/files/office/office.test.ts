@@ -409,6 +409,11 @@ test.each<[string, string, Record<string, string>?]>([
     'as white as the paper of their theme',
     `<w:p>${looking('<w:color w:val="000000" w:themeColor="background1"/>')}</w:p>`,
   ],
+  ['of no width', `<w:p>${looking('<w:w w:val="1"/>')}</w:p>`],
+  [
+    'in a box that has no room for them',
+    `<w:p><w:r><wp:extent cx="1" cy="900000"/><w:txbxContent><w:p>${run(secret)}</w:p></w:txbxContent></w:r></w:p>`,
+  ],
   [
     'in a row that is too low for them',
     `<w:tbl><w:tr><w:trPr><w:trHeight w:val="1" w:hRule="exact"/></w:trPr>${cell('', run(secret))}</w:tr></w:tbl>`,

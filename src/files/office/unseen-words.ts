@@ -6,8 +6,11 @@ import { oneLine, safely } from '#rules/text'
 /** In half points. */
 const smallestRead = 4
 
+const narrowest = 10
 /** In twentieths of a point. */
 const lowestRow = 40
+/** A box of so many, of which a point has 12,700, holds no letter. */
+const smallestBox = 25_400
 
 const isOff = (value = '') => /^(?:0|false|off)$/.test(value)
 
@@ -16,6 +19,8 @@ const looks: Readonly<Record<string, (attributes: Readonly<Record<string, string
   'w:vanish': ({ 'w:val': value }) => ({ isGone: !isOff(value) }),
   'w:color': ({ 'w:val': colour = 'auto', ...theme }) => ({ colour: ofTheme(theme) ?? colourOf(colour) }),
   'w:sz': ({ 'w:val': size }) => ({ isTiny: Number(size) < smallestRead }),
+  // How wide they are drawn, in hundredths.
+  'w:w': ({ 'w:val': width }) => (Number(width) < narrowest ? { isTiny: true } : {}),
   'w:highlight': ({ 'w:val': colour = 'none' }) => (colour === 'none' ? {} : { ground: markers[colour] ?? unclear }),
   // Older programs draw a dark pattern on white.
   'w:shd': ({ 'w:val': pattern = 'clear', 'w:fill': colour = 'auto' }) => {
@@ -47,7 +52,7 @@ export function unseenIn(office: OfficePackage): { hear: XmlListener; told(): st
   const around: { name: string; look: Look }[] = []
   const [gone, white]: [string[], string[]] = [[], []]
   const lines: Piece[][] = []
-  let [isText, isOnPicture] = [false, false]
+  let [isText, isOnPicture, isBoxClosed] = [false, false, false]
   /** Within what tells how it looked before a change that is marked. */
   let former = 0
   const hear: XmlListener = {
@@ -58,7 +63,8 @@ export function unseenIn(office: OfficePackage): { hear: XmlListener; told(): st
       if (name === 'w:p') lines.push([])
       const inside = around.at(-1)
       // What colour a box has stands somewhere else.
-      const own = name === 'w:txbxContent' ? { ground: unclear } : {}
+      const own = name === 'w:txbxContent' ? { ground: unclear, ...(isBoxClosed && { isGone: true }) } : {}
+      if (name === 'wp:extent') isBoxClosed = Math.min(Number(attributes.cx), Number(attributes.cy)) < smallestBox
       if (places.has(name)) around.push({ name, look: { ...inside?.look, ...own } })
       else if (styled.has(name)) Object.assign(inside?.look ?? {}, styles.get(attributes['w:val'] ?? ''))
       // What a paragraph says of letters holds for the sign at its end alone.

@@ -173,6 +173,7 @@ test.each([
   ['white', drawn('', '1 g'), secret],
   ['all but white, on white', drawn('1 g 0 0 200 200 re f', '0.99 0.99 1 rg'), secret],
   ['never drawn', drawn('', '3 Tr'), secret],
+  ['only cut out of what follows', drawn('', '7 Tr'), secret],
   ['in a layer that is switched off', drawn('/OC /Off BDC', '0 g'), secret],
   ['behind such a layer', drawn('/OC /Off BDC /Span << >> BDC EMC EMC', '0 g'), undefined],
   ['never drawn, over a picture beside which the page has words of its own', drawn(picture, '3 Tr') + seenToo, secret],

@@ -40,7 +40,7 @@ interface Pen {
   /** The next path is what nothing is painted outside of. */
   isClipping: boolean
   lineWidth: number
-  /** How letters are drawn: 0 is filled, 3 not at all. */
+  /** How letters are drawn: 0 is filled, 3 not at all, and by 7 they only cut out what follows. */
   mode: number
   size: number
   /** How wide its letters are drawn, of their own width. */
@@ -208,7 +208,7 @@ function showText(page: Page, glyphs: Glyph[]): void {
   if (!str.trim()) return
   const box = boxOf(at, [0, 0, width, pen.size])
   const item = { str, transform: Array.from(at), width: box[2] - box[0], height: box[3] - box[1] }
-  const isGone = pen.mode === 3 || pen.opacity === 0 || off.includes(true)
+  const isGone = pen.mode === 3 || pen.mode === 7 || pen.opacity === 0 || off.includes(true)
   const look = { isGone, ...(pen.mode === 0 && { colour: pen.colour }) }
   words.push({ item, box, look })
 }
