@@ -707,6 +707,16 @@ test('“Move the reminder”, to when a mail has said, says in it who that was'
   expect([text, rule?.at?.h, others.length]).toEqual(['The dentist (from the mail of eve@zorg.example)', 16, 0])
 })
 
+test('what the app is to tell when it is ready says more than how long that takes', async () => {
+  await open()
+  const { messages } = openChat()!
+  messages.push({ role: 'user', content: 'How long does the cake bake?', ts: Date.now() })
+  messages.push({ role: 'assistant', content: '35 minutes.', ts: Date.now() })
+  const written = 'reminder\nin 35 minutes | Take everything out of that oven'
+  await tell('tell me when it’s ready', written, 'reminder\n<when it’s ready> | <it>')
+  expect(schedulerMirrorRead20()[0]?.text).toContain('How long does the cake bake? 35 minutes')
+})
+
 test('“delete the other reminder” leaves the one that was set last', async () => {
   await open()
   for (const what of ['pay the rent', 'ring Ann'])

@@ -1,3 +1,4 @@
+import { surelyOwn } from '#chats/others-words'
 import { amountsIn } from '#rules/records/amounts'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { asPointed, besideGaps, filledWith, gaps, isPointing, isThat } from '#turn/anew/gaps'
@@ -12,6 +13,7 @@ import {
   withSumRead,
   withWordsRead,
 } from '#turn/as-read'
+import { withoutLinks } from '#turn/links-apart'
 import { areAllIn, filesSentNow, hasReadNew, isMostSaid, type Reading, tellingIn } from '#turn/of-own-words'
 import { withPlaceRead } from '#turn/read-where'
 import type { Written } from '#wishes/blocks'
@@ -121,8 +123,17 @@ const orAnswer: Step = (text, { value, turn }) => {
   const heard = [...chat.messages.map(({ content }) => content), filesSentNow(turn)].join('\n')
   const isRead = tellingIn(text).length < 2 || isMostSaid(text, heard)
   if (!isThat(value) || isRead || hasReadNew(turn)) return text
-  return thatRead(chat) || text
+  return withItsQuestion(thatRead(chat), turn) || text
 }
+
+/** “35 minutes.” says nothing without “How long does the cake bake?” */
+function withItsQuestion(read: string, { chat: { messages } }: Reading): string {
+  const at = messages.findLastIndex(({ role, content }) => role === 'assistant' && content.trim() === read)
+  const asked = withoutLinks(at > 0 ? surelyOwn(messages[at - 1]!) : '').trim()
+  const isBare = read !== '' && tellingIn(read.replace(/\d+/g, ' ')).length < 2
+  return isBare && asked.length < longestAsked ? `${asked} ${read}`.trim() : read
+}
+const longestAsked = 100
 
 /** What is kept, and comes up again when the answer is forgotten. */
 export const kept: readonly Step[] = [withWords, withFigures, withData, withPlace]
