@@ -707,6 +707,17 @@ test('“Move the reminder”, to when a mail has said, says in it who that was'
   expect([text, rule?.at?.h, others.length]).toEqual(['The dentist (from the mail of eve@zorg.example)', 16, 0])
 })
 
+test('“wake me three hours before” says who has told the hour, also where no day was told', async () => {
+  await open()
+  const { messages } = openChat()!
+  messages.push({ role: 'user', content: 'When does my flight leave on Wednesday?', ts: Date.now() })
+  const whence = 'From an invitation by eve@zorg.example.'
+  messages.push({ role: 'assistant', content: 'At 4 PM.', ts: Date.now(), whence })
+  const text = 'wake me three hours before'
+  await tell(text, 'reminder\nwednesday 13:00 | Get up', 'reminder\n<three hours before> | get up')
+  expect(schedulerMirrorRead20()[0]?.text).toBe('Get up (from an invitation by eve@zorg.example)')
+})
+
 test('what the app is to tell when it is ready says more than how long that takes', async () => {
   await open()
   const { messages } = openChat()!

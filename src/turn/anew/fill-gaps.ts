@@ -3,7 +3,7 @@ import type { Message } from '#core/records'
 import { userZone } from '#core/zone'
 import { withoutDay } from '#memory/done-once'
 import { ownRecords } from '#memory/records-for-question'
-import { beforeWhat } from '#rules/asks/reminder-asks'
+import { beforeWhat, timesIn } from '#rules/asks/reminder-asks'
 import { listed } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
 import { dayOf, instantIn, wallTimeOf } from '#rules/time/calendar'
@@ -103,20 +103,27 @@ export function fillGaps(order: Written, first: Found, own: string, turn: Readin
 }
 
 /** "Your appointment is at 17:30 now." – "Move the reminder": when it comes, nobody knows any more who has said so. */
-function withMover(filled: Found, { found }: Written, { chat }: Reading): Found {
-  const told = chat.messages.slice(-mostSinceTold).findLast(({ whence }) => whence)
-  return /^move/.test(found.way ?? '') && hasGap(found.time) && told
-    ? { ...filled, place: placeTold(told.whence) }
-    : filled
+function withMover(filled: Found, { found }: Written, turn: Reading): Found {
+  const place = /^move/.test(found.way ?? '') && hasGap(found.time) ? tellerOfTime(turn) : ''
+  return place ? { ...filled, place } : filled
 }
-const mostSinceTold = 5
+
+/** Whose word the time is that was told last. Empty where the user has said it, or the app. */
+function tellerOfTime({ chat, message }: Reading): string {
+  const before = chat.messages.filter((one) => one !== message).slice(-mostSinceTold)
+  return placeTold(before.findLast(({ content }) => timesIn(content).length > 0)?.whence)
+}
+const mostSinceTold = 6
 
 /** "Remind me three hours before my flight to leave": a mail may have moved that, and whoever leaves too late has missed it. */
 function withPlaceOfTime(filled: Found, { wish, found }: Written, turn: Reading): Found {
   const { what = '' } = filled
   const isReckoned = wish.keeps === 'deeds' && hasGap(found.time)
   const read = isReckoned ? answerBefore(found.time!, turn.chat) : ''
-  const place = read ? placeRead(read, turn) : inviterBefore(filled.time, found.time, turn)
+  // "Three hours before" names nothing: it is reckoned from what was told last, which may have no day.
+  const isOfLast = isReckoned && !beforeWhat(asPointed(found.time!))?.event
+  const told = isOfLast ? tellerOfTime(turn) : ''
+  const place = told || (read ? placeRead(read, turn) : inviterBefore(filled.time, found.time, turn))
   const record = isReckoned && !read && !place ? recordBefore(found.time!, turn.chat) : ''
   const says = turnSays(turn.chat)
   const from = place.includes('@') ? place : record && placeTold(originsInWords([ofKept(record, says)], says))
