@@ -3,6 +3,7 @@ import type { Chat } from '#core/records'
 import { findMeant, isPlainlyMeant } from '#memory/find-record'
 import { orderOf as recordOrder, recordsCalled } from '#memory/record-kinds'
 import { isAble } from '#models/abilities'
+import { ordinalIn } from '#rules/asks/follow-ups'
 import { wholeTime } from '#rules/asks/reminder-asks'
 import { contentWords104, isOneWord } from '#rules/language/titles'
 import { begunLarge } from '#rules/text'
@@ -234,12 +235,18 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
 
 const theOther = saying('theOther')
 
-/** "Delete the other reminder": it isn't the one that was spoken of last, and of several the user is asked which. */
+/** "Delete the other reminder", "make the first one 5": it isn't the one that was spoken of last. Where that leaves several, the user is asked which. */
 function notTheLast(order: Order['reminderOrder'] | null, clause: string, chat?: Chat): typeof order {
   const last = spokenOf(chat)?.localId
-  if (!order || !last || order.task !== last || !theOther.test(clause)) return order
-  const [other, ...more] = waiting().filter(({ localId }) => localId !== last)
-  return { ...order, task: other && more.length === 0 ? other.localId : '' }
+  if (!order || !last || order.task !== last) return order
+  const there = waiting().map(({ localId }) => localId)
+  const [other, ...more] = there.filter((id) => id !== last)
+  if (theOther.test(clause)) return { ...order, task: other && more.length === 0 ? other : '' }
+  const place = ordinalIn(clause.replace(order.when ?? '', ''))
+  const set = (chat?.messages ?? []).flatMap(({ reminderId = '' }) => (there.includes(reminderId) ? reminderId : []))
+  const each = [...new Set(set)]
+  if (place === null || each.length < 2 || pointedTo(clause, chat)) return order
+  return { ...order, task: each.at(place < 0 ? place : place - 1) ?? '' }
 }
 
 /**

@@ -728,7 +728,7 @@ test('what the app is to tell when it is ready says more than how long that take
   expect(schedulerMirrorRead20()[0]?.text).toContain('How long does the cake bake? 35 minutes')
 })
 
-test('“delete the other reminder” leaves the one that was set last', async () => {
+test('“the first one” and “the other reminder” aren’t the one that was spoken of last', async () => {
   await open()
   for (const what of ['pay the rent', 'ring Ann'])
     await tell(
@@ -736,8 +736,10 @@ test('“delete the other reminder” leaves the one that was set last', async (
       `reminder\nFriday 9:00 | ${what}`,
       `reminder\nFriday 9:00 | ${what}`,
     )
+  await tell('make the first one 10', 'planned\nring Ann | move | friday 10:00', 'planned\n<the first one> | move | 10')
+  expect(schedulerMirrorRead20().map(({ rule }) => rule?.at?.h)).toEqual([10, 9])
   await tell('delete the other reminder', 'planned\nring Ann | delete | ', 'planned\n<the other reminder> | delete | ')
-  expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual(['Ring Ann'])
+  expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual(['Pay the rent'])
 })
 
 test('and none is named where it has told nothing of what the user asks about themselves', async () => {
