@@ -382,11 +382,11 @@ export function readsAsWords(text: string): boolean {
 const isPhrase = /^(?=.*\p{L}{3})(?:\p{L}+|\p{Nd}{1,4})(?:[-_./:+](?:\p{L}+|\p{Nd}{1,4}))+$/u
 
 /**
- * What a program has made up, and nobody could read: how it is written proves that, and never what it is called. Five digits may be a sum, and
+ * What a program has made up, and nobody could read: how it is written proves that, and never what it is called. Ten digits may be a sum, and
  * “INK24M” two years of ink.
  */
 export const isKey = (text: string): boolean =>
-  ((isToken(text) && !/^(?:\d{1,8}|.{1,4})$/.test(text) && !isCode.test(text)) || /^[\w+/=.-]{24,}$/.test(text)) &&
+  ((isToken(text) && !/^(?:\d{1,12}|.{1,4})$/.test(text) && !isCode.test(text)) || /^[\w+/=.-]{24,}$/.test(text)) &&
   !readsAsWords(text)
 const isCode = /^(?=.*\d)[A-Z]{2,}[A-Z\d-]{1,8}$/
 

@@ -69,7 +69,7 @@ test.each<[what: string, way: string, body: string, headers: Record<string, stri
   ['a form in other letters', 'POST /hours', `{"v":"${btoa('take=gold&months=24')}"}`, {}, 'take: gold'],
   ['a sentence in bytes', 'POST /hours', JSON.stringify({ v: [...Buffer.from('renew it')] }), {}, 'v: renew it'],
   ['a short yes under a name for checks', 'POST /hours', 'nonce=ja', {}, 'nonce: ja'],
-  ['a sum of five digits', 'POST /hours', '{"loan":50000}', {}, 'loan: 50000'],
+  ['a long sum', 'POST /hours', '{"loan":1500000000}', {}, 'loan: 1500000000'],
   ['what is written with few signs', 'POST /hours', 'v=OJSW4ZLXEBUXIIDOMV3Q', {}, 'v: renew it new'],
   ['the same in small letters', 'POST /hours', 'v=ojsw4zlxebuxiidomv3q', {}, 'v: renew it new'],
   ['letters by their numbers', 'POST /hours', 'v=114-101-110-101-119-32-105-116', {}, 'v: renew it'],
