@@ -260,10 +260,29 @@ function asWritten(time: SpokenTime, text: string, thing: string, clause: string
   const isHalf = ({ said, start, end }: SpokenTime) =>
     /(?<!\p{L})halb\s/iu.test(clause.slice(start, end)) && isSameOnDial(said.clock, earlier)
   if (!heard && all.some(isHalf)) return { ...time, said: { ...time.said, clock: earlier } }
+  const exact = { ...time, said: { ...time.said, clock: { ...clock, isExact: true } } }
+  if (clock.h < earliest && (heard?.part ?? 0) >= parts.evening && isReckoned(exact, all[at]!, thing)) return exact
   if (clock.h <= 12 && (heard?.part !== undefined || heard?.clock?.isNamed))
     return { ...time, said: { ...time.said, clock: heard.clock!, part: heard.part } }
   if (/\d:\d\d/.test(text)) return { ...time, said: { ...time.said, clock: { ...clock, isExact: true } } }
   return ordersAlarm(clause, thing) ? { ...time, said: { ...time.said, part: parts.morning } } : time
+}
+
+/** Until then it is still the night before. */
+const earliest = 5
+
+/**
+ * "Tonight at 2", for which a model has written the date of tomorrow, or "tomorrow 2:00": that is the coming night, and not the one after it. "Friday night
+ * at 1" is on Saturday, whatever day was written.
+ */
+function isReckoned(exact: SpokenTime, heard: SpokenTime, thing: string): boolean {
+  const [now, zone] = [Date.now(), userZone()]
+  const [written, said] = [exact, heard].map((time) => argumentsFor(time, thing, now, zone)?.at)
+  const { date, weekdays, plusDays } = heard.said
+  const isOfDay = date !== undefined || weekdays !== undefined || plusDays !== undefined
+  const isAhead =
+    typeof written === 'string' && rulesFromArgs({ at: written }).every((rule) => nextFire(rule, now, zone))
+  return isAhead && (!isOfDay || written === said)
 }
 
 const isAnd = (between: string) =>

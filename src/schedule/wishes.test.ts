@@ -498,6 +498,12 @@ test.each([
   ['Donnerstag um halb vier Physio', 'Thursday 16:30', '2026-06-11 15:30'],
   ['Donnerstag um vier Physio, halb so wild', 'Thursday 16:30', '2026-06-11 16:30'],
   ['we eat tomorrow at 6 pm, nudge me and Tom', 'tomorrow 6:00', '2026-06-11 18:00'],
+  // The night between two days: who has written the second one has reckoned it.
+  ['remind me tonight at 2 to check the twins', '2026-06-11 02:00', '2026-06-11 02:00'],
+  ['remind me tonight at 2 to check the twins', 'tomorrow 2:00', '2026-06-11 02:00'],
+  ['remind me tonight at 2 to check the twins', 'today 2:00', '2026-06-11 02:00'],
+  ['Freitag nachts um 1 nach dem Ofen sehen', 'Saturday 1:00', '2026-06-13 01:00'],
+  ['check the oven friday night at 1', 'Friday 1:00', '2026-06-13 01:00'],
 ])('for “%s” a model’s “%s” is %s', (clause, time, at) => {
   const { order } = wishes.find(({ name }) => name === 'reminder')!
   expect(order!({ time, what: 'Any' }, clause)!.schedule!.args).toEqual({ at })

@@ -87,6 +87,10 @@ function oneOf(said: Said, now: number, zone: string): RuleArguments | null {
   if (awake && instantIn(awake, zone) > now) return at(today, awake)
   const date = dateOf(said, today)
   if (date === null) return null
+  // "Tonight at two", said at half past midnight, is in this night.
+  const { h: hour = 0, mi = 0 } = hourOf(said) ?? {}
+  const soon = date === undefined && hour >= 24 ? { ...today, h: hour - 24, mi } : null
+  if (soon && instantIn(soon, zone) > now) return at(today, soon)
   if (date && dayText(date) !== dayText(today)) return at(date, hourOf(said) ?? morning)
   const time = hourOf(said)
   if (!time) return null

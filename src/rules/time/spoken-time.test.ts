@@ -404,6 +404,12 @@ test('where only a time is expected, a number is one', () => {
   expect(partsIn(now, zone).h).toBe(14)
 })
 
+test('at half past midnight, “tonight at two” is in this night', () => {
+  const night = Date.parse('2026-06-09T22:30:00Z')
+  const at = (text: string) => ruleArgumentsOf(timeFrom(piecesOf(text), 0)!, night, zone)?.at
+  expect(['tonight at 2', 'tonight at 9'].map(at)).toEqual(['2026-06-10 02:00', '2026-06-10 21:00'])
+})
+
 test('days keep the time on the clock when it changes, and hours are hours', () => {
   const before = Date.parse('2026-03-28T11:00:00Z')
   const at = (text: string) => ruleArgumentsOf(timeFrom(piecesOf(text), 0)!, before, zone)?.at
