@@ -239,6 +239,7 @@ test.each([
   ['Setz Klempner anrufen auch auf meine To-dos', 'Klempner anrufen', undefined],
   ['Put milk on my to-dos too', 'Milk', undefined],
   ['Renew the passport, make that a task', 'Renew the passport', undefined],
+  ['faut laver la voiture, mets ça ds mes tâches', 'Laver la voiture', undefined],
 ])('"%s" is a task', (text, item, due) => {
   vi.useFakeTimers({ now: new Date(2026, 2, 10, 12), toFake: ['Date'] })
   expect(ordered(text)?.tracked104).toEqual({ action: 'create', item, due })
