@@ -28,7 +28,7 @@ import { withoutLastDay } from '#schedule/last-day-said'
 import { partSaid } from '#schedule/one-day-of-series'
 import { type Reminder, reminderNamed } from '#schedule/reminders-here'
 import { nameOf, remindersCalled, titled, waiting } from '#schedule/which-reminder'
-import { sayingOnly } from '#wishes/patterns'
+import { saying, sayingOnly } from '#wishes/patterns'
 import { folded, is, type Piece, said as words } from '#wishes/said'
 import type { Found } from '#wishes/wish'
 
@@ -170,7 +170,9 @@ export function movedAsWritten(written: string, clause: string): string {
   const isHeard = same !== undefined || (clock.mi === 0 && amountsIn(clause).some(({ value }) => value === clock.h))
   // "In the morning instead, so 8 o'clock" has the part of the day before its hour.
   const apart = partSaid(clause)?.said
-  const isOfPart = apart?.part !== undefined && !apart.clock && isInPart(apart.part, clock.h)
+  // "I'll drop it off early tomorrow, tell me at six", of what came in the evening
+  const isEarly = clock.h < 12 && earlyInDay.test(clause)
+  const isOfPart = isEarly || (apart?.part !== undefined && !apart.clock && isInPart(apart.part, clock.h))
   if (isHeard && part === undefined && !same?.clock?.isExact && !isOfPart) return written
   const meant = (!isOfPart && same?.clock) || { ...clock, isExact: isOfPart || part === undefined }
   const said = { clock: meant, ...(part !== undefined && { part }) }
@@ -181,6 +183,8 @@ export function movedAsWritten(written: string, clause: string): string {
     .replace(/^1[01]:\d\d$/, '$& am')
   return written.replace(/\d?\d:\d\d/, (hour) => asRead || hour)
 }
+
+const earlyInDay = saying('earlyInDay')
 
 /** "Am 1.", "el 5 a las 9", "dia 5": in a column for the time that is no hour. */
 const dayAlone =

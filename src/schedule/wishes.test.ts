@@ -6,6 +6,7 @@ import { createGoal104 } from '#memory/goals'
 import { nowDoes } from '#models/abilities'
 import { replacedBy } from '#schedule/correct-last-reminder'
 import { dropReminder, putReminder } from '#schedule/reminders-here'
+import { movedAsWritten } from '#schedule/time-of-model'
 import { wishes } from '#schedule/wishes'
 import { deedOf, deedsOf } from '#wishes/blocks'
 import { read } from '#wishes/read'
@@ -707,6 +708,16 @@ test('an hour that the name of a reminder holds isn’t told twice', () => {
   const found = { time: 'Saturday 9:00', what: 'fiori per il matrimonio delle 11' }
   const { schedule } = order!(found, 'il matrimonio è sabato alle 11, ricordamelo due ore prima')!
   expect(schedule).toMatchObject({ args: { at: '2026-06-13 09:00' }, text: 'Fiori per il matrimonio delle 11' })
+})
+
+test.each([
+  ["i'll drop it off early tomorrow, tell me at six", '06:00'],
+  ['se la dejo mañana temprano, avísame a las seis', '06:00'],
+  // Then the former hour tells it.
+  ['i’ll drop it off tomorrow, tell me at six', '6:00'],
+  ['más temprano mañana, a las seis', '6:00'],
+])('“%s”, for which a model writes “tomorrow 6:00”, is at %s', (clause, hour) => {
+  expect(movedAsWritten('tomorrow 6:00', clause)).toBe(`tomorrow ${hour}`)
 })
 
 test('what a model orders of something that is not there goes on, so that the answer can say so', () => {

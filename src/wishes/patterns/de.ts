@@ -23,6 +23,7 @@ export const de = {
   spoken: /gesprochen/u,
   andReadIt:
     /,? und (?:lass|lasse) (?:es|das|sie)(?: mir)?(?: laut)? vorlesen|(?:,|,? und) (?:bitte )?(?:lies|sag|sprich)(?: es| das| sie)?(?: mir)?(?: bitte)? (?:laut vor|laut|vor)|(?:,|,? und) (?:es |das )?(?:mir )?(?:bitte )?(?:laut )?vorlesen/u,
+  earlyInDay: /in (?:der|aller) (?:früh|frühe)|ganz früh/u,
   justOnce: /ausnahmsweise|dies(?:es )?mal|nur (?:für )?(?:heute|morgen|einmal|jetzt)/u,
   onlyThen: /nur/u,
   forThen: /für|nur/u,

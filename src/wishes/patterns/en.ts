@@ -29,6 +29,7 @@ export const en = {
   andReadIt:
     /(?:,|,? and) (?:please )?(?:read|say|speak) (?:it|that|this) (?:out to me|out|to me|(?:to me )?(?:out loud|aloud))|,? and (?:please )?(?:have|get) (?:it|that|this) (?:read|said|spoken)(?: out| to me)?(?: (?:out loud|aloud))?/u,
   // “Push it to 11, just tonight”, “Friday instead”
+  earlyInDay: /(?:nice and |very |bright and )?early(?! (?:afternoon|evening))|first thing/u,
   justOnce:
     /(?:just|only)(?: for)? (?:today|tonight|tomorrow|now|once)|(?:just |only )?(?:this (?:once|time)|for once)|(?:today|tonight|tomorrow|once) only/u,
   onlyThen: /only|just/u,

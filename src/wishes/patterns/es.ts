@@ -20,6 +20,7 @@ export const es: Patterns = {
 
   loudly: /en voz alta/u,
   andReadIt: /,? y (?:léemelo|léelo|dímelo|dilo)(?: en voz alta)?/u,
+  earlyInDay: /(?<!más )temprano|(?:a )?primera hora/u,
   justOnce: /(?:solo|sólo)(?: (?:por|para))? (?:hoy|mañana|esta (?:noche|vez))|(?:por )?esta vez/u,
   onlyThen: /solo|sólo|solamente/u,
   forThen: /por|solo|sólo|para/u,

@@ -19,6 +19,7 @@ export const fr: Patterns = {
 
   loudly: /à voix haute|à haute voix/u,
   andReadIt: /,? et (?:lis|dis)-le(?:-moi)?(?: (?:à voix haute|à haute voix))?/u,
+  earlyInDay: /(?<!plus )tôt|de bonne heure/u,
   justOnce: /(?:juste|seulement)(?: pour)? (?:aujourd['’]hui|ce soir|demain|cette fois)|(?:pour )?cette fois/u,
   onlyThen: /juste|seulement/u,
   forThen: /pour|juste|seulement/u,

@@ -17,6 +17,7 @@ export const it: Patterns = {
 
   loudly: /ad alta voce/u,
   andReadIt: /,? e (?:leggimelo|leggilo|dimmelo|dillo)(?: ad alta voce)?/u,
+  earlyInDay: /(?<!più )presto|di buon['’]ora/u,
   justOnce: /solo(?: per)? (?:oggi|domani|stasera|questa volta)|(?:per )?questa volta/u,
   onlyThen: /soltanto/u,
   forThen: /per/u,

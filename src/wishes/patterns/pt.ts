@@ -18,6 +18,7 @@ export const pt: Patterns = {
 
   loudly: /em voz alta/u,
   andReadIt: /,? e (?:leia|lê|fala|fale|diga)(?: isso)? (?:em voz alta|para mim)/u,
+  earlyInDay: /(?<!mais )cedo/u,
   justOnce: /só(?: (?:por|para))? (?:hoje|amanhã|esta noite|desta vez)|desta vez/u,
   onlyThen: /só|apenas/u,
   forThen: /só/u,

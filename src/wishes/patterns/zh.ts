@@ -2,6 +2,7 @@
 export const zh = {
   signs: /位|个字符|字符/u,
   andReadIt: /[，,]?(?:并|然后|再)?(?:大声)?[读念](?:出来|给我听)/u,
+  earlyInDay: /一早|清早/u,
   justOnce: /就这次|只今[天晚]/u,
   onlyThen: /只|仅/u,
   spokenReminder: /语音提醒/u,
