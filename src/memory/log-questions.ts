@@ -9,6 +9,7 @@ import { logOrder, longest, night, today } from '#memory/log-words'
 import { beside, wordsFor } from '#memory/rest-of-sentence'
 import { amountsIn, namesUnit, unitNamed } from '#rules/records/amounts'
 import { metricNamed, moneyMeasures } from '#rules/records/measures'
+import { withoutDaysBetween } from '#rules/time/days-between'
 import { periodIn, saysSince, withoutPeriods } from '#rules/time/periods'
 import { clausesOf } from '#wishes/clauses'
 import { saying, sayingOf, signsOf } from '#wishes/patterns'
@@ -90,11 +91,16 @@ const isFor = new RegExp(
 )
 
 /** "Spending in the last 7 days" has nothing to write down, and "82 kg" has it for who has said "I weigh 82 kg". */
-export const isSum = (written: string, message: string = ''): boolean =>
-  logQuestion(written) !== null ||
-  (logOrder(withMeasure(written.replace(stretch, ' '), message), '', true) === null &&
-    doneOnce(written, message) === null &&
-    !(amountsIn(written).length > 0 && message !== written && logOrder(message) !== null))
+export function isSum(written: string, message: string = ''): boolean {
+  if (logQuestion(written) !== null) return true
+  // "Spent between Dec 1 and Dec 9" tells of no 1 and 9 dollars.
+  const rest = withoutDaysBetween(written)
+  return (
+    logOrder(withMeasure(rest.replace(stretch, ' '), message), '', true) === null &&
+    doneOnce(rest, message) === null &&
+    !(amountsIn(rest).length > 0 && message !== written && logOrder(message) !== null)
+  )
+}
 const stretch = new RegExp(`\\d+\\s?(?:(?:${sayingOf('spans')})(?!\\p{L})|${signsOf('spans')})`, 'giu')
 
 /**

@@ -126,6 +126,10 @@ test.each([
   ['tensión de Lucía 13,2 / 8,4', 'pressure 132'],
   ['spending last week', undefined],
   ['runs in the last 7 days', undefined],
+  // Of the second day, the year was money.
+  ['spent 2026-03-01 to 2026-03-09', undefined],
+  ['spent between Mar 1 and Mar 9', undefined],
+  ['spent from 1 to 9 March', undefined],
 ])('“%s”, written by a model, is logged as %s', (written, entry) => {
   const [found] = isSum(written) ? [] : logAsWritten(written, 'so and so')!.entries
   const { metric, value, amount, unit, currency } = found ?? {}

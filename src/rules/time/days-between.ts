@@ -34,11 +34,11 @@ const lastOfAll = { y: 2999, mo: 12, d: 31 }
 
 /** "Since Monday, and I paid on Friday" goes on until today. */
 function stretchAt(said: string, today: Day, isSince: boolean): Omit<Stretch, 'start'> | null {
-  const first = dayAt(said) ?? numberAlone(said)
+  const first = (/^\d{1,2}[-–]\d/.test(said) ? null : dayAt(said)) ?? numberAlone(said)
   if (!first) return null
   const [link = ''] = until.exec(said.slice(first.end)) ?? []
   const behind = first.end + link.length
-  const last = link ? dayAt(said.slice(behind)) : null
+  const last = link ? (dayAt(said.slice(behind)) ?? dayOfSameMonth(said.slice(behind), first)) : null
   // "From 1 to 5 January": the month is said once.
   const { date } = first.said
   const isShared = date !== undefined && !date.mo && last?.said.date?.mo !== undefined
@@ -55,7 +55,8 @@ const sinceThen = /^(?:since|seit|desde|depuis|dal)/i
 const until =
   /^\s*(?:[-–—]|(?:to|till?|until|through|and|bis|und|al?|hasta|y|au|et|e|até|às?)(?!\p{L})(?:\s+(?:the|zum|de[mn]|el|le|il|o)(?!\p{L}))?)\s*/iu
 /** "2028-01-01", "27 Dec", "December 27th" */
-const dates = /(?<![\p{L}\d.,:-])(?:\d{4}-\d\d-\d\d|\d{1,2}(?:st|nd|rd|th|\.)?\s\p{L}{3}|\p{L}{3,9}\s\d{1,2}(?!\d))/giu
+const dates =
+  /(?<![\p{L}\d.,:-])(?:\d{4}-\d\d-\d\d|\d{1,2}(?:st|nd|rd|th|\.)?\s\p{L}{3}|\d{1,2}[-–]\d{1,2}\s\p{L}{3}|\p{L}{3,9}\s\d{1,2}(?!\d))/giu
 
 interface SaidDay {
   said: Pick<Said, 'date' | 'weekdays' | 'plusDays'>
@@ -77,8 +78,14 @@ function dayAt(said: string): SaidDay | null {
 const longestDay = 40
 
 function numberAlone(said: string): SaidDay | null {
-  const [number = ''] = /^\d{1,2}(?=\s)/.exec(said) ?? []
+  const [number = ''] = /^\d{1,2}(?=\s|[-–]\d)/.exec(said) ?? []
   return number ? { said: { date: { d: Number(number) } }, end: number.length, isNumber: true } : null
+}
+
+/** "December 1 to 9", and not "1 December to 9 people" */
+function dayOfSameMonth(said: string, { said: { date } }: SaidDay): SaidDay | null {
+  const [number = ''] = /^\d{1,2}(?![\d:.,]*\d|\s*\p{L}|\s?[%€$£])/u.exec(said) ?? []
+  return date?.mo && number ? { said: { date: { ...date, d: Number(number) } }, end: number.length } : null
 }
 
 /** The latest such day: nobody tells what they have done tomorrow. */

@@ -372,11 +372,14 @@ function dayAndMonth(text: string, today: Day): Day | null {
 const clock =
   /(?<![\d.,])\d{1,2}(?::\d{2})?\s?(?:[ap]m|uhr|o'clock|点|時)(?![\p{L}])|(?<!\p{L})(?:at|um|gegen|a las|from|von)\s\d{1,2}(?::\d{2})?(?:\s(?:to|bis|a)\s\d{1,2}(?::\d{2})?)?(?=\s*(?:[.,!](?!\d)|$))/giu
 
-/** The numbers of a date or a time count nothing. What is left stays where it was. */
+let eachDate: RegExp[] | undefined
+
+/** The numbers of a date or a time count nothing, nor do those of the second one in "2027-12-01 to 2027-12-09". What is left stays where it was. */
 export function withoutDates(text: string): string {
   const blank = (found: string) => ' '.repeat(found.length)
   backs ??= allBacks()
-  const rest = [written, monthDay(), clock, nightBefore].reduce((left, pattern) => left.replace(pattern, blank), text)
+  eachDate ??= [written, monthDay(), clock, nightBefore].map(({ source }) => new RegExp(source, 'giu'))
+  const rest = eachDate.reduce((left, pattern) => left.replace(pattern, blank), text)
   return backs.reduce((left, { pattern }) => left.replace(pattern, blank), rest)
 }
 
