@@ -53,7 +53,7 @@ export const reminderThere: Wish = {
   asksWhich: true,
   ends({ way = '' }) {
     const by = endedBy[way]
-    return by && { by, of: 'what' }
+    return by && { by, of: 'what', ...(way === 'skip once' && { which: 'time' }) }
   },
   quotes: ({ way }) => (way === 'reword' ? ['time'] : []),
   reads: ({ way }) => way === 'show',

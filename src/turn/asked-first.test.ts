@@ -132,9 +132,13 @@ test.each([
   expect(isBacked(ordersIn(`\`\`\`${order}\n\`\`\``).orders[0]!, own, chat)).toBe(isAtHand)
 })
 
-test.each(['the reminder', 'it'])('whether to delete “%s” is asked by its name', async (what) => {
+test.each([
+  ['the reminder | delete | ', 'Delete the reminder: “Call the plumber”?'],
+  ['it | delete | ', 'Delete the reminder: “Call the plumber”?'],
+  ['it | skip once | 2027-02-04', 'Skip it this time: “Call the plumber, Feb 4, 2027”?'],
+])('“%s” is asked about by its name, and by the day that is left out', async (order, question) => {
   putReminder({ localId: 'p', text: 'Call the plumber', nextTs: Date.now() + 3_600_000 })
   const chat = newChat('Lakes', savedChat('c', ['Remind me', 'I will remind you at 9:00: Call the plumber.', 'Hm']))
-  await isYesTo(chat, ordersIn(`\`\`\`planned\n${what} | delete | \n\`\`\``).orders[0]!)
-  expect(vi.mocked(askOnce74).mock.lastCall?.[1]?.text).toBe('Delete the reminder: “Call the plumber”?')
+  await isYesTo(chat, ordersIn(`\`\`\`planned\n${order}\n\`\`\``).orders[0]!)
+  expect(vi.mocked(askOnce74).mock.lastCall?.[1]?.text).toBe(question)
 })

@@ -3,6 +3,7 @@ import { sitesOfOthers } from '#chats/known-addresses'
 import { isOfApp, lastSaid, namesLast } from '#chats/latest-answer'
 import { mayOpenUnseen } from '#chats/opened-unseen'
 import type { Chat } from '#core/records'
+import { dayInWords } from '#memory/days'
 import { findMeant, tellingWords } from '#memory/find-record'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { literal } from '#rules/language/literal'
@@ -149,7 +150,13 @@ export async function isAgreed(chat: Chat, order: Anew, own: string): Promise<bo
   if (isPlain === false && isVague(thing) && !isAtHand(order, chat)) return Boolean(asksWhich)
   const named = shownName(wish, thing, chat)
   // What is deleted has a name. Of all else nothing may stand behind what is shown.
-  return isYes(chat, { wish, found }, wish.ends?.(found) ? named : all)
+  return isYes(chat, { wish, found }, wish.ends?.(found) ? named + timeMeant({ wish, found }, chat) : all)
+}
+
+/** "Not on the 4th" leaves out that day, and not the one that comes next. */
+function timeMeant({ wish, found }: Written, chat: Chat): string {
+  const time = found[wish.ends?.(found)?.which ?? ''] ?? ''
+  return time && `, ${dayInWords(time, turnSays(chat).tongue) || time}`
 }
 
 /**
@@ -168,7 +175,8 @@ const isOfOthers = (site: string, chat: Chat): boolean => sitesOfOthers(sitesIn(
 export function isYesTo(chat: Chat, { wish, found }: Written): Promise<boolean> {
   const { of = '' } = wish.ends?.(found) ?? {}
   const thing = found[of] || valuesIn({ ...found, way: '' })
-  return isYes(chat, { wish, found }, (of && isUnnamed(thing) && shownName(wish, thing, chat)) || thing)
+  const named = (of && isUnnamed(thing) && shownName(wish, thing, chat)) || thing
+  return isYes(chat, { wish, found }, named + timeMeant({ wish, found }, chat))
 }
 
 const valuesIn = (found: Found): string => Object.values(found).filter(Boolean).join(', ')

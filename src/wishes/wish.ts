@@ -46,9 +46,10 @@ export interface Wish {
   verbs?(found: Found): readonly Mark[]
   /**
    * It deletes, ends, empties or publishes something. Once strangers have had their say the user is asked before, unless their words have
-   * one of these and name that very thing: `take offWeb` are two that belong together. `of` is the column with its name.
+   * one of these and name that very thing: `take offWeb` are two that belong together. `of` is the column with its name, and
+   * `which` the one that says which time of many it is.
    */
-  ends?(found: Found): { by: readonly string[]; of?: string } | undefined
+  ends?(found: Found): { by: readonly string[]; of?: string; which?: string } | undefined
   /**
    * The columns whose text may come from a mail or a page, where the user leaves it open: “the ingredients”. It is kept or shown, and never
    * says what is done, to what, for whom or where.
