@@ -18,6 +18,7 @@ import {
 } from '#memory/life-sums'
 import { memorySays } from '#memory/says'
 import { toldTongue } from '#rules/language/languages'
+import { contentWords104 } from '#rules/language/titles'
 import { dimensionOf } from '#rules/records/amounts'
 import { measureOf, metricNamed, rounded } from '#rules/records/measures'
 import { isWithin, type Period } from '#rules/time/periods'
@@ -126,6 +127,24 @@ export function othersThen(
   // "Without the chemist's", of ointment and tablets
   const isLeftOutElse = leftOut !== undefined && !inTime.some(({ note }) => speaksOf(note, leftOut.about))
   if (!isLeftOutElse && (metric || inTime.some((entry) => isMeant(entry, metric, about, unit)))) return ''
+  return rowsOf(inTime)
+}
+
+/**
+ * The same where no list knows the words of a question: of "uitgegeven zonder de binnenband" one stands in most entries and another in none, so that
+ * they don't tell which are meant.
+ */
+export function spentUnread(entries: readonly LifeEntry[], { metric, about, period }: LifeQuestion): string {
+  const spent = entries.filter(({ kind, date }) => kind === 'budget' && isWithin(date, period))
+  const notes = spent.map(({ note }) => contentWords104(note))
+  const isIdle = (word: string) => {
+    const count = notes.filter((words) => words.has(word)).length
+    return count === 0 || (notes.length > 1 && count * 2 > notes.length)
+  }
+  return metric === 'budget' && [...contentWords104(about)].some(isIdle) ? rowsOf(spent) : ''
+}
+
+function rowsOf(inTime: readonly LifeEntry[]): string {
   const sums = sumsOf(inTime).map(({ name, texts }) => `${name} in all: ${texts.join(' and ')}`)
   const rows = inTime
     .slice(-mostTold)

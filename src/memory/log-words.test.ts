@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { pressureMended } from '#memory/blood-pressure'
-import { answerFrom, othersThen } from '#memory/life-answers'
+import { answerFrom, othersThen, spentUnread } from '#memory/life-answers'
 import { lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
 import { logAsWritten } from '#memory/log-as-written'
 import { isSum, logQuestion, questionAsWritten, questionsIn } from '#memory/log-questions'
@@ -395,6 +395,18 @@ test('what is to be left out by a name that the log lacks, a model finds among i
   const question = logQuestion('how much did I spend today without the chemist’s?')!
   expect(othersThen(lifeLog98List(), question)).toContain('ointment')
   expect(othersThen(lifeLog98List(), logQuestion('how much did I spend today without the ointment?')!)).toBe('')
+})
+
+test.each([
+  ['uitgegeven aan koffie', true],
+  ['uitgegeven zonder de lunch', true],
+  ['coffee', true],
+  ['koffie', false],
+])('in a language that no list knows, a model reads what was spent on “%s”: %s', (about, isRead) => {
+  for (const what of ['koffie', 'een binnenband', 'lunch'])
+    lifeLog98Add({ kind: 'budget', amount: 12, currency: 'EUR', note: `uitgegeven aan ${what}` })
+  const rows = spentUnread(lifeLog98List(), { metric: 'budget', about, period: null })
+  expect(rows.includes('binnenband')).toBe(isRead)
 })
 
 test('days without something are counted by that name', () => {

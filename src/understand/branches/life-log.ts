@@ -9,7 +9,14 @@ import { pressureIn, pressureMended } from '#memory/blood-pressure'
 import { dayFor } from '#memory/days'
 import { doneOnce } from '#memory/done-once'
 import { entriesCalled, entryCalled, entryCorrected } from '#memory/entry-meant'
-import { answerFrom, countedOtherwise, type LifeQuestion, othersThen, spentThen } from '#memory/life-answers'
+import {
+  answerFrom,
+  countedOtherwise,
+  type LifeQuestion,
+  othersThen,
+  spentThen,
+  spentUnread,
+} from '#memory/life-answers'
 import { candidateOf, correctLogged, deleteLogged, logEntries, ownMoney, usualCurrency } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { amountText, entryNamed, entryText, isState, noteOf, numberIn, unitOf } from '#memory/life-sums'
@@ -17,6 +24,7 @@ import { dayOfFigure, logAsWritten } from '#memory/log-as-written'
 import { logQuestion, questionAsWritten, questionsIn } from '#memory/log-questions'
 import { endInDigits, logOrder, today, withHalves } from '#memory/log-words'
 import { memorySays } from '#memory/says'
+import { isUnlisted } from '#rules/language/languages'
 import { isInflected, wordsShared } from '#rules/language/titles'
 import { wordsOf103 } from '#rules/language/words'
 import { type Amount, amountsIn, convert, dimensionOf, namesUnit } from '#rules/records/amounts'
@@ -69,6 +77,11 @@ async function sum(asked: Asked, written: string): Promise<Dispatch> {
   if (!question) return { handled: false }
   const each = questionsIn(question, logQuestion(text, said) ? text : written)
   if (each.length > 1) return say(chat, each.map((one) => answerFrom(lifeLog98List(), one, said)).join('\n\n'))
+  const unread = isUnlisted(text) ? spentUnread(lifeLog98List(), question) : ''
+  if (unread) {
+    const otherwise = answerFrom(lifeLog98List(), { ...question, about: '' }, said)
+    return { handled: false, note: noneSoCalled(unread), otherwise }
+  }
   const picked = await pickedFor(question, asked)
   const told = (entries: readonly LifeEntry[]) => answerFrom(entries, { ...question, picked }, said)
   const answer = told(lifeLog98List())
