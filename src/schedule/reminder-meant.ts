@@ -58,6 +58,8 @@ export interface ReminderMeant {
   lacks?: 'minutes' | 'future'
   /** How often it is to come, where its hour is missing. */
   each?: string
+  /** When it is to come, in words of a model that no list knows. */
+  unread?: string
   /** The words that name the clock of another place. */
   clock?: { said: string; isOfHour: boolean }
   /** The morning was taken, and this may have been meant. */
@@ -114,6 +116,7 @@ export function orderOf(
     ...(isPromise && { isPromise }),
     ...(isMore && { isMore }),
     ...(lacks && { lacks }),
+    ...(!times && written && isForeign(clause) && { unread: written }),
     ...(each?.said.every && { each: clause.slice(each.start, each.end) }),
     ...(clock && { clock }),
     ...(later && { laterHour: later }),

@@ -2,6 +2,7 @@ import { guard } from '#core/guard'
 import { userZone } from '#core/zone'
 import { timeContextLine20 } from '#models/date-and-rules'
 import { askAfterTalk } from '#models/small-calls'
+import { isUnlisted } from '#rules/language/languages'
 import { cut, oneLine } from '#rules/text'
 import { clockText } from '#rules/time/calendar'
 import { isOnce } from '#rules/time/schedule'
@@ -16,17 +17,21 @@ import type { Asked } from '#talk/given-to-branches'
  */
 export async function timeInPlainWords(
   { chat, text, generation }: Asked,
-  { title, nextTs, copy }: Task,
+  { title, nextTs, copy }: Pick<Task, 'title' | 'nextTs' | 'copy'>,
   when: string,
 ): Promise<string> {
-  const former = nextTs ? clockText(nextTs, userZone()) : ''
-  const told = `${timeContextLine20()}\nThe reminder “${cut(title, 100)}” comes ${former}.\nThe user says: “${cut(oneLine(text), 300)}”`
+  const then = nextTs || copy?.postedFiredAt20
+  const former = then ? clockText(then, userZone()) : ''
+  const comes = former ? ` ${nextTs ? 'comes' : 'came'} ${former}` : ` is to come “${cut(when, 100)}”`
+  const told = `${timeContextLine20()}\nThe reminder “${cut(title, 100)}”${comes}.\nThe user says: “${cut(oneLine(text), 300)}”`
   const question = `${told}\n[When does it come from now on?]`
   const ask = () => askAfterTalk(chat, question, forms, patience, generation.controller.signal)
   const answer = oneLine(await guard('Asking when a reminder is to come', ask, '')).replace(/^["“`]+|["”`.]+$/g, '')
   const isTime = answer.length < longest && /^(?:every .+|\d{4}-\d\d-\d\d)(?: \d\d:\d\d)?$/.test(answer)
   const isSeries = Boolean(copy?.rule) && !isOnce(copy?.rule)
-  return isTime && isSaid(answer, { when, text, former, isSeries }) ? answer : ''
+  // What no list knows can't account for it.
+  const isRead = isUnlisted(text) || isSaid(answer, { when, text, former, isSeries })
+  return isTime && isRead ? answer : ''
 }
 
 const patience = 30_000

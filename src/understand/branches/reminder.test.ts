@@ -133,6 +133,22 @@ test.each([
   written = ''
 })
 
+test.each([
+  ['zet de ketting op elke eerste zaterdag van de maand om 10', 'every first saturday of the month 10:00', ['4 10:00']],
+  ['herinner me over een half uurtje aan de ketting', '2026-06-10 15:00', ['10 15:00']],
+  ['herinner me aan de ketting als Ben er is', 'unclear', []],
+])(
+  'the time of “%s”, in the words of a model that no list knows, it writes down once more as “%s”',
+  async (text, answer, left) => {
+    written = answer
+    const when = text.replace(/^.*?(?=elke|over|als)/, '')
+    const order = orderOf({ text: 'Chain', args: { at: when } }, text, false, chat, when)
+    expect(await say(text, order)).toContain(left.length > 0 ? 'Chain' : 'I need a time')
+    expect(times()).toEqual(left.map((time) => `Chain: ${time}`))
+    written = ''
+  },
+)
+
 test('a reminder on two days is set for both, and “forget it” takes back both', async () => {
   const order = 'Remind me on Monday and Wednesday at 7 to run'
   expect(await say(order)).toBe('Done — I will remind you on Monday at 7:00 and on 17 June at 7:00: Run.')

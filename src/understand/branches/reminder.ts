@@ -31,6 +31,7 @@ import { keepReminders } from '#schedule/reminders'
 import { idOf, type Reminder, type ReminderExtra, reminderNamed, waitingAbove } from '#schedule/reminders-here'
 import { scheduleSays } from '#schedule/says'
 import { dropTask, finishTask, taskOfCopy, wayBack } from '#schedule/tasks'
+import { argumentsOf } from '#schedule/time-of-model'
 import { type Asked, nameOfOrder } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
@@ -40,6 +41,7 @@ import { offer, refuseInTemporary } from '#understand/branches/which-record'
 import { dayBeforeTold } from '#understand/days-told'
 import { isOfPaste, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
+import { timeInPlainWords } from '#understand/time-in-plain-words'
 import { askedBefore } from '#understand/told-before'
 import { is, said, says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
@@ -177,17 +179,16 @@ function sameAmong(ids: readonly string[], text: string): string | undefined {
 }
 
 /** When it comes. Where that can't be kept to, the user has been asked or told. A promise needs no time. */
-async function rulesFor(
-  { chat, said: heardIn, understanding: { schedule, reminderMeant: meant = {} } }: Asked,
-  kind: Kind,
-  reminder: string,
-): Promise<StoredRule[] | Dispatch> {
+async function rulesFor(asked: Asked, kind: Kind, reminder: string): Promise<StoredRule[] | Dispatch> {
+  const { chat, said: heardIn, understanding } = asked
+  const { schedule, reminderMeant: meant = {} } = understanding
   const given = recordOf(schedule?.args)
   const event = eventRule(given)
   if (event) return [event]
   const since = timeOfAsking(chat)
   const isTimed = timeFields.some((name) => given[name])
-  const rules = isTimed ? readRules(given)?.map((rule) => dueNow(rule, since)) : undefined
+  const read = isTimed ? readRules(given) : await rulesElsewhere(asked, reminder, meant.unread)
+  const rules = read?.map((rule) => dueNow(rule, since))
   if (kind === 'commitment') return rules ?? []
   const tell = scheduleSays(heardIn)
   if (!isTimed && kind === 'task') return say(chat, tell('whenEach', { text: reminder }))
@@ -206,6 +207,13 @@ async function rulesFor(
   }
   const yes = { label, text: label, order, isYes: true }
   return offer(chat, tell('nearest', { when }), [yes])
+}
+
+/** "Elke eerste zaterdag van de maand 10:00": a model that writes the time in a language of no list is asked for it in plain words. */
+async function rulesElsewhere(asked: Asked, title: string, written = ''): Promise<ScheduleRule[] | null> {
+  const plain = written && (await timeInPlainWords(asked, { title, nextTs: null }, written))
+  const args = plain && argumentsOf(plain, title, '', Date.now())
+  return args ? readRules(args) : null
 }
 
 interface Elsewhere {
