@@ -51,7 +51,7 @@ const understood = {
     reserve change comment resume courses essence tire fare pain font butter tag solo mars`,
   de: `wecker stoppuhr der die das den dem ich mich mir an am um zu und ist es im nicht ein eine einen einem einer jeden jede alle morgen heute uhr erinnere
     erinner mein meine meinen auf von mit statt welche habe lösche lösch verschiebe verschieb sie wieder bitte weck dir dass merk vergiss notiere idee ziel in was wer wann wo meinem meiner steht du kannst weiter nein trag trage eintragen notier
-    heut alles gibts nix
+    heut alles gibts nix weg
     öffne öffnen schließ schließe verbinde trenne veröffentliche zeig zeige suche
     wie warum wieso viel viele welche welcher welches sind kann könntest mach mache schreib schreibe übersetze übersetz
     erkläre erklär gib hilf hilfe erstelle bau baue füge hinzu brauche möchte für aber oder auch noch nur hat hier bitte danke
@@ -121,7 +121,7 @@ const understood = {
 const foreign = {
   nl: `de het een en van ik je mij mijn is niet op in te dat die voor met aan naar om morgen vandaag elke wat er zijn ook maar open
     hoe hoeveel waar wanneer wie kost zet bedankt zoek schrijf ga kan kun jij uur deze geen nog bij uit twee weer verwijder lijst sluit
-    gisteren vanavond vanochtend alles heb gehad gegeten gedronken gewandeld gelopen gefietst geslapen betaald uitgegeven gekocht gedaan nee graag
+    gisteren vanavond vanochtend alles ja weg heb gehad gegeten gedronken gewandeld gelopen gefietst geslapen betaald uitgegeven gekocht gedaan nee graag
     eerder toch boodschappen lijstje boodschappenlijstje koffie eieren kaas
     maandag dinsdag woensdag donderdag vrijdag zaterdag zondag
     januari februari maart april mei juni juli augustus september oktober november december`,
