@@ -21,8 +21,10 @@ import {
   writeNote,
 } from '#memory/notes'
 import { type MemorySays, memorySays } from '#memory/says'
+import { titleOfSecret } from '#memory/secret-notes'
 import { addCourse, addToCourse, courseNamed } from '#memory/study'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
+import { isUnlisted } from '#rules/language/languages'
 import { inQuotes } from '#rules/language/quotation-marks'
 import { isInflected } from '#rules/language/titles'
 import { amountsIn, numberWords } from '#rules/records/amounts'
@@ -102,12 +104,16 @@ async function create(asked: Asked, wish: Wish, course: Course | undefined): Pro
   const isOneLine = isLine(text) && own !== '' && !/^- |\n/.test(own)
   // "We are 7, put the rice for that on the list" and "Sara's coming, so double the salmon" are none: there the amount was left to the model.
   const isReckoned = isOneLine && (says(own, 'list') || own.split(/\s+/).length > mostOfLine)
-  const written = things || (isReckoned ? text : isOneLine ? lineFor(own) : own)
+  const asTold = things || (isReckoned ? text : isOneLine ? lineFor(own) : own)
+  // A model that has seen codes struck out may do so itself, and nobody would know any more what stood there.
+  const written = !before && asTold.includes(struck) && !asked.text.includes(struck) ? asked.text.trim() : asTold
   if (text && !written) return say(chat, memorySays(asked.said)('whatText', { kind: 'note' }))
   if (course || wish.course) return noteForCourse(asked, course ?? wish.course!, written)
   if (written.includes(struck)) {
     const { keepSecret } = await import('#understand/branches/secrets')
-    return keepSecret(before ? { ...asked, text: written } : asked, name)
+    // No list tells where "…, onthoud die" begins.
+    const isNamed = isUnlisted(asked.text) && text.includes(struck)
+    return keepSecret(before ? { ...asked, text: written } : asked, name || (isNamed ? titleOfSecret(text) : ''))
   }
   const whose = before || isOneLine ? '' : await whoseItIs(asked, written)
   const title =

@@ -9,6 +9,7 @@ import { createGoal104 } from '#memory/goals'
 import { lifeLog98Add, lifeLog98List, putBack } from '#memory/life-log'
 import { numberIn } from '#memory/life-sums'
 import { createTracked104 } from '#memory/to-dos'
+import { struck } from '#rules/safety/struck'
 import { behindOrder } from '#understand/branches/which-record'
 import { applyUnderstanding20 } from '#understand/carry-out'
 import { deedOf } from '#wishes/blocks'
@@ -72,6 +73,12 @@ test.each([
   for (let at = 0; at < 9; at += 1) chat.messages.push({ role: 'user', content: 'Thanks', ts: 1 })
   await note('bewaar dat recept', { action: 'create', text })
   expect(state.notes74.some((one) => one.text === text)).toBe(isTrue)
+})
+
+test('a number that a model has struck out by itself stands in the note', async () => {
+  const text = 'the code of the washing machine is 4812, keep it'
+  await note(text, { action: 'create', text: `Washing machine: ${struck}` })
+  expect(state.notes74.map((one) => one.text)).toEqual([text])
 })
 
 test('how many plates are missing is known from the order that took them off the list', async () => {
