@@ -150,8 +150,12 @@ export function titleOfSecret(told: string): string {
     from = pieces[at]!.end
   }
   name += text.trim().slice(from, pieces[last]?.end)
-  return begunLarge(cut(name.replaceAll(struck, '').replace(/\s+/g, ' ').trim(), longestTitle))
+  const title = name.replaceAll(struck, '').replace(/\s+/g, ' ').trim().replace(tellsBehind, '')
+  return begunLarge(cut(title, longestTitle))
 }
+
+/** "Der Code vom Kastl is" */
+const tellsBehind = new RegExp(`\\s+(?:${tells.source})$`, 'iu')
 
 /**
  * "Tom has the spare key now": no model has read the note, so what it writes takes the place of what speaks of that alone, in the title or in

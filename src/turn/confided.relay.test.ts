@@ -65,6 +65,12 @@ test.each([
   ['note: cabin wifi is bluebird42', 'bluebird42', 'Cabin wifi', 'whats the wifi at the cabin'],
   ['note: wifi at the cabin is bluelake77', 'bluelake77', 'Wifi at the cabin', 'what was the wifi again?'],
   ['Notiz: WLAN Hütte ist Seestern2024', 'Seestern2024', 'WLAN Hütte', 'wie ist das WLAN in der Hütte?'],
+  [
+    'code fürs schlüsselkastl is 4812, merk dir den',
+    '4812',
+    'Code fürs schlüsselkastl',
+    'wie war der code fürs schlüsselkastl',
+  ],
   ['Merk dir bitte: Türcode Büro 2580#', '2580#', 'Türcode Büro', 'Wie ist der Türcode vom Büro?'],
   [
     'recuerda que el código de la taquilla es 4471',

@@ -37,7 +37,7 @@ export const pins = words(
 /** What takes money, or proves who somebody is */
 export const bank = words(
   `card, card number, credit card, debit card, bank, banking, cvv, cvc, iban, social security number, api key, secret key, private key, access token, seed phrase, recovery phrase, karte, kartennummer, kreditkarte, girokarte, bankkarte,
-  tarjeta, banco, carte, carte bancaire, banque, carta, bancomat, banca, cartão`,
+  tarjeta, banco, carte, carte bancaire, banque, carta, bancomat, banca, cartão, sparkasse, raiffeisen, raiffeisenkasse`,
   `(?:bank|kredit|giro|ec)\\p{L}*|银行\\p{L}*|信用卡\\p{L}*`,
 )
 /** Where somebody signs in to their money. A "Karte" or "carta" may be a map or a letter. */

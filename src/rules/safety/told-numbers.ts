@@ -11,7 +11,7 @@ import { has, isCode, isYear } from '#rules/safety/secret-shapes'
 const locks = words(
   `key box, key safe, pin pad, cash box, sim card, sim karte, esim, tastenfeld, geldkassette, fahrradkette, caja fuerte, caja de seguridad, caja de llaves, tarjeta sim, carte sim, puce, coffre-fort, cassetta delle chiavi, scheda sim,
   scheda del telefono, mala, caixa de chaves, cartão sim, chip, simkaart, 保险柜, 保险箱, 保險箱, 行李箱, 手机卡, sim卡, 报警器, 警报器, 警報器, 警报, 钥匙盒, 鑰匙盒`,
-  `(?:padlock|bikelock|lockbox|keybox|keypad|strongbox|suitcase|briefcase|voicemail|\\p{L}*tresor|\\p{L}*koffer|simkarte|schlüssel(?:box|safe|tresor|kasten)|alarm(?:anlage|code)|candad|cerradura|malet|cadenas|antivol|serrure|valise|mallette|coffre|digicode|lucchett|cassafort|serratur|valig|bauletto|tastierin|antifurt|cofre|cadead|fechadura|tranca|kluis|sleutelkluis|antirrobo|cerrojo|verrou)\\p{L}*|(?<!to )lock(?! ?(?:screen|in|out|down|up|the|my|all|your))|\\p{L}*(?<!jagd|lust)schloss|bo[iî]te à clés?|(?:fiets|hang|cijfer)slot|(?:burglar|house|shop) alarm|(?:hotel|waffen)safe|(?<!(?:is|are|be|it|so|very|not|too|stay|keep|feels?|more|as|how|pretty|quite) )safe(?! (?:bet|choice|option|side|place|way|word|mode|distance|to \\p{L}|enough))|(?<=(?:^|['’]s |(?:the|my|our|his|her|new|la|nuova|nueva|nouvelle|die|der|de[nmr]|[iaz]m|neuen?|meine?r?n?|mijn|de) ))sim(?!,)|(?<![解开])[锁鎖](?!屏)`,
+  `(?:padlock|bikelock|lockbox|keybox|keypad|strongbox|suitcase|briefcase|voicemail|\\p{L}*tresor|\\p{L}*koffer|simkarte|schlüssel(?:box|safe|tresor|kasten|kast[le]|kästchen)|alarm(?:anlage|code)|candad|cerradura|malet|cadenas|antivol|serrure|valise|mallette|coffre|digicode|lucchett|cassafort|serratur|valig|bauletto|tastierin|antifurt|cofre|cadead|fechadura|tranca|kluis|sleutelkluis|antirrobo|cerrojo|verrou)\\p{L}*|(?<!to )lock(?! ?(?:screen|in|out|down|up|the|my|all|your))|\\p{L}*(?<!jagd|lust)schloss|bo[iî]te à clés?|(?:fiets|hang|cijfer)slot|(?:burglar|house|shop) alarm|(?:hotel|waffen)safe|(?<!(?:is|are|be|it|so|very|not|too|stay|keep|feels?|more|as|how|pretty|quite) )safe(?! (?:bet|choice|option|side|place|way|word|mode|distance|to \\p{L}|enough))|(?<=(?:^|['’]s |(?:the|my|our|his|her|new|la|nuova|nueva|nouvelle|die|der|de[nmr]|[iaz]m|neuen?|meine?r?n?|mijn|de) ))sim(?!,)|(?<![解开])[锁鎖](?!屏)`,
 )
 /** "Locker 212" is the number on its door. */
 const numbered = words(
@@ -30,7 +30,7 @@ const belongings = words(
   reisetasche, schublade, tagebuch, werkzeugkiste, móvil, celular, cel, teléfono, tableta, portátil, ordenador, compu, reloj, bici, equipaje, armario, cajón, diario, portable, téléphone, tel, tablette, ordi, ordinateur, montre, vélo,
   trottinette, armoire, tiroir, telefono, telefonino, cellulare, portatile, orologio, armadio, cassetto, telemóvel, telefone, notebook, computador, relógio, bicicleta, bagagem, gaveta, diário, telefoon, fiets, 手机, 手機, 平板, 电脑, 笔记本, 手表, 电话卡,
   箱子, 拉杆箱, 公文包, 抽屉, 日记本, 电瓶车`,
-  '(?:fahrrad|\\p{L}*schrank)\\p{L}*',
+  '(?:fahrrad|\\p{L}*schrank|kast(?:e?r?l|ler)|kästchen)\\p{L}*',
 )
 const rooms = words(
   `garage, gate, mailbox, postbox, letterbox, intercom, buzzer, shed, storage, barn, gym, parking, car park, barrier, turnstile, cabin, cottage, caravan, boat, door, building, entrance, lobby, office, server room, pool, cellar, basement,
