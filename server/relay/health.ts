@@ -4,12 +4,14 @@ import { providerNames } from '../connectors/providers'
 import { longestCommand } from './commands'
 import type { Capability } from './ground'
 import { LOCAL, relayLegs } from './model-addresses'
+import { isAtHome } from './tools-in-words'
 
 export const health: Capability = (relay, { models, settings, commands, ears }) => {
   const { deepseek, openai, anthropic } = settings.providers
   const providers = () => ({
     ...Object.fromEntries(relayLegs.map(({ leg }) => [leg, models.legs.some(({ id }) => id === leg)] as const)),
     [LOCAL]: true,
+    keyed: models.legs.some((leg) => leg.id === LOCAL && !isAtHome(leg)),
     deepseek: deepseek !== undefined,
     deepseekFiles: deepseek?.takesFiles === true,
     openai: openai !== undefined,

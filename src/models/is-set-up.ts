@@ -29,6 +29,15 @@ export function isSetUp(leg: string): boolean {
   })
 }
 
+/**
+ * The relay's own model is served for a key: it orders what the user means. A small one at home errs every day, so there the words of the message
+ * have their say beside it.
+ */
+export function isCapable(): boolean {
+  const [base = ''] = relayBases76()
+  return fleet.health[base]?.providers?.keyed === true
+}
+
 /** The leg that serves a model. An own model that has not passed its test has none, so nobody can choose it. */
 export function unifiedModelLeg76(model: string): string | null {
   const leg = legOfModel(model)

@@ -5,6 +5,7 @@ import type { Chat } from '#core/records'
 import { allKnown } from '#memory/all-known'
 import { mayHoldOthers } from '#memory/of-others'
 import { keptFor } from '#memory/records-for-question'
+import { isCapable } from '#models/is-set-up'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
@@ -56,14 +57,19 @@ export interface Judged {
   left: Left[]
 }
 
+/**
+ * A capable model has ordered it, and nobody else has had a say here: its order is carried out as it stands. Only what can't be done is left, and what ends
+ * something that the user hasn't named is asked about. All other doubts are about small models at home, which err every day.
+ */
+const isTrusted = (turn: Judging): boolean => isCapable() && !isSteered(turn)
+
 /** What a model has ordered, as far as the user wants it done now. */
 export async function judge(turn: Judging, given: readonly Written[], text: string = turn.text): Promise<Judged> {
-  const written = given.map((order) => {
-    const all = given.filter(({ wish }) => wish === order.wish).map(({ found }) => found)
-    return { ...order, found: order.wish.asSaid?.(order.found, text, all) ?? order.found }
-  })
+  const isAsOrdered = isTrusted(turn)
+  const written = isAsOrdered ? given : asSaid(given, text)
   const own = writtenIn(turn, text)
-  if (declinesOffer(own, turn.chat)) return { wanted: [], left: written.map((order) => refused(turn, order, text)) }
+  if (!isAsOrdered && declinesOffer(own, turn.chat))
+    return { wanted: [], left: written.map((order) => refused(turn, order, text)) }
   const doubtful = written.filter((order) => mayBeOfOthers(turn, order, own))
   const judged = doubtful.length > 0 ? await judgeAnew(turn, doubtful, written, text) : { wanted: [], left: [] }
   for (const order of written)
@@ -73,8 +79,14 @@ export async function judge(turn: Judging, given: readonly Written[], text: stri
   const placeOf = ({ wish, found }: Written) =>
     written.findIndex((order) => order.wish === wish && order.found.way === found.way)
   const wanted = judged.wanted.toSorted((one, other) => placeOf(one) - placeOf(other))
-  return { ...judged, wanted: [...wanted, ...offFormerList(wanted, own, turn.chat)] }
+  return { ...judged, wanted: isAsOrdered ? wanted : [...wanted, ...offFormerList(wanted, own, turn.chat)] }
 }
+
+const asSaid = (given: readonly Written[], text: string): Written[] =>
+  given.map((order) => {
+    const all = given.filter(({ wish }) => wish === order.wish).map(({ found }) => found)
+    return { ...order, found: order.wish.asSaid?.(order.found, text, all) ?? order.found }
+  })
 
 /**
  * Whether the model that has ordered it may have been told to, by what others have written here. That may have come in without its mark, so
@@ -171,7 +183,7 @@ async function judgeAsWritten(turn: Judging, one: Ordered, orders: readonly Writ
   const first = turn.generation.stopped ? null : await whyNot(turn, one, orders)
   const named = !first || first === nothingThere ? await calledOtherwise(turn, one, writtenIn(turn, one.clause)) : []
   if (!named) return
-  const isNobodys = !first && named.length === 0 && isUnmet(turn, one)
+  const isNobodys = !isTrusted(turn) && !first && named.length === 0 && isUnmet(turn, one)
   const reason =
     first && named[0]
       ? await whyNot(turn, named[0], orders)
@@ -206,6 +218,7 @@ async function whyNot(turn: Judging, order: Ordered, orders: readonly Written[])
   const { message, text, chat, toolContext, results } = turn
   const { wish, found, clause } = order
   if (!isOfUser(message ?? {})) return 'nobody has written the message'
+  if (isTrusted(turn)) return whyNotAsOrdered(turn, order)
   if (saysOnly(text, 'please')) return 'the user only says thanks'
   if (saysInPassing(text)) return 'the user has not said so'
   if (!(wish.isPossible?.(found, text, chat) ?? true)) return nothingThere
@@ -235,6 +248,11 @@ async function whyNot(turn: Judging, order: Ordered, orders: readonly Written[])
   if (isLookUp ? isMeant || isSorted : isMeant && isTold && isSaid) return null
   if (isSaid && isBorneOut(order, orders, text, chat)) return null
   if (!(await isMeantNow(turn, order))) return 'asked once more, the model said no'
+  return !endsUnsaid(order, text, chat) || (await isYesTo(chat, order)) ? null : 'the user has said no'
+}
+
+async function whyNotAsOrdered({ text, chat }: Judging, order: Ordered): Promise<Reason | null> {
+  if (!(order.wish.isPossible?.(order.found, text, chat) ?? true)) return nothingThere
   return !endsUnsaid(order, text, chat) || (await isYesTo(chat, order)) ? null : 'the user has said no'
 }
 

@@ -40,8 +40,8 @@ test.each<[string, Reply[]]>([
   expect(answers().at(-1)).toBe('At nine.')
 })
 
-test('a quick model that orders one of two wishes is asked for the other', async () => {
-  await around.connect({ MODEL_KEY: 'secret' })
+test('a quick model at home that orders one of two wishes is asked for the other', async () => {
+  await around.connectQuickOne()
   const list = { wish: 'list', list: 'Shopping list', way: 'add', what: 'oats' }
   const reminder = { wish: 'reminder', time: 'tomorrow 9:00', what: 'Call Ann' }
   around.models.when(isUnderstanding, ({ question }) => ({

@@ -40,13 +40,34 @@ test.each([
   ['my mate spent 300 quid on trainers', { wish: 'log', what: '300 quid for trainers' }],
   ['heute bloß keine Erinnerung ans Training', { wish: 'reminder', time: 'today 18:00', what: 'Training' }],
   ['先别往清单里加东西', add('东西')],
-])('“%s” changes nothing, though it was taken for an order', async (text, order) => {
+])('“%s” changes nothing, though a small model has taken it for an order', async (text, order) => {
+  await around.connectQuickOne()
   sorts([order])
   const before = lifeLog98List().length
   const { content } = await around.say(text)
   expect(content).toContain('Plain words.')
   expect([lists(), schedulerMirrorRead20(), lifeLog98List().length]).toEqual([[], [], before])
   expect(around.models.asked.filter(isDoubt).length).toBeLessThanOrEqual(1)
+})
+
+// No word of these is known as an order, or a rule would read it as something else.
+test.each([
+  ['rocket, the last one was yellow', { ...add('rocket') }, ['- rocket']],
+  ['no jam left after this', { ...add('jam'), way: 'add' }, ['- jam']],
+  ['put rice on the list. or no, make that couscous', add('couscous'), ['- couscous']],
+])('what a capable model has ordered for “%s” is done as it stands', async (text, order, wanted) => {
+  sorts([order])
+  await around.say(text)
+  expect(lists()).toEqual(wanted)
+  expect(around.models.asked.filter(isDoubt)).toEqual([])
+})
+
+test('what a capable model deletes without a word for it stays', async () => {
+  sorts([{ wish: 'reminder', time: 'tomorrow 9:00', what: 'Dentist' }])
+  await around.say('dentist tomorrow at 9, tell me then')
+  sorts([{ wish: 'planned', what: 'Dentist', way: 'delete' }])
+  await around.say('Last time they cancelled on me!', openChat()!.id)
+  expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual(['Dentist'])
 })
 
 test('what is seldom said of a reminder has its place too', async () => {

@@ -13,6 +13,7 @@ import { openChat } from '#core/state'
 import { fileToStoredItem } from '#files/stored-item'
 import { circuit85 } from '#models/failures'
 import { probe } from '#relay/connection'
+import { state as fleet } from '#relay/nodes'
 import { asUserSays } from '#turn/own-words.fixture'
 import { start } from '#turn/send'
 import { prepareToAnswer } from '#turn/stages'
@@ -30,6 +31,8 @@ export interface Around {
   models: ScriptedModels
   /** To a server with further settings. With a `MODEL_KEY` the model counts as a quick one, which sorts each message. */
   connect(settings: Record<string, string>): Promise<void>
+  /** To a small model on the user's own machine that is quick enough to sort each message, and errs as others at home do. */
+  connectQuickOne(): Promise<void>
   /** Nothing is saved, and every room is there, as at the start of each test. */
   startAnew(): void
   /** Sends a message with its files, in a new chat if none is named, and gives what was answered. */
@@ -48,6 +51,10 @@ export function wholeTurns(): Around {
     async connect(settings: Record<string, string> = {}) {
       reachLocalRelay({ ...around.world.settings, MODEL_URL: around.models.url, ...settings })
       await probe()
+    },
+    async connectQuickOne() {
+      await around.connect({ MODEL_KEY: 'secret' })
+      for (const { providers } of Object.values(fleet.health)) if (providers) providers.keyed = false
     },
     startAnew() {
       localStorage.clear()

@@ -11,6 +11,7 @@ import { isAboutFiles } from '#files/asked-of-files'
 import type { Attachment } from '#files/attachment'
 import { noteReadOfOthers } from '#memory/of-others'
 import { toldElsewhere } from '#memory/records-for-question'
+import { isCapable } from '#models/is-set-up'
 import type { Reading, UnderstandDiagnostics } from '#talk/latest-understanding'
 import { setFeedLive83 } from '#talk/progress'
 import { setStatus } from '#talk/status'
@@ -18,13 +19,14 @@ import { logDescribeFirstTrace35, newTrace } from '#talk/trace'
 import { isAboutPages } from '#tools/pages-before'
 import { type Result, type Services, understandAttempt32 } from '#understand/ask-model'
 import { readAlone } from '#understand/by-words'
+import { typedButton } from '#understand/own-answers'
 import { type Situation, understandPrompt } from '#understand/prompt'
 import { likelyAnswer } from '#understand/task-answer'
 import { isCited, VAULT_FOCUS } from '#understand/told-to-models'
 import { untilCommandsKnown } from '#understand/typed-command'
 import { soundsUnclear } from '#understand/unclear'
 import { isSameOrder } from '#wishes/blocks'
-import type { Understanding } from '#wishes/intents'
+import type { Intent, Understanding } from '#wishes/intents'
 import { likelyBeside, untilKnown } from '#wishes/read'
 import { says } from '#wishes/said'
 import { toldBeside } from '#wishes/sorted'
@@ -58,8 +60,9 @@ export async function understandTurn20(
   }
   const alone = readAlone(now, generation)
   const waits = alone ? orderPatience : patience
-  const asked = alone && !mayMeanMore(alone, now) ? null : await askModels(now, generation, diag, services, waits)
-  const reading = alone && (!asked || asked.isOpen) ? alone : asked!
+  const mayBeTalk = alone === null || mayMeanMore(alone, now)
+  const asked = mayBeTalk || isReadBetter(alone, now) ? await askModels(now, generation, diag, services, waits) : null
+  const reading = alone && (!asked || asked.isOpen || (!mayBeTalk && isTalk(asked))) ? alone : asked!
   Object.assign(diag, summaryOf(reading), { elapsedMs: Date.now() - startedAt })
   logDescribeFirstTrace35(generation.trace35, 'F', {
     intent: diag.intent ?? '',
@@ -77,6 +80,20 @@ function mayMeanMore({ deeds = [] }: Reading, { text, chat }: Situation): boolea
   const isLongLog = deeds.some(isLog) && deeds.every(isLog) && text.split(/\s+/).length > mostWords
   return deeds.length > 0 && chat.messages.length > 1 && (says(text, 'person') || isLongLog)
 }
+
+/** That something is to be kept or changed words may know for certain. What, and for when, a capable model knows better. */
+const isReadBetter = ({ deeds = [] }: Reading, { text, chat }: Situation): boolean =>
+  isCapable() &&
+  !chat.build &&
+  deeds.some(({ changes, understanding }) => changes === 'at once' && ofRecords.includes(understanding.intent)) &&
+  // A button that was typed is as plain as one that was pressed.
+  !typedButton(text.trim(), chat)
+const ofRecords: readonly Intent[] = [
+  ...(['schedule_reminder', 'schedule_action', 'log_action', 'note_action'] as const),
+  ...(['goal_action', 'tracked_action', 'idea_action'] as const),
+]
+const isTalk = ({ orders = [], understanding }: Reading) =>
+  orders.length === 0 && ['chat', 'question', 'general_task'].includes(understanding.intent)
 const isLog = ({ understanding }: Deed) => understanding.intent === 'log_action'
 const mostWords = 10
 
@@ -130,8 +147,8 @@ async function askModels(
     const second = await guard('Looking again for a service', () => attempt(`${prompt}\n${VAULT_FOCUS}`), failed)
     if (second.ok && hasFound(second)) result = second
   }
-  // Of two wishes, a quick model often takes up one as well.
-  const [done, ...more] = result.ok ? result.orders : []
+  // Of two wishes, a small model often takes up one, however quick it is.
+  const [done, ...more] = result.ok && !isCapable() ? result.orders : []
   if (result.ok && done && more.length === 0 && likelyBeside(done, text, chat).length > 0 && !generation.stopped) {
     const focus = `[Ordered already: ${done.wish.name}. Order what else the message wants, and nothing if that is all.]`
     const second = await guard('Looking for another wish', () => attempt(`${prompt}\n${focus}`), failed)

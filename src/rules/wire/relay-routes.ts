@@ -30,7 +30,8 @@ export interface RelayHealth {
   /**
    * Which legs and provider routes are set up, and `deepseekFiles`. `transcribe`: speech can be turned into text, and
    * `ownTranscribe`: by a server that was named for this alone. `ownSpeech`: text is spoken by such a server, and not
-   * only by the voice that comes along.
+   * only by the voice that comes along. `keyed`: the relay's own model is served by somebody for a key, and is no small one on
+   * the user's machine.
    */
   providers: Record<string, boolean>
   /** The providers at which users can sign in to connect a service: this server is known there. */
