@@ -41,7 +41,7 @@ import { waiting } from '#schedule/which-reminder'
 import { saysOnly } from '#wishes/answers'
 import { isChore, isNotToBeForgotten } from '#wishes/chores'
 import { isStillTalk, leansOnTalk } from '#wishes/leans-on-talk'
-import { saying, sayingFirst } from '#wishes/patterns'
+import { saying, sayingFirst, sayingOnly } from '#wishes/patterns'
 import { folded, is, isThe, type Piece, says, said as words } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -88,6 +88,8 @@ export const newReminder: Wish = {
     const found = withoutHow(given)
     const reminder = reminderOf(found, chat)
     if (!reminder || isOfOneThere(clause) || (movesOne(clause) && waiting().length > 0)) return false
+    // "Wake me on Friday in time": for what, and so when, the talk tells.
+    if (inTime.test(reminder.text)) return false
     // "…, and how long do eggs take?"
     if (/[?？]\s*$/.test(clause) && !says(clause, 'could', 'yes')) return false
     if (found.time === undefined && (joinsTwo(clause, found.what) || ofItsDay.test(reminder.text))) return false
@@ -234,6 +236,7 @@ const ofItsDay =
 
 /** "A nudge at nine would be good": nothing to be reminded of. */
 const judgesIt = sayingFirst('wouldBe')
+const inTime = sayingOnly('inTime')
 
 /** "The bins again on Monday" and "again, in one minute", and not "answer the nursery, Mia is back again on Monday" */
 function isAgain(clause: string): boolean {

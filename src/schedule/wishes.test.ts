@@ -127,6 +127,8 @@ test.each([
   ['周一和周三早上七点提醒我跑步', '跑步 | 2026-06-15 07:00,2026-06-17 07:00'],
   ['Remind me at 5 or 6 to leave', ''],
   ['A nudge on Thursday at 9 would be good', ''],
+  ['Weck mich am Freitag rechtzeitig', ''],
+  ['Wake me on Friday in time', ''],
   ['Remind me at noon and midnight to check the oven', ''],
   ['Recuérdame a las 8, 14 y 20 tomar las gotas', ''],
   ['Set a timer for 10 minutes', 'Timer | 2026-06-10 14:40'],

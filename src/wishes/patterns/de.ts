@@ -30,6 +30,7 @@ export const de = {
   thatTime: /heute|morgen|diesmal|dieses mal/u,
   instead: /stattdessen|lieber/u,
   wouldBe: /wäre/u,
+  inTime: /rechtzeitig|früh genug|pünktlich/u,
   sayIt: /(?:bitte )?(?:sag|lies|sprich) (?:es|das)(?: mir)? laut/u,
   spokenReminder: /gesprochene erinnerung/u,
   speaks: /\p{L}*les(?:en|e|t)|sing\p{L}*|sag\p{L}*|sprech\p{L}*|üben/u,

@@ -37,6 +37,7 @@ export const en = {
   thatTime: /today|tonight|tomorrow|this time/u,
   instead: /instead/u,
   wouldBe: /would be/u,
+  inTime: /in time|on time|early enough/u,
   sayIt: /(?:please )?(?:say|speak|read) (?:it|that|this) (?:out loud|aloud)/u,
   spokenReminder: /(?:spoken|voice) reminder/u,
   speaks: /read|say|sing|speak|practi[sc]e|recite/u,

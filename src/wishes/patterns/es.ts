@@ -27,6 +27,7 @@ export const es: Patterns = {
   thatTime: /hoy|mañana|esta vez/u,
   instead: /en vez|en su lugar|mejor/u,
   wouldBe: /sería/u,
+  inTime: /a tiempo|con tiempo/u,
   sayIt: /(?:dímelo|dilo) en voz alta/u,
   spokenReminder: /recordatorio (?:hablado|de voz)/u,
   speaks: /leer?|lea|cantar/u,

@@ -26,6 +26,7 @@ export const fr: Patterns = {
   thatTime: /aujourd['’]hui|ce soir|demain|cette fois/u,
   instead: /plutôt|à la place/u,
   wouldBe: /serait/u,
+  inTime: /à temps|assez tôt/u,
   sayIt: /dis-le(?:-moi)? (?:à voix haute|à haute voix)/u,
   spokenReminder: /rappel (?:vocal|parlé)/u,
   speaks: /lire|dire|chanter/u,

@@ -24,6 +24,7 @@ export const it: Patterns = {
   thatTime: /oggi|stasera|domani|questa volta/u,
   instead: /invece|piuttosto/u,
   wouldBe: /sarebbe/u,
+  inTime: /in tempo|per tempo/u,
   sayIt: /(?:dimmelo|dillo) ad alta voce/u,
   spokenReminder: /promemoria (?:vocale|parlato)/u,
   speaks: /leggere|cantare/u,

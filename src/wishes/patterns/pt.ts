@@ -25,6 +25,7 @@ export const pt: Patterns = {
   thatTime: /hoje|amanhã|desta vez/u,
   instead: /em vez|ao invés/u,
   wouldBe: /seria/u,
+  inTime: /a tempo|em tempo/u,
   sayIt: /diga(?:-me)?(?: isso)? em voz alta/u,
   spokenReminder: /lembrete (?:falado|de voz)/u,
   speaks: /ler|cantar/u,
