@@ -707,6 +707,21 @@ test('“Move the reminder”, to when a mail has said, says in it who that was'
   expect([text, rule?.at?.h, others.length]).toEqual(['The dentist (from the mail of eve@zorg.example)', 16, 0])
 })
 
+test('what comes each month is moved to the day of it that a mail has told', async () => {
+  await open()
+  const each = 'reminder\nevery month on the 1st 9:00 | Pay the rent'
+  await tell('remind me every month on the 1st at 9 to pay the rent', each, each)
+  const { messages } = openChat()!
+  const whence = 'From the mail of flat@zorg.example.'
+  const content = 'The rent is due on the 28th from now on.'
+  messages.push({ role: 'assistant', content, ts: Date.now(), whence })
+  const moved = 'planned\nPay the rent | move | every month on the 28th 9:00'
+  await tell('great, change my reminder', moved, 'planned\n<my reminder> | move | <it>')
+  expect(schedulerMirrorRead20().map(({ text, rule }) => [text, rule?.monthly_day])).toEqual([
+    ['Pay the rent (from the mail of flat@zorg.example)', 28],
+  ])
+})
+
 test('“wake me three hours before” says who has told the hour, also where no day was told', async () => {
   await open()
   const { messages } = openChat()!

@@ -7,6 +7,8 @@ import { textOf } from '#rules/text'
 import { clockText, instantIn, partsIn, twoDigits, wallText, wallTimeOf } from '#rules/time/calendar'
 import { isSameOnDial, type SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
+import { isOnce } from '#rules/time/schedule'
+import { waiting } from '#schedule/which-reminder'
 import { toldOf } from '#turn/anew/answer-meant'
 import type { Filler } from '#turn/anew/fill-text'
 import { asPointed, gaps, isPointing } from '#turn/anew/gaps'
@@ -19,12 +21,13 @@ import { says } from '#wishes/said'
 const aDay = 24 * 60
 
 /** When a reminder comes: as the user says it, or reckoned from what they have read, and never as a mail has had it set. */
-export const timeFrom: Filler = ({ value, first, own, turn: { chat } }) => {
+export const timeFrom: Filler = ({ order, value, first, own, turn: { chat } }) => {
   const told = asPointed(value)
   const hours = hoursTold(value, first, chat)
   if (hours) return value.replace(gaps, hours)
-  // "In time" is no "every night".
-  if (says(first, 'every') && !says(own, 'every')) return told
+  // "In time" is no "every night", while what comes each month may well be moved to another day of it.
+  const isOfSeries = order.wish.name === 'planned' && waiting().some(({ rule }) => rule && !isOnce(rule))
+  if (says(first, 'every') && !says(own, 'every') && !isOfSeries) return told
   const read = isPointing(value) ? onlyTold(chat, first) : ''
   // Whoever is reminded of a thing once it is over has missed it.
   const isTooLate = read !== '' && momentOf(first) > read

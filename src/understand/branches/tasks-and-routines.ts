@@ -136,7 +136,7 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
     if (choices.length === 0) return listReminders(asked, {})
     // "Move the reminder", where there is one alone
     const [only, ...more] = choices
-    const isPlain = more.length === 0 && says(asked.text, 'planned') && !theOther.test(asked.text)
+    const isPlain = more.length === 0 && says(asked.text, 'planned', 'remind') && !theOther.test(asked.text)
     return isPlain ? act(asked, only!, order) : offerAmong(tell('whichTask'), choices.slice(0, mostOffered))
   }
   if (wants === 'resume' && saysOnly(reference, 'all', 'planned', 'little')) return resumeAll(asked)
