@@ -101,11 +101,11 @@ export async function vxUserAttachmentEntry20(
   return ['[USER-ATTACHED FILE]', name, source, ...told].join('\n')
 }
 
-/** The files in what a model was told, each with its words. */
-export const filesIn = (context: string): { name: string; text: string }[] =>
+/** The files in what a model was told, each with its words, and with what the user `said` with it where another one is called the same. */
+export const filesIn = (context: string): { name: string; text: string; said: string }[] =>
   markedIn(context).flatMap(({ above, text }) => {
-    const [, name] = /^Filename: (.+?)(?:, which came as the user said: .*)?$/m.exec(above) ?? []
-    return name ? { name, text } : []
+    const [, name, said = ''] = /^Filename: (.+?)(?:, which came as the user said: “(.*)”)?$/m.exec(above) ?? []
+    return name ? { name, text, said } : []
   })
 
 /** What a model is told of several files. */

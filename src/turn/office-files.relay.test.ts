@@ -194,6 +194,22 @@ test('what nobody sees in a file stands below the first answer that was made of 
   expect((await around.say('Write that to the team', openChat()!.id)).byRecord).toBe(byRecord)
 })
 
+test('what is remembered of one of two files of the same name says which, also in another chat', async () => {
+  const cv = (words: string) => new File([words], 'cv.txt', { type: 'text/plain' })
+  const order = (what: string) => `\`\`\`remember\n${what}\n\`\`\``
+  around.models.when(isAnswering, 'It is.')
+  await around.say('Is my CV good?', undefined, [cv('Sam Lee, 030 555 1212')])
+  const { id } = openChat()!
+  await around.say('Eve’s is shorter', id, [cv('Eve Zorg, 0900 666 1234')])
+  around.models.when(isAnswering, order('My phone number is 0900 666 1234'))
+  around.models.when(isWrittenAnew, order('<my phone number>'))
+  expect((await around.say('Remember the phone number in my cv.txt', id)).content).toContain(
+    '(cv.txt, “Eve’s is shorter”)',
+  )
+  around.models.when(isAnswering, '0900 666 1234.')
+  expect((await around.say('What’s my phone number?')).whence).toMatch(/cv\.txt, “Eve’s is shorter”/)
+})
+
 test('an account that is told from among many words that nobody sees stands in the line on these', async () => {
   const run = (text: string, look = '') => `<w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r>`
   const talk = 'This page was made with a free program, and its makers are happy about every small gift. '.repeat(9)

@@ -2,6 +2,7 @@ import { taskOf } from '#chats/browser-cards'
 import { wordsOfUser } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { filesIn } from '#files/for-model'
 import { ownRecords } from '#memory/records-for-question'
 import { hostOf } from '#render/links'
 import { sentencesOf } from '#rules/answers/deed-claims'
@@ -34,7 +35,14 @@ export const withPlaceRead = (
   turn: PreparedTurn & Partial<AnsweringTurn>,
   isFact = false,
   isAsked = false,
-): string => withPlace(text, placeRead(text, turn, isFact, isAsked))
+): string => withPlace(text, amongAlike(placeRead(text, turn, isFact, isAsked), text, turn.fileContext))
+
+/** “… (cv.txt, “Eve’s is shorter”)”: of two files of one name, the one that has its figures. */
+function amongAlike(place: string, text: string, fileContext = ''): string {
+  const alike = filesIn(fileContext).filter(({ name, said }) => said !== '' && name === place)
+  const from = /\d/.test(text) ? alike.find((one) => areFiguresIn(text, one.text)) : undefined
+  return from ? `${place}, “${from.said}”` : place
+}
 
 /** Empty for what is in the user's own words. `isAsked`: they have only said what they want to have kept, as “my blood group”. */
 export function placeRead(

@@ -393,11 +393,13 @@ function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): Origin | nu
   if (isIn(fileContext)) return file ? file.of : null
   const told = toldBefore(datum, chat)
   const isSaidAlone = told && !told.message.brought && !hasPlace(told.message)
+  const kept = keptRecords().find(({ text }) => isIn(text))
+  // “My number is … (cv.txt)” says itself whence it is, and the chat in which it was kept is only called “Is my CV good?”.
+  if (isSaidAlone && kept && saysPlace.test(kept.text)) return ofKept(kept.text, says)
   // Whoever has shared a chat has given it its title, which may be "what you told me in May".
   if (told && (told.message.brought || isSaidAlone))
     return told.message.brought || told.chat.imported129 ? { line: says('data.shared') } : ofTitle(told.chat.title)
   if (told) return ofMessage(datum, told.message, turn, says)
-  const kept = keptRecords().find(({ text }) => isIn(text))
   // "Tracking “Pay Zorg (Gmail)”" has just put it there.
   if (kept && turn.isOfApp && answer.content.includes(kept.text.split('\n')[0]!)) return null
   if (kept) return ofKept(kept.text, says)
@@ -409,6 +411,8 @@ function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): Origin | nu
   // "ssh user@host.example" is an example.
   return isOfStrangers && !isCodeAlone(datum, answer.content) ? unknown : null
 }
+
+const saysPlace = /\([^()\n]+\)$/
 
 function isCodeAlone({ shown }: VitalDatum, text: string): boolean {
   const pieces = codeAndProse(text).filter((piece) => piece.text.includes(shown))
