@@ -158,6 +158,8 @@ export function changeAtHand(clause: string, chat?: Chat): Found | null {
     return null
   const isThere = note.text.toLowerCase().split('\n').includes(lineFor(what.toLowerCase()))
   if (is(verb, 'take')) return isThere ? { list: note.title, way: 'remove', what } : null
+  // "Mets-en 10", of the bibs that were spoken of: a model knows what there are ten of.
+  if (rest.every((piece) => is(piece, 'amount', 'and'))) return null
   const isPlain = rest.every((piece) => piece.marks.size === 0 || is(piece, 'amount', 'and', 'end'))
   const isThing = (isPlain && thingsSaid(what, text)) || (is(verb, 'keep') && isOneThing(rest))
   return isThing ? { list: note.title, way: 'add', what } : null

@@ -924,6 +924,8 @@ test.each(
   apunta que viene el fontanero | Viene el fontanero
   apunta fontanero está enfermo | Fontanero está enfermo
   take the train | -
+  mets en 10 | -
+  add 10 | -
   add a bit of humour | -
   did you take the bread off? | -
   don't take the bread off | -
