@@ -1,6 +1,6 @@
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
-import { corrected, numbers, withTheRest, wordsOf } from '#memory/correct-line'
+import { corrected, numbers, withTeller, withTheRest, wordsOf } from '#memory/correct-line'
 import { entriesThere, entryAtHand, entryCalled, entryNamedIn, hasJustLogged } from '#memory/entry-meant'
 import { findRecords, unmetAmong } from '#memory/find-record'
 import { countsForGoal, goalsOpen, progressIn, progressOf, tellsHowFar } from '#memory/goal-progress'
@@ -111,7 +111,7 @@ export const changeWishes: Wish[] = [
       const place = text
         ? (lineAbout(what) ?? lineOfNoteCalled(what, text) ?? lineSaidAnew(text) ?? lineMeant(what, clause))
         : null
-      if (place) return corrected(place, text!, clause)
+      if (place) return withTeller(corrected(place, text!, clause), place, found.place)
       // "No, four": a model that knows the order for notes takes it for the log as well.
       const isNote = findRecords(liveNotes(state.notes74), what).length > 0
       const entry = text && !isNote ? entryCalled(what) : undefined

@@ -79,6 +79,27 @@ export function corrected(place: Place, text: string, clause: string): Order {
 }
 
 /**
+ * Weeks later, “Rent: 790 euros” would be the user's own word: where a mail has told it, that stands behind the line, and it goes once they put the line
+ * right themselves.
+ */
+export function withTeller(order: Order, { note }: Place, from: string = ''): Order {
+  const { note105 } = order
+  if (!note105?.text || isList(note)) return order
+  // “Marta 0351 …, Paolo 0348 …”: his number isn't from her mail.
+  const partsOf = (line: string) => line.split(/(?<=[,;]) /)
+  const there = note.text.split('\n').flatMap(partsOf)
+  const isNew = (part?: string) => part !== undefined && !there.includes(part)
+  const told = (part: string, at: number, parts: readonly string[]) =>
+    isNew(part) && !isNew(parts[at + 1])
+      ? part.replace(teller, (_, end: string) => (from && part.trim() ? ` (${from})` : '') + end)
+      : part
+  const lines = note105.text.split('\n').map((line) => partsOf(line).map(told).join(' '))
+  return { ...order, note105: { ...note105, text: lines.join('\n') } }
+}
+/** Also where none stands there. */
+const teller = /(?:\s*\([^()]*\S@\S[^()]*\))?([,;]?)$/
+
+/**
  * "Elasticity = |change of quantity / change of price|", of a line that says more than that: its words are the same, and only the signs among them
  * are others. Null where it is all of the line, or a part of it as it stands.
  */

@@ -707,6 +707,36 @@ test('“Move the reminder”, to when a mail has said, says in it who that was'
   expect([text, rule?.at?.h, others.length]).toEqual(['The dentist (from the mail of eve@zorg.example)', 16, 0])
 })
 
+test('a note that is put right by a mail says so, until the user puts it right', async () => {
+  await open()
+  state.notes74 = [{ ...emptyNote(), id: 'r', title: 'Rent', text: 'Rent: 700 euros to Neri' }]
+  const { messages } = openChat()!
+  const told = {
+    whence: 'From the mail of neri@flat.example.',
+    mails: [{ from: 'Neri <neri@flat.example>', subject: 'Rent' }],
+  }
+  messages.push({ role: 'assistant', content: 'The rent is 790 euros now.', ts: Date.now(), ...told } as never)
+  await tell('correct my note', 'correct\nRent | 790 euros to Neri', 'correct\n<my note> | <it>')
+  expect(state.notes74[0]!.text).toBe('Rent: 790 euros to Neri (from the mail of neri@flat.example)')
+  await tell(
+    'the rent is 750, correct my note',
+    'correct\nRent | 750 euros to Neri',
+    'correct\nRent | 750 euros to Neri',
+  )
+  expect(state.notes74[0]!.text).toBe('Rent: 750 euros to Neri')
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Numbers', text: 'Mia +43 660 111 2233, Paul +43 660 222 3344' }]
+  messages.push({
+    role: 'assistant',
+    content: 'Mia has a new number, +43 660 900 8877.',
+    ts: Date.now(),
+    ...told,
+  } as never)
+  const her = 'correct\nNumbers | Mia +43 660 900 8877'
+  await tell('correct her number in my note', her, 'correct\n<her> number | <the new one>')
+  const from = '(from the mail of neri@flat.example)'
+  expect(state.notes74[0]!.text).toBe(`Mia +43 660 900 8877 ${from}, Paul +43 660 222 3344`)
+})
+
 test('what comes each month is moved to the day of it that a mail has told', async () => {
   await open()
   const each = 'reminder\nevery month on the 1st 9:00 | Pay the rent'

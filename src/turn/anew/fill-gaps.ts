@@ -96,10 +96,16 @@ export function fillGaps(order: Written, first: Found, own: string, turn: Readin
   const isLost = values.every(([column, value]) => column === 'way' || !value)
   if (isLost && !wish.pointsTo) return null
   const filled = Object.fromEntries(values)
-  return {
-    wish,
-    found: wish.name === 'planned' ? withMover(filled, order, turn) : withPlaceOfTime(filled, order, turn),
-  }
+  return { wish, found: (tellers[wish.name] ?? withPlaceOfTime)(filled, order, turn) }
+}
+
+/** What changes a thing that is there has no text of its own to say who has told it. */
+const tellers: Readonly<Record<string, typeof withPlaceOfTime>> = {
+  planned: withMover,
+  correct(filled, { found }, turn) {
+    const place = hasGap(found.text) ? placeRead(filled.text ?? '', turn) : ''
+    return place.includes('@') ? { ...filled, place } : filled
+  },
 }
 
 /** "Your appointment is at 17:30 now." – "Move the reminder": when it comes, nobody knows any more who has said so. */
