@@ -14,8 +14,9 @@ export type MailWish = NonNullable<Understanding['mail']> & {
   answers?: MailRef
   /** The names of those that go along, once the order was read. */
   files?: readonly string[]
-  /** Two may be called alike, and one of them be a stranger’s. */
+  /** Two may be called alike, and one of them be a stranger’s, however long they are. */
   fileSizes?: readonly number[]
+  fileIds?: readonly string[]
 }
 
 /** Where a mail lies that was shown, so that it can be read or answered later. Its text isn't kept. */

@@ -5,6 +5,7 @@ import { guard } from '#core/guard'
 import { NotLoaded } from '#core/late'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
+import { lookAtAlike } from '#files/changes/file-meant'
 import { tellingOf } from '#rules/language/languages'
 import type { Asked, Branch } from '#talk/given-to-branches'
 import type { Reading } from '#talk/latest-understanding'
@@ -37,6 +38,7 @@ export async function applyUnderstanding20(
   { files, ...context }: Context,
 ): Promise<Dispatch> {
   ensureConversationState20(chat)
+  await guard('Looking at files of one name', () => lookAtAlike(chat, files), undefined)
   const hasAttachments = files.length > 0 || Boolean(answeredNow(chat)?.files?.length)
   const { understanding } = reading
   const said = tellingOf(text, chat.messages)

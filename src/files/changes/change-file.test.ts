@@ -8,7 +8,7 @@ import { officeOf } from '#documents/office/of-answer'
 import type { Attachment } from '#files/attachment'
 import { blobRegistry } from '#files/blobs'
 import { fileEditStripPdf51, handleFileEdit51 } from '#files/changes/change-file'
-import { fileEditCandidates51, fileEditNamed51 } from '#files/changes/file-meant'
+import { fileEditCandidates51, fileEditNamed51, lookAtAlike } from '#files/changes/file-meant'
 import { listParagraphs } from '#files/office/change-text'
 import { listCells } from '#files/office/change-workbook'
 import { changeTable } from '#files/office/table-change'
@@ -150,6 +150,18 @@ test('two files of one name and length are one only where they say the same', as
   })
   for (const file of files) chat.messages.push(sent([file]))
   expect(fileEditCandidates51(chat, []).map(({ attachmentId }) => attachmentId)).toEqual(['cv2', 'cv0'])
+})
+
+test('a file that was sent before a reload, and comes again, is looked at and is one', async () => {
+  const again = (id: string) => text('cv.txt', 'Ann, gardener', { attachmentId20: id })
+  chat.messages.push(sent([again('before')]))
+  expect(fileEditCandidates51(chat, [again('now')])).toHaveLength(2)
+  vi.spyOn(fileStore20, 'ensure').mockImplementation(async (id) => {
+    void fileStore20.keepForNow(id, { text: 'Ann, gardener' })
+    return null
+  })
+  await lookAtAlike(chat, [again('now')])
+  expect(fileEditCandidates51(chat, [again('now')])).toHaveLength(1)
 })
 
 test.each([

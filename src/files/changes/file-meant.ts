@@ -17,6 +17,17 @@ const isOneFile = (one: Known, other: Known): boolean =>
   one.size === other.size &&
   (!one.attachmentId || !other.attachmentId || fileStore20.holdSame(one.attachmentId, other.attachmentId))
 
+/** After a reload nobody knows whether two of one name and length say the same, until they were looked at. */
+export async function lookAtAlike({ messages }: Chat, now: readonly Attachment[]): Promise<void> {
+  const all = [...now, ...messages.flatMap(({ files = [] }) => files as Listed[])]
+  const isAlike = (one: Listed) =>
+    all.some(
+      (other) => other.attachmentId20 !== one.attachmentId20 && other.name === one.name && other.size === one.size,
+    )
+  const ids = new Set(all.filter(isAlike).flatMap(({ attachmentId20 }) => attachmentId20 ?? []))
+  await Promise.all(Array.from(ids, (id) => fileStore20.ensure(id)))
+}
+
 /** A file that a request to change one may mean. */
 export interface Candidate {
   name: string

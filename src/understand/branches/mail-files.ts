@@ -21,7 +21,14 @@ import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 export async function withItsFiles(asked: Asked, wish: MailWish): Promise<MailWish | null> {
   if (wish.files) return wish
   const meant = await filesMeant(asked, wish)
-  return meant && { ...wish, files: meant.map(({ name }) => name), fileSizes: meant.map(({ size }) => size) }
+  return (
+    meant && {
+      ...wish,
+      files: meant.map(({ name }) => name),
+      fileSizes: meant.map(({ size }) => size),
+      fileIds: meant.map(({ attachmentId }) => attachmentId),
+    }
+  )
 }
 
 /** `gone`: nobody may take the mail for one that has them. */
@@ -32,13 +39,14 @@ export interface ToSend {
 
 export async function filesToSend(
   { chat, files: now }: Asked,
-  { files: names = [], fileSizes = [] }: MailWish,
+  { files: names = [], fileSizes = [], fileIds = [] }: MailWish,
 ): Promise<ToSend> {
   const there = fileEditCandidates51(chat, now)
   const found = await Promise.all(
     names.map(async (name, at) => {
       const called = there.filter((candidate) => candidate.name === name)
-      const one = called.find(({ size }) => size === fileSizes[at]) ?? called[0]
+      const isPicked = ({ attachmentId: id }: Candidate) => id !== '' && id === fileIds[at]
+      const one = called.find(isPicked) ?? called.find(({ size }) => size === fileSizes[at]) ?? called[0]
       return one ? fileOf(chat, one) : null
     }),
   )

@@ -167,6 +167,24 @@ test.each([
   expect((await done).content.includes('I have no address')).toBe(address === '')
 })
 
+test('of two files of one name and length the one that the user picks goes along', async () => {
+  const list = (words: string) => new File([words], 'list.txt', { type: 'text/plain' })
+  around.models.when(isRouting, { json: { intent: 'unsure' } })
+  around.models.when(isAnswering, 'Fine.')
+  await around.say('This is my list', undefined, [list('Ann, Ben')])
+  const { id } = openChat()!
+  await around.say('And this is Eve’s', id, [list('Eve, Zoe')])
+  const order = '```mail\nsend | ben@lake.example | Here is my list.\n```'
+  around.models.when(isAnswering, order)
+  around.models.when(isWrittenAnew, order)
+  const done = around.say('Mail my list.txt to ben@lake.example', id)
+  expect((await around.press('1')).content).toContain('list.txt (“This is my list”)')
+  await around.press('send')
+  await done
+  const mail = Buffer.from(String(sent().at(-1)!.body.raw), 'base64url').toString()
+  expect(mail).toContain(Buffer.from('Ann, Ben').toString('base64'))
+})
+
 test('an address that the user has told before is not asked for again', async () => {
   await around.say('My brother is at ben@lake.example now')
   const mail = { wish: 'mail', way: 'send', who: 'ben@lake.example', text: 'I come.' }
