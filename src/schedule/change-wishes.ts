@@ -245,7 +245,8 @@ function notTheLast(order: Order['reminderOrder'] | null, clause: string, chat?:
   const place = ordinalIn(clause.replace(order.when ?? '', ''))
   const set = (chat?.messages ?? []).flatMap(({ reminderId = '' }) => (there.includes(reminderId) ? reminderId : []))
   const each = [...new Set(set)]
-  if (place === null || each.length < 2 || pointedTo(clause, chat)) return order
+  // "Both asleep. Last one, thank god", of what has just come, is no place among those to come.
+  if (place === null || each.length < 2 || !there.includes(last) || pointedTo(clause, chat)) return order
   return { ...order, task: each.at(place < 0 ? place : place - 1) ?? '' }
 }
 

@@ -882,6 +882,18 @@ test.each([
   expect(told(text, newChat('Any', { messages: [come] }))).toBe(wanted)
 })
 
+test('“last one, thank god”, said of what has just come, ends none of those to come', () => {
+  const ahead = Date.parse('2026-06-17T09:00:00Z')
+  const rule = { kind: 'once', at: { y: 2026, mo: 6, d: 17, h: 11, mi: 0 } }
+  for (const localId of ['Parade', 'Lunch']) putReminder({ localId, text: localId, rule, nextTs: ahead })
+  putReminder({ localId: 'Tea', text: 'Tea', rule, nextTs: null, delivered: true, deliveredAt: Date.now() })
+  const line = (reminderId: string) => ({ role: 'assistant', content: 'Done', ts: 1, reminderId }) as const
+  const chat = newChat('Any', { messages: [line('Parade'), line('Lunch'), { ...line('Tea'), id20: 'due-Tea-1' }] })
+  const { order } = wishes.find(({ name }) => name === 'planned')!
+  const { reminderOrder } = order!({ what: 'Tea', way: 'done' }, 'both asleep. last one thank god', chat)
+  expect(reminderOrder).toMatchObject({ wants: 'done', task: 'Tea' })
+})
+
 test('“Same again tomorrow” keeps the hour of what has come and is done', () => {
   const rule = { kind: 'once', at: { y: 2026, mo: 6, d: 10, h: 18, mi: 30 } }
   putReminder({ localId: 'Tea', text: 'Tea', rule, nextTs: null, delivered: true, done: true })
