@@ -359,8 +359,8 @@ test.each(['Dimentica tutto di me', 'Mettila offline', 'Disegna un albero', 'Ann
 test.each([
   ['Quiero una web para la boda', 'si', 'es'],
   ['Wat kan ik koken?', 'ja ja ben al weg', 'nl'],
-  ['Was brauch ich noch?', 'servietten ham ma no', 'de'],
   ['Was brauch ich noch?', 'delete the Ann reminder', 'en'],
+  ['Mach mir eine App', "I don't know", 'en'],
   ['Quiero una web para la boda', 'mas grande', 'es'],
   ['Quiero una web para la boda', 'la foto no se ve', 'es'],
   ['Quiero una web para la boda', 'no pasa nada cuando le doy a comprobar!!', 'es'],

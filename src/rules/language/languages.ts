@@ -356,8 +356,7 @@ function isClearly(code: string, text: string, before: string): boolean {
   // "Took em" is no Portuguese, and one word of eight makes no French of "lultimo caffè toglilo, me lha ridato lei".
   const isLong = (word: string) => word.length > 4 && told.get(code)?.has(word)
   if (other === 1 && said.length === 2 && !said.some((word) => isMarked.test(word) || isLong(word))) return false
-  // Nor is the "ma" of "servietten ham ma no", which is as Italian as it is French.
-  if (other === 1 && (said.length > 5 || (said.length > 2 && tonguesOf(text).length > 1))) return false
+  if (other === 1 && said.length > 5) return false
   return other >= own + (isPlain ? 1 : 2)
 }
 
