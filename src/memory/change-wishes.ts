@@ -63,6 +63,7 @@ export const changeWishes: Wish[] = [
   recordChange,
   {
     name: 'progress',
+    tellsAll: () => true,
     told: { goal: 'goal that is there', what: 'what was done for it' },
     pointsTo: 'goal',
     quotes: () => ['what'],

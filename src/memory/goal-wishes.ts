@@ -12,6 +12,7 @@ import type { Found, Wish } from '#wishes/wish'
 
 export const goal: Wish = {
   name: 'goal',
+  tellsAll: () => true,
   brief: '',
   told: { what: 'goal to reach, or: show' },
   // "12 books this year, this was number 4": nothing can be put to a goal that isn't there yet.
@@ -46,7 +47,8 @@ export const goal: Wish = {
       !(isAmountAlone(what) && (/^[\d\s.,]+$/.test(what) || says(message, 'time')))) ||
     goalCountedAnew(what, message) !== null,
   order({ what = '', until: timeframe, done: entry }, clause) {
-    const anew = goalCountedAnew(what, clause)
+    // A capable model, which needs no clause, renames it by itself.
+    const anew = clause && goalCountedAnew(what, clause)
     if (anew) return anew
     const goal = goalIn(what)
     const created = { action: 'create' as const, goal, timeframe, ...(entry && { entry }) }
@@ -57,6 +59,7 @@ export const goal: Wish = {
 
 export const idea: Wish = {
   name: 'idea',
+  tellsAll: () => true,
   brief: '',
   told: { what: 'idea to keep' },
   quotes: () => ['what'],

@@ -5,13 +5,14 @@ import { findRecords } from '#memory/find-record'
 import { progressIn, tellsDeed } from '#memory/goal-progress'
 import { priceBehind } from '#memory/list-at-hand'
 import { isSum, logQuestion } from '#memory/log-questions'
-import { type LogOrder, logOrder, tellsMeasure } from '#memory/log-words'
+import { type LogOrder, logOrder, tellsMeasure, today } from '#memory/log-words'
 import { loggedAgain, sumGoingOn } from '#memory/logged-again'
 import { asPrice, tellsCost } from '#memory/prices-told'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { amountsIn } from '#rules/records/amounts'
 import { LIFE98_METRICS, metricNamed } from '#rules/records/measures'
 import { namesSecret } from '#rules/safety/told-secrets'
+import { dayNamedIn } from '#rules/time/periods'
 import { isQuestion } from '#wishes/answers'
 import { saying } from '#wishes/patterns'
 import { says } from '#wishes/said'
@@ -19,12 +20,15 @@ import type { Wish } from '#wishes/wish'
 
 export const log: Wish = {
   name: 'log',
+  // "Cooked the soup" counts nothing: whether it is to be kept as done once, the message says.
+  tellsAll: ({ what = '' }) => /\d/.test(what),
   quotes: () => ['what'],
   told: { what: 'done, earned or measured, as: spent 29 on a taxi; or what to sum up' },
   isCommon: true,
   settles: (found) => (found.what ? { ...found, what: asPrice(found.what) } : found),
   isNear: (_, message) =>
     logOrder(message) !== null || tellsCost(message) || tellsMeasure(message) || tellsOneHad(message),
+  hint: (message) => (dayNamedIn(message, today()) ? 'What is to be logged for another day than today names it.' : ''),
   signs: ['count', 'count amount', 'keep amount', 'amount did', 'asks did when', 'asks did time'],
   sure: ['count what', 'what count', '*'],
   // What is counted may be called by the model's own word, and its number was said.
@@ -68,7 +72,7 @@ export const log: Wish = {
     if (progress && !isOther) return progress
     // The message itself says of what only together with the one before.
     const what = loggedAgain(clause, chat) ?? (told === '' || told === clause ? sumGoingOn(clause, chat) : null) ?? told
-    return { intent: 'log_action', life98: { action: isSum(what, clause) ? 'sum' : 'log', text: what } }
+    return { intent: 'log_action', life98: { action: isSum(what, clause || what) ? 'sum' : 'log', text: what } }
   },
 }
 

@@ -45,6 +45,7 @@ export const finish: Wish = {
 
 export const track: Wish = {
   name: 'track',
+  tellsAll: () => true,
   brief: '',
   told: { what: 'something with a date to keep track of, such as a parcel' },
   more: { until: 'its date, as 2027-12-31' },

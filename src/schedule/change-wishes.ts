@@ -42,6 +42,7 @@ import type { Found, Order, Wish } from '#wishes/wish'
 
 export const reminderThere: Wish = {
   name: 'planned',
+  tellsAll: () => true,
   brief: 'reminders there',
   told: {
     what: 'which reminder',

@@ -55,6 +55,7 @@ export const more = {
 
 export const newReminder: Wish = {
   name: 'reminder',
+  tellsAll: () => true,
   told: { time: 'as “tomorrow 18:00” or “every month on the 1st 9:00”', what: 'what' },
   more,
   isCommon: true,

@@ -54,7 +54,7 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
       continue
     }
     if (message && (await guard('Asking for the rule of a task', () => holdBack(deed, message, chat), true))) continue
-    const { text, block } = deed
+    const { text, heard, block } = deed
     if (!(await mayChange(turn, deed))) {
       await postAssistant20(chat, memorySays(chat)('kept'))
       continue
@@ -65,7 +65,7 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     const cleared = deed.makesRoom && guard('Looking at the records', recordsNow, null)
     // Read only now: what it says to do depends on what is there.
     const { understanding } = deed
-    const wanted = { ...context, isWanted: block !== undefined }
+    const wanted = { ...context, isWanted: block !== undefined, ...(heard && { heard }) }
     const dispatch = await applyUnderstanding20(text, chat, { understanding }, wanted)
     const id = message && messageKey(message)
     if (records && id) guard('Noting what came of a message', () => noteWhatCame(id, records), undefined)

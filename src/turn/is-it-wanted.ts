@@ -191,7 +191,8 @@ async function judgeAsWritten(turn: Judging, one: Ordered, orders: readonly Writ
         ? 'asked once more, the model said no'
         : first
   if (!reason) {
-    judged.wanted.push(...(named.length > 0 ? named : [one]))
+    const isExact = isTrusted(turn)
+    judged.wanted.push(...(named.length > 0 ? named : [one]).map((order) => ({ ...order, isExact })))
     return
   }
   note(turn, one, reason)

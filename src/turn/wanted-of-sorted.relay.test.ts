@@ -1,8 +1,9 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import '#schedule/offers'
 import { noteBrought } from '#chats/composer'
 import { late } from '#core/late'
 import { openChat, state } from '#core/state'
+import { todayKey104 } from '#memory/days'
 import { lifeLog98List } from '#memory/life-log'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
@@ -60,6 +61,33 @@ test.each([
   await around.say(text)
   expect(lists()).toEqual(wanted)
   expect(around.models.asked.filter(isDoubt)).toEqual([])
+})
+
+const onWednesday = () =>
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-06-10T11:00:00Z'), shouldAdvanceTime: true })
+afterEach(() => void vi.useRealTimers())
+
+// It knows which day is told of what. By the words of the message, the vet was paid last Sunday, and the goal is for the summer.
+test.each([
+  ['the collar can come off on sunday. 46 quid for the vet', 'spent 46 quid on the vet', 'GBP', '2026-06-10'],
+  ['log 46 pounds for the vet', 'spent 46 pounds on the vet', 'GBP', '2026-06-10'],
+  ['oh and the vet was 46 euros, that was monday', 'spent 46 euros on the vet on Monday', 'EUR', '2026-06-08'],
+])('“%s”, ordered as “%s”, is in %s and of %s', async (text, what, currency, date) => {
+  onWednesday()
+  sorts([{ wish: 'log', what }])
+  await around.say(text)
+  expect(lifeLog98List()).toMatchObject([{ amount: 46, currency, date }])
+})
+
+test('a goal has the day that a capable model has given it, and what was done on Tuesday is of Tuesday', async () => {
+  onWednesday()
+  sorts([{ wish: 'goal', what: 'Run 100 km', until: '2026-12-31' }])
+  await around.say('the race is on 5 July, but I want to run 100 km this year, make that a goal')
+  expect(state.goals104.list).toMatchObject([{ title: 'Run 100 km', timeframe: '2026-12-31' }])
+  sorts([{ wish: 'progress', goal: 'Run 100 km', what: '10 km on Tuesday' }])
+  await around.say('did 10 of them on tuesday', openChat()!.id)
+  const [{ entries }] = state.goals104.list as [(typeof state.goals104.list)[number]]
+  expect(entries.map(({ at, text }) => [todayKey104(at), text])).toEqual([['2026-06-09', '10 km on Tuesday']])
 })
 
 test('what a capable model deletes without a word for it stays', async () => {

@@ -23,6 +23,8 @@ export interface Context {
   fromUser: boolean
   /** It was judged that the user wants just this. */
   isWanted?: boolean
+  /** The user's words, where the text is a model's. */
+  heard?: string
   /** What was looked up for it, or stands in its files. */
   read?: string
 }
@@ -35,13 +37,13 @@ export async function applyUnderstanding20(
   text: string,
   chat: Chat,
   reading: Reading,
-  { files, ...context }: Context,
+  { files, heard = text, ...context }: Context,
 ): Promise<Dispatch> {
   ensureConversationState20(chat)
   await guard('Looking at files of one name', () => lookAtAlike(chat, files), undefined)
   const hasAttachments = files.length > 0 || Boolean(answeredNow(chat)?.files?.length)
   const { understanding } = reading
-  const said = tellingOf(text, chat.messages)
+  const said = tellingOf(heard, chat.messages)
   return actOn({ text, said, chat, understanding, files, hasAttachments, ...context })
 }
 

@@ -54,21 +54,25 @@ const linesOf = ({ more = {} }: Wish, given: Readonly<Record<string, unknown>>) 
     .join('')
 
 /** What the dispatcher takes, and the order as a model would have written it. */
-export function deedOf({ wish, found, clause }: Ordered, chat?: Chat, beside: readonly Wish[] = []): Deed {
+export function deedOf({ wish, found, ...order }: Ordered, chat?: Chat, beside: readonly Wish[] = []): Deed {
+  const isWhole = order.isExact === true && wish.tellsAll?.(found) === true && !wish.reads?.(found)
+  // "The collar can come off on Sunday. 46 quid for the vet" was not paid last Sunday.
+  const clause = isWhole ? '' : order.clause
   const names = Object.keys(wish.told)
   const told = wish.inColumns?.(found, clause, chat) ?? found
   // By its words alone it may fill no column: an empty block would teach a model to write one.
   const isBare = names.every((name) => told[name] === undefined)
   const columns = isBare ? [clause] : names.map((name) => told[name] ?? '')
   return {
-    text: clause,
+    // A reminder that is there keeps its words, but for the hour that the message says is another one.
+    ...(isWhole && !('time' in wish.told) ? { text: found.what ?? '', heard: order.clause } : { text: order.clause }),
     // Worked out when its turn has come: "Add butter, and take off the yoghurt" changes one list twice.
     get understanding() {
-      const order = wish.order?.(found, clause, chat, beside) ?? {
+      const meant = wish.order?.(found, clause, chat, beside) ?? {
         intent: 'chat' as const,
         own: { wish: wish.name, found },
       }
-      return { ...{ what_user_wants: clause, requirements: [] }, ...order }
+      return { ...{ what_user_wants: order.clause, requirements: [] }, ...meant }
     },
     block: fence(wish.name, [columns.join(' | ') + linesOf(wish, told)]),
     changes: changesOf({ wish, found }),

@@ -11,6 +11,8 @@ export interface Ordered {
   wish: Wish
   found: Found
   clause: string
+  /** A capable model has written it, and knows the message better than its words alone would tell. */
+  isExact?: boolean
 }
 
 /** What a model has ordered in vain. Of what only a stranger may want, or the user has refused, no button is offered either. */

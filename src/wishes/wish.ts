@@ -42,6 +42,8 @@ export interface Wish {
    * something off and doesn't say so, would be one to put things on the first list there is.
    */
   inColumns?(found: Found, clause: string, chat?: Chat): Found
+  /** Whether its columns hold all that it takes. Where a capable model has filled them, the message isn't read for it once more. */
+  tellsAll?(found: Found): boolean
   /** Which verbs order it, where its signs have none. */
   verbs?(found: Found): readonly Mark[]
   /**
@@ -187,6 +189,8 @@ export interface Unmet {
 export interface Deed {
   /** The part of the message that orders it. */
   text: string
+  /** The same in the user's words, where a model has put it into its own: they tell the language of the answer. */
+  heard?: string
   understanding: Understanding
   /** The same as a model writes it, so that it later reads its own form. */
   block?: string

@@ -2,6 +2,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Goal } from '#core/records'
 import { state } from '#core/state'
+import { userZone } from '#core/zone'
 import { change } from '#memory/change-with-undo'
 import { dayFor, daysAfter, todayKey104, validDay } from '#memory/days'
 import { letterIn, writeBriefing104, writeReflection104 } from '#memory/goal-letters'
@@ -16,9 +17,11 @@ import {
   subgoalsOf104,
   updateGoal104,
 } from '#memory/goals'
+import { today } from '#memory/log-words'
 import { memorySays } from '#memory/says'
 import { contentWords104, wordsShared } from '#rules/language/titles'
-import { withoutDates, withoutPeriods } from '#rules/time/periods'
+import { dayText, instantIn } from '#rules/time/calendar'
+import { dayNamedIn, withoutDates, withoutPeriods } from '#rules/time/periods'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
@@ -213,7 +216,7 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
     const own = entry && ownWords(asked, entry)
     if (!own) return askWhatToLog(asked, goal.title)
     const line = memorySays(asked.said)('progress', { title: goal.title, isOver: goal.status === 'completed' })
-    return done(asked, goal, 'progress', line, () => logEntry104(goal, own, Date.now()))
+    return done(asked, goal, 'progress', line, () => logEntry104(goal, own, whenDone(own)))
   },
   add_subgoal(goal, { subgoal }, { chat, said }) {
     const says = memorySays(said)
@@ -247,6 +250,12 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
     const remove = () => deleteGoal104(state.goals104, goal.id)
     return keep(asked, goals, says('deleted', about), says('isDeleted', about), remove, endCheckIns(goal))
   },
+}
+
+/** "10 km on Tuesday" was done then, at no hour that anybody has told. */
+function whenDone(entry: string): number {
+  const day = dayNamedIn(entry, today())
+  return day && dayText(day) !== todayKey104() ? instantIn({ ...day, h: 12, mi: 0 }, userZone()) : Date.now()
 }
 
 const endCheckIns =
