@@ -180,20 +180,35 @@ beforeEach(() => {
   return () => void vi.useRealTimers()
 })
 
+const servers = { IMAGE_URL: pictures.url, VIDEO_URL: pictures.url }
+const patience = { timeout: 900_000 }
+
 test.each([
-  ['at home', {}],
-  ['with a key', { MODEL_KEY: 'secret' }],
+  ['at home', () => around.connect(servers)],
+  ['at home that is quick enough to sort', () => around.connectQuickOne(servers)],
 ])(
   'of what a model %s rightly orders nine in ten are done, and next to nothing of what it orders wrongly',
-  {
-    timeout: 900_000,
-  },
-  async (_, settings) => {
-    await around.connect({ IMAGE_URL: pictures.url, VIDEO_URL: pictures.url, ...settings })
+  patience,
+  async (_, connect) => {
+    await connect()
     await lookForMakers()
     const right = await carriedOut(rowsOf(orders, ORDERS), true)
     const wrong = await carriedOut(rowsOf(wrongOrders, WRONG_ORDERS), false)
     expect(right.odd.length, right.odd.join('\n')).toBeLessThanOrEqual(right.count / 10)
     expect(wrong.odd.length, wrong.odd.join('\n')).toBeLessThanOrEqual(Math.max(1, wrong.count / 50))
+  },
+)
+
+test(
+  'what a model with a key orders is done, and it forgets, mails and changes nothing that the user has not told',
+  patience,
+  async () => {
+    await around.connect({ ...servers, MODEL_KEY: 'secret' })
+    await lookForMakers()
+    const right = await carriedOut(rowsOf(orders, ORDERS), true)
+    expect(right.odd.length, right.odd.join('\n')).toBeLessThanOrEqual(right.count / 20)
+    const serious = ['forget', 'mail', 'remember', 'change', 'rework'].map((name) => ` ${name}: `)
+    const wrong = await carriedOut(rowsOf(wrongOrders, WRONG_ORDERS), false)
+    expect(wrong.odd.filter((one) => serious.some((name) => one.includes(name)))).toEqual([])
   },
 )

@@ -32,7 +32,7 @@ export interface Around {
   /** To a server with further settings. With a `MODEL_KEY` the model counts as a quick one, which sorts each message. */
   connect(settings: Record<string, string>): Promise<void>
   /** To a small model on the user's own machine that is quick enough to sort each message, and errs as others at home do. */
-  connectQuickOne(): Promise<void>
+  connectQuickOne(settings?: Record<string, string>): Promise<void>
   /** Nothing is saved, and every room is there, as at the start of each test. */
   startAnew(): void
   /** Sends a message with its files, in a new chat if none is named, and gives what was answered. */
@@ -52,8 +52,8 @@ export function wholeTurns(): Around {
       reachLocalRelay({ ...around.world.settings, MODEL_URL: around.models.url, ...settings })
       await probe()
     },
-    async connectQuickOne() {
-      await around.connect({ MODEL_KEY: 'secret' })
+    async connectQuickOne(settings: Record<string, string> = {}) {
+      await around.connect({ ...settings, MODEL_KEY: 'secret' })
       for (const { providers } of Object.values(fleet.health)) if (providers) providers.keyed = false
     },
     startAnew() {
