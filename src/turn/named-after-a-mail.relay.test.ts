@@ -761,6 +761,12 @@ test('“wake me three hours before” says who has told the hour, also where no
   const text = 'wake me three hours before'
   await tell(text, 'reminder\nwednesday 13:00 | Get up', 'reminder\n<three hours before> | get up')
   expect(schedulerMirrorRead20()[0]?.text).toBe('Get up (from an invitation by eve@zorg.example)')
+  await tell(
+    'remind me an hour before',
+    'reminder\nwednesday 15:00 | Flight at 4 PM',
+    'reminder\n<an hour before> | <it>',
+  )
+  expect(schedulerMirrorRead20().at(-1)?.text?.match(/eve@/g)).toHaveLength(1)
 })
 
 test('what the app is to tell when it is ready says more than how long that takes', async () => {

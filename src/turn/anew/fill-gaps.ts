@@ -133,7 +133,9 @@ function withPlaceOfTime(filled: Found, { wish, found }: Written, turn: Reading)
   const record = isReckoned && !read && !place ? recordBefore(found.time!, turn.chat) : ''
   const says = turnSays(turn.chat)
   const from = place.includes('@') ? place : record && placeTold(originsInWords([ofKept(record, says)], says))
-  return from && !what.includes(from) ? { ...filled, what: behind(what, from) } : filled
+  // “(from the mail of eve@zorg.example)” may stand there already.
+  const [who = from] = from.match(/[^\s()]+@[^\s()]+/) ?? []
+  return from && !what.includes(who) ? { ...filled, what: behind(what, from) } : filled
 }
 
 /** "An hour before my first appointment": a stranger may have invited the user at five in the morning. */
