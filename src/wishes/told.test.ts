@@ -65,6 +65,7 @@ test.each([
   ...['Retiens que je ne mange pas de porc', 'Anota que no hay clase el lunes', '记住我不吃花生'],
   ...['puedes añadir leche a la lista', 'tu peux changer le rappel à 8h', 'potresti aprirmi ikea.com'],
   ...['você pode apagar o lembrete', 'me puedes poner un temporizador de 10 minutos', 'peux-tu mettre du lait dessus'],
+  ...['du coup enlève la visite', 'donc mets du lait sur la liste', 'así que borra la visita'],
 ])('"%s" is built like an order', (text) => expect(isToldAsOrder(text)).toBe(true))
 
 test.each([

@@ -171,7 +171,7 @@ export const fr: Patterns = {
   someone: /je|j'|il|elle|on/u,
   you: /toi|tu|te l['’]/u,
   thisThing: /ça|c'est|ceci/u,
-  soOrBut: /mais|alors/u,
+  soOrBut: /mais|alors|donc|du coup|bon|bref/u,
   aside: /mais/u,
   tellsOfMe: /je(?!\p{L})|j['’]|chuis|j(?:suis|vais|dois|peux|veux|fais)/u,
   dontForget: /oublie pas/u,
