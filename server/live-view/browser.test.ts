@@ -187,6 +187,27 @@ test('what the browser asks is seen and answered like a page, in the language of
   expect((await pageOf(sessionId)).headings).toEqual(['Next'])
 })
 
+test('who is about to press something hears that the browser asks something first, and doesn’t wait for ever', async () => {
+  app.world.page(
+    'http://greets.example/',
+    `<button onclick="setTimeout(() => alert('Hello'), 400)">Wait</button><button>Prices</button>`,
+  )
+  const { sessionId } = await open('http://greets.example/', whole)
+  const { elements } = await pageOf(sessionId)
+  const { i } = elements.find(({ text }) => text === 'Prices')!
+  await press(sessionId, 'Wait', elements)
+  const task = { filled: [], order: 'first', reads: true }
+  const click = { sessionId, action: 'click', element: i, elementText: 'Prices', task }
+  const answers: unknown[] = []
+  for (const end = Date.now() + 1500; Date.now() < end; ) {
+    const { code = '' } = await (await app.ask('/act', click)).json()
+    answers.push(code)
+    if (code) break
+  }
+  expect(answers.at(-1)).toBe('ELEMENT')
+  expect((await pageOf(sessionId)).text).toContain('Hello')
+}, 6000)
+
 test('a new window covers its page until it is left', async () => {
   app.world.page('http://old.example/', '<h1>Old</h1><a href="http://new.example/" target=_blank rel=noopener>New</a>')
   app.world.page('http://new.example/', '<h1>New</h1><button onclick="close()">Done</button>')

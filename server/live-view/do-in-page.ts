@@ -14,7 +14,7 @@ import { takeDrawn } from './drawn-page'
 import { inTime } from './in-time'
 import type { Parked } from './parked'
 import { aim, aimAgain, press, type Shown, wordsThere } from './press'
-import type { Deed } from './press-read'
+import { type Deed, isCovered } from './press-read'
 import { Refusal } from './refusal'
 import { withNewPrice } from './said-lines'
 import { sentByEnter } from './sent-by-enter'
@@ -93,23 +93,26 @@ export const acts: Readonly<Record<string, Act>> = {
   async click({ tab }, { x, y, element, elementText, task }) {
     const isNamed = isNumber(element) || (x === undefined && textOf(elementText) !== '')
     if (isNamed) {
-      const control = await controlIn(tab, element, elementText)
-      // Half of a label may say "show" where the whole of it says "and pay".
-      const known = knownIn(tab, Number(element))
-      const { text, ariaLabel = '' } = known ?? {
-        text: (await toldApart(control, 'wholeLabel')) || textOf(elementText),
-      }
-      const label = /\p{L}/u.test(text) ? text : ariaLabel || text
-      const seen = task
-        ? {
-            around: withNewPrice((await toldApart(control, 'around')) ?? ''),
-            isGuide: (await toldApart(control, 'isGuide')) === true,
-          }
-        : {}
-      const painted = await paintedAt(task, control)
-      await tab.drive(pressOf(task, { label, form: known?.form, ...seen, ...painted }), () => centreOf(control))
+      const { control, isList, painted, ...told } = await asked(tab, async () => {
+        const control = await controlIn(tab, element, elementText)
+        // Half of a label may say "show" where the whole of it says "and pay".
+        const known = knownIn(tab, Number(element))
+        const { text, ariaLabel = '' } = known ?? {
+          text: (await toldApart(control, 'wholeLabel')) || textOf(elementText),
+        }
+        const label = /\p{L}/u.test(text) ? text : ariaLabel || text
+        const seen = task
+          ? {
+              around: withNewPrice((await toldApart(control, 'around')) ?? ''),
+              isGuide: (await toldApart(control, 'isGuide')) === true,
+            }
+          : {}
+        const isList = isRead(task) && (await toldApart(control, 'isList')) === true
+        return { control, isList, painted: await paintedAt(task, control), label, form: known?.form, ...seen }
+      })
+      await tab.drive(pressOf(task, { ...told, ...painted }), () => centreOf(control))
       // A list only opens, and what is chosen there is pressed in its turn.
-      if (!isRead(task) || (await toldApart(control, 'isList'))) {
+      if (!isRead(task) || isList) {
         await tab.touch((page) => press(page, control, tab.isReached))
         return {}
       }
@@ -167,14 +170,19 @@ export const acts: Readonly<Record<string, Act>> = {
   async type({ tab }, { text, x, y, element, elementText, clearFirst, replaces, task }) {
     const words = textOf(text)
     if (words.length > longestText) throw new Refusal('BAD_REQUEST', 'That is too much text at once.')
-    const field = isNumber(element) ? await controlIn(tab, element, elementText) : null
     const point = pointOf(x, y)
-    // A click on something else than a field is a press like any other.
-    const isPress = field && !(await field.evaluate(canBeWrittenIn))
-    // Many lists do at once what is chosen there, and send neither its words nor a press.
-    const isListed = isRead(task) && field !== null && (await toldApart(field, 'isList')) === true
+    const { field, isPress, isListed, painted } = await asked(tab, async () => {
+      const field = isNumber(element) ? await controlIn(tab, element, elementText) : null
+      return {
+        field,
+        // A click on something else than a field is a press like any other.
+        isPress: field !== null && !(await field.evaluate(canBeWrittenIn)),
+        // Many lists do at once what is chosen there, and send neither its words nor a press.
+        isListed: isRead(task) && field !== null && (await toldApart(field, 'isList')) === true,
+        painted: await paintedAt(task, field),
+      }
+    })
     const label = isPress ? (knownIn(tab, Number(element))?.text ?? 'Text') : isListed ? words : ''
-    const painted = await paintedAt(task, field)
     await tab.drive(pressOf(task, { label, ...painted, ...(isListed ? { isListed } : { isTyping: !isPress }) }))
     // Whoever is typing sees each letter at once.
     if (!field && !point) await tab.during((page) => insert(page, words))
@@ -393,6 +401,16 @@ async function mayHoldCode(page: Page): Promise<boolean> {
   )
   // A page that doesn't answer may still have it.
   return isGone !== true
+}
+
+/** What the page is asked before anything is done there. While a question of the browser is open it stands still, and so would whoever waits for it. */
+async function asked<Told extends object>(tab: Tab, work: () => Promise<Told>): Promise<Told> {
+  const there = tab.top()
+  for (let time = 0; time < 4 && tab.top() === there; time += 1) {
+    const told = await tab.during(work)
+    if (told) return told
+  }
+  throw isCovered()
 }
 
 /** The control that a snapshot has named, wherever it is now. */

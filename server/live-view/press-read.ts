@@ -2,10 +2,14 @@ import type { ElementHandle, Page } from 'playwright-core'
 import type { Gate } from './hold-requests'
 import { mayBeMade } from './may-be-sent'
 import { type Shown, wordsThere } from './press'
+import { Refusal } from './refusal'
 import type { ShownSoFar } from './shown-so-far'
 
 /** It may come upon something that has to be read in its turn, before it goes on. */
 export type Deed = (page: Page, readFirst: (news: string, goOn: Deed) => void) => Promise<unknown>
+
+/** By a question of the browser, or a window. Then that is what there is to read. */
+export const isCovered = (): Refusal => new Refusal('ELEMENT', 'Something has come up over that page.')
 
 /** What is pressed only once somebody has read what that does. */
 export interface Presses {
@@ -64,7 +68,11 @@ export function openPresses(
     async press(press, control) {
       // Some may have come since the page was read.
       readUpTo = 0
-      isReached({ label: '', words: await wordsThere(top(), control) })
+      const there = top()
+      const words = await wordsThere(there, control)
+      // Its page stands still until that is answered.
+      if (top() !== there) throw isCovered()
+      isReached({ label: '', words })
       await askFirst(press)
     },
     async goOn() {
