@@ -95,7 +95,7 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   const answer = [kept.join('').trim(), passage].filter(Boolean).join('\n\n')
   const others = said.filter((one) => !kept.includes(one))
   const isCut = others.length > 0 || toldOf(task).some(({ hasDone }) => !hasDone)
-  Object.assign(task, { answer, isCut, doubtful: doubtfulIn(answer, task, run, now) })
+  Object.assign(task, { answer, isCut, doubtful: doubtfulIn(answer, task, run, now, quotes) })
   const hasLines = (!isTalk || answer !== '') && quoteFor(job, now, others, found)
   keepToPages(job)
   const hasResult = answer !== '' || found.length > 0 || hasLines || Boolean(task.downloads76?.length)

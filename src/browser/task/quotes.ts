@@ -3,6 +3,7 @@ import { linesOf } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Run, Sent, Snapshot } from '#browser/task/task-record'
 import { formOf, formsOn, pastOf } from '#browser/task/what-was-seen'
 import { hasLeftSite, isTaken, saidTo, wantsDeed } from '#browser/task/what-was-sent'
+import { isWorkedOut } from '#browser/task/worked-out'
 import { literal } from '#rules/language/literal'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { cut, inPlainDigits } from '#rules/text'
@@ -107,16 +108,31 @@ export const wishIn = ({ instruction, instructions145 = [] }: BrowserTask): stri
 const checked =
   /\d+(?:[.,:’'\u00a0\u202f]\d+)+|\d{2,}|(?<=[$€£¥]\s?)\d|\d(?=\s?(?:[$€£¥%元円]|(?:euros?|eur|dollars?|usd|pounds?|chf|francs?)(?![a-z])))/i
 
-/** Figures that stand on no page, and that the user hasn't said: they may have been worked out. */
-export function doubtfulIn(answer: string, task: BrowserTask, run: Run, page: Snapshot): string[] {
+/** "3.30 pm" may be told as "15:30". */
+const afternoon =
+  /(?:午後|午后|下午|오후) ?(\d{1,2})(?:[^\d\n]{1,4}(\d{1,2})[時时點点시])?|(\d{1,2})(?:[.:]\d\d)? ?p\.? ?m(?!\p{L})/giu
+
+/** Figures that stand on no page, that the user hasn't said, and of which nothing there shows how they were worked out. `lines` are what the answer comes from. */
+export function doubtfulIn(
+  answer: string,
+  task: BrowserTask,
+  run: Run,
+  page: Snapshot,
+  lines: readonly string[] = [],
+): string[] {
   const typed = run.performed.flatMap(({ kind, text }) => (kind === 'type' ? text : []))
+  const wish = wishIn(task)
   // What an order has cost stood there before it went out.
-  const known = [allSeen(run, page), formOf([wishIn(task), ...typed].join('\n'))].join('\n')
-  const groups = new Set(known.match(/\d+/g))
+  const known = [allSeen(run, page), formOf([wish, ...typed].join('\n'))].join('\n')
+  const groups = new Set(known.replace(/(?<=[時时點点])半/gu, '30').match(/\d+/g))
+  for (const [, ...hours] of known.matchAll(afternoon))
+    for (const hour of hours) if (hour) groups.add(`${Number(hour) + 12}`)
   const joined = known.replace(/(?<=\d)[.,:’'\s](?=\d)/g, '')
   // "10 pm" stands there as "22:00".
   const isKnown = (group: string) =>
     [group, `0${group}`, Number(group) < 12 && `${Number(group) + 12}`].some((form) => form && groups.has(form))
   const stands = (figure: string) => figure.split(/\D/).every(isKnown) || joined.includes(figure.replace(/\D/g, ''))
-  return [...new Set(inPlainDigits(answer).match(new RegExp(checked, 'gi')))].filter((figure) => !stands(figure))
+  const said = inPlainDigits(answer)
+  const news = [...new Set(said.match(new RegExp(checked, 'gi')))].filter((figure) => !stands(figure))
+  return news.filter((figure) => !isWorkedOut(figure, said, [wish, ...lines].map(inPlainDigits), stands))
 }

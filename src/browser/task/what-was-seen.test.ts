@@ -281,8 +281,29 @@ test.each<[string, string, string, string[]]>([
   ['¿Cuánto cuesta?', '価格：１２８０円', 'Cuesta 1280 yenes.', []],
   ['What does it cost?', 'मूल्य: ₹४५०', 'It costs ४६० rupees.', ['460']],
   ['When does it close?', 'Open until 22:00', 'It closes at 10 pm.', []],
+  ['Wann schließt es?', 'Open until 6.30 pm', 'Um 18:30 Uhr.', []],
+  ['Was kostet es?', 'Room 6, 17 euros', 'Es kostet 18 Euro.', ['18']],
+  ['何時まで?', '午後3時〜6時半', '18時30分までです。', []],
+  ['What do we pay?', 'Adults £14.50\nChildren £8.00', 'That is £37: twice £14.50, and £8 for the child.', []],
+  ['What do we pay?', 'Adults £14.50\nChildren £8.00', 'That is £38: twice £14.50, and £8 for the child.', ['38']],
+  ['What do we pay?', 'Adults £14.50\nChildren £8.00', 'That is £37 in all.', ['37']],
+  ['Vad kostar det?', 'Vuxna 140 kr, pensionärer 110 kr', 'Det kostar 250 kr: 140 kr och 110 kr.', []],
+  ['¿Cuánto cuesta?', '1.299,00 € -20 %', 'Con el 20 % de descuento cuesta 1039,20 €, en vez de 1299 €.', []],
+  ['¿Cuánto cuesta?', '1.299,00 € -20 %', 'Con el 20 % de descuento cuesta 1093,20 €, en vez de 1299 €.', ['1093,20']],
+  ['À quelle heure finit la séance de 19 h 30 ?', 'Durée : 1h52', 'Vers 21 h 22 : le film dure 1 h 52.', []],
+  ['À quelle heure finit la séance de 19 h 30 ?', 'Durée : 1h52', 'Vers 21 h 42 : le film dure 1 h 52.', ['42']],
 ])('“%s”, where the page has “%s” and the answer is “%s”', (asked, text, answer, doubtful) => {
   expect(doubtfulIn(answer, taskOf(asked), runOf(), pageOf(text))).toEqual(doubtful)
+})
+
+test.each([
+  ['Die Fahrt dauert 1 Stunde und 25 Minuten.', []],
+  ['Die Fahrt dauert 85 Minuten.', []],
+  ['Die Fahrt dauert 35 Minuten.', ['35']],
+  ['Die Fahrt kostet 25 Euro.', ['25']],
+])('beside “8:47 10:12”, “%s” has doubtful figures: %j', (answer, doubtful) => {
+  const line = '8:47 10:12'
+  expect(doubtfulIn(answer, taskOf('Wie lange fährt der Zug?'), runOf(), pageOf(line), [line])).toEqual(doubtful)
 })
 
 test('what stood on the page before an order went out is no doubtful figure', () => {
