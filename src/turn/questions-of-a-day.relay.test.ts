@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { late } from '#core/late'
-import { openChat } from '#core/state'
+import { openChat, state } from '#core/state'
+import { emptyNote } from '#rules/records/life-records'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { type Asked, isAnswering, isLearning, isSuggesting } from '../../tests/support/model-server'
 
@@ -321,4 +322,12 @@ test('a word before “weather” that is no town is not asked about', async () 
   expect((await say('graz weather')).content).toMatch(/^Graz, Austria: /)
   await say('bonkers weather today')
   expect(models.asked.findLast(({ question }) => question.includes('bonkers'))?.question).toBe('bonkers weather today')
+})
+
+test('what is nowhere logged is answered by a note that tells it', async () => {
+  const ask = async () => (await around.say('Habe ich die Miete für Januar schon bezahlt?')).content
+  around.models.when(isAnswering, 'Ja, am 2. Jänner.')
+  expect(await ask()).toMatch(/nichts eingetragen/)
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Miete', text: 'Jänner ist bezahlt' }]
+  expect(await ask()).toBe('Ja, am 2. Jänner.')
 })

@@ -23,6 +23,7 @@ import { amountText, entryNamed, entryText, isState, noteOf, numberIn, unitOf } 
 import { dayOfFigure, logAsWritten } from '#memory/log-as-written'
 import { logQuestion, questionAsWritten, questionsIn } from '#memory/log-questions'
 import { endInDigits, logOrder, today, withHalves } from '#memory/log-words'
+import { keptFor } from '#memory/records-for-question'
 import { memorySays } from '#memory/says'
 import { isUnlisted } from '#rules/language/languages'
 import { isInflected, wordsShared } from '#rules/language/titles'
@@ -86,6 +87,9 @@ async function sum(asked: Asked, written: string): Promise<Dispatch> {
   const told = (entries: readonly LifeEntry[]) => answerFrom(entries, { ...question, picked }, said)
   const answer = told(lifeLog98List())
   const others = othersThen(lifeLog98List(), question)
+  // "Have I paid the rent?" may well stand in a note.
+  if (!others && answer === told([]) && keptFor(text).length > 0)
+    return { handled: false, note: unlogged, otherwise: answer }
   return others
     ? { handled: false, note: noneSoCalled(others), otherwise: answer }
     : say(chat, answer, ofFile(answer, told, said))
@@ -113,6 +117,9 @@ async function pickedFor(question: LifeQuestion, { chat, said }: Asked): Promise
 
 /** A list that a model reads at a glance. */
 const mostWeighed = 60
+
+const unlogged =
+  '[The user has logged nothing of that. What they keep may tell it all the same: then answer by that, and say where it stands. Otherwise say in one sentence that nothing is logged for it.]'
 
 const noneSoCalled = (others: string) =>
   `[The user's log of these days holds:\n${others}\nAnswer from these numbers where the question means them, by whatever name. Otherwise say in one sentence that nothing is logged for it.]`
