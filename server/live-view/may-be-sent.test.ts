@@ -1530,9 +1530,9 @@ test.each(['https://a.example/', 'https://press.example/'])(
 )
 
 test.each([
-  ['a.example', 1],
-  ['counts.example', 0],
-])('seconds after a press that was read, what its page says to %s costs %i reading', async (host, reads) => {
+  ['a.example', [1, 1, 1]],
+  ['counts.example', [1, 0, 1]],
+])('seconds after a press that was read, what its page says to %s costs %j readings', async (host, reads) => {
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => read.page.text })
   begin('18–19', read)
   for (const path of ['/menu.json', '/more.json']) {
@@ -1541,10 +1541,15 @@ test.each([
     await gate.answer(gate.held()[0]!.id, 'look')
     now += 3000
   }
-  const letOut = async () => out.push(host) > 0
-  gate.weigh(unpack('request', 'GET', `https://${host}/t.gif?scrolled=90`, ''), { letOut, drop: () => undefined })
-  await gathered()
-  expect([gate.held().length, out.includes(host)]).toEqual([reads, reads === 0])
+  const counts: number[] = []
+  for (const more of ['scrolled=50', 'scrolled=90', 'scrolled=90&plan=gold']) {
+    const waiting = { letOut: async () => true, drop: () => undefined }
+    gate.weigh(unpack('request', 'GET', `https://${host}/t.gif?${more}`, ''), waiting)
+    await gathered()
+    counts.push(gate.held().length)
+    for (const { id } of gate.held()) await gate.answer(id, 'look')
+  }
+  expect(counts).toEqual(reads)
 })
 
 test('what goes out second as one types is read as well where it says more than the first', async () => {

@@ -1,4 +1,5 @@
 import { letters, type Sending } from '#rules/pages/read-request'
+import { siteOf } from '#rules/pages/site-of'
 import { unreadLine } from '#rules/pages/what-changed'
 import { goesAlong, headersTold, inFull, isMereAddress, linkAsRead, whatIsSent } from '#rules/pages/what-is-sent'
 import { isRecent } from './begun-by'
@@ -21,6 +22,8 @@ export function openReadBefore(): ReadBefore {
   /** With the name of what was pressed. */
   const known = new Map<string, string>()
   const names = new Set<string>()
+  /** The same with any numbers. */
+  const alike = new Set<string>()
   /** “1” may turn on what “0” has left alone, and another button take two seats where one has only told that there is one. */
   const isNext = ({ label }: Cause, lines: readonly string[], at: number) => {
     const [, name = '', number = ''] = /^(.*: )(\d+)$/.exec(lines[at]!) ?? []
@@ -30,7 +33,9 @@ export function openReadBefore(): ReadBefore {
   return {
     note(cause, it) {
       if (whatIsSent(it, cause.page).includes(unreadLine)) return
-      known.set(linesOf(cause, it).join('\n'), cause.label)
+      const lines = linesOf(cause, it).join('\n')
+      known.set(lines, cause.label)
+      alike.add(withoutNumbers(lines))
       for (const line of [...inFull(it, cause.page).slice(1), ...goesAlong(it)]) names.add(line)
     },
     has(cause, it) {
@@ -38,6 +43,7 @@ export function openReadBefore(): ReadBefore {
       return (
         it.isAhead === true ||
         isPartOfPage(cause, it, names) ||
+        (goesOnByItself(cause, it) && alike.has(withoutNumbers(lines.join('\n')))) ||
         (isItsLink(cause, it) && goesAlong(it).every((line) => names.has(line))) ||
         known.has(lines.join('\n')) ||
         lines.some((_, at) => isNext(cause, lines, at))
@@ -45,6 +51,7 @@ export function openReadBefore(): ReadBefore {
     },
     forget() {
       known.clear()
+      alike.clear()
       names.clear()
     },
   }
@@ -59,6 +66,14 @@ function isPartOfPage({ isByPage, page, arrivedAt = 0 }: Cause, it: Sending, nam
   const lines = isByPage && it.method === 'GET' && isAsked ? inFull(it, page) : []
   return lines.length > 0 && isMereAddress(lines) && lines.slice(1).every((line) => names.has(line))
 }
+
+/** Other sites don't know who comes, and may go on counting how a page is read, as it may go on fetching what it shows. */
+const goesOnByItself = ({ isByPage, page, at }: Cause, it: Sending) =>
+  isByPage === true ? it.method === 'GET' : Date.now() - at > atOnce && !['', siteOf(it.url)].includes(siteOf(page.url))
+/** In milliseconds: what a press sends. */
+const atOnce = 1000
+/** “0” may be none. */
+const withoutNumbers = (lines: string) => lines.replace(/(?<!\d)0+(?!\d)/g, 'no').replace(/\d+/g, '0')
 
 /** The address of a link was read with it, but not the cookies that its page has set. */
 function isItsLink({ page, label }: Cause, it: Sending): boolean {

@@ -6,7 +6,6 @@ import { isWord, plain } from '#rules/pages/site-words'
 import { changesIn, counted, exactly, isGone } from '#rules/pages/what-changed'
 import { isRecent } from './begun-by'
 import { type Cause, typedBy } from './causes'
-import { tellsWhoIsShown } from './given-away'
 import { goesUnread } from './goes-unread'
 import { openReadBefore } from './read-before'
 import { formOf, linesIn } from './said-lines'
@@ -148,15 +147,7 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
       group.news = words === null ? [''] : unreadIn(known.get(key) ?? readWithPress(group), words)
     }
     if (groups.get(key) !== group) return
-    // What was opened has another page by now.
-    const { page } = cause
-    const headings = linesIn(group.words).filter((line) => line.startsWith('# '))
-    const there = phase === 'page' && group.words ? { ...page, text: group.words, headings } : page
-    const named = { ...there, headings: [...(there.headings ?? []), cause.label] }
-    // Other sites don't know who comes, as long as nothing tells them (`given-away.ts`): they may count how a page is read.
-    const mayBind = ({ weighed: { request } }: One) =>
-      phase === 'press' || siteOf(page.url) === siteOf(request.url) || tellsWhoIsShown(request, named)
-    const isNew = (one: One) => mayBind(one) && !before.has(cause, one.weighed.request)
+    const isNew = ({ weighed }: One) => !before.has(cause, weighed.request)
     group.isKnown = !all.some(isNew)
     const rank = (one: One) => Number(isNew(one)) * 16 + rankOf(cause, one)
     group.told = all.toSorted((one, other) => rank(other) - rank(one))
