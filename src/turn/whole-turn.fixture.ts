@@ -13,7 +13,6 @@ import { openChat } from '#core/state'
 import { fileToStoredItem } from '#files/stored-item'
 import { circuit85 } from '#models/failures'
 import { probe } from '#relay/connection'
-import { state as fleet } from '#relay/nodes'
 import { asUserSays } from '#turn/own-words.fixture'
 import { start } from '#turn/send'
 import { prepareToAnswer } from '#turn/stages'
@@ -54,7 +53,14 @@ export function wholeTurns(): Around {
     },
     async connectQuickOne(settings: Record<string, string> = {}) {
       await around.connect({ ...settings, MODEL_KEY: 'secret' })
-      for (const { providers } of Object.values(fleet.health)) if (providers) providers.keyed = false
+      const reach = globalThis.fetch
+      vi.stubGlobal('fetch', async (...asked: Parameters<typeof fetch>) => {
+        const answer = await reach(...asked)
+        if (!String(asked[0]).endsWith('/health')) return answer
+        const told = (await answer.json()) as { providers: object }
+        return Response.json({ ...told, providers: { ...told.providers, keyed: false } })
+      })
+      await probe()
     },
     startAnew() {
       localStorage.clear()
