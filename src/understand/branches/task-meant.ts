@@ -1,0 +1,141 @@
+import type { Chat } from '#core/records'
+import { userZone } from '#core/zone'
+import { thoseToldApart } from '#memory/told-apart'
+import { isHour, timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { textOf } from '#rules/text'
+import { hourText, partsIn } from '#rules/time/calendar'
+import { ruleArgumentsOf } from '#rules/time/said-to-rule'
+import { isOnce } from '#rules/time/schedule'
+import { spokenOf } from '#schedule/correct-last-reminder'
+import { dayOfList, spanOfList } from '#schedule/day-asked-for'
+import { lastDayOf } from '#schedule/last-day-said'
+import {
+  cameLately,
+  comingWithin,
+  openTasks,
+  setOf,
+  type Task,
+  taskOfCopy,
+  tasksNamed,
+  tasksNear,
+  wholeOf,
+} from '#schedule/tasks'
+import { thisTime } from '#schedule/this-time'
+import type { Wish } from '#understand/branches/one-time'
+import { is, said } from '#wishes/said'
+
+/** "Remind me again in ten minutes" has set another of the same name: the one that has come is no choice, and goes along with it. */
+export function againAhead(found: Task[]): Task[] {
+  const [one, ...others] = found.filter(({ nextTs }) => (nextTs ?? 0) > Date.now())
+  const isOne =
+    one && others.length === 0 && found.every(({ title, copy }) => title === one.title && isOnce(copy?.rule))
+  return isOne && found.length > 1
+    ? [{ ...one, others: [...(one.others ?? []), ...found.filter((task) => task !== one)] }]
+    : found
+}
+
+/** "Cancel Friday's", "move Friday's to Saturday", of what comes on several days: those of the others stay. */
+export function ofDaySaid(found: Task[], text: string, to = ''): Task[] {
+  const all = found.flatMap(wholeOf)
+  const isAlike = all.length > 1 && all.every(({ title, copy }) => title === all[0]!.title && isOnce(copy?.rule))
+  if (!isAlike) return found
+  // "Only till Friday" is said of all of them.
+  if (lastDayOf(to)) return found
+  // "No, at ten" names no day.
+  const named = timesIn(text).filter((time) => !isHour(time))
+  const days = named.map(({ start, end }) => spanOfList(text.slice(start, end)))
+  const day = days.find((one) => one && one.from !== spanOfList(to)?.from)
+  const [one, ...others] = day ? all.filter((task) => comingWithin([{ ...task, others: [] }], day).length > 0) : []
+  return one && others.length + 1 < all.length ? [{ ...one, others }] : found
+}
+
+/** These may be said of what has just come, though nothing of it is still to come. */
+const isOfThisTime = (wants: string = '') => ['done', 'skip', 'change'].includes(wants)
+
+/** `near`: those to ask about where none is called like that. */
+export async function tasksMeant(
+  reference: string,
+  wants: string = '',
+  chat?: Chat,
+  when: string = '',
+): Promise<{ named: Task[]; near: Task[] }> {
+  // "It" may be one that was told a moment ago, which no list holds any more.
+  const exact = taskOfCopy(reference)
+  if (exact) return { named: [exact], near: [] }
+  const { tasks } = await openTasks()
+  // What is done may still come again.
+  const came = cameLately().filter(({ copy }) => wants === 'change' || !copy?.done)
+  const all = isOfThisTime(wants) ? tasksNamed([...tasks, ...came], reference) : []
+  const [atHour, ...alike] = wants === 'skip' ? all.filter((task) => comesThen(task, when)) : []
+  if (atHour && alike.length === 0) return { named: [atHour], near: [] }
+  // Of two with one name, the one that was spoken of last; and only what has come can be done.
+  const last = spokenOf(chat)?.localId
+  const isOfOneName = all.every(({ title }) => title === all[0]!.title)
+  const isLast = (task: Task) => wholeOf(task).some(({ copy }) => last && copy?.localId === last)
+  const hasCome = (task: Task) => thisTime(task).isOpen === true
+  const lastMeant = all.find((task) => isLast(task) && (isOfOneName || hasCome(task)))
+  const meant =
+    (lastMeant && wants === 'change' && ofSetThen(lastMeant, all, when)) ||
+    (lastMeant ?? (wants === 'done' && all.find(hasCome)))
+  if (meant) return { named: [meant], near: [] }
+  const open = tasksNamed(tasks, reference)
+  const found = open.length > 0 ? open : tasksNamed(came, reference)
+  const called = chat ? [...thoseToldApart(found, ({ title }) => title, reference, chat)] : found
+  const day = called.length === 0 && namesDayAlone(reference) ? spanOfList(reference) : null
+  const named = day ? tasks.filter((task) => comingWithin([task], day).length > 0) : called
+  return { named, near: named.length > 0 ? [] : tasksNear(tasks, reference) }
+}
+
+/** "On Sunday at half past ten", right after the pill of today was taken, is said of that of Sunday, where each day has its own. */
+function ofSetThen(last: Task, all: readonly Task[], when: string): Task | undefined {
+  const time = wholeTime(when)
+  const day = time && !isHour(time) ? dayOfList(when) : null
+  const isOfSet = (task: Task) => setOf(last) !== '' && setOf(task) === setOf(last)
+  return last.copy?.done && day
+    ? all.find((task) => task !== last && isOfSet(task) && comingWithin([task], day).length > 0)
+    : undefined
+}
+
+/** "Tomorrow 1:00", of three that are called the same */
+function comesThen(task: Task, when: string): boolean {
+  const { clock } = wholeTime(when)?.said ?? {}
+  const day = clock ? spanOfList(when) : null
+  return wholeOf(task).some(({ nextTs }) => {
+    const isOfDay = day && nextTs && nextTs >= day.from && nextTs < day.to
+    return isOfDay && hourText(partsIn(nextTs, userZone())) === hourText(clock!)
+  })
+}
+
+/**
+ * A series and the time of it that was put off are one thing to the user. Who speaks of one time means that of the day that was
+ * named, or else the next; all else is said of both.
+ */
+export function withPutOff(found: Task[], { wants, when = '', isOneTime }: Wish): Task[] {
+  const time = wholeTime(when)
+  const isEach = Boolean(time?.said.every || time?.said.everyMinutes)
+  const ofPutOff = taskOfCopy(found[0]?.copy?.extra?.insteadOf ?? '')
+  if (found.length === 1 && isEach && ofPutOff) return [ofPutOff]
+  const series = found.find((task) => found.some((one) => one.copy?.extra?.insteadOf === idHere(task)))
+  const others = found.filter((task) => task !== series)
+  if (!series || others.some(({ copy }) => copy?.extra?.insteadOf !== idHere(series))) return found
+  // "At seven from now on" and "every Tuesday at seven" name no one day.
+  const isOfAll = isEach || (time !== null && isHour(time))
+  const at = time && textOf([ruleArgumentsOf(time, Date.now(), userZone())?.at].flat()[0]).slice(0, 10)
+  const day = isOfAll ? null : at ? dayOfList(at) : spanOfList(when)
+  if (!isOfThisTime(wants) || (wants === 'change' && !day && !isOneTime))
+    return [{ ...series, others: [...(series.others ?? []), ...(wants === 'change' ? [] : others)] }]
+  const ofDay = day && found.find((task) => comingWithin([task], day).length > 0)
+  const ahead = found.filter(({ nextTs }) => (nextTs ?? 0) > Date.now())
+  return [ofDay || ahead.sort((one, other) => one.nextTs! - other.nextTs!)[0] || series]
+}
+
+const idHere = ({ copy }: Task) => copy?.localId
+
+/** "All reminders on Monday", and not "the dentist on Monday", which may be none of them. */
+export const namesDayAlone = (reference: string): boolean =>
+  said(reference.replace(/['’]s(?!\p{L})/gu, '')).pieces.every((piece) =>
+    is(piece, 'time', 'little', 'planned', 'remind', 'alarm', 'all', 'end'),
+  )
+
+export const withoutTimes = (name: string): string =>
+  timesIn(name).reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, name)
