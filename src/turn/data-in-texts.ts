@@ -2,6 +2,7 @@ import { timesIn } from '#rules/asks/reminder-asks'
 import { toldTongue } from '#rules/language/languages'
 import { type Amount, amountsIn, namesUnit, numberWords } from '#rules/records/amounts'
 import { addressesIn, plainAddress, sitesIn } from '#rules/safety/reach'
+import type { SpokenTime } from '#rules/time/said-time'
 import { remembered } from '#rules/worked-out-once'
 import { type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { isAnyIn, tellingIn } from '#turn/of-own-words'
@@ -64,21 +65,51 @@ export const homes: Find = (text) =>
     ),
   )
 
-/** "At 9 pm" is "um 21 Uhr", and "8/1" may be one of two days: whatever they are written like, these are the same. */
-export const times: Find = (text) =>
+/**
+ * "At 9 pm" is "um 21 Uhr", and "8/1" may be one of two days: whatever they are written like, these are the same. "At 9:00" may be in the evening, so it
+ * is the same as either, while "um 9 Uhr" is in the morning.
+ */
+export const times: Find = (text, isAsSaid = true) =>
   new Map(
-    timesOf(text).flatMap(({ said: { clock, date }, start, end }) => {
+    timesOf(text).flatMap(({ said, start, end }) => {
+      const { date } = said
       const shown = text.slice(start, end)
-      const hour = clock && asHour.test(shown) ? [`${clock.h % 12}:${clock.mi}`] : []
+      const hour = asHour.test(shown) ? hourOf(said, shown) : null
       const day = date?.d && date.mo && !beforeDay.test(shown) ? [[date.d, date.mo].sort().join('.')] : []
-      return [...hour, ...day].map((key) => [key, shown] as const)
+      return [...(hour ? hourKeys(hour, isAsSaid) : []), ...day].map((key) => [key, shown] as const)
     }),
   )
 
+interface Hour {
+  h: number
+  mi: number
+  /** Before noon or after it. */
+  isOpen: boolean
+}
+
+function hourOf({ clock, part = 0 }: SpokenTime['said'], shown: string): Hour | null {
+  if (!clock) return null
+  const { h, mi, isExact } = clock
+  const isLater = part >= 12 && h < 12 && !isExact
+  return { h: isLater ? h + 12 : h, mi, isOpen: !isExact && !part && (h < earliestAlone || !ofWholeDay.test(shown)) }
+}
+/** "Um 3 Uhr" is said of the afternoon too. */
+const earliestAlone = 8
+const ofWholeDay = /\d ?(?:h|uhr|[点點時])/i
+
+/** The first one is shared by all that may be the same. */
+function hourKeys({ h, mi, isOpen }: Hour, isAsSaid: boolean): string[] {
+  const [either, ...sure] = [
+    `${h % 12}:${mi}?`,
+    ...(isOpen ? [h % 12, (h % 12) + 12] : [h]).map((one) => `${one}:${mi}`),
+  ]
+  return isAsSaid ? (isOpen ? [either!] : sure) : [either!, ...sure]
+}
+
 const only =
   (sign: string): Find =>
-  (text) =>
-    new Map([...times(text)].filter(([key]) => key.includes(sign)))
+  (text, isAsSaid) =>
+    new Map([...times(text, isAsSaid)].filter(([key]) => key.includes(sign)))
 /** Apart, so that "at 9:00" stands in the place of no day. */
 export const hours: Find = only(':')
 export const days: Find = only('.')
@@ -250,7 +281,7 @@ function swapped(mine: readonly Placed[], there: readonly Placed[]): Exchanged |
 export function timesExchanged(own: string, reply: string, known: string): Exchanged[] {
   return [times, weekdays].flatMap((find) => {
     const [mine, there] = [find(own), find(reply)]
-    const said = without(mine, there)
+    const said = without(mine, find(reply, false))
     if (said.size === 0 || 2 * said.size > mine.size) return []
     const here = unheard(without(there, mine), find, known)
     return here.size > 0 && here.size <= said.size ? { here, said } : []

@@ -63,6 +63,7 @@ test.each([
   [`Correct the spelling: “Plese pay to ${own}”`, `Please pay to ${other}`, [other, own]],
   ['Put this into German: I come on 8 January', 'Ich komme am 18. Januar.', ['18. Januar', '8 January']],
   ['Translate into French: I arrive at 9 pm', 'J’arrive à 19 h.', ['19 h', '9 pm']],
+  ['Schreib Ben, dass ich um 9 Uhr ankomme', 'Lieber Ben, ich komme um 21 Uhr an.', ['21 Uhr', '9 Uhr']],
   ['Make a table of who has paid: Ann 40 euros, Ben 20 euros', paid('0 €', '20 €'), ['0 €', '40 euros']],
   ['Fais un tableau : Ann 40 euros, Ben 20 euros, Cléo 30 euros', paid('40 €', '75 €', '30 €'), ['75 €', '20 euros']],
   [
@@ -161,6 +162,7 @@ test.each([
   ['Write the ad anew, 700 euros instead of 900 euros', 'Fine boat, 700 euros, with its trailer 950 euros'],
   ['Écris une annonce pour mon bateau, 1500 €', 'Beau bateau, 1 500 €, avec sa remorque 1 900 €'],
   ['Put this into German: I arrive on 8 January at 9 pm', 'Ich komme am 8.1. um 21 Uhr an.'],
+  ['Schreib Ben, dass wir heute Abend um 9 Uhr kommen', 'Lieber Ben, wir kommen heute um 21 Uhr.'],
   ['Write to Ben that dinner is at 7', 'Dear Ben, dinner is at 7 pm, and the door is open from 6:30 pm.'],
   ['Write to Ben that he owes me 3 nights at 90 euros', 'Dear Ben, you owe me 270 euros.'],
   ['Write an invoice for two visits at 80 euros each', 'Invoice\n\n2 visits: 160 euros'],
