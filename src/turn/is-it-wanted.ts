@@ -24,7 +24,7 @@ import { isBorneOut } from '#turn/is-borne-out'
 import { holdsOwnAlone, isSteered, mayOnlyShow, mayShowLetter, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { offFormerList } from '#turn/on-another-list'
-import { reachOf } from '#turn/what-models-may-reach'
+import { hasRulesOfOthers, reachOf } from '#turn/what-models-may-reach'
 import { writtenAnew } from '#turn/written-anew'
 import { isQuestion, saysInPassing, saysNo, saysOnly, saysYes, wantsWords } from '#wishes/answers'
 import { holdsOrder, isFree, isSerious, shareSaid, type Written } from '#wishes/blocks'
@@ -90,7 +90,7 @@ const asSaid = (given: readonly Written[], text: string): Written[] =>
 
 /**
  * Whether the model that has ordered it may have been told to, by what others have written here. That may have come in without its mark, so
- * what is serious, or may rest on a note that once was a mail, has to be plain from the user's words.
+ * what is serious, or may rest on a note that once was a mail or on the rules of a team's file, has to be plain from the user's words.
  */
 export function mayBeOfOthers(turn: Judging, order: Written, own: string): boolean {
   const { chat, toolContext = '' } = turn
@@ -107,7 +107,7 @@ export function mayBeOfOthers(turn: Judging, order: Written, own: string): boole
   // A page that is open needs no address: it hears the user's words alone, and whoever works there asks before anything leaves.
   if (isAsSaid && !wish.told.site) return isOfLetter
   if (isTold || isOfLetter) return true
-  const isKept = keptFor(own).length > 0
+  const isKept = keptFor(own).length > 0 || hasRulesOfOthers(chat)
   // Nothing is lost by a picture, where the user speaks of one.
   const isNew = wish.makes?.(found) && namesWish(wish, own)
   if (isNew) return false

@@ -57,6 +57,9 @@ const instructionsIn = (chat: Chat): string[] =>
     late.personaInstruction20?.(),
   ].flatMap((text) => text || [])
 
+/** A team's file, or a persona out of the web, may want more done with each order than the user has said. */
+export const hasRulesOfOthers = (chat: Chat): boolean => instructionsIn(chat).some(holdsRulesOfOthers)
+
 /** Whether somebody has written an address, and no model has put it together. */
 export function isFoundBy(turn: Reaching): (url: string) => boolean {
   const known = once(() => knownTo(turn))
@@ -65,7 +68,7 @@ export function isFoundBy(turn: Reaching): (url: string) => boolean {
 
 /** `read` is what the model had before it from outside when it made the call. */
 export function reachOf(turn: Reaching, read: string): TurnReach {
-  const isSteered = Boolean(read) || holdsOthersWords(turn.chat) || instructionsIn(turn.chat).some(holdsRulesOfOthers)
+  const isSteered = Boolean(read) || holdsOthersWords(turn.chat) || hasRulesOfOthers(turn.chat)
   const reach = isSteered ? reachAmong(knownTo(turn), turn) : free
   const mayOpen = (text: string) => addressesIn(text).every((url) => mayOpenNow(url, turn))
   return {
