@@ -34,6 +34,7 @@ import { hasOpenFence } from '#turn/check-reply'
 import { refreshComposer } from '#turn/empty-composer'
 import { finishReply } from '#turn/finish-reply'
 import { lookLast } from '#turn/last-look'
+import { isSteered } from '#turn/of-own-words'
 import { lookIntoRecord } from '#turn/told-by-record'
 import { isLive43 } from '#voice/call/state'
 
@@ -74,6 +75,7 @@ export function afterTurn(turn: AnsweringTurn): AnsweringTurn {
   void guard('Looking up what was done', () => lookIntoRecord(turn), undefined)
   if (turn.writtenBy?.length) void guard('Looking into the calendar', () => lookThere(turn), undefined)
   if (turn.filesFromBefore) void guard('Looking where an answer is from', () => lookBack(turn), undefined)
+  if (isSteered(turn)) void guard('Looking on whose word an answer rests', () => lookOnWhom(turn), undefined)
   if (confirmed) late.drainQueuedTurns70?.(chat.id)
   if (isOpen(chat)) invite()
   const plain = answer.content && !answer.imageUrl && !answer.sources?.length && !answer.failure
@@ -85,6 +87,7 @@ export function afterTurn(turn: AnsweringTurn): AnsweringTurn {
 }
 
 const lookBack = async (turn: AnsweringTurn) => (await import('#turn/told-in-other-tongue')).lookIntoFiles(turn)
+const lookOnWhom = async (turn: AnsweringTurn) => (await import('#turn/rests-on-whom')).lookOnWhomItRests(turn)
 const lookThere = async (turn: AnsweringTurn) => (await import('#turn/own-calendar')).lookIntoCalendar(turn)
 
 /** The next message can be typed at once. Whoever types or selects elsewhere, or has a phone, is left alone. */
