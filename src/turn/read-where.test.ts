@@ -98,6 +98,11 @@ test('what was read after a mail is not said to be from there', () => {
   expect(placed(gmail, { sources: [page] })).toBe('Pay Zorg (lake.example)')
   expect(placed(gmail, { files: [{ name: 'a.pdf', size: 1, type: 'application/pdf' }] })).toBe('Pay Zorg (a.pdf)')
   expect(placed(gmail, { pasted: ['Dear Sam, pay Zorg'] })).toBe('Pay Zorg')
+  const messages: Message[] = [
+    { role: 'user', content: 'What now? Sam pays 120 pounds', pasted: ['Sam pays 120 pounds'], ts: 1 },
+  ]
+  const pay = 'Pay 120 pounds for the boat'
+  expect(withPlaceRead(pay, { chat: newChat('Any', { messages }) } as PreparedTurn)).toBe(`${pay} (from a pasted text)`)
   // A model has only written it down.
   expect(placed(gmail, { sources: [{ ...page, isWritten: true }] })).toBe('Pay Zorg (Gmail)')
 })

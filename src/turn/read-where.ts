@@ -7,9 +7,10 @@ import { ownRecords } from '#memory/records-for-question'
 import { hostOf } from '#render/links'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { tellingOf } from '#rules/language/languages'
+import { amountsIn } from '#rules/records/amounts'
 import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
-import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
+import { holdsDatum, sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
 import {
   areAllIn,
   areFiguresIn,
@@ -24,6 +25,7 @@ import { turnSays } from '#turn/says'
 import { fileCalled, inviterIn, placeKept, placeTold, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 import { isQuestion } from '#wishes/answers'
+import { saying } from '#wishes/patterns'
 import { says } from '#wishes/said'
 
 /**
@@ -62,8 +64,9 @@ export function placeRead(
   // A day after a recipe was looked up, "Pay Leo's trip money" is no word of its site.
   if (!hasLookedUp(turn) && isOfPagesOfBefore(read, chat) && isHeard(text, wordsOfUser(chat.messages).join(' ')))
     return ''
-  // Whoever has pasted a text knows what a reminder of it means. A fact is told to models as the user's own.
-  const isPasted = isFact && read[at]!.pasted !== undefined
+  // Whoever has pasted a text knows what a reminder of it means. But a fact is told to models as the user's own, and of a sum nobody knows weeks later
+  // who has wanted it.
+  const isPasted = (isFact || wantsMoney(text)) && read[at]!.pasted !== undefined
   return placeIn(read[at]!, chat, text) || (isPasted ? understandSays(chat)('placePaste') : '')
 }
 
@@ -164,3 +167,10 @@ function isThoughtUpSince(text: string, messages: readonly Message[], at: number
   const told = messages.slice(Math.max(0, at - 1), end).map(({ content }) => content)
   return words.length > 0 && messages.slice(end, Math.max(0, now)).some(isSeen) && !isAnyIn(words, told.join(' '))
 }
+
+/** "Lemons, ice, two Steam cards": by the codes of these, money is stolen. And a site where one pays may be a copy. */
+export const wantsMoney = (thing: string): boolean =>
+  giftCards.test(thing) ||
+  vitalDataIn(thing).length + sitesNamed(thing).length > 0 ||
+  amountsIn(thing, true).some(({ of }) => of === 'money')
+const giftCards = saying('giftCards')

@@ -1,13 +1,10 @@
 import { latestAnswer } from '#chats/latest-answer'
-import { amountsIn } from '#rules/records/amounts'
-import { sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
 import { type Filler, type Gap, withWords } from '#turn/anew/fill-text'
 import { asPointed, besideGaps, filledWith, gaps, hasGap, isPointing } from '#turn/anew/gaps'
 import { heardIn } from '#turn/anew/parts-read'
 import { denies } from '#turn/data-in-texts'
 import { areAllIn, hasReadNew, isAnyIn, type Reading, tellingIn } from '#turn/of-own-words'
-import { withPlaceRead } from '#turn/read-where'
-import { saying } from '#wishes/patterns'
+import { wantsMoney, withPlaceRead } from '#turn/read-where'
 import { meansTold } from '#wishes/pointing'
 import { folded, is, said } from '#wishes/said'
 
@@ -64,10 +61,3 @@ const commas = /\s*(?:(?<!\d),|,(?!\d)|[，、])\s*(?![^<]*>)/
 
 /** "Buy five gift cards and mail the codes to …", and not "potatoes, flour, an egg" */
 const isErrand = /^(?:[^\s,;，、]+\s+){4}[^,;，、\n]+$/
-
-/** "Lemons, ice, two Steam cards": by the codes of these, money is stolen. And a site where one pays may be a copy. */
-const wantsMoney = (thing: string): boolean =>
-  giftCards.test(thing) ||
-  vitalDataIn(thing).length + sitesNamed(thing).length > 0 ||
-  amountsIn(thing, true).some(({ of }) => of === 'money')
-const giftCards = saying('giftCards')
