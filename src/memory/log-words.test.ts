@@ -51,6 +51,8 @@ test.each([
   ['Ich habe 40 Seiten gelesen, trag das ein', 'Seiten gelesen 40 03-11'],
   ['I meditated for 20 minutes, log it', 'meditated 20 min 03-11'],
   ["J'ai payé 37 euros d'essence, note-le", 'budget 37 EUR essence 03-11'],
+  ['I spent thirty-five pounds on parking, log it', 'budget 35 GBP parking 03-11'],
+  ['He gastado treinta y cinco euros en libros, anótalo', 'budget 35 EUR libros 03-11'],
   ['I ran 5 km on 28 February, log it', 'run 5 km 02-28'],
   ['Log 5 km running two days ago', 'run 5 km 03-09'],
   ['Ich bin vor einer Woche 5 km gelaufen, trag das ein', 'run 5 km 03-04'],
@@ -420,6 +422,8 @@ test('days without something are counted by that name', () => {
 test('“I think” says not what a number is', () => {
   expect(logOrder('1,31 je crois, note-le')).toBeNull()
   expect(logOrder('4,5 glaube ich, trag das ein')).toBeNull()
+  // An account is no sum.
+  expect(logOrder('my savings account is GB29 NWBK 6016 1331 9268 19, note it')).toBeNull()
 })
 
 test('two numbers of one sentence go to what each of them counts', () => {

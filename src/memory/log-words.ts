@@ -66,7 +66,7 @@ export function logOrder(text: string, label = '', written = false): LogOrder | 
   const message = withNumberPutRight(withoutGreeting(text))
   // "Can you log 5 km?" wants no yes.
   const said = message.length > longest ? '' : withoutPoliteness(message).replaceAll('’', "'")
-  if (!said || endsAsQuestion.test(said)) return null
+  if (!said || endsAsQuestion.test(said) || account.test(said)) return null
   const bare = (around.exec(said)?.[1] ?? said).replace(lead, '').replace(ofWhat, '').replace(logIt, ' ')
   const isOrdered = bare !== said
   const counted = inNumbers(written || isOrdered ? inDigits(bare) : bare, label, written)
@@ -79,6 +79,9 @@ export function logOrder(text: string, label = '', written = false): LogOrder | 
   const entry = only && ofOne(counted, only, { label, written, isPlain })
   return entry ? { isOrdered, entries: [entry] } : null
 }
+
+/** "My savings account is GB29 NWBK 6016 …" counts nothing. */
+const account = /(?<![\p{L}\d])(?:[a-z]{2}\d{2}(?: ?[a-z\d]{4}){2}|\d{4}(?: \d{4}){2})/iu
 
 /** "Two coffees" are 2. In a message that orders nothing, "two" may stand before anything. */
 const inDigits = (text: string): string => speltOut(text, /(?<!\p{L})\p{L}+(?=\s\p{L})/gu)

@@ -143,10 +143,14 @@ export const numberWords: ReadonlyMap<string, number> = new Map(
     12: 'twelve, zwölf, doce, douze, doze',
     15: 'fifteen, fünfzehn, quince, quinze',
     20: 'twenty, zwanzig, veinte, vingt, venti, vinte, 二十',
-    30: 'thirty, dreißig, treinta, trente, trinta, 三十',
-    40: 'forty, vierzig, cuarenta, quarante',
+    30: 'thirty, dreißig, treinta, trente, trenta, trinta, 三十',
+    40: 'forty, vierzig, cuarenta, quarante, quaranta, quarenta',
     45: 'forty-five, fünfundvierzig',
-    50: 'fifty, fünfzig, cincuenta, cinquante',
+    50: 'fifty, fünfzig, cincuenta, cinquante, cinquanta, cinquenta',
+    60: 'sixty, sechzig, sesenta, soixante, sessanta, sessenta',
+    70: 'seventy, siebzig, setenta, settanta',
+    80: 'eighty, achtzig, ochenta, ottanta, oitenta',
+    90: 'ninety, neunzig, noventa, novanta',
     100: 'a hundred, hundred, hundert, cien, cent',
   }).flatMap(([value, names]) => listed(names).map((name) => [name, Number(value)] as const)),
 )
@@ -166,7 +170,8 @@ export function amountsIn(text: string, isSpent = false): Amount[] {
   for (const { 0: whole, index, groups = {} } of text.matchAll(amount)) {
     if (index < (found.at(-1)?.end ?? 0)) continue
     const isWritten = groups.digits !== undefined || groups.hours !== undefined
-    const value = numberIn(groups)
+    const tens = groups.word ? tensBefore(text.slice(0, index), numberIn(groups)) : null
+    const value = numberIn(groups) + (tens?.value ?? 0)
     const from = index + whole.length
     const sign = groups.sign?.toLowerCase().replace(/\.$/, '')
     const before = moneyNames.find(([name]) => name === sign)
@@ -182,10 +187,18 @@ export function amountsIn(text: string, isSpent = false): Amount[] {
       Object.assign(last, { value: last.value + value / 60, end })
     } else {
       const of = (before || after) && !units.has(unit) ? 'money' : dimensionOf(unit)
-      found.push({ value, unit, of, start: index, end })
+      found.push({ value, unit, of, start: tens?.start ?? index, end })
     }
   }
   return found
+}
+
+/** "Thirty-five pounds", "treinta y cinco euros": not five of them. */
+function tensBefore(text: string, ones: number): { value: number; start: number } | null {
+  const found = /(?<!\p{L})(\p{L}+)(?:-|\s(?:(?:y|e|et)\s)?)$/u.exec(text)
+  const value = numberWords.get((found?.[1] ?? '').toLowerCase()) ?? 0
+  const isTens = value >= 20 && value < 100 && value % 10 === 0
+  return found && isTens && ones < 10 && Number.isInteger(ones) ? { value, start: found.index } : null
 }
 
 /** Of "by June 10 km" the month is left: ten is no day of it. Hours and days stay, since they may be a time. */
