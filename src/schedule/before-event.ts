@@ -19,7 +19,7 @@ import { isOnce } from '#rules/time/schedule'
 import { justSet } from '#schedule/correct-last-reminder'
 import { reminderNamed } from '#schedule/reminders-here'
 import { hasTwin, nameOf, remindersCalled, titled } from '#schedule/which-reminder'
-import { saysOnly } from '#wishes/answers'
+import { isQuestion, saysOnly } from '#wishes/answers'
 import { is, said } from '#wishes/said'
 import type { Found } from '#wishes/wish'
 
@@ -103,7 +103,7 @@ export function besideEvent(found: Found, clause: string, chat?: Chat): Found {
 export function beforeEvent(clause: string, chat?: Chat): { time: string; of: string; what: string } | null {
   const { minutes, event, thing: own } = beforeWhat(clause) ?? {}
   // "The meeting is tomorrow at 3, remind me half an hour before" speaks of no earlier one.
-  if (!minutes || (!event && namesItsEvent(clause))) return null
+  if (!minutes || (!event && (namesItsEvent(clause) || asksFirst(clause, chat)))) return null
   const called = (name: string) => remindersCalled(nameOf(name)).map(({ id }) => reminderNamed(id))
   // "Before the flight to check in", and neither "before the trip to Rome"
   const isMore = event && called(event).length === 0 && timesIn(event).length === 0
@@ -126,6 +126,13 @@ function toldIn(text: string, comesAt: number): number {
   return at < comesAt ? at + DAY_MS : at
 }
 const hourBehind = /, (\d\d):(\d\d)$/
+
+/** "When is training? Remind me an hour before": only whoever answers that knows of when. */
+function asksFirst(clause: string, chat?: Chat): boolean {
+  const { content = '' } = chat?.messages.findLast(({ role }) => role === 'user') ?? {}
+  const at = content.indexOf(clause)
+  return isQuestion(at < 0 ? content : content.slice(0, at)) || /[?？]\s+\S/.test(clause)
+}
 
 function namesItsEvent(clause: string): boolean {
   const { pieces } = said(clause)

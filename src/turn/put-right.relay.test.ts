@@ -224,6 +224,7 @@ test.each<[text: string, order: string, all: string[]]>([
     'tomorrow 18:00 | Elternabend',
     ['15 Zahnarzt', '18 Elternabend, 19:00'],
   ],
+  ['when is swimming? remind me an hour before', 'tomorrow 17:00 | Swimming', ['15 Zahnarzt', '17 Swimming']],
 ])('“%s” is reckoned from the appointment that is there', async (text, order, all) => {
   await say('I have the Zahnarzt tomorrow at 3', ['reminder', 'tomorrow 15:00 | Zahnarzt'])
   await say(text, ...(order ? [['reminder', order] as [string, string]] : []))
