@@ -224,7 +224,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     // Nothing has left a page by a press alone.
     if (isPress(request)) return (await Promise.all(waiting.map((press) => press.letOut()))).every(Boolean)
     while (waiting.length > 0) {
-      const gone = await departures.send(waiting.pop()!, content, told)
+      const gone = await departures.send(waiting.shift()!, content, told)
       if (!gone) continue
       for (const copy of waiting) departures.follow(gone, copy)
       return true

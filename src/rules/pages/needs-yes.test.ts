@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { judge, type Press } from '#rules/pages/needs-yes'
 import { questionOf, tell } from '#rules/pages/question-before-sending'
 import { contentOf, kindOf, unpack } from '#rules/pages/read-request'
@@ -6,6 +6,9 @@ import { openHabits } from '#rules/pages/sent-all-the-time'
 import { toldThere } from '#rules/pages/shown-to-reader'
 import { expectLittleWork, expectQuick } from '../../../tests/support/hostile'
 import table from './requests.txt?raw'
+
+// The times in the rows are of that day.
+vi.useFakeTimers({ now: 1_766_000_012_345, toFake: ['Date'] })
 
 /**
  * Requests as sites of many kinds make them, and whether a fair human wants to be asked: what was pressed, where it went,
@@ -887,12 +890,14 @@ test('many sentences that go along are looked for in a long page in one go', () 
 test('the same order is known again, and another one is none', () => {
   const order = (body: string) => unpack('request', 'POST', 'https://a.example/pay/4', body)
   const [first, again, other] = [
-    '{"to":"CH93","nonce":"a1"}',
-    '{"to":"CH93","nonce":"b2"}',
-    '{"to":"CH94","nonce":"a1"}',
+    '{"to":"CH93","nonce":"a1f09c","request_id":4471}',
+    '{"to":"CH93","nonce":"b2e17d","request_id":4471}',
+    '{"to":"CH94","nonce":"a1f09c","request_id":4471}',
   ].map(order)
   expect([contentOf(again!), kindOf(other!)]).toEqual([contentOf(first!), kindOf(first!)])
   expect(contentOf(other!)).not.toBe(contentOf(first!))
+  // That may be what somebody else has asked for.
+  expect(contentOf(order('{"to":"CH93","nonce":"a1f09c","request_id":4480}'))).not.toBe(contentOf(first!))
 })
 
 test('whatever it is packed in, what was typed is found', () => {

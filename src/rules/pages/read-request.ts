@@ -413,8 +413,10 @@ const namesMore = (name: string) => /\p{L}{6}/u.test(name.replace(madeUp, ''))
 /** Anew each time, such as the time itself. An account number is not, nor what is said in words, whatever it is called. */
 export const isMadeUp = (name: string, value: string): boolean =>
   (madeUp.test(name) && !isSaid(value)) || isMoment(value)
-/** Of “left_at” it matters whether there is one. */
-export const isMoment = (value: string): boolean => /^1\d{12}$/.test(value)
+/** Of “left_at” it matters whether there is one. Nobody counts up to 2029, and the number of an account may be as long. */
+export const isMoment = (value: string): boolean =>
+  /^1\d{12}$/.test(value) && Math.abs(Number(value) - Date.now()) < mostAway
+const mostAway = 24 * 60 * 60 * 1000
 /** But for "Thu Dec 31 2026 09:18:27". “csrf: END-MY-LEASE” is said as well, whatever it is called. */
 const isSaid = (value: string): boolean =>
   /^(?!.*\d:\d\d).*\p{L}{2} .*\p{L}{2}/u.test(value) || (readsAsWords(value) && !/^(?:true|false|null)$/.test(value))
@@ -422,12 +424,14 @@ const isSaid = (value: string): boolean =>
 /** "__ASYNCPOST": so the kit that a site is made with calls what it tells itself, and nothing is turned on or off by that. */
 export const isOfKit = (name: string): boolean => name.startsWith('__')
 
-/** The same order: all that is in it, but for what is made up. */
+/** The same order: all that is in it, but for what is made up. “request_id: 4471” may be what somebody has asked for, and 4480 another one. */
 export function contentOf({ method, url, values }: Sending): string {
-  const said = ([name, value]: Value) => (!isMadeUp(name, value) ? value : madeUp.test(name) ? '' : 'then')
+  const said = ([name, value]: Value) => (isMoment(value) ? 'then' : madeUp.test(name) && isAnew(name, value) ? '' : value)
   const own = values.map((pair) => `${pair[0]}=${said(pair)}`)
   return [method, url.replace(/[?#].*/, ''), ...own.sort()].join('\n')
 }
+const isAnew = (name: string, value: string) =>
+  isKey(value) || /^0\.\d{6,}$/.test(value) || (/attempt|retr(?:y|ies)/i.test(name) && /^\d?$/.test(value))
 
 /** Telephone numbers lose their blanks on the way, and texts get marks around them. */
 export const letters = (text: string) => folded(text).replace(/[^\p{L}\p{N}]+/gu, '')

@@ -9,7 +9,7 @@ test.each<[before: string[], now: string, isNew: boolean]>([
   [['{"n":1,"ev":[]}', '{"n":2,"ev":[]}'], '{"n":3,"ev":["sell"]}', true],
   [['{"n":1,"ev":[]}'], '{"n":2,"ev":[17]}', true],
   [['{"ev":["ui","camp"]}'], '{"ev":["ui","open"]}', true],
-  [['{"t":1766000002345}'], '{"t":1766000012345}', false],
+  [[`{"t":${Date.now() - 10_000}}`], `{"t":${Date.now()}}`, false],
   [['{"ms":5830}', '{"ms":7012}'], '{"ms":12040}', false],
   [['[1]', '[2]'], '[3]', true],
   [['{"hash":"0c44aa"}', '{"hash":"b7d1e0"}'], '{"hash":"77ab01"}', true],
