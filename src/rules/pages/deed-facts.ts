@@ -4,7 +4,7 @@ import { type Binding, bindingOf } from '#rules/pages/binding-labels'
 import { isHour, isWeekday } from '#rules/pages/calendar-days'
 import type { Press } from '#rules/pages/needs-yes'
 import { letters, type Sending } from '#rules/pages/read-request'
-import { isToken, type Meaning, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
+import { isKey, isToken, type Meaning, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 
 /** What is known of something that a page wants to send, and how its words are compared. */
 export interface Facts {
@@ -74,9 +74,12 @@ export function isLike(word: string, label: string): boolean {
 /** Of a plain text, as addresses spell it, whatever they make of an umlaut. */
 export const root = (text: string): string => letters(inLatin(text)).replace(/([aou])e/g, '$1')
 
-/** To terms, or to a payment. */
+/** To terms, or to a payment. Programs sign what they send as well, in signs that nobody writes. */
 export const agrees = ({ it }: Facts) =>
-  it.values.some(([name, value]) => value !== '' && named.agrees.test(plain(name).replace(/[^\p{L}]/gu, '')))
+  it.values.some(([name, value]) => {
+    const said = plain(name).replace(/[^\p{L}]/gu, '')
+    return value !== '' && named.agrees.test(said) && !(said === 'signature' && isKey(value))
+  })
 
 /** Of a control, by its label. */
 export function promiseOf({ label, isLate }: Pick<Press, 'label' | 'isLate'>): Facts['promise'] {
