@@ -1316,10 +1316,10 @@ test('a banner that turns is read once, and not each time that it comes back', a
   gate.begin({ ...press(''), ...read, kind: 'open', page: { url: '', text: '' } })
   gate.arrive()
   const reads: number[] = []
-  for (const [place, banner] of ['Sun in May', 'Snow in June', 'Sun in May', 'Snow in June'].entries()) {
+  for (const banner of ['Sun in May', 'Snow in June', 'Sun in May', 'Snow in June']) {
     text = `Weather of the year\n${banner}`
     now += 1000
-    send(`/slides/${place}.json`, '', 'GET')
+    send('/slides.json', '', 'GET')
     await gathered()
     reads.push(gate.held().length)
     for (const { id } of gate.held()) await gate.answer(id, 'look')
@@ -1530,8 +1530,9 @@ test.each(['https://a.example/', 'https://press.example/'])(
 )
 
 test.each([
-  ['a.example', [1, 1, 1]],
-  ['counts.example', [1, 0, 1]],
+  ['a.example', [1, 1, 1, 1]],
+  // Of one number nobody knows yet whether it only counts.
+  ['counts.example', [1, 1, 0, 1]],
 ])('seconds after a press that was read, what its page says to %s costs %j readings', async (host, reads) => {
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => read.page.text })
   begin('18–19', read)
@@ -1542,7 +1543,7 @@ test.each([
     now += 3000
   }
   const counts: number[] = []
-  for (const more of ['scrolled=50', 'scrolled=90', 'scrolled=90&plan=gold']) {
+  for (const more of ['scrolled=50', 'scrolled=70', 'scrolled=90', 'scrolled=90&plan=gold']) {
     const waiting = { letOut: async () => true, drop: () => undefined }
     gate.weigh(unpack('request', 'GET', `https://${host}/t.gif?${more}`, ''), waiting)
     await gathered()

@@ -84,3 +84,13 @@ test('a page may show any picture by itself, and fetch again what somebody has r
   const ways = ['/photos/boat.png', '/hours?visit=b7d1e0c3', '/hours?end_lease=a8f1c2d4', '/end-lease']
   expect(ways.map((way) => before.has(byPage, sent(`GET ${way}`)))).toEqual([true, true, false, false])
 })
+
+test('another number is known once somebody has read two, and a much larger one may be a sum', () => {
+  const before = openReadBefore()
+  const byPage = { ...press, isByPage: true } as unknown as Cause
+  const areKnown = () => ['step=3', 'step=600'].map((step) => before.has(byPage, sent(`GET /member?${step}`)))
+  before.note(byPage, sent('GET /member?step=1'))
+  expect(areKnown()).toEqual([false, false])
+  before.note(byPage, sent('GET /member?step=2'))
+  expect(areKnown()).toEqual([true, false])
+})

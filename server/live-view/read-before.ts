@@ -22,20 +22,36 @@ export function openReadBefore(): ReadBefore {
   /** With the name of what was pressed. */
   const known = new Map<string, string>()
   const names = new Set<string>()
-  /** The same with any numbers. */
-  const alike = new Set<string>()
+  /** The same with any numbers, and which these were, each in its place. */
+  const alike = new Map<string, string[][]>()
   /** “1” may turn on what “0” has left alone, and another button take two seats where one has only told that there is one. */
   const isNext = ({ label }: Cause, lines: readonly string[], at: number) => {
     const [, name = '', number = ''] = /^(.*: )(\d+)$/.exec(lines[at]!) ?? []
     const last = Number(number) > 1 ? known.get(lines.with(at, `${name}${Number(number) - 1}`).join('\n')) : undefined
     return last !== undefined && (last === label || /\d+/.exec(label)?.[0] === number)
   }
+  /**
+   * Where somebody has read two numbers, a third one only counts on: so much can be told by any number of letters. “step: 3” behind “step: 1” may take what
+   * costs more.
+   */
+  const goesOn = (lines: string) => {
+    const read = alike.get(withoutNumbers(lines)) ?? []
+    return (
+      read.length > 0 &&
+      numbersIn(lines).every((number, place) => {
+        const known = new Set(read.map((numbers) => numbers[place]!))
+        const longest = Math.max(...Array.from(known, (one) => one.length))
+        return known.has(number) || (known.size > 1 && number.length <= longest + 1)
+      })
+    )
+  }
   return {
     note(cause, it) {
       if (whatIsSent(it, cause.page).includes(unreadLine)) return
       const lines = linesOf(cause, it).join('\n')
       known.set(lines, cause.label)
-      alike.add(withoutNumbers(lines))
+      const form = withoutNumbers(lines)
+      alike.set(form, [...(alike.get(form) ?? []), numbersIn(lines)])
       for (const line of [...inFull(it, cause.page).slice(1), ...goesAlong(it)]) names.add(line)
     },
     has(cause, it) {
@@ -43,7 +59,7 @@ export function openReadBefore(): ReadBefore {
       return (
         it.isAhead === true ||
         isPartOfPage(cause, it, names) ||
-        (goesOnByItself(cause, it) && alike.has(withoutNumbers(lines.join('\n')))) ||
+        (goesOnByItself(cause, it) && goesOn(lines.join('\n'))) ||
         (isItsLink(cause, it) && goesAlong(it).every((line) => names.has(line))) ||
         known.has(lines.join('\n')) ||
         lines.some((_, at) => isNext(cause, lines, at))
@@ -73,6 +89,7 @@ const goesOnByItself = ({ isByPage, page, at }: Cause, it: Sending) =>
 /** In milliseconds: what a press sends. */
 const atOnce = 1000
 /** “0” may be none. */
+const numbersIn = (lines: string) => lines.match(/\d+/g) ?? []
 const withoutNumbers = (lines: string) => lines.replace(/(?<!\d)0+(?!\d)/g, 'no').replace(/\d+/g, '0')
 
 /** The address of a link was read with it, but not the cookies that its page has set. */
