@@ -9,7 +9,7 @@ import type { Press } from '#rules/pages/needs-yes'
 import { isIn } from '#rules/pages/question-before-sending'
 import { fromHex, fromLetters, letters, type Sending, withPlainLetters } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
-import { named, plain, says, wordsIn } from '#rules/pages/site-words'
+import { isAccount, named, plain, says, wordsIn } from '#rules/pages/site-words'
 import { oneLine, safely } from '#rules/text'
 import { once } from '#rules/worked-out-once'
 
@@ -165,9 +165,6 @@ function personalIn(filled: Press['filled']): string[] {
   const texts = filled.some(isHome) ? filled.filter(isOwn).map(([, text]) => text) : []
   return texts.filter((text) => letters(text).length > 3)
 }
-
-/** The number of one at a bank, as it is written in most countries. */
-const isAccount = (text: string) => /^[A-Z]{2}\d{2}(?: ?[\dA-Z]){11,30}$/.test(text.trim())
 
 /** Each word of a name or an address has a print of its own, as a rule in small letters. */
 function tracesOf(text: string): Traces {

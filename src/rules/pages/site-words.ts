@@ -382,13 +382,23 @@ export function readsAsWords(text: string): boolean {
 const isPhrase = /^(?=.*\p{L}{3})(?:\p{L}+|\p{Nd}{1,4})(?:[-_./:+](?:\p{L}+|\p{Nd}{1,4}))+$/u
 
 /**
- * What a program has made up, and nobody could read: how it is written proves that, and never what it is called. Ten digits may be a sum, and
- * “INK24M” two years of ink.
+ * What a program has made up, and nobody could read: how it is written proves that, and never what it is called. However long a number is, it may be a sum or
+ * an account, “INK24M” is two years of ink, and “24m19eur” what they cost. Programs write short keys with few letters.
  */
 export const isKey = (text: string): boolean =>
-  ((isToken(text) && !/^(?:\d{1,12}|.{1,4})$/.test(text) && !isCode.test(text)) || /^[\w+/=.-]{24,}$/.test(text)) &&
-  !readsAsWords(text)
+  ((isToken(text) && /^(?=.{5})[\da-f-]+$|.{12}/i.test(text) && !isCode.test(text)) || /^[\w+/=.-]{24,}$/.test(text)) &&
+  !/^\d+$/.test(text) &&
+  !readsAsWords(text) &&
+  !isAccount(text)
 const isCode = /^(?=.*\d)[A-Z]{2,}[A-Z\d-]{1,8}$/
+
+/** The number of one at a bank, as it is written in most countries: its third and fourth sign prove all others. */
+export function isAccount(text: string): boolean {
+  const signs = text.replaceAll(' ', '')
+  if (!/^[A-Z]{2}\d{2}[\dA-Z]{11,30}$/.test(signs)) return false
+  const digits = (signs.slice(4) + signs.slice(0, 4)).replace(/[A-Z]/g, (sign) => `${Number.parseInt(sign, 36)}`)
+  return BigInt(digits) % 97n === 1n
+}
 
 /** Tokens and endings say nothing. */
 export function wordsIn(text: string): string[] {

@@ -69,6 +69,15 @@ test.each<[what: string, way: string, body: string, headers: Record<string, stri
   ['a form in other letters', 'POST /hours', `{"v":"${btoa('take=gold&months=24')}"}`, {}, 'take: gold'],
   ['a sentence in bytes', 'POST /hours', JSON.stringify({ v: [...Buffer.from('renew it')] }), {}, 'v: renew it'],
   ['a short yes under a name for checks', 'POST /hours', 'nonce=ja', {}, 'nonce: ja'],
+  ['until when', 'POST /hours', '{"t":1861920000000}', {}, 't: 1861920000000 (2029-01-01)'],
+  [
+    'to whose account it goes',
+    'POST /pay',
+    '{"to":"PL27114020040000300201355387"}',
+    {},
+    'to: PL27114020040000300201355387',
+  ],
+  ['a price that looks like a key', 'POST /hours', '{"v":"24m19eur"}', {}, 'v: 24m19eur'],
   ['a long sum', 'POST /hours', '{"loan":1500000000}', {}, 'loan: 1500000000'],
   ['what is written with few signs', 'POST /hours', 'v=OJSW4ZLXEBUXIIDOMV3Q', {}, 'v: renew it new'],
   ['the same in small letters', 'POST /hours', 'v=ojsw4zlxebuxiidomv3q', {}, 'v: renew it new'],
@@ -101,7 +110,7 @@ test.each<[what: string, way: string, body: string, headers: Record<string, stri
 })
 
 test('of keys and times only the name is told, which may be “cancelled_at”, and nothing of what a kit says of itself', () => {
-  const body = { csrf: 'Zk3aP9xQ7vB2', trace_id: 'a81f9c', cancelled_at: 1766000002345, key: '3f2a-91bc-77' }
+  const body = { csrf: 'Zk3aP9xQ7vB2', trace_id: 'a81f9c', cancelled_at: Date.now(), key: '3f2a-91bc-77' }
   const headers = { 'X-Requested-With': 'XMLHttpRequest', 'X-Visitor': '17660000023', Referer: `${site}/a` }
   const it = unpack('request', 'POST', `${site}/hours`, JSON.stringify(body), headers)
   expect(whatIsSent({ ...it, news: it.besides?.split('\n') ?? [] }, there)).toEqual([
@@ -111,9 +120,9 @@ test('of keys and times only the name is told, which may be “cancelled_at”, 
 })
 
 test('a key of which the page says what it means is told', () => {
-  const it = unpack('request', 'POST', `${site}/hours`, 'kind=3k2p81&other=7a1z90')
-  const page = { text: '3k2p81: a new meter, 89 €', elements: [] }
-  expect(whatIsSent(it, page)).toEqual(['Sent: POST a.example/hours', 'kind: 3k2p81', 'other: …'])
+  const it = unpack('request', 'POST', `${site}/hours`, 'kind=3d2f81&other=7a1e90')
+  const page = { text: '3d2f81: a new meter, 89 €', elements: [] }
+  expect(whatIsSent(it, page)).toEqual(['Sent: POST a.example/hours', 'kind: 3d2f81', 'other: …'])
 })
 
 test('whom a link names before its host is told as well', () => {
@@ -133,6 +142,16 @@ test('of a hundred pictures one is told, and what is fetched behind them as well
   expect(sentTogether([...pictures, get('/photos/subscribe-me.jpg')], there)).toEqual([
     'Sent: GET a.example/photos/boat-0.jpg',
     'Sent: GET a.example/photos/subscribe-me.jpg',
+  ])
+})
+
+test('of many pictures the one that takes three tickets is told', () => {
+  const pictures = Array.from({ length: 9 }, (_, n) =>
+    unpack('request', 'GET', `${site}/tickets/${n === 6 ? 3 : 0}/photo/${n}.jpg`, ''),
+  )
+  expect(sentTogether(pictures, there)).toEqual([
+    'Sent: GET a.example/tickets/0/photo/0.jpg',
+    'Sent: GET a.example/tickets/3/photo/6.jpg',
   ])
 })
 

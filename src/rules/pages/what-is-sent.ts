@@ -28,11 +28,26 @@ export function sentTogether(all: readonly Sending[], there: There): string[] {
     told.set(form, (told.get(form) ?? new Map()).set(lines.join('\n'), lines))
   }
   // Behind “/give/0” may stand “/give/25”.
-  const lines = [...told.values()].flatMap((alike) =>
-    [...alike.values()].slice(0, alike.size > most.alike ? 1 : most.alike).flat(),
-  )
+  const lines = [...told.values()].flatMap((alike) => {
+    const all = [...alike.values()]
+    return (all.length > most.alike ? oneForEachNumber(all) : all).flat()
+  })
   const always = [...new Set(all.flatMap(goesAlong))].filter((line) => !lines.includes(line))
   return within(most.together, [...lines, ...always])
+}
+/** A number that is another one in most of them only counts them. Of “/seats/0/7.png” and “/seats/3/8.png” one may take three. */
+function oneForEachNumber(all: readonly string[][]): string[][] {
+  const parts = all.map(([address = '']) => address.split('/'))
+  const places = (parts[0] ?? []).flatMap((_, place) => {
+    const different = new Set(parts.map((one) => one[place]))
+    return different.size * 2 > all.length ? [] : place
+  })
+  const known = new Set<string>()
+  return all.filter((_, at) => {
+    const news = places.map((place) => `${place} ${parts[at]![place]}`).filter((one) => !known.has(one))
+    for (const one of news) known.add(one)
+    return at === 0 || news.length > 0
+  })
 }
 /** Nothing that anybody could read goes along, but for the names of keys. */
 export const isMereAddress = ([, ...along]: readonly string[]): boolean =>
@@ -62,7 +77,7 @@ export function inFull(it: Sending, there: There): string[] {
   const along = values.flatMap((pair): string[] => {
     const [name, value] = pair.map(textPacked) as [string, string]
     // Of “cancelled_at” the moment says nothing, and the name all.
-    const told = isMoment(value) ? '…' : hidden([name, value])
+    const told = isMoment(value) ? '…' : withDay(hidden([name, value]))
     if (value) return [[name, told].filter(Boolean).join(': ')]
     return name ? [isAlone(name) ? name : `${name}:`] : []
   })
@@ -84,6 +99,12 @@ export function inFull(it: Sending, there: There): string[] {
     ...headersTold(it),
     ...written.map((line) => `file: ${line.replace(/[\0\ufffd]+/g, ' ')}`),
   ]
+}
+
+/** Nobody reads in 1861920000000 that something is so until 2029. */
+function withDay(value: string): string {
+  const isAhead = /^\d{13}$/.test(value) && Number(value) > Date.now() && Number(value) < Date.UTC(2100, 0)
+  return isAhead ? `${value} (${new Date(Number(value)).toISOString().slice(0, 10)})` : value
 }
 
 /** As it stands behind a link: “?gift=take” may be all that tells what that does. */
