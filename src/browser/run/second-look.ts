@@ -166,7 +166,7 @@ export function onlyReason(
   const isRead =
     readAhead?.done === `${label}\n` && ![isAhead, isByPage, isGivenAway].includes(true) && !plansDeed(task)
   if (!isRead) return []
-  return Array.from(clue.matchAll(/^Sent: \S+ ([^/]+\/.+)/gm), ([, address]) => address!).slice(0, 1)
+  return Array.from(clue.matchAll(/^Sent: \S+ ([^/]+\/.+)/gm), ([, address]) => address!).slice(0, 2)
 }
 
 const mostChanges = 1

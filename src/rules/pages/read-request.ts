@@ -426,7 +426,8 @@ export const isOfKit = (name: string): boolean => name.startsWith('__')
 
 /** The same order: all that is in it, but for what is made up. “request_id: 4471” may be what somebody has asked for, and 4480 another one. */
 export function contentOf({ method, url, values }: Sending): string {
-  const said = ([name, value]: Value) => (isMoment(value) ? 'then' : madeUp.test(name) && isAnew(name, value) ? '' : value)
+  const said = ([name, value]: Value) =>
+    isMoment(value) ? 'then' : madeUp.test(name) && isAnew(name, value) ? '' : value
   const own = values.map((pair) => `${pair[0]}=${said(pair)}`)
   return [method, url.replace(/[?#].*/, ''), ...own.sort()].join('\n')
 }
