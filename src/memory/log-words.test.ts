@@ -193,6 +193,9 @@ test.each([
   ['spent 50 on shoes and 20 on a cab, including tip', 'shoes 50; cab including tip 20'],
   ['62 € bei Rewe, davon 9 € für Katzenfutter', 'Rewe 53; Katzenfutter, Rewe 9'],
   ['spent 47.20 at Aldi, and 13 on petrol', 'Aldi 47.2; petrol 13'],
+  ['spent 10.20 on 3 coffees', '3 coffees 10.2'],
+  ['gastei 9 em 2 cafés e 3 bolos', '2 cafés e 3 bolos 9'],
+  ['spent 5 on bread and 3 on milk', 'bread 5; milk 3'],
 ])('“%s” counts nothing twice: %s', (written, wanted) => {
   const { entries } = logAsWritten(written, written)!
   expect(entries.map(({ note, amount }) => `${note} ${amount}`).join('; ')).toBe(wanted)

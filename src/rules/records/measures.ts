@@ -194,7 +194,7 @@ export function readingsIn(text: string): Reading[] {
       return [{ metric: isIncome ? 'income' : isOwed ? '' : (ofMoney ?? 'budget'), amount }]
     }
     if (of === 'steps') return [{ metric: 'steps', amount }]
-    if (ofMoney === 'budget' && !amount.unit) return [{ metric: 'budget', amount }]
+    if (ofMoney === 'budget' && !amount.unit) return countsBought(text, amount) ? [] : [{ metric: 'budget', amount }]
     // "Tips 34", and not "34 tips"
     if (of === 'count' && !amount.unit && places.length === 0 && isOfEarnings(text, amount))
       return [{ metric: 'income', amount }]
@@ -207,6 +207,12 @@ export function readingsIn(text: string): Reading[] {
       : (LIFE98_METRICS.get(metric)?.of.indexOf(amount.of) ?? Number(amount.of === 'time'))
   return found.filter((one) => !found.some((other) => other.metric === one.metric && rank(other) < rank(one)))
 }
+
+/** "Spent 10.20 on 3 coffees and 2 buns" has one price. In "5 on bread and 3 on milk", each is one. */
+const countsBought = (text: string, { value, start, end }: Amount): boolean =>
+  Number.isInteger(value) && boughtFor.test(text.slice(0, start)) && /^\s\p{L}{3}/u.test(text.slice(end))
+const boughtFor =
+  /\d.*\s(?:on|for|für|en|por|em|com|pour|sur|per|in)\s(?:\d+\s\p{L}{3,}(?:,|\s(?:and|und|y|e|et))\s)*$/iu
 
 /** Of "38 in tips and 6.50 gone on a falafel", what is said of one of them tells nothing of the other. */
 export function partAbout(
