@@ -73,6 +73,7 @@ const isPlainNote = ({ what = '', name, keep = '' }: Found, clause: string, chat
   !isForList(what) &&
   !isOntoList(keep, what, clause) &&
   !isToldOf(what, chat) &&
+  !isNamedAfterSomebody(what) &&
   !isOfShortAnswer(what, clause, chat) &&
   !isOfNewList(what) &&
   !isWrittenElsewhere(keep, what) &&
@@ -194,6 +195,8 @@ const namedBehind = new RegExp(
   `(?:^|.*\\s)((?:${sayingOf('called', 'asName')})\\s+(?!(?:a|${sayingOf('aNew')})\\s)(\\S.*))$`,
   'iu',
 )
+/** "Save that under his name": who that is was said before, and a model writes it. */
+const isNamedAfterSomebody = (what: string): boolean => ofSomebody(namedBehind.exec(what)?.[2] ?? '')
 const purposeBehind = new RegExp(`(?<!\\S)(?:${sayingOf('forPurpose')})\\s\\S.*$`, 'iu')
 const countsKnown = (what: string) =>
   logOrder(what)?.entries.some(({ metric }) => !metric || LIFE98_METRICS.has(metric)) === true || tellsMoney(what)

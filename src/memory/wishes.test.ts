@@ -85,6 +85,10 @@ test.each([
   'my notes are wrong?',
   'Add that to my shopping list',
   'Make a note of that.',
+  // Whose name that is was said before.
+  'save that under his name',
+  'guarda isso numa nota com o nome dele',
+  'speicher das unter ihrem Namen',
   'Save this, no PDF',
   'Add oats to my Google doc Packing list',
   'Setz das auf die Einkaufsliste',

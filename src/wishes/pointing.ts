@@ -104,7 +104,7 @@ export function nameForThis(order: string): string {
       .replace(/^["“”„«'‘\s]+|["“”»'’\s.!。！]+$/g, '')
       .trim(),
   )
-  return names.findLast((name) => name !== '' && isNameForThis(order, name)) ?? ''
+  return names.findLast((name) => name !== '' && !ofSomebody(name) && isNameForThis(order, name)) ?? ''
 }
 
 const nameLead = `(?:(?<!\\p{L})(?:${sayingOf('called', 'asName')})(?!\\p{L})|${signsOf('asName')})\\s*`
