@@ -176,13 +176,18 @@ export function countedOtherwise(
   entries: readonly LifeEntry[],
   { metric, about, period }: LifeQuestion,
   tongue: string,
+  isOtherTongue: boolean,
 ): string[] {
   if (metric || !about) return []
   const inTime = entries.filter(({ date }) => isWithin(date, period))
   const names = new Set(inTime.flatMap((one) => (one.kind === 'health' && !measureOf(one.metric) ? one.metric : [])))
   const others = [...names].filter((name) => !speaksOf(name, about))
-  const isForeign = (name: string) => (toldTongue(name) ?? tongue) !== tongue
-  return others.length < names.size && others.some(isForeign) ? [...names] : []
+  // “Dor nas costas” is too short to tell its language: whoever asks in another one than usual may have called it so at home.
+  const isForeign = (name: string) => {
+    const told = toldTongue(name)
+    return told ? told !== tongue : isOtherTongue
+  }
+  return others.length > 0 && others.length < names.size && [...names].some(isForeign) ? [...names] : []
 }
 
 /** Of those that are counted like the latest. */

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import '#schedule/offers'
 import { openChat, state } from '#core/state'
 import { lifeLog98Add } from '#memory/life-log'
@@ -111,6 +111,18 @@ test('what was counted in English on one day and in Portuguese on the next is on
     told.includes(question) ? '2 and 4' : '```log\novos esta semana\n```',
   )
   expect((await around.say('quantos ovos são esta semana?')).content).toContain('15')
+})
+
+test('whoever usually writes Portuguese asks in English how something goes on, and both names of it count', async () => {
+  vi.spyOn(navigator, 'language', 'get').mockReturnValue('pt-PT')
+  const counted = { 'Dor nas costas': 6, 'Back pain': 3 }
+  for (const [metric, value] of Object.entries(counted)) lifeLog98Add({ kind: 'health', metric, value, unit: '/ 10' })
+  around.models.when(isAnswering, ({ question: told }) =>
+    told.includes(question) ? '2 and 3' : '```log\nback pain this week\n```',
+  )
+  const { content } = await around.say('is my back getting better this week?')
+  expect(content).toContain('3 / 10')
+  expect(content).toContain('6 / 10')
 })
 
 test('a fact that was kept in other words is found, and forgotten', async () => {

@@ -109,7 +109,7 @@ async function pickedFor(question: LifeQuestion, { chat, said }: Asked): Promise
   const isOtherTongue = !navigator.language.startsWith(tongueFor(said))
   const spent = spentThen(lifeLog98List(), question, isOtherTongue).slice(-mostWeighed)
   const { meant } = await thoseMeant(chat, question.about, spent, (entry) => lineOf(entry, said))
-  const names = countedOtherwise(lifeLog98List(), question, tongueFor(said))
+  const names = countedOtherwise(lifeLog98List(), question, tongueFor(said), isOtherTongue)
   const { meant: same } = await thoseMeant(chat, question.about, names, begunLarge)
   const isSame = (entry: LifeEntry) => entry.kind === 'health' && same.includes(entry.metric)
   return [...meant, ...lifeLog98List().filter(isSame)].map(({ id }) => id)
