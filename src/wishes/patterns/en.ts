@@ -216,9 +216,9 @@ export const en = {
   yourTurn: /(?:(?:please |you can )?(?:go|carry) on|your turn)(?: (?:now|please))?/u,
   signedIn: /(?:signed|logged) in/u,
   wrong: /wrong/u,
-  // "Did them this morning", "was great", "will do": who asks says of whom
+  // "Did them this morning", "did my back exercises", "was great", "will do": who asks says of whom
   withoutSubject:
-    /(?:and |but |so )?(?:(?:did|do|does) (?:them|him|me|us|too)|did \d+\p{L}*|will do|(?:has|have|had) to|(?:has|have) been|(?:should|will|would|must|might) (?:be|come|arrive|get|take|cost|last|land|start|end|fit)|(?:is|are|was|were) (?:due|landing|arriving|expected|(?:on|at|in|from|for|by)(?!.*\b(?:ok|okay|fine|free|open|possible)\b))|(?:was|were) (?:a )?(?:great|good|fine|ok|okay|nice|lovely|amazing|awful|delicious|fun|really|very|too|so|quite)|(?:is|are) (?:done|fine|gone|ok|okay)|were (?:(?:all|nearly|almost|completely|totally|running) )*(?:out of|low on|short of)|(?:was|were|is|are) \d[\d.,]*|(?:has|have) (?:(?:cost|me|us|about|only) )*\d[\d.,]*)/u,
+    /(?:and |but |so )?(?:(?:did|do|does) (?:them|him|me|us|too)|did \d+\p{L}*|did (?:my|the|our|some) (?:\p{L}+ )?\p{L}*(?:(?<!s)s|\p{L}{3}ing)(?=$|[,;.!]| (?:today|tonight|yesterday|this|already|earlier|btw|before|after|in|at|on|with)(?!\p{L}))|will do|(?:has|have|had) to|(?:has|have) been|(?:should|will|would|must|might) (?:be|come|arrive|get|take|cost|last|land|start|end|fit)|(?:is|are|was|were) (?:due|landing|arriving|expected|(?:on|at|in|from|for|by)(?!.*\b(?:ok|okay|fine|free|open|possible)\b))|(?:was|were) (?:a )?(?:great|good|fine|ok|okay|nice|lovely|amazing|awful|delicious|fun|really|very|too|so|quite)|(?:is|are) (?:done|fine|gone|ok|okay)|were (?:(?:all|nearly|almost|completely|totally|running) )*(?:out of|low on|short of)|(?:was|were|is|are) \d[\d.,]*|(?:has|have) (?:(?:cost|me|us|about|only) )*\d[\d.,]*)/u,
   // What is told of somebody in one or two words: who it is, and what they never eat or drink
   whoItIs: /\((?:the|my|our) (?:cat|dog|kitten|puppy|rabbit|horse|bird|neighbou?r|boss)/u,
   saidOfOne:
