@@ -112,7 +112,7 @@ export function orderOf(
   const later = isOfWords && typeof times?.at === 'string' && laterHour(clause, text, Date.now(), userZone())
   const replaces = kind !== 'task' && !isPromise ? replacedBy(text, clause, chat)?.localId : undefined
   const meant: ReminderMeant = {
-    ...(isAlarm && !timers.test(clause) && { isAlarm }),
+    ...(wakes(clause, text) && { isAlarm: true }),
     ...(isPromise && { isPromise }),
     ...(isMore && { isMore }),
     ...(lacks && { lacks }),
@@ -130,7 +130,8 @@ export function orderOf(
   }
 }
 
-/** Nobody sleeps while the eggs boil. */
+/** Whether it is to wake somebody. Nobody sleeps while the eggs boil. */
+export const wakes = (clause: string, thing: string): boolean => ordersAlarm(clause, thing) && !timers.test(clause)
 const timers = /timer|temporizador|minuteur|countdown|cuenta atrás|rebours|计时|定时|倒计/i
 
 /** "At 9 Tokyo time" is midnight in London. A model may have reckoned it already. */

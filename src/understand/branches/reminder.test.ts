@@ -13,9 +13,11 @@ import { partsIn } from '#rules/time/calendar'
 import { reminderThere } from '#schedule/change-wishes'
 import { orderOf } from '#schedule/reminder-meant'
 import { schedulerMirrorRead20, waitingAbove } from '#schedule/reminders-here'
+import { newReminder } from '#schedule/set-wishes'
 import { schedulerPoll20 } from '#schedule/tell-what-is-due'
 import { applyUnderstanding20 } from '#understand/carry-out'
 import { understandTurn20 } from '#understand/understand'
+import { deedOf } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
 import { read } from '#wishes/read'
 import { freshState } from '../../../tests/support/fresh-state'
@@ -174,6 +176,14 @@ test.each([
 ])('of “%s” a model’s hour %s is taken as written, unless it has passed', async (text, at, time) => {
   await say(text, { schedule: { kind: 'say', text: 'Tea', args: { at } } })
   expect(times()).toEqual([`Tea: ${time}`])
+})
+
+test('whoever wants to be woken is told that nothing sounds, also where a good model’s order goes without their words', async () => {
+  const order = { wish: newReminder, found: { time: 'tomorrow 5:45', what: 'Get up' }, clause: 'wake me at 5:45' }
+  const { understanding } = deedOf({ ...order, isExact: true }, chat)
+  const given = { files: [], generation: genStart(chat.id), background: false, fromUser: true }
+  await applyUnderstanding20(order.clause, chat, { understanding, dropped: [] }, given)
+  expect(chat.messages.at(-1)!.content).toContain('makes no sound')
 })
 
 test.each([

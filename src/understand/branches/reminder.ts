@@ -26,7 +26,7 @@ import { leaveWaiting } from '#schedule/due-banner'
 import { shortestQuiet } from '#schedule/idle-times'
 import { isPushOn } from '#schedule/push'
 import { offerPush } from '#schedule/push-offer'
-import { hourOf, isOver, type ReminderMeant, readRules, timeFields } from '#schedule/reminder-meant'
+import { hourOf, isOver, type ReminderMeant, readRules, timeFields, wakes } from '#schedule/reminder-meant'
 import { keepReminders } from '#schedule/reminders'
 import { idOf, type Reminder, type ReminderExtra, reminderNamed, waitingAbove } from '#schedule/reminders-here'
 import { scheduleSays } from '#schedule/says'
@@ -99,7 +99,8 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const isTimed = !rules.some(isEvent)
   const line = lines[kind]({
     heardIn,
-    rings: meant.isAlarm === true,
+    // What a good model has ordered is carried out without the words, and only they tell that it is an alarm.
+    rings: meant.isAlarm === true || wakes(understanding.what_user_wants, reminder),
     when: [whenOf(rules, heardIn), elsewhere].filter(Boolean).join(' '),
     text: reminder,
     place: place.name,
