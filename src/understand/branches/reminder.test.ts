@@ -970,6 +970,12 @@ test('what waits in a chat that nobody has opened stands apart, with a date that
   expect(await say('Which reminders do I have today?')).toBe(
     'Due already:\n- on 11 June at 6:00: Get up\n\nNo reminder comes then.',
   )
+  vi.setSystemTime(Date.parse('2026-06-10T12:30:20Z'))
+  await say('Remind me in 10 minutes in the chat Garden to water the beans', {
+    schedule: { kind: 'say', text: 'Water the beans', args: { at: '2026-06-10 14:40', deliverChat: 'Garden' } },
+  })
+  vi.setSystemTime(Date.parse('2026-06-14T20:00:00Z'))
+  expect(await say('Which reminders do I have today?')).toMatch(/Water the beans\n.*Get up/)
   // It was only listed, so nothing of it is put right.
   expect(read('no, i need that every day', chat).sure).toEqual([])
 })

@@ -120,7 +120,9 @@ function listDay(
   const now = Date.now()
   const isToday = isOneDay && day.from <= now && now < day.to
   const over = isToday ? tasks.filter((task) => !isWork(task) && task.nextTs && task.nextTs <= now) : []
-  const due = over.map(({ title, nextTs }) => `- ${momentOf(nextTs!, said)}: ${title}`)
+  const due = over
+    .toSorted((one, other) => one.nextTs! - other.nextTs!)
+    .map(({ title, nextTs }) => `- ${momentOf(nextTs!, said)}: ${title}`)
   const waiting = due.length > 0 ? [tell('overdue'), ...due, ''] : []
   if (lines.length + told.length > 0) {
     const known = told.length > 0 ? ['', memorySays(said)('known'), ...told] : []
