@@ -136,7 +136,10 @@ export function tellsWhoIsShown(it: Sending, { url, title = '', text, headings =
   return shown.slice(0, most.shown).some((one) => isTracedIn(tracesOf(one), whole))
 }
 
-/** While a page is still coming nobody knows what it shows. A name beside an address with its number may be theirs. */
+/** Only the page can tell whose name that is, once it has come. */
+export const saysPhrase = (it: Sending): boolean => phrasesIn(it).length > 0
+
+/** What a page can't be drawn without doesn't wait for it. A name beside an address with its number may be theirs. */
 export function maySayWho(it: Sending): boolean {
   const phrases = phrasesIn(it)
   return phrases.length > 1 && phrases.some((one) => /\p{L}{3}.*\s\p{Nd}|^\p{Nd}.*\p{L}{3}/u.test(one))

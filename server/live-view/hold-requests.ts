@@ -75,7 +75,10 @@ export function openGate(page: Page, onNews: () => void, handOver: Desk['handOve
     return own ? [own, ...others].filter(Boolean).join('\n') : (own ?? null)
   }
   const isLoading = () => desk.isLoading
-  const gate = openRequestGate({ addressNow: () => page.url(), wordsNow, isLoading, onNews, refusals })
+  let isComing = false
+  const gate = openRequestGate({
+    ...{ addressNow: () => page.url(), wordsNow, isLoading, isComing: () => isComing, onNews, refusals },
+  })
   const desk: Desk = {
     ...{ page, gate, handOver, mainFrame: '' },
     ...{ isWatched: false, isKept: false, isLoading: false, usedAt: 0, pressedAt: 0 },
@@ -93,6 +96,7 @@ export function openGate(page: Page, onNews: () => void, handOver: Desk['handOve
     if (isNewPage) {
       arrivedAt = Date.now()
       desk.isLoading = true
+      isComing = true
     }
     if (isNewPage && !desk.isWatched) gate.arrive()
     if (request.method() === 'GET') return
@@ -101,6 +105,9 @@ export function openGate(page: Page, onNews: () => void, handOver: Desk['handOve
     else gate.overhear(read)
   })
 
+  page.on('domcontentloaded', () => {
+    isComing = false
+  })
   page.on('response', (response) => notePicture(page, response))
   page.on('websocket', (socket) => {
     socket.on('framesent', ({ payload }) => {

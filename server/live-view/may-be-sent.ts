@@ -8,7 +8,7 @@ import type { Asked, HeldAnswered, HeldSending, SentSending, StayedSending } fro
 import { openAhead } from './ask-ahead'
 import { openPresses } from './begun-by'
 import { type Cause, type KeptAway, refusedOf, typedBy, whatOf } from './causes'
-import { openStrangers } from './given-away'
+import { openStrangers, saysPhrase, tellsWhoIsShown } from './given-away'
 import { judgeAfter } from './judge-after'
 import { openLooks } from './known-look-ups'
 import type { Shown } from './press'
@@ -94,6 +94,8 @@ interface Surroundings {
   wordsNow?(): Promise<string | null>
   /** It hasn't got all that it is made of. */
   isLoading?(): boolean
+  /** Nor all that it says. */
+  isComing?(): boolean
   /** There is something new to tell. */
   onNews?(): void
   /** Of numbers that no other page gives. */
@@ -105,6 +107,8 @@ interface Surroundings {
 
 /** In milliseconds, until the browser has told where the page is now. */
 const settlingMs = 250
+/** Some pages come bit by bit for as long as they are open. */
+const mostComing = 1500
 /** So long after its answer, and after the press itself, a page may send a second time what was answered already. */
 const copies = 3000
 
@@ -116,6 +120,7 @@ export function openRequestGate({
   addressNow = () => '',
   wordsNow = async () => null,
   isLoading = () => false,
+  isComing = () => false,
   onNews = () => undefined,
   firstId,
   refusals = openRefusals(),
@@ -181,7 +186,24 @@ export function openRequestGate({
     if (weighed.isGivenAway) return void settle(cause, weighed, () => askToGive(cause, weighed, { ...judged, isHabit }))
     presses.hear(cause, request, judged.weight)
     const one = { weighed, judged: { ...judged, isHabit }, isForetold, isLoading: isLoading() }
+    const isToOther = siteOf(request.url) !== siteOf(addressNow()) && !request.isNeeded
+    if (cause.isByPage && one.isLoading && isToOther && saysPhrase(request)) void holdOnceCome(cause, one)
+    else hold(cause, one)
+  }
+
+  function hold(cause: Cause, one: One): void {
     if (!readFirst.hold(cause, one)) goOn(cause, one)
+  }
+
+  /** While a page is still coming nobody knows whose name it tells others, and that isn't one of its parts. */
+  async function holdOnceCome(cause: Cause, one: One): Promise<void> {
+    const end = Date.now() + mostComing
+    while (isComing() && Date.now() < end) await new Promise((goOn) => setTimeout(goOn, settlingMs / 5))
+    const text = (await wordsNow()) ?? ''
+    if (hands.areUsers()) return void one.weighed.waiting.letOut()
+    const headings = text.split('\n').filter((line) => line.startsWith('# '))
+    const isTheirs = tellsWhoIsShown(one.weighed.request, { url: addressNow(), text, headings })
+    hold(cause, isTheirs ? { ...one, isLoading: false } : one)
   }
 
   /** Whoever reads the page can't know what another site makes of who the user is. Who only counts visits gets nothing of it. */

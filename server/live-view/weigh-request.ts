@@ -98,6 +98,7 @@ function sourceOf(traffic: Traffic, paused: Paused, { desk, from }: Asker): Part
     ...(isPage && !isFrame && mark && { mark }),
     ...(sentBefore(traffic, paused) && { isLedOn: true }),
     ...(isMute && { isMute }),
+    ...(/^(?:Script|Stylesheet|Font)$/.test(resourceType) && { isNeeded: true }),
     ...(from === 'window' && isPage && { isWindow: true }),
     ...(isFrame && { isFrame }),
     ...(from === 'worker' && { isByWorker: true }),

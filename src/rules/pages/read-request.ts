@@ -27,6 +27,8 @@ export interface Sending {
   isLedOn?: true
   /** Its page hears no answer, as of a picture or of what is only told. */
   isMute?: true
+  /** Until it has come its page is neither drawn nor goes on. */
+  isNeeded?: true
   /** Of a page: what stands behind the “#” of its address, which its scripts read. */
   mark?: string
   /** What is written in the files that go along, and behind so much that no page could have that to say. */
