@@ -105,17 +105,22 @@ export function goalCountedAnew(what: string, clause: string): Order | null {
   return only && others.length === 0 ? orderOf(only[0], 'rename', only[1]) : null
 }
 
-/** "Read 15 books", for "facciamo 15", right after the goal of 20: who says "another" wants both. */
-function goalWithNumber(what: string, clause: string): string | undefined {
+/** "Lose 5 kg", of the open goal to lose 6: whether it is that one, only the message tells. */
+export function goalsCountedAlike(what: string): readonly Goal[] {
   const bare = (title: string) => title.toLowerCase().replace(numbers, '#')
   const isNumbered = bare(what).includes('#') && !isAmountAlone(what)
-  if (!isNumbered || says(clause, 'too') || is(said(clause).pieces[0], 'and')) return undefined
+  return isNumbered ? goalsOpen().filter((goal) => bare(goal.title) === bare(what)) : []
+}
+
+/** "Read 15 books", for "facciamo 15", right after the goal of 20: who says "another" wants both. */
+function goalWithNumber(what: string, clause: string): string | undefined {
+  if (says(clause, 'too') || is(said(clause).pieces[0], 'and')) return undefined
   const isMeant = ({ title, updatedAt }: Goal) => {
     // "It's 590, not 620, change the goal" is said of that goal weeks later, too.
     const isPutRight = (title.match(numbers) ?? []).some((number) => clause.match(numbers)?.includes(number))
     return isPutRight || (!says(clause, 'goal', 'other') && Date.now() - updatedAt < 3_600_000)
   }
-  const same = goalsOpen().filter((goal) => bare(goal.title) === bare(what) && isMeant(goal))
+  const same = goalsCountedAlike(what).filter(isMeant)
   // "Run a 10k" with another day is the same goal, which isn't renamed.
   return same.length === 1 && same[0]!.title.toLowerCase() !== what.toLowerCase() ? same[0]!.title : undefined
 }

@@ -1,4 +1,4 @@
-import { goalCountedAnew, isAmountAlone, namesSeveral } from '#memory/goal-progress'
+import { goalCountedAnew, goalsCountedAlike, isAmountAlone, namesSeveral } from '#memory/goal-progress'
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { begunLarge } from '#rules/text'
 import { namesMonth } from '#rules/time/periods'
@@ -12,7 +12,7 @@ import type { Found, Wish } from '#wishes/wish'
 
 export const goal: Wish = {
   name: 'goal',
-  tellsAll: () => true,
+  tellsAll: ({ what = '' }) => goalsCountedAlike(what).length === 0,
   brief: '',
   told: { what: 'goal to reach, or: show' },
   // "12 books this year, this was number 4": nothing can be put to a goal that isn't there yet.
@@ -47,7 +47,6 @@ export const goal: Wish = {
       !(isAmountAlone(what) && (/^[\d\s.,]+$/.test(what) || says(message, 'time')))) ||
     goalCountedAnew(what, message) !== null,
   order({ what = '', until: timeframe, done: entry }, clause) {
-    // A capable model, which needs no clause, renames it by itself.
     const anew = clause && goalCountedAnew(what, clause)
     if (anew) return anew
     const goal = goalIn(what)

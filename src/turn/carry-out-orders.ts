@@ -94,7 +94,11 @@ const ofRecords: readonly Intent[] = ['note_action', 'meeting_action', 'goal_act
 function asOneChange(deeds: readonly Deed[]): readonly Deed[] {
   const all: Deed[] = []
   for (const deed of deeds) {
-    const { schedule, reminderOrder: change } = deed.understanding
+    const { schedule, reminderOrder: change, goal104: goal } = deed.understanding
+    // "Make it 5 kilos instead of 6": with the goal that was first, all that has been done for it would go.
+    const isRenamed = ({ understanding: { goal104: other } }: Deed) =>
+      other?.action === 'rename' && other.goal === goal?.goal
+    if (goal?.action === 'delete' && deeds.some(isRenamed)) continue
     // Of an appointment and the time to be told of it, both come to one reminder.
     if (schedule && all.some((one) => isSame(one.understanding.schedule, schedule))) continue
     const { wants, task, text } = change ?? {}

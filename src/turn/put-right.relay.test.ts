@@ -2,13 +2,14 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import '#schedule/offers'
 import { openChat, state } from '#core/state'
 import { userZone } from '#core/zone'
+import { createGoal104 } from '#memory/goals'
 import { lifeLog98List } from '#memory/life-log'
 import { numberIn } from '#memory/life-sums'
 import { liveNotes } from '#memory/notes'
 import { partsIn } from '#rules/time/calendar'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { type Asked, isAnswering } from '../../tests/support/model-server'
+import { type Asked, isAnswering, isRouting, isUnderstanding } from '../../tests/support/model-server'
 
 // What somebody says of the things of their day, and what a sensible model orders for it.
 
@@ -449,4 +450,17 @@ test('“Shall I move the run?” – “Nah, leave it” neither deletes it nor
   await say('hm its going to rain')
   await say('nah leave it', ['planned', 'go running | delete'])
   expect(hours()).toEqual([7])
+})
+
+test.each([
+  ['by its new number alone', []],
+  ['as a new one, after the old is deleted', [{ wish: 'records', what: 'Lose 6 kg by August', way: 'delete' }]],
+])('a goal whose number is another one stays the same, where a good model orders it %s', async (_, before) => {
+  await around.connect({ MODEL_KEY: 'key' })
+  around.models.when(isRouting, { json: { intent: 'unsure' } })
+  around.models.when(isUnderstanding, { json: { orders: [...before, { wish: 'goal', what: 'Lose 5 kg by August' }] } })
+  createGoal104(state.goals104, { title: 'Lose 6 kg by August' }, Date.now())
+  const { id } = state.goals104.list[0]!
+  await around.say('6 kilos is madness, make that 5')
+  expect(state.goals104.list).toMatchObject([{ id, title: 'Lose 5 kg by August' }])
 })
