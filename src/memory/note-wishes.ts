@@ -3,9 +3,10 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { paperIn } from '#documents/ordered-document'
 import { besideLastNote } from '#memory/beside-last-note'
+import { isLine } from '#memory/lines-of-list'
 import { isNameOfList } from '#memory/list-orders'
 import { logOrder } from '#memory/log-words'
-import { noteToGrow } from '#memory/record-kinds'
+import { type Hit, noteToGrow, recordsCalled } from '#memory/record-kinds'
 import { courseNamed } from '#memory/study'
 import { escapePattern } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
@@ -17,7 +18,7 @@ import { clausesOf } from '#wishes/clauses'
 import { isOneOf, saying, sayingOf } from '#wishes/patterns'
 import { endsInThis, keepsOnlyThis, meansTold, ofSomebody, pointsBack } from '#wishes/pointing'
 import { mayNote } from '#wishes/private'
-import { is, isThe, said, says } from '#wishes/said'
+import { folded, is, isThe, said, says } from '#wishes/said'
 import { isBareLabel } from '#wishes/told'
 import type { Found, Wish } from '#wishes/wish'
 
@@ -55,11 +56,21 @@ export const note: Wish = {
     if (grown) return grown.kind.order(grown.id, 'add', text)
     const beside = course || note ? null : besideLastNote(text, clause, chat)
     if (beside) return beside
+    const [joined, added = ''] = (!course && !note && noteHeading(text)) || []
+    if (joined) return joined.kind.order(joined.id, 'add', added)
     return {
       intent: 'note_action',
       note105: { action: 'create', text, ...(note && { note }), ...(course && { course }) },
     }
   },
+}
+
+/** "Congress notes: load first, stretch later", of which there is a note already: two of that name, and each would tell half. */
+function noteHeading(text: string): [Hit, string] | null {
+  const [, name = '', rest = ''] = /^([^:：\n]{3,60})[:：]\s+(\S.*)$/su.exec(text) ?? []
+  const [hit, ...others] = name ? recordsCalled(name, 'add') : []
+  const isSo = hit?.kind.name === 'note' && folded(hit.title) === folded(name) && !isLine(hit.kind.textOf(hit.id))
+  return isSo && others.length === 0 ? [hit, rest] : null
 }
 
 /** "Note that …" is said to whoever answers as often. */

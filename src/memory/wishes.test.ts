@@ -1134,3 +1134,12 @@ test.each([
   state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Shopping', text }]
   expect(gottenIn(clause)?.what ?? '').toBe(what)
 })
+
+test.each([
+  ['Congress notes: load first, stretch later', 'Congress notes'],
+  ['Congress: load first, stretch later', undefined],
+  ['Load first, stretch later', undefined],
+])('beside “Congress notes”, a model’s note “%s” joins %s', (what, note) => {
+  state.notes74.push({ ...emptyNote(), id: 'n', title: 'Congress notes', text: 'Most scans show wear at 50' })
+  expect(modelOrders('note', { what }, 'and load first, stretch later').note105?.note).toBe(note)
+})
