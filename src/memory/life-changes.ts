@@ -1,5 +1,4 @@
 import { repaint } from '#core/shows'
-import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
 import {
@@ -11,9 +10,8 @@ import {
   lifeLog98Remove,
   putBack,
 } from '#memory/life-log'
-import { entryText, unitOf } from '#memory/life-sums'
+import { entryText } from '#memory/life-sums'
 import { memorySays } from '#memory/says'
-import { currencyOf, regionOf } from '#rules/language/region'
 
 /** Changes of the life log, by hand or in a chat: each is shown at once and can be taken back. */
 
@@ -64,29 +62,6 @@ export function deleteLogged(ids: readonly string[], said = ''): void {
   const title = gone.map((entry) => entryText(entry, said)).join(', ')
   offerUndo(memorySays(said)('deleted', { kind: 'entry', title }), goBack, { said, isNoted: true, deletes: true })
 }
-
-/** Whoever names none means the one they use. */
-export function usualCurrency(): string {
-  const last = lifeLog98List().findLast((entry) => entry.kind === 'budget' || (entry.metric === 'income' && entry.unit))
-  return last ? unitOf(last) : currencyOf(regionOf(userZone(), navigator.languages))
-}
-
-/** "12,500 pesos" of somebody in Chile are no Mexican ones, and "$12" in Canada no American dollars. Whoever names the country means that. */
-export function ownMoney(code: string, text: string): string {
-  const own = currencyOf(regionOf(userZone(), navigator.languages))
-  const isVague = vague.some(([name, usual, all]) => name.test(text) && usual.includes(code) && all.includes(own))
-  return isVague && !ofOneCountry.test(text) ? own : code
-}
-const pesos = ['ARS', 'CLP', 'COP', 'PHP']
-const dollars = ['CAD', 'AUD', 'NZD', 'SGD', 'HKD', 'TWD']
-/** What several countries call theirs, what that is read as, and whose it may be. */
-const vague: readonly (readonly [name: RegExp, usual: string, all: readonly string[]])[] = [
-  [/(?<!\p{L})pesos?(?!\p{L})/iu, 'MXN', pesos],
-  [/(?<!\p{L})(?:dollars?|bucks)(?!\p{L})/iu, 'USD', dollars],
-  [/(?<!\p{L})\$/u, 'USD', [...dollars, ...pesos, 'MXN']],
-]
-const ofOneCountry =
-  /(?<!\p{L})(?:US|[Uu]\.[Ss]\.|USD|usd|MXN|mxn|[Aa]m[eé]ri[ck]\p{L}*|[Mm][eé][xj]i[ck]\p{L}*)(?!\p{L})/u
 
 /** As it would come from a form, to change a part of it. */
 export function candidateOf(entry: LifeEntry): Candidate {

@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { paint } from '#kit/markup'
 import { answerFrom } from '#memory/life-answers'
-import { usualCurrency } from '#memory/life-changes'
 import {
   type Candidate,
   correctEntry,
@@ -12,6 +11,8 @@ import {
 } from '#memory/life-log'
 import { draw, inputs, presses } from '#memory/life-screen'
 import { entryText } from '#memory/life-sums'
+import { log } from '#memory/log-wishes'
+import { usualCurrency } from '#memory/own-money'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
@@ -108,6 +109,18 @@ test('miles count among the kilometres', () => {
 })
 
 test.each([
+  ['preso, 7,50', true],
+  ['dropped it off, paid 14.50. ready friday after 3', true],
+  ['pranzo 34 euro', false],
+  ['lunch was £14.50', false],
+  ['ran 5.5 km', false],
+  ['remind me at 7.30', false],
+])('whether a model hears which currency “%s” is in: %s', (message, isTold) => {
+  lifeLog98Add(budget(3, 'SEK'))
+  expect(String(log.hint!(message)).includes('SEK')).toBe(isTold)
+})
+
+test.each([
   [[118], '118 mg/dl'],
   [[5.4], '5.4 mmol/l'],
   [[1.18], '1.18 g/l'],
@@ -180,4 +193,15 @@ test('whoever names no currency means the one of what they spent or earned last'
   lifeLog98Add({ kind: 'health', metric: 'income', value: 120, unit: 'PLN' })
   lifeLog98Add({ kind: 'health', metric: 'run', value: 5, unit: 'km' })
   expect(usualCurrency()).toBe('PLN')
+})
+
+test.each([
+  ['GBP', '2026-10-20', '2026-10-24', 'GBP'],
+  ['GBP', '2026-10-20', '2026-10-26', 'EUR'],
+  ['SEK', '2026-10-20', '2026-10-24', 'EUR'],
+])('after %s on %s and euros on %s, somebody in Britain pays in %s', (before, at, abroad, usual) => {
+  vi.spyOn(navigator, 'languages', 'get').mockReturnValue(['en-GB'])
+  lifeLog98Add(budget(3, before, { date: at }))
+  lifeLog98Add(budget(34, 'EUR', { date: abroad }))
+  expect(usualCurrency()).toBe(usual)
 })

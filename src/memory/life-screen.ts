@@ -4,9 +4,10 @@ import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { actionRow, type Options, settingGroup, textRow } from '#kit/setting-rows'
 import { dayInWords, todayKey104 } from '#memory/days'
-import { correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
+import { correctLogged, deleteLogged, logEntries } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { entryText, nameOf, numberIn, sumsOf, unitOf } from '#memory/life-sums'
+import { usualCurrency } from '#memory/own-money'
 import {
   emptyLine,
   firstOf,

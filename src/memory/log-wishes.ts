@@ -7,6 +7,7 @@ import { priceBehind } from '#memory/list-at-hand'
 import { isSum, logQuestion } from '#memory/log-questions'
 import { type LogOrder, logOrder, tellsMeasure, today } from '#memory/log-words'
 import { loggedAgain, sumGoingOn } from '#memory/logged-again'
+import { usualCurrency } from '#memory/own-money'
 import { asPrice, tellsCost } from '#memory/prices-told'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { amountsIn } from '#rules/records/amounts'
@@ -28,7 +29,14 @@ export const log: Wish = {
   settles: (found) => (found.what ? { ...found, what: asPrice(found.what) } : found),
   isNear: (_, message) =>
     logOrder(message) !== null || tellsCost(message) || tellsMeasure(message) || tellsOneHad(message),
-  hint: (message) => (dayNamedIn(message, today()) ? 'What is to be logged for another day than today names it.' : ''),
+  hint: (message) =>
+    [
+      dayNamedIn(message, today()) && 'What is to be logged for another day than today names it.',
+      // Only a model knows that the user is in Turin this week.
+      tellsBarePrice(message) && `An amount counts as ${usualCurrency()}, unless you name another currency.`,
+    ]
+      .filter(Boolean)
+      .join(' '),
   signs: ['count', 'count amount', 'keep amount', 'amount did', 'asks did when', 'asks did time'],
   sure: ['count what', 'what count', '*'],
   // What is counted may be called by the model's own word, and its number was said.
@@ -75,6 +83,10 @@ export const log: Wish = {
     return { intent: 'log_action', life98: { action: isSum(what, clause || what) ? 'sum' : 'log', text: what } }
   },
 }
+
+const tellsBarePrice = (message: string): boolean =>
+  (tellsCost(message) || logOrder(message)?.entries[0]?.kind === 'budget') &&
+  amountsIn(message, true).every(({ of }) => of !== 'money')
 
 /** Ten kilometres may be progress of a goal too: then a model finds out which one. */
 function isOfGoal(text: string): boolean {

@@ -17,12 +17,13 @@ import {
   spentThen,
   spentUnread,
 } from '#memory/life-answers'
-import { candidateOf, correctLogged, deleteLogged, logEntries, ownMoney, usualCurrency } from '#memory/life-changes'
+import { candidateOf, correctLogged, deleteLogged, logEntries } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { amountText, entryNamed, entryText, isState, noteOf, numberIn, unitOf } from '#memory/life-sums'
 import { dayOfFigure, logAsWritten } from '#memory/log-as-written'
 import { logQuestion, questionAsWritten, questionsIn } from '#memory/log-questions'
 import { endInDigits, logOrder, today, withHalves } from '#memory/log-words'
+import { ownMoney, usualCurrency } from '#memory/own-money'
 import { keptFor } from '#memory/records-for-question'
 import { memorySays } from '#memory/says'
 import { isUnlisted } from '#rules/language/languages'
