@@ -6,6 +6,7 @@ import {
   amountText,
   entryText,
   isState,
+  lowerOf,
   metricName,
   nameOf,
   noteOf,
@@ -200,14 +201,19 @@ function extremeOf(found: readonly LifeEntry[], how: 'most' | 'least', said: str
   const isFurther = (one: LifeEntry, other: LifeEntry) =>
     how === 'most' ? numberIn(one) > numberIn(other) : numberIn(one) < numberIn(other)
   const end = alikeOf(found).reduce((one, other) => (isFurther(other, one) ? other : one))
-  const amount = amountText(numberIn(end), unitOf(end), said)
+  const amount = amountOf(end, said)
   return memorySays(said)(`log.${how}`, { amount, day: dayFor(said, end.date) })
 }
 
 function averageOf(found: readonly LifeEntry[], said: string): string {
   const alike = alikeOf(found)
-  const sum = alike.reduce((total, entry) => total + numberIn(entry), 0)
-  const amount = amountText(rounded(sum / alike.length), unitOf(alike[0]!), said)
+  const meanOf = (numbers: readonly number[]) => numbers.reduce((sum, one) => sum + one, 0) / numbers.length
+  const mean = rounded(meanOf(alike.map(numberIn)))
+  const lower = alike.flatMap((entry) => lowerOf(entry) ?? [])
+  const amount =
+    lower.length === alike.length
+      ? `${Math.round(mean)}/${Math.round(meanOf(lower))} ${unitOf(alike[0]!)}`
+      : amountText(mean, unitOf(alike[0]!), said)
   return memorySays(said)('log.average', { amount, entries: alike.length })
 }
 

@@ -120,6 +120,19 @@ test.each([
   expect(String(log.hint!(message)).includes('SEK')).toBe(isTold)
 })
 
+test('a blood pressure has two numbers on average, too', () => {
+  for (const [value, note] of [
+    [138, '138/86'],
+    [131, '131/84'],
+    [127, '127/82'],
+  ] as const)
+    lifeLog98Add(health('pressure', value, { note }))
+  const told = (how: 'most' | 'average') =>
+    answerFrom(lifeLog98List(), { metric: 'pressure', about: '', period: null, how })
+  expect(told('average')).toBe('Blood pressure: 132/84 mmHg on average, from 3 entries.')
+  expect(told('most')).toContain('138/86 mmHg')
+})
+
 test.each([
   [[118], '118 mg/dl'],
   [[5.4], '5.4 mmol/l'],

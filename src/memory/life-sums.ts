@@ -76,6 +76,10 @@ export function amountOf(entry: LifeEntry, said?: string): string {
 /** What is still to be told beside its amount. */
 export const noteOf = (entry: LifeEntry): string => (isWithLower(entry) ? '' : entry.note)
 
+/** Of a blood pressure */
+export const lowerOf = (entry: LifeEntry): number | null =>
+  isWithLower(entry) ? Number(entry.note.replace(/.*\//, '')) : null
+
 const isWithLower = (entry: LifeEntry): boolean =>
   entry.kind === 'health' && entry.metric === 'pressure' && /^\d+\/\d+$/.test(entry.note)
 
