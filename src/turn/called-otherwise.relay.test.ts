@@ -6,7 +6,7 @@ import { liveNotes } from '#memory/notes'
 import { notePasted } from '#memory/of-others'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { isAnswering, isWrittenAnew } from '../../tests/support/model-server'
+import { isAnswering, isRouting, isUnderstanding, isWrittenAnew } from '../../tests/support/model-server'
 
 // What was kept in one language is spoken of in another, and the model that orders it repeats the user's words.
 
@@ -143,6 +143,21 @@ test('what is called as the order says needs no second look', async () => {
   await around.say('oh and the dentist thing, I can do without that now', openChat()!.id)
   expect(kept()).toBe('')
   expect(around.models.asked.filter(({ messages }) => JSON.stringify(messages).includes(question))).toEqual([])
+})
+
+test('an order is done and told once, though the model that answers the rest writes it again', async () => {
+  await around.connect({ MODEL_KEY: 'secret' })
+  for (const what of ['call Marek', 'ring Beppe in Turin']) await around.say(`Remind me tomorrow at 9 to ${what}`)
+  const order = { wish: 'planned', what: 'the camellia man', way: 'done', time: '' }
+  around.models.when(isRouting, { json: { intent: 'unsure' } })
+  around.models.when(isUnderstanding, { json: { orders: [order] } })
+  around.models.when(isAnswering, ({ question: told }) => {
+    if (told.includes(question)) return 'number 3'
+    return told.includes('Answer in words now') ? '587 in all.' : '```planned\nthe camellia man | done | \n```'
+  })
+  await around.say('rang him. 60 camellias at 8.20 each plus 95 for shipping')
+  const told = openChat()!.messages.flatMap(({ role, content }) => (role === 'assistant' ? content : []))
+  expect(told).toEqual([expect.stringContaining('Ring Beppe in Turin'), '587 in all.'])
 })
 
 test('where the app has no such place, none is guessed', async () => {

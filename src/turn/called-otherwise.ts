@@ -1,7 +1,15 @@
 import { askOnce74 } from '#chats/ask-once'
 import { askWhichIsMeant } from '#memory/ask-which-is-meant'
 import type { PreparedTurn } from '#talk/turn-record'
+import type { Written } from '#wishes/blocks'
 import type { Ordered } from '#wishes/read'
+
+declare module '#core/generation' {
+  interface Generation {
+    /** Orders that have called something otherwise. Written once more, each is still the same. */
+    calledOtherwise?: Written[]
+  }
+}
 
 /**
  * "Die Tonne" is what somebody may call "Put the bins out", and no rule for words knows that. Where not just one thing is called as an
@@ -22,6 +30,7 @@ export async function calledOtherwise(
   const told = picked.places.map((place) => there[place]!.title)
   const those = picked.isOpen ? await chosenOf(told, names[0]!, turn) : told
   if (those.length === 0) return null
+  generation.calledOtherwise = [...(generation.calledOtherwise ?? []), order]
   const each = those.length > names.length ? those.map((one) => [one]) : [those]
   const named = each.map((some) => ({ ...order, found: meant(some) }))
   // Once it's known which list "la liste de l'école" is, "la craie" may be the chalk there.

@@ -47,7 +47,10 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   }
   const { orders: written, rest } = await ordered(turn)
   // Some write once more what was done before they were asked for the rest.
-  const before = ordersIn((turn.done ?? []).join('\n')).orders
+  const before = [
+    ...ordersIn((turn.done ?? []).join('\n')).orders,
+    ...((turn.done && generation.calledOtherwise) || []),
+  ]
   const orders = written.filter((order) => !before.some((one) => isSameOrder(one, order)))
   const { lookFurther } = turn.dispatch
   if (lookFurther && orders.some((order) => isForPage(turn, order))) {
