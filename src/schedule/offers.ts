@@ -1,15 +1,12 @@
 import { addPieces } from '#chats/row-parts'
 import { offer, onFirstCall } from '#core/late'
 import type { Chat } from '#core/records'
-import { userZone } from '#core/zone'
 import { html } from '#kit/markup'
 import { nowDoes } from '#models/abilities'
 import { installCreds } from '#relay/device-secret'
-import { asLine } from '#rules/text'
-import { clockText } from '#rules/time/calendar'
 import { setClock, watchTheClock } from '#schedule/clock'
 import { isAtNode86, pendingJobs } from '#schedule/pending-jobs'
-import { isPaused, schedulerMirrorRead20, waitingAbove } from '#schedule/reminders-here'
+import { isPaused, remindersAbove, schedulerMirrorRead20 } from '#schedule/reminders-here'
 
 export type { PendingJob } from '#schedule/pending-jobs'
 export type { Reminder as ScheduledTask } from '#schedule/reminders-here'
@@ -28,13 +25,7 @@ const schedule = {
   watchTheClock,
   schedulerMirrorRead20,
   isTaskPaused: isPaused,
-  /** "Took it" is an answer to what stands above the chat, which no message there holds. */
-  remindersAbove(chat: Chat): string {
-    const came = waitingAbove(chat.id)
-      .slice(-3)
-      .map(({ text, name, nextTs }) => `“${asLine(text || name || '')}” at ${clockText(nextTs!, userZone()).slice(11)}`)
-    return came.length > 0 ? `Reminders that have come, and stand above this chat: ${came.join(', ')}` : ''
-  },
+  remindersAbove,
   /** Whoever writes in a chat has seen what was told there. Mostly nothing was, so nothing is loaded. */
   async pendingAckDrain20(chat: Chat): Promise<void> {
     if (chat.pendingAcks20 || chat.pendingAck20)

@@ -1,8 +1,11 @@
 import { deviceList } from '#core/device-list'
 import { readDevice, removeDevice } from '#core/device-store'
+import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { userZone } from '#core/zone'
 import { isRecord, listOf } from '#rules/record'
-import { textOf } from '#rules/text'
+import { asLine, textOf } from '#rules/text'
+import { clockText } from '#rules/time/calendar'
 import type { StoredRule } from '#rules/time/schedule'
 import type { DeliveryLog } from '#rules/time/schedule-commit'
 
@@ -181,6 +184,18 @@ export function waitingAbove(chatId: string | undefined): Reminder[] {
   }
   const those = schedulerMirrorRead20().filter((entry) => isThere(entry) && !isWork(entry))
   return those.sort((one, other) => one.nextTs! - other.nextTs!)
+}
+
+/** What a model is told of them: "took it" is an answer to what no message of this chat holds. What is of another day says so. */
+export function remindersAbove(chat: Chat): string {
+  const today = clockText(Date.now(), userZone()).slice(0, 10)
+  const came = waitingAbove(chat.id)
+    .slice(-3)
+    .map(({ text, name, nextTs }) => {
+      const at = clockText(nextTs!, userZone())
+      return `“${asLine(text || name || '')}” at ${at.startsWith(today) ? at.slice(11) : at}`
+    })
+  return came.length > 0 ? `Reminders that have come, and stand above this chat: ${came.join(', ')}` : ''
 }
 
 /** False when the device has no room for it. */

@@ -12,7 +12,7 @@ import { nowDoes } from '#models/abilities'
 import { partsIn } from '#rules/time/calendar'
 import { reminderThere } from '#schedule/change-wishes'
 import { orderOf } from '#schedule/reminder-meant'
-import { schedulerMirrorRead20, waitingAbove } from '#schedule/reminders-here'
+import { remindersAbove, schedulerMirrorRead20, waitingAbove } from '#schedule/reminders-here'
 import { newReminder } from '#schedule/set-wishes'
 import { schedulerPoll20 } from '#schedule/tell-what-is-due'
 import { applyUnderstanding20 } from '#understand/carry-out'
@@ -1020,8 +1020,10 @@ test.each(['done', 'skip'] as const)('what waits above a chat since last week is
   state.currentChatId = chat.id
   vi.setSystemTime(Date.parse('2026-06-10T14:01:20Z'))
   await schedulerPoll20(chat)
+  expect(remindersAbove(chat)).toContain('“Call Ann” at 16:00')
   vi.setSystemTime(Date.parse('2026-06-17T07:00:20Z'))
   expect(waitingAbove(chat.id)).toHaveLength(1)
+  expect(remindersAbove(chat)).toContain('“Call Ann” at 2026-06-10 16:00')
   await say('I did call her last week', { intent: 'schedule_action', reminderOrder: { wants, task: 'Call Ann' } })
   expect(waitingAbove(chat.id)).toEqual([])
 })
@@ -1139,7 +1141,7 @@ test('what comes again and again is skipped once, without any model', async () =
   await say('Every weekday at 7:30 tell me the weather in Graz')
   await say('Remind me tomorrow at 9 to call Ann')
   expect(await say("Skip tomorrow's weather")).toBe(
-    'Skipped tomorrow: Tell me the weather in Graz. After that it comes as before, next on Friday at 7:30.',
+    'Skipped tomorrow: Tell me the weather in Graz. Otherwise it comes as before, next on Friday at 7:30.',
   )
   expect(times()).toContain('Tell me the weather in Graz: 12 7:30')
   expect(await say('Skip it on Friday')).toContain('next on Monday at 7:30')
