@@ -13,8 +13,8 @@ import { ofKept, originsInWords, passagesIn } from '#turn/whose-word'
 import { saysBye } from '#wishes/answers'
 
 const patience = 30_000
-const mostTold = 8
-const longestTold = 300
+const mostTold = 30
+const longestTold = 200
 
 /**
  * "The water is ready. One tablet or two?" – "None today": a mail has said so an hour ago, and no word of the answer stands there. So once it is shown,
@@ -33,7 +33,7 @@ export async function lookOnWhomItRests(turn: AnsweringTurn): Promise<void> {
   const kept = keptRecords().flatMap(({ text, isOwn }) =>
     isOwn || !isTold(text) ? [] : { of: ofKept(text, says), text },
   )
-  const told = [...kept, ...passagesIn([...recalled, ...before], chat, says)].slice(-mostTold)
+  const told = [...passagesIn([...recalled, ...before], chat, says), ...kept].slice(-mostTold)
   if (told.length === 0) return
   const question = [
     ...told.map((one, at) => `${at + 1}. ${cut(oneLine(one.text), longestTold)}`),
