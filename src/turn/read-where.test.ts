@@ -230,3 +230,19 @@ function placed(...shown: Partial<Message>[]): string {
   const messages = shown.map((more) => ({ role: 'assistant' as const, content: 'Pay Zorg!', ts: 1, ...more }))
   return withPlaceRead('Pay Zorg', { chat: newChat('Any', { messages }) } as PreparedTurn)
 }
+
+test('nor is what a model has thought up since, for words of the user', () => {
+  const messages: Message[] = [
+    {
+      role: 'assistant',
+      content: 'The lake is frozen.',
+      whence: 'From the mail of ida@lake.example.',
+      readFrom: ['gmail'],
+      ts: 1,
+    },
+    { role: 'user', content: 'I have 3 eggs, what can I bake?', ts: 2 },
+    { role: 'assistant', content: 'Pancakes.', ts: 3 },
+    { role: 'user', content: 'Remind me at 5 of them', ts: 4 },
+  ]
+  expect(withPlaceRead('Bake pancakes', { chat: newChat('Any', { messages }) } as PreparedTurn)).toBe('Bake pancakes')
+})

@@ -160,8 +160,11 @@ function isThoughtUpSince(text: string, messages: readonly Message[], at: number
   const words = tellingIn(text)
   const now = messages.findLastIndex(({ role }) => role === 'user')
   // What the app says of its own deeds only repeats what has been ordered, and a mail that was translated is still its writer's.
+  // "What can I bake?" – "Pancakes." – "Remind me to bake them"
+  const own = wordsOfUser(messages).join(' ')
+  const unsaid = words.filter((word) => !isAnyIn([word], own))
   const isSeen = ({ role, content, ordered, whence }: Message) =>
-    role === 'assistant' && !ordered && !whence && areAllIn(words, content)
+    role === 'assistant' && !ordered && !whence && areAllIn(unsaid.length > 0 ? unsaid : words, content)
   // The answer to a message with a photo tells of that.
   const end = messages[at]!.role === 'user' ? at + 2 : at + 1
   const told = messages.slice(Math.max(0, at - 1), end).map(({ content }) => content)
