@@ -42,7 +42,10 @@ test('documents of another program are read with their places', async () => {
 })
 
 const word = (body: string, more: Record<string, string | Uint8Array> = {}) =>
-  packed({ 'word/document.xml': `<w:document xmlns:w="w" xmlns:mc="m"><w:body>${body}</w:body></w:document>`, ...more })
+  packed({
+    'word/document.xml': `<w:document xmlns:w="w" xmlns:mc="m" xmlns:wp="wp" xmlns:v="v"><w:body>${body}</w:body></w:document>`,
+    ...more,
+  })
 const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`
 const paragraph = (text: string, properties = '') => `<w:p><w:pPr>${properties}</w:pPr>${run(text)}</w:p>`
 const styled = (style: string) => `<w:pStyle w:val="${style}"/>`
@@ -453,13 +456,18 @@ test.each<[string, string, Record<string, string>?]>([
     'in a line whose pattern is dark',
     `<w:p><w:pPr><w:shd w:val="solid" w:color="000000" w:fill="auto"/></w:pPr>${white}</w:p>`,
   ],
-  ['on a drawing of older programs', `<w:p><w:r><w:pict/></w:r>${white}</w:p>`],
+  [
+    'on a drawing of older programs',
+    `<w:p><w:r><w:pict><v:rect style="width:400pt;height:90pt"/></w:pict></w:r>${white}</w:p>`,
+  ],
   ['with a marker behind them', `<w:p>${looking('<w:color w:val="FFFFFF"/><w:highlight w:val="darkBlue"/>')}</w:p>`],
   ['in a box', `<w:p><w:r><w:txbxContent><w:p>${white}</w:p></w:txbxContent></w:r></w:p>`],
   [
     'on dark paper',
     `<w:p>${white}</w:p>`,
-    header('<w:p><w:r><w:drawing><wp:anchor behindDoc="1"/></w:drawing></w:r></w:p>'),
+    header(
+      '<w:p><w:r><w:drawing><wp:anchor behindDoc="1"><wp:extent cx="7500000" cy="9000000"/></wp:anchor></w:drawing></w:r></w:p>',
+    ),
   ],
   [
     'black, though the sign at the end of their line is hidden',

@@ -1,83 +1,179 @@
 import type { OfficePackage } from '#files/office/package'
+import { themeOf } from '#files/office/theme'
 import { readXml, type XmlListener } from '#files/xml'
-import { colourOf, isUnseen, type Look, unclear, unseenAmong } from '#rules/pages/unseen'
+import { decodeEntities } from '#rules/media/model-sees'
+import { colourOf, isUnseen, type Look, mixed, unclear, unseenAmong } from '#rules/pages/unseen'
 import { oneLine, safely } from '#rules/text'
+import { remembered } from '#rules/worked-out-once'
 
-/** In half points. */
-const smallestRead = 4
-
-const narrowest = 10
-/** In twentieths of a point. */
-const lowestRow = 40
-/** A box of so many, of which a point has 12,700, holds no letter. */
-const smallestBox = 25_400
+type Attributes = Readonly<Record<string, string>>
+/** Null where it is so odd that its words may not be seen. */
+type Judge = (attributes: Attributes) => Look | null
 
 const isOff = (value = '') => /^(?:0|false|off)$/.test(value)
+const among = (...names: string[]) => new Set(names.join(' ').split(' '))
 
-/** What one property says of it. */
-const looks: Readonly<Record<string, (attributes: Readonly<Record<string, string>>) => Look>> = {
+/** Whatever isn't listed on this page may hide words: nobody has to know each way in which a file can do that. */
+const plain = among(
+  'w:document w:body w:hdr w:ftr w:footnotes w:footnote w:endnotes w:endnote w:p w:r w:t w:tbl w:tr w:tc w:hyperlink w:ins w:moveTo',
+  'w:del w:delText w:delInstrText w:instrText w:sdt w:sdtContent w:sdtEndPr w:smartTag w:customXml w:fldSimple w:fldChar w:dir',
+  'w:tab w:br w:cr w:ptab w:noBreakHyphen w:softHyphen w:sym w:lastRenderedPageBreak w:ruby w:rt w:rubyBase w:drawing w:pict w:object',
+  'w:footnoteReference w:endnoteReference w:footnoteRef w:endnoteRef w:separator w:continuationSeparator w:annotationRef',
+  'w:commentReference w:commentRangeStart w:commentRangeEnd w:bookmarkStart w:bookmarkEnd w:proofErr w:permStart w:permEnd',
+  'w:moveFromRangeStart w:moveFromRangeEnd w:moveToRangeStart w:moveToRangeEnd w:docPartObj w:pgNum w:altChunk w:subDoc',
+  // What letters may look like
+  'w:rPr w:rStyle w:b w:bCs w:i w:iCs w:caps w:smallCaps w:strike w:dstrike w:outline w:shadow w:emboss w:imprint w:noProof',
+  'w:snapToGrid w:webHidden w:kern w:szCs w:u w:effect w:bdr w:vertAlign w:rtl w:cs w:em w:lang w:eastAsianLayout w:oMath',
+  'w14:ligatures w14:numForm w14:numSpacing w14:stylisticSets w14:styleSet w14:cntxtAlts w14:glow w14:shadow w14:reflection',
+  // Paragraphs
+  'w:pPr w:pStyle w:keepNext w:keepLines w:pageBreakBefore w:widowControl w:numPr w:ilvl w:numId w:suppressLineNumbers w:pBdr',
+  'w:top w:left w:bottom w:right w:start w:end w:between w:bar w:insideH w:insideV w:tl2br w:tr2bl w:tabs w:suppressAutoHyphens',
+  'w:kinsoku w:wordWrap w:overflowPunct w:topLinePunct w:autoSpaceDE w:autoSpaceDN w:bidi w:adjustRightInd w:contextualSpacing',
+  'w:mirrorIndents w:suppressOverlap w:jc w:textDirection w:textAlignment w:textboxTightWrap w:outlineLvl w:divId w:cnfStyle',
+  // Tables
+  'w:tblPr w:tblPrEx w:tblStyle w:bidiVisual w:tblW w:tblCellSpacing w:tblBorders w:tblLayout w:tblCellMar w:tblLook w:tblCaption',
+  'w:tblDescription w:tblOverlap w:tblStyleRowBandSize w:tblStyleColBandSize w:trPr w:gridBefore w:gridAfter w:wBefore w:wAfter',
+  'w:cantSplit w:tblHeader w:tcPr w:tcW w:gridSpan w:tcBorders w:noWrap w:tcMar w:vAlign w:hideMark w:cellIns w:cellDel w:cellMerge',
+  // Boxes and formulas
+  'mc:AlternateContent w:txbxContent wp:inline wp:effectExtent wp:simplePos wp:positionH wp:positionV wp:align wp:posOffset',
+  'wp:wrapSquare wp:wrapTight wp:wrapThrough wp:wrapTopAndBottom wp:wrapNone wp:cNvGraphicFramePr wp14:sizeRelH wp14:sizeRelV',
+  'wp14:pctWidth wp14:pctHeight wp14:pctPosHOffset wp14:pctPosVOffset a:graphic a:graphicData wps:wsp wps:txbx wps:cNvSpPr wps:cNvCnPr',
+  'wpg:wgp wpg:grpSp wpg:cNvGrpSpPr wpc:wpc wpc:bg wpc:whole v:group v:textbox v:shapetype w10:wrap w10:anchorlock o:lock',
+)
+
+/** Nothing that stands in these is a word of the text, or changes how one looks. */
+const beside = among(
+  'w:sectPr w:sdtPr w:moveFrom w:tblGrid w:ffData w:smartTagPr w:customXmlPr w:rubyPr mc:Fallback w14:textOutline w14:scene3d w14:props3d',
+  'pic:pic wps:spPr wps:style wps:bodyPr wpg:grpSpPr a:graphicFrameLocks wp:wrapPolygon v:stroke v:path v:formulas v:handles v:fill v:shadow v:imagedata',
+  'c:chart m:rPr m:ctrlPr',
+)
+
+/** In twentieths of a point, of which a page is 12,000 wide and 17,000 high. */
+const isOnPage = (value = '0') => Number(value) > -2500 && Number(value) < 8500
+/** Some papers are larger, and these places are reckoned from their edge. */
+const isOnPaper = (value = '0') => Number.isNaN(Number(value)) || (Number(value) > -2500 && Number(value) < 16_000)
+/** The same in so many parts of a point as drawings are measured in. */
+const isDrawnOnPaper = (value: string) => isOnPaper(`${Number(value) / 635}`)
+const only = (isPlain: boolean): Look | null => (isPlain ? {} : null)
+/** Letters of these are signs. */
+const ofSigns = /wingdings|webdings|symbol|marlett|barcode|blank|dingbats/i
+
+/** What hides words or not, as it is set. Letters, in half points, have at least four points. */
+const judgesOf = (colourBy: (attributes: Attributes) => string | undefined): Readonly<Record<string, Judge>> => ({
   'w:vanish': ({ 'w:val': value }) => ({ isGone: !isOff(value) }),
-  'w:color': ({ 'w:val': colour = 'auto', ...theme }) => ({ colour: ofTheme(theme) ?? colourOf(colour) }),
-  'w:sz': ({ 'w:val': size }) => ({ isTiny: Number(size) < smallestRead }),
+  'w:color': (attributes) => ({ colour: colourBy(attributes) ?? colourOf(attributes['w:val'] ?? 'auto') }),
+  'w:sz': ({ 'w:val': size }) => ({ isTiny: Number(size) < 8 }),
+  'w:rFonts': ({ 'w:ascii': font = '' }) => only(!ofSigns.test(font)),
   // How wide they are drawn, in hundredths.
-  'w:w': ({ 'w:val': width }) => (Number(width) < narrowest ? { isTiny: true } : {}),
+  'w:w': ({ 'w:val': width }) => only(Number(width) >= 33),
+  'w:fitText': ({ 'w:val': width }) => only(Number(width) > 400),
+  'w:position': ({ 'w:val': height }) => only(Math.abs(Number(height)) < 60),
+  // Between letters, and between lines.
+  'w:spacing': ({ 'w:val': more = '0', 'w:line': line = '240', 'w:lineRule': rule }) =>
+    only(Number(more) > -60 && Number(more) < 1000 && (rule !== 'exact' || Number(line) > 80)),
   'w:highlight': ({ 'w:val': colour = 'none' }) => (colour === 'none' ? {} : { ground: markers[colour] ?? unclear }),
   // Older programs draw a dark pattern on white.
   'w:shd': ({ 'w:val': pattern = 'clear', 'w:fill': colour = 'auto' }) => {
     if (!/^(?:clear|nil)$/.test(pattern)) return { ground: unclear }
     return colour === 'auto' ? {} : { ground: colourOf(colour) }
   },
-}
-/** Where a theme is named, its colour counts, whatever stands beside it. A lighter or darker one of it stands there in digits. */
-function ofTheme({ 'w:themeColor': name = '', ...more }: Readonly<Record<string, string>>): string | undefined {
-  if (more['w:themeTint'] || more['w:themeShade']) return undefined
-  return /^(?:background1|light1)$/.test(name) ? 'white' : /^(?:text1|dark1)$/.test(name) ? '000000' : undefined
-}
+  'w:ind': (attributes) => only(Object.values(attributes).every(isOnPage)),
+  'w:tab': ({ 'w:pos': place }) => only(isOnPaper(place)),
+  'w:tblInd': ({ 'w:w': place }) => only(isOnPage(place)),
+  'w:tblpPr': ({ 'w:tblpX': x, 'w:tblpY': y }) => only(isOnPaper(x) && isOnPaper(y)),
+  'w:framePr': ({ 'w:x': x, 'w:y': y, 'w:w': width = '900', 'w:h': height = '900', 'w:hRule': rule }) =>
+    only(isOnPaper(x) && isOnPaper(y) && Number(width) > 200 && (rule !== 'exact' || Number(height) > 80)),
+  'w:trHeight': ({ 'w:val': height, 'w:hRule': rule }) => only(rule !== 'exact' || Number(height) > 80),
+  // Of merged cells, only the first one is shown.
+  'w:vMerge': ({ 'w:val': value }) => only(value === 'restart'),
+  'w:hMerge': ({ 'w:val': value }) => only(value === 'restart'),
+  'mc:Choice': ({ Requires: needs = '' }) =>
+    only(/^(?:(?:wp[sgci]|wp14|w1[456]\w*|cx\d?|a14|am3d|aink) ?)+$/.test(needs)),
+  'wp:anchor': ({ hidden = '0' }) => only(isOff(hidden)),
+  'wp:docPr': ({ hidden = '0' }) => only(isOff(hidden)),
+  'wps:cNvPr': ({ hidden = '0' }) => only(isOff(hidden)),
+  'wpg:cNvPr': ({ hidden = '0' }) => only(isOff(hidden)),
+  // Of these, a point has 12,700.
+  'wp:extent': ({ cx, cy }) => only(Math.min(Number(cx), Number(cy)) > 50_000),
+  ...Object.fromEntries(
+    ['v:shape', 'v:rect', 'v:roundrect', 'v:oval'].map((name) => [
+      name,
+      ({ style = '' }) => only(!/hidden|none/.test(style)),
+    ]),
+  ),
+})
 const markers: Readonly<Record<string, string>> = { white: 'white', black: '000000', yellow: 'ffff00' }
 
 /** A style may hold the colours of several parts of a table. */
-const inStyle = ({ ground, ...look }: Look = {}): Look =>
+const inStyle = ({ ground, ...look }: Look): Look =>
   ground && ground !== 'white' ? { ...look, ground: unclear } : look
 
-const styled = new Set(['w:pStyle', 'w:rStyle', 'w:tblStyle'])
+const styled = among('w:pStyle w:rStyle w:tblStyle')
 /** Each looks like what it stands in, unless it says otherwise. */
-const places = new Set(['w:tbl', 'w:tr', 'w:tc', 'w:p', 'w:r', 'w:txbxContent'])
+const places = among(
+  'w:document w:hdr w:ftr w:footnote w:endnote w:tbl w:tr w:tc w:p w:r w:sdt w:drawing w:pict mc:Choice w:txbxContent',
+)
 
 /**
- * Words of a Word file that nobody sees who opens it, and that may still decide what a model says of it: hidden ones, white ones on white, and
- * such as are too small to be read. `hear` listens while the file is read.
+ * Words of a Word file that perhaps nobody sees who opens it, and that may still decide what a model says of it. `hear` listens while the file is read,
+ * part by part.
  */
 export function unseenIn(office: OfficePackage): { hear: XmlListener; told(): string } {
-  const styles = safely(() => stylesIn(office), new Map<string, Look>())
-  const around: { name: string; look: Look }[] = []
+  const judges = judgesOf(
+    safely(
+      () => colourByTheme(office),
+      () => undefined,
+    ),
+  )
+  const styles = safely(() => stylesIn(office, judges), new Map<string, Look>())
+  const around: { name: string; look: Look; isHeld?: boolean | undefined }[] = []
   const [gone, white]: [string[], string[]] = [[], []]
   const lines: Piece[][] = []
-  let [isText, isOnPicture, isBoxClosed] = [false, false, false]
-  /** Within what tells how it looked before a change that is marked. */
-  let former = 0
+  const fields: { isCode: boolean }[] = []
+  let [isText, isPlace] = [false, false]
+  const paper = followPaper()
+  let besides = 0
+  let letters = ''
+  /** What the last box is filled with. */
+  let filled: string | undefined = unclear
+  let isFill = false
+  const held = remembered(() => heldIn(office), 1)
   const hear: XmlListener = {
     open(name, attributes) {
-      if (name.endsWith('PrChange')) former += 1
-      if (former > 0) return
-      isText = name === 'w:t'
-      if (name === 'w:p') lines.push([])
+      paper.open(name, attributes)
       const inside = around.at(-1)
-      // What colour a box has stands somewhere else.
-      const own = name === 'w:txbxContent' ? { ground: unclear, ...(isBoxClosed && { isGone: true }) } : {}
-      if (name === 'wp:extent') isBoxClosed = Math.min(Number(attributes.cx), Number(attributes.cy)) < smallestBox
-      if (places.has(name)) around.push({ name, look: { ...inside?.look, ...own } })
-      else if (styled.has(name)) Object.assign(inside?.look ?? {}, styles.get(attributes['w:val'] ?? ''))
       // What a paragraph says of letters holds for the sign at its end alone.
-      else if (inside && (inside.name === 'w:r' || name === 'w:shd'))
-        Object.assign(inside.look, looks[name]?.(attributes))
-      else if (inside && name === 'w:trHeight' && attributes['w:hRule'] === 'exact')
-        inside.look.isTiny = Number(attributes['w:val']) < lowestRow
-      isOnPicture ||= isBehind(name, attributes)
+      const isOfSign = name === 'w:rPr' && inside?.name !== 'w:r'
+      if (besides > 0 || isOfSign || beside.has(name) || name.endsWith('Change')) {
+        besides += 1
+        if (name === 'w:dataBinding' && inside) inside.isHeld = true
+        if (besides === 1) [filled, isFill] = [unclear, false]
+        else if (besides === 2) isFill = name === 'a:solidFill'
+        if (besides === 2 && name === 'a:noFill') filled = undefined
+        if (isFill && name === 'a:srgbClr') filled = colourOf(attributes.val ?? '')
+        return
+      }
+      isText = name === 'w:t'
+      isPlace = name === 'wp:posOffset'
+      if (name === 'w:p') lines.push([])
+      if (name === 'w:fldChar') followField(fields, attributes['w:fldCharType'])
+      if (places.has(name)) {
+        const own = name === 'w:txbxContent' ? filled && { ground: filled } : around.length === 0 && styles.get('')
+        around.push({ name, look: { ...inside?.look, ...own }, isHeld: inside?.isHeld })
+      }
+      const look: Look = around.at(-1)?.look ?? {}
+      if (name.startsWith('w14:') && letters) Object.assign(look, inLetters(name, attributes))
+      else if (name === 'w14:textFill') letters = name
+      else if (styled.has(name)) Object.assign(look, styles.get(attributes['w:val'] ?? ''))
+      else if (Object.hasOwn(judges, name)) Object.assign(look, judges[name]!(attributes) ?? { isGone: true })
+      else if (!plain.has(name) && !name.startsWith('m:')) look.isGone = true
     },
     text(piece) {
-      const look = around.at(-1)?.look ?? {}
-      if (!isText) return
-      const isGone = isUnseen({ ...look, ground: unclear })
+      const { look = {}, isHeld = false }: { look?: Look; isHeld?: boolean | undefined } = around.at(-1) ?? {}
+      if (isPlace && !isDrawnOnPaper(piece)) look.isGone = true
+      if (!isText || besides > 0) return
+      const isOther = isHeld && !held('').includes(piece.trim())
+      const isGone = isOther || fields.some(({ isCode }) => isCode) || isUnseen({ ...look, ground: unclear })
       const kind = isGone ? 'gone' : isUnseen(look) ? 'white' : 'seen'
       const line = lines.at(-1) ?? []
       const last = line.at(-1)
@@ -85,15 +181,39 @@ export function unseenIn(office: OfficePackage): { hear: XmlListener; told(): st
       else line.push({ text: piece, kind })
     },
     close(name) {
-      if (name.endsWith('PrChange')) former -= 1
-      isText = false
-      if (name === 'w:p' && former === 0)
+      if (besides > 0) {
+        besides -= 1
+        return
+      }
+      ;[isText, isPlace] = [false, false]
+      if (name === letters) letters = ''
+      if (name === 'w:p')
         for (const { text, kind } of unseenInLine(lines.pop() ?? [])) (kind === 'gone' ? gone : white).push(text)
       if (places.has(name)) around.pop()
     },
   }
-  const isPlain = () => !isOnPicture && !safely(() => hasPictureBehind(office), true)
-  return { hear, told: () => oneLine([...gone, ...(white.length > 0 && isPlain() ? white : [])].join(' ')) }
+  return { hear, told: () => oneLine([...gone, ...(paper.isCovered() ? [] : white)].join(' ')) }
+}
+
+/** What Word shows in a field of a form that has its words from elsewhere, whatever stands in its place. */
+const heldIn = (office: OfficePackage): string =>
+  office.paths
+    .filter((path) => /^(?:customXml\/item\d+|docProps\/\w+)\.xml$/.test(path))
+    .map((path) => decodeEntities(new TextDecoder().decode(office.bytes(path, mostHeld) ?? undefined)))
+    .join('\n')
+const mostHeld = 1_000_000
+
+/** What a field is worked out from is shown to nobody, and what it comes to is. */
+function followField(fields: { isCode: boolean }[], step = ''): void {
+  if (step === 'begin') fields.push({ isCode: true })
+  else if (step === 'end') fields.pop()
+  else if (fields.length > 0) fields.at(-1)!.isCode = false
+}
+
+/** With what newer programs fill their letters: how clear that is stands there in thousandths of a hundredth. */
+function inLetters(name: string, { 'w14:val': value = '' }: Attributes): Look {
+  if (name === 'w14:noFill' || (name === 'w14:alpha' && Number(value) > 70_000)) return { isGone: true }
+  return name === 'w14:srgbClr' ? { colour: colourOf(value) } : /^bg1$/.test(value) ? { colour: 'white' } : {}
 }
 
 interface Piece {
@@ -108,35 +228,54 @@ function unseenInLine(line: readonly Piece[]): Piece[] {
   })
 }
 
-const isBehind = (name: string, { behindDoc }: Readonly<Record<string, string>>) =>
-  name === 'w:background' || name === 'w:pict' || (name === 'wp:anchor' && behindDoc !== undefined && !isOff(behindDoc))
-
-/** The paper of a firm may be dark, and comes with the head of each page. */
-function hasPictureBehind(office: OfficePackage): boolean {
-  let isThere = false
-  for (const path of office.paths.filter((path) => /^word\/header\d+\.xml$/.test(path))) {
-    readXml(office.part(path), {
-      open(name, attributes) {
-        isThere ||= isBehind(name, attributes)
-      },
-      text: () => {},
-      close: () => {},
-    })
+/** The paper of a firm may be dark, and comes with the head of each page. A logo behind the words is no ground for them. */
+function followPaper() {
+  let [isBehind, isCovered] = [false, false]
+  return {
+    isCovered: () => isCovered,
+    open(name: string, { behindDoc, cx, cy, style = '', 'w:color': paper = 'ffffff' }: Attributes): void {
+      if (name === 'wp:anchor') isBehind = behindDoc !== undefined && !isOff(behindDoc)
+      if (name === 'wp:inline') isBehind = false
+      isCovered ||=
+        (name === 'wp:extent' && isBehind && Number(cx) * Number(cy) > leastCover) ||
+        (name === 'w:background' && colourOf(paper) !== 'white') ||
+        (/^v:(?:shape|rect|background)$/.test(name) && ofLarge.test(style))
+    },
   }
-  return isThere
+}
+/** A bar across the page, or a column of it. */
+const leastCover = 1_200_000_000_000
+const ofLarge = /(?:width|height):(?:\d{3,}(?:\.\d+)?(?:pt|px)?|[\d.]+(?:in|cm|mm))(?:;|$)/
+
+/** Where a theme is named, its colour counts, whatever stands beside it. */
+function colourByTheme(office: OfficePackage): (attributes: Attributes) => string | undefined {
+  const theme = themeOf(office, 'word/theme/theme1.xml')
+  return ({ 'w:themeColor': name = '', 'w:themeTint': tint = 'ff', 'w:themeShade': shade = 'ff' }) => {
+    const colour = theme.get(themeNames[name] ?? name)
+    const part = (digits: string) => Number.parseInt(digits, 16) / 255
+    return colour && mixed(mixed(colour, 'white', part(tint)), '000000', part(shade))
+  }
+}
+const themeNames: Readonly<Record<string, string>> = {
+  ...{ background1: 'lt1', light1: 'lt1', text1: 'dk1', dark1: 'dk1', background2: 'lt2', light2: 'lt2' },
+  ...{ text2: 'dk2', dark2: 'dk2', hyperlink: 'hlink', followedHyperlink: 'folHlink' },
 }
 
-function stylesIn(office: OfficePackage): Map<string, Look> {
+/** How each style looks, and by no name what all that has none is like. */
+function stylesIn(office: OfficePackage, judges: Readonly<Record<string, Judge>>): Map<string, Look> {
   const styles = new Map<string, Look>()
   if (!office.has('word/styles.xml')) return styles
   let look: Look = {}
   readXml(office.part('word/styles.xml'), {
     open(name, attributes) {
-      if (name === 'w:style') {
-        look = {}
+      if (name === 'w:docDefaults') styles.set('', look)
+      else if (name === 'w:style') {
+        const isUsual = attributes['w:default'] === '1' && attributes['w:type'] === 'paragraph'
+        look = isUsual ? (styles.get('') ?? {}) : {}
         styles.set(attributes['w:styleId'] ?? '', look)
+        if (isUsual) styles.set('', look)
       } else if (name === 'w:basedOn') Object.assign(look, styles.get(attributes['w:val'] ?? ''))
-      else Object.assign(look, inStyle(looks[name]?.(attributes)))
+      else if (Object.hasOwn(judges, name)) Object.assign(look, inStyle(judges[name]!(attributes) ?? { isGone: true }))
     },
     text: () => {},
     close: () => {},

@@ -44,9 +44,11 @@ function extract(office: OfficePackage) {
   const notesAt: NotesAt = new Map()
   const margin = marginOf(office)
   const unseen = unseenIn(office)
-  const beside = [margin.hear, unseen.hear]
   const texts = parts.flatMap(([path, label]) => {
-    const text = docxXmlToText20(office.part(path), levels, undefined, notesAt, path === main ? beside : [])
+    const text = docxXmlToText20(office.part(path), levels, undefined, notesAt, [
+      unseen.hear,
+      ...(path === main ? [margin.hear] : []),
+    ])
     return text ? [label && `${label}\n`, text].join('') : []
   })
   const media65 = office.paths.filter((path) => /^word\/media\/[^/]+$/i.test(path))
