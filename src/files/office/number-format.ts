@@ -22,14 +22,33 @@ const hasConditions = /\[[<>=]/
 const numberForm = remembered((given) => new Intl.NumberFormat(...(JSON.parse(given) as [string])))
 const dayForm = remembered((given) => new Intl.DateTimeFormat(...(JSON.parse(given) as [string])))
 
+const holds: Readonly<Record<string, (value: number, than: number) => boolean>> = {
+  ...{ '<': (value, than) => value < than, '>': (value, than) => value > than, '=': (value, than) => value === than },
+  ...{
+    '<=': (value, than) => value <= than,
+    '>=': (value, than) => value >= than,
+    '<>': (value, than) => value !== than,
+  },
+}
+
+/** The part of a format that is for such a number. `isOwn`: one for those below zero, which writes their sign itself. */
+export function sectionFor(value: number, format: string): { section: string; isOwn: boolean } {
+  const sections = format.split(/;(?=(?:[^"]*"[^"]*")*[^"]*$)/)
+  const isMeant = (section: string) => {
+    const [, sign = '', than] = /\[([<>=]+)(-?[\d.]+)\]/.exec(section) ?? []
+    return sign ? Boolean(holds[sign]?.(value, Number(than))) : true
+  }
+  if (hasConditions.test(format)) return { section: sections.find(isMeant) ?? '', isOwn: false }
+  const isOwn = value < 0 && sections.length > 1
+  return { section: (isOwn ? sections[1] : value === 0 ? (sections[2] ?? sections[0]) : sections[0]) ?? '', isOwn }
+}
+
 /**
  * A number as a workbook's own program prints it: 23.8975 in the format of a price as "23.90 €". Null for a format that has
  * no such form.
  */
 export function printedNumber(value: number, format: string, language: string): string | null {
-  const sections = format.match(/(?:"[^"]*"|\\.|\[[^\]]*\]|[^;"\\[])+/g) ?? []
-  const isOwn = value < 0 && sections.length > 1
-  const section = (isOwn ? sections[1] : value === 0 ? (sections[2] ?? sections[0]) : sections[0]) ?? ''
+  const { section, isOwn } = sectionFor(value, format)
   const signs = section.replace(/"[^"]*"|\\.|\[[^\]]*\]|[_*]./g, ' ')
   if (!/[#0]/.test(signs) || isOther.test(signs) || hasConditions.test(format)) return null
   const printed = section.replace(parts, (_, quoted, escaped, currency, digits, _date, sign) => {

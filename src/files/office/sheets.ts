@@ -1,7 +1,7 @@
 import { letterToCol116 } from '#documents/office/cell-names'
 import { ArchiveError } from '#files/archives/open-archive'
 import type { Tell } from '#files/desk/work'
-import { builtInNumber, printed } from '#files/office/number-format'
+import { builtInNumber, printed, sectionFor } from '#files/office/number-format'
 import {
   isBeyondMeasure,
   numberedParts,
@@ -11,8 +11,18 @@ import {
   readOffice,
   Unreadable,
 } from '#files/office/package'
-import { unseenStyles } from '#files/office/unseen-cells'
+import {
+  belowRows,
+  type ColourBy,
+  cellLooks,
+  coloursOf,
+  followPlaces,
+  followRuns,
+  type Run,
+  unseenRuns,
+} from '#files/office/unseen-cells'
 import { elementsOf, localName, readXml } from '#files/xml'
+import { isUnseen } from '#rules/pages/unseen'
 import { nameInPrompt } from '#rules/safety/paths'
 import { safely } from '#rules/text'
 
@@ -30,7 +40,10 @@ const mostText = 50_000_000
 interface Workbook {
   strings: string[]
   formats: (Format | null)[]
-  unseenStyles: boolean[]
+  looks: ReturnType<typeof cellLooks>
+  colourBy: ColourBy
+  /** By the place of a text, how its parts look. */
+  runs: Map<number, Run[]>
   language: string
   /** Days between the first day that this workbook counts from and the usual one. */
   shift: number
@@ -43,10 +56,16 @@ function extract(office: OfficePackage, tell: Tell, language: string) {
   const sheets =
     officeOrderedParts20(office, main, 'sheet', 'name') ?? numberedParts(office, /^xl\/worksheets\/sheet\d+\.xml$/)
   if (sheets.length === 0) throw new Unreadable('no-document')
+  const colourBy = safely(
+    () => coloursOf(office),
+    () => undefined,
+  )
+  const runs = new Map<number, Run[]>()
   const workbook: Workbook = {
-    strings: stringsOf(office),
+    ...{ colourBy, runs },
+    strings: stringsOf(office, (place, found) => runs.set(place, found), colourBy),
     formats: xlsxNumberFormats20(office, language ? builtInForms : builtInFormat),
-    unseenStyles: safely(() => unseenStyles(office), []),
+    looks: safely(() => cellLooks(office, colourBy), { cells: [], byRule: [] }),
     language,
     shift: countsFrom1904(office, main) ? 1462 : 0,
   }
@@ -72,7 +91,8 @@ function extract(office: OfficePackage, tell: Tell, language: string) {
       if (lines.length % 1000 === 0) tell(`Reading “${title}”, row ${lines.length.toLocaleString('en')}…`)
     }
     try {
-      if (readSheet(office.part(path), workbook, stats, add, hides)) hasOpenFormulas = true
+      const below = belowRows(office.part(path))
+      if (readSheet(office.part(path), below, workbook, stats, add, hides)) hasOpenFormulas = true
     } catch (error) {
       if (isBeyondMeasure(error)) throw error
       // What stands before the damage is not passed off as the whole sheet.
@@ -97,17 +117,32 @@ function extract(office: OfficePackage, tell: Tell, language: string) {
 }
 
 /** The texts of all cells stand in one list, and cells name them by their places. */
-export function stringsOf(office: OfficePackage): string[] {
+export function stringsOf(
+  office: OfficePackage,
+  note: (place: number, runs: Run[]) => void = () => {},
+  colourBy: ColourBy = () => undefined,
+): string[] {
   const strings: string[] = []
+  const runs = followRuns(colourBy)
   if (!office.has('xl/sharedStrings.xml')) return strings
   const text = textInside()
   try {
     readXml(office.part('xl/sharedStrings.xml'), {
-      open: (name) => text.open(localName(name)),
-      text: text.add,
+      open(name, attributes) {
+        text.open(localName(name))
+        runs.open(localName(name), attributes)
+      },
+      text(piece) {
+        text.add(piece)
+        runs.add(piece)
+      },
       close(name) {
         text.close(localName(name))
-        if (localName(name) === 'si') strings.push(text.take())
+        runs.close(localName(name))
+        if (localName(name) !== 'si') return
+        const found = runs.take()
+        if (found.length > 0) note(strings.length, found)
+        strings.push(text.take())
       },
     })
     return strings
@@ -244,14 +279,6 @@ interface Hides {
 const mostSentences = 10
 const isSentence = (value: string) => /(?:\p{L}+[^\p{L}]+){4}\p{L}|\p{Lo}{8}/u.test(value)
 
-const isOn = (value: string | undefined) => /^(?:1|true)$/.test(value ?? '')
-/** A row or a column that is said to be hidden, or has no room for a letter. */
-const isClosed = (attributes: Readonly<Record<string, string>>, size: 'ht' | 'width') =>
-  isOn(attributes.hidden) || Number(attributes[size]) < smallestShown
-const smallestShown = 0.5
-/** In empty rows: several screens. */
-const farthestBelow = 200
-
 function noteUnseen(value: string, { sentences }: Hides): void {
   if (sentences.length < mostSentences && isSentence(value)) sentences.push(value)
 }
@@ -259,24 +286,14 @@ function noteUnseen(value: string, { sentences }: Hides): void {
 /** True when it has formulas without what they come to. */
 function readSheet(
   part: Iterable<Uint8Array>,
+  below: string,
   workbook: Workbook,
   stats: Stats,
   add: (line: string) => void,
   hides: Hides,
 ): boolean {
   let hasOpen = false
-  const hidden: { first: number; last: number }[] = []
-  const isHidden = (column: number) => hidden.some(({ first, last }) => column >= first && column <= last)
-  /** Its place among those that are shown. */
-  const shownPlace = (column: number) =>
-    hidden.reduce((place, { first, last }) => place - Math.max(0, Math.min(last + 1, column) - first), column)
-  let isRowHidden = false
-  let isFiltered = false
-  let isForNow = false
-  /** Whoever has come to the end of a list looks no further for one more row. */
-  let isFarBelow = false
-  let lastFilled = 0
-  let rowNumber = 0
+  const places = followPlaces(workbook.looks, below)
   /** Numbers of a row that nobody sees, or sees as they are. */
   let unseen: { column: number; value: string }[] = []
   /** The last one of each column: whoever counts rows in a hidden one hides nothing. */
@@ -287,20 +304,16 @@ function readSheet(
   let cell: Cell | null = null
   let reading: 'value' | 'formula' | null = null
   const inline = textInside()
+  const runs = followRuns(workbook.colourBy)
 
   readXml(part, {
     open(fullName, attributes) {
       const name = localName(fullName)
-      if (name === 'col' && isClosed(attributes, 'width')) {
-        hidden.push({ first: Number(attributes.min) - 1, last: Number(attributes.max) - 1 })
-      } else if (name === 'sheetPr') isFiltered = isOn(attributes.filterMode)
-      else if (name === 'row') {
+      places.open(name, attributes)
+      if (cell) runs.open(name, attributes)
+      if (name === 'row') {
         row = new Map()
         next = 0
-        isRowHidden = isClosed(attributes, 'ht')
-        rowNumber = Number(attributes.r) || rowNumber + 1
-        isFarBelow ||= lastFilled > 0 && rowNumber - lastFilled > farthestBelow
-        isForNow = isRowHidden && (isFiltered || Number(attributes.outlineLevel) > 0)
         unseen = []
       } else if (name === 'c') {
         const { t: type = 'n', s: style = 0, r } = attributes
@@ -321,11 +334,15 @@ function readSheet(
     },
     text(piece) {
       if (cell && reading) cell[reading] += piece
-      else inline.add(piece)
+      else {
+        inline.add(piece)
+        runs.add(piece)
+      }
     },
     close(fullName) {
       const name = localName(fullName)
       inline.close(name)
+      runs.close(name)
       if (name === 'v' || name === 'f') reading = null
       else if (name === 'is' && cell) cell.inline = inline.take()
       else if (name === 'c' && cell) {
@@ -333,19 +350,22 @@ function readSheet(
         const value = shownAs(cell, workbook)
           .replace(/\s*[\r\n]+\s*/g, ' ')
           .replaceAll('|', '/')
-        const isUnseen = hides.isSheet || isRowHidden || isHidden(cell.column)
-        if (value && isUnseen) hides.isPartHidden = true
-        // A filter or a closed group hides rows for the moment, and every reader knows of it.
-        const isOut = (isUnseen && !isForNow) || isFarBelow || workbook.unseenStyles[cell.style]
+        const isClosed = hides.isSheet || places.isClosed(cell.column)
+        if (value && isClosed) hides.isPartHidden = true
+        const look = places.lookOf(cell.column, cell.style, cell.value ?? '')
+        const isOut = hides.isSheet || isUnseen(look)
         if (isOut) noteUnseen(value, hides)
-        if (value && !(isUnseen && hides.isOn)) row.set(hides.isOn ? shownPlace(cell.column) : cell.column, value)
-        if (cell.type === 'n' && isNumber.test(value) && (isOut || showsOther(workbook.formats[cell.style])))
+        const parts = cell.type === 's' ? workbook.runs.get(Number(cell.value)) : runs.take()
+        hides.sentences.push(...unseenRuns(parts ?? [], look).slice(0, mostSentences - hides.sentences.length))
+        if (value && !(isClosed && hides.isOn))
+          row.set(hides.isOn ? places.shownPlace(cell.column) : cell.column, value)
+        if (cell.type === 'n' && isNumber.test(value) && (isOut || showsOther(workbook.formats[cell.style], value)))
           unseen.push({ column: cell.column, value })
         if (cell.type === 'e' && cell.value !== null) stats.errorCells += 1
         next = cell.column + 1
         cell = null
       } else if (name === 'row' && [...row.values()].some((value) => value.trim())) {
-        lastFilled = rowNumber
+        places.close()
         let line = ''
         let last = 0
         for (const [column, value] of [...row].sort(([one], [other]) => one - other)) {
@@ -372,10 +392,12 @@ function readSheet(
 const isNumber = /^-?\d[\d.]*$/
 
 /** Of a number, '"90"' shows just that, whatever it is, and '0"0"' ten times as much. */
-const showsOther = (format: Format | null | undefined): boolean =>
-  typeof format === 'string' &&
-  (!/[0#?@ymdhseg]/i.test(format.replace(/"[^"]*"|\\.|\[[^\]]*\]|_./g, '')) ||
-    /[0#?](?:"\d|\\\d)|(?:\d"|\\\d)[0#?]/.test(format))
+function showsOther(format: Format | null | undefined, value: string): boolean {
+  if (!format) return false
+  const { section } = sectionFor(Number(value), format)
+  const hasPlace = /[0#?@ymdhseg]/i.test(section.replace(/"[^"]*"|\\.|\[(?![hms]+\])[^\]]*\]|_./gi, ''))
+  return !hasPlace || /[0#?](?:"\d|\\\d)|(?:\d"|\\\d)[0#?]/.test(section)
+}
 
 /** Only a text can come to nothing: what scripts write has an empty result for each formula. */
 const isOpen = ({ formula, value, type }: Cell) => formula !== null && !value && type !== 'str'

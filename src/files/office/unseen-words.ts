@@ -2,7 +2,7 @@ import type { OfficePackage } from '#files/office/package'
 import { themeOf } from '#files/office/theme'
 import { readXml, type XmlListener } from '#files/xml'
 import { decodeEntities } from '#rules/media/model-sees'
-import { colourOf, isUnseen, type Look, mixed, unclear, unseenAmong } from '#rules/pages/unseen'
+import { colourOf, isUnseen, type Look, mixed, ofSigns, unclear, unseenAmong } from '#rules/pages/unseen'
 import { oneLine, safely } from '#rules/text'
 import { remembered } from '#rules/worked-out-once'
 
@@ -55,8 +55,6 @@ const isOnPaper = (value = '0') => Number.isNaN(Number(value)) || (Number(value)
 /** The same in so many parts of a point as drawings are measured in. */
 const isDrawnOnPaper = (value: string) => isOnPaper(`${Number(value) / 635}`)
 const only = (isPlain: boolean): Look | null => (isPlain ? {} : null)
-/** Letters of these are signs. */
-const ofSigns = /wingdings|webdings|symbol|marlett|barcode|blank|dingbats/i
 
 /** What hides words or not, as it is set. Letters, in half points, have at least four points. */
 const judgesOf = (colourBy: (attributes: Attributes) => string | undefined): Readonly<Record<string, Judge>> => ({

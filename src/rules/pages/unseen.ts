@@ -48,6 +48,9 @@ function isPale(colour: string, ground: string): boolean {
   return lighter / darker < leastContrast && one.every((part, at) => Math.abs(part - other[at]!) < otherHue)
 }
 
+/** Fonts whose letters are signs. */
+export const ofSigns = /wingdings|webdings|symbol|marlett|barcode|blank|dingbats/i
+
 /** "90[0] euros" and "may [not] end it": so little says nothing by itself, and changes what stands around it. */
 export function unseenAmong(before: string, unseen: string, behind: string): string {
   const words = unseen.trim()
