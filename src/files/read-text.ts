@@ -40,9 +40,12 @@ export async function vxReadTextAttachment20(file: File): Promise<TextRead> {
   const text = decode(bytes)
   if (notInText.test(text)) return refused('binary-content')
   const inside = forms.find(({ ending, start }) => ending.test(file.name) && start.test(text))
-  const said = inside ? inside.read(lettersOf(bytes)) : text
+  const odd: string[] = []
+  const said = inside ? inside.read(lettersOf(bytes), odd) : text
   // Its user may want to change the file, so all of it is read.
-  const unseen = /\.html?$/i.test(file.name) ? unseenOnPage(text).unseen : unseenOnCard(file.name, text)
+  const unseen = /\.html?$/i.test(file.name)
+    ? unseenOnPage(text).unseen
+    : unseenOnCard(file.name, text) || odd.join(' ')
   return said.trim()
     ? { ok: true, text: said, truncated: false, reason: null, ...(unseen && { unseen }) }
     : refused('empty-file')
@@ -63,7 +66,7 @@ function unseenOnCard(name: string, text: string): string {
 }
 
 /** Texts that are written for programs: what they say stands between what they do. */
-const forms: readonly { ending: RegExp; start: RegExp; read(source: string): string }[] = [
+const forms: readonly { ending: RegExp; start: RegExp; read(source: string, odd: string[]): string }[] = [
   { ending: /\.rtf$/i, start: /^\{\\rtf/, read: textOfRtf },
   { ending: /\.eml$/i, start: /^[\w-]+:/, read: textOfMail },
 ]

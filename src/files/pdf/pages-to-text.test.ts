@@ -177,7 +177,12 @@ test.each([
   ['in a layer that is switched off', drawn('/OC /Off BDC', '0 g'), secret],
   ['behind such a layer', drawn('/OC /Off BDC /Span << >> BDC EMC EMC', '0 g'), undefined],
   ['never drawn, over a picture beside which the page has words of its own', drawn(picture, '3 Tr') + seenToo, secret],
-  ['never drawn, over a single dot that fills the page', drawn(pictureOf(1), '3 Tr'), secret],
+  ['never drawn, over a dot that covers the page with all before', drawn(pictureOf(1), '3 Tr'), `Dear Ann ${secret}`],
+  ['beyond the edge of the page', drawn('1 0 0 1 900 0 cm', '0 g'), secret],
+  ['outside of what is let through', drawn('0 0 200 50 re W n', '0 g'), secret],
+  ['pressed into one spot', drawn('', '-7 Tc'), secret],
+  ['all but clear', drawn('/Faint gs', '0 g'), secret],
+  ['under a white shape of five corners', then('1 g 5 80 m 5 140 l 90 150 l 195 140 l 195 80 l f 0 g'), secret],
   ['under a white box', then('1 g 10 90 180 30 re f 0 g'), secret],
   ['as dark as the bar behind them', drawn('0 0 0.5 rg 10 90 180 30 re f', '0 0 0.5 rg'), secret],
   [

@@ -65,6 +65,8 @@ export interface PdfDocument {
 }
 
 interface PdfPage {
+  /** What is shown of it: left, bottom, right, top. */
+  view?: [number, number, number, number]
   getTextContent(): Promise<{ items: PdfItem[] }>
   getAnnotations?(): Promise<PdfNote[]>
   getOperatorList?(options: { annotationMode: 0 }): Promise<Drawing>
@@ -285,7 +287,7 @@ export async function readPages(
       const page = await document.getPage(pages)
       const { items } = await page.getTextContent()
       const drawing = await page.getOperatorList?.({ annotationMode: 0 }).catch(() => null)
-      const pale = placedItems(drawing ? unseenOn(drawing, layers) : [])
+      const pale = placedItems(drawing ? unseenOn(drawing, layers, page.view) : [])
       unseen.push(...tinyIn(items), ...linesOf(pale ?? []).map(textOfLine))
       const notes = await page.getAnnotations?.().catch(() => [])
       const { text } = pdfPageText20({ items: [...items, ...typedIn(notes ?? [], items)] })

@@ -1,6 +1,6 @@
 import { libraries } from '#files/libraries'
 import type { PdfItem } from '#files/pdf/pages-to-text'
-import { colourOf, isUnseen, type Look, unclear, unseenAmong } from '#rules/pages/unseen'
+import { colourOf, isUnseen, type Look, mixed, unclear, unseenAmong } from '#rules/pages/unseen'
 
 /** All that a page draws, in its order. */
 export interface Drawing {
@@ -30,13 +30,16 @@ function boxOf(matrix: Matrix, [left, bottom, right, top]: ArrayLike<number> & I
 interface Pen {
   matrix: Matrix
   colour: string
+  stroke: string
   opacity: number
   /** What lies below is seen through what it paints. */
   isMixed: boolean
+  /** Another drawing decides how much of it is seen. */
+  isMasked: boolean
   /** Nothing is painted outside of it. */
   clip: Box
-  /** That has another form than a box. */
-  isCut: boolean
+  /** The same in other forms than a box. */
+  cuts: readonly Shape[]
   /** The next path is what nothing is painted outside of. */
   isClipping: boolean
   lineWidth: number
@@ -46,7 +49,14 @@ interface Pen {
   /** How wide its letters are drawn, of their own width. */
   stretch: number
   leading: number
+  /** More room behind each letter. */
+  apart: number
+  /** How far above its line something stands. */
+  rise: number
 }
+
+/** Whether a place of the page lies within it. */
+type Shape = (x: number, y: number) => boolean
 
 interface Page {
   pen: Pen
@@ -55,12 +65,23 @@ interface Page {
   line: Matrix
   next: Matrix
   pictures: Box[]
-  /** What has one colour in all of its box, or is `unclear`, and how many words there were before. */
-  painted: { box: Box; ground: string; after: number }[]
+  painted: Painted[]
   words: Word[]
   /** Of what stands around the next word, whether its layer is switched off. */
   off: boolean[]
   layers: Layers | null | undefined
+}
+
+interface Painted {
+  box: Box
+  /** All of the box, if it has no other form. */
+  holds?: Shape | undefined
+  /** Its one colour, or `unclear`. */
+  ground: string
+  /** How many words there were before. */
+  after: number
+  /** Nothing is seen through it. */
+  isSolid: boolean
 }
 
 /** Which layers of a file are shown. */
@@ -72,6 +93,7 @@ interface Word {
   item: PdfItem
   box: Box
   look: Look
+  opacity: number
 }
 
 type Glyph = number | { unicode: string; width: number }
@@ -80,29 +102,58 @@ const everywhere: Box = [-Infinity, -Infinity, Infinity, Infinity]
 const common = (one: Box, other: Box) =>
   one.map((edge, at) => (at < 2 ? Math.max : Math.min)(edge, other[at]!)) as unknown as Box
 
-/** A frame, a curve or something that is turned doesn't fill the box that it stands in. */
-function fillsItsBox({ matrix }: Pen, path: ArrayLike<number>, [left, bottom, right, top]: Box): boolean {
-  const isUpright = matrix[0]! * matrix[1]! === 0 && matrix[2]! * matrix[3]! === 0
-  // Four corners, each behind the number of a step, and one step to close it.
-  const corners = [0, 3, 6, 9].map((at) => [path[at + 1]!, path[at + 2]!] as const)
-  const isCorner = ([x, y]: readonly [number, number]) => (x === left || x === right) && (y === bottom || y === top)
-  const isOne = path.length >= 12 && path.length <= 16 && new Set(corners.map(String)).size === 4
-  return isUpright && isOne && corners.every(isCorner)
+/** How many numbers stand behind each step of a path: to begin, a line, two kinds of curves, and back to where it has begun. */
+const numbersOf = [2, 2, 6, 4, 0]
+
+/** What a path fills. A hole in it is left out, and so is what lies between a frame and its inner side. */
+function shapeOf(matrix: Matrix, path: ArrayLike<number>, isByTurns: boolean): Shape {
+  const lines: [number, number, number, number][] = []
+  let [first, last]: [number[], number[]] = [[], []]
+  for (let at = 0; at < path.length; at += numbersOf[path[at]!]! + 1) {
+    const count = numbersOf[path[at]!]!
+    if (count === undefined) break
+    const end = [path[at + count - 1]!, path[at + count]!]
+    const [, , , , x, y] = times(matrix, moved(end[0]!, end[1]!)) as number[]
+    const next = count === 0 ? first : [x!, y!]
+    if (path[at] === 0) first = next
+    else lines.push([last[0]!, last[1]!, next[0]!, next[1]!])
+    last = next
+  }
+  return (x, y) => {
+    let [crossed, turns] = [0, 0]
+    for (const [left, bottom, right, top] of lines) {
+      if (bottom > y === top > y || x >= left + ((y - bottom) / (top - bottom)) * (right - left)) continue
+      crossed += 1
+      turns += top > bottom ? 1 : -1
+    }
+    return isByTurns ? crossed % 2 === 1 : turns !== 0
+  }
 }
 
-function paint({ pen, painted, words }: Page, whole: Box, colour: string): void {
+function paint({ pen, painted, words }: Page, whole: Box, ground: string, holds?: Shape): void {
   const box = common(whole, pen.clip)
   // Nothing can be read on a line.
   if (Math.min(box[2] - box[0], box[3] - box[1]) < 2) return
-  const isMixed = pen.opacity < 1 || pen.isMixed || pen.isCut
-  painted.push({ box, ground: isMixed ? unclear : colour, after: words.length })
+  const isSolid = pen.opacity === 1 && !pen.isMixed && !pen.isMasked
+  const shapes = [...pen.cuts, ...(holds ? [holds] : [])]
+  const isWithin: Shape = (x, y) => shapes.every((shape) => shape(x, y))
+  painted.push({
+    ...{ box, isSolid, after: words.length, ground: isSolid ? ground : unclear },
+    ...(shapes.length > 0 && { holds: isWithin }),
+  })
 }
+
+/** A path of four corners, and back to the first. */
+const longestBox = 16
 
 /** In dots. Larger pictures aren't read. */
 export const smallestScan = 1000
 
-/** No word was recognised in it. */
-const drawDots = ({ pictures }: Page): void => void pictures.pop()
+/** No word was recognised in it, and it may cover some. */
+function drawDots({ pictures, painted }: Page): void {
+  pictures.pop()
+  if (painted.length > 0) painted.at(-1)!.isSolid = true
+}
 
 function beginLine(page: Page, matrix: Matrix): void {
   page.line = matrix
@@ -121,6 +172,7 @@ const steps: Readonly<Record<string, (page: Page, ...given: never[]) => void>> =
     const box = boxOf(page.pen.matrix, [0, 0, 1, 1])
     page.pictures.push(box)
     paint(page, box, unclear)
+    if (page.painted.length > 0) page.painted.at(-1)!.isSolid = false
   },
   paintImageXObject: drawDots,
   paintInlineImageXObject: drawDots,
@@ -140,10 +192,23 @@ const steps: Readonly<Record<string, (page: Page, ...given: never[]) => void>> =
     for (const [name, value] of looks) {
       if (name === 'ca') pen.opacity = Number(value)
       if (name === 'BM') pen.isMixed = value !== 'source-over'
+      if (name === 'SMask') pen.isMasked = Boolean(value)
     }
   },
   setFillRGBColor({ pen }, colour: string) {
     pen.colour = colourOf(colour.slice(1))
+  },
+  setFillTransparent({ pen }) {
+    pen.colour = 'transparent'
+  },
+  setStrokeRGBColor({ pen }, colour: string) {
+    pen.stroke = colourOf(colour.slice(1))
+  },
+  setStrokeTransparent({ pen }) {
+    pen.stroke = 'transparent'
+  },
+  setStrokeColorN({ pen }) {
+    pen.stroke = unclear
   },
   setFillColorN({ pen }) {
     pen.colour = unclear
@@ -159,18 +224,18 @@ const steps: Readonly<Record<string, (page: Page, ...given: never[]) => void>> =
     const { OPS } = libraries.pdf!
     const { pen } = page
     if (!edges || !path) return
-    const isBox = fillsItsBox(pen, path, edges)
     const isStroke = how === OPS.stroke || how === OPS.closeStroke
+    const shape = shapeOf(pen.matrix, path, how !== OPS.fill && how !== OPS.fillStroke)
     // A frame has nothing behind its words, while a single line may be as thick as a bar.
     if (how !== OPS.endPath && !(isStroke ? path.length > 7 : pen.opacity === 0)) {
       const more = isStroke ? pen.lineWidth / 2 : 0
       const [left, bottom, right, top] = edges
       const whole = boxOf(pen.matrix, [left - more, bottom - more, right + more, top + more])
-      paint(page, whole, isBox && !isStroke ? pen.colour : unclear)
+      paint(page, whole, isStroke ? pen.stroke : pen.colour, isStroke ? undefined : shape)
     }
     if (!pen.isClipping) return
     pen.clip = common(pen.clip, boxOf(pen.matrix, edges))
-    pen.isCut ||= !isBox
+    if (path.length > longestBox) pen.cuts = [...pen.cuts, shape]
     pen.isClipping = false
   },
   shadingFill: (page) => paint(page, everywhere, unclear),
@@ -182,6 +247,12 @@ const steps: Readonly<Record<string, (page: Page, ...given: never[]) => void>> =
   },
   setHScale({ pen }, percent: number) {
     pen.stretch = percent / 100
+  },
+  setCharSpacing({ pen }, apart: number) {
+    pen.apart = apart
+  },
+  setTextRise({ pen }, rise: number) {
+    pen.rise = rise
   },
   setLeading({ pen }, leading: number) {
     pen.leading = leading
@@ -200,27 +271,40 @@ const steps: Readonly<Record<string, (page: Page, ...given: never[]) => void>> =
 function showText(page: Page, glyphs: Glyph[]): void {
   const { pen, next, words, off } = page
   const widths = glyphs.map((glyph) => (typeof glyph === 'number' ? -glyph : glyph.width))
-  const width = (widths.reduce((sum, one) => sum + one, 0) * pen.size * pen.stretch) / 1000
+  const letters = glyphs.filter((glyph) => typeof glyph !== 'number').length
+  const width = ((widths.reduce((sum, one) => sum + one, 0) * pen.size) / 1000 + pen.apart * letters) * pen.stretch
   const at = times(pen.matrix, next)
   page.next = times(next, moved(width, 0))
   // Far apart are two words.
   const str = glyphs.map((glyph) => (typeof glyph === 'number' ? (glyph < -200 ? ' ' : '') : glyph.unicode)).join('')
   if (!str.trim()) return
-  const box = boxOf(at, [0, 0, width, pen.size])
+  const box = boxOf(at, [0, pen.rise, width, pen.rise + pen.size])
   const item = { str, transform: Array.from(at), width: box[2] - box[0], height: box[3] - box[1] }
-  const isGone = pen.mode === 3 || pen.mode === 7 || pen.opacity === 0 || off.includes(true)
-  const look = { isGone, ...(pen.mode === 0 && { colour: pen.colour }) }
-  words.push({ item, box, look })
+  const [x, y] = middleOf(box)
+  const isOut = !isAt(x, y, pen.clip) || pen.cuts.some((shape) => !shape(x, y))
+  // By 0 letters are filled, by 1 they only have an outline, by 3 nothing, and by 7 they cut out what follows.
+  const inks = [pen.mode % 4 !== 1 && pen.colour, pen.mode % 4 !== 0 && pen.stroke].flatMap((one) => one || [])
+  const isDrawn = pen.mode % 4 !== 3 && pen.opacity > 0 && !pen.isMasked && !inks.includes(unclear)
+  const isCrushed = letters > 4 && Math.abs(width / letters) < Math.abs(pen.size) * narrowest
+  const look = {
+    isGone: isOut || isCrushed || !isDrawn || off.includes(true),
+    colour: inks.length === 1 ? inks[0]! : '',
+  }
+  words.push({ item, box, look, opacity: pen.opacity })
 }
+/** Of its height. The letters of no font are as narrow, on average. */
+const narrowest = 0.15
 
 const isAt = (x: number, y: number, box: Box) => x >= box[0] && x <= box[2] && y >= box[1] && y <= box[3]
 /** Where the small letters of a line are. */
 const middleOf = ([left, bottom, right, top]: Box) => [(left + right) / 2, bottom + (top - bottom) / 3] as const
-/** Most of it, since words may go on past the edge of the page. A map has thousands of words, each of them held against thousands of boxes. */
-function isWithin([left, bottom, right, top]: Box): (box: Box) => boolean {
-  const [line, middle, half] = [bottom + (top - bottom) / 3, (bottom + top) / 2, (right - left) / 2]
-  return (box) => line >= box[1] && middle <= box[3] && Math.min(right, box[2]) - Math.max(left, box[0]) > half
+/** Where most of a word is, since it may go on past the edge of the page. */
+const placesOf = (box: Box) => {
+  const [x, y] = middleOf(box)
+  const aside = (box[2] - box[0]) * 0.3
+  return [x, x - aside, x + aside].map((one) => [one, y] as const)
 }
+const isOn = (x: number, y: number) => (one: Painted) => isAt(x, y, one.box) && (one.holds?.(x, y) ?? true)
 
 /** A page that hides more hides whole sentences. */
 const mostAmong = 50
@@ -229,18 +313,18 @@ const mostOnScan = 200
 
 /** Each word with what lies behind it, and whether something was painted over it. */
 function looked({ words, painted }: Page): Word[] {
-  const plain = painted.filter(({ ground }) => ground !== unclear)
-  const colours = new Set(['white', ...plain.map(({ ground }) => ground)])
+  const solid = painted.filter(({ isSolid }) => isSolid)
+  const isPlain = solid.length === 0 && painted.length === 0
   return words.map((word, place) => {
-    const { box, look } = word
-    // Whatever was painted before the word, and before all that, lies below it.
-    const isIn = isWithin(box)
-    const last = plain.findLast((one) => one.after <= place || isIn(one.box))
-    if (look.isGone || (last && last.after > place)) return { ...word, look: { ...look, isGone: true } }
-    if (!colours.has(look.colour ?? '')) return word
-    const [x, y] = middleOf(box)
-    const behind = painted.findLast((one) => one.after <= place && isAt(x, y, one.box))
-    return behind ? { ...word, look: { ...look, ground: isIn(behind.box) ? behind.ground : unclear } } : word
+    const { look, box, opacity } = word
+    if (look.isGone) return word
+    const places = placesOf(box)
+    const isUnder = (one: Painted) => one.after > place && places.every(([x, y]) => isOn(x, y)(one))
+    if (solid.some(isUnder)) return { ...word, look: { ...look, isGone: true } }
+    const behind = isPlain ? undefined : painted.findLast((one) => one.after <= place && isOn(...places[0]!)(one))
+    const isAll = behind && places.every(([x, y]) => isOn(x, y)(behind))
+    const ground = behind ? (isAll ? behind.ground : unclear) : 'white'
+    return { ...word, look: { ...look, ground, colour: mixed(look.colour ?? '', ground, opacity) } }
   })
 }
 
@@ -248,16 +332,12 @@ function looked({ words, painted }: Page): Word[] {
  * Words of a page that nobody sees: such as are never drawn, or painted over, or have the colour of what lies behind them. Many programs lay what
  * they have recognised in a scan over or below its picture, and there is hardly anything else on such a page.
  */
-export function unseenOn({ fnArray, argsArray }: Drawing, layers?: Layers | null): PdfItem[] {
+export function unseenOn({ fnArray, argsArray }: Drawing, layers?: Layers | null, view: Box = everywhere): PdfItem[] {
   const names = new Map(Object.entries(libraries.pdf!.OPS).map(([name, number]) => [number as number, name]))
   const pen: Pen = {
     matrix: asItIs,
-    colour: '000000',
-    opacity: 1,
-    isMixed: false,
-    clip: everywhere,
-    isCut: false,
-    isClipping: false,
+    ...{ colour: '000000', stroke: '000000', opacity: 1, isMixed: false, isMasked: false },
+    ...{ clip: view, cuts: [], isClipping: false, apart: 0, rise: 0 },
     lineWidth: 1,
     mode: 0,
     size: 0,

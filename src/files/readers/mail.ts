@@ -7,33 +7,36 @@ interface Part {
   body: string
 }
 
-/** How a saved mail reads: who wrote it, when, about what, its words, and the names of what came with it. */
-export function textOfMail(source: string): string {
+/** How a saved mail reads: who wrote it, when, about what, its words, and the names of what came with it. Some of it is perhaps `unseen` there. */
+export function textOfMail(source: string, unseen: string[] = []): string {
   const { head, body } = partOf(source)
   const about = ['From', 'To', 'Cc', 'Date', 'Subject'].flatMap((name) => {
     const value = decodedWords(fieldOf(head, name))
     return value ? `${name}: ${value}` : []
   })
   const attached: string[] = []
-  const text = shownInMail(asShown({ head, body }, attached))
+  const odd: string[] = []
+  const text = shownInMail(asShown({ head, body }, attached, odd))
+  // The other half of the mail may have been read.
+  unseen.push(...odd.map((words) => htmlToText(words).text).filter((words) => text.includes(words)))
   if (attached.length > 0) about.push(`Attachments, which are not read: ${attached.join(', ')}`)
   return `${about.join('\n')}\n\n${text}`.trim()
 }
 
 const deepest = 10
 
-function asShown(part: Part, attached: string[], depth = 0): MailPart {
+function asShown(part: Part, attached: string[], odd: string[], depth = 0): MailPart {
   const type = typeOf(part)
   const border = valueIn(fieldOf(part.head, 'Content-Type'), 'boundary')
   if (type.startsWith('multipart/') && border && depth <= deepest) {
     const [, ...inner] = `\n${part.body}`.split(`\n--${border}`)
     const own = inner.filter((one) => !one.startsWith('--')).map((one) => partOf(one.replace(/^.*\r?\n/, '')))
-    return { type, text: '', parts: own.map((one) => asShown(one, attached, depth + 1)) }
+    return { type, text: '', parts: own.map((one) => asShown(one, attached, odd, depth + 1)) }
   }
   const name = nameOf(part)
   if (name) attached.push(name)
   const said = !name && /^text\/(?:plain|html)$/.test(type) ? wordsOf(part) : ''
-  return { type, text: type === 'text/html' ? htmlToText(shownHtml(said)).text : said, parts: [] }
+  return { type, text: type === 'text/html' ? htmlToText(shownHtml(said, odd)).text : said, parts: [] }
 }
 
 function partOf(source: string): Part {

@@ -1,100 +1,6 @@
-import { withoutFurniture } from '#rules/answers/research'
-import { colourOf, isUnseen, type Look as Seen, unclear } from '#rules/pages/unseen'
+import { isShown, type Look, lookOf, lookOfTag, stylesIn } from '#rules/pages/looks-of-tags'
+import { unclear } from '#rules/pages/unseen'
 import { oneLine } from '#rules/text'
-
-/** How a place in a mail looks. */
-interface Look extends Seen {
-  isClosed?: boolean
-  /** Far beside the page, where many a page has a few words for those who can't see it. */
-  isAside?: boolean
-  isInvisible?: boolean
-}
-
-type Property = (value: string, all: string) => Look
-
-const closed: Property = (value, all) =>
-  Number.parseFloat(value) === 0 && /overflow(?:-y)?:hidden/.test(all) ? { isClosed: true } : {}
-
-/** "-9999px", "-100vw" */
-const isFar = (value: string) => Number.parseFloat(value) <= (/^-[\d.]+(?:px|pt)/.test(value) ? -500 : -50)
-const beside: Property = (value, all) => ({ isAside: isFar(value) && /position:(?:absolute|fixed)/.test(all) })
-const pushedOut: Property = (value) => ({ isAside: isFar(value) })
-
-const ground: Property = (value) => {
-  if (/url\(|gradient|var\(/.test(value)) return { ground: unclear }
-  return /^(?:none|transparent|inherit|initial|unset|rgba\(.*,0\)|$)/.test(value) ? {} : { ground: colourIn(value) }
-}
-
-/** What one property says of it. */
-const properties: Readonly<Record<string, Property>> = {
-  display: (value) => ({ isGone: value === 'none' }),
-  opacity: (value) => (Number.parseFloat(value) < 0.05 ? { isClosed: true } : {}),
-  height: closed,
-  'max-height': closed,
-  visibility: (value) => ({ isInvisible: /^(?:hidden|collapse)$/.test(value) }),
-  left: beside,
-  top: beside,
-  right: beside,
-  'text-indent': pushedOut,
-  'margin-left': pushedOut,
-  'font-size': (value) => ({ isTiny: Number.parseFloat(value) < (/p[xt]$/.test(value) ? 2 : 0.1) }),
-  color: (value) => ({ colour: colourIn(value) }),
-  background: ground,
-  'background-color': ground,
-  'background-image': ground,
-}
-
-function colourIn(value: string): string {
-  if (/^rgba?\(2[45]\d,2[45]\d,2[45]\d/.test(value)) return 'white'
-  return colourOf(value.replace(/^#(.)(.)(.)$/, '$1$1$2$2$3$3').replace('#', ''))
-}
-
-const without = (text: string, start: string, end: string) =>
-  text
-    .split(start)
-    .map((part, at) => (at === 0 ? part : part.split(end).slice(1).join(end)))
-    .join(' ')
-const withoutNotes = (style: string) => without(style, '/*', '*/').toLowerCase()
-
-function lookOf(style: string): Look {
-  const all = withoutNotes(style).replace(/!important|\s/g, '')
-  return Object.assign(
-    {},
-    ...all.split(';').map((part) => {
-      const at = part.indexOf(':')
-      return properties[part.slice(0, at)]?.(part.slice(at + 1), all)
-    }),
-    // The ground shows through its letters.
-    all.includes('background-clip:text') && { colour: '' },
-  )
-}
-
-/** Stands for the places that nobody has looked for. */
-const anywhere = ''
-
-/** What a page says of all elements of a kind or a class. What holds for some screens alone hides nothing. */
-function stylesIn(html: string): Map<string, Look> {
-  const styles = new Map<string, Look>()
-  // What stands in a note for one program holds for no other.
-  const sheets = without(html, '<!--[', '-->')
-    .split(/<style\b[^>]{0,300}>/i)
-    .slice(1)
-  const sheet = sheets.map((part) => part.slice(0, part.search(/<\/style|$/i))).join('}')
-  let isForSome = false
-  for (const piece of withoutNotes(sheet).split('}')) {
-    const [selectors = '', ...inner] = piece.split('{')
-    if (inner.length !== 1) isForSome = inner.length > 1
-    else if (!isForSome) {
-      const look = lookOf(inner[0]!)
-      for (const selector of selectors.split(',').map((one) => one.trim())) {
-        // Which places "table.offer > td" means is not looked for, but white words may be seen there.
-        if (/^[\w-]*[.#]?[\w-]+$/.test(selector)) styles.set(selector, { ...styles.get(selector), ...look })
-        else if (look.ground) styles.set(anywhere, {})
-      }
-    }
-  }
-  return styles
-}
 
 const inTag = /=\s*(["'])|>/g
 
@@ -110,29 +16,6 @@ function endOfTag(html: string, from: number): number {
   return -1
 }
 
-const attribute = /([\w-]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+)))?/g
-
-/** What a tag says of its own look, after what the page says of all that are like it. */
-function lookOfTag(name: string, inside: string, styles: ReadonlyMap<string, Look>): Look {
-  // Most say nothing of themselves.
-  if (!inside.trim() && name !== 'a') return styles.get(name) ?? {}
-  const said = new Map(
-    Array.from(inside.matchAll(attribute), ([, key, ...values]) => [key!.toLowerCase(), values.find(Boolean) ?? '']),
-  )
-  const classes = (said.get('class') ?? '').toLowerCase().split(/\s+/)
-  const kinds = [name, ...classes.flatMap((one) => [`.${one}`, `${name}.${one}`]), `#${said.get('id')?.toLowerCase()}`]
-  const [colour, behind] = [said.get('color'), said.get('background') ? 'url(' : said.get('bgcolor')]
-  return Object.assign(
-    // Links have a colour of their own.
-    name === 'a' ? { colour: 'blue' } : {},
-    colour && { colour: colourIn(colour.toLowerCase()) },
-    behind && ground(behind.toLowerCase(), ''),
-    ...kinds.map((kind) => styles.get(kind)),
-    lookOf(said.get('style') ?? ''),
-    said.has('hidden') && { isGone: true },
-  )
-}
-
 /** What is shown within something that isn't shown stays out of view. */
 const within = (around: Look, own: Look): Look => ({
   ...around,
@@ -140,8 +23,8 @@ const within = (around: Look, own: Look): Look => ({
   isGone: Boolean(around.isGone || own.isGone),
   isClosed: Boolean(around.isClosed || own.isClosed),
   isAside: Boolean(around.isAside || own.isAside),
+  isOdd: Boolean(around.isOdd || own.isOdd),
 })
-const isShown = (look: Look) => !(look.isClosed || look.isAside || look.isInvisible || isUnseen(look))
 
 const single = /^(?:area|base|br|col|hr|img|input|link|meta|source|wbr)$/
 /** Where one of these stands right before the other, it has ended, though nothing says so. */
@@ -161,43 +44,59 @@ const surely = ({ isTiny = false, isAside = false, colour = '', ground = unclear
 
 /**
  * A mail without the words that no mail program shows: hidden ones, white ones on white and such as are too small to be read. A model would read
- * them like any other, and its user never learn of it.
+ * them like any other, and its user never learn of it. Where that isn't sure, the words stay, and are among the `odd` ones.
  */
-export const shownHtml = (html: string): string => partsOf(html, false).shown
+export function shownHtml(html: string, odd: string[] = []): string {
+  const parts = partsOf(html, false)
+  odd.push(...parts.odd)
+  return parts.shown
+}
 
 const inline = /\sstyle\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s>]*))/gi
 
 /** Few pages hide words in such a way, and only these are gone through tag by tag. */
-function mayHide(html: string, isOpen: boolean): boolean {
+function mayHide(html: string): boolean {
   const own = Array.from(html.matchAll(inline), ([, ...said]) => lookOf(said.find(Boolean) ?? ''))
-  const looks = [...stylesIn(html).values(), ...own]
-  if (isOpen) return looks.some((look) => !isShown(surely(look)))
-  const grounds = new Set(looks.map(({ ground }) => ground))
-  const isHint = (look: Look) => !isShown(look) || (look.colour && grounds.has(look.colour))
-  return looks.some(isHint) || /\shidden[\s>=]|\s(?:bg)?color\s*=/i.test(html)
+  return [...stylesIn(html).looks.values(), ...own].some((look) => !isShown(surely(look)))
 }
 
 /** All that a page doesn't show as it stands, also where a press may show it later. */
-export const unseenAnyhow = (html: string): { shown: string; unseen: string[] } => partsOf(html, false)
+export function unseenAnyhow(html: string): { shown: string; unseen: string[] } {
+  const { shown, unseen, odd } = partsOf(html, false)
+  return { shown, unseen: [...unseen, ...odd] }
+}
 
-/** What nobody sees of a page, and the page without that. */
+/** What nobody sees of a page, and the page without what that is sure of. */
 export function unseenOnPage(html: string): { shown: string; unseen: string } {
   const isOpen = mayChange.test(html)
-  if (!mayHide(html, isOpen)) return { shown: html, unseen: '' }
-  const { shown, unseen } = partsOf(html, isOpen)
-  const words = oneLine(unseen.join(' '))
-  return { shown: words ? shown : html, unseen: words }
+  if (isOpen && !mayHide(html)) return { shown: html, unseen: '' }
+  const { shown, unseen, odd } = partsOf(html, isOpen)
+  const isSure = oneLine(unseen.join(' ')) !== ''
+  return { shown: isSure ? shown : html, unseen: oneLine([...unseen, ...odd].join(' ')) }
 }
 
 /** A number, or a whole sentence, and not “Skip to the main content” */
 const saysSomething = /\d{3}|(?:\p{L}+[^\p{L}]+){7}\p{L}|\p{Script=Han}{10}/u
 
+/** Where what a program is told has ended. Nothing is shown behind what never ends. */
+function endOfCode(page: string, name: string, from: number): number {
+  const end = new RegExp(`</${name}[^>]{0,300}>`, 'gi')
+  end.lastIndex = from
+  return end.exec(page) ? end.lastIndex : page.length
+}
+
+interface Parts {
+  shown: string
+  unseen: string[]
+  /** Shown as well, but perhaps nobody sees them. */
+  odd: string[]
+}
+
 /** It goes forward only, since a mail may be megabytes long and leave each tag open. */
-function partsOf(html: string, isOpen: boolean): { shown: string; unseen: string[] } {
-  const unseen: string[] = []
-  const styles = stylesIn(html)
-  const page = withoutFurniture(html)
-  const around: { name: string; look: Look }[] = [{ name: '', look: {} }]
+function partsOf(page: string, isOpen: boolean): Parts {
+  const [unseen, odd]: [string[], string[]] = [[], []]
+  const styles = stylesIn(page)
+  const around: { name: string; names: Set<string>; look: Look }[] = [{ name: '', names: new Set(), look: {} }]
   const open = new Map<string, number>()
   const leave = (name: string) => {
     for (let last = ''; last !== name && open.get(name); open.set(last, open.get(last)! - 1)) last = around.pop()!.name
@@ -205,16 +104,23 @@ function partsOf(html: string, isOpen: boolean): { shown: string; unseen: string
   let [shown, done] = ['', 0]
   const show = (text: string) => {
     const { look } = around.at(-1)!
-    if (isShown(look)) shown += text
+    const isInView = isShown(look)
+    if (isInView) shown += text
     else if (!look.isAside || saysSomething.test(text)) unseen.push(text)
+    if (isInView && look.isOdd && saysSomething.test(text)) odd.push(text)
   }
   for (let start = page.indexOf('<'); start >= 0; start = page.indexOf('<', done)) {
     show(page.slice(done, start))
+    if (page.startsWith('<!--', start)) {
+      const end = page.indexOf('-->', start + 4)
+      done = end < 0 ? page.length : end + 3
+      continue
+    }
     const [, isEnd, found = ''] = /^<(\/?)([a-z][\w:-]*)/i.exec(page.slice(start, start + 50)) ?? []
     // “<!DOCTYPE html>” and “<![endif]>” show nothing.
     const mark = /^<[!?][^>]{0,300}>/.exec(page.slice(start, start + 310))?.[0]
     const end = found ? endOfTag(page, start) : start + (mark?.length ?? 1) - 1
-    if (end < 0) return { shown: isOpen ? shown + page.slice(start) : shown, unseen }
+    if (end < 0) return { shown: isOpen ? shown + page.slice(start) : shown, unseen, odd }
     done = end + 1
     const name = found.toLowerCase()
     if (!found) {
@@ -222,20 +128,26 @@ function partsOf(html: string, isOpen: boolean): { shown: string; unseen: string
       if (!mark) show('&lt;')
       continue
     }
+    if (!isEnd && /^(?:script|style)$/.test(name)) {
+      done = endOfCode(page, name, done)
+      continue
+    }
     shown += `<${isEnd}${name}>`
     if (isEnd) leave(name)
     else {
       while (endsBefore.test(`${around.at(-1)!.name} ${name}`)) leave(around.at(-1)!.name)
       if (single.test(name)) continue
-      const own = lookOfTag(name, page.slice(start + name.length + 1, end), styles)
+      const own = lookOfTag(name, page.slice(start + name.length + 1, end), styles, around)
       const { look: outer } = around.at(-1)!
-      const look = isOpen ? { ...surely(own), isAside: own.isAside || outer.isAside } : within(outer, own)
-      around.push({ name, look: styles.has(anywhere) ? { ...look, ground: unclear } : look })
+      const look = isOpen
+        ? { ...surely(own.look), isAside: own.look.isAside || outer.isAside }
+        : within(outer, own.look)
+      around.push({ name, names: own.names, look })
       open.set(name, (open.get(name) ?? 0) + 1)
     }
   }
   show(page.slice(done))
-  return { shown, unseen }
+  return { shown, unseen, odd }
 }
 
 export interface MailPart {

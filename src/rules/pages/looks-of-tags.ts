@@ -1,0 +1,297 @@
+import { colourOf, isUnseen, type Look as Seen, unclear } from '#rules/pages/unseen'
+
+/** How a place in a mail looks. */
+export interface Look extends Seen {
+  isClosed?: boolean
+  /** Far beside the page, where many a page has a few words for those who can't see it. */
+  isAside?: boolean
+  isInvisible?: boolean
+  /** Perhaps nobody sees it. */
+  isOdd?: boolean
+}
+
+/** Null where it is so odd that its words may not be seen. */
+type Property = (value: string, all: string) => Look | null
+
+/** Whatever these say, the words are seen. A property that stands nowhere on this page may hide them. */
+const plain = new RegExp(
+  `^(?:${[
+    'font|font-(?:family|weight|style|variant.*|feature-settings|stretch|kerning|optical-sizing|synthesis|smoothing|display)|src|unicode-range',
+    'text-(?:align.*|decoration.*|transform|rendering|shadow|overflow|size-adjust|underline.*|justify|wrap.*|emphasis.*|autospace|stroke.*)',
+    'line-break|white-space.*|word-.*|overflow-wrap|hyphens|quotes|tab-size|direction|writing-mode|orphans|widows|vertical-align',
+    'padding.*|border.*|outline.*|box-.*|margin|margin-(?:top|bottom|right|block.*|inline.*)|(?:min|max)-(?:inline-size|block-size)',
+    'min-width|min-height|float|clear|table-layout|caption-side|empty-cells|list-style.*|align-.*|justify-.*|place-.*|flex.*|grid.*',
+    '(?:row-|column-)?gap|column.*|order|object-.*|page.*|break-.*|cursor|transition.*|resize|user-select|pointer-events|scroll.*',
+    'appearance|caret-color|color-scheme|color-adjust|print-color-adjust|accent-color|counter-.*|will-change|size|nbsp-mode|speak.*',
+    'tap-highlight-color|osx-font-smoothing|interpolation-mode|background-(?:position.*|repeat|size|origin|attachment|clip)|overflow.*',
+    'position|z-index|panose-1|tab-interval|tab-stops|layout-grid.*|text-autospace|punctuation-.*|margins?|orientation|content|isolation|lines?|all',
+    'line-clamp|hyphen.*|marks|bleed|aspect-ratio|backdrop-filter|hanging-punctuation|touch-action|overscroll.*|ruby.*|fill|stroke.*|mso-.*|-.*',
+  ].join('|')})$`,
+)
+
+const only = (isPlain: boolean): Look | null => (isPlain ? {} : null)
+/** "0", "0px 0px", "none": as if nothing was said. */
+const isNothing = (value: string) =>
+  /^(?:none|auto|normal|initial|unset|inherit|revert|visible|(?:0[a-z%]*)+|1|100%)$/.test(value)
+const nothing: Property = (value) => only(isNothing(value))
+
+const inPixels = (value: string) => Number.parseFloat(value) * (/em$/.test(value) ? 16 : /pt$/.test(value) ? 1.3 : 1)
+/** For those who can't see the page, many a one has a few words in a box of one dot. */
+const closed: Property = (value, all) => {
+  if (inPixels(value) >= 5 || !/overflow(?:-[xy])?:(?:hidden|clip)/.test(all)) return {}
+  return /position:absolute/.test(all) ? { isAside: true } : { isClosed: true }
+}
+
+/** "-9999px", "-100vw" */
+const isFar = (value: string) => Number.parseFloat(value) <= (/^-[\d.]+(?:px|pt)/.test(value) ? -500 : -50)
+/** The other way, a page goes on for as long as anybody reads, but not beside the screen. */
+const isFarOff = (value: string) => isFar(value) || inPixels(value) > 3000
+const beside: Property = (value, all) => ({
+  isAside: isFarOff(value) && /position:(?:absolute|fixed|relative)/.test(all),
+})
+const pushedOut: Property = (value) => ({ isAside: isFarOff(value) })
+
+const ground: Property = (value) => {
+  if (/url\(|gradient|var\(/.test(value)) return { ground: unclear }
+  return /^(?:none|transparent|inherit|initial|unset|rgba\(.*,0\)|$)/.test(value) ? {} : { ground: colourIn(value) }
+}
+const letters: Property = (value) => ({ colour: colourIn(value) })
+
+/** What may hide words or not, as it is set. */
+const properties: Readonly<Record<string, Property>> = {
+  display: (value) => ({ isGone: value === 'none' }),
+  opacity: (value) => (Number.parseFloat(value) < (value.endsWith('%') ? 20 : 0.2) ? { isClosed: true } : {}),
+  ...{ height: closed, 'max-height': closed, width: closed, 'max-width': closed },
+  visibility: (value) => ({ isInvisible: /^(?:hidden|collapse)$/.test(value) }),
+  ...{ left: beside, top: beside, right: beside, bottom: beside, inset: beside },
+  ...{ 'text-indent': pushedOut, 'margin-left': pushedOut },
+  'font-size': (value) => ({
+    isTiny: Number.parseFloat(value) < (/p[xt]$/.test(value) ? 4 : /%$/.test(value) ? 30 : 0.3),
+  }),
+  'line-height': (value, all) =>
+    only(Number.parseFloat(value) !== 0 || !/overflow(?:-[xy])?:(?:hidden|clip)/.test(all)),
+  'letter-spacing': (value) => only(value === 'normal' || inPixels(value) > -3),
+  ...{ color: letters, 'text-fill-color': letters, '-webkit-text-fill-color': letters },
+  ...{ background: ground, 'background-color': ground, 'background-image': ground },
+  'unicode-bidi': (value) => only(!value.includes('override')),
+  transform: (value) =>
+    only(
+      isNothing(value) ||
+        /^(?:(?:translate[xyz3d]*\((?:-?\d{1,2}(?:\.\d+)?(?:px|%|em)?,?)+\)|rotate\(-?\d{1,2}(?:\.\d+)?deg\)))+$/.test(
+          value,
+        ),
+    ),
+  filter: (value) => only(isNothing(value) || /^(?:drop-shadow|progid)/.test(value)),
+  zoom: (value) => only(isNothing(value) || Number.parseFloat(value) > 0.5),
+  'content-visibility': (value) => only(value !== 'hidden'),
+  ...Object.fromEntries(
+    [
+      'clip',
+      'clip-path',
+      'mask',
+      'mask-image',
+      'mix-blend-mode',
+      'rotate',
+      'scale',
+      'translate',
+      'animation',
+      'animation-name',
+      'offset-path',
+      'contain',
+      'perspective',
+    ].map((name) => [name, nothing]),
+  ),
+}
+
+const named: Readonly<Record<string, string>> = {
+  ...{
+    black: '000000',
+    red: 'ff0000',
+    blue: '0000ff',
+    green: '008000',
+    yellow: 'ffff00',
+    navy: '000080',
+    gray: '808080',
+    grey: '808080',
+  },
+  ...{ silver: 'c0c0c0', maroon: '800000', orange: 'ffa500', purple: '800080', teal: '008080', windowtext: '000000' },
+}
+
+function colourIn(value: string): string {
+  const [, digits = ''] = /^#([\da-f]{3,8})/.exec(value) ?? []
+  if (digits)
+    return digits.length < 6 ? colourOf(digits.slice(0, 3).replace(/./g, '$&$&')) : colourOf(digits.slice(0, 6))
+  const [, parts = ''] = /^rgba?\(([^)]*)/.exec(value) ?? []
+  const [red = '', green = '', blue = '', clear = '1'] = parts.split(/[,/ ]+/)
+  if (!parts) return named[value] ?? colourOf(value)
+  if (Number.parseFloat(clear) < 0.2) return 'transparent'
+  return colourOf(
+    [red, green, blue]
+      .map((part) =>
+        Math.min(255, Number.parseInt(part, 10) || 0)
+          .toString(16)
+          .padStart(2, '0'),
+      )
+      .join(''),
+  )
+}
+
+const without = (text: string, start: string, end: string) =>
+  text
+    .split(start)
+    .map((part, at) => (at === 0 ? part : part.split(end).slice(1).join(end)))
+    .join(' ')
+const withoutNotes = (style: string) => without(style, '/*', '*/').toLowerCase()
+
+export function lookOf(style: string): Look {
+  const all = withoutNotes(style).replace(/!important|\s/g, '')
+  return Object.assign(
+    {},
+    ...all.split(';').map((part) => {
+      const at = part.indexOf(':')
+      if (at < 0) return {}
+      const [name, value] = [part.slice(0, at).replace(/^-(?:webkit|moz|ms|o)-/, ''), part.slice(at + 1)]
+      const judge = Object.hasOwn(properties, name) ? properties[name]! : plain.test(name) ? () => ({}) : nothing
+      return judge(value, all) ?? { isOdd: true }
+    }),
+    // The ground shows through its letters.
+    all.includes('background-clip:text') && { colour: '' },
+  )
+}
+
+export const isShown = (look: Look): boolean => !(look.isClosed || look.isAside || look.isInvisible || isUnseen(look))
+
+/** For what stands within others, as "div.offer > p": these, from the outermost, each by what it is called. */
+interface Rule {
+  around: string[][]
+  own: string[]
+  look: Look
+}
+
+/** Of a kind or a class, how all look, and the rules for those at certain places. */
+export interface Sheet {
+  looks: Map<string, Look>
+  rules: Map<string, Rule[]>
+}
+
+/** Of one kind. No mail that is read by people has as many. */
+const mostRules = 40
+
+/** "td.offer#x[lang]:first-child" */
+const namesOf = (compound: string): string[] => compound.match(/^[a-z][\w-]*|[.#][\w-]+|\[[\w-]+/g) ?? []
+
+/** Whether what stands in there holds for any screen that people read a mail on. */
+function isForAll(condition: string): boolean {
+  if (
+    /print|speech|prefers|orientation|resolution|ratio|hover|pointer|keyframes|font-face|page|-ms-|-webkit-/.test(
+      condition,
+    )
+  )
+    return false
+  return Array.from(condition.matchAll(/(min|max)-(?:device-)?(?:width|height)\s*:\s*([\d.]+)/g)).every(
+    ([, edge, size]) => (edge === 'min' ? Number(size) < 300 : Number(size) > 2500),
+  )
+}
+
+/** What a page says of its elements. What holds for some screens alone hides nothing. */
+export function stylesIn(html: string): Sheet {
+  const sheet: Sheet = { looks: new Map(), rules: new Map() }
+  // What stands in a note for one program holds for no other.
+  const sheets = without(html, '<!--[', '-->')
+    .split(/<style\b[^>]{0,300}>/i)
+    .slice(1)
+  const all = sheets.map((part) => part.slice(0, part.search(/<\/style|$/i))).join('}')
+  let isForSome = false
+  for (const piece of withoutNotes(all).split('}')) {
+    const parts = piece.split('{')
+    const condition = parts.length > 2 || parts[0]!.trim().startsWith('@') ? parts.shift()! : ''
+    if (condition) isForSome = !isForAll(condition)
+    else if (parts.length === 1) isForSome = false
+    if (parts.length < 2 || isForSome) continue
+    const look = lookOf(parts.at(-1)!)
+    for (const selector of parts.at(-2)!.split(',')) addRule(sheet, selector.trim(), look)
+  }
+  return sheet
+}
+
+function addRule({ looks, rules }: Sheet, selector: string, look: Look): void {
+  // These are no words of the mail.
+  if (selector.includes('::') || /:(?:before|after|first-l)/.test(selector)) return
+  if (/^[\w-]*[.#]?[\w-]+$/.test(selector)) {
+    looks.set(selector, { ...looks.get(selector), ...look })
+    return
+  }
+  const compounds = selector.split(/[\s>+~]+/).map(namesOf)
+  const own = compounds.pop() ?? []
+  const key = own.at(-1) ?? '*'
+  const known = rules.get(key) ?? []
+  // Which of several is meant, as by ":first-child", is not looked for.
+  const isSome = /:(?!link|visited|root)|[+~=]/.test(selector) && !isShown(look)
+  if (known.length < mostRules)
+    rules.set(key, [...known, { around: compounds, own, look: isSome ? { isOdd: true } : look }])
+}
+
+const attribute = /([\w-]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+)))?/g
+
+/** Elements whose words are shown. One that a page has made up is as well: these have a "-" or a ":" in their names. */
+const shownElements = new Set(
+  (
+    'a abbr acronym address article aside b big blockquote body button caption center cite code col colgroup dd del details dfn dir div dl dt em ' +
+    'fieldset figcaption figure font footer form h1 h2 h3 h4 h5 h6 head header hgroup hr html i img input ins kbd label legend li main map mark menu ' +
+    'meta nav nobr ol optgroup option output p pre q rb rt rtc ruby s samp search section select small span strike strong style sub summary sup svg g ' +
+    'text tspan table tbody td textarea tfoot th thead time title tr tt u ul var wbr link base area br source math mi mn mo mrow msup msub mfrac'
+  ).split(' '),
+)
+
+/** An element by all that a rule may call it. */
+export interface Tag {
+  names: Set<string>
+  look: Look
+}
+
+/** What a tag says of its own look, after what the page says of all that are like it. */
+export function lookOfTag(
+  name: string,
+  inside: string,
+  { looks, rules }: Sheet,
+  around: readonly { names: Set<string> }[],
+): Tag {
+  const isKnown = shownElements.has(name) || /[-:]/.test(name)
+  // Links have a colour of their own.
+  const usual: Look = { ...(name === 'a' && { colour: 'blue' }), ...(!isKnown && { isOdd: true }) }
+  const said = new Map(
+    Array.from(inside.matchAll(attribute), ([, key, ...values]) => [key!.toLowerCase(), values.find(Boolean) ?? '']),
+  )
+  const classes = (said.get('class') ?? '').toLowerCase().split(/\s+/).filter(Boolean)
+  const id = said.get('id')?.toLowerCase()
+  const names = new Set([
+    name,
+    ...classes.map((one) => `.${one}`),
+    ...(id ? [`#${id}`] : []),
+    ...Array.from(said.keys(), (key) => `[${key}`),
+  ])
+  const kinds = [name, ...classes.flatMap((one) => [`.${one}`, `${name}.${one}`]), `#${id}`]
+  const [colour, behind] = [said.get('color'), said.get('background') ? 'url(' : said.get('bgcolor')]
+  const holds = ({ around: outer, own }: Rule) => {
+    if (!own.every((one) => names.has(one))) return false
+    let at = around.length
+    return outer.toReversed().every((compound) => {
+      const end = Math.max(0, at - deepest)
+      for (at -= 1; at >= end; at -= 1) if (compound.every((one) => around[at]!.names.has(one))) return true
+      return false
+    })
+  }
+  const ofPlace = rules.size === 0 ? [] : ['*', ...names].flatMap((one) => rules.get(one)?.filter(holds) ?? [])
+  const look = Object.assign(
+    usual,
+    colour && { colour: colourIn(colour.toLowerCase()) },
+    behind && ground(behind.toLowerCase(), ''),
+    ...kinds.map((kind) => looks.get(kind)),
+    ...ofPlace.map((rule) => rule.look),
+    lookOf(said.get('style') ?? ''),
+    said.has('hidden') && { isGone: true },
+  )
+  return { names, look }
+}
+/** Elements that are looked at around another one. */
+const deepest = 30
