@@ -10,7 +10,7 @@ export function pdfWith(lines: string[]): Uint8Array<ArrayBuffer> {
       const drawing = `BT /F1 24 Tf 40 240 Td (${line}) Tj ET`
       const content = `${pages[place]! + 1} 0 R`
       return [
-        `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 200 280] /Resources << /Font << /F1 3 0 R >> /ExtGState << /Marker << /BM /Multiply >> >> /Properties << /Off ${layer} >> >> /Contents ${content} >>`,
+        `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 200 280] /Resources << /Font << /F1 3 0 R >> /ExtGState << /Marker << /BM /Multiply >> /Faint << /ca 0.05 >> >> /Properties << /Off ${layer} >> >> /Contents ${content} >>`,
         `<< /Length ${drawing.length} >>\nstream\n${drawing}\nendstream`,
       ]
     }),

@@ -69,7 +69,7 @@ interface PdfPage {
   view?: [number, number, number, number]
   getTextContent(): Promise<{ items: PdfItem[] }>
   getAnnotations?(): Promise<PdfNote[]>
-  getOperatorList?(options: { annotationMode: 0 }): Promise<Drawing>
+  getOperatorList?(options: { annotationMode: 1 }): Promise<Drawing>
   cleanup?(): unknown
 }
 
@@ -286,7 +286,7 @@ export async function readPages(
     try {
       const page = await document.getPage(pages)
       const { items } = await page.getTextContent()
-      const drawing = await page.getOperatorList?.({ annotationMode: 0 }).catch(() => null)
+      const drawing = await page.getOperatorList?.({ annotationMode: 1 }).catch(() => null)
       const pale = placedItems(drawing ? unseenOn(drawing, layers, page.view) : [])
       unseen.push(...tinyIn(items), ...linesOf(pale ?? []).map(textOfLine))
       const notes = await page.getAnnotations?.().catch(() => [])

@@ -55,6 +55,11 @@ interface Pen {
   rise: number
 }
 
+const usualPen: Omit<Pen, 'clip'> = {
+  ...{ matrix: asItIs, colour: '000000', stroke: '000000', opacity: 1, isMixed: false, isMasked: false },
+  ...{ cuts: [], isClipping: false, lineWidth: 1, mode: 0, size: 0, stretch: 1, leading: 0, apart: 0, rise: 0 },
+}
+
 /** Whether a place of the page lies within it. */
 type Shape = (x: number, y: number) => boolean
 
@@ -70,6 +75,7 @@ interface Page {
   /** Of what stands around the next word, whether its layer is switched off. */
   off: boolean[]
   layers: Layers | null | undefined
+  view: Box
 }
 
 interface Painted {
@@ -184,6 +190,12 @@ const steps: Readonly<Record<string, (page: Page, ...given: never[]) => void>> =
     if (edges) pen.clip = common(pen.clip, boxOf(pen.matrix, edges))
   },
   paintFormXObjectEnd: (page) => steps.restore!(page),
+  // A note lies above the page, whatever was set there.
+  beginAnnotation(page, _: string, edges: Box, place: Matrix, own: Matrix) {
+    page.saved.push(page.pen)
+    page.pen = { ...usualPen, clip: common(page.view, edges), matrix: times(place, own) }
+  },
+  endAnnotation: (page) => steps.restore!(page),
   beginMarkedContent: ({ off }) => off.push(false),
   beginMarkedContentProps: ({ off, layers }, kind: string, layer: unknown) =>
     off.push(kind === 'OC' && layers?.isVisible(layer) === false),
@@ -281,6 +293,8 @@ function showText(page: Page, glyphs: Glyph[]): void {
   const box = boxOf(at, [0, pen.rise, width, pen.rise + pen.size])
   const item = { str, transform: Array.from(at), width: box[2] - box[0], height: box[3] - box[1] }
   const [x, y] = middleOf(box)
+  // What stands beside the page isn't read.
+  if (!isAt(x, y, page.view)) return
   const isOut = !isAt(x, y, pen.clip) || pen.cuts.some((shape) => !shape(x, y))
   // By 0 letters are filled, by 1 they only have an outline, by 3 nothing, and by 7 they cut out what follows.
   const inks = [pen.mode % 4 !== 1 && pen.colour, pen.mode % 4 !== 0 && pen.stroke].flatMap((one) => one || [])
@@ -334,19 +348,17 @@ function looked({ words, painted }: Page): Word[] {
  */
 export function unseenOn({ fnArray, argsArray }: Drawing, layers?: Layers | null, view: Box = everywhere): PdfItem[] {
   const names = new Map(Object.entries(libraries.pdf!.OPS).map(([name, number]) => [number as number, name]))
-  const pen: Pen = {
-    matrix: asItIs,
-    ...{ colour: '000000', stroke: '000000', opacity: 1, isMixed: false, isMasked: false },
-    ...{ clip: view, cuts: [], isClipping: false, apart: 0, rise: 0 },
-    lineWidth: 1,
-    mode: 0,
-    size: 0,
-    stretch: 1,
-    leading: 0,
-  }
   const page: Page = {
-    ...{ pen, saved: [], line: asItIs, next: asItIs, pictures: [], painted: [], words: [] },
-    ...{ off: [], layers },
+    ...{
+      pen: { ...usualPen, clip: view },
+      saved: [],
+      line: asItIs,
+      next: asItIs,
+      pictures: [],
+      painted: [],
+      words: [],
+    },
+    ...{ off: [], layers, view },
   }
   for (const [place, number] of fnArray.entries()) {
     steps[names.get(number)!]?.(page, ...((argsArray[place] ?? []) as never[]))

@@ -53,9 +53,14 @@ const pushedOut: Property = (value) => ({ isAside: isFarOff(value) })
 
 const ground: Property = (value) => {
   if (/url\(|gradient|var\(/.test(value)) return { ground: unclear }
-  return /^(?:none|transparent|inherit|initial|unset|rgba\(.*,0\)|$)/.test(value) ? {} : { ground: colourIn(value) }
+  return /^(?:none|transparent|inherit|initial|unset|rgba\(.*,0\)|$)/.test(value)
+    ? {}
+    : { ground: colourIn(value) || unclear }
 }
-const letters: Property = (value) => ({ colour: colourIn(value) })
+const letters: Property = (value) => {
+  const colour = colourIn(value)
+  return colour === undefined ? null : colour ? { colour } : {}
+}
 
 /** What may hide words or not, as it is set. */
 const properties: Readonly<Record<string, Property>> = {
@@ -104,36 +109,36 @@ const properties: Readonly<Record<string, Property>> = {
 }
 
 const named: Readonly<Record<string, string>> = {
-  ...{
-    black: '000000',
-    red: 'ff0000',
-    blue: '0000ff',
-    green: '008000',
-    yellow: 'ffff00',
-    navy: '000080',
-    gray: '808080',
-    grey: '808080',
-  },
-  ...{ silver: 'c0c0c0', maroon: '800000', orange: 'ffa500', purple: '800080', teal: '008080', windowtext: '000000' },
+  ...{ black: '000000', red: 'ff0000', blue: '0000ff', green: '008000', yellow: 'ffff00', navy: '000080' },
+  ...{ gray: '808080', grey: '808080', silver: 'c0c0c0', maroon: '800000', orange: 'ffa500', purple: '800080' },
+  ...{ teal: '008080', darkblue: '00008b', darkred: '8b0000', darkgreen: '006400', dimgray: '696969', brown: 'a52a2a' },
+  ...{ windowtext: '000000', canvastext: '000000', linktext: '0000ff', white: 'white' },
 }
 
-function colourIn(value: string): string {
-  const [, digits = ''] = /^#([\da-f]{3,8})/.exec(value) ?? []
-  if (digits)
-    return digits.length < 6 ? colourOf(digits.slice(0, 3).replace(/./g, '$&$&')) : colourOf(digits.slice(0, 6))
-  const [, parts = ''] = /^rgba?\(([^)]*)/.exec(value) ?? []
-  const [red = '', green = '', blue = '', clear = '1'] = parts.split(/[,/ ]+/)
-  if (!parts) return named[value] ?? colourOf(value)
-  if (Number.parseFloat(clear) < 0.2) return 'transparent'
-  return colourOf(
-    [red, green, blue]
-      .map((part) =>
-        Math.min(255, Number.parseInt(part, 10) || 0)
-          .toString(16)
-          .padStart(2, '0'),
-      )
-      .join(''),
-  )
+const hex = (part: number) => Math.min(255, Math.round(part)).toString(16).padStart(2, '0')
+
+/** Undefined for a colour that isn't known here: it may be as white as the paper. */
+function colourIn(value: string): string | undefined {
+  const [, digits = ''] = /^#([\da-f]{3,8})$/.exec(value) ?? []
+  if (digits) return colourOf(digits.length < 6 ? digits.slice(0, 3).replace(/./g, '$&$&') : digits.slice(0, 6))
+  if (/^(?:inherit|currentcolor|initial|unset|revert|auto|)$/.test(value)) return ''
+  const [, form = '', all = ''] = /^(rgb|hsl)a?\(([^)]*)\)$/.exec(value) ?? []
+  const parts = all
+    .split(/[,/]/)
+    .map((part) => Number.parseFloat(part) * (form === 'rgb' && part.includes('%') ? 2.55 : 1))
+  const [one = 0, other = 0, third = 0, clear = 1] = parts
+  if (!form) return value === 'transparent' ? value : named[value]
+  if (clear < 0.2) return 'transparent'
+  // Written without commas, which are gone with the blanks.
+  if (parts.length < 3) return undefined
+  if (form === 'rgb') return colourOf([one, other, third].map(hex).join(''))
+  const light = third / 100
+  const strong = (other / 100) * Math.min(light, 1 - light)
+  const part = (from: number) => {
+    const at = (from + one / 30) % 12
+    return hex(255 * (light - strong * Math.max(-1, Math.min(at - 3, 9 - at, 1))))
+  }
+  return colourOf([0, 8, 4].map(part).join(''))
 }
 
 const without = (text: string, start: string, end: string) =>
@@ -144,7 +149,9 @@ const without = (text: string, start: string, end: string) =>
 const withoutNotes = (style: string) => without(style, '/*', '*/').toLowerCase()
 
 export function lookOf(style: string): Look {
-  const all = withoutNotes(style).replace(/!important|\s/g, '')
+  const all = withoutNotes(style)
+    .replace(/(?<=[\d%]) +(?=[\d.])/g, ',')
+    .replace(/!important|\s/g, '')
   return Object.assign(
     {},
     ...all.split(';').map((part) => {
@@ -193,6 +200,16 @@ function isForAll(condition: string): boolean {
   )
 }
 
+/** "--soft: white", and then "color: var(--soft)". */
+function withNames(css: string): string {
+  const values = new Map(
+    Array.from(css.matchAll(/(--[\w-]{1,60})\s*:\s*([^;{}]{1,200})/g), ([, name, value]) => [name!, value!.trim()]),
+  )
+  return values.size === 0
+    ? css
+    : css.replace(/var\(\s*(--[\w-]{1,60})\s*(?:,[^()]{0,60})?\)/g, (use, name: string) => values.get(name) ?? use)
+}
+
 /** What a page says of its elements. What holds for some screens alone hides nothing. */
 export function stylesIn(html: string): Sheet {
   const sheet: Sheet = { looks: new Map(), rules: new Map() }
@@ -202,7 +219,7 @@ export function stylesIn(html: string): Sheet {
     .slice(1)
   const all = sheets.map((part) => part.slice(0, part.search(/<\/style|$/i))).join('}')
   let isForSome = false
-  for (const piece of withoutNotes(all).split('}')) {
+  for (const piece of withNames(withoutNotes(all)).split('}')) {
     const parts = piece.split('{')
     const condition = parts.length > 2 || parts[0]!.trim().startsWith('@') ? parts.shift()! : ''
     if (condition) isForSome = !isForAll(condition)
@@ -284,7 +301,7 @@ export function lookOfTag(
   const ofPlace = rules.size === 0 ? [] : ['*', ...names].flatMap((one) => rules.get(one)?.filter(holds) ?? [])
   const look = Object.assign(
     usual,
-    colour && { colour: colourIn(colour.toLowerCase()) },
+    colour && letters(colour.toLowerCase(), ''),
     behind && ground(behind.toLowerCase(), ''),
     ...kinds.map((kind) => looks.get(kind)),
     ...ofPlace.map((rule) => rule.look),
