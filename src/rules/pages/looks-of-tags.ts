@@ -8,6 +8,10 @@ export interface Look extends Seen {
   isInvisible?: boolean
   /** Perhaps nobody sees it. */
   isOdd?: boolean
+  /** So many lines are seen of it, and no more. */
+  lines?: number
+  /** It may lie on what stands before it. */
+  isCover?: boolean
 }
 
 /** Null where it is so odd that its words may not be seen. */
@@ -38,9 +42,15 @@ const nothing: Property = (value) => only(isNothing(value))
 const inPixels = (value: string) => Number.parseFloat(value) * (/em$/.test(value) ? 16 : /pt$/.test(value) ? 1.3 : 1)
 /** For those who can't see the page, many a one has a few words in a box of one dot. */
 const closed: Property = (value, all) => {
-  if (inPixels(value) >= 5 || !/overflow(?:-[xy])?:(?:hidden|clip)/.test(all)) return {}
+  if (inPixels(value) >= 5 || !cutsOff.test(all)) return {}
   return /position:absolute/.test(all) ? { isAside: true } : { isClosed: true }
 }
+const cutsOff = /overflow(?:-[xy])?:(?:hidden|clip)/
+const low: Property = (value, all) => {
+  const isCut = cutsOff.test(all) && /^[\d.]+(?:px|pt|r?em)$/.test(value)
+  return { ...closed(value, all), ...(isCut && { lines: Math.ceil(inPixels(value) / lowestLine) }) }
+}
+const lowestLine = 12
 
 /** "-9999px", "-100vw" */
 const isFar = (value: string) => Number.parseFloat(value) <= (/^-[\d.]+(?:px|pt)/.test(value) ? -500 : -50)
@@ -66,15 +76,14 @@ const letters: Property = (value) => {
 const properties: Readonly<Record<string, Property>> = {
   display: (value) => ({ isGone: value === 'none' }),
   opacity: (value) => (Number.parseFloat(value) < (value.endsWith('%') ? 20 : 0.2) ? { isClosed: true } : {}),
-  ...{ height: closed, 'max-height': closed, width: closed, 'max-width': closed },
+  ...{ height: low, 'max-height': low, width: closed, 'max-width': closed },
   visibility: (value) => ({ isInvisible: /^(?:hidden|collapse)$/.test(value) }),
   ...{ left: beside, top: beside, right: beside, bottom: beside, inset: beside },
   ...{ 'text-indent': pushedOut, 'margin-left': pushedOut },
   'font-size': (value) => ({
     isTiny: Number.parseFloat(value) < (/p[xt]$/.test(value) ? 4 : /%$/.test(value) ? 30 : 0.3),
   }),
-  'line-height': (value, all) =>
-    only(Number.parseFloat(value) !== 0 || !/overflow(?:-[xy])?:(?:hidden|clip)/.test(all)),
+  'line-height': (value, all) => only(Number.parseFloat(value) !== 0 || !cutsOff.test(all)),
   'letter-spacing': (value) => only(value === 'normal' || inPixels(value) > -3),
   ...{ color: letters, 'text-fill-color': letters, '-webkit-text-fill-color': letters },
   ...{ background: ground, 'background-color': ground, 'background-image': ground },
@@ -163,10 +172,16 @@ export function lookOf(style: string): Look {
     }),
     // The ground shows through its letters.
     all.includes('background-clip:text') && { colour: '' },
+    over.test(all) && !clear.test(all) && { isCover: true },
   )
 }
 
 export const isShown = (look: Look): boolean => !(look.isClosed || look.isAside || look.isInvisible || isUnseen(look))
+
+/** Something of some height that is put in its place by itself, and through which nothing is seen. */
+const over =
+  /(?=.*position:(?:absolute|fixed))(?=.*background(?:-color)?:(?!none|transparent|url))(?:^|.*;)(?:inset:|height:(?:1[5-9]|[2-9]\d|\d{3}|[\d.]+r?em))/
+const clear = /background[^;]*(?:rgba|hsla|gradient)\(|opacity:0?\./
 
 /** For what stands within others, as "div.offer > p": these, from the outermost, each by what it is called. */
 interface Rule {

@@ -24,6 +24,7 @@ const within = (around: Look, own: Look): Look => ({
   isClosed: Boolean(around.isClosed || own.isClosed),
   isAside: Boolean(around.isAside || own.isAside),
   isOdd: Boolean(around.isOdd || own.isOdd),
+  isCover: Boolean(own.isCover),
 })
 
 const single = /^(?:area|base|br|col|hr|img|input|link|meta|source|wbr)$/
@@ -92,22 +93,48 @@ interface Parts {
   odd: string[]
 }
 
+/** An element whose end hasn't come yet. */
+interface Open {
+  name: string
+  names: Set<string>
+  look: Look
+  /** So many letters more can be seen of it. */
+  room?: { left: number } | undefined
+  /** How many pieces of text there were before. */
+  begun: number
+}
+
+const newLine = /^(?:br|p|div|li|tr|h\d|table|[uod]l|blockquote|pre|section)$/
+/** In letters. */
+const lineLength = 150
+
 /** It goes forward only, since a mail may be megabytes long and leave each tag open. */
 function partsOf(page: string, isOpen: boolean): Parts {
   const [unseen, odd]: [string[], string[]] = [[], []]
   const styles = stylesIn(page)
-  const around: { name: string; names: Set<string>; look: Look }[] = [{ name: '', names: new Set(), look: {} }]
+  const around: Open[] = [{ name: '', names: new Set(), look: {}, begun: 0 }]
+  const words: string[] = []
   const open = new Map<string, number>()
   const leave = (name: string) => {
-    for (let last = ''; last !== name && open.get(name); open.set(last, open.get(last)! - 1)) last = around.pop()!.name
+    for (let last = ''; last !== name && open.get(name); open.set(last, open.get(last)! - 1)) {
+      const one = around.pop()!
+      last = one.name
+      // An empty block that lies on what its neighbours say.
+      const outer = around.at(-1)!
+      if (!one.look.isCover || one.begun < words.length) continue
+      odd.push(...words.slice(outer.begun).filter((text) => saysSomething.test(text)))
+      outer.begun = words.length
+    }
   }
   let [shown, done] = ['', 0]
   const show = (text: string) => {
-    const { look } = around.at(-1)!
+    const { look, room } = around.at(-1)!
     const isInView = isShown(look)
+    if (text.trim()) words.push(text)
+    if (room) room.left -= text.trim().length
     if (isInView) shown += text
     else if (!look.isAside || saysSomething.test(text)) unseen.push(text)
-    if (isInView && look.isOdd && saysSomething.test(text)) odd.push(text)
+    if (isInView && (look.isOdd || (room && room.left < 0)) && saysSomething.test(text)) odd.push(text)
   }
   for (let start = page.indexOf('<'); start >= 0; start = page.indexOf('<', done)) {
     show(page.slice(done, start))
@@ -136,13 +163,16 @@ function partsOf(page: string, isOpen: boolean): Parts {
     if (isEnd) leave(name)
     else {
       while (endsBefore.test(`${around.at(-1)!.name} ${name}`)) leave(around.at(-1)!.name)
+      const outer = around.at(-1)!
+      if (outer.room && newLine.test(name)) outer.room.left -= outer.room.left % lineLength || lineLength
       if (single.test(name)) continue
       const own = lookOfTag(name, page.slice(start + name.length + 1, end), styles, around)
-      const { look: outer } = around.at(-1)!
+      const { look: ofOuter } = outer
       const look = isOpen
-        ? { ...surely(own.look), isAside: own.look.isAside || outer.isAside }
-        : within(outer, own.look)
-      around.push({ name, names: own.names, look })
+        ? { ...surely(own.look), isAside: own.look.isAside || ofOuter.isAside }
+        : within(ofOuter, own.look)
+      const room = own.look.lines && !isOpen ? { left: own.look.lines * lineLength } : outer.room
+      around.push({ name, names: own.names, look, room, begun: words.length })
       open.set(name, (open.get(name) ?? 0) + 1)
     }
   }
