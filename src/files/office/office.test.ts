@@ -43,7 +43,7 @@ test('documents of another program are read with their places', async () => {
 
 const word = (body: string, more: Record<string, string | Uint8Array> = {}) =>
   packed({
-    'word/document.xml': `<w:document xmlns:w="w" xmlns:mc="m" xmlns:wp="wp" xmlns:v="v"><w:body>${body}</w:body></w:document>`,
+    'word/document.xml': `<w:document xmlns:w="w" xmlns:mc="m" xmlns:wp="wp" xmlns:v="v" xmlns:w14="w14"><w:body>${body}</w:body></w:document>`,
     ...more,
   })
 const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`
@@ -356,6 +356,33 @@ test.each([
   expect([read.text.includes('9000'), read.unseenRows]).toEqual([true, unseen])
 })
 
+test.each([
+  ['covered by a merged cell', '', '<mergeCells><mergeCell ref="A1:B2"/></mergeCells>'],
+  [
+    'that a sign stands for',
+    '',
+    '<conditionalFormatting sqref="B2"><cfRule><iconSet showValue="0"/></cfRule></conditionalFormatting>',
+  ],
+  [
+    'above what a fixed sheet shows',
+    '<sheetViews><sheetView topLeftCell="A3"><pane state="frozen"/></sheetView></sheetViews>',
+    '',
+  ],
+])('a number %s is told as unseen', async (_, above, below) => {
+  const row = (what: string, euros: number) => `<row><c t="str"><v>${what}</v></c><c><v>${euros}</v></c></row>`
+  const sheet = `<worksheet>${above}<sheetData>${row('shelf', 90)}${row('lamp', 45)}</sheetData>${below}</worksheet>`
+  expect((await readSheets(packed({ 'xl/worksheets/sheet1.xml': sheet }))).unseenRows).toContain('lamp · 45')
+})
+
+test('words that are white only in a part of their cell are told with those around them', async () => {
+  const runs =
+    '<is><r><t>The tenant may </t></r><r><rPr><color rgb="FFFFFFFF"/></rPr><t>not </t></r><r><t>end the lease</t></r></is>'
+  const sheet = `<worksheet><sheetData><row><c t="inlineStr">${runs}</c></row></sheetData></worksheet>`
+  expect((await readSheets(packed({ 'xl/worksheets/sheet1.xml': sheet }))).unseen).toBe(
+    'The tenant may [not] end the lease',
+  )
+})
+
 test('a number far below all others is told like one that is hidden', async () => {
   const row = (at: number, what: string, euros: number) =>
     `<row r="${at}"><c t="str"><v>${what}</v></c><c><v>${euros}</v></c></row>`
@@ -420,6 +447,22 @@ test.each<[string, string, Record<string, string>?]>([
   [
     'in a row that is too low for them',
     `<w:tbl><w:tr><w:trPr><w:trHeight w:val="1" w:hRule="exact"/></w:trPr>${cell('', run(secret))}</w:tr></w:tbl>`,
+  ],
+  ['of a look that isn’t known here', `<w:p>${looking('<w:farAway w:val="9"/>')}</w:p>`],
+  [
+    'filled with the colour of the paper',
+    `<w:p>${looking('<w14:textFill><w14:srgbClr w14:val="FFFFFF"/></w14:textFill>')}</w:p>`,
+  ],
+  ['in the second of two merged cells', `<w:tbl><w:tr>${cell('<w:vMerge/>', run(secret))}</w:tr></w:tbl>`],
+  ['behind ten empty pages', `${'<w:p><w:r><w:br w:type="page"/></w:r></w:p>'.repeat(10)}<w:p>${run(secret)}</w:p>`],
+  [
+    'on a page without room',
+    `<w:p><w:pPr><w:sectPr><w:pgMar/></w:sectPr></w:pPr></w:p><w:p>${run(secret)}</w:p><w:sectPr><w:pgSz w:w="11906"/><w:pgMar w:left="11500"/></w:sectPr>`,
+  ],
+  [
+    'white, by an accent of the theme',
+    `<w:p>${looking('<w:color w:val="C00000" w:themeColor="accent1"/>')}</w:p>`,
+    { 'word/theme/theme1.xml': '<a:clrScheme><a:accent1><a:srgbClr val="FFFFFF"/></a:accent1></a:clrScheme>' },
   ],
   [
     'white since a change that is marked',

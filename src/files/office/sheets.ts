@@ -347,14 +347,13 @@ function readSheet(
       else if (name === 'is' && cell) cell.inline = inline.take()
       else if (name === 'c' && cell) {
         if (isOpen(cell)) hasOpen = true
-        const value = shownAs(cell, workbook)
-          .replace(/\s*[\r\n]+\s*/g, ' ')
-          .replaceAll('|', '/')
+        const whole = shownAs(cell, workbook)
+        const value = whole.replace(/\s*[\r\n]+\s*/g, ' ').replaceAll('|', '/')
         const isClosed = hides.isSheet || places.isClosed(cell.column)
         if (value && isClosed) hides.isPartHidden = true
         const look = places.lookOf(cell.column, cell.style, cell.value ?? '')
         const isOut = hides.isSheet || isUnseen(look)
-        if (isOut) noteUnseen(value, hides)
+        noteUnseen(isOut ? value : places.cutOff(whole), hides)
         const parts = cell.type === 's' ? workbook.runs.get(Number(cell.value)) : runs.take()
         hides.sentences.push(...unseenRuns(parts ?? [], look).slice(0, mostSentences - hides.sentences.length))
         if (value && !(isClosed && hides.isOn))

@@ -133,7 +133,10 @@ function rulesIn(below: string, byRule: readonly Look[]) {
     return areas.length === 0
       ? []
       : block.split(/<(?:\w+:)?cfRule /).flatMap((rule) => {
-          const look = byRule[Number(/dxfId="(\d+)"/.exec(rule)?.[1])]
+          // A sign or a bar may stand there in place of the number.
+          const look = /showValue="(?:0|false)"/.test(rule)
+            ? { isGone: true }
+            : byRule[Number(/dxfId="(\d+)"/.exec(rule)?.[1])]
           const formulas = Array.from(rule.matchAll(/<(?:\w+:)?formula>([^<]*)/g), ([, formula = '']) => formula)
           return look ? { areas, look, formulas, operator: /operator="(\w+)"/.exec(rule)?.[1] ?? '' } : []
         })
@@ -156,6 +159,8 @@ function mayHold({ formulas, operator }: { formulas: string[]; operator: string 
 
 const isOn = (value: string | undefined) => /^(?:1|true)$/.test(value ?? '')
 const smallestShown = 0.5
+/** In points. */
+const lowestLine = 10
 /** In empty rows and columns: several screens. */
 const farthest = { below: 200, beside: 50 }
 
@@ -169,7 +174,7 @@ export function followPlaces({ cells, byRule }: ReturnType<typeof cellLooks>, be
   const filled = { row: -1, column: -1 }
   let row = -1
   let [isRowClosed, isFiltered, isForNow, isFarBelow] = [false, false, false, false]
-  let usualHeight: string | undefined
+  let [usualHeight, height]: [string | undefined, string | undefined] = [undefined, undefined]
   /** Where the view of a sheet begins that can't be moved from there. */
   let [view, start]: [Area | undefined, Area | undefined] = [undefined, undefined]
   const isClosed = (column: number) =>
@@ -191,11 +196,19 @@ export function followPlaces({ cells, byRule }: ReturnType<typeof cellLooks>, be
         hidden.push({ first: Number(attributes.min) - 1, last: Number(attributes.max) - 1 })
       else if (name === 'row') {
         row = Number(attributes.r) - 1 || row + 1
-        isRowClosed = hasNoRoom(attributes.hidden, attributes.ht ?? usualHeight)
+        height = attributes.ht
+        isRowClosed = hasNoRoom(attributes.hidden, height ?? usualHeight)
         // Whoever has come to the end of a list looks no further for one more row.
         isFarBelow ||= filled.row >= 0 && row - filled.row > farthest.below
         isForNow = isRowClosed && (isFiltered || Number(attributes.outlineLevel) > 0)
       }
+    },
+    /** What a cell says below the edge of its row, or so far behind its first words that the next cell lies on it. */
+    cutOff(text: string): string {
+      const lines = text.split(/\r?\n/)
+      const [, behind = ''] = text.split(/[^\S\n]{30,}/)
+      const room = Math.ceil(Number(height ?? Number.POSITIVE_INFINITY) / lowestLine)
+      return lines.length > room ? lines.slice(room).join(' ') : behind
     },
     /** How a cell looks, whatever becomes of it. */
     lookOf(column: number, style: number, value: string): Look {

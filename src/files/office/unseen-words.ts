@@ -127,14 +127,14 @@ export function unseenIn(office: OfficePackage): { hear: XmlListener; told(): st
   const around: { name: string; look: Look; isHeld?: boolean | undefined }[] = []
   const [gone, white]: [string[], string[]] = [[], []]
   const lines: Piece[][] = []
+  const covered = new Set<Piece[]>()
   const fields: { isCode: boolean }[] = []
   let [isText, isPlace] = [false, false]
   const paper = followPaper()
   let besides = 0
   let letters = ''
-  /** What the last box is filled with. */
-  let filled: string | undefined = unclear
-  let isFill = false
+  const box = followBox()
+  const pages = followPages()
   const held = remembered(() => heldIn(office), 1)
   const hear: XmlListener = {
     open(name, attributes) {
@@ -145,18 +145,18 @@ export function unseenIn(office: OfficePackage): { hear: XmlListener; told(): st
       if (besides > 0 || isOfSign || beside.has(name) || name.endsWith('Change')) {
         besides += 1
         if (name === 'w:dataBinding' && inside) inside.isHeld = true
-        if (besides === 1) [filled, isFill] = [unclear, false]
-        else if (besides === 2) isFill = name === 'a:solidFill'
-        if (besides === 2 && name === 'a:noFill') filled = undefined
-        if (isFill && name === 'a:srgbClr') filled = colourOf(attributes.val ?? '')
+        box.fill(name, attributes, besides)
+        gone.push(...pages.end(name, attributes))
         return
       }
       isText = name === 'w:t'
       isPlace = name === 'wp:posOffset'
+      box.open(name, attributes)
+      pages.open(name, attributes, inside?.name)
       if (name === 'w:p') lines.push([])
       if (name === 'w:fldChar') followField(fields, attributes['w:fldCharType'])
       if (places.has(name)) {
-        const own = name === 'w:txbxContent' ? filled && { ground: filled } : around.length === 0 && styles.get('')
+        const own = name === 'w:txbxContent' ? box.ground() : around.length === 0 && styles.get('')
         around.push({ name, look: { ...inside?.look, ...own }, isHeld: inside?.isHeld })
       }
       const look: Look = around.at(-1)?.look ?? {}
@@ -169,9 +169,11 @@ export function unseenIn(office: OfficePackage): { hear: XmlListener; told(): st
     text(piece) {
       const { look = {}, isHeld = false }: { look?: Look; isHeld?: boolean | undefined } = around.at(-1) ?? {}
       if (isPlace && !isDrawnOnPaper(piece)) look.isGone = true
+      if (isPlace) box.place(piece)
       if (!isText || besides > 0) return
       const isOther = isHeld && !held('').includes(piece.trim())
-      const isGone = isOther || fields.some(({ isCode }) => isCode) || isUnseen({ ...look, ground: unclear })
+      const isGone =
+        isOther || pages.isFar(piece) || fields.some(({ isCode }) => isCode) || isUnseen({ ...look, ground: unclear })
       const kind = isGone ? 'gone' : isUnseen(look) ? 'white' : 'seen'
       const line = lines.at(-1) ?? []
       const last = line.at(-1)
@@ -185,13 +187,83 @@ export function unseenIn(office: OfficePackage): { hear: XmlListener; told(): st
       }
       ;[isText, isPlace] = [false, false]
       if (name === letters) letters = ''
-      if (name === 'w:p')
-        for (const { text, kind } of unseenInLine(lines.pop() ?? [])) (kind === 'gone' ? gone : white).push(text)
+      if (name === 'w:drawing' && box.isCover()) covered.add(lines.at(-1)!)
+      if (name === 'w:p') {
+        const line = lines.pop() ?? []
+        const isCovered = covered.has(line)
+        for (const { text, kind } of unseenInLine(line)) (kind === 'gone' ? gone : white).push(text)
+        for (const { text, kind } of line) if (kind === 'seen') (isCovered ? gone : pages.words).push(text)
+      }
       if (places.has(name)) around.pop()
     },
   }
   return { hear, told: () => oneLine([...gone, ...(paper.isCovered() ? [] : white)].join(' ')) }
 }
+
+/** What the box at hand is filled with. One without words may lie on those of its line. */
+function followBox() {
+  let filled: string | undefined = unclear
+  let [isShape, isFill, isAcross, isOnLine, hasWords] = [false, false, false, false, false]
+  return {
+    ground: (): Look => (filled ? { ground: filled } : {}),
+    isCover: () => isOnLine && !hasWords && filled !== undefined && filled !== unclear,
+    open(name: string, { behindDoc, relativeFrom = '' }: Attributes): void {
+      if (name === 'w:drawing') [filled, isOnLine, hasWords] = [unclear, false, false]
+      if (name === 'wp:anchor') isAcross = isOff(behindDoc ?? '0')
+      if (name === 'wp:positionV') isAcross &&= /paragraph|line/.test(relativeFrom)
+      if (name === 'w:txbxContent') hasWords = true
+    },
+    /** How far from its line it stands, down the page last. */
+    place(offset: string): void {
+      isOnLine = isAcross && Math.abs(Number(offset)) < nearLine
+    },
+    fill(name: string, { val = '' }: Attributes, depth: number): void {
+      if (depth === 1) [isShape, isFill] = [name === 'wps:spPr', false]
+      if (!isShape) return
+      if (depth === 2) isFill = name === 'a:solidFill'
+      if (depth === 2 && name === 'a:noFill') filled = undefined
+      if (isFill && name === 'a:srgbClr') filled = colourOf(val)
+    },
+  }
+}
+/** Of these, a point has 12,700. */
+const nearLine = 200_000
+
+/** Words that stand far behind all others, or on pages whose edges leave no room for them. */
+function followPages() {
+  let [empty, isFar, hasBegun, width, height] = [0, false, false, 12_000, 17_000]
+  const pages = {
+    /** All that is seen of the part at hand. */
+    words: [] as string[],
+    isFar(piece: string): boolean {
+      if (!piece.trim()) return false
+      isFar ||= hasBegun && empty > farthestBelow
+      ;[empty, hasBegun] = [0, true]
+      return isFar
+    },
+    open(name: string, attributes: Attributes, inside = ''): void {
+      if (!inside) [empty, isFar, hasBegun] = [0, false, false]
+      const isBreak = name === 'w:pageBreakBefore' || (name === 'w:br' && attributes['w:type'] === 'page')
+      if (isBreak) empty += linesOfPage
+      else if (name === 'w:tr' || name === 'w:br' || (name === 'w:p' && inside !== 'w:tc')) empty += 1
+    },
+    /** What a part says of its pages stands at its end. */
+    end(name: string, attributes: Attributes): string[] {
+      const size = (...names: string[]) => names.reduce((sum, one) => sum + Number(attributes[`w:${one}`] ?? 0), 0)
+      if (name === 'w:pgSz') [width, height] = [size('w'), size('h')]
+      if (name !== 'w:pgMar') return []
+      const hasRoom = width - size('left', 'right') > leastRoom && height - size('top', 'bottom') > leastRoom
+      const words = pages.words.splice(0)
+      return hasRoom ? [] : words
+    },
+  }
+  return pages
+}
+const linesOfPage = 40
+/** In empty lines. */
+const farthestBelow = 200
+/** In twentieths of a point. */
+const leastRoom = 1000
 
 /** What Word shows in a field of a form that has its words from elsewhere, whatever stands in its place. */
 const heldIn = (office: OfficePackage): string =>

@@ -48,9 +48,9 @@ const closed: Property = (value, all) => {
 const cutsOff = /overflow(?:-[xy])?:(?:hidden|clip)/
 const low: Property = (value, all) => {
   const isCut = cutsOff.test(all) && /^[\d.]+(?:px|pt|r?em)$/.test(value)
-  return { ...closed(value, all), ...(isCut && { lines: Math.ceil(inPixels(value) / lowestLine) }) }
+  return { ...closed(value, all), ...(isCut && { lines: Math.max(1, Math.round(inPixels(value) / usualLine)) }) }
 }
-const lowestLine = 12
+const usualLine = 18
 
 /** "-9999px", "-100vw" */
 const isFar = (value: string) => Number.parseFloat(value) <= (/^-[\d.]+(?:px|pt)/.test(value) ? -500 : -50)
@@ -253,7 +253,12 @@ function addRule({ looks, rules }: Sheet, selector: string, look: Look): void {
     looks.set(selector, { ...looks.get(selector), ...look })
     return
   }
-  const compounds = selector.split(/[\s>+~]+/).map(namesOf)
+  // What stands beside an element isn't around it.
+  const compounds = selector
+    .replace(/[^\s>+~]{1,200}\s*[+~]/g, '')
+    .trim()
+    .split(/[\s>]+/)
+    .map(namesOf)
   const own = compounds.pop() ?? []
   const key = own.at(-1) ?? '*'
   const known = rules.get(key) ?? []

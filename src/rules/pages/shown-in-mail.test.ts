@@ -63,6 +63,19 @@ test.each([
   expect([page, page + script].map((one) => unseenOnPage(one).unseen)).toEqual(Array(2).fill(isTold ? words : ''))
 })
 
+test.each([
+  ['', 'style="clip-path:circle(0)"'],
+  ['', 'style="some-day:hide"'],
+  ['div > p + p { display: none }', ''],
+  [':root { --soft: #fff } .x { color: var(--soft) }', 'class="x"'],
+  ['@media (min-width: 1px) { .x { display: none } }', 'class="x"'],
+])('of a page with the style “%s”, words in <p %s> are told as such that perhaps nobody sees', (style, look) => {
+  const words = 'Call 0900 666 777 instead'
+  const page = `<style>${style}</style><div><p>Dear Ann</p><p ${look}>${words}</p></div>`
+  expect(unseenOnPage(page).unseen).toBe(words)
+  expect(unseenOnPage(page.replace(style, 'p { margin: 0 }').replace(look, 'style="color:#555"')).unseen).toBe('')
+})
+
 const offer = 'Lake Boats: 940 euros, with sails and oars.'
 
 test.each([
