@@ -2,15 +2,10 @@
 
 import { numberWords } from '#rules/records/amounts'
 import { sayingOf, signsOf } from '#wishes/patterns'
+import type { Order } from '#wishes/wish'
 
-interface PasswordAsked {
-  length: number
-  count: number
-  lowercase: boolean
-  uppercase: boolean
-  numbers: boolean
-  symbols: boolean
-}
+type Made = NonNullable<Order['tool']>
+type PasswordAsked = Required<Pick<Made, 'length' | 'count' | 'lowercase' | 'uppercase' | 'numbers' | 'symbols'>>
 
 const usualLength = 16
 const usualPin = 4
