@@ -66,3 +66,15 @@ test('the user frees the page from its own task, and from no other', () => {
   expect(isSessionLocked('s1')).toBe(false)
   Object.assign(lv102, { sessionId: null, taskMsg: null })
 })
+
+test('of a list that opens a moment later an entry is chosen all the same', async () => {
+  const list = { i: 0, tag: 'select', text: 'Reason', x: 5, y: 6 }
+  const open = [{ i: 1, tag: 'option', text: 'Illness', interactable: true }]
+  const shown = [[], open, [{ ...list, value: 'Illness' }]]
+  vi.mocked(lvPost5).mockImplementation(async (_, body) => {
+    const isRead = (body as { action?: string }).action === 'snapshot'
+    const state = { url: 'https://shop.example/', title: '' }
+    return { ok: true, state, ...(isRead && { snapshot: { elements: shown.shift() } }) } as never
+  })
+  expect(await lvTypeTool40(task, 'Illness', list)).toMatchObject({ ok: true, message: 'Chose "Illness" in Reason.' })
+})

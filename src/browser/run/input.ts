@@ -11,6 +11,7 @@ import {
 } from '#browser/run-action'
 import { getSession, unlockSession } from '#browser/sessions'
 import type { BrowserTask } from '#chats/browser-cards'
+import { pause } from '#relay/deadline'
 import { controlNamed } from '#rules/pages/page-controls'
 import { cut } from '#rules/text'
 import type { PageElement } from '#rules/wire/live-view-routes'
@@ -68,7 +69,7 @@ function choose(task: BrowserTask, wanted: string, list: Target): Promise<ToolRe
     try {
       for (let times = 0; times < 2; times += 1) {
         await press(list)
-        const entries = (await read()).filter(({ tag }) => tag === 'option')
+        const entries = await onceThere(async () => (await read()).filter(({ tag }) => tag === 'option'))
         const entry = controlNamed({ elements: entries }, wanted)
         if (!entry) {
           await lvAct102(task, { action: 'key', key: 'Escape' }, { ms: actMs })
@@ -89,6 +90,17 @@ function choose(task: BrowserTask, wanted: string, list: Target): Promise<ToolRe
     }
   })
 }
+
+/** On a busy machine a list opens a moment after it was pressed. */
+async function onceThere<One>(read: () => Promise<One[]>): Promise<One[]> {
+  const end = Date.now() + mostOpening
+  for (;;) {
+    const all = await read()
+    if (all.length > 0 || Date.now() > end) return all
+    await pause(100)
+  }
+}
+const mostOpening = 1500
 
 export function lvScrollTool40(task: BrowserTask, distance?: number | null): Promise<ToolResult> {
   const dy = distance ?? usualScroll
