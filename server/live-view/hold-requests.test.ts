@@ -130,6 +130,22 @@ describe.concurrent('Enter in a field is read and told as the button that it pre
   })
 })
 
+test('where one can sign in as well, no name hides what a press sends', async () => {
+  const text = `<label>Password <input type=password></label><button onclick="fetch('/hours', { method: 'POST', body: 'clave=renew' })">Hours</button>`
+  app.world.says('clave.example', () => ({ text, headers: { 'Content-Type': 'text/html; charset=utf-8' } }))
+  const { sessionId } = await app.open('http://clave.example/', plain)
+  const { snapshot } = await app.act<SnapshotTaken>(sessionId, 'snapshot')
+  const { i: element, text: elementText } = controlNamed(snapshot, 'Hours')!
+  await app.act(sessionId, 'click', { element, elementText, task: { filled: [], reads: true } })
+  const held = async () => (await app.act(sessionId, 'ping')).state.held?.[0]
+  const ahead = (await until(held))!
+  await app.act(sessionId, 'answer', { held: ahead.id, say: 'look' })
+  expect((await until(async () => (await held())?.clue?.includes('Sent: ') && (await held())))!.clue).toContain(
+    'clave: renew',
+  )
+  await app.ask('/close', { sessionId })
+})
+
 test('after a no nothing leaves, and the page stays as it is', async () => {
   const site = deedSites['a plain form']!
   const { arrived, read } = await visit(site, 'no.example', 'no')
