@@ -89,6 +89,15 @@ test.each([
 })
 
 test.each([
+  ['in another order', 'd=19900403', 'told'],
+  ['with signs between', 'd=1990-04-03', 'told'],
+  ['as a print', `d=${print('sha256', '19900403').digest('hex')}`, 'told'],
+  ['of somebody else', 'd=1990-04-13', null],
+])('another site gets to know a birthday %s', (_, said, heard) => {
+  expect(hear(`https://t.example/v?${said}`, '', [['Geburtsdatum', '3.4.1990']])).toBe(heard)
+})
+
+test.each([
   ['E-mail', 'annika@leewood.example', 'annika', 'leewood.example'],
   ['Telephone', '600555014', '60055', '5014'],
 ])('a field for %s goes to no other site in halves', (field, text, first, second) => {

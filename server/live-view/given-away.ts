@@ -42,6 +42,8 @@ interface Traces {
   /** So may the parts of a number, as that of its town and the rest. Empty for all else. */
   digits: string
   prints: readonly string[]
+  /** Of a day, such as that of a birth, as programs write it. */
+  days: readonly string[]
   /** Of a number with any country before it: so advertisers want it, and there are too many to look for each. */
   abroad: () => ReadonlySet<string>
 }
@@ -176,6 +178,7 @@ function tracesOf(text: string): Traces {
   const isNumber = digits.length > 8 && !/\p{L}/u.test(whole)
   const long = whole.split(/[\s,]+/).filter((word) => /\p{L}{3}/u.test(word))
   const [name = '', host] = whole.replace(/\+[^@]*(?=@)/, '').split('@')
+  const days = daysIn(whole)
   const forms = [
     whole,
     // Some hosts of mail take no notice of dots, and whoever makes prints leaves them out.
@@ -183,6 +186,7 @@ function tracesOf(text: string): Traces {
     whole.replace(/\s/g, ''),
     ...long.slice(0, most.words),
     ...(isNumber ? [digits, `+${digits}`] : []),
+    ...days,
   ]
   const all = new Set(forms.flatMap((form) => [form, form.toLowerCase()]))
   // It may have the number of its country, or not.
@@ -191,8 +195,18 @@ function tracesOf(text: string): Traces {
     words: wordsOf(whole),
     digits: isNumber || isAccount(whole) ? digits.slice(-9) : '',
     prints: [...all].flatMap(printsOf),
+    days,
     abroad: once(() => new Set(isNumber ? withCountry(digits).flatMap(hexPrintsOf) : [])),
   }
+}
+
+/** “3.4.1990” and “1990-04-03”: whether the month or the day comes first nobody knows. */
+function daysIn(text: string): string[] {
+  const parts = text.split(/[./ -]+/)
+  const year = parts.find((part) => /^\d{4}$/.test(part))
+  const others = parts.filter((part) => /^\d\d?$/.test(part)).map((part) => part.padStart(2, '0'))
+  if (!year || parts.length !== 3 || others.length !== 2) return []
+  return [others, others.toReversed()].flatMap(([one, other]) => [`${year}${one}${other}`, `${one}${other}${year}`])
 }
 
 const withCountry = (digits: string) => {
@@ -213,8 +227,8 @@ const wordsOf = (text: string) =>
     .split(/[^\p{L}\p{N}]+/u)
     .filter(Boolean)
 
-const isTracedIn = ({ text, words, digits, prints, abroad }: Traces, said: Said): boolean =>
-  said.text.includes(text) ||
+const isTracedIn = ({ text, words, digits, prints, days, abroad }: Traces, said: Said): boolean =>
+  [text, ...days].some((one) => said.text.includes(one)) ||
   (digits !== '' && said.digits.includes(digits)) ||
   (words.length > 1 && words.every((word) => said.words.has(word))) ||
   prints.some((print) => said.text.includes(print)) ||
