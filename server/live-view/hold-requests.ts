@@ -76,8 +76,14 @@ export function openGate(page: Page, onNews: () => void, handOver: Desk['handOve
   }
   const isLoading = () => desk.isLoading
   let isComing = false
-  const gate = openRequestGate({
-    ...{ addressNow: () => page.url(), wordsNow, isLoading, isComing: () => isComing, onNews, refusals },
+  /** What had gone into the cookies when the latest question was asked. */
+  let told: readonly KeptAway[] = []
+  const gate: RequestGate = openRequestGate({
+    ...{ addressNow: () => page.url(), wordsNow, isLoading, isComing: () => isComing, refusals },
+    onNews() {
+      told = gate.kept()
+      onNews()
+    },
   })
   const desk: Desk = {
     ...{ page, gate, handOver, mainFrame: '' },
@@ -173,7 +179,9 @@ export function openGate(page: Page, onNews: () => void, handOver: Desk['handOve
       desk.pressedAt = Date.now()
       const { either, label = '' } = gate.held().find((one) => one.id === id) ?? {}
       const isOfIt = (one: KeptAway) => (either ?? [label]).includes(one.cause.label) && isChoiceKept(one)
-      if (say === 'no') await dropCookies(gate.kept().filter(isOfIt)).catch(() => undefined)
+      // What the page sets while somebody reads or thinks would go along with what has waited for them.
+      const unwanted = say === 'no' ? gate.kept().filter(isOfIt) : gate.cookiesSince(told)
+      if (unwanted.length > 0) await dropCookies(unwanted).catch(() => undefined)
       return gate.answer(id, say)
     },
     async begin(press) {

@@ -54,6 +54,8 @@ export interface RequestGate {
   kept(): readonly KeptAway[]
   /** What presses say by a cookie, though nobody has read what they do. */
   cookiesUnread(): readonly KeptAway[]
+  /** Those that were set since these were told. */
+  cookiesSince(told: readonly KeptAway[]): readonly KeptAway[]
   /** The page asks for this just now. Where its worker answers, that may send it later. */
   ask(request: Sending): void
   /** This has left the page without a question, while nobody kept watch. It is only read where it says what the page does by itself. */
@@ -397,6 +399,8 @@ export function openRequestGate({
     kept: presses.kept,
     cookiesUnread: () =>
       presses.kept().filter((away) => !readFirst.isOver(away.cause) && presses.cookiesOf(away.cause).includes(away)),
+    cookiesSince: (told) =>
+      presses.kept().filter((away) => !told.includes(away) && presses.cookiesOf(away.cause).includes(away)),
     ask: presses.ask,
     overhear(read) {
       if (hands.areUsers() || !presses.isUntouched()) return
