@@ -211,6 +211,11 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
       // Whatever is a deed for certain the user is asked about, whoever has read it.
       const isAsked = isDeed && (phase === 'typing' || (phase === 'press' && isAgreed))
       const isPress = phase === 'press'
+      // Who stays there may have bought by that, as the page says only now.
+      if (phase === 'page' && groups.get(`page ${cause.at}`)?.state === 'shut') {
+        one.weighed.waiting.drop()
+        return true
+      }
       if (isAsked || goesUnread({ ...one, cause, request, isPress, isAgreed, isPageRead })) return false
       const isSince = isAgreed && phase === 'page'
       const held: One = isSince ? { ...one, judged: { ...one.judged, weight: 'look' }, afterwards: one.judged } : one
