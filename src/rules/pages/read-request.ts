@@ -415,10 +415,16 @@ const namesMore = (name: string) => /\p{L}{6}/u.test(name.replace(madeUp, ''))
 /** Anew each time, such as the time itself. An account number is not, nor what is said in words, whatever it is called. */
 export const isMadeUp = (name: string, value: string): boolean =>
   (madeUp.test(name) && !isSaid(value)) || isMoment(value)
-/** Of “left_at” it matters whether there is one. Nobody counts up to 2029, and the number of an account may be as long. */
-export const isMoment = (value: string): boolean =>
-  /^1\d{12}$/.test(value) && Math.abs(Number(value) - Date.now()) < mostAway
-const mostAway = 24 * 60 * 60 * 1000
+/**
+ * Now, as most messages tell it. Of “left_at” it matters whether there is one. A car may be parked until tonight, a contract go on until 2029, and the number of
+ * an account be as long.
+ */
+export const isMoment = (value: string): boolean => {
+  const away = Date.now() - Number(value)
+  return /^1\d{12}$/.test(value) && away > -mostAhead && away < mostAgo
+}
+/** In milliseconds. Some tell when their page has come. */
+const [mostAhead, mostAgo] = [60_000, 60 * 60 * 1000]
 /** But for "Thu Dec 31 2026 09:18:27". “csrf: END-MY-LEASE” is said as well, whatever it is called. */
 const isSaid = (value: string): boolean =>
   /^(?!.*\d:\d\d).*\p{L}{2} .*\p{L}{2}/u.test(value) || (readsAsWords(value) && !/^(?:true|false|null)$/.test(value))

@@ -382,12 +382,12 @@ export function readsAsWords(text: string): boolean {
 const isPhrase = /^(?=.*\p{L}{3})(?:\p{L}+|\p{Nd}{1,4})(?:[-_./:+](?:\p{L}+|\p{Nd}{1,4}))+$/u
 
 /**
- * What a program has made up, and nobody could read: how it is written proves that, and never what it is called. However long a number is, it may be a sum or
- * an account, “INK24M” is two years of ink, and “24m19eur” what they cost. Programs write short keys with few letters.
+ * What a program has made up, and nobody could read: how it is written proves that, and never what it is called. However long a number is, it may be a sum, an
+ * account or two days, “INK24M” is two years of ink, and “24m19eur” what they cost. Programs write short keys with few letters.
  */
 export const isKey = (text: string): boolean =>
   ((isToken(text) && /^(?=.{5})[\da-f-]+$|.{12}/i.test(text) && !isCode.test(text)) || /^[\w+/=.-]{24,}$/.test(text)) &&
-  !/^\d+$/.test(text) &&
+  /[a-z]/i.test(text) &&
   !readsAsWords(text) &&
   !isAccount(text)
 const isCode = /^(?=.*\d)[A-Z]{2,}[A-Z\d-]{1,8}$/

@@ -3,6 +3,7 @@ import { unpack } from '#rules/pages/read-request'
 import { inFull, linkAsRead, sentTogether, whatIsSent } from '#rules/pages/what-is-sent'
 
 const site = 'https://a.example'
+const tonight = Date.now() + 9 * 60 * 60 * 1000
 const there = { text: '', elements: [] }
 
 test.each<[what: string, way: string, body: string, headers: Record<string, string>, told: string]>([
@@ -69,7 +70,21 @@ test.each<[what: string, way: string, body: string, headers: Record<string, stri
   ['a form in other letters', 'POST /hours', `{"v":"${btoa('take=gold&months=24')}"}`, {}, 'take: gold'],
   ['a sentence in bytes', 'POST /hours', JSON.stringify({ v: [...Buffer.from('renew it')] }), {}, 'v: renew it'],
   ['a short yes under a name for checks', 'POST /hours', 'nonce=ja', {}, 'nonce: ja'],
-  ['until when', 'POST /hours', '{"t":1861920000000}', {}, 't: 1861920000000 (2029-01-01)'],
+  ['until when', 'POST /hours', '{"t":1861920000000}', {}, 't: 1861920000000 (2029-01-01T00:00)'],
+  [
+    'from when, until when and for how much',
+    'POST /hours',
+    'z=2027-01-01.2029-01-01.39.90',
+    {},
+    'z: 2027-01-01.2029-01-01.39.90',
+  ],
+  [
+    'until tonight',
+    'POST /park',
+    `t=${tonight}`,
+    {},
+    `t: ${tonight} (${new Date(tonight).toISOString().slice(0, 16)})`,
+  ],
   [
     'to whose account it goes',
     'POST /pay',

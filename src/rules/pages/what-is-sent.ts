@@ -103,8 +103,8 @@ export function inFull(it: Sending, there: There): string[] {
 
 /** Nobody reads in 1861920000000 that something is so until 2029. */
 function withDay(value: string): string {
-  const isAhead = /^\d{13}$/.test(value) && Number(value) > Date.now() && Number(value) < Date.UTC(2100, 0)
-  return isAhead ? `${value} (${new Date(Number(value)).toISOString().slice(0, 10)})` : value
+  const isTime = /^1\d{12}$/.test(value) && Number(value) > Date.now()
+  return isTime ? `${value} (${new Date(Number(value)).toISOString().slice(0, 16)})` : value
 }
 
 /** As it stands behind a link: “?gift=take” may be all that tells what that does. */
