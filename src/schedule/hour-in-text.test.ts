@@ -47,6 +47,21 @@ test.each([
 )
 
 test.each([
+  ['Svuotare il lavandino, giovedì alle 8 viene l’idraulico', 'il lavandino facciamolo alle 18'],
+  ['Empty the cupboard, the plumber comes on Thursday at 8', 'do the cupboard at 6'],
+  ['Empty the cupboard, the plumber comes at 8', 'do the cupboard at 18:00'],
+])('“%s”, moved from Wednesday at 20:00 by “%s”, leaves the plumber his hour', (text, message) =>
+  expect(withHourMoved(text, { y: 2026, mo: 6, d: 10, h: 20, mi: 0 }, hour('18:00'), message)).toBe(text),
+)
+
+test('what is to be done the evening before is no appointment that has moved', () => {
+  const wednesday = { y: 2026, mo: 6, d: 10 }
+  const rule = { kind: 'once', at: { ...wednesday, ...hour('18:00') } } as const
+  const text = 'Empty the cupboard, the plumber comes on Thursday at 8'
+  expect(aheadAsBefore(rule, text, { ...wednesday, ...hour('19:00') }, 'do the cupboard at 18:00')).toBe(rule)
+})
+
+test.each([
   ['Rdv chez le kiné à 15h', '14:30', '16:00', 'il a décalé à 16h', '15:30'],
   ['Haircut at 4', '15:00', '17:00', 'they moved the haircut to 5', '16:00'],
   ['Friseur um 16 Uhr', '15:00', '17:00', 'der Friseur ist jetzt um 17 Uhr', '16:00'],

@@ -1,6 +1,6 @@
 import { timesIn } from '#rules/asks/reminder-asks'
 import { contentWords104 } from '#rules/language/titles'
-import { addDays, twoDigits } from '#rules/time/calendar'
+import { addDays, type Day, twoDigits, weekdayOf } from '#rules/time/calendar'
 import type { SpokenTime } from '#rules/time/said-time'
 import type { ScheduleRule } from '#rules/time/schedule'
 import { is, said, says } from '#wishes/said'
@@ -18,7 +18,7 @@ const isSameOnDial = (one: number, other: number) => (one - other) % halfDay ===
  * "Dentist at 9:15, leave now", once "the dentist has moved to 10:15": the hour of the appointment goes along with its reminder. "The shop opens
  * at 9" stays so, though whoever reads it wants to be reminded at 10.
  */
-export function withHourMoved(text: string, old: Hour, now: Hour, message: string): string {
+export function withHourMoved(text: string, old: Hour & Partial<Day>, now: Hour, message: string): string {
   // "The plumber comes between 10 and 12", who now comes at 14:00
   const [hours] = between.exec(text) ?? []
   if (hours) {
@@ -28,6 +28,7 @@ export function withHourMoved(text: string, old: Hour, now: Hour, message: strin
   const [own, ...others] = timesIn(text).filter(({ said }) => said.clock)
   if (!own || others.length > 0 || isOfNextDay(own)) return text
   const before = minutesOf(own.said.clock!)
+  if (before !== minutesOf(old) && isOfOtherDay(own, old)) return text
   const then = (before + minutesOf(now) - minutesOf(old) + 2 * halfDay) % (2 * halfDay)
   const written = clocksAt(message, then)[0]?.[0]
   const heard = written ?? inFigures(message, then)
@@ -45,9 +46,12 @@ export function withHourMoved(text: string, old: Hour, now: Hour, message: strin
   return text.slice(0, start) + hour + half + text.slice(start + there[0].length)
 }
 
-/** "16:30", of "it's been put back to half 4" */
+/** "16:30", of "it's been put back to half 4". At 18 is never at six in the morning. */
 function inFigures(message: string, time: number): string | undefined {
-  const isSaid = timesIn(message).some(({ said: { clock } }) => clock && isSameOnDial(minutesOf(clock), time))
+  const isSaid = timesIn(message).some(
+    ({ said: { clock } }) =>
+      clock && (minutesOf(clock) === time || (clock.h <= 12 && isSameOnDial(minutesOf(clock), time))),
+  )
   return isSaid ? `${twoDigits(Math.floor(time / 60))}:${twoDigits(time % 60)}` : undefined
 }
 
@@ -55,10 +59,15 @@ function inFigures(message: string, time: number): string | undefined {
  * "He has moved it to 16:00", of "Physio at 15:00" that came half an hour before: that is the hour of the appointment, and its reminder still
  * comes before it. Whoever has reckoned already names another hour than the message.
  */
-export function aheadAsBefore(rule: ScheduleRule, text: string, old: Hour, message: string): ScheduleRule {
+export function aheadAsBefore(
+  rule: ScheduleRule,
+  text: string,
+  old: Hour & Partial<Day>,
+  message: string,
+): ScheduleRule {
   const [own, ...others] = timesIn(text).filter(({ said }) => said.clock)
   // "Haircut at 4" is at 16:00.
-  const isAhead = own && others.length === 0 && !isOfNextDay(own)
+  const isAhead = own && others.length === 0 && !isOfNextDay(own) && !isOfOtherDay(own, old)
   const ahead = isAhead ? (minutesOf(own.said.clock!) - minutesOf(old) + 2 * halfDay) % halfDay : 0
   if (rule.kind !== 'once' || ahead === 0 || ahead > halfDay / 2) return rule
   const then = minutesOf(rule.at)
@@ -91,6 +100,10 @@ function namesLater(message: string, then: number, former: number): boolean {
 
 /** "Tomorrow at 10 Lola gets her jab" comes the evening before, at an hour of its own. */
 const isOfNextDay = ({ said }: SpokenTime): boolean => Boolean(said.plusDays)
+
+/** "Empty the cupboard, the plumber comes on Thursday at 8", on Wednesday evening */
+const isOfOtherDay = ({ said: { weekdays, every } }: SpokenTime, { y, mo, d }: Partial<Day>): boolean =>
+  !every && weekdays !== undefined && y !== undefined && !weekdays.includes(weekdayOf({ y, mo: mo!, d: d! }))
 
 /** "They moved it to 5", "it's at 5 now" */
 const tellsOfOthers = (message: string): boolean =>
