@@ -327,6 +327,8 @@ test.each([
   "rappelle-moi demain à 9h d'en acheter",
   'ricordami lunedì alle 18 di prenotarlo',
   'domani alle 8 vanno ritirati, ricordamelo',
+  'avvisami a mezzogiorno, se ha ancora la febbre gliela do',
+  'avísame a las 12, si sigue con fiebre se lo doy',
   'lembra-me amanhã às 9 de comprá-lo',
   'lembra-me amanhã às 10 de ir buscar',
   'remind me at 6 to pick up',
@@ -346,6 +348,7 @@ test.each([
   ['lembra-me às 22 de ir dormir', 'Ir dormir | 2026-06-10 22:00'],
   ['remind me at 22:00 to go to bed', 'Go to bed | 2026-06-10 22:00'],
   ['ricordami alle 18 di comprare la carne', 'Comprare la carne | 2026-06-10 18:00'],
+  ['ricordami alle 18 di prendere le mele', 'Prendere le mele | 2026-06-10 18:00'],
 ])('“%s” needs nothing of what was said before', (text, wanted) => {
   const chat = newChat('Any', { messages: [{ role: 'user', content: 'Hi', ts: 1 }, ...hello] })
   expect(told(text, chat)).toBe(wanted)

@@ -149,7 +149,7 @@ export const es: Patterns = {
   theOne: /lo|la/u,
 
   pointsBack:
-    /es[oae]s?|esto|(?:l[oa]s?|el) (?:mí|tuy|suy)[oa]s?|aquello|ell[oa]s?|él|all[íá]|ahí|el resto|(?!ch?arla|perla|burla)\p{L}+[aei]r(?:[mts]e)?l[aeo]s?/u,
+    /es[oae]s?|esto|(?:l[oa]s?|el) (?:mí|tuy|suy)[oa]s?|aquello|ell[oa]s?|él|all[íá]|ahí|(?:se|[mt]e) l[oa]s?|el resto|(?!ch?arla|perla|burla)\p{L}+[aei]r(?:[mts]e)?l[aeo]s?/u,
   oneToThree: /dos|tres/u,
   neverAlone: /medir|tomar|dar|llamar|pagar|buscar|entregar/u,
   withoutThing: /parte|mitad|reservar|acabar|terminar/u,

@@ -133,7 +133,7 @@ export const it: Patterns = {
   missing: /mancante/u,
 
   pointsBack:
-    /^(?:va|vanno) \p{L}+[ts][oaie]$|ciò|quest[oaie]|quell[oaie]|quel|lui|lei|loro|lì|il resto|(?!ch?arla|perla|burla)\p{L}+[aei]r(?:[mts]e)?(?:l[aeio]|gli\p{L}*|ci)|\p{L}+[aei]rne(?<!carne)/u,
+    /^(?:va|vanno) \p{L}+[ts][oaie]$|ciò|quest[oaie]|quell[oaie]|quel|lui|lei|loro|lì|glie(?:l[aeio]|ne)|[mtcv]e l[aeio]|il resto|(?!ch?arla|perla|burla)\p{L}+[aei]r(?:[mts]e)?(?:l[aeio]|gli\p{L}*|ci)|\p{L}+[aei]rne(?<!carne)/u,
   oneToThree: /due|tre/u,
   neverAlone: /misurare|prendere|dare|chiamare|pagare|restituire/u,
   withoutThing: /parte|metà|prenotare/u,
