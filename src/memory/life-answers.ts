@@ -1,4 +1,5 @@
 import { localeOf } from '#core/when'
+import { userZone } from '#core/zone'
 import { dayFor } from '#memory/days'
 import type { LifeEntry } from '#memory/life-log'
 import {
@@ -22,6 +23,7 @@ import { toldTongue } from '#rules/language/languages'
 import { contentWords104 } from '#rules/language/titles'
 import { dimensionOf } from '#rules/records/amounts'
 import { measureOf, metricNamed, rounded } from '#rules/records/measures'
+import { clockText } from '#rules/time/calendar'
 import { isWithin, type Period } from '#rules/time/periods'
 import { living } from '#wishes/kin'
 
@@ -93,12 +95,20 @@ export function answerFrom(
   const each = found.length > 1 ? found.slice(-mostLines).toReversed() : []
   const rows = each.map((entry) => {
     const about = [isOneTotal && nameOf(entry, said), noteOf(entry)].filter(Boolean).join(', ')
-    return `- ${dayFor(said, entry.date)}: ${amountOf(entry, said)}${about && ` — ${about}`}`
+    const isOneOfDay = isState(entry) && each.some((one) => one !== entry && one.date === entry.date)
+    const day = [dayFor(said, entry.date), isOneOfDay && hourOf(entry)].filter(Boolean).join(', ')
+    return `- ${day}: ${amountOf(entry, said)}${about && ` — ${about}`}`
   })
   const left = found.length - rows.length
   const more = rows.length > 0 && left > 0 ? [says('more', { kind: 'entry', left })] : []
   const missing = metric === 'budget' && about && narrow.length === 0 ? [says('log.without', { about })] : []
   return [...missing, ...lines, ...rows, ...more].join('\n')
+}
+
+/** "And this morning?": of two temperatures of one day, the hour tells them apart. Empty where it was written down on another day. */
+function hourOf({ date, ts }: LifeEntry): string {
+  const [day, hour = ''] = clockText(ts, userZone()).split(' ')
+  return day === date ? hour : ''
 }
 
 /** "Before breakfast" is none of those after it. What is summed up, as "coffee and cake", may be any of them. */

@@ -154,6 +154,14 @@ test('a weight is told with how it has changed', () => {
   expect(answerFrom(lifeLog98List(), { metric: 'weight', about: '', period })).toBe('Weight on Wednesday: 84.2 kg.')
 })
 
+test('of two temperatures of one day, the hour tells which was that of the morning', () => {
+  lifeLog98Add(health('temperature of Mia', 38.2))
+  vi.setSystemTime(new Date(2026, 9, 26, 12, 4))
+  lifeLog98Add(health('temperature of Mia', 37.8))
+  const answer = answerFrom(lifeLog98List(), { metric: '', about: 'temperature', period: null })
+  expect(answer.split('\n').slice(1)).toEqual(['- Oct 26, 2026, 12:04: 37.8', '- Oct 26, 2026, 09:00: 38.2'])
+})
+
 test('the screen adds, finds, corrects and deletes, each with a way back', () => {
   const main = document.createElement('main')
   const show = () => {
