@@ -28,7 +28,7 @@ export function pressureIn(text: string): { value: number; note: string } | null
 /** "Bp 138 over 85", where two numbers stand beside it: alone it may be the petrol station. */
 export const shortPressure = /(?<!\p{L})(?:bp|rr)(?!\p{L})/iu
 
-export const justPressure = /(?<!\p{L})(?:pressure|tensi[oó]n|presi[oó]n|pressione|pressão)(?!\p{L})/iu
+export const justPressure = /(?<!\p{L})(?:pressure|tensi[oó]n|presi[oó]n|pressione|pressão|tensão)(?!\p{L})/iu
 
 /** "Pressione 135/85", by what it looks like: in many a language the word alone may speak of tyres. */
 export function isPressure(text: string): boolean {

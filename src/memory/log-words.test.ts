@@ -126,6 +126,7 @@ test.each([
   ['went once', undefined],
   ['azúcar 6,4', 'sugar 6.4'],
   ['tensión de Lucía 13,2 / 8,4', 'pressure 132'],
+  ['tensão 14/9', 'pressure 140'],
   ['spending last week', undefined],
   ['runs in the last 7 days', undefined],
   // Of the second day, the year was money.

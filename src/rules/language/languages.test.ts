@@ -368,6 +368,8 @@ test.each([
   ['Avísame a la 1', 'Hablarle al pediatra si a Mateo no se le quitó la tos', 'es'],
   ['Fais-moi un site pour mon café', 'non', 'fr'],
   ['Ich will eine Eieruhr', 'weich soll 7 min sein', 'de'],
+  ['Lembra-me do comprimido às 8', 'tomado', 'pt'],
+  ['Recuérdame la pastilla a las 8', 'tomado', 'es'],
   ['Quanto ho speso oggi?', 'arrivata! lultimo caffè toglilo, me lha ridato lei', 'it'],
   ['Quanto ho speso oggi?', 'finita! lultima birra scalala, me lha offerta marco', 'it'],
   ['What is the time?', 'Borra la lista', 'es'],

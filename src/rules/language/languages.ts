@@ -111,7 +111,8 @@ const understood = {
     reais almoço jantar compras paga leite pão ovos feito
     até vai tá tô pela pelo faço vou chegou em custa janeiro fevereiro março maio junho julho setembro outubro novembro dezembro segunda terça quarta quinta sexta feira reserve marque marca
     tem muito então agora fazer tenho estou lá bom boa também tão ainda noite manhã melhor sem dia comprei comi corri bebi dormi tomei fiz
-    mostra mostre notas peguei esqueci faz desta deste conversa valeu beleza kkk anota água açúcar aluguel remédio glicose pressão passos loja filho filha direita esquerda`,
+    mostra mostre notas peguei esqueci faz desta deste conversa valeu beleza kkk anota água açúcar aluguel remédio glicose pressão tensão passos loja filho filha direita esquerda
+    tomado comprado comido bebido dormido corrido dor dores tou`,
 }
 
 /**

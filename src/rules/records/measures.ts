@@ -66,7 +66,7 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
       ...{ label: 'Blood pressure', unit: 'mmHg', of: ['count'], least: 50, most: 300, isWhole: true, isState: true },
       words: words(
         `blood pressure, blutdruck, presión arterial, tensión arterial, mi tensión, mi presión, tension artérielle, ma tension, pressione arteriosa, mia pressione,
-        pressão arterial, minha pressão`,
+        pressão arterial, minha pressão, tensão arterial, minha tensão`,
         '血压|血圧',
       ),
     },

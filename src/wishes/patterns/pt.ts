@@ -288,7 +288,7 @@ export const pt: Patterns = {
   oneMore: /mais uma?|outr[oa]/u,
   notThat: /não|em vez de/u,
   theFirst: /primeir[oa]/u,
-  ofBody: /glicémia|glicemia|glicose|pressão|peso|temperatura|febre/u,
+  ofBody: /glicémia|glicemia|glicose|pressão|tensão|peso|temperatura|febre/u,
 
   passesOn: /o que (?:ela|ele) (?:me )?(?:diz|disse|escreve|escreveu)/u,
 
