@@ -125,7 +125,8 @@ export const changeWishes: Wish[] = [
         // "June 15" takes the place of the 14th, and whoever eats fish may be a vegetarian all the same.
         const isOther = now.toLowerCase() === text!.toLowerCase() && !isSaidAnew(fact, now)
         const former = isOther ? {} : { former: fact }
-        return { intent: 'chat', memory: { action: 'remember', what: now, ...former } }
+        const what = found.place ? `${now} (${found.place})` : now
+        return { intent: 'chat', memory: { action: 'remember', what, ...former } }
       }
       return correction ?? { intent: 'note_action', note105: { action: 'update', note: what, text } }
     },

@@ -735,6 +735,11 @@ test('a note that is put right by a mail says so, until the user puts it right',
   await tell('correct her number in my note', her, 'correct\n<her> number | <the new one>')
   const from = '(from the mail of neri@flat.example)'
   expect(state.notes74[0]!.text).toBe(`Mia +43 660 900 8877 ${from}, Paul +43 660 222 3344`)
+  // So does a fact.
+  state.facts = ['My blood group is A']
+  messages.push({ role: 'assistant', content: 'Your blood group is B.', ts: Date.now(), ...told } as never)
+  await tell('correct what you know', 'correct\nblood group | Blood group: B', 'correct\nblood group | <it>')
+  expect(state.facts.join()).toContain(`Blood group: B ${from}`)
 })
 
 test('what comes each month is moved to the day of it that a mail has told', async () => {
