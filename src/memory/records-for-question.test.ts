@@ -29,6 +29,7 @@ test.each([
   ['水管工什么时候来?', ['Note "水管工": 水管工周二来']],
   ['What is the wifi password?', [expect.stringContaining('holds a password')]],
   ['What do I have to do today?', ['Task "Passport renewal" (due Mar 20, 2026)']],
+  ['what do i still have to do this week?', ['Task "Passport renewal" (due Mar 20, 2026)']],
   ['What are you tracking for me?', ['Task "Passport renewal" (due Mar 20, 2026)']],
   ['What is the capital of France?', []],
   ['Hi', []],

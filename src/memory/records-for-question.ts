@@ -204,6 +204,8 @@ const agenda = new RegExp(
   }|今天要做什么|要做什么|今日の予定`,
   'i',
 )
+/** "What do I still have to do?" */
+const still = /\s(?:still|aún|todavía|encore|ancora|ainda)\s/giu
 const mostTasks = 8
 const moment = once(() => new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' }))
 
@@ -316,7 +318,8 @@ export function keptFor(question: string): string[] {
   if (counted) return [...counted, ...openTasks()].filter((line) => !holdsSecret(line))
   const lists = toBuy.test(question) && wantsWords(question) ? shoppingLists() : []
   if (lists.length > 0) return lists
-  const isOfDays = agenda.test(question) || (says(question, 'agenda') && says(question, 'time', 'when'))
+  const isOfDays =
+    agenda.test(question.replace(still, ' ')) || (says(question, 'agenda') && says(question, 'time', 'when'))
   const all = isOfDays ? openTasks() : aims.test(question) ? goalsInShort() : null
   if (all) return all.filter((line) => !holdsSecret(line))
   const found = recordsFor(question)
