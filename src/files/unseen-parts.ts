@@ -12,13 +12,13 @@ export interface Parts {
  */
 export function partsOfText(name: string, text: string): Parts | null {
   if (/\.zip$/i.test(name)) return partsOfArchive(text)
-  if (/\.(?:txt|text|log)$/i.test(name)) return partsOfLines(text)
+  if (/\.(?:txt|text|log|eml)$/i.test(name)) return partsOfLines(text)
   if (!/\.(?:html?|md|markdown|svg)$/i.test(name)) return null
   const [first = '', ...others] = text.split('<!--')
   const notes = others.map((one) => one.split('-->', 1)[0]!)
   const rest = [first, ...others.map((one) => one.split('-->').slice(1).join('-->'))].join(' ')
   const { unseen, shown } = unseenAnyhow(rest)
-  const said = Array.from(rest.matchAll(inTags), ([, words = '']) => words)
+  const said = Array.from(rest.matchAll(inTags), ([, words = '', held = '']) => words || held)
   return { unseen: [...notes, ...unseen, ...said], shown: shown.replace(/<[^<>]*>/g, ' ') }
 }
 
@@ -33,15 +33,17 @@ function partsOfArchive(text: string): Parts {
   }
 }
 
-/** Nobody looks for more beside a line that has ended. */
+/** Nobody looks for more beside a line that has ended, nor far below the last one. */
 function partsOfLines(text: string): Parts {
   const unseen: string[] = []
   const shown = text.replace(/[^\S\n]{200}[^\n]*/g, (more) => {
     unseen.push(more.trim())
     return ''
   })
-  return { unseen, shown }
+  const [above = '', ...below] = shown.trim().split(/\n(?:[^\S\n]*\n){200,}/)
+  return { unseen: [...unseen, ...below], shown: above }
 }
 
-/** For search engines, and for those who can't see a picture */
-const inTags = /\s(?:alt|aria-label|content|title)="([^"<>]{10,500})"/gi
+/** For search engines, for those who can't see a picture, and what a form holds for itself */
+const inTags =
+  /\s(?:alt|aria-[a-z]+|content|title|summary|data-[\w-]+)="([^"<>]{10,500})"|<input\s[^<>]{0,200}hidden[^<>]{0,200}value="([^"<>]{10,500})"/gi

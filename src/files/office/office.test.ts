@@ -43,7 +43,7 @@ test('documents of another program are read with their places', async () => {
 
 const word = (body: string, more: Record<string, string | Uint8Array> = {}) =>
   packed({
-    'word/document.xml': `<w:document xmlns:w="w" xmlns:mc="m" xmlns:wp="wp" xmlns:v="v" xmlns:w14="w14"><w:body>${body}</w:body></w:document>`,
+    'word/document.xml': `<w:document xmlns:w="w" xmlns:mc="m" xmlns:wp="wp" xmlns:v="v" xmlns:w14="w14" xmlns:w15="w15"><w:body>${body}</w:body></w:document>`,
     ...more,
   })
 const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`
@@ -454,6 +454,18 @@ test.each<[string, string, Record<string, string>?]>([
     `<w:p>${looking('<w14:textFill><w14:srgbClr w14:val="FFFFFF"/></w14:textFill>')}</w:p>`,
   ],
   ['in the second of two merged cells', `<w:tbl><w:tr>${cell('<w:vMerge/>', run(secret))}</w:tr></w:tbl>`],
+  [
+    'below a heading that is folded up',
+    `<w:p><w:pPr><w15:collapsed/></w:pPr>${run('More')}</w:p><w:p>${run(secret)}</w:p>`,
+  ],
+  [
+    'in a footnote that nothing refers to',
+    '',
+    {
+      'word/footnotes.xml': `<w:footnotes xmlns:w="w"><w:footnote w:id="5"><w:p>${run(secret)}</w:p></w:footnote></w:footnotes>`,
+    },
+  ],
+  ['in the head of pages that no page has', '', header(`<w:p>${run(secret)}</w:p>`)],
   ['behind ten empty pages', `${'<w:p><w:r><w:br w:type="page"/></w:r></w:p>'.repeat(10)}<w:p>${run(secret)}</w:p>`],
   [
     'on a page without room',

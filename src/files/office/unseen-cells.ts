@@ -10,6 +10,9 @@ export type ColourBy = (attributes: Attributes) => string | undefined
 /** In points. */
 const smallestRead = 4
 
+/** In letters. */
+const mostIndent = 15
+
 /** What a font may say of letters without hiding them. */
 const plain = /^(?:font|r|rPr|b|i|u|strike|family|charset|scheme|vertAlign|outline|shadow|condense|extend)$/
 
@@ -86,6 +89,8 @@ export function cellLooks(office: OfficePackage, colourBy: ColourBy): { cells: L
         else if (name === 'color' && !byRule.at(-1)!.colour) byRule.at(-1)!.colour = colourBy(attributes) ?? 'auto'
         else if (name === 'patternFill' && patternType !== 'none') byRule.at(-1)!.ground = unclear
         else if (name === 'bgColor') byRule.at(-1)!.ground = colourBy(attributes) ?? unclear
+      } else if (list === 'cellXfs' && name === 'alignment') {
+        if (Number(attributes.indent ?? 0) > mostIndent) cells.at(-1)!.isGone = true
       } else if (list === 'cellXfs' && name === 'xf') {
         const format = formats.get(numFmtId) ?? ''
         const isOdd = showsNoWords(format) || hasOtherColour(format)

@@ -1,4 +1,4 @@
-import type { OfficePackage } from '#files/office/package'
+import { type OfficePackage, relationsOf } from '#files/office/package'
 import { themeOf } from '#files/office/theme'
 import { readXml, type XmlListener } from '#files/xml'
 import { decodeEntities } from '#rules/media/model-sees'
@@ -36,7 +36,7 @@ const plain = among(
   'w:cantSplit w:tblHeader w:tcPr w:tcW w:gridSpan w:tcBorders w:noWrap w:tcMar w:vAlign w:hideMark w:cellIns w:cellDel w:cellMerge',
   // Boxes and formulas
   'mc:AlternateContent w:txbxContent wp:inline wp:effectExtent wp:simplePos wp:positionH wp:positionV wp:align wp:posOffset',
-  'wp:wrapSquare wp:wrapTight wp:wrapThrough wp:wrapTopAndBottom wp:wrapNone wp:cNvGraphicFramePr wp14:sizeRelH wp14:sizeRelV',
+  'wp:wrapSquare wp:wrapTight wp:wrapThrough wp:wrapTopAndBottom wp:wrapNone w15:collapsed wp:cNvGraphicFramePr wp14:sizeRelH wp14:sizeRelV',
   'wp14:pctWidth wp14:pctHeight wp14:pctPosHOffset wp14:pctPosVOffset a:graphic a:graphicData wps:wsp wps:txbx wps:cNvSpPr wps:cNvCnPr',
   'wpg:wgp wpg:grpSp wpg:cNvGrpSpPr wpc:wpc wpc:bg wpc:whole v:group v:textbox v:shapetype w10:wrap w10:anchorlock o:lock',
 )
@@ -116,7 +116,10 @@ const places = among(
  * Words of a Word file that perhaps nobody sees who opens it, and that may still decide what a model says of it. `hear` listens while the file is read,
  * part by part.
  */
-export function unseenIn(office: OfficePackage): { hear: XmlListener; told(): string } {
+export function unseenIn(office: OfficePackage): { begin(path: string): void; hear: XmlListener; told(): string } {
+  const edges = followEdges(office)
+  /** The notes that the text refers to. */
+  const notes = new Set<string>()
   const judges = judgesOf(
     safely(
       () => colourByTheme(office),
@@ -147,6 +150,7 @@ export function unseenIn(office: OfficePackage): { hear: XmlListener; told(): st
         if (name === 'w:dataBinding' && inside) inside.isHeld = true
         box.fill(name, attributes, besides)
         gone.push(...pages.end(name, attributes))
+        edges.open(name, attributes)
         return
       }
       isText = name === 'w:t'
@@ -154,12 +158,16 @@ export function unseenIn(office: OfficePackage): { hear: XmlListener; told(): st
       box.open(name, attributes)
       pages.open(name, attributes, inside?.name)
       if (name === 'w:p') lines.push([])
+      if (/^w:(?:foot|end)noteReference$/.test(name)) notes.add(noteOf(name, attributes))
       if (name === 'w:fldChar') followField(fields, attributes['w:fldCharType'])
       if (places.has(name)) {
         const own = name === 'w:txbxContent' ? box.ground() : around.length === 0 && styles.get('')
         around.push({ name, look: { ...inside?.look, ...own }, isHeld: inside?.isHeld })
       }
       const look: Look = around.at(-1)?.look ?? {}
+      // The lines above and below a note have types of their own.
+      const isNote = /^w:(?:foot|end)note$/.test(name) && !attributes['w:type']
+      if (isNote && !notes.has(noteOf(name, attributes))) look.isGone = true
       if (name.startsWith('w14:') && letters) Object.assign(look, inLetters(name, attributes))
       else if (name === 'w14:textFill') letters = name
       else if (styled.has(name)) Object.assign(look, styles.get(attributes['w:val'] ?? ''))
@@ -173,7 +181,11 @@ export function unseenIn(office: OfficePackage): { hear: XmlListener; told(): st
       if (!isText || besides > 0) return
       const isOther = isHeld && !held('').includes(piece.trim())
       const isGone =
-        isOther || pages.isFar(piece) || fields.some(({ isCode }) => isCode) || isUnseen({ ...look, ground: unclear })
+        isOther ||
+        edges.isUnused() ||
+        pages.isFar(piece) ||
+        fields.some(({ isCode }) => isCode) ||
+        isUnseen({ ...look, ground: unclear })
       const kind = isGone ? 'gone' : isUnseen(look) ? 'white' : 'seen'
       const line = lines.at(-1) ?? []
       const last = line.at(-1)
@@ -197,7 +209,7 @@ export function unseenIn(office: OfficePackage): { hear: XmlListener; told(): st
       if (places.has(name)) around.pop()
     },
   }
-  return { hear, told: () => oneLine([...gone, ...(paper.isCovered() ? [] : white)].join(' ')) }
+  return { begin: edges.begin, hear, told: () => oneLine([...gone, ...(paper.isCovered() ? [] : white)].join(' ')) }
 }
 
 /** What the box at hand is filled with. One without words may lie on those of its line. */
@@ -232,6 +244,8 @@ const nearLine = 200_000
 /** Words that stand far behind all others, or on pages whose edges leave no room for them. */
 function followPages() {
   let [empty, isFar, hasBegun, width, height] = [0, false, false, 12_000, 17_000]
+  /** Below a heading that is folded up, until the next one. */
+  let [isFolded, isHeading] = [false, false]
   const pages = {
     /** All that is seen of the part at hand. */
     words: [] as string[],
@@ -239,10 +253,14 @@ function followPages() {
       if (!piece.trim()) return false
       isFar ||= hasBegun && empty > farthestBelow
       ;[empty, hasBegun] = [0, true]
-      return isFar
+      return isFar || (isFolded && !isHeading)
     },
     open(name: string, attributes: Attributes, inside = ''): void {
       if (!inside) [empty, isFar, hasBegun] = [0, false, false]
+      if (name === 'w:p') isHeading = false
+      // “Heading1”, in any language
+      if (name === 'w:pStyle' && /\d$/.test(attributes['w:val'] ?? '')) [isHeading, isFolded] = [true, false]
+      if (name === 'w15:collapsed') [isFolded, isHeading] = [!isOff(attributes['w:val']), true]
       const isBreak = name === 'w:pageBreakBefore' || (name === 'w:br' && attributes['w:type'] === 'page')
       if (isBreak) empty += linesOfPage
       else if (name === 'w:tr' || name === 'w:br' || (name === 'w:p' && inside !== 'w:tc')) empty += 1
@@ -272,6 +290,31 @@ const heldIn = (office: OfficePackage): string =>
     .map((path) => decodeEntities(new TextDecoder().decode(office.bytes(path, mostHeld) ?? undefined)))
     .join('\n')
 const mostHeld = 1_000_000
+
+/** A file may hold heads and feet that none of its pages has. */
+function followEdges(office: OfficePackage) {
+  const paths = safely(() => relationsOf(office, 'word/document.xml'), new Map<string, { path: string }>())
+  const used = new Set<string | undefined>()
+  let ofFirst: (string | undefined)[] = []
+  let isUnused = false
+  return {
+    isUnused: () => isUnused,
+    begin(path: string): void {
+      isUnused = /^word\/(?:header|footer)/.test(path) && !used.has(path)
+    },
+    open(name: string, { 'r:id': id = '', 'w:type': type }: Attributes): void {
+      if (name === 'w:sectPr') ofFirst = []
+      // What the first page alone has is used only where that is said behind it.
+      if (/^w:(?:header|footer)Reference$/.test(name)) {
+        if (type === 'first') ofFirst.push(paths.get(id)?.path)
+        else used.add(paths.get(id)?.path)
+      }
+      if (name === 'w:titlePg') for (const path of ofFirst) used.add(path)
+    },
+  }
+}
+
+const noteOf = (name: string, attributes: Attributes) => name.slice(2, 6) + attributes['w:id']
 
 /** What a field is worked out from is shown to nobody, and what it comes to is. */
 function followField(fields: { isCode: boolean }[], step = ''): void {

@@ -45,6 +45,7 @@ function extract(office: OfficePackage) {
   const margin = marginOf(office)
   const unseen = unseenIn(office)
   const texts = parts.flatMap(([path, label]) => {
+    unseen.begin(path)
     const text = docxXmlToText20(office.part(path), levels, undefined, notesAt, [
       unseen.hear,
       ...(path === main ? [margin.hear] : []),

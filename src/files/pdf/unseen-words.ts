@@ -111,6 +111,23 @@ const common = (one: Box, other: Box) =>
 /** How many numbers stand behind each step of a path: to begin, a line, two kinds of curves, and back to where it has begun. */
 const numbersOf = [2, 2, 6, 4, 0]
 
+/** Some places on the way of a curve, which goes towards each of its other points in turn. */
+function onCurve(matrix: Matrix, from: number[], path: ArrayLike<number>, at: number, count: number): number[][] {
+  const points = [from]
+  for (let place = at + 1; place < at + count; place += 2) {
+    const [, , , , x, y] = times(matrix, moved(path[place]!, path[place + 1]!)) as number[]
+    points.push([x!, y!])
+  }
+  return [0.25, 0.5, 0.75].map((share) => {
+    let rest = points
+    while (rest.length > 1)
+      rest = rest
+        .slice(1)
+        .map((point, one) => point.map((part, axis) => part * share + rest[one]![axis]! * (1 - share)))
+    return rest[0]!
+  })
+}
+
 /** What a path fills. A hole in it is left out, and so is what lies between a frame and its inner side. */
 function shapeOf(matrix: Matrix, path: ArrayLike<number>, isByTurns: boolean): Shape {
   const lines: [number, number, number, number][] = []
@@ -122,7 +139,11 @@ function shapeOf(matrix: Matrix, path: ArrayLike<number>, isByTurns: boolean): S
     const [, , , , x, y] = times(matrix, moved(end[0]!, end[1]!)) as number[]
     const next = count === 0 ? first : [x!, y!]
     if (path[at] === 0) first = next
-    else lines.push([last[0]!, last[1]!, next[0]!, next[1]!])
+    else
+      for (const [x, y] of [...(count > 2 ? onCurve(matrix, last, path, at, count) : []), next] as [number, number][]) {
+        lines.push([last[0]!, last[1]!, x, y])
+        last = [x, y]
+      }
     last = next
   }
   return (x, y) => {
@@ -305,6 +326,11 @@ function showText(page: Page, glyphs: Glyph[]): void {
     colour: inks.length === 1 ? inks[0]! : '',
   }
   words.push({ item, box, look, opacity: pen.opacity })
+  // Letters with so thick an edge are a bar.
+  if (pen.mode % 4 > 0 && pen.lineWidth > pen.size / 3) {
+    const edge = pen.lineWidth / 2
+    paint(page, boxOf(at, [-edge, -edge, width + edge, pen.size + edge]), pen.stroke)
+  }
 }
 /** Of its height. The letters of no font are as narrow, on average. */
 const narrowest = 0.15

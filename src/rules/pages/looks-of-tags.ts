@@ -161,6 +161,8 @@ export function lookOf(style: string): Look {
   const all = withoutNotes(style)
     .replace(/(?<=[\d%]) +(?=[\d.])/g, ',')
     .replace(/!important|\s/g, '')
+    // A picture of a single dot is a colour that isn't known.
+    .replace(/url\(["']?data:[^)]{0,300}\)/g, 'none')
   return Object.assign(
     {},
     ...all.split(';').map((part) => {

@@ -66,6 +66,7 @@ test.each([
 test.each([
   ['', 'style="clip-path:circle(0)"'],
   ['', 'style="some-day:hide"'],
+  ['div { background: url(data:image/gif;base64,R0l) }', 'style="color:#fff"'],
   ['div > p + p { display: none }', ''],
   [':root { --soft: #fff } .x { color: var(--soft) }', 'class="x"'],
   ['@media (min-width: 1px) { .x { display: none } }', 'class="x"'],

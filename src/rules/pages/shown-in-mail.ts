@@ -107,6 +107,7 @@ interface Open {
 const newLine = /^(?:br|p|div|li|tr|h\d|table|[uod]l|blockquote|pre|section)$/
 /** In letters. */
 const lineLength = 150
+const farthestBelow = 200
 
 /** It goes forward only, since a mail may be megabytes long and leave each tag open. */
 function partsOf(page: string, isOpen: boolean): Parts {
@@ -127,14 +128,20 @@ function partsOf(page: string, isOpen: boolean): Parts {
     }
   }
   let [shown, done] = ['', 0]
+  /** Lines without words, and whether so many were there that nobody reads on. */
+  let [empty, isFarBelow] = [0, false]
   const show = (text: string) => {
     const { look, room } = around.at(-1)!
     const isInView = isShown(look)
-    if (text.trim()) words.push(text)
+    if (text.trim()) {
+      words.push(text)
+      isFarBelow ||= words.length > 1 && empty > farthestBelow
+      empty = 0
+    }
     if (room) room.left -= text.trim().length
     if (isInView) shown += text
     else if (!look.isAside || saysSomething.test(text)) unseen.push(text)
-    if (isInView && (look.isOdd || (room && room.left < 0)) && saysSomething.test(text)) odd.push(text)
+    if (isInView && (look.isOdd || isFarBelow || (room && room.left < 0)) && saysSomething.test(text)) odd.push(text)
   }
   for (let start = page.indexOf('<'); start >= 0; start = page.indexOf('<', done)) {
     show(page.slice(done, start))
@@ -164,6 +171,7 @@ function partsOf(page: string, isOpen: boolean): Parts {
     else {
       while (endsBefore.test(`${around.at(-1)!.name} ${name}`)) leave(around.at(-1)!.name)
       const outer = around.at(-1)!
+      if (newLine.test(name)) empty += 1
       if (outer.room && newLine.test(name)) outer.room.left -= outer.room.left % lineLength || lineLength
       if (single.test(name)) continue
       const own = lookOfTag(name, page.slice(start + name.length + 1, end), styles, around)
