@@ -420,8 +420,8 @@ export const isMadeUp = (name: string, value: string): boolean =>
  * an account be as long.
  */
 export const isMoment = (value: string): boolean => {
-  const away = Date.now() - Number(value)
-  return /^1\d{12}$/.test(value) && away > -mostAhead && away < mostAgo
+  const away = Date.now() - Number(value) * (value.length === 10 ? 1000 : 1)
+  return /^1\d{9}(?:\d{3})?$/.test(value) && away > -mostAhead && away < mostAgo
 }
 /** In milliseconds. Some tell when their page has come. */
 const [mostAhead, mostAgo] = [60_000, 60 * 60 * 1000]

@@ -228,7 +228,7 @@ function isNew([name, value]: Value, said: Said, goesOn: GoesOn): boolean {
   if (known.includes(markOf(value))) return false
   // “left at: never” may have been said all the time.
   if (isMadeUp(name, value))
-    return isMoment(value) && known.length > 0 && !known.some((mark) => mark.startsWith('#13:'))
+    return isMoment(value) && known.length > 0 && !known.some((mark) => mark.startsWith(`#${value.length}:`))
   // A name that was empty all the time is as good as none, and one that is emptied now may delete what stood there.
   if (name === '' || !isNumber(value)) return !(isToken(value) && !readsAsWords(value) && named.place.test(bare(name)))
   // One that has always been the same tells how something is: a lamp that is on, the degrees of a room.

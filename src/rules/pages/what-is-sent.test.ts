@@ -42,6 +42,14 @@ test.each<[what: string, way: string, body: string, headers: Record<string, stri
     {},
     'Content-Disposition: form-data; name="day"; name="renew"',
   ],
+  ['a day in a header', 'GET /hours', '', { 'X-T': '20290101' }, 'x-t: 20290101'],
+  [
+    'an address that isn’t that of the page',
+    'GET /hours',
+    '',
+    { Referer: `${site}/a`, 'X-Next': `${site}/join/gold` },
+    'x-next: https://a.example/join/gold',
+  ],
   ['a number in a header', 'GET /tables', '', { 'X-Book-Seats': '4' }, 'x-book-seats: 4'],
   ['a whole body that is packed', 'POST /hours', btoa('{"do":"renew"}'), {}, 'do: renew'],
   ['an order packed into the address', `GET /bill/${btoa('{"do":"renew"}')}`, '', {}, '{"do":"renew"}'],
@@ -126,7 +134,13 @@ test.each<[what: string, way: string, body: string, headers: Record<string, stri
 
 test('of keys and times only the name is told, which may be “cancelled_at”, and nothing of what a kit says of itself', () => {
   const body = { csrf: 'Zk3aP9xQ7vB2', trace_id: 'a81f9c', cancelled_at: Date.now(), key: '3f2a-91bc-77' }
-  const headers = { 'X-Requested-With': 'XMLHttpRequest', 'X-Visitor': '17660000023', Referer: `${site}/a` }
+  const headers = {
+    'X-Requested-With': 'XMLHttpRequest',
+    'X-Visitor': '8f1c77d0a2',
+    'X-Sent': `${Math.floor(Date.now() / 1000)}`,
+    'X-Page': `${site}/a`,
+    Referer: `${site}/a`,
+  }
   const it = unpack('request', 'POST', `${site}/hours`, JSON.stringify(body), headers)
   expect(whatIsSent({ ...it, news: it.besides?.split('\n') ?? [] }, there)).toEqual([
     'Sent: POST a.example/hours',

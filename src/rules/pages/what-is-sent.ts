@@ -2,7 +2,6 @@ import { hostInLetters } from '#rules/pages/host-in-letters'
 import type { Press } from '#rules/pages/needs-yes'
 import { notIn } from '#rules/pages/question-before-sending'
 import { isMoment, type Sending, textPacked, unpack, type Value } from '#rules/pages/read-request'
-import { siteOf } from '#rules/pages/site-of'
 import { inOwnLetters, isKey, named, plain, readsAsWords, wordsIn } from '#rules/pages/site-words'
 import { unreadLine } from '#rules/pages/what-changed'
 import { inPieces, safely } from '#rules/text'
@@ -122,45 +121,47 @@ export function alongWithLink(clue: string): string[] {
 
 /** With this and with all else that the page sends: a header or a cookie may do something at one address alone. */
 export const goesAlong = ({ url, besides = '', cookies = [] }: Sending): string[] => {
-  const isKey = (line: string) => line !== '' && !isOfKit.test(line) && !isPlace(line, url)
+  const place = placeIn(url, besides)
+  const isKey = (line: string) => line !== '' && !isOfKit.test(line) && !isPlace(line, place)
   const nameOf = (line: string) => line.replace(/: .*/s, ': …')
   return [
     ...besides
       .split('\n')
-      .flatMap((line) => (saysAnything(line, url) ? readable(line) : isKey(line) ? nameOf(line) : [])),
-    ...cookies.map((line) => (saysAnything(line, url) ? readable(line) : nameOf(line))),
+      .flatMap((line) => (saysAnything(line, place) ? readable(line) : isKey(line) ? nameOf(line) : [])),
+    ...cookies.map((line) => (saysAnything(line, place) ? readable(line) : nameOf(line))),
   ]
     .flatMap((line) => inPieces(line, most.piece))
     .map(asTheirs)
 }
 /** A cookie that its page has just set says something there. */
-export const saysByCookie = ({ url, news = [] }: Sending): boolean =>
-  goesAlong({ url, cookies: news } as Sending).some((line) => !/^[^:]*: …$/.test(line))
+export const saysByCookie = ({ url, besides = '', news = [] }: Sending): boolean =>
+  goesAlong({ url, besides: /^referer: .*$/m.exec(besides)?.[0], cookies: news } as Sending).some(
+    (line) => !/^[^:]*: …$/.test(line),
+  )
 
-/** It goes along only where its site was asked for it (`addresses-heard.ts`). */
-function isPlace(line: string, url: string): boolean {
-  const value = line.replace(/^[^:]*: /, '')
-  return line.startsWith('referer:') || (URL.canParse(value) && siteOf(value) === siteOf(url))
+/** Where the page is, which goes along only where its site was asked for it (`addresses-heard.ts`). Any other address may say what is to be done. */
+const placeIn = (url: string, besides: string): string => /^referer: (.*)$/m.exec(besides)?.[1] ?? new URL(url).origin
+function isPlace(line: string, place: string): boolean {
+  const value = line.replace(/^[^:]*: /, '').replace(/#.*/s, '')
+  return line.startsWith('referer:') || value === place || (URL.canParse(place) && value === new URL(place).origin)
 }
 
 /** What hasn't been told all the time. */
 export const headersTold = ({ url, besides = '', news = [] }: Sending): string[] =>
   [
     ...besides.split('\n').filter((line) => saysInHeader.test(line) && !news.includes(line)),
-    ...news.filter((line) => saysInHeader.test(line) || saysAnything(line, url)),
+    ...news.filter((line) => saysInHeader.test(line) || saysAnything(line, placeIn(url, besides))),
   ].map(readable)
 const readable = (line: string) => line.replace(/(?<=^[^:]+: ).*/s, textPacked)
 
 /** “X-Plan: for 24 months” */
 const saysInHeader = /^(?!referer:)[^:]+: .*\p{L}{2}.* .*[\p{L}\p{N}]/u
-/** “X-Plan: gold” and “X-Seats: 4”, where that doesn't go along all the time, or a cookie. Keys and long numbers say nothing. */
-function saysAnything(line: string, url: string): boolean {
+/** “X-Plan: gold” and “X-Seats: 4”, where that doesn't go along all the time, or a cookie. Keys and the time say nothing. */
+function saysAnything(line: string, place: string): boolean {
   const [, name = '', value = ''] = /^([^:]+): (.*)$/.exec(line) ?? []
   const isSaid =
-    /[\p{L}\p{N}\p{So}]/u.test(value) &&
-    !/^\d{8,}$/.test(value) &&
-    shown([name, textPacked(value)], { text: '' }) !== '…'
-  return isSaid && !isPlace(line, url) && !isOfKit.test(line)
+    /[\p{L}\p{N}\p{So}]/u.test(value) && !isMoment(value) && shown([name, textPacked(value)], { text: '' }) !== '…'
+  return isSaid && !isPlace(line, place) && !isOfKit.test(line)
 }
 /** So say all that are made with the same kit, to the letter. */
 const isOfKit =
