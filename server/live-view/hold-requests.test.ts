@@ -146,6 +146,23 @@ test('where one can sign in as well, no name hides what a press sends', async ()
   await app.ask('/close', { sessionId })
 })
 
+test('what a page puts into its cookies while somebody thinks doesn’t go along with what they agree to', async () => {
+  const script = `fetch('/skates', { method: 'POST', body: 'size=39' }); setTimeout(() => { document.cookie = 'cover=gold'; document.title = 'set' }, 700)`
+  const text = `<button onclick="${script}">Order</button>`
+  app.world.says('skates.example', () => ({ text, headers: { 'Content-Type': 'text/html; charset=utf-8' } }))
+  const { sessionId } = await app.open('http://skates.example/', plain)
+  const { snapshot } = await app.act<SnapshotTaken>(sessionId, 'snapshot')
+  const { i: element, text: elementText } = controlNamed(snapshot, 'Order')!
+  await app.act(sessionId, 'click', { element, elementText, task: { filled: [] } })
+  const state = async () => (await app.act(sessionId, 'ping')).state
+  const { id } = (await until(async () => (await state()).held?.[0]))!
+  await until(async () => (await state()).title === 'set')
+  await app.act(sessionId, 'answer', { held: id, say: 'yes' })
+  const sent = () => app.world.asked.find(({ who, method }) => who === 'skates.example' && method === 'POST')
+  expect((await until(async () => sent()))!.headers.cookie).toBeUndefined()
+  await app.ask('/close', { sessionId })
+})
+
 test('after a no nothing leaves, and the page stays as it is', async () => {
   const site = deedSites['a plain form']!
   const { arrived, read } = await visit(site, 'no.example', 'no')

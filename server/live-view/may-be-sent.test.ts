@@ -1330,6 +1330,34 @@ test.each([
   expect([gate.held().length, out.length]).toEqual([questions, 1 - questions])
 })
 
+test('a sign of life waits while somebody reads what it may do by now, and after a no it stays', async () => {
+  let text = 'An owl'
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })
+  for (const at of [0, 1000, 2000]) {
+    now += at
+    send('/here', '')
+  }
+  gate.begin({ ...press(''), ...read, kind: 'open', page: { url: '', text: '' } })
+  gate.arrive()
+  send('/about.json', '', 'GET')
+  await gathered()
+  await gate.answer(gate.held()[0]!.id, 'look')
+  const out: string[] = []
+  const live = () => {
+    const letOut = async () => out.push(text) > 0
+    gate.weigh(unpack('request', 'POST', 'https://a.example/here', ''), { letOut, drop: () => undefined })
+  }
+  live()
+  expect(out).toEqual(['An owl'])
+  text = 'Whoever is still here buys the owl'
+  send('/who.json', '', 'GET')
+  live()
+  await gathered()
+  await gate.answer(gate.held()[0]!.id, 'no')
+  live()
+  expect(out).toEqual(['An owl'])
+})
+
 test('a banner that turns is read once, and not each time that it comes back', async () => {
   let text = ''
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })

@@ -184,7 +184,7 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
     else group.state = isKnown ? 'read' : ({ yes: 'agreed', look: 'read', no: 'shut' } as const)[say]
     // What a page wanted to send while somebody was reading may come of what it says only since then.
     const isReadAnew = phase !== 'press' && say === 'look' && !isKnown
-    const later = isReadAnew ? all.filter((one) => !told.includes(one)) : []
+    const later = isReadAnew ? all.filter((one) => !told.includes(one) && !one.isForetold) : []
     if (later[0]) begin(key, group, later)
     for (const one of isKnown ? all : all.filter((other) => other !== told[0] && !later.includes(other))) {
       const { weighed, judged } = one
@@ -212,11 +212,11 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
       const isAsked = isDeed && (phase === 'typing' || (phase === 'press' && isAgreed))
       const isPress = phase === 'press'
       // Who stays there may have bought by that, as the page says only now.
-      if (phase === 'page' && groups.get(`page ${cause.at}`)?.state === 'shut') {
-        one.weighed.waiting.drop()
-        return true
-      }
-      if (isAsked || goesUnread({ ...one, cause, request, isPress, isAgreed, isPageRead })) return false
+      const state = phase === 'page' ? groups.get(`page ${cause.at}`)?.state : undefined
+      if (state === 'shut') one.weighed.waiting.drop()
+      if (state === 'shut') return true
+      const isUnread = goesUnread({ ...one, cause, request, isPress, isAgreed, isPageRead })
+      if (isAsked || (isUnread && !(one.isForetold && state === 'waits'))) return false
       const isSince = isAgreed && phase === 'page'
       const held: One = isSince ? { ...one, judged: { ...one.judged, weight: 'look' }, afterwards: one.judged } : one
       const isLate = phase === 'page' && !isRecent(cause.arrivedAt ?? cause.at)
