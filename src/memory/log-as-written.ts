@@ -1,4 +1,4 @@
-import { pressure } from '#memory/blood-pressure'
+import { pressure, pressureIn } from '#memory/blood-pressure'
 import { countedNow, isJustNow, latestLogged } from '#memory/latest-logged'
 import { type Candidate, lifeLog98List } from '#memory/life-log'
 import { unitOf } from '#memory/life-sums'
@@ -27,7 +27,8 @@ import { folded, is, said, says } from '#wishes/said'
  * anything besides.
  */
 export function logAsWritten(given: string, typed: string): LogOrder | null {
-  const [written, message] = [writtenRight(given, typed), withNumberPutRight(typed)]
+  const written = writtenRight(given, typed)
+  const message = withoutOtherDays(withNumberPutRight(typed), written)
   const order = logOrder(withMeasure(written.replace(sleptWell, 'sleep'), typed), '', true)
   if (!order) return null
   const said =
@@ -79,6 +80,18 @@ const partOfSum = new RegExp(
 
 /** "5 ml of syrup at 15:50": when the next one is due hangs on it. "1 km in 4:32" has no hour. */
 const atHour = /(?<!\p{L})(?:at|um|gegen|a las|à|alle|às)\s(\d{1,2}:\d{2}(?:\s?[ap]m)?)(?![\d:])/iu
+
+/** "Lunch was 12, and yesterday 30 on petrol": that was the day of the petrol. */
+function withoutOtherDays(message: string, written: string): string {
+  const valuesIn = (text: string) =>
+    [pressureIn(text) ?? amountsIn(withoutDates(text), true)].flat().map(({ value }) => value)
+  const own = valuesIn(written)
+  const isOwn = (part: string) => valuesIn(part).some((value) => own.includes(value))
+  const parts = message.split(/(?<=[,;.!?]\s)/)
+  const first = parts.findIndex(isOwn)
+  const isOther = (part: string) => valuesIn(part).length > 0 && !isOwn(part) && dayNamedIn(part, today()) !== null
+  return first < 0 ? message : parts.filter((part, at) => at <= first || !isOther(part)).join('')
+}
 
 /** "The same expense as yesterday" is one of today. */
 const asBefore = /(?<!\p{L})(?:as|like|wie|como|comme|come)\s[^,;.]*/iu

@@ -148,6 +148,18 @@ test.each([
   expect(logAsWritten('spent 22.99 on a fossil kit', message)!.entries[0]!.date).toBe(date)
 })
 
+test.each([
+  ['blood pressure 124/80', 'bp was 124 over 80 there. and yesterday 130 over 85 at home', '2026-03-11'],
+  ['blood pressure 130/85', 'bp was 124 over 80 there. and yesterday 130 over 85 at home', '2026-03-10'],
+  ['spent 12 on lunch', 'lunch was 12, and yesterday 30 on petrol', '2026-03-11'],
+  ['spent 30 on petrol', 'lunch was 12, and yesterday 30 on petrol', '2026-03-10'],
+  ['3 caffè', '3 caffè, ieri solo 2', '2026-03-11'],
+  ['ran 5 km', 'ran 5k in 30 min, yesterday', '2026-03-10'],
+  ['spent 9 on parking', 'yesterday petrol was 30, 9 for parking', '2026-03-10'],
+])('“%s”, written for “%s”, is of %s', (written, message, date) => {
+  expect(logAsWritten(written, message)!.entries[0]!.date).toBe(date)
+})
+
 test('units that were counted before are no money, right after something was paid', () => {
   const message = 'fueron 14 en la mañana y 12 ahorita'
   lifeLog98Add({ kind: 'health', metric: 'Unidades de insulina', value: 14, note: '', date: '2026-03-10' })
