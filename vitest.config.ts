@@ -6,6 +6,9 @@ import { useQuickFolder } from './scripts/quick-folder.mjs'
 
 useQuickFolder()
 
+// Calendars and mails of the tests have fixed hours, wherever their reader is.
+process.env.TZ = 'UTC'
+
 // Rules and the server run as plain Node.js; everything else gets a page.
 const rules = ['{src,operations}/rules/**/*.test.ts', 'src/rooms.test.ts', 'scripts/**/*.test.ts']
 // These hear a real relay, which runs beside the page.
