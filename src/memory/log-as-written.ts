@@ -19,7 +19,7 @@ import {
 } from '#rules/records/measures'
 import { dayText } from '#rules/time/calendar'
 import { dayNamedIn, withoutDates } from '#rules/time/periods'
-import { saying, sayingOf, signsOf } from '#wishes/patterns'
+import { eachSayingOf, saying, sayingOf, signsOf } from '#wishes/patterns'
 import { folded, is, said, says } from '#wishes/said'
 
 /**
@@ -98,7 +98,9 @@ const asBefore = /(?<!\p{L})(?:as|like|wie|como|comme|come)\s[^,;.]*/iu
 
 /** "64 together, pick-up on Sunday at 10", "22.99, comes on Friday" and "71.2 kg, she wants it every Monday" are of today. */
 function withoutEvents(told: string): string {
-  const message = says(told, 'same') ? told.replace(asBefore, '') : told
+  const ofToday = says(told, 'same') ? told.replace(asBefore, '') : told
+  // "A ticket to go home on Sunday": yesterday is no such time.
+  const message = ofToday.replace(inOrderTo, (aim) => (timesIn(aim).length > 0 ? '' : aim))
   const isEvent = (part: string) =>
     !/\d/.test(part.replace(/\d{1,2}(?::\d\d)?\s?(?:uhr|h|[ap]m)?/giu, '')) &&
     (isToCome.test(part) || timesIn(part).some(({ said: { clock, every } }) => clock || every))
@@ -107,6 +109,7 @@ function withoutEvents(told: string): string {
 }
 
 const isToCome = saying('isToCome')
+const inOrderTo = new RegExp(`(?<!\\p{L})(?:${eachSayingOf('inOrderTo')})[^,;.!?]*`, 'giu')
 
 /** The bare number that a model has written, where the message speaks of money. */
 function asPaid(entry: Candidate, said: readonly Candidate[], message: string): Candidate {

@@ -144,6 +144,10 @@ test.each([
   ['bestellt für 22,99, kommt am Freitag', '2026-03-11'],
   ['the kit was 22.99, on friday', '2026-03-06'],
   ['the kit was 22.99, they want one every monday', '2026-03-11'],
+  ['bought a kit to take home on sunday, 22.99', '2026-03-11'],
+  ['comprei um kit para levar no domingo, 22,99', '2026-03-11'],
+  ['went to the museum on sunday, 22.99 for a kit', '2026-03-08'],
+  ['comprei um kit para jantar ontem, 22,99', '2026-03-10'],
 ])('“%s” was paid on %s', (message, date) => {
   expect(logAsWritten('spent 22.99 on a fossil kit', message)!.entries[0]!.date).toBe(date)
 })

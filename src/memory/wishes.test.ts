@@ -93,6 +93,8 @@ test.each([
   'Add oats to my Google doc Packing list',
   'Setz das auf die Einkaufsliste',
   'Setz die Zutaten auf die Einkaufsliste',
+  // A list of that kind, and none of that name.
+  'top. põe os ingredientes numa lista',
   'Put the ingredients on my shopping list',
   'Pon todos los ingredientes en la lista de la compra',
   // Which of it belongs to the name?

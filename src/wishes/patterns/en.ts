@@ -441,6 +441,8 @@ export const en = {
 
   // “I no longer eat that”
   noLonger: /no longer|any ?more/u,
+  // “A ticket to go home on Sunday” was not paid on Sunday
+  inOrderTo: /to (?=(?:go|get|see|visit|fly|travel|drive|take|be) )/u,
   isToCome: /comes|coming|arrives|arriving|due/u,
 
   // “Not that I'm counting”

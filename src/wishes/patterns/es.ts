@@ -334,6 +334,7 @@ export const es: Patterns = {
 
   limits: /antes|después|hasta|desde|más de|menos de|solo|sólo|primer[oa]s?/u,
   noLonger: /ya no/u,
+  inOrderTo: /para (?=\p{L}+[aeií]r(?:[lmnst]\p{L}+)?(?!\p{L}))/u,
   isToCome: /llegan?|vienen?|vence/u,
   concedes: /no (?:es )?que/u,
   sighs: /ay|ah+|uf+|uy|vaya|jaja(?:ja)*|buf+/u,

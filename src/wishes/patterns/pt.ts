@@ -266,6 +266,7 @@ export const pt: Patterns = {
   withSomebody: /com/u,
   ofSomeone: /d[eoa]/u,
   noLonger: /já não|não (?:\p{L}+ ){1,4}mais/u,
+  inOrderTo: /(?:para|pra) (?=\p{L}*[aei]r(?!\p{L}))/u,
   isToCome: /cheg(?:a|am)|vem|vence/u,
   concedes: /não (?:é )?que/u,
   sighs: /ah+|nossa|poxa|puxa|eita|kkk+|uf+/u,
