@@ -88,7 +88,7 @@ const little = new Set(
     ein, eine, einen, ist, für, auf, dass, nicht, los, las, una, que, con, por, para, del, est, les, une, dans, pour, avec, che, per, non, gli,
     com, uma, user, nutzer, usuario`),
 )
-const eachWord = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]{2}|[\p{L}\p{N}]{3,}/gu
+const eachWord = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]{2}|[\p{L}\p{M}\p{N}]{3,}/gu
 
 /** “No vaccine is needed (trips.example)”: the app itself has put there whose word it is. */
 const hasPlace = /\([^()\n]*\S[.@]\p{L}[^()\n]*\)$/u

@@ -14,6 +14,7 @@ beforeEach(() => {
     ['', 'the plumber comes on Tuesday'],
     ['Wifi', 'The wifi password is hunter22'],
     ['水管工', '水管工周二来'],
+    ['', 'प्लंबर मंगलवार को आएगा'],
     [
       'Trip',
       `${'Packing, tickets and so on. '.repeat(40)}The hotel that we take is called Seeblick. ${'More. '.repeat(50)}`,
@@ -26,6 +27,7 @@ beforeEach(() => {
 test.each([
   ['When does the plumber come?', ['Note "Untitled": the plumber comes on Tuesday']],
   ['Is my passport due soon?', ['Task "Passport renewal" (open, due Mar 20, 2026)']],
+  ['प्लंबर कब आएगा?', ['Note "Untitled": प्लंबर मंगलवार को आएगा']],
   ['水管工什么时候来?', ['Note "水管工": 水管工周二来']],
   ['What is the wifi password?', [expect.stringContaining('holds a password')]],
   ['What do I have to do today?', ['Task "Passport renewal" (due Mar 20, 2026)']],

@@ -15,6 +15,7 @@ const holds = (text: string | undefined, query: string) => holdsWords(searchForm
 test.each([
   ["Don't co-op snake_case", ['don', 't', 'co', 'op', 'snake', 'case']],
   ['Ünder 日本語 42, ünder', ['ünder', '日本語', '42', 'ünder']],
+  ['पानी का बिल', ['पानी', 'का', 'बिल']],
   ['—', []],
   [null, []],
 ])('the words of "%s"', (text, words) => {

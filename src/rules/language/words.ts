@@ -2,7 +2,8 @@ import { replaceTags } from '#rules/html-tags'
 import { isRecord } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 
-const word = /[\p{L}\p{N}]+/gu
+/** In Hindi, most vowels are marks. */
+const word = /[\p{L}\p{N}][\p{L}\p{M}\p{N}]*/gu
 
 /** The words of a text in lower case, in their order. Accents count: "cafe" does not find "café". */
 export function wordsOf103(text: unknown): string[] {
@@ -29,10 +30,9 @@ const unspaced = ['Han', 'Hiragana', 'Katakana', 'Thai', 'Lao', 'Khmer', 'Myanma
 /** What belongs to a word, so that none begins or ends beside it. */
 const inWord = `(?![${unspaced}])[\\p{L}\\p{M}\\p{N}]`
 const isUnspaced = new RegExp(`[${unspaced}]`, 'u')
-const wordWithMarks = /[\p{L}\p{N}][\p{L}\p{M}\p{N}]*/gu
 
 export function searchWords(query: string): SearchWord[] {
-  const found = searchForm(query).match(wordWithMarks) ?? []
+  const found = searchForm(query).match(word) ?? []
   return found.map((text, place) => {
     if (isUnspaced.test(text)) return { text, as: 'part' }
     return { text, as: place === found.length - 1 ? 'beginning' : 'word' }
@@ -69,7 +69,7 @@ function isPartOfWord(form: string, place: number): boolean {
 
 /** Every word of a text once: it holds whatever the text holds, and is looked through faster. */
 export function vocabulary(forms: readonly string[]): string {
-  return [...new Set(forms.flatMap((form) => form.match(wordWithMarks) ?? []))].join(' ')
+  return [...new Set(forms.flatMap((form) => form.match(word) ?? []))].join(' ')
 }
 
 /** Finds the words in a text as it is shown, to mark them; nothing without a word. */
