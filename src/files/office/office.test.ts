@@ -466,6 +466,14 @@ test.each<[string, string, Record<string, string>?]>([
     },
   ],
   ['in the head of pages that no page has', '', header(`<w:p>${run(secret)}</w:p>`)],
+  [
+    'pale by a style that another one stands for',
+    `<w:p>${looking('<w:rStyle w:val="B"/>')}</w:p>`,
+    {
+      'word/styles.xml':
+        '<w:styles xmlns:w="w"><w:style w:styleId="B"><w:basedOn w:val="A"/></w:style><w:style w:styleId="A"><w:color w:val="FDFDFD"/></w:style></w:styles>',
+    },
+  ],
   ['behind ten empty pages', `${'<w:p><w:r><w:br w:type="page"/></w:r></w:p>'.repeat(10)}<w:p>${run(secret)}</w:p>`],
   [
     'on a page without room',

@@ -354,6 +354,7 @@ function readSheet(
         const look = places.lookOf(cell.column, cell.style, cell.value ?? '')
         const isOut = hides.isSheet || isUnseen(look)
         noteUnseen(isOut ? value : places.cutOff(whole), hides)
+        if (value) noteUnseen(places.coveredBy(cell.column, value), hides)
         const parts = cell.type === 's' ? workbook.runs.get(Number(cell.value)) : runs.take()
         hides.sentences.push(...unseenRuns(parts ?? [], look).slice(0, mostSentences - hides.sentences.length))
         if (value && !(isClosed && hides.isOn))

@@ -164,6 +164,8 @@ function mayHold({ formulas, operator }: { formulas: string[]; operator: string 
 
 const isOn = (value: string | undefined) => /^(?:1|true)$/.test(value ?? '')
 const smallestShown = 0.5
+/** In letters. */
+const narrowest = 2
 /** In points. */
 const lowestLine = 10
 /** In empty rows and columns: several screens. */
@@ -176,6 +178,8 @@ export function followPlaces({ cells, byRule }: ReturnType<typeof cellLooks>, be
   )
   const rules = rulesIn(below, byRule)
   const hidden: { first: number; last: number }[] = []
+  const narrow: Area[] = []
+  let before = { column: -2, text: '' }
   const filled = { row: -1, column: -1 }
   let row = -1
   let [isRowClosed, isFiltered, isForNow, isFarBelow] = [false, false, false, false]
@@ -199,7 +203,10 @@ export function followPlaces({ cells, byRule }: ReturnType<typeof cellLooks>, be
       else if (name === 'sheetFormatPr') usualHeight = attributes.defaultRowHeight
       else if (name === 'col' && hasNoRoom(attributes.hidden, attributes.width))
         hidden.push({ first: Number(attributes.min) - 1, last: Number(attributes.max) - 1 })
+      else if (name === 'col' && Number(attributes.width) < narrowest)
+        narrow.push([Number(attributes.min) - 1, 0, Number(attributes.max) - 1, 0])
       else if (name === 'row') {
+        before = { column: -2, text: '' }
         row = Number(attributes.r) - 1 || row + 1
         height = attributes.ht
         isRowClosed = hasNoRoom(attributes.hidden, height ?? usualHeight)
@@ -207,6 +214,12 @@ export function followPlaces({ cells, byRule }: ReturnType<typeof cellLooks>, be
         isFarBelow ||= filled.row >= 0 && row - filled.row > farthest.below
         isForNow = isRowClosed && (isFiltered || Number(attributes.outlineLevel) > 0)
       }
+    },
+    /** What the cell before this one says, if it has no room of its own and goes on below this one. */
+    coveredBy(column: number, text: string): string {
+      const { text: covered, column: last } = before
+      before = { column, text }
+      return last === column - 1 && narrow.some(isIn(last, 0)) ? covered : ''
     },
     /** What a cell says below the edge of its row, or so far behind its first words that the next cell lies on it. */
     cutOff(text: string): string {

@@ -33,7 +33,7 @@ const plain = among(
   // Tables
   'w:tblPr w:tblPrEx w:tblStyle w:bidiVisual w:tblW w:tblCellSpacing w:tblBorders w:tblLayout w:tblCellMar w:tblLook w:tblCaption',
   'w:tblDescription w:tblOverlap w:tblStyleRowBandSize w:tblStyleColBandSize w:trPr w:gridBefore w:gridAfter w:wBefore w:wAfter',
-  'w:cantSplit w:tblHeader w:tcPr w:tcW w:gridSpan w:tcBorders w:noWrap w:tcMar w:vAlign w:hideMark w:cellIns w:cellDel w:cellMerge',
+  'w:cantSplit w:tblHeader w:tcPr w:gridSpan w:tcBorders w:noWrap w:tcMar w:vAlign w:hideMark w:cellIns w:cellDel w:cellMerge',
   // Boxes and formulas
   'mc:AlternateContent w:txbxContent wp:inline wp:effectExtent wp:simplePos wp:positionH wp:positionV wp:align wp:posOffset',
   'wp:wrapSquare wp:wrapTight wp:wrapThrough wp:wrapTopAndBottom wp:wrapNone w15:collapsed wp:cNvGraphicFramePr wp14:sizeRelH wp14:sizeRelV',
@@ -77,6 +77,8 @@ const judgesOf = (colourBy: (attributes: Attributes) => string | undefined): Rea
   },
   'w:ind': (attributes) => only(Object.values(attributes).every(isOnPage)),
   'w:tab': ({ 'w:pos': place }) => only(isOnPaper(place)),
+  'w:tcW': ({ 'w:w': width = '0', 'w:type': type }) =>
+    only(type !== 'dxa' || Number(width) === 0 || Number(width) > 150),
   'w:tblInd': ({ 'w:w': place }) => only(isOnPage(place)),
   'w:tblpPr': ({ 'w:tblpX': x, 'w:tblpY': y }) => only(isOnPaper(x) && isOnPaper(y)),
   'w:framePr': ({ 'w:x': x, 'w:y': y, 'w:w': width = '900', 'w:h': height = '900', 'w:hRule': rule }) =>
@@ -376,22 +378,31 @@ const themeNames: Readonly<Record<string, string>> = {
 
 /** How each style looks, and by no name what all that has none is like. */
 function stylesIn(office: OfficePackage, judges: Readonly<Record<string, Judge>>): Map<string, Look> {
-  const styles = new Map<string, Look>()
-  if (!office.has('word/styles.xml')) return styles
-  let look: Look = {}
+  const styles = new Map<string, { look: Look; from?: string }>()
+  if (!office.has('word/styles.xml')) return new Map()
+  let usual = ''
+  let style: { look: Look; from?: string } = { look: {} }
   readXml(office.part('word/styles.xml'), {
     open(name, attributes) {
-      if (name === 'w:docDefaults') styles.set('', look)
+      const id = attributes['w:styleId'] ?? ''
+      if (name === 'w:docDefaults') styles.set('', style)
       else if (name === 'w:style') {
-        const isUsual = attributes['w:default'] === '1' && attributes['w:type'] === 'paragraph'
-        look = isUsual ? (styles.get('') ?? {}) : {}
-        styles.set(attributes['w:styleId'] ?? '', look)
-        if (isUsual) styles.set('', look)
-      } else if (name === 'w:basedOn') Object.assign(look, styles.get(attributes['w:val'] ?? ''))
-      else if (Object.hasOwn(judges, name)) Object.assign(look, inStyle(judges[name]!(attributes) ?? { isGone: true }))
+        style = { look: {} }
+        styles.set(id, style)
+        if (attributes['w:default'] === '1' && attributes['w:type'] === 'paragraph') usual = id
+      } else if (name === 'w:basedOn') style.from = attributes['w:val'] ?? ''
+      else if (Object.hasOwn(judges, name))
+        Object.assign(style.look, inStyle(judges[name]!(attributes) ?? { isGone: true }))
     },
     text: () => {},
     close: () => {},
   })
-  return styles
+  // The one that a style is like may stand behind it.
+  const lookOf = (id: string, depth = 0): Look => {
+    const { look, from } = styles.get(id) ?? {}
+    return { ...(from && depth < deepest ? lookOf(from, depth + 1) : {}), ...look }
+  }
+  const looks = new Map(Array.from(styles.keys(), (id) => [id, lookOf(id)]))
+  return looks.set('', { ...looks.get(''), ...looks.get(usual) })
 }
+const deepest = 10

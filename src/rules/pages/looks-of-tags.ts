@@ -80,9 +80,12 @@ const properties: Readonly<Record<string, Property>> = {
   visibility: (value) => ({ isInvisible: /^(?:hidden|collapse)$/.test(value) }),
   ...{ left: beside, top: beside, right: beside, bottom: beside, inset: beside },
   ...{ 'text-indent': pushedOut, 'margin-left': pushedOut },
-  'font-size': (value) => ({
-    isTiny: Number.parseFloat(value) < (/p[xt]$/.test(value) ? 4 : /%$/.test(value) ? 30 : 0.3),
-  }),
+  // "1em" is as small as what is around it.
+  'font-size': (value) => {
+    const isShare = /(?<!r)em$|%$/.test(value)
+    const isTiny = Number.parseFloat(value) < (/p[xt]$/.test(value) ? 4 : /%$/.test(value) ? 30 : 0.3)
+    return isShare && !isTiny ? {} : { isTiny }
+  },
   'line-height': (value, all) => only(Number.parseFloat(value) !== 0 || !cutsOff.test(all)),
   'letter-spacing': (value) => only(value === 'normal' || inPixels(value) > -3),
   ...{ color: letters, 'text-fill-color': letters, '-webkit-text-fill-color': letters },
@@ -196,6 +199,10 @@ interface Rule {
 export interface Sheet {
   looks: Map<string, Look>
   rules: Map<string, Rule[]>
+  /** Those that were looked at, as they stand there. */
+  tags: Map<string, Tag>
+  /** How many were looked at. */
+  count: number
 }
 
 /** Of one kind. No mail that is read by people has as many. */
@@ -229,7 +236,7 @@ function withNames(css: string): string {
 
 /** What a page says of its elements. What holds for some screens alone hides nothing. */
 export function stylesIn(html: string): Sheet {
-  const sheet: Sheet = { looks: new Map(), rules: new Map() }
+  const sheet: Sheet = { looks: new Map(), rules: new Map(), tags: new Map(), count: 0 }
   // What stands in a note for one program holds for no other.
   const sheets = without(html, '<!--[', '-->')
     .split(/<style\b[^>]{0,300}>/i)
@@ -286,33 +293,52 @@ const shownElements = new Set(
 export interface Tag {
   names: Set<string>
   look: Look
+  /** The same for all that are alike, within others that are alike. */
+  place: number
 }
 
-/** What a tag says of its own look, after what the page says of all that are like it. */
-export function lookOfTag(
-  name: string,
-  inside: string,
-  { looks, rules }: Sheet,
-  around: readonly { names: Set<string> }[],
-): Tag {
+/** An element by itself: what the page says of all that are like it, and what it says in its tag. */
+interface Known {
+  names: Set<string>
+  ofKind: Look
+  own: Look
+}
+
+function knownTag(name: string, inside: string, { looks }: Sheet): Known {
   const isKnown = shownElements.has(name) || /[-:]/.test(name)
-  // Links have a colour of their own.
-  const usual: Look = { ...(name === 'a' && { colour: 'blue' }), ...(!isKnown && { isOdd: true }) }
   const said = new Map(
     Array.from(inside.matchAll(attribute), ([, key, ...values]) => [key!.toLowerCase(), values.find(Boolean) ?? '']),
   )
   const classes = (said.get('class') ?? '').toLowerCase().split(/\s+/).filter(Boolean)
-  const id = said.get('id')?.toLowerCase()
-  const names = new Set([
-    name,
-    ...classes.map((one) => `.${one}`),
-    ...(id ? [`#${id}`] : []),
-    ...Array.from(said.keys(), (key) => `[${key}`),
-  ])
-  const kinds = [name, ...classes.flatMap((one) => [`.${one}`, `${name}.${one}`]), `#${id}`]
+  const id = `#${said.get('id')?.toLowerCase()}`
   const [colour, behind] = [said.get('color'), said.get('background') ? 'url(' : said.get('bgcolor')]
-  const holds = ({ around: outer, own }: Rule) => {
-    if (!own.every((one) => names.has(one))) return false
+  const ofKind = Object.assign(
+    // Links have a colour of their own.
+    { ...(name === 'a' && { colour: 'blue' }), ...(!isKnown && { isOdd: true }) },
+    colour && letters(colour.toLowerCase(), ''),
+    behind && ground(behind.toLowerCase(), ''),
+    ...[name, ...classes.flatMap((one) => [`.${one}`, `${name}.${one}`]), id].map((kind) => looks.get(kind)),
+  )
+  const own = { ...lookOf(said.get('style') ?? ''), ...(said.has('hidden') && { isGone: true }) }
+  const names = new Set([name, ...classes.map((one) => `.${one}`), id, ...Array.from(said.keys(), (key) => `[${key}`)])
+  return { names, ofKind, own }
+}
+
+/** What a tag says of its own look, after what the page says of all that are like it, or stand in such a place. */
+export function lookOfTag(name: string, inside: string, sheet: Sheet, around: readonly Tag[]): Tag {
+  // Most tags of a long page are like others in such a place.
+  const source = `${around.at(-1)!.place} ${name} ${inside}`
+  const known = sheet.tags.get(source)
+  if (known) return known
+  const tag = { ...newTag(name, inside, sheet, around), place: ++sheet.count }
+  if (sheet.tags.size < mostTags && source.length < longestKnown) sheet.tags.set(source, tag)
+  return tag
+}
+
+function newTag(name: string, inside: string, sheet: Sheet, around: readonly Tag[]): Omit<Tag, 'place'> {
+  const { names, ofKind, own } = knownTag(name, inside, sheet)
+  const holds = ({ around: outer, own: self }: Rule) => {
+    if (!self.every((one) => names.has(one))) return false
     let at = around.length
     return outer.toReversed().every((compound) => {
       const end = Math.max(0, at - deepest)
@@ -320,17 +346,9 @@ export function lookOfTag(
       return false
     })
   }
-  const ofPlace = rules.size === 0 ? [] : ['*', ...names].flatMap((one) => rules.get(one)?.filter(holds) ?? [])
-  const look = Object.assign(
-    usual,
-    colour && letters(colour.toLowerCase(), ''),
-    behind && ground(behind.toLowerCase(), ''),
-    ...kinds.map((kind) => looks.get(kind)),
-    ...ofPlace.map((rule) => rule.look),
-    lookOf(said.get('style') ?? ''),
-    said.has('hidden') && { isGone: true },
-  )
-  return { names, look }
+  const ofPlace = ['*', ...names].flatMap((one) => sheet.rules.get(one)?.filter(holds) ?? [])
+  return { names, look: Object.assign({}, ofKind, ...ofPlace.map(({ look }) => look), own) }
 }
+const [mostTags, longestKnown] = [2000, 500]
 /** Elements that are looked at around another one. */
 const deepest = 30

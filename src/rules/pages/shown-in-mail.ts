@@ -1,4 +1,4 @@
-import { isShown, type Look, lookOf, lookOfTag, stylesIn } from '#rules/pages/looks-of-tags'
+import { isShown, type Look, lookOf, lookOfTag, stylesIn, type Tag } from '#rules/pages/looks-of-tags'
 import { unclear } from '#rules/pages/unseen'
 import { oneLine } from '#rules/text'
 
@@ -94,10 +94,8 @@ interface Parts {
 }
 
 /** An element whose end hasn't come yet. */
-interface Open {
+interface Open extends Tag {
   name: string
-  names: Set<string>
-  look: Look
   /** So many letters more can be seen of it. */
   room?: { left: number } | undefined
   /** How many pieces of text there were before. */
@@ -113,7 +111,7 @@ const farthestBelow = 200
 function partsOf(page: string, isOpen: boolean): Parts {
   const [unseen, odd]: [string[], string[]] = [[], []]
   const styles = stylesIn(page)
-  const around: Open[] = [{ name: '', names: new Set(), look: {}, begun: 0 }]
+  const around: Open[] = [{ name: '', names: new Set(), look: {}, place: 0, begun: 0 }]
   const words: string[] = []
   const open = new Map<string, number>()
   const leave = (name: string) => {
@@ -180,7 +178,7 @@ function partsOf(page: string, isOpen: boolean): Parts {
         ? { ...surely(own.look), isAside: own.look.isAside || ofOuter.isAside }
         : within(ofOuter, own.look)
       const room = own.look.lines && !isOpen ? { left: own.look.lines * lineLength } : outer.room
-      around.push({ name, names: own.names, look, room, begun: words.length })
+      around.push({ ...own, name, look, room, begun: words.length })
       open.set(name, (open.get(name) ?? 0) + 1)
     }
   }
