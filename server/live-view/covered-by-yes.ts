@@ -2,8 +2,8 @@ import { sumIn } from '#rules/money'
 import { isMoney } from '#rules/pages/costs'
 import { has, speaksOfDeed } from '#rules/pages/deed-facts'
 import { unsaidFigures } from '#rules/pages/figures'
-import { notIn } from '#rules/pages/question-before-sending'
-import { aPress, kindOf, type Sending } from '#rules/pages/read-request'
+import { isIn, notIn } from '#rules/pages/question-before-sending'
+import { aPress, isMoment, kindOf, letters, type Sending } from '#rules/pages/read-request'
 import { beginsContract, saysMore } from '#rules/pages/sent-unsaid'
 import { maySayMore } from '#rules/pages/set-choices'
 import { siteOf } from '#rules/pages/site-of'
@@ -70,7 +70,17 @@ export function coveredBy(
   latestYes.ways.push(way)
   const isFetched = request.method === 'GET' && !isUnsaid
   const isRead = isRest || isFetched || isPress(request) || latestYes.others.includes(request)
-  return !isThereAgain && (isRead || !saysMore(request, latestYes.question)) ? 'all' : 'more'
+  const isToldAll = !saysMore(request, latestYes.question) && !(latestYes.isShown && saysNumber(request, latestYes))
+  return !isThereAgain && (isRead || isToldAll) ? 'all' : 'more'
+}
+
+/** Who has agreed to a press before it was made knows nothing of what goes along: “tariff: 3”. */
+function saysNumber({ values }: Sending, { question }: Yes): boolean {
+  // A line with many numbers only lists them: “1 basic, 2 silver, 3 gold”.
+  const lines = question.split('\n').filter((line) => (line.match(/\d+/g)?.length ?? 0) < 3)
+  const isTold = (number: string) =>
+    number.length > 4 ? letters(question).includes(number) : isIn(lines.join('\n'), number)
+  return values.some(([, value]) => /^\d{1,12}$/.test(value) && Number(value) > 1 && !isMoment(value) && !isTold(value))
 }
 
 export const wayFor = (it: Sending, content: string) => `${wayOf(content)}\n${kindOf(it)}`

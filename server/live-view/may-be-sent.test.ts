@@ -1171,7 +1171,8 @@ test.each<[what: string, more: Partial<Press>, body: string, isAskedAgain: boole
   ['another tariff', { filled: [['Phone', '611 222']] }, '{"phone":"611222","plan":"gold"}', true],
   ['a number as its site writes it', { filled: [['Phone', '040 123 4567']] }, '{"phone":"+358401234567"}', false],
   ['what isn’t ticked', { filled: [['Phone', '611 222']] }, '{"phone":"611222","newsletter":false}', false],
-  ['how the box stands then', {}, '{"child":881,"eats":false}', false],
+  ['how the box stands then', {}, '{"child":1,"eats":false}', false],
+  ['a tariff by its number', {}, '{"eats":false,"plan":3}', true],
   ['another box as well', {}, '{"child":881,"eats":false,"insurance":true}', true],
   ['what costs something, in place of that box', {}, '{"child":881,"membership":true}', true],
 ])(
