@@ -1,6 +1,5 @@
 import { endOf, placeOf } from '#rules/pages/browser-address'
 import { dayIn } from '#rules/pages/calendar-days'
-import { refusesTracking } from '#rules/pages/cookie-walls'
 import { has, isChoice, mayDo, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
@@ -21,6 +20,7 @@ import { cut, oneLine } from '#rules/text'
 import {
   beginsNothing,
   type Cause,
+  isAboutCookies,
   isChoiceKept,
   isKeptIn,
   isOfSite,
@@ -230,10 +230,8 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
   /**
    * "Yes" has only set a cookie, and whatever is asked for next tells the site. A refusal to be watched is kept so, too.
    */
-  const cookiesOf = ({ at, label, page }: Cause) =>
-    wants.cookies.test(plain(label)) || refusesTracking(page, label)
-      ? []
-      : kept.filter((away) => away.cause.at === at && isChoiceKept(away))
+  const cookiesOf = (cause: Cause) =>
+    isAboutCookies(cause) ? [] : kept.filter((away) => away.cause.at === cause.at && isChoiceKept(away))
   const isCarried = (one: Cause, it: Sending) => isOfSite(one, it) && cookiesOf(one).length > 0
   const carriedFrom = (silent: readonly Cause[], now: Cause, it: Sending) =>
     named(

@@ -203,6 +203,10 @@ export function mayHaveBegun(earlier: Cause, latest: Cause, guidesSince: readonl
   return isBeside && (isGone || latest.isGuide === true) && !isWay && !holdsNews && !speaksOfDeed(latest.label)
 }
 
+/** It answers a wall that asks about them. */
+export const isAboutCookies = ({ label, page }: Cause): boolean =>
+  wants.cookies.test(plain(label)) || refusesTracking(page, label)
+
 /** Those that begin with a line are of who counts visits, unless they say a word, and a long mix of signs only knows the visitor again. */
 export function isChoiceKept({ text, isCookie }: KeptAway): boolean {
   const [, value = ''] = /^[^=]*=([^;]*)/.exec(text) ?? []

@@ -7,7 +7,7 @@ import { plainAddress } from '#rules/safety/reach'
 import type { Asked, HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
 import { openAhead } from './ask-ahead'
 import { openPresses } from './begun-by'
-import { type Cause, type KeptAway, refusedOf, typedBy, whatOf } from './causes'
+import { type Cause, isAboutCookies, type KeptAway, refusedOf, typedBy, whatOf } from './causes'
 import { openStrangers, saysPhrase, tellsWhoIsShown } from './given-away'
 import { judgeAfter } from './judge-after'
 import { openLooks } from './known-look-ups'
@@ -244,7 +244,7 @@ export function openRequestGate({
   /** Where an answer leads is no new deed. What the user has said no to is one, however harmless another button makes it look. */
   function isToAsk({ request, content, refusal }: Weighed, { weight, isSuspect }: Verdict): boolean {
     const isDeedNow = weight === 'deed' && (isSuspect || request.method !== 'GET' || !departures.hasDeeds())
-    return isDeedNow || refusal?.order !== undefined || questions.hasYes(content)
+    return isDeedNow || refusal?.order !== undefined || questions.hasYes({ request, content })
   }
 
   function letOutUnasked(cause: Cause, weighed: Weighed, judged: One['judged'], isOfPage: boolean): void {
@@ -330,6 +330,9 @@ export function openRequestGate({
     return true
   }
 
+  const saysAnything = ({ text, isCookie }: KeptAway) =>
+    isCookie === true && saysByCookie({ url: addressNow(), news: [text.replace(/;.*/s, '').replace('=', ': ')] })
+
   /** What has come of a no may go out with the next page, be it the next day. */
   function noteKept({ text, isCookie }: Pick<KeptAway, 'text' | 'isCookie'>): void {
     const url = addressNow()
@@ -400,7 +403,7 @@ export function openRequestGate({
     cookiesUnread: () =>
       presses.kept().filter((away) => !readFirst.isOver(away.cause) && presses.cookiesOf(away.cause).includes(away)),
     cookiesSince: (told) =>
-      presses.kept().filter((away) => !told.includes(away) && presses.cookiesOf(away.cause).includes(away)),
+      presses.kept().filter((away) => !told.includes(away) && !isAboutCookies(away.cause) && saysAnything(away)),
     ask: presses.ask,
     overhear(read) {
       if (hands.areUsers() || !presses.isUntouched()) return

@@ -6,6 +6,7 @@ import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { clueOf } from '#rules/pages/shown-to-reader'
 import { plain } from '#rules/pages/site-words'
+import { goesAlong } from '#rules/pages/what-is-sent'
 import type { Asked, HeldAnswered, HeldSending } from '#rules/wire/live-view-routes'
 import { askedWith } from './asked-with'
 import type { Presses } from './begun-by'
@@ -26,7 +27,7 @@ export interface WaitingQuestions {
   /** True where the same waits already: this waits with it. */
   join(weighed: Weighed): boolean
   /** The user has said yes to this, when its page had given up. */
-  hasYes(content: string): boolean
+  hasYes(weighed: Pick<Weighed, 'request' | 'content'>): boolean
   /** Then it goes, once. False where there is no such yes. */
   useYes(weighed: Weighed): boolean
   all(): HeldSending[]
@@ -119,8 +120,11 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   const agreedPresses = new Map<string, number>()
   /** By its content. A yes holds for what was shown, whoever sends it in the end, once, and for the order that the user has given then. */
   const unusedYeses = new Map<string, Told & { order: string }>()
-  const unusedYes = (content: string) => {
-    const yes = unusedYeses.get(content)
+  /** A header or a cookie may take something else along the second time. */
+  const wholeOf = ({ request, content }: Pick<Weighed, 'request' | 'content'>) =>
+    [content, request.files, ...goesAlong(request)].join('\n')
+  const unusedYes = (whole: string) => {
+    const yes = unusedYeses.get(whole)
     return yes?.order === hands.order() ? yes : undefined
   }
 
@@ -136,9 +140,9 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   const agreedIn = (wish: Wish) => coveredBy(latestYes, wish, { departures, hands })
 
   /** The number of the question that the user has said yes to, when the page had given up. Another price, day or hour was no part of it. */
-  function takeYes(content: string, { lines }: Asked): number | undefined {
-    const yes = unusedYes(content)
-    unusedYeses.delete(content)
+  function takeYes(whole: string, { lines }: Asked): number | undefined {
+    const yes = unusedYes(whole)
+    unusedYeses.delete(whole)
     return yes && unsaidFigures(lines, yes.question).length === 0 ? yes.id : undefined
   }
 
@@ -175,7 +179,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     // After a yes to the press, only a price or an order is something new.
     const news = latestYes?.pressedAt === cause.at && !isSince ? said.filter(speaksOfDeed) : said
     const asked = { ...askedWith(request, pressed, news, words), ...(cause.either && { label: cause.label }) }
-    const yes = takeYes(content, asked)
+    const yes = takeYes(wholeOf({ request, content }), asked)
     const told: Told = {
       ...whatOf(request, cause, verdict),
       ...{ id: yes ?? nextId(), weight: 'deed', question: questionOf(asked) },
@@ -229,7 +233,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       for (const copy of waiting) departures.follow(gone, copy)
       return true
     }
-    unusedYeses.set(content, { ...told, order: hands.order() })
+    unusedYeses.set(wholeOf({ request, content }), { ...told, order: hands.order() })
     return false
   }
 
@@ -322,13 +326,14 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       same?.waiting.push(waiting)
       return same !== undefined
     },
-    hasYes: (content) => unusedYes(content) !== undefined,
-    useYes({ content, waiting }) {
-      const yes = unusedYes(content)
+    hasYes: (weighed) => unusedYes(wholeOf(weighed)) !== undefined,
+    useYes({ request, content, waiting }) {
+      const whole = wholeOf({ request, content })
+      const yes = unusedYes(whole)
       if (!yes) return false
       const { order, ...told } = yes
       void departures.send(waiting, content, told)
-      return unusedYeses.delete(content)
+      return unusedYeses.delete(whole)
     },
     all: () => questions.map(({ request, told, content, headings, refused, others, waiting, ...shown }) => shown),
     hearYes(asked, isShown) {

@@ -437,7 +437,8 @@ export function contentOf({ method, url, values }: Sending): string {
   const said = ([name, value]: Value) =>
     isMoment(value) ? 'then' : madeUp.test(name) && isAnew(name, value) ? '' : value
   const own = values.map((pair) => `${pair[0]}=${said(pair)}`)
-  return [method, url.replace(/[?#].*/, ''), ...own.sort()].join('\n')
+  // One piano and five picks have the same words and numbers as five pianos and one pick.
+  return [method, url.replace(/[?#].*/, ''), ...own].join('\n')
 }
 const isAnew = (name: string, value: string) =>
   isKey(value) || /^0\.\d{6,}$/.test(value) || (/attempt|retr(?:y|ies)/i.test(name) && /^\d?$/.test(value))

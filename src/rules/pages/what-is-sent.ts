@@ -134,7 +134,7 @@ export const goesAlong = ({ url, besides = '', cookies = [] }: Sending): string[
     .map(asTheirs)
 }
 /** A cookie that its page has just set says something there. */
-export const saysByCookie = ({ url, besides = '', news = [] }: Sending): boolean =>
+export const saysByCookie = ({ url, besides = '', news = [] }: Pick<Sending, 'url' | 'besides' | 'news'>): boolean =>
   goesAlong({ url, besides: /^referer: .*$/m.exec(besides)?.[0], cookies: news } as Sending).some(
     (line) => !/^[^:]*: …$/.test(line),
   )
