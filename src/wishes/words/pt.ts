@@ -93,7 +93,7 @@ export const pt = {
   initial: `original, primeira versão, versão original, o original, ao original, o começo, ao começo`,
   bye: `tchau, adeus, boa noite, bom dia, boa tarde, até amanhã, até logo, até mais, durma bem, dorme bem, bons sonhos`,
   yes: `sim, claro, pode, pode fazer, pode começar, faça isso, faz isso, vamos, perfeito, ok, está bem, tá bom, de acordo`,
-  praise: `parece bom, que bom, claro, perfeito, ok, está bem, tá bom, de acordo, bom, bem, ótimo, boa ideia, boa, top, fixe, hm`,
+  praise: `parece bom, que bom, claro, perfeito, ok, está bem, tá bom, de acordo, bom, bem, ótimo, boa ideia, boa, top, hm`,
   no: `não, ainda não, agora não, melhor não, deixa, deixa pra lá, cancela, cancelar, não faça isso, não faz isso, de jeito nenhum, nem pensar, de maneira nenhuma, não envie, não apague, no fim não`,
   send: `envia, envie, enviar, envia-o, envia-a, manda-o, manda-a, envia-lho, manda-lho, manda, mande, mandar`,
   build: `constrói, construa, programa, programe, desenvolve, desenvolva, construir, programar`,
