@@ -2,6 +2,7 @@ import { type OfficePackage, relationsOf } from '#files/office/package'
 import { themeOf } from '#files/office/theme'
 import { readXml, type XmlListener } from '#files/xml'
 import { decodeEntities } from '#rules/media/model-sees'
+import { isShown, lookOf } from '#rules/pages/looks-of-tags'
 import { colourOf, isUnseen, type Look, mixed, ofSigns, unclear, unseenAmong } from '#rules/pages/unseen'
 import { oneLine, safely } from '#rules/text'
 import { remembered } from '#rules/worked-out-once'
@@ -98,7 +99,7 @@ const judgesOf = (colourBy: (attributes: Attributes) => string | undefined): Rea
   ...Object.fromEntries(
     ['v:shape', 'v:rect', 'v:roundrect', 'v:oval'].map((name) => [
       name,
-      ({ style = '' }) => only(!/hidden|none/.test(style)),
+      ({ style = '' }) => only(isShown(lookOf(style))),
     ]),
   ),
 })

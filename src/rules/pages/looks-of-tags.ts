@@ -277,7 +277,7 @@ function addRule({ looks, rules }: Sheet, selector: string, look: Look): void {
     rules.set(key, [...known, { around: compounds, own, look: isSome ? { isOdd: true } : look }])
 }
 
-const attribute = /([\w-]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+)))?/g
+const attribute = /([\w:@.-]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+)))?/g
 
 /** Elements whose words are shown. One that a page has made up is as well: these have a "-" or a ":" in their names. */
 const shownElements = new Set(
@@ -309,12 +309,14 @@ function knownTag(name: string, inside: string, { looks }: Sheet): Known {
   const said = new Map(
     Array.from(inside.matchAll(attribute), ([, key, ...values]) => [key!.toLowerCase(), values.find(Boolean) ?? '']),
   )
+  // Any other that a browser doesn't know changes nothing.
+  const isOdd = !isKnown || said.has('popover')
   const classes = (said.get('class') ?? '').toLowerCase().split(/\s+/).filter(Boolean)
   const id = `#${said.get('id')?.toLowerCase()}`
   const [colour, behind] = [said.get('color'), said.get('background') ? 'url(' : said.get('bgcolor')]
   const ofKind = Object.assign(
     // Links have a colour of their own.
-    { ...(name === 'a' && { colour: 'blue' }), ...(!isKnown && { isOdd: true }) },
+    { ...(name === 'a' && { colour: 'blue' }), ...(isOdd && { isOdd: true }) },
     colour && letters(colour.toLowerCase(), ''),
     behind && ground(behind.toLowerCase(), ''),
     ...[name, ...classes.flatMap((one) => [`.${one}`, `${name}.${one}`]), id].map((kind) => looks.get(kind)),
