@@ -11,7 +11,7 @@ import { usualCurrency } from '#memory/own-money'
 import { asPrice, tellsCost } from '#memory/prices-told'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { amountsIn } from '#rules/records/amounts'
-import { LIFE98_METRICS, metricNamed } from '#rules/records/measures'
+import { alwaysPaid, LIFE98_METRICS, metricNamed, spending } from '#rules/records/measures'
 import { namesSecret } from '#rules/safety/told-secrets'
 import { dayNamedIn } from '#rules/time/periods'
 import { isQuestion } from '#wishes/answers'
@@ -71,6 +71,7 @@ export const log: Wish = {
     // "My essay is due on the 24th, 2500 words. Track it": what has its day is no figure of this one.
     if (!tellsDeed(clause) && timesIn(clause).some(({ said }) => said.date)) return false
     const order = logOrder(clause)
+    if (order && !clause.startsWith(found.count) && mayBeUnspent(order, clause)) return false
     return order?.isOrdered === true && !isOfGoal(clause) && !isNoCount(found.what ?? '', order) && !isOnlyHour(clause)
   },
   order({ what: told = '' }, clause, chat) {
@@ -82,6 +83,15 @@ export const log: Wish = {
     const what = loggedAgain(clause, chat) ?? (told === '' || told === clause ? sumGoingOn(clause, chat) : null) ?? told
     return { intent: 'log_action', life98: { action: isSum(what, clause || what) ? 'sum' : 'log', text: what } }
   },
+}
+
+/** "Quoted 450 quid for the roof, note it", "credited instead, 138", "Tom owes me 12": a model knows what became of the money. */
+function mayBeUnspent({ entries }: LogOrder, clause: string): boolean {
+  const isMoney = ({ kind, metric = '', unit = '' }: LogOrder['entries'][number]) =>
+    kind === 'budget'
+      ? !spending.test(clause) && !alwaysPaid.test(clause)
+      : !LIFE98_METRICS.has(metric) && /^[A-Z]{3}$/.test(unit)
+  return entries.some(isMoney)
 }
 
 const tellsBarePrice = (message: string): boolean =>

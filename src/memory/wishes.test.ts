@@ -107,6 +107,11 @@ test.each([
   // Who has paid?
   'Note: lunch at the canteen 8 euros',
   'Note that Tom owes me 40 quid',
+  'Tom owes me 12 quid, note it',
+  'quoted 450 quid for the roof, note it',
+  'credited instead, 138 quid. note it',
+  'gutgeschrieben, 138 euro, notier das',
+  'mi deve 12 euro, segnalo',
   'Notier: die Miete steigt auf 900 Euro',
   'Apunta: Ana me debe 20 euros',
   'Note that I have to run 5 km on Sunday',
