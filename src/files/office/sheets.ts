@@ -22,7 +22,6 @@ import {
   unseenRuns,
 } from '#files/office/unseen-cells'
 import { elementsOf, localName, readXml } from '#files/xml'
-import { isUnseen } from '#rules/pages/unseen'
 import { nameInPrompt } from '#rules/safety/paths'
 import { safely } from '#rules/text'
 
@@ -351,12 +350,11 @@ function readSheet(
         const value = whole.replace(/\s*[\r\n]+\s*/g, ' ').replaceAll('|', '/')
         const isClosed = hides.isSheet || places.isClosed(cell.column)
         if (value && isClosed) hides.isPartHidden = true
-        const look = places.lookOf(cell.column, cell.style, cell.value ?? '')
-        const isOut = hides.isSheet || isUnseen(look)
+        const isOut = places.isOut(cell.column, cell.style, cell.value ?? '') || hides.isSheet
         noteUnseen(isOut ? value : places.cutOff(whole), hides)
         if (value) noteUnseen(places.coveredBy(cell.column, value), hides)
         const parts = cell.type === 's' ? workbook.runs.get(Number(cell.value)) : runs.take()
-        hides.sentences.push(...unseenRuns(parts ?? [], look).slice(0, mostSentences - hides.sentences.length))
+        if (parts?.length) hides.sentences.push(...unseenRuns(parts, workbook.looks.cells[cell.style] ?? {}))
         if (value && !(isClosed && hides.isOn))
           row.set(hides.isOn ? places.shownPlace(cell.column) : cell.column, value)
         if (cell.type === 'n' && isNumber.test(value) && (isOut || showsOther(workbook.formats[cell.style], value)))

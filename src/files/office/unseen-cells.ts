@@ -179,6 +179,9 @@ export function followPlaces({ cells, byRule }: ReturnType<typeof cellLooks>, be
   const rules = rulesIn(below, byRule)
   const hidden: { first: number; last: number }[] = []
   const narrow: Area[] = []
+  const unseen = cells.map(isUnseen)
+  /** What holds for the row at hand. */
+  let [mergedHere, rulesHere] = [merged, rules]
   let before = { column: -2, text: '' }
   const filled = { row: -1, column: -1 }
   let row = -1
@@ -213,6 +216,9 @@ export function followPlaces({ cells, byRule }: ReturnType<typeof cellLooks>, be
         // Whoever has come to the end of a list looks no further for one more row.
         isFarBelow ||= filled.row >= 0 && row - filled.row > farthest.below
         isForNow = isRowClosed && (isFiltered || Number(attributes.outlineLevel) > 0)
+        const isHere = (area: Area) => row >= area[1] && row <= area[3]
+        if (merged.length > 0) mergedHere = merged.filter(isHere)
+        if (rules.length > 0) rulesHere = rules.filter(({ areas }) => areas.some(isHere))
       }
     },
     /** What the cell before this one says, if it has no room of its own and goes on below this one. */
@@ -223,24 +229,26 @@ export function followPlaces({ cells, byRule }: ReturnType<typeof cellLooks>, be
     },
     /** What a cell says below the edge of its row, or so far behind its first words that the next cell lies on it. */
     cutOff(text: string): string {
+      if (text.length < 30 && !text.includes('\n')) return ''
       const lines = text.split(/\r?\n/)
       const [, behind = ''] = text.split(/[^\S\n]{30,}/)
       const room = Math.ceil(Number(height ?? Number.POSITIVE_INFINITY) / lowestLine)
       return lines.length > room ? lines.slice(room).join(' ') : behind
     },
-    /** How a cell looks, whatever becomes of it. */
-    lookOf(column: number, style: number, value: string): Look {
-      const rule = rules.find(
-        (one) => one.areas.some(isIn(column, row)) && isUnseen({ ...cells[style], ...one.look }) && mayHold(one, value),
+    /** Whether perhaps nobody sees a cell. */
+    isOut(column: number, style: number, value: string): boolean {
+      const isAt = isIn(column, row)
+      const rule = rulesHere.find(
+        (one) => one.areas.some(isAt) && isUnseen({ ...cells[style], ...one.look }) && mayHold(one, value),
       )
-      const isCovered = merged.some((area) => isIn(column, row)(area) && (column > area[0] || row > area[1]))
+      const isCovered = mergedHere.some((area) => isAt(area) && (column > area[0] || row > area[1]))
       const isBefore = start !== undefined && (column < start[0] || row < start[1])
       const isFarBeside = filled.column >= 0 && column - filled.column > farthest.beside
       // A filter or a closed group hides rows for the moment, and every reader knows of it.
       const isOut =
         (isClosed(column) && !isForNow) || isFarBelow || isFarBeside || isCovered || isBefore || rule !== undefined
-      if (value && !isOut) Object.assign(filled, { column: Math.max(column, filled.column) })
-      return { ...cells[style], ...(isOut && { isGone: true }) }
+      if (value && !isOut) filled.column = Math.max(column, filled.column)
+      return isOut || unseen[style] === true
     },
     close(): void {
       filled.row = row
