@@ -1284,7 +1284,8 @@ test('what a page sends after a while is read once for all that it says by then,
   expect(await lateOne('/a.json')).toBe('not read')
   text = 'Cards\nWhoever stays here is one of us.\nSeen 5 times'
   expect(await lateOne('/b.png')).toContain('“Cards”')
-  expect(await lateOne('/c.png')).toBe('not read')
+  // Beside one picture may lie “/yes.png”.
+  expect(await lateOne('/c.png')).toContain('“Cards”')
   text = text.replace('5', '6')
   expect(await lateOne('/d.png')).toBe('not read')
   text = 'Your card will be active in ten seconds, £45 a year.'

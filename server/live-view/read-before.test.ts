@@ -77,12 +77,16 @@ test('of a link its very address was read with it', () => {
   expect(before.has(press, sent('GET /plans?view=all'))).toBe(false)
 })
 
-test('a page may show any picture by itself, and fetch again what somebody has read, with another key', () => {
+test('a page may show more pictures beside two that somebody has read, and fetch again what they have, with another key', () => {
   const before = openReadBefore()
   const byPage = { ...press, isByPage: true } as unknown as Cause
+  const areKnown = (...ways: string[]) => ways.map((way) => before.has(byPage, sent(`GET ${way}`)))
   before.note(byPage, sent('GET /hours?visit=a8f1c2d4'))
-  const ways = ['/photos/boat.png', '/hours?visit=b7d1e0c3', '/hours?end_lease=a8f1c2d4', '/end-lease']
-  expect(ways.map((way) => before.has(byPage, sent(`GET ${way}`)))).toEqual([true, true, false, false])
+  before.note(byPage, sent('GET /photos/sea.png'))
+  expect(areKnown('/photos/boat.png')).toEqual([false])
+  before.note(byPage, sent('GET /photos/quay.png'))
+  expect(areKnown('/photos/boat.png', '/join/two-years/yes.png')).toEqual([true, false])
+  expect(areKnown('/hours?visit=b7d1e0c3', '/hours?end_lease=a8f1c2d4', '/end-lease')).toEqual([true, false, false])
 })
 
 test('another number is known once somebody has read two, and a much larger one may be a sum', () => {

@@ -22,6 +22,8 @@ export function openReadBefore(): ReadBefore {
   /** With the name of what was pressed. */
   const known = new Map<string, string>()
   const names = new Set<string>()
+  /** By the place where they lie, the pictures that somebody has read there. */
+  const pictures = new Map<string, Set<string>>()
   /** The same with any numbers, and which these were, each in its place. */
   const alike = new Map<string, string[][]>()
   /** “1” may turn on what “0” has left alone, and another button take two seats where one has only told that there is one. */
@@ -52,13 +54,15 @@ export function openReadBefore(): ReadBefore {
       known.set(lines, cause.label)
       const form = withoutNumbers(lines)
       alike.set(form, [...(alike.get(form) ?? []), numbersIn(lines)])
+      const [place, picture] = pictureIn(it)
+      if (picture) pictures.set(place, (pictures.get(place) ?? new Set()).add(picture))
       for (const line of [...inFull(it, cause.page).slice(1), ...goesAlong(it)]) names.add(line)
     },
     has(cause, it) {
       const lines = linesOf(cause, it)
       return (
         it.isAhead === true ||
-        isPartOfPage(cause, it, names) ||
+        isPartOfPage(cause, it, names, pictures) ||
         (goesOnByItself(cause, it) && goesOn(lines.join('\n'))) ||
         (isItsLink(cause, it) && goesAlong(it).every((line) => names.has(line))) ||
         known.has(lines.join('\n')) ||
@@ -68,6 +72,7 @@ export function openReadBefore(): ReadBefore {
     forget() {
       known.clear()
       alike.clear()
+      pictures.clear()
       names.clear()
     },
   }
@@ -75,12 +80,24 @@ export function openReadBefore(): ReadBefore {
 
 /**
  * What a page asks for as it comes its site has written itself, and the page would have to wait for each reading. Nobody has pressed anything there, and
- * nothing goes along but keys: “end_contract” before one says what that does. Later that holds for pictures alone, which many show as one reads on.
+ * nothing goes along but keys: “end_contract” before one says what that does. Later that holds for pictures alone, which many show one after the other, and
+ * only where somebody has read two that lie beside them.
  */
-function isPartOfPage({ isByPage, page, arrivedAt = 0 }: Cause, it: Sending, names: ReadonlySet<string>): boolean {
-  const isAsked = isRecent(arrivedAt) || /\.(?:svg|png|jpe?g|gif|webp|avif)$/.test(new URL(it.url).pathname)
+function isPartOfPage(
+  { isByPage, page, arrivedAt = 0 }: Cause,
+  it: Sending,
+  names: ReadonlySet<string>,
+  pictures: ReadonlyMap<string, ReadonlySet<string>>,
+): boolean {
+  const [place, picture] = pictureIn(it)
+  const isAsked = isRecent(arrivedAt) || (picture !== '' && (pictures.get(place)?.size ?? 0) > 1)
   const lines = isByPage && it.method === 'GET' && isAsked ? inFull(it, page) : []
   return lines.length > 0 && isMereAddress(lines) && lines.slice(1).every((line) => names.has(line))
+}
+function pictureIn({ url }: Sending): [place: string, picture: string] {
+  const [, place = '', picture = ''] =
+    /^(.*\/)([^/]+\.(?:svg|png|jpe?g|gif|webp|avif))$/.exec(url.replace(/[?#].*/s, '')) ?? []
+  return [place, picture]
 }
 
 /** Other sites don't know who comes, and may go on counting how a page is read, as it may go on fetching what it shows. */
