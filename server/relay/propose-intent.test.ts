@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { localApp } from '../../tests/support/local-app'
-import { type Script, startModels } from '../../tests/support/model-server'
+import { type Asked, type Script, startModels } from '../../tests/support/model-server'
 
 const unsure = { intent: 'unsure' }
 
@@ -46,6 +46,7 @@ test('nobody waits until a model at home has sorted a message, unless it writes 
   const models = await startModels()
   onTestFinished(models.close)
   const { ask } = localApp({ MODEL_URL: models.url })
+  const isTale = ({ question }: Asked) => question === 'Tell me a tale'
   const route = async () => (await ask('/relay/route', { body: { message: 'Good morning' } })).json()
   expect(await route()).toEqual({ ...unsure, isSlow: true })
   expect(models.asked).toEqual([])
@@ -54,4 +55,8 @@ test('nobody waits until a model at home has sorted a message, unless it writes 
   await (await ask('/relay/chat', { body: { messages, stream: true } })).text()
   models.when(() => true, { json: { intent: 'chat' } })
   expect(await route()).toMatchObject({ intent: 'chat' })
+  // One that writes as fast, and only after a while, would take its time for each message twice.
+  models.when(isTale, { text: 'Once'.repeat(100), pace: 1100 })
+  await (await ask('/relay/chat', { body: { messages, stream: true } })).text()
+  expect(await route()).toEqual({ ...unsure, isSlow: true })
 })

@@ -190,7 +190,7 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
 
 /** In tokens. The long question takes half of it. */
 const leastContext = 8000
-/** In letters a second, measured over an answer of some length. */
+/** In letters a second, for whoever waits for an answer of some length: many a machine writes fast, and has read for half a minute before that. */
 const quickPace = 400
 const leastMeasured = 400
 
@@ -200,13 +200,12 @@ interface Hears extends Told {
 
 async function* counted(order: Order, { note, begins, paced }: Hears): AsyncGenerator<Piece> {
   const ends = begins(order)
+  const startedAt = performance.now()
   let length = 0
-  let startedAt = 0
   let told: Piece['usage']
   try {
     for await (const { usage, ...piece } of askStreamed(order)) {
       told = usage ?? told
-      startedAt ||= performance.now()
       length += lengthOf(piece)
       if (Object.keys(piece).length > 0) yield piece
     }
