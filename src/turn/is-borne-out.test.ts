@@ -33,6 +33,20 @@ test.each([
   ['idea for the cafe, soup in jars that people bring back', 'idea\nsoup in jars that people bring back'],
   ['jo cant, sunday then', 'planned\ndinner with jo | move | sunday 19:00'],
   ['he texted, it’s nine now', 'planned\nthe plumber | move | 9:00'],
+  [
+    'rang him. its thursday week at quarter past 10 and im driving him',
+    'reminder\n2027-01-07 10:15 | drive Dad to the chiropodist',
+  ],
+  ['have to leave for work at 7 tonight remind me at ten to', 'reminder\ntoday 18:50 | leave for work at 7'],
+  [
+    'milk bread calpol and a birthday card for Ann',
+    'list\nshopping | add | milk, bread, calpol, a birthday card for Ann',
+  ],
+  [
+    'hoy viene Carmen a las seis y media así que recuérdame a las cinco que tengo que ir a comprar el pan',
+    'reminder\nhoy 17:00 | ir a comprar el pan',
+  ],
+  ['broodje en koffie 8,75', 'log\n8,75 euro uitgegeven aan een broodje en koffie'],
 ])('“%s” bears out %j', (text, order) => expect(borneOut(text, order)).toBe(true))
 
 test.each([
@@ -51,6 +65,24 @@ test.each([
   ['dinner at 8, mum is coming', 'reminder\ntoday 20:00 | dinner'],
   ['my wife put wine on the shopping list', 'list\nshopping | add | wine'],
   ['my wife put wine on the shopping list', 'list\nshopping | add | my wife put wine on the shopping list'],
+  ['ann wants milk, eggs and flour', 'list\nshopping | add | milk, eggs, flour'],
+  ['rain, wind and no umbrella', 'list\nshopping | add | rain, wind, umbrella'],
+  ['every now and then i get a little bit lonely', 'list\nshopping | add | every now, then i get a little bit lonely'],
+  ['you woke me at 7 reminding me of nothing', 'reminder\ntoday 7:00 | nothing'],
+  ['kaartjes kosten 40 per stuk', 'log\n40 euro uitgegeven aan kaartjes'],
+  ['i set an alarm for 7 already', 'reminder\ntomorrow 7:00 | alarm'],
+  ['you forgot to remind me at 9', 'reminder\ntoday 9:00 | you forgot'],
+  ['there is no need to remind me at 9', 'reminder\ntoday 9:00 | no need'],
+  ['i hate it when they remind me at 9', 'reminder\ntoday 9:00 | i hate it'],
+  ['danke fürs erinnern', 'reminder\ntomorrow 9:00 | danke fürs erinnern'],
+  [
+    'jetzt is die ganze liste weg, super gemacht echt',
+    'list\nshopping | add | jetzt is die ganze liste weg, super gemacht echt',
+  ],
+  ['i always eat at 1', 'reminder\ntoday 13:00 | eat'],
+  ['we were at the cinema at 8', 'reminder\ntoday 20:00 | cinema'],
+  ['might go for a run at 6, my knee is better', 'reminder\ntoday 18:00 | run'],
+  ['my sister has a match on thursday at 11', 'reminder\nThursday 11:00 | match'],
   ['did i add raisins', 'list\nshopping | add | raisins'],
   ['raisins', 'list\nshopping | add | raisins'],
   ['my goal was silly, fix the roof first', 'goal\nfix the roof first'],

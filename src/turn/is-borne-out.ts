@@ -4,13 +4,15 @@ import { ownerIn } from '#memory/about-whom'
 import { someoneIn } from '#memory/whose-number'
 import { numberWords } from '#rules/records/amounts'
 import { metricNamed } from '#rules/records/measures'
-import { isAnyIn, isMostSaid } from '#turn/of-own-words'
+import { areAllIn, isAnyIn, isMostSaid } from '#turn/of-own-words'
 import { isQuestion } from '#wishes/answers'
 import type { Written } from '#wishes/blocks'
 import { othersIn } from '#wishes/kin'
-import { partsOf, speaksFor } from '#wishes/read'
-import { is, type Mark, type Piece, said, says } from '#wishes/said'
+import { namesWish, partsOf, speaksFor } from '#wishes/read'
+import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
+import { thingsIn } from '#wishes/things'
 import { forbids, isToldAsOrder, negates, partsIn } from '#wishes/told'
+import { mine } from '#wishes/told-by-others'
 import type { Wish } from '#wishes/wish'
 
 /**
@@ -24,13 +26,23 @@ export function isBorneOut(order: Written, orders: readonly Written[], text: str
   if (/^(?:delete|pause)/.test(order.found.way ?? '')) return false
   const { keeps } = order.wish
   if (keeps === 'figures') return tellsFigure(order, text)
-  if (forbids(text) || isCopied(order, text) || takesBack(text)) return false
+  if (forbids(text) || takesBack(text)) return false
+  if (tellsThings(order, text)) return true
+  if (isCopied(order, text)) return false
   if (isToldInPart(order, text)) return true
   if (keeps === 'deeds') return tellsWhen(order, text, chat)
   const goesOn = lastSaid(chat)?.ordered?.startsWith(`\`\`\`${order.wish.name}\n`) === true
   // "Sold! Spinach and ricotta on the list"
   const sentences = text.split(/[.!?…]+\s+/).filter((one) => /\p{L}/u.test(one))
   return sentences.some((one) => (goesOn || speaksFor(order.wish, one, chat)) && isHeldBy(orders, one))
+}
+
+/** "Milk bread and a card for Ann": a row of things, with nothing said of them, and told apart by whoever has ordered it. */
+function tellsThings(order: Written, text: string): boolean {
+  const { wish, found } = order
+  const { way, what = '' } = found
+  const isApart = thingsIn(what).length > 1 && !folded(what).includes(folded(text))
+  return wish.holdsThings === true && way === 'add' && isApart && isHeldBy([order], text)
 }
 
 /** Whoever has written down the whole message may have understood nothing of it: "My wife put wine on the list" */
@@ -57,7 +69,17 @@ function isToldInPart({ wish, found: { way = '', what = '' } }: Written, text: s
   // "Aggiungi olio e candele" names no list.
   const isOwnVerb = (part: string) => says(part, ...(wish.verbs?.({ way }) ?? [])) && isMostSaid(what, text)
   const isTold = (part: string) => isToldAsOrder(part) && (speaksFor(wish, part) || isOwnVerb(part))
-  return partsOf(text).some((part) => isTold(part) || (namesKind(wish, part) && isMostSaid(what, text)))
+  const parts = [...partsOf(text), ...runOn(text)]
+  return parts.some((part) => isTold(part) || (namesKind(wish, part) && isMostSaid(what, text)))
+}
+
+/** "Have to leave at 7 remind me at ten to", "viene la Carmen a las seis así que recuérdame …": few people type a full stop. */
+function runOn(text: string): string[] {
+  const { pieces } = said(text)
+  const begins = (piece: Piece, before: Piece | undefined) =>
+    is(piece, 'remind') && before && !is(before, ...telling, 'person', 'whom', 'sought', 'did', 'drop', 'urges')
+  // "Danke fürs Erinnern" ends with it.
+  return pieces.slice(0, -1).flatMap((piece, at) => (begins(piece, pieces[at - 1]) ? text.slice(piece.start) : []))
 }
 
 /** "New goal, finish the bathroom", "Idea for work, keep it: …", and not "My goal was silly" */
@@ -129,7 +151,10 @@ function tellsFigure({ found: { what = '' } }: Written, text: string): boolean {
       return false
     const measure = metricNamed(part)
     if (measure !== '' && measure === metricNamed(what)) return true
-    return isMostSaid(words.map((one) => one.text).join(' '), what) && isMostSaid(withoutFigures(what), text)
+    const named = words.map((one) => one.text)
+    // "Broodje en koffie 8,75" may have become "spent 8.75 on …".
+    const isAll = named.length > 1 && areAllIn(named, what)
+    return isAll || (isMostSaid(named.join(' '), what) && isMostSaid(withoutFigures(what), text))
   }
   return !ownerIn(text) && partsOf(text).some((part) => isOfIt(part) && !someoneIn(part, true))
 }
@@ -147,7 +172,19 @@ function tellsWhen(order: Written, text: string, chat: Chat): boolean {
     const isTold = pieces.some((piece) => is(piece, ...telling) && !is(piece, 'article'))
     return (!isTold && pieces.some(isWish)) || (speaksFor(order.wish, part) && isHeldBy([order], part))
   }
-  return order.wish.isMeant?.(order.found, text, chat) === true && (isToldAsOrder(text) || partsOf(text).some(isOrder))
+  const isMeant = order.wish.isMeant?.(order.found, text, chat) === true
+  return (isMeant && (isToldAsOrder(text) || partsOf(text).some(isOrder))) || tellsPlan(order, text, chat)
+}
+
+/**
+ * "Rang him. It's Thursday week at quarter past 10 and I'm driving him": what the user has to do, and when. One tap takes such a reminder away. "Dinner is
+ * at 8" may only be told, and "I've set an alarm for 7" speaks of one and orders none.
+ */
+function tellsPlan({ wish, found }: Written, text: string, chat: Chat): boolean {
+  const isReminder = wish.keeps === 'deeds' && wish.isCommon === true && !wish.pointsTo && Boolean(found.time)
+  const isDoubtful = says(text, 'quotes', 'not', 'no', 'could', 'aim', 'been', 'did', 'every', 'always')
+  const isOfUser = said(text).pieces.some((piece) => is(piece, 'own') && !is(piece, 'toMe') && !mine.test(piece.text))
+  return isReminder && isOfUser && says(text, 'ahead') && !isDoubtful && !namesWish(wish, text, chat)
 }
 
 /** Each word stands in what was ordered, so nothing else can be meant by it. */
