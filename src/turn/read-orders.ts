@@ -10,7 +10,7 @@ import { hasLookedUp, isMostSaid } from '#turn/of-own-words'
 import { isQuestion, saysThanks, statesMore, wantsWords } from '#wishes/answers'
 import { holdsOrder, isSameOrder, ordersIn, reminded, restOfMenu, type Written } from '#wishes/blocks'
 import { clausesOf } from '#wishes/clauses'
-import { likelyBeside, type Ordered, orderedAsSaid, partsOf, read, wishesThere } from '#wishes/read'
+import { likelyBeside, namesWish, type Ordered, orderedAsSaid, partsOf, read, wishesThere } from '#wishes/read'
 import { is, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
@@ -105,7 +105,11 @@ function missedBy(turn: AnsweringTurn): Wish[] {
   const { likely = [] } = generation
   const isShort = isTalk(turn)
   // "What's on my list?" is answered, also where it could be an order.
-  const open = clausesOf(text).some(statesMore) ? likely : []
+  // "Back on nights. Has he any left?" has its answer by now, and what stands beside a question speaks for itself or for nothing.
+  const clauses = clausesOf(text)
+  const beside = clauses.filter((one) => statesMore(one))
+  const isMeant = (wish: Wish) => !clauses.some(isQuestion) || beside.some((one) => namesWish(wish, one))
+  const open = beside.length > 0 ? likely.filter(isMeant) : []
   // Whoever was told of ten things denies the eleventh, or sends the user to another app for it.
   const isDenied = !holdsOrder(answer.content) && leavesToUser(text, answer.content)
   // "It's pinned now" and "I'll stop that" say so of what nobody has done, whatever its words speak for.

@@ -147,6 +147,16 @@ test.each([
 })
 
 test.each([
+  ['back on nights. has dad any antibiotics left', 'The last one was on Friday.'],
+  ['oh no. add wine so', '```list\nshopping | add | wine\n```'],
+])('right after a reminder, “%s” costs a model at home one call', async (text, reply) => {
+  await around.say('remind me on Monday at 8 to feed the hens')
+  around.models.when(isAnswering, reply)
+  await around.say(text, openChat()!.id)
+  expect(around.models.asked.filter(isAnswering)).toHaveLength(1)
+})
+
+test.each([
   'Is this right: remind me on Monday at 9 for sending the report',
   'Come si dice in inglese? Ricordami domani alle 9 di chiamare Anna',
 ])('what only stands in a question about its words is done by nobody: “%s”', async (text) => {

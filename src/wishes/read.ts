@@ -1,4 +1,5 @@
 import type { Chat } from '#core/records'
+import { wordsShared } from '#rules/language/titles'
 import { fits, wholly } from '#wishes/forms'
 import { isPrivate } from '#wishes/private'
 import { is, type Mark, type Piece, type Said, said } from '#wishes/said'
@@ -109,10 +110,19 @@ export function likelyBeside({ wish: done, found }: Omit<Ordered, 'clause'>, mes
   const parts = partsOf(message).filter((part) => /[\p{L}\p{N}]/u.test(part))
   const isOrder = (part: string) => isToldAsOrder(part) || is(firstWord(part), ...verbs)
   const likely = (parts.length > 1 ? parts.filter(isOrder) : []).map((part) => {
-    const wishes = likelyIn(said(part), chat).filter(({ name }) => !done.holds?.includes(name))
+    // "Feck. Add wine so": what has come of it speaks of no file, though one was made here.
+    const near = isTakenUp(part, found) ? undefined : chat
+    const wishes = likelyIn(said(part), near).filter(({ name }) => !done.holds?.includes(name))
     return !wishes.includes(done) ? wishes : done.isLeft?.(found, part, chat) ? [done] : []
   })
   return [...new Set(likely.flat())].slice(0, mostLikely)
+}
+
+/** It names what was ordered, and nothing else. */
+function isTakenUp(part: string, found: Found): boolean {
+  const ordered = Object.values(found).join(' ')
+  const named = said(part).pieces.filter(({ marks }) => marks.size === 0)
+  return named.length > 0 && named.every(({ text }) => wordsShared(text, ordered) > 0)
 }
 
 /**
