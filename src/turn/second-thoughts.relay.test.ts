@@ -331,6 +331,7 @@ test.each<[text: string, block?: string]>([
   ['reicht das für vier?'],
   ['spent 12 on lunch', '```log\nspent 12 on lunch\n```'],
   ['I ran 5 km', '```log\nI ran 5 km\n```'],
+  ['the chemist is asking what dad takes at night'],
 ])('after an order, “%s” is nothing that a slow model is asked about first', async (text, block) => {
   await say(list)
   await say({ text, block, kind: '3' })

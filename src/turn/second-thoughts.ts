@@ -14,7 +14,7 @@ import type { UnderstoodTurn } from '#talk/turn-record'
 import { sharesWord } from '#turn/asked-first'
 import { type Before, isCounted, isRemoval, isSameThing, lineIn, lineOf, losesNothing } from '#turn/line-anew'
 import { withWordMended } from '#turn/mended-word'
-import { isSteered } from '#turn/of-own-words'
+import { isSteered, tellingIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { beginsAnew, gaveBack, isMore, pointsToIt, refuses, refusesThing, speaksOfMore } from '#turn/said-behind-order'
 import { saysBye, saysInPassing, saysThanks, wantsWords } from '#wishes/answers'
@@ -88,8 +88,12 @@ function mayBeOfIt(text: string, { line, isLast, wish }: Before): boolean {
   const isOther = likely.length > 0 && !likely.includes(wish) && !says(text, 'changed')
   // "Also envelopes", behind a joke, goes on with the list.
   const goesOn = wish.holdsThings && is(said(text).pieces[0], 'and', 'too')
-  return !isOther && (isLast || goesOn || sharesWord(line, text))
+  // Whoever puts something right says little, or names it again. "The chemist is asking what Dad takes at night" is another matter.
+  const isBrief =
+    tellingIn(text).length <= mostNew || says(text, 'changed', 'mend') || is(said(text).pieces[0], 'and', 'too')
+  return !isOther && ((isLast && isBrief) || goesOn || sharesWord(line, text))
 }
+const mostNew = 3
 
 /** What a model is asked of the two, and whether that is still wanted. */
 interface Asking {
