@@ -222,13 +222,17 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     }
   }
 
-  /** One yes lets out one: the latest that still waits. The others hear what it was answered. False when the page has given up. */
+  /**
+   * One yes lets out one: the first that still waits, which somebody has read. The others hear what it was answered. In the user's own Chrome they can't,
+   * and a page listens to its latest alone. False when the page has given up.
+   */
   async function letOutOne({ request, waiting, content, told }: Question): Promise<boolean> {
     refusals.allow(content)
     // Nothing has left a page by a press alone.
     if (isPress(request)) return (await Promise.all(waiting.map((press) => press.letOut()))).every(Boolean)
     while (waiting.length > 0) {
-      const gone = await departures.send(waiting.shift()!, content, told)
+      const next = waiting.at(-1)!.answerWith ? waiting.shift()! : waiting.pop()!
+      const gone = await departures.send(next, content, told)
       if (!gone) continue
       for (const copy of waiting) departures.follow(gone, copy)
       return true
