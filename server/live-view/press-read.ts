@@ -1,3 +1,4 @@
+import { setTimeout as rest } from 'node:timers/promises'
 import type { ElementHandle, Page } from 'playwright-core'
 import type { Gate } from './hold-requests'
 import { mayBeMade } from './may-be-sent'
@@ -68,15 +69,27 @@ export function openPresses(
     async press(press, control) {
       // Some may have come since the page was read.
       readUpTo = 0
-      const there = top()
-      const words = await wordsThere(there, control)
-      // Its page stands still until that is answered.
-      if (top() !== there) throw isCovered()
+      const words = await unlessCovered(top, (page) => wordsThere(page, control))
       isReached({ label: '', words })
       await askFirst(press)
     },
     async goOn() {
       if (waiting) await make(waiting)
     },
+  }
+}
+
+/** A page stands still until what lies over it is answered, and so would whoever reads it. */
+async function unlessCovered<Told>(top: () => Page, read: (page: Page) => Promise<Told>): Promise<Told> {
+  const there = top()
+  let isRead = false
+  const covered = async () => {
+    while (!isRead && top() === there) await rest(25)
+    throw isCovered()
+  }
+  try {
+    return await Promise.race([read(there), covered()])
+  } finally {
+    isRead = true
   }
 }
