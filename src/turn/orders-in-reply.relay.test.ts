@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import '#settings/offers'
 import '#memory/screens'
 import '#schedule/screens'
@@ -164,8 +164,10 @@ test.each([
 })
 
 test('a note has the date of the day that was named before', async () => {
-  const tomorrow = new Date(Date.now() + 86_400_000).toLocaleDateString('en-GB', { day: 'numeric', month: 'long' })
-  const concert = `Concert tomorrow, ${tomorrow}: at 8 in the arena`
+  // Who says “tomorrow” at one in the night may mean the day that has begun.
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 10, 2, 10), shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+  const concert = 'Concert tomorrow, 3 November: at 8 in the arena'
   around.models.when(isAnswering, ({ question }) =>
     question.includes('write') ? `\`\`\`note\n${concert}\n\`\`\`` : 'Enjoy!',
   )
