@@ -6,7 +6,7 @@ import { nowDoes } from '#models/abilities'
 import { installCreds } from '#relay/device-secret'
 import { setClock, watchTheClock } from '#schedule/clock'
 import { isAtNode86, pendingJobs } from '#schedule/pending-jobs'
-import { isPaused, remindersAbove, schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { isPaused, passBy, remindersAbove, schedulerMirrorRead20 } from '#schedule/reminders-here'
 
 export type { PendingJob } from '#schedule/pending-jobs'
 export type { Reminder as ScheduledTask } from '#schedule/reminders-here'
@@ -28,6 +28,7 @@ const schedule = {
   remindersAbove,
   /** Whoever writes in a chat has seen what was told there. Mostly nothing was, so nothing is loaded. */
   async pendingAckDrain20(chat: Chat): Promise<void> {
+    passBy(chat.id)
     if (chat.pendingAcks20 || chat.pendingAck20)
       await (await import('#schedule/seen-reminders')).pendingAckDrain20(chat)
   },

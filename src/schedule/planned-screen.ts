@@ -12,7 +12,7 @@ import { emptyLine, recordButton, selectField, takeLine } from '#memory/record-l
 import { begunLarge, messageOf } from '#rules/text'
 import { partsIn, twoDigits, weekdayOf } from '#rules/time/calendar'
 import { isOnce, nextFire, ruleFromArgs, type StoredRule } from '#rules/time/schedule'
-import { idOf, isPaused, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { idOf, isLeft, isPaused, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { schedulerRunNow20 } from '#schedule/run-now'
 import {
   changeTask,
@@ -44,7 +44,7 @@ const groups: readonly [title: string, kinds: readonly string[]][] = [
 export function drawPlanned(): Markup {
   const all = schedulerMirrorRead20()
   const isClosed = ({ done, delivered }: Reminder) => Boolean(done || delivered)
-  const next = ({ nextTs }: Reminder) => nextTs ?? Number.POSITIVE_INFINITY
+  const next = (one: Reminder) => (isLeft(one) ? Number.POSITIVE_INFINITY : (one.nextTs ?? Number.POSITIVE_INFINITY))
   const soonest = all.filter((one) => !isClosed(one)).sort((one, other) => next(one) - next(other))
   const waiting = soonest.filter((one) => timesOf(one, soonest)[0] === one)
   const named = groups.flatMap(([, kinds]) => kinds)

@@ -50,6 +50,8 @@ export interface Reminder {
   postedFiredAt20?: number
   /** The latest firing that was seen waiting in another chat, and closed. */
   closed20?: number
+  /** When the user first wrote on with it in view. */
+  passedAt?: number
   decision149?: 'send' | 'skip'
   decisionReason149?: string
   serverStatus147?: ServerStatus | null
@@ -172,30 +174,58 @@ export const cameWithinDay = (): Reminder[] =>
 const dayMs = 86_400_000
 
 /**
- * What has come for another chat: it stands above the open one until somebody goes there, also after days, and "done" may be said of it here.
- * The latest is the last.
+ * What has come for another chat: it stands above the open one until somebody goes there, closes it or has long written on, and "done" may be said of
+ * it here. The latest is the last.
  */
-export function waitingAbove(chatId: string | undefined): Reminder[] {
+export const waitingAbove = (chatId: string | undefined): Reminder[] =>
+  unanswered(chatId).filter(({ nextTs, closed20 = 0 }) => nextTs! > closed20)
+
+function unanswered(chatId: string | undefined): Reminder[] {
   const now = Date.now()
   const isThere = (entry: Reminder) => {
-    const { nextTs, chatId: own, closed20 = 0 } = entry
-    const isDue = nextTs && nextTs <= now && nextTs > closed20
-    return isDue && own && own !== chatId && state.chats[own] && !entry.done && !entry.delivered && !isPaused(entry)
+    const { nextTs, chatId: own } = entry
+    return (
+      nextTs &&
+      nextTs <= now &&
+      own &&
+      own !== chatId &&
+      state.chats[own] &&
+      !entry.done &&
+      !entry.delivered &&
+      !isPaused(entry)
+    )
   }
   const those = schedulerMirrorRead20().filter((entry) => isThere(entry) && !isWork(entry))
   return those.sort((one, other) => one.nextTs! - other.nextTs!)
 }
 
+/**
+ * Whoever still writes on two days later has left it be: it moves out of the way. Who was away meanwhile sees it first. It isn't done, and stands last
+ * in the list of all.
+ */
+export function passBy(chatId: string): void {
+  const now = Date.now()
+  for (const { localId, nextTs, passedAt = 0 } of waitingAbove(chatId)) {
+    if (passedAt < nextTs!) schedulerMirrorUpdate20(localId, { passedAt: now })
+    else if (now - passedAt > 2 * dayMs) schedulerMirrorUpdate20(localId, { closed20: now })
+  }
+}
+
+/** It came on another day, nobody has said what became of it, and it stands above no chat any more. */
+export const isLeft = ({ nextTs, closed20 = 0 }: Reminder): boolean =>
+  Boolean(nextTs && nextTs <= closed20 && nextTs < Date.now() - dayMs)
+
 /** What a model is told of them: "took it" is an answer to what no message of this chat holds. What is of another day says so. */
 export function remindersAbove(chat: Chat): string {
   const today = clockText(Date.now(), userZone()).slice(0, 10)
-  const came = waitingAbove(chat.id)
+  const came = unanswered(chat.id)
+    .filter(({ nextTs }) => Date.now() - nextTs! < 14 * dayMs)
     .slice(-3)
     .map(({ text, name, nextTs }) => {
       const at = clockText(nextTs!, userZone())
       return `“${asLine(text || name || '')}” at ${at.startsWith(today) ? at.slice(11) : at}`
     })
-  return came.length > 0 ? `Reminders that have come, and stand above this chat: ${came.join(', ')}` : ''
+  return came.length > 0 ? `Reminders that have come, and that nobody has answered: ${came.join(', ')}` : ''
 }
 
 /** False when the device has no room for it. */

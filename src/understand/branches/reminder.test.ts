@@ -12,7 +12,7 @@ import { nowDoes } from '#models/abilities'
 import { partsIn } from '#rules/time/calendar'
 import { reminderThere } from '#schedule/change-wishes'
 import { orderOf } from '#schedule/reminder-meant'
-import { remindersAbove, schedulerMirrorRead20, waitingAbove } from '#schedule/reminders-here'
+import { passBy, remindersAbove, schedulerMirrorRead20, waitingAbove } from '#schedule/reminders-here'
 import { newReminder } from '#schedule/set-wishes'
 import { schedulerPoll20 } from '#schedule/tell-what-is-due'
 import { applyUnderstanding20 } from '#understand/carry-out'
@@ -1026,6 +1026,26 @@ test.each(['done', 'skip'] as const)('what waits above a chat since last week is
   expect(remindersAbove(chat)).toContain('“Call Ann” at 2026-06-10 16:00')
   await say('I did call her last week', { intent: 'schedule_action', reminderOrder: { wants, task: 'Call Ann' } })
   expect(waitingAbove(chat.id)).toEqual([])
+})
+
+test('what nobody answers moves out of the way once the user has written on for days, and isn’t lost', async () => {
+  await say('Remind me at 16:00 to call Ann')
+  chat = newChat('Garden')
+  state.chats[chat.id] = chat
+  state.currentChatId = chat.id
+  await say('Remind me every day at 20:00 to take my iron')
+  const after = async (day: number) => {
+    vi.setSystemTime(Date.parse(`2026-06-${day}T14:01:20Z`))
+    await schedulerPoll20(chat)
+    passBy(chat.id)
+    return waitingAbove(chat.id).length
+  }
+  expect([await after(10), await after(11), await after(13)]).toEqual([1, 1, 0])
+  expect(await say('Which reminders do I have today?')).toBe('- today at 20:00: Take my iron')
+  expect(await say('Which reminders do I have?')).toBe(
+    'Today:\n\n- Take my iron (reminder, every day at 20:00)\n\nLong past, and never ticked off:\n\n- Call Ann (reminder, on 10 June at 16:00)',
+  )
+  expect(remindersAbove(chat)).toContain('Call Ann')
 })
 
 test.each([

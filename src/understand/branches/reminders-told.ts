@@ -12,7 +12,7 @@ import { addDays, DAY_MS, dayOf, instantIn, partsIn } from '#rules/time/calendar
 import { comingIn } from '#rules/time/periods'
 import { isOnce, type StoredRule } from '#rules/time/schedule'
 import { type DayOfList, spanOfList } from '#schedule/day-asked-for'
-import { isWork } from '#schedule/reminders-here'
+import { isLeft, isWork } from '#schedule/reminders-here'
 import { scheduleSays } from '#schedule/says'
 import { comingWithin, openTasks, ruleHere, type Task, tasksNamed, wholeOf } from '#schedule/tasks'
 import type { Asked } from '#talk/given-to-branches'
@@ -61,10 +61,17 @@ export async function listReminders(
   }
   // It waits in a chat that nobody has opened since.
   const now = Date.now()
-  const over = inOrder.filter(({ at }) => at <= now)
+  const [left, over] = [true, false].map((isOld) =>
+    inOrder.filter(({ task, at }) => at <= now && isLeftOf(task) === isOld),
+  ) as [typeof inOrder, typeof inOrder]
   const coming = inOrder.filter((one) => isToday(one) && one.at > now)
   const later = inOrder.filter((one) => !isToday(one))
-  const parts = [...section(tell('overdue'), over), ...section(tell('today'), coming), ...section(tell('later'), later)]
+  const parts = [
+    ...section(tell('overdue'), over),
+    ...section(tell('today'), coming),
+    ...section(tell('later'), later),
+    ...section(tell('left'), left),
+  ]
   const titles = named.map(({ title }) => title)
   if (isOfAnotherTime(message, titles) && !titles.some(mayHoldOthers))
     return { handled: false, note: ofWhatComes(parts.join('\n')), otherwise: parts.join('\n\n') }
@@ -119,7 +126,8 @@ function listDay(
   // What came meanwhile, in a chat that nobody has opened since, is still to be done today.
   const now = Date.now()
   const isToday = isOneDay && day.from <= now && now < day.to
-  const over = isToday ? tasks.filter((task) => !isWork(task) && task.nextTs && task.nextTs <= now) : []
+  const isOver = (task: Task) => !isWork(task) && task.nextTs && task.nextTs <= now && !isLeftOf(task)
+  const over = isToday ? tasks.filter(isOver) : []
   const due = over
     .toSorted((one, other) => one.nextTs! - other.nextTs!)
     .map(({ title, nextTs }) => `- ${momentOf(nextTs!, said)}: ${title}`)
@@ -146,6 +154,8 @@ function toldOf({ from, to }: DayOfList): string[] {
     return start >= from && start < to ? text : []
   })
 }
+
+const isLeftOf = ({ copy }: Task): boolean => copy !== undefined && isLeft(copy)
 
 const noneOfDay =
   '[No reminder or task of the app is for that day. Answer from what the user has told you, here or before. If that says nothing of the day, say in one sentence that you know of nothing then.]'
