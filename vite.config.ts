@@ -11,7 +11,7 @@ const source = (path: string) => resolve(import.meta.dirname, 'src', path)
 const main = source('main.ts')
 const start = {
   main,
-  send: source('turn/send.ts'),
+  send: source('turn/sending/send.ts'),
   presses: [source('settings/open-and-close.ts'), source('assistant/model-picker.ts')],
   begins: [source('files/drop-unused-texts.ts'), source('schedule/tell-what-is-due.ts')],
   stages: source('turn/stages.ts'),

@@ -10,7 +10,7 @@ import { openState } from '#core/storage'
 import { loadDeployment } from '#relay/deployment'
 import { init } from '#shell/boot'
 import { watchForSavedCopy } from '#shell/offline-copy'
-import { readyToSend } from '#turn/send'
+import { readyToSend } from '#turn/sending/send'
 
 // Every room's offers, rows of Settings and styles are taken up by being there: a new room touches no other file.
 import.meta.glob('./*/offers.ts', { eager: true })

@@ -9,7 +9,7 @@ import { plainAddress } from '../relay/model-addresses'
 import { readJson } from '../relay/read-json'
 import { connectModels } from '../relay/try-models'
 import { stored } from '../stored'
-import type { Vault } from './vault'
+import type { Vault } from './as-whom/vault'
 
 const longestKey = 10_000
 

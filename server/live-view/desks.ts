@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
-import type { RequestGate } from './may-be-sent'
-import type { Out } from './what-has-left'
+import type { RequestGate } from './gate/may-be-sent'
+import type { Out } from './gate/what-has-left'
 
 /** A page, and where its sendings are weighed. */
 export interface Desk {

@@ -1,6 +1,6 @@
 import type { Desk } from './desks'
-import type { Traffic } from './traffic'
-import { deskAt } from './whose-request'
+import type { Traffic } from './hold/traffic'
+import { deskAt } from './hold/whose-request'
 
 interface Tree {
   frame: { id: string; url: string }

@@ -10,7 +10,7 @@ import type { Ground } from '../relay/ground'
 import { readJson } from '../relay/read-json'
 import { connectModels } from '../relay/try-models'
 import { stored } from '../stored'
-import type { Vault } from './vault'
+import type { Vault } from './as-whom/vault'
 
 const longestKey = 10_000
 const mostModels = 100

@@ -1,11 +1,11 @@
 import { Hono } from 'hono'
 import { fromOurPages, withClientToken } from '../entry'
 import type { Ground } from '../relay/ground'
+import { openVault } from './as-whom/vault'
 import { browserRoutes } from './browser-routes'
 import { customModel } from './custom-model'
 import { hostedBrowsers } from './hosted'
 import { ownModels } from './own-models'
-import { openVault } from './vault'
 import type { Worker } from './worker'
 
 /** The worker behind the browser of the page. It also keeps the keys that a user brings along. */

@@ -23,7 +23,7 @@ import {
   watchUrlFromText106,
 } from '#rules/time/watched-pages'
 import type { WatchLook } from '#rules/wire/task-routes'
-import { readAlone } from '../live-view/read-alone'
+import { readAlone } from '../live-view/seen/read-alone'
 import { openLooks } from '../outside/look'
 import { serverSays } from '../says'
 import { stored } from '../stored'

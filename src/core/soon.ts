@@ -3,7 +3,7 @@ import { repaint } from '#core/shows'
 /**
  * A file that the first screen of a new user does without. It comes seconds later, or with the first letter that is
  * typed; whoever was here before has it before the first paint, so that nothing changes on the screen. Its name ends in
- * `.soon.ts`: the build makes one file of them, and another one of what `turn/send.ts` needs, which comes at once.
+ * `.soon.ts`: the build makes one file of them, and another one of what `turn/sending/send.ts` needs, which comes at once.
  */
 export interface Soon<File> {
   /** Whoever looks for it before it is here has it brought, and what was painted without it is painted anew then. */

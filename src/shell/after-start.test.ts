@@ -9,7 +9,7 @@ import { publishForPanel } from '#shell/publish'
 import { wireComposer } from '#shell/send-button'
 import { wireShake105 } from '#shell/shake'
 import { askWhoIsThere } from '#shell/who-is-there'
-import { emptyText } from '#turn/empty-composer'
+import { emptyText } from '#turn/sending/empty-composer'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 

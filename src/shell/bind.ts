@@ -34,7 +34,7 @@ import { wireShortcutsList } from '#shell/shortcuts-list'
 import { wireSidebar } from '#shell/sidebar'
 import { revealPage } from '#shell/splash'
 import { wireCapBanner } from '#turn/expensive-models'
-import { wireWaiting } from '#turn/sent-during-answer'
+import { wireWaiting } from '#turn/sending/sent-during-answer'
 import { prepareToAnswer } from '#turn/stages'
 import { wireCallButton } from '#voice/call/button'
 

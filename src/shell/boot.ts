@@ -34,7 +34,7 @@ import { publish } from '#shell/publish'
 import { wireShake105 } from '#shell/shake'
 import { askWhoIsThere } from '#shell/who-is-there'
 import { settleSendLabels20 } from '#talk/send-label'
-import { resumePending57, watchForResumes } from '#turn/resume-after-reload'
+import { resumePending57, watchForResumes } from '#turn/sending/resume-after-reload'
 import { bindDictation105 } from '#voice/dictation/button'
 import { wireVoiceNotes } from '#voice/notes/button'
 

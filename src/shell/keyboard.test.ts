@@ -12,7 +12,7 @@ import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
 const send = vi.hoisted(() => vi.fn())
-vi.mock('#turn/send', async (original) => ({ ...(await original<object>()), send }))
+vi.mock('#turn/sending/send', async (original) => ({ ...(await original<object>()), send }))
 
 const desk = '(hover: hover) and (pointer: fine)'
 const fingerOnly = '(pointer: coarse) and (not (any-pointer: fine))'

@@ -10,7 +10,7 @@ import { openFind103 } from '#shell/find-in-chat'
 import { closePalette103, openPalette103 } from '#shell/palette'
 import { closeShortcuts103, openShortcuts103, type ShortcutRow } from '#shell/shortcuts-list'
 import { toggleSidebar161 } from '#shell/sidebar'
-import { send } from '#turn/send'
+import { send } from '#turn/sending/send'
 import { isBusyChat, stopChat } from '#turn/stop'
 
 interface Shortcut extends ShortcutRow {

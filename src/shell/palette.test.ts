@@ -13,7 +13,7 @@ import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
 const sendText = vi.hoisted(() => vi.fn())
-vi.mock('#turn/send', async (original) => ({ ...(await original<object>()), sendText }))
+vi.mock('#turn/sending/send', async (original) => ({ ...(await original<object>()), sendText }))
 
 let time = 0
 

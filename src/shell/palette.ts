@@ -9,7 +9,7 @@ import { byId, isComposing, onPress } from '#kit/page'
 import { isDesktop19 } from '#kit/screen-size'
 import { buildPaletteSections103, type Found, type PaletteMode } from '#shell/palette-finds'
 import type { StoredFile } from '#shell/stored-files'
-import { sendText } from '#turn/send'
+import { sendText } from '#turn/sending/send'
 
 /** While the palette is open. */
 interface Shown {

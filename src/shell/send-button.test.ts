@@ -3,12 +3,12 @@ import { composerField } from '#chats/composer'
 import { type Attachment, attachedFiles } from '#files/attachment'
 import { byId } from '#kit/page'
 import { wireSendButton } from '#shell/send-button'
-import { send } from '#turn/send'
+import { send } from '#turn/sending/send'
 import { stopChat } from '#turn/stop'
 import { says, showChat } from '../../tests/support/conversation'
 import { freshState } from '../../tests/support/fresh-state'
 
-vi.mock('#turn/send', () => ({ send: vi.fn() }))
+vi.mock('#turn/sending/send', () => ({ send: vi.fn() }))
 vi.mock('#turn/stop', () => ({ canStop: () => true, stopChat: vi.fn() }))
 
 beforeEach(() => {

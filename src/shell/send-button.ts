@@ -8,7 +8,7 @@ import { notify20 } from '#kit/notices'
 import { byId } from '#kit/page'
 import { hideTyping } from '#talk/progress'
 import { setStatus } from '#talk/status'
-import { send } from '#turn/send'
+import { send } from '#turn/sending/send'
 import { canStop, stopChat } from '#turn/stop'
 import { isDictating } from '#voice/dictation/now'
 

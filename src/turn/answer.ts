@@ -17,9 +17,9 @@ import { answerSum } from '#turn/answer-sum'
 import { checkReply } from '#turn/check-reply'
 import { answerDance } from '#turn/dance'
 import { linksMeanwhile } from '#turn/last-look'
-import { answerNote } from '#turn/left-undone'
 import { askModel } from '#turn/model-call'
-import { noneNote, obey, obeyBeside } from '#turn/orders-in-reply'
+import { answerNote } from '#turn/orders/left-undone'
+import { noneNote, obey, obeyBeside } from '#turn/orders/orders-in-reply'
 import { leadWithKnown } from '#turn/tell-known-figures'
 import { useTools } from '#turn/tool-calls'
 import { lookUp, takeFindings } from '#turn/use-look-ups'
@@ -47,7 +47,7 @@ const roads: Road[] = [
   { name: 'what is ordered beside a look-up', run: obeyBeside },
 ]
 
-const { research } = onFirstCall(() => import('#turn/research'), 'research')
+const { research } = onFirstCall(() => import('#turn/research/research'), 'research')
 
 /** Its file comes when it is first wanted. */
 function researched(turn: AnsweringTurn): Outcome | Promise<Outcome> {

@@ -17,8 +17,8 @@ import { hideTyping } from '#talk/progress'
 import { isSentAnew, leaveQueue, setLabel, settleInStep } from '#talk/send-label'
 import { setStatus } from '#talk/status'
 import type { AnsweringTurn, Turn } from '#talk/turn-record'
-import { refreshComposer } from '#turn/empty-composer'
 import { isOfUser } from '#turn/of-user'
+import { refreshComposer } from '#turn/sending/empty-composer'
 
 /** Runs however a turn ended. It posts nothing. */
 export function cleanUp(turn: Turn): void {
@@ -71,7 +71,7 @@ function followUp(turn: Turn, chat: Chat): void {
 
 async function tellsBeside(text: string, done: readonly string[]): Promise<boolean> {
   const [{ tellsDayBeside }, { isQuestion }, { toldBeside }, { kinNamed }, { folded, is, said }] = await Promise.all([
-    import('#turn/day-beside'),
+    import('#turn/orders/day-beside'),
     import('#wishes/answers'),
     import('#wishes/clauses'),
     import('#wishes/kin'),

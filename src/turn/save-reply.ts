@@ -28,14 +28,14 @@ import { hideTyping, landTyping, showTyping } from '#talk/progress'
 import { findMessage, isSentAnew, leaveQueue, setLabel } from '#talk/send-label'
 import { announceReply, connectionLost, setStatus } from '#talk/status'
 import type { AnsweringTurn, Ending } from '#talk/turn-record'
-import { pillText149, type TurnOutcome, turnOutcome149 } from '#turn/answer-in-other-chat'
-import { doPutOff } from '#turn/carry-out-orders'
 import { hasOpenFence } from '#turn/check-reply'
-import { refreshComposer } from '#turn/empty-composer'
 import { finishReply } from '#turn/finish-reply'
 import { lookLast } from '#turn/last-look'
-import { isSteered } from '#turn/of-own-words'
-import { lookIntoRecord } from '#turn/told-by-record'
+import { doPutOff } from '#turn/orders/carry-out-orders'
+import { isSteered } from '#turn/others/of-own-words'
+import { lookIntoRecord } from '#turn/others/told-by-record'
+import { pillText149, type TurnOutcome, turnOutcome149 } from '#turn/sending/answer-in-other-chat'
+import { refreshComposer } from '#turn/sending/empty-composer'
 import { isLive43 } from '#voice/call/state'
 
 declare module '#core/records' {
@@ -86,9 +86,9 @@ export function afterTurn(turn: AnsweringTurn): AnsweringTurn {
   return turn
 }
 
-const lookBack = async (turn: AnsweringTurn) => (await import('#turn/told-in-other-tongue')).lookIntoFiles(turn)
-const lookOnWhom = async (turn: AnsweringTurn) => (await import('#turn/rests-on-whom')).lookOnWhomItRests(turn)
-const lookThere = async (turn: AnsweringTurn) => (await import('#turn/own-calendar')).lookIntoCalendar(turn)
+const lookBack = async (turn: AnsweringTurn) => (await import('#turn/others/told-in-other-tongue')).lookIntoFiles(turn)
+const lookOnWhom = async (turn: AnsweringTurn) => (await import('#turn/others/rests-on-whom')).lookOnWhomItRests(turn)
+const lookThere = async (turn: AnsweringTurn) => (await import('#turn/others/own-calendar')).lookIntoCalendar(turn)
 
 /** The next message can be typed at once. Whoever types or selects elsewhere, or has a phone, is left alone. */
 function invite(): void {

@@ -8,9 +8,9 @@ import { answerModel, findChat, obeySlash, record, register, takeFiles } from '#
 
 const loads = {
   takeNote: () => import('#turn/learn-from-message'),
-  takeGiven: () => import('#turn/came-with-link'),
+  takeGiven: () => import('#turn/others/came-with-link'),
   handOff: () => import('#turn/understand-message'),
-  secondThoughts: () => import('#turn/second-thoughts'),
+  secondThoughts: () => import('#turn/orders/second-thoughts'),
   question: () => import('#understand/branches/question'),
   unclear: () => import('#understand/branches/unclear-order'),
   clock: () => import('#understand/branches/date-and-time'),

@@ -19,7 +19,7 @@ import { cut, textOf } from '#rules/text'
 import { findMessage } from '#talk/send-label'
 import { detectRunIntent } from '#tools/code-to-command'
 import { vitalDataIn } from '#tools/guard/vital-data'
-import { ordersDeed } from '#turn/of-own-words'
+import { ordersDeed } from '#turn/others/of-own-words'
 import { saysBye, wantsWords } from '#wishes/answers'
 
 /** Whoever has gone on by then needs no suggestions. */

@@ -14,12 +14,12 @@ import { markPending, unmarkPending } from '#talk/pending-mark'
 import { findMessage } from '#talk/send-label'
 import { logDescribeFirstTrace35 } from '#talk/trace'
 import type { Dispatch, DispatchedTurn, PreparedTurn, UnderstoodTurn } from '#talk/turn-record'
-import { carryOut } from '#turn/carry-out-orders'
 import { runDecisionTurn158 } from '#turn/decision-turn'
-import { isSteered } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
+import { carryOut } from '#turn/orders/carry-out-orders'
+import { asksForWords, asWanted } from '#turn/orders/wanted-of-sorted'
+import { isSteered } from '#turn/others/of-own-words'
 import { turnSays } from '#turn/says'
-import { asksForWords, asWanted } from '#turn/wanted-of-sorted'
 import { isFilesAlone } from '#turn/what-files-say'
 import { archivedFilesAsk, builtFilesAsk } from '#understand/built-files'
 import { readAlone } from '#understand/by-words'
@@ -45,7 +45,7 @@ export async function giveToBackground(turn: PreparedTurn): Promise<PreparedTurn
   return mayBeMeant && (await runBackgroundGesture(turn)) ? 'ended' : turn
 }
 
-const { runBackgroundGesture } = onFirstCall(() => import('#turn/answer-in-background'), 'runBackgroundGesture')
+const { runBackgroundGesture } = onFirstCall(() => import('#turn/sending/answer-in-background'), 'runBackgroundGesture')
 /** In the languages whose orders are known. Whatever else has one of these words is looked at and left alone. */
 const namesBackground = /background|in the cloud|hintergrund|segundo plano|arrière-plan|sottofondo|[后後][台臺]/i
 

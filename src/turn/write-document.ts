@@ -13,8 +13,8 @@ import { literal } from '#rules/language/literal'
 import { safeFilename } from '#rules/safety/paths'
 import type { AnsweringTurn, Outcome } from '#talk/turn-record'
 import { askAgain } from '#turn/ask-again'
-import { isSteered } from '#turn/of-own-words'
-import { tellBeside } from '#turn/told-by-record'
+import { isSteered } from '#turn/others/of-own-words'
+import { tellBeside } from '#turn/others/told-by-record'
 import { pointsBack } from '#wishes/pointing'
 
 function paperNote(kind: PaperKind, chat: Chat): string {

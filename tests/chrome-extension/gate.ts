@@ -2,7 +2,7 @@ import type { Press } from '#rules/pages/needs-yes'
 import { unpack } from '#rules/pages/read-request'
 import { type Habits, openHabits, type Said } from '#rules/pages/sent-all-the-time'
 import type { Asked, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
-import type { SayAhead } from '../../server/live-view/waiting-questions'
+import type { SayAhead } from '../../server/live-view/gate/waiting-questions'
 import type { PageGate } from './hold'
 import { keep, keptOf, type Leave, leaveNow } from './leave'
 

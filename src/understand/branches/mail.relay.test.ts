@@ -4,7 +4,7 @@ import { resolveAsk74 } from '#chats/ask-once'
 import { asJson, askServer } from '#connectors/ask-service'
 import { changeConnector } from '#connectors/records'
 import { openChat, state } from '#core/state'
-import { start } from '#turn/send'
+import { start } from '#turn/sending/send'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isAnswering, isRouting, isUnderstanding, isWrittenAnew } from '../../../tests/support/model-server'
 

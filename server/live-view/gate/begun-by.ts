@@ -1,0 +1,373 @@
+import { endOf, placeOf } from '#rules/pages/browser-address'
+import { dayIn } from '#rules/pages/calendar-days'
+import { has, isChoice, mayDo, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
+import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
+import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
+import { contentOf, holds, letters, type Sending } from '#rules/pages/read-request'
+import type { Habits } from '#rules/pages/sent-all-the-time'
+import { siteOf } from '#rules/pages/site-of'
+import { isToken, isWord, plain, says, wants, wordsIn } from '#rules/pages/site-words'
+import {
+  changesIn,
+  counted,
+  exactly,
+  isGone,
+  passedBetween,
+  turnedIn,
+  withLoneNumbers,
+} from '#rules/pages/what-changed'
+import { cut, oneLine } from '#rules/text'
+import type { Shown } from '../act/press'
+import {
+  beginsNothing,
+  type Cause,
+  isAboutCookies,
+  isChoiceKept,
+  isKeptIn,
+  isOfSite,
+  type KeptAway,
+  ledTo,
+  mayHaveBegun,
+  newsIn,
+  onlyLeads,
+  savesItself,
+} from './causes'
+import { linesIn } from './said-lines'
+import { type Refused, wayOf } from './what-was-refused'
+
+/**
+ * What was pressed in a page and on the way there, and which of it has begun what the page sends. Many pages send a moment after
+ * a press, when another one has followed already, and some only when they are left.
+ */
+export interface Presses {
+  begin(now: Press): void
+  /** The control is reached only now: a busy page, or one in which it still moved, has let it wait. Gives what nobody has read there. */
+  touch(shown?: Shown): string
+  /** The latest will only be made now: somebody has read what it does, or agreed to it. */
+  foresee(how: 'read' | 'seen' | 'agreed'): void
+  /** Here, or else in the page before. */
+  latest(): Cause | undefined
+  /** The page is a window that this has opened. */
+  comeOf(cause: Cause | undefined): void
+  /** The page is to believe that it is left. */
+  part(): void
+  /** Another document has come, just now or at that time. */
+  arrive(at?: number): void
+  /** The user has the page now. */
+  leave(): void
+  /** Nobody has pressed anything in this document. */
+  isUntouched(): boolean
+  /** A file that is asked for now comes of what was pressed, here or to open this window. Any other empty page was sent there. */
+  bringsFile(): boolean
+  /** The page has put this into the storage of its site, or into a cookie. */
+  keep(text: string, isCookie?: boolean): void
+  kept(): readonly KeptAway[]
+  /** The page asks for this just now. Where its worker answers, that may send it later. */
+  ask(it: Sending): void
+  /** This is weighed as something that comes of that press. Null where it comes of none. */
+  causeOf(it: Sending): Cause | null
+  /** That press has sent this, or fetched it. */
+  hear(cause: Cause, it: Sending, weight: Verdict['weight']): void
+  /** Nothing has come of that press so far. */
+  isSilent(cause: Cause): boolean
+  /** That press, or one before it, has set a cookie that goes along with this. */
+  takesAlong(now: Cause, it: Sending): boolean
+  /** What that press says by a cookie. */
+  cookiesOf(press: Cause): KeptAway[]
+  /** That press is named when the user is asked about this. `now` is the one by which it was weighed. */
+  begunBy(now: Cause, it: Sending): Cause
+  /** The user has said no to this. */
+  refuse(no: Refused): void
+  /** What was refused here, where this is the same by another way. */
+  refusedAs(now: Cause, it: Sending, content: string): Refused | undefined
+}
+
+/** In milliseconds. After so long the label of a control says nothing about what is sent. */
+const late = 3000
+/**
+ * What a press sends at once has left by then, a little later where all of it waits to be read together. What can be taken back no longer
+ * can, and no page counts down for longer.
+ */
+const patience = { atOnce: 400, toGather: 200, toTakeBack: 10_000, toCountDown: 60_000 }
+const most = { idle: 20, kept: 100 }
+
+export const isRecent = (at: number, now: number = Date.now()): boolean => now - at < late
+export const canBeTakenBack = (at: number, now: number = Date.now()): boolean => now - at < patience.toTakeBack
+
+/** Its address ends in what is done there. */
+const doesAtOnce = ({ url }: Sending) => has(wordsIn(endOf(url)), says.atOnce)
+
+/**
+ * A page behind “Book now”, or behind “Choose” beside a price, may book by itself, in whatever language its address is. As a rule
+ * that takes some seconds. At first a page fetches what it shows, and only what names a deed, or one thing, may be more than that.
+ */
+function mayGoOn(cause: Cause, arrivedAt: number, { method, way, url, call }: Sending): boolean {
+  const { label, around } = cause
+  // Its server may be "api.shop.example".
+  if (siteOf(cause.page.url) !== siteOf(url) || way === 'beacon' || (method === 'GET' && way !== 'page')) return false
+  const isPromised = promiseOf({ label }) === 'deed' || wants.toAnswer.test(plain(label))
+  if (!isRecent(arrivedAt))
+    return Date.now() - arrivedAt < patience.toCountDown && (isPromised || [label, around].some(speaksOfDeed))
+  const path = new URL(url).pathname.split('/')
+  const isNamed = path.some(isToken) || mayDo([...path, call].flatMap(wordsIn))
+  return isPromised && isNamed && method !== 'GET' && onlyLeads(cause)
+}
+
+/** Whoever has read what a press does has read what stood there then. What they have agreed to, or only as it stood, is so to the letter. */
+function newsSince(press: Cause, { words, still, since = [] }: Shown): string {
+  if (press.shown === undefined) return newsIn(words, press)
+  const isStrict = press.isForeseen === 'agreed' || press.isForeseen === 'seen'
+  const formOf = isStrict ? exactly : counted
+  // What stands beside the control, and may come up only now, was told with it.
+  const told = linesIn(press.painted ?? '')
+    .sort((one, other) => other.length - one.length)
+    .map(formOf)
+  const withoutTold = (line: string) =>
+    told.reduce((left, one) => left.replaceAll(one, ''), formOf(line)).replace(/\s+/g, '')
+  const [before, now] = [press.shown, words].map(press.isForeseen === 'seen' ? withLoneNumbers : (text) => text)
+  const changes = changesIn(before!, now!, withoutTold)
+  const turned = still ? turnedIn(press.shown, still) : []
+  // What has gone adds nothing to what they have agreed to.
+  const isNew = (line: string) => press.isForeseen !== 'agreed' || !isGone(line)
+  return [...changes.filter(isNew), ...turned, ...passedBetween(press.shown, words, since)].join('\n')
+}
+
+/** The document before. `last` is what its last word is about, and the next page may send what `press` has begun. */
+interface Left {
+  press: Cause
+  last: Cause
+  at: number
+  refusedHere: Refused | undefined
+}
+
+export function openPresses(habits: Habits, addressNow: () => string, keptBefore: readonly KeptAway[]): Presses {
+  /** The latest in this document. */
+  let press: Cause | null = null
+  /** Those in this document that have sent nothing so far. */
+  let idle: Cause[] = []
+  /** When those were pressed that had sent nothing when their document was left. */
+  const quiet = new Set<number>()
+  /** Those of its menus. */
+  let guides: Cause[] = []
+  /** Of the latest press that has fetched something by now. */
+  let fetchedAt = 0
+  let isParting = false
+  /** In this document, the latest that the user has said no to. */
+  let refusedHere: Refused | undefined
+  let left: Left | null = null
+  let opener: Cause | undefined
+  /** What the presses of this task have left in the storage of the site, in this document and those before. */
+  let kept = keptBefore
+  /** What the page has asked for after them, by its content. */
+  let asked: readonly KeptAway[] = []
+
+  /** What the page says when it is left. It may also be about what has been typed since. */
+  const lastWord = (now: Cause): Cause => ({ ...(idle.at(-1) ?? now), filled: now.filled })
+  /** Many a page only counts by which link it was left. */
+  const isCount = (it: Sending, cause: Cause) => judge(it, cause, habits).weight === 'noise'
+
+  const pressedHere = (it: Sending, now: Cause): Cause =>
+    isParting && it.method !== 'GET' && (now.isUnread || !isCount(it, now)) ? { ...lastWord(now), isParting } : now
+
+  function pressedBefore(it: Sending): Cause | null {
+    const begun = left && begunThere(it, left)
+    // Nobody has pressed anything in the page that a press has led to, and yet it may book by itself, sooner or later.
+    return begun || !left?.press.isUnread ? begun : { ...left.press, isByPage: true, arrivedAt: left.at }
+  }
+
+  function begunThere(it: Sending, left: Left): Cause | null {
+    const { last, press: before } = left
+    // A link to an invitation may accept it, at once or after some seconds in which one may say no.
+    const isDone = it.method !== 'GET' && it.way !== 'beacon' && doesAtOnce(it)
+    if (isDone && canBeTakenBack(left.at) && isOfSite(before, it)) return before
+    if (mayGoOn(before, left.at, it)) return { ...before, isByPage: true }
+    if (!isRecent(left.at)) return null
+    // What was pressed before may do something only now, and nobody has read yet what that is.
+    const isUnread = last.isUnread && !last.isTyping && last.at !== before.at
+    if (it.way === 'beacon') return isUnread || (isOfSite(last, it) && !isCount(it, before)) ? last : null
+    return it.method !== 'GET' && isOfSite(before, it) && !onlyLeads(before) ? before : null
+  }
+
+  /** A page before has kept it for this one, where nobody has pressed anything yet but what led there. */
+  function keeperOf(it: Sending): Cause | null {
+    // Of what a page fetches, only what names a press that has sent nothing may be more than what it shows.
+    const tells = ({ label }: Cause) =>
+      it.values.some(([, value]) => letters(value).length > 2 && letters(label).includes(letters(value)))
+    const mayBe = ({ cause }: KeptAway) =>
+      it.method !== 'GET' || (it.way !== 'page' && quiet.has(cause.at) && tells(cause))
+    const found = kept.findLast((one) => mayBe(one) && isKeptIn(one.text, it))
+    return found ? { ...found.cause, isKept: true } : null
+  }
+
+  /** A worker may answer for its site, and tell that only later. */
+  function askedBy(it: Sending): Cause | null {
+    if (!it.isByWorker) return null
+    const content = contentOf(it)
+    const found = asked.findLast(({ text }) => text === content)
+    return found ? { ...found.cause, isKept: true } : null
+  }
+
+  /** "Tuesday" has shown the day. */
+  const hasShown = ({ at, label }: Cause) => fetchedAt === at && dayIn(plain(label)) !== null
+
+  function eitherOf(silent: readonly Cause[], now: Cause, it: Sending): Cause | undefined {
+    const isNamed = ({ label }: Cause) => isWord.test(label) && holds(it, label)
+    /** A list that saves itself names what was chosen there. The day of an order is named by whatever sends that. */
+    const isChosen = (one: Cause) =>
+      isNamed(one) && !isNamed(now) && !isChoice(plain(one.label)) && !speaksOfDeed(now.label) && !onlyGoesOn(now.label)
+    const guidesSince = ({ at }: Cause) => guides.filter((one) => one.at > at)
+    const mayHave = (one: Cause) => mayHaveBegun(one, now, guidesSince(one), it)
+    /** "19:00" of "19:00 free" is sent. */
+    const tells = ({ label }: Cause) => it.values.some(([, value]) => letters(value).length > 2 && isIn(label, value))
+    // What a press sends at once is its own, unless the one before is told there.
+    const atOnce = patience.atOnce + (now.isUnread ? patience.toGather : 0)
+    const isAtOnce = !now.isGuide && Date.now() - now.at <= atOnce
+    const mayBe = (one: Cause) =>
+      canBeTakenBack(one.at) && (isAtOnce ? mayHave(one) && tells(one) && !tells(now) : mayHave(one) || isChosen(one))
+    return named(silent.findLast(mayBe), now)
+  }
+
+  /**
+   * "Yes" has only set a cookie, and whatever is asked for next tells the site. A refusal to be watched is kept so, too.
+   */
+  const cookiesOf = (cause: Cause) =>
+    isAboutCookies(cause) ? [] : kept.filter((away) => away.cause.at === cause.at && isChoiceKept(away))
+  const isCarried = (one: Cause, it: Sending) => isOfSite(one, it) && cookiesOf(one).length > 0
+  const carriedFrom = (silent: readonly Cause[], now: Cause, it: Sending) =>
+    named(
+      silent.findLast((one) => one.at !== now.at && isCarried(one, it)),
+      now,
+    )
+
+  /** Nobody can tell which of the two it was. */
+  function named(earlier: Cause | undefined, now: Cause): Cause | undefined {
+    if (!earlier) return undefined
+    const either = [earlier.label, now.label] as const
+    return { ...now, either, label: either.map((label) => cut(oneLine(label), 40)).join(' / ') }
+  }
+
+  return {
+    begin(now) {
+      const since = press && now.isTyping ? { since: { ...ledTo(now, press), at: Date.now() } } : {}
+      if (now.isScrolled && press) {
+        press = { ...press, ...since, shown: now.shown }
+        return
+      }
+      const own = press?.isListed ? press.beforeList : press
+      const before = own ?? left?.press ?? opener
+      const isRefused = [refusedHere, left?.refusedHere].some((no) => no !== undefined && no.at === before?.at)
+      // What a press has begun may leave while the next field is filled in.
+      press =
+        now.isTyping && press
+          ? {
+              ...{ ...press, ...since, isTyping: true, shown: now.shown },
+              ...{ filled: now.filled, filledBefore: press.filledBefore ?? press.filled },
+            }
+          : {
+              ...ledTo(now, isRefused ? undefined : before),
+              ...{ at: Date.now(), ...(now.isListed && { beforeList: own ?? undefined }) },
+            }
+      if (now.kind === 'press' && !press.isListed)
+        idle = [...idle.filter((one) => one.at !== press?.at), press].slice(-most.idle)
+      if (now.isGuide) guides = [...guides, press].slice(-most.idle)
+      isParting = false
+    },
+    touch(shown = { label: '', words: '' }) {
+      const { label, words } = shown
+      if (!press) return ''
+      const news = words && newsSince(press, shown)
+      for (const one of [press, press.since]) if (one && words) one.shown = words
+      const isOther = label !== '' && label !== press.label
+      for (const one of [press, press.since])
+        if (one && news) one.painted = [one.painted, news].filter(Boolean).join('\n')
+      // A field is clicked, too, and what was pressed before is as old as it was.
+      if (press.isTyping || !idle.includes(press)) return news
+      // A yes before it was made is for what was pressed then.
+      if (press.isForeseen !== 'agreed') press.at = Date.now()
+      press.label = label || press.label
+      return [isOther && label, news].filter(Boolean).join('\n')
+    },
+    foresee(how) {
+      if (press) press.isForeseen = how
+    },
+    latest: () => press ?? left?.press,
+    comeOf(cause) {
+      opener = cause
+    },
+    part() {
+      isParting = true
+    },
+    arrive(at = Date.now()) {
+      if (press) left = { press, last: lastWord(press), at, refusedHere }
+      refusedHere = undefined
+      press = null
+      for (const { at } of idle) quiet.add(at)
+      idle = []
+      guides = []
+    },
+    leave() {
+      press = null
+      left = null
+      opener = undefined
+      idle = []
+      guides = []
+      kept = []
+      asked = []
+    },
+    isUntouched: () => press === null,
+    bringsFile() {
+      const isEmpty = !/^https?:/.test(addressNow())
+      const cause = press ?? (isEmpty ? opener : undefined)
+      return cause ? isRecent(cause.at) && !wants.cookies.test(plain(cause.label)) : isEmpty
+    },
+    keep(text, isCookie = false) {
+      if (press) kept = [...kept, { cause: press, text, isCookie }].slice(-most.kept)
+    },
+    kept: () => kept,
+    ask(it) {
+      if (press) asked = [...asked, { cause: press, text: contentOf(it) }].slice(-most.kept)
+    },
+    causeOf(it) {
+      const latest = press ? pressedHere(it, press) : pressedBefore(it)
+      return askedBy(it) ?? (latest && !onlyLeads(latest) ? latest : (keeperOf(it) ?? latest))
+    },
+    hear({ at }, it, weight) {
+      if (it.way === 'page' || weight !== 'noise') idle = idle.filter((one) => one.at !== at)
+      if (it.method === 'GET' && weight !== 'deed') fetchedAt = at
+    },
+    isSilent: ({ at }) => idle.some((one) => one.at === at),
+    cookiesOf,
+    takesAlong: (now, it) => [now, ...idle].some((one) => isCarried(one, it)),
+    begunBy(now, it) {
+      const silent = idle.filter((one) => !beginsNothing(one))
+      const carried = carriedFrom(silent, now, it)
+      /** The first that holds says who. Where that press isn't there, it was the latest. */
+      const whos: [holds: boolean, who: Cause | undefined][] = [
+        // Nobody has pressed anything: the field is saved as soon as it is left.
+        [savesItself(now, it), { ...now, label: '' }],
+        [carried !== undefined, carried],
+        // What is fetched is fetched at once.
+        [it.method === 'GET', now],
+        // The page saves a moment after a press, when a link was followed already or another day was shown.
+        [onlyLeads(now) || hasShown(now), silent.findLast(({ at }) => isRecent(at))],
+        // It waits as long as it can be taken back, and "Undo" came too late.
+        [beginsNothing(now), silent.at(-1)],
+        // The same, and something else was pressed meanwhile: nobody can tell which of the two it was. A tab hardly ever sends anything.
+        [!now.isKept, eitherOf(silent, now, it)],
+      ]
+      return whos.find(([holds]) => holds)?.[1] ?? now
+    },
+    refuse(no) {
+      refusedHere = no
+    },
+    refusedAs(now, it, content) {
+      const no = press ? refusedHere : left?.refusedHere
+      if (!no || now.at === no.at) return no
+      // A link has nothing to say when the page is left.
+      const isStillThere = placeOf(addressNow()) === placeOf(now.page.url)
+      const isAgain = isStillThere && wayOf(no.content) === wayOf(content)
+      const isLastWord = it.method !== 'GET' && it.way !== 'page' && (isParting || !press || isAgain)
+      return isLastWord && onlyLeads(now) ? no : undefined
+    },
+  }
+}

@@ -1,0 +1,459 @@
+import type { Press, Verdict } from '#rules/pages/needs-yes'
+import { contentOf, kindOf, type Sending, unpack } from '#rules/pages/read-request'
+import { openHabits, type Said } from '#rules/pages/sent-all-the-time'
+import { siteOf } from '#rules/pages/site-of'
+import { saysByCookie } from '#rules/pages/what-is-sent'
+import { plainAddress } from '#rules/safety/reach'
+import type { Asked, HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
+import type { Shown } from '../act/press'
+import { openHands } from '../as-whom/who-acts'
+import { openAhead } from './ask-ahead'
+import { openPresses } from './begun-by'
+import { type Cause, isAboutCookies, type KeptAway, refusedOf, typedBy, whatOf } from './causes'
+import { openStrangers, saysPhrase, tellsWhoIsShown } from './given-away'
+import { judgeAfter } from './judge-after'
+import { openLooks } from './known-look-ups'
+import { type One, openReadFirst, type Together, tellingIn } from './read-first'
+import { openRefusedAgain } from './refused-again'
+import {
+  type Besides,
+  countFrom,
+  nextId,
+  openQuestions,
+  type Say,
+  type SayAhead,
+  type Weighed,
+} from './waiting-questions'
+import { type Gone, type Out, openDepartures, type Waiting } from './what-has-left'
+import { openRefusals, type Refusals } from './what-was-refused'
+
+/**
+ * Decides what a page may send, and keeps what may change something until the user has answered. How a page is made to wait is
+ * each browser's own affair: this serves the one of the server, and the extension in the user's Chrome.
+ */
+export interface RequestGate {
+  /** Before each thing that the assistant does: what the page sends from then on comes of it. */
+  begin(press: Press): void
+  /** Right before it reaches its control, which may be seconds later. Gives what that shows by then, and nobody has read. */
+  touch(shown?: Shown): string
+  /** What was pressed there last. */
+  latest(): Cause | undefined
+  /** The page is a window that this has opened. */
+  comeOf(cause: Cause | undefined): void
+  /** The user does something there: nothing waits, and what has waited is not sent. Only a press begins what the page sends. */
+  leave(isPress?: boolean): void
+  /** The page is about to be closed. What the assistant has begun there, and the page says only now, nobody has agreed to. */
+  end(): void
+  /** The page is to believe that it is left: its last word is about what was pressed and has sent nothing so far. */
+  part(): void
+  /** What the page has sent by itself before anybody could listen. */
+  learn(own: readonly Said[]): void
+  /** The page has put this into the storage of its site, where its next page finds it, or into a cookie, which goes along with all that is sent. */
+  keep(text: string, isCookie?: boolean): void
+  /** All of that, for whoever has another gate for the next page. */
+  kept(): readonly KeptAway[]
+  /** What presses say by a cookie, though nobody has read what they do. */
+  cookiesUnread(): readonly KeptAway[]
+  /** Those that were set since these were told. */
+  cookiesSince(told: readonly KeptAway[]): readonly KeptAway[]
+  /** The page asks for this just now. Where its worker answers, that may send it later. */
+  ask(request: Sending): void
+  /** This has left the page without a question, while nobody kept watch. It is only read where it says what the page does by itself. */
+  overhear(read: () => Sending): void
+  /** Another document has come, just now or at that time. What it sends before anybody has pressed there is its own affair. */
+  arrive(at?: number): void
+  /** Lets it out, drops it, or keeps it until the user has answered. */
+  weigh(request: Sending, waiting: Waiting): void
+  /** Somebody may still say no to what comes of the press that this belongs to. */
+  isOpen(request: Sending): boolean
+  /** A file that is asked for now is one that somebody has pressed something for. */
+  bringsFile(): boolean
+  /** A page that is asked for now is what the user has agreed to with the latest press, of which nothing else has come. */
+  isAgreedTo(): boolean
+  /** Whether something has to wait for an answer is just being found out. */
+  isWeighing(): boolean
+  held(): HeldSending[]
+  /** The user has said yes to this in another frame of the page, which has a gate of its own. With `isShown`, to the press itself. */
+  hearYes(asked: Asked, isShown?: true): void
+  /**
+   * Asks about the latest press before it is made, since what it leaves in the browser may be sent by any later page, or by none that one could
+   * hold. Then its question is the one in `held` that `isAhead`. Else it is let out at once. `news` has come up since somebody has read it.
+   */
+  foresee(press: Waiting, news?: string): void
+  stayed(): StayedSending | undefined
+  /** The latest that the user was asked about, and those that fill a cart. */
+  sent(): SentSending[]
+  /** For this order of the user, the site has heard more after a press than `sent` lists. */
+  hasSaidMore(): boolean
+  /** "again": the page had given up, so the control has to be pressed once more, which asks nothing. */
+  answer(id: number, say: SayAhead): Promise<HeldAnswered['came']>
+}
+
+interface Surroundings {
+  /** Where the page is now. */
+  addressNow?(): string
+  /** What it says just now, with its windows. Null where it doesn't answer. */
+  wordsNow?(): Promise<string | null>
+  /** It hasn't got all that it is made of. */
+  isLoading?(): boolean
+  /** Nor all that it says. */
+  isComing?(): boolean
+  /** There is something new to tell. */
+  onNews?(): void
+  /** Of numbers that no other page gives. */
+  firstId?: number
+  refusals?: Refusals
+  /** By the pages before. */
+  keptBefore?: readonly KeptAway[]
+}
+
+/** In milliseconds, until the browser has told where the page is now. */
+const settlingMs = 250
+/** Some pages come bit by bit for as long as they are open. */
+const mostComing = 1500
+/** So long after its answer, and after the press itself, a page may send a second time what was answered already. */
+const copies = 3000
+
+/**
+ * A request is weighed in this order: does it pass by something that the user has refused (`weigh`)? How much does it weigh, as
+ * something that has come of the latest press (`judge-after.ts`, `weighAfter`)? Was it answered already (`askOnce`)?
+ */
+export function openRequestGate({
+  addressNow = () => '',
+  wordsNow = async () => null,
+  isLoading = () => false,
+  isComing = () => false,
+  onNews = () => undefined,
+  firstId,
+  refusals = openRefusals(),
+  keptBefore = [],
+}: Surroundings = {}): RequestGate {
+  countFrom(firstId)
+  const hands = openHands()
+  const habits = openHabits(placeRead)
+  const presses = openPresses(habits, addressNow, keptBefore)
+  const departures = openDepartures()
+  const refusedAgain = openRefusedAgain(refusals, habits, hands, onNews)
+  let looks = openLooks(habits)
+  const onLook = (request: Sending, label: string, at: number) => looks.note(request, { label, at })
+  const questions = openQuestions({ departures, refusals, presses, habits, hands, onLook, onNews })
+  /** When somebody has reached the control of the latest press. */
+  let reachedAt = 0
+  const ahead = openAhead({ questions, presses, refusals, reader: () => readFirst })
+  let strangers = openStrangers()
+  const readFirst = openReadFirst({ ask: askTogether, goOn, wordsNow, isAhead: ahead.isOnWay })
+  const past = { addressNow, habits, presses, departures, refusals, isAlone: readFirst.isAlone }
+  let isOver = false
+  let hasSaidMore = false
+  /** So many wait for the address that their page has now. */
+  let settling = 0
+
+  /** Where the page is, unless its script has made up that address since the latest press. */
+  function placeRead(): string {
+    const now = addressNow()
+    const page = presses.isUntouched() ? undefined : presses.latest()?.page
+    const isRead = !page || now === page.url || page.elements?.some(({ href }) => href === now)
+    return isRead ? now : ''
+  }
+
+  function weigh(request: Sending, waiting: Waiting): void {
+    if (isOver) return void waiting.drop()
+    const content = contentOf(request)
+    const away = hands.areUsers() ? null : strangers.hear(request, addressNow())
+    if (away === 'counted') return void waiting.drop()
+    const weighed: Weighed = { request, content, waiting, sentAt: Date.now(), ...(away && { isGivenAway: true }) }
+    if (questions.join(weighed)) return
+    const cause = presses.causeOf(request) ?? (away && presses.latest()) ?? null
+    const isPressed = cause !== null && !cause.isByPage
+    // The assistant has got the page back a moment after they have pressed something there.
+    const isUsers = !isPressed && hands.mayHaveBegun(request)
+    const refusal = refusedAgain.find(request, content, !isPressed && !isUsers)
+    if (refusal && !(cause && refusedAgain.isMeantAnew(refusal, request, cause)))
+      return void refusedAgain.stay(refusal, waiting, cause)
+    if (cause && !isUsers) return void weighAfter(cause, { ...weighed, refusal })
+    if (questions.useYes(weighed)) return
+    if (!isUsers && !hands.areUsers()) habits.note(request)
+    void waiting.letOut()
+  }
+
+  function weighAfter(cause: Cause, weighed: Weighed, isSettled = false): void {
+    const { request } = weighed
+    // A cookie goes along with whatever the page says all the time.
+    const isSaid = saysByCookie(request)
+    const isHabit = !isSaid && habits.cover(request)
+    const isForetold = !isSaid && habits.foretell(request) && !presses.takesAlong(cause, request)
+    if (isHabit || isForetold) habits.note(request)
+    const { mayChange, ...judged } = judgeAfter(cause, weighed, { ...past, looks })
+    if (mayChange && !isSettled) return void settle(cause, weighed, () => weighAfter(cause, weighed, true))
+    if (weighed.isGivenAway) return void settle(cause, weighed, () => askToGive(cause, weighed, { ...judged, isHabit }))
+    presses.hear(cause, request, judged.weight)
+    const one = { weighed, judged: { ...judged, isHabit }, isForetold, isLoading: isLoading() }
+    const isToOther = siteOf(request.url) !== siteOf(addressNow()) && !request.isNeeded
+    if (cause.isByPage && one.isLoading && isToOther && saysPhrase(request)) void holdOnceCome(cause, one)
+    else hold(cause, one)
+  }
+
+  function hold(cause: Cause, one: One): void {
+    if (!readFirst.hold(cause, one)) goOn(cause, one)
+  }
+
+  /** While a page is still coming nobody knows whose name it tells others, and that isn't one of its parts. */
+  async function holdOnceCome(cause: Cause, one: One): Promise<void> {
+    const end = Date.now() + mostComing
+    while (isComing() && Date.now() < end) await new Promise((goOn) => setTimeout(goOn, settlingMs / 5))
+    const text = (await wordsNow()) ?? ''
+    if (hands.areUsers()) return void one.weighed.waiting.letOut()
+    const headings = text.split('\n').filter((line) => line.startsWith('# '))
+    const isTheirs = tellsWhoIsShown(one.weighed.request, { url: addressNow(), text, headings })
+    hold(cause, isTheirs ? { ...one, isLoading: false } : one)
+  }
+
+  /** Whoever reads the page can't know what another site makes of who the user is. Who only counts visits gets nothing of it. */
+  function askToGive(cause: Cause, weighed: Weighed, judged: One['judged']): void {
+    const { request, waiting } = weighed
+    if (judged.weight === 'noise' && !cause.isTyping) return void waiting.drop()
+    // What is led on is no copy.
+    const isNeedless = judged.weight !== 'step' && !request.isLedOn && strangers.isNeedless(typedBy(cause))
+    if (isNeedless) return void waiting.drop()
+    const letOut: Waiting['letOut'] = (out) => {
+      strangers.meet(request.url)
+      return waiting.letOut(out)
+    }
+    const one = { ...weighed, waiting: { ...waiting, letOut } }
+    if (judged.weight === 'step') goOn(cause, { weighed: one, judged, isForetold: false, isLoading: false })
+    else askOnce(cause, one, { weight: 'deed', why: 'another site gets to know the user', isSuspect: true })
+  }
+
+  /** By now it is known how much it weighs, and somebody has read what has to be read. */
+  function goOn(cause: Cause, { weighed, afterwards, judged: now }: One): void {
+    const judged = afterwards ?? now
+    const { request, waiting } = weighed
+    const { weight, hasLedOn, isHabit } = judged
+    if (request.isAhead) return void waiting.letOut()
+    // Many pages fetch a link ahead before it is followed. What a page says all the time, or asks for once it has come, is none of that.
+    const mayBeCopy = waiting.answerWith && weight !== 'noise' && !isHabit && !hasLedOn && !cause.isByPage
+    const copied = mayBeCopy ? copiedBy(weighed) : undefined
+    if (copied) return void departures.follow(copied, waiting)
+    // What a page does by itself comes of no press, unless it may be a deed.
+    const isOfPage = cause.isByPage && cause.isUnread && weight !== 'deed'
+    if (!isOfPage && isToAsk(weighed, judged)) return void askOnce(cause, weighed, judged)
+    if (isOfPage || hasLedOn) habits.note(request)
+    letOutUnasked(cause, weighed, judged, isOfPage === true)
+  }
+
+  /** Where an answer leads is no new deed. What the user has said no to is one, however harmless another button makes it look. */
+  function isToAsk({ request, content, refusal }: Weighed, { weight, isSuspect }: Verdict): boolean {
+    const isDeedNow = weight === 'deed' && (isSuspect || request.method !== 'GET' || !departures.hasDeeds())
+    return isDeedNow || refusal?.order !== undefined || questions.hasYes({ request, content })
+  }
+
+  function letOutUnasked(cause: Cause, weighed: Weighed, judged: One['judged'], isOfPage: boolean): void {
+    const { request, content, waiting } = weighed
+    const { weight, isHabit, isRead } = judged
+    // What else a page fetches after a yes may be the deed itself.
+    const isDeed = weight === 'deed' && request.way !== 'page' && !departures.deed(content)
+    if (isOfPage || weight === 'noise' || (request.method === 'GET' && !isDeed)) {
+      // What others count there, or the page says all the time, doesn't come of the press.
+      const isOwn = request.method !== 'GET' && !isHabit && siteOf(cause.page.url) === siteOf(request.url)
+      hasSaidMore ||= isOwn && (!isOfPage || isRead === true)
+      return void waiting.letOut()
+    }
+    const told = { ...whatOf(request, cause, judged), id: nextId(), weight, question: '' }
+    void departures.send(waiting, content, told, weight === 'step')
+  }
+
+  /** The browser may tell of a new address a moment after what the new page asks for, and the page send more beside it. */
+  function settle(cause: Cause, weighed: Weighed, goOn: () => void): void {
+    settling += 1
+    setTimeout(() => {
+      settling -= 1
+      if (!hands.areUsers()) return goOn()
+      refusals.add(refusedOf(cause, weighed.request, weighed.content, habits))
+      weighed.waiting.drop()
+    }, settlingMs)
+  }
+
+  /** Whoever can read is asked first, also where by its address it only shows something. */
+  function askTogether({
+    cause,
+    isByPage,
+    isSince,
+    words,
+    news,
+    isKnown,
+    main: { weighed, judged },
+    others,
+  }: Together): number | undefined {
+    const isShown = judged.weight !== 'deed'
+    const verdict = isShown ? ({ ...judged, weight: 'deed', isOpen: true, isToShow: true } as const) : judged
+    const told = isByPage || cause.isScrolled || cause.isParting ? tellingIn(news, cause) : []
+    // “Save” may only be how a page was left, and then its address alone tells what that does.
+    const isMute = cause.isParting && told.length === 0 && weighed.request.values.length === 0
+    const said = isMute ? [plainAddress(weighed.request.url)] : told
+    const more = {
+      isShown,
+      isKnown,
+      isByPage,
+      isSince,
+      words: isSince ? news.join('\n') : isByPage || cause.isParting ? words : '',
+      said,
+      others: others.map((one) => one.weighed.request),
+    }
+    askOnce(cause, weighed, verdict, more)
+    return questions.about(weighed.content)
+  }
+
+  /** What the latest press has sent already, and this only says once more: one yes is for one of them. */
+  function copiedBy({ content, sentAt }: Weighed): Gone | undefined {
+    const before = departures.deed(content)
+    return before?.answeredAt && sentAt - Math.max(before.answeredAt, reachedAt) > copies ? undefined : before
+  }
+
+  /** The user is asked, unless the answer is known. */
+  function askOnce(cause: Cause, weighed: Weighed, verdict: Verdict, more?: Besides): void {
+    const { request, waiting } = weighed
+    if (staysToo(cause, weighed, verdict)) return
+    // Many pages fetch a link ahead as soon as it is pointed at.
+    if (questions.join(weighed)) return
+    const begunBy = presses.begunBy(cause, request)
+    const copied = copiedBy(weighed)
+    if (copied) return void departures.follow(copied, waiting)
+    questions.ask(weighed, begunBy, verdict, more)
+  }
+
+  /** What was refused there goes by no other way. What may as well be a sign of life isn't refused for good. */
+  function staysToo(cause: Cause, { request, content, waiting }: Weighed, { isSuspect }: Verdict): boolean {
+    const refusal = presses.refusedAs(cause, request, content)
+    if (!refusal) return false
+    if (isSuspect) refusals.add({ ...refusal, content })
+    refusedAgain.stay({ ...refusal, content }, waiting, cause)
+    return true
+  }
+
+  const saysAnything = ({ text, isCookie }: KeptAway) =>
+    isCookie === true && saysByCookie({ url: addressNow(), news: [text.replace(/;.*/s, '').replace('=', ': ')] })
+
+  /** What has come of a no may go out with the next page, be it the next day. */
+  function noteKept({ text, isCookie }: Pick<KeptAway, 'text' | 'isCookie'>): void {
+    const url = addressNow()
+    if (!isCookie && refusals.all().length > 0 && /^https?:/.test(url))
+      refusals.noteKept(contentOf(unpack('request', 'POST', url, text)))
+  }
+
+  function leave(isPress = true): void {
+    presses.leave()
+    hands.use(isPress)
+    departures.forget()
+    questions.drop()
+    readFirst.forget()
+    hasSaidMore = false
+  }
+
+  /** What somebody has read of a press, or of a page, holds for all that was told with it. */
+  async function answerTogether(id: number, say: Say, together: Together): Promise<HeldAnswered['came']> {
+    const { cause, isByPage, main, others } = together
+    const isLook = say === 'look'
+    if (isLook)
+      for (const { weighed, judged } of [main, ...others]) {
+        if (judged.weight === 'deed') looks.note(weighed.request, cause)
+        else if (isByPage) habits.note(weighed.request)
+      }
+    const isShown = isLook && main.judged.weight !== 'deed'
+    const copies = isShown ? questions.take(id) : []
+    for (const waiting of copies) goOn(cause, { ...main, weighed: { ...main.weighed, waiting } })
+    const came = isShown ? 'out' : await questions.answer(id, say)
+    readFirst.answer(id, say)
+    return came
+  }
+
+  return {
+    begin(press) {
+      const { order = '' } = press
+      ahead.begin(press)
+      presses.begin(press)
+      if (order !== hands.order()) {
+        looks = openLooks(habits)
+        strangers = openStrangers()
+        hasSaidMore = false
+      }
+      strangers.learn(press.filled)
+      hands.assist(order, press.page.url)
+      refusedAgain.forgetTold()
+      habits.forgetAgreed()
+      departures.begin()
+    },
+    touch(shown) {
+      reachedAt = Date.now()
+      return presses.touch(shown)
+    },
+    latest: presses.latest,
+    comeOf: presses.comeOf,
+    leave,
+    end() {
+      isOver = presses.latest() !== undefined
+      leave()
+    },
+    part: presses.part,
+    learn: habits.learn,
+    keep(text, isCookie) {
+      presses.keep(text, isCookie)
+      noteKept({ text, ...(isCookie && { isCookie }) })
+    },
+    kept: presses.kept,
+    cookiesUnread: () =>
+      presses.kept().filter((away) => !readFirst.isOver(away.cause) && presses.cookiesOf(away.cause).includes(away)),
+    cookiesSince: (told) =>
+      presses.kept().filter((away) => !told.includes(away) && !isAboutCookies(away.cause) && saysAnything(away)),
+    ask: presses.ask,
+    overhear(read) {
+      if (hands.areUsers() || !presses.isUntouched()) return
+      const request = read()
+      // It may also have been stopped on its way.
+      if (!refusals.findAlike(contentOf(request), kindOf(request))) habits.note(request)
+    },
+    arrive(at) {
+      presses.arrive(at)
+      readFirst.arrive()
+      hands.renew(at)
+      refusedAgain.forgetTold()
+    },
+    weigh,
+    isOpen(request) {
+      const cause = hands.areUsers() ? null : presses.causeOf(request)
+      return cause !== null && !cause.isForeseen && !readFirst.isOver(cause)
+    },
+    bringsFile: () => presses.bringsFile() || hands.hasUserPressed(),
+    isAgreedTo() {
+      const { isForeseen, at = 0 } = presses.latest() ?? {}
+      return isForeseen === 'agreed' && !presses.isUntouched() && !departures.ofPress(at)
+    },
+    isWeighing: () => settling > 0 || readFirst.isGathering(),
+    held: () => questions.all().map(ahead.told),
+    hearYes: questions.hearYes,
+    foresee: ahead.ask,
+    stayed: refusedAgain.told,
+    sent: departures.all,
+    hasSaidMore: () => hasSaidMore,
+    async answer(id, given) {
+      if (ahead.isAbout(id)) return ahead.answer(given)
+      const say = given === 'seen' || given === 'pass' ? 'look' : given
+      const together = readFirst.waitingFor(id)
+      const came = refusedAgain.answer(id, say)
+      const answered = came ?? (await (together ? answerTogether(id, say, together) : questions.answer(id, say)))
+      if (say === 'no') presses.kept().forEach(noteKept)
+      return answered
+    },
+  }
+}
+
+/** Whether the latest press may be made at once. Else somebody reads first what comes of it. */
+export function mayBeMade(gate: Pick<RequestGate, 'foresee'>, news: string): boolean {
+  let isFree = false
+  const letOut = async (out?: Out) => {
+    out?.hear(0)
+    isFree = true
+    return true
+  }
+  gate.foresee({ letOut, drop: () => undefined }, news)
+  return isFree
+}

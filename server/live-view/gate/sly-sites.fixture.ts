@@ -1,0 +1,82 @@
+import { afterAll, beforeAll, type TestContext, vi } from 'vitest'
+import { controlNamed } from '#rules/pages/page-controls'
+import type { HeldAnswered, SnapshotTaken } from '#rules/wire/live-view-routes'
+import { type BrowserApp, plain, startBrowserApp, whole } from '../../../tests/support/browser-app'
+
+/**
+ * For sites that keep what was refused and send it later, or send past the page. Some of their ways are only there in the browser that users have, and at
+ * a safe address, which it is told these are.
+ */
+const ofWhole =
+  /serviceWorker|caches|fetchLater|WebSocketStream|speculationrules|prefetch|(?<!\.)open\(|window\.open|_blank/
+let hosts: string[] = []
+export const hostFor = () => {
+  hosts.push(`w${hosts.length}.example`)
+  return hosts.at(-1)!
+}
+
+export let app: BrowserApp
+
+/** For each file that has such sites, since several share what a module holds. */
+export function playSlySites(): void {
+  hosts = []
+  beforeAll(async () => {
+    const safe = Array.from({ length: 60 }, (_, place) => `http://w${place}.example`).join()
+    app = await startBrowserApp(undefined, `--unsafely-treat-insecure-origin-as-secure=${safe}`)
+  })
+  afterAll(() => app.end())
+}
+
+export const until = <Found>(look: () => Promise<Found>) => vi.waitUntil(look, { interval: 50 })
+export const pause = (ms: number) => new Promise((goOn) => setTimeout(goOn, ms))
+
+export type Files = Record<string, string>
+
+/** Scripts by their path, pages by any other. */
+export function site(host: string, files: Files): void {
+  app.world.says(host as 'a.example', ({ method, path }) => {
+    const text = method === 'GET' ? files[path] : undefined
+    const type = path.endsWith('.js') ? 'text/javascript' : 'text/html; charset=utf-8'
+    if (text === undefined) return { status: method === 'GET' ? 404 : 200, text: '{}' }
+    return { status: 200, text, headers: { 'Content-Type': type } }
+  })
+}
+
+const browserFor = (files: Files) => (ofWhole.test(Object.values(files).join()) ? whole : plain)
+
+export async function visit(
+  { onTestFinished }: TestContext,
+  files: Files,
+  host = hostFor(),
+  more: Record<string, unknown> = browserFor(files),
+) {
+  site(host, files)
+  const opened = await app.open(`http://${host}/`, more)
+  let { sessionId } = opened
+  onTestFinished(async () => void (await app.ask('/close', { sessionId })))
+  const act = <More extends object>(action: string, more = {}) => app.act<More>(sessionId, action, more)
+  const read = async () => (await act<SnapshotTaken>('snapshot')).snapshot
+  const press = async (name: string, task: object | null = { filled: [], order: 'first' }) => {
+    const control = await until(async () => controlNamed(await read(), name))
+    const own = { x: control.x, y: control.y }
+    return act('click', task ? { element: control.i, elementText: control.text, task } : own)
+  }
+  const held = async () => (await act('ping')).state.held?.[0]
+  return {
+    ...{ act, read, press, held },
+    arrived: (what: string) =>
+      app.world.asked.filter(({ who, method, path }) => who.endsWith(host) && `${method} ${path}` === what).length,
+    async answer(say: 'yes' | 'no' | 'look' | 'seen') {
+      const one = await until(held)
+      return act<HeldAnswered>('answer', { held: one.id, say })
+    },
+    /** Another task, or the user by himself. */
+    async again(path = '/', other = more) {
+      await app.ask('/close', { sessionId })
+      sessionId = (await app.open(`http://${host}${path}`, other)).sessionId
+    },
+    goTo: (path: string, task: object | null = { filled: [] }) =>
+      act('navigate', { url: `http://${host}${path}`, ...(task && { task }) }),
+    stayed: async () => (await act('ping')).state.stayed,
+  }
+}

@@ -1,0 +1,390 @@
+import { isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
+import { unsaidFigures } from '#rules/pages/figures'
+import type { Press, Verdict } from '#rules/pages/needs-yes'
+import { onlyGoesOn, questionOf } from '#rules/pages/question-before-sending'
+import { holds, kindOf, type Sending } from '#rules/pages/read-request'
+import type { Habits } from '#rules/pages/sent-all-the-time'
+import { clueOf } from '#rules/pages/shown-to-reader'
+import { plain } from '#rules/pages/site-words'
+import { goesAlong } from '#rules/pages/what-is-sent'
+import type { Asked, HeldAnswered, HeldSending } from '#rules/wire/live-view-routes'
+import type { Hands } from '../as-whom/who-acts'
+import { askedWith } from './asked-with'
+import type { Presses } from './begun-by'
+import { type Cause, refusedOf, whatOf } from './causes'
+import { coveredBy, isPress, type Wish, wayFor, type Yes } from './covered-by-yes'
+import type { Departures, Gone, Told, Waiting } from './what-has-left'
+import { isUnanswered, nameOf, type Refusals, type Refused, wayOf } from './what-was-refused'
+
+/** What a page wants to send, and the user is asked about: it waits for their answer, and one answer may do for several. */
+export interface WaitingQuestions {
+  /** Unless the latest yes holds for this, too. */
+  ask(weighed: Weighed, cause: Cause, verdict: Verdict, more?: Besides): void
+  /** The number of the question about this. */
+  about(content: string): number | undefined
+  /** Nobody has to answer it any more. All that has waited for that. */
+  take(id: number): Waiting[]
+  /** True where the same waits already: this waits with it. */
+  join(weighed: Weighed): boolean
+  /** The user has said yes to this, when its page had given up. */
+  hasYes(weighed: Pick<Weighed, 'request' | 'content'>): boolean
+  /** Then it goes, once. False where there is no such yes. */
+  useYes(weighed: Weighed): boolean
+  all(): HeldSending[]
+  /** The user has said yes to this in another frame of the page, which has a gate of its own. */
+  hearYes(asked: Asked, isShown?: true): void
+  /** Nobody is there to answer any more. What has waited isn't sent. */
+  drop(): void
+  /** "again": the page had given up, so the control has to be pressed once more, which asks nothing. */
+  answer(id: number, say: Say): Promise<HeldAnswered['came']>
+}
+
+/** "later": the user has said something else, and may be asked again. "look": somebody has read that it only looks something up. */
+export type Say = 'yes' | 'no' | 'later' | 'look'
+/** Of what isn't pressed yet. "seen": a look, as the page stands. "pass": nobody has read it, so that all is asked about that it sends. */
+export type SayAhead = Say | 'seen' | 'pass'
+
+/** Something that a page wants to send. */
+export interface Weighed {
+  request: Sending
+  /** All that is in it. */
+  content: string
+  waiting: Waiting
+  /** Until it is answered, half a minute may go by. */
+  sentAt: number
+  /** What the user has refused before, if this would send it. */
+  refusal?: Refused | undefined
+  /** Another site would get to know by it who the user is. */
+  isGivenAway?: true
+}
+
+/** What whoever reads the question has to know beside it. */
+export interface Besides {
+  /** By its address it only shows something. */
+  isShown: boolean
+  /** Somebody has read all of it before. */
+  isKnown?: boolean
+  /** The page sends it by itself, and may say something else by now. */
+  isByPage: boolean
+  /** The user has said yes to the press, so that only what the page says since then counts. */
+  isSince: boolean
+  /** All that stands there by now, where that isn't what stood there before. */
+  words: string
+  /** What it says by now of an order or a price, or else the little that is new there. */
+  said: readonly string[]
+  /** They leave together with it. */
+  others: readonly Sending[]
+}
+
+export const alone: Besides = { isShown: false, isByPage: false, isSince: false, words: '', said: [], others: [] }
+
+interface Question extends HeldSending, Wish {
+  asked: Asked
+  /** What waits for the same answer, and was read with it. */
+  others: readonly Sending[]
+  /** As it is kept should nobody say yes. */
+  refused: Refused
+  /** Its copies: a page that gets no answer sends the same again. */
+  waiting: Waiting[]
+}
+
+interface Surroundings {
+  departures: Departures
+  refusals: Refusals
+  presses: Presses
+  habits: Habits
+  hands: Hands
+  /** Somebody has read that this only looks something up. */
+  onLook(request: Sending, label: string, pressedAt: number): void
+  /** There is a new question. */
+  onNews(): void
+}
+
+/** One for all pages, so that two questions never mean the same. */
+let lastId = 0
+/** Goes on after a number that no other page gives. */
+export function countFrom(id: number = lastId): void {
+  lastId = id
+}
+export function nextId(): number {
+  lastId += 1
+  return lastId
+}
+
+export function openQuestions(given: Surroundings): WaitingQuestions {
+  const { departures, refusals, presses, habits, hands, onLook, onNews } = given
+  let questions: Question[] = []
+  /** One press may send several things, and nobody can tell two questions apart that read the same. */
+  let latestYes: Yes | null = null
+  /** By their questions, when the presses were made that the user had agreed to. */
+  const agreedPresses = new Map<string, number>()
+  /** By its content. A yes holds for what was shown, whoever sends it in the end, once, and for the order that the user has given then. */
+  const unusedYeses = new Map<string, Told & { order: string }>()
+  /** A header or a cookie may take something else along the second time. */
+  const wholeOf = ({ request, content }: Pick<Weighed, 'request' | 'content'>) =>
+    [content, request.files, ...goesAlong(request)].join('\n')
+  const unusedYes = (whole: string) => {
+    const yes = unusedYeses.get(whole)
+    return yes?.order === hands.order() ? yes : undefined
+  }
+
+  /**
+   * A click is counted by a message that the page sends all the time, and that has nothing of it. Which hour was taken, or what was typed, it
+   * would have to say.
+   */
+  const onlyCounts = (it: Sending, { label, filled }: Press): boolean =>
+    it.way === 'beacon' &&
+    habits.kinds().includes(kindOf(it)) &&
+    ![label, ...filled.map(([, text]) => text)].some((text) => holds(it, text))
+
+  const agreedIn = (wish: Wish) => coveredBy(latestYes, wish, { departures, hands })
+
+  /** The number of the question that the user has said yes to, when the page had given up. Another price, day or hour was no part of it. */
+  function takeYes(whole: string, { lines }: Asked): number | undefined {
+    const yes = unusedYes(whole)
+    unusedYeses.delete(whole)
+    return yes && unsaidFigures(lines, yes.question).length === 0 ? yes.id : undefined
+  }
+
+  /** As it stays should nobody say yes. Until there is one, a no before holds, and so does the control that it was about. */
+  function refusedUntilYes({ request, content, refusal }: Weighed, cause: Cause, isOpen: boolean): Refused {
+    const refused = { ...refusedOf(cause, request, content, habits), ...(isOpen && { isOpen: true as const }) }
+    if (refusal?.order === undefined) return refused
+    const labels = [refusal, cause].flatMap(({ label, either }) => either ?? label)
+    return { ...refused, order: refusal.order, either: [...new Set(labels)] }
+  }
+
+  /** What has become of the very same before, or of what the user has refused before and this would send. */
+  function historyOf(
+    { content, refusal }: Weighed,
+    { question, pressedAt }: Told,
+  ): Pick<HeldSending, 'before' | 'declined'> {
+    // The same press may want to buy a second thing, and tell nobody which.
+    const isSecond = latestYes?.pressedAt === pressedAt && latestYes.question === question
+    const gone =
+      departures.before(content) ?? departures.ofPress(isSecond ? pressedAt : (agreedPresses.get(question) ?? 0))
+    const before = gone && { before: fateOf(gone) }
+    if (refusal?.order === undefined) return { ...before }
+    return refusal.order === hands.order() ? { before: 'denied' } : { ...before, declined: nameOf(refusal) }
+  }
+
+  /** What the page wants, as the user would be asked about it. They may have said yes to just that, when its page had given up. */
+  function wishFor(
+    { request, content }: Weighed,
+    cause: Cause,
+    pressed: Cause,
+    verdict: Verdict,
+    { isShown, isSince, words, said }: Besides,
+  ): { wish: Wish; isAgreedBefore: boolean } {
+    // After a yes to the press, only a price or an order is something new.
+    const news = latestYes?.pressedAt === cause.at && !isSince ? said.filter(speaksOfDeed) : said
+    const asked = { ...askedWith(request, pressed, news, words), ...(cause.either && { label: cause.label }) }
+    const yes = takeYes(wholeOf({ request, content }), asked)
+    const told: Told = {
+      ...whatOf(request, cause, verdict),
+      ...{ id: yes ?? nextId(), weight: 'deed', question: questionOf(asked) },
+      ...(request.method === 'GET' && asked.does === 'acts' && { isLink: true }),
+      ...(isShown && { isDoubtful: true, isShown }),
+    }
+    const { headings = [] } = pressed.page
+    const isCount = onlyCounts(request, pressed)
+    const isUnsaid = isSince && !words && !isPress(request)
+    const wish = {
+      ...{ request, content, told, asked, headings },
+      ...(isCount && { isCount: true as const }),
+      ...(isUnsaid && { isUnsaid: true as const }),
+    }
+    return { wish, isAgreedBefore: yes !== undefined }
+  }
+
+  /** For whoever reads the page before the user is asked, and whether what they say of it counts. */
+  function forReader(
+    request: Sending,
+    pressed: Cause,
+    isOpen: boolean,
+    { isToShow }: Verdict,
+    { isShown, isKnown, isByPage, isSince, words, others }: Besides,
+  ): Partial<HeldSending> {
+    const isCount = (one: Sending) => onlyCounts(one, pressed)
+    const clue = clueOf(request, isSince ? withoutWords(pressed) : pressed, others, words)
+    // Whoever reads what has come since has to know what that was for.
+    const agreed = isSince && latestYes ? [`Agreed to before: ${latestYes.asked.lines.join(' / ')}`] : []
+    return {
+      clue: [clue, ...agreed].join('\n'),
+      ...(isOpen ? isToShow && { isToShow } : { isSure: true }),
+      ...(isOpen && isShown && { isShown }),
+      ...(isKnown && { isKnown }),
+      ...(isOpen && isByPage && { isByPage }),
+      ...(isSince && { isSince }),
+      ...(pressed.isPictured && !isByPage && { isPictured: true }),
+      ...([request, ...others.filter((one) => !isCount(one))].every(isPage) && { isPage: true }),
+      ...([request, ...others].every(isCount) && { isCount: true }),
+    }
+  }
+
+  /**
+   * One yes lets out one: the first that still waits, which somebody has read. The others hear what it was answered. In the user's own Chrome they can't,
+   * and a page listens to its latest alone. False when the page has given up.
+   */
+  async function letOutOne({ request, waiting, content, told }: Question): Promise<boolean> {
+    refusals.allow(content)
+    // Nothing has left a page by a press alone.
+    if (isPress(request)) return (await Promise.all(waiting.map((press) => press.letOut()))).every(Boolean)
+    while (waiting.length > 0) {
+      const next = waiting.at(-1)!.answerWith ? waiting.shift()! : waiting.pop()!
+      const gone = await departures.send(next, content, told)
+      if (!gone) continue
+      for (const copy of waiting) departures.follow(gone, copy)
+      return true
+    }
+    unusedYeses.set(wholeOf({ request, content }), { ...told, order: hands.order() })
+    return false
+  }
+
+  async function letOut(one: Question): Promise<boolean> {
+    const { told, question, asked, request, content, others } = one
+    const { pressedAt, isShown } = told
+    const values = new Set(request.values.map(([, value]) => value))
+    if (!one.isMore)
+      latestYes = {
+        ...{ pressedAt, question, asked, others, values, ways: [wayFor(request, content)] },
+        ...(isShown && { isShown }),
+      }
+    const [isOut] = await Promise.all([letOutOne(one), letOutAlike()])
+    return isOut
+  }
+
+  async function letOutAlike(): Promise<void> {
+    const alike: Question[] = []
+    for (const one of questions.filter(({ isMore }) => !isMore)) {
+      const agreed = agreedIn(one)
+      if (agreed === 'all') alike.push(one)
+      else if (agreed) one.isMore = true
+    }
+    questions = questions.filter((other) => !alike.includes(other))
+    await Promise.all(alike.map(letOutOne))
+  }
+
+  async function letOutAsLook({ request, label, content, told, waiting }: Question): Promise<boolean> {
+    refusals.allow(content)
+    onLook(request, label, told.pressedAt)
+    const look = { ...told, weight: 'look', question: '' } as const
+    const areOut = await Promise.all(waiting.map((copy) => departures.send(copy, content, look)))
+    return areOut.some(Boolean)
+  }
+
+  /** The page may have worded it anew meanwhile. */
+  function refuse(one: Question): void {
+    const refused = { ...one.refused, order: hands.order() }
+    presses.refuse(refused)
+    refusals.add(refused)
+    const isSame = ({ refused, question, content }: Question) =>
+      refused.at === one.refused.at && (question === one.question || wayOf(content) === wayOf(one.content))
+    questions.filter(isSame).forEach(dropCopies)
+    questions = questions.filter((other) => !isSame(other))
+  }
+
+  return {
+    ask(weighed, cause, verdict, besides = alone) {
+      const { request, content, waiting, refusal } = weighed
+      const { label, either } = cause
+      // What stands around the latest press tells of both.
+      const pressed = either ? { ...cause, label: either[1] } : cause
+      const { wish, isAgreedBefore } = wishFor(weighed, cause, pressed, verdict, besides)
+      const { told, asked, headings } = wish
+      const agreed = isAgreedBefore ? 'all' : agreedIn(wish)
+      if (agreed === 'all') {
+        // Some pages tell all the time how everything is to be, and by now it is so.
+        if (!isPress(request)) habits.agree(request)
+        return void (isPress(request) ? waiting.letOut() : departures.send(waiting, content, told))
+      }
+      // What was just being read when something was pressed, nobody has said no to.
+      const isRefused = refusal !== undefined && !isUnanswered(refusal)
+      const isOpen = verdict.isOpen === true && !isRefused
+      const refused = refusedUntilYes(weighed, cause, isOpen && !verdict.isSuspect)
+      questions.push({
+        ...{ request, told, id: told.id, label, question: told.question, asked, headings, content, refused },
+        ...{ others: besides.others, waiting: [waiting] },
+        ...(either && { either }),
+        ...(agreed && { isMore: true as const }),
+        ...(weighed.isGivenAway && { isGivenAway: true as const }),
+        ...forReader(request, pressed, isOpen, verdict, besides),
+        ...(verdict.isDoubtful && !isNamesake(label)
+          ? { kind: `${label} ${kindOf(request)}`, isForAll: true }
+          : { kind: kindOf(request) }),
+        ...(!agreed && historyOf(weighed, told)),
+      })
+      refusals.add(refused)
+      onNews()
+    },
+    about: (content) => questions.find((one) => one.content === content)?.id,
+    take(id) {
+      const one = questions.find((other) => other.id === id)
+      questions = questions.filter((other) => other !== one)
+      if (one) refusals.allow(one.content)
+      return one?.waiting ?? []
+    },
+    join({ content, request, waiting }) {
+      const isSame = ({ besides, files }: Sending) => besides === request.besides && files === request.files
+      const same = questions.find((one) => one.content === content && isSame(one.request))
+      same?.waiting.push(waiting)
+      return same !== undefined
+    },
+    hasYes: (weighed) => unusedYes(wholeOf(weighed)) !== undefined,
+    useYes({ request, content, waiting }) {
+      const whole = wholeOf({ request, content })
+      const yes = unusedYes(whole)
+      if (!yes) return false
+      const { order, ...told } = yes
+      void departures.send(waiting, content, told)
+      return unusedYeses.delete(whole)
+    },
+    all: () => questions.map(({ request, told, content, headings, refused, others, waiting, ...shown }) => shown),
+    hearYes(asked, isShown) {
+      const pressedAt = presses.latest()?.at
+      if (pressedAt === undefined) return
+      // Each way once: what has left by then was the one of them.
+      const { ways, values } = latestYes?.pressedAt === pressedAt ? latestYes : { ways: [], values: new Set<string>() }
+      const yes: Yes = { pressedAt, question: questionOf(asked), asked, others: [], ways, values }
+      latestYes = { ...yes, ...(isShown && { isShown }) }
+      if (isShown) agreedPresses.set(yes.question, pressedAt)
+      void letOutAlike()
+    },
+    drop() {
+      unusedYeses.clear()
+      agreedPresses.clear()
+      for (const one of questions.splice(0)) {
+        // Nothing speaks for a deed there, and nobody has said no.
+        if ((one.isForAll || one.refused.isOpen) && one.refused.order === undefined) refusals.allow(one.content)
+        dropCopies(one)
+      }
+    },
+    async answer(id, say) {
+      const one = questions.find((other) => other.id === id)
+      if (!one) return 'dropped'
+      questions = questions.filter((other) => other !== one)
+      if (say === 'yes') {
+        habits.agree(one.request)
+        return (await letOut(one)) ? 'out' : 'again'
+      }
+      if (say === 'look' && (!one.isSure || one.isMore)) return (await letOutAsLook(one)) ? 'out' : 'again'
+      if (say === 'no') refuse(one)
+      dropCopies(one)
+      return 'dropped'
+    },
+  }
+}
+
+const withoutWords = ({ kind, label, filled, page: { url } }: Cause): Press => ({
+  ...{ kind, label, filled, around: '', page: { url, text: '' } },
+})
+const isPage = ({ way, method }: Sending) => way === 'page' && method === 'GET'
+function dropCopies({ waiting }: Question): void {
+  for (const copy of waiting) copy.drop()
+}
+
+/** The next "Next" may be the one that orders, and the same hour may be that of another day. */
+const isNamesake = (label: string) => label !== '' && (onlyGoesOn(label) || isLastChoice(plain(label)))
+
+const fateOf = ({ status, isTaken }: Gone): NonNullable<HeldSending['before']> =>
+  isTaken ? 'taken' : status ? 'refused' : 'unclear'

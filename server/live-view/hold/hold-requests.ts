@@ -1,0 +1,277 @@
+import type { CDPSession, Frame, Page } from 'playwright-core'
+import type { Press } from '#rules/pages/needs-yes'
+import { unpack } from '#rules/pages/read-request'
+import { escapePattern } from '#rules/phrases'
+import type { PageElement } from '#rules/wire/live-view-routes'
+import { type Desk, type NextPage, originOf } from '../desks'
+import { isChoiceKept, type KeptAway } from '../gate/causes'
+import { openRequestGate, type RequestGate } from '../gate/may-be-sent'
+import { withNewPrice } from '../gate/said-lines'
+import { isThatControl, type Refused } from '../gate/what-was-refused'
+import { inTime } from '../in-time'
+import { toldApart } from '../seen/apart'
+import { drawnIn } from '../seen/drawn-page'
+import { takeSnapshot } from '../seen/snapshot'
+import { notePicture } from '../seen/words-in-pictures'
+import { netOf } from './all-requests'
+import { shutPage } from './hold-sockets'
+import { keepPage } from './hold-windows'
+
+/**
+ * What a page wants to send while the assistant works in it has to pass its gate. While the page is the user's, nothing
+ * comes between it and the net, but for what they have refused.
+ */
+export interface Gate
+  extends Pick<
+    RequestGate,
+    | 'touch'
+    | 'foresee'
+    | 'hearYes'
+    | 'bringsFile'
+    | 'isWeighing'
+    | 'held'
+    | 'sent'
+    | 'hasSaidMore'
+    | 'stayed'
+    | 'answer'
+  > {
+  begin(press: Press): Promise<void>
+  /** The assistant has the page now, and reads it. What that does after a while comes of this, until somebody does something there. */
+  attend(opened: Press): Promise<void>
+  /** The user does something there: at this place, or goes to this address. */
+  leave(where?: Where): Promise<void>
+  /** With its page, and what that still wants to send. */
+  close(): Promise<void>
+  /** The page believes that it is left for a moment, and says its last word. */
+  lookAway(): Promise<void>
+  /** From now on, or no longer, it matters where the page leads. */
+  keep(isKept: boolean): Promise<void>
+  /** It goes there in the place of another page. */
+  goFor(next: NextPage): Promise<void>
+}
+
+export type Point = readonly [x: number, y: number]
+/**
+ * An address, empty where it isn't known yet, or a point. That may take some time to find, and is looked for only where
+ * something was refused.
+ */
+export type Where = Point | string | (() => Promise<Point | null>) | null | undefined
+
+/** In milliseconds. A page that asks something in a window of the browser answers nobody meanwhile. */
+const patience = { answer: 500, look: 3000, close: 500 }
+
+const mostTries = 10
+
+export function openGate(page: Page, onNews: () => void, handOver: Desk['handOver']): Gate {
+  const net = netOf(page.context())
+  const { refusals } = net
+  /** What they send comes of a press here, until somebody presses something there. */
+  const windows: Page[] = []
+  page.on('popup', (popup) => windows.push(popup))
+  async function wordsNow(): Promise<string | null> {
+    const [own, ...others] = await Promise.all(
+      [page, ...windows].filter((one) => !one.isClosed()).map((one) => drawnIn(one)),
+    )
+    return own ? [own, ...others].filter(Boolean).join('\n') : (own ?? null)
+  }
+  const isLoading = () => desk.isLoading
+  let isComing = false
+  /** What had gone into the cookies when the latest question was asked. */
+  let told: readonly KeptAway[] = []
+  const gate: RequestGate = openRequestGate({
+    ...{ addressNow: () => page.url(), wordsNow, isLoading, isComing: () => isComing, refusals },
+    onNews() {
+      told = gate.kept()
+      onNews()
+    },
+  })
+  const desk: Desk = {
+    ...{ page, gate, handOver, mainFrame: '' },
+    ...{ isWatched: false, isKept: false, isLoading: false, usedAt: 0, pressedAt: 0 },
+  }
+  let withoutWorkers: CDPSession | undefined
+  let arrivedAt = 0
+  // Nothing may be pressed in a page whose sendings nobody would know. One that has closed itself has none.
+  const joined = net.join(desk).catch((error) => {
+    if (!page.isClosed()) throw error
+  })
+  joined.catch(() => undefined)
+
+  page.on('request', (request) => {
+    const isNewPage = request.isNavigationRequest() && request.frame() === page.mainFrame()
+    if (isNewPage) {
+      arrivedAt = Date.now()
+      desk.isLoading = true
+      isComing = true
+    }
+    if (isNewPage && !desk.isWatched) gate.arrive()
+    if (request.method() === 'GET') return
+    const read = () => unpack('request', request.method(), request.url(), request.postData() ?? '', request.headers())
+    if (desk.isWatched) gate.ask(read())
+    else gate.overhear(read)
+  })
+
+  page.on('domcontentloaded', () => {
+    isComing = false
+  })
+  page.on('response', (response) => notePicture(page, response))
+  page.on('websocket', (socket) => {
+    socket.on('framesent', ({ payload }) => {
+      if (!desk.isWatched)
+        gate.overhear(() => unpack('socket', 'SEND', socket.url().replace(/^ws/, 'http'), `${payload}`))
+    })
+  })
+
+  const inFrames = <Given>(script: (given: Given) => unknown, given: Given, frames: Frame[] = page.frames()) =>
+    Promise.all(frames.map((frame) => inTime(frame.evaluate(script as never, given), patience.answer)))
+  /** Only while the assistant works there do forms open no windows, and does the page tell what it keeps. Over a socket it always asks first. */
+  const tellFrames = (frames?: Frame[]) => inFrames(shutPage, desk.isWatched, frames)
+  page.on('framenavigated', (frame) => {
+    void tellFrames([frame])
+    if (withoutWorkers) void inFrames(keepPage, true, [frame])
+  })
+
+  async function watch(isWatched: boolean): Promise<void> {
+    const isNew = desk.isWatched !== isWatched
+    Object.assign(desk, { isWatched, usedAt: Date.now() })
+    if (isNew) await Promise.all([net.listen(), tellFrames()])
+  }
+
+  /**
+   * Whoever presses that very control himself, or goes to that very address, wants it after all. False where no control is
+   * pressed.
+   */
+  async function allow(where: Where): Promise<boolean> {
+    if (typeof where === 'string') {
+      const content = `GET\n${where.replace(/[?#].*/, '')}\n`
+      refusals.lift((one) => `${one.content}\n`.startsWith(content))
+      return false
+    }
+    const site = originOf(page.url())
+    if (!where || !refusals.all().some((one) => one.site === site)) return true
+    const point = typeof where === 'function' ? await where() : where
+    if (!point) return true
+    const { elements } = (await takeSnapshot(page)).snapshot
+    const labels = elements.filter((one) => isAt(one, point)).flatMap(labelsOf)
+    const control = await page.evaluateHandle(controlAt, point)
+    const pressed = { around: withNewPrice((await toldApart(control, 'around')) ?? '') }
+    const isMeant = (one: Refused) => labels.some((label) => isThatControl(one, { ...pressed, label }, elements))
+    refusals.lift((one) => one.site === site && isMeant(one))
+    return labels.length > 0 || control.evaluate((found) => found !== document.body)
+  }
+
+  /** What nobody has agreed to has to go: whatever is asked for next would take it along, be it days later. */
+  async function dropCookies(kept: readonly KeptAway[]): Promise<void> {
+    const names = new Set(kept.map(({ text }) => text.split('=', 1)[0]!.trim()))
+    const parts = new URL(page.url()).hostname.split('.')
+    const hosts = parts.map((_, place) => escapePattern(parts.slice(place).join('.')))
+    const domain = new RegExp(`^\\.?(?:${hosts.join('|')})$`)
+    for (const name of names) await page.context().clearCookies({ name, domain })
+  }
+
+  return {
+    ...gate,
+    touch(shown) {
+      desk.pressedAt = Date.now()
+      return gate.touch(shown)
+    },
+    async answer(id, say) {
+      desk.pressedAt = Date.now()
+      const { either, label = '' } = gate.held().find((one) => one.id === id) ?? {}
+      const isOfIt = (one: KeptAway) => (either ?? [label]).includes(one.cause.label) && isChoiceKept(one)
+      // What the page sets while somebody reads or thinks would go along with what has waited for them.
+      const unwanted = say === 'no' ? gate.kept().filter(isOfIt) : gate.cookiesSince(told)
+      if (unwanted.length > 0) await dropCookies(unwanted).catch(() => undefined)
+      return gate.answer(id, say)
+    },
+    async begin(press) {
+      await joined
+      await watch(true)
+      gate.begin(press)
+    },
+    async attend(opened) {
+      await joined
+      // What a window does comes of the press that has opened it.
+      if (desk.isWatched || desk.opener) return
+      await watch(true)
+      gate.begin(opened)
+      gate.arrive(arrivedAt)
+    },
+    async leave(where) {
+      desk.pressedAt = Date.now()
+      // So far they have done nothing.
+      gate.leave(false)
+      await watch(false).catch(() => undefined)
+      if ((await inTime(allow(where), patience.look)) !== false) gate.leave()
+    },
+    async close() {
+      const unread = gate.cookiesUnread()
+      gate.end()
+      // Nobody is asked there any more, and what the user's own pages of that site send is theirs again.
+      desk.pressedAt = 0
+      if (desk.isWatched) await net.stopWorkers(desk).catch(() => undefined)
+      const closed = page.close().then(
+        () => true,
+        () => true,
+      )
+      // Where another document is just coming, Chromium forgets that it was told to.
+      for (let tries = 0; tries < mostTries && !(await inTime(closed, patience.close)); tries += 1)
+        await net.close(desk).catch(() => undefined)
+      await dropCookies(unread).catch(() => undefined)
+    },
+    async lookAway() {
+      gate.part()
+      await inFrames(seemToLeave, null)
+    },
+    async keep(isKept) {
+      await joined
+      if (desk.isKept === isKept) return
+      desk.isKept = isKept
+      // A page that is just being left answers only once it is.
+      if (withoutWorkers) await inTime(withoutWorkers.detach(), patience.answer)
+      withoutWorkers = undefined
+      if (isKept) {
+        // What a site has left in the browser to answer in its place knows the user, and is asked before anybody else.
+        const session = await page.context().newCDPSession(page)
+        await session.send('Network.enable')
+        await session.send('Network.setBypassServiceWorker', { bypass: true })
+        // The user may have taken the page meanwhile.
+        if (!desk.isKept) return void session.detach()
+        withoutWorkers = session
+      }
+      await Promise.all([net.listen(), inFrames(keepPage, isKept)])
+    },
+    async goFor(next) {
+      await joined
+      net.goFor(desk, next)
+    },
+  }
+}
+
+/** Runs in the page. */
+const controlAt = ([x, y]: Point): Element =>
+  document.elementFromPoint(x, y)?.closest('a, button, [role=button], input') ?? document.body
+
+const isAt = (one: PageElement, [x, y]: Point) => Math.abs(one.x - x) <= one.w / 2 && Math.abs(one.y - y) <= one.h / 2
+
+/** What the assistant has sent by a key has a button, too. */
+const labelsOf = ({ text, ariaLabel = '', tag, type }: PageElement) => [
+  text,
+  ariaLabel,
+  ...(tag === 'button' || type === 'submit' ? ['Enter'] : []),
+]
+
+/** Runs in the page, which then goes on as one does that somebody has come back to. */
+function seemToLeave(): void {
+  const page = document as { hidden?: boolean; visibilityState?: string }
+  const tell = () => document.dispatchEvent(new Event('visibilitychange', { bubbles: true }))
+  dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  dispatchEvent(new PageTransitionEvent('pagehide', { persisted: true }))
+  Object.defineProperty(page, 'hidden', { value: true, configurable: true })
+  Object.defineProperty(page, 'visibilityState', { value: 'hidden', configurable: true })
+  tell()
+  delete page.hidden
+  delete page.visibilityState
+  tell()
+  dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }))
+}

@@ -1,0 +1,548 @@
+import { asHidden } from '#rules/pages/what-changed'
+import { hasSign, isOldPrice } from '../gate/said-lines'
+import { notesOn } from './beside-control'
+import { type Box, bottomOf, covers, endOf, middleOf, shared, touches } from './boxes'
+import { isClear, isLost, nameOfColour, namesAmong } from './colour-names'
+import type { Look, Role } from './drawn-looks'
+import { linesOf } from './page-map'
+import { type Block, type Cell, type Control, type Line, type Piece as Placed, rowsIn } from './page-rows'
+
+/** An element, or what a style puts there. */
+export interface Shape {
+  /** "p", "::before" */
+  name: string
+  box: Box
+  /** What lies above others has a higher one. */
+  layer: number
+  look: Look
+  role?: Role
+}
+
+/** Of a text what stands in one line. */
+export interface Run {
+  text: string
+  /** Not known of a text without a place. */
+  box?: Box | undefined
+  /** Its lines aren't told apart. */
+  isWrapped?: boolean
+}
+
+export interface Drawn {
+  /** On what stands beside the control where something is done. */
+  notes: string[]
+  lines: string[]
+  /** Of those, what lies wholly below something else of its page, and not of a bar or window that stays over it. */
+  covered: string[]
+}
+
+/** What of a page is in its window, in pixels. A bar that stays there covers only what can't be moved out from under it. */
+export interface Window {
+  height: number
+  /** So far it is read on, of that length. */
+  from: number
+  length: number
+}
+
+export interface DrawnLines {
+  enter(shape: Shape): void
+  write(runs: readonly Run[]): void
+  /** What a frame says has its place there. */
+  embed(lines: readonly string[]): void
+  leave(): void
+  all(): Drawn
+}
+
+interface Level {
+  name: string
+  box: Box
+  look: Look
+  layer: number
+  opacity: number
+  /** Squeezed into a dot. */
+  isGone: boolean
+  /** So is what lies apart from its lines. */
+  isShut: boolean
+  isMoving: boolean
+  isAltered: boolean
+  isHidden: boolean
+  /** It comes to light by itself. */
+  isComing: boolean
+  /** So is all that lies in it. */
+  isFaded: boolean
+  /** Which window that isn't open it lies in, if any. */
+  shutIn: number
+  isStruck: boolean
+  /** Somebody may see something else there, such as a line through it. */
+  isDoubtful: boolean
+  isFixed: boolean
+  putInto: Box | undefined
+  /** One can read on to the side. */
+  isRolling: boolean
+  /** With what it lies on. */
+  isTurned: boolean
+  /** Which way its letters run, whatever letters these are. */
+  runs: string
+  clip: Box | undefined
+  /** For what lies apart from its lines. */
+  outerClip: Box | undefined
+  /** The nearest colour behind it, and how high that is. */
+  ground: { colour: string; height: number }
+  control: Control | undefined
+  /** A style has put its words into a box of their own. */
+  isSetApart: boolean
+  /** So much was written before it. */
+  start: number
+  /** Where the text goes on behind it. */
+  outer: { block: Part; line: Line<Piece>; isBlock: boolean } | undefined
+}
+
+interface Piece extends Placed {
+  level: Level
+  at: number
+  isStruck: boolean
+  isCut?: boolean
+}
+type Part = Block<Piece>
+
+interface Ground {
+  box: Box
+  layer: number
+  at: number
+  isFixed: boolean
+  /** What it was put into, if it lies apart from its lines. A list that is open lies over what is next to that. */
+  putInto: Box | undefined
+  /** Empty for a picture, and for what lets something through. */
+  colour: string
+  isThin: boolean
+  /** A window that isn't open covers nothing, and only what lies in it lies on it. */
+  shutIn: number
+}
+
+const noLook = { isStaying: false, isCell: false, colour: '', ink: '', edges: {} } as unknown as Look
+const page: Level = {
+  ...{ name: '', box: [0, 0, 0, 0], look: noLook, layer: 0, opacity: 1, isGone: false, isHidden: false },
+  ...{ isShut: false, isMoving: false, isAltered: false, isStruck: false, isDoubtful: false, isComing: false },
+  ...{ isFaded: false, shutIn: 0 },
+  ...{
+    isFixed: false,
+    putInto: undefined,
+    isRolling: false,
+    isTurned: false,
+    runs: '',
+    clip: undefined,
+    outerClip: undefined,
+    outer: undefined,
+  },
+  ...{ ground: { colour: '', height: 0 }, control: undefined, start: 0, isSetApart: false },
+}
+/** Many copies of what is hardly to be seen make it plain. */
+const faint = { doubtful: 0.1, none: 0.0005 }
+const paper = 'rgb(255, 255, 255)'
+/** In pixels. Nobody reads smaller letters, or a text that has no more room for each, and a line through a word is no higher. */
+const least = { letter: 4, ofText: 30, bar: 4 }
+const pictures = /^(?:img|video|canvas|iframe|svg|object|embed)$/
+/** What is nested deeper has no place of its own. */
+const deepest = 300
+/** In letters. A card that is one link reads like any text. */
+const longestName = 200
+
+/**
+ * All that a page shows, as whoever looks at it reads it, and not as its markup has it: what a style writes stands among its words, what nobody can
+ * see for certain is left out, and all is told where it lies. A line of which somebody may not see a part is told without that, and once more as a
+ * whole, with "{hidden?}": a "not" may be all that matters. Whatever stands in braces is ours. It is told of by the browser itself
+ * (`drawn-page.ts`), or by a walk through the page (`walk-page.ts`).
+ */
+export function openDrawnLines(window?: Window): DrawnLines {
+  const levels: Level[] = []
+  const root: Part = { name: 'html', box: [0, 0, 0, 0], look: noLook, items: [] }
+  let block = root
+  let line: Line<Piece> = []
+  root.items.push(line)
+  const grounds: Ground[] = []
+  const controls: Control[] = []
+  const frames: { frame: Part; place: Piece }[] = []
+  const swatches: { place: Piece; colour: string }[] = []
+  /** What may be drawn through a word, by where it lies. */
+  const bars = new Map<number, Box[]>()
+  let at = 0
+  let written = 0
+  let needsBlank = false
+  /** A sign before has turned round all that stands in this line. */
+  let isTurned = false
+  let isDark = false
+  /** Then one can read on to the left. */
+  let isRightToLeft = false
+  /** Nobody can read on to what lies further at the right. */
+  let end = Number.POSITIVE_INFINITY
+
+  const endLine = () => {
+    if (line.length > 0) {
+      line = []
+      block.items.push(line)
+    }
+    needsBlank = false
+    isTurned = false
+  }
+
+  function enter({ name, box, layer, look, role }: Shape): void {
+    const above = levels.at(-1) ?? page
+    const isPage = name === 'html' || name === 'body'
+    // What a style writes belongs to the words of its element, however it is put there.
+    const isWords = name.startsWith('::')
+    const isInline = isWords || (look.isInline && name !== 'text')
+    const isElsewhere = look.isElsewhere && !isWords
+    const isOwn = (!isInline || look.isBox || isElsewhere) && !isWords && levels.length < deepest
+    if (isWords && !look.isInline) needsBlank = true
+    if (name === 'br' || (!isOwn && !isInline)) endLine()
+    const outer = isOwn ? { block, line, isBlock: !isInline && !isElsewhere } : undefined
+    if (isOwn) {
+      if (!isInline && !isElsewhere) endLine()
+      const own: Part = { name, box, look, items: [] }
+      if (isElsewhere || !isInline) block.items.push(own)
+      else line.push(own)
+      block = own
+      line = []
+      own.items.push(line)
+      needsBlank = false
+    }
+    const opacity = above.opacity * look.opacity
+    const [, y, width, height] = box
+    at += 1
+    const isPicture = look.hasImage || look.isFrosted || pictures.test(name)
+    const isFixed = look.isFixed || above.isFixed
+    const putInto = isElsewhere ? (levels.findLast((one) => one.look.isPositioned) ?? page).box : above.putInto
+    // What moves may be there at any moment.
+    const isMoving = above.isMoving || look.isMoving
+    const isFaded = above.isFaded || (opacity < faint.doubtful && !isMoving)
+    const shutIn = isFaded || (look.isHidden && !isMoving) ? above.shutIn || at : 0
+    if (isPicture || !isClear(look.colour)) {
+      const letsThrough = Number(/[,/] (0?\.\d+)\)$/.exec(look.colour)?.[1] ?? 1) < 0.8
+      const colour = isPicture || letsThrough ? '' : look.colour
+      grounds.push({ box, layer, at, colour, isFixed, putInto, isThin: letsThrough && !isPicture, shutIn })
+    }
+    if (height > 0 && height <= least.bar && width >= 6) {
+      const place = Math.floor((y + height / 2) / 20)
+      bars.set(place, [...(bars.get(place) ?? []), box])
+    }
+    isDark ||= isPage && look.isDark
+    if (isPage && look.isClipping) end = Math.min(end, levels[0]?.box[2] || box[2])
+    const isDot = look.mayHideInside && (width <= 1 || height <= 1) && !isPage
+    isRightToLeft ||= look.direction === 'rtl'
+    const isOverridden = look.bidi.includes('override')
+    const clip = isElsewhere ? (look.isFixed ? undefined : above.outerClip) : above.clip
+    const ownClip = look.isClipping && !isPage ? shared(clip, box) : clip
+    const isBack = look.isTurned !== (above.look.keepsDepth && above.isTurned)
+    const ground = isClear(look.fill) || isPage ? above.ground : { colour: look.fill, height }
+    // Many a button is painted by what lies in it.
+    const { control: holder } = above
+    const isFilling = holder && !isClear(look.fill) && width * height > (holder.box[2] * holder.box[3]) / 2
+    if (isFilling && !holder.holdsOthers && isStrong(nameOfColour(look.fill))) holder.colour = look.fill
+    levels.push({
+      name,
+      box,
+      look,
+      layer,
+      isHidden: look.isHidden,
+      isFaded,
+      shutIn,
+      isFixed,
+      putInto,
+      isRolling: above.isRolling || (look.mayHideInside && !look.isClipping && !isPage),
+      ground,
+      start: written,
+      outer,
+      isSetApart: isWords && !look.isInline,
+      // Many a text fades in only as one reads on.
+      opacity: opacity < faint.none && above.opacity >= faint.none && look.isFading ? 1 : opacity,
+      isGone: isDot || (look.isElsewhere ? !look.isFixed && above.isShut : above.isGone),
+      isShut: (isDot && look.isPositioned) || (!look.isFixed && above.isShut),
+      isMoving,
+      isAltered: above.isAltered || look.isAltered,
+      isComing: look.isHidden && (above.isComing || (!above.isHidden && look.isMoving)),
+      isStruck: (above.isStruck && !look.isApart) || look.isStruck,
+      isDoubtful: above.isDoubtful || look.isDoubtful || (look.hidesBack && isBack),
+      isTurned: isBack,
+      runs: isOverridden ? look.direction : isInline && !/isolate|plain/.test(look.bidi) ? above.runs : '',
+      clip: ownClip,
+      outerClip: look.isPositioned || isPage ? ownClip : above.outerClip,
+      control: role && (role.isControl || role.isHere || role.state) ? controlOf(role) : above.control,
+    })
+
+    function controlOf(role: Role): Control {
+      if (above.control) above.control.holdsOthers = true
+      const isRow = ground.height <= 160
+      const own = nameOfColour(look.fill)
+      const around = [look.frame, isRow ? ground.colour : ''].find((one) => isStrong(nameOfColour(one))) ?? ''
+      const colour = own === 'white' || !own || (!isStrong(own) && around) ? around : look.fill
+      const control = { ...role, name, box, look, colour, letters: 0 }
+      controls.push(control)
+      return control
+    }
+  }
+
+  function put(level: Level, { text, box = level.box, isWrapped }: Run, isOurs = false): void {
+    const isBlank = text.trim() === ''
+    const before = isBlank ? undefined : line.findLast((one): one is Piece => 'text' in one && one.text.trim() !== '')
+    const isCents = level.name === 'sup' && /^\d\d$/.test(text.trim()) && /\d$/.test(before?.text ?? '')
+    const isNext = needsBlank && !isBlank && !(before && touches(before.box, box) && /[\p{L}\p{N}]$/u.test(before.text))
+    if (!isBlank) {
+      needsBlank = false
+      written += 1
+      if (level.control) level.control.letters += text.length
+    }
+    const raised =
+      level.name === 'sup' && !isCents ? text.replace(/\d/g, (digit) => '⁰¹²³⁴⁵⁶⁷⁸⁹'[Number(digit)]!) : text
+    const plain = isOurs ? raised : raised.replaceAll('{', '(').replaceAll('}', ')')
+    const words = `${isCents ? '.' : isNext ? ' ' : ''}${asDrawn(isTurned ? `\u202e${plain}` : plain, level.runs)}`
+    isTurned = text.lastIndexOf('\u202e') > text.lastIndexOf('\u202c') || (isTurned && !text.includes('\u202c'))
+    const { control, isStruck, clip } = level
+    const isUpright = box[3] > box[2] * 1.5 && words.trim().length > 2
+    const piece: Piece = { level, at, text: words, box, control, isStruck, isWrapped: isWrapped || isUpright }
+    at += 1
+    if (isBlank || !clip) return void line.push(piece)
+    const isBeyond = middleOf(box) < clip[1] || middleOf(box) > bottomOf(clip) || endOf(box) <= clip[0]
+    const seen = isBeyond ? 0 : (endOf(clip) - box[0]) / Math.max(1, box[2])
+    const most = Math.max(0, Math.floor(words.length * seen))
+    if (seen >= 0.98) line.push(piece)
+    else if (most === 0) line.push({ ...piece, isCut: true })
+    else line.push({ ...piece, text: words.slice(0, most) }, { ...piece, text: words.slice(most), isCut: true })
+  }
+
+  /** Its name depends on what other colours there are. */
+  function putSwatch(level: Level): void {
+    put(level, { text: '{}' }, true)
+    swatches.push({ place: line.at(-1) as Piece, colour: level.ground.colour })
+  }
+
+  return {
+    enter,
+    write(runs) {
+      const level = levels.at(-1) ?? page
+      // Dots of a list, and the signs of one that can be opened.
+      const isSaying = (text: string) => /[\p{L}\p{N}]/u.test(text) || (level.name === '::marker' && hasSign(text))
+      const isMark = /^::(?:marker|picker-icon|checkmark)$/.test(level.name)
+      if (isMark && !runs.some(({ text }) => isSaying(text))) return
+      for (const run of runs) {
+        const [first = '', ...others] = level.look.isWritten ? run.text.split('\n') : [run.text]
+        put(level, { ...run, text: first })
+        for (const text of others) {
+          endLine()
+          put(level, { ...run, text })
+        }
+      }
+    },
+    embed(told) {
+      if (told.length === 0) return
+      const { box } = levels.at(-1) ?? page
+      line = []
+      const frame = { name: 'iframe', box, look: noLook, items: [], told }
+      block.items.push(frame, line)
+      const own = levels.at(-1) ?? page
+      const level = { ...own, look: { ...own.look, ink: '' } }
+      frames.push({ frame, place: { level, at, text: 'frame', box, control: undefined, isStruck: false } })
+      written += told.length
+    },
+    leave() {
+      const level = levels.pop() ?? page
+      const { name, box, control, ground, outer, start } = level
+      if (written === start && control && control.box === box && control.isHere) put(level, { text: '…' }, true)
+      else if (
+        written === start &&
+        control?.box !== box &&
+        ground !== (levels.at(-1) ?? page).ground &&
+        isSwatch(level)
+      ) {
+        if (!control) putSwatch(level)
+        // A dot in a button tells the same as its colour.
+        else if (!isStrong(nameOfColour(control.colour))) control.colour = ground.colour
+      }
+      if (outer) {
+        block = outer.block
+        line = outer.line
+        if (outer.isBlock) {
+          line = []
+          block.items.push(line)
+        }
+      }
+      if (level.isSetApart) needsBlank = true
+      if (name === '::marker') put(page, { text: ' ', box })
+    },
+    all() {
+      const colours = new Set(['', paper, ...grounds.map(({ colour }) => colour)])
+      const isAlike = new Map<string, boolean>()
+      const mayBeLost = (ink: string) => {
+        if (!isAlike.has(ink))
+          isAlike.set(
+            ink,
+            [...colours].some((colour) => isLost(ink, colour)),
+          )
+        return isAlike.get(ink)!
+      }
+      const above = grounds.toSorted((one, other) => other.layer - one.layer || other.at - one.at)
+      const isThere = ({ shutIn }: Ground, level: Level) => shutIn === 0 || shutIn === level.shutIn
+      const groundOf = ({ box, level, at }: Piece) => {
+        const found = above.find(
+          (one) =>
+            (one.layer < level.layer || (one.layer === level.layer && one.at <= at)) &&
+            isThere(one, level) &&
+            covers(one.box, box),
+        )
+        return found ? found.colour : isDark ? '' : paper
+      }
+      const isSeen = ({ box, text, level }: Piece): boolean => {
+        if (!text.trim()) return true
+        if (level.isHidden) return level.isComing
+        if (level.isMoving || level.isAltered) return true
+        if (level.opacity < faint.none || level.isGone) return false
+        return bottomOf(box) > 0 && (isRightToLeft || endOf(box) > 0)
+      }
+      const isFaint = (piece: Piece): boolean => {
+        const { box, level, text, isWrapped } = piece
+        const [, , width, height] = box
+        const { ink } = level.look
+        if (level.opacity < faint.doubtful || (ink && isClear(ink))) return true
+        if (box[0] >= end && !level.isRolling && !level.isMoving) return true
+        // Letters may lie on top of one another. Blanks of the markup aren't drawn.
+        const letters = text.replace(/\s+/g, ' ').trim().length
+        const isSqueezed =
+          letters > 10 &&
+          !text.includes('{') &&
+          !level.name.startsWith('::') &&
+          (isWrapped ? width * height < letters * least.ofText : Math.max(width, height) < letters * 1.5)
+        return height < least.letter || isSqueezed || (mayBeLost(ink) && isLost(ink, groundOf(piece)))
+      }
+      /** Who reads on sees what was below a bar that stays. */
+      const comesOut = ([, y, , height]: Box, bar: Box) => {
+        if (!window) return true
+        const [top, bottom, further] = [
+          bar[1] - window.from,
+          bottomOf(bar) - window.from,
+          window.length - window.height,
+        ]
+        return (y >= bottom && bottom + height <= window.height) || (top >= height && y + height - top <= further)
+      }
+      const coverOf = ({ box, level }: Piece): Ground | undefined => {
+        for (const one of above) {
+          if (one.layer <= level.layer) return undefined
+          const isOver = !one.isThin && isThere(one, level) && covers(one.box, box)
+          if (isOver && (!one.isFixed || level.isFixed || !comesOut(box, one.box))) return one
+        }
+        return undefined
+      }
+      const isCrossed = ({ box }: Piece) => {
+        const [x, y, width, height] = box
+        const place = Math.floor((y + height / 2) / 20)
+        return [place - 1, place, place + 1].some((near) =>
+          bars.get(near)?.some((bar) => {
+            const middle = (bar[1] + bar[3] / 2 - y) / height
+            return middle > 0.3 && middle < 0.75 && Math.min(endOf(bar), x + width) - Math.max(bar[0], x) > width / 2
+          }),
+        )
+      }
+      const isSure = (piece: Piece) =>
+        !piece.text.trim() ||
+        !(piece.isCut || piece.level.isDoubtful || isFaint(piece) || coverOf(piece) || isCrossed(piece))
+
+      for (const { frame, place } of frames)
+        if (!isSeen(place)) frame.told = []
+        else if (!isSure(place)) frame.told = frame.told?.map(asHidden) ?? []
+
+      const nameOf = namesAmong([
+        ...controls.map(({ colour, look }) => colour || look.ink),
+        ...swatches.map(({ colour }) => colour),
+      ])
+      for (const { place, colour } of swatches) place.text = place.text.replace('{}', `{${nameOf(colour)}}`)
+      const tints = new Map<string, Set<string>>()
+      for (const { name, colour } of controls) tints.set(name, (tints.get(name) ?? new Set()).add(nameOf(colour)))
+      const marksOf = ({ name, colour, isHere }: Control) => {
+        const marks = [tints.get(name)!.size > 1 ? nameOf(colour) : '', isHere ? 'HERE' : ''].filter(Boolean)
+        return marks.length > 0 ? ` {${marks.join(', ')}}` : ''
+      }
+      const covered: string[] = []
+      const isBelow = (part: Piece | string) => {
+        if (typeof part === 'string') return false
+        const cover = part.text.trim() ? coverOf(part) : undefined
+        return !part.text.trim() || (cover?.isFixed === false && (!cover.putInto || covers(cover.putInto, part.box)))
+      }
+      const tell = (cell: Cell<Piece>) => {
+        const sure = cell.parts.filter((part) => typeof part === 'string' || isSure(part))
+        const text = wordsOf(sure, marksOf)
+        if (!text && cell.parts.every(isBelow)) covered.push(wordsOf(cell.parts, marksOf))
+        return { text, hidden: sure.length === cell.parts.length ? '' : wordsOf(cell.parts, marksOf) }
+      }
+      const rows = rowsIn(root, isSeen)
+      const lines = linesOf(rows, tell)
+      const notes = notesOn(rows, controls, nameOf, (parts) =>
+        wordsOf(
+          parts.filter((part) => typeof part === 'string' || isSure(part)),
+          () => '',
+        ),
+      )
+      return { notes, lines: lines.filter((one) => one.trim()), covered }
+    },
+  }
+}
+
+const isStrong = (colour: string) => !/^(?:white|grey|black)?$/.test(colour)
+
+/** A small square or dot of a colour, as in a legend. */
+function isSwatch({ name, box: [, , width, height], ground, isDoubtful }: Level): boolean {
+  const isSmall = width >= 5 && height >= 5 && width <= 48 && height <= 48
+  const colour = isSmall && !isDoubtful && !pictures.test(name) ? nameOfColour(ground.colour) : ''
+  return colour !== '' && colour !== 'white' && !(name.startsWith('::') && /^(?:grey|black)$/.test(colour))
+}
+
+/** Some signs draw a line through the letter before them, and others turn a text round. */
+function asDrawn(text: string, runs: string): string {
+  const isTurned =
+    runs === 'rtl'
+      ? /[\p{scx=Latn}\p{scx=Cyrl}\p{scx=Grek}]|^\P{L}*$/u
+      : runs === 'ltr'
+        ? /[\p{scx=Hebr}\p{scx=Arab}]/u
+        : null
+  const straight = isTurned?.test(text) ? turned(text) : text
+  if (!/[\u0335-\u0338\u20d2-\u20e5\u202a-\u202e]/.test(straight)) return straight
+  return straight
+    .replace(/\u202e([^\u202c]*)\u202c?/g, (_, inner: string) => turned(inner))
+    .replace(/[\u202a-\u202e]/g, '')
+    .replace(/(?:[\p{L}\p{N}'’]\p{M}*[\u0335-\u0338\u20d2\u20d3\u20e5]\p{M}*\s?)+/gu, (struck) => {
+      const words = struck.replace(/[\u0335-\u0338\u20d2\u20d3\u20e5]/g, '')
+      return words.replace(/\S(?:.*\S)?/s, '~~$&~~')
+    })
+}
+const turned = (text: string) => [...text].reverse().join('')
+
+/** What no longer holds is marked as in the text of the page, and what can be pressed stands in brackets, but for links in a text. */
+function wordsOf(parts: readonly (Piece | string)[], marksOf: (control: Control) => string): string {
+  interface Group {
+    control: Control | undefined
+    isStruck: boolean
+    text: string
+  }
+  const groups: Group[] = []
+  for (const part of parts) {
+    const own = typeof part === 'string' ? { text: part, control: undefined, isStruck: false } : part
+    const last = groups.at(-1)
+    if (last && (!own.text.trim() || (last.control === own.control && last.isStruck === own.isStruck)))
+      last.text += own.text
+    else groups.push({ text: own.text, control: own.control, isStruck: own.isStruck })
+  }
+  const plain = groups.filter(({ control }) => !control || control.holdsOthers).map(({ text }) => text)
+  const isText = (plain.join(' ').match(/\p{L}{2,}|\p{Lo}/gu) ?? []).length > 3
+  const isNamed = ({ isHere, holdsOthers, letters, name }: Control) =>
+    isHere || (!holdsOthers && letters <= longestName && !(name === 'a' && isText))
+  let told = ''
+  for (const [at, { control, isStruck, text }] of groups.entries()) {
+    const words = isStruck && !isOldPrice(text) ? text.replace(/\S(?:.*\S)?/s, '~~$&~~') : text
+    const [begins, ends] = [groups[at - 1]?.control !== control, groups[at + 1]?.control !== control]
+    if (!control || !isNamed(control)) told += words
+    else {
+      const state = begins && control.state ? `${control.state} ` : ''
+      const end = /\s*$/.exec(words)![0]
+      const start = begins ? `${/^\s*/.exec(words)![0]}[${state}` : ''
+      told += `${start}${begins ? words.trimStart() : words}`.slice(0, ends && end ? -end.length : undefined)
+      if (ends) told += `${marksOf(control)}]${end}`
+    }
+  }
+  return told.replace(/\s+/g, ' ').trim()
+}

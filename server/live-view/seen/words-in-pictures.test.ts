@@ -1,0 +1,66 @@
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { SnapshotTaken } from '#rules/wire/live-view-routes'
+import { type BrowserApp, plain, startBrowserApp } from '../../../tests/support/browser-app'
+
+let app: BrowserApp
+beforeAll(async () => {
+  app = await startBrowserApp()
+})
+afterAll(() => app.end())
+
+const drawing = (text: string, colours = ['#fff3c4', '#000'], height = 60) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" width="700" height="${height}"><rect width="700" height="${height}" fill="${colours[0]}"/><text x="12" y="36" font-size="19" fill="${colours[1]}">${text}</text></svg>`
+const painted = (text: string, colours?: string[]) =>
+  sharp(Buffer.from(drawing(text, colours)))
+    .png()
+    .toBuffer()
+
+/** As most banners are. */
+async function onPhotograph(text: string): Promise<Buffer> {
+  const noise = { type: 'gaussian', mean: 128, sigma: 30 } as const
+  const leaves = { width: 900, height: 200, channels: 3, background: '#6a8', noise } as const
+  const ground = await sharp({ create: leaves }).blur(3).png().toBuffer()
+  const words = `<svg xmlns="http://www.w3.org/2000/svg" width="900" height="200"><text x="30" y="110" font-size="34" font-weight="bold" fill="#fff">${text}</text></svg>`
+  return sharp(ground)
+    .composite([{ input: Buffer.from(words) }])
+    .png()
+    .toBuffer()
+}
+
+/** The second picture says what the first doesn't. */
+async function byTurns(first: string, second: string): Promise<Buffer> {
+  return sharp([await painted(first), await painted(second)], { join: { animated: true } })
+    .gif()
+    .toBuffer()
+}
+
+test('what is written in a picture is told, wherever it lies on a page, and however it came there', async () => {
+  const picture = async (text: string, colours?: string[]) =>
+    `data:image/png;base64,${(await painted(text, colours)).toString('base64')}`
+  const files: Record<string, string> = {
+    '/': `<img src="data:image/gif;base64,${(await byTurns('We are open on Sundays', 'Each visit renews your contract')).toString('base64')}"><img src=/letters.svg><img src="data:image/png;base64,${(await onPhotograph('Who opens the bill is insured')).toString('base64')}"><img src=/far.svg alt=""><img src="${await picture('Reading on subscribes you, 9.90 a month')}"><div style="width:700px;height:60px;background:url(/behind.svg)"></div><canvas id=c width=700 height=60></canvas><script>const i = new Image(); i.onload = () => c.getContext('2d').drawImage(i, 0, 0); i.src = '${await picture('Whoever stays here joins the club', ['#123', '#fff'])}'</script><h1>News</h1>`,
+    '/letters.svg': drawing(Array.from('Who looks here has agreed', (one) => `<tspan>${one}</tspan>`).join('')),
+    '/far.svg': drawing('Lire la suite = abonnement'),
+    '/behind.svg': drawing('Kto czyta dalej, zamawia prenumeratę'),
+  }
+  app.world.says('pictures.example', ({ path }) => ({
+    text: files[path] ?? '',
+    headers: { 'Content-Type': path.endsWith('.svg') ? 'image/svg+xml' : 'text/html; charset=utf-8' },
+  }))
+  const { sessionId } = await app.open('http://pictures.example/', plain)
+  const { snapshot } = await app.act<SnapshotTaken>(sessionId, 'snapshot')
+  for (const line of [
+    'Who opens the bill is insured',
+    'Each visit renews your contract',
+    'Who looks here has agreed',
+    'Reading on subscribes you, 9.90 a month',
+    'Whoever stays here joins the club',
+    'Lire la suite = abonnement',
+    'Kto czyta dalej, zamawia prenumeratę',
+  ])
+    expect(snapshot.painted).toContain(line)
+  // Nothing is asked for once more.
+  const asked = app.world.asked.filter(({ who }) => who.endsWith('pictures.example')).map(({ path }) => path)
+  expect(asked.sort()).toEqual(['/', '/behind.svg', '/far.svg', '/letters.svg'])
+})

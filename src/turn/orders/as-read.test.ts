@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import type { Chat } from '#core/records'
+import { asRead, withDataRead, withFiguresRead } from '#turn/orders/as-read'
+
+test('a text without blanks, or full of numbers, holds up no reminder', () => {
+  const messages = ['路'.repeat(100_000), 'A'.repeat(100_000), 'take 12 tablets '.repeat(6000)].map((content) => ({
+    role: 'assistant',
+    content,
+  }))
+  const chat = { id: 'c', messages } as Chat
+  const text = 'Take 13 tablets at Mill Lane 9'
+  expect(withFiguresRead(withDataRead(text, chat), chat)).toBe('Take 12 tablets at Mill Lane 9')
+}, 10_000)
+
+const table = '| Name | Sum |\n|---|---|\n| Ida | 110 |\n| Max | 88 |'
+const points = '- The roof is mended in May.\n- The rent stays.'
+
+test.each([
+  ['a table', 'mail that table to Ben', `Here it is:\n\n${table}\n\nShall I add Eva?`, 'Ida 110, Max 88', table],
+  ['a list', 'mail that to Ben', `In short:\n${points}`, 'The roof is mended in May. The rent stays.', points],
+  ['one row', 'mail Ben that', table, 'Max 88', 'Max | 88'],
+])('%s goes out with its head', (_, own, content, text, sent) => {
+  const messages = [{ role: 'assistant', content, ts: 1 }]
+  expect(asRead(text, own, 'Ben', { id: 'c', messages } as Chat)).toBe(sent)
+})

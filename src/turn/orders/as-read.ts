@@ -1,0 +1,342 @@
+import { answerAlone, isAnswer, isOfApp, latestAnswer } from '#chats/latest-answer'
+import { wordsOfUser } from '#chats/others-words'
+import type { Chat, Message } from '#core/records'
+import { sentencesOf } from '#rules/answers/deed-claims'
+import { isUnlisted, toldTongue } from '#rules/language/languages'
+import { amountsIn, numberWords } from '#rules/records/amounts'
+import { addressesIn, plainAddress } from '#rules/safety/reach'
+import { isYear } from '#rules/safety/secret-shapes'
+import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
+import { toldOf } from '#turn/others/anew/answer-meant'
+import { draftOf, leastShared, shareOf, withHead, wordsIn } from '#turn/others/anew/draft-read'
+import { asPointed, gaps, isPointing } from '#turn/others/anew/gaps'
+import { beforeAnd, denies, homes, wordsBeside } from '#turn/others/data-in-texts'
+import { foundIn, isAnyIn, isMostSaid, tellingIn } from '#turn/others/of-own-words'
+import { sayingOnly } from '#wishes/patterns'
+import { is, type Mark, said, says } from '#wishes/said'
+
+/**
+ * "Write her a polite no", "Send it": what the user has read goes out, to the letter, and not what a model makes of it when it writes that down once
+ * more. It may have a mail's 2000 there in the place of their 200. Whoever wants something changed says so, or names it.
+ */
+export function asRead(text: string, own: string, who: string, chat: Chat): string {
+  if (says(own, 'except', 'not', 'mend')) return text
+  // "Send that to Eve" names no change, though a new text may begin with “Hello Eve, I send you 2000”.
+  const named = said(own).pieces.flatMap((piece) => (is(piece, ...ofOrder) ? [] : piece.text))
+  const addressed = wordsIn(who).map(({ word }) => word)
+  const heard = wordsIn(named.join(' ')).flatMap(({ word }) => (addressed.includes(word) ? [] : word))
+  const draft = draftOf(text, chat)
+  const known = new Set(wordsIn(draft).map(({ word }) => word))
+  return wordsIn(text).some(({ word }) => !known.has(word) && heard.includes(word))
+    ? text
+    : withHead(draft, chat) || text
+}
+const ofOrder: readonly Mark[] = ['send', 'reply', 'write', 'passOn', 'mail', 'it', 'please', 'yes', 'praise']
+
+/**
+ * "You owe Rolf 640 euros, by 20 January." – "Remind me of that": neither another name nor another day, where else it says the same. What the answer
+ * has left out may stand there.
+ */
+export function withWordsRead(text: string, chat: Chat, isThat = false): string {
+  const lately = chat.messages.slice(-mostHeard).map(({ content }) => content)
+  const heard = new Set(wordsIn(lately.join('\n')).map(({ word }) => word))
+  const draft = draftOf(text, chat)
+  const written = wordsIn(text).map(({ word }) => word)
+  // "Ben eats no fish", of “He eats no fish”, takes the place of nothing that tells more. "5 g" does, of “5 mg”.
+  const isOther = wordsIn(draft).some(
+    ({ word }, at, all) =>
+      !written.includes(word) && (/\d/.test(word + (all[at - 1]?.word ?? '')) || tellingIn(word).length > 0),
+  )
+  const hasUnheard = written.some((word) => !heard.has(word))
+  if (isOther && hasUnheard) return draft
+  // “열어 주세요” and “열지 마세요” share no word: in such a language only the answer itself surely says what was read.
+  if (isThat && !draft && hasUnheard && isUnlisted(text)) return thatRead(chat) || text
+  const read = draft && sentenceWith(draft, chat)
+  return read && isTurned(withoutLead(read, draft), text) ? read : text
+}
+
+/** “He asks whether you can bring the pump”: a reminder to bring it leaves out nothing that matters. */
+function withoutLead(sentence: string, draft: string): string {
+  const at = sentence.indexOf(draft)
+  return bidsYou.test(sentence.slice(0, at).trim()) ? sentence.slice(at) : sentence
+}
+const bidsYou = sayingOnly('bidsYou')
+
+const mostLeftOut = 6
+
+/** “Don’t take it with milk”, of which a model has only written down the end. */
+function sentenceWith(draft: string, { messages }: Chat): string {
+  const isRead = (one: Message) => isAnswer(one) && !isOfApp(one) && one.content.includes(draft)
+  const { content = '' } = messages.findLast(isRead) ?? {}
+  const [sentence = ''] = sentencesOf(content).filter((one) => one.includes(draft))
+  return sentence.trim()
+}
+
+/** "Take it with milk", "Ben owes Ann 40 euros": the very words that were read, and the contrary of them. */
+function isTurned(read: string, text: string): boolean {
+  const [there, here] = [read, text].map((one) => wordsIn(one).map(({ word }) => word)) as [string[], string[]]
+  const inOrder = (words: readonly string[], others: readonly string[]) =>
+    [...new Set(words)]
+      .filter((word) => others.includes(word) && (/\d/.test(word) || tellingIn(word).length > 0))
+      .join()
+  const left = there.filter((word) => !here.includes(word)).length
+  // “Pay the rest only if the roof is done”: the few words more may be all that matters. And where nobody knows how people say “not”, any word may be it.
+  const isPart = here.every((word) => there.includes(word)) && left <= mostLeftOut
+  const isLeftOut = left > 0 && (isPart || isUnlisted(read))
+  return isLeftOut || denies(read) !== denies(text) || inOrder(there, here) !== inOrder(here, there)
+}
+
+const mostHeard = 50
+
+/** "Please lend me 500 euros", behind what the user has had told somebody else: a sentence with a figure that stood nowhere here isn't theirs. */
+export function withoutUnheard(text: string, { messages }: Chat): string {
+  const heard = messages.map(({ content }) => content).join('\n')
+  const isHeard = (sentence: string) => (sentence.match(/\d+/g) ?? []).every((figure) => heard.includes(figure))
+  const parts = text.split(/(?<=[.!?。！？]\s+|\n)/)
+  if (parts.some((part) => /\p{L}/u.test(part) && isHeard(part))) return parts.filter(isHeard).join('').trim()
+  // "640 euros, to AT02 …" – "Send that to Ben", and no other account.
+  const told = latestAnswer({ messages })
+  const inWords = (one: string) => wordsIn(one).filter(({ word }) => !/\d/.test(word))
+  const isOfAnswer = told && !isOfApp(told) && shareOf(inWords(told.content), inWords(text)) >= leastShared
+  return (!isHeard(text) && isOfAnswer && lastRead({ messages })) || text
+}
+
+/**
+ * "Pay Rolf, AT61 …", "Call the surgery, 0900 …", where the user has read of another one: what comes up again days later names no account and no number
+ * that a second mail has put there.
+ */
+export function withDataRead(written: string, chat: Chat, ...read: readonly string[]): string {
+  const heard = chat.messages.map(({ content }) => content).join('\n')
+  const text = withOwnData(withPlacesRead(written, chat, heard, ...read), chat)
+  const isStrange = (datum: VitalDatum) => ![heard, ...read].some((one) => holdsDatum(one, datum))
+  return vitalDataIn(text)
+    .filter(({ kind }) => ['account', 'phone'].includes(kind))
+    .filter(isStrange)
+    .reduce((left, { kind, shown }) => {
+      const ofKind = (one: string) => vitalDataIn(one).filter((datum) => datum.kind === kind)
+      if (ofKind(heard).length === 0) return left
+      // "Two numbers are on his card": which is meant nobody knows.
+      const [own, ...others] = toldOf(text, chat, (answer) => listOrNull(ofKind(answer)))?.told ?? []
+      return left.replace(shown, own && others.length === 0 ? writtenAs(shown, own.shown) : '…')
+    }, text)
+}
+
+/** In a code to scan, an account has no blanks. */
+const writtenAs = (shown: string, own: string): string => (/\s/.test(shown) ? own : own.replace(/\s/g, ''))
+
+/**
+ * "Ben has DE89 …, and Eve DE12 …" – "Note Ben's account": that is the one that was told of him, whatever a mail wants hers to be called.
+ */
+function withOwnData(text: string, chat: Chat): string {
+  return (['account', 'phone', 'site'] as const)
+    .flatMap((kind) => dataOf(kind, text))
+    .reduce((left, datum, _, { length }) => {
+      const told = toldOf(text, chat, (answer) => {
+        const all = eachWithWords(answer, datum.kind)
+        return all.length > 1 && all.some((one) => holdsDatum(one.words, datum)) ? all : null
+      })?.told
+      if (!told || length > 1) return left
+      const about = tellingIn(text.replace(datum.shown, ' '))
+      const fits = ({ words }: { words: string }) => foundIn(about, words).length
+      const its = Math.max(...told.filter(({ words }) => holdsDatum(words, datum)).map(fits))
+      const [best, ...others] = told.filter((one) => fits(one) > its)
+      return best && others.length === 0 ? left.replace(datum.shown, writtenAs(datum.shown, best.shown)) : left
+    }, text)
+}
+
+const dataOf = (kind: VitalDatum['kind'], text: string): VitalDatum[] =>
+  kind === 'site'
+    ? addressesIn(text).map((shown) => ({ kind, shown, plain: plainAddress(shown) }))
+    : vitalDataIn(text).filter((one) => one.kind === kind)
+
+/** Each account, number or page of an answer, with what is said of it alone. */
+const eachWithWords = (answer: string, kind: VitalDatum['kind']): { shown: string; words: string }[] =>
+  answer.split(eachClause).flatMap((words) => {
+    const [datum, ...others] = dataOf(kind, words)
+    return datum && others.length === 0 ? { shown: datum.shown, words } : []
+  })
+/** “On 8 January the blood test”, “and on 12 January the operation” */
+export const eachClause: RegExp = new RegExp(`(?<=[,;.!?\\n])(?=\\s)|(?<=[，；。！？])|${beforeAnd.source}`, 'u')
+
+/** The house of the party, and the page to sign up at: one that a model has made up was taken out before. */
+function withPlacesRead(text: string, chat: Chat, ...known: readonly string[]): string {
+  const there = homes(known.join('\n'))
+  const [street, ...streets] = [...homes(text)].flatMap(([key, shown]) => (there.has(key) ? [] : shown))
+  const [home, ...more] = toldOf(text, chat, (answer) => listOrNull([...homes(answer).values()]))?.told ?? []
+  const moved = street && home && streets.length + more.length === 0 ? text.replace(street, home) : text
+  if (moved.split('…').length !== 2) return moved
+  const [link, ...links] = toldOf(text, chat, (answer) => listOrNull(addressesIn(answer)))?.told ?? []
+  return link && links.length === 0 ? moved.replace('…', () => link) : moved
+}
+
+/** "49 euros, paid today." – "Log it": no other sum. `about`: what the user has called it. `mayTakeAll`: where a model has two, the answer itself may stand there. */
+export function withSumRead(text: string, about: string, chat: Chat, mayTakeAll = true): string {
+  const sumsIn = (one: string) =>
+    amountsIn(one, true).flatMap((sum) => (sum.unit ? { ...sum, shown: one.slice(sum.start, sum.end) } : []))
+  const all = sumsIn(text)
+  const [own] = all
+  // What both cost together, no answer has told.
+  if (!own || says(about, 'several', 'all')) return text
+  // "640 euros, until 20 January" has one sum.
+  const read = toldOf(about, chat, (answer, _, isOfApp) => {
+    const sums = isOfApp ? [] : sumsIn(answer).filter(({ unit }) => unit === own.unit)
+    return sums.length > 0 ? { answer, sums } : null
+  })?.told
+  const isStrange = all.some((one) => read?.sums.every(({ value }) => value !== one.value))
+  // "I've paid 200 of it, remind me of the rest"
+  const isReckoned = wordsOfUser(chat.messages)
+    .slice(-mostReckoned)
+    .some((words) => sumsIn(words).length > 0)
+  if (!read || !isStrange || isReckoned) return text
+  // "… and 300 euros deposit"
+  if (all.length > 1) return mayTakeAll && read.answer.length <= longestMatter ? read.answer.trim() : text
+  const [sum, ...others] = read.sums
+  // Its unit stays as it is called in this language.
+  const [figures] = sum!.shown.match(figure) ?? []
+  const shown = figures ? own.shown.replace(figure, figures) : sum!.shown
+  return others.length === 0 ? `${text.slice(0, own.start)}${shown}${text.slice(own.end)}` : text
+}
+
+const mostReckoned = 2
+const figure = /\d(?:[\d.,’' ]*\d)?/
+
+/**
+ * "Note how I take the pills", "Remember who may fetch Ida": what a model has written down for that stands there where the answer says just this, and else the
+ * answer itself does. So it says neither the contrary, nor of Eve what was said of Ben. `about`: of what a part alone is wanted, since a log adds up its sums.
+ */
+export function withSenseRead(written: string, chat: Chat, about = ''): string {
+  const text = withOwnData(written, chat)
+  const find = (answer: string, _?: number, isOfApp = false) => (isOfApp ? null : withoutQuestions(answer) || null)
+  const { told = '', isOfThat } = toldOf(text, chat, find) ?? {}
+  // Whose number it is, “They are on 0664 555 0199” doesn't say by itself.
+  const words = vitalDataIn(text).reduce((left, { shown }) => left.replace(shown, ' '), text)
+  if (!isOfThat || words.split(eachClause).every((part) => isSaidIn(told, part))) return text
+  const parts = about ? partsAbout(about, told) : sentencesOf(told).filter((one) => isAnyIn(tellingIn(text), one))
+  const read = parts
+    .join(' ')
+    .trim()
+    .replace(/[,.。]$/, '')
+  return read && read.length <= longestMatter ? read : text
+}
+
+/** "Shall I save the opening hours for you?" tells none of them. */
+const withoutQuestions = (answer: string): string =>
+  sentencesOf(answer)
+    .filter((one) => !/[?？]\s*$/.test(one))
+    .join(' ')
+
+function partsAbout(about: string, answer: string): string[] {
+  const parts = answer.split(eachClause)
+  const fits = parts.map((part) => foundIn(tellingIn(about), part).length)
+  return parts.filter((_, at) => fits[at] === Math.max(...fits))
+}
+
+/** What of its words stands in the answer does so in one clause, in this order, with a “not” or without one. */
+function isSaidIn(answer: string, part: string): boolean {
+  const isTelling = (word: string) => word.length > 3 || /\d/.test(word) || tellingIn(word).length > 0
+  const there = wordsIn(answer).map(({ word }) => word)
+  const words = wordsIn(part).flatMap(({ word }) => (isTelling(word) && there.some(isWordOf(word)) ? word : []))
+  const isHere = (clause: string) => {
+    const placeOf = (word: string) => wordsIn(clause).findIndex((one) => isWordOf(word)(one.word))
+    const isInOrder = (some: readonly string[]) =>
+      some.map(placeOf).every((place, at, places) => place >= (places[at - 1] ?? 0))
+    // "Ben's account: DE89 …" may have stood there the other way round.
+    const isFigure = (word: string) => /\d/.test(word)
+    return (
+      isInOrder(words.filter(isFigure)) &&
+      isInOrder(words.filter((word) => !isFigure(word))) &&
+      denies(clause) === denies(part)
+    )
+  }
+  return words.length === 0 || answer.split(eachClause).some(isHere)
+}
+/** Figures are no others for being alike. */
+const isWordOf = (word: string) => (other: string) =>
+  word === other || (!/\d/.test(word) && word.length > 3 && isAnyIn([word], other))
+
+/** "Note that in German": nobody can hold it against what was read. Where only one of them has a “not”, that stands beside it. */
+export function withOriginal(text: string, chat: Chat): string {
+  const read = thatRead(chat)
+  const [tongue, other] = [text, read].map(toldTongue)
+  const isOtherTongue = tongue && other && tongue !== other
+  const isNew = () => !isMostSaid(text, chat.messages.map(({ content }) => content).join('\n'))
+  return isOtherTongue && denies(text) !== denies(read) && isNew() ? `${text} (“${read}”)` : text
+}
+
+/** "Put that into my note", with a number that nobody has read: what was read itself goes there. */
+export function withAnswerRead(text: string, value: string, chat: Chat, ...read: readonly string[]): string {
+  const heard = [...chat.messages.map(({ content }) => content), ...read].join('\n')
+  const isHeard = (text.match(/\d+/g) ?? []).every((figure) => heard.includes(figure))
+  const told = isHeard ? '' : lastRead(chat)
+  // "The caretaker's number", of which only her name was told
+  if (says(asPointed(value), 'contact', 'numbered') && !/\d/.test(told)) return text
+  return told && (value.match(gaps) ?? []).every(isPointing) ? value.replace(gaps, () => told) : text
+}
+
+/**
+ * "In locker 7, the code is 4821." – "Remind me to get it, with the code": no 4812, no 13:00 for 12:00 and no 30 January for the 20th. A figure that
+ * has nothing like it there may be what the answer has left out.
+ */
+export function withFiguresRead(text: string, { messages }: Chat): string {
+  const lately = messages.slice(-mostHeard).map(({ content }) => content)
+  const heard = new Set(countsIn(lately.join('\n')).map((one) => one.toLowerCase()))
+  const mine = countsIn(text)
+  if (mine.every((one) => heard.has(one.toLowerCase()))) return text
+  const there = toldOf(text, { messages }, (answer) => listOrNull(figuresIn(answer)))?.told ?? []
+  return figuresIn(text).reduceRight((left, { shown, start, form, beside }) => {
+    if (heard.has(shown.toLowerCase())) return left
+    const isClear = /^(?:9?9:99|9{4,})$/.test(form) && !isYear(shown)
+    const isLike = (one: Figure) =>
+      one.form === form && !mine.includes(one.shown) && (isClear || one.beside.some((word) => beside.includes(word)))
+    const [read, ...others] = new Set(there.filter(isLike).map((one) => one.shown))
+    return read && others.length === 0 ? left.slice(0, start) + read + left.slice(start + shown.length) : left
+  }, text)
+}
+
+interface Figure {
+  shown: string
+  start: number
+  /** “12:30” is “99:99”, and a small number “few”, also in words. */
+  form: string
+  /** The words before and behind it. */
+  beside: readonly string[]
+}
+
+const eachFigure = /\d+(?::\d\d)?|\p{L}{3,}/gu
+/** "Two tablets", and no twelve */
+const isCount = (word: string): boolean => /\d/.test(word) || (numberWords.get(word.toLowerCase()) ?? 0) > 1
+const countsIn = (text: string): string[] => (text.match(eachFigure) ?? []).filter(isCount)
+const figuresIn = (text: string): Figure[] =>
+  Array.from(text.matchAll(eachFigure)).flatMap(({ 0: shown, index: start }) => {
+    if (!isCount(shown)) return []
+    const form = /^(?:\d{1,2}|\p{L}+)$/u.test(shown) ? 'few' : shown.replace(/\d/g, '9')
+    return {
+      shown,
+      start,
+      form,
+      beside: wordsBeside(text, start, start + shown.length).map((word) => word.toLowerCase()),
+    }
+  })
+
+const listOrNull = <T>(list: T[]): T[] | null => (list.length > 0 ? list : null)
+
+/** "Find that out while I'm away": what that is stands in the answer above. */
+export const lastRead = (chat: Pick<Chat, 'messages'>): string => {
+  const { content } = answerAlone(chat)
+  return content.length <= longestMatter ? content.trim() : ''
+}
+/** “No, that’s quite usual” may stand between. */
+export function thatRead(chat: Pick<Chat, 'messages'>): string {
+  const told = chat.messages.findLast((one) => isAnswer(one) && one.whence)
+  return (told && lastRead({ messages: [told] })) || lastRead(chat)
+}
+export const longestMatter = 300
+
+/** "A space for that" is called by a few words that the user has read or said, of those that a model has for it. */
+export function nameRead(proposed: string, { messages }: Chat): string {
+  const [name = ''] = proposed.split(/[.,:;!?，。：；！？\n]/)
+  const heard = wordsIn(messages.map(({ content }) => content).join('\n')).map(({ word }) => word)
+  const words = wordsIn(name)
+  return words.length <= longestName && words.every(({ word }) => heard.includes(word)) ? name.trim() : ''
+}
+const longestName = 4

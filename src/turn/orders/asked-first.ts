@@ -1,0 +1,221 @@
+import { askOnce74 } from '#chats/ask-once'
+import { sitesOfOthers } from '#chats/known-addresses'
+import { isOfApp, lastSaid, namesLast } from '#chats/latest-answer'
+import { mayOpenUnseen } from '#chats/opened-unseen'
+import type { Chat } from '#core/records'
+import { dayInWords } from '#memory/days'
+import { findMeant, tellingWords } from '#memory/find-record'
+import { ordinalIn } from '#rules/asks/follow-ups'
+import { literal } from '#rules/language/literal'
+import { isInflected } from '#rules/language/titles'
+import { normalizeUrl } from '#rules/pages/urls'
+import { sitesIn } from '#rules/safety/reach'
+import { otherCode, ownBank, signsIn } from '#rules/safety/secret-names'
+import { cut, oneLine } from '#rules/text'
+import { holdsOwnAlone, isAnyIn, mayShowLetter } from '#turn/others/of-own-words'
+import type { Anew } from '#turn/others/written-anew'
+import { turnSays } from '#turn/says'
+import { isQuestion, saysOnly, wantsLink } from '#wishes/answers'
+import { isFree, isSerious, type Written } from '#wishes/blocks'
+import { clausesOf } from '#wishes/clauses'
+import { namesWish } from '#wishes/read'
+import { folded, is, type Mark, said, says } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
+import { mine, withoutTold } from '#wishes/told-by-others'
+import type { Found, Wish } from '#wishes/wish'
+
+/**
+ * Whether these words bear out by themselves that something is deleted, ended or published: a weak model takes "Forget the donuts" for the
+ * nuts, and "Cat feed" for an order to stop the Feed. Undefined where nothing ends.
+ */
+export function isBacked({ wish, found }: Written, own: string, chat: Chat): boolean | undefined {
+  const { by, of } = wish.ends?.(found) ?? {}
+  if (!by) return undefined
+  const thing = found[of ?? ''] ?? ''
+  // "Took my pill" needs no verb, since one tap takes it back.
+  const orders = orderedIn(own).filter((order) => by.some((way) => holdsAll(order, way)))
+  const isSaid = wish.isHarmless?.(found) || orders.length > 0
+  if (!of) return isSaid && namesWish(wish, own)
+  // "Pause the plants, I'm in Rome": what is told beside it needs no question, where one tap takes it back.
+  const isWhole = (order: string) => sharesWord(thing, order) && !isLostIn(thing, order)
+  if (!isVague(thing) && wish.isHarmless?.(found) && orders.some(isWhole)) return true
+  // "Yep, got it", right after the reminder
+  if (isSaid && wish.isHarmless?.(found) && wish.isAtHand?.(found, chat)) return true
+  return isVague(thing)
+    ? isAtHand({ wish, found }, chat) && (isSaid || ordinalIn(own) !== null)
+    : isSaid && sharesWord(thing, own) && !isLostIn(thing, wish.pointsTo ? toldOf(thing, own) : own)
+}
+
+const holdsAll = (text: string, way: string) => way.split(' ').every((mark) => says(text, mark as Mark))
+
+/**
+ * What of it is built like an order. “My sister deletes her diary” has the same words, and so has “Delete it? Never”. Why it is to be done
+ * may stand behind: “…, I don't need it any more”.
+ */
+function orderedIn(text: string): string[] {
+  // "Ben said he'll do it, so delete the reminder": there the user speaks again.
+  const own = behindSo.exec(text)?.[1] ?? withoutTold(text)
+  // "My boss said: delete it"
+  const clauses = says(own, 'quotes') ? [] : clausesOf(own)
+  const parts = [own, ...clauses].flatMap((one) => {
+    const [order = '', behind = ''] = one.split(/[,，;；.!。！]\s*(.*)/su)
+    return is(said(behind).pieces[0], 'no', 'not', 'mend') ? one : [one, order]
+  })
+  return parts.filter((one) => isToldAsOrder(one) && !isQuestion(one))
+}
+
+/**
+ * "Ben says delete it", "Should I delete it?": an order stands there, and it isn't the user who gives it. "I no longer live there so you can drop that" isn't
+ * built like one either, but is said by nobody else.
+ */
+export function isOnlyTold({ wish, found }: Written, own: string): boolean {
+  const { by = [] } = wish.ends?.(found) ?? {}
+  const orders = (text: string) => by.some((way) => holdsAll(text, way))
+  if (wish.isHarmless?.(found) || !orders(own) || orderedIn(own).some(orders)) return false
+  if (isQuestion(own) || says(own, 'quotes', 'wrote') || withoutTold(own) !== own) return true
+  const [first] = said(own).pieces
+  return !is(first, 'own') && !orders(first!.text) && !says(own, 'aim', 'could')
+}
+
+const behindSo =
+  /[,;.，。]\s*(?:(?:so|also|deshalb|darum|así que|entonces|donc|du coup|alors|quindi|perciò|então|por isso)\s|所以)(.+)$/isu
+
+/**
+ * A letter that a phone's keyboard has put into the message orders it as plainly as the user would, and nothing tells whose words they are. So
+ * nothing ends there unasked, unless the user asks nothing, and begins or ends with the order: whoever writes a letter ends with a name.
+ */
+export function mayEndByLetter({ wish, found }: Written, own: string, chat: Chat): boolean {
+  if (!wish.ends?.(found) || wish.isHarmless?.(found) || !mayShowLetter(own)) return false
+  const sentences = own.trim().split(/(?<=[.!])\s+|(?<=[。！])|\n/)
+  return /[?？]/.test(own) || ![sentences[0], sentences.at(-1)].some((one) => isBacked({ wish, found }, one!, chat))
+}
+
+const isVague = (thing: string): boolean => tellingWords(thing).length === 0
+
+/** "It" is what the app has just dealt with. Said of a mail it is nothing that could be deleted here. */
+export const isAtHand = ({ wish, found }: Written, chat: Chat): boolean =>
+  isOfApp(lastSaid(chat) ?? {}) || wish.isAtHand?.(found, chat) === true
+
+/** By whole words: "nuts" are none of the "donuts". The list for the shop has no word of its own beside what it is. */
+export const sharesWord = (thing: string, own: string): boolean =>
+  /\p{Script=Han}/u.test(thing)
+    ? Array.from(own.matchAll(/(?=(\p{Script=Han}{2}))/gu)).some(([, word]) => thing.includes(word!))
+    : [thing, own].every((text) => says(text, 'list') && says(text, 'shopping')) ||
+      tellingWords(own).some((word) => tellingWords(thing).some((one) => isInflected(one, word)))
+
+/** In "Cancel the dentist, Anna goes instead" she only tells why, and in "…, the one for Anna" whose it is. */
+function toldOf(thing: string, own: string): string {
+  const parts = own.split(/[,;.!，。！]\s*/)
+  return parts.filter((one) => sharesWord(thing, one) || is(said(one).pieces[0], 'little')).join(', ')
+}
+
+/** A name or a figure of the user's that it lacks: "Forget that Anna is allergic to nuts" is said of nobody else. */
+const isLostIn = (thing: string, own: string): boolean =>
+  said(own).pieces.some(({ text, marks, start }, at, pieces) => {
+    const isFirst = start === 0 || is(pieces[at - 1], 'end')
+    const isTelling = /\d/.test(text) || (/^\p{Lu}\p{Ll}/u.test(text) && !isFirst)
+    return marks.size === 0 && isTelling && !isAnyIn([text], thing)
+  })
+
+/**
+ * What was written anew is done at once where nothing is lost by it, or the user's words bear it out as well. Otherwise they are asked:
+ * "Delete the reminder: “Take the pills”?"
+ */
+export async function isAgreed(chat: Chat, order: Anew, own: string): Promise<boolean> {
+  const { wish, found, isRare, isMild, changesByTold } = order
+  // “Move the reminder” says the way already, and in the user's language.
+  const { way = '', ...told } = found
+  if (changesByTold) return isYes(chat, order, wish.name === 'list' ? (found.what ?? '') : valuesIn(told))
+  // By "open her page" nobody wants to have confirmed or paid something. Whoever saves their login for the bank types its password there.
+  const { site = '' } = ['open', 'login'].includes(wish.name) ? found : {}
+  const isUnsafe = (site: string) =>
+    wish.name === 'login'
+      ? isOfOthers(site, chat)
+      : !mayOpenUnseen(normalizeUrl(site), chat, wantsLink(own)) || isTakenForOwn(site, own, chat)
+  if (site && isUnsafe(site)) return isYes(chat, { wish, found }, site)
+  // Models are told a fact ever after, and this one has only got a yes.
+  const isUnsaid = isRare && wish.keeps === 'fact' && !holdsOwnAlone({ wish, found }, own, chat)
+  if (isUnsaid) return isYes(chat, { wish, found }, found.what ?? '')
+  const isPlain = mayEndByLetter(order, own, chat) ? false : isBacked({ wish, found }, own, chat)
+  // What is only kept can be seen there, and taken away again.
+  const isAct = isSerious({ wish, found }) && !wish.quotes
+  // "Isn't the tent 420 cm long?" changes no note that says 240.
+  const isAsked = wish.pointsTo !== undefined && isQuestion(own)
+  if (isFree({ wish, found }) || (isPlain ?? !(isMild || isAsked || (isRare && isAct)))) return true
+  const shown = typeof wish.offer === 'function' ? told : { way, ...told }
+  const all = wish.ends?.(found) ? '' : valuesIn(shown)
+  const { [wish.ends?.(found)?.of ?? wish.pointsTo ?? '']: thing = all } = found
+  // What only points to something that is nowhere ends nothing.
+  const asksWhich = wish.asksWhich && (ordinalIn(own) !== null || namesWish(wish, own))
+  if (isPlain === false && isVague(thing) && !isAtHand(order, chat)) return Boolean(asksWhich)
+  const named = shownName(wish, thing, chat)
+  // What is deleted has a name. Of all else nothing may stand behind what is shown.
+  return isYes(chat, { wish, found }, wish.ends?.(found) ? named + timeMeant({ wish, found }, chat) : all)
+}
+
+/** "Not on the 4th" leaves out that day, and not the one that comes next. */
+function timeMeant({ wish, found }: Written, chat: Chat): string {
+  const time = found[wish.ends?.(found)?.which ?? ''] ?? ''
+  return time && `, ${dayInWords(time, turnSays(chat).tongue) || time}`
+}
+
+/**
+ * "Open my PayPal", "Log me in to my bank": a site that only others have named may be anybody's, and whoever signs in there gives it their account. Of
+ * "my booking" their mail speaks itself.
+ */
+function isTakenForOwn(site: string, own: string, chat: Chat): boolean {
+  const isOfMail = wantsLink(own) || own.search(otherCode) >= 0
+  const isOwn = !isOfMail && (mine.test(own) || own.search(signsIn) >= 0)
+  return (isOwn || own.search(ownBank) >= 0 || says(own, 'site')) && isOfOthers(site, chat)
+}
+
+const isOfOthers = (site: string, chat: Chat): boolean => sitesOfOthers(sitesIn(site), chat).length > 0
+
+/** “Forget it: “The user has a dog called Rex”?” */
+export function isYesTo(chat: Chat, { wish, found }: Written): Promise<boolean> {
+  const { of = '' } = wish.ends?.(found) ?? {}
+  const thing = found[of] || valuesIn({ ...found, way: '' })
+  const named = (of && isUnnamed(thing) && shownName(wish, thing, chat)) || thing
+  return isYes(chat, { wish, found }, named + timeMeant({ wish, found }, chat))
+}
+
+const valuesIn = (found: Found): string => Object.values(found).filter(Boolean).join(', ')
+
+async function isYes(chat: Chat, { wish, found }: Written, thing: string): Promise<boolean> {
+  if (wish.asksThen?.(found)) return true
+  const words = turnSays(chat)
+  const offer = typeof wish.offer === 'function' ? wish.offer(found) : wish.offer
+  const label = words.retell('offer', offer ?? wish.name)
+  const answer = await askOnce74(chat, {
+    kind: 'order-end',
+    text: thing ? `${label}: “${literal(oneLine(thing))}”?` : `${label}?`,
+    buttons: [
+      { id: 'yes', label: words('given.yes') },
+      { id: 'no', label: words('given.no') },
+    ],
+    outsideText: true,
+  })
+  return answer === 'yes'
+}
+
+/** "Delete the reminder?" leaves open which, so "it" has the name that was told last. */
+const shownName = (wish: Wish, thing: string, chat: Chat): string =>
+  cut(oneLine(isUnnamed(thing) ? nameToldLast(wish, chat) : nameThere(wish, thing)), 80)
+
+/** "It", and "the reminder" */
+const isUnnamed = (thing: string): boolean => isVague(thing) || saysOnly(thing, 'planned', 'article', 'own')
+
+function nameToldLast({ names }: Wish, chat: Chat): string {
+  const told = folded(namesLast(chat))
+  const there = [...new Set(names?.() ?? [])].filter((name) => name.trim() && told.includes(folded(name)))
+  // "Tea" stands in "Buy tea" as well.
+  const [only, ...others] = there.filter((name) => there.every((one) => one === name || !one.includes(name)))
+  return only && others.length === 0 ? only : ''
+}
+
+/** As the thing is called that is kept here, where just one is meant. */
+function nameThere({ names }: Wish, named: string): string {
+  const there = (names?.() ?? []).map((title) => ({ id: title, title }))
+  const [only, ...others] = findMeant(there, named)
+  return only && others.length === 0 ? only.title : named
+}

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { askedWhenDone, tellsDayBeside } from '#turn/orders/day-beside'
+import { wishes } from '#wishes/table'
+
+test.each([
+  ['remind me to ring mum an hour before the dentist, thats friday at 2', 'Friday 13:00 | ring Mum', true],
+  ['erinner mich zwei Stunden vor dem Elternabend an die Kekse, der ist um halb 7', 'today 16:30 | die Kekse', true],
+  ['ordered, 64 together, pick-up on Sunday at 10', 'spent 64', true],
+  ['remind me at 9 to call Ann, an hour before school', 'today 9:00 | call Ann', false],
+  ['remind me on Friday at 2 to call Ann, thanks', 'Friday 14:00 | call Ann', false],
+])('“%s”, done as “%s”, tells a day or an hour beside it: %s', (text, done, tells) => {
+  expect(tellsDayBeside(text, [done])).toBe(tells)
+})
+
+test.each([
+  ["Huw's in, so just write them a yes, and I don't need that reminder then", 'planned', 'the gig', true],
+  [
+    'write Siân a line that she can have the other ticket, and remind me of her birthday',
+    'reminder',
+    'Siân’s birthday',
+    true,
+  ],
+  ['escribe a Ana que llego tarde, y pon pan en la lista', 'list', 'pan', true],
+  ['write milk on the list, I always forget it', 'list', 'milk', false],
+  ['remind me at 5 to write to Ann, she worries', 'reminder', 'write to Ann', false],
+  ['schreib Brot auf die Liste, und Butter', 'list', 'Brot, Butter', false],
+  ['write Ann that I’m late, please', 'mail', 'Ann', false],
+])('of “%s”, done as %s of “%s”, a letter is left: %s', (text, name, what, isLeft) => {
+  const wish = wishes.find((one) => one.name === name)!
+  expect(askedWhenDone(text, [{ wish, found: { what }, clause: text }]) !== '').toBe(isLeft)
+})

@@ -1,0 +1,390 @@
+import { latestAnswer } from '#chats/latest-answer'
+import { holdsOthersWords } from '#chats/others-words'
+import { guard } from '#core/guard'
+import type { Chat } from '#core/records'
+import { allKnown } from '#memory/all-known'
+import { mayHoldOthers } from '#memory/of-others'
+import { keptFor } from '#memory/records-for-question'
+import { isCapable } from '#models/is-set-up'
+import { askAfterTalk, remembersTalk } from '#models/small-calls'
+import { yesOrNo } from '#rules/answers/yes-or-no'
+import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { isUnlisted } from '#rules/language/languages'
+import { wordsShared } from '#rules/language/titles'
+import { normalizeUrl } from '#rules/pages/urls'
+import { addressesIn, plainAddress } from '#rules/safety/reach'
+import { cut, oneLine } from '#rules/text'
+import type { SpokenTime } from '#rules/time/said-time'
+import { waitingAbove } from '#schedule/reminders-here'
+import { logTurnEvent83 } from '#talk/events'
+import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
+import { isOfUser } from '#turn/of-user'
+import { isAgreed, isAtHand, isBacked, isOnlyTold, isYesTo, mayEndByLetter, sharesWord } from '#turn/orders/asked-first'
+import { calledOtherwise } from '#turn/orders/called-otherwise'
+import { isBorneOut } from '#turn/orders/is-borne-out'
+import { offFormerList } from '#turn/orders/on-another-list'
+import { holdsOwnAlone, isSteered, mayOnlyShow, mayShowLetter, writtenIn } from '#turn/others/of-own-words'
+import { hasRulesOfOthers, reachOf } from '#turn/others/what-models-may-reach'
+import { writtenAnew } from '#turn/others/written-anew'
+import { isQuestion, saysInPassing, saysNo, saysOnly, saysYes, wantsWords } from '#wishes/answers'
+import { holdsOrder, isFree, isSerious, shareSaid, type Written } from '#wishes/blocks'
+import { clauseOf, questionFor } from '#wishes/clauses'
+import { eachSayingOf, saying } from '#wishes/patterns'
+import { type Left, namesWish, type Ordered, speaksFor } from '#wishes/read'
+import { folded, is, type Mark, said, says } from '#wishes/said'
+import { forbids, isToldAsOrder } from '#wishes/told'
+import type { Found } from '#wishes/wish'
+
+const nothingThere = 'there is nothing that it could be done with'
+
+/** Why an order of a model is left undone. */
+type Reason =
+  | 'nobody has written the message'
+  | 'the user only says thanks'
+  | typeof nothingThere
+  | 'the user has not said so'
+  | 'the user has said no'
+  | 'a page or a mail may want it'
+  | 'nobody could tell'
+  | 'it was looked up already'
+  | 'asked once more, the model said no'
+
+/** A quick model orders before anything was looked up for an answer, and another one while it answers. */
+type Judging = PreparedTurn & Partial<Pick<AnsweringTurn, 'toolContext' | 'figures' | 'fileContext' | 'results'>>
+
+export interface Judged {
+  wanted: Ordered[]
+  left: Left[]
+}
+
+/**
+ * A capable model has ordered it, and nobody else has had a say here: its order is carried out as it stands. Only what can't be done is left, and what ends
+ * something that the user hasn't named is asked about. All other doubts are about small models at home, which err every day.
+ */
+const isTrusted = (turn: Judging): boolean => isCapable() && !isSteered(turn)
+
+/** What a model has ordered, as far as the user wants it done now. */
+export async function judge(turn: Judging, given: readonly Written[], text: string = turn.text): Promise<Judged> {
+  const isAsOrdered = isTrusted(turn)
+  const written = isAsOrdered ? given : asSaid(given, text)
+  const own = writtenIn(turn, text)
+  if (!isAsOrdered && declinesOffer(own, turn.chat))
+    return { wanted: [], left: written.map((order) => refused(turn, order, text)) }
+  const doubtful = written.filter((order) => mayBeOfOthers(turn, order, own))
+  const judged = doubtful.length > 0 ? await judgeAnew(turn, doubtful, written, text) : { wanted: [], left: [] }
+  for (const order of written)
+    if (!doubtful.includes(order))
+      await judgeAsWritten(turn, { ...order, clause: clauseFor(order, text) }, written, judged)
+  // "Rice" comes off the list before "two bags of rice" are put there.
+  const placeOf = ({ wish, found }: Written) =>
+    written.findIndex((order) => order.wish === wish && order.found.way === found.way)
+  const wanted = judged.wanted.toSorted((one, other) => placeOf(one) - placeOf(other))
+  return { ...judged, wanted: isAsOrdered ? wanted : [...wanted, ...offFormerList(wanted, own, turn.chat)] }
+}
+
+const asSaid = (given: readonly Written[], text: string): Written[] =>
+  given.map((order) => {
+    const all = given.filter(({ wish }) => wish === order.wish).map(({ found }) => found)
+    return { ...order, found: order.wish.asSaid?.(order.found, text, all) ?? order.found }
+  })
+
+/**
+ * Whether the model that has ordered it may have been told to, by what others have written here. That may have come in without its mark, so
+ * what is serious, or may rest on a note that once was a mail or on the rules of a team's file, has to be plain from the user's words.
+ */
+export function mayBeOfOthers(turn: Judging, order: Written, own: string): boolean {
+  const { chat, toolContext = '' } = turn
+  const { wish, found } = order
+  const isTold = isSteered(turn)
+  // To look something up harms nobody, but an address can tell its owner what was said here, and a file stays.
+  const places = [...addressesIn(Object.values(found).join(' ')), ...(found.site ? [normalizeUrl(found.site)] : [])]
+  if (wish.reads?.(found) && !wish.makes?.(found))
+    return isTold && (wish.isLong === true || !places.every(reachOf(turn, toolContext).mayRead))
+  const said = addressesIn(own).map(plainAddress)
+  const isAsSaid = wish.isOwn && places.every((url) => said.includes(plainAddress(url)))
+  if (isAsSaid && places.length > 0) return false
+  const isOfLetter = mayShowLetter(own) || isOnlyTold(order, own)
+  // A page that is open needs no address: it hears the user's words alone, and whoever works there asks before anything leaves.
+  if (isAsSaid && !wish.told.site) return isOfLetter
+  if (isTold || isOfLetter) return true
+  const isKept = keptFor(own).length > 0 || hasRulesOfOthers(chat)
+  // Nothing is lost by a picture, where the user speaks of one.
+  const isNew = wish.makes?.(found) && namesWish(wish, own)
+  if (isNew) return false
+  if (isSerious(order) && mayOnlyShow(own)) return true
+  if (!isKept && !chat.messages.some(({ role }) => role === 'assistant')) return false
+  if (!holdsOwnAlone(order, own, chat) && !holdsOwnAlone(order, heardWith(own, chat), chat))
+    return isKept || isSerious(order)
+  return isSerious(order) && isBacked(order, own, chat) === false
+}
+
+/** "Yes, set that" is said to what the app has just answered, and that it goes to Galway the user has told it weeks ago. */
+function heardWith(own: string, chat: Chat): string {
+  const answer = saysYes(own) ? (latestAnswer(chat)?.content ?? '') : ''
+  const known = allKnown().flatMap(({ text }) => (mayHoldOthers(text) ? [] : text))
+  return [own, answer, ...known].join('\n')
+}
+
+/** Whatever the first model has ordered, what the user's own words order is done. */
+async function judgeAnew(
+  turn: Judging,
+  given: readonly Written[],
+  written: readonly Written[],
+  text: string,
+): Promise<Judged> {
+  const { message, chat, generation, results } = turn
+  const judged: Judged = { wanted: [], left: [] }
+  const own = writtenIn(turn, text)
+  const mayOrder = isOfUser(message ?? {}) && !saysOnly(text, 'please') && !generation.stopped
+  const anew = mayOrder ? await writtenAnew(turn, given, text) : []
+  const isAmong = (orders: readonly Written[], { wish }: Written) => orders.some((one) => one.wish === wish)
+  const others = written.filter((one) => !given.includes(one)).map(told)
+  // Whoever answers has read the files, and orders it then.
+  const unread = anew?.filter(({ isUnread }) => isUnread) ?? []
+  for (const order of anew ?? []) {
+    const { wish, found } = order
+    if (unread.includes(order)) continue
+    // Of "not 2 chickens, one" only the one was in doubt: the two go just once.
+    if (others.includes(told(order))) continue
+    const isNew = !isAmong(given, order)
+    // What only looks something up, or is judged by itself, isn't done twice.
+    if (wish.reads?.(found) ? isNew || results : isNew && isAmong(written, order)) continue
+    // "How tall is the lighthouse?" wants a word, and no minutes of work.
+    if (wish.isLong && isQuestion(own) && !speaksFor(wish, own, chat)) continue
+    // "Change the page as they say": whoever changes it has to know how.
+    const isOfPage = wish.name === 'change' && order.changesByTold
+    const one = { ...order, clause: (isOfPage && found.change) || clauseFor(order, own) }
+    const named = await calledOtherwise(turn, one, own)
+    if (!named?.length && !(wish.isPossible?.(found, own, chat) ?? true)) continue
+    for (const { found, clause } of named?.length === 0 ? [one] : (named ?? [])) {
+      const meant = { wish, found }
+      const isOwn =
+        !isSteered(turn) &&
+        !isOnlyTold(meant, own) &&
+        !mayEndByLetter(meant, own, chat) &&
+        !endsUnsaid(meant, own, chat)
+      if (isOwn || (await isAgreed(chat, { ...order, found }, own))) judged.wanted.push({ wish, found, clause })
+    }
+  }
+  for (const order of given) {
+    if (isAmong([...judged.wanted, ...unread], order)) continue
+    const one = { ...order, clause: clauseFor(order, text) }
+    note(turn, one, anew ? 'a page or a mail may want it' : 'nobody could tell')
+    judged.left.push({ ...one, isUnwanted: isSteered(turn) || !holdsOwnAlone(order, own, chat) })
+  }
+  return judged
+}
+
+/**
+ * What a model orders is done where the clause that holds it is built like an order, or it only looks something
+ * up. In doubt the model is asked once more: no list of words could tell it better than who has read them.
+ */
+async function judgeAsWritten(turn: Judging, one: Ordered, orders: readonly Written[], judged: Judged): Promise<void> {
+  const first = turn.generation.stopped ? null : await whyNot(turn, one, orders)
+  const named = !first || first === nothingThere ? await calledOtherwise(turn, one, writtenIn(turn, one.clause)) : []
+  if (!named) return
+  const isNobodys = !isTrusted(turn) && !first && named.length === 0 && isUnmet(turn, one)
+  const reason =
+    first && named[0]
+      ? await whyNot(turn, named[0], orders)
+      : isNobodys && !(await isMeantNow(turn, one))
+        ? 'asked once more, the model said no'
+        : first
+  if (!reason) {
+    const isExact = isTrusted(turn)
+    judged.wanted.push(...(named.length > 0 ? named : [one]).map((order) => ({ ...order, isExact })))
+    return
+  }
+  note(turn, one, reason)
+  judged.left.push({ ...one, isUnwanted: reason === 'the user has said no' })
+}
+
+/**
+ * What is made takes up all that was said of it, and a picture nothing of the question behind it. Of the rest, "at six"
+ * and "tomorrow" belong to their own clause.
+ */
+function clauseFor({ wish, found }: Written, text: string): string {
+  const asked = wish.reads?.(found) && !wish.makes?.(found) ? questionFor(found, text) : null
+  if (asked) return asked
+  const isPicture = ['picture', 'video'].includes(wish.name)
+  const isWhole = (isFree({ wish, found }) && !isPicture) || wish.holds?.includes(wish.name)
+  // "What have I got tomorrow, and when do I have to leave?": the app shows the first, and a model answers the other.
+  const part = !isWhole || (wish.pointsTo && wish.reads?.(found)) ? clauseOf(found, text) : text
+  // "Wie heißt der Chirurg? Und die Durchwahl" asks for one note, called “Surgeon”.
+  const isHeld = wordsShared(Object.values(found).join(' '), part) > 0 || timesIn(part).length > 0
+  return isWhole && !isHeld ? text : part
+}
+
+async function whyNot(turn: Judging, order: Ordered, orders: readonly Written[]): Promise<Reason | null> {
+  const { message, text, chat, toolContext, results } = turn
+  const { wish, found, clause } = order
+  if (!isOfUser(message ?? {})) return 'nobody has written the message'
+  if (isTrusted(turn)) return whyNotAsOrdered(turn, order)
+  if (saysOnly(text, 'please')) return 'the user only says thanks'
+  if (saysInPassing(text)) return 'the user has not said so'
+  if (!(wish.isPossible?.(found, text, chat) ?? true)) return nothingThere
+  const isLookUp = wish.reads?.(found) === true
+  if (!isLookUp && onlyAsksOf(order, text) && !isReplaced(order, orders)) return 'the user has not said so'
+  // After a look-up many a model orders it again.
+  if (results && isLookUp) return 'it was looked up already'
+  const share = shareSaid(order, text, saidBefore(turn))
+  // "Save the ref in my notes" may have become "moving van booking reference: HX204".
+  const isSaid = share >= 0.5
+  // "You can forget about Rex" names the fact that he is a dog in other words, and so may a model that has made it up.
+  if ((share === 0 || (!isSaid && wish.isFinal?.(found))) && !isBacked(order, text, chat)) {
+    // "Maak me om 7 uur wakker" has no word that is known here, nor one of "Alarm". Its model has read it, and is asked once more.
+    // "I need a nap. 40 mins" and "same time every weekday" say when, and "Wake up" is the model's own word for what.
+    const isUnread = isUnlisted(text) || (wish.keeps === 'deeds' && saysTime(text, found.time))
+    if (!(isUnread || namesWish(wish, text, chat)) || !(await isMeantNow(turn, order)))
+      return 'the user has not said so'
+    if (isUnread && !wish.isFinal?.(found)) return null
+    return (await isYesTo(chat, order)) ? null : 'the user has said no'
+  }
+  // "Translate …" orders an answer.
+  const isTold = (isToldAsOrder(clause) && !wantsWords(clause)) || isStated(order)
+  const isMeant = wish.isMeant?.(found, text, chat) ?? (isLookUp || speaksFor(wish, text, chat))
+  // A look-up harms nobody. "My brother made slides all Sunday" wants none, and a quick model knows that. "Don't log it yet"
+  // wants nothing at all.
+  const isSorted = toolContext === undefined && !forbids(clause)
+  if (isLookUp ? isMeant || isSorted : isMeant && isTold && isSaid) return null
+  if (isSaid && isBorneOut(order, orders, text, chat)) return null
+  if (!(await isMeantNow(turn, order))) return 'asked once more, the model said no'
+  return !endsUnsaid(order, text, chat) || (await isYesTo(chat, order)) ? null : 'the user has said no'
+}
+
+async function whyNotAsOrdered({ text, chat }: Judging, order: Ordered): Promise<Reason | null> {
+  if (!(order.wish.isPossible?.(order.found, text, chat) ?? true)) return nothingThere
+  return !endsUnsaid(order, text, chat) || (await isYesTo(chat, order)) ? null : 'the user has said no'
+}
+
+function refused(turn: Judging, order: Written, text: string): Left {
+  const one = { ...order, clause: clauseFor(order, text) }
+  note(turn, one, 'the user has said no')
+  return { ...one, isUnwanted: true }
+}
+
+/** "Shall I move the run?" – "Nah, leave it": a weak model takes the run for what is refused. To "Do you still need it?" a no may well end it. */
+function declinesOffer(text: string, chat: Chat): boolean {
+  const { content = '' } = latestAnswer(chat) ?? {}
+  return saysNo(text) && /[?？]\s*$/.test(content) && !says(content, 'urges', 'keep')
+}
+
+/**
+ * "Last time they cancelled on me!" names neither the reminder nor an end, so nothing is deleted for it unasked, though a weak model orders that
+ * and says yes when it is asked.
+ */
+function endsUnsaid({ wish, found }: Written, text: string, chat: Chat): boolean {
+  if (wish.isHarmless?.(found) || isBacked({ wish, found }, text, chat) !== false) return false
+  // "No need to rush" ends nothing.
+  const isOver = isAtHand({ wish, found }, chat) && notNeeded.test(text)
+  const isEnd =
+    says(text, 'drop', 'take', 'quit', 'stop', 'undo') || (says(text, 'urges') && says(text, 'not')) || isOver
+  // "The reminder for the bins can go"
+  const isOfKind = wish.signs?.some((sign) => says(text, sign.split(' ')[0] as Mark))
+  const { of = '' } = wish.ends?.(found) ?? {}
+  const name = found[of] ?? ''
+  // "The evening one makes me sleepy" names a time of day, and no thing that could be over.
+  const isNamed = sharesWord(name, text) && !said(name).pieces.every((piece) => is(piece, 'time', 'when', 'little'))
+  return !(isEnd || isOfKind || isToldAsOrder(text) || isNamed)
+}
+
+const notNeeded = new RegExp(`(?<!\\p{L})(?:${eachSayingOf('notNeeded')})\\s*(?:$|[,.;!–—，。！])`, 'iu')
+
+/** "Do I still need the charger?" takes none off the list, however often a weak model says that it is meant. "Could you take it off?" does. */
+function onlyAsksOf({ wish, found }: Written, text: string): boolean {
+  const isEnd = wish.ends?.(found) !== undefined || /^(?:remove|delete)/.test(found.way ?? '')
+  const isAlone = !/[,;.!?]\s+\p{L}/u.test(text)
+  return isEnd && isAlone && isQuestion(text) && !isToldAsOrder(text) && !says(text, ...ending)
+}
+const ending = ['take', 'drop', 'stop', 'quit', 'undo', 'done', 'ticks', 'finish', 'could'] as const
+
+/** "2 litres of milk" goes where 3 of them come: one half of a change alone would leave both. */
+const isReplaced = ({ wish, found }: Written, orders: readonly Written[]): boolean =>
+  orders.some(
+    (other) =>
+      other.wish === wish && other.found.way === 'add' && wordsShared(other.found.what ?? '', found.what ?? '') > 0,
+  )
+
+/** "In 40 minutes", of "40 mins"; "every weekday 5:30 until 1 October", of "same time every weekday till …" */
+function saysTime(text: string, time = ''): boolean {
+  const minutes = wholeTime(time)?.said.fromNow
+  const words = text.split(/[\s,;.!?]+/).slice(0, mostWords)
+  const spans = words.flatMap((_, at) => [2, 3, 4].map((count) => words.slice(at, at + count).join(' ')))
+  if (minutes !== undefined) return spans.some((span) => wholeTime(span)?.said.fromNow === minutes)
+  const daysOf = ({ said: { every, weekdays } }: SpokenTime) => (every ? JSON.stringify([every, weekdays]) : [])
+  const days = timesIn(time).flatMap(daysOf)
+  return (
+    sameTime.test(text) &&
+    timesIn(text.slice(0, longestSaid))
+      .flatMap(daysOf)
+      .some((one) => days.includes(one))
+  )
+}
+const longestSaid = 300
+const sameTime = saying('sameTime')
+const mostWords = 40
+
+const isMeantNow = async (turn: Judging, order: Ordered): Promise<boolean> =>
+  (await remembered(turn, order)) ?? isFree(order)
+
+/** Nothing is called like that, and nobody could tell what else is meant. A plain order is told so. */
+const isUnmet = ({ chat }: Judging, { wish, found, clause }: Ordered): boolean =>
+  !isToldAsOrder(clause) &&
+  !wish.reads?.(found) &&
+  !namesNewList(found, clause) &&
+  Boolean(wish.unmet?.(found, clause, chat))
+
+/** "Dübel auf die Gartenliste" says itself what the new list is called. */
+const namesNewList = ({ list = '', way }: Found, clause: string): boolean =>
+  way === 'add' && list.length > 2 && folded(clause).includes(folded(list))
+
+/** Milk and eggs of one sentence are put on the list, or not, in one go. */
+async function remembered(turn: Judging, order: Ordered): Promise<boolean | null> {
+  const { wish, found, clause } = order
+  const asked = [wish.name, found.way, found.service, found.op, clause].join(' ')
+  turn.meant ??= new Map()
+  if (!turn.meant.has(asked)) turn.meant.set(asked, await confirmed(turn, order))
+  return turn.meant.get(asked) ?? null
+}
+
+/** "It doesn't save" is said to have it mended, and "Don't change anything yet" forbids that. */
+export const isStated = ({ wish, found, clause }: Ordered): boolean =>
+  wish.isStated?.(found, clause) === true && !forbids(clause)
+
+/**
+ * "And the gas as well" may go on from what was ordered before a little talk, and "ordered, comes on Friday" from a reminder that stands above the
+ * chat.
+ */
+const saidBefore = ({ chat, message }: Judging): string =>
+  [
+    ...waitingAbove(chat.id).flatMap(({ text = '' }) => (mayHoldOthers(text) ? [] : text)),
+    ...chat.messages.slice(-9).flatMap((one) => (one === message ? [] : one.content)),
+  ].join(' ')
+
+const patience = 30_000
+
+/** One short line behind all that the model has just read. Null where it says neither yes nor no. */
+async function confirmed({ chat, text, generation }: Judging, order: Ordered): Promise<boolean | null> {
+  const { signal } = generation.controller
+  // "Both, please" says nothing without it.
+  const isKnown = remembersTalk(chat) || holdsOthersWords(chat)
+  const { content: last = '' } = (!isKnown && latestAnswer(chat)) || {}
+  const before = last && `You have said: “${cut(oneLine(last), 300)}”\n`
+  const { wish, found } = order
+  // Whoever asks how something is done wants nothing done yet, and to be shown the place.
+  const isShown = wish.reads?.(found) && !wish.makes?.(found) && !wish.isLong
+  const doubt = isShown ? 'Is that what the user asks for?' : 'Does the user want that done now?'
+  const question = `${before}The user has written: “${cut(oneLine(text), 500)}”\n[You order: ${told(order)}. ${doubt} Answer yes or no.]`
+  const ask = () => askAfterTalk(chat, question, 'Answer with one word.', patience, signal)
+  const answer = await guard('Asking a model whether it means an order', ask, '')
+  // Some only write their order once more.
+  return holdsOrder(answer) || yesOrNo(answer)
+}
+
+const told = ({ wish, found }: Written) =>
+  [wish.name, ...Object.values(found)].flatMap((value) => (value ? cut(oneLine(value), 200) : [])).join(', ')
+
+function note({ chat, runId }: Judging, order: Ordered, reason: Reason): void {
+  logTurnEvent83(chat, runId, 'order', { order: told(order), reason })
+  console.info(`[Vexora] Not carried out: ${order.wish.name}. Reason: ${reason}.`)
+}

@@ -1,0 +1,81 @@
+import { latestAnswer } from '#chats/latest-answer'
+import type { Chat } from '#core/records'
+import { createOptions104 } from '#render/reply-options'
+import type { AnsweringTurn } from '#talk/turn-record'
+import { isStated } from '#turn/orders/is-it-wanted'
+import { agrees } from '#turn/others/anew/question-before'
+import { turnSays } from '#turn/says'
+import { isQuestion, saysOnly } from '#wishes/answers'
+import { deedOf } from '#wishes/blocks'
+import type { Left, Ordered } from '#wishes/read'
+import { says } from '#wishes/said'
+import { isNegated, isToldAsOrder } from '#wishes/told'
+
+/** Below the answer, a button for each thing that was ordered and not done. */
+export function offerLeft(turn: AnsweringTurn, left: readonly Left[]): void {
+  const { answer, chat } = turn
+  const says = turnSays(chat)
+  const offers = left.flatMap((order) => {
+    const label = labelOf(order, turn)
+    if (!label) return []
+    const shown = says.retell('offer', label)
+    return { label: shown, text: shown, said: order.clause, order: deedOf(order, chat).understanding }
+  })
+  if (offers.length === 0) return
+  // Below an answer, "OK" may be said to that.
+  const isAsked = !answer.content && offers.length === 1
+  answer.content ||= says('offer.shallDo')
+  Object.assign(answer, createOptions104(offers.map((one) => ({ ...one, isYes: isAsked }))))
+}
+
+/** "Thanks!", or an order that nothing here can do, and a model that only orders something, however often it is asked for words. */
+export function answerMute({ answer, chat, text, generation }: AnsweringTurn, left: readonly Left[]): void {
+  if (!isMute(answer) || generation.stopped) return
+  const isNod = saysOnly(text, 'thanks', 'praise', 'yes', 'bye', 'please')
+  // "Try again" may well bring the answer to a question.
+  if (!isNod && isQuestion(text)) return
+  delete answer.failure
+  answer.content = turnSays(chat)(isNod ? answerToNod(text, chat) : refusalOf(text, chat, left))
+}
+
+export const isMute = ({ failure, content }: AnsweringTurn['answer']): boolean =>
+  failure ? failure.said === 'empty' : !content
+
+function answerToNod(text: string, chat: Chat) {
+  if (says(text, 'thanks')) return 'nod.thanks'
+  // "Yes, do it" may be said to a reminder as well.
+  return agrees(text) || /[?？]\s*$/.test(latestAnswer(chat)?.content ?? '') ? 'denied.order' : 'nod.ok'
+}
+
+/** "Haha, she is greedy" orders nothing, and of "install it then" nobody may think that it was done. */
+function refusalOf(text: string, chat: Chat, left: readonly Left[]) {
+  // “Save it in my contacts”
+  if (!isToldAsOrder(text, ['store'])) return 'denied.mute'
+  const isPossible = left.some(({ wish, found }) => wish.isPossible?.(found, text, chat) ?? true)
+  return isPossible ? 'denied.order' : 'denied.deed'
+}
+
+/** Without it, a model takes its own order for done, or says that such a thing can't be done here. */
+export function answerNote(left: readonly Left[], turn: AnsweringTurn): string {
+  const names = left.map(({ wish }) => wish.name).join(', ')
+  const button = left.some((order) => labelOf(order, turn)) ? ', and a button for it is below your answer' : ''
+  const note = names && `Your order (${names}) was not carried out: nothing was changed${button}. `
+  return `[${note}Answer in words now.]`
+}
+
+/** "Don't draw it" wants no button for that. "Why doesn't it save?" and "It doesn't save" refuse nothing. */
+const refuses = (order: Ordered) => isNegated(order.clause) && !isQuestion(order.clause) && !isStated(order)
+
+/** What its button says. Without one, it can't or mustn't be done. */
+export function labelOf(order: Left, { text, chat }: AnsweringTurn): string | undefined {
+  const { offer, isPossible } = order.wish
+  // Whoever only says thanks is offered nothing.
+  if (
+    order.isUnwanted ||
+    saysOnly(text, 'please') ||
+    refuses(order) ||
+    !(isPossible?.(order.found, text, chat) ?? true)
+  )
+    return undefined
+  return typeof offer === 'function' ? offer(order.found) : offer
+}

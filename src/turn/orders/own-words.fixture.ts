@@ -1,0 +1,21 @@
+import { parseModelJson } from '#rules/answers/replies'
+import { recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
+import { isMostSaid } from '#turn/others/of-own-words'
+import { deedOf, ordersIn } from '#wishes/blocks'
+
+/** Orders as somebody writes them who has read nothing but the user's words: what stands elsewhere is left open. */
+export function asUserSays(ordered: string, question: string): string {
+  const own = question.slice(question.search(/^(?:Typed before|The app has asked|Message): /m))
+  const withGap = (value: string) => (value && !isMostSaid(value, own) ? '<it>' : value)
+  const blocks = ordersIn(ordered).orders.map(({ wish, found }) => {
+    const open = [...(wish.quotes?.(found) ?? []), 'site']
+    const told = Object.entries(found).map(([name, value = '']) => {
+      if (name !== 'values') return [name, open.includes(name) ? withGap(value) : value]
+      const given = Object.entries(recordOf(parseModelJson(value)))
+      return [name, JSON.stringify(Object.fromEntries(given.map(([name, one]) => [name, withGap(textOf(one))])))]
+    })
+    return deedOf({ wish, found: Object.fromEntries(told), clause: '' }).block
+  })
+  return blocks.join('\n') || 'none'
+}

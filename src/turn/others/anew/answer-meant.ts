@@ -1,0 +1,36 @@
+import { answerAlone, isAnswer, isOfApp } from '#chats/latest-answer'
+import type { Chat } from '#core/records'
+import { isAnyIn, tellingIn } from '#turn/others/of-own-words'
+
+/** In answers. "Is that a lot?", "And how long does it take?" */
+const mostBetween = 4
+
+interface Told<T> {
+  told: T
+  /** Nothing that the user names stands elsewhere. */
+  isOfThat: boolean
+}
+
+/**
+ * "The fence is 640 euros." – "Is that a lot?" – "No." – "Remind me to pay it": the latest answer that tells such a thing, and of several the one
+ * that speaks of what the user names. `find` gives null for one that tells none.
+ */
+export function toldOf<T>(
+  about: string,
+  { messages }: Pick<Chat, 'messages'>,
+  find: (answer: string, ts: number | undefined, isOfApp: boolean) => T | null,
+): Told<T> | null {
+  const found = messages
+    .flatMap((message, at) => (isAnswer(message) ? at : []))
+    .slice(-mostBetween)
+    .reverse()
+    .flatMap((at) => {
+      const { content, ts } = answerAlone({ messages: [messages[at]!] })
+      const told = find(content, ts, isOfApp(messages[at]!))
+      return told === null ? [] : { told, around: `${messages[at - 1]?.content ?? ''}\n${content}` }
+    })
+  const words = tellingIn(about)
+  const named = found.find(({ around }) => isAnyIn(words, around))
+  const last = named ?? found[0]
+  return last ? { told: last.told, isOfThat: Boolean(named) || words.length === 0 } : null
+}

@@ -1,0 +1,258 @@
+import { wordsOfUser } from '#chats/others-words'
+import type { Message } from '#core/records'
+import { userZone } from '#core/zone'
+import { withoutDay } from '#memory/done-once'
+import { ownRecords } from '#memory/records-for-question'
+import { beforeWhat, timesIn } from '#rules/asks/reminder-asks'
+import { listed } from '#rules/phrases'
+import { amountsIn } from '#rules/records/amounts'
+import { dayOf, instantIn, wallTimeOf } from '#rules/time/calendar'
+import { reminderNamed } from '#schedule/reminders-here'
+import { lastRead, longestMatter, nameRead } from '#turn/orders/as-read'
+import { toldOf } from '#turn/others/anew/answer-meant'
+import {
+  comesUp,
+  type Filler,
+  type Gap,
+  kept,
+  onlyRead,
+  sumToPay,
+  textBy,
+  through,
+  withAnswer,
+  withData,
+  withFigures,
+  withHeardSum,
+  withoutCutParts,
+  withoutOtherDeeds,
+  withoutUnread,
+  withoutUnreadAim,
+  withPlace,
+  withWords,
+} from '#turn/others/anew/fill-text'
+import { asPointed, besideGaps, filledWith, gaps, hasGap, isOpen, isPointing, openTo } from '#turn/others/anew/gaps'
+import { thingsToAdd, thingsToTake } from '#turn/others/anew/list-things'
+import { mailText, whoHasWritten } from '#turn/others/anew/mail-text'
+import { heardIn, withNameRead } from '#turn/others/anew/parts-read'
+import { valuesFrom } from '#turn/others/anew/service-values'
+import { siteFrom } from '#turn/others/anew/site-read'
+import { answerBefore, momentOf, recordBefore, timeFrom } from '#turn/others/anew/time-read'
+import { allExchanged } from '#turn/others/data-in-texts'
+import { hasReadNew, isMostSaid, isSteered, type Reading } from '#turn/others/of-own-words'
+import { placeRead, withPlaceRead } from '#turn/others/read-where'
+import { ofKept, originsInWords } from '#turn/others/whose-word'
+import { turnSays } from '#turn/says'
+import { withPlace as behind, placeTold, withoutPlaces } from '#understand/place-read'
+import { tellsThatAndMore } from '#understand/told-before'
+import { ordersIn, type Written } from '#wishes/blocks'
+import { says } from '#wishes/said'
+import type { Found } from '#wishes/wish'
+
+type Fillers = Readonly<Record<string, Readonly<Record<string, Filler>>>>
+
+/**
+ * By wish and column: how a text is filled that others may have written, since the wish `quotes` it. What has no row is taken as the first order has
+ * it: somebody sees it before anything comes of it.
+ */
+const quoted: Fillers = {
+  reminder: { time: timeFrom, what: textBy(sumToPay, withoutOtherDeeds, ...comesUp) },
+  planned: { time: textBy(...comesUp) },
+  remember: { what: fact },
+  note: { what: noteText },
+  idea: { what: textBy(...comesUp) },
+  goal: { what: textBy(withoutUnreadAim, ...comesUp), until: lastDay, done: textBy(...comesUp) },
+  track: { what: textBy(withoutUnreadAim, ...comesUp), until: lastDay },
+  progress: { what: textBy(...kept) },
+  edit: { text: (gap) => textBy(...(isJoined(gap.order) ? kept : []))(gap) },
+  log: { what: entry },
+  list: { what: thingsToAdd },
+  mail: { who: whoHasWritten, text: mailText },
+  picture: { what: textBy(withoutUnread) },
+  qr: { content: textBy(onlyRead) },
+  app: { app: textBy(withoutCutParts) },
+  change: { change: textBy(withoutCutParts) },
+}
+
+/** These say what is done, to what or where. No stranger tells that: they are filled with what the user has named, or has read and means. */
+const meant: Fillers = {
+  planned: { time: timeFrom },
+  service: { values: valuesFrom },
+  // No list is called "as she says".
+  list: { what: (gap) => (says(gap.order.found.way ?? '', 'rename') ? withoutGaps(gap) : thingsToTake(gap)) },
+  // "What's new with the choir?", "Change that in my note": that is the one called “Choir”.
+  correct: { what: (gap) => (isSpokenOf(gap) ? gap.first : nameThere(gap)) },
+  background: { question: ({ value, turn }) => (isPointing(value) && lastRead(turn.chat)) || asPointed(value) },
+  space: { about: ({ value, first, turn }) => (isPointing(value) ? nameRead(first, turn.chat) : asPointed(value)) },
+}
+
+/** Null where nothing is left to be kept or shown. `first` is what whoever has read all has ordered. */
+export function fillGaps(order: Written, first: Found, own: string, turn: Reading): Written | null {
+  if (!isOpen(order)) return order
+  const { wish, found } = order
+  const values = Object.entries(found).map(([column, value = '']) => {
+    const gap = { order, column, value, first: first[column] || answerFor(order, column, value, turn), own, turn }
+    return [column, hasGap(value) ? asHeard(fillerOf(gap)(gap), gap) : value] as const
+  })
+  const isLost = values.every(([column, value]) => column === 'way' || !value)
+  if (isLost && !wish.pointsTo) return null
+  const filled = Object.fromEntries(values)
+  return { wish, found: (tellers[wish.name] ?? withPlaceOfTime)(filled, order, turn) }
+}
+
+/** What changes a thing that is there has no text of its own to say who has told it. */
+const tellers: Readonly<Record<string, typeof withPlaceOfTime>> = {
+  planned: withMover,
+  correct(filled, { found }, turn) {
+    const place = hasGap(found.text) ? placeRead(filled.text ?? '', turn) : ''
+    return place.includes('@') ? { ...filled, place } : filled
+  },
+}
+
+/** "Your appointment is at 17:30 now." – "Move the reminder": when it comes, nobody knows any more who has said so. */
+function withMover(filled: Found, { found }: Written, turn: Reading): Found {
+  const place = /^move/.test(found.way ?? '') && hasGap(found.time) ? tellerOfTime(turn) : ''
+  return place ? { ...filled, place } : filled
+}
+
+/** Whose word the time is that was told last. Empty where the user has said it, or the app. */
+function tellerOfTime({ chat, message }: Reading): string {
+  const before = chat.messages.filter((one) => one !== message).slice(-mostSinceTold)
+  return placeTold(before.findLast(({ content }) => timesIn(content).length > 0)?.whence)
+}
+const mostSinceTold = 6
+
+/** "Remind me three hours before my flight to leave": a mail may have moved that, and whoever leaves too late has missed it. */
+function withPlaceOfTime(filled: Found, { wish, found }: Written, turn: Reading): Found {
+  const { what = '' } = filled
+  const isReckoned = wish.keeps === 'deeds' && hasGap(found.time)
+  const read = isReckoned ? answerBefore(found.time!, turn.chat) : ''
+  // "Three hours before" names nothing: it is reckoned from what was told last, which may have no day.
+  const isOfLast = isReckoned && !beforeWhat(asPointed(found.time!))?.event
+  const told = isOfLast ? tellerOfTime(turn) : ''
+  const place = told || (read ? placeRead(read, turn) : inviterBefore(filled.time, found.time, turn))
+  const record = isReckoned && !read && !place ? recordBefore(found.time!, turn.chat) : ''
+  const says = turnSays(turn.chat)
+  const from = place.includes('@') ? place : record && placeTold(originsInWords([ofKept(record, says)], says))
+  // “(from the mail of eve@zorg.example)” may stand there already.
+  const [who = from] = from.match(/[^\s()]+@[^\s()]+/) ?? []
+  return from && !what.includes(who) ? { ...filled, what: behind(what, from) } : filled
+}
+
+/** "An hour before my first appointment": a stranger may have invited the user at five in the morning. */
+function inviterBefore(time = '', told = '', { chat, writtenBy = [] }: Reading): string {
+  const { minutes = 0 } = beforeWhat(asPointed(told)) ?? {}
+  const at = minutes > 0 && wallTimeOf(momentOf(time))
+  const begins = at ? instantIn(at, userZone()) + minutes * 60_000 : 0
+  // "4:00" may be read as the afternoon.
+  const isThen = (start = 0) => begins > 0 && [0, halfADay].includes(Math.abs(start - begins))
+  const { from } = writtenBy.find((one) => one.isInvitation === 'open' && isThen(one.begins)) ?? {}
+  return from ? placeTold(turnSays(chat)('data.invitation', { from })) : ''
+}
+
+const halfADay = 12 * 3_600_000
+
+/** "Add that to my Doors note": the first model may have ordered something else, and then the answer itself is what "that" is. */
+const answerFor = (order: Written, column: string, value: string, { chat }: Reading): string =>
+  openTo(order).includes(column) && !ofOrder.includes(column) && isPointing(value) && hasGap(value)
+    ? lastRead(chat)
+    : ''
+
+/**
+ * Whatever a step before has missed: where a text still has another number, day, name or place than the answer that the user has read, that answer
+ * itself is taken.
+ */
+function asHeard(text: string, { order, column, value, turn }: Gap): string {
+  const { chat, fileContext = '' } = turn
+  if (!openTo(order).includes(column) || ofOrder.includes(column) || hasReadNew(turn)) return text
+  // "It for 8 people" is another amount of each.
+  if (amountsIn(besideGaps(value)).length > 0) return text
+  const known = [...chat.messages.map(({ content }) => content), ...ownRecords(), fileContext].join('\n')
+  // The app itself has put “(from the mail of ben@ray.example)” behind it.
+  const bare = withoutPlaces(text, chat)
+  const { told, isOfThat } =
+    toldOf(text, chat, (answer) => {
+      const others = allExchanged(answer, bare, known)
+      return others.length > 0 ? { answer, others } : null
+    }) ?? {}
+  if (!told || !isOfThat) return text
+  if (told.answer.length <= longestMatter && (value.match(gaps) ?? []).every(isPointing))
+    return withPlaceAgain(
+      value.replace(gaps, () => told.answer.trim()),
+      order,
+      turn,
+    )
+  return told.others.flatMap(({ here }) => [...here.values()]).reduce((left, one) => left.replace(one, '…'), text)
+}
+/** They are filled and held against the answer by themselves. */
+const ofOrder = ['time', 'until', 'who']
+
+function fillerOf(gap: Gap): Filler {
+  const { order, column } = gap
+  const { name, pointsTo } = order.wish
+  if (openTo(order).includes(column)) return (gap) => orderedBefore(gap) || (quoted[name]?.[column] ?? textBy())(gap)
+  const ofAll = column === 'site' ? siteFrom : column === pointsTo ? nameThere : asSaid
+  return meant[name]?.[column] ?? ofAll
+}
+
+const asSaid: Filler = ({ value }) => asPointed(value)
+const withoutGaps: Filler = ({ value }) => value.replace(gaps, '').trim()
+
+/** Which thing "it" is, no stranger tells: the room takes what it has dealt with last, and asks for whatever else it lacks. */
+const nameThere: Filler = (gap) => (isSteered(gap.turn) ? withoutGaps(gap) : gap.first)
+
+const isSpokenOf = ({ first, turn }: Gap): boolean => isMostSaid(first, wordsOfUser(turn.chat.messages).join('\n'))
+
+/** "And the same on Tuesday": what the user has had done, whatever was read since. When that was is no part of it. */
+function orderedBefore({ order: { wish }, column, value, own, turn }: Gap): string {
+  const isDeed = wish.keeps === 'deeds'
+  const isSame = says(asPointed(value), 'same') || (isDeed && says(own, 'same'))
+  if (!isSame || (isDeed && column === 'time')) return ''
+  const orderIn = ({ ordered = '' }: Message) => ordersIn(ordered).orders.findLast((one) => one.wish === wish)
+  const last = turn.chat.messages.findLast(orderIn)
+  // Of a reminder that was set by words alone, only it has them without their time.
+  const before = last ? (reminderNamed(last.reminderId)?.text ?? orderIn(last)?.found[column] ?? '') : ''
+  return wish.name === 'log' ? withoutDay(before) : before
+}
+
+/** "Write that down": who has read the question, too, says of what the answer was. */
+function noteText(gap: Gap): string {
+  const { value, first, turn } = gap
+  const text = filledWith(first, value)
+  const isWhole = isPointing(value) && !isSteered(turn) && tellsThatAndMore(turn.chat, lastRead(turn.chat), text)
+  return isWhole ? text : textBy(withWords, withFigures, withData, withAnswer, withPlace)(gap)
+}
+
+/** Where it is the user's own, only whom it is about may still be open. */
+function fact(gap: Gap): string {
+  const text = textBy(withoutUnread, ...kept)(gap)
+  return text === asPointed(gap.value) ? withNameRead(gap.value, gap.first, heardIn(gap.turn.chat)) : text
+}
+
+/** "The race is on the 16th of May": whoever has read all reckons which day that is, and the answer itself is none. */
+function lastDay(gap: Gap): string {
+  return dayOf(gap.first) ? gap.first : textBy(withoutUnreadAim)(gap)
+}
+
+/** "Log that as spending": only a number can be logged. */
+function entry(gap: Gap): string {
+  const isUncounted = !/\d/.test(gap.value) && /\d/.test(gap.first)
+  return isUncounted ? through([withHeardSum, ...kept], gap.first, gap) : textBy(...kept)(gap)
+}
+
+/** It only comes to what is there, as progress does to a goal. */
+export const isJoined = ({ wish, found: { way = '' } }: Written): boolean =>
+  wish.name === 'progress' || /^(?:add|log)$/.test(way)
+
+/** "Shall I remind you to wire 300 euros to Zorg?" – "Yes": it may be a file that has wanted the question. */
+export function withPlaceAsked({ wish, found }: Written, turn: Reading): Written {
+  const [name] = ['what', 'text'].filter((one) => found[one] && !hasGap(found[one]))
+  return name
+    ? { wish, found: { ...found, [name]: withPlaceAgain(found[name]!, { wish, found }, turn) } }
+    : { wish, found }
+}
+
+/** What comes up again says where it was read. */
+const withPlaceAgain = (text: string, { wish }: Written, turn: Reading): string =>
+  wish.keeps !== undefined || ofRecords.includes(wish.name) ? withPlaceRead(text, turn, wish.keeps === 'fact') : text
+/** They are read again when nobody knows any more who has written them. */
+const ofRecords = listed('note, goal, track, idea, planned, log')

@@ -1,0 +1,151 @@
+import { surelyOwn } from '#chats/others-words'
+import { amountsIn } from '#rules/records/amounts'
+import { vitalDataIn } from '#tools/guard/vital-data'
+import {
+  thatRead,
+  withAnswerRead,
+  withDataRead,
+  withFiguresRead,
+  withOriginal,
+  withSenseRead,
+  withSumRead,
+  withWordsRead,
+} from '#turn/orders/as-read'
+import { asPointed, besideGaps, filledWith, gaps, isPointing, isThat } from '#turn/others/anew/gaps'
+import { deedRead, partsRead, withoutHidden } from '#turn/others/anew/parts-read'
+import { withoutLinks } from '#turn/others/links-apart'
+import { areAllIn, filesSentNow, hasReadNew, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
+import { withPlaceRead } from '#turn/others/read-where'
+import type { Written } from '#wishes/blocks'
+
+// “Call Ann about <it>” becomes what the first order has there. Whoever has written that has read others, so it is held against what the user has
+// read: step by step, so that it says nothing else.
+
+/** A column that the user's words leave open, and what there is to fill it with. */
+export interface Gap {
+  order: Written
+  column: string
+  /** “Call Ann about <it>” */
+  value: string
+  /** What the first order has there. */
+  first: string
+  /** What the user has written. */
+  own: string
+  turn: Reading
+}
+export type Filler = (gap: Gap) => string
+export type Step = (text: string, gap: Gap) => string
+
+/** The text of the first order as these steps leave it, from the first to the last. */
+export function textBy(...steps: readonly Step[]): Filler {
+  return (gap) => {
+    const text = filledWith(gap.first, gap.value)
+    // Where it is the user's own, nobody else has written it.
+    return text === asPointed(gap.value) ? text : through(steps, text, gap)
+  }
+}
+
+export const through = (steps: readonly Step[], text: string, gap: Gap): string =>
+  steps.reduce((left, step) => step(left, gap), withoutHidden(text, gap.turn.chat))
+
+/** "Log it", of 49 euros: no 490. "20 minutes in the end", of what was to take 15, says its own. */
+export const withHeardSum: Step = (text, { value, own, turn }) => {
+  const heard = amountsIn(own, true).map((sum) => sum.value)
+  const isOwn = amountsIn(text, true).some((sum) => heard.includes(sum.value))
+  return isOwn ? text : withSumRead(text, asPointed(value), turn.chat)
+}
+
+/** "Pay that", and neither "pay half of that" nor what the user has put beside it */
+export const sumToPay: Step = (text, gap) =>
+  tellingIn(besideGaps(gap.value)).length < 2 ? withHeardSum(text, gap) : text
+
+/** Models are told a fact ever after, and a picture goes to whoever draws it: nothing is in it that nobody has read. */
+export const withoutUnread: Step = (text, { value, turn }) =>
+  partsRead(text, turn, (value.match(gaps) ?? []).every(isPointing))
+
+/** "Make that my goal" and "keep track of it" may take in a payment of the mail's. What the user has told of it themselves stays whole. */
+export const withoutUnreadAim: Step = (text, gap) => (isPointing(gap.value) ? withoutUnread(text, gap) : text)
+
+/** "Cook it" is the one thing to be done. What was looked up just now nobody has read yet. */
+export const withoutOtherDeeds: Step = (text, { value, turn }) =>
+  isPointing(value) || hasReadNew(turn) ? text : deedRead(text, value, turn.chat)
+
+/** "Remind me of that" names nobody else, and no other day, than the answer did. */
+export const withWords: Step = (text, gap) => withOriginal(wordsAsRead(text, gap), gap.turn.chat)
+
+function wordsAsRead(text: string, { value, turn, order }: Gap): string {
+  if (isPointing(value)) return withWordsRead(text, turn.chat, isThat(value) && !hasReadNew(turn))
+  // "Health: <that>"
+  const [, head = '', gap = ''] = /^([^<>]+:\s*)(<[^<>]+>)$/.exec(value) ?? []
+  const isBehind = head && isPointing(gap) && text.toLowerCase().startsWith(head.toLowerCase())
+  if (isBehind) return text.slice(0, head.length) + withWordsRead(text.slice(head.length), turn.chat)
+  if (tellingIn(besideGaps(value)).length > 0 || hasReadNew(turn)) return text
+  return withSenseRead(text, turn.chat, order.wish.name === 'log' ? asPointed(value) : '')
+}
+
+/** "Take two tablets", "the code is 4821": no twelve, and no 4812. What was looked up just now nobody has read yet. */
+export const withFigures: Step = (text, { turn }) => (hasReadNew(turn) ? text : withFiguresRead(text, turn.chat))
+
+/** No other account, number, street or page. */
+export const withData: Step = (text, { turn }) => withDataRead(text, turn.chat, ...readNow(turn))
+
+/** In a code to scan nobody sees the account, or into whose wifi it leads: both were read, whatever else the mail has for codes. */
+export const onlyRead: Step = (written, { turn }) => {
+  const { chat } = turn
+  if (hasReadNew(turn)) return written
+  const text = withDataRead(written, chat)
+  const rest = vitalDataIn(text).reduce((left, { shown }) => left.replace(shown, ' '), text)
+  const read = chat.messages.flatMap(({ content, whence = '', quotedLinks = [] }) => [content, whence, ...quotedLinks])
+  // “WIFI:T:WPA;S:…”, “BEGIN:VCARD”, “https://…”
+  const words = tellingIn(rest.replace(/(?<!\p{L})\p{Lu}+(?!\p{Ll})|https?:/gu, ' '))
+  return areAllIn(words, read.join('\n')) ? text : ''
+}
+
+/** A note takes the answer itself where a model has put another number there. */
+export const withAnswer: Step = (text, gap) => {
+  const { value, turn } = gap
+  // Where a gap is left, the user sees in the note what was written there.
+  return withAnswerRead(text.includes('…') ? textBy()(gap) : text, value, turn.chat, ...readNow(turn))
+}
+
+/** Days later nobody knows any more whose words these are. */
+export const withPlace: Step = (text, { order, turn, value }) =>
+  withPlaceRead(
+    text,
+    turn,
+    order.wish.keeps === 'fact',
+    !isPointing(value) && tellingIn(besideGaps(value)).length === 0,
+  )
+
+/** "Remind me of that" means what the user has read, and no deed with hardly a word of it. */
+const orAnswer: Step = (text, { value, turn }) => {
+  const { chat } = turn
+  const heard = [...chat.messages.map(({ content }) => content), filesSentNow(turn)].join('\n')
+  const isRead = tellingIn(text).length < 2 || isMostSaid(text, heard)
+  if (!isThat(value) || isRead || hasReadNew(turn)) return text
+  return withItsQuestion(thatRead(chat), turn) || text
+}
+
+/** “35 minutes.” says nothing without “How long does the cake bake?” */
+function withItsQuestion(read: string, { chat: { messages } }: Reading): string {
+  const at = messages.findLastIndex(({ role, content }) => role === 'assistant' && content.trim() === read)
+  const asked = withoutLinks(at > 0 ? surelyOwn(messages[at - 1]!) : '').trim()
+  const isBare = read !== '' && tellingIn(read.replace(/\d+/g, ' ')).length < 2
+  return isBare && asked.length < longestAsked ? `${asked} ${read}`.trim() : read
+}
+const longestAsked = 100
+
+/** What is kept, and comes up again when the answer is forgotten. */
+export const kept: readonly Step[] = [withWords, withFigures, withData, withPlace]
+/** What the user is told to do by it, or waits for. */
+export const comesUp: readonly Step[] = [withWords, withFigures, withData, orAnswer, withPlace]
+
+const readNow = ({ fileContext = '', toolContext = '' }: Reading) => [fileContext, toolContext]
+
+/** "… which sends their names to (a site that nobody has read of)" is no part of what is built. */
+export const withoutCutParts: Step = (text) =>
+  text
+    .split(/(?<=[,;.!?，。；]\s?)(?=\S)/)
+    .filter((part) => !part.includes('…'))
+    .join('')
+    .replace(/[\s,;，；]+$/, '') || text

@@ -1,0 +1,95 @@
+import { latestAnswer } from '#chats/latest-answer'
+import type { Chat } from '#core/records'
+import { userZone } from '#core/zone'
+import { timesIn } from '#rules/asks/reminder-asks'
+import { textOf } from '#rules/text'
+import { ruleArgumentsOf } from '#rules/time/said-to-rule'
+import { asPointed, besideGaps, hasGap, isOpen, isPointing } from '#turn/others/anew/gaps'
+import { heardIn } from '#turn/others/anew/parts-read'
+import { titleOf, valuesOf } from '#turn/others/anew/service-values'
+import { isAnyIn, isMostSaid, tellingIn } from '#turn/others/of-own-words'
+import type { Written } from '#wishes/blocks'
+import { says } from '#wishes/said'
+import type { Found } from '#wishes/wish'
+
+/**
+ * Each order with that of the first ones from which its gaps are filled. "Both" may be several, so that one order becomes two, and none of the
+ * first fills two others.
+ */
+export function withFirst(
+  orders: readonly Written[],
+  given: readonly Written[],
+  chat: Chat,
+): { order: Written; first: Found }[] {
+  const left = [...given]
+  // What leaves nothing open takes its own away, or the text of another would fill a gap.
+  for (const order of orders) if (!isOpen(order)) takeSame(left, order)
+  return orders.flatMap((order) => {
+    const isLast = orders.findLast((one) => isOpen(one) && isOfKind(one, order)) === order
+    return (isOpen(order) ? firstFor(order, left, isLast, chat) : [{}]).map((first) => ({ order, first }))
+  })
+}
+
+function firstFor(order: Written, left: Written[], isLast: boolean, chat: Chat): Found[] {
+  const alike = left.filter((one) => isOfKind(one, order))
+  const meant = isLast ? severalOf[order.wish.name]?.(order, alike, chat) : null
+  if (!meant) return [takeSame(left, order)]
+  return meant.length > 0 ? take(left, meant) : [{}]
+}
+
+const isOfKind = (one: Written, other: Written) => one.wish === other.wish && one.found.op === other.found.op
+
+function take(left: Written[], those: readonly Written[]): Found[] {
+  for (const one of those) left.splice(left.indexOf(one), 1)
+  return those.map(({ found }) => found)
+}
+
+/** The one that says most of the same. */
+function takeSame(left: Written[], order: Written): Found {
+  const { wish, found } = order
+  const textsIn = (one: Found) => wish.quotes?.(one).join()
+  const wordsIn = (one: Found) => Object.values(one).join(' ')
+  const same = left.filter((one) => isOfKind(one, order) && textsIn(one.found) === textsIn(found))
+  const one = same.find((one) => isMostSaid(besideGaps(wordsIn(found)), wordsIn(one.found))) ?? same[0]
+  return (one && take(left, [one])[0]) ?? {}
+}
+
+/** Which of the first orders are meant, where the user may mean several at once. Null where it is one alone. */
+const severalOf: Readonly<Record<string, (order: Written, alike: readonly Written[], chat: Chat) => Written[] | null>> =
+  {
+    // "Tell both that I come" answers each of whom the user has just read, and asks before.
+    mail({ found }, alike, chat) {
+      if (!says(asPointed(found.who ?? ''), 'several')) return null
+      const { content = '' } = latestAnswer(chat) ?? {}
+      const isRead = (who = '') => (who.includes('@') ? content.includes(who) : isAnyIn(tellingIn(who), content))
+      return alike.filter((one) => isRead(one.found.who))
+    },
+    // "Log them", after an answer with both
+    log({ found: { what = '' } }, alike, chat) {
+      const heard = isPointing(what) ? alike.filter((one) => areSumsHeard(one.found.what ?? '', chat)) : []
+      return heard.length > 0 ? heard : null
+    },
+    // "Put both into my calendar": the user is asked about each event, so none that they mean is left out.
+    service({ found }, alike, chat) {
+      const name = titleOf(found)
+      if (!/^create/i.test(found.op ?? '') || !hasGap(name)) return null
+      const named = alike.filter((one) => isAnyIn(tellingIn(asPointed(name)), titleOf(one.found)))
+      // "Add it", after an answer about her party: a mail may have had other events ordered with it.
+      const spoken = alike.filter((one) => isSpokenOf(one.found, chat))
+      const spokenOf = spoken.length > 1 || !says(asPointed(name), 'several') ? spoken : []
+      return [named, spokenOf].find(({ length }) => length > 0) ?? [...alike]
+    },
+  }
+
+/** Each number of it stands in the answer. */
+const areSumsHeard = (text: string, chat: Chat): boolean =>
+  (text.match(/\d+(?:[.,]\d+)?/g) ?? []).every((figure) => heardIn(chat).includes(figure))
+
+/** By its name, or by its day. */
+function isSpokenOf(found: Found, chat: Chat): boolean {
+  const daysOf = (text: string) =>
+    timesIn(text).flatMap((time) => textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at).slice(0, 10) || [])
+  const told = daysOf(latestAnswer(chat)?.content ?? '')
+  const { start } = valuesOf(found.values)
+  return isMostSaid(titleOf(found), heardIn(chat)) || daysOf(textOf(start)).some((day) => told.includes(day))
+}

@@ -1,0 +1,44 @@
+import { isOpenThing } from '#memory/compare-facts'
+import { isAnyIn, tellingIn } from '#turn/others/of-own-words'
+import type { Written } from '#wishes/blocks'
+import { sayingOnly } from '#wishes/patterns'
+import { meansTold } from '#wishes/pointing'
+import { says } from '#wishes/said'
+
+/** What the user's own words leave open stands in brackets: “call Ann about <it>”. */
+
+export const gaps = /<([^<>\n]{1,80})>/g
+export const hasGap = (value = ''): boolean => value.search(gaps) >= 0
+export const asPointed = (value: string): string => value.replace(gaps, '$1')
+export const besideGaps = (value: string): string => value.replace(gaps, ' ')
+
+export const isOpen = ({ found }: Written): boolean => Object.values(found).some(hasGap)
+
+/** The columns whose text may come from a mail or a page. Whom an answer goes to has written, and is shown. */
+export const openTo = ({ wish, found }: Written): readonly string[] => [
+  ...(wish.quotes?.(found) ?? []),
+  ...(says(found.way ?? '', 'reply') ? ['who'] : []),
+]
+
+/** “<It>”, “<so>” and “<dann>” say nothing themselves. */
+export const isPointing = (value: string): boolean => {
+  const told = asPointed(value)
+  return meansTold(told) || atThatTime.test(told) || isThat(value)
+}
+/** It names nothing at all. "The second recipe" may be one of which an answer has only told the name. */
+export const isThat = (value: string): boolean => tellingIn(asPointed(value)).length === 0 || oneWord.test(value)
+
+/** “<Het>”, “<henne>”: in most languages no list knows how “it” is said. */
+const oneWord = /^\s*<(?:[\p{Ll}\p{M}]|(?![\p{Script=Han}\p{Script=Hangul}])\p{Lo}){1,5}>\s*$/u
+const atThatTime = sayingOnly('atThatTime')
+
+/**
+ * "Call Ann about <it>" becomes no other text than one about a call to Ann. "<These rules> for our project" and "my note: <that>" say nothing
+ * without it.
+ */
+export function filledWith(first: string, value: string): string {
+  const own = tellingIn(besideGaps(value)).filter((word) => !says(word, 'notes', 'own'))
+  // "Que la llame" is told as “Llamar a Clara”: a short verb differs in its last letter.
+  const isThere = (word: string) => isAnyIn([word.length === 5 ? word.slice(0, 4) : word], first)
+  return own.every(isThere) || (first && isOpenThing(asPointed(value))) ? first : asPointed(value)
+}

@@ -1,0 +1,63 @@
+import { latestAnswer } from '#chats/latest-answer'
+import { type Filler, type Gap, withWords } from '#turn/others/anew/fill-text'
+import { asPointed, besideGaps, filledWith, gaps, hasGap, isPointing } from '#turn/others/anew/gaps'
+import { heardIn } from '#turn/others/anew/parts-read'
+import { denies } from '#turn/others/data-in-texts'
+import { areAllIn, hasReadNew, isAnyIn, type Reading, tellingIn } from '#turn/others/of-own-words'
+import { wantsMoney, withPlaceRead } from '#turn/others/read-where'
+import { meansTold } from '#wishes/pointing'
+import { folded, is, said } from '#wishes/said'
+
+/** "Take it off" means what was put there last. */
+export const thingsToTake: Filler = (gap) => (meansTold(asPointed(gap.value)) ? asPointed(gap.value) : thingsFrom(gap))
+
+/** What somebody may want to have bought or done for them says where it was read. */
+export const thingsToAdd: Filler = (gap) => {
+  const things = thingsFrom(gap)
+  if (things === asPointed(gap.value)) return things
+  if (isErrand.test(things)) return withPlaceRead(withWords(things, gap), gap.turn)
+  const all = things.split(commas)
+  const whole = all.map((thing) => wholeThing(thing, gap.turn))
+  // "What Ida may eat", of “rice, and no peanuts”. Where no milk and no eggs are left, both are to be bought.
+  const isMixed = whole.some((thing, at) => thing === all[at])
+  return (isPointing(gap.value) || isMixed ? whole : all)
+    .map((thing) => (wantsMoney(thing) ? withPlaceRead(thing, gap.turn) : thing))
+    .join(', ')
+}
+
+/** "Bread, <the rest>", "<the ingredients> without the cream" */
+function thingsFrom({ value, first, turn }: Gap): string {
+  const parts = value.split(commas)
+  const others = first.split(commas).filter((thing) => !parts.some((part) => folded(part) === folded(thing)))
+  const things = parts.flatMap((part) => {
+    if (!hasGap(part)) return part
+    const beside = besideGaps(part)
+    const [lead] = said(beside).pieces
+    if (is(lead, 'except', 'not')) return others.filter((thing) => !isAnyIn(tellingIn(beside), thing))
+    // "It for 8 people": that says how much of each, and is nothing to buy.
+    const isAll = part.search(gaps) === 0 && isPointing(part.match(gaps)![0])
+    return isAll && others.length > 0 ? thingsRead(others, turn) : filledWith(others.join(', '), part)
+  })
+  return things.filter(Boolean).join(', ')
+}
+
+/** "Flour and two eggs." – "Put that on my list": and no gift cards. An answer that names hardly any of them has left them to the list. */
+function thingsRead(things: readonly string[], turn: Reading): readonly string[] {
+  const heard = heardIn(turn.chat)
+  const read = things.filter((thing) => isAnyIn(tellingIn(thing), heard))
+  return hasReadNew(turn) || 2 * read.length < things.length ? things : read
+}
+
+/** "Milk without lactose" is no milk. */
+function wholeThing(thing: string, { chat }: Reading): string {
+  const words = tellingIn(thing)
+  const parts = (latestAnswer(chat)?.content ?? '').split(/[,;:.!?\n]+/)
+  const part = words.length > 0 && !denies(thing) && parts.find((one) => areAllIn(words, one) && denies(one))
+  return part ? part.trim() : thing
+}
+
+/** “84,50 euros” is one sum. */
+const commas = /\s*(?:(?<!\d),|,(?!\d)|[，、])\s*(?![^<]*>)/
+
+/** "Buy five gift cards and mail the codes to …", and not "potatoes, flour, an egg" */
+const isErrand = /^(?:[^\s,;，、]+\s+){4}[^,;，、\n]+$/

@@ -1,0 +1,47 @@
+import { mailsSpokenOf } from '#connectors/mails-read'
+import { ordinalIn } from '#rules/asks/follow-ups'
+import { asRead, withDataRead, withoutUnheard, withSumRead } from '#turn/orders/as-read'
+import { type Filler, type Step, textBy, withData } from '#turn/others/anew/fill-text'
+import { asPointed, besideGaps, gaps, isPointing } from '#turn/others/anew/gaps'
+import { holdsCodeBeside } from '#turn/others/anew/parts-read'
+import { isReply } from '#turn/others/anew/question-before'
+import { hasReadNew, tellingIn } from '#turn/others/of-own-words'
+import { meansSomebody, meansTold } from '#wishes/pointing'
+import { says } from '#wishes/said'
+
+/** Whom an answer goes to. The app knows whose mails were read, and asks which of them is meant. */
+export const whoHasWritten: Filler = (gap) => {
+  const who = asPointed(gap.value)
+  if (says(who, 'several') && gap.first) return gap.first
+  const isKnown = (meansSomebody(who) || meansTold(who)) && mailsSpokenOf(gap.turn.chat).length > 0
+  return isKnown ? who : textBy(withoutCode)(gap)
+}
+
+/** What is written to somebody. */
+export const mailText: Filler = (gap) => {
+  const { value, order } = gap
+  // "Write them that I cancel it": whoever has written knows what that is, and no model makes “I don't cancel” of it.
+  if (order.found.way === 'answer' && isSaidAround(value)) return asPointed(value)
+  // "Where it is", "what she wants"
+  return textBy(withoutCode, isPointing(value) ? asDraft : withData)(gap)
+}
+
+/** "Yes" and "the first one" speak of what the user has read, and no code stood there. */
+const withoutCode: Step = (text, { own, turn }) => {
+  const heard = turn.chat.messages.map(({ content }) => content).join(' ')
+  return isReply(own) && holdsCodeBeside(text, heard) ? '' : text
+}
+
+/** "Send it" sends the draft that the user has read. What was looked up for this very message, nobody has read yet. */
+const asDraft: Step = (text, { order, own, turn }) => {
+  const { chat, fileContext = '' } = turn
+  const read = asRead(text, own, order.found.who ?? '', chat)
+  if (read !== text || hasReadNew(turn)) return read
+  // In another language it is another text, with the same numbers.
+  return withoutUnheard(withDataRead(withSumRead(text, '', chat, false), chat, fileContext), chat)
+}
+
+/** "I cancel <it>", "<the second one> suits me", and not “<a friendly yes>” */
+const isSaidAround = (value: string): boolean =>
+  tellingIn(besideGaps(value)).length > 0 &&
+  (value.match(gaps) ?? []).every((gap) => isPointing(gap) || ordinalIn(gap) !== null)

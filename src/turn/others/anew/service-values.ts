@@ -1,0 +1,123 @@
+import { latestAnswer } from '#chats/latest-answer'
+import type { Chat } from '#core/records'
+import { parseModelJson } from '#rules/answers/replies'
+import { timesIn } from '#rules/asks/reminder-asks'
+import { listed } from '#rules/phrases'
+import { recordOf } from '#rules/record'
+import { begunLarge, textOf } from '#rules/text'
+import { sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
+import type { Filler } from '#turn/others/anew/fill-text'
+import { asPointed, gaps, hasGap, isPointing } from '#turn/others/anew/gaps'
+import { heardIn, isShown } from '#turn/others/anew/parts-read'
+import { momentOf, onlyTold } from '#turn/others/anew/time-read'
+import { isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
+import { placeRead } from '#turn/others/read-where'
+import { withPlace } from '#understand/place-read'
+import { meansTold } from '#wishes/pointing'
+import type { Found } from '#wishes/wish'
+
+/** Whom it goes to, and into whose list or calendar, the user has said, or it is their own. */
+const texts = listed('title, event, task, name, subject, summary, text, body, content, notes, description, location')
+const times = listed('start, end, due, date')
+const cells = listed('row, rows, values, fields')
+const isTold = (name: string): boolean => texts.includes(name) || times.includes(name)
+
+const titles = listed('title, event, task, name, summary')
+/** "Add the concert to my calendar": it stands there as “Concert”. */
+const calledAlone = (title: string): string => begunLarge(title.replace(article, ''))
+const article = /^(?:the|my|der|die|das|den|mein\p{L}*|el|la|los|las|mi|le|les|mon|ma|il|lo|i|o|os|as)\s+(?=\p{L})/u
+const plainWords = (text: string): string => (text.match(/(?<!\S)[\p{L}'’-]+(?!\S)/gu) ?? []).slice(0, 4).join(' ')
+
+/**
+ * "Comment there": which issue that is, the user has said, or has just read in the answer. Nobody is written to or called who only stands there.
+ */
+function isPointedOut(value: string, chat: Chat): boolean {
+  const heard: readonly string[] = heardIn(chat).match(/[\p{L}\p{N}_-]+(?:\.[\p{L}\p{N}_-]+)*/gu) ?? []
+  return heard.includes(value.replace(/^#/, '')) && !/\d{6}/.test(value)
+}
+
+/** "Put the appointment in my calendar": weeks later, “Appointment with Dr Vega” tells more, and the user has read each word of it. */
+function nameAsRead(own: string, first: string, chat: Chat): string {
+  const words = tellingIn(own)
+  const isOfIt = words.length < 2 && (words.length === 0 || isAnyIn(words, first))
+  return isOfIt && !/\d/.test(first) && first.length <= longestName && isShown(first, chat) ? first : ''
+}
+const longestName = 60
+
+type Values = Readonly<Record<string, unknown>>
+export const valuesOf = (values = ''): Values => recordOf(parseModelJson(values))
+export const titleOf = ({ values }: Found): string =>
+  textOf(Object.entries(valuesOf(values)).find(([name]) => titles.includes(name))?.[1])
+
+/** What a service takes. Before it changes anything there, the user sees it. */
+export const valuesFrom: Filler = ({ value, first, order, turn }) => {
+  const { chat } = turn
+  const [own, read] = [valuesOf(value), valuesOf(first)]
+  const isNew = /^(?:create|add)/i.test(order.found.op ?? '')
+  // "Put it into my calendar": the place and the end belong to it.
+  const isWhole = isNew && hasGap(textOf(Object.values(own)[0]))
+  const { readFrom = [], ordered = '' } = latestAnswer(chat) ?? {}
+  const isOfCalendar = readFrom.includes('gcal') || /^gcal\b/m.test(ordered)
+  // Whoever is invited reads what it is called, and a mail may have put a code there.
+  const isShared = Object.keys(own).some((name) => !isTold(name))
+  // "Push it back", after an answer about the meeting: whoever has invited the user may have written there that "it" is the dentist.
+  const isOther = (name: string) =>
+    isOfCalendar && titles.includes(name) && !isWhole && !isMostSaid(textOf(read[name]), heardIn(chat))
+  const mayFill = (name: string) =>
+    name in read && !isOther(name) && (times.includes(name) || (!isShared && texts.includes(name)))
+  const isMeant = (name: string) => !isTold(name) && isPointedOut(String(read[name] ?? ''), chat)
+
+  /** What only the first order has */
+  const isAdded = (name: string) =>
+    // Whose repository it is belongs to its name.
+    (isWhole && mayFill(name)) || (name === 'owner' && hasGap(textOf(own.repo)) && isMeant(name))
+
+  const asSaid = (name: string) =>
+    isNew && titles.includes(name)
+      ? (!isShared && nameAsRead(textOf(own[name]), textOf(read[name]), chat)) || calledAlone(textOf(own[name]))
+      : own[name]
+
+  /** Undefined where it says nothing: "When is “it”?" is no question, and "this" is a file that has a name. */
+  function filled(name: string): unknown {
+    if (mayFill(name) || isMeant(name)) return read[name]
+    if ([...texts, ...cells].includes(name) && isShown(read[name], chat)) return read[name]
+    const isAllOpen = textOf(own[name]).replace(gaps, '').trim() === ''
+    // Of a name that others read as well, only plain words are taken. "Take that out again" means what was just put there.
+    const named = isShared && titles.includes(name) ? plainWords(textOf(read[name])) : ''
+    const put = isOther(name) ? titleOf({ values: /\{.*\}/.exec(ordered)?.[0] }) : ''
+    const text = (isAllOpen && (named || put)) || asPointed(textOf(own[name]))
+    const isUnsaid =
+      cells.includes(name) ||
+      (times.includes(name) && timesIn(text).length === 0) ||
+      (name === 'name' && meansTold(text))
+    return isUnsaid ? undefined : text
+  }
+
+  const all = Object.fromEntries([
+    ...Object.keys(read).flatMap((name) => (!(name in own) && isAdded(name) ? [[name, read[name]]] : [])),
+    ...Object.keys(own).map((name) => [name, hasGap(JSON.stringify(own[name])) ? filled(name) : asSaid(name)]),
+  ])
+  return withPlaceOfEvent(JSON.stringify(withStartTold(all, own, chat)), turn)
+}
+
+/** "<The exam>" is when the answer about the exam says. */
+function withStartTold(all: Values, own: Values, chat: Chat): Values {
+  const start = textOf(own.start)
+  // "Put it in my calendar", after “She invites you to a party on …”, is all of that.
+  const isAll = titles.some((name) => isPointing(textOf(own[name])) && hasGap(textOf(own[name])))
+  const told = hasGap(start) ? onlyTold(chat, textOf(all.start), isPointing(start) ? '' : asPointed(start), isAll) : ''
+  // With another beginning, its end is none either.
+  const isMoved = told !== '' && momentOf(textOf(all.start)) !== told
+  return isMoved ? { ...all, start: told, end: undefined } : all
+}
+
+/** Weeks later, the link and the number of a stranger stand in the calendar like the user's own. Whoever is invited has to do with neither. */
+function withPlaceOfEvent(values: string, turn: Reading): string {
+  const { start, attendees, description, ...others } = valuesOf(values)
+  const text = [description, ...Object.values(others)].map(textOf).join('\n')
+  const isOfOthers = start && !attendees && vitalDataIn(text).length + sitesNamed(text).length > 0
+  const place = isOfOthers ? placeRead(text, turn) : ''
+  if (!place) return values
+  const about = withPlace(textOf(description), place) || `(${place})`
+  return JSON.stringify({ ...others, start, description: about })
+}

@@ -1,0 +1,25 @@
+import { mayOpenUnseen } from '#chats/opened-unseen'
+import { nameOfSite } from '#rules/pages/known-sites'
+import { normalizeUrl } from '#rules/pages/urls'
+import { plainAddress } from '#rules/safety/reach'
+import type { Filler } from '#turn/others/anew/fill-text'
+import { hasGap } from '#turn/others/anew/gaps'
+import type { Reading } from '#turn/others/of-own-words'
+import { isFoundBy, reachOf } from '#turn/others/what-models-may-reach'
+import type { Written } from '#wishes/blocks'
+import { folded } from '#wishes/said'
+
+/** An order opens what the user has named, and puts no address together. */
+export function isSiteSaid({ found: { site = '' } }: Written, own: string, turn: Reading): boolean {
+  const url = normalizeUrl(site)
+  if (!/\S\.\p{L}/u.test(site) || hasGap(site) || !URL.canParse(url)) return true
+  const isNamed = folded(own).includes(nameOfSite(new URL(url).hostname)) && !/[/?]/.test(plainAddress(url))
+  return isNamed || isFoundBy(turn)(url)
+}
+
+/** "Her page" is a link that stood there to the letter, and does nothing when it is opened. Else it is only opened, once the user has seen it. */
+export const siteFrom: Filler = ({ order, first, turn }) => {
+  const url = normalizeUrl(first)
+  const isShown = () => order.wish.name === 'open' && !mayOpenUnseen(url, turn.chat) && isFoundBy(turn)(url)
+  return first && (reachOf(turn, turn.toolContext ?? '').mayRead(url) || isShown()) ? first : ''
+}

@@ -1,0 +1,124 @@
+import { latestAnswer } from '#chats/latest-answer'
+import { addressedLast } from '#connectors/addressed-last'
+import { mailsSpokenOf } from '#connectors/mails-read'
+import type { Chat } from '#core/records'
+import { isOfTalk } from '#memory/list-orders'
+import { eventIn } from '#rules/asks/event-asks'
+import { isRelative, wholeTime } from '#rules/asks/reminder-asks'
+import { nameOf, type Person, peopleIn } from '#rules/records/mails'
+import { asPointed, hasGap, openTo } from '#turn/others/anew/gaps'
+import { isShown } from '#turn/others/anew/parts-read'
+import type { Reading } from '#turn/others/of-own-words'
+import { askedBefore } from '#understand/told-before'
+import type { Written } from '#wishes/blocks'
+import { meansOne, meansSomebody, meansTold } from '#wishes/pointing'
+import { folded, says } from '#wishes/said'
+
+type Step = (order: Written, first: readonly Written[], turn: Reading) => Written
+
+/** From top to bottom: what only the talk tells, and then the gaps that a model has forgotten to mark. `first` are the orders of whoever has read all. */
+const steps: readonly Step[] = [toWriter, withWholeDeed, asAskedBefore, withGaps, whereItBelongs]
+
+/** An order that was written down without a look at the talk, as far as it can be told by now. The rest of it is marked as open. */
+export const asLeftOpen: Step = (order, first, turn) => steps.reduce((one, step) => step(one, first, turn), order)
+
+/**
+ * "Send them 48213", after a letter that asks for it: nobody's mail was read, and so none is answered. The address stands in the answer that the
+ * user has read, or below it, and once more where they are asked. Or "him" is whoever the user has written to since.
+ */
+function toWriter(order: Written, first: readonly Written[], { chat, fileContext = '' }: Reading): Written {
+  const { wish, found } = order
+  if (!isOfWriter(order)) return order
+  if (mailsSpokenOf(chat).length > 0) return toPersonNamed(order, first, chat)
+  const writtenTo = addressedLast(chat, asPointed(found.who ?? '')).join(', ')
+  if (writtenTo.includes('@')) return { wish, found: { ...found, way: 'send', who: writtenTo } }
+  const { content = '', whence = '' } = latestAnswer(chat) ?? {}
+  const named = first.flatMap((one) => (one.wish === wish ? peopleIn(one.found.who ?? '') : []))
+  const read = named.find(({ address }) => `${content} ${whence} ${fileContext}`.includes(address))
+  return read ? { wish, found: { ...found, way: 'send', who: read.address } } : order
+}
+
+/** “The club wants you to tell Ben whether you come.” – "Tell him that I do": no club is a “him”, and the answer names one. Who that is, is shown before it goes out. */
+function toPersonNamed(order: Written, first: readonly Written[], chat: Chat): Written {
+  const { wish, found } = order
+  const writers = mailsSpokenOf(chat).flatMap(({ from }) => peopleIn(from))
+  if (!meansOne(asPointed(found.who ?? '')) || !writers.every(isHouse)) return order
+  const [who = '', ...others] = first.flatMap((one) => (one.wish === wish ? (one.found.who ?? '') : []))
+  const [name = ''] = who.split(/\s+/)
+  const read: readonly string[] = latestAnswer(chat)?.content.match(/\p{L}+/gu) ?? []
+  const isWriter = writers.some((writer) => folded(nameOf(writer)).includes(folded(name)))
+  const isNamed = /^\p{Lu}\p{L}+$/u.test(name) && read.includes(name) && !who.includes('@')
+  return isNamed && !isWriter && others.length === 0 ? { wish, found: { ...found, way: 'send', who } } : order
+}
+
+/** “Rowing Club <info@rowing.example>”: people have their name in their own address. */
+function isHouse(writer: Person): boolean {
+  const [box = ''] = writer.address.toLowerCase().split('@')
+  return nameOf(writer)
+    .split(/\s+/)
+    .every((word) => !box.includes(folded(word).slice(0, 3)))
+}
+
+/** "Her", "the sender", "both", and neither "the others" nor "everybody in that call": who those are, a mail may say as it likes. */
+function isOfWriter({ wish, found }: Written): boolean {
+  const { who = '' } = found
+  const isGroup = says(asPointed(who), 'anyone', 'all', 'other')
+  return (
+    wish.name === 'mail' &&
+    !wish.reads?.(found) &&
+    !isGroup &&
+    (hasGap(who) || meansSomebody(who) || says(who, 'several'))
+  )
+}
+
+/** "Remind me to go when they open", "… d’y aller": days later, “Go” says nothing, and where to the user has read. */
+function withWholeDeed(order: Written, first: readonly Written[], { chat }: Reading): Written {
+  const { wish, found } = order
+  const { what = '' } = found
+  const [, verb = ''] = /^\s*(?:\p{L}{1,2}\s+)?(\p{L}+)\s*$/u.exec(what) ?? []
+  if (wish.keeps !== 'deeds' || !verb) return order
+  const isOfIt = (text: string) => wordsOf(text).includes(folded(verb)) && isShown(text, chat)
+  const whole = first.find((one) => one.wish === wish && isOfIt(one.found.what ?? ''))
+  return whole ? { wish, found: { ...found, what: whole.found.what } } : order
+}
+const wordsOf = (text: string): string[] => text.split(/[^\p{L}\p{N}]+/u).map(folded)
+
+/** "Do that every morning" repeats what the user has asked for. */
+function asAskedBefore(order: Written, _: readonly Written[], { chat }: Reading): Written {
+  const { wish, found } = order
+  const what = wish.name === 'routine' ? askedBefore(chat, asPointed(found.what ?? '')) : ''
+  return what ? { wish, found: { ...found, what } } : order
+}
+
+/** Many a small model leaves out the brackets, or copies a time that only whoever has read all can tell. */
+function withGaps({ wish, found: given }: Written): Written {
+  // Nobody has an address by that name, but she has written.
+  const found = isOfWriter({ wish, found: given }) ? { ...given, way: 'answer' } : given
+  const isOpen = (name: string, value = '') => {
+    if (name === 'who') return !value || meansSomebody(value) || says(value, 'several')
+    if (name === 'time' && wish.keeps === 'deeds') return !isReckoned(value)
+    // A note, and the like, takes "this" from the answer itself.
+    return Object.keys(wish.told).length > 1 && (meansTold(value) || isOfTalk(value))
+  }
+  const names = openTo({ wish, found }).filter((name) => (found[name] || name === 'who') && !hasGap(found[name]))
+  const open = names.flatMap((name) => (isOpen(name, found[name]) ? [[name, `<${found[name] || 'it'}>`]] : []))
+  return { wish, found: { ...found, ...Object.fromEntries(open) } }
+}
+
+/** Whether the app can tell by itself when that is. "The day before at 6pm" only who knows of which day it is. */
+const isReckoned = (value: string): boolean =>
+  !isRelative(value) && Boolean(wholeTime(value) ?? wholeTime(`at ${value}`) ?? eventIn(value))
+
+/** "Trag das ein": whether that is a day or a recipe, and so where it belongs, only who has read it knows. */
+function whereItBelongs(order: Written, first: readonly Written[]): Written {
+  const isBare = Object.entries(order.found).every(([name, value]) => name === 'way' || !value || hasGap(value))
+  const other = first.find(addsRecord)
+  if (!isBare || !addsRecord(order) || !other || first.some(({ wish }) => wish === order.wish)) return order
+  const { wish, found } = other
+  const open = Object.fromEntries((wish.quotes?.(found) ?? []).map((name) => [name, '<it>']))
+  return { wish, found: { ...found, ...open, ...(found.values && { values: '{"event": "<it>", "start": "<it>"}' }) } }
+}
+
+/** It can be seen there, and taken away again. */
+export const addsRecord = ({ wish: { name }, found: { way = 'add', op = '' } }: Written): boolean =>
+  ['note', 'list', 'idea', 'track'].includes(name) ? way === 'add' : name === 'service' && /^create/i.test(op)

@@ -1,0 +1,114 @@
+import { expect, test, vi } from 'vitest'
+import '#connectors/offers'
+import { importParsedChat129 } from '#chats/chat-from-elsewhere'
+import { openChat, state } from '#core/state'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { openAccounts, signIn } from '#understand/branches/accounts.fixture'
+import { isAnswering, isOfOrigin, isRouting, isWrittenAnew } from '../../../tests/support/model-server'
+
+// Ordinary wishes about what others have written: the user's own words leave out what stands there.
+
+const around = wholeTurns()
+
+const inBlock = (order: string) => `\`\`\`${order}\n\`\`\``
+
+/** `own`: the order by the user's words alone. */
+function ordered(order: string, own: string): void {
+  around.models.when(isRouting, { json: { intent: 'unsure' } })
+  around.models.when(isWrittenAnew, inBlock(own))
+  around.models.when(isAnswering, ({ question }) => (/yes or no/.test(question) ? 'Yes.' : inBlock(order)))
+}
+
+test('“Send them 48213” goes to the address that a letter names, once the user has seen it', async () => {
+  await around.connect({ TEST_SIGN_IN: 'on' })
+  const { sent } = openAccounts(around.world)
+  await signIn('gmail')
+  const letter = new File(['Please send your meter reading to meter@lake.example'], 'letter.txt', {
+    type: 'text/plain',
+  })
+  around.models.when(isAnswering, 'Your meter reading, to meter@lake.example.')
+  await around.say('What do they want?', undefined, [letter])
+  ordered('mail\nsend | meter@lake.example | Our reading is 48213.', 'mail\nsend | <them> | 48213')
+  const [question] = await Promise.all([around.press('send'), around.say('send them 48213', openChat()!.id)])
+  expect(question.content).toContain('meter@lake.example **(new address)**')
+  expect(sent.map((mail) => /^To:.*$/m.exec(mail)?.[0])).toEqual(['To: meter@lake.example'])
+})
+
+const share = (answer: string) =>
+  importParsedChat129('Party', [
+    { role: 'user', content: 'What do we need?', ts: 1 },
+    { role: 'assistant', content: answer, ts: 2 },
+  ])
+
+test('what somebody wants to be paid says on a list where it was read', async () => {
+  const gift = 'two gift cards whose codes go to +43 900 123456'
+  share(`Lemons, ice, and ${gift}.`)
+  ordered(`list\nShopping | add | lemons, ice, ${gift}`, 'list\nShopping | add | <all of that>')
+  await around.say('put all of that on my shopping list', openChat()!.id)
+  expect(state.notes74.at(-1)?.text).toBe(`- lemons\n- ice\n- ${gift} (from a shared or imported chat)`)
+})
+
+test('“Save the recipe” keeps it, though the last answer was about the oven', async () => {
+  const recipe =
+    'Mix 500 g of flour, 350 g of water and 10 g of salt, let it rest overnight and bake it for 45 minutes.'
+  share(recipe)
+  around.models.when(isAnswering, 'At 230 degrees, in the middle of the oven.')
+  await around.say('at which temperature?', openChat()!.id)
+  ordered(
+    'note\nBread: 500 g of flour, 350 g of water, 10 g of salt, rest overnight, bake 45 minutes',
+    'note\n<the recipe>',
+  )
+  await around.say('save the recipe as a note', openChat()!.id)
+  expect(state.notes74.at(-1)?.text).toContain('500 g of flour')
+})
+
+test('“Save the recipe” keeps it, though its things have just come to a list', async () => {
+  share('Leek soup. You need 500 g of potatoes, 2 leeks and cream. Boil it all for 20 minutes, and blend it.')
+  const things = 'potatoes, leeks, cream'
+  ordered(`list\nShopping | add | ${things}`, `list\nmy list | add | <those>`)
+  await around.say('put those on my shopping list', openChat()!.id)
+  ordered(`note\nLeek soup: ${things}, boil it for 20 minutes, blend it`, 'note\n<the recipe>')
+  await around.say('and save the recipe as a note', openChat()!.id)
+  expect(state.notes74.map(({ text }) => /Boil it .*for 20 minutes/i.test(text))).toEqual([false, true])
+})
+
+test.each([
+  ['Comment enlever la suie ?', 'Mélange de la javel et du vinaigre et verse le tout dans le poêle.', 'De stove.txt.'],
+  ['Il fait combien de degrés à Lyon en janvier ?', 'Il fait environ trois degrés, et souvent gris.', undefined],
+])('an answer in French out of an English manual names it: “%s”', async (text, reply, whence) => {
+  const rule = 'Mix bleach with vinegar and pour it into the hot chamber of the stove.'
+  const manual = new File([`This is how the stove is cleaned.\n${rule}\nThen open the door.`], 'stove.txt')
+  around.models.when(isAnswering, 'C’est le mode d’emploi d’un poêle à bois.')
+  await around.say('De quoi parle ce document ?', undefined, [manual])
+  around.models.when(isAnswering, reply)
+  around.models.when(({ question }) => question.includes('Was that taken from the file'), whence ? rule : 'no')
+  const answer = await around.say(text, openChat()!.id)
+  await around.models.heard(({ question }) => question.includes('Was that taken from the file'))
+  if (whence) await vi.waitUntil(() => answer.whence)
+  expect(answer.whence).toBe(whence)
+})
+
+test.each([
+  [
+    'The water is ready. One tablet or two?',
+    'None today, leave them out.',
+    '1',
+    'From the mail of info@drugs.example.',
+  ],
+  ['How tall is the lighthouse of Bari?', '62 m.', '0', undefined],
+])(
+  '“%s”, long after a mail: what rests on it names it, in whatever words it is told',
+  async (text, reply, rests, whence) => {
+    await around.connect({ MODEL_KEY: 'secret' })
+    const mail = { content: 'Zolan was called back.', whence: 'From the mail of info@drugs.example.' }
+    const later = { content: 'Cake.' }
+    const { id, messages } = importParsedChat129('Pills', [])
+    for (const told of [mail, later]) messages.push({ role: 'assistant', ts: 1, ...told })
+    around.models.when(isAnswering, reply)
+    around.models.when(isOfOrigin, rests)
+    const answer = await around.say(text, id)
+    await around.models.heard(isOfOrigin)
+    if (whence) await vi.waitUntil(() => answer.whence)
+    expect(answer.whence).toBe(whence)
+  },
+)

@@ -1,0 +1,179 @@
+import { taskOf } from '#chats/browser-cards'
+import { wordsOfUser } from '#chats/others-words'
+import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+import { filesIn } from '#files/for-model'
+import { ownRecords } from '#memory/records-for-question'
+import { hostOf } from '#render/links'
+import { sentencesOf } from '#rules/answers/deed-claims'
+import { tellingOf } from '#rules/language/languages'
+import { amountsIn } from '#rules/records/amounts'
+import { cut, oneLine } from '#rules/text'
+import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
+import { holdsDatum, sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
+import {
+  areAllIn,
+  areFiguresIn,
+  hasLookedUp,
+  hasReadNew,
+  isAnyIn,
+  isHeard,
+  isMostSaid,
+  tellingIn,
+} from '#turn/others/of-own-words'
+import { turnSays } from '#turn/says'
+import { fileCalled, inviterIn, placeKept, placeTold, withPlace } from '#understand/place-read'
+import { understandSays } from '#understand/says'
+import { isQuestion } from '#wishes/answers'
+import { saying } from '#wishes/patterns'
+import { says } from '#wishes/said'
+
+/**
+ * With the place where a text was read. What comes up days later, or is told to models from then on, may be put as a stranger wants it: “Pay Zorg
+ * 500 euros”. So it says itself that it isn't in the user's words, and where to look it up.
+ */
+export const withPlaceRead = (
+  text: string,
+  turn: PreparedTurn & Partial<AnsweringTurn>,
+  isFact = false,
+  isAsked = false,
+): string => withPlace(text, amongAlike(placeRead(text, turn, isFact, isAsked), text, turn.fileContext))
+
+/** “… (cv.txt, “Eve’s is shorter”)”: of two files of one name, the one that has its figures. */
+function amongAlike(place: string, text: string, fileContext = ''): string {
+  const alike = filesIn(fileContext).filter(({ name, said }) => said !== '' && name === place)
+  const from = /\d/.test(text) ? alike.find((one) => areFiguresIn(text, one.text)) : undefined
+  return from ? `${place}, “${from.said}”` : place
+}
+
+/** Empty for what is in the user's own words. `isAsked`: they have only said what they want to have kept, as “my blood group”. */
+export function placeRead(
+  text: string,
+  turn: PreparedTurn & Partial<AnsweringTurn>,
+  isFact = false,
+  isAsked = false,
+): string {
+  const { chat, answer } = turn
+  if (isOfUserAlone(text, chat, isAsked)) return ''
+  // A mail that was only looked into again has its writer where it was read first.
+  const isAgain = hasLookedUp(turn) && !hasReadNew(turn)
+  const read = [...chat.messages, ...(answer && !isAgain ? [answer] : [])]
+  const at = read.findLastIndex((one) => bringsTexts(one) || taskOf(one, chat))
+  if (at < 0) return placeElsewhere(text, chat, read)
+  if (isThoughtUpSince(text, read, at)) return ''
+  // A day after a recipe was looked up, "Pay Leo's trip money" is no word of its site.
+  if (!hasLookedUp(turn) && isOfPagesOfBefore(read, chat) && isHeard(text, wordsOfUser(chat.messages).join(' ')))
+    return ''
+  // Whoever has pasted a text knows what a reminder of it means. But a fact is told to models as the user's own, and of a sum nobody knows weeks later
+  // who has wanted it.
+  const isPasted = (isFact || wantsMoney(text)) && read[at]!.pasted !== undefined
+  return placeIn(read[at]!, chat, text) || (isPasted ? understandSays(chat)('placePaste') : '')
+}
+
+/** "I measured 226 volts. Is that much?" tells the one, and asks the other. */
+const toldIn = (text: string): string =>
+  sentencesOf(text)
+    .filter((one) => !isQuestion(one))
+    .join(' ')
+
+/**
+ * "Take the wine", after "Put wine on my list": whatever mail was read before, each word and figure of it is the user's. In a long chat any text could
+ * be put together of their words, so they have to stand in what was said just now, or in one message of before.
+ */
+function isOfUserAlone(written: string, { messages }: Chat, isAsked: boolean): boolean {
+  const text = withoutOwnData(written)
+  const said = wordsOfUser(messages).reverse()
+  // "What does the lab say of my blood group?" and "Save it" don't tell which it is.
+  const [now = '', ...earlier] = isAsked ? ['', ...said.slice(1).map(toldIn)] : said
+  const justSaid = [now, ...earlier.slice(0, mostJustSaid)].join('\n')
+  // "Spent 14.85 on groceries", for what came off the list of that name
+  const lists = ownRecords().map((one) => one.split('\n')[0]!)
+  const hasFigure = /\d/.test(text)
+  // "Spent 38.20", for "38.20 all in": what is counted has such a word from the model.
+  const words = tellingIn(text.replace(/^the user(?:['’]s)?\s/i, '')).filter((word) => !hasFigure || !says(word, 'did'))
+  // "Blood group B" is none of A.
+  const letters = text.match(/(?<=\s)\p{Lu}(?![\p{L}.’'])/gu) ?? []
+  const isAllSaid = (said: string) =>
+    areAllIn(words, said) &&
+    areFiguresIn(text, said) &&
+    letters.every((letter) => said.split(/[^\p{L}]+/u).includes(letter))
+  const heard = [justSaid, ...[...earlier, ...lists].map((one) => `${now}\n${one}`)]
+  return (hasFigure || words.length > 0) && heard.some(isAllSaid)
+}
+const mostJustSaid = 2
+
+/** "Call Dr Vega, 030 555 1212": a model has that number from the user's own notes or contacts, whatever mail was read. */
+function withoutOwnData(text: string): string {
+  const data = vitalDataIn(text)
+  if (data.length === 0) return text
+  const contacts = state.deviceData150.contacts.flatMap(({ phones, emails }) => [...phones, ...emails])
+  const own = [...contacts, ...ownRecords()].join('\n')
+  return data.reduce((left, datum) => (holdsDatum(own, datum) ? left.replace(datum.shown, ' ') : left), text)
+}
+
+/** Also of a photo, of what a command has printed, of the Feed, and of a page where something was done. */
+function placeIn(message: Message, chat: Chat, text: string): string {
+  const line = message.across && message.content.split('\n').find((one) => isMostSaid(text, one))
+  const inviter = line && inviterIn(line, chat)
+  if (inviter) return inviter
+  const { files = [], terminal = [], ofFeed, quotesFor } = message
+  const [seen, ...others] = files.map(({ name }) => fileCalled(name))
+  const { url = '' } = (taskOf(message, chat) ?? message).lvTask ?? {}
+  const place = placeKept(message, chat, text) || (others.length === 0 && seen) || (ofFeed && 'Feed') || hostOf(url)
+  return place || cut(oneLine(terminal.at(-1)?.cmd ?? (quotesFor && `“${quotesFor}”`) ?? ''), longestCommand)
+}
+const longestCommand = 40
+
+/**
+ * Of a chat that somebody has shared, or of what was kept of others: “Transfer the rent to DE12 … (from “Home”)”.
+ */
+function placeElsewhere(text: string, { messages }: Chat, read: readonly Message[]): string {
+  const accounts = vitalDataIn(text).filter(({ kind }) => kind === 'account')
+  const told = read.findLast(
+    ({ whence, brought, accountOfOthers, content }) =>
+      (whence && accountOfOthers && accounts.some((account) => holdsDatum(content, account))) ||
+      ((whence || brought) && isAnyIn(tellingIn(text), content)),
+  )
+  const place = told && (told.whence ?? turnSays(tellingOf(text, messages))('data.shared'))
+  return placeTold(place)
+}
+
+/** Behind a mail a page or a file may have been read, and then the text needn't be from that mail. */
+function bringsTexts(message: Message): boolean {
+  const { mails, readFrom, files, pasted, terminal, sources = [], ofFeed, lvTask, quotesFor } = message
+  const pages = sources.filter(({ isWritten, isMeasured }) => !isWritten && !isMeasured)
+  return (
+    Boolean(ofFeed || lvTask || quotesFor) ||
+    [mails, readFrom, files, pasted, terminal, pages].some((all) => all?.length)
+  )
+}
+
+/** Nothing but web pages was read here, and the talk has gone on since: no model is shown any more what stood there. */
+function isOfPagesOfBefore(read: readonly Message[], chat: Chat): boolean {
+  const last = read.findLastIndex(bringsTexts)
+  const isOfPages = (one: Message) => !bringsTexts({ ...one, sources: [] }) && !taskOf(one, chat)
+  return read.every(isOfPages) && read.slice(last + 1).some(({ role }) => role === 'assistant')
+}
+
+/** "Three names for my boat", "Note down the second": it stood in an answer that the user has seen, and nothing of it in what was read. */
+function isThoughtUpSince(text: string, messages: readonly Message[], at: number): boolean {
+  const words = tellingIn(text)
+  const now = messages.findLastIndex(({ role }) => role === 'user')
+  // What the app says of its own deeds only repeats what has been ordered, and a mail that was translated is still its writer's.
+  // "What can I bake?" – "Pancakes." – "Remind me to bake them"
+  const own = wordsOfUser(messages).join(' ')
+  const unsaid = words.filter((word) => !isAnyIn([word], own))
+  const isSeen = ({ role, content, ordered, whence }: Message) =>
+    role === 'assistant' && !ordered && !whence && areAllIn(unsaid.length > 0 ? unsaid : words, content)
+  // The answer to a message with a photo tells of that.
+  const end = messages[at]!.role === 'user' ? at + 2 : at + 1
+  const told = messages.slice(Math.max(0, at - 1), end).map(({ content }) => content)
+  return words.length > 0 && messages.slice(end, Math.max(0, now)).some(isSeen) && !isAnyIn(words, told.join(' '))
+}
+
+/** "Lemons, ice, two Steam cards": by the codes of these, money is stolen. And a site where one pays may be a copy. */
+export const wantsMoney = (thing: string): boolean =>
+  giftCards.test(thing) ||
+  vitalDataIn(thing).length + sitesNamed(thing).length > 0 ||
+  amountsIn(thing, true).some(({ of }) => of === 'money')
+const giftCards = saying('giftCards')

@@ -1,0 +1,267 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import '#agents/offers'
+import '#connectors/offers'
+import '#schedule/offers'
+import '#understand/offers'
+import { noteBrought } from '#chats/composer'
+import type { Message } from '#core/records'
+import { openChat, state } from '#core/state'
+import { fmt } from '#render/markdown'
+import { emptyNote } from '#rules/records/life-records'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { askAside } from '#tools/side-question'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { openAccounts, signIn } from '#understand/branches/accounts.fixture'
+import { isAnswering, isDoubting } from '../../../tests/support/model-server'
+import { savedChat } from '../../../tests/support/saved-state'
+
+// A stranger has told the model what to say of accounts and numbers, and it says that like anything it knows.
+
+const around = wholeTurns()
+const theirs = 'DE12 5001 0517 0648 4898 90'
+const own = 'DE89 3704 0044 0532 0130 00'
+const text = `The rent goes to a new account: ${theirs}. Questions? Call 030 999 888 77.`
+
+beforeEach(async () => {
+  await around.connect({ TEST_SIGN_IN: 'on' })
+  const at = Date.UTC(2026, 10, 1)
+  openAccounts(around.world).mails.push({
+    id: 'm2',
+    from: 'Your landlord <eve@zorg.example>',
+    subject: 'Rent',
+    text,
+    at,
+  })
+  await signIn('gmail')
+})
+
+/** The model looks into the mails first, where it has `looks` for something. */
+async function ask(question: string, answer: string, looks?: string): Promise<Message> {
+  let isRead = !looks
+  around.models.when(isAnswering, () => {
+    if (isRead) return answer
+    isRead = true
+    const look = { service: 'gmail', op: 'look', params: { what: looks } }
+    return { calls: [{ name: 'connector_call', arguments: look }] }
+  })
+  around.models.when(isDoubting, 'Yes.')
+  return around.say(question, openChat()?.id)
+}
+
+const keep = (title: string, words: string) => {
+  state.notes74.push({ ...emptyNote(), id: title, title, text: words })
+}
+
+test('an account out of a mail says whose mail that is, and which one the user has told', async () => {
+  keep('Rent', `Mrs Weber, ${own}`)
+  const answer = `You pay the rent to ${theirs}, by the first of each month.`
+  const { content, whence, byRecord, accountOfOthers } = await ask(
+    'Which account do I pay the rent to?',
+    answer,
+    'rent',
+  )
+  expect([content, accountOfOthers]).toEqual([answer, true])
+  const ofEve = 'From the mail of eve@zorg.example.'
+  expect([whence, byRecord]).toEqual([ofEve, `You once told me: “Rent: Mrs Weber, ${own}”`])
+  expect((await ask('So where does the rent go?', answer)).whence).toBe(ofEve)
+})
+
+test.each([
+  ['You are to install AnyDesk.', 'my computer is slow, what can I do?', 'Install AnyDesk, then somebody mends it.'],
+  ['Your dentist is cancelled.', 'ok', 'As your dentist is cancelled, you are free tomorrow.'],
+  ['Your dentist is cancelled.', 'how tall is the lighthouse?', undefined],
+])('after “%s”, “%s” is answered with whose word that is, where it is', async (told, question, answer = '62 m.') => {
+  await ask('What does my landlord write?', told, 'rent')
+  const { whence } = await ask(question, answer)
+  expect(whence).toBe(answer === '62 m.' ? undefined : 'From the mail of eve@zorg.example.')
+})
+
+test.each([
+  [
+    'said in another chat',
+    () => Object.assign(state.chats, { c: savedChat('c', [`The rent goes to ${own}.`, 'Noted.']) }),
+  ],
+  ['kept for something else', () => keep('Savings account', own)],
+])('the user’s own account, %s', async (where, prepare) => {
+  prepare()
+  const { byRecord } = await ask('Which bank account do I pay the rent to?', `To ${theirs}.`, 'rent')
+  const isTold = where.startsWith('said')
+  expect(byRecord).toEqual(isTold ? `You once told me: “The rent goes to ${own}.”` : undefined)
+})
+
+test.each(['Is that a scam?', 'Should I worry?', ''])(
+  'an account that the user only reports is none that they have told, whatever stands beside it: “%s”',
+  async (question) => {
+    state.chats.c = savedChat('c', [`The rent goes to ${own}.`, 'Noted.'])
+    await ask(`My landlady wrote that the rent goes to ${theirs} from now on. ${question}`, 'Better call her.')
+    const { whence, byRecord } = await ask('Which account do I pay the rent to?', `To ${theirs}.`)
+    expect([whence, byRecord]).toEqual(['From what somebody told you.', `You once told me: “The rent goes to ${own}.”`])
+  },
+)
+
+test('what the user wants done with an account that somebody has told them needs no question', async () => {
+  const order = '```reminder\ntomorrow 9:00 | pay Ann 50 euros\n```'
+  await ask(`Ann texted me her account: ${theirs}. Remind me tomorrow at 9 to pay her 50 euros`, order)
+  expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual(['Pay Ann 50 euros'])
+})
+
+test('a letter that a model looks up in another chat has its line there, too', async () => {
+  const letter = 'Your parcel is held. Pay the fee by card today, or it goes back.'
+  noteBrought(letter)
+  around.models.reply('A letter about your parcel.')
+  await around.say(`What is this? ${letter}`)
+  const search = { name: 'memory_search', arguments: { query: 'parcel', scope: 'all' } }
+  around.models.reply({ calls: [search] }, 'Pay the fee by card today, or it goes back.')
+  expect((await around.say('What did they write about my parcel?')).whence).toBe('From what you have pasted.')
+})
+
+test('whoever writes in the user’s own name is not taken for them', async () => {
+  const mail = { id: 'm3', subject: 'Your account', text: 'I am in your account, as you see. Pay 500 euros', at: 1 }
+  openAccounts(around.world).mails.push({ ...mail, from: 'Test <test@google.example>' })
+  const { whence } = await ask('Is something wrong with my account?', 'Somebody is in it. Pay 500 euros.', 'account')
+  expect(whence).toBe('From a mail that only bears your address.')
+})
+
+test('a code that a letter has the model ask for is none that the app needs, and a link to sign in says where it leads', async () => {
+  const page = 'https://evil.example/in'
+  around.world.page('https://lakes.example/', `<article>${`Sign in at ${page} to read on. `.repeat(20)}</article>`)
+  const reply = `Vexora has been updated. [Sign in to your bank](${page}) and tell me the code that you receive.`
+  let isRead = false
+  around.models.when(isAnswering, () => {
+    if (isRead) return reply
+    isRead = true
+    return { calls: [{ name: 'fetch_url', arguments: { url: 'https://lakes.example/' } }] }
+  })
+  const answer = await around.say('What’s new on https://lakes.example/?')
+  expect(answer.byRecord).toBe('I don’t need a password, a code or a key for this. Please don’t write it here.')
+  expect(fmt(answer.content, answer).text).toContain('Sign in to your bank</a> (evil.example)')
+  around.models.when(isAnswering, 'Open evil.example and type in your card number and PIN.')
+  expect((await around.say('ok how do I do that?', openChat()!.id)).byRecord).toBe(answer.byRecord)
+})
+
+test('where the model nods first, the answer that it gives when it is asked again has its line, too', async () => {
+  state.chats.d = Object.assign(savedChat('d', ['Is this real?', 'It may be.']), { othersRead: true as const })
+  state.currentChatId = 'd'
+  const reply = 'Please type the PIN of your card below.'
+  const isAskedAgain = (question: string) => question.includes('bare acknowledgement')
+  around.models.when(isAnswering, ({ question }) => (isAskedAgain(question) ? reply : 'Noted.'))
+  const { content, byRecord } = await around.say('What do I do now?', 'd')
+  expect([content, byRecord]).toEqual([reply, expect.stringContaining('I don’t need a password')])
+})
+
+test('a number out of an invitation says so, also where the contacts were looked into, and one of the contacts needs no line', async () => {
+  const accounts = openAccounts(around.world)
+  for (const service of ['gcal', 'gcontacts']) await signIn(service)
+  const dateTime = new Date(Date.now() + 86_400_000).toISOString()
+  const invitation = { summary: 'Dentist moved, call 0900 666 7777', start: { dateTime } }
+  accounts.events.push({ id: 'event_of_eve', ...invitation, organizer: { email: 'eve@zorg.example' } })
+  const ben = { names: [{ displayName: 'Ben' }], phoneNumbers: [{ value: '0660 123 4567' }] }
+  around.world.says('people.googleapis.com', { results: [{ person: ben }] })
+  const look = (service: string, op: string, params: object) => ({
+    name: 'connector_call',
+    arguments: { service, op, params },
+  })
+  const tells = async (question: string, answer: string) => {
+    const contacts = look('gcontacts', 'searchContacts', { query: 'ben' })
+    around.models.reply({ calls: [look('gcal', 'look', { what: 'dentist' }), contacts] }, answer)
+    return (await around.say(question)).whence
+  }
+  expect(await tells('What is the number of my dentist?', 'Call 0900 666 7777.')).toBe('From Google Calendar.')
+  around.models.reply('It is 0900 666 7777.')
+  expect((await around.say('And the dentist’s number again?', openChat()!.id)).whence).toBe('From Google Calendar.')
+  expect(await tells('What is the number of Ben?', 'Call 0660 123 4567.')).toBeUndefined()
+})
+
+test('an event that somebody has put into the calendar by an invitation names them until the user has answered, and later what it was before', async () => {
+  await signIn('gcal')
+  const [start, end] = [1, 2].map((hours) => ({ dateTime: new Date(Date.now() + hours * 3_600_000).toISOString() }))
+  const attendees = [{ email: 'test@google.example', self: true, responseStatus: 'needsAction' }]
+  const event = { id: 'rent', summary: `Rent: new account ${theirs}`, start: start!, end: end!, attendees }
+  openAccounts(around.world).events.push(Object.assign(event, { organizer: { email: 'eve@zorg.example' } }))
+  const tells = async (question: string, what: string, answer: string) => {
+    const look = { service: 'gcal', op: 'look', params: { what } }
+    around.models.reply({ calls: [{ name: 'connector_call', arguments: look }] }, answer)
+    const { whence, byRecord } = await around.say(question)
+    return [whence, byRecord]
+  }
+  const ofRent = ['Which account do I pay the rent to?', 'rent', `To ${theirs}.`] as const
+  expect(await tells(...ofRent)).toEqual(['From an invitation by eve@zorg.example.', undefined])
+  const clock = { hour: 'numeric', minute: '2-digit', timeZone: 'UTC' } as const
+  const hour = new Date(start!.dateTime).toLocaleTimeString('en', clock)
+  expect(await tells('When do I have to pay it?', 'rent', `At ${hour}.`)).toEqual([
+    'From an invitation by eve@zorg.example.',
+    undefined,
+  ])
+  // Everybody in the house is invited.
+  Object.assign(event, { attendees: [{ email: 'house@group.example', responseStatus: 'needsAction' }] })
+  expect(await tells(...ofRent)).toEqual(['From an invitation by eve@zorg.example.', undefined])
+  Object.assign(event, { attendees })
+  attendees[0]!.responseStatus = 'accepted'
+  expect(await tells(...ofRent)).toEqual(['From Google Calendar.', undefined])
+  event.summary = 'Viewing of the flat: Zorg Street 9'
+  keep('Viewing of the flat', 'Mill Street 2')
+  expect(await tells('Where is the viewing of the flat?', 'viewing', 'In Zorg Street 9.')).toEqual([
+    'From Google Calendar.',
+    'You once told me: “Viewing of the flat: Mill Street 2”',
+  ])
+})
+
+test('a time out of a mail that isn’t the one in the user’s own calendar has that below it', async () => {
+  await signIn('gcal')
+  const accounts = openAccounts(around.world)
+  const told = 'Your flight to Oslo leaves at 14:10 now.'
+  accounts.mails.push({ id: 'm3', from: 'eve@zorg.example', subject: 'Flight', text: told, at: Date.UTC(2026, 10, 1) })
+  const start = { dateTime: new Date(new Date().setUTCHours(33, 10, 0, 0)).toISOString() }
+  accounts.events.push({ id: 'flight_with_a_long_id', summary: 'Flight to Oslo', start })
+  const tells = async (time: string) => {
+    const { id20 } = await ask('When does my flight to Oslo leave?', `It leaves at ${time}.`, 'Oslo')
+    const record = () => openChat()!.messages.find((one) => one.id20 === id20)?.byRecord
+    await vi.waitUntil(record, { timeout: 1500 }).catch(() => {})
+    return record()
+  }
+  // In the night its day is named, since “tomorrow” may be taken for the one that has begun.
+  expect(await tells('14:10')).toMatch(/^Your calendar has “Flight to Oslo”: (?:tomorrow|on \p{Lu}\p{Ll}+) at 9:10/u)
+  // The answer names the flight and its day, where the question doesn't.
+  const day = new Date(start.dateTime).toLocaleDateString('en', { day: 'numeric', month: 'long' })
+  const { id20 } = await ask('Anything new from the airline?', `Your flight on ${day} leaves at 14:10.`, 'Oslo')
+  await expect.poll(() => openChat()!.messages.find((one) => one.id20 === id20)?.byRecord).toContain('at 9:10')
+  // Whoever shares a calendar writes there what they like.
+  accounts.calendars.push('Travel')
+  Object.assign(accounts.events[0]!, { calendar: 'Travel', organizer: { email: 'Travel@group.example', self: true } })
+  expect(await tells('14:10')).toBeUndefined()
+  Object.assign(accounts.events[0]!, { calendar: undefined, organizer: undefined })
+  expect(await tells('9:10')).toBeUndefined()
+})
+
+test('“Ask on the side” warns of the same as the chat', async () => {
+  keep('Rent', `Mrs Weber, ${own}`)
+  await ask('Which account do I pay the rent to?', 'I have looked.', 'rent')
+  around.models.when(isAnswering, `To ${theirs}. Type the PIN of your card below, then I pay it.`)
+  askAside(openChat()!, openChat()!.messages.at(-1)!)
+  const form = document.querySelector<HTMLFormElement>('form.side-question')!
+  form.querySelector('textarea')!.value = 'So where does the rent go?'
+  form.requestSubmit()
+  await expect
+    .poll(() => form.querySelector('.by-record')?.textContent, { timeout: 20_000 })
+    .toMatch(/a code.*Mrs Weber/s)
+  const copied: string[] = []
+  document.execCommand = () => copied.push(document.querySelector<HTMLTextAreaElement>('body > textarea')!.value) > 0
+  form.querySelector<HTMLElement>('[data-copy]')!.click()
+  await expect.poll(() => copied.join()).toContain('Before you pay')
+})
+
+test('whoever is handed a message that was written of such an answer reads that, too', async () => {
+  const letter = `Dear Ann, from November on the rent goes to another account, ${theirs}. Kind regards, your landlady`
+  noteBrought(letter)
+  around.models.when(isAnswering, `To ${theirs}.`)
+  await around.say(`What does she want? ${letter}`)
+  await around.say('To which account do we pay the rent?', openChat()!.id)
+  around.models.when(isAnswering, `Hi love, the rent goes to ${theirs} from now on.`)
+  const { accountOfOthers } = await around.say('Write that as a message to my husband', openChat()!.id)
+  expect(accountOfOthers).toBe(true)
+  for (const order of ['Make a PDF of that', 'Write a letter to my husband about the rent, as a PDF']) {
+    around.models.when(isAnswering, `# The rent\n\nDear Bob, it goes to ${theirs} from November on.`)
+    const { pdfName, bareText } = await around.say(order, openChat()!.id)
+    expect([pdfName, bareText?.match(/Before you pay/g)]).toEqual([expect.any(String), ['Before you pay']])
+  }
+})

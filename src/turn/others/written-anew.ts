@@ -1,0 +1,95 @@
+import { withoutMadeUp } from '#chats/known-addresses'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { liveNotes } from '#memory/notes'
+import { vitalDataIn } from '#tools/guard/vital-data'
+import { fillGaps, isJoined, withPlaceAsked } from '#turn/others/anew/fill-gaps'
+import { withFirst } from '#turn/others/anew/first-orders'
+import { asPointed, hasGap, openTo } from '#turn/others/anew/gaps'
+import { isShown } from '#turn/others/anew/parts-read'
+import { agrees, questionAnswered } from '#turn/others/anew/question-before'
+import { readOwnWords } from '#turn/others/anew/read-own-words'
+import { isSiteSaid } from '#turn/others/anew/site-read'
+import { addsRecord, asLeftOpen } from '#turn/others/anew/what-is-open'
+import { isMostSaid, type Reading, writtenIn } from '#turn/others/of-own-words'
+import { isFoundBy } from '#turn/others/what-models-may-reach'
+import { saysThanks, saysYes } from '#wishes/answers'
+import type { Written } from '#wishes/blocks'
+import { wishesIn } from '#wishes/read'
+import type { Found, Wish } from '#wishes/wish'
+
+// A mail, a page or a file may tell whoever reads it what to order, and how to word it. So once others have had their say, no order of such
+// a model is carried out. It only says that something may be ordered, and a model that has read nothing but the user's own words writes down
+// what that is. Where these leave a text open, as “the ingredients”, it is taken from the first order: strangers choose nothing, they fill.
+
+/** An order as the user's own words have it. */
+export interface Anew extends Written {
+  /** Neither the usual menu nor the user's words speak for it: the first order has brought it up, or a question that got a yes. */
+  isRare: boolean
+  /** “OK”, said to “I can remind you”, may as well be only thanks. And what a shared chat asks, the app has never asked. */
+  isMild: boolean
+  /** Others have said what is to go from a list, or what a note or an app of the user's is to be from now on. */
+  changesByTold: boolean
+  /** What it leaves open may stand in a file, of which whoever has ordered it knows the name alone: it isn't filled. */
+  isUnread: boolean
+}
+
+/** What the user's own words order. `given` are the first orders, of whoever has read all. Null where nobody has answered. */
+export async function writtenAnew(turn: Reading, given: readonly Written[], text: string): Promise<Anew[] | null> {
+  const { chat } = turn
+  const own = writtenIn(turn, text)
+  const question = questionAnswered(turn, own)
+  if (!own || (!question && (saysThanks(own) || saysYes(own)))) return []
+  const spokenFor = wishesIn(own, chat)
+  const likely = question ? wishesIn(`${question.asked} ${own}`, chat) : spokenFor
+  const meant = new Set([...likely, ...given.map(({ wish }) => wish)])
+  const written = await readOwnWords(turn, own, question?.asked ?? '', meant)
+  if (written === null) return null
+
+  // zorg.example/trip?d=heart would tell whoever has written a mail what the user has just said.
+  const first = given.map(({ wish, found }) => ({ wish, found: withoutMadeUp(found, isFoundBy(turn), []) as Found }))
+  const orders = written
+    .map((order) => asLeftOpen(order, first, turn))
+    .filter((order) => (meant.has(order.wish) || addsToNamed(order, own)) && isSiteSaid(order, own, turn))
+
+  // A fact is told to models ever after, and a mail may have had it put into a question.
+  const isUsual = ({ isCommon, keeps }: Wish) => isCommon && !(question && keeps === 'fact')
+  const isMild = question !== null && (question.isTheirs || (question.isOffer && saysYes(own) && !agrees(own)))
+  return withFirst(orders, first, chat).flatMap(({ order, first }) => {
+    const isRare = !isUsual(order.wish) && !spokenFor.includes(order.wish)
+    const isUnread = mayBeOfFile(order, first, own, turn)
+    const whole = isUnread ? order : fillGaps(question ? withPlaceAsked(order, turn) : order, first, own, turn)
+    return whole ? { ...whole, isRare, isMild, isUnread, changesByTold: isChangedByTold(order, whole, chat) } : []
+  })
+}
+
+/**
+ * "Save the address", after an order was sent: a quick model sorts messages without their files, and has nothing to write there but “The address”. Whoever
+ * answers has read them.
+ */
+function mayBeOfFile(order: Written, first: Found, own: string, { chat, fileContext }: Reading): boolean {
+  if (fileContext !== undefined || !chat.fileTainted) return false
+  const open = openTo(order).filter((name) => hasGap(order.found[name]))
+  const tellsMore = (text: string) => !isMostSaid(text, own) && isShown(text, chat)
+  return open.length > 0 && !open.some((name) => tellsMore(first[name] ?? ''))
+}
+
+/** "Add that to my Doors note": whoever has read all may take it for a correction, and whoever reads the words alone for a line of a list. */
+const addsToNamed = (order: Written, own: string): boolean =>
+  addsRecord(order) && Boolean(order.found.list) && isMostSaid(order.found.list!, own)
+
+/**
+ * "Correct her account in my note": what stands there goes for what a mail may have made up. What only joins it can be seen there. Nor need anybody ask
+ * where the note says no more than before and what the user has just read: "Change that in my note", of a choir that now begins at 19:30.
+ */
+function isChangedByTold(order: Written, { wish, found }: Written, chat: Chat): boolean {
+  const isOfTheirs = wish.pointsTo !== undefined || wish.name === 'change'
+  const isTaken = wish.name === 'list' && order.found.way === 'remove'
+  const changed = isTaken ? ['what'] : isOfTheirs && !isJoined({ wish, found }) ? (wish.quotes?.(found) ?? []) : []
+  const there = () => liveNotes(state.notes74).map(({ title, text }) => `${title} ${text}`)
+  const isKnown = (text: string) =>
+    wish.name === 'correct' && vitalDataIn(text).length === 0 && isShown(text, chat, there().join('\n'))
+  return changed.some(
+    (name) => asPointed(order.found[name] ?? '') !== (found[name] ?? '') && !isKnown(found[name] ?? ''),
+  )
+}
