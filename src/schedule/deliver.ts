@@ -36,7 +36,7 @@ export async function deliver(firing: Firing, open: Chat): Promise<void> {
   for (const gate of gates) {
     const verdict = await gate.stops(firing, chat)
     if (verdict === 'waits') return
-    if (verdict === 'over') return report(firing)
+    if (verdict === 'over') return report(firing, firing.firedAt)
   }
   const tell = Object.hasOwn(kinds, firing.kind) ? kinds[firing.kind]! : remind
   if (!(await tell(firing, chat))) return
@@ -49,24 +49,26 @@ export async function deliver(firing: Firing, open: Chat): Promise<void> {
   await report(firing)
 }
 
-/** This time is over. What repeats goes on, a promise stays open, and everything else is closed. */
-async function report(firing: Firing): Promise<void> {
+/**
+ * This time is over. What repeats goes on, a promise stays open, and everything else is closed. What isn't told any more came at its hour, and not now:
+ * "done" in the evening is said of the pill that has just come, and not of that of the morning.
+ */
+async function report(firing: Firing, toldAt: number = Date.now()): Promise<void> {
   const { id, firedAt, kind } = firing
   const entry = reminderNamed(firing.entry?.localId)
   if (entry) {
     const rule = ruleAfter(entry.rule ?? null, Math.max(Date.now(), firedAt), entry.tz ?? DEFAULT_ZONE)
     const told = { ...entry, rule }
-    schedulerMirrorUpdate20(entry.localId, { rule, ...nextOf(told, firedAt), ...toldFields(told, kind) })
+    schedulerMirrorUpdate20(entry.localId, { rule, ...nextOf(told, firedAt), ...toldFields(told, kind, toldAt) })
   }
   repaint()
   // What isn't confirmed stays due there, and is reported again.
   if (!entry || entry.workerId) await schedulerDeliveredPost20(schedulerWorkerBase20(), id, firedAt)
 }
 
-function toldFields(entry: Reminder, kind: string): Partial<Reminder> {
-  const now = Date.now()
-  if (kind === 'commitment' || entry.kind === 'commitment') return { nudged: true, nudgedAt: now }
-  return { delivered: isOnce(entry.rule), deliveredAt: now }
+function toldFields(entry: Reminder, kind: string, toldAt: number): Partial<Reminder> {
+  if (kind === 'commitment' || entry.kind === 'commitment') return { nudged: true, nudgedAt: toldAt }
+  return { delivered: isOnce(entry.rule), deliveredAt: toldAt }
 }
 
 function nextOf({ rule, tz = DEFAULT_ZONE, nextTs }: Reminder, firedAt: number): Partial<Reminder> {

@@ -321,8 +321,9 @@ export async function moveOneTime(asked: Asked, { one, at, isOpen }: ThisTime, r
     await remove()
     return say(chat, goBack ? tell('noRoom') : tell('away', { now: 'time', title }))
   }
-  // It waits in another chat.
-  if (isOpen && (one.nextTs ?? Number.POSITIVE_INFINITY) <= Date.now()) await finishTask(one)
+  // It waits in another chat, though the relay may know of the next time alone.
+  const { nextTs: since } = taskOfCopy(one.copy!.localId) ?? one
+  if (isOpen && since && since <= Date.now()) await finishTask(one)
   if (isOpen) leaveWaiting(idOf(one.copy!))
   const undo = async () => {
     await remove()
@@ -330,7 +331,9 @@ export async function moveOneTime(asked: Asked, { one, at, isOpen }: ThisTime, r
   }
   offerUndo(tell('notice.moved', { title }), undo, { back: tell('again', { title }), said, isPromised: true })
   if (!saved) return say(chat, tell('comesNext', { title, when: nextOf(one, said) }), about(one))
-  const { nextTs: next } = taskOfCopy(one.copy!.localId) ?? one
-  const words = { when: whenOf(rule, said), text: ended(title), next: next && momentOf(next, said) }
+  // Also at another of its hours: the pill of the morning.
+  const hours = wholeOf(taskOfCopy(one.copy!.localId) ?? one)
+  const next = Math.min(...hours.flatMap(({ nextTs: time }) => (time && time > Date.now() ? time : [])))
+  const words = { when: whenOf(rule, said), text: ended(title), next: Number.isFinite(next) && momentOf(next, said) }
   return say(chat, tell('movedOnce', words), { reminderId: saved.localId })
 }

@@ -1000,6 +1000,28 @@ test('what has come for another chat stands above this one, and is answered here
   expect(waitingAbove(chat.id)).toEqual([])
 })
 
+test('of two puffs a day, that of the morning was never ticked: above another chat, “later” and “done” are said of the one that has just come', async () => {
+  await say('Remind me every day at 16:00 and 20:00 to give Nora her puffs')
+  chat = newChat('Garden')
+  state.chats[chat.id] = chat
+  state.currentChatId = chat.id
+  const comes = async (time: string) => {
+    vi.setSystemTime(Date.parse(`2026-06-${time}:20+02:00`))
+    await schedulerPoll20(chat)
+  }
+  await comes('10T16:01')
+  await comes('10T20:01')
+  expect(await say('later')).toMatch(/today at 20:11: .*next tomorrow at 16:00\.$/)
+  expect(waitingAbove(chat.id)).toEqual([])
+  await comes('10T20:12')
+  expect(await say('done')).toContain('tomorrow at 16:00')
+  expect(waitingAbove(chat.id)).toEqual([])
+  await comes('11T16:01')
+  await comes('11T20:01')
+  expect(await say('done')).toContain('tomorrow at 16:00')
+  expect(waitingAbove(chat.id)).toEqual([])
+})
+
 test('what waits above a chat and is wanted again later comes once, and stands there no longer', async () => {
   await say('Remind me at 16:00 to call Ann')
   chat = newChat('Garden')
