@@ -299,16 +299,25 @@ export function replacedBy(thing: string, message: string, chat?: Chat): Reminde
   // "Remind me to call Ann, and cancel the dentist" has two wishes.
   const isCancelled = isSaid('take') && !around.some((piece) => is(piece, 'remind') && !is(piece, 'planned'))
   if (isCancelled || tellsMove(message)) {
-    const [same, ...others] = schedulerMirrorRead20().filter((one) => !one.done && !one.delivered && isSame(one))
+    const ofNow = setByThisMessage(chat)
+    const isOpen = ({ done, delivered, localId }: Reminder) => !done && !delivered && !ofNow.includes(localId)
+    const [same, ...others] = schedulerMirrorRead20().filter((one) => isOpen(one) && isSame(one))
     return others.length === 0 ? same : undefined
   }
-  const last = justSet(chat)
+  const last = setByThisMessage(chat).length > 0 ? undefined : justSet(chat)
   // "No, eleven then"
   const isMore = around.slice(0, -1).some((piece) => is(piece, 'and', 'again'))
   if (!last || last.done || isMore || !isSaid(...slips, 'not', 'move') || comesToMind(message)) return undefined
   if (wantsNewOne(message) && !isSaid(...slips)) return undefined
   const isAnother = isSaid('remind', 'alarm', 'time', 'put') || !isSaid(...slips, 'not')
   return isSame(last) || (shared(last) > 0 && !isAnother) ? last : undefined
+}
+
+/** "Put the concert in, and tell me the day before to look for the tie": the second is no other thought about the first. */
+function setByThisMessage({ messages }: Pick<Chat, 'messages'> = { messages: [] }): string[] {
+  const asked = messages.findLast(({ role }) => role === 'user')?.id20
+  const answers = asked ? messages.filter(({ turnId177 }) => turnId177 === asked) : []
+  return answers.flatMap(({ reminderId }) => reminderNamed(reminderId)?.localId ?? [])
 }
 
 /** "Put a reminder 30 minutes before" wants one beside the meeting, and moves none. */

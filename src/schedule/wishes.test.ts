@@ -1203,3 +1203,13 @@ test.each([
   const thing = text.includes('mum') ? 'call mum' : text.includes('anrufen') ? 'mama anrufen' : 'llamar a mamá'
   expect(replacedBy(thing, text, chat)?.localId).toBe(isSo ? 'call' : undefined)
 })
+
+test('what a message orders second takes the place of nothing that it has ordered first', () => {
+  putReminder({ localId: 'concert', text: 'Concert, black with a red tie', done: false } as never)
+  const text = 'tell me the day before to look for the red tie I’ve no idea where it is'
+  const done = { role: 'assistant' as const, content: 'Done', ts: 2, reminderId: 'concert' }
+  const said = { role: 'user' as const, content: text, ts: 1, id20: 'said' }
+  const replaced = (...messages: Message[]) => replacedBy('look for the red tie', text, newChat('Any', { messages }))
+  expect(replaced(said, { ...done, turnId177: 'said' })).toBeUndefined()
+  expect(replaced({ ...done, turnId177: 'before' }, said)?.localId).toBe('concert')
+})
