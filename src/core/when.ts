@@ -4,7 +4,14 @@ import { agoInWords } from '#rules/records/devices'
 import { timesInEnglish } from '#rules/says'
 import { safely } from '#rules/text'
 import type { StoredRule } from '#rules/time/schedule'
-import { dayInWords, type Listener, momentInWords, type Told, whenInWords } from '#rules/time/when-words'
+import {
+  dayInWords,
+  type Listener,
+  momentInWords,
+  type Told,
+  whenInWords,
+  withDaysLeftOut,
+} from '#rules/time/when-words'
 
 /** The words around times, and for what is new of something that is watched. */
 export const timeSays = catalogue('rules', timesInEnglish)
@@ -26,6 +33,10 @@ export function whenOf(rules: StoredRule | null | undefined | readonly (StoredRu
   // What was stored long ago may be no rule at all.
   return safely(() => whenInWords([rules ?? null].flat(), told(said)), '')
 }
+
+/** The same of what was just ordered, with the days on which it isn't to come. */
+export const whenOrdered = (rules: readonly (StoredRule | null)[], said?: string): string =>
+  withDaysLeftOut(whenOf(rules, said), rules[0]?.skips ?? [], told(said))
 
 export function momentOf(at: number, said?: Heard): string {
   return momentInWords(at, told(said))

@@ -174,6 +174,7 @@ export const timeFields = [
   'every_minutes',
   'between',
   'until',
+  'skips',
 ] as const
 
 /**

@@ -2,7 +2,7 @@ import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { timeOfAsking } from '#core/running'
 import { userZone } from '#core/zone'
-import { exceptedDays, hoursOfRhythm } from '#rules/asks/asked-hours'
+import { exceptedDates, exceptedDays, hoursOfRhythm } from '#rules/asks/asked-hours'
 import { eventIn } from '#rules/asks/event-asks'
 import {
   calledPlainly,
@@ -276,7 +276,7 @@ const waking: readonly [RegExp, string][] = [
   [/svegli(?!a$|e$)/i, 'sveglia'],
 ]
 
-/** "Every hour, but not at night", "every day except on Sundays" */
+/** "Every hour, but not at night", "every day except on Sundays", "every Thursday, but not on 11 November" */
 export function withExceptions(found: Found, read: (found: Found) => SpokenReminder | null): SpokenReminder | null {
   // A model has a column for the time.
   const column = found.time === undefined ? 'what' : 'time'
@@ -287,6 +287,9 @@ export function withExceptions(found: Found, read: (found: Found) => SpokenRemin
   if (within && recordOf(within.args).every_minutes) {
     return { ...within, args: { ...within.args, between: hours.between } }
   }
+  const single = exceptedDates(said, Date.now(), userZone())
+  const series = single && read({ ...found, [column]: single.rest })
+  if (series?.args && !recordOf(series.args).at) return { ...series, args: { ...series.args, skips: single!.skips } }
   const except = exceptedDays(said)
   const daily = except && read({ ...found, [column]: except.rest })
   const { days } = recordOf(daily?.args)

@@ -2,6 +2,7 @@ import type { Chat } from '#core/records'
 import { localeOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { findMeant } from '#memory/find-record'
+import { exceptedDates } from '#rules/asks/asked-hours'
 import { eventIn } from '#rules/asks/event-asks'
 import {
   argumentsFor,
@@ -52,6 +53,8 @@ export function withTimeMeant(found: Found, clause: string, chat?: Chat): Found 
  * begin today, and never end.
  */
 function withPlainEnds(given: string): string {
+  // "Except 20 December to 2 January" has days that are left out.
+  if (exceptedDates(given, Date.now(), userZone())) return given
   const written = withBothMonths(given)
   const times = timesIn(written)
   const behind = ({ end }: SpokenTime) => folded(written.slice(end).trim().split(/\s+/)[0]!)

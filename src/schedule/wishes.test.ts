@@ -1213,3 +1213,16 @@ test('what a message orders second takes the place of nothing that it has ordere
   expect(replaced(said, { ...done, turnId177: 'said' })).toBeUndefined()
   expect(replaced({ ...done, turnId177: 'before' }, said)?.localId).toBe('concert')
 })
+
+test.each([
+  ['every Thursday 18:30 except 11 November', ['2026-11-11']],
+  ['every Thursday 18:30 (not on 11 June)', ['2026-06-11']],
+  ['every Thursday 18:30 except 20 December to 2 January', expect.arrayContaining(['2026-12-20', '2027-01-02'])],
+  ['every Thursday 18:30', undefined],
+])('a model that orders “%s” leaves out %j', (time, skips) => {
+  const { order } = wishes.find(({ name }) => name === 'reminder')!
+  const clause = 'choir is every Thursday at seven so remind me half an hour before but not on the eleventh'
+  const { args } = order!({ time, what: 'choir' }, clause)!.schedule!
+  expect(args).toMatchObject({ time: '18:30', days: [4] })
+  expect(args!.skips).toEqual(skips)
+})

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { askedHours, exceptedDays } from '#rules/asks/asked-hours'
+import { askedHours, exceptedDates, exceptedDays } from '#rules/asks/asked-hours'
 
 test.each([
   ['Remind me every hour to drink water, but not at night', '07:00-22:00 Remind me every hour to drink water'],
@@ -67,7 +67,29 @@ test.each([
   ['every day at 7:00, but not on Sunday 9:00', ''],
   ['Remind me every day to buy bread, but not the white one', ''],
   ['Remind me on Sunday', ''],
+  ['every Tuesday and Thursday 20:00, but not this Thursday', ''],
+  ['jeden Dienstag und Donnerstag um 20 Uhr, aber nicht diesen Donnerstag', ''],
 ])('“%s” leaves out “%s”', (text, wanted) => {
   const found = exceptedDays(text)
   expect(found ? `${found.days} ${found.rest}` : '').toBe(wanted)
+})
+
+test.each([
+  ['every Thursday 18:30 except 11 November', '2027-11-11'],
+  ['every Thursday 18:30 (not on 11 November)', '2027-11-11'],
+  ['every Thursday 18:30, except 2027-11-11', '2027-11-11'],
+  ['every Thursday 18:30 except 11 and 18 November', '2027-11-11 2027-11-18'],
+  ['every Thursday 18:30 except 30 December to 1 January', '2027-12-30 2027-12-31 2028-01-01'],
+  ['every Thursday 18:30, but not this Thursday', '2027-11-04'],
+  ['every Thursday 18:30, but not tomorrow', '2027-11-03'],
+  ['jeden Donnerstag 18:30 außer am 11. November', '2027-11-11'],
+  ['ogni giovedì 18:30 tranne il 11 novembre', '2027-11-11'],
+  ['todos los jueves a las 18:30, pero no el 11 de noviembre', '2027-11-11'],
+  ['every day at 9 to write, but not on Sundays', ''],
+  ['every Thursday 18:30, but not before 18 November', ''],
+  ['every Thursday to buy bread, but not the white one', ''],
+  ['every day at 9:00, but not 10:00 on 11 November', ''],
+])('“%s” leaves out %s', (text, wanted) => {
+  const found = exceptedDates(text, Date.parse('2027-11-02T10:00Z'), 'Europe/London')
+  expect(found?.skips.join(' ') ?? '').toBe(wanted)
 })

@@ -1,6 +1,6 @@
-import { wholeTime } from '#rules/asks/reminder-asks'
-import { oneLine } from '#rules/text'
-import { twoDigits } from '#rules/time/calendar'
+import { argumentsFor, wholeTime } from '#rules/asks/reminder-asks'
+import { oneLine, textOf } from '#rules/text'
+import { addDays, type Day, dayOf, dayText, twoDigits } from '#rules/time/calendar'
 
 const clock = String.raw`(?:las? |les )?(\d{1,2})(?:(?:[:.]|h(?=\d))([0-5]\d))?(?![\d:])\s?(a\.?m\b\.?|p\.?m\b\.?|uhr|h\b|o'clock|点)?`
 const range = `${clock}\\s?(?:and|to|until|till|und|bis|y|a|hasta|et|à|-|–|到|至)\\s?(?:早上)?${clock}`
@@ -72,8 +72,9 @@ export function hoursOfRhythm(said: string): { rest: string; between: [string, s
 }
 
 /** "Every day but Sunday", and in the order of a model the hour behind it: "every day except Sunday 7:00" */
+const others = '(?:tranne|eccetto|non|exceto|menos|não|behalve|niet)'
 const exception = new RegExp(
-  `(?:${not}|,? (?:tranne|eccetto|non|exceto|menos|não|behalve|niet)|(?<=day) but(?= \\p{L}+(?: [\\d:]+)?$)) (?<days>\\D{3,40}?)(?<hour>(?: (?:at|um|à|a las?|alle|às|om))? \\d{1,2}[:.h]\\d{2})?[.!]?$`,
+  `(?:${not}|,? ${others}|(?<=day) but(?= \\p{L}+(?: [\\d:]+)?$)) (?<days>\\D{3,40}?)(?<hour>(?: (?:at|um|à|a las?|alle|às|om))? \\d{1,2}[:.h]\\d{2})?[.!]?$`,
   'iu',
 )
 const weekend =
@@ -84,11 +85,49 @@ export function exceptedDays(message: string): { rest: string; days: number[] } 
   const text = message.length > longest ? '' : ` ${oneLine(message)}`
   const found = exception.exec(text)
   const { days: named = '', hour = '' } = found?.groups ?? {}
-  const days = weekend.test(named) ? [6, 7] : wholeTime(named)?.said.weekdays
+  const days = weekend.test(named) ? [6, 7] : thisOne.test(named) ? undefined : wholeTime(named)?.said.weekdays
   const before = text.slice(0, found?.index).trim()
   // "Every day at 7:00, but not on Sunday 9:00" names that day's own hour.
   return days && !(hour && /\d/.test(before)) ? { rest: `${before}${hour}`.trim(), days } : null
 }
+
+/** "But not this Thursday" leaves all others. */
+const thisOne =
+  /^(?:(?:on|am|an|el|la|le|il) )?(?:this|next|coming|diese[nrsm]?|nächste[nrsm]?|kommende[nrsm]?|est[ea]|próxim[oa]|prochaine?|ce(?:tte)?|quest[oa]|prossim[oa]|n?est[ea]|deze|volgende)(?!\p{L})|\s(?:que viene|prochaine?|prossim[oa]|que vem)$/iu
+
+/** The single days on which something doesn't come that comes again and again, and the message without them: "every Thursday 18:30 except 11 November" */
+export function exceptedDates(message: string, now: number, zone: string): { rest: string; skips: string[] } | null {
+  const text = message.length > longest ? '' : ` ${oneLine(message).replace(/[()]/g, '')}`
+  const found = onThoseDays.exec(text)
+  const { days: told = '' } = found?.groups ?? {}
+  const named = told.split(/,? (?:and|und|y|e|et|en) |, /)
+  const dayIn = (said: string): Day | null => {
+    const time = wholeTime(said)
+    const { every, clock, weekdays, date, plusDays } = time?.said ?? {}
+    const isDay = date !== undefined || plusDays !== undefined || (weekdays !== undefined && thisOne.test(said))
+    return time && isDay && !every && !clock ? dayOf(textOf(argumentsFor(time, '', now, zone)?.at).slice(0, 10)) : null
+  }
+  // "11 and 18 November"
+  const [month = ''] = /\p{L}{3,}$/u.exec(named.at(-1) ?? '') ?? []
+  const days = named.map((said) => {
+    const [first, last = first, ...others] = said
+      .split(toLast)
+      .map((end) => dayIn(isBare(end) ? `${end} ${month}` : end))
+    return first && last && others.length === 0 ? daysFrom(first, last) : []
+  })
+  const isRead = days.every(({ length }) => length > 0)
+  return isRead ? { rest: text.slice(0, found!.index).trim(), skips: days.flat() } : null
+}
+const onThoseDays = new RegExp(`(?:${not}|,? ${others}) (?<days>.{3,80}?)[.!]?$`, 'iu')
+const toLast = / (?:to|until|till|through|bis(?: zum)?|al?|hasta(?: el)?|au|até|tot) | ?– ?/iu
+const isBare = (said: string) => /^(?:\p{L}{2,3} )?\d{1,2}\.?$/u.test(said)
+
+function daysFrom(first: Day, last: Day): string[] {
+  const days = Array.from({ length: mostDays }, (_, at) => dayText(addDays(first, at)))
+  return days.slice(0, days.indexOf(dayText(last)) + 1)
+}
+/** Longer than the holidays of any school. */
+const mostDays = 100
 
 interface Hour {
   h: number

@@ -1,5 +1,15 @@
 import type { SayTime } from '#rules/says'
-import { addDays, DAY_MS, type Day, dayText, hourText, instantIn, partsIn, type WallTime } from '#rules/time/calendar'
+import {
+  addDays,
+  DAY_MS,
+  type Day,
+  dayOf,
+  dayText,
+  hourText,
+  instantIn,
+  partsIn,
+  type WallTime,
+} from '#rules/time/calendar'
 import { readStep, type Step } from '#rules/time/every-other'
 import { isOnce, nextFire, parseDays, parseHhmm, type StoredRule } from '#rules/time/schedule'
 
@@ -84,6 +94,21 @@ function inSeries(moments: readonly number[], { now, zone }: Told): { daily: Sto
   }
 }
 const leastDays = 3
+
+/** "Every Thursday at 18:30 (not on 11 November)": said where that was ordered, and not in each list. */
+export function withDaysLeftOut(when: string, skips: readonly string[], told: Told): string {
+  const runs: Record<'first' | 'last', string>[] = []
+  for (const day of skips) {
+    const run = runs.at(-1)
+    if (run && dayText(addDays(dayOf(run.last)!, 1)) === day) run.last = day
+    else runs.push({ first: day, last: day })
+  }
+  const form = new Intl.DateTimeFormat(namesOf(told), { day: 'numeric', month: 'long', timeZone: 'UTC' })
+  const days = runs.map(({ first, last }) => form.formatRange(Date.parse(first), Date.parse(last)))
+  return days.length > 0
+    ? told.say('when.except', { when, days: new Intl.ListFormat(namesOf(told)).format(days) })
+    : when
+}
 
 /** "yesterday at 17:00", "on Friday at 9:00", "on 3 May 2027 at 9:00" */
 export const momentInWords = (at: number, told: Told): string =>

@@ -1,6 +1,6 @@
 import { whenOf } from '#core/when'
 import { userZone } from '#core/zone'
-import { exceptedDays, hoursOfRhythm } from '#rules/asks/asked-hours'
+import { exceptedDates, exceptedDays, hoursOfRhythm } from '#rules/asks/asked-hours'
 import { ruleFromElsewhere } from '#rules/asks/hour-elsewhere'
 import { shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { recordOf } from '#rules/record'
@@ -59,6 +59,11 @@ function ruleIn(task: Task, when: string, said: string, zone: string): ScheduleR
   const { copy, nextTs } = task
   const old = copy?.rule
   const unclear = scheduleSays(said)('unclearTime', { said: when })
+  const single = isOnce(old) === false ? exceptedDates(when, Date.now(), zone) : null
+  if (single) {
+    const rule = single.rest ? ruleIn(task, single.rest, said, zone) : old!
+    return typeof rule === 'string' ? rule : ruleFromArgs({ ...rule, skips: [...(old?.skips ?? []), ...single.skips] })
+  }
   const except = exceptedDays(when)
   if (except) return withoutDays(except.rest ? ruleIn(task, except.rest, said, zone) : old, except.days) ?? unclear
   const last = isOnce(old) === false ? lastDayOf(when) : null

@@ -816,6 +816,15 @@ test.each([
   expect(times().toSorted()).toEqual(left.map((time) => `Take paracetamol: ${time}`))
 })
 
+test.each([
+  ['Remind me every Thursday at 18:30 to sing, but not on 18 June', 'every Thursday at 18:30 (not on 18 June)'],
+  ['Remind me every Thursday at 18:30 to sing, but not this Thursday', 'every Thursday at 18:30 (not on 11 June)'],
+])('“%s” leaves out that day alone', async (text, told) => {
+  expect(await say(text)).toContain(told)
+  const [left] = /1[18](?= June)/.exec(told)!
+  expect(schedulerMirrorRead20().map(({ rule }) => rule?.skips)).toEqual([[`2026-06-${left}`]])
+})
+
 test('of two hours of one thing one moves, and the answer names both', async () => {
   await say('Remind me every day at 8 and at 20 to take the pill')
   const evening = schedulerMirrorRead20().find(({ rule }) => rule?.time === '20:00')!

@@ -2,7 +2,7 @@ import { resolveChat103 } from '#chats/told-of-other-chats'
 import type { Chat } from '#core/records'
 import { timeOfAsking } from '#core/running'
 import { state } from '#core/state'
-import { whenOf } from '#core/when'
+import { whenOf, whenOrdered } from '#core/when'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { noteUndone, offerUndo } from '#kit/undo'
@@ -101,7 +101,7 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
     heardIn,
     // What a good model has ordered is carried out without the words, and only they tell that it is an alarm.
     rings: meant.isAlarm === true || wakes(understanding.what_user_wants, reminder),
-    when: [whenOf(rules, heardIn), elsewhere].filter(Boolean).join(' '),
+    when: [whenOrdered(rules, heardIn), elsewhere].filter(Boolean).join(' '),
     text: reminder,
     place: place.name,
     extra,
