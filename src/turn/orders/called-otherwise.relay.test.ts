@@ -5,6 +5,7 @@ import { lifeLog98Add } from '#memory/life-log'
 import { liveNotes } from '#memory/notes'
 import { notePasted } from '#memory/of-others'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { schedulerPoll20 } from '#schedule/tell-what-is-due'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isAnswering, isRouting, isUnderstanding, isWrittenAnew } from '../../../tests/support/model-server'
 
@@ -158,6 +159,23 @@ test('an order is done and told once, though the model that answers the rest wri
   await around.say('rang him. 60 camellias at 8.20 each plus 95 for shipping')
   const told = openChat()!.messages.flatMap(({ role, content }) => (role === 'assistant' ? content : []))
   expect(told).toEqual([expect.stringContaining('Ring Beppe in Turin'), '587 in all.'])
+})
+
+test.each([
+  ['done', 'reminder\ntomorrow at 9:00 | call Marek'],
+  ['done', 'planned\ncall Marek | move | tomorrow 9:00'],
+  ['skip once', 'planned\ncall Marek | move | tomorrow 9:00'],
+])('“%s” and another time for one reminder are told in one line: %s', async (way, order) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-03-01T08:00'), shouldAdvanceTime: true })
+  await around.say('Remind me at 9 to call Marek')
+  vi.setSystemTime(new Date('2027-03-01T09:01'))
+  await schedulerPoll20(openChat()!)
+  const before = openChat()!.messages.length
+  around.models.when(isAnswering, `\`\`\`planned\ncall Marek | ${way} | \n\`\`\`\n\`\`\`${order}\n\`\`\``)
+  await around.say('rang and he was out, so tomorrow the same', openChat()!.id)
+  vi.useRealTimers()
+  const [, ...told] = openChat()!.messages.slice(before)
+  expect(told.map(({ content }) => content)).toEqual([expect.stringMatching(/remind you tomorrow at 9:00.*Call Marek/)])
 })
 
 test('where the app has no such place, none is guessed', async () => {

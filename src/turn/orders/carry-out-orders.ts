@@ -15,6 +15,7 @@ import { noteWhatCame, recordsNow, takeBackWhatCame } from '#memory/undo-of-mess
 import { holdBack } from '#schedule/task-changes'
 import { hideTyping, showTyping } from '#talk/progress'
 import type { AnsweringTurn, Dispatch, PreparedTurn } from '#talk/turn-record'
+import { tellOnce } from '#turn/orders/tell-once'
 import { tellUnseenBeside } from '#turn/others/unseen-in-files'
 import { mayChange } from '#understand/branches/own-wish'
 import { applyUnderstanding20 } from '#understand/carry-out'
@@ -41,7 +42,7 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
   const context = { files, generation, background, fromUser, ...(read && { read }) }
   const left: { text: string; dispatch: Dispatch }[] = []
   let done: Dispatch = { handled: true }
-  for (const deed of asOneChange(paperFirst(deeds))) {
+  for (const deed of eachOnce(paperFirst(deeds))) {
     if (generation.stopped) break
     const mustWait =
       // The model that writes the file is at work first.
@@ -78,6 +79,7 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
       if (!deed.changes && tellsOthers(understanding, line.content)) line.tellsKept = true
       // A note may have been a letter, whose “Your bank” leads anywhere.
       if (showsRecord(understanding) && mayHoldOthers(line.content)) line.knownLinks ??= []
+      tellOnce(chat, line)
     }
     if (dispatch.handled) {
       done = { ...done, ...dispatch }
@@ -90,29 +92,18 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
 /** What the user keeps, where an order only shows it. */
 const ofRecords: readonly Intent[] = ['note_action', 'meeting_action', 'goal_action', 'idea_action', 'tracked_action']
 
-/** "It's on Wednesday now" moves a reminder and gives it other words: told in two lines, the first would be untrue. */
-function asOneChange(deeds: readonly Deed[]): readonly Deed[] {
+/** What another order of the message does as well. */
+function eachOnce(deeds: readonly Deed[]): readonly Deed[] {
   const all: Deed[] = []
   for (const deed of deeds) {
-    const { schedule, reminderOrder: change, goal104: goal } = deed.understanding
+    const { schedule, goal104: goal } = deed.understanding
     // "Make it 5 kilos instead of 6": with the goal that was first, all that has been done for it would go.
     const isRenamed = ({ understanding: { goal104: other } }: Deed) =>
       other?.action === 'rename' && other.goal === goal?.goal
     if (goal?.action === 'delete' && deeds.some(isRenamed)) continue
     // Of an appointment and the time to be told of it, both come to one reminder.
     if (schedule && all.some((one) => isSame(one.understanding.schedule, schedule))) continue
-    const { wants, task, text } = change ?? {}
-    const isMove = ({ understanding: { reminderOrder: other } }: Deed) =>
-      other?.wants === 'change' && other.task === task && !other.text
-    const at = wants === 'reword' && text ? all.findIndex(isMove) : -1
-    if (at < 0) {
-      all.push(deed)
-      continue
-    }
-    const { understanding, block, ...move } = all[at]!
-    const reminderOrder = { ...understanding.reminderOrder!, text: text! }
-    const blocks = [block, deed.block].filter(Boolean).join('\n')
-    all[at] = { ...move, understanding: { ...understanding, reminderOrder }, ...(blocks && { block: blocks }) }
+    all.push(deed)
   }
   return all
 }

@@ -6,7 +6,7 @@ import { shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { clockText, dayText, instantIn, partsIn, weekdayOf } from '#rules/time/calendar'
-import type { SpokenTime } from '#rules/time/said-time'
+import { isSameOnDial, type SpokenTime } from '#rules/time/said-time'
 import { hourCloseTo, ruleArgumentsOf, timeOnOldDay } from '#rules/time/said-to-rule'
 import { isOnce, ruleFromArgs, type ScheduleRule, type StoredRule, slowed } from '#rules/time/schedule'
 import { lastDayOf } from '#schedule/last-day-said'
@@ -20,9 +20,9 @@ import { daysOf } from '#understand/branches/one-time'
 function asBefore(spoken: SpokenTime | null, { at: former, zone, hasCome }: Former): SpokenTime | null {
   const { every, clock, part, weekdays, plusDays, date } = spoken?.said ?? {}
   if (!spoken || !(every || clock)) return spoken
-  // "Ask me again tomorrow at ten", when it has come at nine in the evening: that is another day, and begins in the morning.
-  if (hasCome && (plusDays || weekdays || date)) return spoken
   const { h, mi, ...day } = partsIn(former, zone)
+  // "Ask me again tomorrow at ten", when it has come at nine in the evening: that is another day, and begins in the morning. "At nine" is then.
+  if (hasCome && (plusDays || weekdays || date) && !isSameOnDial(clock, { h, mi })) return spoken
   const close = clock ? hourCloseTo(clock, former, zone) : { h, mi, isExact: true }
   // "Friday at six" is in the morning where it was at seven, but not where it was at eleven.
   const hour = part === undefined && Math.abs(close.h - h) <= 2 && { clock: close }
