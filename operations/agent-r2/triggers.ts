@@ -1,5 +1,5 @@
 import { findRecords } from '#memory/find-record'
-import { associateJob104 } from '#memory/to-dos'
+import { associateJob104 } from '#memory/lists/to-dos'
 import {
   clean,
   demand,

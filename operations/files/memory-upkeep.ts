@@ -1,4 +1,4 @@
-import { saidOutright } from '#memory/learn-by-words'
+import { saidOutright } from '#memory/facts/learn-by-words'
 import {
   clone,
   cloneAll,

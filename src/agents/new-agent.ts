@@ -1,6 +1,6 @@
 import { type AgentDraft, addAgent, longestInstructions, newAgent } from '#agents/team-setup'
 import { modelList } from '#assistant/model-list'
-import { downloadText129 } from '#chats/export'
+import { downloadText129 } from '#chats/sharing/export'
 import { save } from '#core/storage'
 import { html, type Markup } from '#kit/markup'
 import { choiceRow, type Options, settingGroup } from '#kit/setting-rows'

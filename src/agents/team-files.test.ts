@@ -14,7 +14,9 @@ import { openPage } from '../../tests/support/page'
 
 const files: { text: string; name: string }[] = []
 vi.mock('#kit/choose-file', () => ({ chooseFile: vi.fn() }))
-vi.mock('#chats/export', () => ({ downloadText129: (text: string, name: string) => files.push({ text, name }) }))
+vi.mock('#chats/sharing/export', () => ({
+  downloadText129: (text: string, name: string) => files.push({ text, name }),
+}))
 
 const box = () => byId('teamFilesBox76')
 const said = () => byId('teamMsg76').textContent

@@ -1,7 +1,7 @@
 import { chooseMode, drawNewAgent, dropAgent, nextStep, saveAgent, startAgent, stepBack } from '#agents/new-agent'
 import { applyTeamFile, exportedSetup, isOneAgent, teamTarget, teamTargets } from '#agents/team-setup'
 import { askForModels } from '#assistant/known-models'
-import { downloadText129 } from '#chats/export'
+import { downloadText129 } from '#chats/sharing/export'
 import type { TeamAgent } from '#core/records'
 import { paintNow, repaint } from '#core/shows'
 import { state } from '#core/state'

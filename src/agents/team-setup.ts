@@ -1,4 +1,4 @@
-import { type NamedProject, namedProjects, spaceName } from '#chats/projects'
+import { type NamedProject, namedProjects, spaceName } from '#chats/lists/projects'
 import { newId } from '#core/ids'
 import type { Channel, TeamAgent } from '#core/records'
 import { openChat, state } from '#core/state'

@@ -1,7 +1,7 @@
 import * as personas from '#assistant/persona-pane'
-import * as channel from '#chats/space-screen'
+import * as channel from '#chats/lists/space-screen'
 import { html, type Markup } from '#kit/markup'
-import * as identity from '#memory/identity-screen'
+import * as identity from '#memory/facts/identity-screen'
 
 /** What holds everywhere, then what holds in the chats of one space alone. */
 export function draw(): Markup[] {

@@ -1,5 +1,5 @@
 import { shortName, wantedModel } from '#assistant/chat-model'
-import { addPieces } from '#chats/row-parts'
+import { addPieces } from '#chats/messages/row-parts'
 import type { Generation } from '#core/generation'
 import type { Chat, Message } from '#core/records'
 import { html } from '#kit/markup'

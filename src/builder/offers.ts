@@ -6,7 +6,7 @@ import { barredSites, buildResult, unfinishedButtons } from '#builder/delivery/r
 import { isAtWork, isBuilding } from '#builder/lock'
 import { assertBuildWriteAllowed20 } from '#builder/may-go-on'
 import { workspaceContext20 } from '#builder/told-of-project'
-import { addPieces, addPresses } from '#chats/row-parts'
+import { addPieces, addPresses } from '#chats/messages/row-parts'
 import { countDevice } from '#core/device-store'
 import { guard } from '#core/guard'
 import { late, offer, onFirstCall } from '#core/late'

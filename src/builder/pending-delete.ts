@@ -1,6 +1,6 @@
 import type { FileAsk } from '#builder/files-on-request'
 import type { BuildJob, PendingDelete } from '#builder/job-record'
-import { askedLast } from '#chats/latest-answer'
+import { askedLast } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { folded, isOf } from '#rules/asks/order-words'
 import { behindYes, saysOnly, saysYes } from '#wishes/answers'

@@ -1,7 +1,7 @@
 import { isBuilding } from '#builder/lock'
 import { hasProject } from '#builder/requirements'
-import { isAnswer } from '#chats/latest-answer'
 import { questionOf } from '#chats/message'
+import { isAnswer } from '#chats/messages/latest-answer'
 import type { Chat, Message } from '#core/records'
 import { isFileNamedIn } from '#files/name-and-size-asked'
 import { says } from '#wishes/said'

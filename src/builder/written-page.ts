@@ -1,7 +1,7 @@
 import { freshBuildJob33 } from '#builder/builds-with-plan'
 import { faultIn } from '#builder/check-file'
 import { transitionConversationState20 } from '#builder/conversation'
-import { lastSaid } from '#chats/latest-answer'
+import { lastSaid } from '#chats/messages/latest-answer'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'

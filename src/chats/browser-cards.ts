@@ -1,6 +1,6 @@
-import { counted } from '#chats/badges'
+import { counted } from '#chats/lists/badges'
 import { messageKey } from '#chats/message'
-import { addMarks, addPieces } from '#chats/row-parts'
+import { addMarks, addPieces } from '#chats/messages/row-parts'
 import { chatsSays, taskWords } from '#chats/says'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'

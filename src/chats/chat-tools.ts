@@ -1,10 +1,9 @@
 import { switchChat } from '#chats/chat'
+import { findChats } from '#chats/lists/search'
 import { messageKey } from '#chats/message'
 import { otherNamed } from '#chats/other-chat-named'
 import { cameFromOthers, holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
-import { findChats } from '#chats/search'
-import { withoutSecrets } from '#chats/secrets.soon'
 import {
   type ChatExcerpts,
   isCalledSo,
@@ -18,6 +17,7 @@ import {
   speaksOfKind,
   type Unresolved,
 } from '#chats/told-of-other-chats'
+import { withoutSecrets } from '#chats/writing/secrets.soon'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'

@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createChat, pinChat, startBuildChat, startImagineChat, switchChat, takeToChat } from '#chats/chat'
-import { draftOf } from '#chats/composer-draft'
 import { newChat } from '#chats/new-chat'
+import { draftOf } from '#chats/writing/composer-draft'
 import { late } from '#core/late'
 import { claimMainTab } from '#core/main-tab'
 import type { Chat, Message } from '#core/records'

@@ -1,9 +1,9 @@
-import '#chats/chat-list'
-import '#chats/message-list'
-import { forksOf129 } from '#chats/forks-of-chat'
+import '#chats/lists/chat-list'
+import '#chats/messages/message-list'
+import { clearChatSearch } from '#chats/lists/search-panel'
+import { clearChatNew76, markChatNew76 } from '#chats/lists/unseen'
 import { postAssistant20 } from '#chats/post'
-import { clearChatSearch } from '#chats/search-panel'
-import { clearChatNew76, markChatNew76 } from '#chats/unseen'
+import { forksOf129 } from '#chats/sharing/forks-of-chat'
 import { offer, onFirstCall } from '#core/late'
 
 const chats = {
@@ -12,9 +12,9 @@ const chats = {
   forksOf129,
   markChatNew76,
   postAssistant20,
-  ...onFirstCall(() => import('#chats/fork'), 'forkChat129'),
-  ...onFirstCall(() => import('#chats/settle-copy'), 'settleCopy', 'settleRestored'),
-  ...onFirstCall(() => import('#chats/export'), 'exportChat129', 'exportChatCsv', 'exportChatMarkdown159'),
+  ...onFirstCall(() => import('#chats/sharing/fork'), 'forkChat129'),
+  ...onFirstCall(() => import('#chats/sharing/settle-copy'), 'settleCopy', 'settleRestored'),
+  ...onFirstCall(() => import('#chats/sharing/export'), 'exportChat129', 'exportChatCsv', 'exportChatMarkdown159'),
 }
 type Chats = typeof chats
 

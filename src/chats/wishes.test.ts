@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { forkChat129 } from '#chats/fork'
-import { namedProjects } from '#chats/projects'
+import { namedProjects } from '#chats/lists/projects'
+import { forkChat129 } from '#chats/sharing/fork'
 import { wishes } from '#chats/wishes'
 import { late } from '#core/late'
 import { openChat, state } from '#core/state'

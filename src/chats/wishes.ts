@@ -1,13 +1,13 @@
-import { toggleArchive103 } from '#chats/archive'
 import { createBeside, pinChat } from '#chats/chat'
-import { latestAnswer } from '#chats/latest-answer'
+import { toggleArchive103 } from '#chats/lists/archive'
+import { addNamedProject, longestName } from '#chats/lists/projects'
+import { longestTitle } from '#chats/lists/titles'
+import { latestAnswer } from '#chats/messages/latest-answer'
+import { placeCalled } from '#chats/messages/place-called'
 import { otherNamed } from '#chats/other-chat-named'
-import { placeCalled } from '#chats/place-called'
 import { postAssistant20 } from '#chats/post'
-import { addNamedProject, longestName } from '#chats/projects'
 import { chatsSays } from '#chats/says'
-import { sharePlace } from '#chats/share-place'
-import { longestTitle } from '#chats/titles'
+import { sharePlace } from '#chats/sharing/share-place'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -219,7 +219,7 @@ export const wishes: Wish[] = [
       }
       if (isOther(found, chat)) return words('way.one')
       if (isDeleted) {
-        void import('#chats/delete-chat').then(({ deleteChat }) => deleteChat(chat.id))
+        void import('#chats/lists/delete-chat').then(({ deleteChat }) => deleteChat(chat.id))
         return words('way.clear', { isAll: false })
       }
       if (isCopy(found)) return copied(chat)

@@ -1,4 +1,4 @@
-import { latestAnswer } from '#chats/latest-answer'
+import { latestAnswer } from '#chats/messages/latest-answer'
 import { cameFromOthers, holdsOthersWords, vouchedFor } from '#chats/others-words'
 import { connectorsSays } from '#connectors/says'
 import type { Chat } from '#core/records'

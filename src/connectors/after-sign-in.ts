@@ -1,4 +1,4 @@
-import { postMainChatSystem78 } from '#chats/main-chat'
+import { postMainChatSystem78 } from '#chats/lists/main-chat'
 import { connStatus74 } from '#connectors/accounts'
 import { connFind76, connPermGroup64 } from '#connectors/find-connector'
 import { isSendClassPerm125 } from '#connectors/may-do'

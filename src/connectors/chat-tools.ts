@@ -1,5 +1,5 @@
 import { block } from '#chats/chat-tools'
-import { latestAnswer } from '#chats/latest-answer'
+import { latestAnswer } from '#chats/messages/latest-answer'
 import { accountsToAsk } from '#connectors/accounts'
 import type { ConnectorAnswer } from '#connectors/ask-service'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'

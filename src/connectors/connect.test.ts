@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { MAIN_CHAT_ID78 } from '#chats/main-chat'
+import { MAIN_CHAT_ID78 } from '#chats/lists/main-chat'
 import { accountConnected } from '#connectors/after-sign-in'
 import { connRequestWrite64, connRevalidate64, connSignout64, signOutOfServices } from '#connectors/check-and-sign-out'
 import { cancelSignIn, connConnect76, signIn } from '#connectors/connect'

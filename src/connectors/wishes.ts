@@ -1,4 +1,4 @@
-import { askedLast, lastSaid, latestAnswer } from '#chats/latest-answer'
+import { askedLast, lastSaid, latestAnswer } from '#chats/messages/latest-answer'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { changesAnother, isChangeable, serviceCalled, toChange } from '#connectors/changes/service-meant'
 import { allToChange, calendars } from '#connectors/changes/there-to-change'

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { clearChatNew76, markChatNew76 } from '#chats/unseen'
+import { clearChatNew76, markChatNew76 } from '#chats/lists/unseen'
 import { announceDevices150, deviceContextLine150, ensureThisDevice150 } from '#core/devices'
 import { offer } from '#core/late'
 import { claimMainTab } from '#core/main-tab'

@@ -1,4 +1,4 @@
-import { blobToBase6476 } from '#chats/shared-link'
+import { blobToBase6476 } from '#chats/sharing/shared-link'
 import { guard } from '#core/guard'
 import type { Message } from '#core/records'
 import { state } from '#core/state'

@@ -1,6 +1,6 @@
-import { knownLinksIn } from '#chats/known-links'
-import { isOurs } from '#chats/made-up-address'
+import { knownLinksIn } from '#chats/messages/known-links'
 import { holdsOthersWords } from '#chats/others-words'
+import { isOurs } from '#chats/writing/made-up-address'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { userZone } from '#core/zone'

@@ -1,4 +1,4 @@
-import { toHandOn } from '#chats/answer-text'
+import { toHandOn } from '#chats/messages/answer-text'
 import type { Chat, Message } from '#core/records'
 import { trackBlob } from '#files/blobs'
 import { isWhole } from '#files/changes/read-answer'

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { broughtIn, composerField, keepBrought } from '#chats/composer'
+import { broughtIn, composerField, keepBrought } from '#chats/writing/composer'
 import { watchClipboard } from '#files/clipboard'
 
 const order = 'Remind me to water Zoe’s ferns'

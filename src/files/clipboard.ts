@@ -1,4 +1,4 @@
-import { composerField, isAllTyped, noteBrought, noteInserted } from '#chats/composer'
+import { composerField, isAllTyped, noteBrought, noteInserted } from '#chats/writing/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { fileFrom } from '#files/blobs'

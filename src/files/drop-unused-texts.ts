@@ -1,4 +1,4 @@
-import { storedFor } from '#chats/message-fields'
+import { storedFor } from '#chats/messages/message-fields'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'

@@ -1,4 +1,4 @@
-import { focusComposer } from '#chats/composer'
+import { focusComposer } from '#chats/writing/composer'
 import { onFirstCall } from '#core/late'
 import { repaint } from '#core/shows'
 import { chatFileCount160, safeAttachmentName76 } from '#files/attaching'

@@ -1,5 +1,5 @@
 import { answeredNow } from '#chats/message'
-import type { SentFile } from '#chats/message-fields'
+import type { SentFile } from '#chats/messages/message-fields'
 import type { Generation } from '#core/generation'
 import type { Chat, Message } from '#core/records'
 import { makePaper } from '#documents/make-document'

@@ -1,6 +1,6 @@
-import { loadingNothing } from '#chats/export'
 import { knownAddresses } from '#chats/known-addresses'
 import { holdsOthersWords, surelyOwn } from '#chats/others-words'
+import { loadingNothing } from '#chats/sharing/export'
 import type { Chat } from '#core/records'
 import { escapeText } from '#kit/markup'
 import { harmlessDrawing } from '#render/harmless-drawing'

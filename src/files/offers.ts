@@ -1,4 +1,4 @@
-import { maybeShowSharedBanner159 } from '#chats/shared-chat'
+import { maybeShowSharedBanner159 } from '#chats/sharing/shared-chat'
 import { offer, onFirstCall } from '#core/late'
 import { handleFiles } from '#files/intake'
 import { nowDoes } from '#models/abilities'

@@ -1,4 +1,4 @@
-import { addToComposer } from '#chats/composer'
+import { addToComposer } from '#chats/writing/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isRecord } from '#core/readers'

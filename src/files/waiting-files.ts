@@ -1,4 +1,4 @@
-import { firstChat } from '#chats/composer-draft'
+import { firstChat } from '#chats/writing/composer-draft'
 import { openBox } from '#core/device-database'
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'

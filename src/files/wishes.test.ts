@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { SentFile } from '#chats/message-fields'
+import type { SentFile } from '#chats/messages/message-fields'
 import { newChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
 import { wishes } from '#files/wishes'

@@ -1,5 +1,5 @@
-import { lastSaid } from '#chats/latest-answer'
-import type { SentFile } from '#chats/message-fields'
+import { lastSaid } from '#chats/messages/latest-answer'
+import type { SentFile } from '#chats/messages/message-fields'
 import { DEVICE_VISION } from '#core/config'
 import type { Chat } from '#core/records'
 import { madeIn, wasJustChanged } from '#files/changes/file-meant'

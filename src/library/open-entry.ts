@@ -1,4 +1,4 @@
-import { openProject } from '#chats/projects'
+import { openProject } from '#chats/lists/projects'
 import { late } from '#core/late'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
@@ -22,7 +22,7 @@ export const places: Readonly<Record<Place, At>> = {
   made,
   note: {
     async open(id) {
-      const { showNote } = await import('#memory/notes-tab')
+      const { showNote } = await import('#memory/notes/notes-tab')
       late.openSettingsScreen76?.('settings-memory')
       showNote(id)
       await late.showMemoryTab?.('notes')
@@ -38,16 +38,18 @@ export const places: Readonly<Record<Place, At>> = {
     },
   },
   goal: { open: (id) => late.openGoal104?.(id) },
-  task: { open: async (id) => show('settings-tasks104', id, (await import('#memory/tasks-screen')).showTask) },
-  idea: { open: async (id) => show('settings-ideas105', id, (await import('#memory/ideas-screen')).showIdea) },
-  meeting: { open: async (id) => show('settings-meetings', id, (await import('#memory/meetings-screen')).showMeeting) },
+  task: { open: async (id) => show('settings-tasks104', id, (await import('#memory/lists/tasks-screen')).showTask) },
+  idea: { open: async (id) => show('settings-ideas105', id, (await import('#memory/goals/ideas-screen')).showIdea) },
+  meeting: {
+    open: async (id) => show('settings-meetings', id, (await import('#memory/notes/meetings-screen')).showMeeting),
+  },
   project: {
     open(id) {
       late.closeSettings76?.()
       openProject(id)
     },
   },
-  course: { open: async (id) => show('settings-study76', id, (await import('#memory/study-screen')).showCourse) },
+  course: { open: async (id) => show('settings-study76', id, (await import('#memory/notes/study-screen')).showCourse) },
 }
 
 /** Of these, each stands among others of its kind. */

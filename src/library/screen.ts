@@ -303,7 +303,7 @@ export const presses = {
     late.closeSettings76?.()
     startBuildChat()
   },
-  openChannel: async (id: string) => (await import('#chats/space-screen')).openChannelSheet76(id),
+  openChannel: async (id: string) => (await import('#chats/lists/space-screen')).openChannelSheet76(id),
   showMenu: openActions,
   kind(value: string) {
     kind = value as Kind | ''

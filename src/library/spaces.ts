@@ -1,4 +1,4 @@
-import { chatsOf, countInSpace, namedProjects, spaceName } from '#chats/projects'
+import { chatsOf, countInSpace, namedProjects, spaceName } from '#chats/lists/projects'
 import { state } from '#core/state'
 import type { Markup } from '#kit/markup'
 import { actionRow } from '#kit/setting-rows'

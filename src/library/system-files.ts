@@ -1,4 +1,4 @@
-import { MAIN_CHAT_ID78 } from '#chats/main-chat'
+import { MAIN_CHAT_ID78 } from '#chats/lists/main-chat'
 import { state } from '#core/state'
 import { chatToRead } from '#core/whole-chats'
 

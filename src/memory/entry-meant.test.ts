@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
-import { daysAfter, todayKey104 } from '#memory/days'
 import { entriesCalled } from '#memory/entry-meant'
-import { lifeLog98Add } from '#memory/life-log'
-import { numberIn } from '#memory/life-sums'
+import { daysAfter, todayKey104 } from '#memory/log/days'
+import { lifeLog98Add } from '#memory/log/life-log'
+import { numberIn } from '#memory/log/life-sums'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(() => {

@@ -1,5 +1,5 @@
 import { distance } from 'fastest-levenshtein'
-import { otherNamesOf } from '#memory/also-called'
+import { otherNamesOf } from '#memory/facts/also-called'
 import { inLatin } from '#rules/language/in-latin'
 import { isForeign } from '#rules/language/languages'
 import { isAkin, isInflected, isMadeOf, isMostlySame, isPartOf } from '#rules/language/titles'

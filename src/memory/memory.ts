@@ -1,6 +1,6 @@
 import type { LongTerm } from '#core/records'
 import { openChat, state } from '#core/state'
-import { factSource72 } from '#memory/facts'
+import { factSource72 } from '#memory/facts/facts'
 import { summaryOf } from '#models/long-talks/summed-up'
 import { begunLarge, cut } from '#rules/text'
 

@@ -1,5 +1,5 @@
-import { broughtIn } from '#chats/composer'
 import { cameFromOthers, holdsOthersWords, isSentence, vouchedFor, wordsOfUser } from '#chats/others-words'
+import { broughtIn } from '#chats/writing/composer'
 import { late } from '#core/late'
 import { ofFile } from '#core/notes-and-goals-in-step'
 import type { Chat } from '#core/records'

@@ -1,15 +1,15 @@
 // It hears of each change from the first one on.
 import '#memory/of-others'
-import '#memory/secret-card'
+import '#memory/notes/secret-card'
 import { offer, onFirstCall } from '#core/late'
 import { nowDoes } from '#models/abilities'
 
 const memory = {
-  ...onFirstCall(() => import('#memory/learn-by-model'), 'extractFacts', 'drainExtract87'),
+  ...onFirstCall(() => import('#memory/facts/learn-by-model'), 'extractFacts', 'drainExtract87'),
   ...onFirstCall(() => import('#memory/memory-screen'), 'showMemoryTab'),
-  ...onFirstCall(() => import('#memory/goals-screen'), 'openGoal104'),
+  ...onFirstCall(() => import('#memory/goals/goals-screen'), 'openGoal104'),
   ...onFirstCall(() => import('#memory/records-for-question'), 'nameBrought'),
-  ...onFirstCall(() => import('#memory/feed-pass'), 'runProactivePassOnce104'),
+  ...onFirstCall(() => import('#memory/feed/feed-pass'), 'runProactivePassOnce104'),
 }
 type Memory = typeof memory
 

@@ -1,4 +1,4 @@
-import { words as wordsOf } from '#memory/compare-facts'
+import { words as wordsOf } from '#memory/facts/compare-facts'
 import { is, type Piece, said } from '#wishes/said'
 
 /** "19th" and "19" are one day. */

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { state } from '#core/state'
-import { createGoal104 } from '#memory/goals'
-import { writeNote } from '#memory/notes'
+import { createGoal104 } from '#memory/goals/goals'
+import { createTracked104 } from '#memory/lists/to-dos'
+import { writeNote } from '#memory/notes/notes'
 import { recordChange } from '#memory/record-changes'
-import { createTracked104 } from '#memory/to-dos'
 import { freshState } from '../../tests/support/fresh-state'
 
 test.each([

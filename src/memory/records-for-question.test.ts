@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
 import { late } from '#core/late'
 import { state } from '#core/state'
-import { createGoal104, logEntry104 } from '#memory/goals'
-import { lifeLog98Add } from '#memory/life-log'
-import { writeNote } from '#memory/notes'
+import { createGoal104, logEntry104 } from '#memory/goals/goals'
+import { createTracked104 } from '#memory/lists/to-dos'
+import { lifeLog98Add } from '#memory/log/life-log'
+import { writeNote } from '#memory/notes/notes'
 import { keptFor } from '#memory/records-for-question'
-import { createTracked104 } from '#memory/to-dos'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(() => {

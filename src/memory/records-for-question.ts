@@ -1,13 +1,14 @@
 import { late } from '#core/late'
 import { type State, state } from '#core/state'
 import { userZone } from '#core/zone'
-import { holdsSecret } from '#memory/compare-facts'
-import { dayInWords } from '#memory/days'
-import { lifeLog98List } from '#memory/life-log'
-import { entryNamed, logToRead } from '#memory/life-sums'
-import { isLine } from '#memory/lines-of-list'
-import { recapParts } from '#memory/meetings'
-import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
+import { holdsSecret } from '#memory/facts/compare-facts'
+import { isLine } from '#memory/lists/lines-of-list'
+import { dayInWords } from '#memory/log/days'
+import { lifeLog98List } from '#memory/log/life-log'
+import { entryNamed, logToRead } from '#memory/log/life-sums'
+import { recapParts } from '#memory/notes/meetings'
+import { isSecretNote, liveNotes, titleOf } from '#memory/notes/notes'
+import { courseFields } from '#memory/notes/study'
 import {
   allThere,
   isOfOthers,
@@ -18,7 +19,6 @@ import {
   tellsOfFile,
   tellsOfOthers,
 } from '#memory/of-others'
-import { courseFields } from '#memory/study'
 import { excerpt103, holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { anyOf, listed } from '#rules/phrases'
 import { cut } from '#rules/text'

@@ -1,7 +1,7 @@
 import { countDevice } from '#core/device-store'
 import { state } from '#core/state'
 import { addSettings } from '#kit/settings-table'
-import { activeGoals } from '#memory/active-goals'
+import { activeGoals } from '#memory/goals/active-goals'
 
 const counted = (count: number, one: string, many: string) => (count > 0 ? `${count} ${count === 1 ? one : many}` : '')
 
@@ -28,7 +28,7 @@ addSettings(
     section: 'goals',
     value: () => counted(activeGoals(), 'active', 'active'),
     words: 'aims progress steps briefing',
-    load: () => import('#memory/goals-screen'),
+    load: () => import('#memory/goals/goals-screen'),
   },
   {
     id: 'settings-tasks104',
@@ -41,7 +41,7 @@ addSettings(
     under: 'settings-library105',
     value: () => counted(state.tracked104.list.filter(({ status }) => status !== 'done').length, 'open', 'open'),
     words: 'track commitments todo deliveries reservations projects due',
-    load: () => import('#memory/tasks-screen'),
+    load: () => import('#memory/lists/tasks-screen'),
   },
   {
     id: 'settings-ideas105',
@@ -54,7 +54,7 @@ addSettings(
     section: 'ideas',
     value: () => counted(state.ideas105.list.filter(({ status }) => status !== 'published').length, 'open', 'open'),
     valueId: 'ideasCount105',
-    load: () => import('#memory/ideas-screen'),
+    load: () => import('#memory/goals/ideas-screen'),
   },
   {
     id: 'settings-feed104',
@@ -75,7 +75,7 @@ addSettings(
     },
     valueId: 'feedCount104',
     words: 'notes news suggestions interests brief instructions',
-    load: () => import('#memory/feed-screen'),
+    load: () => import('#memory/feed/feed-screen'),
   },
   {
     id: 'settings-meetings',
@@ -85,7 +85,7 @@ addSettings(
     under: 'settings-library105',
     value: () => counted(state.meetings105.list.length, 'meeting', 'meetings'),
     words: 'recap decisions follow-up attendees',
-    load: () => import('#memory/meetings-screen'),
+    load: () => import('#memory/notes/meetings-screen'),
   },
   {
     id: 'settings-glossary',
@@ -96,7 +96,7 @@ addSettings(
     icon: 'translate',
     under: 'settings-advanced',
     value: () => counted(state.translationGlossary76.length, 'term', 'terms'),
-    load: () => import('#memory/glossary-screen'),
+    load: () => import('#memory/facts/glossary-screen'),
   },
   {
     id: 'settings-life98',
@@ -115,7 +115,7 @@ addSettings(
         .join(' · ')
     },
     words: 'life log money running steps weight heart track count',
-    load: () => import('#memory/life-screen'),
+    load: () => import('#memory/log/life-screen'),
   },
   {
     id: 'settings-study76',
@@ -132,6 +132,6 @@ addSettings(
       return [counted(courses.length, 'course', 'courses'), active?.name].filter(Boolean).join(' · ')
     },
     words: 'lecture homework exam draft school university',
-    load: () => import('#memory/study-screen'),
+    load: () => import('#memory/notes/study-screen'),
   },
 )

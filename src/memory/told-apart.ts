@@ -1,4 +1,4 @@
-import { namesLast } from '#chats/latest-answer'
+import { namesLast } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { tellingWords } from '#memory/find-record'
 import { folded } from '#wishes/said'

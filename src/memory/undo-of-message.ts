@@ -4,7 +4,7 @@ import { join } from '#core/join'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { type LifeEntry, lifeLog98List, lifeLog98Remove, putBack } from '#memory/life-log'
+import { type LifeEntry, lifeLog98List, lifeLog98Remove, putBack } from '#memory/log/life-log'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 

@@ -1,4 +1,4 @@
-import { forModels } from '#chats/secrets.soon'
+import { forModels } from '#chats/writing/secrets.soon'
 import { late, onFirstCall } from '#core/late'
 import { askGemini, askRelayLeg } from '#models/backup-services'
 import { providerFailure } from '#models/failures'

@@ -1,4 +1,4 @@
-import type { DecisionCard } from '#chats/message-fields'
+import type { DecisionCard } from '#chats/messages/message-fields'
 import { count, isRecord, membersOf } from '#core/readers'
 import { jsonRequest } from '#models/adapter-services'
 import { providerFailure } from '#models/failures'

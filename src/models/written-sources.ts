@@ -1,4 +1,4 @@
-import type { Source } from '#chats/message-fields'
+import type { Source } from '#chats/messages/message-fields'
 import type { Message } from '#core/records'
 import { extractUrls } from '#rules/pages/urls'
 

@@ -1,5 +1,5 @@
+import { markChatNew76 } from '#chats/lists/unseen'
 import { postAssistant20 } from '#chats/post'
-import { markChatNew76 } from '#chats/unseen'
 import { readDevice, writeDevice } from '#core/device-store'
 import { guard } from '#core/guard'
 import { isMainTab } from '#core/main-tab'

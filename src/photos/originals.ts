@@ -1,4 +1,4 @@
-import type { SentFile } from '#chats/message-fields'
+import type { SentFile } from '#chats/messages/message-fields'
 import { isTemporary } from '#core/temporary'
 import { newAttachmentId20 } from '#files/attachment'
 import { fileStore20 } from '#files/store'

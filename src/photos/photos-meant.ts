@@ -1,5 +1,5 @@
 import { answeredNow, messageKey } from '#chats/message'
-import type { SentFile } from '#chats/message-fields'
+import type { SentFile } from '#chats/messages/message-fields'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'

@@ -1,4 +1,4 @@
-import { composerField } from '#chats/composer'
+import { composerField } from '#chats/writing/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { shows } from '#core/shows'

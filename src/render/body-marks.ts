@@ -1,4 +1,4 @@
-import type { Source } from '#chats/message-fields'
+import type { Source } from '#chats/messages/message-fields'
 import { html, Markup } from '#kit/markup'
 import { inTextOnly } from '#render/outside-code'
 

@@ -1,4 +1,4 @@
-import type { Source } from '#chats/message-fields'
+import type { Source } from '#chats/messages/message-fields'
 import { escapeText, html, type Markup } from '#kit/markup'
 import { fmtDate68 } from '#render/dates'
 import { hostOf, safeHref } from '#render/links'

@@ -1,4 +1,4 @@
-import type { Source } from '#chats/message-fields'
+import type { Source } from '#chats/messages/message-fields'
 import { stretches } from '#rules/answers/fences'
 import { anyOf } from '#rules/phrases'
 import { oneLine } from '#rules/text'

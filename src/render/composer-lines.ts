@@ -1,4 +1,4 @@
-import { composerField } from '#chats/composer'
+import { composerField } from '#chats/writing/composer'
 import { type Markup, paint } from '#kit/markup'
 import { findId, onPress } from '#kit/page'
 

@@ -1,4 +1,4 @@
-import { isFileMissing } from '#chats/pdf-links'
+import { isFileMissing } from '#chats/messages/pdf-links'
 import { type ChatsSays, chatsSays } from '#chats/says'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'

@@ -1,4 +1,4 @@
-import type { Source } from '#chats/message-fields'
+import type { Source } from '#chats/messages/message-fields'
 import { RELAY65 } from '#relay/deployment'
 
 /** The address where it leads to the web, else null: one with a script in it runs when it is pressed. */

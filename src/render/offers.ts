@@ -1,6 +1,6 @@
 import { offer, onFirstCall } from '#core/late'
 import '#render/row-works'
-import { takePending105 } from '#chats/reply-to-message'
+import { takePending105 } from '#chats/messages/reply-to-message'
 
 const render = {
   takePending105,

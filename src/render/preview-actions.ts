@@ -1,4 +1,4 @@
-import { translateForUser } from '#chats/translation'
+import { translateForUser } from '#chats/messages/translation'
 import { guard } from '#core/guard'
 import { save } from '#core/storage'
 import { asFile, downloadBlob } from '#files/downloads'

@@ -1,4 +1,4 @@
-import type { SentFile } from '#chats/message-fields'
+import type { SentFile } from '#chats/messages/message-fields'
 import type { Message } from '#core/records'
 
 /** What the actions of the preview sheet work on: the file, or the one out of an archive that is shown by itself. */

@@ -1,4 +1,4 @@
-import { whenRowStands } from '#chats/row-parts'
+import { whenRowStands } from '#chats/messages/row-parts'
 import { enhanceCodeBlocks } from '#render/code'
 import { imgFallback68 } from '#render/file-cards'
 import { reachScrollers } from '#render/scrollers'

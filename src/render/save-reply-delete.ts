@@ -1,5 +1,5 @@
-import { focusComposer } from '#chats/composer'
-import { setReply105 } from '#chats/reply-to-message'
+import { setReply105 } from '#chats/messages/reply-to-message'
+import { focusComposer } from '#chats/writing/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Message } from '#core/records'

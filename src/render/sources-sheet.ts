@@ -1,4 +1,4 @@
-import type { Source } from '#chats/message-fields'
+import type { Source } from '#chats/messages/message-fields'
 import { SITE_ICONS } from '#core/config'
 import { raise } from '#kit/layers'
 import { html, type Markup, paint } from '#kit/markup'

@@ -1,4 +1,4 @@
-import { addPieces, addPresses, whenRowStands } from '#chats/row-parts'
+import { addPieces, addPresses, whenRowStands } from '#chats/messages/row-parts'
 import { guard } from '#core/guard'
 import { isRecord } from '#core/readers'
 import { state } from '#core/state'

@@ -1,4 +1,4 @@
-import { markChatNew76 } from '#chats/unseen'
+import { markChatNew76 } from '#chats/lists/unseen'
 import { announceReadPending150 } from '#core/news-of-devices'
 import { state } from '#core/state'
 import { deviceId150 } from '#core/sync-key'

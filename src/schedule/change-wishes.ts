@@ -1,4 +1,4 @@
-import { lastSaid } from '#chats/latest-answer'
+import { lastSaid } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { findMeant, isPlainlyMeant } from '#memory/find-record'
 import { orderOf as recordOrder, recordsCalled } from '#memory/record-kinds'

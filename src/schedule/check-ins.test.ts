@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { state } from '#core/state'
 import { latestUndo } from '#kit/undo'
 import { change } from '#memory/change-with-undo'
-import { createGoal104, deleteGoal104 } from '#memory/goals'
-import { createTracked104 } from '#memory/to-dos'
+import { createGoal104, deleteGoal104 } from '#memory/goals/goals'
+import { createTracked104 } from '#memory/lists/to-dos'
 import {
   cancelGoalJobs104,
   cancelTrackedJobs104,

@@ -1,4 +1,4 @@
-import { lastSaid } from '#chats/latest-answer'
+import { lastSaid } from '#chats/messages/latest-answer'
 import type { Chat, Message } from '#core/records'
 import { corrected } from '#rules/asks/corrections'
 import {

@@ -1,5 +1,5 @@
 import { switchChat } from '#chats/chat'
-import { clearChatNew76 } from '#chats/unseen'
+import { clearChatNew76 } from '#chats/lists/unseen'
 import { readyToSay } from '#core/says'
 import { state } from '#core/state'
 import { hideBanner, showBanner } from '#kit/banners'

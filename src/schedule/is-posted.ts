@@ -1,4 +1,4 @@
-import { lastSaid } from '#chats/latest-answer'
+import { lastSaid } from '#chats/messages/latest-answer'
 import { type ActivityKind, VexoraActivity102 } from '#core/done-by-itself'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'

@@ -1,4 +1,4 @@
-import { lastSaid } from '#chats/latest-answer'
+import { lastSaid } from '#chats/messages/latest-answer'
 import { calendars } from '#connectors/changes/there-to-change'
 import type { Chat } from '#core/records'
 import { timeIn, timesIn } from '#rules/asks/reminder-asks'

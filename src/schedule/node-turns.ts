@@ -1,6 +1,6 @@
-import { turnAlreadyReplied81 } from '#chats/is-answered'
 import { appendChatMessage20 } from '#chats/message'
-import { forModels } from '#chats/secrets.soon'
+import { turnAlreadyReplied81 } from '#chats/messages/is-answered'
+import { forModels } from '#chats/writing/secrets.soon'
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'
 import { late } from '#core/late'

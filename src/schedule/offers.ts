@@ -1,4 +1,4 @@
-import { addPieces } from '#chats/row-parts'
+import { addPieces } from '#chats/messages/row-parts'
 import { offer, onFirstCall } from '#core/late'
 import type { Chat } from '#core/records'
 import { html } from '#kit/markup'

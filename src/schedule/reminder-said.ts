@@ -1,4 +1,4 @@
-import { lastSaid } from '#chats/latest-answer'
+import { lastSaid } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { timeOfAsking } from '#core/running'
 import { userZone } from '#core/zone'

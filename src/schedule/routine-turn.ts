@@ -1,5 +1,5 @@
-import { composerField } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
+import { composerField } from '#chats/writing/composer'
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'
 import { late } from '#core/late'

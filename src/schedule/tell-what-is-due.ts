@@ -1,6 +1,6 @@
 import { createChat } from '#chats/chat'
+import { markChatNew76 } from '#chats/lists/unseen'
 import { postAssistant20 } from '#chats/post'
-import { markChatNew76 } from '#chats/unseen'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'

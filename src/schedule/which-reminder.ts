@@ -1,4 +1,4 @@
-import { lastSaid, namesLast } from '#chats/latest-answer'
+import { lastSaid, namesLast } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { localeOf, momentOf } from '#core/when'
 import { userZone } from '#core/zone'

@@ -1,4 +1,4 @@
-import { rowControls } from '#chats/row-parts'
+import { rowControls } from '#chats/messages/row-parts'
 import { allSettings, isScreen, linkNameOf, type Setting, screensElsewhere, settingNamed } from '#kit/settings-table'
 import { isInflected } from '#rules/language/titles'
 import type { settingsSays } from '#settings/says'

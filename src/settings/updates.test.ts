@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { MAIN_CHAT_ID78 } from '#chats/main-chat'
+import { MAIN_CHAT_ID78 } from '#chats/lists/main-chat'
 import { state } from '#core/state'
 import { byId, findId } from '#kit/page'
 import { VERSION } from '#rules/version'

@@ -1,4 +1,4 @@
-import { postMainChatSystem78 } from '#chats/main-chat'
+import { postMainChatSystem78 } from '#chats/lists/main-chat'
 import { readDevice, removeDevice, writeDevice } from '#core/device-store'
 import { repaint } from '#core/shows'
 import { showBanner } from '#kit/banners'

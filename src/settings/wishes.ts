@@ -1,4 +1,4 @@
-import { findPlace } from '#chats/share-place'
+import { findPlace } from '#chats/sharing/share-place'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -186,7 +186,8 @@ export const wishes: Wish[] = [
       }
       // Whoever wants to pass on one talk must not be handed all the others with it.
       const isOne = says(`${what} ${saidLast(chat)}`, 'talk') && !says(what, 'chats')
-      if (isOne && (await (await import('#chats/export')).exportChatMarkdown159(chat.id))) return words('chatFile')
+      if (isOne && (await (await import('#chats/sharing/export')).exportChatMarkdown159(chat.id)))
+        return words('chatFile')
       return words((await exportSettings131()) ? 'backup' : 'noBackup')
     },
   },

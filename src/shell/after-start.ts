@@ -1,7 +1,7 @@
 import { tellOfMissingModel } from '#assistant/missing-model'
 import { showDraft } from '#chats/chat'
-import { noteGiven, typedText } from '#chats/composer'
-import { finishDeletions } from '#chats/delete-chat'
+import { finishDeletions } from '#chats/lists/delete-chat'
+import { noteGiven, typedText } from '#chats/writing/composer'
 import { guard } from '#core/guard'
 import { late, onFirstCall } from '#core/late'
 import { whenMainTab } from '#core/main-tab'
@@ -27,7 +27,7 @@ export function checkSearchDeepLink103(): void {
   openPalette103('palette', query === '1' ? '' : query)
 }
 
-const { runBackgroundNotes103 } = onFirstCall(() => import('#memory/background-notes'), 'runBackgroundNotes103')
+const { runBackgroundNotes103 } = onFirstCall(() => import('#memory/notes/background-notes'), 'runBackgroundNotes103')
 
 const notesAfter = 20_000
 const programsAfter = 25_000

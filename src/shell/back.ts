@@ -1,5 +1,5 @@
 import { closeSidebar } from '#chats/chat'
-import { clearSelection105, selected105 } from '#chats/select-messages'
+import { clearSelection105, selected105 } from '#chats/messages/select-messages'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { closeTopLayer } from '#kit/layers'

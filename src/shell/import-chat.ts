@@ -1,4 +1,4 @@
-import { type Imported, importChatFile129, importChatUrl129 } from '#chats/import'
+import { type Imported, importChatFile129, importChatUrl129 } from '#chats/sharing/import'
 import { promptSheet176 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
 import { byId } from '#kit/page'

@@ -1,4 +1,4 @@
-import { composerField, focusComposer } from '#chats/composer'
+import { composerField, focusComposer } from '#chats/writing/composer'
 import { late } from '#core/late'
 import { openChat } from '#core/state'
 import { hasLayer, topLayer } from '#kit/layers'

@@ -1,4 +1,4 @@
-import { keepInView, pinBottomSettled } from '#chats/scrolling'
+import { keepInView, pinBottomSettled } from '#chats/messages/scrolling'
 import { openChat } from '#core/state'
 import { byId } from '#kit/page'
 

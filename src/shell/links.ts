@@ -1,6 +1,6 @@
-import { isMadeUp } from '#chats/made-up-address'
-import { shownIn } from '#chats/message-row'
-import { findPlace, sharePlace } from '#chats/share-place'
+import { shownIn } from '#chats/messages/message-row'
+import { findPlace, sharePlace } from '#chats/sharing/share-place'
+import { isMadeUp } from '#chats/writing/made-up-address'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { openChat } from '#core/state'
@@ -46,7 +46,7 @@ async function shareFrom(link: HTMLElement): Promise<void> {
   const { chat, message } = (row && shownIn.get(row)) ?? {}
   if (!row || !chat || !message) return
   const before = chat.messages.findLast((one) => one.role === 'assistant' && one !== message)
-  const { showShareChooser159 } = await import('#chats/share')
+  const { showShareChooser159 } = await import('#chats/sharing/share')
   showShareChooser159(link, chat, before ?? message, row)
 }
 

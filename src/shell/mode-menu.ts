@@ -1,5 +1,5 @@
 import { closeSidebar, createChat, startBuildChat } from '#chats/chat'
-import { focusComposer } from '#chats/composer'
+import { focusComposer } from '#chats/writing/composer'
 import { readDeviceText, writeDeviceText } from '#core/device-store'
 import { repaint, shows } from '#core/shows'
 import { openChat, state } from '#core/state'

@@ -1,7 +1,7 @@
 import { closeSidebar } from '#chats/chat'
-import { writeInComposer } from '#chats/composer'
+import { namedProjects, openProject, spaceName } from '#chats/lists/projects'
 import { type MenuEntry, openPointerMenu, type Pressed } from '#chats/pointer-menu'
-import { namedProjects, openProject, spaceName } from '#chats/projects'
+import { writeInComposer } from '#chats/writing/composer'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { notify20 } from '#kit/notices'
@@ -42,7 +42,7 @@ export function openMore(event: Pressed): void {
 }
 
 async function openSpaceChannel175(id: string): Promise<void> {
-  const { openChannelSheet76 } = await import('#chats/space-screen')
+  const { openChannelSheet76 } = await import('#chats/lists/space-screen')
   openChannelSheet76(id)
 }
 

@@ -1,4 +1,4 @@
-import { composerField } from '#chats/composer'
+import { composerField } from '#chats/writing/composer'
 import { late } from '#core/late'
 import { isAnyTurnRunning } from '#core/running'
 import { openChat } from '#core/state'

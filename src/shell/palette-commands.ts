@@ -1,4 +1,4 @@
-import { writeInComposer } from '#chats/composer'
+import { writeInComposer } from '#chats/writing/composer'
 import { late } from '#core/late'
 import { allSettings, isScreen, screensElsewhere, settingNamed } from '#kit/settings-table'
 import { isAble } from '#models/abilities'

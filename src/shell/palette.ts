@@ -1,4 +1,4 @@
-import { focusComposer } from '#chats/composer'
+import { focusComposer } from '#chats/writing/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { allChats, areAllWhole } from '#core/whole-chats'

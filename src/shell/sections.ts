@@ -1,4 +1,4 @@
-import { pinBottomSettled } from '#chats/scrolling'
+import { pinBottomSettled } from '#chats/messages/scrolling'
 import { late } from '#core/late'
 import { closeLayers } from '#kit/layers'
 import { clearNotices } from '#kit/notices'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { composerField } from '#chats/composer'
+import { composerField } from '#chats/writing/composer'
 import { type Attachment, attachedFiles } from '#files/attachment'
 import { byId } from '#kit/page'
 import { wireSendButton } from '#shell/send-button'

@@ -1,4 +1,4 @@
-import { addToComposer, typedText } from '#chats/composer'
+import { addToComposer, typedText } from '#chats/writing/composer'
 
 /** In m/s², gravity included. */
 const strong = 25

@@ -1,5 +1,5 @@
 import { closeSidebar } from '#chats/chat'
-import { letRowsMove } from '#chats/chat-list'
+import { letRowsMove } from '#chats/lists/chat-list'
 import { removeDevice } from '#core/device-store'
 import { raise } from '#kit/layers'
 import { byId } from '#kit/page'

@@ -1,10 +1,10 @@
 import { isForPictures } from '#chats/chat'
-import { openProject } from '#chats/projects'
+import { openProject } from '#chats/lists/projects'
 import { openChat, session, state } from '#core/state'
 import { html } from '#kit/markup'
 import { byId, onPress } from '#kit/page'
 import { renew } from '#kit/renew'
-import { activeGoals } from '#memory/active-goals'
+import { activeGoals } from '#memory/goals/active-goals'
 import { openTab105 } from '#shell/sections'
 
 let wired = false

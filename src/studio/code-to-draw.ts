@@ -1,5 +1,5 @@
-import { latestAnswer } from '#chats/latest-answer'
 import { answeredNow } from '#chats/message'
+import { latestAnswer } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
 import { lastDeliveredCode143 } from '#models/told-of-surroundings'

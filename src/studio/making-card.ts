@@ -1,4 +1,4 @@
-import { addPieces, addPresses, type Press, whenRowStands } from '#chats/row-parts'
+import { addPieces, addPresses, type Press, whenRowStands } from '#chats/messages/row-parts'
 import { late, onFirstCall } from '#core/late'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'

@@ -1,4 +1,4 @@
-import type { SentFile } from '#chats/message-fields'
+import type { SentFile } from '#chats/messages/message-fields'
 import type { Chat, Message } from '#core/records'
 import type { Attachment, FileNote } from '#files/attachment'
 import { cut } from '#rules/text'

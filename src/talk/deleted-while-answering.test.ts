@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { deleteChat } from '#chats/delete-chat'
+import { deleteChat } from '#chats/lists/delete-chat'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import { genStart } from '#core/running'

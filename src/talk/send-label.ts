@@ -1,5 +1,5 @@
-import { turnAlreadyReplied81 } from '#chats/is-answered'
 import { appendChatMessage20, messageKey } from '#chats/message'
+import { turnAlreadyReplied81 } from '#chats/messages/is-answered'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { isAnswering, runningGenerations } from '#core/running'

@@ -1,5 +1,5 @@
 import type { Answer } from '#chats/message'
-import type { Source } from '#chats/message-fields'
+import type { Source } from '#chats/messages/message-fields'
 import type { Whose } from '#chats/others-words'
 import type { Generation } from '#core/generation'
 import type { Chat, Message } from '#core/records'

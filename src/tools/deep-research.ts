@@ -1,4 +1,4 @@
-import type { Source } from '#chats/message-fields'
+import type { Source } from '#chats/messages/message-fields'
 import { passagesFor } from '#files/for-model'
 import { termsOf } from '#files/passages'
 import { untilStopped } from '#relay/deadline'

@@ -1,5 +1,5 @@
 import { chatTools, type ToolReport } from '#chats/chat-tools'
-import type { Source } from '#chats/message-fields'
+import type { Source } from '#chats/messages/message-fields'
 import { guard } from '#core/guard'
 import type { Message } from '#core/records'
 import { state } from '#core/state'

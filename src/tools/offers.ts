@@ -1,5 +1,5 @@
 import '#tools/commands/at-start'
-import { addControls } from '#chats/row-parts'
+import { addControls } from '#chats/messages/row-parts'
 import { guard } from '#core/guard'
 import { offer, onFirstCall } from '#core/late'
 import { nowDoes } from '#models/abilities'

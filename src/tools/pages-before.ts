@@ -1,4 +1,4 @@
-import type { Source } from '#chats/message-fields'
+import type { Source } from '#chats/messages/message-fields'
 import type { Chat, Message } from '#core/records'
 import { passagesFor } from '#files/for-model'
 import { untrusted } from '#rules/wire/model-calls'

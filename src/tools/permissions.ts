@@ -1,4 +1,4 @@
-import { addToComposer, typedText } from '#chats/composer'
+import { addToComposer, typedText } from '#chats/writing/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { repaint } from '#core/shows'

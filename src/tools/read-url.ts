@@ -1,5 +1,5 @@
-import type { Source } from '#chats/message-fields'
-import { mayOpenUnseen } from '#chats/opened-unseen'
+import { mayOpenUnseen } from '#chats/lists/opened-unseen'
+import type { Source } from '#chats/messages/message-fields'
 import { withoutPasted } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { isTemporary } from '#core/temporary'

@@ -1,4 +1,4 @@
-import type { Source } from '#chats/message-fields'
+import type { Source } from '#chats/messages/message-fields'
 import { guard } from '#core/guard'
 import { untilStopped } from '#relay/deadline'
 import { redactSecrets } from '#rules/safety/redact'

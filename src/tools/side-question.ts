@@ -1,6 +1,6 @@
-import { toHandOn } from '#chats/answer-text'
 import { cardBeside, lineOfSource } from '#chats/card-beside'
-import { lastSaid } from '#chats/latest-answer'
+import { toHandOn } from '#chats/messages/answer-text'
+import { lastSaid } from '#chats/messages/latest-answer'
 import { holdsOthersWords } from '#chats/others-words'
 import './side-question.late.css'
 import { guard } from '#core/guard'

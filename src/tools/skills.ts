@@ -1,7 +1,7 @@
 import { checkpointStep20, logChatEvent20 } from '#chats/event-log'
+import { readableCommand } from '#chats/messages/terminal-card'
 import { holdsOthersWords } from '#chats/others-words'
 import { postAssistant20 } from '#chats/post'
-import { readableCommand } from '#chats/terminal-card'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'

@@ -135,7 +135,7 @@ async function tellWithoutModel({ answer, dispatch, isUnwritten, known, text }: 
   }
   if (!answer.failure) return
   const isUnset = answer.failure.kind === 'settings'
-  const told = dispatch.otherwise || (isUnset && (await import('#memory/tell-what-is-known')).knownFor(text))
+  const told = dispatch.otherwise || (isUnset && (await import('#memory/facts/tell-what-is-known')).knownFor(text))
   if (!told) return
   answer.content = told
   delete answer.failure

@@ -1,5 +1,5 @@
 import { hasProject } from '#builder/requirements'
-import { latestAnswer } from '#chats/latest-answer'
+import { latestAnswer } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { isInFlightJobStatus1 } from '#rules/builds/job-states'
 import { untrusted } from '#rules/wire/model-calls'

@@ -196,7 +196,7 @@ test('two questions may have the same answer', async () => {
 })
 
 test('what a room shows beside the text is an answer by itself', async () => {
-  const { addPieces, carriesAnswer } = await import('#chats/row-parts')
+  const { addPieces, carriesAnswer } = await import('#chats/messages/row-parts')
   const { html } = await import('#kit/markup')
   addPieces({ widget: ({ widget104 }) => widget104 && html`<p>A widget</p>` })
   const message = { role: 'assistant' as const, content: '', ts: 1 }

@@ -1,5 +1,5 @@
 import { turnState20 } from '#builder/conversation'
-import { turnAlreadyReplied81 } from '#chats/is-answered'
+import { turnAlreadyReplied81 } from '#chats/messages/is-answered'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -98,7 +98,7 @@ async function takePlace(chat: Chat, message: Message): Promise<void> {
   const { at = 0 } = chat.regenTarget177 ?? {}
   const isNew = ({ role, ts, turnId177 }: Message) => role === 'assistant' && ts >= at && turnId177 === message.id20
   const [said, ...more] = chat.messages.filter(isNew)
-  const { commitRegenCandidate177 } = await import('#chats/answer-anew')
+  const { commitRegenCandidate177 } = await import('#chats/messages/answer-anew')
   if (!said || more.length > 0 || !commitRegenCandidate177(chat, { ...said }, message)) return
   chat.messages = chat.messages.filter((one) => one !== said)
   save(chat)

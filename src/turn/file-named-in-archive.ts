@@ -1,4 +1,4 @@
-import type { SentFile } from '#chats/message-fields'
+import type { SentFile } from '#chats/messages/message-fields'
 import type { Chat } from '#core/records'
 import { documentInArchive } from '#files/archives/one-document'
 import { readZipEntry, zipBlobs, zipWorkspaces } from '#files/archives/zip'

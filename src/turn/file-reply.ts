@@ -1,4 +1,4 @@
-import { carriesAnswer } from '#chats/row-parts'
+import { carriesAnswer } from '#chats/messages/row-parts'
 import type { Chat, Message } from '#core/records'
 import { asUnseen, composeFileAnswer65 } from '#files/answer-from-files'
 import { atDesk } from '#files/desk/call'

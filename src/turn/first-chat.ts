@@ -1,5 +1,5 @@
+import { nameByMessage } from '#chats/lists/titles'
 import { newChat, takeUpcoming } from '#chats/new-chat'
-import { nameByMessage } from '#chats/titles'
 import type { Chat } from '#core/records'
 import { session, state } from '#core/state'
 

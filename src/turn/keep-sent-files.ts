@@ -1,4 +1,4 @@
-import type { SentFile } from '#chats/message-fields'
+import type { SentFile } from '#chats/messages/message-fields'
 import { guard } from '#core/guard'
 import { onFirstCall } from '#core/late'
 import type { Message } from '#core/records'

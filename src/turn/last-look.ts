@@ -1,5 +1,5 @@
 import { knownAddresses } from '#chats/known-addresses'
-import { knownLinksIn } from '#chats/known-links'
+import { knownLinksIn } from '#chats/messages/known-links'
 import { guard } from '#core/guard'
 import type { Message } from '#core/records'
 import { inFence } from '#rules/answers/fences'

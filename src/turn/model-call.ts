@@ -1,7 +1,7 @@
 import { watchForStandIn } from '#assistant/stand-in'
 import { guard } from '#core/guard'
 import type { Message } from '#core/records'
-import { studyNotesContext91 } from '#memory/study-for-question'
+import { studyNotesContext91 } from '#memory/notes/study-for-question'
 import { chatWithFallbacksFor } from '#models/ask'
 import { termsToKeep } from '#models/told-of-surroundings'
 import type { AnsweringTurn, Outcome } from '#talk/turn-record'

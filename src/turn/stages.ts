@@ -19,7 +19,7 @@ const loads = {
   questions: () => import('#agents/questions'),
   smallCalls: () => import('#models/small-calls'),
   suggestions: () => import('#turn/suggestions'),
-  learning: () => import('#memory/learn-by-model'),
+  learning: () => import('#memory/facts/learn-by-model'),
   skills: () => import('#tools/skills'),
   links: () => import('#tools/search/check-links'),
 }

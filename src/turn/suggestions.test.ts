@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
-import '#chats/message-media'
+import '#chats/messages/message-media'
 import { newId } from '#core/ids'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import '#schedule/offers'
 import { openChat, state } from '#core/state'
-import { liveNotes } from '#memory/notes'
+import { liveNotes } from '#memory/notes/notes'
 import { twoDigits } from '#rules/time/calendar'
 import type { StoredRule } from '#rules/time/schedule'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'

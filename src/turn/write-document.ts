@@ -1,4 +1,4 @@
-import { toHandOn } from '#chats/answer-text'
+import { toHandOn } from '#chats/messages/answer-text'
 import { warnOfPromises } from '#connectors/told-unread'
 import type { Chat } from '#core/records'
 import { notMade } from '#documents/faults'

@@ -180,7 +180,7 @@ export const branches: Branch[] = [
     async act({ chat, said }) {
       const message = chat.messages.findLast(({ smolvlm }) => smolvlm)
       if (!message) return say(chat, understandSays(said)('photo.offline'))
-      await (await import('#chats/offline-picture')).lookOffline(chat, message)
+      await (await import('#chats/messages/offline-picture')).lookOffline(chat, message)
       return { handled: true }
     },
   },

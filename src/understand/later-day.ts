@@ -1,4 +1,4 @@
-import { daysAfter, todayKey104, validDay } from '#memory/days'
+import { daysAfter, todayKey104, validDay } from '#memory/log/days'
 import { listed } from '#rules/phrases'
 import { numberWords } from '#rules/records/amounts'
 import { dayOf, dayText } from '#rules/time/calendar'

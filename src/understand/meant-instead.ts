@@ -1,4 +1,4 @@
-import { latestWork } from '#chats/take-back'
+import { latestWork } from '#chats/messages/take-back'
 import type { Asked } from '#talk/given-to-branches'
 import { says } from '#wishes/said'
 

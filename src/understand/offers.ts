@@ -1,4 +1,4 @@
-import { addPresses } from '#chats/row-parts'
+import { addPresses } from '#chats/messages/row-parts'
 import { late, offer, onFirstCall } from '#core/late'
 
 const terminal = () => import('#understand/branches/commands')

@@ -1,6 +1,6 @@
 import { statedNow } from '#builder/requirements'
 import { canBuild } from '#builder/wishes'
-import { askedLast, lastSaid } from '#chats/latest-answer'
+import { askedLast, lastSaid } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { bare } from '#rules/asks/order-words'

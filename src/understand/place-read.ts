@@ -1,5 +1,5 @@
-import { isPastedAlone } from '#chats/composer'
-import { asWritten } from '#chats/strike-out-secrets'
+import { isPastedAlone } from '#chats/writing/composer'
+import { asWritten } from '#chats/writing/strike-out-secrets'
 import type { Chat, Message } from '#core/records'
 import { hostOf } from '#render/links'
 import { peopleIn } from '#rules/records/mails'

@@ -1,5 +1,5 @@
-import { toHandOn } from '#chats/answer-text'
 import { answeredNow } from '#chats/message'
+import { toHandOn } from '#chats/messages/answer-text'
 import type { Chat, Message } from '#core/records'
 import { madeIn } from '#files/changes/file-meant'
 import { type Content, contentOf } from '#files/changes/whole-text'

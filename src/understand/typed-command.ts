@@ -1,5 +1,5 @@
 import { ensureConversationState20 } from '#builder/conversation'
-import { askedLast } from '#chats/latest-answer'
+import { askedLast } from '#chats/messages/latest-answer'
 import type { Chat, Message } from '#core/records'
 import { isAble } from '#models/abilities'
 import { probe } from '#relay/connection'

@@ -1,4 +1,4 @@
-import { isAnswer, lastSaid } from '#chats/latest-answer'
+import { isAnswer, lastSaid } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { listed } from '#rules/phrases'
 import { understandSays } from '#understand/says'

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
+import { latestWork, takeBack } from '#chats/messages/take-back'
 import { newChat } from '#chats/new-chat'
-import { latestWork, takeBack } from '#chats/take-back'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { noteUndo, noteUndone, offerUndo } from '#kit/undo'

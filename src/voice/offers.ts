@@ -1,4 +1,4 @@
-import { addPieces, addPresses } from '#chats/row-parts'
+import { addPieces, addPresses } from '#chats/messages/row-parts'
 import { DEVICE_HEARING } from '#core/config'
 import { offer, onFirstCall } from '#core/late'
 import { state } from '#core/state'

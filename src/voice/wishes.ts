@@ -1,4 +1,4 @@
-import { latestAnswer } from '#chats/latest-answer'
+import { latestAnswer } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { findMeant, unmetAmong } from '#memory/find-record'

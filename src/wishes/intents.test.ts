@@ -85,7 +85,9 @@ test('all that an order can hold is filled by a wish, a button, a rule, or the m
   const all = declared()
   const records = all.filter((name) => !/[. ]/.test(name))
   const there = filled([...records, 'reminderOrder'])
-  const told = ['understand/told-to-models.ts', 'understand/prompt.ts', 'memory/study-for-question.ts'].map(read).join()
+  const told = ['understand/told-to-models.ts', 'understand/prompt.ts', 'memory/notes/study-for-question.ts']
+    .map(read)
+    .join()
   const isTold = (name: string) => new RegExp(`"${name}"|(?<!\\w)${name}(?<=\\d)(?!\\w)`).test(told)
   const last = (name: string) => name.replace(/^(\w+)\..*(\.\w+)$/, '$1$2')
   expect(all.length).toBeGreaterThan(150)

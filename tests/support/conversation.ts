@@ -1,4 +1,4 @@
-import { renderMessages } from '#chats/message-list'
+import { renderMessages } from '#chats/messages/message-list'
 import { newChat } from '#chats/new-chat'
 import type { Chat, Message } from '#core/records'
 import { paintNow } from '#core/shows'

@@ -1,5 +1,5 @@
 import type { OwnModel } from '#assistant/own-models/own-models'
-import { askedLast } from '#chats/latest-answer'
+import { askedLast } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import type { Understanding } from '#wishes/intents'
 

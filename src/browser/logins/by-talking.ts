@@ -1,6 +1,6 @@
 import { askVault, fetchVaultEntries20, type SavedLogin } from '#browser/logins/identity'
 import { browserSays } from '#browser/says'
-import { confidedTo } from '#chats/strike-out-secrets'
+import { confidedTo } from '#chats/writing/strike-out-secrets'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'

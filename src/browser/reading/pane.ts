@@ -22,7 +22,7 @@ import {
 import { type Entry, openEntries } from '#browser/workspace/menu'
 import { siteOf } from '#browser/workspace/state'
 import { tile } from '#browser/workspace/tile'
-import { focusComposer } from '#chats/composer'
+import { focusComposer } from '#chats/writing/composer'
 import { isAnswering } from '#core/running'
 import { shows } from '#core/shows'
 import { state } from '#core/state'

@@ -4,7 +4,7 @@ import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/task-reco
 import { sentBy } from '#browser/task/what-was-sent'
 import { withoutPasted } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
-import { withoutSecrets } from '#chats/secrets.soon'
+import { withoutSecrets } from '#chats/writing/secrets.soon'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { retrieveFilePassages20 } from '#files/passages'

@@ -1,4 +1,4 @@
-import { takeBackShare } from '#chats/take-back-share'
+import { takeBackShare } from '#chats/sharing/take-back-share'
 import { deviceList } from '#core/device-list'
 import { isRecord } from '#core/readers'
 import { hostedHeaders75 } from '#relay/device-secret'

@@ -1,6 +1,6 @@
 import { askOnce74 } from '#chats/ask-once'
+import { whileUnderWay } from '#chats/lists/under-way'
 import { noteNames } from '#chats/others-words'
-import { whileUnderWay } from '#chats/under-way'
 import { type ConnectorAnswer, connectorCall, type Parameters } from '#connectors/ask-service'
 import { fieldValue126, prove } from '#connectors/changes/has-landed'
 import { valueLines } from '#connectors/changes/lines-on-card'

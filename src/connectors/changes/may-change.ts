@@ -1,5 +1,5 @@
 import { askOnce74 } from '#chats/ask-once'
-import { lastSaid } from '#chats/latest-answer'
+import { lastSaid } from '#chats/messages/latest-answer'
 import type { ChangesSays } from '#connectors/changes/says'
 import { connRequestWrite64 } from '#connectors/check-and-sign-out'
 import { permissionValue } from '#connectors/may-do'

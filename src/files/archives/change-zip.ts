@@ -1,4 +1,4 @@
-import type { SentFile } from '#chats/message-fields'
+import type { SentFile } from '#chats/messages/message-fields'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { extractZipWorkspace, mutateZipFile60, zipBlobs, zipWorkspaces } from '#files/archives/zip'

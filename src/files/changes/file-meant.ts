@@ -1,4 +1,4 @@
-import { latestAnswer } from '#chats/latest-answer'
+import { latestAnswer } from '#chats/messages/latest-answer'
 import { surelyOwn } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'

@@ -1,4 +1,4 @@
-import { latestAnswer } from '#chats/latest-answer'
+import { latestAnswer } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { type Listed, madeIn, wasJustChanged } from '#files/changes/file-meant'
 import { filesSays } from '#files/says'

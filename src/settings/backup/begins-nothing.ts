@@ -1,4 +1,4 @@
-import { settleRestored } from '#chats/settle-copy'
+import { settleRestored } from '#chats/sharing/settle-copy'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { fields, type State, state } from '#core/state'
 import { allThere } from '#memory/of-others'

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { emptyJob } from '#builder/job-record'
-import { railPanelChats175 } from '#chats/listed-chats'
-import { MAIN_CHAT_ID78 } from '#chats/main-chat'
+import { railPanelChats175 } from '#chats/lists/listed-chats'
+import { MAIN_CHAT_ID78 } from '#chats/lists/main-chat'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -17,7 +17,7 @@ import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 
 const handed = vi.hoisted(() => ({ text: '' }))
-vi.mock('#chats/export', () => ({ downloadText129: (text: string) => (handed.text = text) }))
+vi.mock('#chats/sharing/export', () => ({ downloadText129: (text: string) => (handed.text = text) }))
 
 const texts = new Map<string, { text: string; refs: number }>()
 

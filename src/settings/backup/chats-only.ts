@@ -1,4 +1,4 @@
-import { downloadText129 } from '#chats/export'
+import { downloadText129 } from '#chats/sharing/export'
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'
 import type { Chat } from '#core/records'

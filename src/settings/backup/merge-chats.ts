@@ -1,5 +1,5 @@
-import { MAIN_CHAT_ID78 } from '#chats/main-chat'
-import { settleRestored } from '#chats/settle-copy'
+import { MAIN_CHAT_ID78 } from '#chats/lists/main-chat'
+import { settleRestored } from '#chats/sharing/settle-copy'
 import { randomDigits } from '#core/ids'
 import type { Chat, LongTerm } from '#core/records'
 import type { State } from '#core/state'

@@ -1,4 +1,4 @@
-import { chatExport129, chatMarkdown159, chatToCsv160, forSpreadsheets } from '#chats/export'
+import { chatExport129, chatMarkdown159, chatToCsv160, forSpreadsheets } from '#chats/sharing/export'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { repaint } from '#core/shows'

@@ -1,4 +1,4 @@
-import { addToComposer } from '#chats/composer'
+import { addToComposer } from '#chats/writing/composer'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'

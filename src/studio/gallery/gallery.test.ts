@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { removeChat } from '#chats/delete-chat'
+import { removeChat } from '#chats/lists/delete-chat'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import { state } from '#core/state'

@@ -1,5 +1,5 @@
 import { messageKey } from '#chats/message'
-import { addPresses, whenRowStands } from '#chats/row-parts'
+import { addPresses, whenRowStands } from '#chats/messages/row-parts'
 import { offer } from '#core/late'
 import type { Chat } from '#core/records'
 import { isAnswering } from '#core/running'

@@ -1,6 +1,6 @@
 import { messageKey } from '#chats/message'
-import type { CommandRun } from '#chats/message-fields'
-import { showOutput } from '#chats/terminal-card'
+import type { CommandRun } from '#chats/messages/message-fields'
+import { showOutput } from '#chats/messages/terminal-card'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'

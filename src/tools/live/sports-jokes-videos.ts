@@ -1,4 +1,4 @@
-import type { Source } from '#chats/message-fields'
+import type { Source } from '#chats/messages/message-fields'
 import { listOf, recordOf } from '#rules/record'
 import { cut, oneLine, textOf } from '#rules/text'
 import { jsonText } from '#tools/live/json-text'

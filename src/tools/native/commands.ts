@@ -1,5 +1,5 @@
 import { block } from '#chats/chat-tools'
-import type { CommandRun } from '#chats/message-fields'
+import type { CommandRun } from '#chats/messages/message-fields'
 import { surelyOwn } from '#chats/others-words'
 import { state } from '#core/state'
 import { execBase76, execNodeFresh24 } from '#relay/nodes'

@@ -2,7 +2,7 @@ import { block } from '#chats/chat-tools'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
-import { listGoals104, subgoalsOf104 } from '#memory/goals'
+import { listGoals104, subgoalsOf104 } from '#memory/goals/goals'
 import { cut, textOf } from '#rules/text'
 import type { NativeTool, ToolOutcome } from '#tools/native'
 

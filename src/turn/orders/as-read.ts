@@ -1,4 +1,4 @@
-import { answerAlone, isAnswer, isOfApp, latestAnswer } from '#chats/latest-answer'
+import { answerAlone, isAnswer, isOfApp, latestAnswer } from '#chats/messages/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { sentencesOf } from '#rules/answers/deed-claims'

@@ -1,5 +1,5 @@
-import { lastSaid } from '#chats/latest-answer'
 import { messageKey } from '#chats/message'
+import { lastSaid } from '#chats/messages/latest-answer'
 import { postAssistant20 } from '#chats/post'
 import { isSame } from '#core/copy-and-compare'
 import type { Generation } from '#core/generation'

@@ -1,4 +1,4 @@
-import { tellsAhead } from '#memory/learn-by-model'
+import { tellsAhead } from '#memory/facts/learn-by-model'
 import { isRelative, timesIn } from '#rules/asks/reminder-asks'
 import { contentWords104 } from '#rules/language/titles'
 import { statesMore } from '#wishes/answers'

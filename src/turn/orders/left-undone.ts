@@ -1,4 +1,4 @@
-import { latestAnswer } from '#chats/latest-answer'
+import { latestAnswer } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { createOptions104 } from '#render/reply-options'
 import type { AnsweringTurn } from '#talk/turn-record'

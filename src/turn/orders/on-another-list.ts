@@ -1,4 +1,4 @@
-import { lastSaid } from '#chats/latest-answer'
+import { lastSaid } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { ordersIn } from '#wishes/blocks'
 import { saying } from '#wishes/patterns'

@@ -1,4 +1,4 @@
-import { oneMore } from '#memory/goal-progress'
+import { oneMore } from '#memory/goals/goal-progress'
 import { sharesWord } from '#turn/orders/asked-first'
 import { saying } from '#wishes/patterns'
 import { is, type Piece, said, says } from '#wishes/said'

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import '#schedule/offers'
 import { openChat, state } from '#core/state'
-import { lifeLog98List } from '#memory/life-log'
+import { lifeLog98List } from '#memory/log/life-log'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isAnswering, isUnderstanding, type Reply } from '../../../tests/support/model-server'

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import '#connectors/offers'
-import { importParsedChat129 } from '#chats/chat-from-elsewhere'
+import { importParsedChat129 } from '#chats/sharing/chat-from-elsewhere'
 import { openChat, state } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { openAccounts, signIn } from '#understand/branches/accounts.fixture'

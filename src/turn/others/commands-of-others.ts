@@ -1,5 +1,5 @@
 import { sitesOfOthers } from '#chats/known-addresses'
-import { isAnswer } from '#chats/latest-answer'
+import { isAnswer } from '#chats/messages/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { filesIn } from '#files/for-model'

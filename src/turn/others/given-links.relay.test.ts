@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { noteBrought } from '#chats/composer'
-import { maybeFetchPreview159 } from '#chats/link-preview'
+import { maybeFetchPreview159 } from '#chats/messages/link-preview'
+import { noteBrought } from '#chats/writing/composer'
 import { openChat } from '#core/state'
 import { state as fleet } from '#relay/nodes'
 import { wholeTurns } from '#turn/whole-turn.fixture'

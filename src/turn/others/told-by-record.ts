@@ -1,7 +1,7 @@
 import { isOnlyHere } from '#builder/delivery/only-here'
 import { messageKey, questionOf } from '#chats/message'
+import { carriesAnswer } from '#chats/messages/row-parts'
 import { cameFromOthers, surelyOwn } from '#chats/others-words'
-import { carriesAnswer } from '#chats/row-parts'
 import { inQuiet } from '#core/in-quiet'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'

@@ -1,5 +1,5 @@
 import { type KnownAddresses, knownAddresses } from '#chats/known-addresses'
-import { mayAct } from '#chats/opened-unseen'
+import { mayAct } from '#chats/lists/opened-unseen'
 import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
 import { late } from '#core/late'

@@ -1,7 +1,7 @@
 import { withoutMadeUp } from '#chats/known-addresses'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import { liveNotes } from '#memory/notes'
+import { liveNotes } from '#memory/notes/notes'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { fillGaps, isJoined, withPlaceAsked } from '#turn/others/anew/fill-gaps'
 import { withFirst } from '#turn/others/anew/first-orders'

@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { armRegen177 } from '#chats/answer-anew'
+import { armRegen177 } from '#chats/messages/answer-anew'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'

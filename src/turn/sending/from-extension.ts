@@ -1,5 +1,5 @@
 import { pastedIn } from '#browser/extension-panel'
-import { keepBrought } from '#chats/composer'
+import { keepBrought } from '#chats/writing/composer'
 import { guard } from '#core/guard'
 import { isAnswering } from '#core/running'
 import { openChat } from '#core/state'

@@ -1,5 +1,5 @@
 import { isBuilding } from '#builder/lock'
-import { turnAlreadyReplied81 } from '#chats/is-answered'
+import { turnAlreadyReplied81 } from '#chats/messages/is-answered'
 import type { Chat, Message } from '#core/records'
 import { isAnswering } from '#core/running'
 import { state } from '#core/state'

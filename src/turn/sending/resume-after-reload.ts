@@ -1,6 +1,6 @@
 import { isBuilding } from '#builder/lock'
-import { dropOpenQuestions, turnAlreadyReplied81 } from '#chats/is-answered'
-import { tellOfUnderWay } from '#chats/under-way'
+import { tellOfUnderWay } from '#chats/lists/under-way'
+import { dropOpenQuestions, turnAlreadyReplied81 } from '#chats/messages/is-answered'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'

@@ -1,4 +1,4 @@
-import type { SentFile } from '#chats/message-fields'
+import type { SentFile } from '#chats/messages/message-fields'
 import type { Message } from '#core/records'
 import { isAnswering } from '#core/running'
 import { openChat } from '#core/state'

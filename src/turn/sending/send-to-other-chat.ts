@@ -1,4 +1,4 @@
-import type { SentFile } from '#chats/message-fields'
+import type { SentFile } from '#chats/messages/message-fields'
 import type { Whose } from '#chats/others-words'
 import { isAnswering } from '#core/running'
 import { state } from '#core/state'

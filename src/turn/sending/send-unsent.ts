@@ -1,4 +1,4 @@
-import { turnAlreadyReplied81 } from '#chats/is-answered'
+import { turnAlreadyReplied81 } from '#chats/messages/is-answered'
 import { isMainTab } from '#core/main-tab'
 import { missingParts } from '#core/missing-parts'
 import type { Chat, Message } from '#core/records'

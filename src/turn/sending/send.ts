@@ -1,8 +1,8 @@
 import { signInWaitIn, taskAtWork } from '#browser/task/latest'
 import { cancelPendingAsks74, isAsking } from '#chats/ask-once'
-import { typedText } from '#chats/composer'
-import { turnAlreadyReplied81 } from '#chats/is-answered'
-import { readableNow } from '#chats/latest-answer'
+import { turnAlreadyReplied81 } from '#chats/messages/is-answered'
+import { readableNow } from '#chats/messages/latest-answer'
+import { typedText } from '#chats/writing/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -29,7 +29,7 @@ import { stopTurn } from '#turn/stop'
 import { restOfDictation } from '#voice/dictation/now'
 
 /** Finds the passwords in a message: without it, none enters a chat. */
-const secrets = soon(() => import('#chats/secrets.soon'))
+const secrets = soon(() => import('#chats/writing/secrets.soon'))
 
 /**
  * Asked for along with the page itself, so that a connection that is lost right after the first screen has come doesn't keep

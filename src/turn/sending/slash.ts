@@ -1,4 +1,4 @@
-import { clearRegen177 } from '#chats/answer-anew'
+import { clearRegen177 } from '#chats/messages/answer-anew'
 import type { Whose } from '#chats/others-words'
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'

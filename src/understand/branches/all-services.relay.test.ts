@@ -4,7 +4,7 @@ import '#schedule/offers'
 import { createChat, switchChat } from '#chats/chat'
 import { changeConnector } from '#connectors/records'
 import { openChat, session, state } from '#core/state'
-import { createTracked104 } from '#memory/to-dos'
+import { createTracked104 } from '#memory/lists/to-dos'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { type Accounts, openAccounts, signIn, withKey } from '#understand/branches/accounts.fixture'
 

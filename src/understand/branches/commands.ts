@@ -1,6 +1,6 @@
 import { ensureConversationState20, type PendingCommand, transitionConversationState20 } from '#builder/conversation'
+import { readableCommand } from '#chats/messages/terminal-card'
 import { postAssistant20 } from '#chats/post'
-import { readableCommand } from '#chats/terminal-card'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'

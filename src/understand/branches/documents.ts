@@ -1,7 +1,7 @@
 import { askOnce74 } from '#chats/ask-once'
-import { chatMarkdown159 } from '#chats/export'
 import { withoutPasted } from '#chats/others-words'
 import { postAssistant20 } from '#chats/post'
+import { chatMarkdown159 } from '#chats/sharing/export'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'

@@ -1,6 +1,6 @@
 import type { Chat } from '#core/records'
 import { listener } from '#core/when'
-import { validDay } from '#memory/days'
+import { validDay } from '#memory/log/days'
 import { memorySays } from '#memory/says'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { tellingOf } from '#rules/language/languages'

@@ -4,10 +4,9 @@ import type { Goal } from '#core/records'
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
 import { change } from '#memory/change-with-undo'
-import { dayFor, daysAfter, todayKey104, validDay } from '#memory/days'
-import { letterIn, writeBriefing104, writeReflection104 } from '#memory/goal-letters'
-import { doneInAll } from '#memory/goal-sums'
-import { goalIn } from '#memory/goal-wishes'
+import { letterIn, writeBriefing104, writeReflection104 } from '#memory/goals/goal-letters'
+import { doneInAll } from '#memory/goals/goal-sums'
+import { goalIn } from '#memory/goals/goal-wishes'
 import {
   createGoal104,
   deleteGoal104,
@@ -16,8 +15,9 @@ import {
   logEntry104,
   subgoalsOf104,
   updateGoal104,
-} from '#memory/goals'
-import { today } from '#memory/log-words'
+} from '#memory/goals/goals'
+import { dayFor, daysAfter, todayKey104, validDay } from '#memory/log/days'
+import { today } from '#memory/log/log-words'
 import { memorySays } from '#memory/says'
 import { contentWords104, wordsShared } from '#rules/language/titles'
 import { dayText, instantIn } from '#rules/time/calendar'

@@ -3,7 +3,7 @@ import type { Idea } from '#core/records'
 import { state } from '#core/state'
 import { isTemporary } from '#core/temporary'
 import { change } from '#memory/change-with-undo'
-import { publicAddress, publishIdea, stillPublic, unpublishIdea } from '#memory/idea-publishing'
+import { publicAddress, publishIdea, stillPublic, unpublishIdea } from '#memory/goals/idea-publishing'
 import {
   composeBuild105,
   createIdea105,
@@ -12,7 +12,7 @@ import {
   markRead105,
   mostIdeas,
   writeIdea,
-} from '#memory/ideas'
+} from '#memory/goals/ideas'
 import { memorySays } from '#memory/says'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'

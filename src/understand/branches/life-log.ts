@@ -5,10 +5,10 @@ import { state } from '#core/state'
 import { isTemporary } from '#core/temporary'
 import { timeSays } from '#core/when'
 import { thoseMeant } from '#memory/ask-which-is-meant'
-import { pressureIn, pressureMended } from '#memory/blood-pressure'
-import { dayFor } from '#memory/days'
-import { doneOnce } from '#memory/done-once'
 import { entriesCalled, entryCalled, entryCorrected } from '#memory/entry-meant'
+import { pressureIn, pressureMended } from '#memory/log/blood-pressure'
+import { dayFor } from '#memory/log/days'
+import { doneOnce } from '#memory/log/done-once'
 import {
   answerFrom,
   countedOtherwise,
@@ -16,14 +16,14 @@ import {
   othersThen,
   spentThen,
   spentUnread,
-} from '#memory/life-answers'
-import { candidateOf, correctLogged, deleteLogged, logEntries } from '#memory/life-changes'
-import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
-import { amountText, entryNamed, entryText, isState, noteOf, numberIn, unitOf } from '#memory/life-sums'
-import { dayOfFigure, logAsWritten } from '#memory/log-as-written'
-import { logQuestion, questionAsWritten, questionsIn } from '#memory/log-questions'
-import { endInDigits, logOrder, today, withHalves } from '#memory/log-words'
-import { ownMoney, usualCurrency } from '#memory/own-money'
+} from '#memory/log/life-answers'
+import { candidateOf, correctLogged, deleteLogged, logEntries } from '#memory/log/life-changes'
+import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/log/life-log'
+import { amountText, entryNamed, entryText, isState, noteOf, numberIn, unitOf } from '#memory/log/life-sums'
+import { dayOfFigure, logAsWritten } from '#memory/log/log-as-written'
+import { logQuestion, questionAsWritten, questionsIn } from '#memory/log/log-questions'
+import { endInDigits, logOrder, today, withHalves } from '#memory/log/log-words'
+import { ownMoney, usualCurrency } from '#memory/log/own-money'
 import { keptFor } from '#memory/records-for-question'
 import { memorySays } from '#memory/says'
 import { isUnlisted } from '#rules/language/languages'

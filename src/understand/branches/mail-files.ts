@@ -1,4 +1,4 @@
-import { latestAnswer } from '#chats/latest-answer'
+import { latestAnswer } from '#chats/messages/latest-answer'
 import { wholeFile } from '#connectors/changes/earlier-file-meant'
 import type { MailWish } from '#connectors/mail-wish'
 import type { Chat } from '#core/records'

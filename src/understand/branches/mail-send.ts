@@ -1,6 +1,6 @@
 import { askOnce74, type Edited } from '#chats/ask-once'
+import { whileUnderWay } from '#chats/lists/under-way'
 import { holdsOthersWords, noteNames } from '#chats/others-words'
-import { whileUnderWay } from '#chats/under-way'
 import { connAccounts74, gmailPermissionProbe119, gmailSend74, type MailAnswer } from '#connectors/accounts'
 import { warnOfOthersData } from '#connectors/accounts-of-others'
 import { noteAddressed, otherMeant, whoIsMeant } from '#connectors/addressed-last'

@@ -1,5 +1,5 @@
 import { askOnce74 } from '#chats/ask-once'
-import { lastSaid } from '#chats/latest-answer'
+import { lastSaid } from '#chats/messages/latest-answer'
 import { postAssistant20 } from '#chats/post'
 import { connAccounts74 } from '#connectors/accounts'
 import { connectorCall } from '#connectors/ask-service'

@@ -1,9 +1,9 @@
 import type { Meeting } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/change-with-undo'
-import { folded } from '#memory/compare-facts'
-import { dayFor, todayKey104 } from '#memory/days'
+import { folded } from '#memory/facts/compare-facts'
 import { findRecords } from '#memory/find-record'
+import { dayFor, todayKey104 } from '#memory/log/days'
 import {
   attendeesIn,
   composeFollowUp105,
@@ -12,7 +12,7 @@ import {
   type Recorded,
   recapParts,
   recordMeeting,
-} from '#memory/meetings'
+} from '#memory/notes/meetings'
 import { memorySays } from '#memory/says'
 import { literal, literalLines } from '#rules/language/literal'
 import { dayOf, dayText } from '#rules/time/calendar'

@@ -1,14 +1,14 @@
-import { latestAnswer } from '#chats/latest-answer'
+import { latestAnswer } from '#chats/messages/latest-answer'
 import { holdsOthersWords } from '#chats/others-words'
 import { guard } from '#core/guard'
 import type { Chat, Course, Note } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/change-with-undo'
 import { findMeant } from '#memory/find-record'
-import { joinsNote } from '#memory/joins-note'
-import { isLine, isList, lineFor, thingIn, thingsOn } from '#memory/lines-of-list'
-import { isOfTalk } from '#memory/list-orders'
-import { longestName, nameByText } from '#memory/note-name'
+import { isLine, isList, lineFor, thingIn, thingsOn } from '#memory/lists/lines-of-list'
+import { isOfTalk } from '#memory/lists/list-orders'
+import { joinsNote } from '#memory/notes/joins-note'
+import { longestName, nameByText } from '#memory/notes/note-name'
 import {
   appendNoteText105,
   copyNote,
@@ -19,10 +19,10 @@ import {
   noteRefusals,
   titleOf,
   writeNote,
-} from '#memory/notes'
+} from '#memory/notes/notes'
+import { titleOfSecret } from '#memory/notes/secret-notes'
+import { addCourse, addToCourse, courseNamed } from '#memory/notes/study'
 import { type MemorySays, memorySays } from '#memory/says'
-import { titleOfSecret } from '#memory/secret-notes'
-import { addCourse, addToCourse, courseNamed } from '#memory/study'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
 import { isUnlisted } from '#rules/language/languages'
 import { inQuotes } from '#rules/language/quotation-marks'
@@ -343,7 +343,7 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
       return say(chat, words.retell('notNoted', noteRefusals['note-full']))
     if (text.length > longestNote) return say(chat, words.retell('notNoted', noteRefusals['too-long']))
     if (isSecretNote(note) && !isMore && text.trim() && !says(message, 'wipe')) {
-      const next = (await import('#memory/secret-notes')).saidBeside(note, text.trim(), message)
+      const next = (await import('#memory/notes/secret-notes')).saidBeside(note, text.trim(), message)
       return done(asked, note, 'changed', words('changed', { title: next.title }), () =>
         Object.assign(note, { ...next, at: Date.now() }),
       )

@@ -2,9 +2,7 @@ import { answeredNow } from '#chats/message'
 import { late } from '#core/late'
 import type { TrackedItem } from '#core/records'
 import { state } from '#core/state'
-import { dayFor, todayKey104 } from '#memory/days'
 import { findRecords } from '#memory/find-record'
-import { memorySays } from '#memory/says'
 import {
   completeTracked104,
   createTracked104,
@@ -18,7 +16,9 @@ import {
   reviewTracked104,
   setBlocked104,
   suggestions104,
-} from '#memory/to-dos'
+} from '#memory/lists/to-dos'
+import { dayFor, todayKey104 } from '#memory/log/days'
+import { memorySays } from '#memory/says'
 import { inQuotes } from '#rules/language/quotation-marks'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'

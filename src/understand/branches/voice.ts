@@ -1,4 +1,4 @@
-import { isAnswer, latestAnswer } from '#chats/latest-answer'
+import { isAnswer, latestAnswer } from '#chats/messages/latest-answer'
 import type { Chat, PodcastSeries } from '#core/records'
 import { state } from '#core/state'
 import { type Attachment, notesOf } from '#files/attachment'

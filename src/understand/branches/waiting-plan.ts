@@ -1,7 +1,7 @@
 import { othersNamed } from '#builder/apps-named'
 import { namesFile } from '#builder/project-at-hand'
 import { hasProject } from '#builder/requirements'
-import { lastSaid } from '#chats/latest-answer'
+import { lastSaid } from '#chats/messages/latest-answer'
 import { mentionOf } from '#memory/mentions'
 import type { Asked } from '#talk/given-to-branches'
 

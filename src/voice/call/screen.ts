@@ -1,5 +1,5 @@
-import { spokenText } from '#chats/answer-text'
-import { pinBottomSettled } from '#chats/scrolling'
+import { spokenText } from '#chats/messages/answer-text'
+import { pinBottomSettled } from '#chats/messages/scrolling'
 import { type VoiceSays, voiceSays } from '#voice/says'
 import './call.late.css'
 import type { Message } from '#core/records'

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { composerField } from '#chats/composer'
+import { composerField } from '#chats/writing/composer'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
 import { toggleDictation105 } from '#voice/dictation/dictate'

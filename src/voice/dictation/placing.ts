@@ -1,5 +1,5 @@
-import { changeComposerEnd, composerField } from '#chats/composer'
-import { draftOf, keepDraft, writeDrafts } from '#chats/composer-draft'
+import { changeComposerEnd, composerField } from '#chats/writing/composer'
+import { draftOf, keepDraft, writeDrafts } from '#chats/writing/composer-draft'
 import { openChat, state } from '#core/state'
 import { addToText, joinTranscripts117 } from '#voice/transcribe/chunks'
 

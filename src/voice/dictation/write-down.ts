@@ -1,4 +1,4 @@
-import { focusComposer } from '#chats/composer'
+import { focusComposer } from '#chats/writing/composer'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { holdWork } from '#core/tabs'

@@ -1,4 +1,4 @@
-import { changeComposerEnd, composerField, typedText } from '#chats/composer'
+import { changeComposerEnd, composerField, typedText } from '#chats/writing/composer'
 import { guard } from '#core/guard'
 import { state } from '#core/state'
 import { attachedFiles } from '#files/attachment'

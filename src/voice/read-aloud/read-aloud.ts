@@ -1,4 +1,4 @@
-import { spokenText } from '#chats/answer-text'
+import { spokenText } from '#chats/messages/answer-text'
 import { readDeviceText } from '#core/device-store'
 import type { Message } from '#core/records'
 import { state } from '#core/state'

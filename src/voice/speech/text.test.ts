@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { spokenText } from '#chats/answer-text'
+import { spokenText } from '#chats/messages/answer-text'
 import { gateSpeechLanguage117, previewDisclosure117, ttsCacheKey117 } from '#voice/speech/languages'
 import { prepareSpokenText117 } from '#voice/speech/text'
 import { says } from '../../../tests/support/conversation'

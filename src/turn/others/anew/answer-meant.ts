@@ -1,4 +1,4 @@
-import { answerAlone, isAnswer, isOfApp } from '#chats/latest-answer'
+import { answerAlone, isAnswer, isOfApp } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { isAnyIn, tellingIn } from '#turn/others/of-own-words'
 

@@ -1,5 +1,5 @@
-import { answerText } from '#chats/answer-text'
-import { isAnswer } from '#chats/latest-answer'
+import { answerText } from '#chats/messages/answer-text'
+import { isAnswer } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 
 // Which part of an answer a model has written down once more.

@@ -1,7 +1,7 @@
 import { wordsOfUser } from '#chats/others-words'
 import type { Message } from '#core/records'
 import { userZone } from '#core/zone'
-import { withoutDay } from '#memory/done-once'
+import { withoutDay } from '#memory/log/done-once'
 import { ownRecords } from '#memory/records-for-question'
 import { beforeWhat, timesIn } from '#rules/asks/reminder-asks'
 import { listed } from '#rules/phrases'

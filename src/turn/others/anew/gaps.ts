@@ -1,4 +1,4 @@
-import { isOpenThing } from '#memory/compare-facts'
+import { isOpenThing } from '#memory/facts/compare-facts'
 import { isAnyIn, tellingIn } from '#turn/others/of-own-words'
 import type { Written } from '#wishes/blocks'
 import { sayingOnly } from '#wishes/patterns'

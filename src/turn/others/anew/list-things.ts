@@ -1,4 +1,4 @@
-import { latestAnswer } from '#chats/latest-answer'
+import { latestAnswer } from '#chats/messages/latest-answer'
 import { type Filler, type Gap, withWords } from '#turn/others/anew/fill-text'
 import { asPointed, besideGaps, filledWith, gaps, hasGap, isPointing } from '#turn/others/anew/gaps'
 import { heardIn } from '#turn/others/anew/parts-read'

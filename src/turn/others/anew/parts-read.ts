@@ -1,4 +1,4 @@
-import { answerAlone, latestAnswer } from '#chats/latest-answer'
+import { answerAlone, latestAnswer } from '#chats/messages/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { namesUnit } from '#rules/records/amounts'

@@ -1,4 +1,4 @@
-import { answerAlone, isUnreadBy, latestAnswer } from '#chats/latest-answer'
+import { answerAlone, isUnreadBy, latestAnswer } from '#chats/messages/latest-answer'
 import { isOfOthers, wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { offersDeed, sentencesOf } from '#rules/answers/deed-claims'

@@ -1,4 +1,4 @@
-import { mayOpenUnseen } from '#chats/opened-unseen'
+import { mayOpenUnseen } from '#chats/lists/opened-unseen'
 import { nameOfSite } from '#rules/pages/known-sites'
 import { normalizeUrl } from '#rules/pages/urls'
 import { plainAddress } from '#rules/safety/reach'

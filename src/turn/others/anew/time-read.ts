@@ -1,4 +1,4 @@
-import { answerAlone, latestAnswer } from '#chats/latest-answer'
+import { answerAlone, latestAnswer } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { keptRecords, ownRecords } from '#memory/records-for-question'

@@ -1,0 +1,31 @@
+import { knownAddresses } from '#chats/known-addresses'
+import { holdsOthersWords } from '#chats/others-words'
+import { isMadeUp } from '#chats/writing/made-up-address'
+import type { Chat, Message } from '#core/records'
+import { actsWhenOpened, isSaidToAct } from '#rules/pages/acting-links'
+import { plainAddress } from '#rules/safety/reach'
+
+/**
+ * "The second one" of a list below an answer. One that a model has put there itself may be made up, and would be opened unseen. Out of a file, the
+ * whole list may be.
+ */
+export function sourceAt(place: number, { sources = [], brought }: Partial<Message>, chat: Chat): string | undefined {
+  const { url = '', isWritten = brought } = sources.at(place > 0 ? place - 1 : place) ?? {}
+  const mayOpen = !isWritten || (!isMadeUp(url, chat) && mayOpenUnseen(url, chat))
+  return url && mayOpen ? url : undefined
+}
+
+/**
+ * Whether "open it" alone may open this address. In a mail it may stand behind other words, or where nobody reads on, and confirm or end
+ * something as soon as it is opened: then the user has to see it first, unless they have typed it. `isWanted`: see `actsWhenOpened`.
+ */
+export function mayOpenUnseen(address: string, chat: Chat, isWanted = false): boolean {
+  if (!holdsOthersWords(chat)) return true
+  const { texts, pages } = knownAddresses(chat.messages)
+  return !mayAct(address, texts, isWanted) || pages.has(plainAddress(address))
+}
+
+/** By its address, or by what these texts say around it. */
+export const mayAct = (address: string, texts: readonly string[], isWanted = false): boolean =>
+  actsWhenOpened(address, isWanted) ||
+  texts.some((text) => text.includes(plainAddress(address)) && isSaidToAct(address, text))

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { turnAlreadyReplied81 } from '#chats/messages/is-answered'
+import { newChat } from '#chats/new-chat'
+import type { Message } from '#core/records'
+
+test.each<[what: string, message: Partial<Message>, isReply: boolean]>([
+  ['an answer', {}, true],
+  ['an answer to another message', { turnId177: 'other' }, false],
+  ['a finished build', { buildDone: true }, false],
+  ['a build that could not finish', { buildJobId20: 'j1' }, false],
+  ['a card whose page went while it was read', { decision158: { pending: true } }, false],
+  ['a word on what happens', { narration76: true }, false],
+])('a message is taken up again after a reload unless it has its reply: %s', (_, message, isReply) => {
+  const question: Message = { role: 'user', content: 'Why?', ts: 1, id20: 'm1' }
+  const chat = Object.assign(newChat(), {
+    messages: [question, { role: 'assistant', content: 'Here.', ts: 2, id20: 'm2', ...message } as Message],
+  })
+  expect(turnAlreadyReplied81(chat, 'm1')).toBe(isReply)
+})

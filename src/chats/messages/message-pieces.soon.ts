@@ -1,0 +1,11 @@
+// Each adds its share to the rows of messages by being there. What the first screen imports of them loads at every first visit.
+import '#chats/browser-cards'
+import '#chats/messages/key-cards'
+import '#chats/messages/media-controls'
+import '#chats/messages/message-actions'
+import '#chats/messages/message-cards'
+import '#chats/messages/message-media'
+import '#chats/messages/presses-in-message'
+import '#chats/messages/reaction-tray'
+import '#chats/messages/terminal-card'
+import '#render/widgets'

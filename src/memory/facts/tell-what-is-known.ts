@@ -1,0 +1,54 @@
+import { factSource72 } from '#memory/facts/facts'
+import { recallFacts } from '#memory/facts/facts-for-question'
+import { nameOf } from '#memory/facts/name-of-user'
+import { getSummary67, listFacts76, readLongTerm } from '#memory/memory'
+import { memorySays } from '#memory/says'
+import { begunLarge } from '#rules/text'
+import { isQuestion } from '#wishes/answers'
+import { saying } from '#wishes/patterns'
+import { says } from '#wishes/said'
+
+const day = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short', year: 'numeric' })
+
+/** All that is stored, with where it came from, in the language of the question. */
+export function whatIsKnown(question: string): string {
+  const words = memorySays(question)
+  const labels: Record<string, string> = { user: words('told'), file: words('fromFile') }
+  const facts = listFacts76()
+  const told = pointsOf(getSummary67().text)
+  const stated = Object.entries(readLongTerm()).flatMap(([name, text]) => {
+    const label = name === 'identity' ? '' : `${begunLarge(name)}: `
+    return text.trim() ? `- ${label}${text.trim()}` : []
+  })
+  if (facts.length + stated.length + told.length === 0) return words('nothing')
+  const lines = facts.map(({ text, date }) => {
+    const when = date ? `— ${day.format(new Date(date))}` : ''
+    return ['-', text, labels[factSource72(text)], when].filter(Boolean).join(' ')
+  })
+  const ofChat = told.length > 0 ? ['', words('ofChat'), ...told] : []
+  const where = ['', words('where')]
+  return [words('known'), ...stated, ...lines, ...ofChat, ...where].join('\n')
+}
+
+const asksName = saying('asksName')
+
+/**
+ * What the app can tell by itself where no model is connected: "What's my name?", "What's our babysitter called?" Empty where nothing
+ * that is known has to do with the question.
+ */
+export function knownFor(question: string): string {
+  const words = memorySays(question)
+  const name = asksName.test(question) ? nameOf(readLongTerm().identity) : ''
+  if (name) return words('yourName', { name })
+  const facts = isQuestion(question) && says(question, 'own') ? recallFacts(question) : []
+  return facts.length > 0 ? [words('known'), ...facts.map((fact) => `- ${fact}`)].join('\n') : ''
+}
+
+/** A summary is written for models, under headings that say "none" where there is nothing. */
+function pointsOf(summary: string): string[] {
+  const lines = summary.split('\n').map((line) => line.replace(heading, '').trim())
+  return lines
+    .filter((line) => line && !/^(?:[-*•]\s*)?none\.?$/i.test(line))
+    .map((line) => line.replace(/^(?:[-*•]\s*)?/, '- '))
+}
+const heading = /^[#*\s]*\p{Lu}[\p{Lu} &/]{4,}(?::|\*\*:?|$)\**/u

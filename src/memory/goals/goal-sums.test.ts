@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { doneInAll } from '#memory/goals/goal-sums'
+
+test.each([
+  ['Walk 100 km by Christmas', ['walked 4.2 km', '6 km, the long way round the reservoir'], '10.2 km'],
+  ['Walk 100 km', ['walked 4 km', '500 m to the shop', 'new shoes'], '4.5 km'],
+  ['Save 9000 euros', ['put 250 euros aside', '100 € from gran'], '350 EUR'],
+  ['Estudar 40 horas', ['ontem já fiz 3 e meia', '2 horas'], '5.5 hours'],
+  ['Walk 100 km', ['already done 4 yesterday', '6 km'], '10 km'],
+  ['Walk 100 km', ['we were 4 yesterday, 4 km', 'we were 3', '6 km'], '10 km'],
+  ['Walk 100 km', ['4 km', '6 km, that was day 3', 'day 4'], '10 km'],
+  // What is told is where it stands by now, or nothing that adds up.
+  ['Walk 100 km', ['4 km', 'now at 10 km'], ''],
+  ['Get down to 70 kg', ['74 kg', '73 kg'], ''],
+  ['Walk 100 km', ['4 km'], ''],
+  ['Read 12 books', ['book number 3', 'book number 4'], ''],
+])('for “%s”, %j is “%s” in all', (title, texts, sum) => {
+  const entries = texts.map((text, at) => ({ id: `${at}`, at, text }))
+  expect(doneInAll({ title, entries }, '')).toBe(sum)
+})

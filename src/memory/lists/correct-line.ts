@@ -1,0 +1,252 @@
+import { isList, lineFor } from '#memory/lists/lines-of-list'
+import { joinsNote } from '#memory/notes/joins-note'
+import type { Place } from '#memory/notes/line-of-note'
+import { contentWords104, isInflected, wordsShared } from '#rules/language/titles'
+import { begunLarge } from '#rules/text'
+import { is, said, says } from '#wishes/said'
+import type { Order } from '#wishes/wish'
+
+export const numbers = /\d+(?:[.,:]\d+)*/g
+
+/**
+ * "Rather margarine than butter", right after a shopping list: many a model writes what it is to say now, be it the new thing alone or all that is
+ * left. Null where the note holds more than things.
+ */
+function correctedThing({ note, line }: Place, text: string, clause: string): Order | null {
+  const bare = (thing: string) => thing.replace(/^\s*[-*•]\s+/, '').trim()
+  const isThing = (thing: string) => !/[:：]/.test(thing) && bare(thing).split(/\s+/).length <= mostOfThing
+  const there = note.text.split('\n')
+  if (!isList(note) || !there.every(isThing)) return null
+  const isThere = (thing: string) => there.some((one) => bare(one).toLowerCase() === thing.toLowerCase())
+  const parts = text
+    .split(/\s*[,，、\n]\s*(?:[-*•]\s+)?/)
+    .map(bare)
+    .filter(Boolean)
+  const things = parts.some(isThere) ? parts : [bare(text)]
+  if (!things.every(isThing) || /^\d+$/.test(text.trim())) return null
+  const added = things.filter((thing) => !isThere(thing)).map(lineFor)
+  // "2 loaves" are the loaf that was there.
+  const isSame = [...contentWords104(bare(line))].every((word) =>
+    [...contentWords104(text)].some((one) => isInflected(one, word)),
+  )
+  const isMore = added.length > 0 && !isSame && joinsNote(line, text, clause)
+  const stays = isMore || things.some((thing) => thing.toLowerCase() === bare(line).toLowerCase())
+  const now = there.flatMap((one) => (one === line ? [...(stays ? [one] : []), ...added] : [one]))
+  return {
+    intent: 'note_action',
+    note105: { action: 'update', note: note.id, text: now.join('\n') },
+    isWholeNote: true,
+  }
+}
+const mostOfThing = 3
+
+/** Of "The boiler code is 4471" only the number goes, where a number alone takes its place. */
+export function corrected(place: Place, text: string, clause: string): Order {
+  const thing = correctedThing(place, text, clause)
+  if (thing) return thing
+  const { note, line } = place
+  const isNumber = /^\d+(?:[.,:]\d+)*$/.test(text.trim()) && line.match(numbers)?.length === 1
+  const [mark = ''] = /^\s*[-*•]\s+/.exec(line) ?? []
+  // What brings nothing new is the note once more, with something left out.
+  const signed = signedAnew(line, text.trim())
+  const isAnew =
+    signed === null &&
+    text.length * 3 >= note.text.length &&
+    contentWords104(text).size > 2 &&
+    isAllIn(text, note.text) &&
+    (text.match(numbers) ?? []).every((number) => note.text.includes(number))
+  const counted =
+    isNumber || isAnew
+      ? null
+      : (signed ??
+        countedAnew(line, text.trim(), clause) ??
+        numberedAnew(line, text.trim(), clause) ??
+        dialledAnew(line, text.trim(), clause) ??
+        exchanged(line, text.trim(), clause))
+  const isMore = !isNumber && !isAnew && counted === null && joinsNote(line, text, clause)
+  const whole = isMore ? text.trim() : saidWhole(line.slice(mark.length), text.trim(), clause)
+  const isLess = isAnew || says(clause, 'take', 'wipe')
+  const now = isMore ? whole : behindHead(line, isLess ? whole : withTheRest(line.slice(mark.length), whole))
+  const written = mark + begunLarge(now)
+  const next = counted ?? (isNumber ? line.replace(numbers, text.trim()) : isMore ? `${line}\n${written}` : written)
+  const isTwice = (one: string) => isAllIn(one, now) && !isAllIn(one, line)
+  const lines = note.text.split('\n').filter((one) => one === line || isNumber || isMore || !isTwice(one))
+  return {
+    intent: 'note_action',
+    note105: { action: 'update', note: note.id, text: lines.map((one) => (one === line ? next : one)).join('\n') },
+    isWholeNote: true,
+  }
+}
+
+/**
+ * Weeks later, “Rent: 790 euros” would be the user's own word: where a mail has told it, that stands behind the line, and it goes once they put the line
+ * right themselves.
+ */
+export function withTeller(order: Order, { note }: Place, from: string = ''): Order {
+  const { note105 } = order
+  if (!note105?.text || isList(note)) return order
+  // “Marta 0351 …, Paolo 0348 …”: his number isn't from her mail.
+  const partsOf = (line: string) => line.split(/(?<=[,;]) /)
+  const there = note.text.split('\n').flatMap(partsOf)
+  const isNew = (part?: string) => part !== undefined && !there.includes(part)
+  const told = (part: string, at: number, parts: readonly string[]) =>
+    isNew(part) && !isNew(parts[at + 1])
+      ? part.replace(teller, (_, end: string) => (from && part.trim() ? ` (${from})` : '') + end)
+      : part
+  const lines = note105.text.split('\n').map((line) => partsOf(line).map(told).join(' '))
+  return { ...order, note105: { ...note105, text: lines.join('\n') } }
+}
+/** Also where none stands there. */
+const teller = /(?:\s*\([^()]*\S@\S[^()]*\))?([,;]?)$/
+
+/**
+ * "Elasticity = |change of quantity / change of price|", of a line that says more than that: its words are the same, and only the signs among them
+ * are others. Null where it is all of the line, or a part of it as it stands.
+ */
+function signedAnew(line: string, text: string): string | null {
+  const [there, now] = [wordsOf(line), wordsOf(text)]
+  if (now.length < 2 || now.length >= there.length) return null
+  const isSame = (at: number) =>
+    now.every(([word], place) => word.toLowerCase() === there[at + place]?.[0].toLowerCase())
+  const at = there.findIndex((_, place) => isSame(place))
+  if (at < 0) return null
+  const [first, last] = [there[at]!, there[at + now.length - 1]!]
+  const written = text.replace(/[\s.!]+$/, '')
+  const [begun, ended] = [now[0]!.index, now.at(-1)!.index + now.at(-1)![0].length]
+  // "Ski?" of "Ski? Insoles?": what stands around the words there as well isn't another sign.
+  const [lead, tail] = [written.slice(0, begun), written.slice(ended)]
+  const start = first.index - (line.slice(0, first.index).endsWith(lead) ? lead.length : 0)
+  const behind = last.index + last[0].length
+  const end = behind + (line.startsWith(tail, behind) ? tail.length : 0)
+  return written.toLowerCase() === line.slice(start, end).toLowerCase()
+    ? null
+    : line.slice(0, start) + written + line.slice(end)
+}
+
+/**
+ * "13 plants, one got eaten", for "Planted the beans, 14 plants, seeds from Joan": a model has written only what is counted otherwise now, and
+ * the seeds are from Joan all the same. Null where the line counts no such thing, or two.
+ */
+export function countedAnew(line: string, text: string, clause: string): string | null {
+  const [, count = '', thing = '', rest = ''] = /^(\d+(?:[.,]\d+)?)\s+(\p{L}{3,})(.*)$/su.exec(text) ?? []
+  const isOfLine = [...contentWords104(rest)].some((word) => contentWords104(line).has(word))
+  if (!thing || isOfLine || (says(clause, 'put') && !says(clause, 'repair', 'move', 'mend', 'no', 'not'))) return null
+  const there = Array.from(line.matchAll(/(?<![\d.,:])(\d+(?:[.,]\d+)?)\s+(\p{L}{3,})/gu))
+  const [only, ...others] = there.filter(([, , one]) => isInflected(one!.toLowerCase(), thing.toLowerCase()))
+  if (!only || others.length > 0 || only[1] === count) return null
+  return line.slice(0, only.index) + text.replace(/[\s.!]+$/, '') + line.slice(only.index + only[0].length)
+}
+
+/**
+ * "Space 98", for "The car is on level -2 space 88": the number that stood behind the same word was wrong. Null where another word is new as
+ * well.
+ */
+function numberedAnew(line: string, text: string, clause: string): string | null {
+  const [there, now] = [wordsOf(line), wordsOf(text)]
+  const isMore = says(clause, 'put', 'too') || is(said(clause).pieces[0], 'and')
+  if (now.length < 2 || (isMore && !says(clause, 'repair', 'mend'))) return null
+  const isNumber = (word: string) => /^\d/.test(word)
+  const isPlace = (_: unknown, at: number) => {
+    const pairs = now.map(([word], place) => [word.toLowerCase(), there[at + place]?.[0].toLowerCase() ?? ''] as const)
+    const fits = pairs.every(([word, old]) => word === old || (isNumber(word) && isNumber(old)))
+    return fits && pairs.some(([word, old]) => word !== old) && pairs.some(([word, old]) => word === old)
+  }
+  const [place, ...others] = there.flatMap((word, at) => (isPlace(word, at) ? at : []))
+  if (place === undefined || others.length > 0) return null
+  return now.reduceRight((left, [word], at) => {
+    const { 0: old, index } = there[place + at]!
+    return isNumber(word) ? left.slice(0, index) + word + left.slice(index + old.length) : left
+  }, line)
+}
+
+/** "Paolo's new number is +39 351 …", of a line with his and Marta's: the one that stands behind his name goes. */
+function dialledAnew(line: string, text: string, clause: string): string | null {
+  const all = Array.from(line.matchAll(longNumber))
+  if (all.length === 0 || text.replace(longNumber, '').trim() !== '') return null
+  const named = contentWords104(clause)
+  const isOfOne = ({ index }: RegExpExecArray, at: number) => {
+    const before = line.slice(at > 0 ? all[at - 1]!.index + all[at - 1]![0].length : 0, index)
+    return all.length === 1 || [...contentWords104(before)].some((word) => named.has(word))
+  }
+  const [place, ...others] = all.filter(isOfOne)
+  if (!place || others.length > 0) return null
+  return line.slice(0, place.index) + text.trim() + line.slice(place.index + place[0].length)
+}
+const longNumber = /\+?\d(?:[ ()/.-]{0,2}\d){5,}/g
+
+/** "Make the roses tulips", where a model writes "your tulips": the message names both words, and only one of them goes. */
+function exchanged(line: string, text: string, clause: string): string | null {
+  const [there, now] = [contentWords104(line.replace(/^[^:：\d]{2,40}[:：]\s/, '')), contentWords104(text)]
+  if (now.size > mostOfThing || says(clause, 'put', 'too') || is(said(clause).pieces[0], 'and')) return null
+  const named = [...contentWords104(clause)]
+  const [old, ...others] = named.filter((word) => there.has(word) && !now.has(word))
+  const [fresh, ...more] = [...now].filter((word) => !there.has(word))
+  if (!old || !fresh || others.length + more.length > 0 || !named.includes(fresh)) return null
+  const spelt = (one: string, word: string) => wordsOf(one).filter(([found]) => found.toLowerCase() === word)
+  const [place, ...again] = spelt(line, old)
+  const [written] = spelt(text, fresh)
+  if (!place || !written || again.length > 0) return null
+  return line.slice(0, place.index) + written[0] + line.slice(place.index + old.length)
+}
+
+export const wordsOf = (part: string): RegExpExecArray[] =>
+  Array.from(part.matchAll(/[\p{L}\p{N}]+(?:[^\s\p{L}\p{N}]+[\p{L}\p{N}]+)*/gu))
+
+/** Whoever writes the note anew says other lines of it, too, which would stand there twice. "Milk" is none of those for "oat milk". */
+function isAllIn(line: string, text: string): boolean {
+  const [own, all] = [contentWords104(line), contentWords104(text)]
+  return own.size > 0 && [...own].every((word) => all.has(word))
+}
+
+/** "For the plumber: the tap drips" is still for the plumber when the tap has company. */
+function behindHead(line: string, text: string): string {
+  const [head = ''] = /^(?:[-*•]\s+)?[^:：\d]{2,40}[:：]\s+/.exec(line) ?? []
+  const isOpen = /[:：]\s/.test(text) || wordsShared(head, text) > 0
+  return isOpen ? text : head.replace(/^[-*•]\s+/, '') + text
+}
+
+/**
+ * "We launch on the 22nd", for "We launch on the 20th, Priya does the slides": a model has written what was put right, and Priya does them all
+ * the same.
+ */
+export function withTheRest(line: string, text: string): string {
+  const [there, now] = [wordsOf(line), wordsOf(text)]
+  const mostNew = now.length < 5 ? 1 : 2
+  for (let at = 0; at + now.length <= there.length; at += 1) {
+    const isNew = ([word]: RegExpExecArray, place: number) => word.toLowerCase() !== there[at + place]![0].toLowerCase()
+    const count = now.filter(isNew).length
+    const before = line.slice(0, there[at]!.index)
+    // "Green for the hall" begins in the middle of "Old blue for the hall", and "level 4" takes the place of "level 3".
+    const isFigure = now.every(
+      (word, place) => !isNew(word, place) || (/\d/.test(word[0]) && /\d/.test(there[at + place]![0])),
+    )
+    // "In the green drawer" begins like the end of "The key is in the blue drawer".
+    const isEnd = !isNew(now[0]!, 0)
+    const isWhole = at + now.length < there.length || isFigure || isEnd || /[,;.!?]\s+$/.test(before)
+    const last = there[at + now.length - 1]!
+    const rest = line.slice(last.index + last[0].length)
+    // "The key is in the shed" has no flowerpot left, of "The key is under the flowerpot by the door".
+    const isOver = !isNew(now.at(-1)!, now.length - 1) || /\d/.test(last[0]) || /^\s*(?:$|[^\s\p{L}\p{N}])/u.test(rest)
+    if (count === 0 || count > mostNew || count * 2 > now.length || !isWhole || !isOver) continue
+    return before + text.replace(/[\s.!]+$/, '') + rest
+  }
+  return text
+}
+
+/** Many a model copies only "in June" of "The trailer comes in June, not in May", and nobody would know any more what comes then. */
+function saidWhole(line: string, text: string, clause: string): string {
+  const shares = (part: string) => wordsShared(line, part) > 0
+  if (shares(text)) return text
+  const wrong = deniedIn(clause)
+  const at = wrong ? line.toLowerCase().indexOf(wrong.toLowerCase()) : -1
+  if (at >= 0) return line.slice(0, at) + text + line.slice(at + wrong.length)
+  const parts = clause.split(/(?<!\d)[,;.!?](?!\d)|[，；。！？]/).map((part) => part.trim())
+  return parts.find((part) => part.toLowerCase().includes(text.toLowerCase()) && shares(part)) ?? text
+}
+
+/** "Friday", of "It is Monday, not Friday" */
+function deniedIn(clause: string): string {
+  const not = said(clause).pieces.find((piece) => is(piece, 'not') && piece.start > 0)
+  const [denied = ''] = not ? clause.slice(not.end).split(/[,;.!?，；。！？]/) : []
+  return denied.trim()
+}

@@ -1,0 +1,122 @@
+import { countedNow } from '#memory/log/latest-logged'
+import type { Candidate } from '#memory/log/life-log'
+import { sharedWords } from '#memory/log/life-sums'
+import { endsAsQuestion, logIt, today } from '#memory/log/log-words'
+import { restOf } from '#memory/notes/rest-of-sentence'
+import { numberWords } from '#rules/records/amounts'
+import { metricNamed } from '#rules/records/measures'
+import { begunLarge, oneLine } from '#rules/text'
+import { dayText } from '#rules/time/calendar'
+import { dayNamedIn } from '#rules/time/periods'
+import { isDoneOf, tellsDone } from '#wishes/answers'
+import { saying, sayingFirst, sayingOf } from '#wishes/patterns'
+import { is, type Piece, said, says } from '#wishes/said'
+
+/**
+ * "Log that I cooked the soup" has no number, and is to be found again all the same: it was done once. "Track my water" and "my spending"
+ * are something else.
+ */
+export function doneOnce(order: string, message: string): Candidate | null {
+  // "Physio exercises this morning": its day stands in the message.
+  const written = withoutDay(order)
+  const isNamed =
+    /\p{L}{3}/u.test(written) && !/\d/.test(written) && !metricNamed(written) && written.length <= longestDeed
+  if (!isNamed || endsAsQuestion.test(message) || (isSpan(order) && !isToldToKeep(message))) return null
+  const isTold = tellsOnce(message) || tellsItDone(written, message)
+  if (!isTold && !countsOne(written, message) && !isOneMore(written, message)) return null
+  const name = (!isTold && restOf(written, [])) || written.trim()
+  const day = dayNamedIn(message, today()) ?? today()
+  return { kind: 'health', metric: begunLarge(name), value: 1, date: dayText(day) }
+}
+
+/** "A terrible day", "schöner Abend": nobody has done that. "This morning" and "ce matin" only say when. */
+function isSpan(written: string): boolean {
+  const [last, before] = said(written).pieces.toReversed()
+  return endsWithSpan.test(written) && !(is(last, 'time') && (/\s/.test(last!.text) || is(before, 'these')))
+}
+const endsWithSpan = new RegExp(`(?<!\\p{L})(?:${sayingOf('dayOrPart')})\\s*$`, 'iu')
+
+/** "Spent 12 on parking", of "spent 12 on parking yesterday": what is logged once more is of another day. */
+export function withoutDay(ordered: string): string {
+  const { pieces, text } = said(ordered)
+  return without(
+    text,
+    pieces.filter((piece) => is(piece, 'time', 'past')),
+  )
+}
+
+export const without = (text: string, parts: readonly { start: number; end: number }[]): string =>
+  oneLine(parts.reduceRight((left, { start, end }) => left.slice(0, start) + left.slice(end), text))
+
+/** "Gym done 💪", "Yoga gemacht", and neither "done" nor "I'm done with the gym" */
+const tellsItDone = (written: string, message: string): boolean =>
+  message.length <= longestDeed &&
+  tellsDone(message) &&
+  sharedWords(message, written) > 0 &&
+  isDoneOf(message.replace(/[^\p{L}\p{N}\s'’-]/gu, ' '), written)
+
+/** It was said that it is to be kept, or when it was done. */
+export const tellsOnce = (message: string): boolean =>
+  isToldToKeep(message) || tellsOfDay(message) || tellsOfMeal(message)
+
+const isToldToKeep = (message: string): boolean => message.search(logIt) >= 0 || toldToKeep.test(message)
+
+/**
+ * "Had a coffee", "ho bevuto un caffè", and then "and a biscuit": the article is its number. Neither "I need a coffee" nor "my son had a coffee"
+ * counts one.
+ */
+function countsOne(written: string, message: string): boolean {
+  if (message.length > longestDeed || says(message, 'not', 'no')) return false
+  const { pieces, text } = said(message)
+  // "Un café et un croissant ce matin", "heute früh ein Kaffee"
+  const first = pieces.find((piece) => !is(piece, 'time', 'when'))
+  const isOfToday = isOne(first) && (dayNamedIn(message, today()) !== null || says(message, 'time'))
+  const goesOn = is(pieces[0], 'and') && pieces.length <= mostBeside && countedNow() !== null
+  if (!hasBeen.test(text) && !isOfToday && !goesOn) return false
+  return pieces.some((piece, at) => isOne(pieces[at - 1]) && sharedWords(piece.text, written) > 0)
+}
+
+/** "Un" is known in the language that the whole is taken for. */
+const isOne = (piece?: Piece): boolean => is(piece, 'some') || numberWords.get(piece?.text.toLowerCase() ?? '') === 1
+
+const mostBeside = 5
+
+/** "Ho bevuto un caffè", to which a small model only says "Enjoy it!" */
+export const tellsOneHad = (message: string): boolean =>
+  (says(message, 'did') || is(said(message).pieces[0], 'and')) && countsOne(message, message)
+
+/** Whether a part of the message counts one more thing: "and a croissant", of which a small model logs the coffee alone. */
+export function countsAnother(written: string, part: string): boolean {
+  const [first, next] = said(part).pieces
+  return isOne(first) && next?.marks.size === 0 && sharedWords(next.text, written) === 0
+}
+
+/** "Same again", "otro más", right after a coffee */
+function isOneMore(written: string, message: string): boolean {
+  // "And yesterday too"
+  const isAsWell = says(message, 'too') && dayNamedIn(message, today()) !== null
+  const isSaid = (oneMore.test(message) || says(message, 'same') || isAsWell) && !says(message, 'not', 'no')
+  return isSaid && message.length <= longestDeed && sharedWords(countedNow() ?? '', written) > 0
+}
+const oneMore = saying('oneMore')
+
+/** "Went to the gym today", "… this morning", and neither "so tired today" nor "my brother went to the gym yesterday" */
+function tellsOfDay(message: string): boolean {
+  if (message.length > longestDeed || says(message, 'not', 'no')) return false
+  if (dayNamedIn(message, today()) === null && !says(message, 'time')) return false
+  const first = said(message).pieces.find((piece) => !is(piece, 'time', 'when', 'end'))
+  return hasBeen.test(said(message).text.slice(first?.start))
+}
+const hasBeen = sayingFirst('hasBeen')
+
+/** "Cheese toastie for lunch", and neither "we need eggs for lunch" nor "my son had pizza for lunch" */
+function tellsOfMeal(message: string): boolean {
+  const clause = message.split(/[,;.!?]+(?:\s|$)/).find((part) => atMeal.test(part)) ?? ''
+  const [first] = said(clause).pieces
+  const isOfOther = !first || is(first, 'own') || says(clause, 'put', 'chore', 'not', 'no')
+  return message.length <= longestDeed && !isOfOther
+}
+const atMeal = saying('atMeal')
+const longestDeed = 60
+/** "Log that I …", "Trag ein, dass ich …" */
+const toldToKeep = saying('logThat')

@@ -1,0 +1,13 @@
+import { type LifeEntry, lifeLog98List } from '#memory/log/life-log'
+
+export function latestLogged(): LifeEntry | null {
+  return lifeLog98List().reduce<LifeEntry | null>((one, next) => (one && one.ts > next.ts ? one : next), null)
+}
+
+export const isJustNow = ({ ts }: LifeEntry): boolean => Date.now() - ts < 3_600_000
+
+/** What was counted last, where that was just now: coffees, and no kilometres */
+export function countedNow(): string | null {
+  const last = latestLogged()
+  return last?.kind === 'health' && !last.unit && isJustNow(last) ? last.metric : null
+}

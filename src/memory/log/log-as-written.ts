@@ -1,0 +1,196 @@
+import { pressure, pressureIn } from '#memory/log/blood-pressure'
+import { countedNow, isJustNow, latestLogged } from '#memory/log/latest-logged'
+import { type Candidate, lifeLog98List } from '#memory/log/life-log'
+import { unitOf } from '#memory/log/life-sums'
+import { type LogOrder, logOrder, today } from '#memory/log/log-words'
+import { withNumberPutRight, writtenRight } from '#memory/log/number-put-right'
+import { goesOnFromMoney, pricesIn, tellsPrice } from '#memory/log/prices-told'
+import { timesIn } from '#rules/asks/reminder-asks'
+import { amountsIn } from '#rules/records/amounts'
+import {
+  alwaysPaid,
+  isReceived,
+  measureOf,
+  metricNamed,
+  partAbout,
+  readingsIn,
+  rounded,
+  spending,
+} from '#rules/records/measures'
+import { dayText } from '#rules/time/calendar'
+import { dayNamedIn, withoutDates } from '#rules/time/periods'
+import { eachSayingOf, saying, sayingOf, signsOf } from '#wishes/patterns'
+import { folded, is, said, says } from '#wishes/said'
+
+/**
+ * "7 km run", as a model has written it. Of the message itself only the day is taken, and that a bare number is money: it may say
+ * anything besides.
+ */
+export function logAsWritten(given: string, typed: string): LogOrder | null {
+  const written = writtenRight(given, typed)
+  const message = withoutOtherDays(withNumberPutRight(typed), written)
+  const order = logOrder(withMeasure(written.replace(sleptWell, 'sleep'), typed), '', true)
+  if (!order) return null
+  const said =
+    logOrder(tellsPrice(message) || goesOnFromMoney(message) ? `spent ${message}` : message, 'x')?.entries ?? []
+  const day = dayNamedIn(written, today()) ? null : dayNamedIn(withoutEvents(message), today())
+  const entries = order.entries.map((entry) => {
+    const meant = asMeasured(entry, said, written) ?? inMoneySaid(asPaid(entry, said, message), message)
+    const isIncome = meant.kind === 'budget' && cameIn(meant, written, message)
+    const [, hour] = (meant.kind === 'health' && order.entries.length === 1 && atHour.exec(written)) || []
+    const note = hour ? { note: [meant.note, hour].filter(Boolean).join(', ') } : {}
+    const own = day && measureOf(meant.metric ?? '')?.isState ? dayOfFigure(message) : day
+    return { ...(isIncome ? asIncome(meant) : meant), ...note, ...(own && { date: dayText(own) }) }
+  })
+  return { ...order, entries: withPartApart(entries, written) }
+}
+
+/**
+ * "131 this morning, I had a tamale last night" and "no, 72.8, I had yesterday's glasses on" name the day of something else behind the figure,
+ * and "no, 72.8, yesterday" its own.
+ */
+export function dayOfFigure(text: string): ReturnType<typeof dayNamedIn> {
+  const parts = text.split(/[,;.!?]\s+/)
+  const figure = parts.findIndex((part) => amountsIn(withoutDates(part)).length > 0)
+  const isOther = (part: string) =>
+    metricNamed(part) === '' &&
+    amountsIn(withoutDates(part)).length === 0 &&
+    said(withoutDates(part)).pieces.some(({ marks, text }) => marks.size === 0 && /\p{L}{3}/u.test(text))
+  const own = parts.filter((part, at) => figure < 0 || at <= figure || !isOther(part))
+  return dayNamedIn(own.join(', '), today())
+}
+
+/** "47.20 at Aldi, of which 13 on nappies" comes to 47.20: both are found by their names, and nothing is counted twice. */
+function withPartApart(entries: Candidate[], written: string): Candidate[] {
+  const [whole, part, ...others] = entries
+  const rest = Number(whole?.amount) - Number(part?.amount)
+  const isPart = others.length === 0 && part?.kind === 'budget' && whole?.kind === 'budget' && rest > 0
+  if (!isPart || !partOfSum.test(written)) return entries
+  const nameOf = ({ note = '' }: Candidate) => note.replace(besidePart, '').trim()
+  return [
+    { ...whole, amount: rounded(rest), note: nameOf(whole) },
+    { ...part, note: [nameOf(part), nameOf(whole)].filter(Boolean).join(', ') },
+  ]
+}
+const besidePart = new RegExp(`(?<!\\p{L})(?:${sayingOf('partOfSum', 'ofThatSum')})(?!\\p{L})`, 'iu')
+const partOfSum = new RegExp(
+  `\\d.*(?<!\\p{L})(?:(?:${sayingOf('partOfSum')})(?!\\p{L}).*\\d|\\d[\\d.,]*\\s?(?:\\p{Sc}|euros?|dollars?)?\\s(?:${sayingOf('ofThatSum')})(?!\\p{L}))`,
+  'iu',
+)
+
+/** "5 ml of syrup at 15:50": when the next one is due hangs on it. "1 km in 4:32" has no hour. */
+const atHour = /(?<!\p{L})(?:at|um|gegen|a las|à|alle|às)\s(\d{1,2}:\d{2}(?:\s?[ap]m)?)(?![\d:])/iu
+
+/** "Lunch was 12, and yesterday 30 on petrol": that was the day of the petrol. */
+function withoutOtherDays(message: string, written: string): string {
+  const valuesIn = (text: string) =>
+    [pressureIn(text) ?? amountsIn(withoutDates(text), true)].flat().map(({ value }) => value)
+  const own = valuesIn(written)
+  const isOwn = (part: string) => valuesIn(part).some((value) => own.includes(value))
+  const parts = message.split(/(?<=[,;.!?]\s)/)
+  const first = parts.findIndex(isOwn)
+  const isOther = (part: string) => valuesIn(part).length > 0 && !isOwn(part) && dayNamedIn(part, today()) !== null
+  return first < 0 ? message : parts.filter((part, at) => at <= first || !isOther(part)).join('')
+}
+
+/** "The same expense as yesterday" is one of today. */
+const asBefore = /(?<!\p{L})(?:as|like|wie|como|comme|come)\s[^,;.]*/iu
+
+/** "64 together, pick-up on Sunday at 10", "22.99, comes on Friday" and "71.2 kg, she wants it every Monday" are of today. */
+function withoutEvents(told: string): string {
+  const ofToday = says(told, 'same') ? told.replace(asBefore, '') : told
+  // "A ticket to go home on Sunday": yesterday is no such time.
+  const message = ofToday.replace(inOrderTo, (aim) => (timesIn(aim).length > 0 ? '' : aim))
+  const isEvent = (part: string) =>
+    !/\d/.test(part.replace(/\d{1,2}(?::\d\d)?\s?(?:uhr|h|[ap]m)?/giu, '')) &&
+    (isToCome.test(part) || timesIn(part).some(({ said: { clock, every } }) => clock || every))
+  const parts = message.split(/[,;]\s/)
+  return parts.filter((part, at) => at === 0 || !isEvent(part)).join(', ')
+}
+
+const isToCome = saying('isToCome')
+const inOrderTo = new RegExp(`(?<!\\p{L})(?:${eachSayingOf('inOrderTo')})[^,;.!?]*`, 'giu')
+
+/** The bare number that a model has written, where the message speaks of money. */
+function asPaid(entry: Candidate, said: readonly Candidate[], message: string): Candidate {
+  const { kind, value, unit, metric: note = '', date } = entry
+  // Units of insulin, counted this morning, are no money in the evening, whatever was paid in between.
+  if (kind === 'budget' || isCounted(note)) return entry
+  const told = said.find((one) => one.kind === 'budget' && one.amount === value)
+  // "Taxi 9 pounds", for 9 quid, is no weight.
+  if (told && (!unit || unit === 'lb') && !measureOf(note)) return { ...told, note }
+  const isBill = !unit && (alwaysPaid.test(note) || pricesIn(message).includes(Number(value)))
+  return isBill ? { kind: 'budget', amount: value, currency: '', note, date } : entry
+}
+
+const isCounted = (name: string): boolean =>
+  lifeLog98List().some((one) => one.kind === 'health' && folded(one.metric) === folded(name))
+
+/** "Spent 22 on peonies", for 22 euros: many a model leaves the currency out, and it would be taken for the usual one. */
+function inMoneySaid(entry: Candidate, message: string): Candidate {
+  const { kind, amount, value, currency, unit, metric } = entry
+  const isBare = kind === 'budget' ? !currency : metric === 'income' && !unit
+  if (!isBare) return entry
+  const same = amountsIn(message, true).find((one) => one.of === 'money' && one.value === Number(amount ?? value))
+  if (!same?.unit) return entry
+  return { ...entry, ...(kind === 'budget' ? { currency: same.unit } : { unit: same.unit }) }
+}
+
+/** "My weight is 89.40" says itself what was measured, and only the model's figure looks like a price. */
+const asMeasured = (entry: Candidate, said: readonly Candidate[], written: string): Candidate | undefined =>
+  /^spent \d+[.,]\d\d$/.test(written)
+    ? said.find(({ kind, value }) => kind === 'health' && value === entry.amount)
+    : undefined
+
+/**
+ * "Yesterday 83 kg", right after today's weight, goes by the same name. So does "6 today", a week after a run of 5 km: a bare number that is
+ * near the one that was logged last.
+ */
+export function withMeasure(written: string, message: string = ''): string {
+  const latest = latestLogged()
+  if (!latest || latest.kind === 'budget') return written
+  const [amount, ...others] = amountsIn(withoutDates(written))
+  const isSame = latest.unit !== '' && amount?.unit === latest.unit && others.length === 0
+  const name = measureOf(latest.metric)?.label ?? latest.metric
+  if (isSame && isJustNow(latest) && logOrder(written, '', true) === null) return `${name} ${written}`
+  const isOfTwo = latest.metric === 'pressure' && pressure.test(written)
+  // "And 5 more", right after 20 push-ups
+  const isMore = countedNow() !== null && says(message, 'and', 'too', 'more', 'other') && namesNothing(message)
+  const isNear = amount !== undefined && amount.value < 2 * latest.value && latest.value < 2 * amount.value
+  const isBare =
+    amount && !amount.unit && (isOfTwo || others.length === 0) && (isNear || isMore) && namesNothing(written)
+  if (!isBare) return written
+  // Kilometres are told from minutes by their name alone.
+  const unit = isOfTwo ? '' : ` ${/^\p{L}+$/u.exec(unitOf(latest)) ?? ''}`
+  return `${name} ${written.slice(0, amount.end)}${unit}${written.slice(amount.end)}`
+}
+
+/** "Today", "in the evening" and "after lunch" tell when, and not what. */
+const namesNothing = (written: string): boolean =>
+  said(withoutDates(written).replace(besideWhat, ' ')).pieces.every((piece) =>
+    is(piece, 'little', 'end', 'time', 'when', 'amount', 'and', 'more', 'other'),
+  )
+
+export const besideWhat: RegExp = new RegExp(
+  `(?<!\\p{L})(?:${sayingOf('beforeOrAfter')})(?!\\p{L}).*$|${signsOf('beforeOrAfter')}`,
+  'iu',
+)
+
+/** "Café €418", for "the café took 418 today", and "€12 from Ben", for "he paid me back". */
+function cameIn({ amount }: Candidate, written: string, message: string): boolean {
+  if (spending.test(written) && !isReceived(written, { start: 0, end: 0 })) return false
+  const said = message.replaceAll('’', "'")
+  const there = amountsIn(said, true).find(({ value }) => value === amount)
+  if (!there) return metricNamed(said) === 'income'
+  const { part, start } = partAbout(said, there)
+  const isEarned = readingsIn(part).some((one) => one.metric === 'income' && one.amount.start === start)
+  return isEarned || isReceived(part, { start, end: start + there.end - there.start })
+}
+
+const asIncome = ({ amount, currency, ...about }: Candidate): Candidate => ({
+  ...{ ...about, kind: 'health', metric: 'income', value: amount },
+  ...(currency && { unit: currency }),
+})
+
+/** In Portuguese. "Sono 7 ore che aspetto" is Italian, and nobody's order. */
+const sleptWell = new RegExp(`^(?:${sayingOf('sleep')})(?=\\s+\\d)`, 'iu')

@@ -1,0 +1,140 @@
+import { state } from '#core/state'
+import { entryCalled } from '#memory/entry-meant'
+import { findRecords } from '#memory/find-record'
+import { progressIn, tellsDeed } from '#memory/goals/goal-progress'
+import { priceBehind } from '#memory/lists/list-at-hand'
+import { countsAnother, doneOnce, tellsOnce, tellsOneHad } from '#memory/log/done-once'
+import { isSum, logQuestion } from '#memory/log/log-questions'
+import { type LogOrder, logOrder, tellsMeasure, today } from '#memory/log/log-words'
+import { loggedAgain, sumGoingOn } from '#memory/log/logged-again'
+import { usualCurrency } from '#memory/log/own-money'
+import { asPrice, tellsCost } from '#memory/log/prices-told'
+import { timesIn } from '#rules/asks/reminder-asks'
+import { amountsIn } from '#rules/records/amounts'
+import { alwaysPaid, LIFE98_METRICS, metricNamed, spending } from '#rules/records/measures'
+import { namesSecret } from '#rules/safety/told-secrets'
+import { dayNamedIn } from '#rules/time/periods'
+import { isQuestion } from '#wishes/answers'
+import { saying } from '#wishes/patterns'
+import { says } from '#wishes/said'
+import type { Wish } from '#wishes/wish'
+
+export const log: Wish = {
+  name: 'log',
+  // "Cooked the soup" counts nothing: whether it is to be kept as done once, the message says.
+  tellsAll: ({ what = '' }) => /\d/.test(what),
+  quotes: () => ['what'],
+  told: { what: 'done, earned or measured, as: spent 29 on a taxi; or what to sum up' },
+  isCommon: true,
+  settles: (found) => (found.what ? { ...found, what: asPrice(found.what) } : found),
+  isNear: (_, message) =>
+    logOrder(message) !== null || tellsCost(message) || tellsMeasure(message) || tellsOneHad(message),
+  hint: (message) =>
+    [
+      dayNamedIn(message, today()) && 'What is to be logged for another day than today names it.',
+      // Only a model knows that the user is in Turin this week.
+      tellsBarePrice(message) && `An amount counts as ${usualCurrency()}, unless you name another currency.`,
+    ]
+      .filter(Boolean)
+      .join(' '),
+  signs: ['count', 'count amount', 'keep amount', 'amount did', 'asks did when', 'asks did time'],
+  sure: ['count what', 'what count', '*'],
+  // What is counted may be called by the model's own word, and its number was said.
+  namesItself: () => true,
+  isMeant: ({ what = '' }, message) =>
+    isQuestion(message) ||
+    isNumberOf(what, message) ||
+    (tellsOnce(message) && doneOnce(what, message) !== null) ||
+    (isSum(what) && says(message, 'asks', 'time', 'when')),
+  // Of "maybe I should keep a diary again" there is nothing to sum up, and "and last week" goes on from what is counted.
+  isPossible: ({ what = '' }, message) =>
+    !isSum(what, message) || isQuestion(message) || metricNamed(what) !== '' || entryCalled(what) !== undefined,
+  reads: ({ what = '' }) => isSum(what),
+  isLeft: ({ what = '' }, part) => countsAnother(what, part),
+  keeps: 'figures',
+  // "Un café et un croissant": "un café" alone may as well be looked up.
+  mayBeHalf: () => true,
+  // "Got the canes, 23.75": they are paid, and no longer to be got.
+  alsoSaidOf: (message) => ({ wish: 'list', text: message.replace(priceBehind, '') }),
+  isHarmless: () => true,
+  offer: 'Write it down',
+  // "Is it smart to spend 400 on a bike" has a number, and nothing to write down.
+  // "My brother spent 200 euros" is none of the user's, and "If I spent 5 a day, what would that be?" only supposes it.
+  isStated: (_, clause) => tellsDeed(clause) && logOrder(clause) !== null,
+  needsNoOrder: (_, clause, chat) => loggedAgain(clause, chat) !== null,
+  isSure(found, clause, chat) {
+    if (found.count === undefined && (sumGoingOn(clause, chat) ?? loggedAgain(clause, chat))) return true
+    if (found.count === undefined)
+      return !says(clause, 'every') && !ofAssistant.test(clause) && logQuestion(clause) !== null
+    // "Torcode 3390, notier das" is a code to keep, and no figure of the day.
+    if (namesSecret(clause)) return false
+    // "My essay is due on the 24th, 2500 words. Track it": what has its day is no figure of this one.
+    if (!tellsDeed(clause) && timesIn(clause).some(({ said }) => said.date)) return false
+    const order = logOrder(clause)
+    if (order && !clause.startsWith(found.count) && mayBeUnspent(order, clause)) return false
+    return order?.isOrdered === true && !isOfGoal(clause) && !isNoCount(found.what ?? '', order) && !isOnlyHour(clause)
+  },
+  order({ what: told = '' }, clause, chat) {
+    const progress = progressIn(clause)
+    // "I want to lose 5 kilos, make it a goal. I'm at 74.5 today": the figure that a model has logged is none of the goal's.
+    const isOther = told !== '' && progress !== null && !isNumberOf(told, progress.goal104?.entry ?? '')
+    if (progress && !isOther) return progress
+    // The message itself says of what only together with the one before.
+    const what = loggedAgain(clause, chat) ?? (told === '' || told === clause ? sumGoingOn(clause, chat) : null) ?? told
+    return { intent: 'log_action', life98: { action: isSum(what, clause || what) ? 'sum' : 'log', text: what } }
+  },
+}
+
+/** "Quoted 450 quid for the roof, note it", "credited instead, 138", "Tom owes me 12": a model knows what became of the money. */
+function mayBeUnspent({ entries }: LogOrder, clause: string): boolean {
+  const isMoney = ({ kind, metric = '', unit = '' }: LogOrder['entries'][number]) =>
+    kind === 'budget'
+      ? !spending.test(clause) && !alwaysPaid.test(clause)
+      : !LIFE98_METRICS.has(metric) && /^[A-Z]{3}$/.test(unit)
+  return entries.some(isMoney)
+}
+
+const tellsBarePrice = (message: string): boolean =>
+  (tellsCost(message) || logOrder(message)?.entries[0]?.kind === 'budget') &&
+  amountsIn(message, true).every(({ of }) => of !== 'money')
+
+/** Ten kilometres may be progress of a goal too: then a model finds out which one. */
+function isOfGoal(text: string): boolean {
+  const open = state.goals104.list.filter(({ status }) => status === 'active')
+  const measure = metricNamed(text)
+  // Whoever wants to run a marathon may have run for it, but hasn't slept for it.
+  const mayCount = (title: string) => {
+    const aimed = metricNamed(title)
+    return aimed && measure ? aimed === measure : says(title, 'did')
+  }
+  return open.some(({ title }) => findRecords([{ id: '', title }], text).length > 0 || mayCount(title))
+}
+
+/** "7 km run", for "just ran 7k" */
+const isNumberOf = (what: string, message: string) => {
+  const said = amountsIn(message).map(({ value }) => value)
+  return amountsIn(what).some(({ value }) => said.includes(value))
+}
+
+/**
+ * "Leo's size is 32, note it" and "parked on level 3, write it down" count nothing, where "30 push-ups" do, and "sowed the beans and planted 6
+ * tomatoes, note that" tells a story: a model knows. Nor is "earth 18 ohm, insulation over 500 megohm, note it" an “ohm insulation” of 18.
+ */
+function isNoCount(what: string, { entries }: LogOrder): boolean {
+  const isUnknown = (one: LogOrder['entries'][number]) => one.kind === 'health' && !LIFE98_METRICS.has(one.metric ?? '')
+  if (entries.length > 1) return entries.some(isUnknown)
+  const { kind, metric = '', unit } = entries[0] ?? {}
+  const isStory = !/^\d/.test(what) && metric.split(' ').length > mostInName
+  return kind === 'health' && !LIFE98_METRICS.has(metric) && !unit && (isStory || /\p{L}.*\s\d+\W*$/u.test(what))
+}
+const mostInName = 4
+
+/** "The sweep comes tomorrow at 8, note it": its only number is an hour. "Got up at 7" is measured by that. */
+function isOnlyHour(clause: string): boolean {
+  const hours = timesIn(clause).filter(({ said }) => said.clock)
+  const rest = hours.reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, clause)
+  return hours.length > 0 && !metricNamed(clause) && amountsIn(rest).length === 0
+}
+
+/** "How much have I spent on you?" is no entry of the user's. */
+const ofAssistant = saying('onYou')

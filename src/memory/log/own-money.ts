@@ -1,0 +1,34 @@
+import { userZone } from '#core/zone'
+import { todayKey104 } from '#memory/log/days'
+import { lifeLog98List } from '#memory/log/life-log'
+import { unitOf } from '#memory/log/life-sums'
+import { currencyOf, regionOf } from '#rules/language/region'
+
+/** That of the place where they are, as far as the device tells. */
+const currencyHere = (): string => currencyOf(regionOf(userZone(), navigator.languages))
+
+/** Whoever names none means the one they use: on a trip that of their last coffee, and back at home their own again. */
+export function usualCurrency(): string {
+  const paid = lifeLog98List().filter((entry) => entry.kind === 'budget' || (entry.metric === 'income' && entry.unit))
+  const [last, here] = [paid.at(-1), currencyHere()]
+  if (!last) return here
+  const isBack = last.date !== todayKey104() && paid.some((entry) => unitOf(entry) === here)
+  return isBack ? here : unitOf(last)
+}
+
+/** "12,500 pesos" of somebody in Chile are no Mexican ones, and "$12" in Canada no American dollars. Whoever names the country means that. */
+export function ownMoney(code: string, text: string): string {
+  const own = currencyHere()
+  const isVague = vague.some(([name, usual, all]) => name.test(text) && usual.includes(code) && all.includes(own))
+  return isVague && !ofOneCountry.test(text) ? own : code
+}
+const pesos = ['ARS', 'CLP', 'COP', 'PHP']
+const dollars = ['CAD', 'AUD', 'NZD', 'SGD', 'HKD', 'TWD']
+/** What several countries call theirs, what that is read as, and whose it may be. */
+const vague: readonly (readonly [name: RegExp, usual: string, all: readonly string[]])[] = [
+  [/(?<!\p{L})pesos?(?!\p{L})/iu, 'MXN', pesos],
+  [/(?<!\p{L})(?:dollars?|bucks)(?!\p{L})/iu, 'USD', dollars],
+  [/(?<!\p{L})\$/u, 'USD', [...dollars, ...pesos, 'MXN']],
+]
+const ofOneCountry =
+  /(?<!\p{L})(?:US|[Uu]\.[Ss]\.|USD|usd|MXN|mxn|[Aa]m[eé]ri[ck]\p{L}*|[Mm][eé][xj]i[ck]\p{L}*)(?!\p{L})/u

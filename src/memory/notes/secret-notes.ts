@@ -1,0 +1,258 @@
+import { figuresSaid, mendsOnly } from '#chats/writing/mended-secret'
+import type { Chat, Note } from '#core/records'
+import { state } from '#core/state'
+import { holdsSecret } from '#memory/facts/compare-facts'
+import { isSecretNote, liveNotes, longestTitle } from '#memory/notes/notes'
+import { tellingWords } from '#memory/records-for-question'
+import { contentWords104, wordsShared } from '#rules/language/titles'
+import { holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
+import { passwords, pins, tells } from '#rules/safety/secret-names'
+import { has, is as isWord } from '#rules/safety/secret-shapes'
+import { struck } from '#rules/safety/struck'
+import { namesSecret, onlyTells } from '#rules/safety/told-secrets'
+import { begunLarge, cut } from '#rules/text'
+import { isQuestion } from '#wishes/answers'
+import { isPrivate } from '#wishes/private'
+import { is, isFiller, isWordOf, type Mark, type Piece, said, says } from '#wishes/said'
+import type { Order } from '#wishes/wish'
+
+/** What people want of the notes that hold their passwords and codes, read without a model. */
+
+/** "Remember that my locker code is ••••••", "what's my locker code?", "forget the locker code" */
+export function secretOrder(text: string, chat?: Chat): Order | null {
+  const last = mendsOnly(text) || asksAgain(text) ? lastKept(chat) : undefined
+  if (last) return asksAgain(text) ? ofNote('read', last) : mended(last, text)
+  if (!text.includes(struck)) {
+    const [note, ...others] = notesMeant(text)
+    if (!note) return null
+    // "I've forgotten the locker code" throws nothing away.
+    const first = said(text).pieces.find((piece) => !is(piece, 'please', 'end'))
+    if (is(first, 'take', 'drop')) return others.length === 0 && namesSecret(text) ? ofNote('trash', note) : null
+    // "How do I change my wifi password?" asks for something else.
+    const isAsked = !says(text, 'take', 'mend', 'repair') && (isQuestion(text) || says(text, 'show', 'tell'))
+    return isAsked ? ofNote('read', note) : null
+  }
+  const known = isShort(text) && noteChanged(text)
+  if (known && !isQuestion(text))
+    return { intent: 'note_action', note105: { action: 'create', note: known.title, text } }
+  // "Code du portail ••••••, note le"
+  const isOrdered = says(text, 'know', 'keep', 'store') || withoutOrderBehind(text) !== text
+  const isWanted = onlyTells(text) || (isShort(text) && isOrdered && !says(text, 'site'))
+  if (!isWanted || isQuestion(text) || isPrivate(text)) return null
+  return { intent: 'note_action', note105: { action: 'create', text } }
+}
+
+/** "Save this:" and "The gate code:", beside a text that was pasted, are about the code in it. */
+export const keepsBeside = (typed: string): boolean =>
+  namesSecret(typed) ||
+  (says(typed, 'know', 'keep', 'store') &&
+    said(typed).pieces.every((piece) =>
+      is(piece, 'know', 'keep', 'store', 'notes', 'it', 'these', 'little', 'please', 'end'),
+    ))
+
+/** The one that was kept right before, or put right. */
+function lastKept(chat?: Chat): Note | undefined {
+  const { note: name, text = '' } = chat?.conv20?.lastUnderstanding20?.note105 ?? {}
+  const title = name || titleOfSecret(text)
+  return liveNotes(state.notes74).find(({ id, isSecret, title: own }) => isSecret && [id, own].includes(title))
+}
+
+/** "What was it again?" */
+const asksAgain = (text: string): boolean =>
+  isQuestion(text) &&
+  says(text, 'again') &&
+  said(text).pieces.every((piece) => is(piece, 'asks', 'again', 'it', 'been', 'little', 'please', 'end'))
+
+/** "Sorry, 4417", and "45, not 44", which is only a part of it */
+function mended(note: Note, text: string): Order | null {
+  if (text.includes(struck)) return { intent: 'note_action', note105: { action: 'create', note: note.title, text } }
+  const [code = '', ...others] = figuresIn(note.text)
+  const [now = '', ...more] = figuresSaid(text).filter((figure) => !code.includes(figure))
+  const isOther = Math.abs(withPart(code, now, text).length - code.length) > 1
+  if (!now || isOther || others.length + more.length > 0) return null
+  return { intent: 'note_action', note105: { action: 'update', note: note.id, text: now }, isWholeNote: true }
+}
+
+/** Of "heron-44" the number alone, where a number as long takes its place, or the old one is named. */
+function withPart(code: string, now: string, message: string): string {
+  const old = figuresSaid(message).find((figure) => figure !== now && figure !== code && code.includes(figure))
+  const [number = '', ...others] = code.match(/\d+/g) ?? []
+  const isPart = number !== code && others.length === 0 && /^\d+$/.test(now) && number.length === now.length
+  return old ? code.replace(old, () => now) : isPart ? code.replace(number, () => now) : now
+}
+
+const ofNote = (action: 'read' | 'trash', { id }: Note): Order => ({
+  intent: 'note_action',
+  note105: { action, note: id },
+})
+
+/**
+ * "The locker code is •••••• now", where there is a note for it. The code of the garage door is another one than that of the
+ * door, and the password of a phone another than its PIN: taken for one, the first would be lost.
+ */
+function noteChanged(text: string): Note | undefined {
+  const things = thingsIn(text)
+  if (things.length === 0) return undefined
+  const isOfKind = ({ isSecret, title }: Note) =>
+    isSecret && kinds.every((kind) => has(kind, title) === has(kind, text))
+  const known = liveNotes(state.notes74).filter(isOfKind)
+  const same = known.find(({ title }) => isOnly(title, things))
+  if (same || !says(text, 'when', 'newly', 'mend')) return same
+  const [only, ...others] = known.filter(({ title }) => things.every((thing) => thingsIn(title).includes(thing)))
+  return others.length === 0 ? only : undefined
+}
+const kinds = [passwords, pins]
+
+const isOnly = (title: string, things: readonly string[]): boolean => {
+  const own = thingsIn(title)
+  return own.length === things.length && own.every((thing) => things.includes(thing))
+}
+
+/** What is opened: "locker" and "gym" of "my locker code at the gym is •••••• now", "spind" of "Spindcode" */
+const thingsIn = (text: string): string[] =>
+  said(text)
+    .pieces.filter((piece) => !is(piece, ...besideThings) && !piece.text.includes(struck))
+    .flatMap(({ text }) => wordsOf103(text))
+    .map((word) => word.replace(/(?<=\p{L}{3})(?:code|pin|passwort|kennwort)$/u, ''))
+    .filter((word) => !(isFiller(word) || namesSecret(word) || isWord(tells, word) || isWord(ofChange, word)))
+const besideThings: readonly Mark[] = [
+  ...(['little', 'asks', 'please', 'end', 'when', 'show', 'words', 'again', 'newly', 'move', 'mend'] as const),
+  ...(['know', 'keep', 'store', 'take', 'drop', 'remind', 'it'] as const),
+]
+const ofChange =
+  /^(?:weißt|qual|changed|new|geändert|neue[nrs]?|cambiado|nuev[oa]|changé|nouveau|nouvelle|cambiato|nuov[oa]|mudou|nov[oa]|新)$/i
+
+/** Whoever says more wants more, and a model finds out what. */
+const isShort = (text: string) => text.length <= 200 && !/[.!?。！？\n]\s*\S/.test(text.replaceAll(struck, ''))
+
+/** "Locker code at the gym", for "Please remember that my locker code at the gym is ••••••" */
+export function titleOfSecret(told: string): string {
+  const text = withoutHeading(withoutOrderBehind(told))
+  const { pieces } = said(text)
+  const isAround = (at: number) =>
+    is(pieces[at], 'know', 'keep', 'store', 'please', 'end', 'little', 'it') || pieces[at]?.text.includes(struck)
+  let [first, last] = [0, pieces.length - 1]
+  while (first < last && isAround(first)) first += 1
+  // "…, leave it there if she's out" ends with its own words.
+  const isPolite = (at: number) => is(pieces[at], 'know', 'keep', 'store', 'please', 'end')
+  let end = last
+  while (end > first && isAround(end)) end -= 1
+  while (last > first && isPolite(last)) last -= 1
+  if (pieces.slice(end + 1).some((piece) => piece.text.includes(struck))) last = end
+  let name = ''
+  let from = pieces[first]?.start
+  // "The wifi password is ••••••, the network is called Larch" names it on both sides.
+  for (let at = first; at < last; at += 1) {
+    if (!pieces[at]!.text.includes(struck)) continue
+    let left = at
+    while (left > first && isAround(left - 1)) left -= 1
+    name += text.trim().slice(from, pieces[left]!.start).trimEnd()
+    from = pieces[at]!.end
+  }
+  name += text.trim().slice(from, pieces[last]?.end)
+  const title = name.replaceAll(struck, '').replace(/\s+/g, ' ').trim().replace(tellsBehind, '')
+  return begunLarge(cut(title, longestTitle))
+}
+
+/** "Der Code vom Kastl is" */
+const tellsBehind = new RegExp(`\\s+(?:${tells.source})$`, 'iu')
+
+/**
+ * "Tom has the spare key now": no model has read the note, so what it writes takes the place of what speaks of that alone, in the title or in
+ * a line. The code stays, and where nothing speaks of it, it's added.
+ */
+export function saidBeside({ title, text }: Note, now: string, message: string): Pick<Note, 'title' | 'text'> {
+  const [code, ...others] = figuresIn(text)
+  const isOnly = code !== undefined && others.length === 0
+  // "It's 4417 actually"
+  if (isOnly && /^\S*\d\S*$/.test(now)) return { title, text: text.replace(code, () => withPart(code, now, message)) }
+  // "Bike shed code is 4417", where the line itself says what the code is of
+  const [given = '', ...rest] = figuresIn(now).filter((figure) => !text.includes(figure))
+  const beside = contentWords104(lineWith(text, code).replace(code ?? '', ''))
+  const own = [...contentWords104(now.replace(given, ''))].filter((word) => word !== code)
+  const isSame = own.length > 0 && own.every((word) => beside.has(word))
+  if (isOnly && isSame && given.length >= shortestCode && rest.length === 0 && message.includes(given))
+    return { title: title.replace(code, () => given), text: text.replace(code, () => given) }
+  const [parts, lines] = [title.split(/(?<=[,;])\s+/), text.split('\n')]
+  const open = [...parts, ...lines].filter((part) => !holdsSecret(part))
+  const most = Math.max(0, ...open.map((part) => wordsShared(part, now)))
+  const old = open.find((part) => most > 0 && wordsShared(part, now) === most)
+  // "Door code 8834", of the "Door code", and not "Tom lives at 18", of "Door code, Tom lives at 16"
+  const [next = '', ...more] = figuresIn(now).filter((figure) => !title.includes(figure))
+  const isNamed = old !== undefined && !/\d/.test(old) && (parts.length === 1 || namesSecret(old))
+  const isNext = next.length >= shortestCode && more.length === 0 && message.includes(next)
+  if (isOnly && isNamed && isNext && contentWords104(now.replace(next, '')).size < most + 2)
+    return { title, text: text.replace(code, () => next) }
+  // Models are told the title, and by it the code is found.
+  const isForText = holdsSecret(now) || (parts.length === 1 && namesSecret(title) && !namesSecret(now))
+  if (!old || (parts.includes(old) && isForText)) return { title, text: `${text}\n${now}` }
+  if (!parts.includes(old)) return { title, text: lines.map((line) => (line === old ? now : line)).join('\n') }
+  // "I took the towel, take that out"
+  const isTakenOut = (part: string) =>
+    says(message, 'take') && wordsShared(part, message) > 0 && wordsShared(part, now) === 0
+  const left = parts.filter((part) => !isTakenOut(part))
+  // The whole title may have been written anew.
+  const isWhole = left.every((part) => wordsShared(part, now) > 0)
+  const whole = isWhole
+    ? now
+    : left.map((part) => (part === old ? now + (/[,;]$/.exec(part)?.[0] ?? '') : part)).join(' ')
+  return { title: begunLarge(cut(whole.replace(/[,;]$/, ''), longestTitle)), text }
+}
+
+const lineWith = (text: string, code = ''): string => text.split('\n').find((line) => line.includes(code)) ?? ''
+const figuresIn = (text: string): string[] => text.match(/\S*\d\S*/g) ?? []
+const shortestCode = 3
+
+/** "New note: the gate code is ••••••", while "Notes app: the password is ••••••" says what that opens. */
+function withoutHeading(text: string): string {
+  const [, heading = '', rest = ''] = /^([^:：\n]{1,40})[:：]\s*(\S[\s\S]*)$/.exec(text) ?? []
+  // "Notiz speichern" orders it, and in a "Notes store" they lie.
+  const isPlace = (piece: Piece, before?: Piece) =>
+    is(piece, 'store') && isWordOf(before?.text ?? '', 'notes') && /[a-mo-z]$/i.test(piece.text)
+  const isLabel = (piece: Piece, at: number, pieces: readonly Piece[]) =>
+    isWordOf(piece.text, 'notes') ||
+    isWord(ofChange, piece.text) ||
+    (is(piece, ...besideThings, 'put', 'make', 'write', 'urges') && !isPlace(piece, pieces[at - 1]))
+  return says(heading, 'notes') && said(heading).pieces.every(isLabel) ? rest : text
+}
+
+/** "…, note that down for me" says nothing of what the code opens, while "…, the network is called Larch" does. */
+function withoutOrderBehind(text: string): string {
+  const [, before = '', behind = ''] = /^(.*\S)\s*[,;.!–—]\s+([^,;]+)$/su.exec(text) ?? []
+  const isOrder = says(behind, 'keep', 'store', 'count', 'put', 'compose', 'remind') && !behind.includes(struck)
+  return isOrder && before ? withoutOrderBehind(before) : text
+}
+
+/** "What was the wifi again?", of the only one that is called "Wifi at the cabin": whoever asks again says less. */
+function notesBeginning(notes: readonly Note[], [thing, ...others]: readonly string[]): Note[] {
+  const found = notes.filter(({ title }) => thing !== undefined && thingsIn(title)[0] === thing)
+  return others.length === 0 && found.length === 1 ? found : []
+}
+
+/** Those that have every telling word of what is asked, the latest first. A "wifi code" may be kept as a password. */
+function notesMeant(text: string): Note[] {
+  if (!isShort(text)) return []
+  // "What's the wifi at the cabin?" asks for no code in so many words, and its note is called just that.
+  if (!namesSecret(text)) {
+    const isCalled = ({ title }: Note) => !namesSecret(title) && isOnly(title, thingsIn(text))
+    const notes = says(text, 'asks') ? liveNotes(state.notes74).filter(isSecretNote) : []
+    const called = notes.filter(isCalled)
+    return called.length > 0 || !says(text, 'again') ? called : notesBeginning(notes, thingsIn(text))
+  }
+  const isUnspaced = /\p{Script=Han}/u.test(text)
+  const things = isUnspaced ? tellingWords(text).filter((word) => !namesSecret(word)) : thingsIn(text)
+  const asked = things.length > 0 ? things : tellingWords(text)
+  // Two signs at a time also lie across words that say nothing.
+  const needed = isUnspaced ? asked.length / 2 : asked.length
+  const found = liveNotes(state.notes74).filter((note) => {
+    const form = searchForm(`${note.title}\n${note.text}`)
+    // "Whats mrs okafors gate code"
+    const there = asked.filter((word) =>
+      [word, word.replace(/s$/, '')].some((one) => holdsWords(form, searchWords(one))),
+    )
+    return there.length > 0 && there.length >= needed && isSecretNote(note)
+  })
+  // "The door code" is that of the door, though there is one for the garage door too.
+  const exact = found.filter(({ title }) => things.length > 0 && isOnly(title, things))
+  return exact.length > 0 ? exact : found
+}
