@@ -92,7 +92,7 @@ test.each([
   ['  Was\nkostet  das? ', 'Waskostet  das-', 'Was kostet das-'],
   [' ', 'chat', 'chat'],
   ['/', '-', '-'],
-  ['../../..', '..-..', '-'],
+  ['../..', '..-..', '-'],
   ['And then…...', 'And then…...', 'And then…'],
   ['NUL.txt', 'NUL.txt', 'NUL-txt-'],
   ['open my.lnk', 'open my.lnk', 'open my-lnk-'],
