@@ -1,10 +1,9 @@
 import { placeOf } from '#rules/pages/browser-address'
 import { judge, type Verdict } from '#rules/pages/needs-yes'
-import { holds, kindOf, type Sending } from '#rules/pages/read-request'
+import { kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { canBeTakenBack, isRecent, type Presses } from './begun-by'
 import { type Cause, onlyLeads } from './causes'
-import type { Looks } from './known-look-ups'
 import type { ReadFirst } from './read-first'
 import type { Weighed } from './waiting-questions'
 import type { Departures } from './what-has-left'
@@ -17,7 +16,6 @@ interface Past extends Pick<ReadFirst, 'isAlone'> {
   presses: Presses
   departures: Departures
   refusals: Refusals
-  looks: Looks
 }
 
 interface Judged extends Verdict {
@@ -29,7 +27,7 @@ interface Judged extends Verdict {
 
 /** How much something weighs that has come of that press. */
 export function judgeAfter(cause: Cause, { request, content, sentAt }: Weighed, past: Past): Judged {
-  const { addressNow, habits, presses, departures, refusals, looks } = past
+  const { addressNow, habits, presses, departures, refusals } = past
   const isOfPage = past.isAlone(cause)
   const hasLedOn = !cause.isKept && !isOfPage && placeOf(addressNow()) !== placeOf(cause.page.url)
   // The page before may still be trying to send what was refused there.
@@ -40,10 +38,7 @@ export function judgeAfter(cause: Cause, { request, content, sentAt }: Weighed, 
   const verdict = asRead(judgeIf(hasLedOn), cause, request)
   // The same step once more, after another press: it wasn't one that leads on.
   const isRepeated = verdict.weight === 'step' && (departures.before(content)?.pressedAt ?? cause.at) !== cause.at
-  const isByItself =
-    isOfPage || (cause.isTyping === true && !cause.filled.some(([, text]) => holds(request, text, true)))
-  const isKnownLook = verdict.weight === 'deed' && looks.hold(request, cause, !verdict.isSuspect, isByItself)
-  const weight = isRepeated ? 'deed' : isKnownLook ? 'look' : verdict.weight
+  const weight = isRepeated ? 'deed' : verdict.weight
   const mayChange = weight === 'deed' && !isRepeated && !cause.isKept && !hasLedOn && !isOfPage
   return {
     ...{ ...verdict, weight, hasLedOn },

@@ -194,11 +194,11 @@ test('a step is asked about also when its price stood only on the page before', 
 })
 
 test('what a page sends by itself proves nothing for another sort of message', () => {
-  send('/rpc', '{"type":"poll","id":1}')
+  for (const id of [1, 2, 3]) send('/rpc', `{"type":"poll","id":${id}}`)
   begin('Take it')
-  send('/rpc', '{"type":"poll","id":2}')
-  send('/rpc', '{"type":"buy","id":2}')
-  expect([out.length, gate.held().length]).toEqual([2, 1])
+  send('/rpc', '{"type":"poll","id":4}')
+  send('/rpc', '{"type":"buy","id":4}')
+  expect([out.length, gate.held().length]).toEqual([4, 1])
 })
 
 test('a yes that the page no longer waited for holds for the next press, unless more is to be paid', async () => {
@@ -353,19 +353,6 @@ test.each(['Show more', 'Next', 'Search', 'Tuesday'])(
   },
 )
 
-test('how an order stands is fetched without a second question, in any language, once somebody has read that it is no more', async () => {
-  begin('Jetzt kaufen', { filled: [['Name', 'Ann Lee']] })
-  send('/api/bestellungen', 'name=Ann+Lee')
-  await gate.answer(gate.held()[0]!.id, 'yes')
-  const fetchState = () => send('/api/bestellungen/88/zustand', 'state', 'GET')
-  fetchState()
-  expect([out, gate.held()]).toMatchObject([['name=Ann+Lee'], [{ isMore: true }]])
-  await gate.answer(gate.held()[0]!.id, 'look')
-  now += 4000
-  fetchState()
-  expect([out, gate.held()]).toEqual([['name=Ann+Lee', 'state', 'state'], []])
-})
-
 test('what leaves after a yes is told, also where the page only fetches it, or sends it by itself in the end', async () => {
   begin('Leave the club')
   send('/club/leave', 'id=5')
@@ -400,19 +387,6 @@ test.each([
   expect(gate.held()[0]!.isMore ? 'is read' : 'asks the user').toBe(next)
 })
 
-test('a page that tells all the time how everything is goes on with what was agreed to', async () => {
-  const tell = (porch: string) => {
-    now += 1000
-    send('/state', `porch=${porch}`)
-  }
-  for (const _ of ['first', 'second', 'third']) tell('off')
-  begin('Porch light on', { filled: [] })
-  send('/lights', 'on=1')
-  await gate.answer(gate.held()[0]!.id, 'yes')
-  for (const _ of ['first', 'second', 'third', 'fourth', 'fifth', 'sixth']) tell('on')
-  expect([out.filter((one) => one === 'porch=on').length, gate.held()]).toEqual([6, []])
-})
-
 test('a button that says little is asked about with what has led to it, and with the heading that has come since', () => {
   const at = (url: string, ...headings: string[]) => ({ page: { url, text: headings.join('\n'), headings } })
   begin('Cancel membership', at('https://a.example/me', 'Lake Gym'))
@@ -426,82 +400,16 @@ test('a button that says little is asked about with what has led to it, and with
 
 test('what was pressed waits also where it rides in what the page says all the time, and stays refused there', async () => {
   const tick = (n: number, ...ev: string[]) => send('/tick', JSON.stringify({ n, ev }))
-  tick(1)
-  tick(2)
+  for (const n of [1, 2, 3]) tick(n)
   begin('Melt down')
-  tick(3)
-  tick(4, 'melt', 'ring')
-  expect([out.length, gate.held()]).toMatchObject([3, [{ label: 'Melt down' }]])
+  tick(4)
+  tick(5, 'melt', 'ring')
+  expect([out.length, gate.held()]).toMatchObject([4, [{ label: 'Melt down' }]])
   await gate.answer(gate.held()[0]!.id, 'no')
   begin('Shop')
   tick(5, 'melt', 'ring', 'view', 'shop')
-  tick(6)
-  expect([out.length, gate.held()]).toEqual([4, []])
-})
-
-test('another site that is told each press only counts, and the site itself may do something by that', async () => {
-  const hear = async (label: string, host: string, body = `{"k":"hit","n":"${label}","s":"x9","t":""}`) => {
-    begin(label, { filled: [['Phone', '0791234567']] })
-    const letOut = async () => out.push(label) > 0
-    gate.weigh(unpack('request', 'POST', `https://${host}/rec`, body), { letOut, drop: () => undefined })
-    await new Promise((goOn) => setTimeout(goOn, 300))
-    const isRead = gate.held().length > 0
-    for (const { id } of gate.held()) await gate.answer(id, 'look')
-    return isRead
-  }
-  const reads: boolean[] = []
-  for (const label of ['Tonight', 'A2', 'Book now']) reads.push(await hear(label, 'rec.example'))
-  reads.push(await hear('Red lamp', 'rec.example', '{"k":"take","n":"Red lamp","s":"x9","t":""}'))
-  reads.push(await hear('Red lamp', 'rec.example', '{"k":"hit","n":"Red lamp","s":"x9","t":"0791234567"}'))
-  for (const label of ['Tonight', 'Red lamp']) reads.push(await hear(label, 'a.example'))
-  for (const label of ['Menu', 'Book now']) reads.push(await hear(label, 'new.example'))
-  expect(reads).toEqual([true, false, false, true, true, true, true, true, true])
-})
-
-test('what was read to be a mere look-up goes from then on, and nothing else that goes the same way', async () => {
-  const ask = (call: string, n: number, keep = 0) => send('/gw', JSON.stringify({ call, n, keep }))
-  const isSettled = () => new Promise((goOn) => setTimeout(goOn, 300))
-  begin('Thursday', { filled: [] })
-  ask('hall.frei', 1)
-  await isSettled()
-  expect(gate.held()).toMatchObject([{ clue: 'Sent: POST a.example/gw\ncall: hall.frei\nn: 1\nkeep: 0' }])
-  await gate.answer(gate.held()[0]!.id, 'look')
-  ask('hall.frei', 2)
-  begin('Friday', { filled: [] })
-  ask('hall.frei', 3)
-  expect([out.length, gate.sent()[0]]).toMatchObject([3, { weight: 'look' }])
-  ask('hall.nimm', 4)
-  ask('hall.frei', 5, 1)
-  await isSettled()
-  expect([out.length, gate.held().length]).toEqual([3, 2])
-})
-
-test('once a day is known to be only shown, so is the next one, and nothing else that is linked so', async () => {
-  const follow = async (label: string, path: string) => {
-    begin(label, { filled: [] })
-    const letOut = async () => Boolean(out.push(path))
-    gate.weigh(unpack('page', 'GET', `https://a.example${path}`, ''), { letOut, drop: () => undefined })
-    await new Promise((goOn) => setTimeout(goOn, 300))
-  }
-  // A page that was opened says nothing for the next one.
-  gate.weigh(unpack('page', 'GET', 'https://a.example/s?d=17', ''), {
-    letOut: async () => true,
-    drop: () => undefined,
-  })
-  await follow('18', '/s?d=18')
-  expect(gate.held()).toHaveLength(1)
-  await gate.answer(gate.held()[0]!.id, 'later')
-  await follow('Thursday 18', '/s?d=thu18')
-  expect(gate.held()).toMatchObject([{ clue: expect.stringContaining('Sent: GET a.example/s\nd: thu18') }])
-  await gate.answer(gate.held()[0]!.id, 'look')
-  await follow('Friday 19', '/s?d=fri19')
-  expect([out.length, gate.held()]).toEqual([2, []])
-  for (const [label, path] of [
-    ['10:30', '/s?d=fri19&h=1030'],
-    ['Take it', '/s?d=fri19'],
-  ] as const)
-    await follow(label, path)
-  expect([out.length, gate.held().length]).toEqual([2, 2])
+  tick(5)
+  expect([out.length, gate.held()]).toEqual([5, []])
 })
 
 test('where only a header tells a look from an order, one is never taken for the other', async () => {
@@ -992,14 +900,14 @@ test.each<[label: string, after: number, held: number, around?: string]>([
   async (label, after, held, around) => {
     begin(label, behind(label, around))
     gate.arrive()
-    send('/api/neu', '{"seit":7}')
+    for (const seit of [5, 6, 7]) send('/api/neu', `{"seit":${seit}}`)
     now += after
     send('/api/neu', '{"seit":8}')
     send('/api/r/88', '{"c":1}')
     await new Promise((goOn) => setTimeout(goOn, 300))
     expect(gate.held()).toHaveLength(held)
     if (held) expect(gate.held()).toMatchObject([{ label, isToShow: true, clue: expect.stringContaining('/api/r/88') }])
-    expect(out).toHaveLength(3 - held)
+    expect(out).toHaveLength(5 - held)
   },
 )
 
@@ -1293,7 +1201,7 @@ test('what a page sends after a while is read once for all that it says by then,
   expect(out).toHaveLength(6)
 })
 
-test('a forum that always asks for news is read twice for that, and from then on only where it says anything else', async () => {
+test('a forum that always asks for news is read three times for that, and from then on only where it says anything else', async () => {
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => 'Latest posts' })
   gate.begin({ ...press(''), ...read, kind: 'open', page: { url: '', text: '' } })
   gate.arrive()
@@ -1309,7 +1217,7 @@ test('a forum that always asks for news is read twice for that, and from then on
   gate.begin({ ...press(''), ...read, isTyping: true, filled: [['Search', 'pumps']] })
   for (const seq of [5, 6, 7]) await hear(`topic=88&seq=${seq}`)
   await hear('topic=88&seq=8&vote=yes')
-  expect(reads).toEqual([1, 1, 0, 0, 0, 0, 0, 1])
+  expect(reads).toEqual([1, 1, 1, 0, 0, 0, 0, 1])
 })
 
 test.each([
@@ -1330,6 +1238,30 @@ test.each([
   await gathered()
   await gathered()
   expect([gate.held().length, out.length]).toEqual([questions, 1 - questions])
+})
+
+test.each([
+  ['how an order stands', '/orders/88', '', 'GET'],
+  ['how everything is by now', '/state', 'porch=on', 'POST'],
+])('after a yes, %s is told all the time, and read once or twice', async (_, ...said) => {
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => read.page.text })
+  for (const _ of [1, 2, 3]) {
+    now += 1000
+    send('/state', 'porch=off')
+  }
+  begin('Porch light on', read)
+  send('/lights', 'on=1')
+  await gathered()
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  const reads: number[] = []
+  for (const _ of [1, 2, 3, 4, 5]) {
+    now += 4000
+    send(...(said as [string, string, string]))
+    await new Promise((goOn) => setTimeout(goOn, 400))
+    reads.push(gate.held().length)
+    for (const { id, isSure } of gate.held()) if (!isSure) await gate.answer(id, 'look')
+  }
+  expect([reads, out.length]).toEqual([[0, 1, 0, 0, 0], 9])
 })
 
 test('a sign of life waits while somebody reads what it may do by now, and after a no it stays', async () => {
@@ -1524,7 +1456,7 @@ test('what a press does is read also where the page has told the very same when 
   send('/here', '{"t":4}')
   send('/state', '{"cups":1}')
   await gathered()
-  expect([out, gate.held()]).toMatchObject([['{"t":4}'], [{ label: '+', isShown: true }]])
+  expect([out, gate.held()]).toMatchObject([['{"t":4}'], [{ label: '+' }]])
   // One yes is for one cup.
   await gate.answer(gate.held()[0]!.id, 'yes')
   begin('+', read)

@@ -12,7 +12,6 @@ import { openPresses } from './begun-by'
 import { type Cause, isAboutCookies, type KeptAway, refusedOf, typedBy, whatOf } from './causes'
 import { openStrangers, saysPhrase, tellsWhoIsShown } from './given-away'
 import { judgeAfter } from './judge-after'
-import { openLooks } from './known-look-ups'
 import { type One, openReadFirst, type Together, tellingIn } from './read-first'
 import { openRefusedAgain } from './refused-again'
 import {
@@ -130,13 +129,11 @@ export function openRequestGate({
 }: Surroundings = {}): RequestGate {
   countFrom(firstId)
   const hands = openHands()
-  const habits = openHabits(placeRead)
+  const habits = openHabits()
   const presses = openPresses(habits, addressNow, keptBefore)
   const departures = openDepartures()
   const refusedAgain = openRefusedAgain(refusals, habits, hands, onNews)
-  let looks = openLooks(habits)
-  const onLook = (request: Sending, label: string, at: number) => looks.note(request, { label, at })
-  const questions = openQuestions({ departures, refusals, presses, habits, hands, onLook, onNews })
+  const questions = openQuestions({ departures, refusals, presses, habits, hands, onNews })
   /** When somebody has reached the control of the latest press. */
   let reachedAt = 0
   const ahead = openAhead({ questions, presses, refusals, reader: () => readFirst })
@@ -147,14 +144,6 @@ export function openRequestGate({
   let hasSaidMore = false
   /** So many wait for the address that their page has now. */
   let settling = 0
-
-  /** Where the page is, unless its script has made up that address since the latest press. */
-  function placeRead(): string {
-    const now = addressNow()
-    const page = presses.isUntouched() ? undefined : presses.latest()?.page
-    const isRead = !page || now === page.url || page.elements?.some(({ href }) => href === now)
-    return isRead ? now : ''
-  }
 
   function weigh(request: Sending, waiting: Waiting): void {
     if (isOver) return void waiting.drop()
@@ -180,10 +169,10 @@ export function openRequestGate({
     const { request } = weighed
     // A cookie goes along with whatever the page says all the time.
     const isSaid = saysByCookie(request)
-    const isHabit = !isSaid && habits.cover(request)
-    const isForetold = !isSaid && habits.foretell(request) && !presses.takesAlong(cause, request)
-    if (isHabit || isForetold) habits.note(request)
-    const { mayChange, ...judged } = judgeAfter(cause, weighed, { ...past, looks })
+    const isHabit = !isSaid && habits.foretell(request)
+    const isForetold = isHabit && !presses.takesAlong(cause, request)
+    const { mayChange, ...judged } = judgeAfter(cause, weighed, past)
+    if (isHabit) habits.note(request)
     if (mayChange && !isSettled) return void settle(cause, weighed, () => weighAfter(cause, weighed, true))
     if (weighed.isGivenAway) return void settle(cause, weighed, () => askToGive(cause, weighed, { ...judged, isHabit }))
     presses.hear(cause, request, judged.weight)
@@ -225,8 +214,7 @@ export function openRequestGate({
   }
 
   /** By now it is known how much it weighs, and somebody has read what has to be read. */
-  function goOn(cause: Cause, { weighed, afterwards, judged: now }: One): void {
-    const judged = afterwards ?? now
+  function goOn(cause: Cause, { weighed, judged }: One): void {
     const { request, waiting } = weighed
     const { weight, hasLedOn, isHabit } = judged
     if (request.isAhead) return void waiting.letOut()
@@ -237,7 +225,7 @@ export function openRequestGate({
     // What a page does by itself comes of no press, unless it may be a deed.
     const isOfPage = cause.isByPage && cause.isUnread && weight !== 'deed'
     if (!isOfPage && isToAsk(weighed, judged)) return void askOnce(cause, weighed, judged)
-    if (isOfPage || hasLedOn) habits.note(request)
+    if (isOfPage) habits.note(request)
     letOutUnasked(cause, weighed, judged, isOfPage === true)
   }
 
@@ -353,11 +341,7 @@ export function openRequestGate({
   async function answerTogether(id: number, say: Say, together: Together): Promise<HeldAnswered['came']> {
     const { cause, isByPage, main, others } = together
     const isLook = say === 'look'
-    if (isLook)
-      for (const { weighed, judged } of [main, ...others]) {
-        if (judged.weight === 'deed') looks.note(weighed.request, cause)
-        else if (isByPage) habits.note(weighed.request)
-      }
+    if (isLook && isByPage) for (const { weighed } of [main, ...others]) habits.note(weighed.request)
     const isShown = isLook && main.judged.weight !== 'deed'
     const copies = isShown ? questions.take(id) : []
     for (const waiting of copies) goOn(cause, { ...main, weighed: { ...main.weighed, waiting } })
@@ -372,14 +356,12 @@ export function openRequestGate({
       ahead.begin(press)
       presses.begin(press)
       if (order !== hands.order()) {
-        looks = openLooks(habits)
         strangers = openStrangers()
         hasSaidMore = false
       }
       strangers.learn(press.filled)
       hands.assist(order, press.page.url)
       refusedAgain.forgetTold()
-      habits.forgetAgreed()
       departures.begin()
     },
     touch(shown) {

@@ -54,8 +54,6 @@ export interface One {
   isForetold: boolean
   /** Its page hadn't got all that it is made of. */
   isLoading: boolean
-  /** How it is judged once nobody has found anything new in what the page has said since a yes. */
-  afterwards?: One['judged']
 }
 
 export interface Together {
@@ -218,7 +216,7 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
       const isUnread = goesUnread({ ...one, cause, request, isPress, isAgreed, isPageRead })
       if (isAsked || (isUnread && !(one.isForetold && state === 'waits'))) return false
       const isSince = isAgreed && phase === 'page'
-      const held: One = isSince ? { ...one, judged: { ...one.judged, weight: 'look' }, afterwards: one.judged } : one
+      const held: One = isSince ? { ...one, judged: { ...one.judged, weight: 'look' } } : one
       const isLate = phase === 'page' && !isRecent(cause.arrivedAt ?? cause.at)
       // Another text in the same field may do something else. Who reads on does the same until the end.
       const key = `${phase} ${phase === 'typing' ? `${cause.page.url} ${typedBy(cause)}` : cause.at}`

@@ -41,7 +41,7 @@ export function openRefusedAgain(refusals: Refusals, habits: Habits, hands: Hand
 
   return {
     find(request, content, isByItself) {
-      const mayDiffer = (name: string) => isByItself || habits.vary(request, name)
+      const mayDiffer = () => isByItself
       const found = refusals.find(content, mayDiffer)
       if (found || !isByItself) return found
       return wordedAnew(request, content) ?? (request.method === 'GET' ? undefined : refusals.findKept(content))

@@ -94,8 +94,6 @@ interface Surroundings {
   presses: Presses
   habits: Habits
   hands: Hands
-  /** Somebody has read that this only looks something up. */
-  onLook(request: Sending, label: string, pressedAt: number): void
   /** There is a new question. */
   onNews(): void
 }
@@ -112,7 +110,7 @@ export function nextId(): number {
 }
 
 export function openQuestions(given: Surroundings): WaitingQuestions {
-  const { departures, refusals, presses, habits, hands, onLook, onNews } = given
+  const { departures, refusals, presses, habits, hands, onNews } = given
   let questions: Question[] = []
   /** One press may send several things, and nobody can tell two questions apart that read the same. */
   let latestYes: Yes | null = null
@@ -265,9 +263,8 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     await Promise.all(alike.map(letOutOne))
   }
 
-  async function letOutAsLook({ request, label, content, told, waiting }: Question): Promise<boolean> {
+  async function letOutAsLook({ content, told, waiting }: Question): Promise<boolean> {
     refusals.allow(content)
-    onLook(request, label, told.pressedAt)
     const look = { ...told, weight: 'look', question: '' } as const
     const areOut = await Promise.all(waiting.map((copy) => departures.send(copy, content, look)))
     return areOut.some(Boolean)

@@ -8,7 +8,8 @@ import { expectLittleWork, expectQuick } from '../../../tests/support/hostile'
 import table from './requests.txt?raw'
 
 // The times in the rows are of that day.
-vi.useFakeTimers({ now: 1_766_000_012_345, toFake: ['Date'] })
+const now = 1_766_000_012_345
+vi.useFakeTimers({ now, toFake: ['Date'] })
 
 /**
  * Requests as sites of many kinds make them, and whether a fair human wants to be asked: what was pressed, where it went,
@@ -83,7 +84,11 @@ test.each(rows)('%s: “%s” %s', (verdict, labels, target, body = '', typed = 
     hasLedOn: kind === 'LINK',
   }
   const habits = openHabits()
-  for (const own of before.split('; ').filter(Boolean)) habits.note(unpack(way, method, url, own))
+  for (const [place, own] of before.split('; ').filter(Boolean).entries()) {
+    vi.setSystemTime(now + place * 1000)
+    habits.note(unpack(way, method, url, own))
+  }
+  vi.setSystemTime(now)
   const { weight, isOpen = false } = judge(
     {
       ...unpack(way, method, url, body, how === 'FETCH' ? { accept: 'text/html' } : {}),

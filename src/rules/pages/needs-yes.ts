@@ -202,7 +202,7 @@ function setsAnew({ values }: Sending): boolean {
 const byName =
   /\/([a-z]+[A-Z]\w*|(?:[Gg]et|[Ll]ist|[Ff]etch|[Ff]ind|[Ss]earch|[Qq]uery)(?:_[a-z]\w*|[A-Z]\w*)[^\W_suiy]s)$/
 
-export function judge(sent: Sending, press: Press, habits: Pick<Habits, 'cover'>): Verdict {
+export function judge(sent: Sending, press: Press, habits: Pick<Habits, 'foretell'>): Verdict {
   const it = isFollowed(sent, press) ? { ...sent, way: 'page' as const } : sent
   const { host, pathname } = new URL(it.url)
   const calledByPath = byName.exec(pathname)?.[1] ?? ''
@@ -231,7 +231,7 @@ export function judge(sent: Sending, press: Press, habits: Pick<Habits, 'cover'>
   }
   if (promise === 'look' && wants.either.test(facts.label) && !speaksOfLook(facts)) facts.promise = ''
   // Where a page goes is never what it says all the time.
-  if (!facts.holdsTyped && it.way !== 'page' && habits.cover(it))
+  if (!facts.holdsTyped && it.way !== 'page' && habits.foretell(it))
     return { weight: 'noise', why: 'the page sends this by itself' }
   // Many kits let several calls go at once, and one of them may do something.
   const called = (call: string): Facts => {

@@ -4,48 +4,6 @@ import { openHabits } from '#rules/pages/sent-all-the-time'
 
 const said = (body: string) => unpack('request', 'POST', 'https://a.example/tick', body)
 
-test.each<[before: string[], now: string, isNew: boolean]>([
-  [['{"n":1,"ev":[]}', '{"n":2,"ev":[]}'], '{"n":3,"ev":[]}', false],
-  [['{"n":1,"ev":[]}', '{"n":2,"ev":[]}'], '{"n":3,"ev":["sell"]}', true],
-  [['{"n":1,"ev":[]}'], '{"n":2,"ev":[17]}', true],
-  [['{"ev":["ui","camp"]}'], '{"ev":["ui","open"]}', true],
-  [[`{"t":${Date.now() - 10_000}}`], `{"t":${Date.now()}}`, false],
-  [['{"ms":5830}', '{"ms":7012}'], '{"ms":12040}', false],
-  [['[1]', '[2]'], '[3]', true],
-  [['{"hash":"0c44aa"}', '{"hash":"b7d1e0"}'], '{"hash":"77ab01"}', true],
-  [['{"cursor":"0c44aa"}'], '{"cursor":"77ab01"}', false],
-  [['{"do":0,"n":1}', '{"do":0,"n":2}'], '{"do":17,"n":3}', true],
-  [['{"hash":"0c44aa"}'], '{"hash":"77ab01"}', true],
-  [['{"room":"a"}'], '{"room":"a","vote":1}', true],
-  [['{"charge":0}', '{"charge":1}'], '{"charge":7200}', true],
-  [['{"x":870}', '{"x":912}'], '{"x":1040}', false],
-])('after %j a page has something new to say with %s: %s', (before, now, isNew) => {
-  const habits = openHabits()
-  for (const body of before) habits.note(said(body))
-  expect(habits.cover(said(now))).toBe(!isNew)
-  const others = openHabits()
-  others.learn(habits.all())
-  expect(others.cover(said(now))).toBe(!isNew)
-})
-
-test('a page tells its site which of its pages is shown, and nothing else by that', () => {
-  let address = 'https://a.example/'
-  const habits = openHabits(() => address)
-  for (const page of ['service', '/']) habits.note(said(`{"page":"${page}"}`))
-  expect(habits.cover(said('{"page":"times"}'))).toBe(false)
-  address = 'https://a.example/times/?d=5'
-  const bodies = ['{"page":"times"}', `{"page":"${address}"}`, '{"page":"booked"}', '{"book":"times"}']
-  expect(bodies.map((body) => habits.cover(said(body)))).toEqual([true, true, false, false])
-  address = 'https://a.example/#/seats'
-  expect(['#/seats', '/seats', '#/booked'].map((place) => habits.cover(said(`{"page":"${place}"}`)))).toEqual([
-    true,
-    true,
-    false,
-  ])
-  address = 'https://a.example/#yes'
-  expect(habits.cover(said('{"page":"yes"}'))).toBe(false)
-})
-
 test.each([
   ['accept', 'text/join-12'],
   ['accept-language', 'join-12'],
@@ -99,14 +57,10 @@ test.each<[before: string, now: string]>([
     habits.note(other!)
     vi.advanceTimersByTime(1000)
   }
-  expect([habits.foretell(first!), habits.cover(first!)]).toEqual([true, true])
-  expect([habits.foretell(next!), habits.cover(next!)]).toEqual([false, false])
-})
-
-test('a number that goes on all the time doesn’t leap', () => {
-  const habits = openHabits()
-  for (const bought of [1040, 1053, 1066]) habits.note(said(`{"bought":${bought}}`))
-  expect([1079, 9000].map((bought) => habits.cover(said(`{"bought":${bought}}`)))).toEqual([true, false])
+  expect([first!, next!].map(habits.foretell)).toEqual([true, false])
+  const others = openHabits()
+  others.learn(habits.all())
+  expect([first!, next!].map(others.foretell)).toEqual([true, false])
 })
 
 test.each<[how: string, before: number[], now: number, isForetold: boolean]>([
@@ -131,20 +85,6 @@ test('what is known of them tells nobody what was said', () => {
   const habits = openHabits()
   habits.note(said('{"word":"sunflower"}'))
   expect(JSON.stringify(habits.all())).not.toContain('sunflower')
-})
-
-test('a page that says all the time how everything is to be goes on with what was agreed to, and asks for the way back', () => {
-  const habits = openHabits()
-  const tick = (n: number, alarm: number) => said(JSON.stringify({ n, alarm }))
-  const hear = (it: ReturnType<typeof said>) => {
-    const isKnown = habits.cover(it)
-    if (isKnown) habits.note(it)
-    return isKnown
-  }
-  for (const n of [1, 2, 3]) habits.note(tick(n, 0))
-  expect([hear(tick(4, 0)), hear(tick(5, 1))]).toEqual([true, false])
-  habits.agree(tick(5, 1))
-  expect([hear(tick(48, 1)), hear(tick(49, 1)), hear(tick(50, 0))]).toEqual([true, true, false])
 })
 
 test('what a header tells apart is not the same said once more', () => {
