@@ -29,3 +29,21 @@ test.each([
   const wish = wishes.find((one) => one.name === name)!
   expect(askedWhenDone(text, [{ wish, found: { what }, clause: text }]) !== '').toBe(isLeft)
 })
+
+test.each([
+  ['put eggs on the shopping list how many do I need for Yorkshire puddings', 'list', 'eggs', true],
+  ["remind me at six to ring Klaus what's the time difference to Kassel", 'reminder', 'ring Klaus', true],
+  ["not tonight I've a sore throat can you write something I can send to Pauline", 'planned', 'choir', true],
+  ["make it seven and write Klaus a line that I'm late", 'planned', 'call', true],
+  ['remind me at 5 to get stamps and write Klaus a card', 'reminder', 'get stamps and write Klaus a card', false],
+  ['blood pressure was 130 over 80 is that good for my age', 'log', 'blood pressure 130/80', true],
+  ['setz Kartoffeln auf die Liste wie lange müssen die eigentlich kochen', 'list', 'Kartoffeln', true],
+  ['pon patatas en la lista cuánto tiempo tienen que cocer', 'list', 'patatas', true],
+  ['remind me to ask the doctor what can I eat with the tablets', 'reminder', 'ask what I can eat with tablets', false],
+  ['remind me to ring Klaus when he is back from his sister', 'reminder', 'ring Klaus', false],
+  ['I’ve paid the window cleaner and that was fifteen pounds', 'log', 'spent 15 on the window cleaner', false],
+  ['morgen muss ich zum Zahnarzt da kann ich nicht zum Chor', 'planned', 'Chor', false],
+])('of “%s”, dictated in one breath and done as %s of “%s”, a question is left: %s', (text, name, what, isLeft) => {
+  const wish = wishes.find((one) => one.name === name)!
+  expect(askedWhenDone(text, [{ wish, found: { what }, clause: text }]) !== '').toBe(isLeft)
+})

@@ -3,6 +3,7 @@ import { isRelative, timesIn } from '#rules/asks/reminder-asks'
 import { contentWords104 } from '#rules/language/titles'
 import { statesMore } from '#wishes/answers'
 import { toldBeside } from '#wishes/clauses'
+import { sayingOf } from '#wishes/patterns'
 import type { Ordered } from '#wishes/read'
 import { is, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
@@ -37,9 +38,28 @@ export function toldWhenDone(text: string, wanted: readonly Ordered[]): string {
 /** "Took it at a quarter past, is that all right?": the sign alone tells where the question is, as nobody asks whether they have taken it. */
 export function askedWhenDone(text: string, wanted: readonly Ordered[]): string {
   const [, asked = ''] = /[,;.!]\s+([^,;.!?？]{13,}[?？])\s*$/u.exec(text) ?? []
-  if (isAllDone(wanted)) return asked
-  return leavesLetter(text, wanted) ? `${text.replace(/[\s.!]+$/, '')}.` : ''
+  if (isAllDone(wanted) && asked) return asked
+  return asksInOneBreath(text, wanted) || (!isAllDone(wanted) && leavesLetter(text, wanted))
+    ? `${text.replace(/[\s.!]+$/, '')}.`
+    : ''
 }
+
+/**
+ * "Put eggs on the list how many do I need for four": whoever dictates makes no comma. A reminder "to ask the doctor what can I eat" has taken those
+ * words.
+ */
+function asksInOneBreath(text: string, wanted: readonly Ordered[]): boolean {
+  const [asked = ''] = inOneBreath.exec(text) ?? []
+  const words = [...contentWords104(asked)]
+  const taken = contentWords104(wanted.flatMap(({ found }) => Object.values(found)).join(' '))
+  return (
+    words.length > 0 &&
+    words.filter((word) => taken.has(word)).length * 2 < words.length &&
+    wanted.length > 0 &&
+    wanted.every(({ wish, found }) => holdsNoLetter.includes(wish.name) && !wish.reads?.(found))
+  )
+}
+const inOneBreath = new RegExp(`(?<=\\p{L}\\s+\\S+\\s+)(?:${sayingOf('turnsToAsk')})(?!\\p{L}).*$`, 'iu')
 
 /** "Just write them a yes, and I don't need that reminder then": many a model only orders, and the letter would never be written. */
 function leavesLetter(text: string, wanted: readonly Ordered[]): boolean {
@@ -58,6 +78,8 @@ function leavesLetter(text: string, wanted: readonly Ordered[]): boolean {
 }
 /** "So just" */
 const onlyLittle = ({ marks }: Piece) => marks.size === 1 && marks.has('little')
-const holdsNoLetter: readonly string[] = ['reminder', 'planned', 'list', 'log', 'finish', 'track', 'goal', 'progress']
+const holdsNoLetter: readonly string[] = [
+  ...['reminder', 'planned', 'list', 'log', 'entry', 'finish', 'track', 'goal', 'progress', 'note', 'remember'],
+]
 
 const isAllDone = (wanted: readonly Ordered[]) => wanted.length > 0 && wanted.every(({ found }) => found.way === 'done')

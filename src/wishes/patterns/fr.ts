@@ -319,6 +319,8 @@ export const fr: Patterns = {
   itsText: /que|qu['’]\p{L}+|disant/u,
   ofLetters:
     /dans l['’]attente de|n['’]hésitez pas|je reste à votre disposition|j['’]espère que vous allez|veuillez (?:trouver|agréer)|pour toute question|ci-joint|suite à votre/u,
+  turnsToAsk:
+    /combien (?:de|ça|il|on|je)|comment (?:on|je|ça|faire)|pourquoi \p{L}+|qu['’]est-ce qu[e'’]|est-ce qu[e'’]|c['’]est quoi|(?:peux|pourrais)-tu|tu (?:peux|pourrais) (?:me|lui|leur|nous)|écris[- ](?:moi|lui|leur|nous)/u,
   couldWe:
     /(?:on (?:peut|pourrait)|(?:peut|pourrait)-on) (?:le|la|les|en) (?:mettre|changer|déplacer|décaler|faire|passer)|tu me (?:le|la|les) rappelles/u,
 
