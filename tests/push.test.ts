@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
-import { decisionOn, keepNotification, type Notification } from '../server/relay/push'
+import { decisionOn, keepNotification, type Notification } from '../server/relay/notify/push'
 import { openStore, type Store } from '../server/store'
 import { noConnection, type RunningApp, test } from './support/app'
 import { savedChat, startWith } from './support/saved-state'

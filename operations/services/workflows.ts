@@ -4,9 +4,9 @@ import {
   checkpointLoad116,
   checkpointSave116,
 } from '#builder/delivery/checkpoints'
-import { emptyJob } from '#builder/job-record'
-import { newJobId20 } from '#builder/job-status'
-import { isBuilding } from '#builder/lock'
+import { emptyJob } from '#builder/job/job-record'
+import { newJobId20 } from '#builder/job/job-status'
+import { isBuilding } from '#builder/job/lock'
 import { reachIn } from '#chats/known-addresses'
 import { guard } from '#core/guard'
 import { late, onFirstCall } from '#core/late'

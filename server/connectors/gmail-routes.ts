@@ -1,6 +1,6 @@
 import { listOf, recordOf } from '#rules/record'
 import type { MailPermission } from '#rules/wire/service-routes'
-import { askerOf } from '../relay/asker'
+import { askerOf } from '../relay/devices/asker'
 import type { Capability } from '../relay/ground'
 import { readJson } from '../relay/read-json'
 import { covers } from './connectors'

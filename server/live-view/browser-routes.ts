@@ -9,7 +9,7 @@ import {
   largestParked,
   type SessionOpened,
 } from '#rules/wire/live-view-routes'
-import { askerOf } from '../relay/asker'
+import { askerOf } from '../relay/devices/asker'
 import type { Ground } from '../relay/ground'
 import { readJson } from '../relay/read-json'
 import { siteOrigin } from '../site/facts'

@@ -1,6 +1,6 @@
 import type { ServerRefused } from '#rules/wire/model-routes'
-import { connectsServer, hasNoModel, refuse, refusesKey } from '../relay/connect-server'
 import type { Capability } from '../relay/ground'
+import { connectsServer, hasNoModel, refuse, refusesKey } from '../relay/models/connect-server'
 import { type Maker, makerAt, modelsOf, orderNothing, route, things } from './maker'
 
 /** Where a picture or a video is missing, a server that makes it is connected, and makes the next one. */

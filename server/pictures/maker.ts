@@ -5,9 +5,9 @@ import { cut, safely, textOf } from '#rules/text'
 import type { Surface } from '#studio/types'
 import type { Environment } from '../environment'
 import { type Fetched, guardedFetch, type Wanted } from '../outside/guarded'
-import { isListening, type Server } from '../relay/chosen-server'
-import { address } from '../relay/model-addresses'
-import type { Providers } from '../relay/providers'
+import { isListening, type Server } from '../relay/models/chosen-server'
+import { address } from '../relay/models/model-addresses'
+import type { Providers } from '../relay/models/providers'
 
 /** A server that makes pictures or videos. */
 export interface Maker extends Server {

@@ -1,5 +1,5 @@
 import type { Surface } from '#studio/types'
-import { type Chosen, chosenServer, type Server } from '../relay/chosen-server'
+import { type Chosen, chosenServer, type Server } from '../relay/models/chosen-server'
 import type { Secrets } from '../secrets'
 import { type Maker, makerAt } from './maker'
 

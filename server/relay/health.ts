@@ -1,10 +1,10 @@
 import { outsideServices } from '#rules/wire/outside'
 import type { RelayHealth } from '#rules/wire/relay-routes'
 import { providerNames } from '../connectors/providers'
-import { longestCommand } from './commands'
 import type { Capability } from './ground'
-import { LOCAL, relayLegs } from './model-addresses'
-import { isAtHome } from './tools-in-words'
+import { LOCAL, relayLegs } from './models/model-addresses'
+import { isAtHome } from './models/tools-in-words'
+import { longestCommand } from './work/commands'
 
 export const health: Capability = (relay, { models, settings, commands, ears }) => {
   const { deepseek, openai, anthropic } = settings.providers

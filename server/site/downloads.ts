@@ -3,8 +3,8 @@ import { type Context, Hono } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { isRecord } from '#rules/record'
 import { showsToken } from '../entry'
-import { inChunks, largestBody, largestFile, lifetime, openShelf } from '../relay/downloads'
 import type { Ground } from '../relay/ground'
+import { inChunks, largestBody, largestFile, lifetime, openShelf } from '../relay/published/downloads'
 import { readJson } from '../relay/read-json'
 
 const types: Readonly<Record<string, string>> = {

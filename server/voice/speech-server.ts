@@ -3,8 +3,8 @@ import { textOf } from '#rules/text'
 import { PATIENCE } from '#rules/wire/patience'
 import type { Environment } from '../environment'
 import { askOwnServer } from '../outside/own-servers'
-import { address } from '../relay/model-addresses'
-import { keyHeader, watchOver } from '../relay/model-server'
+import { address } from '../relay/models/model-addresses'
+import { keyHeader, watchOver } from '../relay/models/model-server'
 import { plainWav } from './plain-wav'
 
 /** A server that turns text into speech, with the usual form at `/audio/speech`. */

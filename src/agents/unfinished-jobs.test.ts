@@ -8,7 +8,7 @@ import {
   r6SettleSubJob20,
   r6StartSubJob20,
 } from '#agents/unfinished-jobs'
-import { takeBuild } from '#builder/lock'
+import { takeBuild } from '#builder/job/lock'
 import { newChat } from '#chats/new-chat'
 import { countDevice } from '#core/device-store'
 import type { Chat } from '#core/records'

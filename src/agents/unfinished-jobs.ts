@@ -1,7 +1,7 @@
 import { r6OutboxFor20 } from '#agents/builds-in-step'
 import { createSubagentJobs, type JobEnd, type SubagentJob } from '#agents/runtime/jobs'
 import type { OutboxRow } from '#agents/runtime/outbox'
-import { isBuilding } from '#builder/lock'
+import { isBuilding } from '#builder/job/lock'
 import { appendChatMessage20 } from '#chats/message'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { ensureConversationState20, releaseExpiredHold, transitionConversationState20 } from '#builder/conversation'
-import { setBuildHold20 } from '#builder/hold-builds'
+import { setBuildHold20 } from '#builder/job/hold-builds'
 import { newChat } from '#chats/new-chat'
 
 test('a hold takes back a permission, lapses after 90 seconds, and leaves a shown plan waiting', () => {

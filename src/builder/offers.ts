@@ -1,11 +1,11 @@
-import { resetBuildJob } from '#builder/begin-anew'
-import { capabilityLine20 } from '#builder/capabilities'
-import type { JobCommand } from '#builder/job-orders'
+import type { JobCommand } from '#builder/job/job-orders'
+import { resetBuildJob } from '#builder/plan/begin-anew'
+import { capabilityLine20 } from '#builder/plan/capabilities'
 import '#builder/delivery/typed-into-app'
 import { barredSites, buildResult, unfinishedButtons } from '#builder/delivery/result-buttons'
-import { isAtWork, isBuilding } from '#builder/lock'
-import { assertBuildWriteAllowed20 } from '#builder/may-go-on'
-import { workspaceContext20 } from '#builder/told-of-project'
+import { isAtWork, isBuilding } from '#builder/job/lock'
+import { assertBuildWriteAllowed20 } from '#builder/job/may-go-on'
+import { workspaceContext20 } from '#builder/plan/told-of-project'
 import { addPieces, addPresses } from '#chats/messages/row-parts'
 import { countDevice } from '#core/device-store'
 import { guard } from '#core/guard'
@@ -22,25 +22,25 @@ const loadRuns = async () => {
   return runs
 }
 
-let card: typeof import('#builder/progress-card') | undefined
+let card: typeof import('#builder/job/progress-card') | undefined
 
 /** The files of a build beside its chat, once somebody has asked for them. */
 let canvas: typeof import('#builder/canvas/canvas') | undefined
 
-const { trigger } = onFirstCall(() => import('#builder/hooks'), 'trigger')
+const { trigger } = onFirstCall(() => import('#builder/job/hooks'), 'trigger')
 
 const builder = {
   /** Whoever plans, or watches over the tools, may forbid a call here. */
   r6HooksFor20: () => ({ trigger }),
   ...onFirstCall(() => import('#builder/delivery/project-of-fork'), 'copiedProject'),
-  ...onFirstCall(() => import('#builder/sent-while-building'), 'keepForBuild'),
+  ...onFirstCall(() => import('#builder/job/sent-while-building'), 'keepForBuild'),
   /** Only a chat that builds keeps messages waiting. */
   async r6DrainInbox20(chatId: string, scope: 'input' | 'steer'): Promise<void> {
     if (state.chats[chatId]?.buildJob)
-      await (await import('#builder/sent-while-building')).r6DrainInbox20(chatId, scope)
+      await (await import('#builder/job/sent-while-building')).r6DrainInbox20(chatId, scope)
   },
   ...onFirstCall(
-    () => import('#builder/revert-sheets'),
+    () => import('#builder/finished/revert-sheets'),
     ...(['revertStage132', 'restoreBuild', 'openDiffReview132', 'openPartDelete132'] as const),
   ),
   assertBuildWriteAllowed20,
@@ -62,17 +62,17 @@ const builder = {
   async resumeBuilds(): Promise<void> {
     if (!Object.values(state.chats).some(({ buildJob }) => buildJob)) return
     await loadRuns()
-    await (await import('#builder/resume')).resumeBuilds()
+    await (await import('#builder/job/resume')).resumeBuilds()
   },
   /** "retry" and other orders about the chat's build. */
   async handleJobCommand20(command: JobCommand, chat: Chat): Promise<void> {
     await loadRuns()
-    return (await import('#builder/retry-and-stop')).handleJobCommand20(command, chat)
+    return (await import('#builder/job/retry-and-stop')).handleJobCommand20(command, chat)
   },
   /** Opens or folds the card of a chat's build. */
   cardSetOpen20: (chat: Chat, isOpen: boolean) => card?.cardSetOpen20(chat, isOpen),
   foldBuildLog: () => card?.foldBuildLog() ?? false,
-  ...onFirstCall(() => import('#builder/activity'), 'buildRefresh'),
+  ...onFirstCall(() => import('#builder/job/activity'), 'buildRefresh'),
   ...onFirstCall(() => import('#builder/delivery/finish'), 'postBuildCompletion', 'deliverBuild', 'fillShelf'),
   ...onFirstCall(() => import('#builder/delivery/zip'), ...(['buildZipBlobDurable20', 'zipFailLine75'] as const)),
   /**
@@ -81,19 +81,19 @@ const builder = {
    */
   stageActionValid32(_chat: Chat, _stored: unknown): { action: string; label: string } | null {
     const load = async () => {
-      const { stageActionValid32 } = await import('#builder/stage-action')
+      const { stageActionValid32 } = await import('#builder/job/stage-action')
       offer({ stageActionValid32 })
       repaint()
     }
     void guard('Loading the buttons of a build', load, undefined)
     return null
   },
-  ...onFirstCall(() => import('#builder/stage-action'), 'handleStageAction20'),
-  ...onFirstCall(() => import('#builder/propose-plan'), 'handleAddBack54'),
-  ...onFirstCall(() => import('#builder/update-app'), 'iterateBuild38'),
-  ...onFirstCall(() => import('#builder/undo'), 'undoLastEdit20'),
-  ...onFirstCall(() => import('#builder/check-file'), 'faultIn'),
-  ...onFirstCall(() => import('#builder/job-status'), 'mutateFile54'),
+  ...onFirstCall(() => import('#builder/job/stage-action'), 'handleStageAction20'),
+  ...onFirstCall(() => import('#builder/plan/propose-plan'), 'handleAddBack54'),
+  ...onFirstCall(() => import('#builder/finished/update-app'), 'iterateBuild38'),
+  ...onFirstCall(() => import('#builder/finished/undo'), 'undoLastEdit20'),
+  ...onFirstCall(() => import('#builder/check/check-file'), 'faultIn'),
+  ...onFirstCall(() => import('#builder/job/job-status'), 'mutateFile54'),
   ...onFirstCall(() => import('#builder/canvas/save'), 'bringCopiesUp'),
   workspaceContext20,
   /** Shows the files of the chat's build beside it, the named one first. False when it has none. */
@@ -102,11 +102,11 @@ const builder = {
     canvas ??= await import('#builder/canvas/canvas')
     return canvas.openCanvas20(chat, path, view)
   },
-  ...onFirstCall(() => import('#builder/build-window'), 'openBuildWindow'),
+  ...onFirstCall(() => import('#builder/finished/build-window'), 'openBuildWindow'),
   /** Where the page is the window of one build. */
   async fillOwnWindow(): Promise<void> {
     if (location.search.includes('vexora_build_runner20='))
-      await (await import('#builder/build-window')).fillBuildWindow()
+      await (await import('#builder/finished/build-window')).fillBuildWindow()
   },
   refreshCanvas: (chatId: string) => canvas?.refreshCanvas(chatId),
   backFromCanvas: () => canvas?.backFromCanvas() ?? false,
@@ -136,7 +136,7 @@ function showBuild(): void {
   card?.renderBuildPanel()
   if (card || !(chat?.build || chat?.buildJob)) return
   const load = async () => {
-    card = await import('#builder/progress-card')
+    card = await import('#builder/job/progress-card')
     card.renderBuildPanel()
   }
   void guard('Showing a build', load, undefined)

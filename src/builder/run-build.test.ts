@@ -1,14 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { buildCall } from '#builder/ask-model'
-import { seedTreeBuild } from '#builder/builds-with-plan'
-import { r6ParkedPark20 } from '#builder/changes-of-build'
-import { setBuildHold20 } from '#builder/hold-builds'
-import { jobCommand20 } from '#builder/job-orders'
-import { type BuildJob, emptyJob } from '#builder/job-record'
-import { isBuilding } from '#builder/lock'
-import { handleJobCommand20 } from '#builder/retry-and-stop'
+import { r6ParkedPark20 } from '#builder/finished/changes-of-build'
+import { setBuildHold20 } from '#builder/job/hold-builds'
+import { jobCommand20 } from '#builder/job/job-orders'
+import { type BuildJob, emptyJob } from '#builder/job/job-record'
+import { isBuilding } from '#builder/job/lock'
+import { handleJobCommand20 } from '#builder/job/retry-and-stop'
+import { r6FlowFor20 } from '#builder/job/sent-while-building'
+import { seedTreeBuild } from '#builder/plan/builds-with-plan'
 import { buildRunPass, buildStop } from '#builder/run-build'
-import { r6FlowFor20 } from '#builder/sent-while-building'
+import { buildCall } from '#builder/write/ask-model'
 import { late } from '#core/late'
 import type { Chat, TeamAgent } from '#core/records'
 import { state } from '#core/state'
@@ -17,7 +17,7 @@ import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 import { savedChat } from '../../tests/support/saved-state'
 
-vi.mock('#builder/ask-model', () => ({ buildCall: vi.fn(), buildCallPlan: vi.fn() }))
+vi.mock('#builder/write/ask-model', () => ({ buildCall: vi.fn(), buildCallPlan: vi.fn() }))
 const calls = vi.mocked(buildCall)
 
 let chat: Chat

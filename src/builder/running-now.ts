@@ -1,4 +1,4 @@
-import { isAtWork } from '#builder/lock'
+import { isAtWork } from '#builder/job/lock'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import type { RunningWork } from '#core/running-work'

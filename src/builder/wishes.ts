@@ -1,7 +1,7 @@
-import { builds } from '#builder/apps-named'
-import { isAtWork } from '#builder/lock'
-import { isOfArchive, isToldLast, namesFile, projectAtHand } from '#builder/project-at-hand'
-import { hasProject, saysWhat, statedIn, statedNow } from '#builder/requirements'
+import { isOfArchive, isToldLast, namesFile, projectAtHand } from '#builder/finished/project-at-hand'
+import { isAtWork } from '#builder/job/lock'
+import { builds } from '#builder/plan/apps-named'
+import { hasProject, saysWhat, statedIn, statedNow } from '#builder/plan/requirements'
 import { builderSays } from '#builder/says'
 import { messageKey } from '#chats/message'
 import { askedLast, lastSaid } from '#chats/messages/latest-answer'
@@ -328,7 +328,7 @@ export const wishes: Wish[] = [
     isSure: ({ what = '' }, _, chat) => projectAtHand(chat) !== null && isWhole(what),
     isOwnAnswer: true,
     act: async ({ program = '', language = program }, chat) =>
-      (await import('#builder/zip-turns')).convertProject(chat, language),
+      (await import('#builder/finished/zip-turns')).convertProject(chat, language),
   },
   {
     name: 'zip',
@@ -342,7 +342,7 @@ export const wishes: Wish[] = [
     reads: () => true,
     makes: () => true,
     isOwnAnswer: true,
-    act: async ({ name = '' }, chat) => (await import('#builder/zip-turns')).handZip(chat, name),
+    act: async ({ name = '' }, chat) => (await import('#builder/finished/zip-turns')).handZip(chat, name),
   },
   {
     name: 'source',
@@ -359,7 +359,7 @@ export const wishes: Wish[] = [
     async act({ file = '', way = '' }, chat) {
       const path = fileCalled(pathsOf(chat), file)
       const type = asText.test(way) ? 'print' : 'file'
-      const { serveFileAsk } = await import('#builder/files-on-request')
+      const { serveFileAsk } = await import('#builder/finished/files-on-request')
       await serveFileAsk(chat, chat.buildJob!, { type, path, want: file })
       return true as const
     },

@@ -1,6 +1,6 @@
 import { isOnlyHere } from '#builder/delivery/only-here'
-import { hasProject } from '#builder/requirements'
-import { chatOf } from '#builder/same-app'
+import { chatOf } from '#builder/finished/same-app'
+import { hasProject } from '#builder/plan/requirements'
 import { createBeside, switchChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
 import { late } from '#core/late'
@@ -19,7 +19,7 @@ import { safeHref } from '#render/links'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { fileNameOf } from '#rules/builds/names'
 
-const builder = () => import('#builder/finished-builds')
+const builder = () => import('#builder/finished/finished-builds')
 const tell = (text: string) => void notify20('action', text)
 
 export const pageOf = ({ workerUrl, nodeUrl }: ShelfRecord): string => safeHref(workerUrl || nodeUrl) ?? ''

@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { emptyJob } from '#builder/job-record'
+import { emptyJob } from '#builder/job/job-record'
 import { answerInWords } from '#chats/answer-in-words'
 import { isAsking, resolveAsk74 } from '#chats/ask-once'
 import { changeConnector } from '#connectors/records'

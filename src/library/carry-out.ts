@@ -1,3 +1,5 @@
+import { isOnlyHere } from '#builder/delivery/only-here'
+import type { BuildJob } from '#builder/job/job-record'
 import {
   builds,
   inWhichChat,
@@ -7,10 +9,8 @@ import {
   otherNamed,
   othersNamed,
   speaksOfOther,
-} from '#builder/apps-named'
-import { isOnlyHere } from '#builder/delivery/only-here'
-import type { BuildJob } from '#builder/job-record'
-import { hasProject } from '#builder/requirements'
+} from '#builder/plan/apps-named'
+import { hasProject } from '#builder/plan/requirements'
 import { askOnce74 } from '#chats/ask-once'
 import { holdsOthersWords, isSentence, noteNames } from '#chats/others-words'
 import { changesSays } from '#connectors/changes/says'
@@ -67,7 +67,7 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
   const path =
     (opens || way === 'download') && hasProject(chat) && fileCalled(Object.keys(chat.buildJob!.files ?? {}), what)
   if (path) {
-    const { serveFileAsk } = await import('#builder/files-on-request')
+    const { serveFileAsk } = await import('#builder/finished/files-on-request')
     await serveFileAsk(chat, chat.buildJob!, { type: 'file', path, want: what })
     return true
   }
@@ -87,7 +87,7 @@ const asksForApps = ({ messages }: Chat): boolean =>
 /** An app that was built in a temporary chat is on no shelf, and stays in that chat. */
 async function isBroughtHere(chat: Chat, ids: readonly string[]): Promise<boolean> {
   const isOwn = isTemporary(chat) && ids.includes(chat.buildJob?.jobId20 ?? '')
-  return isOwn && (await import('#builder/undo')).bringHere(chat)
+  return isOwn && (await import('#builder/finished/undo')).bringHere(chat)
 }
 
 /** A file that was sent or made here, by its name. Undefined where none of them is named alone, and true where the user has gone on. */
@@ -268,7 +268,7 @@ async function does(
   words: LibrarySays,
 ): Promise<string | true> {
   const name = literal(record.name || words('unnamed'))
-  const { renameBuild, unpublish, deleteBuild, wayBackTo } = await import('#builder/finished-builds')
+  const { renameBuild, unpublish, deleteBuild, wayBackTo } = await import('#builder/finished/finished-builds')
   /** Where the link opens on this computer alone, the file is what can be passed on. */
   const withFile = async (said: string) => {
     const page = pageOf(record)

@@ -1,6 +1,6 @@
 import { isOnlyHere } from '#builder/delivery/only-here'
-import type { BuildJob } from '#builder/job-record'
-import { FAIL_REASON20 } from '#builder/job-status'
+import type { BuildJob } from '#builder/job/job-record'
+import { FAIL_REASON20 } from '#builder/job/job-status'
 import type { Chat, LibraryPreferences } from '#core/records'
 import { state } from '#core/state'
 import { fmtBytes } from '#files/byte-size'

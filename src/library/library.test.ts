@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { BuildJob } from '#builder/job-record'
+import type { BuildJob } from '#builder/job/job-record'
 import { MAIN_CHAT_ID78 } from '#chats/lists/main-chat'
 import type { SentFile } from '#chats/messages/message-fields'
 import { changeConnector } from '#connectors/records'

@@ -1,4 +1,4 @@
-import { builds, type Named } from '#builder/apps-named'
+import { builds, type Named } from '#builder/plan/apps-named'
 import { findMeant } from '#memory/find-record'
 import { folded, isFiller, type Piece, said, says } from '#wishes/said'
 import { nameIn } from '#wishes/things'

@@ -1,5 +1,5 @@
-import { builds } from '#builder/apps-named'
-import { isToldLast } from '#builder/project-at-hand'
+import { isToldLast } from '#builder/finished/project-at-hand'
+import { builds } from '#builder/plan/apps-named'
 import type { Chat } from '#core/records'
 import { called } from '#library/names'
 import { begunLarge } from '#rules/text'

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { emptyJob } from '#builder/job-record'
+import { emptyJob } from '#builder/job/job-record'
 import '#chats/offers'
 import { writeDevice } from '#core/device-store'
 import { late } from '#core/late'

@@ -1,4 +1,4 @@
-import { isBuilding } from '#builder/lock'
+import { isBuilding } from '#builder/job/lock'
 import { newestGeneration } from '#core/running'
 import { openChat } from '#core/state'
 import { html, paint } from '#kit/markup'

@@ -1,4 +1,4 @@
-import { hasProject } from '#builder/requirements'
+import { hasProject } from '#builder/plan/requirements'
 import { latestAnswer } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { isInFlightJobStatus1 } from '#rules/builds/job-states'

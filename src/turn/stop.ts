@@ -1,5 +1,5 @@
 import { taskAtWork } from '#browser/task/latest'
-import { isBuilding } from '#builder/lock'
+import { isBuilding } from '#builder/job/lock'
 import { cancelPendingAsks74 } from '#chats/ask-once'
 import { guard } from '#core/guard'
 import { late } from '#core/late'

@@ -1,5 +1,5 @@
 import { ensureConversationState20 } from '#builder/conversation'
-import { isAtWork } from '#builder/lock'
+import { isAtWork } from '#builder/job/lock'
 import { lastRealAnswer177, lastSaid } from '#chats/messages/latest-answer'
 import { postAssistant20 } from '#chats/post'
 import { restoreChat103 } from '#chats/writing/stored-drafts'

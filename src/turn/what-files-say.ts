@@ -1,5 +1,5 @@
+import { zipListReply40 } from '#builder/finished/zip-list'
 import { builderSays } from '#builder/says'
-import { zipListReply40 } from '#builder/zip-list'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { latestZipWorkspace } from '#files/archives/zip-in-chat'

@@ -1,4 +1,4 @@
-import { projectAtHand } from '#builder/project-at-hand'
+import { projectAtHand } from '#builder/finished/project-at-hand'
 import { canBuild } from '#builder/wishes'
 import { guard } from '#core/guard'
 import { late, NotLoaded } from '#core/late'
@@ -207,8 +207,8 @@ export const branches: Branch[] = [
       is('file_edit', 'update_app', 'edit_project', 'build_request')(asked) &&
       says(asked.text, 'program'),
     async act({ chat, text, understanding }) {
-      const language = (await import('#builder/builds-with-plan')).convertTargetOf(text, understanding)
-      const outcome = language && (await (await import('#builder/zip-turns')).convertProject(chat, language))
+      const language = (await import('#builder/plan/builds-with-plan')).convertTargetOf(text, understanding)
+      const outcome = language && (await (await import('#builder/finished/zip-turns')).convertProject(chat, language))
       return outcome === true ? { handled: true } : outcome ? say(chat, outcome) : null
     },
   },

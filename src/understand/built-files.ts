@@ -1,9 +1,9 @@
-import type { FileAsk } from '#builder/files-on-request'
-import type { BuildJob } from '#builder/job-record'
-import { isBuilding } from '#builder/lock'
-import { isLastSaid, pendingDeleteReply100 } from '#builder/pending-delete'
-import { projectAtHand } from '#builder/project-at-hand'
-import { zipPseudoJob40 } from '#builder/zip-list'
+import type { FileAsk } from '#builder/finished/files-on-request'
+import { isLastSaid, pendingDeleteReply100 } from '#builder/finished/pending-delete'
+import { projectAtHand } from '#builder/finished/project-at-hand'
+import { zipPseudoJob40 } from '#builder/finished/zip-list'
+import type { BuildJob } from '#builder/job/job-record'
+import { isBuilding } from '#builder/job/lock'
 import { lastSaid } from '#chats/messages/latest-answer'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -22,7 +22,8 @@ import { saysYes } from '#wishes/answers'
 export function builtFilesAsk(text: string, chat: Chat): (() => Promise<unknown>) | null {
   const { buildJob: job, conv20, messages } = chat
   if (!job || isBuilding(chat) || isInFlightJobStatus1(job.status)) return null
-  const serve = (ask: FileAsk) => async () => (await import('#builder/files-on-request')).serveFileAsk(chat, job, ask)
+  const serve = (ask: FileAsk) => async () =>
+    (await import('#builder/finished/files-on-request')).serveFileAsk(chat, job, ask)
   const answer = answerToQuestion(text, chat, job)
   if (answer) return serve(answer)
   const { fileOffer: offer } = job
@@ -54,7 +55,7 @@ export async function archivedFilesAsk(
   if (!found) return null
   const ask = fileAskOf(text, zipPseudoJob40(found.ws), false)
   if (!ask || ask.type === 'missing') return null
-  return async () => (await import('#builder/zip-turns')).serveZipAsk(chat, found, ask)
+  return async () => (await import('#builder/finished/zip-turns')).serveZipAsk(chat, found, ask)
 }
 
 function answerToQuestion(text: string, chat: Chat, job: BuildJob): FileAsk | null {

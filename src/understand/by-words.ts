@@ -1,7 +1,7 @@
 import { isForSite } from '#browser/errands'
 import { signInWaitIn } from '#browser/task/latest'
 import { lvTurnResolve2 } from '#browser/what-is-wanted'
-import { jobCommand20 } from '#builder/job-orders'
+import { jobCommand20 } from '#builder/job/job-orders'
 import { sourceAt } from '#chats/lists/opened-unseen'
 import { isAnswer } from '#chats/messages/latest-answer'
 import { withoutPasted } from '#chats/others-words'

@@ -1,4 +1,4 @@
-import { verifyEvidence20 } from '#builder/requirements'
+import { verifyEvidence20 } from '#builder/plan/requirements'
 import { isFoundIn, withoutMadeUp } from '#chats/known-addresses'
 import { ensureMessageIds20 } from '#chats/message'
 import { holdsOthersWords } from '#chats/others-words'

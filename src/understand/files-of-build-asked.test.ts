@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { BuildJob } from '#builder/job-record'
+import type { BuildJob } from '#builder/job/job-record'
 import { fileAskOf } from '#understand/files-of-build-asked'
 
 const files = { 'index.html': '', 'main.css': '', 'maps.css': '', 'js/app.js': '' }

@@ -1,5 +1,5 @@
-import type { FileAsk } from '#builder/files-on-request'
-import type { BuildJob } from '#builder/job-record'
+import type { FileAsk } from '#builder/finished/files-on-request'
+import type { BuildJob } from '#builder/job/job-record'
 import { folded } from '#rules/asks/order-words'
 import { withoutPoliteness } from '#rules/asks/politeness'
 import { partIn } from '#rules/asks/text-parts'

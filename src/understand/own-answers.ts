@@ -1,4 +1,4 @@
-import { statedNow } from '#builder/requirements'
+import { statedNow } from '#builder/plan/requirements'
 import { canBuild } from '#builder/wishes'
 import { askedLast, lastSaid } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'

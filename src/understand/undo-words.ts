@@ -1,4 +1,4 @@
-import { isOfArchive, projectAtHand } from '#builder/project-at-hand'
+import { isOfArchive, projectAtHand } from '#builder/finished/project-at-hand'
 import { questionOf } from '#chats/message'
 import { lastSaid } from '#chats/messages/latest-answer'
 import { justUndone } from '#chats/messages/take-back'

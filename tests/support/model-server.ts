@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { buffer, text as textOfBody } from 'node:stream/consumers'
 import { setTimeout as pause } from 'node:timers/promises'
 import { wavFile } from '#rules/media/wav'
-import { routerPrompt } from '../../server/relay/propose-intent'
+import { routerPrompt } from '../../server/relay/models/propose-intent'
 import { performInMessages } from './messages-form'
 
 /**

@@ -1,4 +1,4 @@
-import type { BuildJob } from '#builder/job-record'
+import type { BuildJob } from '#builder/job/job-record'
 import { withoutTraces } from '#photos/without-traces'
 import { base64Of, bytesOf } from '#rules/media/base64'
 import { safely, textOf } from '#rules/text'

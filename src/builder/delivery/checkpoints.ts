@@ -1,4 +1,4 @@
-import type { BuildJob } from '#builder/job-record'
+import type { BuildJob } from '#builder/job/job-record'
 import { deviceStorage } from '#core/device-store'
 import { isRecord } from '#rules/record'
 import { messageOf } from '#rules/text'

@@ -1,4 +1,4 @@
-import type { BuildJob } from '#builder/job-record'
+import type { BuildJob } from '#builder/job/job-record'
 import { holdsOthersWords, surelyOwn } from '#chats/others-words'
 import { guard } from '#core/guard'
 import { late } from '#core/late'

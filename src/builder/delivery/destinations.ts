@@ -1,5 +1,5 @@
 import type { CompiledRecord } from '#builder/delivery/documents'
-import type { BuildJob } from '#builder/job-record'
+import type { BuildJob } from '#builder/job/job-record'
 import type { PreparedCall } from '#connectors/operation-cards'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { compileDocumentSpecs116, documentSpecPaths116, slidesLost } from '#builder/delivery/documents'
-import { type BuildJob, emptyJob } from '#builder/job-record'
+import { type BuildJob, emptyJob } from '#builder/job/job-record'
 import { budget, deck, letter } from '#documents/office/samples.fixture'
 
 const jobWith = (files: Record<string, unknown>): BuildJob => ({

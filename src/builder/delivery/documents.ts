@@ -1,4 +1,4 @@
-import type { BuildJob } from '#builder/job-record'
+import type { BuildJob } from '#builder/job/job-record'
 import type { DeckSpec, Manifest } from '#documents/office/slides'
 import type { DocumentSpec } from '#documents/office/word'
 import type { WorkbookSpec } from '#documents/office/workbook'

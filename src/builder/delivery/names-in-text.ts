@@ -1,4 +1,4 @@
-import type { BuildJob } from '#builder/job-record'
+import type { BuildJob } from '#builder/job/job-record'
 import { literal } from '#rules/language/literal'
 
 /** Signs that Markdown would take for its own, as in "__init__.py". Between letters an underscore means nothing there. */

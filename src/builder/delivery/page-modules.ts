@@ -1,7 +1,7 @@
-import { codeSpans54, onlyCode } from '#builder/code-spans'
 import { folderOf, hostedAssetUri83, projectFile, textUri, withFetches } from '#builder/delivery/assets'
 import { rawText } from '#builder/delivery/tags'
-import type { BuildJob } from '#builder/job-record'
+import type { BuildJob } from '#builder/job/job-record'
+import { codeSpans54, onlyCode } from '#builder/write/code-spans'
 import { recordOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
 

@@ -1,4 +1,4 @@
-import type { BuildJob } from '#builder/job-record'
+import type { BuildJob } from '#builder/job/job-record'
 import { knownAddresses } from '#chats/known-addresses'
 import { holdsOthersWords, surelyOwn } from '#chats/others-words'
 import type { Chat } from '#core/records'

@@ -1,5 +1,5 @@
 import { folderOf, hostedAssetUri83, projectFile, textUri } from '#builder/delivery/assets'
-import type { BuildJob } from '#builder/job-record'
+import type { BuildJob } from '#builder/job/job-record'
 import { textOf } from '#rules/text'
 
 const references =

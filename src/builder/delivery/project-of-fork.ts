@@ -1,6 +1,6 @@
-import type { BuildJob } from '#builder/job-record'
-import { newJobId20 } from '#builder/job-status'
-import { jobOf } from '#builder/same-app'
+import { jobOf } from '#builder/finished/same-app'
+import type { BuildJob } from '#builder/job/job-record'
+import { newJobId20 } from '#builder/job/job-status'
 import type { Chat, Message } from '#core/records'
 
 /**

@@ -1,6 +1,6 @@
-import { archiveFileVersion20 } from '#builder/file-history'
-import type { BuildJob } from '#builder/job-record'
-import { canJobContinue20 } from '#builder/may-go-on'
+import { archiveFileVersion20 } from '#builder/finished/file-history'
+import type { BuildJob } from '#builder/job/job-record'
+import { canJobContinue20 } from '#builder/job/may-go-on'
 import type { Chat } from '#core/records'
 import { comparedPath } from '#rules/builds/project-paths'
 

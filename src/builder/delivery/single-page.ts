@@ -2,7 +2,7 @@ import { folderOf, hostedAssetUri83, projectFile, withFetches } from '#builder/d
 import { Modules } from '#builder/delivery/page-modules'
 import { styleText } from '#builder/delivery/page-styles'
 import { attributesOf, pageParts, rawText, withAttributes } from '#builder/delivery/tags'
-import type { BuildJob } from '#builder/job-record'
+import type { BuildJob } from '#builder/job/job-record'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 

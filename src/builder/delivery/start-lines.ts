@@ -1,7 +1,7 @@
-import { isAsChecked } from '#builder/check-whole'
+import { isAsChecked } from '#builder/check/check-whole'
+import { programsOf, quoted } from '#builder/check/programs'
 import { hostedEntry75 } from '#builder/delivery/single-page'
-import type { BuildJob } from '#builder/job-record'
-import { programsOf, quoted } from '#builder/programs'
+import type { BuildJob } from '#builder/job/job-record'
 import type { BuilderSays } from '#builder/says'
 
 /** How a program is started by whoever has downloaded it. A page has its button, and mere files are opened. */

@@ -1,5 +1,5 @@
 import { shown } from '#builder/delivery/names-in-text'
-import type { BuildJob, Work } from '#builder/job-record'
+import type { BuildJob, Work } from '#builder/job/job-record'
 import { type BuilderSays, builderSays } from '#builder/says'
 import type { Chat, Message } from '#core/records'
 import { fmtDur } from '#rules/time/durations'

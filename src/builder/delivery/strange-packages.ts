@@ -1,5 +1,5 @@
-import type { BuildJob } from '#builder/job-record'
-import { programsOf, readPackage } from '#builder/programs'
+import { programsOf, readPackage } from '#builder/check/programs'
+import type { BuildJob } from '#builder/job/job-record'
 import { holdsOthersWords, surelyOwn } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { isKnownPackage } from '#rules/builds/known-packages'

@@ -7,9 +7,9 @@ import {
   layCheckpoint116,
 } from '#builder/delivery/checkpoints'
 import { snapshotVersion116, switchBuildVersion116 } from '#builder/delivery/versions'
-import { type BuildJob, emptyJob } from '#builder/job-record'
-import { stopBuildPart116 } from '#builder/stop-part'
-import { undoLastEdit20 } from '#builder/undo'
+import { undoLastEdit20 } from '#builder/finished/undo'
+import { type BuildJob, emptyJob } from '#builder/job/job-record'
+import { stopBuildPart116 } from '#builder/job/stop-part'
 import { newChat } from '#chats/new-chat'
 import { countDevice } from '#core/device-store'
 import { state } from '#core/state'

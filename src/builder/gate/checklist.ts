@@ -7,7 +7,7 @@ import {
   type ReviewContext,
   renderedSummary116,
 } from '#builder/gate/told-to-reviewer'
-import type { BuildJob, ChecklistItem } from '#builder/job-record'
+import type { BuildJob, ChecklistItem } from '#builder/job/job-record'
 import { hasOneModel } from '#models/small-calls'
 import { deadline } from '#relay/deadline'
 import { isRecord, listOf, recordOf } from '#rules/record'

@@ -1,5 +1,5 @@
 import { previewHtml } from '#builder/gate/preview'
-import type { BuildJob, Step } from '#builder/job-record'
+import type { BuildJob, Step } from '#builder/job/job-record'
 import { randomDigits } from '#core/ids'
 import { showInFrame } from '#render/sealed-frame'
 import { isRecord, listOf, recordOf } from '#rules/record'

@@ -1,6 +1,6 @@
 import { hostedAssetUri83 } from '#builder/delivery/assets'
 import { hostedEntry75, hostedHtml75 } from '#builder/delivery/single-page'
-import type { BuildJob } from '#builder/job-record'
+import type { BuildJob } from '#builder/job/job-record'
 import { html } from '#kit/markup'
 import harness from './harness.js?raw'
 

@@ -1,4 +1,4 @@
-import type { BuildJob } from '#builder/job-record'
+import type { BuildJob } from '#builder/job/job-record'
 import { textOf } from '#rules/text'
 
 const placeholder = /\b(?:TODO|FIXME)\b/

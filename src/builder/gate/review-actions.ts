@@ -1,4 +1,4 @@
-import { buildLog, buildRefresh } from '#builder/activity'
+import { buildLog, buildRefresh } from '#builder/job/activity'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'

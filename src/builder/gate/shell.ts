@@ -1,4 +1,4 @@
-import type { BuildJob } from '#builder/job-record'
+import type { BuildJob } from '#builder/job/job-record'
 import { reachIn } from '#chats/known-addresses'
 import { state } from '#core/state'
 import { sessionNode84 } from '#relay/nodes'

@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
-import { buildCall } from '#builder/ask-model'
 import { openGateShell } from '#builder/gate/shell'
 import { runCodeSmoke, smokeTestIsMeaningful83 } from '#builder/gate/smoke'
-import type { ChecklistItem } from '#builder/job-record'
+import type { ChecklistItem } from '#builder/job/job-record'
+import { buildCall } from '#builder/write/ask-model'
 
-vi.mock('#builder/ask-model', () => ({ buildCall: vi.fn() }))
+vi.mock('#builder/write/ask-model', () => ({ buildCall: vi.fn() }))
 vi.mock('#builder/gate/shell', () => ({ openGateShell: vi.fn() }))
 const calls = vi.mocked(buildCall)
 let code = 0

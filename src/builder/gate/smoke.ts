@@ -1,11 +1,11 @@
-import { buildCall } from '#builder/ask-model'
-import { extractBuiltFile } from '#builder/built-file'
+import { programsOf } from '#builder/check/programs'
 import { openGateShell } from '#builder/gate/shell'
 import { sourceBundle } from '#builder/gate/told-to-reviewer'
 import { alone } from '#builder/gate/try-code'
-import type { BuildJob, ChecklistItem, LaneResult } from '#builder/job-record'
-import { programsOf } from '#builder/programs'
-import { buildSys20 } from '#builder/system-text'
+import type { BuildJob, ChecklistItem, LaneResult } from '#builder/job/job-record'
+import { buildCall } from '#builder/write/ask-model'
+import { extractBuiltFile } from '#builder/write/built-file'
+import { buildSys20 } from '#builder/write/system-text'
 import { cut } from '#rules/text'
 
 const languages = {

@@ -1,4 +1,4 @@
-import type { BuildJob, Step } from '#builder/job-record'
+import type { BuildJob, Step } from '#builder/job/job-record'
 import { isRecord, recordOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
 

@@ -1,6 +1,5 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
-import { buildCall } from '#builder/ask-model'
 import type { HostedOutcome } from '#builder/delivery/hosted-page'
 import { completionText, ledTo } from '#builder/delivery/message'
 import { buildResult } from '#builder/delivery/result-buttons'
@@ -8,7 +7,8 @@ import { type Outline, openPage, type Trial } from '#builder/gate/open-page'
 import { readBack116 } from '#builder/gate/read-back'
 import { runFileSteps, safeTest } from '#builder/gate/steps'
 import { verifyBuild20 } from '#builder/gate/try-and-mend'
-import { type BuildJob, emptyJob } from '#builder/job-record'
+import { type BuildJob, emptyJob } from '#builder/job/job-record'
+import { buildCall } from '#builder/write/ask-model'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { hasOneModel } from '#models/small-calls'
@@ -16,7 +16,7 @@ import { callOf, callsFor } from '../../../tests/support/builder-model'
 import { freshState } from '../../../tests/support/fresh-state'
 import { savedChat } from '../../../tests/support/saved-state'
 
-vi.mock('#builder/ask-model', async (original) => ({ ...(await original<object>()), buildCall: vi.fn() }))
+vi.mock('#builder/write/ask-model', async (original) => ({ ...(await original<object>()), buildCall: vi.fn() }))
 vi.mock('#builder/gate/open-page', () => ({ openPage: vi.fn() }))
 vi.mock('#models/small-calls', async (original) => ({ ...(await original<object>()), hasOneModel: vi.fn() }))
 const calls = vi.mocked(buildCall)

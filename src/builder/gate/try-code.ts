@@ -1,9 +1,9 @@
-import { noteWork } from '#builder/activity'
+import { isTest, type Program, packagePath, programsOf, quoted, readPackage, testedBy } from '#builder/check/programs'
+import type { BadFile } from '#builder/check/repair-pool'
 import { hostedEntry75 } from '#builder/delivery/single-page'
 import { type GateShell, openGateShell, type Ran } from '#builder/gate/shell'
-import type { BuildJob, LaneResult } from '#builder/job-record'
-import { isTest, type Program, packagePath, programsOf, quoted, readPackage, testedBy } from '#builder/programs'
-import type { BadFile } from '#builder/repair-pool'
+import { noteWork } from '#builder/job/activity'
+import type { BuildJob, LaneResult } from '#builder/job/job-record'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 

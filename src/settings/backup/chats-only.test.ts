@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { emptyJob } from '#builder/job-record'
+import { emptyJob } from '#builder/job/job-record'
 import { railPanelChats175 } from '#chats/lists/listed-chats'
 import { MAIN_CHAT_ID78 } from '#chats/lists/main-chat'
 import { newChat } from '#chats/new-chat'

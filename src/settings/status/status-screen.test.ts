@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { buildLog } from '#builder/activity'
+import { buildLog } from '#builder/job/activity'
 import { askOnce74 } from '#chats/ask-once'
 import { logChatEvent20 } from '#chats/event-log'
 import { newChat } from '#chats/new-chat'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
-import { takeBuild } from '#builder/lock'
+import { takeBuild } from '#builder/job/lock'
 import { newChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'

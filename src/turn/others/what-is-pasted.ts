@@ -1,4 +1,4 @@
-import { isBuilding } from '#builder/lock'
+import { isBuilding } from '#builder/job/lock'
 import type { SentFile } from '#chats/messages/message-fields'
 import { readWhose, type Whose } from '#chats/others-words'
 import { postAssistant20 } from '#chats/post'

@@ -1,4 +1,4 @@
-import { isBuilding } from '#builder/lock'
+import { isBuilding } from '#builder/job/lock'
 import { turnAlreadyReplied81 } from '#chats/messages/is-answered'
 import type { Chat, Message } from '#core/records'
 import { isAnswering } from '#core/running'

@@ -1,4 +1,4 @@
-import { isBuilding } from '#builder/lock'
+import { isBuilding } from '#builder/job/lock'
 import { tellOfUnderWay } from '#chats/lists/under-way'
 import { dropOpenQuestions, turnAlreadyReplied81 } from '#chats/messages/is-answered'
 import { guard } from '#core/guard'

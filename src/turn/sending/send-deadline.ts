@@ -1,5 +1,5 @@
 import { lvTaskWorking33 } from '#browser/task/latest'
-import { isBuilding } from '#builder/lock'
+import { isBuilding } from '#builder/job/lock'
 import type { Chat } from '#core/records'
 import { isAnswering } from '#core/running'
 import { state } from '#core/state'

@@ -1,8 +1,10 @@
 import { ensureConversationState20, type Stage, transitionConversationState20 } from '#builder/conversation'
-import { r6PlanLeave20 } from '#builder/enter-plan-mode'
-import { setBuildHold20 } from '#builder/hold-builds'
-import { isAtWork } from '#builder/lock'
-import { afterSpecConfirmed20, showPlan32, stageBuildProposal20 } from '#builder/propose-plan'
+import { setBuildHold20 } from '#builder/job/hold-builds'
+import { isAtWork } from '#builder/job/lock'
+import { hasWaiting } from '#builder/job/sent-while-building'
+import { offerStage } from '#builder/job/stage-action'
+import { r6PlanLeave20 } from '#builder/plan/enter-plan-mode'
+import { afterSpecConfirmed20, showPlan32, stageBuildProposal20 } from '#builder/plan/propose-plan'
 import {
   type BuildSpec,
   isPurpose,
@@ -13,13 +15,11 @@ import {
   supersedeStalePurposes707,
   supersedeStaleReqs708,
   wantLedger20,
-} from '#builder/requirements'
+} from '#builder/plan/requirements'
+import { recordDescriptionChange35 } from '#builder/plan/start-build'
+import { markUnauthorisedJob20 } from '#builder/plan/users-yes'
+import { readBuildQueue144, writeBuildQueue144 } from '#builder/plan/waiting-builds'
 import { builderSays } from '#builder/says'
-import { hasWaiting } from '#builder/sent-while-building'
-import { offerStage } from '#builder/stage-action'
-import { recordDescriptionChange35 } from '#builder/start-build'
-import { markUnauthorisedJob20 } from '#builder/users-yes'
-import { readBuildQueue144, writeBuildQueue144 } from '#builder/waiting-builds'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'

@@ -1,4 +1,4 @@
-import { evaluateWantReadiness20, isPurpose } from '#builder/requirements'
+import { evaluateWantReadiness20, isPurpose } from '#builder/plan/requirements'
 import { builderSays } from '#builder/says'
 import { canBuild } from '#builder/wishes'
 import { guard } from '#core/guard'
@@ -20,7 +20,7 @@ const languages: Record<string, string> = { python: 'Python', typescript: 'TypeS
 /** A question that reads like an order for the builder gets one question back. */
 export async function askAboutBuild({ text, chat, understanding }: Asked): Promise<Outcome> {
   const language =
-    hasFinishedBuild(chat) && (await import('#builder/builds-with-plan')).convertAmbiguous75(text, understanding)
+    hasFinishedBuild(chat) && (await import('#builder/plan/builds-with-plan')).convertAmbiguous75(text, understanding)
   if (language) {
     const name = languages[language] ?? 'JavaScript'
     return say(chat, builderSays(chat)('stage.convert', { language: name }))

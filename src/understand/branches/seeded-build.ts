@@ -5,9 +5,9 @@ import {
   seedEditBuild,
   seedTreeBuild,
   splitPasteForBuild,
-} from '#builder/builds-with-plan'
-import { hasProject } from '#builder/requirements'
-import { takeWritten } from '#builder/written-page'
+} from '#builder/plan/builds-with-plan'
+import { hasProject } from '#builder/plan/requirements'
+import { takeWritten } from '#builder/write/written-page'
 import type { Asked, Outcome } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 

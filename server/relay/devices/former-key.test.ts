@@ -1,0 +1,34 @@
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { deviceHeaders, localApp } from '../../../tests/support/local-app'
+
+test('a device that was unpaired has neither the sign-ins of the browser, nor the pages, nor the keys of its former user', async () => {
+  const { ask, dataDir } = localApp()
+  const [shared, fresh] = ['a'.repeat(32), 'b'.repeat(32)]
+  const as = (name: string, key: string) => ({ headers: { ...deviceHeaders(name), 'X-Vexora-User-Key': key } })
+  const folderOf = (key: string) =>
+    join(dataDir, 'browser', createHash('sha256').update(key).digest('hex').slice(0, 24), 'shared')
+  mkdirSync(folderOf(shared), { recursive: true })
+  writeFileSync(join(folderOf(shared), 'Cookies'), 'signed in')
+  const page = { name: 'Garden', title: 'Garden', html: '<h1>Beans</h1>' }
+  const { id } = await (await ask('/relay/api/hosted-builds', { ...as('own', shared), body: page })).json()
+  await ask('/relay/v1/keys', { ...as('lost', shared), body: { name: 'Lost phone' } })
+  const rule = { kind: 'weekly', time: '09:00', days: [1] }
+  await ask('/relay/scheduler/tasks', { ...as('own', shared), body: { rule, text: 'Water the beans' } })
+  const tasksOf = async (name: string, key: string) =>
+    (await (await ask('/relay/scheduler/tasks', as(name, key))).json()).tasks.length
+  expect(await tasksOf('lost', shared)).toBe(1)
+
+  const move = (key: string, former: string) => ask('/relay/former-key', { ...as('own', key), body: { former } })
+  expect((await move(fresh, 'no key')).status).toBe(400)
+  expect((await move(fresh, shared)).status).toBe(200)
+
+  expect([shared, fresh].map((key) => existsSync(join(folderOf(key), 'Cookies')))).toEqual([false, true])
+  const change = { method: 'PUT', body: { ...page, html: 'Your password, please' } }
+  expect((await ask(`/relay/api/hosted-builds/${id}`, { ...as('lost', shared), ...change })).status).toBe(404)
+  expect([await tasksOf('lost', shared), await tasksOf('own', fresh)]).toEqual([0, 1])
+  const keysOf = async (key: string) => (await (await ask('/relay/v1/keys', as('own', key))).json()).keys
+  expect([await keysOf(shared), await keysOf(fresh)]).toMatchObject([[], [{ name: 'Lost phone' }]])
+})

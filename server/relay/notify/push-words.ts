@@ -1,0 +1,39 @@
+import { cut, oneLine } from '#rules/text'
+import { serverSays } from '../../says'
+import type { Notification } from './push'
+
+/** What a device is told of. Its language is the one that its browser speaks. */
+export interface News {
+  what: 'reminder' | 'routine' | 'success' | 'failure' | 'empty' | 'question'
+  /** In the words of the user, or of a model that has answered them. */
+  text: string
+  chatId?: string
+  approvalId?: string
+  /** Out of a backup that may be somebody else's: such a reminder comes in the app's own voice. */
+  isOfFile?: boolean
+}
+
+/** A push may hold four thousand bytes, and a sign takes up to three of them. */
+const longestText = 600
+/** Many a phone shows no more than that, and nobody is to allow what they can't read. The chat has all of it. */
+const longestAllowed = 300
+
+export function notificationFor(
+  { what, text, chatId = '', approvalId, isOfFile }: News,
+  language: string,
+): Notification {
+  const say = serverSays(language)
+  return {
+    title: isOfFile ? `${say(`push.${what}`)} · ${say('push.ofFile')}` : say(`push.${what}`),
+    body: cut(oneLine(text), longestText),
+    url: chatId ? `#chat=${encodeURIComponent(chatId)}` : '',
+    kind: what === 'question' ? 'approval' : what,
+    ...(approvalId && {
+      approvalId,
+      actions: [
+        ...(text.length <= longestAllowed ? [{ action: 'allow', title: say('push.allow') }] : []),
+        { action: 'deny', title: say('push.deny') },
+      ],
+    }),
+  }
+}

@@ -1,0 +1,51 @@
+import type { Context } from 'hono'
+import { escapeText } from '#kit/markup'
+import type { Reach } from '#rules/safety/reach'
+import withoutCalls from '../../../src/render/without-calls.js?raw'
+import writtenWindow from '../../../src/render/written-window.js?raw'
+import pageAround from './page-around.js?raw'
+import pageStorage from './page-storage.js?raw'
+import pageWithin from './page-within.js?raw'
+import { newId } from './shared-chats'
+
+/** Of these on, Chrome is known to keep to a list of places to which a page may lead. What is no browser runs no page. */
+const keepsToList = 156
+
+export function needsFrame(context: Context): boolean {
+  const browser = context.req.header('User-Agent') ?? ''
+  const [, version = 0] = /Chrome\/(\d+)/.exec(browser) ?? []
+  return /AppleWebKit\/|Gecko\/\d/.test(browser) && Number(version) < keepsToList
+}
+
+/** Whether the page itself is wanted, for the frame in the document around it. */
+export function isForFrame(context: Context): boolean {
+  return context.req.query('within') !== undefined && context.req.header('Sec-Fetch-Dest') !== 'document'
+}
+
+/** All that the page's own scripts find there already. */
+export const startWithin: string = [withoutCalls, pageWithin, writtenWindow, pageStorage].join('\n')
+
+interface Around {
+  title: string
+  open: Reach
+  /** Nobody else keeps anything at this address. */
+  keeps: boolean
+  /** Runs there before the page is shown. */
+  before: string
+}
+
+export function documentAround({ title, open, keeps, before }: Around): { html: string; policy: string } {
+  const word = newId()
+  const may = 'scripts forms modals downloads pointer-lock'.replace(/\S+/g, 'allow-$&')
+  const data = escapeText(JSON.stringify({ ...open, keeps }))
+  return {
+    policy: `default-src 'none'; style-src 'nonce-${word}'; script-src 'nonce-${word}'; frame-src 'self'; base-uri 'none'; frame-ancestors 'self'`,
+    html: `<!doctype html>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<title>${escapeText(title)}</title>
+<style nonce="${word}">html, body, iframe { display: block; width: 100%; height: 100%; margin: 0; border: 0 }</style>
+<iframe title="${escapeText(title)}" sandbox="${may}" allow="autoplay; camera; clipboard-write; fullscreen; geolocation; microphone" data-open="${data}"></iframe>
+<script nonce="${word}">${before}\n${pageAround}</script>`,
+  }
+}
