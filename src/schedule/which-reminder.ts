@@ -193,9 +193,12 @@ export const isAllOf = (name: string, title: string): boolean =>
       folded(title).includes(folded(piece.text).slice(0, 4)),
   )
 
-/** What came hours ago, and was never ticked. Whoever moves a reminder means one that is still to come, or has just come. */
-const isLongOver = ({ delivered, deliveredAt, nextTs }: Reminder) =>
-  Date.now() - ((delivered ? deliveredAt : nextTs) || Date.now()) > 3 * 3_600_000
+/**
+ * What came hours ago, and was never ticked. Whoever moves a reminder means one that is still to come, or has just come: a series always is, though
+ * nobody has ticked it last week.
+ */
+const isLongOver = ({ delivered, deliveredAt, nextTs, rule }: Reminder) =>
+  isOnce(rule) && Date.now() - ((delivered ? deliveredAt : nextTs) || Date.now()) > 3 * 3_600_000
 
 /** Another one is called the same, or it is the same at another hour. */
 export function hasTwin(id: string): boolean {

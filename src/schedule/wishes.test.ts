@@ -761,6 +761,18 @@ test('a goal that a model takes for a reminder gets its new day', () => {
   })
 })
 
+test('a series that nobody has ticked last week is still the one that is moved, and no goal of a like name', () => {
+  createGoal104(state.goals104, { title: 'Marathon van Antwerpen' }, 1)
+  plan('Speech schrijven voor de trouw')
+  const rule = { kind: 'weekly', days: [2, 4], h: 18, mi: 30 }
+  const nextTs = Date.parse('2026-06-04T16:30:00Z')
+  putReminder({ localId: 'run', kind: 'reminder', text: 'Trainen voor de marathon', rule, nextTs, done: false } as never)
+  const found = { what: 'trainen voor de marathon', way: 'move once', time: 'Friday 18:30' }
+  const wish = wishes.find(({ name }) => name === 'planned')!
+  const clause = 'training van morgen wordt vrijdag, enkel deze week'
+  expect(deedOf({ wish, found, clause }).understanding).toMatchObject({ reminderOrder: { wants: 'change', task: 'run' } })
+})
+
 test('the address alone is the page to watch, where the app has just asked for it', () => {
   const asks = {
     role: 'assistant' as const,
