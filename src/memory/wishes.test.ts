@@ -548,6 +548,27 @@ test.each([
     'El coche está en la planta -2 plaza 98',
   ],
   [
+    'she agrees, put 160 in her note',
+    'Sofie',
+    '160 euros for a new battery',
+    'Sofie: e-bike won’t charge. 180 euros for a new one',
+    'Sofie: e-bike won’t charge. 160 euros for a new one',
+  ],
+  [
+    'ze is akkoord, zet 160 in haar nota',
+    'Sofie',
+    '160 euro voor een nieuwe batterij',
+    'Sofie: batterij laadt niet meer. 180 euro voor een nieuwe',
+    'Sofie: batterij laadt niet meer. 160 euro voor een nieuwe',
+  ],
+  [
+    'put the 160 for the light in her note',
+    'Sofie',
+    '160 euros for the light',
+    'Sofie: 180 euros for a battery',
+    'Sofie: 180 euros for a battery\n160 euros for the light',
+  ],
+  [
     'hinten 521 sorry',
     'Brandl',
     'tel 0871 55521',

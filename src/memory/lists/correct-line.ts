@@ -2,6 +2,7 @@ import { isList, lineFor } from '#memory/lists/lines-of-list'
 import { joinsNote } from '#memory/notes/joins-note'
 import type { Place } from '#memory/notes/line-of-note'
 import { contentWords104, isInflected, wordsShared } from '#rules/language/titles'
+import { namesUnit } from '#rules/records/amounts'
 import { begunLarge } from '#rules/text'
 import { is, said, says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
@@ -62,6 +63,7 @@ export function corrected(place: Place, text: string, clause: string): Order {
         countedAnew(line, text.trim(), clause) ??
         numberedAnew(line, text.trim(), clause) ??
         dialledAnew(line, text.trim(), clause) ??
+        figureAnew(line, text.trim(), clause) ??
         exchanged(line, text.trim(), clause))
   const isMore = !isNumber && !isAnew && counted === null && joinsNote(line, text, clause)
   const whole = isMore ? text.trim() : saidWhole(line.slice(mark.length), text.trim(), clause)
@@ -130,7 +132,10 @@ function signedAnew(line: string, text: string): string | null {
 export function countedAnew(line: string, text: string, clause: string): string | null {
   const [, count = '', thing = '', rest = ''] = /^(\d+(?:[.,]\d+)?)\s+(\p{L}{3,})(.*)$/su.exec(text) ?? []
   const isOfLine = [...contentWords104(rest)].some((word) => contentWords104(line).has(word))
-  if (!thing || isOfLine || (says(clause, 'put') && !says(clause, 'repair', 'move', 'mend', 'no', 'not'))) return null
+  // "160 euros for the light" leave the 180 euros for the battery.
+  const isOther = namesUnit(thing) && contentWords104(rest).size > 0
+  if (!thing || isOfLine || isOther || (says(clause, 'put') && !says(clause, 'repair', 'move', 'mend', 'no', 'not')))
+    return null
   const there = Array.from(line.matchAll(/(?<![\d.,:])(\d+(?:[.,]\d+)?)\s+(\p{L}{3,})/gu))
   const [only, ...others] = there.filter(([, , one]) => isInflected(one!.toLowerCase(), thing.toLowerCase()))
   if (!only || others.length > 0 || only[1] === count) return null
@@ -173,6 +178,23 @@ function dialledAnew(line: string, text: string, clause: string): string | null 
   return line.slice(0, place.index) + text.trim() + line.slice(place.index + place[0].length)
 }
 const longNumber = /\+?\d(?:[ ()/.-]{0,2}\d){5,}/g
+
+/**
+ * "She agrees, put 160 in her note", for which a model writes "160 euros for a new one", of a line that ends in "180 euros for a new one": only the
+ * number was said, and the words around it are those of the line. Two prices would stand there. Whoever adds something has named it.
+ */
+function figureAnew(line: string, text: string, clause: string): string | null {
+  const [figure, ...more] = text.match(numbers) ?? []
+  if (!figure || more.length > 0 || !clause.match(numbers)?.includes(figure)) return null
+  const [now, named] = [contentWords104(text), contentWords104(clause)]
+  const parts = line.split(/(?<=[,;:.!?])\s+/).filter((part) => {
+    const words = [...contentWords104(part)].filter((word) => !/^\d/.test(word))
+    const kept = words.filter((word) => now.has(word)).length
+    return part.match(numbers)?.length === 1 && kept * 2 > words.length && !words.some((word) => named.has(word))
+  })
+  const [part, ...others] = parts
+  return part && others.length === 0 ? line.replace(part, part.replace(numbers, figure)) : null
+}
 
 /** "Make the roses tulips", where a model writes "your tulips": the message names both words, and only one of them goes. */
 function exchanged(line: string, text: string, clause: string): string | null {
