@@ -219,6 +219,7 @@ test('whoever names no currency means the one of what they spent or earned last'
 test.each([
   ['GBP', '2026-10-20', '2026-10-24', 'GBP'],
   ['GBP', '2026-10-20', '2026-10-26', 'EUR'],
+  ['GBP', '2026-10-26', '2026-10-26', 'GBP'],
   ['SEK', '2026-10-20', '2026-10-24', 'EUR'],
 ])('after %s on %s and euros on %s, somebody in Britain pays in %s', (before, at, abroad, usual) => {
   vi.spyOn(navigator, 'languages', 'get').mockReturnValue(['en-GB'])

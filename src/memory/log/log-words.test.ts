@@ -29,6 +29,7 @@ test.each([
   ['Trag 10 km Laufen ein', 'run 10 km 03-11'],
   ['I ran ten kilometers along the river yesterday. Log that', 'run 10 km along the river 03-10'],
   ['I ran 10 km in 52 minutes, log it', 'run 10 km in 52 minutes 03-11'],
+  ['I ran 12 km at 5:05 a km, log it', 'run 12 km 5:05 a km 03-11'],
   ['I walked 12,000 steps on Monday, log it', 'steps 12000 steps 03-09'],
   ['Log 6 miles of cycling', 'cycle 6 mi 03-11'],
   ['slept 7 hours 30 minutes last night, log it', 'sleep 7.5 h 03-11'],
@@ -142,6 +143,8 @@ test.each([
 test.each([
   ['ordered, 22.99, comes on friday', '2026-03-11'],
   ['bestellt für 22,99, kommt am Freitag', '2026-03-11'],
+  ['ordered it for 22.99, should be here monday', '2026-03-11'],
+  ['pedido, 22,99, debería llegar el lunes', '2026-03-11'],
   ['the kit was 22.99, on friday', '2026-03-06'],
   ['the kit was 22.99, they want one every monday', '2026-03-11'],
   ['bought a kit to take home on sunday, 22.99', '2026-03-11'],

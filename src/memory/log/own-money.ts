@@ -7,13 +7,17 @@ import { currencyOf, regionOf } from '#rules/language/region'
 /** That of the place where they are, as far as the device tells. */
 const currencyHere = (): string => currencyOf(regionOf(userZone(), navigator.languages))
 
-/** Whoever names none means the one they use: on a trip that of their last coffee, and back at home their own again. */
+/**
+ * Whoever names none means the one they use: on a trip that of their last coffee, and back at home their own again. Who has paid in their own on
+ * the same day has only ordered something from abroad.
+ */
 export function usualCurrency(): string {
   const paid = lifeLog98List().filter((entry) => entry.kind === 'budget' || (entry.metric === 'income' && entry.unit))
   const [last, here] = [paid.at(-1), currencyHere()]
   if (!last) return here
-  const isBack = last.date !== todayKey104() && paid.some((entry) => unitOf(entry) === here)
-  return isBack ? here : unitOf(last)
+  const own = paid.filter((entry) => unitOf(entry) === here)
+  const isBack = last.date !== todayKey104() || own.some(({ date }) => date === last.date)
+  return isBack && own.length > 0 ? here : unitOf(last)
 }
 
 /** "12,500 pesos" of somebody in Chile are no Mexican ones, and "$12" in Canada no American dollars. Whoever names the country means that. */

@@ -180,6 +180,7 @@ export function amountsIn(text: string, isSpent = false): Amount[] {
     const after = value < (fewest[name.toLowerCase()] ?? 0) ? null : behind
     // "One of them" and "a run" count nothing.
     if (Number.isNaN(value) || (!isWritten && !after)) continue
+    if (isEach.test(whole) && (found.at(-1)?.end === index - 1 || /\d $/.test(text.slice(0, index)))) continue
     const unit = before ? before[1] : (after?.unit ?? (groups.hours ? 'h' : ''))
     const end = after?.end ?? from
     const last = found.at(-1)
@@ -192,6 +193,9 @@ export function amountsIn(text: string, isSpent = false): Amount[] {
   }
   return found
 }
+
+/** "12 km at 5:05 a km" and "2 euros a kilo" tell what each of them takes. */
+const isEach = /^an?$/i
 
 /** "Thirty-five pounds", "treinta y cinco euros": not five of them. */
 function tensBefore(text: string, ones: number): { value: number; start: number } | null {

@@ -335,7 +335,7 @@ export const es: Patterns = {
   limits: /antes|después|hasta|desde|más de|menos de|solo|sólo|primer[oa]s?/u,
   noLonger: /ya no/u,
   inOrderTo: /para (?=\p{L}+[aeií]r(?:[lmnst]\p{L}+)?(?!\p{L}))/u,
-  isToCome: /llegan?|vienen?|vence/u,
+  isToCome: /llegan?|llegar[áa]n?|vienen?|vendr[áa]n?|vence|deber[íi]an?/u,
   concedes: /no (?:es )?que/u,
   sighs: /ay|ah+|uf+|uy|vaya|jaja(?:ja)*|buf+/u,
   onlyIf: /si (?:llueve|nieva|hace|hay|puedo|tengo)/u,

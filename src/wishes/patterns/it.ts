@@ -294,7 +294,7 @@ export const it: Patterns = {
   limits: /prima|dopo|fino a|più di|meno di|solo|prim[oie]/u,
   noLonger: /non (?:\p{L}+ ){1,3}più/u,
   inOrderTo: /per (?=\p{L}+[aei]re?(?!\p{L}))/u,
-  isToCome: /arriva(?:no)?|viene|vengono|scade/u,
+  isToCome: /arriva(?:no)?|arriver(?:à|anno)|viene|vengono|scade|dovrebbe(?:ro)?|dev(?:e|ono) arrivare/u,
   concedes: /non (?:è )?che/u,
   sighs: /ah+|eh+|oh|uff?a?|boh|mah|oddio|ahah(?:ah)*/u,
   onlyIf: /se (?:piove|nevica|fa|c['’]è|posso|riesco)/u,

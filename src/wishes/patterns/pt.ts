@@ -267,7 +267,7 @@ export const pt: Patterns = {
   ofSomeone: /d[eoa]/u,
   noLonger: /já não|não (?:\p{L}+ ){1,4}mais/u,
   inOrderTo: /(?:para|pra) (?=\p{L}*[aei]r(?!\p{L}))/u,
-  isToCome: /cheg(?:a|am)|vem|vence/u,
+  isToCome: /cheg(?:a|am|ará|arão)|vem|vence|deveria(?:m)?|deve(?:m)? chegar/u,
   concedes: /não (?:é )?que/u,
   sighs: /ah+|nossa|poxa|puxa|eita|kkk+|uf+/u,
   onlyIf: /se (?:chover|nevar|fizer|der|eu)/u,
