@@ -41,7 +41,7 @@ import { waiting } from '#schedule/which-reminder'
 import { saysOnly } from '#wishes/answers'
 import { isChore, isNotToBeForgotten } from '#wishes/chores'
 import { isStillTalk, leansOnTalk } from '#wishes/leans-on-talk'
-import { saying, sayingFirst, sayingOnly } from '#wishes/patterns'
+import { eachSayingOf, saying, sayingFirst, sayingOnly } from '#wishes/patterns'
 import { folded, is, isThe, type Piece, says, said as words } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -119,9 +119,10 @@ export const newReminder: Wish = {
     if (!ofLater && tellsWhy(clause)) return true
     const { text = '' } = ofLater ?? reminderOf(found, chat) ?? {}
     if (isStillTalk(text)) return true
-    return (
-      ((chat?.messages.length ?? 0) > 1 || text.includes(',')) && (!text || (!found.again && leansOnTalk(text, clause)))
-    )
+    const isInTalk = (chat?.messages.length ?? 0) > 1
+    // "Remind me of the number on Friday then": the answer before tells which number, and which Friday.
+    if (isInTalk && concludes.test(clause)) return true
+    return (isInTalk || text.includes(',')) && (!text || (!found.again && leansOnTalk(text, clause)))
   },
   isPart: (found, clause, chat) => reminderOf(withoutHow(found), chat, clause)?.text === '',
   // "When I haven't written for an hour" refuses nothing.
@@ -250,6 +251,7 @@ function isAgain(clause: string): boolean {
 const movesOne = (clause: string) => takesPlaceOf.test(clause) && ofOneThere.test(clause)
 const ofOneThere = /(?<!\p{L})(?:about (?:the|my)|an d(?:ie|en|as)|del?|della?|du|d[ao]) \p{L}/iu
 const takesPlaceOf = saying('instead')
+const concludes = new RegExp(`\\s(?:${eachSayingOf('atThatTime')})[\\s.!]*$`, 'iu')
 
 /**
  * "That's why I always carry that card", of which a weak model makes a reminder for no hour: nobody who has only told something wants to be asked

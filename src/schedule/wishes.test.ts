@@ -333,6 +333,8 @@ test.each([
   'lembra-me amanhã às 10 de ir buscar',
   'remind me at 6 to pick up',
   "rappelle-moi demain à 9h d'aller chercher",
+  'remind me of the number on friday at 5 then',
+  'erinner mich freitag um 17 uhr an die nummer dann',
 ])('“%s” makes no sense by itself when it comes', (text) => {
   const chat = newChat('Any', { messages: [{ role: 'user', content: 'Hi', ts: 1 }, ...hello] })
   expect(told(text, chat)).toBe('')
@@ -766,11 +768,20 @@ test('a series that nobody has ticked last week is still the one that is moved, 
   plan('Speech schrijven voor de trouw')
   const rule = { kind: 'weekly', days: [2, 4], h: 18, mi: 30 }
   const nextTs = Date.parse('2026-06-04T16:30:00Z')
-  putReminder({ localId: 'run', kind: 'reminder', text: 'Trainen voor de marathon', rule, nextTs, done: false } as never)
+  putReminder({
+    localId: 'run',
+    kind: 'reminder',
+    text: 'Trainen voor de marathon',
+    rule,
+    nextTs,
+    done: false,
+  } as never)
   const found = { what: 'trainen voor de marathon', way: 'move once', time: 'Friday 18:30' }
   const wish = wishes.find(({ name }) => name === 'planned')!
   const clause = 'training van morgen wordt vrijdag, enkel deze week'
-  expect(deedOf({ wish, found, clause }).understanding).toMatchObject({ reminderOrder: { wants: 'change', task: 'run' } })
+  expect(deedOf({ wish, found, clause }).understanding).toMatchObject({
+    reminderOrder: { wants: 'change', task: 'run' },
+  })
 })
 
 test('the address alone is the page to watch, where the app has just asked for it', () => {
