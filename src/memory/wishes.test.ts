@@ -1171,3 +1171,15 @@ test.each([
   state.notes74.push({ ...emptyNote(), id: 'n', title: 'Congress notes', text: 'Most scans show wear at 50' })
   expect(modelOrders('note', { what }, 'and load first, stretch later').note105?.note).toBe(note)
 })
+
+test.each([
+  ['joris heeft betaald, 85 cash. hij haalt hem om 4u op', true],
+  ['zapłaciłem 40 za benzynę', true],
+  ['wek me morgen vroeg', false],
+  ['Joris has paid, 85 in cash', false],
+])('who logs “%s” is told to name it in English: %s', (message, isTold) => {
+  const { isNear, hint } = wishes.find(({ name }) => name === 'log')!
+  expect([hint!(message), isNear!(newChat('Any'), message)]).toEqual(
+    isTold ? [expect.stringContaining('“earned”'), true] : [expect.not.stringContaining('“earned”'), expect.anything()],
+  )
+})

@@ -10,6 +10,7 @@ import { loggedAgain, sumGoingOn } from '#memory/log/logged-again'
 import { usualCurrency } from '#memory/log/own-money'
 import { asPrice, tellsCost } from '#memory/log/prices-told'
 import { timesIn } from '#rules/asks/reminder-asks'
+import { isUnlisted } from '#rules/language/languages'
 import { amountsIn } from '#rules/records/amounts'
 import { alwaysPaid, LIFE98_METRICS, metricNamed, spending } from '#rules/records/measures'
 import { namesSecret } from '#rules/safety/told-secrets'
@@ -28,9 +29,15 @@ export const log: Wish = {
   isCommon: true,
   settles: (found) => (found.what ? { ...found, what: asPrice(found.what) } : found),
   isNear: (_, message) =>
-    logOrder(message) !== null || tellsCost(message) || tellsMeasure(message) || tellsOneHad(message),
+    logOrder(message) !== null ||
+    tellsCost(message) ||
+    tellsMeasure(message) ||
+    tellsOneHad(message) ||
+    countsUnread(message),
   hint: (message) =>
     [
+      countsUnread(message) &&
+        'Begin with the English word for it: “spent”, “earned”, “saved”, “ran”, “slept”, “weight”. Go on in the words of the user.',
       dayNamedIn(message, today()) && 'What is to be logged for another day than today names it.',
       // Only a model knows that the user is in Turin this week.
       tellsBarePrice(message) && `An amount counts as ${usualCurrency()}, unless you name another currency.`,
@@ -130,11 +137,17 @@ function isNoCount(what: string, { entries }: LogOrder): boolean {
 const mostInName = 4
 
 /** "The sweep comes tomorrow at 8, note it": its only number is an hour. "Got up at 7" is measured by that. */
-function isOnlyHour(clause: string): boolean {
-  const hours = timesIn(clause).filter(({ said }) => said.clock)
-  const rest = hours.reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, clause)
-  return hours.length > 0 && !metricNamed(clause) && amountsIn(rest).length === 0
+const isOnlyHour = (clause: string): boolean =>
+  timesIn(clause).some(({ said }) => said.clock) && !metricNamed(clause) && !countsBesideHours(clause)
+
+function countsBesideHours(text: string): boolean {
+  const hours = timesIn(text).filter(({ said }) => said.clock)
+  const rest = hours.reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, text)
+  return amountsIn(rest).length > 0
 }
+
+/** "Joris heeft betaald, 85 cash": no list knows that "verdiend" is income, and a sum of it would lack the 85. */
+const countsUnread = (message: string): boolean => isUnlisted(message) && countsBesideHours(message)
 
 /** "How much have I spent on you?" is no entry of the user's. */
 const ofAssistant = saying('onYou')
