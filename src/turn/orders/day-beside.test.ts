@@ -6,6 +6,9 @@ test.each([
   ['remind me to ring mum an hour before the dentist, thats friday at 2', 'Friday 13:00 | ring Mum', true],
   ['erinner mich zwei Stunden vor dem Elternabend an die Kekse, der ist um halb 7', 'today 16:30 | die Kekse', true],
   ['ordered, 64 together, pick-up on Sunday at 10', 'spent 64', true],
+  ['ring mum tomorrow, her eye op is on the 30th', 'tomorrow 11:00 | ring Mum, her eye op is on the 30th', true],
+  ['Leo hat am 30. Zahnarzt, erinner mich am Abend davor', 'am 29. 19:00 | Leos Zahnarzt morgen', true],
+  ['ring Ann tomorrow, she is off tomorrow', 'tomorrow 11:00 | ring Ann, she is off tomorrow', false],
   ['remind me at 9 to call Ann, an hour before school', 'today 9:00 | call Ann', false],
   ['remind me on Friday at 2 to call Ann, thanks', 'Friday 14:00 | call Ann', false],
 ])('“%s”, done as “%s”, tells a day or an hour beside it: %s', (text, done, tells) => {

@@ -1,6 +1,7 @@
 import { tellsAhead } from '#memory/facts/learn-by-model'
 import { isRelative, timesIn } from '#rules/asks/reminder-asks'
 import { contentWords104 } from '#rules/language/titles'
+import { dayOfList } from '#schedule/day-asked-for'
 import { statesMore } from '#wishes/answers'
 import { toldBeside } from '#wishes/clauses'
 import { sayingOf } from '#wishes/patterns'
@@ -22,7 +23,16 @@ export function tellsDayBeside(text: string, done: readonly string[]): boolean {
     // "Done, I'm in on the 21st" has only its date to itself.
     return (words.length > 0 || isNew(part)) && !words.some((word) => taken.has(word))
   }
-  return text.split(/[,;\n]|(?<=\p{L})[.!]\s/u).some((part) => isOfEvent(part) || (isLeft(part) && tellsAhead(part)))
+  return text
+    .split(/[,;\n]|(?<=\p{L})[.!]\s/u)
+    .some((part) => isOfEvent(part) || (tellsAhead(part) && (isLeft(part) || isAfter(part, done))))
+}
+
+/** "Ring mum tomorrow, her eye op is on Wednesday": the reminder says so as well, and is gone by then. */
+function isAfter(part: string, done: readonly string[]): boolean {
+  const day = dayOfList(part)
+  const timed = done.flatMap((one) => dayOfList(one.replace(/^```\w+\n/, '').split(' | ')[0]!) ?? [])
+  return day !== null && timed.length > 0 && timed.every(({ from }) => from < day.from)
 }
 
 /**
