@@ -319,6 +319,8 @@ test.each([
   ['before the train goes', 'The train leaves on 8 January between 9:00 and 12:00.', ''],
   ['on the day of the train', 'The bus is on 7 January, the train on 9 January.', '9. 9:00'],
   ['after the train', 'On 8 January at 7:12 the train leaves.', '12. 9:00'],
+  // Who has read the whole letter knows when that is.
+  ['the night before the trip', 'The seats are to be paid by 4 January.', '12. 9:00'],
   ['two hours before they meet', 'Sign by 4 January. They meet on 9 January at 8:00 at the gate.', '9. 6:00'],
 ])('a reminder “%s” doesn’t come when it is over: “%s”', async (when, answer, wanted) => {
   await open()

@@ -59,6 +59,9 @@ function lastTold(told: string, own: string, chat: Chat): { last: string; isThen
   const times = timesIn(withoutRelative(told))
   if (times.some(hasDay) || afterIt.test(told)) return null
   const find = (one: string, ts = Date.now(), isOfApp = false) => (!isOfApp && dayTold(one, ts) ? one : null)
+  // "The night before the trip", where an answer has only told until when that is to be paid
+  const [, ofEvent = ''] = told.split(sooner)
+  if (tellingIn(ofEvent).length > 0 && !toldOf(ofEvent, chat, find)?.isOfThat) return null
   const { told: answer = '', isOfThat } = toldOf(own, chat, find) ?? {}
   if (!isOfThat && answer !== answerAlone(chat).content) return null
   const about = tellingIn(told)
@@ -71,7 +74,7 @@ function lastTold(told: string, own: string, chat: Chat): { last: string; isThen
   const isHourOwn = times.some(({ said }) => said.clock)
   return { last: isHourOwn ? last.slice(0, aDate) : last, isThen: isOne && clauses.length > 1 && isHourOwn }
 }
-const afterIt = saying('behindIt')
+const [afterIt, sooner] = [saying('behindIt'), saying('sooner')]
 
 /** "On 8 January from 9:00 to 12:00" is over at twelve. */
 function lastIn(text: string): string {
