@@ -1227,6 +1227,9 @@ test.each([
   ['remind me to go on saturday when they open', 'go', 'Go to Lake Hardware', 'Go to Lake Hardware'],
   ['remind me to go on saturday when they open', 'go', 'Go to the bank and pay Eve', 'Go'],
   ['rappelle-moi d’y aller samedi à 10 h', 'y aller', 'Aller à Lake Hardware', 'Aller à Lake Hardware'],
+  ['remind me to visit them on saturday at 10', 'visit them', 'Visit Lake Hardware', 'Visit Lake Hardware'],
+  ['recuérdame visitarlo el sábado a las 10', 'visitarlo', 'Visitar Lake Hardware', 'Visitar Lake Hardware'],
+  ['remind me to visit them on saturday at 10', 'visit them', 'Pay Eve for Lake Hardware', 'Visit them'],
 ])('of “%s”, a reminder “%s” that a model calls “%s” says “%s”', async (text, own, named, called) => {
   await open()
   const order = (what: string) => `reminder\nsaturday 10:00 | ${what}`

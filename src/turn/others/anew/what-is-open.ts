@@ -6,18 +6,18 @@ import { isOfTalk } from '#memory/lists/list-orders'
 import { eventIn } from '#rules/asks/event-asks'
 import { isRelative, wholeTime } from '#rules/asks/reminder-asks'
 import { nameOf, type Person, peopleIn } from '#rules/records/mails'
-import { asPointed, hasGap, openTo } from '#turn/others/anew/gaps'
+import { asPointed, filledWith, hasGap, openTo } from '#turn/others/anew/gaps'
 import { isShown } from '#turn/others/anew/parts-read'
 import type { Reading } from '#turn/others/of-own-words'
 import { askedBefore } from '#understand/told-before'
 import type { Written } from '#wishes/blocks'
-import { meansOne, meansSomebody, meansTold } from '#wishes/pointing'
+import { meansOne, meansSomebody, meansTold, withThing } from '#wishes/pointing'
 import { folded, says } from '#wishes/said'
 
 type Step = (order: Written, first: readonly Written[], turn: Reading) => Written
 
 /** From top to bottom: what only the talk tells, and then the gaps that a model has forgotten to mark. `first` are the orders of whoever has read all. */
-const steps: readonly Step[] = [toWriter, withWholeDeed, asAskedBefore, withGaps, whereItBelongs]
+const steps: readonly Step[] = [toWriter, withWholeDeed, asAskedBefore, withThingMeant, withGaps, whereItBelongs]
 
 /** An order that was written down without a look at the talk, as far as it can be told by now. The rest of it is marked as open. */
 export const asLeftOpen: Step = (order, first, turn) => steps.reduce((one, step) => step(one, first, turn), order)
@@ -82,6 +82,15 @@ function withWholeDeed(order: Written, first: readonly Written[], { chat }: Read
   return whole ? { wish, found: { ...found, what: whole.found.what } } : order
 }
 const wordsOf = (text: string): string[] => text.split(/[^\p{L}\p{N}]+/u).map(folded)
+
+/** “Pay it”, “pagarlo”: a model that has left out the brackets means what the first one calls by its name, where that is to be paid as well. */
+function withThingMeant(order: Written, first: readonly Written[]): Written {
+  const { wish, found } = order
+  const { what = '' } = found
+  const open = wish.keeps === 'deeds' && !hasGap(what) ? withThing(what, '<it>') : what
+  const isMeant = (one: Written) => one.wish === wish && filledWith(one.found.what ?? '', open) === one.found.what
+  return open !== what && first.some(isMeant) ? { wish, found: { ...found, what: open } } : order
+}
 
 /** "Do that every morning" repeats what the user has asked for. */
 function asAskedBefore(order: Written, _: readonly Written[], { chat }: Reading): Written {
