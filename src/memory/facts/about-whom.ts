@@ -31,10 +31,14 @@ export function asSaid(message: string, quote: string, fact: string, isOfUser: b
   // "…, she adores orchids": who that is stands before it.
   // "Remind me to check in for the flight, it's on Saturday": the order is over with the reminder.
   const told = orders.some((order) => order.test(sentence)) ? clause : sentence
-  const whole = (told + after.split(pauses, 1)[0]!).replace(opening, '').trim()
+  const around = told + after.split(pauses, 1)[0]!
+  // Whoever dictates makes no comma, and all that was said in one breath would be known.
+  const whole = (found && around.length > longestClause ? found : around).replace(opening, '').trim()
   const [first, next] = said(whole).pieces
   return withDate(next && first?.marks.has('know') ? whole.slice(next.start) : whole)
 }
+
+const longestClause = 120
 
 /** "Our flight is on the 21st" would be of any month later, and "on Friday" of any week. */
 function withDate(told: string): string {

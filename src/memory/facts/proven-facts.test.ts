@@ -1,6 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import type { Known } from '#memory/facts/all-known'
 import { provenIn } from '#memory/facts/proven-facts'
+import { isCapable } from '#models/is-set-up'
+
+vi.mock('#models/is-set-up', () => ({ isCapable: vi.fn(() => false) }))
 
 const learnt = (
   message: string,
@@ -36,6 +39,15 @@ test.each([
   [': meine Schwester heißt Mila und wohnt in Bremen', 'meine Schwester heißt Mila und wohnt in Bremen'],
 ])('“%s” is kept without what stands before it', (message, kept) => {
   expect(learnt(message, 'Der Nutzer wohnt in Bremen', 'in Bremen')).toEqual([[kept, []]])
+})
+
+test('of all that is dictated in one breath only what tells it is kept, and in a capable model’s own words', () => {
+  const quote = "she's upped the amlodipine to ten milligrams"
+  const message = `been it's only a virus but my blood pressure was a hundred and fifty over ninety so ${quote} remind me of that every morning at eight`
+  const fact = 'The user takes 10 mg of amlodipine'
+  expect(learnt(message, fact, quote)).toEqual([[quote, []]])
+  vi.mocked(isCapable).mockReturnValueOnce(true)
+  expect(learnt(message, fact, quote)).toEqual([[fact, []]])
 })
 
 test.each([

@@ -4,6 +4,7 @@ import type { Known } from '#memory/facts/all-known'
 import { folded, holdsSecret, isVital, ownWords, sameFact, seemsEnglish, words } from '#memory/facts/compare-facts'
 import { endsFact, ordersToForget } from '#memory/facts/ends-fact'
 import { saysName } from '#memory/facts/name-of-user'
+import { isCapable } from '#models/is-set-up'
 import { parseModelJson } from '#rules/answers/replies'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { toldTongue } from '#rules/language/languages'
@@ -57,7 +58,8 @@ export function provenIn(
     const isOfHomeTold = is(said(own).pieces[0], 'mend', 'no') && ofHomes.test(toldIn(before)) && livesIn.test(found)
     if (livesIn.test(found) && !isCorrection && !isOfHomeTold && !ofHomes.test(own)) return []
     const isMoved = known.some(({ text }, place) => named.includes(place + 1) && isSameOtherwise(text, found, own))
-    const isOwn = isCorrection || isOfHomeTold || isMoved || isAnswer
+    // A capable model takes nobody else for the user.
+    const isOwn = isCorrection || isOfHomeTold || isMoved || isAnswer || isCapable()
     const fact = found && asSaid(own, quote, found, isOwn || saysWho(found, own, before))
     if (found && !fact) return []
     const numbers = fact === found ? named : []
