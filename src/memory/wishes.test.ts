@@ -1183,3 +1183,10 @@ test.each([
     isTold ? [expect.stringContaining('“earned”'), true] : [expect.not.stringContaining('“earned”'), expect.anything()],
   )
 })
+
+test.each([
+  ['km gelopen deze maand', 'hoeveel km heb ik deze maand al', true],
+  ['diary', 'maybe I should keep a diary again', false],
+])('a model may sum up “%s” for “%s”: %s', (what, message, isThere) => {
+  expect(wishes.find(({ name }) => name === 'log')!.isPossible!({ what }, message)).toBe(isThere)
+})

@@ -78,8 +78,9 @@ const partOfSum = new RegExp(
   'iu',
 )
 
-/** "5 ml of syrup at 15:50": when the next one is due hangs on it. "1 km in 4:32" has no hour. */
-const atHour = /(?<!\p{L})(?:at|um|gegen|a las|à|alle|às)\s(\d{1,2}:\d{2}(?:\s?[ap]m)?)(?![\d:])/iu
+/** "5 ml of syrup at 15:50": when the next one is due hangs on it. "1 km in 4:32" has no hour, nor has "at 5:05 a km". */
+const atHour =
+  /(?<!\p{L})(?:at|um|gegen|a las|à|alle|às)\s(\d{1,2}:\d{2}(?:\s?[ap]m)?)(?![\d:]|\s?(?:an?|the|per|pro|je|den|por|el|par|le|al|ao|o|\/|min)(?!\p{L}))/iu
 
 /** "Lunch was 12, and yesterday 30 on petrol": that was the day of the petrol. */
 function withoutOtherDays(message: string, written: string): string {

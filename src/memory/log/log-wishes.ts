@@ -53,9 +53,14 @@ export const log: Wish = {
     isNumberOf(what, message) ||
     (tellsOnce(message) && doneOnce(what, message) !== null) ||
     (isSum(what) && says(message, 'asks', 'time', 'when')),
-  // Of "maybe I should keep a diary again" there is nothing to sum up, and "and last week" goes on from what is counted.
+  // Of "maybe I should keep a diary again" there is nothing to sum up, and "and last week" goes on from what is counted. That "hoeveel km al" asks
+  // something, no list knows.
   isPossible: ({ what = '' }, message) =>
-    !isSum(what, message) || isQuestion(message) || metricNamed(what) !== '' || entryCalled(what) !== undefined,
+    !isSum(what, message) ||
+    isQuestion(message) ||
+    isUnlisted(message) ||
+    metricNamed(what) !== '' ||
+    entryCalled(what) !== undefined,
   reads: ({ what = '' }) => isSum(what),
   isLeft: ({ what = '' }, part) => countsAnother(what, part),
   keeps: 'figures',

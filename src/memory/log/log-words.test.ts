@@ -29,6 +29,7 @@ test.each([
   ['Trag 10 km Laufen ein', 'run 10 km 03-11'],
   ['I ran ten kilometers along the river yesterday. Log that', 'run 10 km along the river 03-10'],
   ['I ran 10 km in 52 minutes, log it', 'run 10 km in 52 minutes 03-11'],
+  ['I earned a tip of 10 euros from Ann, log it', 'income 10 EUR tip from Ann 03-11'],
   ['I ran 12 km at 5:05 a km, log it', 'run 12 km 5:05 a km 03-11'],
   ['I walked 12,000 steps on Monday, log it', 'steps 12000 steps 03-09'],
   ['Log 6 miles of cycling', 'cycle 6 mi 03-11'],

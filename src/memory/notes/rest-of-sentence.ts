@@ -21,6 +21,7 @@ const within = /^in$/i
 const inBetween = /[了我的在去过今天昨共总計计是和花日はをがでに、。，；;：!！()"“”]|(?<!\d)[.,:]|[.,:](?!\d)/g
 
 const ofWhich = new RegExp(`^\\s*(?:${sayingOf('of')})\\s`, 'iu')
+const ofAmount = new RegExp(`\\s(?:${sayingOf('of')})\\s*$`, 'iu')
 /** "37 euros d'essence" are for petrol. */
 const ofThing = new RegExp(`^\\s*(?:(?:${sayingOf('of')})\\s|d'(?!une?\\s))`, 'iu')
 
@@ -33,7 +34,8 @@ export function restOf(text: string, readings: readonly Reading[], metric = read
   for (const words of wordsFor(metric)) rest = rest.replace(new RegExp(words.source, 'gi'), idle)
   for (const { amount } of readings.toReversed()) {
     const after = rest.slice(amount.end).replace(metric === 'budget' ? ofThing : ofWhich, ' ')
-    rest = `${rest.slice(0, amount.start)} ${after}`
+    // "A tip of 10 from Ann"
+    rest = `${rest.slice(0, amount.start).replace(ofAmount, ' ')} ${after}`
   }
   const kept = rest.replace(inBetween, ' ').split(/\s+/).filter(Boolean)
   // "Pocket money for Mia" is for somebody, though "mia" is a little word.
