@@ -146,8 +146,8 @@ export interface AnsweringTurn extends DispatchedTurn {
   results?: string
   /** What the question may be about: the page that is open beside the chat, or those that were read before. */
   beside?: { text: string; sources: Source[]; isOpen?: true }
-  /** What the app writes itself: `isFirst` where it stands above whatever a model adds to it. */
-  known?: { line: string; facts: readonly Fact[]; isFirst?: true }
+  /** What the app writes itself: `isFirst` where it stands above whatever a model adds to it, which may answer the `rest`. */
+  known?: { line: string; facts: readonly Fact[]; isFirst?: true; rest?: string }
   /** What it has ordered behind a look-up. */
   orderedLate?: Written[]
   /** Its orders are carried out once: after a look-up many a model orders it again. */

@@ -80,6 +80,20 @@ test.each([
   expect((await around.say(text)).content).not.toContain(denial)
 })
 
+test.each([
+  ['what’s the weather in graz and what’s 15% of 80?', '15% of 80 is 12.'],
+  ['wie ist das wetter in graz, und wer hat das thermometer erfunden?', 'Das war Galileo Galilei.'],
+])('beside what was looked up, the other question is answered too: %s', async (text, reply) => {
+  answers(reply, 'weather\nGraz | today')
+  around.models.when(
+    ({ question }) => question.includes('Does the reply answer'),
+    ({ question }) => (question.includes('graz') ? 'No.' : 'Yes.'),
+  )
+  const { content } = await around.say(text)
+  expect(content).toMatch(/^Graz, /)
+  expect(content).toContain(reply)
+})
+
 test('what follows goes on from the town that was found, and from the day', async () => {
   answers(denial)
   await around.say('will it rain in london tomorrow')

@@ -12,6 +12,8 @@ import { type Fact, namesDay, type Reader, tellFact, tellMiss } from '#tools/liv
 import type { ToolRequest } from '#tools/offers'
 import type { ToolSection } from '#tools/run'
 import { withoutHeader } from '#tools/what-was-found'
+import { isQuestion } from '#wishes/answers'
+import { clausesOf } from '#wishes/clauses'
 import { read } from '#wishes/read'
 import { folded, is, type Piece, said, says } from '#wishes/said'
 
@@ -20,8 +22,8 @@ import { folded, is, type Piece, said, says } from '#wishes/said'
  * from it where the question wants more than that.
  */
 export function tellKnown(turn: AnsweringTurn, sections: readonly ToolSection[], asks: readonly ToolRequest[]): void {
-  const { text, chat, answer } = turn
-  if (!asks.every(({ type }) => speaksOf(turn, kindOf(type)))) return
+  const { text, chat, answer, dispatch } = turn
+  if (!asks.every(({ type }) => speaksOf(text, chat, kindOf(type)))) return
   const reader = readerOf(turn)
   const lines = sections.map(({ fact, status, content }) => {
     if (fact) return tellFact(fact, reader)
@@ -31,10 +33,13 @@ export function tellKnown(turn: AnsweringTurn, sections: readonly ToolSection[],
   const line = lines.join('\n\n')
   const facts = sections.flatMap(({ fact }) => fact ?? [])
   noteNames(chat, ...facts.flatMap(placeIn))
-  if (!constraints85(text) && !asksMore(text, asks, chat)) {
+  // "And what do I have on?", beside it, is still to be answered where nothing is planned.
+  const isOther = (clause: string) => !asks.some(({ type }) => speaksOf(clause, chat, kindOf(type)))
+  const rest = clausesOf(text).filter((clause) => isQuestion(clause) && isOther(clause))
+  if (!constraints85(text) && !dispatch.otherwise && rest.length === 0 && !asksMore(text, asks, chat)) {
     answer.content = line
     turn.answered = true
-  } else if (facts.length === lines.length) turn.known = { line, facts, isFirst: true }
+  } else if (facts.length === lines.length) turn.known = { line, facts, isFirst: true, rest: rest.join(' ') }
 }
 
 /** A land that has a code is called as the app calls it. */
@@ -46,7 +51,7 @@ function placeIn(fact: Fact): string[] {
 /** The same for what a model has looked up with a tool: it may need that for much else, so its own words go first. */
 export function noteKnown(turn: AnsweringTurn, found: readonly Fact[]): void {
   if (turn.known?.isFirst) return
-  const facts = [...(turn.known?.facts ?? []), ...found.filter(({ kind }) => speaksOf(turn, kind))]
+  const facts = [...(turn.known?.facts ?? []), ...found.filter(({ kind }) => speaksOf(turn.text, turn.chat, kind))]
   const reader = readerOf(turn)
   const line = facts.map((fact) => tellFact(fact, reader)).join('\n\n')
   if (line) turn.known = { line, facts }
@@ -73,7 +78,7 @@ const longest = 100
 const shortest = 4
 
 /** "Tell me something nice" does not, though a small model may look up the weather for it. */
-function speaksOf({ text, chat }: AnsweringTurn, kind: Fact['kind']): boolean {
+function speaksOf(text: string, chat: Chat, kind: Fact['kind']): boolean {
   if (read(text, chat).sure.some(({ wish }) => wish.reads)) return true
   if (kind === 'weather') return says(text, 'sky', 'wear')
   return kind === 'clock'
@@ -112,7 +117,7 @@ export async function leadWithKnown(turn: AnsweringTurn): Promise<void> {
   const isFit =
     isOpen ||
     agreement === 'same' ||
-    (agreement === 'silent' && (await isAnswer(chat, text, reply, generation.controller.signal)) === true)
+    (agreement === 'silent' && (await isAnswer(chat, known.rest || text, reply, generation.controller.signal)) === true)
   // "In one sentence" leaves no room for two.
   if (constraints85(text) && known.facts.length > 0) answer.content = isFit ? reply : known.line
   else answer.content = [known.line, isFit && reply].filter(Boolean).join('\n\n')

@@ -11,6 +11,7 @@ import { amountsIn, namesUnit, unitNamed } from '#rules/records/amounts'
 import { metricNamed, moneyMeasures } from '#rules/records/measures'
 import { withoutDaysBetween } from '#rules/time/days-between'
 import { periodIn, saysSince, withoutPeriods } from '#rules/time/periods'
+import { isQuestion } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import { saying, sayingOf, signsOf } from '#wishes/patterns'
 import { meansSomebody } from '#wishes/pointing'
@@ -39,8 +40,8 @@ export function logQuestion(message: string, spoken: string = message): LifeQues
   if (text.length > longest || !asks.test(text) || !ofMe.test(text) || ofAdvice.test(text)) return null
   // "I spent 20 dollars, how much is that in euros?" tells the sum itself.
   if (isOtherOrder(text) || ofOthers.test(text) || amountsIn(text).some(({ of }) => of === 'money')) return null
-  // "How much did I earn yesterday, and how much did I spend?" asks for two sums, and the first would be all of the answer.
-  if (clausesOf(text).filter((one) => asks.test(one)).length > 1) return null
+  // "How much did I earn yesterday, and how much did I spend?", "… and is that more than last week?": the first would be all of the answer.
+  if (clausesOf(text).filter((one) => asks.test(one) || isQuestion(one)).length > 1) return null
   const metric = metricNamed(text)
   const period = periodIn(metric === 'sleep' && night.test(text) ? 'today' : text, today(), timeSays(spoken))
   const about = aboutOf(withoutLeftOut(text, metric), metric)

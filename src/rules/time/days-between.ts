@@ -14,8 +14,10 @@ interface Stretch {
 /** Days that have been, from one to another: "since the 3rd", "from 27 December to 3 January", "2028-01-01 to 2028-01-15". */
 export function daysBetween(text: string, today: Day): Stretch | null {
   const said = text.slice(0, longest)
-  for (const { 0: lead, index: start } of [...said.matchAll(leads), ...said.matchAll(dates)]) {
-    const isLead = !/\d/.test(lead)
+  const slashed = withSlashes(said)
+  if (slashed) return slashed
+  for (const { 0: lead, 1: date, index: start } of [...said.matchAll(leads), ...said.matchAll(dates)]) {
+    const isLead = date === undefined
     const first = start + (isLead ? lead.length : 0)
     const found = stretchAt(said.slice(first), today, isLead && sinceThen.test(lead))
     if (found) return { ...found, start, end: first + found.end }
@@ -23,6 +25,24 @@ export function daysBetween(text: string, today: Day): Stretch | null {
   return null
 }
 const longest = 300
+
+/** "12/1/2027 to 12/9/2027" are the first days of December, and not the months from January to September. */
+function withSlashes(said: string): Stretch | null {
+  const found = bothSlashed.exec(said)
+  if (!found) return null
+  const [a, b, y, c, d, last] = found.slice(1).map(Number) as [number, number, number, number, number, number]
+  const ways = [
+    { from: { y, mo: a, d: b }, to: { y: last, mo: c, d } },
+    { from: { y, mo: b, d: a }, to: { y: last, mo: d, d: c } },
+  ]
+  const lengthOf = ({ from, to }: (typeof ways)[number]) => Date.parse(dayText(to)) - Date.parse(dayText(from))
+  const [shorter] = ways
+    .filter((way) => isRealDay(way.from) && isRealDay(way.to) && lengthOf(way) >= 0)
+    .toSorted((one, other) => lengthOf(one) - lengthOf(other))
+  return shorter ? { ...shorter, start: found.index, end: found.index + found[0].length } : null
+}
+const bothSlashed =
+  /(?<!\d)(\d{1,2})\/(\d{1,2})\/(\d{4})\s?(?:\p{L}{1,5}|[-–—]|\.\.)\s?(\d{1,2})\/(\d{1,2})\/(\d{4})(?!\d)/u
 
 /** What is left says what it is about. */
 export function withoutDaysBetween(text: string): string {
@@ -53,10 +73,10 @@ const leads =
   /(?<!\p{L})(?:since|seit|desde|depuis|dall['’]|dal?|from|between|vom?n?|ab|zwischen|entre|tra|fra|del?|du)\s*(?:(?:the|de[mnr]|el|la|le|il|l['’]|o)\s+)?(?=[\p{L}\d])/giu
 const sinceThen = /^(?:since|seit|desde|depuis|dal)/i
 const until =
-  /^\s*(?:[-–—]|(?:to|till?|until|through|and|bis|und|al?|hasta|y|au|et|e|até|às?)(?!\p{L})(?:\s+(?:the|zum|de[mn]|el|le|il|o)(?!\p{L}))?)\s*/iu
+  /^\s*(?:[-–—/]|\.\.|(?:to|till?|until|through|and|bis|und|al?|hasta|y|au|et|e|até|às?)(?!\p{L})(?:\s+(?:the|zum|de[mn]|el|le|il|o)(?!\p{L}))?)\s*/iu
 /** "2028-01-01", "27 Dec", "December 27th" */
 const dates =
-  /(?<![\p{L}\d.,:-])(?:\d{4}-\d\d-\d\d|\d{1,2}(?:st|nd|rd|th|\.)?\s\p{L}{3}|\d{1,2}[-–]\d{1,2}\s\p{L}{3}|\p{L}{3,9}\s\d{1,2}(?!\d))/giu
+  /(?<![\p{L}\d.,:-])(?=(\d{4}-\d\d-\d\d|\d{1,2}(?:st|nd|rd|th|\.)?\s\p{L}{3}|\d{1,2}[-–]\d{1,2}\s\p{L}{3}|\p{L}{3,9}\s\d{1,2}(?!\d)))/giu
 
 interface SaidDay {
   said: Pick<Said, 'date' | 'weekdays' | 'plusDays'>

@@ -1,3 +1,4 @@
+import { ordinalIn } from '#rules/asks/follow-ups'
 import { escapePattern, listed } from '#rules/phrases'
 import { numberWords } from '#rules/records/amounts'
 import { type SayTime, sayInEnglish } from '#rules/says'
@@ -140,6 +141,8 @@ function oneIn(text: string, today: Day, say: SayTime): Period | null {
     return { from: dayText(addDays(today, 1 - count)), to: dayText(today), name: say('period.lastDays', { count }) }
   const both = daysBetween(text, today)
   if (both) return { from: dayText(both.from), to: dayText(both.to), name: stretchName(both.from, both.to, say) }
+  const week = weekOfMonth(said, today, say)
+  if (week) return week
   const begun = begunIn(text, today)
   if (begun) return { from: dayText(begun), to: dayText(today), name: stretchName(begun, today, say) }
   const found = spanNamed(said)
@@ -154,6 +157,26 @@ function oneIn(text: string, today: Day, say: SayTime): Period | null {
   )
   return month ? monthOf(month.mo, today, say) : null
 }
+
+/** "The first week of January" has its first seven days, and "the last" the last ones. */
+function weekOfMonth(said: string, today: Day, say: SayTime): Period | null {
+  const [, which = '', named = ''] = ofMonth.exec(said) ?? []
+  const { mo, place } = weekIn(which, named) ?? {}
+  if (!mo || !place) return null
+  const { from } = monthOf(mo, today, say)
+  const first = dayOf(from)!
+  const d = place < 0 ? daysInMonth(first.y, mo) - 6 : 7 * place - 6
+  const [begin, end] = [
+    { ...first, d },
+    { ...first, d: Math.min(d + 6, daysInMonth(first.y, mo)) },
+  ]
+  return isRealDay(begin) ? { from: dayText(begin), to: dayText(end), name: stretchName(begin, end, say) } : null
+}
+const weekIn = (which: string, named: string) => {
+  const [mo, place] = [monthNames().find(({ text }) => text === ` ${named} `)?.mo, ordinalIn(which)]
+  return mo && place ? { mo, place } : null
+}
+const ofMonth = / (\S+) (?:week|woche|semana|semaine|settimana) (?:(?:of|in|im|de|d|di|do|des|del) )?(\p{L}+) /u
 
 /** "Since Monday", "depuis hier", "seit dem 1. Juni", and not "since I paid on Monday": the day stands right behind it. */
 function begunIn(text: string, today: Day): Day | null {
@@ -391,7 +414,7 @@ export function withoutPeriods(text: string): string {
   return [...names.filter(({ back }) => back >= 0), ...days, ...monthNames()].reduce(
     (said, one) =>
       holds(said, one.text) ? said.replace(isUnspaced.test(one.text) ? one.text.trim() : one.text, ' ') : said,
-    plain(withoutDaysBetween(text)),
+    plain(withoutDaysBetween(text)).replace(ofMonth, (found, which, named) => (weekIn(which, named) ? ' ' : found)),
   )
 }
 

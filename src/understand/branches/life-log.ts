@@ -71,13 +71,14 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
 
 async function sum(asked: Asked, written: string): Promise<Dispatch> {
   const { chat, text, said } = asked
-  const question = logQuestion(text, said) ?? (written ? questionAsWritten(written, text, said) : null)
+  // A model that has written what is to be summed up has understood it: "what's on Friday, and what have I spent today?"
+  const question = logQuestion(written || text, said) ?? (written ? questionAsWritten(written, text, said) : null)
   // Who has never logged what they spend, and gets a mail for each payment, is answered from there.
   const isInMail = question?.metric === 'budget' && !lifeLog98List().some(({ kind }) => kind === 'budget')
   if (isInMail && connState76('gmail') === 'connected') return { handled: false }
   // "I spend 300 a month, is that normal?" asks nothing of what is logged.
   if (!question) return { handled: false }
-  const each = questionsIn(question, logQuestion(text, said) ? text : written)
+  const each = questionsIn(question, written || text)
   if (each.length > 1) return say(chat, each.map((one) => answerFrom(lifeLog98List(), one, said)).join('\n\n'))
   const unread = isUnlisted(text) ? spentUnread(lifeLog98List(), question) : ''
   if (unread) {
