@@ -92,6 +92,8 @@ const patience = { atOnce: 400, toGather: 200, toTakeBack: 10_000, toCountDown: 
 const most = { idle: 20, kept: 100 }
 
 export const isRecent = (at: number, now: number = Date.now()): boolean => now - at < late
+/** What was read before it was pressed has sent by then what it sends at once. All else its page says by itself. */
+export const isAtOnce = (at: number, now: number = Date.now()): boolean => now - at <= 1000
 export const canBeTakenBack = (at: number, now: number = Date.now()): boolean => now - at < patience.toTakeBack
 
 /** Its address ends in what is done there. */
@@ -221,9 +223,9 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     const tells = ({ label }: Cause) => it.values.some(([, value]) => letters(value).length > 2 && isIn(label, value))
     // What a press sends at once is its own, unless the one before is told there.
     const atOnce = patience.atOnce + (now.isUnread ? patience.toGather : 0)
-    const isAtOnce = !now.isGuide && Date.now() - now.at <= atOnce
+    const isOwn = !now.isGuide && Date.now() - now.at <= atOnce
     const mayBe = (one: Cause) =>
-      canBeTakenBack(one.at) && (isAtOnce ? mayHave(one) && tells(one) && !tells(now) : mayHave(one) || isChosen(one))
+      canBeTakenBack(one.at) && (isOwn ? mayHave(one) && tells(one) && !tells(now) : mayHave(one) || isChosen(one))
     return named(silent.findLast(mayBe), now)
   }
 

@@ -1254,14 +1254,28 @@ test.each([
   await gathered()
   await gate.answer(gate.held()[0]!.id, 'yes')
   const reads: number[] = []
-  for (const _ of [1, 2, 3, 4, 5]) {
+  for (const _ of [1, 2, 3, 4, 5, 6, 7, 8]) {
     now += 4000
     send(...(said as [string, string, string]))
     await new Promise((goOn) => setTimeout(goOn, 400))
     reads.push(gate.held().length)
     for (const { id, isSure } of gate.held()) if (!isSure) await gate.answer(id, 'look')
   }
-  expect([reads, out.length]).toEqual([[0, 1, 0, 0, 0], 9])
+  expect([reads.slice(3), out.length]).toEqual([[0, 0, 0, 0, 0], 12])
+})
+
+test('after a yes, other numbers at the same address are another order, though its page says nothing of that', async () => {
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => read.page.text })
+  begin('Order', read)
+  send('/order', 'piano=1&picks=5')
+  await gathered()
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  now += 2000
+  send('/order', 'piano=5&picks=1')
+  await new Promise((goOn) => setTimeout(goOn, 400))
+  expect(gate.held()).toMatchObject([{ isSince: true }])
+  await gate.answer(gate.held()[0]!.id, 'look')
+  expect([out, gate.held()]).toMatchObject([['piano=1&picks=5'], [{ label: 'Order', before: 'taken' }]])
 })
 
 test('a sign of life waits while somebody reads what it may do by now, and after a no it stays', async () => {

@@ -214,7 +214,8 @@ export function openRequestGate({
   }
 
   /** By now it is known how much it weighs, and somebody has read what has to be read. */
-  function goOn(cause: Cause, { weighed, judged }: One): void {
+  function goOn(cause: Cause, { weighed, afterwards, judged: now }: One): void {
+    const judged = afterwards ?? now
     const { request, waiting } = weighed
     const { weight, hasLedOn, isHabit } = judged
     if (request.isAhead) return void waiting.letOut()

@@ -2,7 +2,7 @@ import { letters, type Sending } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
 import { unreadLine } from '#rules/pages/what-changed'
 import { goesAlong, headersTold, inFull, isMereAddress, linkAsRead, whatIsSent } from '#rules/pages/what-is-sent'
-import { isRecent } from './begun-by'
+import { isAtOnce, isRecent } from './begun-by'
 import type { Cause } from './causes'
 
 /**
@@ -102,9 +102,7 @@ function pictureIn({ url }: Sending): [place: string, picture: string] {
 
 /** Other sites don't know who comes, and may go on counting how a page is read, as it may go on fetching what it shows. */
 const goesOnByItself = ({ isByPage, page, at }: Cause, it: Sending) =>
-  isByPage === true ? it.method === 'GET' : Date.now() - at > atOnce && !['', siteOf(it.url)].includes(siteOf(page.url))
-/** In milliseconds: what a press sends. */
-const atOnce = 1000
+  isByPage === true ? it.method === 'GET' : !isAtOnce(at) && !['', siteOf(it.url)].includes(siteOf(page.url))
 /** “0” may be none. */
 const numbersIn = (lines: string) => lines.match(/\d+/g) ?? []
 const withoutNumbers = (lines: string) => lines.replace(/(?<!\d)0+(?!\d)/g, 'no').replace(/\d+/g, '0')

@@ -4,7 +4,7 @@ import { holds } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
 import { isWord, plain } from '#rules/pages/site-words'
 import { changesIn, counted, exactly, isGone } from '#rules/pages/what-changed'
-import { isRecent } from './begun-by'
+import { isAtOnce, isRecent } from './begun-by'
 import { type Cause, typedBy } from './causes'
 import { goesUnread } from './goes-unread'
 import { openReadBefore } from './read-before'
@@ -54,6 +54,8 @@ export interface One {
   isForetold: boolean
   /** Its page hadn't got all that it is made of. */
   isLoading: boolean
+  /** How it is judged once nobody has found anything new in what the page has said since a yes. */
+  afterwards?: One['judged']
 }
 
 export interface Together {
@@ -100,8 +102,6 @@ interface Surroundings {
  * reads all day long, and what comes then waits until much of it can be read in one go.
  */
 const gathering = { first: 100, later: 5000, mostFirst: 7 }
-/** In milliseconds: what was read before it was pressed has sent by then what it sends at once. */
-const atOnce = 1000
 
 export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): ReadFirst {
   const groups = new Map<string, Group>()
@@ -112,10 +112,10 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
   let isPageRead = false
   const isLook = ({ isForeseen }: Cause) => isForeseen === 'read' || isForeseen === 'seen'
   const stateOf = ({ at }: Cause) => groups.get(`press ${at}`)?.state
-  const isRead = (cause: Cause) => stateOf(cause) === 'read' || (isLook(cause) && Date.now() - cause.at > atOnce)
+  const isRead = (cause: Cause) => stateOf(cause) === 'read' || (isLook(cause) && !isAtOnce(cause.at))
   const isOver = (cause: Cause) => isRead(cause) || stateOf(cause) === 'agreed'
   const isAlone = (cause: Cause) =>
-    cause.isUnread === true && (cause.isByPage === true || (Date.now() - cause.at > atOnce && isOver(cause)))
+    cause.isUnread === true && (cause.isByPage === true || (!isAtOnce(cause.at) && isOver(cause)))
 
   function begin(
     key: string,
@@ -134,7 +134,7 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
   async function askAbout(key: string, group: Group): Promise<void> {
     const { cause, phase, all } = group
     if (groups.get(key) !== group) return
-    const isEarly = phase === 'press' && mayOnlyCount(cause, all) && Date.now() - cause.at < atOnce
+    const isEarly = phase === 'press' && mayOnlyCount(cause, all) && isAtOnce(cause.at)
     // What comes of reading on to a control is read with the press there.
     if (isEarly || (phase !== 'page' && isAhead()))
       return void setTimeout(() => void askAbout(key, group), gathering.first)
@@ -162,7 +162,7 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
     phase === 'press' ||
     (phase === 'page' &&
       !cause.isByPage &&
-      Date.now() - cause.at < atOnce &&
+      isAtOnce(cause.at) &&
       all.every(({ weighed }) => weighed.request.method === 'GET'))
       ? [{ text: textOn(cause), formOf: counted }]
       : []
@@ -216,7 +216,7 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
       const isUnread = goesUnread({ ...one, cause, request, isPress, isAgreed, isPageRead })
       if (isAsked || (isUnread && !(one.isForetold && state === 'waits'))) return false
       const isSince = isAgreed && phase === 'page'
-      const held: One = isSince ? { ...one, judged: { ...one.judged, weight: 'look' } } : one
+      const held: One = isSince ? { ...one, judged: { ...one.judged, weight: 'look' }, afterwards: one.judged } : one
       const isLate = phase === 'page' && !isRecent(cause.arrivedAt ?? cause.at)
       // Another text in the same field may do something else. Who reads on does the same until the end.
       const key = `${phase} ${phase === 'typing' ? `${cause.page.url} ${typedBy(cause)}` : cause.at}`

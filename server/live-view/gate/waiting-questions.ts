@@ -10,7 +10,7 @@ import { goesAlong } from '#rules/pages/what-is-sent'
 import type { Asked, HeldAnswered, HeldSending } from '#rules/wire/live-view-routes'
 import type { Hands } from '../as-whom/who-acts'
 import { askedWith } from './asked-with'
-import type { Presses } from './begun-by'
+import { isAtOnce, type Presses } from './begun-by'
 import { type Cause, refusedOf, whatOf } from './causes'
 import { coveredBy, isPress, type Wish, wayFor, type Yes } from './covered-by-yes'
 import type { Departures, Gone, Told, Waiting } from './what-has-left'
@@ -84,6 +84,7 @@ interface Question extends HeldSending, Wish {
   others: readonly Sending[]
   /** As it is kept should nobody say yes. */
   refused: Refused
+  sentAt: number
   /** Its copies: a page that gets no answer sends the same again. */
   waiting: Waiting[]
 }
@@ -263,7 +264,8 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     await Promise.all(alike.map(letOutOne))
   }
 
-  async function letOutAsLook({ content, told, waiting }: Question): Promise<boolean> {
+  async function letOutAsLook({ request, content, sentAt, told, waiting }: Question): Promise<boolean> {
+    if (!isAtOnce(told.pressedAt, sentAt)) habits.note(request)
     refusals.allow(content)
     const look = { ...told, weight: 'look', question: '' } as const
     const areOut = await Promise.all(waiting.map((copy) => departures.send(copy, content, look)))
@@ -301,7 +303,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       const refused = refusedUntilYes(weighed, cause, isOpen && !verdict.isSuspect)
       questions.push({
         ...{ request, told, id: told.id, label, question: told.question, asked, headings, content, refused },
-        ...{ others: besides.others, waiting: [waiting] },
+        ...{ others: besides.others, waiting: [waiting], sentAt: weighed.sentAt },
         ...(either && { either }),
         ...(agreed && { isMore: true as const }),
         ...(weighed.isGivenAway && { isGivenAway: true as const }),
@@ -336,7 +338,8 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       void departures.send(waiting, content, told)
       return unusedYeses.delete(whole)
     },
-    all: () => questions.map(({ request, told, content, headings, refused, others, waiting, ...shown }) => shown),
+    all: () =>
+      questions.map(({ request, told, content, headings, refused, others, waiting, sentAt, ...shown }) => shown),
     hearYes(asked, isShown) {
       const pressedAt = presses.latest()?.at
       if (pressedAt === undefined) return
