@@ -23,7 +23,8 @@ import type { Wish } from '#wishes/wish'
 export const log: Wish = {
   name: 'log',
   // "Cooked the soup" counts nothing: whether it is to be kept as done once, the message says.
-  tellsAll: ({ what = '' }) => /\d/.test(what),
+  // So it does whether "lamp 45" was paid.
+  tellsAll: ({ what = '' }) => logOrder(what, '', true)?.entries.every(isKnownKind) === true,
   quotes: () => ['what'],
   told: { what: 'done, earned or measured, as: spent 29 on a taxi; or what to sum up' },
   isCommon: true,
@@ -96,6 +97,9 @@ export const log: Wish = {
     return { intent: 'log_action', life98: { action: isSum(what, clause || what) ? 'sum' : 'log', text: what } }
   },
 }
+
+const isKnownKind = ({ kind, metric = '', unit }: LogOrder['entries'][number]): boolean =>
+  kind === 'budget' || Boolean(unit) || LIFE98_METRICS.has(metric)
 
 /** "Quoted 450 quid for the roof, note it", "credited instead, 138", "Tom owes me 12": a model knows what became of the money. */
 function mayBeUnspent({ entries }: LogOrder, clause: string): boolean {
