@@ -27,6 +27,7 @@ test.each([
   ['write milk on the list, I always forget it', 'list', 'milk', false],
   ['remind me at 5 to write to Ann, she worries', 'reminder', 'write to Ann', false],
   ['schreib Brot auf die Liste, und Butter', 'list', 'Brot, Butter', false],
+  ['write it in my notes', 'note', 'the path is uneven', false],
   ['write Ann that I’m late, please', 'mail', 'Ann', false],
 ])('of “%s”, done as %s of “%s”, a letter is left: %s', (text, name, what, isLeft) => {
   const wish = wishes.find((one) => one.name === name)!

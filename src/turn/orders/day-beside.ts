@@ -66,7 +66,7 @@ function asksInOneBreath(text: string, wanted: readonly Ordered[]): boolean {
     words.length > 0 &&
     words.filter((word) => taken.has(word)).length * 2 < words.length &&
     wanted.length > 0 &&
-    wanted.every(({ wish, found }) => holdsNoLetter.includes(wish.name) && !wish.reads?.(found))
+    wanted.every(({ wish, found }) => answersNothing.includes(wish.name) && !wish.reads?.(found))
   )
 }
 const inOneBreath = new RegExp(`(?<=\\p{L}\\s+\\S+\\s+)(?:${sayingOf('turnsToAsk')})(?!\\p{L}).*$`, 'iu')
@@ -88,8 +88,8 @@ function leavesLetter(text: string, wanted: readonly Ordered[]): boolean {
 }
 /** "So just" */
 const onlyLittle = ({ marks }: Piece) => marks.size === 1 && marks.has('little')
-const holdsNoLetter: readonly string[] = [
-  ...['reminder', 'planned', 'list', 'log', 'entry', 'finish', 'track', 'goal', 'progress', 'note', 'remember'],
-]
+const holdsNoLetter: readonly string[] = ['reminder', 'planned', 'list', 'log', 'finish', 'track', 'goal', 'progress']
+/** "Write it in my notes" is a note itself. */
+const answersNothing: readonly string[] = [...holdsNoLetter, 'entry', 'note', 'remember']
 
 const isAllDone = (wanted: readonly Ordered[]) => wanted.length > 0 && wanted.every(({ found }) => found.way === 'done')
