@@ -8,6 +8,7 @@ import { withoutPoliteness } from '#rules/asks/politeness'
 import { withoutGreeting } from '#rules/asks/turn-text'
 import { amountsIn, namesUnit, numberWords } from '#rules/records/amounts'
 import { LIFE98_METRICS, metricNamed, moneyMeasures, type Reading, readingsIn } from '#rules/records/measures'
+import { inFigures } from '#rules/records/spoken-numbers'
 import { type Day, dayText, partsIn } from '#rules/time/calendar'
 import { dayNamedIn, nightBefore, withoutDates } from '#rules/time/periods'
 import { saying, sayingOf, signsOf } from '#wishes/patterns'
@@ -63,7 +64,7 @@ const outOfTen = new RegExp(
  * be logged, whatever its number is called.
  */
 export function logOrder(text: string, label = '', written = false): LogOrder | null {
-  const message = withNumberPutRight(withoutGreeting(text))
+  const message = withNumberPutRight(inFigures(withoutGreeting(text)))
   // "Can you log 5 km?" wants no yes.
   const said = message.length > longest ? '' : withoutPoliteness(message).replaceAll('’', "'")
   if (!said || endsAsQuestion.test(said) || account.test(said)) return null

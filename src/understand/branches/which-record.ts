@@ -11,6 +11,7 @@ import { timesIn } from '#rules/asks/reminder-asks'
 import { inQuotes } from '#rules/language/quotation-marks'
 import { contentWords104, wordsShared } from '#rules/language/titles'
 import { numberWords } from '#rules/records/amounts'
+import { inFigures } from '#rules/records/spoken-numbers'
 import { cut } from '#rules/text'
 import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
 import { dayNamedIn, withoutDates } from '#rules/time/periods'
@@ -138,7 +139,7 @@ function trueTo({ chat, text }: Asked, proposed: string, read: string = ''): str
   const { y, mo, d, h, mi } = partsIn(Date.now(), userZone())
   const now = [h, h % 12, mi, d, mo, y].flatMap((number) => [`${number}`, twoDigits(number)])
   const said = new Set([
-    ...heard.flatMap((one) => [...numbersIn(one), ...numbersSaid(one)]),
+    ...heard.flatMap((one) => [one, inFigures(one)].flatMap(numbersIn).concat(numbersSaid(one))),
     ...clocksSaid(text),
     // "We're going to the concert on Saturday." – "It's at 8, write that down": a note has its date.
     ...[text, ...before].flatMap(datesSaid),

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { inFigures } from '#rules/records/spoken-numbers'
+
+test.each([
+  ['weight eighty four point six kilos', 'weight 84.6 kilos'],
+  ['ran twelve point five kilometres', 'ran 12.5 kilometres'],
+  ['six point five', '6.5'],
+  ['a hundred and thirty over eighty', '130 over 80'],
+  ['two hundred and sixty five pounds on the boiler', '265 pounds on the boiler'],
+  ['thirty two pounds fifty at Morrisons', '32.50 pounds at Morrisons'],
+  ['it was fourteen degrees', 'it was 14 degrees'],
+  ['the meter says forty one thousand two hundred and six write that down', 'the meter says 41206 write that down'],
+  ['eine Heizung für hundertsiebenundachtzig Euro', 'eine Heizung für 187 Euro'],
+  ['einundvierzigtausendzweihundertsechs', '41206'],
+  ['vierundachtzig Komma sechs Kilo', '84.6 Kilo'],
+  ['hundertachtundzwanzig zu achtzig', '128 zu 80'],
+  ['gasté ciento ochenta y siete euros', 'gasté 187 euros'],
+  ['doscientos treinta y tres', '233'],
+  ['quatre-vingt-dix-sept euros', '97 euros'],
+  ['soixante-douze kilos', '72 kilos'],
+  ['centottantasette euro', '187 euro'],
+  ['cento e oitenta e sete reais', '187 reais'],
+  ['twenty-four eggs and thirteen lemons', '24 eggs and 13 lemons'],
+  ['ten eggs, twenty buns', 'ten eggs, 20 buns'],
+])('“%s” is %s', (said, told) => {
+  expect(inFigures(said)).toBe(told)
+})
+
+test.each([
+  'call me once, at six, or one of the two',
+  'remind me at seven to ring Ann',
+  'die Katze ist sechs, und einer von uns bleibt',
+  'un café y dos tortillas para Ana',
+  'the point is that one of them is late',
+  'a cent for your thoughts',
+  'elf Eier und acht Brötchen',
+])('“%s” stays', (text) => {
+  expect(inFigures(text)).toBe(text)
+})

@@ -1,0 +1,150 @@
+import { listed } from '#rules/phrases'
+
+/** As phones write down what somebody dictates: "eighty four point six", "hundertsiebenundachtzig". One language says them the other way round. */
+const words: ReadonlyMap<string, number> = new Map(
+  Object.entries({
+    1: 'one, ein, eins, uno, un, une, um, uma',
+    2: 'two, zwei, dos, deux, due, dois, duas',
+    3: 'three, drei, tres, trois, tre, três',
+    4: 'four, vier, cuatro, quatre, quattro, quatro',
+    5: 'five, fünf, cinco, cinq, cinque',
+    6: 'six, sechs, seis, sei',
+    7: 'seven, sieben, siete, sept, sette, sete',
+    8: 'eight, acht, ocho, huit, otto, oito',
+    9: 'nine, neun, nueve, neuf, nove',
+    10: 'ten, zehn, diez, dix, dieci, dez',
+    11: 'eleven, elf, once, onze, undici',
+    12: 'twelve, zwölf, doce, douze, doze, dodici',
+    13: 'thirteen, dreizehn, trece, treize, tredici, treze',
+    14: 'fourteen, vierzehn, catorce, quatorze, quattordici, catorze',
+    15: 'fifteen, fünfzehn, quince, quinze, quindici',
+    16: 'sixteen, sechzehn, dieciséis, seize, sedici, dezasseis, dezesseis',
+    17: 'seventeen, siebzehn, diecisiete, diciassette, dezassete, dezessete',
+    18: 'eighteen, achtzehn, dieciocho, diciotto, dezoito',
+    19: 'nineteen, neunzehn, diecinueve, diciannove, dezanove, dezenove',
+    20: 'twenty, zwanzig, veinte, veinti, vingt, venti, vent, vinte',
+    30: 'thirty, dreißig, dreissig, treinta, trente, trenta, trent, trinta',
+    40: 'forty, vierzig, cuarenta, quarante, quaranta, quarant, quarenta',
+    50: 'fifty, fünfzig, cincuenta, cinquante, cinquanta, cinquant, cinquenta',
+    60: 'sixty, sechzig, sesenta, soixante, sessanta, sessant, sessenta',
+    70: 'seventy, siebzig, setenta, settanta, settant',
+    80: 'eighty, achtzig, ochenta, ottanta, ottant, oitenta',
+    90: 'ninety, neunzig, noventa, novanta, novant',
+    100: 'hundred, hundert, cien, ciento, cent, cents, cento, cem',
+    200: 'doscientos, doscientas, duzentos, duzentas',
+    300: 'trescientos, trescientas, trezentos, trezentas',
+    400: 'cuatrocientos, cuatrocientas, quatrocentos, quatrocentas',
+    500: 'quinientos, quinientas, quinhentos, quinhentas',
+    600: 'seiscientos, seiscientas, seiscentos, seiscentas',
+    700: 'setecientos, setecientas, setecentos, setecentas',
+    800: 'ochocientos, ochocientas, oitocentos, oitocentas',
+    900: 'novecientos, novecientas, novecentos, novecentas',
+    1000: 'thousand, tausend, mil, mille, mila',
+  }).flatMap(([value, names]) => listed(names).map((name) => [name, Number(value)] as const)),
+)
+const oneWord = [...words.keys()]
+  .sort((one, other) => other.length - one.length)
+  .join('|')
+  // "Centottanta" leaves out an o.
+  .replace('|cento|', '|cento(?!ttant)|')
+const parts = new RegExp(`(${oneWord})(und(?=\\p{L}))?`, 'gu')
+const isNumber = new RegExp(`^(?:(?:${oneWord})(?:und(?=\\p{L}))?)+$`, 'u')
+
+const anyNumber = new RegExp(oneWord, 'iu')
+
+/** From here on a number in words can hardly be anything else: "once" and "six" may be. */
+const sure = 13
+
+interface Run {
+  total: number
+  /** Below the thousands. */
+  rest: number
+  count: number
+  end: number
+}
+
+/** "I've spent two hundred and sixty five pounds" has 265 pounds. Times of the day are left to those who read them. */
+export function inFigures(text: string): string {
+  if (!anyNumber.test(text)) return text
+  const tokens = Array.from(text.matchAll(/\p{L}+/gu), ({ 0: word, index }) => ({
+    word: word.toLowerCase(),
+    start: index,
+    end: index + word.length,
+  }))
+  let [told, from] = ['', 0]
+  for (let at = 0; at < tokens.length; at += 1) {
+    const first = tokens[at]!
+    const run: Run = { total: 0, rest: 0, count: 0, end: at }
+    for (let next = at; next < tokens.length; next += 1) {
+      const { word, start } = tokens[next]!
+      const isNear = next === at || /^[\s-]$/.test(text.slice(tokens[next - 1]!.end, start))
+      const isLink = run.count > 0 && (links.test(word) || (word === 'and' && run.rest % 100 === 0))
+      // "A hundred"
+      const isArticle = next === at && word === 'a' && tokens[at + 1]?.word === 'hundred'
+      if (!isNear || !(isArticle || isLink || add(run, word, next + 1))) break
+    }
+    const value = run.total + run.rest
+    if (run.count === 0 || (run.count === 1 && mayBeElse.test(first.word))) continue
+    const decimals = decimalsAt(tokens.slice(run.end).map(({ word }) => word))
+    if (value < sure && !decimals) continue
+    const end = run.end + (decimals?.length ?? 0)
+    told += `${text.slice(from, first.start)}${value}${decimals?.said ?? ''}`
+    from = tokens[end - 1]!.end
+    at = end - 1
+  }
+  return (told + text.slice(from)).replace(smallMoney, '$1.$3 $2')
+}
+/** "A cent", "mil gracias" */
+const mayBeElse = /^(?:cents?|mil|mille)$/
+const links = /^(?:y|e|et)$/
+const points = /^(?:point|komma|coma|virgule|virgola|vírgula)$/
+/** "32 pounds 50" */
+const smallMoney =
+  /(?<![\d.,])(\d+) (pounds?|quid|euros?|dollars?|pfund|franken|reais|pesos|libras)(?: and)? (\d\d)(?![\d.,:/%]|\s?(?:kg|g|km|m|p|pence|cents?|minutes?|hours?|days?)(?!\p{L}))/giu
+
+/** Whether the number goes on with this word. "Seven forty five" is no number. */
+function add(run: Run, word: string, end: number): boolean {
+  if (!isNumber.test(word)) return false
+  const next = { ...run }
+  let isTurned = false
+  for (const [, name = '', link] of word.matchAll(parts)) {
+    if (!joins(next, words.get(name)!, isTurned)) return false
+    isTurned = link !== undefined
+  }
+  Object.assign(run, next, { count: run.count + 1, end })
+  return true
+}
+
+function joins(run: Run, value: number, isTurned: boolean): boolean {
+  const [tens, hundreds] = [run.rest % 100, run.rest >= 100]
+  if (value === 1000) {
+    if (run.total > 0) return false
+    Object.assign(run, { total: (run.rest || 1) * 1000, rest: 0 })
+    return true
+  }
+  if (value === 100) {
+    if (hundreds || tens > 9) return false
+    run.rest = (tens || 1) * 100
+    return true
+  }
+  // "Quatre-vingt-dix-sept", "soixante-dix", and "siebenundachtzig"
+  const isFour = tens === 4 && value === 20
+  const isOver = (tens === 60 || tens === 80) && value > 9 && value < 20
+  const isFree =
+    value > 100
+      ? run.rest === 0
+      : value < 10
+        ? tens % 10 === 0 && tens !== 10
+        : tens === 0 || isOver || (isTurned && tens < 10 && value > 19)
+  if (!isFree && !isFour && !(tens === 70 && value < 10)) return false
+  run.rest += isFour ? 76 : value
+  return true
+}
+
+/** "Point six", "komma zwei fünf" */
+function decimalsAt([point = '', ...digits]: readonly string[]): { said: string; length: number } | null {
+  if (!points.test(point)) return null
+  const end = digits.findIndex((word) => !((words.get(word) ?? 10) < 10))
+  const said = digits.slice(0, end < 0 ? undefined : end)
+  return said.length > 0 ? { said: `.${said.map((word) => words.get(word)).join('')}`, length: said.length + 1 } : null
+}
