@@ -212,3 +212,14 @@ test('of a week of evenings that were missed, the last one is told, here as well
   expect(said()).toEqual([expect.stringContaining('Pill of Ann')])
   expect(waitingAbove(chat!.id)).toMatchObject([{ text: 'Pill of Ben', nextTs: Date.parse('2026-06-12T21:00:00Z') }])
 })
+
+test('the pill of the morning is told though that of the evening has come since', async () => {
+  for (const h of [8, 21])
+    schedulerMirrorAdd20({
+      ...{ text: `Pill`, chatId: chat!.id, extra: { set: 'pills' } },
+      rule: { kind: 'weekly', days: [1, 2, 3, 4, 5, 6, 7], time: `${h}:00`.padStart(5, '0') },
+    })
+  vi.setSystemTime(start + 36 * 3_600_000)
+  await look()
+  expect(said()).toHaveLength(2)
+})

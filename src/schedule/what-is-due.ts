@@ -6,7 +6,7 @@ import type { Chat, TaskRun } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { cut, safely } from '#rules/text'
-import { DEFAULT_ZONE } from '#rules/time/calendar'
+import { clockText, DEFAULT_ZONE } from '#rules/time/calendar'
 import { isOnce, lastFire, nextFire } from '#rules/time/schedule'
 import type { DueTask } from '#rules/wire/task-routes'
 import { tellOverScreen } from '#schedule/over-screen'
@@ -51,7 +51,7 @@ export function firingOfCopy(entry: Reminder, now: number, isRelayThere: boolean
 
 /**
  * "Every evening until Sunday" is one reminder for each of them: after a week away only the last one that was missed is told, as of what comes for
- * good.
+ * good. The pill of the morning is told all the same once that of the evening has come.
  */
 export function isOvertaken({ entry, firedAt }: Firing): boolean {
   const set = entry?.extra?.set
@@ -59,10 +59,12 @@ export function isOvertaken({ entry, firedAt }: Firing): boolean {
   const comesLater = ({ localId, text, done, extra, rule, tz = DEFAULT_ZONE }: Reminder) => {
     if (done || extra?.set !== set || localId === entry!.localId || text !== entry!.text) return false
     const next = safely(() => nextFire(rule, firedAt, tz), null)
-    return next !== null && next <= now
+    return next !== null && next <= now && hourAt(next, tz) === hourAt(firedAt, tz)
   }
   return set !== undefined && schedulerMirrorRead20().some(comesLater)
 }
+
+const hourAt = (at: number, zone: string) => clockText(at, zone).slice(11)
 
 /** What this device remembers of a task's latest firing. */
 interface Seen {
