@@ -84,6 +84,16 @@ test.each([
 })
 
 test.each([
+  ['remind me to turn the soup down in twenty minutes actually fifteen', ''],
+  ['remember I am allergic to peanuts no hazelnuts', ''],
+  ['erinner mich um halb acht an Enes nee warte um Viertel nach sieben', ''],
+  ['rappelle-moi à 8h d’appeler Ann pardon Léa', ''],
+  ['remind me tomorrow at 8 to say sorry to Ann', 'reminder'],
+])('“%s” is put right within itself, and a model knows what is left of it: %s', (text, wants) => {
+  expect(read(text).sure.map(({ wish }) => wish.name)).toEqual([wants].filter(Boolean))
+})
+
+test.each([
   ['how much is a ps5', 'search'],
   ['diesel price today', 'search'],
   ['what does a haircut cost in Berlin', 'search'],

@@ -1,6 +1,7 @@
 import type { Chat } from '#core/records'
 import { wordsShared } from '#rules/language/titles'
 import { fits, wholly } from '#wishes/forms'
+import { sayingOf } from '#wishes/patterns'
 import { isPrivate } from '#wishes/private'
 import { is, type Mark, type Piece, type Said, said } from '#wishes/said'
 import { wishes } from '#wishes/table'
@@ -36,10 +37,16 @@ export function read(message: string, chat?: Chat, takes: (wish: Wish) => boolea
   const orders = (!isPrivate(message) && (repeatedIn(words.text, chat) ?? ordersOf(words, chat))) || []
   // "Make a PDF of this and remind me to send it" says itself what is to be sent.
   const isOpen = ({ wish, found, clause }: Ordered, at: number) => at === 0 && wish.leavesOpen?.(found, clause, chat)
-  const isMeant = orders.every(({ wish }) => takes(wish)) && !orders.some(isOpen)
+  const isMeant = orders.every(({ wish }) => takes(wish)) && !orders.some(isOpen) && !correctsItself.test(words.text)
   const sure = isMeant ? orders.reduce<Ordered[]>((before, next) => inOne(before, next, words.text), []) : []
   return { sure, likely: sure.length > 0 ? [] : likelyIn(words, chat) }
 }
+
+/** "Turn the soup down in twenty minutes actually fifteen", "allergic to peanuts no hazelnuts": dictated, and only a model knows what is left of it. */
+const correctsItself = new RegExp(
+  `(?<=[\\p{L}\\d]) (?<!(?<!\\p{L})(?:${sayingOf('beforeNo')}) )(?:${sayingOf('thinksAgain')}) [\\p{L}\\d]`,
+  'iu',
+)
 
 /** What a few words speak for, whether that is plain or only likely. */
 export function wishesIn(message: string, chat?: Chat): Wish[] {

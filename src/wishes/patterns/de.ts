@@ -376,6 +376,7 @@ export const de = {
   itsText: /dass/u,
   ofLetters:
     /freue[n]? (?:mich|uns) (?:sehr )?(?:auf|von ihnen|über)|für rückfragen|bei fragen|zur verfügung|geben sie (?:mir|uns) (?:bitte )?bescheid|hoffe,? (?:es geht|dir geht|ihnen geht)|anbei|im anhang|bezug auf ihr|melden sie sich/u,
+  thinksAgain: /nein|nee|sorry|warte(?: mal)?|ich meine?|quatsch|äh|ach nein|doch lieber|stimmt nicht/u,
   turnsToAsk:
     /(?:was|wie|wann|wo|warum|wieso|womit)(?: (?!(?:ich|du|er|sie|es|wir|ihr|man|die|der|das|den|dem|in|ein\p{L}*|mein\p{L}*) )\p{L}+){0,2} (?:ist|sind|war|kann|können|muss|müssen|soll|sollte|darf|gibt|geht|kostet|kocht?|koche|macht?|mache|brauche?|braucht|hat|heißt|dauert|wird|hält|halten|passt) \p{L}+|ist das (?:schlimm|gut|normal|viel|ok|okay|in ordnung|richtig|teuer|gefährlich)|(?:kannst|könntest|würdest|weißt) du (?:mir|ihm|ihr|uns|was|wie|noch|mal)|(?<!(?:ich|zu|muss|will) )(?:schreib|formulier)e? (?:\p{L}+ eine?n?|mir|ihm|ihr|ihnen|uns|eine?n?)/u,
   couldWe: /(?:können|könnten) wir (?:das|es|ihn|sie|die) [^?.!]{0,40}(?:machen|ändern|verschieben|verlegen)/u,

@@ -354,6 +354,7 @@ export const es: Patterns = {
   itsText: /que|diciendo/u,
   ofLetters:
     /quedo a la espera|quedo a su disposición|espero (?:su|tu) respuesta|espero que (?:esté|estés|se encuentre)|no dude en|cualquier (?:duda|pregunta|consulta)|adjunto (?:le|te)? ?(?:envío|encontrará)|en respuesta a su/u,
+  thinksAgain: /no (?:no|espera|perdón|mejor|digo)|perdón|mejor dicho|quiero decir|digo/u,
   turnsToAsk:
     /(?:cuánt[oa]s?|cómo|dónde|cuándo|por qué) \p{L}+|qué (?:hago|puedo|me|hay|debo|tal|es|le)|(?:puedes|podrías) \p{L}+|escríbe(?:me|le|les|nos)/u,
   couldWe: /pod(?:emos|ríamos) (?:cambiar|mover|poner|hacer|dejar|pasar)l[oa]s?|me l[oa]s? recuerdas/u,

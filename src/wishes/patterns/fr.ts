@@ -319,6 +319,7 @@ export const fr: Patterns = {
   itsText: /que|qu['’]\p{L}+|disant/u,
   ofLetters:
     /dans l['’]attente de|n['’]hésitez pas|je reste à votre disposition|j['’]espère que vous allez|veuillez (?:trouver|agréer)|pour toute question|ci-joint|suite à votre/u,
+  thinksAgain: /non non|pardon|attends|je veux dire|plutôt/u,
   turnsToAsk:
     /combien (?:de|ça|il|on|je)|comment (?:on|je|ça|faire)|pourquoi \p{L}+|qu['’]est-ce qu[e'’]|est-ce qu[e'’]|c['’]est quoi|(?:peux|pourrais)-tu|tu (?:peux|pourrais) (?:me|lui|leur|nous)|écris[- ](?:moi|lui|leur|nous)/u,
   couldWe:

@@ -311,6 +311,7 @@ export const it: Patterns = {
   itsText: /che|dicendo/u,
   ofLetters:
     /in attesa di|resto a (?:sua|vostra|tua) disposizione|non esit(?:i|ate|are)|spero che (?:stia|tu stia|vada)|in allegato|per qualsiasi (?:domanda|dubbio)|in riferimento a/u,
+  thinksAgain: /anzi|scusa|aspetta|cioè|volevo dire/u,
   turnsToAsk:
     /quant[oaie] (?:ci|costa|devo|tempo|ne|è|sono)|cosa (?:posso|devo|faccio|mi)|come (?:si|faccio|posso)|(?:puoi|potresti) \p{L}+|scrivi(?:mi|gli|le)/u,
   couldWe: /(?:possiamo|potremmo) (?:spostar|cambiar|metter|far)l[oaie]|me l[oaie] ricordi/u,

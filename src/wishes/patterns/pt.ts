@@ -296,6 +296,7 @@ export const pt: Patterns = {
   itsText: /que|dizendo/u,
   ofLetters:
     /fico (?:no aguardo|à espera|ao (?:seu )?dispor|à disposição)|aguardo (?:a sua|sua|o seu|seu)|não hesite em|espero que (?:esteja|estejas|tudo)|em anexo|segue em anexo|qualquer (?:dúvida|questão)|em resposta a/u,
+  thinksAgain: /não (?:não|espera|desculpa|digo)|quer dizer|aliás|desculpa|digo/u,
   turnsToAsk:
     /quant[oa]s? (?:tempo|custa|é|devo)|como (?:é que|faço|posso|se)|o que (?:é que|faço|posso|devo)|(?:podes|consegues|você pode) \p{L}+|escreve(?:-me|-lhe| para)/u,
   couldWe: /pod(?:emos|eríamos) (?:mudar|mover|deixar|fazer|passar) (?:isso|el[ea]s?)/u,
