@@ -1029,6 +1029,11 @@ test('of two puffs a day, that of the morning was never ticked: above another ch
   await comes('11T20:01')
   expect(await say('done')).toContain('tomorrow at 16:00')
   expect(waitingAbove(chat.id)).toEqual([])
+  await comes('12T16:01')
+  await say('later')
+  // That of today and all that were to come are one thing.
+  await say('stop that', { intent: 'schedule_action', reminderOrder: { wants: 'remove', task: 'Give Nora her puffs' } })
+  expect(schedulerMirrorRead20().filter(({ done }) => !done)).toEqual([])
 })
 
 test('what waits above a chat and is wanted again later comes once, and stands there no longer', async () => {

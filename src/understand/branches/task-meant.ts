@@ -115,9 +115,11 @@ export function withPutOff(found: Task[], { wants, when = '', isOneTime }: Wish)
   const isEach = Boolean(time?.said.every || time?.said.everyMinutes)
   const ofPutOff = taskOfCopy(found[0]?.copy?.extra?.insteadOf ?? '')
   if (found.length === 1 && isEach && ofPutOff) return [ofPutOff]
-  const series = found.find((task) => found.some((one) => one.copy?.extra?.insteadOf === idHere(task)))
+  // Of two puffs a day, it may be that of the evening.
+  const isOf = (series: Task, { copy }: Task) => wholeOf(series).some((one) => idHere(one) === copy?.extra?.insteadOf)
+  const series = found.find((task) => found.some((one) => one.copy?.extra?.insteadOf && isOf(task, one)))
   const others = found.filter((task) => task !== series)
-  if (!series || others.some(({ copy }) => copy?.extra?.insteadOf !== idHere(series))) return found
+  if (!series || !others.every((one) => isOf(series, one))) return found
   // "At seven from now on" and "every Tuesday at seven" name no one day.
   const isOfAll = isEach || (time !== null && isHour(time))
   const at = time && textOf([ruleArgumentsOf(time, Date.now(), userZone())?.at].flat()[0]).slice(0, 10)
