@@ -36,6 +36,17 @@ test.each([
   ['cada lunes a las 9 durante un mes', { time: '09:00', days: [1] }, '15 09, 22 09, 29 09, 06 09, 13 09'],
   ['8, 2 and 10pm, till next wednesday', { time: ['08:00', '14:00', '22:00'] }, 'until 2026-06-17 22:00'],
   ['for 8 days, 3 times a day', { time: ['06:00', '14:00', '22:00'] }, 'until 2026-06-18 06:00'],
+  [
+    'every 6 hours until tomorrow 21:30',
+    { every_minutes: 360, start: '06:30' },
+    '10 12, 10 18, 11 00, 11 06, 11 12, 11 18',
+  ],
+  [
+    'every 4 hours from 8 to 20 until Friday',
+    { every_minutes: 240, between: ['08:00', '20:00'] },
+    '10 08, 10 12, 10 16, 10 20, 11 08, 11 12, 11 16, 11 20, 12 08, 12 12, 12 16, 12 20',
+  ],
+  ['every day 20:00 until 2026-06-12 18:00', { time: '20:00' }, '10 20, 11 20'],
   // Nothing ends here.
   ['every day at 8', { time: '08:00' }, undefined],
   ['every day at 8 until 9', { time: '08:00' }, undefined],

@@ -1,7 +1,10 @@
 import { userZone } from '#core/zone'
-import { timesIn } from '#rules/asks/reminder-asks'
+import { isHour, timesIn } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
-import { addDays, clockText, type Day, dayText, instantIn, partsIn } from '#rules/time/calendar'
+import { textOf } from '#rules/text'
+import { addDays, clockText, type Day, dayText, instantIn, partsIn, wallTimeOf } from '#rules/time/calendar'
+import type { SpokenTime } from '#rules/time/said-time'
+import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { lastFire, nextFire, type RuleArguments, rulesFromArgs, type StoredRule } from '#rules/time/schedule'
 import { dayOfList } from '#schedule/day-asked-for'
 import { saying, sayingOf } from '#wishes/patterns'
@@ -30,8 +33,7 @@ export function untilLastDay(
     return isHalf ? { kind: 'weekly', time: clockText(instantIn(rule.at, zone), zone).slice(11) } : null
   })
   if (series.includes(null)) return null
-  const over =
-    'span' in end ? endOfSpan(series, end.span, now) : instantIn({ ...addDays(end.day, 1), h: 0, mi: 0 }, zone)
+  const over = 'span' in end ? endOfSpan(series, end.span, now) : overAt(end)
   const at = series.flatMap((rule) => timesBefore(rule, now, over))
   if (at.length === 0) return null
   const last = () => Math.max(...series.map((rule) => lastFire(rule, now, over - 1, zone) ?? 0))
@@ -62,6 +64,12 @@ export function lastDayOf(text: string): { day: Day; rest: string } | null {
   return end && 'day' in end ? { day: end.day, rest: text.replace(end.said, ' ').trim() } : null
 }
 
+/** Nothing comes from then on. */
+function overAt({ day, at = '' }: { day: Day; at?: string }): number {
+  const last = wallTimeOf(at)
+  return last ? instantIn(last, userZone()) + 1 : instantIn({ ...addDays(day, 1), h: 0, mi: 0 }, userZone())
+}
+
 /** Three days of pills are three, also where the hour of today is over. */
 function endOfSpan(series: readonly (StoredRule | null)[], { days, months }: Span, now: number): number {
   const zone = userZone()
@@ -78,7 +86,8 @@ function timesBefore(rule: StoredRule | null, now: number, over: number): string
 }
 
 type Span = Record<'days' | 'months', number>
-type End = { said: string; isOfBoth?: true } & ({ day: Day } | { span: Span })
+/** `at` is the moment of its last day after which nothing comes, where an hour was named. */
+type End = { said: string; isOfBoth?: true } & ({ day: Day; at?: string } | { span: Span })
 
 /**
  * The last day that a message names for what comes again and again, and the words that do. "I've had this cough for 3 days, …" and "…, we forgot
@@ -105,15 +114,27 @@ function lastDayIn(message: string, now: number): End | null {
   const many = numberWords.get(count.toLowerCase()) ?? Number(count)
   const [days, months] = /^m/i.test(unit) ? [0, many] : [many * (/^[ws]/i.test(unit) ? 7 : 1), 0]
   if (span && many > 0) return { span: { days, months }, said: span }
-  const [lead] = untilThen.exec(message) ?? []
-  // "Hasta el 22/7" needs its article to be a day.
-  const rest = lead ? message.slice(message.indexOf(lead)) : ''
-  const [time] = timesIn(rest)
-  const isNear = time && time.start < lead!.length + nearest && !time.said.clock
-  const last = isNear ? dayOfList(rest.slice(0, time.end)) : null
-  if (!last || (isBye(lead!, message) && time!.said.plusDays === 1)) return null
-  return { day: partsIn(last.from, userZone()), said: rest.slice(0, time!.end) }
+  // "Every 4 hours from 8 to 20 until Friday" has two of them.
+  for (const { 0: lead, index } of message.matchAll(untilThen)) {
+    const end = dayBehind(message, lead, index, now)
+    if (end) return end
+  }
+  return null
 }
+
+function dayBehind(message: string, lead: string, index: number, now: number): End | null {
+  // "Hasta el 22/7" needs its article to be a day.
+  const rest = message.slice(index)
+  const [time] = timesIn(rest)
+  // "Every day until Friday at 8" comes at eight, and "every day at 8 until Friday at 18:00" has its hour already.
+  const isWhole = time && (!time.said.clock || (!isHour(time) && timesIn(message.slice(0, index)).some(hasHour)))
+  const isNear = isWhole && time.start < lead.length + nearest
+  const last = isNear ? dayOfList(rest.slice(0, time.end)) : null
+  if (!last || (isBye(lead, message) && time!.said.plusDays === 1)) return null
+  const at = time!.said.clock ? textOf(ruleArgumentsOf(time!, now, userZone())?.at) : ''
+  return { day: partsIn(last.from, userZone()), ...(at && { at }), said: rest.slice(0, time!.end) }
+}
+const hasHour = ({ said: { clock, everyMinutes } }: SpokenTime) => clock !== undefined || everyMinutes !== undefined
 const isBye = (lead: string, part: string) => /^[^\p{L}]*$/u.test(part.slice(0, part.indexOf(lead)))
 /** "Until this Friday" */
 const nearest = 6
@@ -130,4 +151,4 @@ const forDays = new RegExp(
   `(?<!\\p{L})(?:(?:for|für|durante|pendant|pour|per|por) (?:(?:the next|die nächsten|los próximos|les|i prossimi|os próximos) )?(?<count>[\\p{L}\\d]+) (?<unit>${units})|(?<many>[\\p{L}\\d]+) (?<units>${units}) lang)(?!\\p{L})`,
   'iu',
 )
-const untilThen = new RegExp(`(?<!\\p{L})(?:${sayingOf('untilThen')})\\s`, 'iu')
+const untilThen = new RegExp(`(?<!\\p{L})(?:${sayingOf('untilThen')})\\s`, 'giu')

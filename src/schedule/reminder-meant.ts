@@ -20,7 +20,7 @@ import {
 import { isForeign } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
-import { type WallTime, wallTimeOf, weekdayOf } from '#rules/time/calendar'
+import { hourText, partsIn, type WallTime, wallTimeOf, weekdayOf } from '#rules/time/calendar'
 import { isSameOnDial, type SpokenTime } from '#rules/time/said-time'
 import {
   nextFire,
@@ -88,8 +88,9 @@ export function orderOf(
   const isAlarm = ordersAlarm(clause, text)
   const isRead = !isOfWords && !isForeign(clause)
   const message = isRead ? (isAlarm ? timerTime(clause) : clause) : ''
-  const wanted = given.on ? given : timesOf(message, given, text, isAlarm, timeOfAsking(chat))
-  const mayEnd = wanted && !wanted.on && !wanted.every_minutes && readRules(wanted)
+  const asked = given.on ? given : timesOf(message, given, text, isAlarm, timeOfAsking(chat))
+  const wanted = kind === 'task' ? asked : countedFromNow(asked, timeOfAsking(chat))
+  const mayEnd = wanted && !wanted.on && readRules(wanted)
   const until = mayEnd ? untilLastDay(wanted, isOfWords ? clause : message, text, Date.now()) : null
   // "Até quarta" may be a fourth, and "til torsdag" is Danish: the model has understood when it ends.
   const asWritten = mayEnd && !until ? untilLastDay(wanted, written, text, Date.now()) : null
@@ -129,6 +130,13 @@ export function orderOf(
     ...(isOfWords && { timeFromWords: true }),
   }
 }
+
+/** "Syrup every 6 hours", said at ten past nine: nobody takes the next one at noon. What comes each hour comes on the hour. */
+function countedFromNow(given: RuleArguments | null, now: number): RuleArguments | null {
+  const isRare = Number(given?.every_minutes) >= leastApart && ![given?.between].flat().some(Boolean)
+  return isRare ? { ...given, start: hourText(partsIn(now, userZone())) } : given
+}
+const leastApart = 120
 
 /** Whether it is to wake somebody. Nobody sleeps while the eggs boil. */
 export const wakes = (clause: string, thing: string): boolean => ordersAlarm(clause, thing) && !timers.test(clause)
@@ -173,6 +181,7 @@ export const timeFields = [
   'monthly_day',
   'every_minutes',
   'between',
+  'start',
   'until',
   'skips',
 ] as const

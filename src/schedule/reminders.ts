@@ -106,7 +106,7 @@ function isSameThing(entry: Reminder, given: NewReminder): boolean {
     ])
   const timeOf = ({ rule }: NewReminder, tz: string) => {
     // "Every other Tuesday" is counted from the day on which it was said, and a day that is left out changes no routine.
-    const whole = rule && { ...rule, skips: null }
+    const whole = rule && { ...rule, skips: null, start: null }
     const { count, of } = rule?.step ?? {}
     return whole
       ? JSON.stringify([whole.kind, describeRule({ ...whole, step: null }), count, of, nextFire(whole, Date.now(), tz)])

@@ -61,7 +61,7 @@ test.each([
   ['Remind me tomorrow and on Friday at 8 to take my drops', ''],
   ['rappelle-moi matin et soir à 8h de prendre mes gouttes', ''],
   ['Call McDonald at 5', 'Call McDonald | 2026-06-10 17:00'],
-  ['Water the plants every 2 hours', 'Water the plants | 120'],
+  ['Water the plants every 2 hours', 'Water the plants | 120 14:30'],
   [
     'Remind me every day at 9 for 3 days to water the plants',
     'Water the plants | 2026-06-11 09:00,2026-06-12 09:00,2026-06-13 09:00',
@@ -73,7 +73,7 @@ test.each([
   ],
   ['Water the orchid every Sunday, remind me at 10', 'Water the orchid | 10:00 7'],
   ['Remind me every Sunday to water the orchid, remind me at 10', ''],
-  ['Charge my iPhone every 2 hours', 'Charge my iPhone | 120'],
+  ['Charge my iPhone every 2 hours', 'Charge my iPhone | 120 14:30'],
   ['Ring Anna at 5', 'Ring Anna | 2026-06-10 17:00'],
   ['Erinner mich heute in acht Tagen um 9 an den Reifenwechsel', 'Reifenwechsel | 2026-06-17 09:00'],
   ['Remind me a week on Friday at 20:45 that the match starts', 'The match starts | 2026-06-19 20:45'],

@@ -70,7 +70,11 @@ function oneOf(said: Said, now: number, zone: string): RuleArguments | null {
     const args = oneOf(rest, instantIn({ ...start, h: 0, mi: 0 }, zone) - 1, zone)
     return args && !args.at ? { step: { count: 1, of: 'day', from: dayText(start) }, ...args } : null
   }
-  if (said.everyMinutes) return { every_minutes: said.everyMinutes }
+  if (said.everyMinutes) {
+    // "Drops every 2 hours today" ends tonight.
+    const until = said.plusDays === 0 ? `${dayText(today)} 23:59` : ''
+    return { every_minutes: said.everyMinutes, ...(until && { until }) }
+  }
   if (said.fromNow !== undefined) return { at: momentIn(said.fromNow, said.fullDays ?? 0, now, zone) }
   if (said.every) {
     const hour = hourOf(said) ?? morning

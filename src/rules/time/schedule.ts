@@ -20,8 +20,11 @@ export type ScheduleRule =
   /** Monday is 1; ascending. */
   | ({ kind: 'weekly'; time: string; days: number[]; step?: Step; place?: number } & Skipping)
   | ({ kind: 'monthly'; monthly_day: number; time: string; step?: Step } & Skipping)
-  /** `between` is a window of each day. One that ends before it starts runs on into the next day. */
-  | ({ kind: 'interval'; every_minutes: number; between: [string, string] | null } & Skipping)
+  /**
+   * `between` is a window of each day. One that ends before it starts runs on into the next day. Without one it is counted from `start`, or from
+   * midnight.
+   */
+  | ({ kind: 'interval'; every_minutes: number; between: [string, string] | null; start?: string } & Skipping)
 
 interface Skipping {
   /** The days on which it doesn't come, as "2026-12-28". */
@@ -39,6 +42,7 @@ export interface StoredRule extends Partial<WallTime> {
   monthly_day?: number | null
   every_minutes?: number | null
   between?: readonly [string, string] | null
+  start?: string | null
   step?: Step | null
   /** Only the first of these weekdays in each month, or the second; -1 is the last. */
   place?: number | null
@@ -54,6 +58,7 @@ export type RuleArguments = Partial<
   Record<
     | 'every_minutes'
     | 'between'
+    | 'start'
     | 'monthly_day'
     | 'time'
     | 'days'
@@ -152,9 +157,9 @@ const forms: readonly RuleForm[] = [
 
 function* intervalMoments(rule: StoredRule, now: number, zone: string): Generator<number> {
   const step = Math.max(5, Number(rule.every_minutes) || 5) * MINUTE_MS
-  const [from, to] = rule.between ? rule.between.map(parseHhmm) : []
-  const start = { h: from?.h ?? 0, mi: from?.m ?? 0 }
-  const end = { h: to?.h ?? 24, mi: to?.m ?? 0 }
+  const [from, to] = (rule.between ?? [rule.start || '00:00']).map(parseHhmm)
+  const start = { h: from!.h, mi: from!.m }
+  const end = to ? { h: to.h, mi: to.m } : { ...start, h: start.h + 24 }
   const overnight = start.h * 60 + start.mi > end.h * 60 + end.mi ? 1 : 0
   const today = partsIn(now, zone)
   // Yesterday's window may still be open.
@@ -221,6 +226,7 @@ function endlessRule(args: RuleArguments | null | undefined): ScheduleRule {
       kind: 'interval',
       every_minutes: minutes,
       between: [between].flat().some(isGiven) ? windowOf(between) : null,
+      ...(isGiven(args?.start) && { start: timeText(args!.start) }),
     }
   }
   if (isGiven(monthly_day)) {

@@ -174,7 +174,9 @@ function repeated(rules: readonly StoredRule[], told: Told): [days: string, time
     const every =
       Number(minutes) === 60 ? say('when.hourly') : say('when.each', { span: lasting(Number(minutes), told) })
     const [from, to] = (between ?? []).map((time) => time && clockTime(time, told))
-    return [from && to ? say('when.between', { every, from, to }) : every]
+    if (from && to) return [say('when.between', { every, from, to })]
+    const next = rule.start ? nextFire(rule, told.now, told.zone) : null
+    return [every, undefined, next ? momentInWords(next, told) : '']
   }
   const at = clockTime(time, told)
   const step = readStep(rule.step)

@@ -1113,6 +1113,7 @@ test.each([
   ['Remind me every other Tuesday to put the bins out', 'Remind me every other Tuesday to put the bins out', 1],
   ['Remind me every day at 8 and 20 to take the pills', 'Remind me every day at 8 and 20 to take the pills.', 2],
   ['Every morning at 7 tell me the news', 'Every morning at 7 tell me the news', 1],
+  ['Remind me every 6 hours to take my syrup', 'Remind me every 6 hours to take my syrup', 1],
   ['When I open the app, remind me to stretch', 'When I open the app, remind me to stretch', 1],
   ['Erinnere mich jeden Montag um 9 an den Kaktus', 'Bitte erinnere mich jeden Montag um 9 an den Kaktus', 1],
 ])('“%s” and “%s” plan one thing, and the second time says so', async (first, second, count) => {
@@ -1128,6 +1129,13 @@ test('the same thing at another time is planned as well, also where one of its t
   await say('Remind me every day at 8 and 20 to take the pills')
   await say('Remind me every Monday at 9 to take the pills')
   expect(schedulerMirrorRead20().map(({ rule }) => rule?.time)).toEqual(['08:00', '20:00', '09:00'])
+})
+
+test('syrup every six hours is due six hours later, and says so', async () => {
+  expect(await say('Remind me every 6 hours to give Leo his syrup')).toContain(
+    'every 6 hours (next today at 20:30): Give Leo his syrup',
+  )
+  expect(times()).toEqual(['Give Leo his syrup: 10 20:30'])
 })
 
 test.each(['14:00', 'every 8 hours from 14:00'])('what comes every 8 hours can begin anew at “%s”', async (when) => {
