@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
+import { addFact } from '#memory/facts/facts'
 import { clearMemory } from '#memory/facts/forget'
 import { runBackgroundNotes103 } from '#memory/notes/background-notes'
 import { learnFrom, ordersShown, rememberLanguage, reportedIn } from '#turn/learn-from-message'
@@ -44,6 +45,11 @@ test('the language is learnt once, and stays forgotten with everything else', ()
   state.facts = ['Preferred language: Basque', own!, 'Sails']
   rememberLanguage()
   expect(state.facts).toEqual([own, 'Sails'])
+  for (const wanted of ['Preferred language: Portuguese', 'Preferred language: German']) {
+    addFact(wanted, { source: 'user', chatId: null, isWanted: true })
+    rememberLanguage()
+    expect(state.facts).toEqual(['Sails', wanted])
+  }
   clearMemory()
   rememberLanguage()
   expect(state.facts).toEqual([])

@@ -123,8 +123,9 @@ export function rememberLanguage(): void {
   const code = tag.split('-')[0]!
   const name = new Intl.DisplayNames(['en'], { type: 'language', fallback: 'code' }).of(code) ?? code
   const own = `${languageFact} ${name}`
-  // A backup or a paired device brings that of another browser along.
-  for (const fact of known) if (fact !== (known.includes(own) ? own : known[0])) drop(fact)
+  // A backup or a paired device brings that of another browser along, and none takes the place of what the user has asked for.
+  const meant = known.findLast((fact) => state.factMeta72[fact]?.isWanted) ?? (known.includes(own) ? own : known[0])
+  for (const fact of known) if (fact !== meant) drop(fact)
   if (known.length > 0 || readDeviceText('vexora-voice-lang20') !== null) return
   addFact(own)
   // The browser says so, and not the letter that this chat may begin with.

@@ -49,7 +49,10 @@ export function addFact(text: string, origin?: Origin): boolean {
     if (tag) tag.last = Date.now()
     return false
   }
+  // Only one language holds from now on.
+  const before = state.facts.filter((one) => fact.startsWith(languageFact) && one.startsWith(languageFact))
   state.facts.push(fact)
+  for (const one of before) retire(one, fact)
   if (origin) note(fact, origin)
   // One for one: of a longer list that came from elsewhere, nothing else goes.
   if (state.facts.length > mostFacts) drop(leastNeeded())
@@ -95,6 +98,7 @@ export function forgetFact(fact: string): () => void {
 
 /** It is no longer true, but was. The way back is `restore`. */
 export function retire(fact: string, replacement?: string): void {
+  if (!state.facts.includes(fact)) return
   state.facts.splice(state.facts.indexOf(fact), 1)
   // Before its source is dropped, since the note names it.
   noteFormer85(fact, replacement)

@@ -360,6 +360,8 @@ test.each([
   ['Vivo en Lugo desde 2019', 1],
   ['just moved to Gdansk for a new job at a bakery', 1],
   ['Wohne in Kiel und hab zwei Katzen', 1],
+  ['New job starts today!', 1],
+  ['en français à partir de maintenant', 1],
   ['up since 4 with the baby. nina is 7 weeks today', 1],
   ['The bus is 5 minutes late', 0],
   ['Leo wird 6', 1],

@@ -267,8 +267,9 @@ async function ask(prompt: string, chatId: string | null): Promise<string> {
  */
 function mayTell(message: string, before: string): boolean {
   const text = ownWords(message)
-  const { marks, known } = said(text)
-  const isOfUser = (['own', 'know', 'drop'] as const).some((mark) => marks.has(mark))
+  // "New job starts today!" has no more known words than without its sign.
+  const { marks, known } = said(text.replace(/[\s.!…]+$/, ''))
+  const isOfUser = (['own', 'know', 'drop', 'lasting'] as const).some((mark) => marks.has(mark))
   const ofKnown = (text: string) => shared(factTokens(folded(text)), factTokens(folded(state.facts.join(' ')))) > 0
   const isOfKnown = ofKnown(text)
   if (isOfUser || isOfKnown || withoutI.test(text) || (beginsWithKin(text) && !isQuestion(text))) return true

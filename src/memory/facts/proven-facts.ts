@@ -75,7 +75,7 @@ export function provenIn(
       return (
         isAll ||
         (isWish && numbers.length <= 2) ||
-        ((isWish || mayGo(text, `${fact} ${quote}`)) && isRelated(text, fact, heard))
+        ((isWish || mayGo(text, `${fact} ${quote}`)) && (isCapable() || isRelated(text, fact, heard)))
       )
     })
     return fact || replaced.length > 0 ? [{ fact, quote, replaced }] : []
