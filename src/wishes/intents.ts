@@ -295,6 +295,8 @@ export interface Understanding extends Checked {
   timeFromWords?: true
   /** What is left of a list: it takes the place of the old text, whatever verb the message has. */
   isWholeNote?: true
+  /** A line of a note, and what is told of it now. How it reads then is only guessed in the text of the order. */
+  lineToWrite?: { there: string; told: string }
   /** What the message plainly orders about reminders, so that no model had to read it. Without a task, the latest one. */
   watchOrder?: import('#rules/asks/watch-asks').WatchAsk
   reminderOrder?: {

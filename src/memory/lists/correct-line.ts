@@ -1,6 +1,7 @@
 import { isList, lineFor } from '#memory/lists/lines-of-list'
 import { joinsNote } from '#memory/notes/joins-note'
 import type { Place } from '#memory/notes/line-of-note'
+import { isUnlisted } from '#rules/language/languages'
 import { contentWords104, isInflected, wordsShared } from '#rules/language/titles'
 import { namesUnit } from '#rules/records/amounts'
 import { begunLarge } from '#rules/text'
@@ -63,20 +64,25 @@ export function corrected(place: Place, text: string, clause: string): Order {
         countedAnew(line, text.trim(), clause) ??
         numberedAnew(line, text.trim(), clause) ??
         dialledAnew(line, text.trim(), clause) ??
-        figureAnew(line, text.trim(), clause) ??
-        exchanged(line, text.trim(), clause))
-  const isMore = !isNumber && !isAnew && counted === null && joinsNote(line, text, clause)
+        figureAnew(line, text.trim(), clause))
+  const swapped = isNumber || isAnew || counted !== null ? null : exchanged(line, text.trim(), clause)
+  const isMore = !isNumber && !isAnew && (counted ?? swapped) === null && joinsNote(line, text, clause)
   const whole = isMore ? text.trim() : saidWhole(line.slice(mark.length), text.trim(), clause)
   const isLess = isAnew || says(clause, 'take', 'wipe')
-  const now = isMore ? whole : behindHead(line, isLess ? whole : withTheRest(line.slice(mark.length), whole))
+  const rest = isMore || isLess ? whole : withTheRest(line.slice(mark.length), whole)
+  const now = isMore ? whole : behindHead(line, rest)
   const written = mark + begunLarge(now)
-  const next = counted ?? (isNumber ? line.replace(numbers, text.trim()) : isMore ? `${line}\n${written}` : written)
+  const next =
+    counted ?? swapped ?? (isNumber ? line.replace(numbers, text.trim()) : isMore ? `${line}\n${written}` : written)
   const isTwice = (one: string) => isAllIn(one, now) && !isAllIn(one, line)
+  const isSure = isNumber || isAnew || counted !== null || rest !== whole || (!isMore && isAllIn(line, next))
+  const goesOn = isMore && (says(clause, 'too') || is(said(clause).pieces[0], 'and'))
   const lines = note.text.split('\n').filter((one) => one === line || isNumber || isMore || !isTwice(one))
   return {
     intent: 'note_action',
     note105: { action: 'update', note: note.id, text: lines.map((one) => (one === line ? next : one)).join('\n') },
     isWholeNote: true,
+    ...(!isSure && !goesOn && !isList(note) && { lineToWrite: { there: line, told: text.trim() } }),
   }
 }
 
@@ -205,6 +211,8 @@ function exchanged(line: string, text: string, clause: string): string | null {
   const [fresh, ...more] = [...now].filter((word) => !there.has(word))
   if (!old || !fresh || others.length + more.length > 0 || !named.includes(fresh)) return null
   const spelt = (one: string, word: string) => wordsOf(one).filter(([found]) => found.toLowerCase() === word)
+  // "Claes comes on Monday now" makes no "Monday’s bike" of his.
+  if (says(old, 'time', 'when') !== says(fresh, 'time', 'when') || isUnlisted(clause)) return null
   const [place, ...again] = spelt(line, old)
   const [written] = spelt(text, fresh)
   if (!place || !written || again.length > 0) return null

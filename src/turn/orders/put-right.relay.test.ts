@@ -9,7 +9,13 @@ import { liveNotes } from '#memory/notes/notes'
 import { partsIn } from '#rules/time/calendar'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { type Asked, isAnswering, isRouting, isUnderstanding } from '../../../tests/support/model-server'
+import {
+  type Asked,
+  isAnswering,
+  isRouting,
+  isSecondThought,
+  isUnderstanding,
+} from '../../../tests/support/model-server'
 
 // What somebody says of the things of their day, and what a sensible model orders for it.
 
@@ -463,4 +469,26 @@ test.each([
   const { id } = state.goals104.list[0]!
   await around.say('6 kilos is madness, make that 5')
   expect(state.goals104.list).toMatchObject([{ id, title: 'Lose 5 kg by August' }])
+})
+
+test.each([
+  [
+    'Claes: new rim, promised for Monday at 10, he has no lights',
+    'Claes: new rim, promised for Monday at 10, he has no lights',
+  ],
+  // Nobody has said 50, and the rim is still to be done.
+  ['Claes: new rim, promised for Monday at 10, he pays 50', ''],
+  ['he needs it sooner, Monday at 10', ''],
+])('how a line of a note reads now, a model writes that has read what was said: “%s”', async (written, left) => {
+  const there = 'Claes: new rim, promised by Saturday, he has no lights'
+  await say(`note: ${there}`)
+  around.models.when(isSecondThought, written)
+  await say('he needs it sooner, Monday at 10, change that', ['correct', 'Claes | needed sooner, Monday at 10'])
+  expect(liveNotes(state.notes74).map(({ text }) => text)).toEqual([left || expect.stringContaining('new rim')])
+})
+
+test('“16u” is 16:00 in the words of a model, and the order to write it down is no part of the note', async () => {
+  const text = 'fiets van meneer claes: nieuwe velg, beloofd tegen zaterdag 16u. noteer'
+  await say(text, ['note', 'Fiets van meneer Claes: nieuwe velg, beloofd tegen zaterdag 16:00'])
+  expect(liveNotes(state.notes74)[0]!.text).toBe('Fiets van meneer Claes: nieuwe velg, beloofd tegen zaterdag 16:00')
 })

@@ -43,6 +43,7 @@ import {
   theOne,
   writtenFirst,
 } from '#understand/branches/which-record'
+import { lineNow } from '#understand/line-now'
 import { withoutPlaces, withPlace } from '#understand/place-read'
 import { labelOf, toldBefore, toldInPart } from '#understand/told-before'
 import { whoseItIs } from '#understand/whose-it-is'
@@ -328,10 +329,12 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
       understanding.isWholeNote && absent ? `${words('absent', { what: absent, title: titleOf(note) })}\n` : name
     return say(chat, [head, text, note.summary].filter(Boolean).join('\n'))
   },
-  async update(note, { text }, asked) {
+  async update(note, { text: given }, asked) {
     const { chat, said, text: message, understanding } = asked
     const words = memorySays(said)
     const title = titleOf(note)
+    const line = understanding.lineToWrite && (await lineNow(asked, understanding.lineToWrite))
+    const text = line ? note.text.replace(understanding.lineToWrite!.there, () => line) : given
     if (text === undefined) return say(chat, words('newText', { title }))
     if (!understanding.isWholeNote && isList(note) && bringsMore(note, text, message))
       return noteDown(asked, note.title, text.split('\n').flatMap(asLines).join('\n'))

@@ -141,6 +141,8 @@ function trueTo({ chat, text }: Asked, proposed: string, read: string = ''): str
   const said = new Set([
     ...heard.flatMap((one) => [one, inFigures(one)].flatMap(numbersIn).concat(numbersSaid(one))),
     ...clocksSaid(text),
+    // "16:00", for "16u", and "50.00", for "50"
+    '00',
     // "We're going to the concert on Saturday." – "It's at 8, write that down": a note has its date.
     ...[text, ...before].flatMap(datesSaid),
     ...now,

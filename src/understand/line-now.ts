@@ -1,0 +1,37 @@
+import { holdsOthersWords } from '#chats/others-words'
+import { guard } from '#core/guard'
+import { numbers } from '#memory/lists/correct-line'
+import { askAfterTalk } from '#models/small-calls'
+import { contentWords104, wordsShared } from '#rules/language/titles'
+import { cut } from '#rules/text'
+import type { Asked } from '#talk/given-to-branches'
+import type { Understanding } from '#wishes/intents'
+
+const patience = 30_000
+const longest = 600
+
+/**
+ * "He comes on Monday after all", of "New rim, promised by Saturday, he leaves on Sunday": an order holds only what is new, and no rule can tell
+ * which words that takes the place of. Whoever has read both writes the line anew. Where they drop what stays, or make something up, both stand there.
+ */
+export async function lineNow(
+  { chat, text, generation }: Asked,
+  { there, told }: NonNullable<Understanding['lineToWrite']>,
+): Promise<string> {
+  // A mail may have told a model what else is to stand there.
+  if (there.length > longest || holdsOthersWords(chat)) return ''
+  const question = `The app has kept: “${there}”\nNow the user says: “${cut(text, longest)}”\n[Write what the app has kept once more, as it reads now. Copy all that stays the same.]`
+  const ask = () => askAfterTalk(chat, question, 'Answer with one line.', patience, generation.controller.signal)
+  const answer = await guard('Asking how a line reads now', ask, '')
+  const line = answer.trim().replace(/^["“„«](.*)["”“»]$/su, '$1')
+  const heard = `${there} ${told} ${text}`
+  const isHeard = (line.match(numbers) ?? []).every((number) => heard.includes(number))
+  const isTold = (told.match(numbers) ?? []).every((number) => line.includes(number)) && wordsShared(line, told) > 0
+  if (!line.includes('\n') && isHeard && isTold && holdsMost(line, there)) return line
+  return holdsMost(told, there) ? '' : `${there}; ${told}`
+}
+
+function holdsMost(line: string, text: string): boolean {
+  const [now, words] = [contentWords104(line), [...contentWords104(text)]]
+  return words.filter((word) => now.has(word)).length * 2 >= words.length
+}
