@@ -44,7 +44,7 @@ export function read(message: string, chat?: Chat, takes: (wish: Wish) => boolea
 
 /** "Turn the soup down in twenty minutes actually fifteen", "allergic to peanuts no hazelnuts": dictated, and only a model knows what is left of it. */
 const correctsItself = new RegExp(
-  `(?<=[\\p{L}\\d]) (?<!(?<!\\p{L})(?:${sayingOf('beforeNo')}) )(?:${sayingOf('thinksAgain')}) [\\p{L}\\d]`,
+  `(?<=[\\p{L}\\d]) (?<!(?<!\\p{L})(?:${sayingOf('beforeNo', 'thinksAgain')}) )(?:${sayingOf('thinksAgain')}) [\\p{L}\\d]`,
   'iu',
 )
 

@@ -481,7 +481,7 @@ export const en = {
   thinksAgain: /no|sorry|wait|hang on|actually|i mean|or rather|make that|scratch that/u,
   // “A cake with no eggs”, “say sorry to Ann”, “can’t wait”
   beforeNo:
-    /(?:to|not|can['’]?t|says?|a|so|am|with|has|have|had|is|are|was|be|there|and|but|or|got|get|wants?|the|my|for|of|in|means|eats?|drinks?|what|it|i|we|they|you|he|she)(?:['’](?:s|ve|m|re|d|ll))?/u,
+    /(?:to|not|can['’]?t|says?|a|so|am|with|has|have|had|is|are|was|be|there|and|but|or|got|get|wants?|the|my|for|of|in|means|eats?|drinks?|what|it|i|we|they|you|he|she|hmm?|oh|ah|okay|ok|well)(?:['’](?:s|ve|m|re|d|ll))?/u,
   // “… on the list how many do I need”: a question or a request that begins without a comma, as it is dictated
   turnsToAsk:
     /(?:what|how|when|where|why)(?: (?!(?:i|you|we|they|he|she|it|the|to|my|our) )\p{L}+){0,2} (?:is|are|was|were|do|does|did|can|could|should|would|will|have|must) \p{L}+|(?:what|how|where|when)['’]?s (?:the|an?|my|it|that|this|your|in)|(?:is|are|do|does|can|should|will) (?:i|it|they|these|those|there|that(?! (?:i|he|she|it|we|they|you|the|my) ))|(?:can|could|would) you|(?<!(?:to|i|you|we|they|must|or) )(?:write|draft) (?:\p{L}+ an?|me|him|her|them|us|an?)/u,
