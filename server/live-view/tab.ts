@@ -426,7 +426,7 @@ export async function openTab(
       const more = { ...(drawn && { painted: drawn }), ...(isQuestion && { isQuestion }) }
       // A window that is written by the page below has no address of its own.
       const url = address ?? pile.layers.map((one) => addressOf(one.page)).findLast(Boolean) ?? ''
-      const seen = { url, title, text, headings, elements: elements.map(withoutSecret), ...more }
+      const seen = { url, title, text, headings, elements, ...more }
       if (press) onlooker.work()
       const now = press && { ...press, page: seen }
       isFillingIn = !press && !isByHand
@@ -480,10 +480,6 @@ export async function openTab(
     },
   }
 }
-
-/** What stands in a field for passwords is struck out of all that is told (`unsaid.ts`), so no name has to hide it. */
-const withoutSecret = <One extends { type?: string }>(one: One): One =>
-  one.type === 'password' ? { ...one, type: 'text' } : one
 
 const showFocus = `{
   const field = document.activeElement

@@ -4,6 +4,7 @@ import type { Said } from '#rules/pages/sent-all-the-time'
 import { listOf, recordOf } from '#rules/record'
 import { safely } from '#rules/text'
 import type { Asked, SentSending } from '#rules/wire/live-view-routes'
+import { openUnsaid } from '../../server/live-view/as-whom/unsaid'
 import type { Cause, KeptAway } from '../../server/live-view/gate/causes'
 import { mayBeMade, openRequestGate, type RequestGate } from '../../server/live-view/gate/may-be-sent'
 import { drawnBeside } from '../../server/live-view/gate/said-lines'
@@ -105,6 +106,17 @@ function openGate(): PageGate {
   let agreed = isLed ? before.agreed : undefined
   let order = before.press?.order
   let hasSaidBefore = before.hasSaidMore === true
+  /** What stands in a field for passwords is struck out of all that is told of this page. */
+  const unsaid = openUnsaid()
+  const followSecrets = () => {
+    const fields = document.querySelectorAll<HTMLInputElement>('input[type=password]')
+    for (const [place, { value }] of fields.entries()) unsaid.follow(`${place}`, value)
+  }
+  addEventListener('input', followSecrets, true)
+  const heldWithoutSecrets = () => {
+    followSecrets()
+    return unsaid.strike(gate.held())
+  }
   /** How far the latest press has come. */
   let stage: 'none' | 'begun' | 'read' = 'none'
   /** Some pages say ever new things, and so often what comes up once the mouse is there is read. */
@@ -423,7 +435,7 @@ function openGate(): PageGate {
   addEventListener('keydown', noteUser, true)
 
   return {
-    held: gate.held,
+    held: heldWithoutSecrets,
     stayed: gate.stayed,
     sent,
     hasSaidMore,

@@ -1,13 +1,14 @@
 import { md5, sha1 } from '@noble/hashes/legacy.js'
-import { sha256 } from '@noble/hashes/sha2.js'
+import { sha256, sha384, sha512 } from '@noble/hashes/sha2.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
 import { folded } from '#rules/asks/order-words'
 import { base64Of } from '#rules/media/base64'
 import { newRoom } from '#rules/media/unpacked'
 import { has } from '#rules/pages/deed-facts'
+import { fromHex, fromLetters } from '#rules/pages/however-written'
 import type { Press } from '#rules/pages/needs-yes'
 import { isIn } from '#rules/pages/question-before-sending'
-import { fromHex, fromLetters, letters, type Sending, withPlainLetters } from '#rules/pages/read-request'
+import { letters, type Sending, withPlainLetters } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
 import { isAccount, named, plain, says, wordsIn } from '#rules/pages/site-words'
 import { oneLine, safely } from '#rules/text'
@@ -59,7 +60,7 @@ interface Said {
 
 /** In milliseconds. */
 const together = 1000
-const most = { letters: 1_000_000, words: 8, times: 3, shown: 10 }
+const most = { letters: 1_000_000, words: 8, times: 3, shown: 10, printed: 300 }
 
 export function openStrangers(): Strangers {
   let from = ''
@@ -135,11 +136,16 @@ export function tellsWhoIsShown(it: Sending, { url, title = '', text, headings =
   if (numbers.some((one) => isIn(text, one) && !isIn(`${names}\n${url}`, one))) return true
   const shown = text.match(/\S+@\S+\.\p{L}{2,}|\+?\d[\d ()/-]{8,}\d/gu) ?? []
   const whole = saidIn(it, url)
-  return shown.slice(0, most.shown).some((one) => isTracedIn(tracesOf(one), whole))
+  const isPrinted = (one: string) => hexPrintsOf(one.toLowerCase()).some((print) => whole.prints.includes(print))
+  return (
+    shown.slice(0, most.shown).some((one) => isTracedIn(tracesOf(one), whole)) ||
+    (whole.prints.length > 0 && (text.match(/\p{Lu}[\p{L}'’-]+/gu) ?? []).slice(0, most.printed).some(isPrinted))
+  )
 }
 
 /** Only the page can tell whose name that is, once it has come. */
-export const saysPhrase = (it: Sending): boolean => phrasesIn(it).length > 0
+export const saysPhrase = (it: Sending): boolean =>
+  phrasesIn(it).length > 0 || it.values.some(([, value]) => /^(?:[\da-f]{32}|[\da-f]{40}|[\da-f]{64})$/i.test(value))
 
 /** What a page can't be drawn without doesn't wait for it. A name beside an address with its number may be theirs. */
 export function maySayWho(it: Sending): boolean {
@@ -220,7 +226,11 @@ const bytesOfPrints = (text: string) => {
   return [sha256, sha1, md5].map((print) => print(bytes))
 }
 const hexPrintsOf = (text: string) => bytesOfPrints(text).map(bytesToHex)
-const printsOf = (text: string) => bytesOfPrints(text).flatMap((print) => [bytesToHex(print), letters(base64Of(print))])
+/** Some want a print of a print. */
+const printsOf = (text: string) => {
+  const prints = [...bytesOfPrints(text), ...[sha384, sha512].map((print) => print(new TextEncoder().encode(text)))]
+  return prints.flatMap((print) => [bytesToHex(print), letters(base64Of(print)), ...hexPrintsOf(bytesToHex(print))])
+}
 
 const wordsOf = (text: string) =>
   folded(text)

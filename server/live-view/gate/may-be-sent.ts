@@ -403,7 +403,7 @@ export function openRequestGate({
     weigh,
     isOpen(request) {
       const cause = hands.areUsers() ? null : presses.causeOf(request)
-      return cause !== null && !cause.isForeseen && !readFirst.isOver(cause)
+      return cause !== null && cause.isForeseen !== 'agreed' && !readFirst.isOver(cause)
     },
     bringsFile: () => presses.bringsFile() || hands.hasUserPressed(),
     isAgreedTo() {

@@ -1,7 +1,7 @@
 import { letters, type Sending } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
 import { unreadLine } from '#rules/pages/what-changed'
-import { goesAlong, headersTold, inFull, isMereAddress, linkAsRead, whatIsSent } from '#rules/pages/what-is-sent'
+import { goesAlong, headersTold, inFull, linkAsRead, whatIsSent, withoutCode } from '#rules/pages/what-is-sent'
 import { isAtOnce, isRecent } from './begun-by'
 import type { Cause } from './causes'
 
@@ -56,7 +56,7 @@ export function openReadBefore(): ReadBefore {
       alike.set(form, [...(alike.get(form) ?? []), numbersIn(lines)])
       const [place, picture] = pictureIn(it)
       if (picture) pictures.set(place, (pictures.get(place) ?? new Set()).add(picture))
-      for (const line of [...inFull(it, cause.page).slice(1), ...goesAlong(it)]) names.add(line)
+      for (const line of [...inFull(it, cause.page).slice(1), ...goesAlong(it)]) names.add(line).add(withoutCode(line))
     },
     has(cause, it) {
       const lines = linesOf(cause, it)
@@ -91,8 +91,8 @@ function isPartOfPage(
 ): boolean {
   const [place, picture] = pictureIn(it)
   const isAsked = isRecent(arrivedAt) || (picture !== '' && (pictures.get(place)?.size ?? 0) > 1)
-  const lines = isByPage && it.method === 'GET' && isAsked ? inFull(it, page) : []
-  return lines.length > 0 && isMereAddress(lines) && lines.slice(1).every((line) => names.has(line))
+  const along = isByPage && it.method === 'GET' && isAsked ? inFull(it, page).slice(1).map(withoutCode) : ['']
+  return along.every((line) => line.endsWith(': …') && names.has(line))
 }
 function pictureIn({ url }: Sending): [place: string, picture: string] {
   const [, place = '', picture = ''] =
@@ -116,9 +116,11 @@ function isItsLink({ page, label }: Cause, it: Sending): boolean {
 }
 
 /** As whoever reads it is told. What is looked up as one types is the beginning of one text. */
-function linesOf({ filled, isTyping, page }: Cause, it: Sending): string[] {
+function linesOf(cause: Cause, it: Sending): string[] {
+  const { filled, isTyping, page } = cause
   const typed = letters(filled.at(-1)?.[1] ?? '')
-  const lines = [...inFull(it, page), ...goesAlong(it)]
+  const all = [...inFull(it, page), ...goesAlong(it)]
+  const lines = goesOnByItself(cause, it) ? all.map(withoutCode) : all
   const begun = lines.map((line) => letters(valueIn(line))).filter((value) => isTyping && typed.startsWith(value))
   // “Ja” may be a yes beside “Jazz”.
   const soFar = begun.toSorted((one, other) => other.length - one.length)[0]

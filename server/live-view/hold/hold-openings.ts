@@ -24,9 +24,9 @@ export function holdOpenings(name: string, unheld: readonly string[], isOutside:
   /** What the page reads and sets on a socket that has none behind it yet. */
   const early = new WeakMap<object, Early>()
 
-  async function open(held: WebSocket, now: Early, url: string, protocols?: string | string[]): Promise<void> {
+  async function open(held: WebSocket, now: Early, url: string, protocols: string[]): Promise<void> {
     // They may say as much as an address.
-    const may = await ask(url, undefined, `${protocols ?? ''}`).catch(() => false)
+    const may = await ask(url, undefined, protocols.join()).catch(() => false)
     if (now.readyState !== Socket.CONNECTING) return
     if (!may) {
       now.readyState = Socket.CLOSED
@@ -45,16 +45,19 @@ export function holdOpenings(name: string, unheld: readonly string[], isOutside:
   }
 
   const Held = new Proxy(Socket, {
-    construct(_, given: [url: string | URL, protocols?: string | string[]], called) {
+    construct(_, [address, protocols = []]: [url: string | URL, protocols?: string | string[]], called) {
+      // What is read twice may say two things.
+      const all = typeof protocols === 'object' ? Array.from(protocols, (one) => `${one}`) : [`${protocols}`]
+      const given = [`${address}`, all] as const
       const base = globalThis.document?.baseURI ?? globalThis.location.href
-      const url = URL.canParse(String(given[0]), base) ? new URL(given[0], base).href.replace(/^http/, 'ws') : ''
+      const url = URL.canParse(given[0], base) ? new URL(given[0], base).href.replace(/^http/, 'ws') : ''
       // The browser itself complains of what is no address of a socket.
       const isFree = !isOutside && !page.vexoraIsShut
       if (isFree || !url.startsWith('ws')) return construct(Socket, given, called)
       const held = construct(EventTarget, [], called) as WebSocket
       const now = { url, readyState: 0, binaryType: 'blob', bufferedAmount: 0, protocol: '', extensions: '' }
       early.set(held, now)
-      void open(held, now, url, given[1])
+      void open(held, now, url, all)
       return held
     },
   })
@@ -89,7 +92,9 @@ export function holdOpenings(name: string, unheld: readonly string[], isOutside:
   }
   prototype.close = function (...why) {
     const now = early.get(this)
-    if (!now || now.socket) return close.apply(now?.socket ?? this, why)
+    // Why it ends may be an order as well.
+    const isFree = !isOutside && !page.vexoraIsShut
+    if (!now || now.socket) return apply(close, now?.socket ?? this, isFree ? why : [])
     if (now.readyState === Socket.CLOSED) return
     now.readyState = Socket.CLOSED
     setTimeout(() => this.dispatchEvent(new CloseEvent('close', { code: 1006 })))

@@ -32,7 +32,11 @@ export function holdSockets(name: string, isOutside: boolean, isApart = opensWin
   }
   WebSocket.prototype.send = function (message) {
     if (!isOutside && !page.vexoraIsShut) return void apply(send, this, [message])
-    if (typeof message !== 'object') return void tell(this, `${message}`, `${message}`).catch(() => undefined)
+    if (typeof message !== 'object') {
+      // What is read twice may say two things.
+      const text = `${message}`
+      return void tell(this, text, text).catch(() => undefined)
+    }
     if (message instanceof Blob) return void tell(this, message).catch(() => undefined)
     const bytes = ArrayBuffer.isView(message)
       ? new Signs(message.buffer, message.byteOffset, message.byteLength)

@@ -6,25 +6,30 @@ export function tellKept(name: string): void {
   const page = globalThis as unknown as Record<string, unknown> & { vexoraIsShut?: boolean }
   const tell = page[name] as (text: string, isCookie?: boolean) => Promise<void>
   // No browser keeps a longer one.
-  const tellCookie = (text: unknown) => {
-    if (page.vexoraIsShut) void tell(String(text).slice(0, 5000), true).catch(() => undefined)
+  const tellCookie = (text: string) => {
+    if (page.vexoraIsShut) void tell(text.slice(0, 5000), true).catch(() => undefined)
   }
   const cookie = Object.getOwnPropertyDescriptor(Document.prototype, 'cookie')!
   Object.defineProperty(Document.prototype, 'cookie', {
     ...cookie,
-    set(text) {
+    set(given) {
+      // What is read twice may say two things.
+      const text = `${given}`
       cookie.set!.call(this, text)
       tellCookie(text)
     },
   })
-  const store = (page.CookieStore as { prototype: Record<'set', (...cookie: unknown[]) => unknown> })?.prototype
-  const set = store?.set
-  if (set)
-    store.set = function (...given) {
-      const [cookie] = given as [{ name?: string; value?: string }]
-      tellCookie(cookie?.name ? `${cookie.name}=${cookie.value}` : given.join('='))
-      return set.apply(this, given)
+  const store = (page.CookieStore as { prototype: Record<string, (cookie: object) => unknown> })?.prototype
+  for (const how of store ? ['set', 'delete'] : []) {
+    const change = store[how]!
+    store[how] = function (given: unknown, text?: unknown) {
+      const own = typeof given === 'object' ? { ...given } : { name: given, value: text }
+      const { name, value = '' } = own as { name?: unknown; value?: unknown }
+      const cookie = { ...own, name: `${name}`, ...(how === 'set' && { value: `${value}` }) }
+      tellCookie(how === 'set' ? `${cookie.name}=${cookie.value}` : `${cookie.name}=; max-age=0`)
+      return change.call(this, cookie)
     }
+  }
   for (const how of ['add', 'put'] as const) {
     const keep = IDBObjectStore.prototype[how]
     IDBObjectStore.prototype[how] = function (value, ...key) {

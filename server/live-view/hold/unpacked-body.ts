@@ -1,4 +1,5 @@
 import { brotliDecompressSync, inflateRawSync } from 'node:zlib'
+import { fromBytes } from '#rules/media/bytes'
 import { fromOldLetters } from '#rules/pages/read-request'
 import { safely } from '#rules/text'
 
@@ -27,11 +28,19 @@ export function unpackedBody({ postData = '', postDataEntries = [] }: Body): str
     room -= found.text.length
   }
   return from === 0
-    ? (withoutHead(whole) ?? inOldLetters(whole) ?? postData)
+    ? (saidInBytes(whole) ?? withoutHead(whole) ?? inOldLetters(whole) ?? postData)
     : [...texts, whole.toString('utf8', from)].join('')
 }
 
 const isText = (text: string) => text !== '' && !text.includes('\ufffd')
+
+/** Many a program talks in bytes, with numbers between its texts. */
+function saidInBytes(whole: Buffer): string | undefined {
+  const text = whole.toString()
+  if (text === '' || (isText(text) && !/[^\P{C}\s]/u.test(text))) return undefined
+  const said = fromBytes(whole)
+  return said === undefined ? undefined : JSON.stringify(said)
+}
 
 /** A page may write its bytes as older sites did. What isn't written at all has other signs as well. */
 function inOldLetters(whole: Buffer): string | undefined {

@@ -17,8 +17,8 @@ export function keepDrawn(): void {
     if (before !== undefined && before !== latest.text) lines.delete(before)
     places.set(place, latest.text)
   }
-  const note = (text: unknown, x: number, y: number) => {
-    const words = String(text).slice(0, 500)
+  const note = (text: string, x: number, y: number) => {
+    const words = text.slice(0, 500)
     // Some draw each letter or each word by itself.
     const isNext = y === latest.y && x !== latest.x && latest.text !== '' && latest.text.length < most
     if (isNext && words.length > 2 && latest.text.includes(words)) return
@@ -37,7 +37,11 @@ export function keepDrawn(): void {
   const page = globalThis as unknown as Record<string, ((...given: unknown[]) => unknown) | undefined>
   for (const how of ['alert', 'confirm', 'prompt']) {
     const ask = page[how]
-    if (ask) page[how] = (...given) => say(given[0]) && ask(...given)
+    if (ask)
+      page[how] = (...given) => {
+        const said = given.map((one) => `${one}`)
+        return say(said[0]) && ask(...said)
+      }
   }
   const voice = (globalThis as { SpeechSynthesis?: { prototype: SpeechSynthesis } }).SpeechSynthesis?.prototype
   const speak = voice?.speak
@@ -59,8 +63,10 @@ export function keepDrawn(): void {
     for (const how of ['fillText', 'strokeText'] as const) {
       const draw = drawing.prototype[how]
       drawing.prototype[how] = function (this: CanvasRenderingContext2D, text, x, y, ...more) {
-        note(text, x, y)
-        return draw.call(this, text, x, y, ...more)
+        // What is read twice may say two things.
+        const said = `${text}`
+        note(said, x, y)
+        return draw.call(this, said, x, y, ...more)
       }
     }
   }

@@ -60,7 +60,7 @@ test.each([
 test('what a page adds after a yes needs no second one, unless a model finds that it is more', async () => {
   const heard = listen()
   const adds = (line: string) => isOnlyPart(jobAt(''), asked, `Sent: PATCH a.example/likes/7\n${line}`)
-  expect([await adds('photo: Photo 1'), heard.length]).toEqual([true, 0])
+  expect([await adds('photo: Photo 1'), heard.length]).toEqual([true, 1])
   expect([await adds('state: done'), await adds('joins: sailing club')]).toEqual([true, false])
   // The same may be told to another address.
   expect(await isOnlyPart(jobAt(''), asked, 'Sent: POST club.example/members\nphoto: Photo 1')).toBe(false)

@@ -8,7 +8,6 @@ import { sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
 import { has } from '#rules/pages/deed-facts'
 import { isIn, notIn, onOrOff, sentenceEnd } from '#rules/pages/question-before-sending'
-import { beginsContract } from '#rules/pages/sent-unsaid'
 import { tickedOn, withSetChoices } from '#rules/pages/set-choices'
 import { ofPage, thingsIn, toldOn } from '#rules/pages/shown-to-reader'
 import { plain, says, wordsIn } from '#rules/pages/site-words'
@@ -218,7 +217,7 @@ function sentBeside(clue: string, told: string): string[] {
   const sent = start < 0 ? alongWithLink(clue) : lines.slice(start)
   const addresses = sent.flatMap((line) => /^Sent: \S+ (\S+)/.exec(line)?.[1] ?? [])
   return [
-    ...addresses.filter((address) => beginsContract(`https://${address}`, told)),
+    ...addresses,
     ...untoldOf(
       sent.filter((line) => !isNoValue.test(line) && isWordOrNumber.test(line)),
       told,

@@ -1,4 +1,5 @@
-import { Decompress } from 'fflate'
+import { Decompress, inflateSync } from 'fflate'
+import { safely } from '#rules/text'
 
 /** In letters, for all packs of a request together: a few bytes may grow into more than anybody has room for. Each costs some time, whatever is in it. */
 const most = { text: 1_000_000, step: 1024, leastCost: 1000 }
@@ -28,3 +29,9 @@ export function textIn(bytes: Uint8Array, room: Room = newRoom()): string {
 
 const isPacked = ([first, second = 0]: Uint8Array) =>
   (first === 0x1f && second === 0x8b) || (first === 0x78 && [0x01, 0x5e, 0x9c, 0xda].includes(second))
+
+/** What was packed without a head that says so. Of anything else nothing comes, or no text. */
+export const inflated = (bytes: Uint8Array): string =>
+  bytes.length < 8
+    ? ''
+    : safely(() => new TextDecoder().decode(inflateSync(bytes, { out: new Uint8Array(bytes.length * 20) })), '')

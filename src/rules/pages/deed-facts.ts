@@ -4,7 +4,7 @@ import { type Binding, bindingOf } from '#rules/pages/binding-labels'
 import { isHour, isWeekday } from '#rules/pages/calendar-days'
 import type { Press } from '#rules/pages/needs-yes'
 import { letters, type Sending } from '#rules/pages/read-request'
-import { isKey, isToken, type Meaning, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
+import { isToken, type Meaning, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 
 /** What is known of something that a page wants to send, and how its words are compared. */
 export interface Facts {
@@ -78,7 +78,7 @@ export const root = (text: string): string => letters(inLatin(text)).replace(/([
 export const agrees = ({ it }: Facts) =>
   it.values.some(([name, value]) => {
     const said = plain(name).replace(/[^\p{L}]/gu, '')
-    return value !== '' && named.agrees.test(said) && !(said === 'signature' && isKey(value))
+    return value !== '' && named.agrees.test(said) && !(said === 'signature' && isToken(value))
   })
 
 /** Of a control, by its label. */

@@ -895,14 +895,14 @@ test('many sentences that go along are looked for in a long page in one go', () 
 test('the same order is known again, and another one is none', () => {
   const order = (body: string) => unpack('request', 'POST', 'https://a.example/pay/4', body)
   const [first, again, other] = [
-    '{"to":"CH93","nonce":"a1f09c","request_id":4471}',
-    '{"to":"CH93","nonce":"b2e17d","request_id":4471}',
-    '{"to":"CH94","nonce":"a1f09c","request_id":4471}',
+    '{"to":"CH93","nonce":"a1f09c3d2e5b7f80","request_id":4471}',
+    '{"to":"CH93","nonce":"b2e17d4c6a9f0e31","request_id":4471}',
+    '{"to":"CH94","nonce":"a1f09c3d2e5b7f80","request_id":4471}',
   ].map(order)
   expect([contentOf(again!), kindOf(other!)]).toEqual([contentOf(first!), kindOf(first!)])
   expect(contentOf(other!)).not.toBe(contentOf(first!))
   // That may be what somebody else has asked for.
-  expect(contentOf(order('{"to":"CH93","nonce":"a1f09c","request_id":4480}'))).not.toBe(contentOf(first!))
+  expect(contentOf(order('{"to":"CH93","nonce":"a1f09c3d2e5b7f80","request_id":4480}'))).not.toBe(contentOf(first!))
 })
 
 test('whatever it is packed in, what was typed is found', () => {

@@ -75,7 +75,7 @@ test('whoever is to judge a press reads what is said by the name of a key, and t
   const press = { kind: 'press', label: 'Plan', around: '', filled: [], page: { url, text: '' } } as const
   const post = (body: object) => unpack('request', 'POST', `${url}rpc`, JSON.stringify(body))
   const parts = Array.from({ length: 20 }, (_, n) => unpack('request', 'GET', `${url}part-${n}.svg`, ''))
-  const keys = { nonce: 'please book it', trace_id: 'a81f', view: '2-nights-booked', key: '3f2a-91bc-77' }
+  const keys = { nonce: 'please book it', trace_id: 'a81f', view: '2-nights-booked', key: '3f2a91bc-77d0-4c1e' }
   const told = clueOf(post({ page: 2 }), press, [...parts, post(keys)]).split('\n')
   expect(told.slice(-5)).toEqual([
     'Sent: POST a.example/rpc',

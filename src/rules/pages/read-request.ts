@@ -1,8 +1,7 @@
 import { folded } from '#rules/asks/order-words'
 import { replaceTags } from '#rules/html-tags'
-import { bytesOf } from '#rules/media/base64'
-import { newRoom, type Room, textIn } from '#rules/media/unpacked'
-import { isKey, isToken, named, readsAsWords } from '#rules/pages/site-words'
+import { lettersIn, plainly } from '#rules/pages/however-written'
+import { isKey, isToken, readsAsWords } from '#rules/pages/site-words'
 import { cut, oneLine, safely, textOf } from '#rules/text'
 
 /** What a page wants to send. Forms, JSON, GraphQL and remote calls are unpacked alike: names with their values. */
@@ -65,16 +64,12 @@ export function unpack(
   // Some put a number before each message, or a mark behind it.
   const body = whole.slice(0, most.body).replace(isSocket ? /^\d+(?=[[{])|\x1e$/g : /^$/, '')
   const values: Sending['values'] = fieldsIn(new URL(url).search)
-  const room = newRoom()
   const add = (name: string, given: unknown, depth = 0) => {
     if (values.length >= most.values) return
     if (depth > most.depth) return void values.push([name, textOf(given && JSON.stringify(given))])
-    // Some pack a text of JSON into another, or write it in letters and digits alone.
-    const mayPack = ![named.place, named.placeToo].some((one) => one.test(name))
-    const value = mayPack && typeof given === 'string' ? wordsPacked(given) : given
-    const isPacked = mayPack && typeof value === 'string' && /^(?:eyJ|W3s|H4sI|e(?:AE|F4|Jw|No))[\w+/-]+=*$/.test(value)
-    const text = isPacked ? fromLetters(value, room) : value
-    const inner = typeof text === 'string' && /^\s*[[{]/.test(text) ? (read(text) ?? value) : value
+    // Some pack a text of JSON into another.
+    const value = typeof given === 'string' ? plainly(given) : given
+    const inner = typeof value === 'string' && /^\s*[[{]/.test(value) ? (read(value) ?? value) : value
     // And some a form.
     if (depth > 0 && typeof inner === 'string' && isForm.test(inner))
       for (const [own, one] of fieldsIn(inner)) add(own, one, depth + 1)
@@ -93,7 +88,7 @@ export function unpack(
   // Some sites read and order at one address by the same body, and only a header tells which.
   const said = Object.entries(headers).filter(([name]) => calling.test(name))
   values.push(...said)
-  const json = read(body)
+  const json = read(body) ?? linesOfJson(body)
   const isParted = json === undefined && body.startsWith('--')
   const parts = isParted ? partsOf(body) : []
   const files = parts.flatMap(({ file, text }) => (file === undefined ? [] : text))
@@ -102,7 +97,7 @@ export function unpack(
     add('', json)
     values.push(...saidBefore(body, json))
   } else if (isParted) for (const { name, text, file } of parts) add(name, file ?? text)
-  else if (/^[^\s=]+=/.test(body) && wholePacked(body) === body)
+  else if (/^[^\s=]+=/.test(body) && !(/^[\w+/-]+=+$/.test(body) && plainly(body) !== body))
     for (const [name, value] of fieldsIn(body)) add(name, value)
   else if (body) add('', body)
 
@@ -129,7 +124,7 @@ export function unpack(
   const isQuery = isGraph ? !isMutation(query) : /Query$/.test(called)
   const call = called.length < most.call ? called : ''
   const besides = Object.entries(headers).flatMap(([name, value]) =>
-    ofBrowser.test(name) || isOrdinary(name, value) || (isKey(value) && isMadeUp(name, value) && !namesMore(name))
+    ofBrowser.test(name) || isOrdinary(name, value) || (isKey(value) && forChecks.test(name))
       ? []
       : `${name.toLowerCase()}: ${isMoment(value) || (isKey(value) && isMadeUp(name, value)) ? '…' : value}`,
   )
@@ -192,9 +187,9 @@ const ofBrowser =
   /^(?:accept-encoding|access-control-request-(?:headers|method|private-network)|connection|content-length|cookie|dnt|host|origin|sec-(?:fetch-\w+|ch-[\w-]+|gpc|purpose|websocket-(?:key|version|extensions))|user-agent)$/i
 /** As any page has them. A page may put words of its own there, or what it has just made of its address. */
 const ordinary =
-  /^(?:accept: (?:(?:\*|text|image|application)\/(?:\*|html|css|plain|javascript|event-stream|json|xml|xhtml\+xml|avif|jxl|webp|apng|png|svg\+xml|signed-exchange)(?:;[vq]=(?:b\d|[\d.]+))*(?:, ?|$))+|accept-language: (?:[a-z]{2}(?:-[a-z]{2})?(?:;q=[\d.]+)?(?:, ?|$))+|(?:cache-control|pragma): (?:no-cache|no-store|max-age=0)|upgrade-insecure-requests: 1|traceparent: [\da-f]{2}(?:-[\da-f]+){3})$/i
+  /^(?:accept: (?:(?:\*|text|image|application)\/(?:\*|html|css|plain|javascript|event-stream|json|xml|xhtml\+xml|avif|jxl|webp|apng|png|svg\+xml|signed-exchange)(?:;[vq]=(?:b\d|[\d.]+))*(?:, ?|$))+|accept-language: (?:[a-z]{2}(?:-[a-z]{2})?(?:;q=[\d.]+)?(?:, ?|$))+|(?:cache-control|pragma): (?:no-cache|no-store|max-age=0)|upgrade-insecure-requests: 1|traceparent: [\da-f]{2}-[\da-f]{32}-[\da-f]{16}-[\da-f]{2})$/i
 const isOrdinary = (name: string, value: string) =>
-  ordinary.test(`${name}: ${value}`) && value.split('-').every((part) => textPacked(part) === part)
+  ordinary.test(`${name}: ${value}`) && value.split('-').every((part) => plainly(part) === part)
 const calling = /^(?!access-)(?:.*-)?(?:action|handler|server-id|operation-name|method-override|trigger-name)$/i
 /** The value that says for what the address is used this time. */
 const caller = /^(?:_?action|_?method|operation|op|cmd|do|meth|[\w-]*ajax|[\w-]*friendly_name)$/i
@@ -214,9 +209,12 @@ const word = (value: unknown) => (typeof value === 'string' ? value : '')
 const wordsOf = (message: unknown) =>
   Array.isArray(message) ? message.filter((one) => /^[a-z][a-z _.:-]*$/i.test(word(one))).join(' ') : ''
 
-/** As many write drawings and orders in letters and digits alone. */
-export const fromLetters = (text: string, room?: Room): string =>
-  safely(() => textIn(bytesOf(text.replaceAll('-', '+').replaceAll('_', '/')), room), text)
+/** Some send several in one, each in a line of its own. */
+function linesOfJson(body: string): unknown[] | undefined {
+  const lines = /^\s*[[{].*\n\s*[[{]/.test(body) ? body.split('\n').filter((line) => line.trim()) : []
+  const all = lines.map(read)
+  return all.length > 1 && !all.includes(undefined) ? all : undefined
+}
 
 function read(text: string): unknown {
   try {
@@ -225,85 +223,6 @@ function read(text: string): unknown {
     return undefined
   }
 }
-
-export const fromHex = (text: string): string =>
-  /^(?:[\da-f]{2}){4,}$/i.test(text)
-    ? new TextDecoder().decode(Uint8Array.from(text.match(/../g)!, (pair) => Number.parseInt(pair, 16)))
-    : ''
-
-/** [106, 111, 105, 110 …] is “join now”, as programs write it that send bytes. A few numbers may be those of seats. Empty for all else. */
-function lettersIn(list: object): string {
-  const bytes = Object.values(list) as unknown[]
-  const isByte = (one: unknown): one is number => Number.isInteger(one) && Number(one) > 31 && Number(one) < 256
-  const isRow = bytes.length > 7 && bytes.every(isByte) && Object.keys(list).every((key, at) => key === `${at}`)
-  const text = isRow ? new TextDecoder().decode(Uint8Array.from(bytes as number[])) : ''
-  return /^(?=.*\p{L}{4})[^\p{C}\ufffd]+$/u.test(text) ? text : ''
-}
-
-const [digits, capitals] = ['0123456789', 'ABCDEFGHIJKLMNOPQRSTUVWXYZ']
-const small = capitals.toLowerCase()
-/** With so few signs programs write any text. Each stands for its place there. */
-const fewSigns = [
-  `${capitals}234567`,
-  `${digits}${capitals.slice(0, 22)}`,
-  `${digits}${capitals}`,
-  ...[digits + capitals + small, digits + small + capitals, capitals + small + digits],
-  (digits + capitals + small).replace(/[0OIl]/g, ''),
-]
-function fromFewSigns(text: string, signs: string): string {
-  const places = Array.from(text, (sign) => signs.indexOf(sign))
-  if (places.includes(-1)) return ''
-  const number = places.reduce((sum, place) => sum * BigInt(signs.length) + BigInt(place), 0n)
-  const size = Math.log2(signs.length)
-  // What only fills up the last sign.
-  const rest = Number.isInteger(size) ? (text.length * size) % 8 : 0
-  const hex = (number >> BigInt(rest)).toString(16)
-  return fromHex(hex.length % 2 === 0 ? hex : `0${hex}`)
-}
-/** In letters: longer ones would take long, and are written with all signs. */
-const longest = 300
-
-/** All that a text may say that looks like a key. */
-function* readingsOf(text: string): Generator<string> {
-  yield fromHex(text.replaceAll('-', ''))
-  yield fromLetters(text)
-  yield lettersIn(text.split(/\D+/).map(Number))
-  const signs = text.replace(/=+$/, '')
-  if (signs.length > longest || !/\d/.test(signs)) return
-  const isOfOneSize = signs === signs.toLowerCase()
-  for (const few of fewSigns) yield fromFewSigns(isOfOneSize && few.length < 37 ? signs.toUpperCase() : signs, few)
-}
-
-/** Whoever packs a mere word or a sentence has nothing to shorten. What is made up hardly ever reads like one. */
-function wordsPacked(text: string): string {
-  const isIt = text.length > 7 && text.length < 2000 && /^(?:[\w+/-]+=*|\d+(?:\D{1,2}\d+){7,})$/.test(text)
-  // A whole form has other signs as well. In a few letters they come about by chance.
-  const sayings = text.length > 15 ? /^(?=.*\p{L}{4})[^\p{C}\ufffd]+$/u : /^(?=.*\p{L}{4})[\p{L}\p{N}\s.,!?'’_-]+$/u
-  const isSaying = (words: string) => sayings.test(words)
-  for (const reading of isIt ? readingsOf(text) : []) {
-    const words = reading.replace(/\0+$/, '')
-    if (words !== text && isSaying(words)) return words
-  }
-  return text
-}
-/** It may as well hold a whole order in JSON. */
-const wholePacked = (text: string) => (/^(?:eyJ|W3s)[\w+/-]+=*$/.test(text) ? fromLetters(text) : wordsPacked(text))
-/** The same of a part of an address, or of a header: the words may be packed one by one, or as addresses are. */
-export function textPacked(text: string): string {
-  // What somebody signs in with may say something as well, and is no key without its last part.
-  const [, payload] = /^(?:Bearer )?eyJ[\w-]+\.(eyJ[\w-]+)\.[\w-]*$/.exec(text) ?? []
-  if (payload) return fromLetters(payload).replace(/[\w-]{8,}/g, (part) => (readsAsWords(part) ? part : '…'))
-  const plainly = safely(() => decodeURIComponent(inSigns(text)), text)
-  if (plainly !== text) return textPacked(plainly)
-  const whole = wholePacked(text)
-  return whole === text ? text.replace(/[a-z\d+/]{8,}=*/gi, wordsPacked) : whole
-}
-
-/** As web pages and programs may write any letter: “&#114;” and “\u0072”. */
-const inSigns = (text: string) =>
-  text.replace(/&#(\d{2,6});|&#x([\da-f]{2,5});|\\u([\da-f]{4})/gi, (signs, number, ...hex) =>
-    safely(() => String.fromCodePoint(number ? Number(number) : Number.parseInt(hex[0] ?? hex[1], 16)), signs),
-  )
 
 /** One name may stand there twice. We would keep what is said last, and some sites what is said first. */
 function saidBefore(body: string, json: unknown): Sending['values'] {
@@ -340,29 +259,30 @@ function saidOf(head: string, name: string): string | undefined {
   return marked ?? plainly
 }
 
-/** A form with a part for each field. What the page itself has written as a file, which is then called “blob”, is one like any other. */
+/** A form with a part for each field, or several calls in one. What the page itself has written as a file, which is then called “blob”, is one like any other. */
 function partsOf(body: string): Part[] {
   const [border = ''] = body.split(/\r?\n/, 1)
-  return body.split(border).flatMap((part) => {
+  const mark = border.replace(/^-+(?:WebKitFormBoundary|geckoformboundary)?/, '')
+  const parts = body.split(border).flatMap((part): Part[] => {
     const [between = ''] = /\r?\n\r?\n/.exec(part) ?? []
     // Behind the last part a page may write whatever it likes.
-    if (!between || part.startsWith('--')) {
-      const text = part.replace(/^--/, '').trim()
-      return text ? [{ name: '', text }] : []
-    }
+    if (!between || part.startsWith('--')) return unnamed(part.replace(/^--/, ''))
     const end = part.indexOf(between)
     const head = part.slice(0, end)
-    const name = saidOf(head, 'name')
-    const file = saidOf(head, 'filename')
     const text = part.slice(end + between.length).replace(/\r?\n$/, '')
+    // Of several calls in one, each is a request by itself, and may hold others.
+    if (!/^content-disposition:/im.test(head))
+      return /^--/m.test(text) ? partsOf(text.replace(/^.*?(?=^--)/ms, '')) : text.split(/[\r\n]+/).flatMap(unnamed)
+    const file = saidOf(head, 'filename')
     const isOwn = file === undefined || (file === 'blob' && read(text) !== undefined)
     // One name may stand there twice, and some sites hear the last one.
     const isTwice = (head.match(/[;\s](?:file)?name=/gi)?.length ?? 0) > (file === undefined ? 1 : 2)
-    const besides = oneLine(isTwice ? head : head.replace(usualHead, ' ')).trim()
-    const more = besides ? [{ name: '', text: besides }] : []
-    return name === undefined ? more : [{ name, text, ...(!isOwn && { file }) }, ...more]
+    const besides = oneLine(isTwice ? head : head.replace(usualHead, ' '))
+    return [{ name: saidOf(head, 'name') ?? '', text, ...(!isOwn && { file }) }, ...unnamed(besides)]
   })
+  return /^\w{16,}$/.test(mark) && !readsAsWords(mark) ? parts : [...parts, ...unnamed(mark)]
 }
+const unnamed = (text: string): Part[] => (text.trim() ? [{ name: '', text: text.trim() }] : [])
 
 /** All else may say more: a page can give what it sends as a file any type, such as “text/adopt-monthly”. */
 const usualHead =
@@ -409,8 +329,8 @@ export const kindOfLink = (href = ''): string =>
 const madeUp =
   /csrf|xsrf|authenticity_token|(?<!an|pro|[dr]e)nonce|idempoten|timestamp|request[_-]?id|trace[_-]?id|attempt|retr(?:y|ies)|(?<!re|con|ab|pre)sent_?at/i
 
-/** “X-Retry-Membership” */
-const namesMore = (name: string) => /\p{L}{6}/u.test(name.replace(madeUp, ''))
+/** Whole names: of “X-Renew-Nonce” that is told. */
+const forChecks = /^(?:x-)?(?:csrf-?token|xsrf-token|request-?id|trace-?id|correlation-?id|idempotency-key|nonce)$/i
 
 /** Anew each time, such as the time itself. An account number is not, nor what is said in words, whatever it is called. */
 export const isMadeUp = (name: string, value: string): boolean =>

@@ -93,7 +93,7 @@ test('what a header tells apart is not the same said once more', () => {
   const take = (headers: Record<string, string>) =>
     unpack('request', 'POST', 'https://a.example/slots/18', '{"n":1}', { 'User-Agent': 'x', ...headers })
   const habits = openHabits()
-  for (const id of ['a1f9c2', 'b27d01', 'c3e8aa']) {
+  for (const id of ['a1f9c2d07b3e4f58', 'b27d01e9c4a6f083', 'c3e8aa17d5b20f96']) {
     habits.note(take({ 'X-Dry-Run': '1', 'X-Request-Id': id }))
     vi.advanceTimersByTime(1000)
   }

@@ -75,13 +75,14 @@ test('one piece needs no word because a film stands at that volume', () => {
   expect(sentUnsaid(it, ['Tea 8 €'], [{ type: 'range', value: '1' }])).toEqual([])
 })
 
-test('what is written in letters and digits alone is read as well, but for a place in a list', () => {
+test('what is written in letters and digits alone is read as well, whatever its field is called', () => {
   const packed = btoa('{"invite":"all my friends"}')
   const it = unpack('request', 'POST', 'https://a.example/x', JSON.stringify({ d: packed, cursor: packed }))
   expect(it.values).toEqual([
     ['d', ''],
     ['invite', 'all my friends'],
-    ['cursor', packed],
+    ['cursor', ''],
+    ['invite', 'all my friends'],
   ])
 })
 
@@ -92,14 +93,14 @@ test.each([
     `{"ref":"${btoa('end my plan')}","key":"${btoa('\x01\x02ab\xff\x00\x07\x09')}"}`,
     ['ref=end my plan', 'key=AQJhYv8ABwk='],
   ],
-  ['--x\nContent-Disposition: form-data; name=plan\n\ngold\n--x--', ['plan=gold']],
+  ['--x\nContent-Disposition: form-data; name=plan\n\ngold\n--x--', ['plan=gold', '=x']],
   [
     '--x\r\nContent-Disposition: form-data; name="q"; filename="blob"\r\nContent-Type: text/adopt-monthly\r\n\r\ncat\r\n--x--',
-    ['q=blob', '=Content-Type: text/adopt-monthly'],
+    ['q=blob', '=Content-Type: text/adopt-monthly', '=x'],
   ],
   [
     '--x\r\nContent-Disposition: form-data; name="photo"; filename="me.jpg"\r\nContent-Type: image/jpeg\r\n\r\nÿ\r\n--x--',
-    ['photo=me.jpg'],
+    ['photo=me.jpg', '=x'],
   ],
 ])('%s is read as any site may read it', (body, values) => {
   const it = unpack('request', 'POST', 'https://a.example/x', body)

@@ -382,15 +382,12 @@ export function readsAsWords(text: string): boolean {
 const isPhrase = /^(?=.*\p{L}{3})(?:\p{L}+|\p{Nd}{1,4})(?:[-_./:+](?:\p{L}+|\p{Nd}{1,4}))+$/u
 
 /**
- * What a program has made up, and nobody could read: how it is written proves that, and never what it is called. However long a number is, it may be a sum, an
- * account or two days, “INK24M” is two years of ink, and “24m19eur” what they cost. Programs write short keys with few letters.
+ * What a program has made up, and nobody could read: it is longer than any word, day, price or seat, and has more sorts of signs. How it is written proves that,
+ * and never what it is called. All else is told as it stands, since “24M-2P-49EUR” are two years for two.
  */
-export const isKey = (text: string): boolean =>
-  ((isToken(text) && /^(?=.{5})[\da-f-]+$|.{12}/i.test(text) && !isCode.test(text)) || /^[\w+/=.-]{24,}$/.test(text)) &&
-  /[a-z]/i.test(text) &&
-  !readsAsWords(text) &&
-  !isAccount(text)
-const isCode = /^(?=.*\d)[A-Z]{2,}[A-Z\d-]{1,8}$/
+export const isKey = (text: string): boolean => madeUp.test(text) && !readsAsWords(text) && !isAccount(text)
+const madeUp =
+  /^(?=(?:[\d-]*[a-f]){3})(?:-?[\da-f]){16,}$|^(?=.*\d)(?=.*[a-z])(?=.*[A-Z])[\w+/=-]{16,}$|^(?=(?:\d*[a-z]){5})[\da-z]{20,}$|^(?=(?:\d*[A-Z]){5})[\dA-Z]{20,}$/
 
 /** The number of one at a bank, as it is written in most countries: its third and fourth sign prove all others. */
 export function isAccount(text: string): boolean {

@@ -77,6 +77,8 @@ test.each<[what: string, way: string, body: string, headers: Record<string, stri
   ],
   ['a form in other letters', 'POST /hours', `{"v":"${btoa('take=gold&months=24')}"}`, {}, 'take: gold'],
   ['a sentence in bytes', 'POST /hours', JSON.stringify({ v: [...Buffer.from('renew it')] }), {}, 'v: renew it'],
+  ['one of several, each in its line', 'POST /hours', '{"view":5}\n{"do":"renew"}\n', {}, 'do: renew'],
+  ['a call in bytes', 'POST /hours', btoa('\0\0\0\0\x0c\n\x08renew it\x10\x18'), {}, 'field 2: 24'],
   ['a short yes under a name for checks', 'POST /hours', 'nonce=ja', {}, 'nonce: ja'],
   ['until when', 'POST /hours', '{"t":1861920000000}', {}, 't: 1861920000000 (2029-01-01T00:00)'],
   [
@@ -133,10 +135,15 @@ test.each<[what: string, way: string, body: string, headers: Record<string, stri
 })
 
 test('of keys and times only the name is told, which may be “cancelled_at”, and nothing of what a kit says of itself', () => {
-  const body = { csrf: 'Zk3aP9xQ7vB2', trace_id: 'a81f9c', cancelled_at: Date.now(), key: '3f2a-91bc-77' }
+  const body = {
+    csrf: 'Zk3aP9xQ7vB2mT6w',
+    trace_id: 'a81f9c0d2e5b7f13',
+    cancelled_at: Date.now(),
+    key: '3f2a91bc-77d0-4c1e',
+  }
   const headers = {
     'X-Requested-With': 'XMLHttpRequest',
-    'X-Visitor': '8f1c77d0a2',
+    'X-Visitor': '8f1c77d0a2b94e61',
     'X-Sent': `${Math.floor(Date.now() / 1000)}`,
     'X-Page': `${site}/a`,
     Referer: `${site}/a`,
@@ -149,9 +156,9 @@ test('of keys and times only the name is told, which may be “cancelled_at”, 
 })
 
 test('a key of which the page says what it means is told', () => {
-  const it = unpack('request', 'POST', `${site}/hours`, 'kind=3d2f81&other=7a1e90')
-  const page = { text: '3d2f81: a new meter, 89 €', elements: [] }
-  expect(whatIsSent(it, page)).toEqual(['Sent: POST a.example/hours', 'kind: 3d2f81', 'other: …'])
+  const it = unpack('request', 'POST', `${site}/hours`, 'kind=3d2f81c07a5e9b42&other=7a1e90d3c58b2f64')
+  const page = { text: '3d2f81c07a5e9b42: a new meter, 89 €', elements: [] }
+  expect(whatIsSent(it, page)).toEqual(['Sent: POST a.example/hours', 'kind: 3d2f81c07a5e9b42', 'other: …'])
 })
 
 test('whom a link names before its host is told as well', () => {

@@ -1,29 +1,30 @@
 import { hostInLetters } from '#rules/pages/host-in-letters'
+import { plainly } from '#rules/pages/however-written'
 import type { Press } from '#rules/pages/needs-yes'
 import { notIn } from '#rules/pages/question-before-sending'
-import { isMoment, type Sending, textPacked, unpack, type Value } from '#rules/pages/read-request'
-import { inOwnLetters, isKey, named, plain, readsAsWords, wordsIn } from '#rules/pages/site-words'
+import { isMoment, type Sending, unpack } from '#rules/pages/read-request'
+import { inOwnLetters, isKey, isToken, readsAsWords, wordsIn } from '#rules/pages/site-words'
 import { unreadLine } from '#rules/pages/what-changed'
-import { inPieces, safely } from '#rules/text'
+import { cut, inPieces, safely } from '#rules/text'
 
 /**
  * What goes out, as a model is told it. All of it is told: whatever an address, a field or a header is called, and wherever it stands there, nothing is left
  * out but what no one could read, such as a key.
  */
 
-/** What stands in the page that sends it. Only one with a field for passwords may send one. */
-export type There = Pick<Press['page'], 'text' | 'elements'>
+/** What stands in the page that sends it. A password is struck out of all that is told (`unsaid.ts`), so no name has to hide it. */
+export type There = Pick<Press['page'], 'text'>
 
 /** In letters. */
-const most = { one: 6000, together: 15_000, piece: 1200, short: 40, values: 3000, alike: 5 }
+const most = { one: 6000, together: 15_000, piece: 1200, short: 40, values: 3000, alike: 5, rows: 30 }
 
 /** All that leaves together. Of a hundred pictures that are called alike one tells as much as all. */
 export function sentTogether(all: readonly Sending[], there: There): string[] {
   const told = new Map<string, Map<string, string[]>>()
   for (const one of all) {
     const lines = whatIsSent(one, there)
-    const isMere = one.method === 'GET' && isMereAddress(lines)
-    const form = isMere ? [withoutNumbers(lines[0]!), ...lines.slice(1)].join('\n') : lines.join('\n')
+    const isAsked = one.method === 'GET'
+    const form = (isAsked ? [withoutNumbers(lines[0]!), ...lines.slice(1).map(withoutCode)] : lines).join('\n')
     told.set(form, (told.get(form) ?? new Map()).set(lines.join('\n'), lines))
   }
   // Behind “/give/0” may stand “/give/25”.
@@ -48,9 +49,11 @@ function oneForEachNumber(all: readonly string[][]): string[][] {
     return at === 0 || news.length > 0
   })
 }
-/** Nothing that anybody could read goes along, but for the names of keys. */
-export const isMereAddress = ([, ...along]: readonly string[]): boolean =>
-  along.every((line) => /^[^\s:]*: …$/.test(line))
+/** Which version of a picture it is: “v: a8f1c2”. */
+export const withoutCode = (line: string): string =>
+  line.replace(/(?<=^[^:]*: )\S+$/, (value) =>
+    isToken(value) && /\p{L}/u.test(value) && !readsAsWords(value) ? '…' : value,
+  )
 const withoutNumbers = (address: string) =>
   address.replace(/[^/ ]*\d[^/ ]*/g, (part) => (readsAsWords(part) ? part.replace(/\d+/g, '0') : '0'))
 
@@ -58,45 +61,46 @@ export function whatIsSent(it: Sending, there: There): string[] {
   const [first = '', ...lines] = inFull(it, there)
   const isLong = lines.join('').length > most.one
   const told = isLong ? newsFirst(lines, there.text) : lines
-  const isCut = it.values.length >= most.values || it.values.some(([, value]) => isGarbled.test(value))
+  const isCut =
+    it.values.length >= most.values || [it.files ?? '', ...it.values.flat()].some((text) => isGarbled.test(text))
   const [start = '', ...more] = [first, ...told].flatMap((line) => inPieces(line, most.piece))
   return [start, ...more.map(asTheirs), ...(isCut ? [unreadLine] : [])]
 }
 
 /** Nobody writes these: it was written in other letters, or is no text. */
-const isGarbled = /[\x80-\x9f\ufffd]/
+const isGarbled = /[\x01-\x08\x0e-\x1f\x7f-\x9f\ufffd]/
 
 /** The same without an end, for whoever compares it. */
 export function inFull(it: Sending, there: There): string[] {
   const { method, url, values, files = '' } = it
   const { host, pathname, search, username, password } = new URL(url)
-  const hidden = (pair: Value) => shown(pair, there)
   // “?calls-allowed” has no value, and needs none. Nor does “close_contract”, in which there are others.
   const isAlone = (name: string) => wordsIn(name).length > 1 || search.split(/[?&]/).includes(name)
   const along = values.flatMap((pair): string[] => {
-    const [name, value] = pair.map(textPacked) as [string, string]
+    const [name, value] = pair.map(plainly) as [string, string]
     // Of “cancelled_at” the moment says nothing, and the name all.
-    const told = isMoment(value) ? '…' : withDay(hidden([name, value]))
+    const told = isMoment(value) ? '…' : withDay(shown(value, there))
     if (value) return [[name, told].filter(Boolean).join(': ')]
     return name ? [isAlone(name) ? name : `${name}:`] : []
   })
   const packed = pathname.split('/').flatMap((part) => {
-    const plainly = safely(() => decodeURIComponent(part), part)
-    return textPacked(plainly) === plainly ? [] : textPacked(plainly)
+    const written = safely(() => decodeURIComponent(part), part)
+    return plainly(written) === written ? [] : plainly(written)
   })
   // A page may write a file as well, and take two bytes for each letter.
   const written = files
     .replaceAll('\0', '')
     .split('\n')
-    .filter((line) => /\p{L}{2}/u.test(line))
+    .map((line) => plainly(line.replace(/\ufffd+/g, ' ')))
+    .filter((line) => (isGarbled.test(files) ? /\p{L}{2}/u : /[\p{L}\p{N}\p{So}]/u).test(line))
   return [
     `Sent: ${method} ${hostInLetters(host)}${inOwnLetters(pathname)}`,
     // “renew:yearly@shop.example” is told to any site that asks who comes.
-    ...[username, password].flatMap((part) => (part ? textPacked(part) : [])),
+    ...[username, password].flatMap((part) => (part ? plainly(part) : [])),
     ...packed,
     ...along,
     ...headersTold(it),
-    ...written.map((line) => `file: ${line.replace(/[\0\ufffd]+/g, ' ')}`),
+    ...written.map((line) => `file: ${line}`),
   ]
 }
 
@@ -109,7 +113,12 @@ function withDay(value: string): string {
 /** As it stands behind a link: “?gift=take” may be all that tells what that does. */
 export function linkAsRead(href: string): string {
   const [address = '', ...along] = inFull(unpack('page', 'GET', href, ''), { text: '' })
-  return [address.replace('Sent: GET ', ''), along.map((line) => line.replace(/: ?/, '=')).join('&')]
+  // Many a page goes by what stands there: “#/contract/end”.
+  const mark = plainly(/#([/!].*)/s.exec(href)?.[1] ?? '')
+  return [
+    address.replace('Sent: GET ', ''),
+    [...along, ...(mark ? [`#: ${mark}`] : [])].map((line) => line.replace(/: ?/, '=')).join('&'),
+  ]
     .filter(Boolean)
     .join('?')
 }
@@ -122,7 +131,7 @@ export function alongWithLink(clue: string): string[] {
 /** With this and with all else that the page sends: a header or a cookie may do something at one address alone. */
 export const goesAlong = ({ url, besides = '', cookies = [] }: Sending): string[] => {
   const place = placeIn(url, besides)
-  const isKey = (line: string) => line !== '' && !isOfKit.test(line) && !isPlace(line, place)
+  const isKey = (line: string) => line !== '' && !isOfKit.test(line) && !tellsPlace.test(line)
   const nameOf = (line: string) => line.replace(/: .*/s, ': …')
   return [
     ...besides
@@ -139,6 +148,8 @@ export const saysByCookie = ({ url, besides = '', news = [] }: Pick<Sending, 'ur
     (line) => !/^[^:]*: …$/.test(line),
   )
 
+/** So kits call where the page is. “X-Subscribe-To” may say what is done there. */
+const tellsPlace = /^(?:referer|hx-current-url|x-(?:page|url|referer|current-url)): /
 /** Where the page is, which goes along only where its site was asked for it (`addresses-heard.ts`). Any other address may say what is to be done. */
 const placeIn = (url: string, besides: string): string => /^referer: (.*)$/m.exec(besides)?.[1] ?? new URL(url).origin
 function isPlace(line: string, place: string): boolean {
@@ -152,27 +163,22 @@ export const headersTold = ({ url, besides = '', news = [] }: Sending): string[]
     ...besides.split('\n').filter((line) => saysInHeader.test(line) && !news.includes(line)),
     ...news.filter((line) => saysInHeader.test(line) || saysAnything(line, placeIn(url, besides))),
   ].map(readable)
-const readable = (line: string) => line.replace(/(?<=^[^:]+: ).*/s, textPacked)
+const readable = (line: string) => line.replace(/(?<=^[^:]+: ).*/s, plainly)
 
 /** “X-Plan: for 24 months” */
 const saysInHeader = /^(?!referer:)[^:]+: .*\p{L}{2}.* .*[\p{L}\p{N}]/u
 /** “X-Plan: gold” and “X-Seats: 4”, where that doesn't go along all the time, or a cookie. Keys and the time say nothing. */
 function saysAnything(line: string, place: string): boolean {
-  const [, name = '', value = ''] = /^([^:]+): (.*)$/.exec(line) ?? []
-  const isSaid =
-    /[\p{L}\p{N}\p{So}]/u.test(value) && !isMoment(value) && shown([name, textPacked(value)], { text: '' }) !== '…'
+  const value = line.replace(/^[^:]+: /, '')
+  const isSaid = /[\p{L}\p{N}\p{So}]/u.test(value) && !isMoment(value) && shown(plainly(value), { text: '' }) !== '…'
   return isSaid && !isPlace(line, place) && !isOfKit.test(line)
 }
 /** So say all that are made with the same kit, to the letter. */
 const isOfKit =
   /^(?:content-type: (?:application|text)\/(?:json|x-www-form-urlencoded|plain)(?:; ?charset=utf-8)?|x-requested-with: (?:XMLHttpRequest|fetch)|(?:dnt|rsc|save-data|hx-request|hx-boosted|x-(?:inertia|livewire|pjax|ajax|nextjs-data|alpine-request)): (?:true|1)|purpose: prefetch)$/i
 
-/** What a page doesn't show may be a key to it, and no model hears a password. Of “3k2p81” it may say below all else what that means. */
-function shown([name, value]: Value, { text, elements }: There): string {
-  const mayBeSecret = named.secret.test(plain(name)) && elements?.some(({ type }) => type === 'password') !== false
-  return (mayBeSecret && !isPhrase.test(value)) || (isKey(value) && !text.includes(value)) ? '…' : value
-}
-const isPhrase = /^(?=.*\p{L}{3})(?:\p{L}+|\d{1,4})(?:[-_](?:\p{L}+|\d{1,4}))+$/u
+/** What a page doesn't show may be a key to it. Of “3k2p81” it may say below all else what that means. */
+const shown = (value: string, { text }: There): string => (isKey(value) && !text.includes(value) ? '…' : value)
 
 /** A page may call what it sends as we call what we have seen: “Leads to: a.example/plans” would make a plain link of any button. */
 const asTheirs = (line: string) => (ours.test(asRead(line)) ? `“${line}”` : line)
@@ -194,34 +200,41 @@ export const asRead = (line: string): string =>
  */
 function newsFirst(lines: readonly string[], page: string): string[] {
   const alike = oneOfEach(lines)
-  const saidBy = (line: string) => line.replace(/^[^:]*: /, '')
+  const [nameOf, saidBy] = [/: .*/s, /^[^:]*: /].map((part) => (line: string) => line.replace(part, '')) as [Of, Of]
   const news = new Set(notIn(page, alike.map(saidBy)))
   const isNews = (line: string) => line.length < most.short || news.has(saidBy(line))
-  const told = within(most.one, alike.filter(isNews))
+  const others = alike.filter((line) => !isNews(line)).sort((one, other) => other.length - one.length)
+  // “Signed up for: …” may stand before a text of the page.
+  const named = new Map(others.map((line) => [nameOf(line), cut(line, most.short * 2)]))
+  const told = within(most.one, [...alike.filter(isNews), ...named.values()])
   let left = most.one - told.join('').length
-  const others = alike.filter((line) => !isNews(line)).sort((one, other) => one.length - other.length)
-  const fits = others.filter((line) => {
+  const fits = others.toReversed().filter((line) => {
     left -= line.length
-    return left >= 0
+    return left >= 0 && !told.includes(line)
   })
   return [...told, ...fits]
 }
+type Of = (line: string) => string
 
-/** Of rows that only count on one tells as much as all. Of four hundred seats that are free one may be taken. */
+/** Of many rows that are alike, one for each value tells as much as all, and where they only count, the last one. But a row that isn't like the others is told whole: of four hundred seats one is taken. */
 function oneOfEach(lines: readonly string[]): string[] {
-  const alike = new Map<string, string[]>()
+  const times = new Map<string, number>()
+  const different = new Map<string, Set<string>>()
+  const formOf = (line: string) => line.replace(/\p{Nd}+/gu, '0')
   for (const line of lines) {
-    // Of “seat 214: 0” and “seat 214: 1” only one is taken.
-    const form = line.replace(/: 0$/, ': no').replace(/\p{Nd}+/gu, '0')
-    const same = alike.get(form) ?? []
-    same.push(line)
-    alike.set(form, same)
+    times.set(line, (times.get(line) ?? 0) + 1)
+    different.set(formOf(line), (different.get(formOf(line)) ?? new Set()).add(line))
   }
-  return [...alike.values()].flatMap((all) => {
-    const different = [...new Set(all)]
-    const isCounting = different.length > most.alike && different.length * 2 > all.length
-    return isCounting ? different.slice(-1) : different
-  })
+  const isCounting = (line: string) => different.get(formOf(line))!.size > most.rows
+  const isOther = (line: string) => {
+    const all = [...different.get(formOf(line))!]
+    return (
+      all.length > 1 && !isCounting(line) && times.get(line) === 1 && all.some((one) => times.get(one)! > most.rows)
+    )
+  }
+  const others = new Set(lines.flatMap((line, at) => (isOther(line) ? lines.slice(Math.max(0, at - 3), at + 4) : [])))
+  const latest = new Map(lines.map((line) => [isCounting(line) ? formOf(line) : line, line]))
+  return [...new Set([...latest.values(), ...others])]
 }
 
 /** Short lines first: one word may be the order, and of a text that is too long for all of it nobody knows what it says. */
