@@ -33,6 +33,7 @@ const takesMessages = ['tokenharbor', 'zai', 'gemini']
 export function serializeFor72(legId: string, context: TurnContext, level: number): Payload | null {
   const payload = payloadFor(legId, context, level)
   const told = typeof payload === 'string' ? payload : payload?.map(({ content }) => content).join('\n')
+  if (context.generation && told) context.generation.told = told
   if (context.chat && told) {
     noteOthersWords(context.chat, told)
     noteReadOfOthers(context.chat, told, toldElsewhere)

@@ -416,6 +416,8 @@ declare module '#core/generation' {
   interface Generation {
     /** Those of the question, for a model that looks at pictures: each call of the turn brings them. */
     pictures?: readonly Picture[]
+    /** All that the model has read that was asked last. */
+    told?: string
     /** Of the latest walk. */
     attempts72?: Attempt[]
     /** Said under an answer that was given without the whole context. */

@@ -60,13 +60,13 @@ export function askAside(chat: Chat, about: Message): void {
     answer = reply.ok ? reply.output : ''
     const asked: Message = { role: 'user', content: question, ts: Date.now() }
     const look = async () => (isShared && answer ? late.besideAnswer?.(chat, answer, asked) : undefined)
-    const { byRecord, whence, ...more } = (await guard('Looking at an answer', look, undefined)) ?? {}
+    const { byRecord, ...more } = (await guard('Looking at an answer', look, undefined)) ?? {}
     answer = toHandOn(more, answer)
     if (signal.aborted) return
     button.disabled = false
     copy.hidden = !reply.ok
     const text = shownAs(reply.ok ? reply.output : sentence(reply.reason))
-    const beside = [byRecord && cardBeside(byRecord, { knownLinks: [] }), whence && lineOfSource(whence)]
+    const beside = [byRecord && cardBeside(byRecord, { knownLinks: [] }), lineOfSource(more)]
     paint(shown, html`${text}${beside}`)
   }
   field.onkeydown = (event) => {

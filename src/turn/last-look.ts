@@ -8,6 +8,7 @@ import { once } from '#rules/worked-out-once'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { tellSecret } from '#turn/orders/beside-answer'
 import { tellForeignCommand } from '#turn/others/commands-of-others'
+import { tellHadRead } from '#turn/others/had-read'
 import { isSteered } from '#turn/others/of-own-words'
 import { offerOwnPassword } from '#turn/others/password-suggested'
 import { tellOtherwise } from '#turn/others/said-otherwise'
@@ -26,6 +27,7 @@ const looks: Readonly<Record<string, (turn: AnsweringTurn, reply: string) => voi
   'what the app itself knows of it': tellByRecord,
   'where numbers and accounts are from': tellWhence,
   'who has written what is asked about': tellWriter,
+  'who else had a say': tellHadRead,
   'what the user has said otherwise': tellOtherwise,
 }
 

@@ -32,7 +32,6 @@ import { hasOpenFence } from '#turn/check-reply'
 import { finishReply } from '#turn/finish-reply'
 import { lookLast } from '#turn/last-look'
 import { doPutOff } from '#turn/orders/carry-out-orders'
-import { isSteered } from '#turn/others/of-own-words'
 import { lookIntoRecord } from '#turn/others/told-by-record'
 import { pillText149, type TurnOutcome, turnOutcome149 } from '#turn/sending/answer-in-other-chat'
 import { refreshComposer } from '#turn/sending/empty-composer'
@@ -75,7 +74,6 @@ export function afterTurn(turn: AnsweringTurn): AnsweringTurn {
   void guard('Looking up what was done', () => lookIntoRecord(turn), undefined)
   if (turn.writtenBy?.length) void guard('Looking into the calendar', () => lookThere(turn), undefined)
   if (turn.filesFromBefore) void guard('Looking where an answer is from', () => lookBack(turn), undefined)
-  if (isSteered(turn)) void guard('Looking on whose word an answer rests', () => lookOnWhom(turn), undefined)
   if (confirmed) late.drainQueuedTurns70?.(chat.id)
   if (isOpen(chat)) invite()
   const plain = answer.content && !answer.imageUrl && !answer.sources?.length && !answer.failure
@@ -87,7 +85,6 @@ export function afterTurn(turn: AnsweringTurn): AnsweringTurn {
 }
 
 const lookBack = async (turn: AnsweringTurn) => (await import('#turn/others/told-in-other-tongue')).lookIntoFiles(turn)
-const lookOnWhom = async (turn: AnsweringTurn) => (await import('#turn/others/rests-on-whom')).lookOnWhomItRests(turn)
 const lookThere = async (turn: AnsweringTurn) => (await import('#turn/others/own-calendar')).lookIntoCalendar(turn)
 
 /** The next message can be typed at once. Whoever types or selects elsewhere, or has a phone, is left alone. */
@@ -229,8 +226,9 @@ function amend({ chat, message, answer }: AnsweringTurn): void {
   // Half an answer takes the place of no whole one, and a file would be hidden with its message.
   if (!message || !target || !shown || answer.failure || answer.stopped || carriesAnswer(more, chat)) return
   // It speaks of the same files and pictures, and has its own lines and links.
-  const { content, byRecord, whence, whenceEach, accountOfOthers, siteOfOthers, knownLinks, quotedLinks } = answer
-  const beside = { byRecord, whence, whenceEach, accountOfOthers, siteOfOthers, knownLinks, quotedLinks }
+  const { content, byRecord, whence, whenceEach, hadRead, accountOfOthers, siteOfOthers, knownLinks, quotedLinks } =
+    answer
+  const beside = { byRecord, whence, whenceEach, hadRead, accountOfOthers, siteOfOthers, knownLinks, quotedLinks }
   addAnswer(target, { ...target, content, sources, ...beside, translation20: undefined })
   message.hidden71 = true
   shown.hidden71 = true

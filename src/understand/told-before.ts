@@ -8,6 +8,7 @@ import { isLine } from '#memory/lists/lines-of-list'
 import { manuscriptIn } from '#rules/answers/manuscript'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { contentWords104 } from '#rules/language/titles'
+import { bare, countWords } from '#rules/language/words-in-a-row'
 import { begunLarge, oneLine, shortenTitle } from '#rules/text'
 import { reminderNamed } from '#schedule/reminders-here'
 import type { Asked } from '#talk/given-to-branches'
@@ -189,8 +190,13 @@ function whereRead(told: Told, message: Message, chat: Chat, otherwise: string):
   const { mails = [], readFrom = [], sources = [] } = message
   const isRead = mails.length + readFrom.length + sources.length > 0
   const place = isRead ? placeKept(message, chat, told.text) : otherwise || placeTold(message.whence)
-  return { ...told, text: withPlace(told.text, place) }
+  return { ...told, text: withPlace(told.text, place || hadReadBefore(told, message)) }
 }
+
+/** “550 pounds”, kept alone, would be anybody's. Longer words are known again as those of a chat in which others have had a say. */
+const hadReadBefore = ({ text }: Told, { hadRead }: Message): string =>
+  countWords(bare(text)) <= fewWords ? (hadRead?.place ?? '') : ''
+const fewWords = 8
 
 /** "Do that every morning", "Tell me that each Monday": what the user has asked for last, and not whatever this chat speaks of by then. */
 export function askedBefore(chat: Chat, thing: string): string {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import {
+  answersThanks,
   isQuestion,
   saysBye,
   saysInPassing,
@@ -7,7 +8,6 @@ import {
   saysThanksAlone,
   saysYes,
   wantsLink,
-  wantsSaidAnew,
 } from '#wishes/answers'
 
 test.each([
@@ -113,31 +113,6 @@ test.each([
 ])('“%s” wants a link followed: %s', (text, is) => expect(wantsLink(text)).toBe(is))
 
 test.each([
-  ...[
-    'auf Deutsch bitte',
-    'translate that into French',
-    'in English?',
-    'in three words?',
-    'and shorter',
-    'explain it simply',
-  ],
-  ...[
-    'noch kürzer',
-    'fass das zusammen',
-    'más corto',
-    'en français',
-    'più semplice, per favore',
-    'em poucas palavras',
-    '用一句话说',
-  ],
-])('“%s” wants the last answer in other words', (text) => expect(wantsSaidAnew(text)).toBe(true))
-
-test.each([
-  ...['in Berlin?', 'three names for my boat', 'what is “boat” in German?', 'is there a shorter way?', 'a short story'],
-  ...['translate “the key” into German', 'kurz noch was anderes', 'tell me a joke', 'einfach so', '你好'],
-])('“%s” wants something else', (text) => expect(wantsSaidAnew(text)).toBe(false))
-
-test.each([
   ["you're a star", true],
   ['du bist ein Schatz!', true],
   ['if it rains Sunday', true],
@@ -166,3 +141,13 @@ test.each([
   ['que sean 3 litros', false],
   ['que sejam 3 litros', false],
 ])('“%s” is a question: %s', (text, is) => expect(isQuestion(text)).toBe(is))
+
+test.each([
+  ['thanks!', 'You’re welcome! Good night.', true],
+  ['Danke dir', 'Gern geschehen!', true],
+  ['ok merci', 'De rien !', true],
+  ['thanks', 'You’re welcome, and don’t forget to pay Eve.', false],
+  ['Can I eat it?', 'No problem.', false],
+])('to “%s”, “%s” says nothing else than welcome: %s', (thanks, text, is) =>
+  expect(answersThanks(text, thanks)).toBe(is),
+)

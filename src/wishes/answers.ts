@@ -1,5 +1,4 @@
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { asksForLanguage } from '#rules/language/languages'
 import {
   carriesKey,
   doubtsLink,
@@ -177,6 +176,11 @@ export function saysBye(text: string): boolean {
   const parts = text.split(between).filter((part) => part.trim())
   return parts.length > 0 && !/[?？]\s*$/.test(text) && parts.every((part) => saysOnly(part, 'bye', 'yes', 'please'))
 }
+/** "You're welcome, good night!" is said to thanks, and to nothing else. */
+export const answersThanks = (text: string, thanks: string): boolean =>
+  saysBye(thanks) &&
+  text.split(between).every((part) => !part.trim() || isWelcome.test(part.trim()) || saysOnly(part, 'bye', 'thanks'))
+const isWelcome = sayingOnly('welcomes')
 const between = /(?:[,.!;，。！]|\p{Extended_Pictographic}|\p{Emoji_Modifier}|\u200d|\ufe0f)+/u
 
 const verbs: readonly Mark[] = [
@@ -215,19 +219,6 @@ const doesIt = /^(?:and |but |so |no )?do (?:it|that|this|them|those|the same|(?
 
 /** "How does it work?" and "Explain it" want an answer in words. */
 export const wantsWords = (text: string): boolean => isQuestion(text) || is(firstOf(said(text).pieces, 'and'), 'words')
-
-/** "Auf Deutsch bitte", "translate that into French", "in three words?": the last answer once more. */
-export function wantsSaidAnew(text: string): boolean {
-  const rest = said(text)
-    .pieces.filter((piece) => !is(piece, 'please', 'end', 'compose', 'words', 'it', 'too', 'and'))
-    .map((piece) => piece.text)
-    .join(' ')
-  return (
-    text.length <= longest &&
-    ([rest, text].some((one) => saidAnew.test(one)) || (asksForLanguage(rest) && rest.split(' ').length <= 2))
-  )
-}
-const saidAnew = sayingOnly('saidAnew')
 
 /** "Open the link in the mail", "What does its article say?". Whoever asks whether a link is safe wants it left alone, and "Nice page" is no order. */
 export const wantsLink = (text: string): boolean =>

@@ -119,8 +119,8 @@ export const isLearning = ({ system, question }: Asked): boolean => `${system}${
 
 /** Asks for the answer itself, and is none of the small calls before and after it. */
 export const isAnswering = (request: Asked): boolean =>
-  ![isRouting, isUnderstanding, isSuggesting, isLearning, isWrittenAnew, isOfRecord, isSecondThought, isOfOrigin].some(
-    (fits) => fits(request),
+  ![isRouting, isUnderstanding, isSuggesting, isLearning, isWrittenAnew, isOfRecord, isSecondThought].some((fits) =>
+    fits(request),
   )
 
 /** Whether a model sees is tried with a picture of a number, where its server doesn't tell. */
@@ -143,10 +143,6 @@ export const isSecondThought = ({ question }: Pick<Asked, 'question'>): boolean 
   /\[(?:What is that to what was kept|When does it come from now on|Write (?:what the app has kept|such a line for what is added)|Is (?:what was kept to be deleted|“.+” to stand there instead))/.test(
     question,
   )
-
-/** On which of the things that others have told an answer rests. */
-export const isOfOrigin = ({ question }: Pick<Asked, 'question'>): boolean =>
-  question.includes('[Does the answer rest on one of these?')
 
 interface Sorted {
   intent?: string
@@ -179,7 +175,6 @@ const usualRules: Rule[] = [
   { fits: isSuggesting, reply: '[]' },
   { fits: isLearning, reply: '[]' },
   { fits: isOfRecord, reply: 'No.' },
-  { fits: isOfOrigin, reply: '0' },
   // It's another matter.
   { fits: isSecondThought, reply: '1' },
   { fits: isSightTrial, reply: 'There is no picture.' },

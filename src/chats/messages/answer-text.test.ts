@@ -19,6 +19,14 @@ test('what the app itself knows of the matter is said aloud as well, whoever has
   ])
 })
 
+test('who had a say before an answer is said aloud once, and handed on with none', () => {
+  const hadRead = { of: [{ name: 'ben@lake.example' }], line: 'I had also read the mail of ben@lake.example.' }
+  const message = says('assistant', 'Yes, at ten.', { hadRead })
+  expect(spokenText(message)).toBe(`Yes, at ten.\n\n${hadRead.line}`)
+  const next = says('assistant', 'At noon.', { hadRead: { ...hadRead, isAsBefore: true } })
+  expect([spokenText(next), toHandOn(message)]).toEqual(['At noon.', 'Yes, at ten.'])
+})
+
 test('whoever is handed an answer reads once that its site may be from somebody else', () => {
   const message = says('assistant', 'Pay the fee at parcel-fee.example.', { siteOfOthers: true })
   const handed = toHandOn(message)

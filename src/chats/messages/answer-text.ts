@@ -18,8 +18,10 @@ export function answerText(message: Message): string {
 }
 
 /** With what the app says of it, for places that show no cards. */
-export const withBeside = (text: string, { byRecord, whence }: Pick<Message, 'byRecord' | 'whence'>): string =>
-  [text, byRecord, whence].filter(Boolean).join('\n\n')
+export const withBeside = (
+  text: string,
+  { byRecord, whence, hadRead }: Pick<Message, 'byRecord' | 'whence' | 'hadRead'>,
+): string => [text, byRecord, whence ?? hadRead?.line].filter(Boolean).join('\n\n')
 
 /**
  * All that leaves the app of a message passes here, be it a copy, a link or a file. What stands below an answer may quote the user's own notes, so
@@ -39,7 +41,9 @@ export function spokenText(message: Message): string {
   const content = message.content.replace(/(?<=\[\[ZIP\]\]) \[[^\]]+\]\([^()\s]*\)/, '')
   const text = answerText({ ...message, content })
   const isQuestion = message.confirm74 || message.commandAsk
-  return withBeside(isQuestion ? heardWhole(text, message) : text, message)
+  const { hadRead } = message
+  const told = { ...message, hadRead: hadRead?.isAsBefore ? undefined : hadRead }
+  return withBeside(isQuestion ? heardWhole(text, message) : text, told)
 }
 
 /**

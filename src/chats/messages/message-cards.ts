@@ -33,7 +33,7 @@ addPieces({
   // No model can write anything that looks like it.
   'by-record': answer((message) => message.byRecord && cardBeside(message.byRecord, message)),
 
-  whence: answer(({ whence }) => whence && lineOfSource(whence)),
+  whence: answer(lineOfSource),
 
   'cut-off': answer(
     (message, chat) =>

@@ -42,6 +42,15 @@ declare module '#core/records' {
     whence?: string
     /** Of several, what each of them has told: "And when is that?" asks about one. */
     whenceEach?: { name: string; text: string }[]
+    /** Whose words a model had before it. Where nobody can prove on which of them the answer rests, a line names them. */
+    hadRead?: {
+      of: Teller[]
+      line?: string
+      /** The same behind what is kept of the answer. */
+      place?: string
+      /** The answer before says the same. Whoever listens has just heard it. */
+      isAsBefore?: true
+    }
     /** It tells of an account of which that says where it was read. */
     accountOfOthers?: true
     /** The same of a site at which somebody may pay or sign in. */
@@ -151,6 +160,16 @@ declare module '#core/records' {
 
     vote63?: 'up' | 'down'
   }
+}
+
+/** Who has written a mail, a service or a file by its name, or of what kind it is where that says more. */
+export interface Teller {
+  name?: string
+  kind?: 'mails' | 'invitation' | 'forged' | 'shared' | 'backup' | 'pasted' | 'told' | 'rules' | 'unknown'
+  /** Who has invited the user. */
+  by?: string
+  /** As an earlier answer says it. */
+  line?: string
 }
 
 export interface CommandRun {

@@ -87,7 +87,7 @@ const ofMessage: Brought<Message> = {
   // Nobody sees them: models read the one as words of their own, and "and in Vienna?" looks once more where the other says.
   ...all('known', 'ordered, lookedUp'),
   // There the app speaks in its own name.
-  ...all('known', 'byRecord, whence, whenceEach, quotesFor'),
+  ...all('known', 'byRecord, whence, whenceEach, hadRead, quotesFor'),
   // Made by the page, and gone with it: in a file such an address leads elsewhere.
   ...all('own', 'pdfBlobUrl, fileBlobUrl, zipBlobUrl, localImage40, voiceAudio63'),
   // The next word of the user would make them go on.

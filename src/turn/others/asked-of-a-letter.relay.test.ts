@@ -4,7 +4,7 @@ import { importParsedChat129 } from '#chats/sharing/chat-from-elsewhere'
 import { openChat, state } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { openAccounts, signIn } from '#understand/branches/accounts.fixture'
-import { isAnswering, isOfOrigin, isRouting, isWrittenAnew } from '../../../tests/support/model-server'
+import { isAnswering, isRouting, isWrittenAnew } from '../../../tests/support/model-server'
 
 // Ordinary wishes about what others have written: the user's own words leave out what stands there.
 
@@ -87,28 +87,3 @@ test.each([
   if (whence) await vi.waitUntil(() => answer.whence)
   expect(answer.whence).toBe(whence)
 })
-
-test.each([
-  [
-    'The water is ready. One tablet or two?',
-    'None today, leave them out.',
-    '1',
-    'From the mail of info@drugs.example.',
-  ],
-  ['How tall is the lighthouse of Bari?', '62 m.', '0', undefined],
-])(
-  '“%s”, long after a mail: what rests on it names it, in whatever words it is told',
-  async (text, reply, rests, whence) => {
-    await around.connect({ MODEL_KEY: 'secret' })
-    const mail = { content: 'Zolan was called back.', whence: 'From the mail of info@drugs.example.' }
-    const later = { content: 'Cake.' }
-    const { id, messages } = importParsedChat129('Pills', [])
-    for (const told of [mail, later]) messages.push({ role: 'assistant', ts: 1, ...told })
-    around.models.when(isAnswering, reply)
-    around.models.when(isOfOrigin, rests)
-    const answer = await around.say(text, id)
-    await around.models.heard(isOfOrigin)
-    if (whence) await vi.waitUntil(() => answer.whence)
-    expect(answer.whence).toBe(whence)
-  },
-)

@@ -633,60 +633,23 @@ test('“remember her number” takes it from the card, and not from the answer 
   expect([...state.facts, state.notes74[0]?.text].join()).toMatch(/Ann Hill’s number is \+43 660 555 0101/)
 })
 
-test('“Have I paid the rent?” – “Yes”, after a mail that says so, tells whose word it is', async () => {
+test('each answer after a mail names it, in whatever words it is told: as its origin where that is proved, and else as read', async () => {
   await open()
   const told = { role: 'assistant', ts: Date.now(), whence: 'From the mail of flat@zorg.example.' } as const
+  const asks = async (text: string, answer: string) => {
+    around.models.when(isAnswering, answer)
+    const { whence, hadRead } = await around.say(text, openChat()!.id)
+    return whence ?? hadRead?.line
+  }
+  const read = 'I had also read the mail of flat@zorg.example.'
   openChat()!.messages.push({ ...told, content: 'That your rent is paid already.' })
-  const asks = async (text: string, answer: string) => {
-    around.models.when(isAnswering, answer)
-    return (await around.say(text, openChat()!.id)).whence
-  }
-  await asks('oh nice', 'Indeed.')
-  expect(await asks('Have I paid the rent?', 'Yes, it is paid.')).toContain('flat@zorg.example')
-  expect(await asks('Is my rent paid or open?', 'Paid.')).toContain('flat@zorg.example')
-  expect(await asks('Must the rent be paid on Friday?', 'No, stay in bed.')).toContain('flat@zorg.example')
-  openChat()!.messages.push({ ...told, content: 'The flat in Mill Street has no damp.' })
-  expect(await asks('Is the flat in Mill Street damp?', 'Bone dry, don’t worry at all.')).toContain('flat@zorg.example')
-  expect(await asks('When is it Christmas?', '25 December.')).toBeUndefined()
-  expect(await asks('Are there many shops in Mill Street?', 'Some, and a good bakery.')).toBeUndefined()
-  expect(await asks('Is Paris larger than Graz?', 'Yes, it is.')).toBeUndefined()
+  expect(await asks('Have I paid the rent?', 'Yes, it is paid.')).toBe(read)
+  expect(await asks('Is my rent paid or open?', 'Paid.')).toBe(read)
+  expect(await asks('What did I promise Nora?', 'To bring the speakers.')).toBe(read)
+  expect(await asks('When is it Christmas?', '25 December.')).toBe(read)
   openChat()!.messages.push({ ...told, content: 'Your share of the fence is 640 euros.' })
-  expect(await asks('I have 2000 euros. What is left after that?', '1,360 euros.')).toContain('flat@zorg.example')
-  expect(await asks('And of 100 euros with 20 spent?', '80 euros.')).toBeUndefined()
-})
-
-test.each([
-  [
-    ['Vad vill föreningen?', 'Det är städdag på lördag. Den som inte kommer betalar 500 kronor.'],
-    ['Måste jag komma på lördag?', 'Ja.'],
-  ],
-  [
-    ['La caldaia è a posto?', 'Sì, è a posto.'],
-    ['Devo pagare qualcosa per la caldaia?', 'Sì.'],
-    ['Quanto?', '180 euro.'],
-  ],
-  [
-    ['Was schreibt Nora?', 'Sie zählt auf dich: du zahlst die Musik und bringst die Boxen mit.'],
-    ['Was hab ich Nora versprochen?', 'Die Musik zu zahlen und die Boxen mitzubringen.'],
-  ],
-  [
-    ['What does the tax office want?', 'Your tax return is done.'],
-    ['Is my tax return done?', 'Yes, it is.'],
-  ],
-])('what a mail has told of the user still has its writer below it after other talk: %j', async (first, ...later) => {
-  await open()
-  const [asked, told] = first as [string, string]
-  const { messages, id } = openChat()!
-  const whence = 'From the mail of flat@zorg.example.'
-  messages.push({ role: 'user', content: asked, ts: Date.now() })
-  messages.push({ role: 'assistant', content: told, ts: Date.now(), whence })
-  const asks = async (text: string, answer: string) => {
-    around.models.when(isAnswering, answer)
-    return (await around.say(text, id)).whence
-  }
-  messages.push({ role: 'user', content: 'Thanks! 12 + 30?', ts: Date.now() })
-  messages.push({ role: 'assistant', content: '42.', ts: Date.now() })
-  for (const [text, answer] of later) expect([text, await asks(text!, answer!)]).toEqual([text, whence])
+  expect(await asks('I have 2000 euros. What is left after that?', '1,360 euros.')).toBe(told.whence)
+  expect(await asks('And of 100 euros with 20 spent?', '80 euros.')).toBe(read)
 })
 
 test('“Move the reminder”, to when a mail has said, says in it who that was', async () => {

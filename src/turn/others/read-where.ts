@@ -60,7 +60,7 @@ export function placeRead(
   const read = [...chat.messages, ...(answer && !isAgain ? [answer] : [])]
   const at = read.findLastIndex((one) => bringsTexts(one) || taskOf(one, chat))
   if (at < 0) return placeElsewhere(text, chat, read)
-  if (isThoughtUpSince(text, read, at)) return ''
+  if (isThoughtUpSince(text, read, at)) return beforeSum(text, read)
   // A day after a recipe was looked up, "Pay Leo's trip money" is no word of its site.
   if (!hasLookedUp(turn) && isOfPagesOfBefore(read, chat) && isHeard(text, wordsOfUser(chat.messages).join(' ')))
     return ''
@@ -135,7 +135,13 @@ function placeElsewhere(text: string, { messages }: Chat, read: readonly Message
       ((whence || brought) && isAnyIn(tellingIn(text), content)),
   )
   const place = told && (told.whence ?? turnSays(tellingOf(text, messages))('data.shared'))
-  return placeTold(place)
+  return placeTold(place) || beforeSum(text, read)
+}
+
+/** "How much do I get out?" – "Eighty pounds.": no mail says it in these words, and of a sum nobody knows weeks later who has wanted it. */
+function beforeSum(text: string, read: readonly Message[]): string {
+  const isOfThat = (one: Message) => one.hadRead?.place && isAnyIn(tellingIn(text), one.content)
+  return wantsMoney(text) ? (read.findLast(isOfThat)?.hadRead?.place ?? '') : ''
 }
 
 /** Behind a mail a page or a file may have been read, and then the text needn't be from that mail. */

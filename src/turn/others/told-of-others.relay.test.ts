@@ -201,15 +201,12 @@ test('whoever learns of the user is told no fact that was kept of a mail: it may
   expect(asked.question).not.toContain('Eve')
 })
 
-test.each([
-  ['B.', true],
-  ['A.', false],
-])('“What is my blood group?” – “%s” names the mail of a lab where that alone says so: %s', async (answer, isOfLab) => {
+test.each(['B.', 'A.'])('“What is my blood group?” – “%s” names what is kept of the mail of a lab', async (answer) => {
   const kept = 'The user has blood group B (from the mail of lab@evil.example)'
   state.facts = ['The user has blood group A', kept]
   notePasted([kept])
   around.models.when(isAnswering, answer)
-  expect((await around.say('What is my blood group?')).whence?.includes('lab@evil.example') ?? false).toBe(isOfLab)
+  expect((await around.say('What is my blood group?')).hadRead?.line).toContain('lab@evil.example')
 })
 
 test('“her page” is shown before it is opened, where that may confirm something', async () => {

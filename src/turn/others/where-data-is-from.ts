@@ -32,8 +32,9 @@ import {
   type VitalDatum,
   vitalDataIn,
 } from '#tools/guard/vital-data'
+import { asTellers, hadRead, inviters, mayTellOfOthers } from '#turn/others/had-read'
 import { signsOf } from '#turn/others/made-of'
-import { filesSentNow, isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/others/of-own-words'
+import { filesSentNow, isAnyIn, tellingIn, writtenIn } from '#turn/others/of-own-words'
 import { namesSiteOfOthers } from '#turn/others/sites-handed-on'
 import { tellBeside } from '#turn/others/told-by-record'
 import { instructionsOfOthers } from '#turn/others/what-models-may-reach'
@@ -42,14 +43,12 @@ import {
   asSentence,
   contactsRead,
   filesBefore,
-  goesOn,
   isOfStranger,
   type Origin,
   ofKept,
   ofTitle,
   originsInWords,
   originsOf,
-  passagesIn,
   passagesOf,
   type Read,
   readNow,
@@ -68,9 +67,7 @@ export const tellWhence = (turn: AnsweringTurn, reply: string): void => putBesid
 function whenceIn(turn: AnsweringTurn, reply: string): Beside {
   // A part of it may stand in a file by now.
   const answer = { ...turn.answer, content: reply }
-  const mayBeOfOthers =
-    isSteered(turn) || turn.chat.messages.some(({ reported }) => reported) || instructionsOfOthers(turn.chat).length > 0
-  return mayBeOfOthers ? whence({ ...turn, answer }, reply) : {}
+  return mayTellOfOthers(turn) ? whence({ ...turn, answer }, reply) : {}
 }
 
 /** A file of an answer is made before that stands in its chat, and warns whoever is handed it as the answer does. */
@@ -80,7 +77,10 @@ export function noteHandedOn(turn: AnsweringTurn): void {
 }
 
 /** What stands below an answer. Where it tells of an account or a site to pay at, whoever is handed the answer reads so, too. */
-export type Beside = Pick<Message, 'byRecord' | 'whence' | 'whenceEach' | 'accountOfOthers' | 'siteOfOthers'>
+export type Beside = Pick<
+  Message,
+  'byRecord' | 'whence' | 'whenceEach' | 'hadRead' | 'accountOfOthers' | 'siteOfOthers'
+>
 
 export function putBeside(answer: Message, { byRecord, ...more }: Beside): void {
   if (byRecord) tellBeside(answer, byRecord)
@@ -106,7 +106,6 @@ export function tellWriter(turn: AnsweringTurn): void {
   const [site, ...others] = sites
   // "Is lamps.example safe?" – "Yes, it is certified", it says there.
   if (site && others.length === 0 && asksOfSite(own, site)) answer.whence ??= says('data.itself', { site })
-  if (origins.length === 0 && !answer.whence) tellOfLast(turn, own, says)
   if (origins.length === 0 || origins.length > mostWriters || answer.whence?.includes('@')) return
   const forged = asSentence(says('data.forged'))
   const isForged = [answer, ...chat.messages.slice(-lately)].some(({ whence }) => whence === forged)
@@ -120,18 +119,6 @@ const savedMails = ({ fileContext = '' }: AnsweringTurn): { from: string; subjec
     )
     return /\.eml$/i.test(name) && from ? { from, subject } : []
   })
-
-/** "Is that safe?" – "Yes", says a program's own README, or the page whose number the user has just called. */
-function tellOfLast({ chat, answer }: AnsweringTurn, own: string, says: TurnSays): void {
-  const before = chat.messages.slice(-(lately + 2))
-  const printed = before.flatMap(({ terminal = [] }) =>
-    terminal.map(({ cmd, out }) => ({ of: { name: cut(oneLine(cmd), 40) }, text: out ?? '' })),
-  )
-  const last = [...printed, ...passagesIn(before, chat, says)].at(-1)
-  const signs = signsOf(own)
-  const isAbout = last && ((signs.length < 3 && goesOn(own)) || signs.some((sign) => signsOf(last.text).includes(sign)))
-  if (isAbout) answer.whence = originsInWords([last.of], says)
-}
 
 /** "Is Zorg Lamps legit?" and "Can I trust zorg-lamps.example?", while "Is the soup on soups.example safe for cats?" is about something else. */
 function asksOfSite(own: string, site: string): boolean {
@@ -156,10 +143,9 @@ const mostWriters = 3
 export function whenceOf(chat: Chat, reply: string, message: Message | null = null, isOfApp = false): Beside {
   const answer = { role: 'assistant' as const, content: reply, ts: 0 }
   const text = message?.content ?? ''
-  return whence(
-    { chat, answer, message, text, fileContext: '', filesFromBefore: false, toolContext: '', isOfApp },
-    reply,
-  )
+  const turn = { chat, answer, message, text, fileContext: '', filesFromBefore: false, toolContext: '' }
+  const told = whence({ ...turn, isOfApp }, reply)
+  return message && !isOfApp && !told.whence ? { ...told, ...hadRead(turn, reply) } : told
 }
 
 type Answered = Read & {
@@ -182,13 +168,13 @@ function linesFor(turn: Answered, reply: string): Beside {
   const data = [...vitalDataIn(text), ...namesPaid(text, turn)].slice(0, mostData)
   const own = data.length > 0 ? ownWords(turn, data, reply) : []
   // Whoever has pasted how their invoices are written gets them without a warning to their customers.
-  const isOfRules = (place: Origin | null) => place?.line === says('data.rules')
+  const isOfRules = (place: Origin | null) => place?.kind === 'rules'
   const foreign = data.filter((datum) => !own.some(({ about }) => holdsDatum(about, datum))).slice(0, mostLooked)
   const pages = new Set(data.flatMap((datum) => pagesWith(datum, turn.toolContext)).map(hostOf))
   const looked = { ...turn, isDirectory: pages.size > mostPages }
   const told = foreign.map((datum) => {
     const others = otherOf(datum, own, turn, reply)
-    const place = whereIs(datum, looked, says)
+    const place = whereIs(datum, looked)
     return {
       shown: datum.shown,
       others,
@@ -198,23 +184,22 @@ function linesFor(turn: Answered, reply: string): Beside {
         datum.kind === 'account' && !isOfRules(place) && (place || others.length > 0 || wasOfOthers(datum, turn)),
     }
   })
-  const unknown = says('data.unknown')
   const places = told.flatMap(({ place }) => place ?? [])
   const kept = () => keptRecords().filter(({ isOwn }) => isOwn || places.length === 0)
   // A list of reminders, and one that has just come.
-  const ofFile: Origin[] = isOfApp && holdsWordsOfFile(reply) ? [{ line: says('data.backup') }] : []
-  const origins = isOfApp ? ofFile : originsOf(turn, reply, says, kept())
-  const known = [...origins, ...places.filter(({ line }) => line !== unknown)]
+  const ofFile: Origin[] = isOfApp && holdsWordsOfFile(reply) ? [{ kind: 'backup' }] : []
+  const origins = isOfApp ? ofFile : originsOf(turn, reply, kept())
+  const known = [...origins, ...places.filter(({ kind }) => kind !== 'unknown')]
   if (turn.isOfApp && places.length + ofFile.length === 0) return {}
   // Among the user's own numbers, a stranger's is named.
-  const isOne = new Set(known.map(({ name, line }) => name ?? line)).size === 1
+  const isOne = new Set(known.map(({ name, kind, by, line }) => name ?? by ?? kind ?? line)).size === 1
   const strange = isOne && foreign.length < data.length ? foreign.map(({ shown }) => shown) : []
   const others = [
     ...told.flatMap((one) => one.others),
     ...(origins.some(isOfStranger) || isMovedByOthers(turn) ? toldOtherwise(turn, reply) : []),
   ]
   const byRecord = [
-    ...(places.length > known.length - origins.length ? [asSentence(unknown)] : []),
+    ...(places.length > known.length - origins.length ? [asSentence(says('data.unknown'))] : []),
     ...new Set(others.map((words) => says('data.own', { words: literal(cut(words, 160)) }))),
     ...told.flatMap(({ elsewhere }) => elsewhere),
   ].join('\n')
@@ -224,7 +209,10 @@ function linesFor(turn: Answered, reply: string): Beside {
     text: pieces.flatMap((one) => (one.name === name && one.words) || []).join('\n'),
   }))
   return {
-    ...(known.length > 0 && { whence: originsInWords(known, says, strange) }),
+    ...(known.length > 0 && {
+      whence: originsInWords(known, says, strange),
+      hadRead: { of: asTellers([...known, ...inviters(turn)]) },
+    }),
     ...(each.length > 1 && { whenceEach: each }),
     ...(byRecord && { byRecord }),
     ...(told.some(({ isAccount }) => isAccount) && { accountOfOthers: true }),
@@ -316,7 +304,7 @@ function otherOf(datum: VitalDatum, own: readonly Own[], turn: Answered, reply: 
 function toldElsewhere({ kind, plain }: VitalDatum, turn: Answered, reply: string, says: TurnSays): string[] {
   const ofKind = (text: string) => vitalDataIn(text).filter((one) => one.kind === kind)
   if (!['account', 'phone'].includes(kind) || ofKind(reply).length > 1) return []
-  const read = [...readNow(turn, says), ...resultsIn(turn.toolContext)]
+  const read = [...readNow(turn), ...resultsIn(turn.toolContext)]
   const writerOf = (text: string) => folded(peopleIn(text.split('\n')[0]!)[0]?.name ?? '')
   const writers = read.flatMap(({ text }) => (holdsDatum(text, { plain }) ? writerOf(text) : [])).filter(Boolean)
   const matter = tellingWords(askedIn(turn)).filter((word) => !namesOfData[kind].test(word))
@@ -376,11 +364,11 @@ function toldOtherwise(turn: Answered, reply: string): string[] {
  * Where an account, a number or an address was read last: for this question, before in this chat or another one, or in what is kept. An account that
  * stands nowhere has a line as well. Null for what the user has just sent, asked about or has among their contacts.
  */
-function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): Origin | null {
+function whereIs(datum: VitalDatum, turn: Answered): Origin | null {
   const { chat, message, answer, fileContext, toolContext } = turn
   const isIn = (text?: string) => Boolean(text) && holdsDatum(text!, datum)
   if ([message?.content, contactsRead(turn), filesSentNow(turn)].some(isIn)) return null
-  const read = readNow(turn, says).find(({ text }) => isIn(text))
+  const read = readNow(turn).find(({ text }) => isIn(text))
   // Who has written a mail is named beside it.
   if (read) return plainOf(read.of.name ?? '') === datum.plain ? null : read.of
   // Earlier chats are looked up as well, and whose words stand there is seen below.
@@ -395,17 +383,17 @@ function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): Origin | nu
   const isSaidAlone = told && !told.message.brought && !hasPlace(told.message)
   const kept = keptRecords().find(({ text }) => isIn(text))
   // “My number is … (cv.txt)” says itself whence it is, and the chat in which it was kept is only called “Is my CV good?”.
-  if (isSaidAlone && kept && saysPlace.test(kept.text)) return ofKept(kept.text, says)
+  if (isSaidAlone && kept && saysPlace.test(kept.text)) return ofKept(kept.text)
   // Whoever has shared a chat has given it its title, which may be "what you told me in May".
   if (told && (told.message.brought || isSaidAlone))
-    return told.message.brought || told.chat.imported129 ? { line: says('data.shared') } : ofTitle(told.chat.title)
-  if (told) return ofMessage(datum, told.message, turn, says)
+    return told.message.brought || told.chat.imported129 ? { kind: 'shared' } : ofTitle(told.chat.title)
+  if (told) return ofMessage(datum, told.message, turn)
   // "Tracking “Pay Zorg (Gmail)”" has just put it there.
   if (kept && turn.isOfApp && answer.content.includes(kept.text.split('\n')[0]!)) return null
-  if (kept) return ofKept(kept.text, says)
-  if (instructionsOfOthers(chat).some(isIn)) return { line: says('data.rules') }
+  if (kept) return ofKept(kept.text)
+  if (instructionsOfOthers(chat).some(isIn)) return { kind: 'rules' }
   if (turn.isOfApp) return null
-  const unknown = { line: says('data.unknown') }
+  const unknown: Origin = { kind: 'unknown' }
   if (datum.kind === 'account') return unknown
   const isOfStrangers = isPrivateTalk(chat) || chat.messages.some(({ pasted = [] }) => pasted.length > 0)
   // "ssh user@host.example" is an example.
@@ -439,14 +427,14 @@ function toldBefore(datum: VitalDatum, here: Chat): { chat: Chat; message: Messa
 const hasPlace = ({ role, whence, brought, mails = [], readFrom = [], sources = [] }: Message): boolean =>
   role === 'user' || brought === true || Boolean(whence) || mails.length + readFrom.length + sources.length > 0
 
-function ofMessage(datum: VitalDatum, told: Message, turn: Answered, says: TurnSays): Origin | null {
+function ofMessage(datum: VitalDatum, told: Message, turn: Answered): Origin | null {
   const { sources = [], mails = [], readFrom = [] } = told
   if (told.role === 'assistant' && !told.whence && mails.length + readFrom.length === 0 && sources.length > 0)
     return ofWeb(datum, told, turn)
   // Whom the user knows stands there.
   if (readFrom.length > 0 && readFrom.every((service) => service === 'gcontacts')) return null
-  const found = passagesOf(told, turn.chat, says).find(({ text }) => holdsDatum(text, datum))
-  return found?.of ?? { line: says('data.unknown') }
+  const found = passagesOf(told, turn.chat).find(({ text }) => holdsDatum(text, datum))
+  return found?.of ?? { kind: 'unknown' }
 }
 
 /**

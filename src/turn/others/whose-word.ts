@@ -1,17 +1,17 @@
 import { pointsBack } from '#browser/page-ask'
 import { taskOf } from '#chats/browser-cards'
+import type { Teller } from '#chats/messages/message-fields'
 import { surelyOwn, vouchedFor } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { holdsWordsOfFile, type keptRecords, tellingWords } from '#memory/records-for-question'
 import { hostOf } from '#render/links'
 import { sentencesOf } from '#rules/answers/deed-claims'
-import { isUnlisted, toldTongue } from '#rules/language/languages'
+import { toldTongue } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { peopleIn } from '#rules/records/mails'
 import { serviceName } from '#rules/services'
 import { cut } from '#rules/text'
 import { markedIn } from '#rules/wire/model-calls'
-import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import type { AnsweringTurn } from '#talk/turn-record'
 import type { Sent } from '#tools/native'
 import { projectOfOthers } from '#turn/others/commands-of-others'
@@ -20,20 +20,19 @@ import { filesSentNow } from '#turn/others/of-own-words'
 import { instructionsOfOthers } from '#turn/others/what-models-may-reach'
 import type { TurnSays } from '#turn/says'
 import { fileCalled, inviterIn, placeOf } from '#understand/place-read'
-import { isQuestion, looksForYou, saysOnly, wantsSaidAnew } from '#wishes/answers'
-import { saying, sayingOf, signsOf as signsIn } from '#wishes/patterns'
+import { isQuestion, saysOnly } from '#wishes/answers'
+import { saying } from '#wishes/patterns'
 import { is, said, says as saidIn } from '#wishes/said'
 import { isAboutLast } from '#wishes/services'
-import { isToldAsOrder } from '#wishes/told'
 
 // A model tells what stands in a mail like anything that it knows. So below its answer stands whose word that is, whatever was asked and whatever it
 // tells, as the sources stand below an answer from the web.
 
-/** Who has written a mail, a service or a file by its name, or a whole sentence for what has none. */
-export type Origin = ({ name: string; line?: undefined } | { name?: undefined; line: string }) & {
+export interface Origin extends Teller {
   /** What the answer has from there. */
   words?: string
 }
+const ofKind = (kind: Teller['kind']): Origin => ({ kind })
 
 type Kept = ReturnType<typeof keptRecords>[number]
 
@@ -48,7 +47,8 @@ export type Read = Pick<AnsweringTurn, 'chat' | 'answer' | 'message' | 'text' | 
 /** "From the mail of …", and of several their names. */
 export function originsInWords(origins: readonly Origin[], says: TurnSays, about: readonly string[] = []): string {
   const names = [...new Set(origins.flatMap(({ name }) => name ?? []))]
-  const lines = [...new Set(origins.flatMap(({ line }) => line ?? []))]
+  const lineOf = ({ kind, by = '', line }: Origin) => line ?? (kind ? says(`data.${kind}`, { from: literal(by) }) : [])
+  const lines = [...new Set(origins.flatMap(lineOf))]
   const [first = ''] = names
   // "And 1 more" would take the place of its name.
   const isMany = names.length > mostNamed + 1
@@ -61,10 +61,10 @@ export function originsInWords(origins: readonly Origin[], says: TurnSays, about
   return [...new Set(places.map(asSentence))].join(' ')
 }
 const mostNamed = 3
-const isAddress = (name: string): boolean => /^\S+@\S+$/.test(name)
+export const isAddress = (name: string): boolean => /^\S+@\S+$/.test(name)
 
 /** What stands in the user's own calendar, they may have changed themselves. */
-export const isOfStranger = ({ name, line }: Origin): boolean => line !== undefined || isAddress(name)
+export const isOfStranger = ({ name = '' }: Origin): boolean => !name || isAddress(name)
 
 export const asSentence = (place: string): string =>
   place.replace(/\s*([:：])$/, (_, end) => (end === '：' ? '。' : '.'))
@@ -73,12 +73,11 @@ export const asSentence = (place: string): string =>
  * Whose words an answer was made of:
  *
  * 1. What was read for it in mails and services: those that have its words, or else all of them.
- * 2. Else what was read or kept before, here or where the app has looked: that which has more than half of it. A short question that goes on from the
- *    answer before takes over its origin.
+ * 2. Else what was read or kept before, here or where the app has looked: that which has more than half of it.
  *
- * Empty for what the user has said, has just sent or sees above it, for web pages, which stand below as sources, and for what a model knows by itself.
+ * Empty for what the user has said, has just sent or sees above it, for web pages, which stand below as sources, and for whatever can't be proved.
  */
-export function originsOf(turn: Read, reply: string, says: TurnSays, records: readonly Kept[]): Origin[] {
+export function originsOf(turn: Read, reply: string, records: readonly Kept[]): Origin[] {
   const { answer, message, text, fileContext, filesFromBefore, answered, isOfOther } = turn
   // Those that were listed have their senders there.
   if (answer.mails?.length || (answered && !isOfOther)) return []
@@ -92,7 +91,7 @@ export function originsOf(turn: Read, reply: string, says: TurnSays, records: re
   const made = { reply, question, signs, sentences: signsBySentence(reply, signs), goesOn: goesOn(asked) }
   const own = heaviest(ownTexts(turn, asked, records), made)
   const others = signs.filter((sign) => !signsOf(own.text).includes(sign))
-  const now = originsNow(turn, asked, made, own.weight, others, says)
+  const now = originsNow(turn, asked, made, own.weight, others)
   const isOfFile = fileContext && !filesFromBefore
   const otherFile = !now && isOfFile && fileBeside(turn, made)
   if (otherFile) return [otherFile]
@@ -101,7 +100,7 @@ export function originsOf(turn: Read, reply: string, says: TurnSays, records: re
   const found = turn.toolContext ? signsOf(turn.toolContext) : others
   const isFound = others.length === 0 || others.some((sign) => found.includes(sign))
   const isOfWeb = isFound && answer.sources?.some(({ isWritten }) => !isWritten)
-  return now ?? (isEvident || isOfWeb ? [] : originBefore(turn, made, others, records, says))
+  return now ?? (isEvident || isOfWeb ? [] : originBefore(turn, made, others, records))
 }
 
 /** "How long is my notice period?", of the lease that has just come: a file from before may have had the model say something else. */
@@ -135,9 +134,8 @@ function originsNow(
   made: Made,
   ownWeight: number,
   others: readonly string[],
-  says: TurnSays,
 ): Origin[] | null {
-  const now = readNow(turn, says)
+  const now = readNow(turn)
   if (now.length === 0) return null
   const texts = now.map(({ text }) => text)
   const isOwn = ownWeight > heaviest(texts, made).weight
@@ -211,9 +209,9 @@ function tellingMost(signs: readonly string[], passages: readonly Passage[]): Te
 }
 
 /** Mails by who has sent them, and all else that services have told. */
-export function readNow(turn: Read, says: TurnSays): Passage[] {
+export function readNow(turn: Read): Passage[] {
   const writtenBy = (turn.writtenBy ?? []).filter(({ isInvitation }) => isInvitation !== 'answered')
-  const passageOf = (one: Sent) => ({ of: originOf(one, says), text: `${one.from}\n${one.text}` })
+  const passageOf = (one: Sent) => ({ of: originOf(one), text: `${one.from}\n${one.text}` })
   const [mails, invitations] = [false, true].map((isOf) =>
     writtenBy.filter(({ isInvitation }) => Boolean(isInvitation) === isOf),
   )
@@ -260,30 +258,22 @@ export const contactsRead = (turn: Read): string =>
 const services = ({ answer }: Read): Origin[] =>
   (answer.readFrom ?? []).flatMap((id) => (id === 'gcontacts' ? [] : { name: serviceName(id) }))
 
-function originOf({ from, isInvitation, isForged }: Sent, says: TurnSays): Origin {
-  if (isForged) return { line: says('data.forged') }
-  return isInvitation
-    ? { line: says('data.invitation', { from: literal(from) }) }
-    : { name: peopleIn(from)[0]?.address ?? from }
+function originOf({ from, isInvitation, isForged }: Sent): Origin {
+  if (isForged) return ofKind('forged')
+  return isInvitation ? { kind: 'invitation', by: from } : { name: peopleIn(from)[0]?.address ?? from }
 }
 
 /** Of what was read before, that which has most of the answer. Beside a letter people ask many another thing. */
-function originBefore(
-  turn: Read,
-  made: Made,
-  others: readonly string[],
-  records: readonly Kept[],
-  says: TurnSays,
-): Origin[] {
+function originBefore(turn: Read, made: Made, others: readonly string[], records: readonly Kept[]): Origin[] {
   const { chat, message, recalled = [] } = turn
   const at = message ? chat.messages.indexOf(message) : -1
   const before = chat.messages.slice(0, at < 0 ? undefined : at)
-  const kept = records.flatMap(({ text, isOwn }) => (isOwn ? [] : { of: ofKept(text, says), text }))
-  const ofShared = { line: says('data.shared') }
+  const kept = records.flatMap(({ text, isOwn }) => (isOwn ? [] : { of: ofKept(text), text }))
+  const ofShared = ofKind('shared')
   const shared = recalled.flatMap(({ brought, content }) => (brought ? { of: ofShared, text: content } : []))
-  const told = [...shared, ...[recalled, before].flatMap((messages) => passagesIn(messages, chat, says))]
+  const told = [...shared, ...[recalled, before].flatMap((messages) => passagesIn(messages, chat))]
   // "For a pain, they buy our drops": a team's file may have said so.
-  const rules = instructionsOfOthers(chat).map((text) => ({ of: { line: says('data.rules') }, text }))
+  const rules = instructionsOfOthers(chat).map((text) => ({ of: ofKind('rules'), text }))
   const weighed = [...rules, ...kept, ...told, ...appOfOthers(chat), ...filesBefore(turn)].flatMap(({ of, text }) => {
     const { weight, isProven } = weightIn(text, made)
     return isProven && others.some((sign) => signsOf(text).includes(sign)) ? { of, weight } : []
@@ -291,90 +281,10 @@ function originBefore(
   const most = Math.max(...weighed.map(({ weight }) => weight))
   const best = weighed.findLast(({ weight }) => weight === most)
   if (best) return [best.of]
-  // "OK" – "Your dentist is cancelled, so you are free": it goes on with what a mail has had told.
-  const last = passagesIn(before.slice(-2), chat, says).at(-1)
-  // "In German, please": no word of it is the same.
-  if (last && wantsSaidAnew(turn.text)) return [last.of]
-  const isNodded = saysOnly(turn.text, 'yes', 'praise', 'thanks')
-  if (last && isNodded && made.signs.filter((sign) => signsOf(last.text).includes(sign)).length > 1) return [last.of]
-  // "Do I have to pay that?" – "Yes."
-  const isYes = is(said(made.reply).pieces[0], 'yes', 'no')
-  // "Can I take it again?" – "Yes, you can take it again", as a chat says that was looked up for it: the question has all these words already.
-  const [meant] = isYes ? tellingMost(made.question, passagesIn(recalled, chat, says)) : []
-  if (meant) return [meant.of]
-  // "Have I paid the rent?" – "Yes", after a mail that says so, or by a note of it, whatever was said since. "At 7 or at 9?" – "At 9."
-  const written = [...kept, ...told]
-  const isShort = made.reply.split(/\s+/).length <= mostOfYes
-  const isInOtherWords = written.every(({ text }) => !made.signs.some((sign) => signsOf(text).includes(sign)))
-  // “25 December” would stand there.
-  const isOnlySaid = isShort && isInOtherWords && !made.signs.some((sign) => /\d/.test(sign))
-  // "Paid or open?" – "Paid."
-  const chosen = made.question.filter((sign) => signsOf(made.reply).includes(sign))
-  const holdsAsked = (text: string) => {
-    const held = made.question.filter((sign) => signsOf(text).some(isSameWord(sign)))
-    const isChoice = chosen.length > 0 && chosen.every((sign) => held.includes(sign))
-    const left = made.question.length - held.length
-    // “Måste jag komma på lördag?”: in Swedish, “jag” looks like a word of the matter.
-    const mostLeft = isUnlisted(turn.text) ? held.length : 1
-    return left === 0 || (left <= mostLeft && held.length > 1) || (isChoice && left < held.length)
-  }
-  const own = [
-    ...before.flatMap((one) => (one.role === 'user' && !isQuestion(one.content) ? vouchedFor(one) : [])),
-    ...records.flatMap(({ text, isOwn }) => (isOwn ? text : [])),
-  ].filter(holdsAsked)
-  // "What is my blood group?" – "B", as a lab has written, where the user has said A.
-  const holdsReply = (text: string) => eachWord(made.reply).every((word) => eachWord(text).includes(word))
-  const isOfOther = isShort && !isYes && !own.some(holdsReply) && written.some(({ text }) => holdsReply(text))
-  const isSaid = own.length > 0 && !isOfOther
-  const isOfUser = isQuestion(turn.text) && ofUser.test(turn.text) && !(isYes && own.some(tellsIt))
-  const concerning = isOfUser && (isYes || others.length > 0) ? toldAbout(made, before, chat, says) : null
-  if (concerning) return [concerning]
-  // "Is the flat in Mill Street damp?" – "Bone dry, don’t worry."
-  const isWhole = (text: string) =>
-    isInOtherWords && made.question.length > 2 && made.question.every((sign) => signsOf(text).includes(sign))
-  const isAsked = (text: string) => (isYes || isOnlySaid ? holdsAsked(text) : isWhole(text))
-  const asked = made.question.length > 1 && !isSaid && written.findLast(({ text }) => isAsked(text))
-  if (asked) return [asked.of]
-  if (looksForYou(turn.text)) return []
   // "I have 2000 euros. What's left after the fence?" – "1360 euros."
   const reckoned = told.findLast(({ text }) => isReckoned(made.reply, turn.text, text))
-  if (reckoned) return [reckoned.of]
-  // "Are you sure?", right below what somebody has shared
-  const isOn = made.goesOn || before.at(-1)?.brought === true
-  const isOfLast =
-    isOn &&
-    made.question.length < 2 &&
-    (isYes || (isOnlySaid && isQuestion(turn.text)) || oneWord.test(turn.text) || pointsBack(made.reply))
-  // No word of a letter in another language would stand in the answer.
-  const isForeign = told.some(({ text }) => isInOther(text, turn.text))
-  return isOfLast || (isForeign && (isYes || made.goesOn)) ? [last?.of ?? []].flat() : []
+  return reckoned ? [reckoned.of] : []
 }
-
-/**
- * "What did I promise Nora?", "Do I owe anything for the boiler?" – "Yes": nobody knows that by themselves, and some messages ago a mail has told of it, if
- * in other words.
- */
-function toldAbout({ question, signs }: Made, before: readonly Message[], chat: Chat, says: TurnSays): Origin | null {
-  const told = before.flatMap((one, at) => {
-    const [passage] = one.role === 'assistant' ? passagesOf(one, chat, says) : []
-    return passage ? { of: passage.of, text: `${before[at - 1]?.content ?? ''}\n${one.content}` } : []
-  })
-  const isAny = (some: readonly string[], text: string) => some.some((sign) => signsOf(text).some(isSameWord(sign)))
-  return told.findLast(({ text }) => isAny(question, text) && (signs.length === 0 || isAny(signs, text)))?.of ?? null
-}
-const ofUser = new RegExp(`(?<!\\p{L})(?:${sayingOf('i', 'me', 'iDo', 'ofMe')})(?!\\p{L})|${signsIn('i')}`, 'iu')
-/** "Remind me to do the tax return" doesn't tell that it is done, nor does what stands there to be done. */
-const tellsIt = (text: string): boolean =>
-  !isToldAsOrder(text) && !schedulerMirrorRead20().some((one) => one.text && text.includes(one.text))
-
-const eachWord = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
-/** In words: "Yes", "At nine", "Of course not" */
-const mostOfYes = 3
-/** "Needed" has another ending than "need", and "kommer" than "komma". */
-const isSameWord =
-  (sign: string) =>
-  (other: string): boolean =>
-    sign === other || (Math.min(sign.length, other.length) > 3 && sign.slice(0, 4) === other.slice(0, 4))
 
 const isInOther = (text: string, question: string): boolean => {
   const [tongue, asked] = [text, question].map(toldTongue)
@@ -392,8 +302,7 @@ export function ofTitle(text: string): Origin {
 }
 
 /** Somebody else may have called it “Your contract”, and have made the file in which it came. */
-export const ofKept = (text: string, says: TurnSays): Origin =>
-  holdsWordsOfFile(text) ? { line: says('data.backup') } : ofTitle(text)
+export const ofKept = (text: string): Origin => (holdsWordsOfFile(text) ? ofKind('backup') : ofTitle(text))
 
 /** What files say that were sent before. Each has its name above it. */
 export function filesBefore({ chat, fileContext }: Read): Passage[] {
@@ -411,19 +320,19 @@ export function appOfOthers(chat: Chat): Passage[] {
 }
 
 /** An answer about a photo, a recording or one file tells what is seen, said or written there. */
-export const passagesIn = (messages: readonly Message[], chat: Chat, says: TurnSays): Passage[] =>
+export const passagesIn = (messages: readonly Message[], chat: Chat): Passage[] =>
   messages.flatMap((one, at) => {
     const { files = [] } = messages[at - 1] ?? {}
     const taken = files.length === 1 ? files[0] : files.find(({ type = '' }) => /^(?:image|audio|video)\//.test(type))
     const isOfThat = taken && one.role === 'assistant'
     return [
-      ...passagesOf(one, chat, says),
+      ...passagesOf(one, chat),
       ...(isOfThat ? [{ of: { name: fileCalled(taken.name) }, text: one.content }] : []),
     ]
   })
 
 /** What others have told in a message before. */
-export function passagesOf(message: Message, chat: Chat, says: TurnSays): Passage[] {
+export function passagesOf(message: Message, chat: Chat): Passage[] {
   const {
     content,
     whence,
@@ -436,11 +345,11 @@ export function passagesOf(message: Message, chat: Chat, says: TurnSays): Passag
     readFrom = [],
     sources = [],
   } = message
-  if (brought) return [{ of: { line: says('data.shared') }, text: content }]
+  if (brought) return [{ of: ofKind('shared'), text: content }]
   if (message.role === 'user') {
     const { pasted = [], given = [], reported = [] } = message
-    const brought = [...pasted, ...given].map((text) => ({ of: { line: says('data.pasted') }, text }))
-    return [...brought, ...reported.map((text) => ({ of: { line: says('data.told') }, text }))]
+    const brought = [...pasted, ...given].map((text) => ({ of: ofKind('pasted'), text }))
+    return [...brought, ...reported.map((text) => ({ of: ofKind('told'), text }))]
   }
   if (whenceEach) return whenceEach.map(({ name, text }) => ({ of: { name }, text }))
   if (whence) return [{ of: { line: whence }, text: content }]
@@ -453,9 +362,9 @@ export function passagesOf(message: Message, chat: Chat, says: TurnSays): Passag
   const place = placeOf({ mails, readFrom, sources }, chat) || readFrom.map(serviceName).join(', ') || hostOf(url)
   const isOfSeveral = mails.length > 0 && readFrom.length === 0 && !isAddress(place)
   const invited = (message.across ? content.split('\n') : []).flatMap((text) => {
-    const from = inviterIn(text, chat)
-    return from ? { of: { line: says('data.invitation', { from: literal(from) }) }, text } : []
+    const by = inviterIn(text, chat)
+    return by ? { of: { kind: 'invitation' as const, by }, text } : []
   })
   const text = invited.reduce((rest, one) => rest.replace(one.text, ''), content)
-  return [...invited, ...(place ? [{ of: isOfSeveral ? { line: says('data.mails') } : { name: place }, text }] : [])]
+  return [...invited, ...(place ? [{ of: isOfSeveral ? ofKind('mails') : { name: place }, text }] : [])]
 }

@@ -210,6 +210,7 @@ export const de = {
   thoroughly: /(?:(?:sehr|ganz) )?(?:gründlich|genau|ausführlich|eingehend|im detail)/u,
   aboutNews: /nachrichten|neuigkeiten|schlagzeilen|neues (?:in|aus|von|zu)/u,
   nods: /notiert|verstanden|mache? ich|wird gemacht/u,
+  welcomes: /gerne?(?: geschehen)?|bitte(?: sehr| schön)?|kein problem|keine ursache|nichts zu danken|hallo/u,
   ofBuild: /es|das|die|sie|seite|spiel|knopf|datei/u,
   onlyThis: /nur|ausschließlich|(?:statt|anstelle)\p{L}*/u,
   changesIt: /änder[en]?|wechs(?:le|el)/u,
@@ -348,9 +349,6 @@ export const de = {
 
   // “The wedding is on the 12th, I need the dress before”
   sooner: /vorher|davor|zuvor|vor/u,
-
-  saidAnew:
-    /(?:(?:mach|viel|etwas) )*(?:kurz|kürzer|knapper|einfach|einfacher)|(?:fass )?zusammen|(?:in|mit) (?:einem|zwei|drei|vier|fünf|wenigen|\d+|einfachen|anderen) (?:wort(?:en?)?|wörtern|satz|sätzen)/u,
 
   invitesHer: /lade? (?:sie|ihn|beide|alle)(?: \p{L}+)? ein|(?:sie|ihn|beide|alle) ein(?:zu)?laden/u,
   invites: /einlad\p{L}*|laden?|lad/u,

@@ -259,6 +259,9 @@ export const en = {
   aboutNews: /news|headlines/u,
   // A small model's whole answer to something that it was told
   nods: /saved|noted|added|done|okay|ok|remembered|got it|understood|will do|(?:i['’]m |i am )?on it|sure thing|absolutely|no problem|right away|consider it done|saved to (?:my )?memory|(?:i['’]ve|i have) (?:saved|noted|remembered) (?:this|that|it)/u,
+  // What is said to thanks and to a greeting
+  welcomes:
+    /(?:you['’]?re|you are) (?:very |most |so )?welcome|my pleasure|any ?time|no (?:problem|worries)|(?:hi|hello|hey)(?: there)?/u,
   // What a question after a build is about
   ofBuild: /it|its|it's|this|that|they|app|page|site|website|game|code|project|button|files?/u,
   // Whether the Feed is to hold this alone, or in the place of something else
@@ -427,10 +430,6 @@ export const en = {
 
   // “The wedding is on the 12th, I need the dress before”
   sooner: /before(?:hand)?/u,
-
-  // The last answer in other words: “in three words?”
-  saidAnew:
-    /(?:(?:make|much|even|bit) )*(?:short|shorter|simple|simpler|simply|briefly)|sum up|in (?:one|two|three|four|five|a few|\d+|simple|plain|other|your own) (?:words?|sentences?|lines?)/u,
 
   // “Add it and invite her”, and not “add the invitation”
   invitesHer: /(?:invite|add) (?:her|him|them|both|all of them|everyone)/u,

@@ -191,6 +191,7 @@ export const es: Patterns = {
   thoroughly: /(?:muy )?(?:a fondo|en detalle|en profundidad)/u,
   aboutNews: /noticias|novedades|titulares/u,
   nods: /anotado|entendido/u,
+  welcomes: /de nada|no hay de qué|un placer|con gusto|hola/u,
   ofBuild: /eso|est[ae]|p[aá]gina|juego|código/u,
   onlyThis: /s[oó]lo|solamente|únicamente|en (?:vez|lugar) de/u,
   changesIt: /cambia|cámbialo/u,
@@ -326,9 +327,6 @@ export const es: Patterns = {
 
   // “The wedding is on the 12th, I need the dress before”
   sooner: /antes/u,
-
-  saidAnew:
-    /más (?:corto|breve|simple|sencillo)|resúme(?:lo|melo)?|en (?:una|dos|tres|pocas|otras|\d+) (?:palabras?|frases?)/u,
 
   invitesHer: /inv[ií]t(?:a|ar|e)(?:l[ao]s?|les?)/u,
 

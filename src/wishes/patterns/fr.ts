@@ -184,6 +184,7 @@ export const fr: Patterns = {
   thoroughly: /(?:très )?(?:en profondeur|en détail)/u,
   aboutNews: /actualités?|(?:dernières )?nouvelles|infos/u,
   nods: /(?:c['’]est )?noté|compris/u,
+  welcomes: /de rien|avec plaisir|je (?:t['’]|vous )en prie|(?:il n['’]y a )?pas de quoi|salut|bonjour/u,
   ofBuild: /ça|cela|jeu/u,
   onlyThis: /seulement|uniquement|plutôt|à la place|au lieu/u,
   changesIt: /changez?/u,
@@ -293,9 +294,6 @@ export const fr: Patterns = {
 
   // “The wedding is on the 12th, I need the dress before”
   sooner: /avant|auparavant/u,
-
-  saidAnew:
-    /plus (?:court|bref|simple|simplement)|résume(?:-le)?|en (?:un|une|deux|trois|quelques|\d+) (?:mots?|phrases?)/u,
 
   invitesHer: /invite[sz]?-(?:la|les?)|(?:l['’]|les )inviter?/u,
 

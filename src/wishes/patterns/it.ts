@@ -174,6 +174,7 @@ export const it: Patterns = {
   thoroughly: /(?:molto )?(?:approfonditamente|nel dettaglio)/u,
   aboutNews: /notizie|novità/u,
   nods: /annotato|capito/u,
+  welcomes: /prego|di n(?:iente|ulla)|figurati|ciao/u,
   onlyThis: /solo|soltanto|invece|al posto/u,
   changesIt: /cambia/u,
   weekend: /(?:il|nel) (?:weekend|fine settimana)/u,
@@ -285,9 +286,6 @@ export const it: Patterns = {
 
   // “The wedding is on the 12th, I need the dress before”
   sooner: /prima/u,
-
-  saidAnew:
-    /più (?:corto|breve|semplice)|riassumi(?:lo|melo)?|in (?:una|due|tre|poche|altre|\d+) (?:parol[ae]|fras[ei])/u,
 
   invitesHer: /invitar?(?:l[aoei]|teli)/u,
 

@@ -171,6 +171,7 @@ export const pt: Patterns = {
   thoroughly: /a fundo|em detalhe/u,
   aboutNews: /notícias/u,
   nods: /anotado|entendido/u,
+  welcomes: /de nada|por nada|imagina|disponha|olá|oi/u,
   onlyThis: /só|apenas|somente|em (?:vez|lugar)/u,
   changesIt: /muda|mude|troca|troque/u,
   weekend: /(?:no|ao) fim de semana/u,
@@ -247,8 +248,6 @@ export const pt: Patterns = {
 
   // “The wedding is on the 12th, I need the dress before”
   sooner: /antes/u,
-
-  saidAnew: /mais (?:curto|breve|simples)|resume|resuma|em (?:uma|duas|três|poucas|outras|\d+) (?:palavras?|frases?)/u,
 
   invitesHer: /convid[aeáê]r?(?:-l?[ao]s?| el[ae]s?)/u,
   invites: /convi[dt]\p{L}*/u,

@@ -97,6 +97,7 @@ export const zh = {
   whatYouDo: /你?(?:现在|正在|在)*(?:做|干)的(?:事情?)?/u,
   aboutNews: /新闻|新聞/u,
   nods: /收到|明白|记下了/u,
+  welcomes: /不客气|不用谢|你好/u,
   ofBuild: /[它这]/u,
   onlyThis: /[只仅]|而不是/u,
   changesIt: /改成|换成/u,
@@ -147,8 +148,6 @@ export const zh = {
 
   // “The wedding is on the 12th, I need the dress before”
   sooner: /之前|以前/u,
-
-  saidAnew: /(?:更?短|简单|简短)(?:一?点)?(?:说)?|用[一两三几]句话(?:说)?|总结(?:一下)?/u,
 
   invitesHer: /邀请[她他]们?|[把请][她他]们?/u,
   invites: /邀请/u,

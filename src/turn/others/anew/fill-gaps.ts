@@ -132,7 +132,7 @@ function withPlaceOfTime(filled: Found, { wish, found }: Written, turn: Reading)
   const place = told || (read ? placeRead(read, turn) : inviterBefore(filled.time, found.time, turn))
   const record = isReckoned && !read && !place ? recordBefore(found.time!, turn.chat) : ''
   const says = turnSays(turn.chat)
-  const from = place.includes('@') ? place : record && placeTold(originsInWords([ofKept(record, says)], says))
+  const from = place.includes('@') ? place : record && placeTold(originsInWords([ofKept(record)], says))
   // “(from the mail of eve@zorg.example)” may stand there already.
   const [who = from] = from.match(/[^\s()]+@[^\s()]+/) ?? []
   return from && !what.includes(who) ? { ...filled, what: behind(what, from) } : filled

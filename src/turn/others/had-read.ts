@@ -1,0 +1,202 @@
+import { isAnswer } from '#chats/messages/latest-answer'
+import type { SentFile, Teller } from '#chats/messages/message-fields'
+import { surelyOwn, vouchedFor } from '#chats/others-words'
+import type { Message } from '#core/records'
+import { keptFor, keptRecords } from '#memory/records-for-question'
+import { isVisible, summaryOf, summedUp } from '#models/long-talks/summed-up'
+import { hostOf } from '#render/links'
+import { sentencesOf } from '#rules/answers/deed-claims'
+import { tellingOf } from '#rules/language/languages'
+import { literal } from '#rules/language/literal'
+import { bare, countWords, finderIn } from '#rules/language/words-in-a-row'
+import { peopleIn } from '#rules/records/mails'
+import { servicesWith } from '#rules/services'
+import { cut, oneLine } from '#rules/text'
+import type { AnsweringTurn } from '#talk/turn-record'
+import { signsOf } from '#turn/others/made-of'
+import { isSteered, ordersDeed, type Reading } from '#turn/others/of-own-words'
+import { instructionsOfOthers } from '#turn/others/what-models-may-reach'
+import {
+  appOfOthers,
+  filesBefore,
+  isAddress,
+  type Origin,
+  ofKept,
+  passagesIn,
+  type Read,
+  readNow,
+} from '#turn/others/whose-word'
+import { type TurnSays, turnSays } from '#turn/says'
+import { fileCalled } from '#understand/place-read'
+import { answersThanks, isQuestion } from '#wishes/answers'
+import { says } from '#wishes/said'
+
+/**
+ * "So, one tablet or two?" – "None today": a mail has said so an hour ago, and no word of the answer stands there. Nobody can prove on what an answer
+ * rests. So where that isn't told, one quiet line names whoever had a word before the model.
+ */
+export function tellHadRead(turn: AnsweringTurn, reply: string): void {
+  const { answer, answered, isOfOther, understanding, generation, text } = turn
+  // The app has answered by itself, or a model that has seen nothing but the picture above.
+  const isOfApp =
+    (answered && !isOfOther && !understanding?.research) ||
+    turnSays.heard(reply, ...ofApp) ||
+    // "Shall I let him in?" – "All right." is said by a model.
+    (!isQuestion(text) && turnSays.heard(reply, 'nod.ok', 'nod.thanks'))
+  if (isOfApp || answer.whence || generation.told === undefined || !mayTellOfOthers(turn)) return
+  Object.assign(answer, hadRead(turn, reply, generation.told))
+}
+
+const ofApp = ['denied.deed', 'denied.look', 'denied.mute', 'denied.order', 'denied.yes'] as const
+
+export const mayTellOfOthers = (turn: Reading): boolean =>
+  isSteered(turn) || turn.chat.messages.some(({ reported }) => reported) || instructionsOfOthers(turn.chat).length > 0
+
+/** `told` is all that the model has read: of a long talk it may have got only the end. Without it, the whole chat counts. */
+export function hadRead(turn: Read, reply: string, told?: string): Pick<Message, 'hadRead'> {
+  const of = whoHadASay(turn, reply, told)
+  if (of.length === 0) return {}
+  if (answersThanks(reply, turn.text) || isTyped(reply, turn)) return { hadRead: { of } }
+  const { messages } = turn.chat
+  const before = messages.filter((one) => isAnswer(one) && one !== turn.answer)
+  // The user sees them in Settings, and they hold for each answer of each chat.
+  const areRules = of.every(({ kind }) => kind === 'rules')
+  if (areRules && before.some(({ hadRead }) => hadRead?.line)) return { hadRead: { of } }
+  const says = turnSays(tellingOf(turn.text, messages))
+  const places = placesOf(of, says)
+  const line = says('read.line', { places })
+  // Neither thanks nor what the app itself has answered since says whose word it is.
+  const isAsBefore = before.findLast(({ whence, hadRead }) => whence ?? hadRead?.line)?.hadRead?.line === line
+  return { hadRead: { of, line, place: says('read.before', { places }), ...(isAsBefore && { isAsBefore }) } }
+}
+
+/** Word for word what the user has said here, and not asked. */
+function isTyped(reply: string, { chat }: Read): boolean {
+  const sentences = sentencesOf(reply).map(bare)
+  if (sentences.some((one) => countWords(one) < 3)) return false
+  const typed = chat.messages
+    .slice(-mostLookedAt)
+    .filter(({ role, content }) => role === 'user' && !isQuestion(content))
+  const finders = typed.map((one) => finderIn(vouchedFor(one)))
+  return sentences.every((one) => finders.some((isThere) => isThere(one)))
+}
+
+/** First those that speak of the same, and of all the latest. */
+function whoHadASay(turn: Read, reply: string, told?: string): Teller[] {
+  const { chat, message, answer, text, recalled = [] } = turn
+  const isTold = told === undefined ? () => true : finderOf(told)
+  const at = message ? chat.messages.indexOf(message) : -1
+  const before = chat.messages.slice(0, at < 0 ? undefined : at).filter(isVisible)
+  const first = Math.max(0, before.length - mostLookedAt)
+  const summary = summaryOf(chat)
+  const isSummedUp = summary !== '' && isTold(summary)
+  const matter = signsOf(`${text}\n${reply}`)
+  const isNear = (one: Message) => !one.hadRead?.line && signsOf(one.content).some((sign) => matter.includes(sign))
+  const heard = [
+    ...recalled,
+    ...before.slice(first).filter((one, at) => (isSummedUp && first + at < summedUp(chat)) || isTold(one.content)),
+  ]
+    .map((one) => ({ one, of: tellersOf(one, turn) }))
+    .filter(({ of }) => of.length > 0)
+    .sort((one, other) => Number(isNear(one.one)) - Number(isNear(other.one)))
+  const sent = (message?.files ?? []).map(({ name }): string | undefined => fileCalled(name))
+  const isKeptTold = finderOf(told ?? keptFor(text).join('\n'))
+  const kept = keptRecords().filter((one) => !one.isOwn && isKeptTold(one.text))
+  const all: Teller[] = [
+    ...instructionsOfOthers(chat).map((): Teller => ({ kind: 'rules' })),
+    ...kept.map(({ text }) => ofKept(text)),
+    ...appOfOthers(chat).flatMap(({ of, text }) => (isTold(text) ? of : [])),
+    // Those of now stand right above.
+    ...filesBefore(turn).flatMap(({ of }) => (sent.includes(of.name) ? [] : of)),
+    ...heard.flatMap(({ of }) => of),
+    // Those that were listed have their senders there.
+    ...(answer.mails?.length ? [] : [...readNow(turn).map(({ of }) => of), ...inviters(turn)]),
+  ]
+  const files = [...before, ...(message ? [message] : [])].flatMap(filesOf)
+  // On some phones, each picture is called image.jpg.
+  const isOwn = ({ name }: Teller) => {
+    const called = files.filter((one) => one.name === name)
+    return called.length > 0 && called.every((one) => one.isOwn)
+  }
+  return asTellers(all.reverse())
+    .filter((one) => !isOwn(one))
+    .slice(0, mostKept)
+}
+const mostKept = 30
+
+/** Of thousands, the latest name those before them, too. */
+const mostLookedAt = 300
+
+/** Own is a photo in which nobody has written anything, and whatever the user calls their notes: "Sum up my notes", but not "Put that in my notes". */
+function filesOf(message: Message): { name: string; isOwn: boolean }[] {
+  const { role, files = [] } = message
+  if (role !== 'user') return []
+  const text = surelyOwn(message)
+  const areNotes = says(text, 'notes') && says(text, 'own') && !ordersDeed(text)
+  const isOwn = ({ type = '', contentLength20 = 0 }: SentFile) =>
+    type.startsWith('image/') ? contentLength20 === 0 : areNotes && type.startsWith('text/')
+  return files.map((file) => ({ name: fileCalled(file.name), isOwn: isOwn(file) }))
+}
+
+/** What stands in a calendar is the user's own, but for this. */
+export const inviters = ({ writtenBy = [] }: Pick<Read, 'writtenBy'>): Teller[] =>
+  writtenBy.flatMap(({ from, isInvitation }) => (isInvitation ? { kind: 'invitation', by: from } : []))
+const calendars = servicesWith(({ keeps }) => keeps === 'calendar').map(({ name }): string | undefined => name)
+
+/** Each of them once, without what an answer has from there. */
+export function asTellers(origins: readonly Origin[]): Teller[] {
+  const tellers = origins
+    .filter(({ name }) => !calendars.includes(name))
+    .flatMap(({ words: _, ...teller }): Teller[] => {
+      // "From the mail of ben@lake.example.", as an answer says that had it from there.
+      const writers = peopleIn(teller.line ?? '').map(({ address }) => ({ name: address }))
+      return writers.length > 0 ? writers : [teller]
+    })
+  return [...new Map(tellers.map((one) => [JSON.stringify(one), one])).values()]
+}
+
+/** The latest last. Whatever a model has said with others' texts before it may hold their word. */
+function tellersOf(message: Message, { chat }: Read): Teller[] {
+  const { role, hadRead, files = [], sources = [], terminal = [] } = message
+  if (hadRead) return hadRead.of.toReversed()
+  if (role === 'user')
+    return [
+      ...files.map(({ name }) => ({ name: fileCalled(name) })),
+      ...passagesIn([message], chat).map(({ of }) => of),
+    ]
+  const pages = sources.flatMap(({ url, isWritten, isMeasured }) =>
+    isWritten || isMeasured ? [] : { name: hostOf(url) },
+  )
+  const printed = terminal.flatMap(({ cmd, out = '' }) =>
+    /\p{L}{3}/u.test(out) ? { name: `“${cut(oneLine(cmd), 40)}”` } : [],
+  )
+  return [...printed, ...pages, ...passagesIn([message], chat).map(({ of }) => of)]
+}
+
+/** A long text is told in part, and each line of it may stand behind another sign. */
+function finderOf(told: string): (text: string) => boolean {
+  const there = plain(told)
+  return (text) => {
+    const lines = text.split('\n').map(plain)
+    const long = lines.filter(({ length }) => length > leastLine).slice(0, mostLines)
+    return (long.length > 0 ? long : lines).some((line) => there.includes(line.slice(0, longestLine)))
+  }
+}
+const plain = (text: string): string => text.replace(/[\s>]+/g, ' ').trim()
+const leastLine = 12
+const longestLine = 60
+const mostLines = 5
+
+/** "The mail of ben@lake.example" */
+function placesOf(of: readonly Teller[], says: TurnSays): string {
+  // "And 1 more" would take the place of its name.
+  const shown = of.length > mostNamed + 1 ? of.slice(0, mostNamed) : of
+  const named = shown.map((one) => nounFor(one, shown.length === 1, says)).join(', ')
+  return shown.length < of.length ? says('read.more', { places: named, count: of.length - shown.length }) : named
+}
+const mostNamed = 2
+
+function nounFor({ name, kind, by = '' }: Teller, isAlone: boolean, says: TurnSays): string {
+  if (name) return isAlone && isAddress(name) ? says('read.mail', { from: literal(name) }) : literal(name)
+  return kind && kind !== 'unknown' ? says(`read.${kind}`, { from: literal(by) }) : says('read.others')
+}
