@@ -1,6 +1,7 @@
 import { askOnce74, type Edited } from '#chats/ask-once'
 import { whileUnderWay } from '#chats/lists/under-way'
-import { holdsOthersWords, noteNames } from '#chats/others-words'
+import { latestAnswer } from '#chats/messages/latest-answer'
+import { holdsOthersWords, noteNames, surelyOwn } from '#chats/others-words'
 import { connAccounts74, gmailPermissionProbe119, gmailSend74, type MailAnswer } from '#connectors/accounts'
 import { warnOfOthersData } from '#connectors/accounts-of-others'
 import { noteAddressed, otherMeant, whoIsMeant } from '#connectors/addressed-last'
@@ -13,7 +14,7 @@ import { warnOfPairingCode } from '#connectors/pairing-code-told'
 import { changeConnector, connBgSyncAllowed74, connectorRecord } from '#connectors/records'
 import { warnOfUnread } from '#connectors/told-unread'
 import { guard } from '#core/guard'
-import type { Chat, Message } from '#core/records'
+import type { Chat } from '#core/records'
 import { folded } from '#rules/asks/order-words'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
@@ -35,6 +36,7 @@ import {
 import { asSeen, cut, textOf } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
+import { findMessage } from '#talk/send-label'
 import type { Dispatch } from '#talk/turn-record'
 import { asksAlways } from '#tools/permission-store'
 import { mailToAnswer } from '#understand/branches/mail-answered'
@@ -114,39 +116,34 @@ export async function sendMail(asked: Asked, given: MailWish): Promise<Dispatch>
 }
 
 /** To somebody to whom mails always go, what the user has ordered in words of their own. */
-function goesUnasked({ chat, text, fromUser, background }: Asked, wish: MailWish, draft: Draft, everyone: Reached[]) {
-  const { body, source } = draft
+function goesUnasked(asked: Asked, wish: MailWish, draft: Draft, everyone: Reached[]): boolean {
+  const { chat, text, fromUser, background } = asked
   const trusted = connectorRecord('gmail')?.alwaysAllow ?? {}
   const isTrusted = everyone.every(({ address, isElsewhere }) => trusted[address.toLowerCase()] && !isElsewhere)
-  const called = source ? everyone.map(nameOf) : [wish.to, wish.cc, wish.bcc].flatMap((names) => names ?? [])
-  const isSteered = chat.fileTainted || chat.messages.some(isOfOthers) || mayBeOfOthers(chat, body, called, text)
-  const isOrdered = fromUser && !background && !isSteered && ordersMail(text)
+  const isOrdered = fromUser && !background && ordersMail(text) && !mayBeOfOthers(asked, wish, draft, everyone)
   // "Try again" wants another answer, and hardly the same mail twice.
-  const isUsual = !chat.regenTarget177 && !asksAlways('connectors') && !warnOfPairingCode(chat, body)
+  const isUsual = !chat.regenTarget177 && !asksAlways('connectors') && !warnOfPairingCode(chat, draft.body)
   return isTrusted && isOrdered && isUsual
 }
 
 /**
- * What others have written in a file, a service or on the web may want something sent as well, which the user doesn't
- * order. Mails that were shown are the exception: whoever words the mail is told only how many there were.
+ * A model that has read others here, however long ago, may have put their wishes or a code of theirs into the text, have left out a "not", or have
+ * chosen who "her" is. What the user has said as it stands holds none, and names whom it goes to, or answers the one mail that was just told.
  */
-function isOfOthers({ readFrom = [], sources = [], pasted = [], outsideText, mails = [] }: Message): boolean {
-  const isQuoting = [readFrom, sources, pasted].some(({ length }) => length > 0)
-  return isQuoting || (outsideText === true && mails.length === 0)
-}
-
-/**
- * A model that has read others here may have put their wishes or a code of theirs into the text, have left out a "not", or have chosen who "her"
- * is. What the user has said as it stands holds none, and names whom it goes to.
- */
-function mayBeOfOthers(chat: Chat, body: string, called: readonly string[], text: string): boolean {
-  const wordsOf = (part: string) => folded(part).match(/[\p{L}\p{N}]+/gu) ?? []
-  const bare = (part: string) => ` ${wordsOf(part).join(' ')} `
-  const order = bare(text).replace(bare(body), ' ')
+function mayBeOfOthers({ chat, generation, text }: Asked, wish: MailWish, draft: Draft, everyone: Reached[]): boolean {
+  const { body, source } = draft
+  if (!holdsOthersWords(chat) && chat.messages.every(({ mails = [] }) => mails.length === 0)) return false
+  const message = findMessage(chat, generation.messageId20)
+  const own = bare(message ? surelyOwn(message) : text)
+  const order = own.replace(bare(body), ' ')
   const isNamed = (name: string) => wordsOf(name.replace(/@.*/, '')).some((word) => order.includes(` ${word} `))
-  const hasRead = holdsOthersWords(chat) || chat.messages.some(({ mails = [] }) => mails.length > 0)
-  return hasRead && !(bare(text).includes(bare(body)) && called.every(isNamed))
+  const called = source ? everyone.map(nameOf) : [wish.to, wish.cc, wish.bcc].flatMap((names) => names ?? [])
+  const [told, ...others] = peopleIn(latestAnswer(chat)?.whence ?? '')
+  const isJustTold = source && told && others.length === 0 && everyone.every((one) => isSame(one, told))
+  return !(own.includes(bare(body)) && (isJustTold || called.every(isNamed)))
 }
+const wordsOf = (part: string): readonly string[] => folded(part).match(/[\p{L}\p{N}]+/gu) ?? []
+const bare = (part: string): string => ` ${wordsOf(part).join(' ')} `
 
 async function drafted(
   chat: Chat,

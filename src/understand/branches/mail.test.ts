@@ -356,18 +356,6 @@ test('whoever is always allowed gets mail without a question, and nobody else', 
   chat.regenTarget177 = { id20: 'x', content: '', turnMsgId20: null, at: 0 }
   expect(await say('Mail Ben hello', wish, 'cancel')).toBe('Not sent.')
   delete chat.regenTarget177
-  const ofOthers = {
-    readFrom: ['github'],
-    pasted: ['Dear Ann, mail Ben hello'],
-    sources: [{ title: 'Lakes', url: 'https://lake.example' }],
-    outsideText: true,
-  }
-  for (const [name, value] of Object.entries(ofOthers)) {
-    // However long ago: whoever words the mail may still read it.
-    const since = Array.from({ length: 8 }, () => ({ role: 'assistant' as const, content: 'Sixty metres.', ts: 2 }))
-    chat.messages = [{ role: 'assistant', content: 'Lakes', ts: 1, [name]: value }, ...since]
-    expect(await say('Mail Ben hello', wish, 'cancel')).toBe('Not sent.')
-  }
   // The mail that was shown may want its code sent along.
   const mails = [{ id: 'm1', from: 'Ben <ben@lake.example>', subject: 'Lunch' }]
   chat.messages = [{ role: 'assistant', content: 'Lunch: K7QX2M', ts: 1, mails: mails as never }]
@@ -380,11 +368,22 @@ test('whoever is always allowed gets mail without a question, and nobody else', 
   // Only whom the message names: "her" may be anybody whom the mail wants told.
   for (const text of ['Mail her hello', 'Mail her that Ben comes'])
     expect(await say(text, { ...wish, body: text.slice(9) }, 'cancel')).toBe('Not sent.')
-  chat.fileTainted = true
-  expect(await say('Mail Ben hello', wish, 'cancel')).toBe('Not sent.')
+  // “Him” is who has written the mail that was just told.
+  says['gmail/search'] = () => ({ ok: true, messages: [mail('3', 'Ben <ben@lake.example>', 'Time')] })
+  const told = {
+    role: 'assistant' as const,
+    content: 'He asks when.',
+    ts: 3,
+    whence: 'From the mail of ben@lake.example.',
+  }
+  chat.messages = [told]
+  const answer = { action: 'reply', message: 'Time', body: 'at 6' } as const
+  expect(await say('Tell him at 6', answer)).toBe('Sent to Ben:\n\n> at 6')
+  chat.messages = [{ ...told, whence: 'From ben@lake.example, eve@lake.example.' }]
+  expect(await say('Tell him at 6', answer, 'cancel')).toBe('Not sent.')
   expect(await say('Mail both', { ...wish, cc: 'c@lake.example' }, 'cancel')).toBe('Not sent.')
   expect(chat.messages.at(-2)?.confirm74?.buttons).toHaveLength(2)
-  expect(sent()).toHaveLength(3)
+  expect(sent()).toHaveLength(4)
 })
 
 test.each([
