@@ -237,6 +237,13 @@ test('what a model has taken away comes back with Undo', async () => {
   expect([state.facts, state.longTerm.identity]).toEqual([[bergen], 'Name: Ann; Nurse'])
 })
 
+test('what tells more than a name is kept as it is', async () => {
+  const fact = 'El usuario se llama Marisol y quiere que le digan Mari'
+  answers(JSON.stringify([learnt(fact, 'soy Marisol pero dime Mari')]))
+  await extract('buenas! soy Marisol pero dime Mari')
+  expect([state.facts, state.longTerm.identity]).toEqual([[fact], ''])
+})
+
 test('what was kept word for word makes room for the fact', async () => {
   const text = 'Merk dir, dass ich keine Nüsse vertrage'
   maybeLearn(text, chat)
@@ -266,6 +273,13 @@ test.each([
     'Ich vertrage keine Paprika',
     'Der Nutzer verträgt keine Paprika',
     'vertrag übrigens keine paprika',
+    1,
+  ],
+  [
+    'Beto es alergico al camaron, acuerdate de eso cuando te pida recetas',
+    'Beto es alérgico al camarón; tenerlo en cuenta en las recetas',
+    'Beto, el esposo del usuario, es alérgico al camarón',
+    'Beto es alergico al camaron',
     1,
   ],
   ['Ida and Leo can’t have nuts', 'Ida can’t have nuts', 'Leo can’t have nuts', 'Leo can’t have nuts', 2],

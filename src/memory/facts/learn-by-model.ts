@@ -164,11 +164,14 @@ function orderedFor(message: string, chatId: string | null): string[] {
 
 /** "Ida can't have nuts" isn't said by "Leo can't have nuts". */
 function saysTheSame(ordered: string, fact: string, quote: string): boolean {
-  const words = factTokens(ordered)
+  const [words, found, said] = [ordered, `${fact} ${quote}`, quote].map((text) => factTokens(withoutAccents(text)))
   const names = fact.replace(new RegExp(userFirst, 'iu'), '').match(/\p{Lu}[\p{L}-]+/gu) ?? []
   const isOfOther = names.some((name) => !ordered.toLowerCase().includes(name.toLowerCase()))
-  return words.size > 0 && !isOfOther && shared(words, factTokens(`${fact} ${quote}`)) * 2 >= words.size
+  // "Leo can't have nuts, think of it with each recipe" says more than the fact.
+  const isAllIn = said!.size > 1 && shared(said!, words!) === said!.size
+  return words!.size > 0 && !isOfOther && (isAllIn || shared(words!, found!) * 2 >= words!.size)
 }
+const withoutAccents = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '')
 
 /**
  * "It's Sopot, not Gdansk" corrects the town of "The user moved to Gdansk for a job at a bakery", and the bakery stays.
