@@ -95,9 +95,9 @@ export function withoutName(identity: string): string {
   return identity.replace(namePiece, '').replace(/^[;\s]+/, '')
 }
 
-/** How a model writes it, in the language of the message. */
+/** How a model writes it, in the language of the message. "… is called Marisol and wants to be called Mari" tells more than a name. */
 export const saysName =
-  /^(?:The user(?:'s (?:first |full )?name is| is (?:called|named))|(?:Der |Die )?Nutzer(?:in)? hei(?:ß|ss)t|(?:El |La )?[Uu]suari[oa] se llama|用户(?:的?名字(?:是|叫)|叫)) ?(\p{L}[\p{L}\p{M}' -]{0,40})$/u
+  /^(?:The user(?:'s (?:first |full )?name is| is (?:called|named))|(?:Der |Die )?Nutzer(?:in)? hei(?:ß|ss)t|(?:El |La )?[Uu]suari[oa] se llama|用户(?:的?名字(?:是|叫)|叫)) ?(?!.* (?:and|und|y|but|aber|pero) )(\p{L}[\p{L}\p{M}' -]{0,40})$/u
 
 /** The rest of the identity is what the user wrote there. */
 export function withName(identity: string, { text, isCertain }: Name): string {
