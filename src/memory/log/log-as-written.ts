@@ -88,10 +88,28 @@ function withoutOtherDays(message: string, written: string): string {
     [pressureIn(text) ?? amountsIn(withoutDates(text), true)].flat().map(({ value }) => value)
   const own = valuesIn(written)
   const isOwn = (part: string) => valuesIn(part).some((value) => own.includes(value))
+  const days = message.split(eachPart).filter((part) => dayNamedIn(part, today()))
+  if (days.length > 1) return ofOwnDay(message.split(eachPart), isOwn) ?? message
   const parts = message.split(/(?<=[,;.!?]\s)/)
   const first = parts.findIndex(isOwn)
   const isOther = (part: string) => valuesIn(part).length > 0 && !isOwn(part) && dayNamedIn(part, today()) !== null
   return first < 0 ? message : parts.filter((part, at) => at <= first || !isOther(part)).join('')
+}
+
+const eachPart = new RegExp(`(?<=[,;.!?]\\s)|(?<=\\s)(?=(?:${sayingOf('and')})\\s)`, 'iu')
+
+/**
+ * "92 at Aldi on Saturday, 45 for petrol yesterday and 12 for the trip": the trip was paid today. "Yesterday 45 for petrol and 12 for the trip" begins
+ * with the day of both.
+ */
+function ofOwnDay(parts: readonly string[], isOwn: (part: string) => boolean): string | null {
+  const own = parts.findIndex(isOwn)
+  const isDated = (part: string) => dayNamedIn(part, today()) !== null
+  if (own < 0 || isDated(parts[own]!)) return parts[own] ?? null
+  const before = parts.slice(0, own).findLast(isDated) ?? ''
+  const [figure] = amountsIn(withoutDates(before), true)
+  const start = amountsIn(before, true).find(({ value }) => value === figure?.value)?.start
+  return isDated(before.slice(0, start)) ? `${before} ${parts[own]}` : parts[own]!
 }
 
 /** "The same expense as yesterday" is one of today. */

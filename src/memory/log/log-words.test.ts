@@ -164,6 +164,10 @@ test.each([
   ['3 caffè', '3 caffè, ieri solo 2', '2026-03-11'],
   ['ran 5 km', 'ran 5k in 30 min, yesterday', '2026-03-10'],
   ['spent 9 on parking', 'yesterday petrol was 30, 9 for parking', '2026-03-10'],
+  ['spent 92 on HEB', 'gaste 92 en heb el lunes, 45 gas ayer y 12 del paseo', '2026-03-09'],
+  ['spent 45 on gas', 'gaste 92 en heb el lunes, 45 gas ayer y 12 del paseo', '2026-03-10'],
+  ['spent 12 on the trip', 'gaste 92 en heb el lunes, 45 gas ayer y 12 del paseo', '2026-03-11'],
+  ['spent 12 on the trip', 'on Monday 92 at Aldi, yesterday 45 for petrol and 12 for the trip', '2026-03-10'],
 ])('“%s”, written for “%s”, is of %s', (written, message, date) => {
   expect(logAsWritten(written, message)!.entries[0]!.date).toBe(date)
 })
