@@ -68,6 +68,7 @@ test.each([
   ['todo: pay rent, call landlord', 'en'],
   ['its 4417 actually, lo apunté mal. cámbialo', 'es'],
   ['quítala', 'es'],
+  ['38.4 a las 7, le di tylenol', 'es'],
   ['disegnami un gatto astronauta', 'it'],
   ['Ordina una Diavola da Vesuvio', 'it'],
   ['mostra minhas notas', 'pt'],

@@ -252,12 +252,11 @@ const tonguesOf = remembered((text): readonly string[] => {
     const count = said.filter((word) => words.has(word) && !isOwner(word)).length + others.length + orders.length
     // "Note : Karim du service achats" could be German but for its colon, and "recadre-la" Spanish but for its hyphen.
     const spacing = code === 'fr' && /\p{L}(?:\s[:;!?]|-l(?:a|es?)(?!\p{L}))/u.test(text.slice(0, enough)) ? 0.5 : 0
-    // "Com'era" would be two Portuguese words.
-    const elided = code === 'it' && /\p{L}['’](?:è|era(?:no)?)(?!\p{L})/iu.test(text.slice(0, enough)) ? 2.5 : 0
+    const joined = onlyThere[code]?.test(text.slice(0, enough)) ? 2.5 : 0
     // "Valise : maillot, crème solaire" has no little word, and both signs of French.
-    const isTold = count > 0 || elided > 0 || (spacing > 0 && /\p{L}[èêùûîâ]|œ/iu.test(spoken))
+    const isTold = count > 0 || joined > 0 || (spacing > 0 && /\p{L}[èêùûîâ]|œ/iu.test(spoken))
     // A name from elsewhere may be among them.
-    return { code, count: isTold ? Math.max(0.1, count + spacing + elided - foreignTo(code, said) / 2) : 0 }
+    return { code, count: isTold ? Math.max(0.1, count + spacing + joined - foreignTo(code, said) / 2) : 0 }
   })
   const most = Math.max(...counts.map(({ count }) => count))
   const codes = most === 0 ? [] : counts.filter(({ count }) => count === most).map(({ code }) => code)
@@ -265,6 +264,12 @@ const tonguesOf = remembered((text): readonly string[] => {
   const written = codes.filter((code) => !unwritten[code]?.test(spoken))
   return byOrders(said, written.length > 0 ? written : codes)
 })
+
+/** "Com'era" would be two Portuguese words, and "le di" (“I gave her”) two Italian ones. */
+const onlyThere: Readonly<Record<string, RegExp>> = {
+  it: /\p{L}['’](?:è|era(?:no)?)(?!\p{L})/iu,
+  es: /(?<!\p{L})[lmt]es? di(?!\p{L})/iu,
+}
 
 /** "Mia's swimming" isn't about the Italian "mia": only these write an "'s". */
 const withS = ['en', 'de', 'nl']
