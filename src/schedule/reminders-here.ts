@@ -169,8 +169,10 @@ export const reminderTold = (messageId: string = ''): Reminder | undefined =>
   reminderNamed(/^due-(.+)-\d+$/.exec(messageId)?.[1])
 
 /** What has come within a day can still be meant: "again in ten minutes", "tomorrow, same time". */
-export const cameWithinDay = (): Reminder[] =>
-  schedulerMirrorRead20().filter(({ delivered, deliveredAt = 0 }) => delivered && Date.now() - deliveredAt < dayMs)
+export const cameWithin = (days: number = 1): Reminder[] =>
+  schedulerMirrorRead20().filter(
+    ({ delivered, deliveredAt = 0 }) => delivered && Date.now() - deliveredAt < days * dayMs,
+  )
 const dayMs = 86_400_000
 
 /**

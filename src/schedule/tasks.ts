@@ -16,7 +16,7 @@ import { setClock } from '#schedule/clock'
 import { comesOn, type DayOfList } from '#schedule/day-asked-for'
 import { keepAgain, keepReminder } from '#schedule/reminders'
 import {
-  cameWithinDay,
+  cameWithin,
   dropReminder,
   forgetReminder,
   idOf,
@@ -94,7 +94,7 @@ function inSets(tasks: readonly Task[]): Task[] {
 
 export const setOf = ({ copy, row }: Task): string => copy?.extra?.set || row?.set || ''
 
-export const cameLately = (): Task[] => cameWithinDay().map((copy) => taskOf(copy))
+export const cameLately = (days: number = 1): Task[] => cameWithin(days).map((copy) => taskOf(copy))
 
 function taskOf(copy?: Reminder, row?: TaskRow): Task {
   return {

@@ -11,7 +11,7 @@ import { isOnce } from '#rules/time/schedule'
 import { isInPart } from '#rules/time/time-words'
 import { cameAbove, cameJustNow, cameMeanwhile, justSet, spokenOf } from '#schedule/correct-last-reminder'
 import { comesOn, type DayOfList, dayOfList } from '#schedule/day-asked-for'
-import { cameWithinDay, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { cameWithin, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { firstOf, folded, is, type Piece, says, said as words } from '#wishes/said'
 import { nameIn } from '#wishes/things'
 import type { Found, ThingThere } from '#wishes/wish'
@@ -25,7 +25,7 @@ export function remindersCalled(name: string, isMoved = false): { id: string }[]
   if (own) return [titled(own)]
   const isMeant = (one: Reminder) => !isMoved || !isLongOver(one)
   const there = waiting().filter(isMeant).map(titled)
-  const closest = findMeant([...there, ...cameWithinDay().filter(isMeant).map(titled)], name)
+  const closest = findMeant([...there, ...cameWithin().filter(isMeant).map(titled)], name)
   if (isMoved && closest.length === 0) return remindersCalled(name)
   const named = closest.filter((one) => there.includes(one) && isAllOf(name, one.title))
   // "The one at 6" isn't about "6 eggs".
@@ -70,7 +70,7 @@ const withoutOf = (name: string) =>
 export const titled = ({ localId, text, name }: Reminder) => ({ id: localId, title: text || name || '' })
 export const waiting = () => schedulerMirrorRead20().filter(({ done, delivered }) => !done && !delivered)
 /** All that somebody may still speak of. */
-export const waitingOrCame = () => [...waiting(), ...cameWithinDay()]
+export const waitingOrCame = () => [...waiting(), ...cameWithin()]
 
 /** "Monday's pickup" is known by its day. What comes several times is one. */
 export function withTimes(): ThingThere[] {

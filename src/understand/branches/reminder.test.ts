@@ -532,6 +532,18 @@ test('what came once is done, comes again when it is wanted, or not at all', asy
   expect(await say('friday at 6 then')).toContain('on Friday at 18:00: The tea')
 })
 
+test('“I have paid it”, two days after that came, is known by its name', async () => {
+  await say('Remind me in 10 minutes to pay the power bill')
+  vi.setSystemTime(Date.parse('2026-06-10T12:40:20Z'))
+  await schedulerPoll20(chat)
+  vi.setSystemTime(Date.parse('2026-06-12T15:00:00Z'))
+  await say('Remind me tomorrow at 9 to pay the rent')
+  const reminderOrder = { wants: 'done', task: 'Pay the power bill', when: '' } as const
+  expect(await say('the power bill is paid', { intent: 'schedule_action', reminderOrder })).toContain(
+    'Pay the power bill',
+  )
+})
+
 test('what has come in the evening, and is wanted again on another day, comes there in the morning', async () => {
   await say('Remind me at 21:00 to ring the garage')
   vi.setSystemTime(Date.parse('2026-06-10T19:00:20Z'))

@@ -64,7 +64,8 @@ export async function tasksMeant(
   if (exact) return { named: [exact], near: [] }
   const { tasks } = await openTasks()
   // What is done may still come again.
-  const came = cameLately().filter(({ copy }) => wants === 'change' || !copy?.done)
+  const cameIn = (days?: number) => cameLately(days).filter(({ copy }) => wants === 'change' || !copy?.done)
+  const came = cameIn()
   const all = isOfThisTime(wants) ? tasksNamed([...tasks, ...came], reference) : []
   const [atHour, ...alike] = wants === 'skip' ? all.filter((task) => comesThen(task, when)) : []
   if (atHour && alike.length === 0) return { named: [atHour], near: [] }
@@ -78,13 +79,17 @@ export async function tasksMeant(
     (lastMeant && wants === 'change' && ofSetThen(lastMeant, all, when)) ||
     (lastMeant ?? (wants === 'done' && all.find(hasCome)))
   if (meant) return { named: [meant], near: [] }
-  const open = tasksNamed(tasks, reference)
-  const found = open.length > 0 ? open : tasksNamed(came, reference)
+  // "I've paid the power bill", two days after that came, names it.
+  const [found = []] = [tasks, came, cameIn(aWeek)]
+    .map((those) => tasksNamed(those, reference))
+    .filter(({ length }) => length > 0)
   const called = chat ? [...thoseToldApart(found, ({ title }) => title, reference, chat)] : found
   const day = called.length === 0 && namesDayAlone(reference) ? spanOfList(reference) : null
   const named = day ? tasks.filter((task) => comingWithin([task], day).length > 0) : called
   return { named, near: named.length > 0 ? [] : tasksNear(tasks, reference) }
 }
+
+const aWeek = 7
 
 /** "On Sunday at half past ten", right after the pill of today was taken, is said of that of Sunday, where each day has its own. */
 function ofSetThen(last: Task, all: readonly Task[], when: string): Task | undefined {
