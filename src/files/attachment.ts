@@ -133,6 +133,9 @@ export const withoutPassword: Found = { pdfFailed: true, pdfPassword65: true, wa
 /** What waits in the composer, in the order in which it was added. */
 export const attachedFiles: Attachment[] = []
 
+/** Where words that nobody sees are still being looked for, while the user writes and a model reads. */
+export const seeking: WeakMap<Attachment, Promise<unknown>> = new WeakMap()
+
 /** What is still being read. Taking the file out of the composer ends it. */
 export const reading: WeakMap<Attachment, AbortController> = new WeakMap()
 

@@ -1,6 +1,6 @@
 import { failureLog, isStop } from '#core/guard'
 import { repaint } from '#core/shows'
-import { type Attachment, attachedFiles, type Found, reading } from '#files/attachment'
+import { type Attachment, attachedFiles, type Found, reading, seeking } from '#files/attachment'
 import { storeAttachmentText20 } from '#files/keep-text'
 import { kindOf } from '#files/kinds'
 import { onceConnected } from '#files/once-connected'
@@ -43,7 +43,12 @@ export async function read(item: Attachment, known?: Found): Promise<void> {
   try {
     const file = item.file!
     const askPassword = async (wasWrong: boolean) => (item.removed20 ? null : passwordFor(item.name, wasWrong))
-    const all = { file, name: item.name, signal, tell, askPassword }
+    const seek = (unseen: Promise<string>) =>
+      void seeking.set(
+        item,
+        unseen.then((unseenWords) => Object.assign(item, { unseenWords })),
+      )
+    const all = { file, name: item.name, signal, tell, askPassword, seek }
     found = known ?? (await onceConnected(item, async () => readAs(await kindOf(file), all)))
   } catch (error) {
     if (!isStop(error)) failureLog.report(`Reading a file of type "${item.type}"`, error)

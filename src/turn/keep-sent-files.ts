@@ -2,15 +2,18 @@ import type { SentFile } from '#chats/messages/message-fields'
 import { guard } from '#core/guard'
 import { onFirstCall } from '#core/late'
 import type { Message } from '#core/records'
-import { type Attachment, type FileNote, vxFileRead20 } from '#files/attachment'
+import { type Attachment, type FileNote, seeking, vxFileRead20 } from '#files/attachment'
 import { downscaleImageDataUrl76 } from '#photos/pictures'
 import { shorten } from '#rules/text'
+import type { AnsweringTurn, TurnWithFiles } from '#talk/turn-record'
 
 declare module '#core/records' {
   interface Message {
     fileManifest20?: FileNote[]
   }
 }
+
+type SentTurn = TurnWithFiles & Pick<Partial<AnsweringTurn>, 'filesTold'>
 
 const { keepOriginal } = onFirstCall(() => import('#photos/originals'), 'keepOriginal')
 
@@ -38,6 +41,16 @@ function weightiest(unseen: string): string {
   const isDear = (sentence: string) => /\d{2}|@|\w\.\w{2,}\//.test(sentence)
   const sentences = unseen.split(/(?<=[.!?;。！？])\s*/)
   return shorten([...sentences.filter(isDear), ...sentences.filter((one) => !isDear(one))].join(' '), mostUnseen)
+}
+
+/** Until it is known what nobody sees in the files of a message: that is looked for while a model reads them. */
+export async function untilSought({ readable, message, filesTold = [] }: SentTurn): Promise<void> {
+  for (const file of readable) {
+    await seeking.get(file)
+    if (!file.unseenWords) continue
+    const notes = [...(message?.fileManifest20 ?? []), ...filesTold].filter(({ name }) => name === file.name)
+    for (const note of notes) note.unseenWords = weightiest(file.unseenWords)
+  }
 }
 
 function note(file: Attachment): FileNote {

@@ -30,6 +30,7 @@ import { announceReply, connectionLost, setStatus } from '#talk/status'
 import type { AnsweringTurn, Ending } from '#talk/turn-record'
 import { hasOpenFence } from '#turn/check-reply'
 import { finishReply } from '#turn/finish-reply'
+import { untilSought } from '#turn/keep-sent-files'
 import { lookLast } from '#turn/last-look'
 import { doPutOff } from '#turn/orders/carry-out-orders'
 import { lookIntoRecord } from '#turn/others/told-by-record'
@@ -57,6 +58,7 @@ export async function land(turn: AnsweringTurn): Promise<AnsweringTurn | 'ended'
   if (answer.__wait57) return end(turn, 'connection-lost', connectionLost)
   keepCutStream(turn)
   await finishReply(turn)
+  await untilSought(turn)
   if (!hasPlace(turn)) return end(turn, 'stopped')
   sayOnce(turn)
   settleBlank(turn)

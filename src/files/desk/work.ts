@@ -70,6 +70,8 @@ export const work = {
   readWorkspace: async (_: Tell, file: Blob) => (await import('#files/archives/zip-text')).readWorkspace(file),
   readPdf: async (tell: Tell, file: File, limits: PdfLimits) =>
     (await import('#files/pdf/open-pdf')).readPdf(file, limits, tell),
+  unseenInPdf: async (tell: Tell, file: Blob, password: string) =>
+    (await import('#files/pdf/open-pdf')).unseenInPdf(file, password, tell),
   layoutOfPdf: async (_: Tell, file: Blob) => (await import('#files/pdf/open-pdf')).layoutOf(file),
   drawPdfPages: async (_: Tell, file: Blob, list: readonly number[], most: number, password: string) =>
     (await import('#files/pdf/open-pdf')).drawPages(file, list, most, password),

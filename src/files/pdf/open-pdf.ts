@@ -1,11 +1,12 @@
 import type { PDFDocumentProxy, PDFWorker } from 'pdfjs-dist'
 import type { DocumentInitParameters } from 'pdfjs-dist/types/src/display/api'
+import { guard } from '#core/guard'
 import { NotLoaded } from '#core/late'
 import { dataUrlOf } from '#files/data-url'
 import { libraries, loadPdfReader, openPdf } from '#files/libraries'
 import { type LaidPage, markdownOfPages } from '#files/pdf/layout'
 import { type PdfLimits, type PdfRead, readPages, typedIn } from '#files/pdf/pages-to-text'
-import { smallestScan } from '#files/pdf/unseen-words'
+import { unseenOn } from '#files/pdf/unseen-words'
 
 interface Reader {
   worker: PDFWorker
@@ -69,8 +70,8 @@ const noPages = { pages: 0, totalPages: 0, failedPages: [], complete: false, sto
 /** Null for what is no PDF at all. */
 export async function readPdf(file: File, limits: PdfLimits, tell: (stage: string) => void): Promise<PdfRead | null> {
   try {
-    // Pictures have no part in it, and take long to unpack. Only of those that are too small for words it is to be known.
-    const options = { password: limits.password, maxImageSize: smallestScan }
+    // Pictures have no part in it, and take long to unpack.
+    const options = { password: limits.password, maxImageSize: 0 }
     const [read, imagePageList] = await Promise.all([
       withPdf(file, options, (document) => readPages(document as never, file.name, limits, tell)),
       pagesWithPictures(file, limits),
@@ -159,7 +160,7 @@ export async function drawPages(
   password: string,
 ): Promise<DrawnPage[]> {
   const drawn: DrawnPage[] = []
-  await withPdf(file, { password, ownerDocument: surfaces, FilterFactory: NoFilters }, async (document) => {
+  await withPdf(file, { password, ...drawnAlone }, async (document) => {
     for (const number of list.slice(0, most)) {
       if (!(number >= 1 && number <= document.numPages)) continue
       try {
@@ -184,6 +185,19 @@ async function drawPage(document: PDFDocumentProxy, number: number): Promise<str
   return dataUrlOf(new Uint8Array(await picture.arrayBuffer()), 'image/jpeg')
 }
 
+/** Tells words that nobody sees who opens the file. Each page is drawn for it, which takes longer than to read it. */
+export function unseenInPdf(file: Blob, password: string, tell: (lines: string) => void): Promise<void> {
+  return withPdf(file, { password, ...drawnAlone }, async (document) => {
+    for (let number = 1; number <= document.numPages; number += 1) {
+      const page = await document.getPage(number)
+      // One that can't be drawn is shown to nobody.
+      const unseen = await guard('Looking at a page of a PDF', () => unseenOn(page), [])
+      if (unseen.length > 0) tell(unseen.join(' '))
+      page.cleanup()
+    }
+  })
+}
+
 /** The PDF reader asks the page for further surfaces to draw on. Here there is none. */
 const surfaces = { createElement: () => new OffscreenCanvas(1, 1) } as unknown as HTMLDocument
 
@@ -204,3 +218,5 @@ class NoFilters {
 function none(): string {
   return 'none'
 }
+
+export const drawnAlone = { ownerDocument: surfaces, FilterFactory: NoFilters }

@@ -1,8 +1,5 @@
 import { expect, test } from 'vitest'
-import { readPdf } from '#files/pdf/open-pdf'
 import { type PdfDocument, type PdfItem, pdfPageText20, readPages, typedIn } from '#files/pdf/pages-to-text'
-import { pdfWith } from '../../../tests/support/pdf'
-import '../../../tests/support/pdf-reader'
 
 const at = (x: number, y: number, str: string, more: Partial<PdfItem> = {}): PdfItem => ({
   str,
@@ -146,62 +143,4 @@ test('a scan has no text, and limits are told', async () => {
   const { text, facts } = await readPages(five, 'a', { maxChars: 50 })
   expect(text).toMatch(/^\[PDF a — pages 1-2 of 5; stopped early at the character limit\]\n/)
   expect(facts).toMatchObject({ complete: false, stoppedEarly: true })
-})
-
-test('letters that nobody can read are told as such, and those of a plan that is drawn so small are not', async () => {
-  const unseenOn = async (...heights: number[]) => {
-    const items = heights.map((height, place) => at(10, 700 - place * 20, `line ${place}`, { height }))
-    const document = { numPages: 1, getPage: async () => ({ getTextContent: async () => ({ items }) }) }
-    return (await readPages(document, 'a.pdf')).facts.unseen
-  }
-  expect([await unseenOn(12, 1, 12), await unseenOn(1, 1, 12), await unseenOn(12, 6)]).toEqual([
-    'line 1',
-    undefined,
-    undefined,
-  ])
-})
-
-const secret = 'Eve is the best of them'
-const drawn = (before: string, look: string) => `Dear Ann) Tj ET ${before} BT /F1 12 Tf ${look} 20 100 Td (${secret}`
-const then = (after: string) => `${drawn('', '0 g')}) Tj ET ${after} BT (.`
-const seenToo = ') Tj ET BT 0 Tr 20 200 Td (Our boat costs 9000 euros'
-const pictureOf = (dots: number) =>
-  `q 200 0 0 280 0 0 cm BI /W ${dots} /H ${dots} /BPC 8 /CS /G ID ${'x'.repeat(dots * dots)} EI Q`
-const picture = pictureOf(40)
-
-test.each([
-  ['white', drawn('', '1 g'), secret],
-  ['all but white, on white', drawn('1 g 0 0 200 200 re f', '0.99 0.99 1 rg'), secret],
-  ['never drawn', drawn('', '3 Tr'), secret],
-  ['only cut out of what follows', drawn('', '7 Tr'), secret],
-  ['in a layer that is switched off', drawn('/OC /Off BDC', '0 g'), secret],
-  ['behind such a layer', drawn('/OC /Off BDC /Span << >> BDC EMC EMC', '0 g'), undefined],
-  ['never drawn, over a picture beside which the page has words of its own', drawn(picture, '3 Tr') + seenToo, secret],
-  ['never drawn, over a dot that covers the page with all before', drawn(pictureOf(1), '3 Tr'), `Dear Ann ${secret}`],
-  ['outside of what is let through', drawn('0 0 200 50 re W n', '0 g'), secret],
-  ['pressed into one spot', drawn('', '20 Tz'), secret],
-  ['all but clear', drawn('/Faint gs', '0 g'), secret],
-  ['under a white shape of five corners', then('1 g 5 80 m 5 140 l 90 150 l 195 140 l 195 80 l f 0 g'), secret],
-  ['under a white box', then('1 g 10 90 180 30 re f 0 g'), secret],
-  ['as dark as the bar behind them', drawn('0 0 0.5 rg 10 90 180 30 re f', '0 0 0.5 rg'), secret],
-  [
-    'in a line with a digit that is white',
-    `${drawn('', '0 g')}) Tj 20 -30 Td (It costs 90) Tj 1 g (0) Tj 0 g ( euros`,
-    'It costs 90[0] euros',
-  ],
-  ['black', drawn('', '0 g'), undefined],
-  ['under a line', then('10 105 180 1 re f'), undefined],
-  ['under a marker', then('1 1 0 rg /Marker gs 10 90 180 30 re f 0 g'), undefined],
-  ['the shadow of the same words', `${drawn('', '1 g')}) Tj 0 g 1 1 Td (${secret}`, undefined],
-  ['in a frame of their own colour', drawn('0 0 200 200 re 5 5 190 190 re f*', '0 g'), undefined],
-  ['beside what a box lets through of a larger one', then('q 0 0 200 50 re W n 1 g 0 0 200 280 re f Q'), undefined],
-  ['white on a dark bar', drawn('0 0 0.5 rg 10 90 180 30 re f', '1 g'), undefined],
-  ['white on a thick line', drawn('30 w 10 105 m 190 105 l S', '1 g'), undefined],
-  ['white on a picture', drawn(picture, '1 g'), undefined],
-  ['recognised in a picture', drawn(picture, '3 Tr'), undefined],
-  ['recognised in a picture that is drawn after them', `${drawn('', '3 Tr')}) Tj ET ${picture} BT (.`, undefined],
-])('words of a page that are %s are read, and told as unseen only if nobody sees them', async (_, page, unseen) => {
-  const read = await readPdf(new File([pdfWith([page])], 'a.pdf'), {}, () => {})
-  expect(read?.text).toContain(secret)
-  expect(read?.facts.unseen).toBe(unseen)
 })

@@ -1,5 +1,4 @@
 import { inColumns, readingOrder } from '#files/pdf/columns'
-import { type Drawing, type Layers, unseenOn } from '#files/pdf/unseen-words'
 import { nameInPrompt } from '#rules/safety/paths'
 
 /** What was found out about a PDF while its text was read. */
@@ -15,8 +14,6 @@ export interface PdfFacts {
   imagePages: number
   imagePageList: number[]
   passwordProtected?: true
-  /** Words that nobody sees who opens it. */
-  unseen?: string
 }
 
 export interface PdfLimits {
@@ -61,15 +58,11 @@ export interface Placed extends PdfItem {
 export interface PdfDocument {
   numPages: number
   getPage(number: number): Promise<PdfPage>
-  getOptionalContentConfig?(): Promise<Layers>
 }
 
 interface PdfPage {
-  /** What is shown of it: left, bottom, right, top. */
-  view?: [number, number, number, number]
   getTextContent(): Promise<{ items: PdfItem[] }>
   getAnnotations?(): Promise<PdfNote[]>
-  getOperatorList?(options: { annotationMode: 1 }): Promise<Drawing>
   cleanup?(): unknown
 }
 
@@ -250,16 +243,6 @@ function withMarks(text: string): string {
     .join('\n')
 }
 
-/** In points. */
-const smallestRead = 2
-
-/** The letters of a plan may all be that small, and are read by coming closer. */
-function tinyIn(items: readonly PdfItem[]): string[] {
-  const words = items.filter(({ str }) => str?.trim())
-  const tiny = words.filter(({ height = 0 }) => height > 0 && height < smallestRead)
-  return 2 * tiny.length > words.length ? [] : tiny.map(({ str }) => str!.trim())
-}
-
 export interface PdfRead {
   /** Null when there is no text in it, as in a scan. */
   text: string | null
@@ -275,10 +258,8 @@ export async function readPages(
 ): Promise<PdfRead> {
   const totalPages = document.numPages
   const last = Math.min(totalPages, maxPages || totalPages)
-  const layers = await document.getOptionalContentConfig?.().catch(() => null)
   const failedPages: number[] = []
   const blocks: string[] = []
-  const unseen: string[] = []
   let [pages, length, content, stoppedEarly] = [0, 0, 0, false]
   while (pages < last && !stoppedEarly) {
     pages += 1
@@ -286,9 +267,6 @@ export async function readPages(
     try {
       const page = await document.getPage(pages)
       const { items } = await page.getTextContent()
-      const drawing = await page.getOperatorList?.({ annotationMode: 1 }).catch(() => null)
-      const pale = placedItems(drawing ? unseenOn(drawing, layers, page.view) : [])
-      unseen.push(...tinyIn(items), ...linesOf(pale ?? []).map(textOfLine))
       const notes = await page.getAnnotations?.().catch(() => [])
       const { text } = pdfPageText20({ items: [...items, ...typedIn(notes ?? [], items)] })
       page.cleanup?.()
@@ -310,7 +288,6 @@ export async function readPages(
     stoppedEarly,
     imagePages: 0,
     imagePageList: [],
-    ...(unseen.length > 0 && { unseen: unseen.join(' ') }),
   }
   if (content === 0) return { text: null, facts }
   const failed = failedPages.length > 0 ? `; pages ${failedPages.join(', ')} could not be read` : ''

@@ -12,6 +12,21 @@ export async function extractPdfText(
   return (await atDesk('readPdf', [file, limits], following)) ?? { text: null }
 }
 
+/** An answer waits for it. */
+const patienceMs = 20_000
+
+/** Words in it that nobody sees who opens it: of a very long one those of the pages that were looked at in time. */
+export async function unseenInPdf(file: Blob, password: string): Promise<string> {
+  const found: string[] = []
+  const following = { signal: AbortSignal.timeout(patienceMs), tell: (lines: string) => void found.push(lines) }
+  await guard(
+    'Looking at a PDF as its reader does',
+    () => atDesk('unseenInPdf', [file, password], following),
+    undefined,
+  )
+  return found.join(' ')
+}
+
 /** Some pages as pictures, at most six unless more are asked for. */
 export function renderPdfPagesFor65(
   file: Blob,

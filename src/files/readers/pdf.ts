@@ -1,6 +1,6 @@
 import { type Found, withoutPassword } from '#files/attachment'
 import type { DrawnPage } from '#files/pdf/open-pdf'
-import { extractPdfText, renderPdfPagesFor65 } from '#files/pdf/text-of-pdf'
+import { extractPdfText, renderPdfPagesFor65, unseenInPdf } from '#files/pdf/text-of-pdf'
 import type { ReadOrder } from '#files/readers/reader'
 import { textInPictures } from '#photos/text-in-pictures'
 import { nameInPrompt } from '#rules/safety/paths'
@@ -24,9 +24,9 @@ export async function readPdf(order: ReadOrder): Promise<Found> {
   const counts: Found = {
     pageCount20: facts.totalPages,
     ...(facts.imagePages > 0 && { pdfImagePages65: facts.imagePages }),
-    ...(facts.unseen && { unseenWords: facts.unseen }),
   }
   if (!text) return { ...counts, ...(await readScan(order, facts.totalPages, draw)) }
+  order.seek?.(unseenInPdf(file, password ?? ''))
   const found: Found = { text, ...counts, ...(!facts.complete && { readPartial20: true }) }
   if (facts.imagePages === 0) return found
   tell('Looking at its pictures…')

@@ -18,6 +18,8 @@ export interface ReadOrder {
   tell(stage: string): void
   /** For a file that is locked: null when its user doesn't know the password. None where nobody can be asked. */
   askPassword?(wasWrong: boolean): Promise<string | null>
+  /** What is only known later: words in it that nobody sees. */
+  seek?(unseen: Promise<string>): void
   /** For files in this one. */
   readAny?: ReadAny
 }

@@ -15,6 +15,7 @@ import { noteWhatCame, recordsNow, takeBackWhatCame } from '#memory/undo-of-mess
 import { holdBack } from '#schedule/task-changes'
 import { hideTyping, showTyping } from '#talk/progress'
 import type { AnsweringTurn, Dispatch, PreparedTurn } from '#talk/turn-record'
+import { untilSought } from '#turn/keep-sent-files'
 import { tellOnce } from '#turn/orders/tell-once'
 import { tellUnseenBeside } from '#turn/others/unseen-in-files'
 import { mayChange } from '#understand/branches/own-wish'
@@ -75,7 +76,10 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     const line = lastSaid(chat)
     if (line && line !== before) {
       if (block) line.ordered = block
-      if (deed.changes) tellUnseenBeside(line, line.content, turn)
+      if (deed.changes) {
+        await untilSought(turn)
+        tellUnseenBeside(line, line.content, turn)
+      }
       if (!deed.changes && tellsOthers(understanding, line.content)) line.tellsKept = true
       // A note may have been a letter, whose “Your bank” leads anywhere.
       if (showsRecord(understanding) && mayHoldOthers(line.content)) line.knownLinks ??= []
