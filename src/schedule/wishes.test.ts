@@ -55,6 +55,8 @@ test.each([
   ['what do i have in the fridge', ''],
   // The user feeds it, and the app has nothing to find out each time.
   ['Can you tell me every Monday at 9 to feed the cat', 'Feed the cat | 09:00 1'],
+  ['Ask me every Monday for my weight', 'My weight | 09:00 1'],
+  ['Frag mich jeden Sonntag, wie viel ich gelaufen bin', 'Wie viel ich gelaufen bin | 09:00 7'],
   ['Tell me every Monday at 9 what my shares do', 'Tell me what my shares do | 09:00 1'],
   ['Tell me what the weather is like every morning at 7', 'Tell me what the weather is like | 07:00 1,2,3,4,5,6,7'],
   // Two days are no "Remind me tomorrow" with another order behind it.

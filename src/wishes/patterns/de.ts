@@ -450,4 +450,6 @@ export const de = {
   onDay: /am|im/u,
 
   listApart: /(?:eigenen?|extra|separate|neue) (?:\p{L}+)?liste/u,
+
+  toldToDo: /frage? (?:mich|uns)(?: nach| ?,?(?= (?:wie|ob|was ich)(?!\p{L})))/u,
 }

@@ -425,4 +425,6 @@ export const es: Patterns = {
   onDay: /el/u,
 
   listApart: /lista (?:aparte|propia|separada)|(?:propia|otra) lista/u,
+
+  toldToDo: /pregúntame(?: por|(?= (?:cómo|cuánt\p{L}+|si)(?!\p{L})))/u,
 }

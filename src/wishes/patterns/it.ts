@@ -338,7 +338,7 @@ export const it: Patterns = {
   somePictures: /immagine/u,
 
   ofMine: /mi[oae]/u,
-  toldToDo: /dimmi di/u,
+  toldToDo: /dimmi di|chiedimi(?= (?:il mio|la mia|come|se|quant\p{L}+)(?!\p{L}))/u,
 
   whom: /gli|lui|lei|loro/u,
 

@@ -324,7 +324,8 @@ export const pt: Patterns = {
   somePictures: /fotos?|imagem/u,
 
   ofMine: /meu|minha/u,
-  toldToDo: /me (?:diga|fale?|diz) (?:para|pra)/u,
+  toldToDo:
+    /me (?:diga|fale?|diz) (?:para|pra)|(?:me pergunt[ea]|pergunta-me)(?= (?:[oa]? ?(?:meu|minha)|como|se|quant\p{L}+)(?!\p{L}))/u,
 
   whom: /lhes?|el[ea]s?/u,
 
