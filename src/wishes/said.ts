@@ -51,6 +51,9 @@ const also: Partial<Record<string, readonly Mark[]>> = {
   lasting: ['little', 'when'],
 }
 
+const endsAccented = /é$/iu
+const asTyped = (word: string) => word.replace(/e$/, 'é')
+
 /** "Apunta q el libro …" */
 const isThat = /(?<=^| )que(?= |$)/
 
@@ -63,6 +66,9 @@ const languages = [en, ...Object.values(further).flatMap(Object.values<Lists>), 
   for (const [name, words] of Object.entries(lists)) {
     // "Dont", "im" and "rappelle moi" are typed as often as "don't", "I'm" and "rappelle-moi".
     const forms = listed(folded(words))
+    // "Annulé" is over, and orders nothing as "annule" does: whoever types the accent means it.
+    if (words.includes('é'))
+      forms.push(...listed(words).flatMap((word) => (endsAccented.test(word) ? asTyped(folded(word)) : [])))
     for (const word of [...forms]) {
       if (word.includes("'")) forms.push(word.replace(/'(?=(?:[tsm]|ve)(?:\s|$))/g, ''))
       if (word.includes('-')) forms.push(word.replaceAll('-', ' '))
@@ -223,7 +229,8 @@ function piecesIn(text: string, plain: string, values: readonly Piece[], classes
       at += asked.length
       continue
     }
-    pieces.push(pieceOf(text, at, at + found.length, marksOf(found.key, classes)))
+    const isAccented = endsAccented.test(text.slice(at, at + found.length)) && !found.key.endsWith('*')
+    pieces.push(pieceOf(text, at, at + found.length, marksOf(isAccented ? asTyped(found.key) : found.key, classes)))
     at += found.length
   }
   return pieces

@@ -48,6 +48,21 @@ const days: Readonly<Record<string, string>> = {
 const daily = word(
   'dagelijks|codziennie|dagligen|dagligt|daglig|päivittäin|denně|denne|naponta|zilnic|diàriament|ежедневно|щодня|καθημερινά',
 )
+/** "Om de dag 8:00": without it, that is "at 8:00" alone. */
+const alternate = [
+  [
+    word(
+      'om de (?:andere |twee )?dag(?:en)?|co drugi dzień|varannan dag|hver anden dag|annenhver dag|hver andre dag|joka toinen päivä|každý druhý d(?:en|eň)|obden|minden második nap|másnaponta|kétnaponta|(?:o dată )?la două zile|dia sí,? dia no|gün aşırı|iki günde bir|каждый второй день|кожен другий день|μέρα παρά μέρα|dua hari sekali',
+    ),
+    'every other day',
+  ],
+  [
+    word(
+      'om de (?:andere |twee )?we(?:ek|ken)|tweewekelijks|co drugi tydzień|varannan vecka|hver anden uge|annenhver uke|hver andre uke|joka toinen viikko|každý druhý týd(?:en|eň)|minden második héten|kéthetente|iki haftada bir|раз в две недели|dua minggu sekali',
+    ),
+    'every other week',
+  ],
+] as const
 /** "Een dag eerder", "dzień wcześniej" */
 export const dayBeforeElsewhere = word(
   'dag (?:eerder|ervoor|tevoren|van tevoren)|dzień (?:wcześniej|przed|przedtem)|dag(?:en)? (?:före|innan|tidigare|før|tidligere)|päivää (?:aiemmin|ennen)|edellisenä päivänä|den (?:předem|předtím|predtým|vopred)|nappal (?:előtte|korábban)|előző nap|zi (?:înainte|mai devreme)|dia abans|gün önce|(?:за )?день (?:до|раньше|раніше)|накануне|напередодні|μέρα πριν|hari sebelumnya',
@@ -101,7 +116,9 @@ export function* inEnglish(text: string): Generator<string> {
     const unit = units.find((one) => relative.format(Number(count), one).toLowerCase() === plain)
     if (unit) yield `in ${count} ${unit}s`
   }
-  const daysTold = plain.replace(daily, 'every day')
+  const daysTold = alternate
+    .reduce((text, [forms, name]) => text.replace(forms, name), plain)
+    .replace(daily, 'every day')
   for (const { forms, names } of tongues) {
     const told = daysTold.replace(forms, (_, ...found: unknown[]) => names[found.findIndex(Boolean)]!)
     // Who has said "завтра в восемь" doesn't mean nine, which is the hour of a day that is named alone.
