@@ -45,6 +45,7 @@ export const gates: readonly Gate[] = [
     stops(firing, chat) {
       const other = state.chats[firing.chatId]
       if (!other || other.id === chat.id) return null
+      if (isOvertaken(firing, true)) return 'over'
       const isOnlyNews = markChatNew76(other.id, 'success')
       showWaiting(firing, isOnlyNews)
       if (isNewsElsewhere(firing) && !isWork(firing)) sayReminder(firing)

@@ -51,15 +51,15 @@ export function firingOfCopy(entry: Reminder, now: number, isRelayThere: boolean
 
 /**
  * "Every evening until Sunday" is one reminder for each of them: after a week away only the last one that was missed is told, as of what comes for
- * good. The pill of the morning is told all the same once that of the evening has come.
+ * good. The pill of the morning is told all the same once that of the evening has come, but no longer waits above another chat (`isSeen`).
  */
-export function isOvertaken({ entry, firedAt }: Firing): boolean {
+export function isOvertaken({ entry, firedAt }: Firing, isSeen = false): boolean {
   const set = entry?.extra?.set
   const now = Date.now()
   const comesLater = ({ localId, text, done, extra, rule, tz = DEFAULT_ZONE }: Reminder) => {
     if (done || extra?.set !== set || localId === entry!.localId || text !== entry!.text) return false
     const next = safely(() => nextFire(rule, firedAt, tz), null)
-    return next !== null && next <= now && hourAt(next, tz) === hourAt(firedAt, tz)
+    return next !== null && next <= now && (isSeen || hourAt(next, tz) === hourAt(firedAt, tz))
   }
   return set !== undefined && schedulerMirrorRead20().some(comesLater)
 }
