@@ -38,6 +38,10 @@ test.each([
   ['in der letzten Woche im Mai', '2026-05-25', '2026-05-31'],
   ['la segunda semana de mayo', '2026-05-08', '2026-05-14'],
   ['spent last week', '2026-06-01', '2026-06-07'],
+  ['what did i spend last weekend', '2026-06-06', '2026-06-07'],
+  ['le week-end dernier', '2026-06-06', '2026-06-07'],
+  ['jedes Wochenende', undefined, undefined],
+  ['since the beginning of the year', '2026-01-01', '2026-12-31'],
   ['a coffee from 2 to 3 pm', undefined, undefined],
   ['the mail from Anna to Tom', undefined, undefined],
 ])('“%s” goes from %s to %s', (text, from, to) => {

@@ -28,12 +28,13 @@ const spoken: Readonly<Record<string, string>> = {
   'week -1':
     'past week, letzten woche, vorige woche, vergangene woche, vergangenen woche, 上周, 上个星期, 上星期, 上週, semana passada',
   'month 0':
-    'diesem monat, 这个月, 這個月, rest of the month, rest des monats, resto del mes, reste du mois, resto del mese, resto do mês, esse mês, nesse mês',
+    'diesem monat, 这个月, 這個月, rest of the month, rest des monats, resto del mes, reste du mois, resto del mese, resto do mês, esse mês, nesse mês, beginning of the month, start of the month, monatsanfang, anfang des monats, principio de mes, principios de mes, début du mois, inizio del mese, início do mês',
   'month -1': 'vorigen monat, vergangenen monat, letzten monats, 上个月, 上個月, le mois dernier',
   'week 1':
     'coming week, kommende woche, kommenden woche, nächster woche, semana que viene, próxima semana, la semaine qui vient, semana que vem, settimana prossima, 下周, 下个星期, 下星期, 下週',
   'month 1': 'nächsten monat, kommenden monat, mes que viene, mês que vem, 下个月, 下個月',
-  'year 0': 'diesem jahr, 今年, esse ano, nesse ano',
+  'year 0':
+    'diesem jahr, 今年, esse ano, nesse ano, beginning of the year, start of the year, jahresbeginn, jahresanfang, anfang des jahres, principio de año, principios de año, début de l année, inizio dell anno, inizio anno, início do ano, 年初',
   'year -1': 'vorigen jahr, voriges jahr, letzten jahr, vergangenen jahr, 去年',
 }
 
@@ -147,6 +148,11 @@ function oneIn(text: string, today: Day, say: SayTime): Period | null {
   if (begun) return { from: dayText(begun), to: dayText(today), name: stretchName(begun, today, say) }
   const found = spanNamed(said)
   if (found && found.back >= 0) return spanOf(found.span, found.back, today, say)
+  const saturday = saturdayIn(text, today)
+  if (saturday) {
+    const sunday = addDays(saturday, 1)
+    return { from: dayText(saturday), to: dayText(sunday), name: stretchName(saturday, sunday, say) }
+  }
   const day = dayNamedIn(text, today)
   if (day) return { from: dayText(day), to: dayText(day), name: dayName(day, today, say) }
   // "May" and "march" are other words too, so they need one before them.
@@ -156,6 +162,13 @@ function oneIn(text: string, today: Day, say: SayTime): Period | null {
       : holds(said, ` in${text}`) || holds(said, ` im${text}`) || holds(said, ` en${text}`),
   )
   return month ? monthOf(month.mo, today, say) : null
+}
+
+/** With which the weekend began that is meant: "last weekend", and on a Sunday "this weekend" is today's. */
+function saturdayIn(text: string, today: Day): Day | null {
+  if (!weekend.test(text) || (notTheComing.test(text) && !isLast.test(text))) return null
+  const isNow = weekdayOf(today) > 5 && !isLast.test(text)
+  return addDays(today, (isNow ? 6 : -1) - weekdayOf(today))
 }
 
 /** "The first week of January" has its first seven days, and "the last" the last ones. */
@@ -213,6 +226,8 @@ const weekend =
 /** "Next weekend" is that one for some, and the one after it for others. */
 const notTheComing =
   /(?<!\p{L})(?:next|last|past|every|each|nächste[sn]?|letzte[sn]?|jede[sn]?|próximo|pasado|cada|prochain|dernier|chaque|prossimo|scorso|ogni|passado|todo)(?!\p{L})|übernächste|after next/iu
+
+const isLast = /(?<!\p{L})(?:last|past|letzte[sn]?|vergangene[sn]?|pasado|dernier|scorso|passado)(?!\p{L})/iu
 
 /** The stretch that is still to come, from today on: "this week", "next month". */
 export function aheadIn(text: string, today: Day, say = sayInEnglish): Period | null {
@@ -406,6 +421,8 @@ export function withoutDates(text: string): string {
   return backs.reduce((left, { pattern }) => left.replace(pattern, blank), rest)
 }
 
+const ofWeekend = new RegExp(`(?:${isLast.source}\\s)?${weekend.source}(?:\\s${isLast.source})?`, 'giu')
+
 /** In lower case, without the words that name a day or a stretch of time. */
 export function withoutPeriods(text: string): string {
   names ??= allNames()
@@ -414,7 +431,9 @@ export function withoutPeriods(text: string): string {
   return [...names.filter(({ back }) => back >= 0), ...days, ...monthNames()].reduce(
     (said, one) =>
       holds(said, one.text) ? said.replace(isUnspaced.test(one.text) ? one.text.trim() : one.text, ' ') : said,
-    plain(withoutDaysBetween(text)).replace(ofMonth, (found, which, named) => (weekIn(which, named) ? ' ' : found)),
+    plain(withoutDaysBetween(text).replace(ofWeekend, ' ')).replace(ofMonth, (found, which, named) =>
+      weekIn(which, named) ? ' ' : found,
+    ),
   )
 }
 
