@@ -7,6 +7,7 @@ import { askAgain } from '#turn/ask-again'
 import { askModel } from '#turn/model-call'
 import { tellsDayBeside } from '#turn/orders/day-beside'
 import { hasLookedUp, isMostSaid } from '#turn/others/of-own-words'
+import { isOfPaste } from '#understand/place-read'
 import { isQuestion, saysThanks, statesMore, wantsWords } from '#wishes/answers'
 import { holdsOrder, isSameOrder, ordersIn, reminded, restOfMenu, type Written } from '#wishes/blocks'
 import { clausesOf } from '#wishes/clauses'
@@ -49,16 +50,19 @@ const ofMenu = 'If this is an order for the app, reply with its block alone, els
  * "When is it best to water basil? And remind me at 6": a small model may only answer, and the reminder is plain all the same. "Is this right?
  * Remind me on Monday for sending it" has no “and”, and may be what the question is about.
  */
-function withPlain(reply: Reply, { text, chat }: AnsweringTurn): Reply {
+function withPlain(reply: Reply, turn: AnsweringTurn): Reply {
+  const { text, chat, generation } = turn
   if (reply.orders.length > 0) return reply
   const isJoined = (clause: string) => {
     const before = said(text.slice(0, text.indexOf(clause))).pieces.at(-1)
     return is(before, 'and') || is(said(clause).pieces[0], 'and')
   }
-  const plain = clausesOf(text)
-    .filter(isJoined)
-    .flatMap((clause) => orderedAsSaid(clause, chat))
-  return { ...reply, orders: plain.filter(({ wish }) => wish.keeps === 'deeds') }
+  // "Remind me at 9 to call mum", after talk of tomorrow: the model was to say which day, and has only said "All right".
+  const isSpokenFor = generation.likely?.some(({ keeps }) => keeps === 'deeds')
+  const isLeft = isSpokenFor && isTalk(turn) && !isQuestion(text) && !isQuestion(reply.rest) && !isOfPaste(turn)
+  const plain = isLeft ? [text] : clausesOf(text).filter(isJoined)
+  const orders = plain.flatMap((clause) => orderedAsSaid(clause, chat)).filter(({ wish }) => wish.keeps === 'deeds')
+  return { ...reply, orders }
 }
 
 /** "Change the colour to blue", right after an app was built or a photo sent: many a model looks for a setting of this app. */
