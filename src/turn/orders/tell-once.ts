@@ -10,7 +10,7 @@ import { folded } from '#wishes/said'
 export function tellOnce(chat: Chat, line: Message): void {
   const isBefore = (one: Message) =>
     one !== line && one.role === 'assistant' && one.turnId177 !== undefined && one.turnId177 === line.turnId177
-  const former = chat.messages.filter((one) => isBefore(one) && (one.content === line.content || isOfSame(one, line)))
+  const former = chat.messages.filter((one) => isBefore(one) && (isSaidAgain(one, line) || isOfSame(one, line)))
   if (former.length === 0) return
   // A model goes on from all that it has ordered.
   const ordered = [...former, line].flatMap((one) => one.ordered ?? [])
@@ -26,4 +26,10 @@ function isOfSame(before: Message, line: Message): boolean {
   if (was && [now.localId, now.extra?.insteadOf].includes(was.localId)) return true
   const name = was?.text ?? before.untimed ?? ''
   return (!was || Boolean(was.done || was.delivered)) && folded(name) === folded(now.text ?? '')
+}
+
+/** Two photos come back with the same words, and each is there. */
+function isSaidAgain(before: Message, line: Message): boolean {
+  const [was, now] = [before, line].map(({ id, id20, ts, ordered, ...all }) => JSON.stringify(all))
+  return was === now
 }
