@@ -28,10 +28,17 @@ export async function lineNow(
   const isHeard = (line.match(numbers) ?? []).every((number) => heard.includes(number))
   const isTold = (told.match(numbers) ?? []).every((number) => line.includes(number)) && wordsShared(line, told) > 0
   if (!line.includes('\n') && isHeard && isTold && holdsMost(line, there)) return line
-  return holdsMost(told, there) ? '' : `${there}; ${told}`
+  return holdsMost(told, there) || isOtherTongue(told, there) ? '' : `${there}; ${told}`
 }
 
 function holdsMost(line: string, text: string): boolean {
   const [now, words] = [contentWords104(line), [...contentWords104(text)]]
   return words.filter((word) => now.has(word)).length * 2 >= words.length
+}
+
+/** “Rolls 230 degrees, 18 minutes” and “Brötchen: 230 Grad, 20 Minuten” are one line, too. */
+function isOtherTongue(told: string, there: string): boolean {
+  const [now = [], before = []] = [told, there].map((text): readonly string[] => text.match(numbers) ?? [])
+  const isShared = wordsShared(told.replace(numbers, ''), there) > 0
+  return !isShared && now.length >= before.length && before.some((one) => now.includes(one))
 }
