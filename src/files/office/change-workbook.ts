@@ -291,7 +291,7 @@ const rowOf = (cell: string) => Number(/\d+$/.exec(cell)![0])
 /** The sheets that show other results now. */
 function newResults(
   opened: Opened,
-  cells: ReadonlyMap<number, Changed>,
+  cells: ReadonlyMap<number, Changed> | null,
   changed: ReadonlyMap<string, string>,
 ): [path: string, xml: string][] {
   const sheets = sheetsOf(opened)
@@ -326,9 +326,9 @@ function areasOf(opened: Opened): NamedAreas {
   return { names, tables }
 }
 
-/** Works out the formulas that have no result yet. */
+/** Works out all formulas. */
 export async function workOut(file: Blob): Promise<Blob | null> {
-  const sheets = newResults(await open(file), new Map(), new Map())
+  const sheets = newResults(await open(file), null, new Map())
   return sheets.length > 0 ? replaceMembers(file, new Map(sheets.map(([path, xml]) => [path, bytes(xml)]))) : file
 }
 

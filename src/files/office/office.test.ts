@@ -187,7 +187,7 @@ test('a workbook that a script has written without results has its totals all th
   expect(text.split('\n').slice(1)).toEqual(['7 | 14', '15 |  | 1', '=PI()'])
   const book = { 'xl/workbook.xml': '<workbook><calcPr fullCalcOnLoad="1"/></workbook>' }
   const zeros = '<row><c><v>7</v></c><c><f>A1*2</f><v>0</v></c><c><f>PI()</f><v>0</v></c></row>'
-  const [unworked, worked] = [zeros, zeros.replace('<v>0', '<v>14')].map((row) => readWorkedOut(sheet(row, book)))
+  const [unworked, worked] = [zeros, zeros.replace('<v>0', '<v>9')].map((row) => readWorkedOut(sheet(row, book)))
   expect((await unworked!).text).toContain('7 | 14 | =PI()')
   expect((await worked!).text).toContain('7 | 14 | 0')
 })

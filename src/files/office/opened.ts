@@ -12,6 +12,8 @@ export interface Opened {
   text(path: string): string
   /** What its formulas come to isn't known yet. */
   isUnworked: boolean
+  /** Whoever wrote it leaves it to Excel to work out its formulas as soon as it is opened: they may hold what they came to before. */
+  isLeftToExcel: boolean
 }
 
 /**
@@ -19,12 +21,6 @@ export interface Opened {
  * else, they have been.
  */
 function isUnworked({ paths }: OfficePackage, text: (path: string) => string): boolean {
-  if (
-    !paths.includes('xl/workbook.xml') ||
-    !/<calcPr\b[^<>]*\sfullCalcOnLoad="(?:1|true)"/.test(text('xl/workbook.xml'))
-  ) {
-    return false
-  }
   const sheets = paths.filter((path) => /^xl\/worksheets\/[^/]+\.xml$/.test(path))
   const hasFormulas = sheets.some((path) => text(path).includes('</f>') || /<f\b[^<>]*\/>/.test(text(path)))
   return hasFormulas && sheets.every((path) => !/<\/f>\s*<v>(?!0?<)/.test(text(path)))
@@ -49,9 +45,11 @@ export async function open(file: Blob): Promise<Opened> {
     if (found === null) throw new Error(`${path} is too long to be changed`)
     return path.startsWith('xl/') ? withoutPrefix(found) : found
   }
-  if (!isUnworked(office, text)) return { office, text, isUnworked: false }
+  const book = office.has('xl/workbook.xml') ? text('xl/workbook.xml') : ''
+  const isLeftToExcel = /<calcPr\b[^<>]*\sfullCalcOnLoad="(?:1|true)"/.test(book)
+  if (!isLeftToExcel || !isUnworked(office, text)) return { office, text, isUnworked: false, isLeftToExcel }
   const known = (path: string) => (path.startsWith('xl/worksheets/') ? withoutResults(text(path)) : text(path))
-  return { office, text: known, isUnworked: true }
+  return { office, text: known, isUnworked: true, isLeftToExcel }
 }
 
 const prefixed =

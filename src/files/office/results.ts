@@ -206,6 +206,18 @@ class Book {
     }
   }
 
+  /** Works all of them out. What can't be is left as it was. */
+  renew(): void {
+    const former = this.formulas.map(({ cell }) => cell)
+    for (const formula of this.formulas) if (!isSpread(formula.cell.inner)) this.put(formula, undefined)
+    this.fill()
+    for (const [at, formula] of this.formulas.entries()) {
+      if (hasResult(formula.cell)) continue
+      formula.cell = former[at]!
+      this.rows[formula.sheet]!.get(formula.row)!.cells.set(formula.column, formula.cell)
+    }
+  }
+
   /** How many cells may be looked at for it. */
   private sizeOf({ sheet, columns, rows }: Area): number {
     const { size } = this.rows[sheet]!
@@ -311,16 +323,17 @@ export function readersOf(
   return (sheet, row, column) => places.has(`${sheet} ${row} ${column}`)
 }
 
-/** The same, with new ones instead. */
+/** The same, with new ones instead. Null stands for all. */
 export function withNewResults(
   sheets: readonly OpenSheet[],
-  changed: ReadonlyMap<number, Changed>,
+  changed: ReadonlyMap<number, Changed> | null,
   strings: readonly string[],
   areas?: NamedAreas,
   firstDay?: number,
 ): string[] {
   const book = new Book(sheets, strings, areas, firstDay)
-  if (!book.drop(changed)) return sheets.map(({ xml }) => withoutResults(xml))
-  book.fill()
+  if (!changed) book.renew()
+  else if (!book.drop(changed)) return sheets.map(({ xml }) => withoutResults(xml))
+  else book.fill()
   return book.written()
 }

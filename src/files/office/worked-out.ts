@@ -11,7 +11,7 @@ const longest = 5_000_000
 export async function readWorkedOut(file: File, tell?: Tell, language?: string): Promise<OfficeResult> {
   const found = await readSheets(file, tell, language)
   if (!found.ok || found.text.length > longest) return found
-  const isOpen = found.hasOpenFormulas || (await open(file).catch(() => null))?.isUnworked
+  const isOpen = found.hasOpenFormulas || (await open(file).catch(() => null))?.isLeftToExcel
   const made = isOpen ? await workOut(file).catch(() => null) : null
   return made ? readSheets(new File([made], file.name), tell, language) : found
 }
