@@ -12,6 +12,8 @@ const text = (...items: PdfItem[]) => pdfPageText20({ items }).text
 test('a page is read from the top to the bottom, and each line from its beginning', () => {
   expect(text(at(60, 700, 'two'), at(10, 600, 'three'), at(10, 702, 'one'), at(10, 500, ''))).toBe('one two\nthree')
   expect(text({ str: 'no' }, at(1, 1, 'place'))).toBe('no place')
+  const bold = [0, 0.4, 30].map((x) => at(10 + x, 1, '⽉ ﻳﺮ', { width: 25, height: 12 }))
+  expect(text(...bold)).toBe('月 ير 月 ير')
   expect(text(at(10, 1, 'H', { width: 7 }), at(17, 1, '2', { width: 4 }), at(21, 0, 'O is'), at(50, 1, ' wet'))).toBe(
     'H2O is wet',
   )

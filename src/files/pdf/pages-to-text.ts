@@ -84,9 +84,27 @@ export function pdfPageText20({ items }: { items: PdfItem[] }): { text: string; 
 /** Null when the places are not known. */
 export function placedItems(items: readonly PdfItem[]): Placed[] | null {
   const placed = items.flatMap((item) =>
-    item.str ? [{ ...item, x: item.transform?.[4], y: item.transform?.[5] }] : [],
+    item.str ? [{ ...item, str: inLetters(item.str), x: item.transform?.[4], y: item.transform?.[5] }] : [],
   )
-  return placed.every((item): item is Placed => Number.isFinite(item.x) && Number.isFinite(item.y)) ? placed : null
+  const isPlaced = placed.every((item): item is Placed => Number.isFinite(item.x) && Number.isFinite(item.y))
+  return isPlaced ? once(placed) : null
+}
+
+/** Browsers print 月 by the name of a part of letters, and Arabic letters by those of their forms: nobody would find a word by them. */
+const inLetters = (text: string) =>
+  text.replace(/[\u2E80-\u2FDF\uFB50-\uFDFF\uFE70-\uFEFC]+/g, (forms) => forms.normalize('NFKC'))
+
+/** Bold words may be printed twice, a hair apart, and so are those with a shadow. */
+function once(items: readonly Placed[]): Placed[] {
+  const before = new Map<string, Placed[]>()
+  return items.filter((item) => {
+    const { str, x, y, height = 0 } = item
+    const same = before.get(str) ?? []
+    before.set(str, same)
+    const isTwice = str.trim().length > 1 && same.some((one) => Math.hypot(one.x - x, one.y - y) < height / 5)
+    if (!isTwice) same.push(item)
+    return !isTwice
+  })
 }
 
 function textOfLines(lines: readonly Placed[][]): string[] {
