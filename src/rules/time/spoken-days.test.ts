@@ -17,6 +17,7 @@ test.each([
   ['What was agreed on Tuesday', '2026-03-10'],
   ['weighed 82 last tuesday', '2026-03-03'],
   ['martes pasado', '2026-03-03'],
+  ['gaste 92 en heb el sabado', '2026-03-07'],
   ['On Tuesday, and not last night', '2026-03-10'],
   ['What did we agree today?', '2026-03-10'],
   ['What did we decide in the project sync?', null],

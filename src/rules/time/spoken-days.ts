@@ -25,13 +25,20 @@ function allNames(): Named[] {
       if (weekday === 'short' && language !== 'zh') continue
       const form = new Intl.DateTimeFormat(language, { weekday, timeZone: 'UTC' })
       // The first of January 2024 was a Monday.
-      for (let day = 1; day <= 7; day += 1) found.set(form.format(Date.UTC(2024, 0, day)), day)
+      for (let day = 1; day <= 7; day += 1) {
+        const name = form.format(Date.UTC(2024, 0, day))
+        found.set(name, day)
+        if (withoutAccents.includes(language)) found.set(name.normalize('NFD').replace(/\p{M}/gu, ''), day)
+      }
     }
   }
   for (const [name, day] of latestDays()) found.set(name, day)
   const whole = (word: SearchWord): SearchWord => (word.as === 'beginning' ? { ...word, as: 'word' } : word)
   return Array.from(found, ([name, day]) => ({ words: searchWords(searchForm(name)).map(whole), day }))
 }
+
+/** "El sabado" and "venerdi", as many write them. */
+const withoutAccents = ['es', 'it', 'pt']
 
 /** What today, yesterday and the day before it are called. "Ma" is today in Hungarian, and elsewhere a name or the beginning of "many". */
 export function latestDays(): [name: string, day: number][] {
