@@ -27,6 +27,10 @@ test.each([
   ['write milk on the list, I always forget it', 'list', 'milk', false],
   ['remind me at 5 to write to Ann, she worries', 'reminder', 'write to Ann', false],
   ['schreib Brot auf die Liste, und Butter', 'list', 'Brot, Butter', false],
+  ['is that better than at the start?', 'log', 'weight since the start', true],
+  ['ist das mehr als letzte Woche', 'log', 'gelaufen letzte Woche', true],
+  ['and in May?', 'log', 'weight in May', false],
+  ['how far did I run in May?', 'log', 'run in May', false],
   ['write it in my notes', 'note', 'the path is uneven', false],
   ['write Ann that I’m late, please', 'mail', 'Ann', false],
 ])('of “%s”, done as %s of “%s”, a letter is left: %s', (text, name, what, isLeft) => {

@@ -4,9 +4,9 @@ import { contentWords104 } from '#rules/language/titles'
 import { dayOfList } from '#schedule/day-asked-for'
 import { statesMore } from '#wishes/answers'
 import { toldBeside } from '#wishes/clauses'
-import { sayingOf } from '#wishes/patterns'
+import { saying, sayingOf } from '#wishes/patterns'
 import type { Ordered } from '#wishes/read'
-import { is, type Piece, said, says } from '#wishes/said'
+import { firstOf, is, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
 /**
@@ -49,10 +49,21 @@ export function toldWhenDone(text: string, wanted: readonly Ordered[]): string {
 export function askedWhenDone(text: string, wanted: readonly Ordered[]): string {
   const [, asked = ''] = /[,;.!]\s+([^,;.!?？]{13,}[?？])\s*$/u.exec(text) ?? []
   if (isAllDone(wanted) && asked) return asked
+  if (judgesSum(text, wanted)) return text
   return asksInOneBreath(text, wanted) || (!isAllDone(wanted) && leavesLetter(text, wanted))
     ? `${text.replace(/[\s.!]+$/, '')}.`
     : ''
 }
+
+/** "Is that better than at the start?": the sum from the log tells both weights, and the question wants a yes or a no. */
+function judgesSum(text: string, wanted: readonly Ordered[]): boolean {
+  const first = firstOf(said(text).pieces, 'and')
+  const isWhether = is(first, 'tells') && !is(first, 'own') && !sums.test(text)
+  return (
+    isWhether && wanted.length === 1 && wanted.every(({ wish, found }) => wish.name === 'log' && wish.reads?.(found))
+  )
+}
+const sums = saying('asksOfLog')
 
 /**
  * "Put eggs on the list how many do I need for four": whoever dictates makes no comma. A reminder "to ask the doctor what can I eat" has taken those
