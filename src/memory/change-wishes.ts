@@ -112,7 +112,7 @@ export const changeWishes: Wish[] = [
       const place = text
         ? (lineAbout(what) ?? lineOfNoteCalled(what, text) ?? lineSaidAnew(text) ?? lineMeant(what, clause))
         : null
-      if (place) return withTeller(corrected(place, text!, clause), place, found.place)
+      if (place) return withTeller(corrected(place, text!, clause, what), place, found.place)
       // "No, four": a model that knows the order for notes takes it for the log as well.
       const isNote = findRecords(liveNotes(state.notes74), what).length > 0
       const entry = text && !isNote ? entryCalled(what) : undefined

@@ -899,6 +899,21 @@ test.each([
   expect(modelOrders('correct', found, clause).note105?.text).toBe(text)
 })
 
+test.each([
+  ['no sorry its 4417', 'boiler code', '4417', 'Boiler code: 4417. Harms charges 55 an hour'],
+  ['he takes 60 now', 'Harms charges', '60', 'Boiler code: 4471. Harms charges 60 an hour'],
+  ['wait with two m, Harmms', 'boiler man', 'Harmms', 'Boiler code: 4471. Harmms charges 55 an hour'],
+  ['and 12 for the drive', 'Harms charges', '12', 'Boiler code: 4471. Harms charges 55 an hour\n12'],
+])('after “%s”, ordered for the %s as “%s”, the note says “%s”', (clause, what, text, now) => {
+  state.notes74.push({
+    ...emptyNote(),
+    id: 'n',
+    title: 'Boiler man',
+    text: 'Boiler code: 4471. Harms charges 55 an hour',
+  })
+  expect(modelOrders('correct', { what, text }, clause).note105?.text).toBe(now)
+})
+
 test('a note on somebody else that has one word in common with the message isn’t overwritten', () => {
   state.notes74.push({ ...emptyNote(), id: 'n', title: 'Ana', text: 'Ana: the earth has 40 ohms, which is changed' })
   const text = 'Mr Hughes, Afife: the pool box is changed'

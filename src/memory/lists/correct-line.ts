@@ -1,3 +1,4 @@
+import { distance } from 'fastest-levenshtein'
 import { isList, lineFor } from '#memory/lists/lines-of-list'
 import { joinsNote } from '#memory/notes/joins-note'
 import type { Place } from '#memory/notes/line-of-note'
@@ -42,8 +43,8 @@ function correctedThing({ note, line }: Place, text: string, clause: string): Or
 }
 const mostOfThing = 3
 
-/** Of "The boiler code is 4471" only the number goes, where a number alone takes its place. */
-export function corrected(place: Place, text: string, clause: string): Order {
+/** Of "The boiler code is 4471" only the number goes, where a number alone takes its place. `what` is what the order calls it. */
+export function corrected(place: Place, text: string, clause: string, what = ''): Order {
   const thing = correctedThing(place, text, clause)
   if (thing) return thing
   const { note, line } = place
@@ -61,6 +62,7 @@ export function corrected(place: Place, text: string, clause: string): Order {
     isNumber || isAnew
       ? null
       : (signed ??
+        valueAnew(line, text.trim(), clause, what) ??
         countedAnew(line, text.trim(), clause) ??
         numberedAnew(line, text.trim(), clause) ??
         dialledAnew(line, text.trim(), clause) ??
@@ -147,6 +149,33 @@ export function countedAnew(line: string, text: string, clause: string): string 
   if (!only || others.length > 0 || only[1] === count) return null
   return line.slice(0, only.index) + text.replace(/[\s.!]+$/, '') + line.slice(only.index + only[0].length)
 }
+
+/**
+ * "4417", for "Boiler code: 4471, he charges 55 an hour": of several numbers the one goes that stands behind what the order names, and of all words
+ * the one that was only misspelt. Null where that leaves none, or two.
+ */
+function valueAnew(line: string, text: string, clause: string, what: string): string | null {
+  if (!/^\S{2,}$/.test(text) || says(clause, 'put', 'too') || is(said(clause).pieces[0], 'and')) return null
+  const [named, isFigure] = [contentWords104(what), /^\d+(?:[.,:]\d+)*$/.test(text)]
+  const figures = isFigure ? Array.from(line.matchAll(numbers)) : []
+  const weights = figures.map(({ index }, at) => {
+    const before = line.slice(at > 0 ? figures[at - 1]!.index + figures[at - 1]![0].length : 0, index)
+    return [...contentWords104(before)].filter((word) => named.has(word)).length
+  })
+  const most = Math.max(0, ...weights)
+  const meant = most > 0 ? figures.filter((_, at) => weights[at] === most) : []
+  const isSlip = ([word]: RegExpExecArray) => {
+    const slips = distance(word.toLowerCase(), text.toLowerCase())
+    return (
+      slips > 0 && slips <= 2 && Math.min(word.length, text.length) >= shortest && /\d/.test(word) === /\d/.test(text)
+    )
+  }
+  const [place, ...others] = meant.length === 1 ? meant : wordsOf(line).filter(isSlip)
+  return place && others.length === 0
+    ? line.slice(0, place.index) + text + line.slice(place.index + place[0].length)
+    : null
+}
+const shortest = 4
 
 /**
  * "Space 98", for "The car is on level -2 space 88": the number that stood behind the same word was wrong. Null where another word is new as
