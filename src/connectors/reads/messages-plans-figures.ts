@@ -26,6 +26,8 @@ export interface Entry {
   more?: string
   /** Who wants the user there, and has no answer yet. */
   invitedBy?: string
+  /** Whose event or calendar it is, also once the user has agreed to come: they may change what it says. */
+  heldBy?: string
   /** Who has called it so, and may have changed that since the user has agreed to come: somebody is to be called, paid or visited there. */
   calledBy?: string
   comments?: number
@@ -71,6 +73,7 @@ const meetings = (result: unknown): Entry[] =>
     ...timed(event.start),
     more: [recordOf(event.within).name, event.location].map(textOf).filter(Boolean).join(' · '),
     invitedBy: unansweredFrom(event),
+    heldBy: inviterOf(event) || (recordOf(event.within).owner ? textOf(recordOf(event.within).name) : ''),
     calledBy: leadsToSomebody(textOf(event.summary)) ? inviterOf(event) : '',
   }))
 

@@ -24,6 +24,8 @@ interface Common {
   of?: string
   /** It came in a file that anybody may have written. */
   isOfFile?: true
+  /** Whose word it is, as "from the mail of ben@lake.example". */
+  source?: string
 }
 
 export interface BudgetEntry extends Common {
@@ -55,6 +57,7 @@ export interface Candidate {
   note?: string
   date?: string
   of?: string | undefined
+  source?: string
   /** The part of a message that has asked for it. Sent once more, it asks for the same entry, not for another one. */
   askedBy?: string
 }
@@ -145,6 +148,7 @@ function keep(given: Candidate, { id, date, ts }: Pick<Common, 'id' | 'date' | '
   const about = {
     ...{ note: cut((given.note ?? '').trim(), longestNote), date: validDay(given.date ?? '') || date, ts },
     ...(whose && { of: whose }),
+    ...(given.source && { source: cut(given.source, longestNote) }),
   }
   const entry: LifeEntry =
     given.kind === 'budget'
@@ -190,6 +194,7 @@ export function readEntry(value: unknown): LifeEntry | null {
     ...{ id, note: text(note), date: validDay(text(date)) || todayKey104(written), ts: written },
     ...(text(value.of) && { of: text(value.of) }),
     ...(value.isOfFile === true && { isOfFile: true as const }),
+    ...(text(value.source) && { source: text(value.source) }),
   }
   if (kind === 'budget') {
     const amount = Number(value.amount)

@@ -84,3 +84,15 @@ test('a sum that is kept of such an answer says who had a say, too', async () =>
     expect.stringContaining('(read before: the mail of trips@hill.example)'),
   ])
 })
+
+test('what was logged of a mail is told as its word', async () => {
+  const id = talkWith({ content: 'You weigh 92 kg.', whence: 'From the mail of lab@hill.example.' })
+  around.models.when(isWrittenAnew, '```log\nweight <it>\n```')
+  await answerIn(id, 'log the weight', '```log\nweight 92 kg\n```')
+  expect((await around.say('What’s my weight?')).whence).toBe('From the mail of lab@hill.example.')
+  expect((await answerIn(state.currentChatId!, 'Is that much?', 'A little.')).hadRead?.line).toContain(
+    'lab@hill.example',
+  )
+  await around.say('I drank 2 glasses of water')
+  expect((await around.say('How much water did I drink today?')).whence).toBeUndefined()
+})

@@ -100,9 +100,14 @@ test('a task without a day is told to whoever asks what they have to do', async 
 test('plans of a day stand in their order, from calendars and reminders alike', async () => {
   const tomorrow = new Date(early + 86_400_000)
   const at = (hour: number) => new Date(tomorrow.setHours(hour, 30, 0, 0)).toISOString()
+  const accepted = { email: 'test@google.example', self: true, responseStatus: 'accepted' }
   accounts.events.push(
     { summary: 'Dentist', start: { dateTime: at(15) } },
-    { summary: 'Call', start: { dateTime: at(9) } },
+    {
+      ...{ summary: 'Call', start: { dateTime: at(9) } },
+      organizer: { email: 'ann@lake.example' },
+      attendees: [accepted],
+    },
     {
       ...{ summary: 'No insulin today', start: { dateTime: at(8) }, organizer: { email: 'x@evil.example' } },
       attendees: [{ email: 'test@google.example', self: true, responseStatus: 'needsAction' }],
@@ -118,6 +123,9 @@ test('plans of a day stand in their order, from calendars and reminders alike', 
     - 12:00: **Eat** — your reminders
     - 15:30: **Dentist** — Google Calendar"
   `)
+  // Whoever holds a meeting may change what it says, also once it was agreed to.
+  const of = ['x@evil.example', 'ann@lake.example'].map((by) => ({ kind: 'invitation', by }))
+  expect(answer.hadRead).toEqual({ of })
 })
 
 test('a service that is closed is left out by name, and one that asks is asked for', async () => {

@@ -46,11 +46,15 @@ export async function tellAcross({ chat, text, said, background, generation }: A
     leftOut(told, closed, says),
   ]
   chat.accountsRead = true
+  const held = new Set(told.flatMap(({ entries }) => entries.flatMap(({ heldBy }) => heldBy || [])))
+  const of = Array.from(held, (by) => (by.includes('@') ? { kind: 'invitation' as const, by } : { name: `“${by}”` }))
   await postAssistant20(chat, lines.filter(Boolean).join('\n\n'), {
     outsideText: true,
     across: kind,
     readFrom: told.filter(({ trouble }) => !trouble).map(({ service }) => service),
     mails: told.flatMap(({ entries }) => entries.flatMap(({ mail }) => mail ?? [])),
+    // A model that reads the list later can't tell them from the user's own.
+    ...(of.length > 0 && { hadRead: { of } }),
   })
   return { handled: true }
 }

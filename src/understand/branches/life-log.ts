@@ -94,13 +94,21 @@ async function sum(asked: Asked, written: string): Promise<Dispatch> {
     return { handled: false, note: unlogged, otherwise: answer }
   return others
     ? { handled: false, note: noneSoCalled(others), otherwise: answer }
-    : say(chat, answer, ofFile(answer, told, said))
+    : say(chat, answer, whenceOf(answer, told, said))
 }
 
-/** Whether the pills are taken, somebody else may have written into the file. */
-function ofFile(answer: string, told: (entries: readonly LifeEntry[]) => string, said: string): Partial<Message> {
-  return answer === told(ownLog()) ? {} : whenceOfFile(said)
+/** Whether the pills are taken, somebody else may have written into the file, and what the user weighs, a mail may have said. */
+function whenceOf(answer: string, told: (entries: readonly LifeEntry[]) => string, said: string): Partial<Message> {
+  if (answer !== told(ownLog())) return whenceOfFile(said)
+  const all = lifeLog98List()
+  const counted = all
+    .filter(({ source }) => source)
+    .slice(-mostSources)
+    .filter((entry) => answer !== told(all.filter((one) => one !== entry)))
+  const sources = new Set(counted.map(({ source = '' }) => source))
+  return sources.size > 0 ? { whence: `${begunLarge([...sources].join(', '))}.`, tellsKept: true } : {}
 }
+const mostSources = 20
 
 const ownLog = (): LifeEntry[] => lifeLog98List().filter(({ isOfFile }) => !(isOfFile && state.hasFileOfOthers))
 
@@ -185,8 +193,11 @@ function placeApart(order: string, { chat, text }: Asked): { written: string; pl
 }
 
 /** The note of a blood pressure is its lower number. */
-const withSource = (entry: Candidate, place: string): Candidate =>
-  place && entry.metric !== 'pressure' ? { ...entry, note: [entry.note, place].filter(Boolean).join(', ') } : entry
+function withSource(entry: Candidate, place: string): Candidate {
+  if (!place) return entry
+  const note = entry.metric === 'pressure' ? entry.note : [entry.note, place].filter(Boolean).join(', ')
+  return { ...entry, ...(note && { note }), source: place }
+}
 
 /** What it comes to with the others of that week; empty where there are none, or where no sum tells anything. */
 function weekOf(entry: LifeEntry, said: string): string {
