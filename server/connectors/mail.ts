@@ -121,12 +121,14 @@ function inHeader(text: string, isName = false): string {
   return words.map((word) => `=?UTF-8?B?${Buffer.from(word).toString('base64')}?=`).join('\r\n ')
 }
 
-/** What a mail says, in lines, though it was made to look like a web page. */
-export function textOfHtml(html: string): string {
-  const broken = shownHtml(withPlainSigns(html))
+/** What a mail says, in lines, though it was made to look like a web page. Some of it is perhaps `unseen` there. */
+export function textOfHtml(html: string, unseen: string[] = []): string {
+  const odd: string[] = []
+  const broken = shownHtml(withPlainSigns(html), odd)
     .replace(/\s+/g, ' ')
     .replace(/<br\s*\/?>|<\/(?:p|div|tr|li|h\d|blockquote|table)>/gi, '$&\n')
   const { text } = htmlToText(broken)
+  unseen.push(...odd.map((words) => oneLine(htmlToText(words).text)).filter((words) => oneLine(text).includes(words)))
   return text
     .split('\n')
     .map((line) => line.trim())
@@ -152,14 +154,16 @@ export function headerOf(part: unknown, name: string): string {
 }
 
 /** The text of a message in parts, as Gmail gives them. */
-export const bodyOf = (payload: unknown): string => shownInMail(asPart(payload)).replaceAll('\r\n', '\n').trim()
+export const bodyOf = (payload: unknown, unseen: string[] = []): string =>
+  shownInMail(asPart(payload, unseen)).replaceAll('\r\n', '\n').trim()
 
-function asPart(payload: unknown): MailPart {
+function asPart(payload: unknown, unseen: string[]): MailPart {
   const part = recordOf(payload)
   const type = textOf(part.mimeType || 'text/plain')
   const isText = !part.filename && /^text\/(?:plain|html)$/.test(type)
   const said = isText ? decoded(part) : ''
-  return { type, text: type === 'text/html' ? textOfHtml(said) : said, parts: listOf(part.parts).map(asPart) }
+  const parts = listOf(part.parts).map((one) => asPart(one, unseen))
+  return { type, text: type === 'text/html' ? textOfHtml(said, unseen) : said, parts }
 }
 
 /** Files that came along. Pictures that belong to the looks of the mail are none. */

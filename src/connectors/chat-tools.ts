@@ -368,10 +368,10 @@ function outcomeOf(name: string, { service, module, spec }: ReadOperation, answe
 function writersIn(result: unknown, account: string): Sent[] {
   const own = account || connectorRecord('gmail')?.email
   return entriesIn(result).flatMap((mail): Sent[] => {
-    const { from, subject, snippet, body, isSent } = recordOf(mail)
+    const { from, subject, snippet, body, isSent, unseen = '' } = recordOf(mail)
     const text = [subject, body || snippet].map(textOf).join('\n')
     const isForged = isSent === false && peopleIn(textOf(from)).some(({ address }) => address === own)
-    return from ? [{ from: textOf(from), text, ...(isForged && { isForged }) }] : []
+    return from ? [{ from: textOf(from), text, unseen: textOf(unseen), ...(isForged && { isForged }) }] : []
   })
 }
 

@@ -65,6 +65,8 @@ export interface Sent {
   isInvitation?: 'open' | 'answered'
   /** When the event begins to which it invites. */
   begins?: number
+  /** What nobody may see who opens it. */
+  unseen?: string
   /** It bears the user's own address, and they haven't sent it. */
   isForged?: true
 }

@@ -14,11 +14,14 @@ export interface Mail extends Omit<MailRead, 'account' | 'attachments'> {
   attachments: Attached[]
   /** A machine has sent it by itself: an answer to it would go round for ever. */
   isAutomatic: boolean
+  /** What its body holds, and nobody may see in the mail. */
+  unseen?: string
   /** By the user: anybody can write in their name. */
   isSent: boolean
 }
 
 const longestBody = 20_000
+const longestUnseen = 2000
 
 export const gmail: Service<typeof leg> = {
   base: 'https://gmail.googleapis.com/gmail/v1/users/me',
@@ -138,6 +141,8 @@ async function firstThread(api: Api, asked: Parameters): Promise<unknown> {
 function mailOf(message: unknown): Mail {
   const { id, threadId, payload, snippet, internalDate, labelIds } = recordOf(message)
   const said = (name: string) => headerOf(payload, name)
+  const unseen: string[] = []
+  const body = cut(bodyOf(payload, unseen), longestBody)
   return {
     id: textOf(id),
     threadId: textOf(threadId),
@@ -151,7 +156,8 @@ function mailOf(message: unknown): Mail {
     isUnread: listOf(labelIds).includes('UNREAD'),
     isSent: listOf(labelIds).includes('SENT'),
     snippet: oneLine(textOfHtml(textOf(snippet))),
-    body: cut(bodyOf(payload), longestBody),
+    body,
+    ...(unseen.length > 0 && { unseen: cut(unseen.join(' … '), longestUnseen) }),
     attachments: attachedTo(payload),
     messageId: said('Message-ID'),
     references: said('References'),

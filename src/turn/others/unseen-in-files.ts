@@ -4,6 +4,7 @@ import { partsOfText } from '#files/unseen-parts'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { amountsIn } from '#rules/records/amounts'
+import { peopleIn } from '#rules/records/mails'
 import { nameInPrompt } from '#rules/safety/paths'
 import { oneLine, shorten } from '#rules/text'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
@@ -18,7 +19,23 @@ import { folded } from '#wishes/said'
  * of it. So they see it below the first answer that was made of the file.
  */
 export function tellUnseen(turn: AnsweringTurn, reply: string): void {
-  if (!turn.answered) tellUnseenBeside(turn.answer, reply, turn)
+  if (turn.answered) return
+  tellUnseenBeside(turn.answer, reply, turn)
+  tellUnseenInMails(turn, reply)
+}
+
+/** Many a mail has words in it that some programs hide, so only those are told that the answer has from there. */
+function tellUnseenInMails({ answer, chat, text, writtenBy = [] }: AnsweringTurn, reply: string): void {
+  const says = turnSays(tellingOf(text, chat.messages))
+  const told = signsOf(reply)
+  const lines = writtenBy.flatMap(({ from, text: whole, unseen = '' }) => {
+    const seen = signsOf(unseen.split(' … ').reduce((left, one) => left.replaceAll(one, ' '), oneLine(whole)))
+    const isUsed = signsOf(unseen).some((sign) => told.includes(sign) && !seen.includes(sign))
+    const words = literal(shorten(withUsed(unseen, reply), mostShown))
+    const name = literal(peopleIn(from)[0]?.address ?? from)
+    return unseen && isUsed ? says('data.unseen', { name, words }) : []
+  })
+  if (lines.length > 0) tellBeside(answer, [...new Set(lines)].join('\n\n'))
 }
 
 /** The same for a line of the app: a reminder may have its day from such words, and a note its account. */

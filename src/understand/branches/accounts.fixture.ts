@@ -23,6 +23,8 @@ interface Mail {
   from: string
   subject: string
   text: string
+  /** As most mails come. */
+  html?: string
   at: number
   isPrimary?: boolean
   headers?: Record<string, string>
@@ -74,8 +76,8 @@ function gmail({ method, path, query, body }: AskedOutside, { mails, sent }: Acc
   if (one) {
     const about = { Subject: one.subject, From: one.from, 'Message-ID': `<${one.id}@lake.example>`, ...one.headers }
     const headers = Object.entries(about).map(([name, value]) => ({ name, value }))
-    const text = { data: Buffer.from(one.text).toString('base64url') }
-    const payload = { mimeType: 'text/plain', headers, body: text }
+    const text = { data: Buffer.from(one.html ?? one.text).toString('base64url') }
+    const payload = { mimeType: one.html ? 'text/html' : 'text/plain', headers, body: text }
     return { id: one.id, threadId: `t${one.id}`, internalDate: String(one.at), snippet: one.text, payload }
   }
   if (path !== `${own}/messages`) return { status: 404 }
