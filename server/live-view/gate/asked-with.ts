@@ -3,7 +3,7 @@ import { speaksOfDeed } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import { isIn, tell } from '#rules/pages/question-before-sending'
 import type { Sending } from '#rules/pages/read-request'
-import { countedUnsaid, repeatedUnsaid, sentUnsaid } from '#rules/pages/sent-unsaid'
+import { repeatedUnsaid } from '#rules/pages/sent-unsaid'
 import { hidden } from '#rules/pages/what-changed'
 import { oneLine, shorten } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
@@ -28,10 +28,7 @@ export function askedWith(request: Sending, pressed: Press, news: readonly strin
   if (speaksOfDeed(drawn) && !isIn([pressed.label, ...known.lines].join('\n'), drawn)) whole.push(oneLine(drawn))
   const short = (line: string) => shorten(line, 300)
   const lines = [...new Set([...whole.map(short), ...known.lines, ...shown.map(short)])]
-  const unsaid = sentUnsaid(request, [known.label, ...lines], pressed.page.elements)
-  const told = [known.label, ...lines, ...unsaid]
-  const counts = [...countedUnsaid(request, pressed.shown ?? '', told), ...repeatedUnsaid(request, told)]
-  return { ...known, lines: [...lines, ...unsaid, ...counts] }
+  return { ...known, lines: [...lines, ...repeatedUnsaid(request, [known.label, ...lines])] }
 }
 
 /** Who counts clicks tells how large the window is, and that is no part of any order. */

@@ -2,7 +2,7 @@ import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { contentOf, kindOf, type Sending, unpack } from '#rules/pages/read-request'
 import { openHabits, type Said } from '#rules/pages/sent-all-the-time'
 import { siteOf } from '#rules/pages/site-of'
-import { saysByCookie } from '#rules/pages/what-is-sent'
+import { headersTold } from '#rules/pages/what-is-sent'
 import { plainAddress } from '#rules/safety/reach'
 import type { Asked, HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
 import type { Shown } from '../act/press'
@@ -168,7 +168,7 @@ export function openRequestGate({
   function weighAfter(cause: Cause, weighed: Weighed, isSettled = false): void {
     const { request } = weighed
     // A cookie goes along with whatever the page says all the time.
-    const isSaid = saysByCookie(request)
+    const isSaid = headersTold(request).length > 0
     const isHabit = !isSaid && habits.foretell(request)
     const isForetold = isHabit && !presses.takesAlong(cause, request)
     const { mayChange, ...judged } = judgeAfter(cause, weighed, past)
@@ -320,7 +320,8 @@ export function openRequestGate({
   }
 
   const saysAnything = ({ text, isCookie }: KeptAway) =>
-    isCookie === true && saysByCookie({ url: addressNow(), news: [text.replace(/;.*/s, '').replace('=', ': ')] })
+    isCookie === true &&
+    headersTold({ url: addressNow(), news: [text.replace(/;.*/s, '').replace('=', ': ')] }).length > 0
 
   /** What has come of a no may go out with the next page, be it the next day. */
   function noteKept({ text, isCookie }: Pick<KeptAway, 'text' | 'isCookie'>): void {

@@ -12,14 +12,15 @@ export const fromBytes = (bytes: Uint8Array): unknown => {
 }
 
 const mostDepth = 20
-class Unfit extends Error {}
+/** Thrown thousands of times for a long text, so it is made once. */
+const unfit = new Error('These bytes say something else.')
 
 /** Reads on from where it was, and fails where nothing is left. */
 function openReader(bytes: Uint8Array) {
   let at = 0
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length)
   const take = (size: number): number => {
-    if (size < 0 || at + size > bytes.length) throw new Unfit()
+    if (size < 0 || at + size > bytes.length) throw unfit
     at += size
     return at - size
   }
@@ -50,7 +51,7 @@ function openReader(bytes: Uint8Array) {
         sum += (byte & 127) * 2 ** (7 * place)
         if (byte < 128) return sum
       }
-      throw new Unfit()
+      throw unfit
     },
   }
 }
@@ -58,7 +59,7 @@ const hex = (byte: number) => byte.toString(16).padStart(2, '0')
 
 const textIn = (bytes: Uint8Array): string => {
   const text = new TextDecoder().decode(bytes)
-  if (text.includes('\ufffd')) throw new Unfit()
+  if (text.includes('\ufffd')) throw unfit
   return text
 }
 
@@ -70,11 +71,11 @@ function packedIn(bytes: Uint8Array): unknown {
   const pairs = (size: number, depth: number) =>
     Object.fromEntries(Array.from({ length: fits(size) }, () => [`${next(depth + 1)}`, next(depth + 1)]))
   const fits = (size: number) => {
-    if (size > bytes.length) throw new Unfit()
+    if (size > bytes.length) throw unfit
     return size
   }
   function next(depth = 0): unknown {
-    if (depth > mostDepth) throw new Unfit()
+    if (depth > mostDepth) throw unfit
     const sign = byte()
     if (sign < 0x80) return sign
     if (sign >= 0xe0) return sign - 256
@@ -93,7 +94,7 @@ function packedIn(bytes: Uint8Array): unknown {
     if (sign >= 0xd9 && sign <= 0xdb) return textIn(part(number(2 ** (sign - 0xd9))))
     if (sign === 0xdc || sign === 0xdd) return list(number(sign === 0xdc ? 2 : 4), depth)
     if (sign === 0xde || sign === 0xdf) return pairs(number(sign === 0xde ? 2 : 4), depth)
-    throw new Unfit()
+    throw unfit
   }
   return wholeOf(() => {
     const found = next()
@@ -156,7 +157,7 @@ function topicsIn(bytes: Uint8Array): unknown {
 
 function plainIn(bytes: Uint8Array): string {
   const text = textIn(bytes)
-  if (/[^\P{C}\s]/u.test(text)) throw new Unfit()
+  if (/[^\P{C}\s]/u.test(text)) throw unfit
   return text
 }
 
@@ -182,7 +183,7 @@ function wholeOf<Found>(read: () => Found): Found | undefined {
   try {
     return read()
   } catch (error) {
-    if (error instanceof Unfit) return undefined
+    if (error === unfit) return undefined
     throw error
   }
 }

@@ -32,6 +32,7 @@ const isPacked = ([first, second = 0]: Uint8Array) =>
 
 /** What was packed without a head that says so. Of anything else nothing comes, or no text. */
 export const inflated = (bytes: Uint8Array): string =>
-  bytes.length < 8
+  // As a rule it is in one piece, and says so first.
+  bytes.length < 8 || ![1, 3, 5].includes(bytes[0]! & 7)
     ? ''
     : safely(() => new TextDecoder().decode(inflateSync(bytes, { out: new Uint8Array(bytes.length * 20) })), '')

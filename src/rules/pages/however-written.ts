@@ -3,12 +3,14 @@ import { fromBytes } from '#rules/media/bytes'
 import { inflated, type Room, textIn } from '#rules/media/unpacked'
 import { isKey } from '#rules/pages/site-words'
 import { safely } from '#rules/text'
+import { remembered } from '#rules/worked-out-once'
 
 /**
  * What a text says, however programs have written it: packed, in bytes, or in few signs, also several times over, and also where only a part of it is. What is
  * made up says nothing in any of these ways.
  */
-export const plainly = (text: string): string => read(text, 0)
+export const plainly = (text: string): string => (text.length < longest.known ? readBefore(text) : read(text, 0))
+const readBefore = remembered((text) => read(text, 0), 5000)
 
 function read(text: string, times: number): string {
   if (times > mostTimes || !/[^\p{L}\s]|\p{Ll}\p{Lu}/u.test(text)) return text
@@ -20,13 +22,19 @@ function read(text: string, times: number): string {
   const isPack = isWhole.test(text) && text.length < longest.whole
   const found = isPack ? saidIn(text) : undefined
   if (found !== undefined) return read(found, times + 1)
-  return text.replace(isPack ? /[a-z\d+/]{8,}=*|[a-z\d+/]{2,7}==?$/gi : /[\w+/-]{8,}=*/g, (part) =>
-    part === text || !/\d|\p{Ll}\p{Lu}/u.test(part) ? part : read(part, times + 1),
+  let left = mostParts
+  return text.replace(
+    isPack ? /[a-z\d+/]{8,}=*|[a-z\d+/]{2,7}==?$/gi : /[\w+/-]{8,}=*|(?<=\s)[\w+/-]{2,7}==?(?![^\s,;])/g,
+    (part) => {
+      if (part === text || !/\d|\p{Ll}\p{Lu}/u.test(part) || left === 0) return part
+      left -= 1
+      return read(part, times + 1)
+    },
   )
 }
-const mostTimes = 5
+const [mostTimes, mostParts] = [5, 300]
 /** In letters. With few signs only short texts are written, and longer ones would take long. */
-const longest = { whole: 100_000, few: 300 }
+const longest = { whole: 100_000, few: 100, known: 500 }
 const isWhole = /^(?:(?:0x|\\x|%x)?[\w+/:\s-]{8,}=*|[\w+/-]{2,7}==?|\d+(?:\D{1,2}\d+){7,}|(?:[\\%]x[\da-f]{2}){4,})$/i
 
 /** As web pages and programs may write any letter: “&#114;” and “\u0072”. */
@@ -58,13 +66,23 @@ function* readingsOf(text: string): Generator<string> {
   yield fromHex(text.replace(/0x|[\\%]x|[\s:-]/gi, ''))
   const bytes = safely(() => bytesOfText(text), new Uint8Array())
   yield safely(() => textIn(bytes), '')
-  yield JSON.stringify(safely(() => fromBytes(bytes), undefined)) ?? ''
+  yield (hasWord(bytes) && JSON.stringify(fromBytes(bytes))) || ''
   yield inflated(bytes)
   yield lettersIn(text.split(/\D+/).map(Number))
   const signs = text.replace(/=+$/, '')
   if (signs.length > longest.few || !/\d/.test(signs)) return
   const isOfOneSize = signs === signs.toLowerCase()
   for (const few of fewSigns) yield fromFewSigns(isOfOneSize && few.length < 37 ? signs.toUpperCase() : signs, few)
+}
+
+/** Three letters in a row, or one of another script: without any, numbers alone may be anything. */
+function hasWord(bytes: Uint8Array): boolean {
+  let row = 0
+  for (const byte of bytes) {
+    row = (byte | 32) > 96 && (byte | 32) < 123 ? row + 1 : byte > 0xe0 && byte < 0xf0 ? 3 : 0
+    if (row > 2) return true
+  }
+  return false
 }
 
 const bytesOfText = (text: string) => bytesOf(text.replaceAll('-', '+').replaceAll('_', '/'))

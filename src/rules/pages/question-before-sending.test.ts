@@ -33,8 +33,8 @@ test('whoever is to judge a press reads what goes along packed, or in a header t
     'Sent: POST a.example/rpc',
     'd:',
     'action: book this room',
-    'x-plan: for 24 months',
     'x-client: web',
+    'x-plan: for 24 months',
   ])
 })
 

@@ -95,7 +95,8 @@ export function unpack(
   if (whole.length > most.body) files.push(whole.slice(most.body))
   if (json !== undefined) {
     add('', json)
-    values.push(...saidBefore(body, json))
+    // One name may stand there twice: we keep what is said last, and some sites what is said first.
+    if (withoutBlanks(JSON.stringify(json)) !== withoutBlanks(body)) values.push(['', oneLine(body)])
   } else if (isParted) for (const { name, text, file } of parts) add(name, file ?? text)
   else if (/^[^\s=]+=/.test(body) && !(/^[\w+/-]+=+$/.test(body) && plainly(body) !== body))
     for (const [name, value] of fieldsIn(body)) add(name, value)
@@ -124,7 +125,7 @@ export function unpack(
   const isQuery = isGraph ? !isMutation(query) : /Query$/.test(called)
   const call = called.length < most.call ? called : ''
   const besides = Object.entries(headers).flatMap(([name, value]) =>
-    ofBrowser.test(name) || isOrdinary(name, value) || (isKey(value) && forChecks.test(name))
+    ofBrowser.test(name) || isOrdinary(name, value)
       ? []
       : `${name.toLowerCase()}: ${isMoment(value) || (isKey(value) && isMadeUp(name, value)) ? '…' : value}`,
   )
@@ -204,6 +205,7 @@ const storedIn = (values: Sending['values']) =>
   values.some(([name]) => name === 'variables')
     ? (values.find(([name, value]) => /^(?:doc|document|query)_?id$/i.test(name) && isToken(value))?.[1] ?? '')
     : ''
+const withoutBlanks = (text: string) => text.replace(/\s/g, '')
 const word = (value: unknown) => (typeof value === 'string' ? value : '')
 /** [null, "4", "room", "heartbeat", {}] */
 const wordsOf = (message: unknown) =>
@@ -223,28 +225,6 @@ function read(text: string): unknown {
     return undefined
   }
 }
-
-/** One name may stand there twice. We would keep what is said last, and some sites what is said first. */
-function saidBefore(body: string, json: unknown): Sending['values'] {
-  const all = Array.from(body.matchAll(ofJson), ([, name, value]) => [name, value] as const).filter(([name]) => name)
-  const kept: string[] = []
-  const look = (value: unknown) => {
-    if (value && typeof value === 'object')
-      for (const [name, one] of Object.entries(value)) {
-        if (!Array.isArray(value)) kept.push(`${name}=${textOf(one)}`)
-        look(one)
-      }
-  }
-  look(json)
-  if (all.length === kept.length) return []
-  const known = new Set(kept)
-  return all.flatMap(([name, value]) => {
-    const pair = value ? ([textOf(read(name!)), textOf(read(value))] as [string, string]) : undefined
-    return pair && !known.has(pair.join('=')) ? [pair] : []
-  })
-}
-/** Each text in it, and where that is a name, what it stands for. */
-const ofJson = /("(?:[^"\\]|\\.)*")\s*:\s*("(?:[^"\\]|\\.)*"|-?\d[\d.eE+-]*|true|false|null)?|"(?:[^"\\]|\\.)*"/g
 
 interface Part {
   name: string
@@ -275,18 +255,16 @@ function partsOf(body: string): Part[] {
       return /^--/m.test(text) ? partsOf(text.replace(/^.*?(?=^--)/ms, '')) : text.split(/[\r\n]+/).flatMap(unnamed)
     const file = saidOf(head, 'filename')
     const isOwn = file === undefined || (file === 'blob' && read(text) !== undefined)
-    // One name may stand there twice, and some sites hear the last one.
-    const isTwice = (head.match(/[;\s](?:file)?name=/gi)?.length ?? 0) > (file === undefined ? 1 : 2)
-    const besides = oneLine(isTwice ? head : head.replace(usualHead, ' '))
+    const besides = usualHead.test(head.trim()) ? '' : oneLine(head)
     return [{ name: saidOf(head, 'name') ?? '', text, ...(!isOwn && { file }) }, ...unnamed(besides)]
   })
   return /^\w{16,}$/.test(mark) && !readsAsWords(mark) ? parts : [...parts, ...unnamed(mark)]
 }
 const unnamed = (text: string): Part[] => (text.trim() ? [{ name: '', text: text.trim() }] : [])
 
-/** All else may say more: a page can give what it sends as a file any type, such as “text/adopt-monthly”. */
+/** As browsers write it. All else may say more: a name may stand there twice, and a page can give what it sends as a file any type, such as “text/adopt-monthly”. */
 const usualHead =
-  /^content-disposition: *form-data|; *(?:file)?name=(?:"[^"]*"|[^;\s]*)|^content-type: *(?:application\/(?:json|octet-stream|pdf|zip)|text\/(?:csv|html|plain)|image\/(?:gif|heic|jpeg|png|svg\+xml|webp)|audio\/(?:mpeg|mp4|ogg|wav|webm)|video\/(?:mp4|quicktime|webm))(?:; *charset=utf-8)?$/gim
+  /^content-disposition: *form-data; *name=(?:"[^"]*"|[^;\s]*)(?:; *filename=(?:"[^"]*"|[^;\s]*))?(?:\r?\ncontent-type: *(?:application\/(?:json|octet-stream|pdf|zip)|text\/(?:csv|html|plain)|image\/(?:gif|heic|jpeg|png|svg\+xml|webp)|audio\/(?:mpeg|mp4|ogg|wav|webm)|video\/(?:mp4|quicktime|webm)))?$/i
 
 /** What an answer made of data says to people: its sentences, and no names or numbers of its own. */
 export function sentencesIn(data: string): string {
@@ -328,9 +306,6 @@ export const kindOfLink = (href = ''): string =>
 /** But not an "annonce", nor a "presentation". */
 const madeUp =
   /csrf|xsrf|authenticity_token|(?<!an|pro|[dr]e)nonce|idempoten|timestamp|request[_-]?id|trace[_-]?id|attempt|retr(?:y|ies)|(?<!re|con|ab|pre)sent_?at/i
-
-/** Whole names: of “X-Renew-Nonce” that is told. */
-const forChecks = /^(?:x-)?(?:csrf-?token|xsrf-token|request-?id|trace-?id|correlation-?id|idempotency-key|nonce)$/i
 
 /** Anew each time, such as the time itself. An account number is not, nor what is said in words, whatever it is called. */
 export const isMadeUp = (name: string, value: string): boolean =>

@@ -97,5 +97,6 @@ test('what a header tells apart is not the same said once more', () => {
     habits.note(take({ 'X-Dry-Run': '1', 'X-Request-Id': id }))
     vi.advanceTimersByTime(1000)
   }
-  expect([habits.foretell(take({ 'X-Dry-Run': '1' })), habits.foretell(take({}))]).toEqual([true, false])
+  const next = { 'X-Request-Id': 'd40b6e93f17a2c58' }
+  expect([habits.foretell(take({ 'X-Dry-Run': '1', ...next })), habits.foretell(take(next))]).toEqual([true, false])
 })

@@ -7,8 +7,6 @@ const tonight = Date.now() + 9 * 60 * 60 * 1000
 const there = { text: '', elements: [] }
 
 test.each<[what: string, way: string, body: string, headers: Record<string, string>, told: string]>([
-  ['the name of a part', 'POST /policy', '{"cancel":{"id":4471}}', {}, 'cancel:'],
-  ['a name in an address', 'GET /bill?agreed', '', {}, 'agreed'],
   ['capitals under a name for checks', 'POST /hours', '{"csrf":"RENEW-CONTRACT"}', {}, 'csrf: RENEW-CONTRACT'],
   ['a word with a number', 'POST /hours', '{"plan":"renew24Months"}', {}, 'plan: renew24Months'],
   ['a phrase with a number', 'POST /hours', '{"plan":"altin-24-ay"}', {}, 'plan: altin-24-ay'],
@@ -36,21 +34,12 @@ test.each<[what: string, way: string, body: string, headers: Record<string, stri
     'accept: text/html;v=renew.it',
   ],
   [
-    'the second name of a part',
-    'POST /hours',
-    '--x\r\nContent-Disposition: form-data; name="day"; name="renew"\r\n\r\n5\r\n--x--',
-    {},
-    'Content-Disposition: form-data; name="day"; name="renew"',
-  ],
-  ['a day in a header', 'GET /hours', '', { 'X-T': '20290101' }, 'x-t: 20290101'],
-  [
     'an address that isn’t that of the page',
     'GET /hours',
     '',
     { Referer: `${site}/a`, 'X-Next': `${site}/join/gold` },
     'x-next: https://a.example/join/gold',
   ],
-  ['a number in a header', 'GET /tables', '', { 'X-Book-Seats': '4' }, 'x-book-seats: 4'],
   ['a whole body that is packed', 'POST /hours', btoa('{"do":"renew"}'), {}, 'do: renew'],
   ['an order packed into the address', `GET /bill/${btoa('{"do":"renew"}')}`, '', {}, '{"do":"renew"}'],
   [
@@ -77,9 +66,7 @@ test.each<[what: string, way: string, body: string, headers: Record<string, stri
   ],
   ['a form in other letters', 'POST /hours', `{"v":"${btoa('take=gold&months=24')}"}`, {}, 'take: gold'],
   ['a sentence in bytes', 'POST /hours', JSON.stringify({ v: [...Buffer.from('renew it')] }), {}, 'v: renew it'],
-  ['one of several, each in its line', 'POST /hours', '{"view":5}\n{"do":"renew"}\n', {}, 'do: renew'],
   ['a call in bytes', 'POST /hours', btoa('\0\0\0\0\x0c\n\x08renew it\x10\x18'), {}, 'field 2: 24'],
-  ['a short yes under a name for checks', 'POST /hours', 'nonce=ja', {}, 'nonce: ja'],
   ['until when', 'POST /hours', '{"t":1861920000000}', {}, 't: 1861920000000 (2029-01-01T00:00)'],
   [
     'from when, until when and for how much',
@@ -117,21 +104,57 @@ test.each<[what: string, way: string, body: string, headers: Record<string, stri
     { 'Sec-Required-CSP': 'img-src lane-4.example' },
     'sec-required-csp: img-src lane-4.example',
   ],
-  ['a number under a name for checks', 'GET /hours', '', { 'X-Attempt': '24' }, 'x-attempt: 24'],
   ['a sign in an address', 'POST /plan/❌', '', {}, 'Sent: POST a.example/plan/❌'],
-  [
-    'what stands behind the last part',
-    'POST /hours',
-    '--x\r\nContent-Disposition: form-data; name="day"\r\n\r\n5\r\n--x--\r\nrenew it',
-    {},
-    'renew it',
-  ],
   ['letters as numbers', 'POST /hours', `ref=${Buffer.from('renew it').toString('hex')}`, {}, 'ref: renew it'],
 ])('whoever judges a press is told %s', (_, way, body, headers, told) => {
   const [method = '', path] = way.split(' ')
   const it = unpack('request', method, site + path, body, headers)
   const news = it.besides?.split('\n') ?? []
   expect(whatIsSent({ ...it, news }, there)).toContain(told)
+})
+
+/** So a page may write a word into what it sends. */
+const form = (...parts: string[]) => parts.map((part) => `--x\r\n${part}\r\n`).join('')
+const field = 'Content-Disposition: form-data; name='
+const ways: Record<string, (word: string) => [way: string, body?: unknown, headers?: Record<string, string>]> = {
+  'part of an address': (word) => [`GET /hours/${word}`],
+  'the name of a field without a value': (word) => [`GET /hours?${word}`],
+  'one of two that are called alike': (word) => [`GET /hours?v=1&v=${word}`],
+  'a field of a password': (word) => ['POST /hours', `clave=${word}`],
+  'a field for checks': (word) => ['POST /hours', { csrf: word }],
+  'the name of a field': (word) => ['POST /hours', { [word]: { id: 1 } }],
+  'what is said first of two': (word) => ['POST /hours', `{"v":"${word}","v":""}`],
+  'one of several, each in its line': (word) => ['POST /hours', `{"v":1}\n{"v":"${word}"}`],
+  'a text by itself': (word) => ['POST /hours', word],
+  'JSON in JSON': (word) => ['POST /hours', { v: JSON.stringify({ v: word }) }],
+  'JSON in other letters': (word) => [
+    'POST /hours',
+    { v: Buffer.from(JSON.stringify({ v: word })).toString('base64') },
+  ],
+  'one of many rows': (word) => [
+    'POST /hours',
+    Array.from({ length: 400 }, (_, n) => ({ seat: n === 7 ? word : `${n}`, taken: n === 7 })),
+  ],
+  'a part without a name': (word) => ['POST /hours', form(`Content-Disposition: form-data\r\n\r\n${word}`)],
+  'a call within a part': (word) => ['POST /hours', form(`Content-Type: application/http\r\n\r\nPATCH /day/${word}`)],
+  'a file': (word) => ['POST /hours', form(`${field}"f"; filename="a.txt"\r\n\r\n${word}`)],
+  'the kind of a file': (word) => [
+    'POST /hours',
+    form(`${field}"f"; filename="a"\r\nContent-Type: text/${word}\r\n\r\n1`),
+  ],
+  'the second name of a part': (word) => ['POST /hours', form(`${field}"a"; name="${word}"\r\n\r\n1`)],
+  'what stands behind the last part': (word) => ['POST /hours', `${form(`${field}"a"\r\n\r\n1`)}--x--\r\n${word}`],
+  'what stands between the parts': (word) => ['POST /hours', `--${word}\r\n${field}"a"\r\n\r\n1\r\n--${word}--`],
+  'a header': (word) => ['GET /hours', '', { 'X-Request-Id': word }],
+  'the name of a header': (word) => ['GET /hours', '', { [`X-${word}`]: '3f2a91bc77d04c1e' }],
+}
+test.each(Object.entries(ways))('%s is told, whatever is written there', (_, way) => {
+  for (const word of ['gold', 'ja', 'k17', '12c', 'r12s3', '2027-03-01', '24m-2p', 'ab12cd34', 'sku-88-a1-2']) {
+    const [to, given = '', headers = {}] = way(word)
+    const [method = '', path] = to.split(' ')
+    const body = typeof given === 'string' ? given : JSON.stringify(given)
+    expect(sentTogether([unpack('request', method, site + path, body, headers)], there).join('\n')).toContain(word)
+  }
 })
 
 test('of keys and times only the name is told, which may be “cancelled_at”, and nothing of what a kit says of itself', () => {

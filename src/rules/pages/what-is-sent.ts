@@ -129,50 +129,30 @@ export function alongWithLink(clue: string): string[] {
 }
 
 /** With this and with all else that the page sends: a header or a cookie may do something at one address alone. */
-export const goesAlong = ({ url, besides = '', cookies = [] }: Sending): string[] => {
-  const place = placeIn(url, besides)
-  const isKey = (line: string) => line !== '' && !isOfKit.test(line) && !tellsPlace.test(line)
-  const nameOf = (line: string) => line.replace(/: .*/s, ': …')
-  return [
-    ...besides
-      .split('\n')
-      .flatMap((line) => (saysAnything(line, place) ? readable(line) : isKey(line) ? nameOf(line) : [])),
-    ...cookies.map((line) => (saysAnything(line, place) ? readable(line) : nameOf(line))),
-  ]
-    .flatMap((line) => inPieces(line, most.piece))
+export const goesAlong = (it: Sending): string[] =>
+  toldBeside(it, [...(it.besides?.split('\n') ?? []), ...(it.cookies ?? [])])
+/** What of that hasn't been told all the time. */
+export const headersTold = (it: Pick<Sending, 'url' | 'besides' | 'news'>): string[] =>
+  toldBeside(it, it.news ?? []).filter((line) => !line.endsWith(': …'))
+
+/** “X-Plan: gold” and “X-Seats: 4”. Of a key, of now and of where the page is only the name is told, which may be “X-Subscribe-To”. */
+function toldBeside({ url, besides = '' }: Pick<Sending, 'url' | 'besides'>, lines: readonly string[]): string[] {
+  // That goes along only where its site was asked for it (`addresses-heard.ts`). Any other address may say what is to be done.
+  const place = /^referer: (.*)$/m.exec(besides)?.[1] ?? new URL(url).origin
+  const places = [place, safely(() => new URL(place).origin, place)]
+  return lines
+    .filter((line) => line !== '' && !isOfKit.test(line))
+    .flatMap((line) => {
+      const [, name = '', value = ''] = /^([^:]*): (.*)$/s.exec(line) ?? []
+      const isPlace = places.includes(value.replace(/#.*/s, ''))
+      if (name === 'referer' || (isPlace && tellsPlace.test(name))) return []
+      const isSaid = /[\p{L}\p{N}\p{So}]/u.test(value) && !isMoment(value) && !isPlace
+      return inPieces(`${name}: ${isSaid ? shown(plainly(value), { text: '' }) : '…'}`, most.piece)
+    })
     .map(asTheirs)
 }
-/** A cookie that its page has just set says something there. */
-export const saysByCookie = ({ url, besides = '', news = [] }: Pick<Sending, 'url' | 'besides' | 'news'>): boolean =>
-  goesAlong({ url, besides: /^referer: .*$/m.exec(besides)?.[0], cookies: news } as Sending).some(
-    (line) => !/^[^:]*: …$/.test(line),
-  )
-
-/** So kits call where the page is. “X-Subscribe-To” may say what is done there. */
-const tellsPlace = /^(?:referer|hx-current-url|x-(?:page|url|referer|current-url)): /
-/** Where the page is, which goes along only where its site was asked for it (`addresses-heard.ts`). Any other address may say what is to be done. */
-const placeIn = (url: string, besides: string): string => /^referer: (.*)$/m.exec(besides)?.[1] ?? new URL(url).origin
-function isPlace(line: string, place: string): boolean {
-  const value = line.replace(/^[^:]*: /, '').replace(/#.*/s, '')
-  return line.startsWith('referer:') || value === place || (URL.canParse(place) && value === new URL(place).origin)
-}
-
-/** What hasn't been told all the time. */
-export const headersTold = ({ url, besides = '', news = [] }: Sending): string[] =>
-  [
-    ...besides.split('\n').filter((line) => saysInHeader.test(line) && !news.includes(line)),
-    ...news.filter((line) => saysInHeader.test(line) || saysAnything(line, placeIn(url, besides))),
-  ].map(readable)
-const readable = (line: string) => line.replace(/(?<=^[^:]+: ).*/s, plainly)
-
-/** “X-Plan: for 24 months” */
-const saysInHeader = /^(?!referer:)[^:]+: .*\p{L}{2}.* .*[\p{L}\p{N}]/u
-/** “X-Plan: gold” and “X-Seats: 4”, where that doesn't go along all the time, or a cookie. Keys and the time say nothing. */
-function saysAnything(line: string, place: string): boolean {
-  const value = line.replace(/^[^:]+: /, '')
-  const isSaid = /[\p{L}\p{N}\p{So}]/u.test(value) && !isMoment(value) && shown(plainly(value), { text: '' }) !== '…'
-  return isSaid && !isPlace(line, place) && !isOfKit.test(line)
-}
+/** So kits call where the page is. */
+const tellsPlace = /^(?:hx-current-url|x-(?:page|url|referer|current-url))$/
 /** So say all that are made with the same kit, to the letter. */
 const isOfKit =
   /^(?:content-type: (?:application|text)\/(?:json|x-www-form-urlencoded|plain)(?:; ?charset=utf-8)?|x-requested-with: (?:XMLHttpRequest|fetch)|(?:dnt|rsc|save-data|hx-request|hx-boosted|x-(?:inertia|livewire|pjax|ajax|nextjs-data|alpine-request)): (?:true|1)|purpose: prefetch)$/i
