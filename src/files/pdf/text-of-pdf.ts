@@ -13,7 +13,7 @@ export async function extractPdfText(
 }
 
 /** An answer waits for it. */
-const patienceMs = 20_000
+const patienceMs = 12_000
 
 /** Words in it that nobody sees who opens it: of a very long one those of the pages that were looked at in time. */
 export async function unseenInPdf(file: Blob, password: string): Promise<string> {
