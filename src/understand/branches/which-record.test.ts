@@ -116,6 +116,11 @@ test.each([
   expect(state.notes74[0]!.text).toBe(left.map((one) => `- ${one}`).join('\n'))
 })
 
+test('“eggs, a dozen” are 12 eggs', async () => {
+  await note('can u put eggs on the list as well, a dozen', { note: 'Shopping list', text: '- 12 eggs' })
+  expect(state.notes74[0]?.text).toBe('- 12 eggs')
+})
+
 test.each([
   ['Show my shopping list', 'Shopping list', 'I have nothing called "Shopping list".'],
   ['Zeig mir die Einkaufsliste', 'Einkaufsliste', '„Einkaufsliste“ finde ich nicht.'],

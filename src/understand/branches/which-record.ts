@@ -110,8 +110,10 @@ const numbersIn = (text: string): readonly string[] => text.match(/\d+/g) ?? []
 const numbersSaid = (text: string) =>
   (text.toLowerCase().match(/\p{L}+/gu) ?? []).flatMap((word) => {
     const number = numberWords.get(word)
-    return number ? String(number) : []
+    // "Half a dozen"
+    return number ? String(number) : dozen.test(word) ? ['6', '12', '24'] : []
   })
+const dozen = /^(?:dozens?|dutzend|docenas?|douzaines?|dozzin[ae]|dúzias?|dozijn)$/u
 
 /** "At half past six" is 6:30, and 18:30. */
 const clocksSaid = (text: string) =>
