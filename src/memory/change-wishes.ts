@@ -9,9 +9,9 @@ import { type LifeEntry, lifeLog98List } from '#memory/log/life-log'
 import { lineAbout, lineMeant, lineNear, lineOfNoteCalled, lineSaidAnew } from '#memory/notes/line-of-note'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes/notes'
 import { recordChange } from '#memory/record-changes'
-import { noteToGrow, unmetRecord } from '#memory/record-kinds'
+import { noteToGrow, recordsCalled, unmetRecord } from '#memory/record-kinds'
 import { timesIn } from '#rules/asks/reminder-asks'
-import { contentWords104 } from '#rules/language/titles'
+import { contentWords104, wordsShared } from '#rules/language/titles'
 import { amountsIn } from '#rules/records/amounts'
 import { begunLarge } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
@@ -59,6 +59,22 @@ function factCalled(what: string): string | undefined {
   return facts.length === 1 ? facts[0] : undefined
 }
 
+/** "Run 8 km", of the goal to run 10: to a model, what a goal or a task is called is a note as well. */
+function calledAnew(what: string, text: string): Order | null {
+  const [only, ...others] = text ? recordsCalled(what, 'rename') : []
+  if (!only || others.length > 0 || only.kind.name === 'note') return null
+  const { kind, id, title } = only
+  const isPlain = title.match(numbers)?.length === 1 && text.match(numbers)?.length === 1
+  // "8 km"
+  if (isPlain && /^\S+(?:\s\p{L}+)?$/u.test(text.trim()))
+    return kind.order(id, 'rename', title.replace(numbers, text.match(numbers)![0]))
+  const isSame = wordsShared(title, text) * 2 > contentWords104(title).size
+  return isSame ? kind.order(id, 'rename', begunLarge(withTheRest(title, text))) : null
+}
+
+const isTitle = (what: string) =>
+  recordsCalled(what, 'rename').some(({ title }) => title.toLowerCase() === what.trim().toLowerCase())
+
 export const changeWishes: Wish[] = [
   recordChange,
   {
@@ -96,6 +112,7 @@ export const changeWishes: Wish[] = [
       const { what = '', text } = found
       const isThere =
         !text ||
+        calledAnew(what, text) ||
         correctionIn(clause) ||
         lineAbout(what) ||
         lineSaidAnew(text) ||
@@ -112,6 +129,9 @@ export const changeWishes: Wish[] = [
       const place = text
         ? (lineAbout(what) ?? lineOfNoteCalled(what, text) ?? lineSaidAnew(text) ?? lineMeant(what, clause))
         : null
+      // "The plumber comes on Tuesday" leaves the task to call him.
+      const title = text && (!place || isTitle(what)) ? calledAnew(what, text) : null
+      if (title) return title
       if (place) return withTeller(corrected(place, text!, clause, what), place, found.place)
       // "No, four": a model that knows the order for notes takes it for the log as well.
       const isNote = findRecords(liveNotes(state.notes74), what).length > 0

@@ -458,14 +458,17 @@ test('“Shall I move the run?” – “Nah, leave it” neither deletes it nor
   expect(hours()).toEqual([7])
 })
 
+const anew = { wish: 'goal', what: 'Lose 5 kg by August' }
 test.each([
-  ['by its new number alone', []],
-  ['as a new one, after the old is deleted', [{ wish: 'records', what: 'Lose 6 kg by August', way: 'delete' }]],
-])('a goal whose number is another one stays the same, where a good model orders it %s', async (_, before) => {
+  ['by its new number alone', [anew]],
+  ['as a new one, after the old is deleted', [{ wish: 'records', what: 'Lose 6 kg by August', way: 'delete' }, anew]],
+  ['as what a note says', [{ wish: 'correct', what: 'Lose 6 kg by August', text: '5 kg' }]],
+])('a goal whose number is another one stays the same, where a good model orders it %s', async (_, orders) => {
   await around.connect({ MODEL_KEY: 'key' })
   around.models.when(isRouting, { json: { intent: 'unsure' } })
-  around.models.when(isUnderstanding, { json: { orders: [...before, { wish: 'goal', what: 'Lose 5 kg by August' }] } })
+  around.models.when(isUnderstanding, { json: { orders } })
   createGoal104(state.goals104, { title: 'Lose 6 kg by August' }, Date.now())
+  await around.say('note: the gate is blue')
   const { id } = state.goals104.list[0]!
   await around.say('6 kilos is madness, make that 5')
   expect(state.goals104.list).toMatchObject([{ id, title: 'Lose 5 kg by August' }])
