@@ -12,7 +12,7 @@ import {
 import { draw, inputs, presses } from '#memory/log/life-screen'
 import { entryText } from '#memory/log/life-sums'
 import { log } from '#memory/log/log-wishes'
-import { usualCurrency } from '#memory/log/own-money'
+import { unnamedMoney, usualCurrency } from '#memory/log/own-money'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 
@@ -214,6 +214,9 @@ test('whoever names no currency means the one of what they spent or earned last'
   lifeLog98Add({ kind: 'health', metric: 'income', value: 120, unit: 'PLN' })
   lifeLog98Add({ kind: 'health', metric: 'run', value: 5, unit: 'km' })
   expect(usualCurrency()).toBe('PLN')
+  expect(unnamedMoney('körde hela dagen, tjänade 1850 kr')).toBe('SEK')
+  expect(unnamedMoney('jeg fikk 1850 kr, hva med deg')).toBe('NOK')
+  expect(unnamedMoney('obiad 28')).toBe('PLN')
 })
 
 test.each([

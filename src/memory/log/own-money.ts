@@ -2,6 +2,7 @@ import { userZone } from '#core/zone'
 import { todayKey104 } from '#memory/log/days'
 import { lifeLog98List } from '#memory/log/life-log'
 import { unitOf } from '#memory/log/life-sums'
+import { toldTongue } from '#rules/language/languages'
 import { currencyOf, regionOf } from '#rules/language/region'
 
 /** That of the place where they are, as far as the device tells. */
@@ -19,6 +20,14 @@ export function usualCurrency(): string {
   const isBack = last.date !== todayKey104() || own.some(({ date }) => date === last.date)
   return isBack && own.length > 0 ? here : unitOf(last)
 }
+
+/** "245 kr" is paid in the crowns that the user has, or else in those of their language: nobody's dollars are called so. */
+export function unnamedMoney(text: string): string {
+  const usual = usualCurrency()
+  const isCrown = /\d\s?(?:kr|kroner)(?!\p{L})/iu.test(text) && !['SEK', 'NOK', 'DKK', 'ISK'].includes(usual)
+  return isCrown ? (crowns[toldTongue(text) ?? ''] ?? 'SEK') : usual
+}
+const crowns: Readonly<Record<string, string>> = { da: 'DKK', nb: 'NOK', no: 'NOK' }
 
 /** "12,500 pesos" of somebody in Chile are no Mexican ones, and "$12" in Canada no American dollars. Whoever names the country means that. */
 export function ownMoney(code: string, text: string): string {

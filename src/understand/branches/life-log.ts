@@ -23,7 +23,7 @@ import { amountText, entryNamed, entryText, isState, noteOf, numberIn, unitOf } 
 import { dayOfFigure, logAsWritten } from '#memory/log/log-as-written'
 import { logQuestion, questionAsWritten, questionsIn } from '#memory/log/log-questions'
 import { endInDigits, logOrder, today, withHalves } from '#memory/log/log-words'
-import { ownMoney, usualCurrency } from '#memory/log/own-money'
+import { ownMoney, unnamedMoney } from '#memory/log/own-money'
 import { keptFor } from '#memory/records-for-question'
 import { memorySays } from '#memory/says'
 import { isUnlisted } from '#rules/language/languages'
@@ -233,7 +233,7 @@ function calledBefore(metric: string): string {
 
 /** The one that is named, or else the one they use. */
 function withCurrency(given: Candidate, text: string): Candidate {
-  const codeOf = (named: unknown) => (named ? ownMoney(String(named), text) : usualCurrency())
+  const codeOf = (named: unknown) => (named ? ownMoney(String(named), text) : unnamedMoney(text))
   if (given.kind === 'budget') return { ...given, currency: codeOf(given.currency) }
   return given.metric === 'income' ? { ...given, unit: codeOf(given.unit) } : given
 }
