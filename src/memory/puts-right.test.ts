@@ -16,6 +16,7 @@ test.each([
   ],
   ['der Klempner kommt am 15., nicht am 14.', 'Der Klempner kommt am 15.', 'Der Klempner kommt am 14.', true],
   ['sorry 19th', "Leo's birthday is May 19", "Leo's birthday is May 9", true],
+  ['nee, laatste cijfer is een 9', 'Joosts nummer is 06 12345679', 'Joosts nummer is 06 12345678', true],
   // Each tells something else as well, or nothing of what was wrong.
   ['level 4', 'Parked on level 4', 'Parked on level 3', false],
   ['oh wait, Sam wants 4 tickets', 'Sam wants 4 tickets', 'Parked on level 3', false],
@@ -29,6 +30,7 @@ test.each([
   ['Mia wears 32 now', 'Mia wears 32', 'Leo wears 32', false],
   ['sorry, Mia is allergic to eggs too', 'Mia is allergic to eggs', 'Leo is allergic to eggs', false],
   ['perdona, Mia también es alérgica al huevo', 'Mia es alérgica al huevo', 'Leo es alérgica al huevo', false],
+  ['de garagecode is 4472', 'De garagecode is 4472', 'De kluiscode is 4471', false],
   ['and now Mia: 34', 'Mia’s size is 34', 'Leo’s size is 32', false],
 ])('“%s”, kept as “%s”, puts “%s” right: %s', (message, now, before, isSo) => {
   expect(putsRight(message, now, before)).toBe(isSo)

@@ -23,7 +23,9 @@ export function putsRight(message: string, now: string, before: string): boolean
   // "Mia wears 32 now" leaves what Leo wears, and "they changed it, 2295 now" is of the same door.
   const isNew = aside.some((piece) => is(piece, 'changed'))
   // "Sorry, Mia is allergic to eggs too" tells of both.
-  if ((!isWrong && !isNew) || pieces.some((piece) => is(piece, 'too'))) return false
+  if (pieces.some((piece) => is(piece, 'too'))) return false
+  if (isMistyped(before, now)) return true
+  if (!isWrong && !isNew) return false
   const heard = pieces.flatMap((piece) => (isAside(piece) ? [] : words(piece.text)))
   const [there, next] = [words(before), words(now)]
   const fresh = next.filter((word) => !there.includes(word))
@@ -35,6 +37,16 @@ export function putsRight(message: string, now: string, before: string): boolean
     fresh.every((word) => heard.includes(word)) &&
     heard.every((word) => next.includes(word) || there.includes(word))
   )
+}
+
+/** "Nee, laatste cijfer is een 9", of a number that is the same but for that: nobody has two such numbers, in whatever language. */
+function isMistyped(before: string, now: string): boolean {
+  const [there, next] = [words(before), words(now)]
+  const [old = '', ...others] = there.filter((word, at) => word !== next[at])
+  const fresh = next[there.indexOf(old)] ?? ''
+  const isLong = /^\d{4,}$/.test(old) && /^\d+$/.test(fresh) && old.length === fresh.length
+  const isOneWord = others.length === 0 && there.length === next.length
+  return isLong && isOneWord && Array.from(old).filter((digit, at) => digit !== fresh[at]).length === 1
 }
 
 /** "And in the cellar too", right after "The lamp in the hall is broken": the same of another place. */
