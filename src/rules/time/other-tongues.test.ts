@@ -8,6 +8,7 @@ test.each([
   ['segunda 6:00', { weekdays: [1] }],
   ['toda quarta 18:00', { every: 'week', weekdays: [3] }],
   ['co niedzielę 19:00', { every: 'week', weekdays: [7] }],
+  ['w każdy poniedziałek, wtorek, czwartek 15:45', { every: 'week', weekdays: [1, 2, 4] }],
   ['codziennie 8:00', { every: 'day' }],
   ['varje måndag 18:00', { every: 'week', weekdays: [1] }],
   ['om de dag 8:00', { every: 'day', step: 2 }],

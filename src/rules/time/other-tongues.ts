@@ -109,7 +109,7 @@ let tongues: readonly Tongue[] | undefined
 export function* inEnglish(text: string): Generator<string> {
   const plain = text.trim().toLowerCase()
   // Most texts have no number, and so neither an hour nor a span.
-  if (plain.length > longest || !/\d/.test(plain) || !/\p{L}/u.test(plain)) return
+  if (plain.length > longestOfDays || !/\d/.test(plain) || !/\p{L}/u.test(plain)) return
   tongues ??= Object.keys(each).map(tongueOf)
   const [count] = /^\D+(\d+)\D+$/.exec(plain)?.slice(1) ?? []
   for (const { relative } of count ? tongues : []) {
@@ -122,7 +122,10 @@ export function* inEnglish(text: string): Generator<string> {
   for (const { forms, names } of tongues) {
     const told = daysTold.replace(forms, (_, ...found: unknown[]) => names[found.findIndex(Boolean)]!)
     // Who has said "завтра в восемь" doesn't mean nine, which is the hour of a day that is named alone.
-    if (told !== plain) yield told.replace(little, 'at').replace(/\bat (?!\d)/g, '')
+    const isTime = plain.length <= longest || told.startsWith('every ')
+    if (told !== plain && isTime) yield told.replace(little, 'at').replace(/\bat (?!\d)/g, '')
   }
 }
 const longest = 40
+/** "W każdy poniedziałek, wtorek, czwartek i piątek 15:45" */
+const longestOfDays = 80
