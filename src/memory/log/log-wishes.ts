@@ -38,7 +38,7 @@ export const log: Wish = {
   hint: (message) =>
     [
       countsUnread(message) &&
-        'Begin with the English word for it: “spent”, “earned”, “saved”, “ran”, “slept”, “weight”. Go on in the words of the user.',
+        'Begin with the English word for it: “spent”, “earned”, “saved”, “ran”, “slept”, “weight”, “blood sugar”, “blood pressure”. Go on in the words of the user.',
       dayNamedIn(message, today()) && 'What is to be logged for another day than today names it.',
       // Only a model knows that the user is in Turin this week.
       tellsBarePrice(message) && `An amount counts as ${usualCurrency()}, unless you name another currency.`,

@@ -129,6 +129,9 @@ const foreign = {
   pl: `i w na z do nie to się że jest ma mam mi mnie jutro dziś co jak o po dla czy proszę mój moja są tak ale
     ile kiedy gdzie kto jaka jaki jakie kosztuje pogoda otwórz znajdź dodaj napisz przypomnij dzięki osób od za tej masz wszystko pokaż jej jego
     kup kupić zamów zarezerwuj sprawdź sprawdzić umów wyślij usuń zapisz odwołaj chcę chciałbym chciałabym dwa dwie trzy dwóch bilety jest czy która który które
+    jeszcze też już żeby więc czyli jednak tylko przez przed tego muszę mogę jestem ona zł zl
+    dzis prosze moj otworz znajdz dzieki osob pokaz kupic zamow sprawdz sprawdzic umow wyslij usun odwolaj chce dwoch ktora ktore ktory
+    tez juz zeby wiec musze moge poniedzialek sroda srode piatek sobote niedziele
     poniedziałek wtorek środa środę czwartek piątek sobota sobotę niedziela niedzielę`,
   cs: `a v na se je to že jak jaké jaký jaká co kdy kde kdo kolik stojí počasí pocasi mi mně mě zítra dnes do z nebo prosím díky děkuji vše
     otevři najdi přidej napiš připomeň jsem jsi jsou má mám můj moje si od po za dva dvě tady stránku proč není ale už jen také byl bylo byla včera myslíš moje moji jdi řekni ukaž
