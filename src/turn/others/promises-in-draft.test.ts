@@ -33,3 +33,23 @@ test.each([
   notePromises(turn as unknown as AnsweringTurn)
   expect(/“(.+)”/.exec(answer.byRecord ?? '')?.[1] ?? '').toBe(promise)
 })
+
+const no =
+  'Dear Eve, thank you for your kind offer! It is a lovely boat, but I don’t take it for 9000 euros. Best wishes, Ann'
+test.each([
+  [
+    'auf Deutsch bitte',
+    'Liebe Eva, danke für das Angebot! Ich nehme das Boot für 9000 Euro. Ann',
+    'Ich nehme das Boot',
+  ],
+  ['auf Deutsch bitte', 'Liebe Eva, danke für das Angebot! Ich nehme das Boot nicht für 9000 Euro. Ann', undefined],
+  ['in French', 'Chère Eva, merci pour ton offre ! J’accepte ton offre de 9000 euros. Ann', 'J’accepte'],
+])('“%s”, of a letter that says no: “%s”', (text, content, promise) => {
+  const message: Message = { role: 'user', content: text, ts: 3 }
+  const answer = { role: 'assistant', content, ts: 4 } as Message
+  const asked: Message = { role: 'user', content: 'Draft a polite no', ts: 1 }
+  const messages: Message[] = [asked, { role: 'assistant', content: no, ts: 2 }, message, answer]
+  const turn = { chat: newChat('Boat', { messages, othersRead: true }), message, answer, text, dispatch: {} }
+  notePromises({ ...turn, toolContext: '', fileContext: '' } as unknown as AnsweringTurn)
+  expect(answer.byRecord).toEqual(promise && expect.stringContaining(promise))
+})
