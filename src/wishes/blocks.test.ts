@@ -21,6 +21,7 @@ test.each([
   '```Reminder\nWednesday 13:00 | plumber comes\n```',
   '~~~reminder\nWednesday 13:00 | plumber comes\n~~~',
   '**reminder**\nWednesday 13:00 | plumber comes',
+  '```reminder\nWednesday 13:00 | plumber comes | \n```',
   '`reminder Wednesday 13:00 | plumber comes`',
   '```reminder\ntime: Wednesday 13:00 | what: plumber comes\n```',
   '{"reminder": {"time": "Wednesday 13:00", "what": "plumber comes"}}',

@@ -255,7 +255,9 @@ const withoutLabel = (value: string, column: string) =>
 
 /** One line of a block by its columns. The last holds all the rest. */
 function foundIn(line: string, columns: readonly string[]): Found {
+  // “Give Kuba 46 back | ”, with a column that is left empty behind the last
   const values = line.split('|')
+  while (values.length > columns.length && values.at(-1)!.trim() === '') values.pop()
   const last = columns.length - 1
   const valueAt = (at: number) =>
     withoutLabel((at < last ? (values[at] ?? '') : values.slice(at).join('|')).trim(), last > 0 ? columns[at]! : '')
