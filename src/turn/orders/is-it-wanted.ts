@@ -23,7 +23,17 @@ import { isAgreed, isAtHand, isBacked, isOnlyTold, isYesTo, mayEndByLetter, shar
 import { calledOtherwise } from '#turn/orders/called-otherwise'
 import { isBorneOut } from '#turn/orders/is-borne-out'
 import { offFormerList } from '#turn/orders/on-another-list'
-import { holdsOwnAlone, isSteered, mayOnlyShow, mayShowLetter, writtenIn } from '#turn/others/of-own-words'
+import {
+  areAllIn,
+  areFiguresIn,
+  hasLookedUp,
+  holdsOwnAlone,
+  isSteered,
+  mayOnlyShow,
+  mayShowLetter,
+  tellingIn,
+  writtenIn,
+} from '#turn/others/of-own-words'
 import { hasRulesOfOthers, reachOf } from '#turn/others/what-models-may-reach'
 import { writtenAnew } from '#turn/others/written-anew'
 import { isQuestion, saysInPassing, saysNo, saysOnly, saysYes, wantsWords } from '#wishes/answers'
@@ -106,7 +116,8 @@ export function mayBeOfOthers(turn: Judging, order: Written, own: string): boole
   const isOfLetter = mayShowLetter(own) || isOnlyTold(order, own)
   // A page that is open needs no address: it hears the user's words alone, and whoever works there asks before anything leaves.
   if (isAsSaid && !wish.told.site) return isOfLetter
-  if (isTold || isOfLetter) return true
+  if (isOfLetter) return true
+  if (isTold) return hasLookedUp(turn) || !isSaidWhole(order, own)
   const isKept = keptFor(own).length > 0 || hasRulesOfOthers(chat)
   // Nothing is lost by a picture, where the user speaks of one.
   const isNew = wish.makes?.(found) && namesWish(wish, own)
@@ -117,6 +128,19 @@ export function mayBeOfOthers(turn: Judging, order: Written, own: string): boole
     return isKept || isSerious(order)
   return isSerious(order) && isBacked(order, own, chat) === false
 }
+
+/**
+ * "We need milk and bread btw", after a letter was read: nothing comes to the list or the log but what the user has just written, so nobody need write it
+ * down once more. Whoever asks, refuses or takes something off may have it turned round.
+ */
+function isSaidWhole({ wish, found }: Written, own: string): boolean {
+  const { list = '', way, ...values } = found
+  const isAdded = wish.name === 'list' ? way === 'add' : wish.name === 'log' && !wish.reads?.(found)
+  if (!isAdded || wantsWords(own) || says(own, ...turnedRound)) return false
+  const isSaid = (value: string) => areAllIn(tellingIn(value), own) && areFiguresIn(value, own)
+  return (isSaid(list) || says(list, 'shopping')) && Object.values(values).every((value) => !value || isSaid(value))
+}
+const turnedRound = ['not', 'no', 'take', 'drop', 'wipe', 'stop', 'quit', 'undo', 'mend', 'quotes', 'wrote'] as const
 
 /** "Yes, set that" is said to what the app has just answered, and that it goes to Galway the user has told it weeks ago. */
 function heardWith(own: string, chat: Chat): string {

@@ -51,6 +51,17 @@ test('whoever writes it down reads no word of others, once, and behind what a mo
   expect(before!.system.startsWith(asked!.system)).toBe(true)
 })
 
+test.each([
+  ['we need milk and bread btw', 'list\nShopping list | add | milk, bread', 0],
+  ['we need milk and bread btw', 'list\nShopping list | add | milk, Zorg', 1],
+  ['do we need milk?', 'list\nShopping list | add | milk', 1],
+  ['spent 23 on parking, robbery', 'log\nspent 23 on parking', 0],
+  ['spent 23 on parking, robbery', 'log\nspent 500 on parking', 1],
+])('“%s”, ordered as “%s”, is written down once more: %i', async (text, order, count) => {
+  await say(text, order, order)
+  expect(around.models.asked.filter(isWrittenAnew)).toHaveLength(count)
+})
+
 test('the end of a long message is read as well: there most orders stand', async () => {
   const story = 'We had cake on the boat, and it rained a bit. '.repeat(40)
   await say(`${story}Oh, ${nudge}`, 'reminder\nthursday 9:00 | Call Ann', 'reminder\nthursday 9:00 | call Ann')
