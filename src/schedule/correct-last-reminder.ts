@@ -306,7 +306,8 @@ export function replacedBy(thing: string, message: string, chat?: Chat): Reminde
   }
   const last = setByThisMessage(chat).length > 0 ? undefined : justSet(chat)
   // "No, eleven then"
-  const isMore = around.slice(0, -1).some((piece) => is(piece, 'and', 'again'))
+  // "Lieber am Abend vorher auch noch"
+  const isMore = around.slice(0, -1).some((piece) => is(piece, 'and', 'again')) || is(around.at(-1), 'too')
   if (!last || last.done || isMore || !isSaid(...slips, 'not', 'move') || comesToMind(message)) return undefined
   if (wantsNewOne(message) && !isSaid(...slips)) return undefined
   const isAnother = isSaid('remind', 'alarm', 'time', 'put') || !isSaid(...slips, 'not')

@@ -39,7 +39,7 @@ import type { Found } from '#wishes/wish'
  */
 export function withTimeMeant(found: Found, clause: string, chat?: Chat): Found {
   // "Tomorrow, same time" has neither an hour nor a thing, and all steps below look at both.
-  const named = withLastHour(found.time ? { ...found, time: withPlainEnds(found.time) } : found, chat)
+  const named = withLastHour(found.time ? { ...found, time: withPlainEnds(withLength(found.time)) } : found, chat)
   // "At 8 and at 20": only the first hour was written.
   const whole = withAllHours(named, clause)
   // "Dentist at 3, remind me 20 minutes before": what the message tells of the dentist goes before what is planned.
@@ -47,6 +47,16 @@ export function withTimeMeant(found: Found, clause: string, chat?: Chat): Found 
   // "Two days before" is reckoned from the one that was just set, and "an hour before the dentist" from the one of that name.
   return ahead === whole ? besideEvent(besideLast(whole, chat), clause, chat) : ahead
 }
+
+/** "Every Tuesday 17:30, 6 times" is over after six weeks, and would else go on for good. */
+function withLength(written: string): string {
+  const [said = '', count = ''] = countBehind.exec(written) ?? []
+  const rest = written.slice(0, written.length - said.length)
+  const { every, weekdays = [], clock, moreClocks } = timesIn(rest).find(({ said }) => said.every)?.said ?? {}
+  const isOnceEach = clock && !moreClocks && weekdays.length < 2
+  return said && every && isOnceEach ? `${rest} for ${count} ${every}s` : written
+}
+const countBehind = /[,;]?\s+(\d{1,2}) ?(?:x|times|mal|veces|fois|volte|vezes)$/iu
 
 /**
  * "Jeden Montag 19:00 vom 12. April bis 31. Mai": of what comes again and again, the first day and the last are written as in any language. Else it would

@@ -536,6 +536,11 @@ test.each([
   ['todos os dias 7:00 até 12 de junho', 'os comprimidos todos os dias às 7, até sexta', 2],
   ['every day 7:00 until 12 June', 'pillerne klokken 7 hver dag til fredag', 2],
   ['every day 7:00', 'pillerne klokken 7 hver dag', undefined],
+  [
+    'every Tuesday 17:30 from 2026-06-16, 6 times',
+    'physio is immer dienstags um halb sechs ab nächster woche sechs mal',
+    6,
+  ],
 ])('what ends as a model has written, “%s”, ends then: “%s”', (time, clause, times) => {
   const { order } = wishes.find(({ name }) => name === 'reminder')!
   const { at } = order!({ time, what: 'pills' }, clause)!.schedule!.args!
@@ -1227,6 +1232,15 @@ test.each([
   const chat = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'call' }] })
   const thing = text.includes('mum') ? 'call mum' : text.includes('anrufen') ? 'mama anrufen' : 'llamar a mamá'
   expect(replacedBy(thing, text, chat)?.localId).toBe(isSo ? 'call' : undefined)
+})
+
+test.each([
+  ['erinner mich lieber am Abend vorher', 'hansen'],
+  ['erinner mich lieber am Abend vorher auch noch', undefined],
+])('“%s” leaves the appointment of that day: %s', (text, moved) => {
+  putReminder({ localId: 'hansen', text: 'Termin bei Doktor Hansen, Karte mitbringen', done: false } as never)
+  const chat = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'hansen' }] })
+  expect(replacedBy('Morgen Termin bei Doktor Hansen, Karte mitbringen', text, chat)?.localId).toBe(moved)
 })
 
 test('what a message orders second takes the place of nothing that it has ordered first', () => {

@@ -386,7 +386,7 @@ const rows: readonly Row[] = [
       0: 'on, on the, the, am, den, dem, der, de, del, el, el día, le, la, of, des, il, dia, no dia, na, no, los días, les, i giorni, nos dias, 的',
     },
   ],
-  ['and', { 0: 'and, und, y, et, e, 和' }],
+  ['and', { 0: 'and, und, un, y, et, e, 和' }],
   [
     'greeting',
     {

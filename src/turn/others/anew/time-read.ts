@@ -1,4 +1,5 @@
 import { answerAlone, latestAnswer } from '#chats/messages/latest-answer'
+import { wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { keptRecords, ownRecords } from '#memory/records-for-question'
@@ -27,7 +28,9 @@ export const timeFrom: Filler = ({ order, value, first, own, turn: { chat } }) =
   if (hours) return value.replace(gaps, hours)
   // "In time" is no "every night", while what comes each month may well be moved to another day of it.
   const isOfSeries = order.wish.name === 'planned' && waiting().some(({ rule }) => rule && !isOnce(rule))
-  if (says(first, 'every') && !says(own, 'every') && !isOfSeries) return told
+  // "Twice a day, five days" may have been said before the assistant has asked for the hours.
+  const isEachSaid = [own, ...wordsOfUser(chat.messages).slice(-mostBefore)].some((one) => says(one, 'every'))
+  if (says(first, 'every') && !isEachSaid && !isOfSeries) return told
   const read = isPointing(value) ? onlyTold(chat, first) : ''
   // Whoever is reminded of a thing once it is over has missed it.
   const isTooLate = read !== '' && momentOf(first) > read
@@ -49,6 +52,7 @@ export const timeFrom: Filler = ({ order, value, first, own, turn: { chat } }) =
 }
 /** “2027-01-10” */
 const aDate = 10
+const mostBefore = 3
 
 /**
  * "Wake me in time for the train", "Remind me on the last day to cancel it": the user's own words have no day, and a mail may have one for when all is over.
