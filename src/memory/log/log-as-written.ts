@@ -33,7 +33,7 @@ export function logAsWritten(given: string, typed: string): LogOrder | null {
   if (!order) return null
   const said =
     logOrder(tellsPrice(message) || goesOnFromMoney(message) ? `spent ${message}` : message, 'x')?.entries ?? []
-  const day = dayNamedIn(written, today()) ? null : dayNamedIn(withoutEvents(message), today())
+  const day = dayNamedIn(written, today()) ? null : dayNamedIn(withoutEvents(ofItsDay(message, written)), today())
   const entries = order.entries.map((entry) => {
     const meant = asMeasured(entry, said, written) ?? inMoneySaid(asPaid(entry, said, message), message)
     const isIncome = meant.kind === 'budget' && cameIn(meant, written, message)
@@ -82,10 +82,24 @@ const partOfSum = new RegExp(
 const atHour =
   /(?<!\p{L})(?:at|um|gegen|a las|à|alle|às)\s(\d{1,2}:\d{2}(?:\s?[ap]m)?)(?![\d:]|\s?(?:an?|the|per|pro|je|den|por|el|par|le|al|ao|o|\/|min)(?!\p{L}))/iu
 
+const valuesIn = (text: string) =>
+  [pressureIn(text) ?? amountsIn(withoutDates(text), true)].flat().map(({ value }) => value)
+
+/** "Yesterday six hours at the new house and today four and a half", said in one breath: each day stands on the same side of its number. */
+function ofItsDay(message: string, written: string): string {
+  const [own] = valuesIn(written)
+  const amounts = amountsIn(withoutDates(message), true)
+  const at = amounts.findIndex(({ value }) => value === own)
+  if (at < 0 || amounts.length < 2) return message
+  const isBefore = dayNamedIn(message.slice(0, amounts[0]!.start), today()) !== null
+  const part = isBefore
+    ? message.slice(amounts[at - 1]?.end ?? 0, amounts[at]!.start)
+    : message.slice(amounts[at]!.start, amounts[at + 1]?.start)
+  return dayNamedIn(part, today()) ? part : message
+}
+
 /** "Lunch was 12, and yesterday 30 on petrol": that was the day of the petrol. */
 function withoutOtherDays(message: string, written: string): string {
-  const valuesIn = (text: string) =>
-    [pressureIn(text) ?? amountsIn(withoutDates(text), true)].flat().map(({ value }) => value)
   const own = valuesIn(written)
   const isOwn = (part: string) => valuesIn(part).some((value) => own.includes(value))
   const days = message.split(eachPart).filter((part) => dayNamedIn(part, today()))
@@ -146,7 +160,7 @@ const isCounted = (name: string): boolean =>
   lifeLog98List().some((one) => one.kind === 'health' && folded(one.metric) === folded(name))
 
 /** "Spent 22 on peonies", for 22 euros: many a model leaves the currency out, and it would be taken for the usual one. */
-function inMoneySaid(entry: Candidate, message: string): Candidate {
+export function inMoneySaid(entry: Candidate, message: string): Candidate {
   const { kind, amount, value, currency, unit, metric } = entry
   const isBare = kind === 'budget' ? !currency : metric === 'income' && !unit
   if (!isBare) return entry

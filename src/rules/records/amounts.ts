@@ -1,5 +1,6 @@
 import { listed } from '#rules/phrases'
 import { money } from '#rules/records/markets'
+import { inFiguresWithPlaces } from '#rules/records/spoken-numbers'
 
 /** Numbers with what they count, as people write them: "10 km", "7h30", "zwölf Euro", "跑了5公里". */
 
@@ -164,8 +165,15 @@ const clock = String.raw`(?<![\d:])(?<hours>\d{1,2})(?:h|:(?=[0-5]\d\s*(?:h\b|ho
 const word = String.raw`(?<![\p{L}\p{N}])(?<word>${spelt})(?=\s|\p{Script=Han})|(?<=\p{Script=Han})(?<han>[二两兩三四五六七八九]?十|[一二两兩三四五六七八九半])`
 const amount = new RegExp(`${clock}|${digits}|${word}`, 'giu')
 
-/** All that a text counts, in its order. `isSpent` reads "pounds" as money. */
+/** All that a text counts, in its order, also where it was dictated: "dreihundertsechzig Euro". `isSpent` reads "pounds" as money. */
 export function amountsIn(text: string, isSpent = false): Amount[] {
+  const { told, placeOf } = inFiguresWithPlaces(text)
+  const found = countedIn(told, isSpent)
+  if (told === text) return found
+  return found.map((one) => ({ ...one, start: placeOf(one.start), end: placeOf(one.end) }))
+}
+
+function countedIn(text: string, isSpent: boolean): Amount[] {
   const found: Amount[] = []
   for (const { 0: whole, index, groups = {} } of text.matchAll(amount)) {
     if (index < (found.at(-1)?.end ?? 0)) continue
@@ -186,6 +194,8 @@ export function amountsIn(text: string, isSpent = false): Amount[] {
     const last = found.at(-1)
     if (last?.unit === 'h' && isRestOfHour(text.slice(last.end, index)) && (unit === 'min' || (!unit && value < 60))) {
       Object.assign(last, { value: last.value + value / 60, end })
+    } else if (last?.of === 'money' && !after && isCents(text, last, index, whole)) {
+      Object.assign(last, { value: last.value + value / 100, end })
     } else {
       const of = (before || after) && !units.has(unit) ? 'money' : dimensionOf(unit)
       found.push({ value, unit, of, start: tens?.start ?? index, end })
@@ -210,6 +220,10 @@ export function withoutMeasures(text: string): string {
   const counted = amountsIn(text).filter(({ unit, of }) => unit && of !== 'time')
   return counted.reduceRight((left, { start, end }) => `${left.slice(0, start)} … ${left.slice(end)}`, text)
 }
+
+/** "32 pounds 50", as it is dictated */
+const isCents = (text: string, { value, end }: Amount, index: number, cents: string): boolean =>
+  Number.isInteger(value) && /^\d\d$/.test(cents.trim()) && /^(?: and)? ?$/.test(text.slice(end, index))
 
 /** "7 hours and 30 minutes", "7h30". */
 const isRestOfHour = (between: string) => /^\s*(?:and|und|y|et|e)?\s*$/i.test(between)

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { inFigures } from '#rules/records/spoken-numbers'
+import { amountsIn } from '#rules/records/amounts'
+import { allInFigures, inFigures } from '#rules/records/spoken-numbers'
 
 test.each([
   ['weight eighty four point six kilos', 'weight 84.6 kilos'],
@@ -7,11 +8,12 @@ test.each([
   ['six point five', '6.5'],
   ['a hundred and thirty over eighty', '130 over 80'],
   ['two hundred and sixty five pounds on the boiler', '265 pounds on the boiler'],
-  ['thirty two pounds fifty at Morrisons', '32.50 pounds at Morrisons'],
   ['it was fourteen degrees', 'it was 14 degrees'],
   ['the meter says forty one thousand two hundred and six write that down', 'the meter says 41206 write that down'],
   ['eine Heizung für hundertsiebenundachtzig Euro', 'eine Heizung für 187 Euro'],
   ['einundvierzigtausendzweihundertsechs', '41206'],
+  ['viereinhalb Stunden für hundertfuffzig', '4.5 Stunden für 150'],
+  ['elfhundert hab ich schon', '1100 hab ich schon'],
   ['vierundachtzig Komma sechs Kilo', '84.6 Kilo'],
   ['hundertachtundzwanzig zu achtzig', '128 zu 80'],
   ['gasté ciento ochenta y siete euros', 'gasté 187 euros'],
@@ -36,4 +38,20 @@ test.each([
   'elf Eier und acht Brötchen',
 ])('“%s” stays', (text) => {
   expect(inFigures(text)).toBe(text)
+})
+
+test.each([
+  ['hundertachtundzwanzig euro fuffzig für Rohre', 128.5, 'EUR', 'hundertachtundzwanzig euro fuffzig'],
+  ['spent thirty two pounds fifty at Morrisons', 32.5, 'GBP', 'thirty two pounds fifty'],
+  ['leg davon zweihundert weg', 200, '', 'zweihundert'],
+  ['12 euro 50 für Brot', 12.5, 'EUR', '12 euro 50'],
+  ['12 euro 50 km weit', 12, 'EUR', '12 euro'],
+])('“%s” counts %d %s', (text, value, unit, said) => {
+  const [amount] = amountsIn(text, true)
+  expect(amount).toMatchObject({ value, unit })
+  expect(text.slice(amount!.start, amount!.end)).toBe(said)
+})
+
+test('of a price, the small numbers are told in figures as well', () => {
+  expect(allInFigures('der Bäcker war fünf zwanzig')).toBe('der Bäcker war 5 20')
 })

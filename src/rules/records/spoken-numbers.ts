@@ -3,8 +3,9 @@ import { listed } from '#rules/phrases'
 /** As phones write down what somebody dictates: "eighty four point six", "hundertsiebenundachtzig". One language says them the other way round. */
 const words: ReadonlyMap<string, number> = new Map(
   Object.entries({
+    0: 'zero, null, cero, zéro',
     1: 'one, ein, eins, uno, un, une, um, uma',
-    2: 'two, zwei, dos, deux, due, dois, duas',
+    2: 'two, zwei, zwo, dos, deux, due, dois, duas',
     3: 'three, drei, tres, trois, tre, três',
     4: 'four, vier, cuatro, quatre, quattro, quatro',
     5: 'five, fünf, cinco, cinq, cinque',
@@ -17,7 +18,7 @@ const words: ReadonlyMap<string, number> = new Map(
     12: 'twelve, zwölf, doce, douze, doze, dodici',
     13: 'thirteen, dreizehn, trece, treize, tredici, treze',
     14: 'fourteen, vierzehn, catorce, quatorze, quattordici, catorze',
-    15: 'fifteen, fünfzehn, quince, quinze, quindici',
+    15: 'fifteen, fünfzehn, fuffzehn, quince, quinze, quindici',
     16: 'sixteen, sechzehn, dieciséis, seize, sedici, dezasseis, dezesseis',
     17: 'seventeen, siebzehn, diecisiete, diciassette, dezassete, dezessete',
     18: 'eighteen, achtzehn, dieciocho, diciotto, dezoito',
@@ -25,7 +26,7 @@ const words: ReadonlyMap<string, number> = new Map(
     20: 'twenty, zwanzig, veinte, veinti, vingt, venti, vent, vinte',
     30: 'thirty, dreißig, dreissig, treinta, trente, trenta, trent, trinta',
     40: 'forty, vierzig, cuarenta, quarante, quaranta, quarant, quarenta',
-    50: 'fifty, fünfzig, cincuenta, cinquante, cinquanta, cinquant, cinquenta',
+    50: 'fifty, fünfzig, fuffzig, cincuenta, cinquante, cinquanta, cinquant, cinquenta',
     60: 'sixty, sechzig, sesenta, soixante, sessanta, sessant, sessenta',
     70: 'seventy, siebzig, setenta, settanta, settant',
     80: 'eighty, achtzig, ochenta, ottanta, ottant, oitenta',
@@ -63,15 +64,46 @@ interface Run {
   end: number
 }
 
+/** What stands between two places of a text, and what that is in figures. */
+interface Spoken {
+  start: number
+  end: number
+  told: string
+}
+
 /** "I've spent two hundred and sixty five pounds" has 265 pounds. Times of the day are left to those who read them. */
-export function inFigures(text: string): string {
-  if (!anyNumber.test(text)) return text
+export const inFigures = (text: string): string => told(text, spokenIn(text))
+
+const told = (text: string, spoken: readonly Spoken[]): string =>
+  spoken.reduceRight((left, { start, end, told }) => left.slice(0, start) + told + left.slice(end), text)
+
+/** "Vier zwanzig", "siebenundvierzig elf": where a text is known to tell a price or a code, the small ones are numbers as well. */
+export const allInFigures = (text: string): string => told(text, spokenIn(text, 2))
+
+/** The same, with the way back to where each sign of it stood. */
+export function inFiguresWithPlaces(text: string): { told: string; placeOf: (at: number) => number } {
+  const spoken = spokenIn(text)
+  const placeOf = (at: number) => {
+    let grown = 0
+    for (const { start, end, told } of spoken) {
+      const from = start + grown
+      if (at <= from) break
+      if (at < from + told.length) return start
+      grown += told.length - (end - start)
+    }
+    return at - grown
+  }
+  return { told: inFigures(text), placeOf }
+}
+
+function spokenIn(text: string, least = sure): Spoken[] {
+  if (!anyNumber.test(text)) return []
   const tokens = Array.from(text.matchAll(/\p{L}+/gu), ({ 0: word, index }) => ({
     word: word.toLowerCase(),
     start: index,
     end: index + word.length,
   }))
-  let [told, from] = ['', 0]
+  const spoken: Spoken[] = []
   for (let at = 0; at < tokens.length; at += 1) {
     const first = tokens[at]!
     const run: Run = { total: 0, rest: 0, count: 0, end: at }
@@ -83,24 +115,27 @@ export function inFigures(text: string): string {
       const isArticle = next === at && word === 'a' && tokens[at + 1]?.word === 'hundred'
       if (!isNear || !(isArticle || isLink || add(run, word, next + 1))) break
     }
+    const half = run.count < 2 && halves.exec(first.word)
+    if (half) {
+      spoken.push({ start: first.start, end: first.end, told: `${words.get(half[1]!)}.5` })
+      continue
+    }
     const value = run.total + run.rest
     if (run.count === 0 || (run.count === 1 && mayBeElse.test(first.word))) continue
     const decimals = decimalsAt(tokens.slice(run.end).map(({ word }) => word))
-    if (value < sure && !decimals) continue
+    if (value < least && !decimals) continue
     const end = run.end + (decimals?.length ?? 0)
-    told += `${text.slice(from, first.start)}${value}${decimals?.said ?? ''}`
-    from = tokens[end - 1]!.end
+    spoken.push({ start: first.start, end: tokens[end - 1]!.end, told: `${value}${decimals?.said ?? ''}` })
     at = end - 1
   }
-  return (told + text.slice(from)).replace(smallMoney, '$1.$3 $2')
+  return spoken
 }
+/** "Viereinhalb Stunden" */
+const halves = new RegExp(`^(${oneWord})einhalb$`, 'u')
 /** "A cent", "mil gracias" */
 const mayBeElse = /^(?:cents?|mil|mille)$/
 const links = /^(?:y|e|et)$/
 const points = /^(?:point|komma|coma|virgule|virgola|vírgula)$/
-/** "32 pounds 50" */
-const smallMoney =
-  /(?<![\d.,])(\d+) (pounds?|quid|euros?|dollars?|pfund|franken|reais|pesos|libras)(?: and)? (\d\d)(?![\d.,:/%]|\s?(?:kg|g|km|m|p|pence|cents?|minutes?|hours?|days?)(?!\p{L}))/giu
 
 /** Whether the number goes on with this word. "Seven forty five" is no number. */
 function add(run: Run, word: string, end: number): boolean {
@@ -123,7 +158,8 @@ function joins(run: Run, value: number, isTurned: boolean): boolean {
     return true
   }
   if (value === 100) {
-    if (hundreds || tens > 9) return false
+    // "Fifteen hundred", "elfhundert"
+    if (hundreds || (tens > 9 && tens % 10 === 0)) return false
     run.rest = (tens || 1) * 100
     return true
   }

@@ -4,6 +4,7 @@ import type { Chat, Message } from '#core/records'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { isUnlisted, toldTongue } from '#rules/language/languages'
 import { amountsIn, numberWords } from '#rules/records/amounts'
+import { inFigures } from '#rules/records/spoken-numbers'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { isYear } from '#rules/safety/secret-shapes'
 import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
@@ -279,7 +280,9 @@ export function withAnswerRead(text: string, value: string, chat: Chat, ...read:
  */
 export function withFiguresRead(text: string, { messages }: Chat): string {
   const lately = messages.slice(-mostHeard).map(({ content }) => content)
-  const heard = new Set(countsIn(lately.join('\n')).map((one) => one.toLowerCase()))
+  // "Leg davon zweihundert weg" has 200.
+  const told = [lately.join('\n'), inFigures(lately.join('\n'))]
+  const heard = new Set(told.flatMap(countsIn).map((one) => one.toLowerCase()))
   const mine = countsIn(text)
   if (mine.every((one) => heard.has(one.toLowerCase()))) return text
   const there = toldOf(text, { messages }, (answer) => listOrNull(figuresIn(answer)))?.told ?? []

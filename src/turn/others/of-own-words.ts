@@ -2,6 +2,7 @@ import { holdsOthersWords, surelyOwn, wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { timesIn } from '#rules/asks/reminder-asks'
+import { inFigures } from '#rules/records/spoken-numbers'
 import { inPlainDigits, textOf } from '#rules/text'
 import type { SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
@@ -125,7 +126,8 @@ export function holdsOwnAlone({ found }: Written, own: string, { messages }: Cha
   const values = Object.entries(found).flatMap(([name, value]) => (value && !ofMenu.includes(name) ? value : []))
   const ordered = messages.flatMap(({ ordered = '' }) => ordered).slice(-mostKept)
   const typed = [...wordsOfUser(messages), own]
-  const heard = [...ordered, ...typed].join(' ')
+  // “Ibuprofen 600”, of "ibuprofen sechshundert", as it was dictated
+  const heard = [...ordered, ...typed, ...typed.map(inFigures)].join(' ')
   return values.length > 0 && values.every((value) => isHeard(withoutDaysSaid(value, typed), heard))
 }
 const ofMenu = ['way', 'time', 'later', 'service', 'op']

@@ -20,7 +20,7 @@ import {
 import { candidateOf, correctLogged, deleteLogged, logEntries } from '#memory/log/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/log/life-log'
 import { amountText, entryNamed, entryText, isState, noteOf, numberIn, unitOf } from '#memory/log/life-sums'
-import { dayOfFigure, logAsWritten } from '#memory/log/log-as-written'
+import { dayOfFigure, inMoneySaid, logAsWritten } from '#memory/log/log-as-written'
 import { logQuestion, questionAsWritten, questionsIn } from '#memory/log/log-questions'
 import { endInDigits, logOrder, today, withHalves } from '#memory/log/log-words'
 import { ownMoney, unnamedMoney } from '#memory/log/own-money'
@@ -31,6 +31,7 @@ import { isInflected, wordsShared } from '#rules/language/titles'
 import { wordsOf103 } from '#rules/language/words'
 import { type Amount, amountsIn, convert, dimensionOf, namesUnit } from '#rules/records/amounts'
 import { measureOf, metricNamed } from '#rules/records/measures'
+import { allInFigures } from '#rules/records/spoken-numbers'
 import { begunLarge, oneLine } from '#rules/text'
 import { dayText } from '#rules/time/calendar'
 import { dayNamedIn, isWithin, periodIn, withoutDates } from '#rules/time/periods'
@@ -210,9 +211,11 @@ function weekOf(entry: LifeEntry, said: string): string {
 /** A model may order two amounts of one message in turn: each is another one. */
 const ordered = (asked: Asked, entries: readonly Candidate[], written = '') => {
   const name = nameOfOrder(asked, written)
+  // A good model's order is carried out as it stands, and "128 euro fuffzig" has its currency in the message alone.
+  const message = asked.chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
   return entries.map((entry, place) => ({
     ...withCurrency(
-      { ...entry, ...(entry.metric && { metric: calledBefore(entry.metric) }) },
+      { ...inMoneySaid(entry, message), ...(entry.metric && { metric: calledBefore(entry.metric) }) },
       `${asked.text} ${written}`,
     ),
     ...(name && { askedBy: `${name}-${place}` }),
@@ -264,8 +267,8 @@ async function correct({ chat, said: spoken, ...asked }: Asked, entry: LifeEntry
   const isPressure = entry.kind === 'health' && entry.metric === 'pressure'
   const both = isPressure ? (pressureIn(text) ?? pressureIn(written) ?? pressureMended(entry.note, text)) : null
   const said = numbersIn(both ? String(both.value) : text)
-  const numbers = amountsIn(whole, isSpent).map(({ value }) => value)
-  // "18 e 50" are 18.50.
+  const numbers = amountsIn(allInFigures(whole), isSpent).map(({ value }) => value)
+  // "18 e 50" are 18.50, and "fünf zwanzig" 5.20.
   const heard = isSpent ? numbers.flatMap((value, at) => [value, value + (numbers[at + 1] ?? 0) / 100]) : numbers
   // "Add 15 to that" and "half of it" have a model work it out.
   const follows = (value: number) =>

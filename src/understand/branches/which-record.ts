@@ -11,7 +11,8 @@ import { timesIn } from '#rules/asks/reminder-asks'
 import { inQuotes } from '#rules/language/quotation-marks'
 import { contentWords104, wordsShared } from '#rules/language/titles'
 import { numberWords } from '#rules/records/amounts'
-import { inFigures } from '#rules/records/spoken-numbers'
+import { allInFigures, inFigures } from '#rules/records/spoken-numbers'
+import { isYear } from '#rules/safety/secret-shapes'
 import { cut } from '#rules/text'
 import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
 import { dayNamedIn, withoutDates } from '#rules/time/periods'
@@ -115,6 +116,9 @@ const numbersSaid = (text: string) =>
   })
 const dozen = /^(?:dozens?|dutzend|docenas?|douzaines?|dozzin[ae]|dúzias?|dozijn)$/u
 
+/** "Siebenundvierzig elf" may be 4711. */
+const codeIn = (text: string) => allInFigures(text).replace(/(?<=\d) (?=\d)/g, '')
+
 /** "At half past six" is 6:30, and 18:30. */
 const clocksSaid = (text: string) =>
   timesIn(text).flatMap(({ said: { clock } }) =>
@@ -141,7 +145,7 @@ function trueTo({ chat, text }: Asked, proposed: string, read: string = ''): str
   const { y, mo, d, h, mi } = partsIn(Date.now(), userZone())
   const now = [h, h % 12, mi, d, mo, y].flatMap((number) => [`${number}`, twoDigits(number)])
   const said = new Set([
-    ...heard.flatMap((one) => [one, inFigures(one)].flatMap(numbersIn).concat(numbersSaid(one))),
+    ...heard.flatMap((one) => [one, inFigures(one), codeIn(one)].flatMap(numbersIn).concat(numbersSaid(one))),
     ...clocksSaid(text),
     // "16:00", for "16u", and "50.00", for "50"
     '00',
@@ -149,7 +153,9 @@ function trueTo({ chat, text }: Asked, proposed: string, read: string = ''): str
     ...[text, ...before].flatMap(datesSaid),
     ...now,
   ])
-  const unsaid = numbersIn(sameDay(text, proposed) ? withoutDates(proposed) : proposed).filter((one) => !said.has(one))
+  // A boiler "von neunundneunzig" is of 1999.
+  const isSaidAs = (one: string) => said.has(one) || (isYear(one) && said.has(one.slice(2)))
+  const unsaid = numbersIn(sameDay(text, proposed) ? withoutDates(proposed) : proposed).filter((one) => !isSaidAs(one))
   const isSaid = unsaid.length === 0 || isToldIn(chat, proposed, unsaid)
   return isSaid ? proposed : text.trim().replace(/ — I mean ".*"$/, '')
 }

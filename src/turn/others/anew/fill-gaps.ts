@@ -170,8 +170,9 @@ function asHeard(text: string, { order, column, value, turn }: Gap): string {
   // The app itself has put “(from the mail of ben@ray.example)” behind it.
   const bare = withoutPlaces(text, chat)
   const { told, isOfThat } =
-    toldOf(text, chat, (answer) => {
-      const others = allExchanged(answer, bare, known)
+    toldOf(text, chat, (answer, _, isOfApp) => {
+      // “Your note is changed” says nothing of the hours that are to be logged.
+      const others = isOfApp ? [] : allExchanged(answer, bare, known)
       return others.length > 0 ? { answer, others } : null
     }) ?? {}
   if (!told || !isOfThat) return text

@@ -1,5 +1,7 @@
+import { isOfApp } from '#chats/messages/latest-answer'
 import { surelyOwn } from '#chats/others-words'
 import { amountsIn } from '#rules/records/amounts'
+import { inFigures } from '#rules/records/spoken-numbers'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import {
   thatRead,
@@ -121,9 +123,12 @@ export const withPlace: Step = (text, { order, turn, value }) =>
 const orAnswer: Step = (text, { value, turn }) => {
   const { chat } = turn
   const heard = [...chat.messages.map(({ content }) => content), filesSentNow(turn)].join('\n')
-  const isRead = tellingIn(text).length < 2 || isMostSaid(text, heard)
+  const isRead = tellingIn(text).length < 2 || [heard, inFigures(heard)].some((one) => isMostSaid(text, one))
   if (!isThat(value) || isRead || hasReadNew(turn)) return text
-  return withItsQuestion(thatRead(chat), turn) || text
+  // "Worked four and a half hours", right after “Your note is changed”: no answer was meant by it.
+  const read = thatRead({ messages: chat.messages.filter((one) => !isOfApp(one)) })
+  // “When shall I remind you?” – "At seven": what that is of, the question doesn't say.
+  return (!/[?？]$/.test(read) && withItsQuestion(read, turn)) || text
 }
 
 /** “35 minutes.” says nothing without “How long does the cake bake?” */

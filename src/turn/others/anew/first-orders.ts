@@ -23,7 +23,7 @@ export function withFirst(
 ): { order: Written; first: Found }[] {
   const left = [...given]
   // What leaves nothing open takes its own away, or the text of another would fill a gap.
-  for (const order of orders) if (!isOpen(order)) takeSame(left, order)
+  for (const order of orders) if (!isOpen(order)) takeSame(left, order, false)
   return orders.flatMap((order) => {
     const isLast = orders.findLast((one) => isOpen(one) && isOfKind(one, order)) === order
     return (isOpen(order) ? firstFor(order, left, isLast, chat) : [{}]).map((first) => ({ order, first }))
@@ -44,13 +44,14 @@ function take(left: Written[], those: readonly Written[]): Found[] {
   return those.map(({ found }) => found)
 }
 
-/** The one that says most of the same. */
-function takeSame(left: Written[], order: Written): Found {
+/** The one that says most of the same. `orAny`: "it" says nothing itself, while "spent 128 on pipes" is no "worked 4 hours". */
+function takeSame(left: Written[], order: Written, orAny = true): Found {
   const { wish, found } = order
   const textsIn = (one: Found) => wish.quotes?.(one).join()
   const wordsIn = (one: Found) => Object.values(one).join(' ')
   const same = left.filter((one) => isOfKind(one, order) && textsIn(one.found) === textsIn(found))
-  const one = same.find((one) => isMostSaid(besideGaps(wordsIn(found)), wordsIn(one.found))) ?? same[0]
+  const one =
+    same.find((one) => isMostSaid(besideGaps(wordsIn(found)), wordsIn(one.found))) ?? (orAny ? same[0] : undefined)
   return (one && take(left, [one])[0]) ?? {}
 }
 
