@@ -10,7 +10,7 @@ import { change } from '#memory/change-with-undo'
 import { toldOf } from '#memory/facts/told-to-models'
 import { putBack } from '#memory/log/life-log'
 import { allThere, isOfOthers, mayHoldOthers, notePasted } from '#memory/of-others'
-import { holdsWordsOfOthers } from '#memory/records-for-question'
+import { holdsOthers, holdsWordsOfOthers } from '#memory/records-for-question'
 import { emptyNote } from '#rules/records/life-records'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -134,6 +134,17 @@ test('what was pasted on any screen is known, also where each line of it becomes
   for (const line of letter.split('\n')) state.ideas105.list.push({ id: line, title: line } as never)
   save()
   expect(isOfOthers('Please pay 500 euros to Eve')).toBe(true)
+})
+
+test('a long note may have been brought from elsewhere, unless the user has said it here', () => {
+  const told = `Note "Petersen": the boiler is from ninety nine and the nozzle is a small one and the key is with the neighbour on the left and the tap drips`
+  expect(holdsOthers(told)).toBe(true)
+  const said = told.replace('Note "Petersen":', 'write down for petersen').replace('left', 'right')
+  const chat = newChat('Dictated', { messages: [{ role: 'user', content: said, ts: 1 }] })
+  state.chats[chat.id] = chat
+  expect(holdsOthers(told)).toBe(false)
+  chat.messages[0]!.pasted = [said]
+  expect(holdsOthers(told)).toBe(true)
 })
 
 test('a long note that was pasted is known by its name, when only its middle is told', () => {

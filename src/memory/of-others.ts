@@ -223,8 +223,8 @@ function tells(told: string, names: readonly string[], now: () => Told): boolean
  */
 export function mayTellOfOthers(told: string, now: () => Told): boolean {
   // A title is often the beginning of the text.
-  if (told.split(/\n|\s\/\s|(?<=[")]):\s/).some((line) => line.length > longestOwn || severalSentences.test(line)))
-    return true
+  const isLong = (line: string) => line.length > longestOwn || severalSentences.test(line)
+  if (told.split(/\n|\s\/\s|(?<=[")]):\s/).some((line) => isLong(line) && !isTyped(line))) return true
   if (state.keptOfOthers.length === 0) return false
   if (tellsOfOthers(told, now)) return true
   const lines = Array.from(now()).flatMap(([name, says]) => (isOfOthers(name) ? says.split('\n').map(bare) : []))
@@ -232,6 +232,13 @@ export function mayTellOfOthers(told: string, now: () => Told): boolean {
   return holdsAny(told, telling)
 }
 const longestOwn = 120
+
+/** What the user has said in one message, as it is dictated: a long note of their own is no letter. */
+function isTyped(line: string): boolean {
+  const typed = once(numbersTyped)
+  const isIn = (said: string) => said.length * 2 > line.length && !isUnsaid(line, said.toLowerCase(), typed)
+  return Object.values(state.chats).some((chat) => !cameFromOthers(chat) && wordsOfUser(chat.messages).some(isIn))
+}
 /** "Dr. Salas" and "1. Milk" are none. */
 const severalSentences = /(?:\p{L}{3}|\d)["”»)]?[.!?]\s+\S+\s+\S+\s|[。！？]\p{L}{4}/u
 

@@ -878,6 +878,14 @@ test.each([
   expect(modelOrders('correct', { what: 'plumber', text }, clause).note105?.text).toBe(left)
 })
 
+test('in a long note that was dictated, what is put right takes the place of a few words', () => {
+  const note = (side: string) =>
+    `Bei Frau Petersen ist der Kessel von neunundneunzig und die Düse sehr klein und der Schlüssel liegt beim Nachbarn ${side}`
+  state.notes74.push({ ...emptyNote(), id: 'n', title: 'Petersen', text: note('links') })
+  const found = { what: 'Petersen', text: 'Schlüssel liegt beim Nachbarn rechts' }
+  expect(modelOrders('correct', found, 'nee quatsch nachbar rechts').note105?.text).toBe(note('rechts'))
+})
+
 test('what a model writes anew goes where most of it stands, and not to the list that names who is said to like it', () => {
   state.notes74.push(
     { ...emptyNote(), id: 'l', title: 'Shopping', text: '- pasta\n- something for Clara’s back' },

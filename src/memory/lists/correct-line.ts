@@ -68,7 +68,10 @@ export function corrected(place: Place, text: string, clause: string, what = '')
         dialledAnew(line, text.trim(), clause) ??
         figureAnew(line, text.trim(), clause))
   const swapped = isNumber || isAnew || counted !== null ? null : exchanged(line, text.trim(), clause)
-  const isMore = !isNumber && !isAnew && (counted ?? swapped) === null && joinsNote(line, text, clause)
+  // "Nein, beim Nachbarn rechts" takes the place of the left one, in however long a note.
+  const isPutRight =
+    says(clause, 'no', 'mend', 'repair') && withTheRest(line.slice(mark.length), text.trim()) !== text.trim()
+  const isMore = !isNumber && !isAnew && !isPutRight && (counted ?? swapped) === null && joinsNote(line, text, clause)
   const whole = isMore ? text.trim() : saidWhole(line.slice(mark.length), text.trim(), clause)
   const isLess = isAnew || says(clause, 'take', 'wipe')
   const rest = isMore || isLess ? whole : withTheRest(line.slice(mark.length), whole)

@@ -19,7 +19,7 @@ import { isFiller, said } from '#wishes/said'
 
 /** "How far did I run this week?", "And last week?": what is asked of the log, and needs no model to be understood. */
 
-const asks = saying('asksOfLog')
+export const asksHowMuch: RegExp = saying('asksOfLog')
 /** Spanish and Italian put who did it into the verb, Chinese and Japanese leave it out. */
 const ofMe = new RegExp(
   `(?<!\\p{L})(?:${sayingOf('ofMe')})(?!\\p{L})|\\p{L}(?:é|í|ei)(?!\\p{L})|[\\p{Script=Han}\\p{Script=Hiragana}]`,
@@ -37,11 +37,11 @@ const isOtherOrder = (text: string) =>
 /** Answered from what is stored, however sure a model may be of a number. */
 export function logQuestion(message: string, spoken: string = message): LifeQuestion | null {
   const text = message.replaceAll('’', "'")
-  if (text.length > longest || !asks.test(text) || !ofMe.test(text) || ofAdvice.test(text)) return null
+  if (text.length > longest || !asksHowMuch.test(text) || !ofMe.test(text) || ofAdvice.test(text)) return null
   // "I spent 20 dollars, how much is that in euros?" tells the sum itself.
   if (isOtherOrder(text) || ofOthers.test(text) || amountsIn(text).some(({ of }) => of === 'money')) return null
   // "How much did I earn yesterday, and how much did I spend?", "… and is that more than last week?": the first would be all of the answer.
-  if (clausesOf(text).filter((one) => asks.test(one) || isQuestion(one)).length > 1) return null
+  if (clausesOf(text).filter((one) => asksHowMuch.test(one) || isQuestion(one)).length > 1) return null
   const metric = metricNamed(text)
   const period = periodIn(metric === 'sleep' && night.test(text) ? 'today' : text, today(), timeSays(spoken))
   const about = aboutOf(withoutLeftOut(text, metric), metric)
@@ -160,7 +160,7 @@ const howSaid = new RegExp(`(?<!\\p{L})(?:${sayingOf('most', 'least', 'average')
 
 /** The words that say what it is about, and not when or how much. */
 function aboutOf(text: string, metric: string): string {
-  let bare = withoutPeriods(text.replace(asks, ' ').replace(howSaid, ' '))
+  let bare = withoutPeriods(text.replace(asksHowMuch, ' ').replace(howSaid, ' '))
   for (const words of wordsFor(metric)) bare = bare.replace(new RegExp(words.source, 'gi'), ' ')
   return (bare.match(/[\p{L}\p{M}'-]{3,}/gu) ?? [])
     .filter(

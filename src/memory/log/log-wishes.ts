@@ -4,7 +4,7 @@ import { findRecords } from '#memory/find-record'
 import { progressIn, tellsDeed } from '#memory/goals/goal-progress'
 import { priceBehind } from '#memory/lists/list-at-hand'
 import { countsAnother, doneOnce, tellsOnce, tellsOneHad } from '#memory/log/done-once'
-import { isSum, logQuestion } from '#memory/log/log-questions'
+import { asksHowMuch, isSum, logQuestion } from '#memory/log/log-questions'
 import { type LogOrder, logOrder, tellsMeasure, today } from '#memory/log/log-words'
 import { loggedAgain, sumGoingOn } from '#memory/log/logged-again'
 import { usualCurrency } from '#memory/log/own-money'
@@ -59,6 +59,8 @@ export const log: Wish = {
   isPossible: ({ what = '' }, message) =>
     !isSum(what, message) ||
     isQuestion(message) ||
+    // "Last week that was how much"
+    asksHowMuch.test(message) ||
     isUnlisted(message) ||
     metricNamed(what) !== '' ||
     entryCalled(what) !== undefined,
