@@ -90,7 +90,7 @@ function ofItsDay(message: string, written: string): string {
   const [own] = valuesIn(written)
   const amounts = amountsIn(withoutDates(message), true)
   const at = amounts.findIndex(({ value }) => value === own)
-  if (at < 0 || amounts.length < 2) return message
+  if (at < 0) return message
   const isBefore = dayNamedIn(message.slice(0, amounts[0]!.start), today()) !== null
   const part = isBefore
     ? message.slice(amounts[at - 1]?.end ?? 0, amounts[at]!.start)

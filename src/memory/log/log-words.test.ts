@@ -169,6 +169,7 @@ test.each([
   ['spent 12 on the trip', 'gaste 92 en heb el lunes, 45 gas ayer y 12 del paseo', '2026-03-11'],
   ['spent 12 on the trip', 'on Monday 92 at Aldi, yesterday 45 for petrol and 12 for the trip', '2026-03-10'],
   ['worked 4.5 hours', 'gestern sechs stunden neubau und heut viereinhalb ach ja und montag acht', '2026-03-11'],
+  ['worked 4.5 hours', 'gestern sechs stunden neubau und heut viereinhalb ach ja un montag acht', '2026-03-11'],
   ['worked 6 hours', 'sechs stunden gestern und viereinhalb heute', '2026-03-10'],
 ])('“%s”, written for “%s”, is of %s', (written, message, date) => {
   expect(logAsWritten(written, message)!.entries[0]!.date).toBe(date)
