@@ -368,6 +368,18 @@ test.each([
 })
 
 test.each([
+  ['mom is in room 214 now at st annes', "The user's mom is in room 214 at St. Anne's", true],
+  ['zoe takes the dog on friday', "Zoë's friend takes the dog", true],
+  ['mom is in room 214 now', 'Eve Zorg is in room 214 with the mom', false],
+])('after a mail, “%s” tells “%s”, with names as they are written: %s', async (text, fact, isKept) => {
+  state.chats.c = savedChat('c', ['What is new?', 'Nothing.', text], { accountsRead: true })
+  late.auxCall79 = model
+  answers(JSON.stringify([learnt(fact, text)]))
+  await extract(text)
+  expect(state.facts.includes(fact)).toBe(isKept)
+})
+
+test.each([
   ['What is the weather like?', 0],
   ['Write a poem about the sea', 0],
   ['¿Qué tiempo hace en Lugo?', 0],

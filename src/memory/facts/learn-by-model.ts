@@ -17,7 +17,7 @@ import { mayHoldOthers } from '#memory/of-others'
 import { offerBack } from '#memory/offer-undo'
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { isForeign, toldTongue } from '#rules/language/languages'
-import { cut, oneLine } from '#rules/text'
+import { cut, oneLine, withoutAccents } from '#rules/text'
 import { namesMonth } from '#rules/time/periods'
 import type { SpokenTime } from '#rules/time/said-time'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
@@ -124,7 +124,9 @@ async function askAndKeep(text: string, chatId: string | null): Promise<Outcome>
 function namesOnly(fact: string, heard: string): boolean {
   // In German each thing is written like a name, and two of them in a row are one.
   const told = fact.replace(/^(?:Der |Die )?Nutzer(?:in)?(?!\p{L})/u, '')
-  const isAnySaid = (words: readonly string[]) => words.some((one) => heard.toLowerCase().includes(one.toLowerCase()))
+  // "St annes" is St. Anne's, and "jess" is who has Jess's baby.
+  const plainly = (text: string) => withoutAccents(text.toLowerCase()).replace(/['’]s?(?!\p{L})|['’-]/gu, '')
+  const isAnySaid = (words: readonly string[]) => words.some((one) => plainly(heard).includes(plainly(one)))
   const found = told.match(told !== fact || toldTongue(fact) === 'de' ? twoNames : anyName) ?? []
   // "On Friday" was said, and "on 12 February" is reckoned.
   const names = found.filter((name) => !namesMonth(name) && !says(name, 'time'))
@@ -171,7 +173,6 @@ function saysTheSame(ordered: string, fact: string, quote: string): boolean {
   const isAllIn = said!.size > 1 && shared(said!, words!) === said!.size
   return words!.size > 0 && !isOfOther && (isAllIn || shared(words!, found!) * 2 >= words!.size)
 }
-const withoutAccents = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '')
 
 /**
  * "It's Sopot, not Gdansk" corrects the town of "The user moved to Gdansk for a job at a bakery", and the bakery stays.
