@@ -77,6 +77,7 @@ function noteHeading(text: string): [Hit, string] | null {
 const isPlainNote = ({ what = '', name, keep = '' }: Found, clause: string, chat?: Chat): boolean =>
   !pointsBack(what) &&
   !isBesideThis(keep, what) &&
+  !(isApartFromThis(keep, clause) && chat?.messages.some(isAnswer)) &&
   !says(what, 'accounts') &&
   // "Save this answer as PDF", "Save this, no PDF"
   paperIn(clause) === null &&
@@ -197,6 +198,9 @@ const isPicture = new RegExp(`^(?:${sayingOf('somePictures')})$`, 'iu')
 
 /** "Garde ça avec « merci »", "save that with the other one": what was told before is kept too, and only a model knows all of it. */
 const isBesideThis = (keep: string, what: string) => endsInThis.test(keep) && withMore.test(what)
+/** "Write that down, management has to OK it": the sum that was just told is meant, and the rest only says why. */
+const isApartFromThis = (keep: string, clause: string) =>
+  endsInThis.test(keep) && /^\s*[,，、]/u.test(clause.slice(clause.indexOf(keep) + keep.length))
 const withMore = new RegExp(`^(?:${sayingOf('withSomebody')})(?!\\p{L})`, 'iu')
 
 /** "Save this idea: a clock for cats" */
