@@ -290,7 +290,11 @@ export function withTheRest(line: string, text: string): string {
     // "The key is in the shed" has no flowerpot left, of "The key is under the flowerpot by the door".
     const isOver = !isNew(now.at(-1)!, now.length - 1) || /\d/.test(last[0]) || /^\s*(?:$|[^\s\p{L}\p{N}])/u.test(rest)
     if (count === 0 || count > mostNew || count * 2 > now.length || !isWhole || !isOver) continue
-    return before + text.replace(/[\s.!]+$/, '') + rest
+    const written = text.replace(/[\s.!]+$/, '')
+    // “… (Mrs. Alvarez)” ends like the line does, and closes its bracket once.
+    const end = now.at(-1)!
+    const tail = written.slice(end.index + end[0].length)
+    return before + written + (rest.startsWith(tail) ? rest.slice(tail.length) : rest)
   }
   return text
 }

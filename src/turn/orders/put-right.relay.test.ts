@@ -196,10 +196,19 @@ test('“add it” puts on the list what was asked about, and not the answer', a
   expect(liveNotes(state.notes74).map(({ text }) => text)).toEqual(['- bread\n- butter\n- Milk'])
 })
 
-test('a thing of two signs is put right on its list', async () => {
-  await say('购物清单加牛奶和面包', ['list', '购物清单 | add | 牛奶, 面包'])
-  await say('牛奶要两盒', ['correct', '牛奶 | 牛奶两盒'])
-  expect(liveNotes(state.notes74).map(({ text }) => text)).toEqual(['- 牛奶两盒\n- 面包'])
+test.each([
+  ['购物清单加牛奶和面包', '购物清单 | add | 牛奶, 面包', '牛奶要两盒', '牛奶 | 牛奶两盒', '- 牛奶两盒\n- 面包'],
+  [
+    'put on my list jobs: fix the bathroom fan in 3B (Ms. Ray), a key for 1C',
+    'Jobs | add | 3B: bathroom fan rattles (Ms. Ray), Key for 1C',
+    'the fan in 3B is the kitchen one',
+    'bathroom fan | 3B: kitchen fan rattles (Ms. Ray)',
+    '- 3B: kitchen fan rattles (Ms. Ray)\n- Key for 1C',
+  ],
+])('of “%s” (%s), “%s” (%s) puts one thing right', async (first, there, then, order, all) => {
+  await say(first, ['list', there])
+  await say(then, ['correct', order])
+  expect(liveNotes(state.notes74).map(({ text }) => text)).toEqual([all])
 })
 
 test.each<[then: string, order: string, left: string[]]>([
