@@ -28,6 +28,14 @@ test.each([
     'Leave for the match at 16:30',
   ],
   ['Dentista a las 10', '9:00', '10:30', 'el dentista es a las 11:30', 'Dentista a las 11:30'],
+  [
+    'Prendere Monique, arriva col treno delle 14:22',
+    '14:00',
+    '15:45',
+    'monique ha cambiato treno, arriva alle 16.05. sposta alle 15 e 45',
+    'Prendere Monique, arriva col treno delle 16.05',
+  ],
+  ['Dentist at 9:15', '8:30', '9:45', "dentist called, it's 10:15 now. Make it 9:45", 'Dentist at 10:15'],
 ])('“%s”, moved from %s to %s by “%s”, says “%s”', (text, old, now, message, wanted) =>
   expect(withHourMoved(text, hour(old), hour(now), message)).toBe(wanted),
 )
@@ -41,6 +49,7 @@ test.each([
   ['Between 9:00 and at 10:00 the plumber comes at 9', '9:00', '10:00', 'the plumber comes at 10'],
   ['The bank is open from 9 to 12', '9:00', '10:00', 'remind me at 10 instead'],
   ['Buy 9 eggs', '9:00', '10:00', 'buy the eggs at 10'],
+  ['Fetch Ida, school ends at 12:30', '12:00', '12:10', 'fetch Ida at 12:10, I have to be back by 2'],
   ['Tomorrow at 10 the vet comes', '21:00', '15:00', 'better at 3, the vet one'],
 ])('“%s”, moved from %s to %s by “%s”, stays', (text, old, now, message) =>
   expect(withHourMoved(text, hour(old), hour(now), message)).toBe(text),

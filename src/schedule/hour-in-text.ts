@@ -29,7 +29,8 @@ export function withHourMoved(text: string, old: Hour & Partial<Day>, now: Hour,
   if (!own || others.length > 0 || isOfNextDay(own)) return text
   const before = minutesOf(own.said.clock!)
   if (before !== minutesOf(old) && isOfOtherDay(own, old)) return text
-  const then = (before + minutesOf(now) - minutesOf(old) + 2 * halfDay) % (2 * halfDay)
+  const shifted = (before + minutesOf(now) - minutesOf(old) + 2 * halfDay) % (2 * halfDay)
+  const then = hourOfThing(text, { before, old, now }, message) ?? shifted
   const written = clocksAt(message, then)[0]?.[0]
   const heard = written ?? inFigures(message, then)
   const span = text.slice(own.start, own.end)
@@ -44,6 +45,28 @@ export function withHourMoved(text: string, old: Hour & Partial<Day>, now: Hour,
   const isBare = /^\d+$/.test(heard) && !half && /:\d\d$/.test(there[0]) && text.slice(0, start).endsWith(', ')
   const hour = isBare ? `${twoDigits(Math.floor(then / 60))}:${twoDigits(then % 60)}` : heard
   return text.slice(0, start) + hour + half + text.slice(start + there[0].length)
+}
+
+/**
+ * "She takes another train, it gets in at 16:05. Make it 15:45": one is the hour of the reminder, and the other that of the train. "I have to be back
+ * by 2" is said of neither.
+ */
+function hourOfThing(
+  text: string,
+  { before, old, now }: { before: number; old: Hour; now: Hour },
+  message: string,
+): number | undefined {
+  const aheadOf = (reminder: Hour, time: number) => (time - minutesOf(reminder) + 2 * halfDay) % halfDay
+  const parts = message.split(/[,;.!?](?=\s)|\n/)
+  const isOfThing = (part: string, at: number) =>
+    speaksOfThing(part, text) || (tellsOfOthers(part) && speaksOfThing(parts[at - 1] ?? '', text))
+  const told = parts
+    .filter(isOfThing)
+    .flatMap((part) => timesIn(part).flatMap(({ said: { clock } }) => (clock ? minutesOf(clock) : [])))
+    .filter((time) => aheadOf(now, time) > 0 && !isSameOnDial(time, before))
+  const [time, ...others] = new Set(told)
+  const isAhead = time !== undefined && aheadOf(now, time) <= halfDay / 2 && aheadOf(old, before) <= halfDay / 2
+  return isAhead && others.length === 0 ? minutesOf(now) + aheadOf(now, time) : undefined
 }
 
 /** "16:30", of "it's been put back to half 4". At 18 is never at six in the morning. */

@@ -221,8 +221,9 @@ export const en = {
     /(?:and |but |so )?(?:(?:did|do|does) (?:them|him|me|us|too)|did \d+\p{L}*|did (?:my|the|our|some) (?:\p{L}+ )?\p{L}*(?:(?<!s)s|\p{L}{3}ing)(?=$|[,;.!]| (?:today|tonight|yesterday|this|already|earlier|btw|before|after|in|at|on|with)(?!\p{L}))|will do|(?:has|have|had) to|(?:has|have) been|(?:should|will|would|must|might) (?:be|come|arrive|get|take|cost|last|land|start|end|fit)|(?:is|are|was|were) (?:due|landing|arriving|expected|(?:on|at|in|from|for|by)(?!.*\b(?:ok|okay|fine|free|open|possible)\b))|(?:was|were) (?:a )?(?:great|good|fine|ok|okay|nice|lovely|amazing|awful|delicious|fun|really|very|too|so|quite)|(?:is|are) (?:done|fine|gone|ok|okay)|were (?:(?:all|nearly|almost|completely|totally|running) )*(?:out of|low on|short of)|(?:was|were|is|are) \d[\d.,]*|(?:has|have) (?:(?:cost|me|us|about|only) )*\d[\d.,]*)/u,
   // What is told of somebody in one or two words: who it is, and what they never eat or drink
   whoItIs: /\((?:the|my|our) (?:cat|dog|kitten|puppy|rabbit|horse|bird|neighbou?r|boss)/u,
+  // What somebody can't eat has one root in most languages: “quelli senza uovo che è allergico”
   saidOfOne:
-    /(?:he|she|they|\p{L}{3,}) (?:doesn['’]?t|don['’]?t|can['’]?t|no longer|never) (?:eats?|drinks?|smokes?)|\p{L}{3,} (?:can['’]?t|cannot|mustn['’]?t) have|(?:called|named)(?= \p{L})|i (?:hate|love|can't stand)/u,
+    /(?:he|she|they|\p{L}{3,}) (?:doesn['’]?t|don['’]?t|can['’]?t|no longer|never) (?:eats?|drinks?|smokes?)|\p{L}{3,} (?:can['’]?t|cannot|mustn['’]?t) have|(?:called|named)(?= \p{L})|i (?:hate|love|can't stand)|(?:is|am|are|ist|bin|es|soy|est|suis|è|sono|é|sou) (?:\p{L}+ )?(?:al+[eé]rg|intol|vegetar|vegan|diab[eéè]t|c(?:o)?el[ií]a)\p{L}*/u,
   // "Where I can write down my weight" only goes on
   whereOne: /where (?:i|you|we|they|one|people|every(?:body|one))/u,
   // What somebody was told, or has read
