@@ -13,6 +13,7 @@ import { isOnce, nextFire, ruleFromArgs, rulesFromArgs, type ScheduleRule, type 
 import { spanOfList } from '#schedule/day-asked-for'
 import { withDayMoved } from '#schedule/day-in-text'
 import { withHourMoved } from '#schedule/hour-in-text'
+import { lastDayOf, untilLastDay } from '#schedule/last-day-said'
 import { keepReminders } from '#schedule/reminders'
 import { schedulerMirrorUpdate20 } from '#schedule/reminders-here'
 import { scheduleSays } from '#schedule/says'
@@ -263,28 +264,40 @@ async function giveWords(ids: readonly (string | null | false)[], text: string):
 
 /** "9 and 21", "every 8 hours from 14:00", and of what comes every 8 hours "the first one at 14:00". */
 export function hoursIn(when: string, { copy }: Task): SpokenTime | null {
-  const time = wholeTime(when)
+  const time = wholeTime(lastDayOf(when)?.rest ?? when)
   const minutes = copy?.rule?.every_minutes
   const isHour = time?.said.clock !== undefined && Object.keys(time.said).length === 1
   const rhythm = minutes && isHour ? `every ${minutes / 60} hours from ${when}` : time ? '' : when
   return [time, rhythmIn(rhythm)?.time].find((one) => one?.said.moreClocks) ?? null
 }
 
+/** Ten days of pills are ten, also at other hours. */
+function withLastDay(when: string, task: Task): string {
+  const all = wholeOf(task)
+  const isRun = all.length > 1 && all.every(({ copy }) => isOnce(copy?.rule))
+  const last = isRun ? Math.max(...all.map(({ nextTs }) => nextTs ?? 0)) : 0
+  const end = task.copy?.rule?.until?.slice(0, 10) || (last > 0 && dayText(partsIn(last, userZone())))
+  return end && !lastDayOf(when) ? `${when} until ${end}` : when
+}
+
 /** It comes as often as hours were named, and is the same otherwise. */
 export const changeTimes = async (
   { chat, said: spokenIn }: Asked,
-  task: Task,
+  meant: Task,
   when: string,
   spoken: SpokenTime,
 ): Promise<Dispatch> => {
   const tell = scheduleSays(spokenIn)
+  // Of four days of pills, the one that has just come stands for those that are still to come.
+  const task = taskOfCopy(meant.copy?.localId ?? '') ?? meant
   const { copy, title } = task
   const { rule: old } = copy ?? {}
   if (old?.every_minutes && !spoken.said.every) return say(chat, staysSo(old, spokenIn))
   const isSameSeries = old && !isOnce(old) && !spoken.said.every
   const said = { ...spoken.said, ...(isSameSeries && { every: 'day' as const }) }
   const args = ruleArgumentsOf({ ...spoken, said }, Date.now(), userZone())
-  const times = args && (isSameSeries ? { ...old, time: args.time } : args)
+  const given = args && (isSameSeries ? { ...old, time: args.time } : args)
+  const times = given && (untilLastDay(given, withLastDay(when, task), '', Date.now())?.times ?? given)
   if (!copy || !times) return say(chat, tell('unclearTime', { said: when }))
   const goBack = wayBack([task])
   const { text: words = title, kind = 'reminder', chatId = null, extra, serverKind } = copy

@@ -816,6 +816,21 @@ test.each([
 })
 
 test.each([
+  ['30 June', 'every day 8:00 and 19:00 until 2026-06-30'],
+  ['30 June', 'every day 8:00 and 19:00'],
+  ['12 June', 'every day 8:00 and 19:00'],
+])('what comes at two hours until %s keeps its last day, where a model writes “%s”', async (day, when) => {
+  await say(`Remind me every day at 8 and at 18 until ${day} to take the pill`)
+  vi.setSystemTime(Date.parse('2026-06-10T18:00:20+02:00'))
+  await schedulerPoll20(null)
+  const reminderOrder = { wants: 'change' as const, task: 'Take the pill', when }
+  await say('The evening ones at 7 please', { intent: 'schedule_action', reminderOrder })
+  expect([...new Set(times().map((time) => time.split(' ').at(-1)))].toSorted()).toEqual(['19:00', '8:00'])
+  const last = schedulerMirrorRead20().flatMap(({ rule, nextTs }) => rule?.until ?? new Date(nextTs!).toISOString())
+  expect(last.toSorted().at(-1)).toContain(`2026-06-${day.slice(0, 2)}`)
+})
+
+test.each([
   [
     ['today at 20:00', 'tomorrow at 01:00', 'tomorrow at 07:00'],
     ['10 20:00', '11 7:00'],
