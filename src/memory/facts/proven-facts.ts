@@ -179,7 +179,8 @@ function holdsBeside(old: string, fact: string, message: string): boolean {
   const isNamed = (name: string) =>
     [...now, ...heard].some((word) => word.startsWith(name) || (word.length > 2 && name.startsWith(word)))
   const aboutThem = (text: string) => words(text).filter((word) => !whom.includes(word))
-  const isSameThing = meet(aboutThem(old).join(' '), aboutThem(fact).join(' '), usualVerbs)
+  // What was told in another language shares its words with the message alone.
+  const isSameThing = meet(aboutThem(old).join(' '), aboutThem(`${fact} ${message}`).join(' '), usualVerbs)
   // "Die Mutter" may be "the user's mother" of what was told in English.
   const isSameKin =
     toldTongue(old) !== toldTongue(fact) && [...whom, ...words(whomIn(fact))].every(isKin) && isSameThing
@@ -190,7 +191,12 @@ function holdsBeside(old: string, fact: string, message: string): boolean {
     isVital(text) || refusals.some((piece) => text.toLowerCase().split(/\s+/).includes(piece.text.toLowerCase()))
   // "Matteo can't have mushrooms" leaves that he is a vegetarian.
   if (denies(fact) && !isSameThing) return true
-  return denies(old) && denies(fact) && !words(old).some((word) => !now.includes(word) && heard.includes(word))
+  // "Likes coriander after all, and eats no pork" tells all of what was known, and "isn't allergic to nuts" takes that back.
+  const isTold = (word: string) => word.length < 3 || [usualVerbs, besideUser].some((one) => one.test(word))
+  if (aboutThem(old).every((word) => now.includes(word) || isTold(word))) return false
+  const isHeard = (word: string) =>
+    heard.some((one) => one === word || (word.length > 5 && one.startsWith(word.slice(0, 5))))
+  return denies(old) && denies(fact) && !words(old).some((word) => !now.includes(word) && isHeard(word))
 }
 
 /** "Lena ist 8", of the daughter who "heißt Lena und ist 7" */
