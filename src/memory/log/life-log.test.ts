@@ -145,6 +145,17 @@ test.each([
   expect(entryText(lifeLog98List().at(-1)!)).toBe(`Blood sugar: ${told}`)
 })
 
+test.each([
+  ['cukier', 'mg/dl', [98, 107], false],
+  ['temperatuur', '°C', [37.9, 37.2], false],
+  ['waga', 'kg', [61, 60.5], false],
+  ['mąka', 'kg', [20, 5], true],
+])('of %s, in %s, %j are added up: %s', (metric, unit, values, isSum) => {
+  for (const value of values) lifeLog98Add({ ...health(metric, value), unit })
+  const answer = answerFrom(lifeLog98List(), { metric: '', about: metric, period: null })
+  expect(answer.split('\n')[0]!.includes(`${values[0]! + values[1]!}`)).toBe(isSum)
+})
+
 test('a weight is told with how it has changed', () => {
   lifeLog98Add({ kind: 'health', metric: 'weight', value: 86, date: '2026-03-04' })
   lifeLog98Add({ kind: 'health', metric: 'weight', value: 84.2, date: '2026-03-11' })

@@ -2,7 +2,7 @@ import { localeOf } from '#core/when'
 import { dayFor } from '#memory/log/days'
 import type { LifeEntry } from '#memory/log/life-log'
 import { memorySays } from '#memory/says'
-import { convert, dimensionOf, isUnit } from '#rules/records/amounts'
+import { convert, type Dimension, dimensionOf, isUnit } from '#rules/records/amounts'
 import { measureOf, moneyMeasures, rounded } from '#rules/records/measures'
 import { begunLarge } from '#rules/text'
 import { remembered } from '#rules/worked-out-once'
@@ -105,22 +105,34 @@ export function sumsOf(entries: readonly LifeEntry[], said = '', isDated = true)
     name,
     texts: textsOf(group, said, isDated),
     count: group.length,
-    isState: isState(group[0]!),
+    isState: stands(group),
   })).reverse()
 }
 
-/** Two temperatures make no sum, and two heights or readings of a meter neither. */
-const stateUnits = ['°C', '°F', '/ 10']
-const standing = saying('standing')
+/** Two temperatures make no sum, and two heights or readings of a meter neither: in any language, the unit tells most of them. */
 export function isState(entry: LifeEntry): boolean {
   if (entry.kind !== 'health') return false
-  return measureOf(entry.metric)?.isState ?? (stateUnits.includes(unitOf(entry)) || standing.test(entry.metric))
+  const unit = unitOf(entry)
+  const isOfBody = standingUnits.includes(unit) || standingKinds.includes(dimensionOf(unit))
+  return measureOf(entry.metric)?.isState ?? (isOfBody || standing.test(entry.metric))
 }
+const standingUnits = ['/ 10', 'mmHg']
+const standingKinds: readonly Dimension[] = ['celsius', 'fahrenheit', 'sugar', 'beats']
+const standing = saying('standing')
+
+/** "Waga 61 kg", and a week later 60.5: by whatever name, nobody buys flour so. */
+function areWeighed(group: readonly LifeEntry[]): boolean {
+  const isOfWeight = group.every((one) => one.kind === 'health' && dimensionOf(unitOf(one)) === 'weight')
+  const weights = isOfWeight ? group.map((one) => convert(numberIn(one), unitOf(one), 'kg')) : []
+  const [least, most] = [Math.min(...weights), Math.max(...weights)]
+  return weights.length > 1 && least >= 30 && most <= 250 && most <= 1.1 * least
+}
+const stands = (group: readonly LifeEntry[]): boolean => isState(group.at(-1)!) || areWeighed(group)
 
 /** Each with its unit, as far as they can be added up. How something stands has its day, unless the question was of one. */
 export function textsOf(group: readonly LifeEntry[], said: string, isDated = true): string[] {
   const latest = group.at(-1)!
-  if (isState(latest)) {
+  if (stands(group)) {
     const what = amountOf(latest, said)
     const now = isDated ? memorySays(said)('log.on', { what, day: dayFor(said, latest.date) }) : what
     return [now + changeUntil(latest, group, said)]
