@@ -10,6 +10,7 @@ import { begunLarge } from '#rules/text'
 import { cameJustNow, minutesOfTimer, putRight, spokenOf, wantsNewOne } from '#schedule/correct-last-reminder'
 import { isSpanAlone, spanOfList } from '#schedule/day-asked-for'
 import { endedBy, isOfMany, ofPartSaid, onlyDay, onlyThen, skipped, skipsOnce } from '#schedule/end-reminder'
+import { backOn } from '#schedule/last-day-said'
 import { asksOfSpan, isOfReminders } from '#schedule/list-reminders'
 import { asMoved, moved, newTimeIn, onlyOnce } from '#schedule/move-reminder'
 import { leftOutOf } from '#schedule/one-day-of-series'
@@ -275,6 +276,10 @@ function asSaid(found: Found, clause: string, chat?: Chat): Found {
     (!what || (findMeant([titled(pointed)], nameOf(what)).length === 0 && !isRatherOther(what, pointed)))
   const name = twin?.localId ?? (ofDay || (isOther ? titled(pointed).title : what))
   const those = { ...found, what: name }
+  // "Skip it till Monday" neither moves one time nor ends all of them.
+  const isLeftOut = ['pause', 'skip once'].includes(way) || (way.startsWith('move') && says(clause, 'skip'))
+  const back = isLeftOut ? backOn(clause) : null
+  if (back) return { ...those, way: 'skip once', time: back.when }
   // "Skip banjo today": a weak model pauses it, and it would never come again.
   if (way === 'pause' && skipsOnce(clause, what) && !says(clause, 'stop')) return { ...those, way: 'skip once' }
   const day = way === 'delete' ? (onlyThen.exec(clause)?.[1] ?? onlyDay(clause)) : ''

@@ -5,6 +5,7 @@ import { partsIn } from '#rules/time/calendar'
 import { isOnce } from '#rules/time/schedule'
 import { isInPart } from '#rules/time/time-words'
 import { comesOn, dayOfList } from '#schedule/day-asked-for'
+import { backOn } from '#schedule/last-day-said'
 import { isOfEachDay, partSaid } from '#schedule/one-day-of-series'
 import { type Reminder, reminderNamed } from '#schedule/reminders-here'
 import { nameOf, remindersCalled, titled, waiting } from '#schedule/which-reminder'
@@ -67,14 +68,17 @@ export const isOfMany = ({ take, planned = '', what, all }: Found, clause: strin
 
 /** "Skip tomorrow's", "skip the news on Friday": once, where it comes again and again. */
 export function skipped(what: string, last?: Reminder): Order['reminderOrder'] | null {
-  const time = timeIn(what)
-  const untimed = time ? `${what.slice(0, time.start)} ${what.slice(time.end).replace(/^['’]s(?!\p{L})/u, '')}` : what
+  // With its verb: "till tomorrow" alone takes leave.
+  const back = backOn(`skip ${what}`)
+  const time = back ? null : timeIn(what)
+  const left = back?.rest.replace(/^skip\s*/, '') ?? what
+  const untimed = time ? `${what.slice(0, time.start)} ${what.slice(time.end).replace(/^['’]s(?!\p{L})/u, '')}` : left
   // "The next rent reminder" is the one that comes next of these.
   const next = words(untimed).pieces.filter((piece) => is(piece, 'onward'))
   const rest = next.reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, untimed.trim())
   const isIt = words(rest).pieces.every((piece) => is(piece, 'little', 'it', 'planned', 'remind', 'please', 'end'))
-  const when = time ? what.slice(time.start, time.end) : ''
-  const day = dayOfList(when)
+  const when = back?.when ?? (time ? what.slice(time.start, time.end) : '')
+  const day = time && dayOfList(when)
   const isThen = ({ rule }: Reminder) => isOnce(rule) === false && (!day || comesOn(day, rule) !== null)
   const series = waiting().filter(isThen).map(titled)
   const named = isIt ? series.filter(({ id }) => id === last?.localId) : remindersCalled(nameOf(rest))

@@ -64,6 +64,14 @@ export function lastDayOf(text: string): { day: Day; rest: string } | null {
   return end && 'day' in end ? { day: end.day, rest: text.replace(end.said, ' ').trim() } : null
 }
 
+/** "Skip it till Monday", "not today and tomorrow": the day on which it comes again, and what else is said. */
+export function backOn(text: string): { day: Day; when: string; rest: string } | null {
+  const end = endIn(text, Date.now())
+  if (!end || !('day' in end)) return null
+  const day = end.isOfBoth ? addDays(end.day, 1) : end.day
+  return { day, when: `until ${dayText(day)}`, rest: text.replace(end.said, ' ').trim() }
+}
+
 /** Nothing comes from then on. */
 function overAt({ day, at = '' }: { day: Day; at?: string }): number {
   const last = wallTimeOf(at)

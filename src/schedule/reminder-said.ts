@@ -219,8 +219,12 @@ const namesCode = /(?<!\p{L})\p{Ll}{2,}\p{Lu}|\w\(\)|\w_\w|`/u
 
 /** The reminder behind which another one is told: in the same message, or with "and one with Tom at 12" right after its answer. */
 export function lastBefore(clause: string, chat?: Chat): Reminder | undefined {
-  // Set by the same message, since nobody has written anything behind it.
-  if (chat?.messages.at(-1)?.reminderId) return spokenOf(chat)
+  // By the same message, since nobody has written anything behind it. "Vitamins done, and remind me to buy new ones at 5" has set none of these.
+  if (chat?.messages.at(-1)?.reminderId) {
+    const last = spokenOf(chat)
+    const { ts = 0 } = chat.messages.findLast(({ role }) => role === 'user') ?? {}
+    return (last?.createdAt ?? 0) >= ts ? last : undefined
+  }
   return is(words(clause).pieces[0], 'and') && !says(clause, 'remind', 'alarm') ? justSet(chat) : undefined
 }
 

@@ -895,6 +895,7 @@ test.each([
   ['not tonight', 'skip | Tea'],
   ['not in the evening', ''],
   ['oggi no', 'skip | Tea | oggi'],
+  ['skip it til saturday', 'skip | Tea | until 2026-06-13'],
   ['not today, I have a cold and the gym is closed', ''],
 ])('of what comes each day, “%s” is “%s”', (text, wanted) => {
   const rule = { kind: 'weekly', time: '18:30', days: [1, 2, 3, 4, 5, 6, 7] }
@@ -925,6 +926,19 @@ test('“last one, thank god”, said of what has just come, ends none of those 
   const { order } = wishes.find(({ name }) => name === 'planned')!
   const { reminderOrder } = order!({ what: 'Tea', way: 'done' }, 'both asleep. last one thank god', chat)
   expect(reminderOrder).toMatchObject({ wants: 'done', task: 'Tea' })
+})
+
+test.each([
+  [2, '2026-06-10 17:00'],
+  [0, undefined],
+])('“tea done, and remind me to buy some at 5” comes once, and behind what it has set as often', (ts, at) => {
+  const rule = { kind: 'weekly', time: '18:30', days: [1, 2, 3, 4, 5, 6, 7] }
+  putReminder({ localId: 'Tea', text: 'Tea', rule, createdAt: 1, nextTs: Date.parse('2026-06-10T16:30:00Z') })
+  const text = 'remind me to buy some at 5'
+  const done = { role: 'assistant', content: 'Done', ts: 3, reminderId: 'Tea' } as const
+  const chat = newChat('Any', { messages: [{ role: 'user', content: `tea done, and ${text}`, ts }, done] })
+  const { order } = wishes.find(({ name }) => name === 'reminder')!
+  expect(JSON.stringify(order!({ time: '17:00', what: 'buy some' }, text, chat))).toContain(at ?? '"days"')
 })
 
 test('“Same again tomorrow” keeps the hour of what has come and is done', () => {

@@ -6,11 +6,12 @@ import { userZone } from '#core/zone'
 import { offerUndo } from '#kit/undo'
 import { completeTracked104, isOpen, reopenTracked104 } from '#memory/lists/to-dos'
 import { isHour, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
-import { dayText, partsIn } from '#rules/time/calendar'
+import { dayText, instantIn, partsIn } from '#rules/time/calendar'
 import { isSameOnDial } from '#rules/time/said-time'
 import { isOnce, nextFire, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
 import { comesOn, type DayOfList, dayOfList, spanOfList } from '#schedule/day-asked-for'
 import { leaveWaiting } from '#schedule/due-banner'
+import { backOn } from '#schedule/last-day-said'
 import { keepReminder } from '#schedule/reminders'
 import { idOf, isPaused, type Reminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { scheduleSays } from '#schedule/says'
@@ -103,7 +104,8 @@ export const skip: Act = async (asked, task, { when = '' }) => {
   const tell = scheduleSays(said)
   const { title, copy } = task
   const meant = thisTime(task)
-  const named = spanOfList(when)
+  const back = backOn(when)
+  const named = back ? { from: Date.now(), to: instantIn({ ...back.day, h: 0, mi: 0 }, userZone()) } : spanOfList(when)
   if (!isSeries(task)) {
     const span = named ?? nextDay(task)
     const those = ofHourSaid(thoseOn(task, span), span, when)
@@ -120,11 +122,12 @@ export const skip: Act = async (asked, task, { when = '' }) => {
   const ofDay = wholeOf(task).filter((one) => comesOn(span, one.copy?.rule) !== null)
   const those = ofHourSaid(ofDay, span, when)
   // "Not today", when today's has come: the next one isn't meant.
-  if (meant.isOpen && (!when || (those.length === 0 && isOfToday(span.to - 1)))) {
+  if (meant.isOpen && (!when || (those.length === 0 && (back || isOfToday(span.to - 1))))) {
     await finishTask(meant.one)
     if (meant.one.copy) leaveWaiting(idOf(meant.one.copy))
     return say(chat, tell('comesNext', { title, when: nextOf(task, said) }), about(meant.one))
   }
+  if (back && meant.isOpen && meant.one.copy) leaveWaiting(idOf(meant.one.copy))
   if (those.length === 0) return say(chat, tell('noneThen'))
   const from = Math.min(...those.map((one) => comesOn(span, one.copy?.rule)!))
   const days: string[] = []

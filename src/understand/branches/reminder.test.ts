@@ -1255,6 +1255,7 @@ test('a model may have a whole week skipped, or just the next time', async () =>
   expect(await say('Skip it next week', skip('next week'))).toContain('Skipped on Monday')
   expect(times()).toEqual(['Stretch: 12 9:00'])
   expect(schedulerMirrorRead20()[0]!.rule!.skips).toHaveLength(8)
+  expect(await say('Skip it until Monday', skip('until Monday'))).toContain('next on 22 June at 9:00')
 })
 
 test.each([

@@ -6,7 +6,9 @@ import { literal } from '#rules/language/literal'
 import { inQuotes } from '#rules/language/quotation-marks'
 import { extractUrls } from '#rules/pages/urls'
 import { cut } from '#rules/text'
+import { dayText } from '#rules/time/calendar'
 import { isOnce } from '#rules/time/schedule'
+import { backOn } from '#schedule/last-day-said'
 import { isWork } from '#schedule/reminders-here'
 import { schedulerRunNow20 } from '#schedule/run-now'
 import { scheduleSays } from '#schedule/says'
@@ -127,7 +129,12 @@ const run: Act = async ({ chat, said }, { id, kind, copy, title }) => {
 }
 
 const orders: Partial<Record<string, Act>> = {
-  ...{ change, reword, done: finish, run, skip },
+  ...{ change, reword, done: finish, run },
+  // "Skip it till Monday", of what comes but once, puts it off.
+  skip(asked, task, wish) {
+    const back = isOnce(task.copy?.rule) && wholeOf(task).length === 1 ? backOn(wish.when ?? '') : null
+    return back ? change(asked, task, { ...wish, when: dayText(back.day) }) : skip(asked, task, wish)
+  },
   async remove(asked, task, wish) {
     if (systemOwned105(task.copy ?? {})) return say(asked.chat, scheduleSays(asked.said)('ofApp'))
     // "Delete it. From Saturday I go running" ends it now.

@@ -518,7 +518,7 @@ export const en = {
   byThen: /by|until|till|before/u,
   asExpense: /as (?:an )?(?:expenses?|spending|costs?|income)/u,
   // Before the last day of a reminder: “from today to Friday”
-  untilThen: /until|till|(?<=(?:from|starting) (?:today|tomorrow|\d)[^,;]{0,15}\s)to/u,
+  untilThen: /until|till?|(?<=(?:from|starting) (?:today|tomorrow|\d)[^,;]{0,15}\s)to/u,
   todayAndTomorrow: /today and tomorrow/u,
 
   // What asks whether a mail or a site is genuine: “Is that really from my bank?”, “Is lamps.example safe?”
