@@ -1,6 +1,9 @@
 import { tellsAhead } from '#memory/facts/learn-by-model'
+import { today } from '#memory/log/log-words'
 import { isRelative, timesIn } from '#rules/asks/reminder-asks'
 import { contentWords104 } from '#rules/language/titles'
+import { type Amount, amountsIn } from '#rules/records/amounts'
+import { periodIn } from '#rules/time/periods'
 import { dayOfList } from '#schedule/day-asked-for'
 import { statesMore } from '#wishes/answers'
 import { toldBeside } from '#wishes/clauses'
@@ -55,13 +58,17 @@ export function askedWhenDone(text: string, wanted: readonly Ordered[]): string 
     : ''
 }
 
-/** "Is that better than at the start?": the sum from the log tells both weights, and the question wants a yes or a no. */
+/**
+ * "Is that better than at the start?": the sum from the log tells both weights, and the question wants a yes or a no. "How many km left to 100" has a
+ * figure that no sum knows.
+ */
 function judgesSum(text: string, wanted: readonly Ordered[]): boolean {
+  const [only, ...others] = wanted
+  if (only?.wish.name !== 'log' || others.length > 0 || !only.wish.reads?.(only.found)) return false
   const first = firstOf(said(text).pieces, 'and')
   const isWhether = is(first, 'tells') && !is(first, 'own') && !sums.test(text)
-  return (
-    isWhether && wanted.length === 1 && wanted.every(({ wish, found }) => wish.name === 'log' && wish.reads?.(found))
-  )
+  const isNew = ({ value }: Amount) => !only.found.what?.includes(`${value}`)
+  return isWhether || (!periodIn(text, today()) && amountsIn(text).some(isNew))
 }
 const sums = saying('asksOfLog')
 
