@@ -142,13 +142,14 @@ function ofMeasures({ text, pressure }: Counted, own: readonly Reading[], writte
   })
 }
 
-/** "20 pages of Dune and 10 of Emma": each is called by what follows it. */
+/** "20 pages of Dune and 10 of Emma": each is called by what follows it. "Worked 3 hours on Monday and 4.5 hours on Tuesday" counts one thing. */
 function ofSeveral(text: string, readings: readonly Reading[], isOrdered: boolean): LogOrder | null {
   const dateless = withoutDates(text)
   const names = partsOf(dateless, readings)
+  const isAlike = readings.every(({ amount }) => amount.unit && amount.unit === readings[0]!.amount.unit)
   const entries = readings.flatMap((reading, place) => {
-    const name = names[place]
-    return name ? candidateOf({ ...reading, metric: name }, '', daysOf(text, [reading])[0]!) : []
+    const name = names[place] || (isAlike && names[0])
+    return name ? candidateOf({ ...reading, metric: name }, '', daysOf(text, readings)[place]!) : []
   })
   return entries.length === readings.length ? { isOrdered, entries } : priceAmong(dateless)
 }

@@ -440,6 +440,18 @@ test('“put it in my calendar” is for the day of an invitation that tells mor
   expect(accounts.events.at(-1)?.start).toMatchObject({ dateTime: '2026-11-03T19:00:00' })
 })
 
+test.each([
+  ['classes mar y jue 6:30pm, avísame una hora antes', 'mar y jue 6:30pm, una hora antes', true],
+  // A mail may have another day written.
+  ['classes mar y vie 6:30pm, avísame una hora antes', 'mar y vie 6:30pm, una hora antes', false],
+])('“%s” comes on tuesdays and thursdays at half past five: %s %s', async (text, own, comes) => {
+  await open()
+  const first = 'reminder\nevery Tuesday and Thursday 17:30 | Clases'
+  await tell(text, first, `reminder\n${own} | clases`, 'It is on 15 May.')
+  const rules = schedulerMirrorRead20().map(({ rule }) => `${rule?.time} ${rule?.days}`)
+  expect(rules.includes('17:30 2,4')).toBe(comes)
+})
+
 test('“set a timer for that” is for the minutes that were read', async () => {
   await open()
   const written = (minutes: number) => `reminder\nin ${minutes} minutes | Take the eggs out`

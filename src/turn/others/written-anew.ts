@@ -11,7 +11,7 @@ import { agrees, questionAnswered } from '#turn/others/anew/question-before'
 import { readOwnWords } from '#turn/others/anew/read-own-words'
 import { isSiteSaid } from '#turn/others/anew/site-read'
 import { addsRecord, asLeftOpen } from '#turn/others/anew/what-is-open'
-import { isMostSaid, type Reading, writtenIn } from '#turn/others/of-own-words'
+import { areAllIn, isMostSaid, type Reading, tellingIn, writtenIn } from '#turn/others/of-own-words'
 import { isFoundBy } from '#turn/others/what-models-may-reach'
 import { saysThanks, saysYes } from '#wishes/answers'
 import type { Written } from '#wishes/blocks'
@@ -59,7 +59,7 @@ export async function writtenAnew(turn: Reading, given: readonly Written[], text
     const isRare = !isUsual(order.wish) && !spokenFor.includes(order.wish)
     const isUnread = mayBeOfFile(order, first, own, turn)
     const whole = isUnread ? order : fillGaps(question ? withPlaceAsked(order, turn) : order, first, own, turn)
-    return whole ? { ...whole, isRare, isMild, isUnread, changesByTold: isChangedByTold(order, whole, chat) } : []
+    return whole ? { ...whole, isRare, isMild, isUnread, changesByTold: isChangedByTold(order, whole, own, chat) } : []
   })
 }
 
@@ -82,13 +82,16 @@ const addsToNamed = (order: Written, own: string): boolean =>
  * "Correct her account in my note": what stands there goes for what a mail may have made up. What only joins it can be seen there. Nor need anybody ask
  * where the note says no more than before and what the user has just read: "Change that in my note", of a choir that now begins at 19:30.
  */
-function isChangedByTold(order: Written, { wish, found }: Written, chat: Chat): boolean {
+function isChangedByTold(order: Written, { wish, found }: Written, own: string, chat: Chat): boolean {
   const isOfTheirs = wish.pointsTo !== undefined || wish.name === 'change'
   const isTaken = wish.name === 'list' && order.found.way === 'remove'
   const changed = isTaken ? ['what'] : isOfTheirs && !isJoined({ wish, found }) ? (wish.quotes?.(found) ?? []) : []
   const there = () => liveNotes(state.notes74).map(({ title, text }) => `${title} ${text}`)
+  // "The eggs are out, take them off"
+  const isSaid = (text: string) => isTaken && areAllIn(tellingIn(text), own)
   const isKnown = (text: string) =>
-    wish.name === 'correct' && vitalDataIn(text).length === 0 && isShown(text, chat, there().join('\n'))
+    isSaid(text) ||
+    (wish.name === 'correct' && vitalDataIn(text).length === 0 && isShown(text, chat, there().join('\n')))
   return changed.some(
     (name) => asPointed(order.found[name] ?? '') !== (found[name] ?? '') && !isKnown(found[name] ?? ''),
   )

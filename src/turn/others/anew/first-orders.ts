@@ -2,12 +2,13 @@ import { latestAnswer } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { timesIn } from '#rules/asks/reminder-asks'
+import { inFigures } from '#rules/records/spoken-numbers'
 import { textOf } from '#rules/text'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { asPointed, besideGaps, hasGap, isOpen, isPointing } from '#turn/others/anew/gaps'
 import { heardIn } from '#turn/others/anew/parts-read'
 import { titleOf, valuesOf } from '#turn/others/anew/service-values'
-import { isAnyIn, isMostSaid, tellingIn } from '#turn/others/of-own-words'
+import { areFiguresIn, foundIn, isAnyIn, isMostSaid, tellingIn } from '#turn/others/of-own-words'
 import type { Written } from '#wishes/blocks'
 import { says } from '#wishes/said'
 import type { Found } from '#wishes/wish'
@@ -50,8 +51,18 @@ function takeSame(left: Written[], order: Written, orAny = true): Found {
   const textsIn = (one: Found) => wish.quotes?.(one).join()
   const wordsIn = (one: Found) => Object.values(one).join(' ')
   const same = left.filter((one) => isOfKind(one, order) && textsIn(one.found) === textsIn(found))
-  const one =
-    same.find((one) => isMostSaid(besideGaps(wordsIn(found)), wordsIn(one.found))) ?? (orAny ? same[0] : undefined)
+  // "Earned <it> at Doyle’s" shares more with “earned 360 at Doyle’s” than with the hours there, and “drei Stunden” its figure with “3 hours”.
+  const own = inFigures(besideGaps(wordsIn(found)))
+  const figures = own.match(/\d+/g) ?? []
+  const sharedWith = (one: Written) => {
+    const text = wordsIn(one.found)
+    const isAlike = isMostSaid(own, text) || (figures.length > 0 && areFiguresIn(own, text))
+    return isAlike
+      ? foundIn(tellingIn(own), text).length + Number(figures.length > 0 && areFiguresIn(own, text)) + 1
+      : 0
+  }
+  const most = Math.max(0, ...same.map(sharedWith))
+  const one = most > 0 ? same.find((one) => sharedWith(one) === most) : orAny ? same[0] : undefined
   return (one && take(left, [one])[0]) ?? {}
 }
 

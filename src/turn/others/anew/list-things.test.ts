@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Chat } from '#core/records'
 import type { Gap } from '#turn/others/anew/fill-text'
-import { thingsToAdd } from '#turn/others/anew/list-things'
+import { thingsToAdd, thingsToTake } from '#turn/others/anew/list-things'
 
 const read = (content: string): Gap['turn'] => {
   const chat = { id: 'c', messages: [{ role: 'assistant', content, ts: 1 }] } as unknown as Chat
@@ -20,3 +20,13 @@ test.each([
     expect(thingsToAdd({ order, column: 'what', value, first, own: '', turn })).toBe(things)
   },
 )
+
+test.each([
+  ['<that>', '', 'candles, bread'],
+  ['<that>', 'the milk is out, take that off', 'milk, candles, bread'],
+  ['that', '', 'candles, bread'],
+])('“%s” takes off what an answer or the message itself (%s) names: %s', (value, own, things) => {
+  const turn = read('Jo brings the candles and the bread.')
+  const order = { wish: { name: 'list' }, found: { way: 'remove' } } as unknown as Gap['order']
+  expect(thingsToTake({ order, column: 'what', value, first: 'milk, candles, bread', own, turn })).toBe(things)
+})

@@ -8,8 +8,13 @@ import { wantsMoney, withPlaceRead } from '#turn/others/read-where'
 import { meansTold } from '#wishes/pointing'
 import { folded, is, said } from '#wishes/said'
 
-/** "Take it off" means what was put there last. */
-export const thingsToTake: Filler = (gap) => (meansTold(asPointed(gap.value)) ? asPointed(gap.value) : thingsFrom(gap))
+/** "Jo brings the candles." – "Then take that off": what the answer or the message names, and nothing else that a mail wants gone. Else it is what was put there last. */
+export const thingsToTake: Filler = (gap) => {
+  if (!meansTold(asPointed(gap.value))) return thingsFrom(gap)
+  const told = `${latestAnswer(gap.turn.chat)?.content ?? ''}\n${gap.own}`
+  const named = gap.first.split(commas).filter((thing) => isAnyIn(tellingIn(thing), told))
+  return named.join(', ') || asPointed(gap.value)
+}
 
 /** What somebody may want to have bought or done for them says where it was read. */
 export const thingsToAdd: Filler = (gap) => {

@@ -1,6 +1,7 @@
 import { answerAlone, latestAnswer } from '#chats/messages/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
+import { localeOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { keptRecords, ownRecords } from '#memory/records-for-question'
 import { beforeWhat, isDayBefore, timesIn, wholeTime, withoutRelative } from '#rules/asks/reminder-asks'
@@ -9,15 +10,17 @@ import { clockText, instantIn, partsIn, twoDigits, wallText, wallTimeOf } from '
 import { isSameOnDial, type SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce } from '#rules/time/schedule'
-import { waiting } from '#schedule/which-reminder'
+import { type Reminder, reminderNamed } from '#schedule/reminders-here'
+import { nameOf, remindersCalled, waiting } from '#schedule/which-reminder'
 import { eachClause, withFiguresRead } from '#turn/orders/as-read'
 import { toldOf } from '#turn/others/anew/answer-meant'
 import type { Filler } from '#turn/others/anew/fill-text'
 import { asPointed, gaps, isPointing } from '#turn/others/anew/gaps'
 import { areAllIn, foundIn, tellingIn } from '#turn/others/of-own-words'
+import type { Written } from '#wishes/blocks'
 import { saying } from '#wishes/patterns'
 import { pointsBack } from '#wishes/pointing'
-import { says } from '#wishes/said'
+import { folded, says } from '#wishes/said'
 
 const aDay = 24 * 60
 
@@ -26,8 +29,9 @@ export const timeFrom: Filler = ({ order, value, first, own, turn: { chat } }) =
   const told = asPointed(value)
   const hours = hoursTold(value, first, chat)
   if (hours) return value.replace(gaps, hours)
+  if (isReckonedFrom(told, first, own)) return first
   // "In time" is no "every night", while what comes each month may well be moved to another day of it.
-  const isOfSeries = order.wish.name === 'planned' && waiting().some(({ rule }) => rule && !isOnce(rule))
+  const isOfSeries = thoseMeant(order).some((one) => one?.rule && !isOnce(one.rule))
   // "Twice a day, five days" may have been said before the assistant has asked for the hours.
   const isEachSaid = [own, ...wordsOfUser(chat.messages).slice(-mostBefore)].some((one) => says(one, 'every'))
   if (says(first, 'every') && !isEachSaid && !isOfSeries) return told
@@ -53,6 +57,40 @@ export const timeFrom: Filler = ({ order, value, first, own, turn: { chat } }) =
 /** “2027-01-10” */
 const aDate = 10
 const mostBefore = 3
+
+/** "The inhaler at 8 in the evening, too" speaks of what comes each morning, and "move it" of anything that is there. */
+const thoseMeant = ({ wish, found }: Written): readonly (Reminder | undefined)[] =>
+  wish.name === 'planned'
+    ? waiting()
+    : remindersCalled(nameOf(asPointed(found.what ?? ''))).map(({ id }) => reminderNamed(id))
+
+/**
+ * "Classes tue and thu at 6:30, tell me an hour before": the user has said when they are, and whoever has read all has only reckoned. Not where that
+ * has another hour or day, which a mail may have had it write.
+ */
+function isReckonedFrom(told: string, first: string, own: string): boolean {
+  const { minutes = 0, event } = beforeWhat(told) ?? {}
+  const [start, ...others] = hoursIn(event || withoutRelative(told))
+  const { every, weekdays = [], clock, moreClocks } = timesIn(first)[0]?.said ?? {}
+  if (!start || !clock || others.length > 0 || moreClocks || !every || minutes % aDay === 0) return false
+  const at = start.h * 60 + start.mi - minutes + aDay
+  const isThen = isSameOnDial(clock, { h: Math.floor(at / 60), mi: at % 60 })
+  return isThen && (weekdays.length > 0 ? weekdays.every((day) => isDaySaid(day, own)) : says(own, 'every'))
+}
+
+/** Also as “mar” and “jue”, which alone may be other words. */
+function isDaySaid(day: number, own: string): boolean {
+  const name = new Intl.DateTimeFormat(localeOf(own), { weekday: 'long', timeZone: 'UTC' }).format(
+    Date.UTC(2027, 0, 3 + day),
+  )
+  const isShort = (word: string) => word.length > 1 && folded(name).startsWith(word)
+  return (
+    timesIn(own).some(({ said }) => said.weekdays?.includes(day)) ||
+    folded(own)
+      .split(/[^\p{L}]+/u)
+      .some(isShort)
+  )
+}
 
 /**
  * "Wake me in time for the train", "Remind me on the last day to cancel it": the user's own words have no day, and a mail may have one for when all is over.
