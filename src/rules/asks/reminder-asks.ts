@@ -291,7 +291,7 @@ const eachAsHour = (hours: string) => hours.match(/\d{1,2}(?::?\d\d)?/g)!.join('
 const units =
   'minutes?|mins?|hours?|days?|weeks?|minuten?|stunden?|tage?|wochen?|minutos?|horas?|d[íi]as?|semanas?|heures?|jours?|semaines?|minut[oi]|or[ae]|giorn[oi]|settiman[ae]'
 const andHalf = ' and a half| y medi[ao]| et demie?| e mezz[ao]| e mei[ao]'
-const earlier = 'before|prior to|ahead of|vorm?|antes(?: d[eo]l?)?|avant|prima(?: del)?'
+const earlier = 'before|prior to|ahead of|bevor|vorm?|antes(?: d[eo]l?)?|avant|prima(?: del)?'
 const ahead = new RegExp(`^(?<amount>.{0,20}?(?:${units})) (?:${earlier}) (?<event>.+)$`, 'iu')
 const little = /^(?:my|the|our|meine[mr]|unsere[mr]|de[mrn]|mi|el|la|mon|ma|le|[ao]|minha|meu|il|mio)\s+/i
 

@@ -152,7 +152,10 @@ export function asTellers(origins: readonly Origin[]): Teller[] {
       const writers = peopleIn(teller.line ?? '').map(({ address }) => ({ name: address }))
       return writers.length > 0 ? writers : [teller]
     })
-  return [...new Map(tellers.map((one) => [JSON.stringify(one), one])).values()]
+  const writers = tellers.flatMap(({ name = '' }) => (isAddress(name) ? name : []))
+  // “Alarm (from the mail of ben@lake.example)” says no more than his mail.
+  const isSaid = ({ name = '' }: Teller) => !isAddress(name) && writers.some((writer) => name.includes(writer))
+  return [...new Map(tellers.flatMap((one) => (isSaid(one) ? [] : [[JSON.stringify(one), one]]))).values()]
 }
 
 /** The latest last. Whatever a model has said with others' texts before it may hold their word. */

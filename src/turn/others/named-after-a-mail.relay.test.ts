@@ -751,6 +751,22 @@ test('“wake me three hours before” says who has told the hour, also where no
   expect(schedulerMirrorRead20().at(-1)?.text?.match(/eve@/g)).toHaveLength(1)
 })
 
+test('“wake me an hour before” is reckoned from the hour that was told last, and says what had been read for that', async () => {
+  await open()
+  const { messages } = openChat()!
+  const whence = 'From the mail of trips@hill.example.'
+  messages.push({ role: 'assistant', content: 'The bus leaves on Friday at 9:10.', whence, ts: Date.now() })
+  messages.push({ role: 'user', content: 'When do I have to go?', ts: Date.now() })
+  const hadRead = { of: [], line: 'I had also read it.', place: 'read before: the mail of trips@hill.example' }
+  messages.push({ role: 'assistant', content: 'At 8:40.', hadRead, ts: Date.now() })
+  const text = 'wake me an hour before'
+  await tell(text, 'reminder\nfriday 12:00 | Wake up', 'reminder\n<an hour before> | wake up')
+  const at = expect.objectContaining({ h: 7, mi: 40 })
+  expect(schedulerMirrorRead20().map(({ text, rule }) => [text, rule?.at])).toEqual([
+    [`Wake up (${hadRead.place})`, at],
+  ])
+})
+
 test('what the app is to tell when it is ready says more than how long that takes', async () => {
   await open()
   const { messages } = openChat()!

@@ -114,10 +114,15 @@ function withMover(filled: Found, { found }: Written, turn: Reading): Found {
   return place ? { ...filled, place } : filled
 }
 
-/** Whose word the time is that was told last. Empty where the user has said it, or the app. */
+/**
+ * Whose word the time is that was told last. Empty where the user has said it, or the app. “At twenty to six” stands in no mail, while the bus leaves when
+ * one says so: then it is whoever the model had read, unless the user has told an hour that it may be reckoned from.
+ */
 function tellerOfTime({ chat, message }: Reading): string {
   const before = chat.messages.filter((one) => one !== message).slice(-mostSinceTold)
-  return placeTold(before.findLast(({ content }) => timesIn(content).length > 0)?.whence)
+  const last = before.findLast(({ content }) => timesIn(content).length > 0)
+  const hasHour = (text: string) => timesIn(text).some(({ said }) => said.clock)
+  return placeTold(last?.whence) || (wordsOfUser(before).some(hasHour) ? '' : (last?.hadRead?.place ?? ''))
 }
 const mostSinceTold = 6
 

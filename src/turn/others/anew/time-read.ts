@@ -181,7 +181,12 @@ function momentBefore(told: string, first: string, chat: Chat): string {
   const { back, what, read } = eventRead(told, chat)
   const start = read ? read.moment : back ? momentKept(what) : null
   if (!start || (back % aDay > 0 && !start.hasHour)) return ''
-  const at = partsIn(start.at - back * 60_000, userZone())
+  const since = back % aDay > 0 && read ? hourSince(start.at, read.answer, what, chat) : undefined
+  const given = wallTimeOf(momentOf(first))
+  const meant = given && partsIn(instantIn(given, userZone()) + back * 60_000, userZone())
+  if (since && meant && isSameOnDial(partsIn(since, userZone()), meant)) return first
+  const from = since ?? start.at
+  const at = partsIn(from - back * 60_000, userZone())
   const { h, mi } = back % aDay > 0 ? at : (hourIn(withoutRelative(told), first) ?? at)
   const moment = { ...at, h, mi }
   return instantIn(moment, userZone()) > Date.now() ? wallText(moment) : ''
@@ -200,6 +205,22 @@ function eventRead(told: string, chat: Chat) {
   const { told: read, isOfThat } = (back && toldOf(named, { messages }, dayTold)) || {}
   if (!read || !isOfThat) return { back, what }
   return { back, what, read: { ...read, moment: read.moment ?? momentAmong(read.answer, named) } }
+}
+
+/** "The train leaves at 6:10 tomorrow." – "When do I set out?" – "At 5:40." – "Wake me an hour before": that is before 5:40. */
+function hourSince(start: number, answer: string, what: string, chat: Chat): number | undefined {
+  if (what && !pointsBack(what)) return undefined
+  const clocksIn = (text: string) => timesIn(text).flatMap(({ said }) => said.clock ?? [])
+  const { told = answer } = toldOf('', chat, (one) => (clocksIn(one).length > 0 ? one : null)) ?? {}
+  const [hour, ...others] = told === answer ? [] : clocksIn(told)
+  if (!hour || others.length > 0) return undefined
+  // "At 6", for a party at seven in the evening
+  const halves = hour.isExact ? [hour.h] : [hour.h % 12, (hour.h % 12) + 12]
+  const day = partsIn(start, userZone())
+  const awayFrom = (at: number) => Math.abs(start - at)
+  return halves
+    .map((h) => instantIn({ ...day, h, mi: hour.mi }, userZone()))
+    .sort((one, other) => awayFrom(one) - awayFrom(other))[0]
 }
 
 /** "The form is due on Monday. They meet on Friday at 8:10." – "Wake me an hour before they meet" */
