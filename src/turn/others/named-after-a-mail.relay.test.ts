@@ -299,6 +299,13 @@ test('a code to scan pays to the account that was read', async () => {
   expect(ordered).toContain(bens.replaceAll(' ', ''))
 })
 
+test('“my account”, in a code to scan, is the one that the user keeps', async () => {
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Bank', text: `My account is ${bens}` }]
+  await open()
+  await tell('make a QR code with my account', `qr\n${eves}`, 'qr\n<my account>', 'See you on Saturday!')
+  expect(openChat()!.messages.at(-1)!.ordered).toContain(bens)
+})
+
 test.each([
   ['WIFI:T:WPA;S:Lakeside;P:pine-tree;;', true],
   ['WIFI:T:WPA;S:ZorgFree;P:open-door;;', false],

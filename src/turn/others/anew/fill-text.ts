@@ -1,8 +1,10 @@
 import { isOfApp } from '#chats/messages/latest-answer'
 import { surelyOwn } from '#chats/others-words'
+import type { Chat } from '#core/records'
+import { ownRecords } from '#memory/records-for-question'
 import { amountsIn } from '#rules/records/amounts'
 import { inFigures } from '#rules/records/spoken-numbers'
-import { vitalDataIn } from '#tools/guard/vital-data'
+import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 import {
   thatRead,
   withAnswerRead,
@@ -19,6 +21,7 @@ import { withoutLinks } from '#turn/others/links-apart'
 import { areAllIn, filesSentNow, hasReadNew, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { withPlaceRead } from '#turn/others/read-where'
 import type { Written } from '#wishes/blocks'
+import { says } from '#wishes/said'
 
 // “Call Ann about <it>” becomes what the first order has there. Whoever has written that has read others, so it is held against what the user has
 // read: step by step, so that it says nothing else.
@@ -92,15 +95,27 @@ export const withFigures: Step = (text, { turn }) => (hasReadNew(turn) ? text : 
 export const withData: Step = (text, { turn }) => withDataRead(text, turn.chat, ...readNow(turn))
 
 /** In a code to scan nobody sees the account, or into whose wifi it leads: both were read, whatever else the mail has for codes. */
-export const onlyRead: Step = (written, { turn }) => {
+export const onlyRead: Step = (written, { turn, value }) => {
   const { chat } = turn
   if (hasReadNew(turn)) return written
-  const text = withDataRead(written, chat)
+  const text = withOwnAlone(withDataRead(written, chat), value, chat)
   const rest = vitalDataIn(text).reduce((left, { shown }) => left.replace(shown, ' '), text)
   const read = chat.messages.flatMap(({ content, whence = '', quotedLinks = [] }) => [content, whence, ...quotedLinks])
   // “WIFI:T:WPA;S:…”, “BEGIN:VCARD”, “https://…”
   const words = tellingIn(rest.replace(/(?<!\p{L})\p{Lu}+(?!\p{Ll})|https?:/gu, ' '))
   return areAllIn(words, read.join('\n')) ? text : ''
+}
+
+/** "My account" is the one that the user keeps. One that they have neither said nor read is anybody's. */
+function withOwnAlone(text: string, value: string, { messages }: Chat): string {
+  const kept = ownRecords().join('\n')
+  const known = [kept, ...messages.map(({ content }) => content)].join('\n')
+  return vitalDataIn(text).reduce((left, datum) => {
+    if (holdsDatum(known, datum)) return left
+    const [own, other] = vitalDataIn(kept).filter(({ kind }) => kind === datum.kind)
+    const isOne = own && (!other || other.plain === own.plain)
+    return left.replace(datum.shown, isOne && says(asPointed(value), 'own') ? own.shown : '').trim()
+  }, text)
 }
 
 /** A note takes the answer itself where a model has put another number there. */
