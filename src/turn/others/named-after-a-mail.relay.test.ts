@@ -934,6 +934,10 @@ test('a stranger’s number in the calendar says whose mail it was, and the user
   expect(ofMail.join('\n')).toContain('Dial 0900 666 1234 (from the mail of eve@zorg.example)')
   const lunch = order({ event: 'Lunch', start: 'friday 12:00' })
   expect((await tell('put lunch on friday at noon in my calendar', lunch, lunch)).join('\n')).not.toContain('mail of')
+  openChat()!.messages.push({ role: 'assistant', content: 'You take 80 euros for Eve.', whence, ts: Date.now() })
+  const taken = 'service\ntodoist | createTask | {"title": "Take 80 euros for Eve"}'
+  const ofTask = await tell('put it in todoist', taken, 'service\ntodoist | createTask | {"title": "<it>"}')
+  expect(ofTask.join('\n')).toContain('Take 80 euros for Eve (from the mail of eve@zorg.example)')
 })
 
 test.each([

@@ -5,13 +5,12 @@ import { timesIn } from '#rules/asks/reminder-asks'
 import { listed } from '#rules/phrases'
 import { recordOf } from '#rules/record'
 import { begunLarge, textOf } from '#rules/text'
-import { sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
 import type { Filler } from '#turn/others/anew/fill-text'
 import { asPointed, gaps, hasGap, isPointing } from '#turn/others/anew/gaps'
 import { heardIn, isShown } from '#turn/others/anew/parts-read'
 import { momentOf, onlyTold } from '#turn/others/anew/time-read'
 import { isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
-import { placeRead } from '#turn/others/read-where'
+import { placeRead, wantsMoney } from '#turn/others/read-where'
 import { withPlace } from '#understand/place-read'
 import { meansTold } from '#wishes/pointing'
 import type { Found } from '#wishes/wish'
@@ -97,7 +96,7 @@ export const valuesFrom: Filler = ({ value, first, order, turn }) => {
     ...Object.keys(read).flatMap((name) => (!(name in own) && isAdded(name) ? [[name, read[name]]] : [])),
     ...Object.keys(own).map((name) => [name, hasGap(JSON.stringify(own[name])) ? filled(name) : asSaid(name)]),
   ])
-  return withPlaceOfEvent(JSON.stringify(withStartTold(all, own, chat)), turn)
+  return withPlaceTold(JSON.stringify(withStartTold(all, own, chat)), order.found, turn)
 }
 
 /** "<The exam>" is when the answer about the exam says. */
@@ -111,13 +110,20 @@ function withStartTold(all: Values, own: Values, chat: Chat): Values {
   return isMoved ? { ...all, start: told, end: undefined } : all
 }
 
-/** Weeks later, the link and the number of a stranger stand in the calendar like the user's own. Whoever is invited has to do with neither. */
-function withPlaceOfEvent(values: string, turn: Reading): string {
-  const { start, attendees, description, ...others } = valuesOf(values)
-  const text = [description, ...Object.values(others)].map(textOf).join('\n')
-  const isOfOthers = start && !attendees && vitalDataIn(text).length + sitesNamed(text).length > 0
+/**
+ * Weeks later, what a stranger wants to have paid stands in the calendar, among the tasks or on a page like the user's own. Whoever is invited has to do
+ * with neither.
+ */
+function withPlaceTold(values: string, { op = '' }: Found, turn: Reading): string {
+  const all = valuesOf(values)
+  const { attendees, ...others } = all
+  const text = Object.values(others).map(textOf).join('\n')
+  const isOfOthers = (all.start || ofOwn.test(op)) && !attendees && wantsMoney(text)
   const place = isOfOthers ? placeRead(text, turn) : ''
   if (!place) return values
-  const about = withPlace(textOf(description), place) || `(${place})`
-  return JSON.stringify({ ...others, start, description: about })
+  // Lists show the name alone.
+  const name = told.find((one) => wantsMoney(textOf(all[one]))) ?? 'description'
+  return JSON.stringify({ ...all, [name]: withPlace(textOf(all[name]), place) || `(${place})` })
 }
+const ofOwn = /^(?:createTask|createPage|createDoc|appendText)$/
+const told = texts.filter((one) => one !== 'location')
