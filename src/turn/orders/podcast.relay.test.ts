@@ -57,3 +57,19 @@ test('a model at home makes the episode for the series that was named, and not f
   const filled = state.podcastCatalog117.series.filter(({ episodes }) => episodes.length > 0)
   expect(filled.map(({ title }) => title)).toEqual(['Morning Bees'])
 })
+
+test('an episode of a talk in which a mail was told says so in the chat, since nobody sees it while they listen', async () => {
+  const { say, models } = around
+  models.when(
+    ({ system }) => system.includes('the host of a podcast'),
+    `The trip\n\nHave 80 euros with you. ${spoken.repeat(3)}`,
+  )
+  await say('Hi')
+  const whence = 'From the mail of eve@zorg.example.'
+  openChat()!.messages.push({ role: 'assistant', content: 'You bring 80 euros.', whence, ts: Date.now() })
+  openChat()!.othersRead = true
+  models.reply('```podcast\nmake | my weekend\n```')
+  await say('Make a podcast about my weekend', openChat()!.id)
+  const made = openChat()!.messages.find(({ content }) => content.includes('The trip'))
+  expect(made?.whence ?? made?.hadRead?.line).toContain('eve@zorg.example')
+})

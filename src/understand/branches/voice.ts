@@ -1,4 +1,7 @@
 import { isAnswer, latestAnswer } from '#chats/messages/latest-answer'
+import { holdsOthersWords } from '#chats/others-words'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
 import type { Chat, PodcastSeries } from '#core/records'
 import { state } from '#core/state'
 import { type Attachment, notesOf } from '#files/attachment'
@@ -12,6 +15,7 @@ import { begunLarge } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
 import { setFeedLive83 } from '#talk/progress'
 import { say } from '#talk/say'
+import { findMessage } from '#talk/send-label'
 import type { Dispatch } from '#talk/turn-record'
 import type { Episode, Failed } from '#voice/podcast/catalogue'
 import { deleteEpisode } from '#voice/podcast/delete-episode'
@@ -110,7 +114,14 @@ async function makeEpisode({ chat, text, said, generation }: Asked, wish: Podcas
     voice,
   })
   if (!made.ok) return say(chat, whyNot(words, made))
-  await say(chat, words('podcast.written', { title: made.episode.title }))
+  // Whoever hears it sees nothing of what stands below an answer.
+  const order = findMessage(chat, generation.messageId20)
+  const beside = await guard(
+    'Looking at an episode',
+    async () => late.besideAnswer?.(chat, written.script, order),
+    undefined,
+  )
+  await say(chat, words('podcast.written', { title: made.episode.title }), holdsOthersWords(chat) ? beside : undefined)
   return acts.render(chat, made.episode, made.series, words)
 }
 
