@@ -116,7 +116,7 @@ function tellRecap({ chat, said }: Asked, meeting: Meeting): Promise<Dispatch> {
   const parts = recapParts(meeting, said).map(
     ([heading, lines]) => `${heading}\n${lines.map((line) => `- ${literal(line)}`).join('\n')}`,
   )
-  return say(chat, [head, ...parts].join('\n\n'))
+  return say(chat, [head, ...parts].join('\n\n'), { quotesFor: meeting.title })
 }
 
 function followUp({ chat, said }: Asked, meeting: Meeting): Promise<Dispatch> {
