@@ -62,7 +62,7 @@ export function askedWhenDone(text: string, wanted: readonly Ordered[]): string 
  * "Is that better than at the start?": the sum from the log tells both weights, and the question wants a yes or a no. "How many km left to 100" has a
  * figure that no sum knows.
  */
-function judgesSum(text: string, wanted: readonly Ordered[]): boolean {
+export function judgesSum(text: string, wanted: readonly Ordered[]): boolean {
   const [only, ...others] = wanted
   if (only?.wish.name !== 'log' || others.length > 0 || !only.wish.reads?.(only.found)) return false
   const first = firstOf(said(text).pieces, 'and')

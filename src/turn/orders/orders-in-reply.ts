@@ -12,7 +12,7 @@ import { formatToolReply } from '#tools/what-was-found'
 import { askAgain } from '#turn/ask-again'
 import { askModel } from '#turn/model-call'
 import { carryOut, keepsAnswerTo } from '#turn/orders/carry-out-orders'
-import { askedWhenDone, toldWhenDone } from '#turn/orders/day-beside'
+import { askedWhenDone, judgesSum, toldWhenDone } from '#turn/orders/day-beside'
 import { judge } from '#turn/orders/is-it-wanted'
 import { answerMute, answerNote, isMute, labelOf, offerLeft } from '#turn/orders/left-undone'
 import { lookBeside } from '#turn/orders/page-beside'
@@ -117,7 +117,9 @@ async function doAndAnswer(turn: AnsweringTurn, orders: readonly Written[], rest
     if (left.length > 0) answerMute(turn, left)
     if (turn.answered || generation.stopped) return 'next'
   }
-  const mayBeSilent = isOver || (beside !== '' && !answer.failure && mayBeSaidOnly(beside))
+  // The figures of the log are there already.
+  const isEnough = judgesSum(text, wanted) || (!answer.failure && mayBeSaidOnly(beside))
+  const mayBeSilent = isOver || (beside !== '' && isEnough)
   offerLeft(turn, left)
   return mayBeSilent && !answer.content ? 'ended' : 'next'
 }
