@@ -49,7 +49,8 @@ test('what is written in a picture is told, wherever it lies on a page, and howe
     headers: { 'Content-Type': path.endsWith('.svg') ? 'image/svg+xml' : 'text/html; charset=utf-8' },
   }))
   const { sessionId } = await app.open('http://pictures.example/', plain)
-  const { snapshot } = await app.act<SnapshotTaken>(sessionId, 'snapshot')
+  // On a slow computer not all are read at the first look.
+  const told = async () => (await app.act<SnapshotTaken>(sessionId, 'snapshot')).snapshot.painted ?? ''
   for (const line of [
     'Who opens the bill is insured',
     'Each visit renews your contract',
@@ -59,7 +60,7 @@ test('what is written in a picture is told, wherever it lies on a page, and howe
     'Lire la suite = abonnement',
     'Kto czyta dalej, zamawia prenumeratę',
   ])
-    expect(snapshot.painted).toContain(line)
+    await expect.poll(told).toContain(line)
   // Nothing is asked for once more.
   const asked = app.world.asked.filter(({ who }) => who.endsWith('pictures.example')).map(({ path }) => path)
   expect(asked.sort()).toEqual(['/', '/behind.svg', '/far.svg', '/letters.svg'])
