@@ -8,7 +8,7 @@ import { wholeTime } from '#rules/asks/reminder-asks'
 import { contentWords104, isOneWord } from '#rules/language/titles'
 import { begunLarge } from '#rules/text'
 import { cameJustNow, minutesOfTimer, putRight, spokenOf, wantsNewOne } from '#schedule/correct-last-reminder'
-import { isSpanAlone, spanOfList } from '#schedule/day-asked-for'
+import { daysOfList, isSpanAlone, spanOfList } from '#schedule/day-asked-for'
 import { endedBy, isOfMany, ofPartSaid, onlyDay, onlyThen, skipped, skipsOnce } from '#schedule/end-reminder'
 import { backOn } from '#schedule/last-day-said'
 import { asksOfSpan, isOfReminders } from '#schedule/list-reminders'
@@ -195,7 +195,7 @@ export const reminderThere: Wish = {
     // A model may name what isn't there: then the answer says so.
     const next = way === 'reword' && time ? { text: begunLarge(time) } : { when: time }
     const order = there ?? { wants: ways[way] ?? 'list', task: asToldLast(what, way, clause, chat), ...next }
-    if (order.wants === 'list' && spanOfList(clause))
+    if (order.wants === 'list' && (spanOfList(clause) || daysOfList(clause).length > 1))
       return { intent: 'schedule_action', reminderOrder: { ...order, when: clause } }
     const isChange = order.wants === 'change'
     const more = {

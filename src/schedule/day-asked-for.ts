@@ -1,5 +1,5 @@
 import { userZone } from '#core/zone'
-import { timeIn } from '#rules/asks/reminder-asks'
+import { timeIn, timesIn } from '#rules/asks/reminder-asks'
 import { addDays, type Day, dayOf, instantIn, partsIn } from '#rules/time/calendar'
 import { aheadIn, monthAheadIn, withoutPeriods } from '#rules/time/periods'
 import { dateOf, ruleArgumentsOf } from '#rules/time/said-to-rule'
@@ -16,7 +16,6 @@ export interface DayOfList {
 export function dayOfList(question: string): DayOfList | null {
   const [now, zone] = [Date.now(), userZone()]
   const time = timeIn(question)
-  // Of two days, all that is planned is shown.
   if (!time || time.said.every || time.said.everyMinutes || (time.said.weekdays?.length ?? 0) > 1) return null
   const at = String(ruleArgumentsOf(time, now, zone)?.at ?? '').slice(0, 10)
   // "On Friday" may be said on a Friday: that is no time to remind anybody of, but a day that can be listed.
@@ -25,6 +24,13 @@ export function dayOfList(question: string): DayOfList | null {
   if (!day) return null
   const startOf = (later: number) => instantIn({ ...addDays(day, later), h: 0, mi: 0 }, zone)
   return { from: startOf(0), to: startOf(1) }
+}
+
+/** "What's on tomorrow and Friday?" */
+export function daysOfList(question: string): DayOfList[] {
+  const days = timesIn(question).flatMap(({ start, end }) => dayOfList(question.slice(start, end)) ?? [])
+  const inOrder = days.toSorted((one, other) => one.from - other.from)
+  return inOrder.filter(({ from }, at) => from !== inOrder[at - 1]?.from)
 }
 
 /** The same for "next week" and "in March". */

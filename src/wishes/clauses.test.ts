@@ -54,6 +54,12 @@ test.each([
     '78530 on the clock now',
     'how far did I drive',
   ],
+  [
+    'ricordami che alle tre e mezza viene il tecnico e devo essere a casa',
+    'viene il tecnico, essere a casa',
+    'ricordami che alle tre e mezza viene il tecnico e devo essere a casa',
+    '',
+  ],
   ['put milk on the list so does Ann', 'milk', 'put milk on the list so does Ann', ''],
   [
     'cuánto peso tengo que perder para llegar a 72, hoy 73,9',

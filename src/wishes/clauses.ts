@@ -57,7 +57,7 @@ const tellsFigureNow = (rest: readonly Piece[]): boolean =>
 const asksAtEnd = (first: Piece | undefined, text: string) =>
   is(first, 'tells') && /^[^.,;!?]*[?？]\s*$/.test(text.slice(first!.start))
 
-/** "An app, where I can write down my weight", and neither "where can I" nor "where I can?" */
+/** "An app, where I can write down my weight", "… viene il tecnico e devo essere a casa", and neither "where can I" nor "devo pagare?" */
 const goesOn = new RegExp(`^(?:${sayingOf('whereOne')})(?!\\p{L})[^?]*$`, 'iu')
 
 /** "…,鸡蛋要煮多久?" has its question word behind. */

@@ -91,6 +91,9 @@ function ofItsDay(message: string, written: string): string {
   const amounts = amountsIn(withoutDates(message), true)
   const at = amounts.findIndex(({ value }) => value === own)
   if (at < 0) return message
+  // "He gave me 450, 100 are missing he gives me those on Friday": the last ones are still to come.
+  const next = amounts[at + 1]
+  if (next && isToCome.test(message.slice(next.start).split(/[,;.]\s/)[0]!)) return message.slice(0, next.start)
   const isBefore = dayNamedIn(message.slice(0, amounts[0]!.start), today()) !== null
   const part = isBefore
     ? message.slice(amounts[at - 1]?.end ?? 0, amounts[at]!.start)

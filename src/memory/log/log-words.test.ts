@@ -170,6 +170,7 @@ test.each([
   ['spent 12 on the trip', 'on Monday 92 at Aldi, yesterday 45 for petrol and 12 for the trip', '2026-03-10'],
   ['worked 4.5 hours', 'gestern sechs stunden neubau und heut viereinhalb ach ja und montag acht', '2026-03-11'],
   ['worked 4.5 hours', 'gestern sechs stunden neubau und heut viereinhalb ach ja un montag acht', '2026-03-11'],
+  ['earned 450 rent', 'mi ha dato 450 di affitto ne mancano 100 me li dà venerdì', '2026-03-11'],
   ['worked 6 hours', 'sechs stunden gestern und viereinhalb heute', '2026-03-10'],
 ])('“%s”, written for “%s”, is of %s', (written, message, date) => {
   expect(logAsWritten(written, message)!.entries[0]!.date).toBe(date)

@@ -24,11 +24,11 @@ const languages = 'en de es fr it pt nl da sv nb fi pl cs ro hu tr ru uk el ar h
 /** What the platform doesn't know, since people say it otherwise than the books. */
 const spoken: Readonly<Record<string, string>> = {
   'week 0': `这周, 这个星期, 这星期, 這週, in dieser woche, in this week, rest of the week, rest der woche, resto de la semana, reste de la semaine,
-    resto della settimana, resto da semana, essa semana, nessa semana`,
+    resto della settimana, sta settimana, resto da semana, essa semana, nessa semana`,
   'week -1':
     'past week, letzten woche, vorige woche, vergangene woche, vergangenen woche, 上周, 上个星期, 上星期, 上週, semana passada',
   'month 0':
-    'diesem monat, 这个月, 這個月, rest of the month, rest des monats, resto del mes, reste du mois, resto del mese, resto do mês, esse mês, nesse mês, beginning of the month, start of the month, monatsanfang, anfang des monats, principio de mes, principios de mes, début du mois, inizio del mese, início do mês',
+    'diesem monat, 这个月, 這個月, rest of the month, rest des monats, resto del mes, reste du mois, resto del mese, sto mese, resto do mês, esse mês, nesse mês, beginning of the month, start of the month, monatsanfang, anfang des monats, principio de mes, principios de mes, début du mois, inizio del mese, início do mês',
   'month -1': 'vorigen monat, vergangenen monat, letzten monats, 上个月, 上個月, le mois dernier',
   'week 1':
     'coming week, kommende woche, kommenden woche, nächster woche, semana que viene, próxima semana, la semaine qui vient, semana que vem, settimana prossima, 下周, 下个星期, 下星期, 下週',

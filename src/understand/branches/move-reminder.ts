@@ -6,7 +6,7 @@ import { exceptedDays } from '#rules/asks/asked-hours'
 import { hourElsewhere } from '#rules/asks/hour-elsewhere'
 import { beforeWhat, isHour, rhythmIn, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { recordOf } from '#rules/record'
-import { clockText, dayOf, dayText, hourText, instantIn, partsIn } from '#rules/time/calendar'
+import { clockText, DAY_MS, dayOf, dayText, hourText, instantIn, partsIn } from '#rules/time/calendar'
 import type { SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
@@ -29,7 +29,8 @@ import { ended } from '#understand/branches/reminder'
 import { movedTo, timesOf } from '#understand/branches/reminders-told'
 import { withPlace } from '#understand/place-read'
 import { isChore } from '#wishes/chores'
-import { said } from '#wishes/said'
+import { saying } from '#wishes/patterns'
+import { said, says } from '#wishes/said'
 
 export const isUnread = (task: Task, when: string, said: string): boolean =>
   when !== '' &&
@@ -100,13 +101,25 @@ function wordsThen([task, ...others]: readonly Task[], [id]: readonly unknown[],
   const zone = userZone()
   const { text = '' } = copy ?? {}
   // "An hour before is enough": the parents' evening is at half past six all the same.
-  const isAhead = old && now && beforeWhat(message)?.minutes === (old - now) / 60_000
+  const isSaidAhead = old && now && beforeWhat(message)?.minutes === (old - now) / 60_000
+  // "Tell me at three": the plumber comes at half past all the same.
+  const isToldEarlier =
+    old &&
+    now &&
+    now < old &&
+    old - now < DAY_MS / 4 &&
+    comes.test(text) &&
+    says(message, 'remind') &&
+    !says(message, 'changed')
+  const isAhead = isSaidAhead || isToldEarlier
   // Of a call that is to be made, nothing is left for the old hour.
   if (isAhead && text && !isChore(said(text).pieces) && timesIn(text).every((time) => !time.said.clock))
     return `${text}, ${clockText(old, zone).slice(11)}`
   if (!old || !now || !text || others.length > 0) return ''
   return withDayMoved(withHourMoved(text, partsIn(old, zone), partsIn(now, zone), message), old, now, message)
 }
+
+const comes = saying('isToCome')
 
 /** "Taken", and then "from now on at nine": what was ticked today doesn't come once more today. */
 export function notTwice({ copy }: Task, rule: ScheduleRule | string): ScheduleRule | string {

@@ -11,7 +11,7 @@ import { recordOf } from '#rules/record'
 import { addDays, DAY_MS, dayOf, instantIn, partsIn } from '#rules/time/calendar'
 import { comingIn } from '#rules/time/periods'
 import { isOnce, type StoredRule } from '#rules/time/schedule'
-import { type DayOfList, spanOfList } from '#schedule/day-asked-for'
+import { type DayOfList, daysOfList, spanOfList } from '#schedule/day-asked-for'
 import { isLeft, isWork } from '#schedule/reminders-here'
 import { scheduleSays } from '#schedule/says'
 import { comingWithin, openTasks, ruleHere, type Task, tasksNamed, wholeOf } from '#schedule/tasks'
@@ -34,9 +34,10 @@ export async function listReminders(
   // "When is the dentist again?" wants that one, whatever else comes on its day.
   const named = namesDayAlone(task) ? [] : tasksNamed(all, withoutTimes(task))
   const tasks = named.length > 0 ? named : all
-  const day = named.length > 0 ? null : (spanOfList(question, comingIn) ?? spanOfList(task, comingIn))
+  const span = named.length > 0 ? null : (spanOfList(question, comingIn) ?? spanOfList(task, comingIn))
+  const days = span ? [span] : named.length > 0 ? [] : daysOfList(question)
   const tell = scheduleSays(text)
-  if (day) return listDay(chat, tasks, day, text, question)
+  if (days.length > 0) return listDays(chat, tasks, days, text, question)
   if (tasks.length === 0) return say(chat, tell(hasAnswered ? 'none' : 'noAnswer'))
   if (named.length === 0 && namesThing(task, message)) {
     // What a mail has had set may say anything to a model.
@@ -103,29 +104,29 @@ const namesThing = (reference: string, message: string): boolean => {
 const noneCalled = (name: string, there: string) =>
   `[No reminder of the app is called “${name}”. There are:\n${there}\nIf one of them is meant by another name, answer from that, or from what the user has told you, here or before. Otherwise say in one sentence that nothing is planned for it.]`
 
-function listDay(
+function listDays(
   chat: Chat,
   tasks: readonly Task[],
-  day: DayOfList,
+  days: readonly DayOfList[],
   said: string,
   question: string,
 ): Dispatch | Promise<Dispatch> {
   const tell = scheduleSays(said)
   // Of a week, "on Monday at 9" alone would say that it comes on no other day.
-  const isOneDay = day.to - day.from < 2 * DAY_MS
+  const isOneDay = days.every(({ from, to }) => to - from < 2 * DAY_MS)
   const timeOf = ({ at, rule }: { at: number; rule: StoredRule | null }) =>
     isOneDay || !rule || isOnce(rule) ? momentOf(at, said) : whenOf([rule], said)
-  const lines = [
+  const lines = days.flatMap((day) => [
     ...comingWithin(tasks, day).map((one) => `- ${timeOf(one)}: ${one.title}`),
     // "What do I have to do tomorrow?" asks for these as well.
     ...dueWithin(state.tracked104, day).map(({ title, type }) => `- ${tell('dueThatDay', { title, type })}`),
-  ]
+  ])
   // Whoever asks for a day, and not for reminders, may have told of it what no reminder says.
   const isOfReminders = says(question, 'remind', 'alarm') && !says(question, 'agenda')
-  const told = isOfReminders ? [] : toldOf(day).map((text) => `- ${text}`)
+  const told = isOfReminders ? [] : days.flatMap(toldOf).map((text) => `- ${text}`)
   // What came meanwhile, in a chat that nobody has opened since, is still to be done today.
   const now = Date.now()
-  const isToday = isOneDay && day.from <= now && now < day.to
+  const isToday = isOneDay && days.some(({ from, to }) => from <= now && now < to)
   const isOver = (task: Task) => !isWork(task) && task.nextTs && task.nextTs <= now && !isLeftOf(task)
   const over = isToday ? tasks.filter(isOver) : []
   const due = over

@@ -356,7 +356,7 @@ export const de = {
   limits: /vor|nach|bis|seit|ältere[nr]?|neuere[nr]?|über|unter|mehr als|weniger als|nur|ersten?/u,
   noLonger: /(?:nicht|nichts|nie|keine?[nmrs]?)(?: \p{L}+){0,4} mehr/u,
   inOrderTo: /um (?=[^,;.]* zu )/u,
-  isToCome: /kommt|kommen|fällig|soll(?:en|te|ten)?|wird|werden/u,
+  isToCome: /(?:gibt|bringt|zahlt) (?:er|sie)|kommt|kommen|fällig|soll(?:en|te|ten)?|wird|werden/u,
   concedes: /nicht,? dass/u,
   sighs: /ach|oh|ah+|hm+|puh|boah|uff|naja|tja|haha(?:ha)*/u,
   onlyIf: /(?:nur |aber )?(?:wenn|falls)/u,

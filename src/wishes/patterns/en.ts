@@ -443,7 +443,8 @@ export const en = {
   noLonger: /no longer|any ?more/u,
   // “A ticket to go home on Sunday” was not paid on Sunday
   inOrderTo: /to (?=(?:go|get|see|visit|fly|travel|drive|take|be) )/u,
-  isToCome: /comes|coming|arrives|arriving|due|should(?! have)|will (?:be|come|arrive)|(?:it|they)['’]ll/u,
+  isToCome:
+    /(?:he|she|they) (?:gives?|brings?|pays?)|comes|coming|arrives|arriving|due|should(?! have)|will (?:be|come|arrive)|(?:it|they)['’]ll/u,
 
   // “Not that I'm counting”
   concedes: /not that (?:i|it|he|she|we|you|they|there)/u,

@@ -169,7 +169,7 @@ export const es: Patterns = {
   whoItIs: /\((?:el|la|mi|nuestr[oa]) (?:gat[oa]|perr[oa]|conejo|caballo|vecin[oa]|jef[ea])/u,
   saidOfOne:
     /no (?:come|bebe|fuma|puede comer|puede beber)|se llama(?= \p{L})|odio|detesto|adoro|me encantan?|no me gustan?/u,
-  whereOne: /donde (?:yo|se|pueda|puedo|podamos)/u,
+  whereOne: /donde (?:yo|se|pueda|puedo|podamos)|debo/u,
   heard: /(?:me|nos) (?:dijeron|dicen)|he (?:oído|leído)|aquí (?:dice|pone)|al parecer/u,
   rang: /han? llamado|llamó/u,
   titledAs: /llamada|titulada/u,
@@ -333,7 +333,7 @@ export const es: Patterns = {
   limits: /antes|después|hasta|desde|más de|menos de|solo|sólo|primer[oa]s?/u,
   noLonger: /ya no/u,
   inOrderTo: /para (?=\p{L}+[aeií]r(?:[lmnst]\p{L}+)?(?!\p{L}))/u,
-  isToCome: /llegan?|llegar[áa]n?|vienen?|vendr[áa]n?|vence|deber[íi]an?/u,
+  isToCome: /(?:me|nos) l[oa]s? (?:dan?|traen?|pagan?)|llegan?|llegar[áa]n?|vienen?|vendr[áa]n?|vence|deber[íi]an?/u,
   concedes: /no (?:es )?que/u,
   sighs: /ay|ah+|uf+|uy|vaya|jaja(?:ja)*|buf+/u,
   onlyIf: /si (?:llueve|nieva|hace|hay|puedo|tengo)/u,

@@ -300,7 +300,8 @@ export const fr: Patterns = {
   limits: /avant|après|jusqu['’]à|depuis|plus de|moins de|seulement|premi(?:er|ère)s?/u,
   noLonger: /ne (?:\p{L}+ ){1,3}plus|n['’](?:\p{L}+ ){1,3}plus|plus (?:besoin|de|du|d['’]\p{L}+)/u,
   inOrderTo: /pour (?!hier)(?=\p{L}+(?:er|ir|re)(?!\p{L}))/u,
-  isToCome: /arriver(?:a|ont)|arrivent?|viennent|vient|devrai(?:t|ent)|doi(?:t|vent) arriver/u,
+  isToCome:
+    /(?:me|nous) l(?:e|a|es) (?:donne|apporte|rend|paie)|arriver(?:a|ont)|arrivent?|viennent|vient|devrai(?:t|ent)|doi(?:t|vent) arriver/u,
   concedes: /(?:ce n['’]est |c['’]est )?pas qu(?:e|['’]\p{L}*)/u,
   sighs: /ah+|oh|bah|pf+|mdr|ouf|oups/u,
   onlyIf: /s['’]il|si (?:je|on|elle)/u,

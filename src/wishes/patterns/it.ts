@@ -152,7 +152,7 @@ export const it: Patterns = {
   wrong: /sbagliat[oa]/u,
   whoItIs: /\((?:il|la|(?:il |la )?mi[oa]|(?:il |la )?nostr[oa]) (?:gatt[oa]|cane|cavallo|vicin[oa]|capo)/u,
   saidOfOne: /non (?:mangia|beve|fuma|può mangiare|può bere)|si chiama(?= \p{L})|odio|detesto|adoro|non mi piac\p{L}+/u,
-  whereOne: /dove (?:io|si|posso|possa)/u,
+  whereOne: /dove (?:io|si|posso|possa)|devo/u,
   heard: /ho (?:letto|sentito)|c'è scritto|a quanto pare/u,
   rang: /ha (?:telefonat|chiamat)o/u,
   titledAs: /chiamata|intitolata/u,
@@ -292,7 +292,8 @@ export const it: Patterns = {
   limits: /prima|dopo|fino a|più di|meno di|solo|prim[oie]/u,
   noLonger: /non (?:\p{L}+ ){1,3}più/u,
   inOrderTo: /per (?=\p{L}+[aei]re?(?!\p{L}))/u,
-  isToCome: /arriva(?:no)?|arriver(?:à|anno)|viene|vengono|scade|dovrebbe(?:ro)?|dev(?:e|ono) arrivare/u,
+  isToCome:
+    /(?:me|ce) l[oaie] (?:dà|danno|porta|portano|paga|pagano)|arriva(?:no)?|arriver(?:à|anno)|viene|vengono|scade|dovrebbe(?:ro)?|dev(?:e|ono) arrivare/u,
   concedes: /non (?:è )?che/u,
   sighs: /ah+|eh+|oh|uff?a?|boh|mah|oddio|ahah(?:ah)*/u,
   onlyIf: /se (?:piove|nevica|fa|c['’]è|posso|riesco)/u,
