@@ -199,21 +199,21 @@ type Of = (line: string) => string
 /** Of many rows that are alike, one for each value tells as much as all, and where they only count, the last one. But a row that isn't like the others is told whole: of four hundred seats one is taken. */
 function oneOfEach(lines: readonly string[]): string[] {
   const times = new Map<string, number>()
-  const different = new Map<string, Set<string>>()
-  const formOf = (line: string) => line.replace(/\p{Nd}+/gu, '0')
+  const values = new Map<string, Set<string>>()
+  // “seat-8: 2” is another value than all the “seat-9: 1”, whatever number its name has.
+  const nameOf = (line: string) => (/^[^:]*: /.exec(line)?.[0] ?? '').replace(/\p{Nd}+/gu, '0')
+  const formOf = (line: string) => nameOf(line) + line.replace(/^[^:]*: /, '')
   for (const line of lines) {
-    times.set(line, (times.get(line) ?? 0) + 1)
-    different.set(formOf(line), (different.get(formOf(line)) ?? new Set()).add(line))
+    times.set(formOf(line), (times.get(formOf(line)) ?? 0) + 1)
+    values.set(nameOf(line), (values.get(nameOf(line)) ?? new Set()).add(formOf(line)))
   }
-  const isCounting = (line: string) => different.get(formOf(line))!.size > most.rows
-  const isOther = (line: string) => {
-    const all = [...different.get(formOf(line))!]
-    return (
-      all.length > 1 && !isCounting(line) && times.get(line) === 1 && all.some((one) => times.get(one)! > most.rows)
-    )
-  }
+  const isCounting = (line: string) => values.get(nameOf(line))!.size > most.rows
+  const isOther = (line: string) =>
+    !isCounting(line) &&
+    times.get(formOf(line)) === 1 &&
+    [...values.get(nameOf(line))!].some((form) => times.get(form)! > most.rows)
   const others = new Set(lines.flatMap((line, at) => (isOther(line) ? lines.slice(Math.max(0, at - 3), at + 4) : [])))
-  const latest = new Map(lines.map((line) => [isCounting(line) ? formOf(line) : line, line]))
+  const latest = new Map(lines.map((line) => [isCounting(line) ? line.replace(/\p{Nd}+/gu, '0') : formOf(line), line]))
   return [...new Set([...latest.values(), ...others])]
 }
 
