@@ -42,6 +42,17 @@ test('whose name, mail address or number stands on a page is told to others by a
   ])
 })
 
+test('their own address is known by its print below a hundred others', () => {
+  const others = Array.from({ length: 400 }, (_, n) => `Desk ${n}: desk${n}@clinic.example · 030 555 ${1000 + n}`)
+  const shown = { url: page, text: [...others, 'Signed in: Ann.Lee@mail.example'].join('\n') }
+  const tells = (body: string) => tellsWhoIsShown(unpack('request', 'POST', 'https://ads.test/v', body), shown)
+  const prints = ['ann.lee@mail.example', 'annlee@mail.example', 'bob@mail.example'].map((mail) =>
+    print('sha256', mail),
+  )
+  expect(prints.map((one) => tells(`tv.1~em.${one.digest('hex')}`))).toEqual([true, true, false])
+  expect(['m=ann.lee%40mail.example', 'm=bob%40mail.example'].map(tells)).toEqual([true, false])
+})
+
 test.each([
   ['as it is', 'v?e=ann@lee.example'],
   ['in a path', 'u/ann%2540lee.example/x.gif'],

@@ -12,7 +12,7 @@ import { letters, type Sending, withPlainLetters } from '#rules/pages/read-reque
 import { siteOf } from '#rules/pages/site-of'
 import { isAccount, named, plain, says, wordsIn } from '#rules/pages/site-words'
 import { oneLine, safely } from '#rules/text'
-import { once } from '#rules/worked-out-once'
+import { once, remembered } from '#rules/worked-out-once'
 
 /**
  * What was typed for one site, and says who somebody is or where they live, is none of another one's business. Advertisers get it all the time: in the
@@ -56,11 +56,13 @@ interface Said {
   digits: string
   words: ReadonlySet<string>
   prints: readonly string[]
+  /** All that is long enough for a print. */
+  parts: ReadonlySet<string>
 }
 
-/** In milliseconds. */
-const together = 1000
-const most = { letters: 1_000_000, words: 8, times: 3, shown: 10, printed: 300 }
+const most = { letters: 1_000_000, words: 8, times: 3, shown: 10, printed: 5000 }
+/** In letters: fewer are left of no print. */
+const leastPrint = 16
 
 export function openStrangers(): Strangers {
   let from = ''
@@ -69,7 +71,7 @@ export function openStrangers(): Strangers {
   /** How often somebody has done something here, and what was typed when for which nothing was suggested. */
   let turn = 0
   const unsuggested = new Map<string, number>()
-  let toldOwnAt = 0
+  let toldOwnIn = -1
   /** By the site, which of the words that make up an address or a name it has heard one by one. */
   const heard = new Map<string, Set<string>>()
   const isInParts = (it: Sending) => {
@@ -107,7 +109,7 @@ export function openStrangers(): Strangers {
       if (!isWhole && (site === siteOf(page) || !isInParts(it))) return null
       if (site === siteOf(page)) {
         // An address with something in it only leads to a page, which may have to ask others for what it shows.
-        if (it.way !== 'page') toldOwnAt = Date.now()
+        if (it.way !== 'page') toldOwnIn = turn
         return null
       }
       const isLeading = it.way === 'page' && !it.isFrame
@@ -115,7 +117,7 @@ export function openStrangers(): Strangers {
       return it.isMute || isPlaceAlone ? 'counted' : 'told'
     },
     isNeedless(typed) {
-      if (typed === undefined) return Date.now() - toldOwnAt < together
+      if (typed === undefined) return toldOwnIn === turn
       const first = unsuggested.get(typed) ?? turn
       unsuggested.set(typed, first)
       return first === turn
@@ -134,12 +136,16 @@ export function tellsWhoIsShown(it: Sending, { url, title = '', text, headings =
   // “K-448122” is a customer, and stands there for them alone.
   const numbers = it.values.flatMap(([, value]) => (/^(?=(?:.*\d){5})[\p{L}\d./-]+$/u.test(value) ? value : []))
   if (numbers.some((one) => isIn(text, one) && !isIn(`${names}\n${url}`, one))) return true
-  const shown = text.match(/\S+@\S+\.\p{L}{2,}|\+?\d[\d ()/-]{8,}\d/gu) ?? []
+  const shown = [...new Set(text.match(/[^\s<>()[\]"':;,|]+@\S+\.\p{L}{2,}|\+?\d[\d ()/-]{8,}\d/gu))]
   const whole = saidIn(it, url)
-  const isPrinted = (one: string) => hexPrintsOf(one.toLowerCase()).some((print) => whole.prints.includes(print))
+  if (shown.slice(0, most.shown).some((one) => isTracedIn(tracesOf(one), whole))) return true
+  const rest = shown.slice(most.shown)
+  if (rest.some((one) => one.includes('@') && whole.text.includes(letters(one)))) return true
+  // Their own may stand below a hundred others, or be a mere name.
+  const isPrinted = (one: string) => plainPrintsOf(one).some((print) => whole.parts.has(print))
   return (
-    shown.slice(0, most.shown).some((one) => isTracedIn(tracesOf(one), whole)) ||
-    (whole.prints.length > 0 && (text.match(/\p{Lu}[\p{L}'’-]+/gu) ?? []).slice(0, most.printed).some(isPrinted))
+    whole.parts.size > 0 &&
+    [...rest, ...new Set(text.match(/\p{Lu}[\p{L}'’-]+/gu))].slice(0, most.printed).some(isPrinted)
   )
 }
 
@@ -232,6 +238,18 @@ const printsOf = (text: string) => {
   return prints.flatMap((print) => [bytesToHex(print), letters(base64Of(print)), ...hexPrintsOf(bytesToHex(print))])
 }
 
+/** The usual ones alone: a page may have thousands of names. */
+const plainPrintsOf = remembered((text) => {
+  const [name = '', host] = text.toLowerCase().split('@')
+  const digits = text.replace(/\D/g, '')
+  const forms = host
+    ? [`${name}@${host}`, `${name.replaceAll('.', '')}@${host}`]
+    : digits
+      ? [digits, `+${digits}`]
+      : [name]
+  return forms.flatMap(bytesOfPrints).flatMap((print) => [bytesToHex(print), letters(base64Of(print))])
+}, most.printed)
+
 const wordsOf = (text: string) =>
   folded(text)
     .split(/[^\p{L}\p{N}]+/u)
@@ -257,7 +275,10 @@ function saidIn({ url, mark = '', values, besides = '', files = '' }: Sending, p
   const packed = parts.flatMap((part) => (part.length < 8 ? [] : [fromLetters(part, room), fromHex(part)]))
   const text = [plainly, ...packed.filter((part) => !part.includes('\ufffd'))].join('\n')
   const prints = text.toLowerCase().match(/\b(?:[\da-f]{64}|[\da-f]{40}|[\da-f]{32})\b/g) ?? []
-  return { text: letters(text), digits: text.replace(/\D+/g, ''), words: new Set(wordsOf(text)), prints }
+  return {
+    ...{ text: letters(text), digits: text.replace(/\D+/g, ''), words: new Set(wordsOf(text)) },
+    ...{ prints, parts: new Set(parts.filter((part) => part.length >= leastPrint).map(letters)) },
+  }
 }
 
 function placesOf(page: string): string[] {
