@@ -1,5 +1,6 @@
 import { catalogue } from '#core/says'
 import { literal } from '#rules/language/literal'
+import { unreadLine } from '#rules/pages/what-changed'
 import english from './says/en.json'
 
 export const browserSays = catalogue('browser', english)
@@ -11,7 +12,10 @@ export type BrowserSays = ReturnType<typeof browserSays>
  */
 export function quotes(lines: readonly string[], says: BrowserSays): string[] {
   const notes = browserSays.inEach('account.unread')
-  return lines.map((line) => (notes.includes(line) ? line : says('report.quote', { words: literal(unquoted(line)) })))
+  return lines.map((line) => {
+    if (line === unreadLine) return says('account.unread')
+    return notes.includes(line) ? line : says('report.quote', { words: literal(unquoted(line)) })
+  })
 }
 
 /** But a pizza may have 12\". */

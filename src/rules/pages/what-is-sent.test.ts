@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { unpack } from '#rules/pages/read-request'
+import { unreadLine } from '#rules/pages/what-changed'
 import { inFull, linkAsRead, sentTogether, whatIsSent } from '#rules/pages/what-is-sent'
 
 const site = 'https://a.example'
@@ -193,6 +194,23 @@ test('of four hundred seats that are free the one that is taken is told', () => 
   const told = whatIsSent(unpack('request', 'POST', `${site}/hours`, JSON.stringify(seats)), there)
   expect(told).toEqual(expect.arrayContaining(['taken: 0', 'taken: 1']))
   expect(told.length).toBeLessThan(10)
+})
+
+test('of five hundred seats that each have a name of their own the one that is taken is told with its name', () => {
+  const seats = Array.from({ length: 500 }, (_, n) => [`row-${n % 20}-seat-${n}`, n === 214 ? 2 : 1])
+  const it = unpack('request', 'POST', `${site}/hours`, JSON.stringify(Object.fromEntries(seats)))
+  const told = whatIsSent(it, there)
+  expect(told).toContain('row-14-seat-214: 2')
+  expect(told.length).toBeLessThan(20)
+})
+
+test('eight long questions in GraphQL at once are told, each word of them once', () => {
+  const query = (n: number) =>
+    `query Block${n}($id: ID!) { sofa(id: $id) { ...Part } }\nfragment Part on Sofa {\n${Array.from({ length: 90 }, (_, at) => `  field${at} { ...Sofa${at}Part __typename }`).join('\n')}${n === 5 ? '\n  warranty(plan: "gold", years: 3)' : ''}\n}`
+  const all = Array.from({ length: 8 }, (_, n) => ({ operationName: `Block${n}`, query: query(n) }))
+  const told = whatIsSent(unpack('request', 'POST', `${site}/graphql`, JSON.stringify(all)), there).join('\n')
+  expect(told).not.toContain(unreadLine)
+  expect(told).toMatch(/warranty plan: "gold" years: 3/)
 })
 
 test('of a hundred pictures one is told, and what is fetched behind them as well', () => {

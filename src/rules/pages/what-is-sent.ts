@@ -59,8 +59,9 @@ const withoutNumbers = (address: string) =>
 
 export function whatIsSent(it: Sending, there: There): string[] {
   const [first = '', ...lines] = inFull(it, there)
-  const isLong = lines.join('').length > most.one
-  const told = isLong ? newsFirst(lines, there.text) : lines
+  const isLong = (all: readonly string[]) => all.join('').length > most.one
+  const short = isLong(lines) ? withEachWordOnce(lines) : lines
+  const told = isLong(short) ? newsFirst(short, there.text) : short
   const isCut =
     it.values.length >= most.values || [it.files ?? '', ...it.values.flat()].some((text) => isGarbled.test(text))
   const [start = '', ...more] = [first, ...told].flatMap((line) => inPieces(line, most.piece))
@@ -173,6 +174,20 @@ export const asRead = (line: string): string =>
       '',
     )
     .replace(/[\p{L}\p{So}]/gu, (sign) => sign.normalize('NFKC'))
+
+/**
+ * What a page wants to know of its site in GraphQL may be long, and eight such texts at once have the same words. Each is told once, with what stands behind its
+ * colon. A note among them is a sentence, and stays.
+ */
+function withEachWordOnce(lines: readonly string[]): string[] {
+  const known = new Set<string>()
+  const isNew = (word: string) => !known.has(word) && known.add(word)
+  return lines.map((line) => {
+    const [, name, text = ''] = /^([^:]*: )?((?:query|mutation|subscription|fragment)\b[^#]*\{[^#]*)$/s.exec(line) ?? []
+    return text ? [name, (text.match(wordOfQuery) ?? []).filter(isNew).join(' ')].join('') : line
+  })
+}
+const wordOfQuery = /(?:[\w$]+\s*:\s*)?(?:"(?:[^"\\]|\\.)*"|[^\s{}(),":]+)/g
 
 /**
  * Some send all that their page knows with each press. Of texts that stand there as many are told as there is room for: one may be what stands beside an
