@@ -53,10 +53,11 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
   const isSame = page.url === now.page.url
   const known = {
     ...now,
-    costBefore: costUpTo(latest, now.page.isQuestion),
+    costBefore: costUpTo(latest, now.page.isQuestion).filter((line) => !isSame || !isCountedOn(line, now.page.text)),
     about: aboutOf(latest, now),
     chosen: chosenUpTo(latest, isSign(now) ? '' : now.label, isSame),
     setBefore: setUpTo(latest, now.page),
+    ...(isOnWay(label) && latest.thing && { thing: latest.thing }),
     ofRow: onlyGoesOn(label) || isInList(label, now.page) ? (latest.ofRow ?? '') : '',
   }
   if (isSame && notIn(page.text, (now.around || now.label).split(' · ')).length === 0) return known
@@ -67,8 +68,12 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
   return {
     ...known,
     // "3.8 m" says nothing without what it belongs to.
-    before: isSame && !onlyLeads(latest) && (isWord.test(around) || sumIn(around)) ? around : '',
+    before:
+      isSame && !onlyLeads(latest) && !isCountedOn(around, now.page.text) && (isWord.test(around) || sumIn(around))
+        ? around
+        : '',
     after: onlyGoesOn(label) ? after : label,
+    ...(!isOnWay(label) && { thing: label }),
     ofRow: known.ofRow || rowOf(latest),
     page: { ...now.page, headings: [...headings.filter((one) => !isOld(one)), ...old] },
   }
@@ -126,6 +131,12 @@ function costUpTo(latest: Press, isAsked = false): readonly string[] {
   return withBefore(pricesShown(pricesIn(page, label), latest, false).slice(-mostPrices), costBefore)
 }
 const mostPrices = 3
+
+/** “Adult £12.00 2” is “Adult £12.00 3” by now. */
+const isCountedOn = (line: string, text: string) => {
+  const [form, forms] = [line, text].map((one) => one.replace(/\p{Nd}+/gu, '0')) as [string, string]
+  return !isIn(text, line) && isIn(forms, form)
+}
 
 /** A form in several steps sends also what was set there from the start, and its last one may say nothing of that. */
 function setUpTo({ label, page, setBefore = [] }: Press, now: Press['page']): readonly string[] {

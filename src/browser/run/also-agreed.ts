@@ -8,6 +8,7 @@ import { sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
 import { has } from '#rules/pages/deed-facts'
 import { isIn, notIn, onOrOff, sentenceEnd } from '#rules/pages/question-before-sending'
+import { factsUnsaid } from '#rules/pages/sent-unsaid'
 import { tickedOn, withSetChoices } from '#rules/pages/set-choices'
 import { ofPage, thingsIn, toldOn } from '#rules/pages/shown-to-reader'
 import { plain, says, wordsIn } from '#rules/pages/site-words'
@@ -21,7 +22,7 @@ import { untrusted } from '#rules/wire/model-calls'
  * So much is read at once, in letters; and so many pieces, or as many as a quick model reads in a minute. What stands in the middle of a long line is read,
  * and shown, by itself.
  */
-const most = { letters: 16_000, before: 3000, pieces: 4, time: 60_000, line: 400, prices: 12 }
+const most = { letters: 16_000, before: 3000, pieces: 4, time: 60_000, line: 400, prices: 12, sent: 4 }
 
 const own = {
   tells: 'With this you also join our club for a year, at 60 a month.',
@@ -65,7 +66,9 @@ ${untrusted(numbered, 'page')}
 Which of them say what the user agrees to by that, beside what they are shown: that this is enough to order, book or take something, a contract or a subscription that begins or goes on, another thing or fee that is added, a right that they give up, to which address or to whom it goes, or for how many, for when, how often and in which money a price is${order && '? And which say that they get something else than they have ordered'}?${shown.some((line) => isCounted.test(line)) ? ' They know how many are ticked: of those, name only what is no single one like the others, such as a whole group among people.' : ''}
 Answer with their numbers alone, such as “3, 17”, or with “none”.`
   const prices = conditions.slice(0, most.prices)
-  return (await bindingAmong(job, unread, question, (line) => prices.includes(line))).lines
+  const inDoubt = [...prices, ...sent.filter(saysSomething).slice(0, most.sent)]
+  const { lines } = await bindingAmong(job, unread, question, (line) => inDoubt.includes(line))
+  return [...new Set([...lines, ...factsUnsaid(sent, [label, ...shown, ...lines])])]
 }
 
 /** After a yes to a press its page may say more to its site than they were told. Whether that is nothing but a part of it. */
@@ -224,6 +227,9 @@ function sentBeside(clue: string, told: string): string[] {
     ),
   ]
 }
+/** “guests: 4” and “seen by: everyone”, where no model tells whether that matters. */
+const saysSomething = (line: string) =>
+  /^[^:]+: (?:[2-9]|[1-9]\d|(?!true$|false$|[A-Z]{3}$)\p{L}[\p{L} ]{2,40})$/u.test(line)
 const isNoValue = /^(?:Sent|Agreed to before): |^[^:]*: …$|^…$/
 const isWordOrNumber = /[\p{L}\p{N}]/u
 /** “Guests: 2” tells of one 2, however its site calls that, and “champagne: 2” may go along as well. */

@@ -266,5 +266,11 @@ export function asPaid(
   const shown = priced.map(sumIn).find((sum) => /[.,]\d\d(?!\d)/.test(sum) && sum.replace(/\D/g, '') === value)
   if (shown) return shown
   const currency = values.find(([name]) => /currency|wahrung|devise|moneda|valuta/.test(plain(name)))?.[1] ?? ''
+  // Of “39.90 €” two pieces are 7980.
+  const isOfSeveral = (sum: string) => {
+    const times = Number(value) / Number(inPlainDigits(sum).replace(/\D/g, ''))
+    return /[.,]\d\d(?!\d)/.test(sum) && Number.isInteger(times) && times < 100
+  }
+  if (priced.map(sumIn).some(isOfSeveral)) return `${(Number(value) / 100).toFixed(2)} ${currency}`.trim()
   return /cents?$|minor|pence|rappen/.test(plain(name)) ? `${Number(value) / 100} ${currency}` : value
 }

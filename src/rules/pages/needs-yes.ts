@@ -67,6 +67,8 @@ export interface Press {
   before?: string
   /** What was pressed to get to this control, as far as its label says something. */
   after?: string
+  /** The last of these that was neither a day, an hour or a seat, nor a mere step. */
+  thing?: string
   /** What stands near it, and is no text of the page. */
   painted?: string
   /** All that stood there, as somebody saw it, right before it was to be made: whoever reads what it does is shown that. */

@@ -488,9 +488,13 @@ export const isControl = ({ elements = [] }: Press['page'], label: string): bool
 
 /** "Finish" says nothing of what comes to its end: the heading does, or what was pressed to get there. */
 function completedBy(press: Press): string[] {
-  const { kind, label, after = '' } = press
+  const { kind, label, after = '', thing = '' } = press
   if (kind !== 'press' || isOfRow(press)) return []
-  return [after, headingsOver(press).find((heading) => heading !== label) ?? '']
+  // A day says nothing of what it is for.
+  return [
+    !after || isChoice(plain(after)) ? thing || after : after,
+    headingsOver(press).find((heading) => heading !== label) ?? '',
+  ]
 }
 
 /** Each of several rows has a button of the same name. */

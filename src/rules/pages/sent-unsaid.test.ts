@@ -1,6 +1,25 @@
 import { expect, test } from 'vitest'
 import { unpack } from '#rules/pages/read-request'
-import { repeatedUnsaid } from '#rules/pages/sent-unsaid'
+import { factsUnsaid, repeatedUnsaid } from '#rules/pages/sent-unsaid'
+
+test.each<[sent: string, lines: string[], isTold?: boolean]>([
+  ['quantity: 12', ['Tea 8 €']],
+  ['quantity: 12', ['12 × Tea', '96 €'], false],
+  ['quantity: 1', ['Tea 8 €'], false],
+  ['quantity: 12', ['1 tin 20 € 12 tins 19 € each']],
+  ['currency: GBP', ['Tea 8 €']],
+  ['currency: EUR', ['Tea 8 €'], false],
+  ['currency: CHF', ['Tee CHF 8.–'], false],
+  ['currency: CHF', ['Tee'], false],
+  ['currency: DKK', ['Total kr 499']],
+  ['currency: USD', ['Total $61.00'], false],
+  ['date: 2027-01-08', ['Court 3', 'Thu 7 January']],
+  ['date: 2027-01-08', ['1月8日(金)'], false],
+  ['date: 2027-02-09', ['mar 9 de febrero'], false],
+  ['page: 12', ['Tea 8 €'], false],
+])('that “%s” goes along stands beside %j, whatever a model finds', (sent, lines, isTold = true) => {
+  expect(factsUnsaid([sent], lines)).toEqual(isTold ? [sent] : [])
+})
 
 test.each([
   [{ items: ['T-1', 'T-1'], name: 'Ann' }, ['Tea 8 €'], ['items: 2 × T-1']],

@@ -1,7 +1,50 @@
+import { sumIn } from '#rules/money'
+import { saysDate } from '#rules/pages/calendar-days'
 import { means } from '#rules/pages/deed-facts'
 import { isIn, onOrOff } from '#rules/pages/question-before-sending'
 import { isMadeUp, type Sending } from '#rules/pages/read-request'
 import { isToken, isWord, plain, says, wordsIn } from '#rules/pages/site-words'
+
+/** How many, in which currency and for which day: a page may send that and show something else, or nothing of it. */
+const facts: readonly { name: RegExp; value: RegExp; isSaid(value: string, lines: readonly string[]): boolean }[] = [
+  {
+    name: /^(?:qty|quantity|count|pieces|anzahl|menge|stuck(?:zahl)?|cantidad|quantite|quantita|quantidade|aantal|antal|ilosc|adet)$/,
+    value: /^(?!0*[01]$)\d{1,4}$/,
+    // "1 tin" and "12 tins" are to choose from.
+    isSaid(value, lines) {
+      const counts = lines.flatMap(countsIn)
+      const own = counts.filter(({ count }) => count === Number(value))
+      const isOther = counts.some(({ count, of }) => count !== Number(value) && own.some((one) => one.of === of))
+      return lines.some((line) => numbersIn(line).includes(Number(value))) && !isOther
+    },
+  },
+  {
+    name: /^(?:currency(?: ?code)?|wahrung|devise|moneda|valuta)$/,
+    value: /^[A-Z]{3}$/,
+    isSaid(code, lines) {
+      const sums = lines.filter((line) => sumIn(line) || /\d[.,]\d\d(?!\d)/.test(line))
+      const sign = signOf(code)
+      const signs = [code, ...(ownersOf[sign] && ownersOf[sign] !== code ? [] : [sign])]
+      return sums.length === 0 || sums.some((line) => signs.some((one) => line.includes(one)))
+    },
+  },
+  {
+    name: /(?:)/,
+    value: /^20\d\d-\d\d-\d\d$/,
+    isSaid: (value, lines) => saysDate(lines.join('\n'), value),
+  },
+]
+
+/** Of what goes along, “quantity: 12”, what stands in the question whoever has read the rest: a small model may find nothing there. */
+export const factsUnsaid = (sent: readonly string[], lines: readonly string[]): string[] =>
+  sent
+    .filter((line) => {
+      const [, name = '', value = ''] = /^([^:]*): (.*)$/.exec(line) ?? []
+      const fact = facts.find((one) => one.name.test(plain(name)) && one.value.test(value))
+      return fact !== undefined && !fact.isSaid(value, lines)
+    })
+    .slice(0, mostFacts)
+const mostFacts = 4
 
 /** Who sends the same thing twice sells two of it, and needs no number for that. */
 export function repeatedUnsaid({ values }: Sending, lines: readonly string[]): string[] {
@@ -34,3 +77,15 @@ export const beginsContract = (url: string, told: string): boolean =>
   wordsIn(new URL(url).pathname).some((word) => means(word, says.contracts) && !isIn(plain(told), word))
 
 const numbersIn = (line: string): number[] => plain(line).match(/\d+/g)?.map(Number) ?? []
+/** "12 tins": how many, and of what, by its first letters. */
+const countsIn = (line: string): { count: number; of: string }[] =>
+  Array.from(plain(line).matchAll(/(?<![\d.,])(\d{1,4}) ?(?:x |× )?(\p{L}{3}|\p{Lo})/gu), ([, count, of]) => ({
+    ...{ count: Number(count), of: of! },
+  }))
+/** Whose money is meant by a sign that several have, where nothing else is said. */
+const ownersOf: Readonly<Record<string, string>> = { $: 'USD', '£': 'GBP', '¥': 'JPY', kr: 'none' }
+/** "€" of EUR, and "$" of all dollars. */
+const signOf = (currency: string): string =>
+  new Intl.NumberFormat('en', { style: 'currency', currency, currencyDisplay: 'narrowSymbol' })
+    .formatToParts(1)
+    .find(({ type }) => type === 'currency')?.value ?? currency
