@@ -20,6 +20,8 @@ export interface Desk {
   isKept: boolean
   /** Takes over its next page, where the site of that is to learn nothing of who comes. */
   handOver(next: NextPage): Promise<boolean>
+  /** What has stood in one of its pages, be it for a moment. */
+  hearWords(url: string, words: string): void
   /** Of a window: until somebody presses something there, it does what the press has begun that has opened it. */
   opener?: Desk | undefined
 }

@@ -7,23 +7,25 @@ interface Tree {
   childFrames?: Tree[]
 }
 
-/** In milliseconds: pages and frames that are gone still have something to say. */
-const patience = 3000
+/** In milliseconds: pages and frames that are gone still have something to say, and on a busy computer that comes late. */
+const patience = { page: 3000, last: 20_000 }
 
 /** From now on what any frame of that page sends is weighed at its desk. `onLeft` once nobody is at work there any more. */
 export async function joinPage(traffic: Traffic, desk: Desk, onLeft: () => unknown): Promise<void> {
-  const { desks, frames, heard } = traffic
+  const { desks, frames, heard, leaving } = traffic
   desks.add(desk)
   const { page, gate } = desk
   const forget = (which: (id: string) => boolean, more = () => undefined as unknown) =>
     setTimeout(() => {
       for (const [id, one] of frames) if (one === desk && which(id)) frames.delete(id)
       more()
-    }, patience).unref()
+    }, patience.last).unref()
   page.on('close', () => {
+    if (desk.isWatched) leaving.add(desk)
+    setTimeout(() => desks.delete(desk), patience.page).unref()
     forget(
       () => true,
-      () => desks.delete(desk) && desk.isWatched && onLeft(),
+      () => leaving.delete(desk) && onLeft(),
     )
   })
   const own = await page.context().newCDPSession(page)

@@ -238,7 +238,7 @@ export async function openTab(
   }
 
   function adopt(page: Page): void {
-    const gate = openGate(page, tellNews, (next) => leading.handOver(page, way, next))
+    const gate = openGate(page, tellNews, (next) => leading.handOver(page, way, next), shown.notePassing)
     gates.set(page, gate)
     const way = followWays(page, () => titles.delete(page))
     ways.set(page, way)

@@ -5,7 +5,7 @@ import { withBesides } from '../gate/said-lines'
 import { inTime } from '../in-time'
 import { Refusal } from '../refusal'
 import { toldApart } from '../seen/apart'
-import { drawnIn } from '../seen/drawn-page'
+import { allDrawnIn, drawnIn } from '../seen/drawn-page'
 import type { Place } from './place-to-click'
 
 /** What stands there once the mouse is on a control. */
@@ -20,7 +20,7 @@ export interface Shown {
   since?: readonly string[]
 }
 
-const patience = { all: 2000, between: 60, words: 1000 }
+const patience = { all: 2000, between: 60, words: 8000 }
 const rest = (ms: number) => new Promise((goOn) => setTimeout(goOn, ms))
 
 const refusals = {
@@ -108,9 +108,13 @@ export async function aimAgain(page: Page, control: ElementHandle<HTMLElement>, 
 
 /** All that somebody reads there who has just come to this control, if there is one. A style may say something only then. */
 export async function wordsThere(page: Page, control?: ElementHandle<Element> | null): Promise<string> {
-  // On a busy computer it may answer only when it is asked once more.
-  const draw = async () => (await drawnIn(page, control)) ?? (await drawnIn(page, control)) ?? unreadLine
-  const near = control ? inTime(toldApart(control, 'paintedNear'), patience.words) : ''
-  const [shown, besides] = await Promise.all([draw(), near])
-  return withBesides(shown, besides ?? '')
+  const told = control ? toldApart(control, 'paintedNear').then((words) => words ?? '') : ''
+  const near =
+    told &&
+    inTime(
+      told.catch(() => ''),
+      patience.words,
+    )
+  const [shown, besides] = await Promise.all([allDrawnIn(page, control), near])
+  return withBesides(shown ?? unreadLine, besides ?? unreadLine)
 }

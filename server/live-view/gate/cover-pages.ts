@@ -8,6 +8,7 @@ import { mayBeSaid } from '../hold/weigh-message'
 import { deskFor } from '../hold/whose-request'
 import { socketScript } from '../hold/worker-sockets'
 import { keepDrawn } from '../seen/drawn-words'
+import { tellPassing } from '../seen/passing-words'
 import { keepRoots } from '../seen/read-page'
 
 /** In letters. */
@@ -21,6 +22,7 @@ const scripts = [
   `(${holdWindows})(${opensWindow})`,
   `(${tellKept})('${keptName}')`,
   `(${tellWords})('${wordsName}')`,
+  `(${tellPassing})('${wordsName}')`,
 ]
 
 /** What can't be seen from outside is told from within each page: what it says over sockets, what it keeps, and what stands there when it leads on. */
@@ -29,7 +31,12 @@ export async function coverPages(traffic: Traffic, part: BrowserContext): Promis
   await part.exposeBinding(socketName, async ({ page }, url, message, protocols) =>
     mayBeSaid(traffic, await deskFor(traffic, page), { url, message, protocols }),
   )
-  await part.exposeBinding(wordsName, ({ page }, text) => void lastWords.set(page, textOf(text).slice(0, mostWords)))
+  await part.exposeBinding(wordsName, async ({ page, frame }, text, url, isPassing) => {
+    const words = textOf(text).slice(0, mostWords)
+    if (isPassing !== true) lastWords.set(page, words)
+    const desk = await deskFor(traffic, page)
+    desk?.hearWords(frame === page.mainFrame() ? textOf(url) : page.url(), words)
+  })
   await part.exposeBinding(keptName, async ({ page }, text, isCookie) => {
     const desk = await deskFor(traffic, page)
     if (isCookie === true) heard.set(page.url(), textOf(text), Boolean(desk?.pressedAt))

@@ -1240,6 +1240,22 @@ test.each([
   expect([gate.held().length, out.length]).toEqual([questions, 1 - questions])
 })
 
+test('whose name a page tells others that is still coming after seconds nobody knows, so that is read', async () => {
+  const wordsNow = async () => '# Your hours'
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow, isLoading: () => true, isComing: () => true })
+  gate.begin({ ...press(''), ...read, kind: 'open', page: { url: '', text: '' } })
+  gate.arrive()
+  const letOut = async () => out.push('Ann Lee') > 0
+  gate.weigh(unpack('request', 'GET', 'https://lawyer.example/t.gif?who=Ann+Lee', ''), {
+    letOut,
+    drop: () => undefined,
+  })
+  now += 10_000
+  await gathered()
+  await gathered()
+  expect([gate.held().length, out]).toEqual([1, []])
+})
+
 test.each([
   ['how an order stands', '/orders/88', '', 'GET'],
   ['how everything is by now', '/state', 'porch=on', 'POST'],

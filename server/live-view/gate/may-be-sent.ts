@@ -108,8 +108,8 @@ interface Surroundings {
 
 /** In milliseconds, until the browser has told where the page is now. */
 const settlingMs = 250
-/** Some pages come bit by bit for as long as they are open. */
-const mostComing = 1500
+/** Some pages come bit by bit for as long as they are open. What they tell by then is read. */
+const mostComing = 4000
 /** So long after its answer, and after the press itself, a page may send a second time what was answered already. */
 const copies = 3000
 
@@ -190,10 +190,14 @@ export function openRequestGate({
   async function holdOnceCome(cause: Cause, one: One): Promise<void> {
     const end = Date.now() + mostComing
     while (isComing() && Date.now() < end) await new Promise((goOn) => setTimeout(goOn, settlingMs / 5))
-    const text = (await wordsNow()) ?? ''
+    const isLate = isComing()
+    const text = await wordsNow()
     if (hands.areUsers()) return void one.weighed.waiting.letOut()
-    const headings = text.split('\n').filter((line) => line.startsWith('# '))
-    const isTheirs = tellsWhoIsShown(one.weighed.request, { url: addressNow(), text, headings })
+    const headings = text?.split('\n').filter((line) => line.startsWith('# '))
+    const isTheirs =
+      isLate ||
+      text === null ||
+      tellsWhoIsShown(one.weighed.request, { url: addressNow(), text, headings: headings ?? [] })
     hold(cause, isTheirs ? { ...one, isLoading: false } : one)
   }
 

@@ -3,7 +3,7 @@ import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { holds } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
 import { isWord, plain } from '#rules/pages/site-words'
-import { changesIn, counted, exactly, isGone } from '#rules/pages/what-changed'
+import { changesIn, counted, exactly, isGone, unreadLine } from '#rules/pages/what-changed'
 import { isAtOnce, isRecent } from './begun-by'
 import { type Cause, typedBy } from './causes'
 import { goesUnread } from './goes-unread'
@@ -140,9 +140,9 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
       return void setTimeout(() => void askAbout(key, group), gathering.first)
     if (phase !== 'press' || cause.isParting) {
       const words = await wordsNow()
-      group.words = words ?? ''
       // A page that doesn't answer may say anything.
-      group.news = words === null ? [''] : unreadIn(known.get(key) ?? readWithPress(group), words)
+      group.words = words ?? unreadLine
+      group.news = words === null ? [unreadLine] : unreadIn(known.get(key) ?? readWithPress(group), words)
     }
     if (groups.get(key) !== group) return
     const isNew = ({ weighed }: One) => !before.has(cause, weighed.request)
@@ -168,12 +168,13 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
       : []
 
   function end(key: string, group: Group, say: Say, isKnown = false): void {
-    const { cause, phase, all, told, news } = group
+    const { cause, phase, all, told } = group
     if (say === 'look') {
       counts.set(key, (counts.get(key) ?? 0) + 1)
       const read = { text: group.words, formOf: counted }
       for (const { weighed } of told) before.note(cause, weighed.request)
-      if (phase !== 'press' && !news.includes('')) known.set(key, [...(known.get(key) ?? []), read].slice(-mostTexts))
+      if (phase !== 'press' && group.words !== unreadLine)
+        known.set(key, [...(known.get(key) ?? []), read].slice(-mostTexts))
     }
     if (phase === 'page') isPageRead = true
     // Whoever agrees to a press has seen what stood there before it, and not what the page says at once when it is made.

@@ -10,7 +10,7 @@ import { withNewPrice } from '../gate/said-lines'
 import { isThatControl, type Refused } from '../gate/what-was-refused'
 import { inTime } from '../in-time'
 import { toldApart } from '../seen/apart'
-import { drawnIn } from '../seen/drawn-page'
+import { allDrawnIn } from '../seen/drawn-page'
 import { takeSnapshot } from '../seen/snapshot'
 import { notePicture } from '../seen/words-in-pictures'
 import { netOf } from './all-requests'
@@ -58,11 +58,16 @@ export type Point = readonly [x: number, y: number]
 export type Where = Point | string | (() => Promise<Point | null>) | null | undefined
 
 /** In milliseconds. A page that asks something in a window of the browser answers nobody meanwhile. */
-const patience = { answer: 500, look: 3000, close: 500 }
+const patience = { answer: 2000, look: 3000, close: 500 }
 
 const mostTries = 10
 
-export function openGate(page: Page, onNews: () => void, handOver: Desk['handOver']): Gate {
+export function openGate(
+  page: Page,
+  onNews: () => void,
+  handOver: Desk['handOver'],
+  hearWords: Desk['hearWords'],
+): Gate {
   const net = netOf(page.context())
   const { refusals } = net
   /** What they send comes of a press here, until somebody presses something there. */
@@ -70,9 +75,9 @@ export function openGate(page: Page, onNews: () => void, handOver: Desk['handOve
   page.on('popup', (popup) => windows.push(popup))
   async function wordsNow(): Promise<string | null> {
     const [own, ...others] = await Promise.all(
-      [page, ...windows].filter((one) => !one.isClosed()).map((one) => drawnIn(one)),
+      [page, ...windows].filter((one) => !one.isClosed()).map((one) => allDrawnIn(one)),
     )
-    return own ? [own, ...others].filter(Boolean).join('\n') : (own ?? null)
+    return own === undefined || own === null ? null : [own, ...others].filter(Boolean).join('\n')
   }
   const isLoading = () => desk.isLoading
   let isComing = false
@@ -86,7 +91,7 @@ export function openGate(page: Page, onNews: () => void, handOver: Desk['handOve
     },
   })
   const desk: Desk = {
-    ...{ page, gate, handOver, mainFrame: '' },
+    ...{ page, gate, handOver, hearWords, mainFrame: '' },
     ...{ isWatched: false, isKept: false, isLoading: false, usedAt: 0, pressedAt: 0 },
   }
   let withoutWorkers: CDPSession | undefined

@@ -50,19 +50,24 @@ export const wordsName = 'vexoraWords'
 /** Runs in each page before its own scripts. */
 export function tellWords(name: string): void {
   const page = globalThis as unknown as Record<string, unknown> & { vexoraIsShut?: boolean; navigation?: EventTarget }
-  const tell = page[name] as (text: string) => Promise<void>
+  const tell = page[name] as (text: string, url: string) => Promise<void>
   // As long as its own scripts can't have changed them.
   const { apply } = Reflect
   const bodyOf = Object.getOwnPropertyDescriptor(Document.prototype, 'body')!.get!
   const textOf = Object.getOwnPropertyDescriptor(HTMLElement.prototype, 'innerText')!.get!
-  const tellNow = () => {
+  const tellNow = async () => {
     const body = apply(bodyOf, document, [])
-    void tell(body ? apply(textOf, body, []) : '').catch(() => undefined)
+    await tell(body ? apply(textOf, body, []) : '', location.href).catch(() => undefined)
   }
   page.navigation?.addEventListener('navigate', (event) => {
     const isLeft = !(event as Event & { destination: { sameDocument: boolean } }).destination.sameDocument
-    if (isLeft && page.vexoraIsShut && window === top) tellNow()
+    if (isLeft && page.vexoraIsShut && window === top) void tellNow()
   })
-  // A window may close at any moment, and what it says then comes too late.
-  addEventListener('load', () => window === top && tellNow())
+  // A window may close at any moment, and what it says then comes too late. One that closes by itself does so once that was heard.
+  for (const moment of ['DOMContentLoaded', 'load']) addEventListener(moment, () => window === top && void tellNow())
+  const { close } = window
+  window.close = () => {
+    if (page.vexoraIsShut && window === top) void tellNow().then(() => close.call(window))
+    else close.call(window)
+  }
 }

@@ -21,6 +21,8 @@ export interface Traffic {
   /** For what comes from no page. */
   nobody: RequestGate
   desks: Set<Desk>
+  /** Pages in which the assistant has worked, and that were closed just now. */
+  leaving: Set<Desk>
   /** By the frames that their pages show. */
   frames: Map<string, Desk>
   /** What was let out, by the number that the browser has for it. */
@@ -47,6 +49,7 @@ export const openTraffic = (given: Given): Traffic => ({
   ...given,
   nobody: openRequestGate({ refusals: given.refusals }),
   desks: new Set(),
+  leaving: new Set(),
   frames: new Map(),
   out: new Map(),
   announced: openAnnounced(),

@@ -11,7 +11,7 @@ interface Pattern {
  * What the browser has to stop: all, while the assistant works anywhere. Else only what the user has refused, by whatever way where its page has kept it
  * for them, and new pages while it matters where one leads.
  */
-export function whatToHold({ desks, refusals }: Pick<Traffic, 'desks' | 'refusals'>): Pattern[] {
+export function whatToHold({ desks, leaving, refusals }: Pick<Traffic, 'desks' | 'leaving' | 'refusals'>): Pattern[] {
   const all = [...desks]
   const refused = refusals.all().map(({ isKept, content }) => ({ isKept, address: content.split('\n')[1]! }))
   // What is listened to from the start can be held later, wherever it runs.
@@ -19,7 +19,9 @@ export function whatToHold({ desks, refusals }: Pick<Traffic, 'desks' | 'refusal
   const sites = new Set(refused.flatMap(({ isKept, address }) => (isKept ? originOf(address) : [])))
   const sent = ['XHR', 'Fetch', 'Ping'] as const
   return [
-    ...(all.some(({ isWatched }) => isWatched) ? ['*'] : [...few]).map((urlPattern) => ({ urlPattern })),
+    ...(all.some(({ isWatched }) => isWatched) || leaving.size > 0 ? ['*'] : [...few]).map((urlPattern) => ({
+      urlPattern,
+    })),
     ...[...sites].flatMap((site) => sent.map((resourceType) => ({ urlPattern: `${site}/*`, resourceType }))),
     ...(all.some(({ isKept }) => isKept) ? [{ urlPattern: '*', resourceType: 'Document' as const }] : []),
   ]

@@ -17,8 +17,11 @@ import { wordsBehind, wordsBeside, wordsKept } from './drawn-words'
 import { takeSnapshot, textIn } from './snapshot'
 import { textsIn, wordsInPictures } from './words-in-pictures'
 
-/** In milliseconds. Tests of what is read wait longer, since they are none of how busy the machine is. */
-export const patience = { page: 3000, beside: 2000, frame: 1000 }
+/**
+ * In milliseconds. Tests of what is read wait longer, since they are none of how busy the machine is. Whoever is about to press something, or to let something
+ * out, has to know `all` of the page.
+ */
+export const patience = { page: 3000, beside: 2000, frame: 1000, all: 8000 }
 const longest = 200_000
 
 /**
@@ -35,22 +38,36 @@ export async function drawnIn(
   return (await drawnWith(page, control, hasBesides))?.text ?? null
 }
 
+/** The same for whoever decides by it: nothing of that may be missing because a computer is busy. It may answer only when it is asked once more. */
+export async function allDrawnIn(page: Page, control?: ElementHandle<Element> | null): Promise<string | null> {
+  const draw = () => drawnWith(page, control, true, true)
+  return ((await draw()) ?? (await draw()))?.text ?? null
+}
+
 async function drawnWith(
   page: Page,
   control?: ElementHandle<Element> | null,
   hasBesides = true,
+  isAll = false,
 ): Promise<{ text: string; covered: readonly string[] } | null> {
-  const kept = hasBesides ? page.frames().map((frame) => inTime(frame.evaluate(wordsKept), patience.frame)) : []
-  const here = control ? await inTime(wayTo(page, control), patience.frame) : null
-  const readMain = () => readWith(page, sessionOf(page), hasBesides)
+  const start = Date.now()
+  const kept = hasBesides ? page.frames().map((frame) => frame.evaluate(wordsKept).catch(() => '')) : []
+  const here = control ? await inTime(wayTo(page, control), isAll ? patience.all : patience.frame) : null
+  const readMain = () => readWith(page, sessionOf(page), hasBesides, isAll)
   // Another document may just have come.
-  const main = await inTime(readMain().catch(readMain), patience.page)
-  // Whoever is about to press something has to know all of it.
-  if (!main || (control && main.isHalf)) return null
+  const main = await inTime(readMain().catch(readMain), isAll ? patience.all : patience.page)
+  if (!main || (isAll && main.isHalf)) return null
   const frames = main.isWhole ? [] : page.frames().filter((frame) => frame !== page.mainFrame())
-  const others = (await Promise.all(frames.map((frame) => readFrame(frame, hasBesides)))).flatMap((one) => one ?? [])
+  // Some frames never answer. On a busy computer all take as long as their page.
+  const frameMs = Math.max(patience.frame, 2 * (Date.now() - start))
+  const others = (await Promise.all(frames.map((frame) => readFrame(frame, hasBesides, isAll, frameMs)))).flatMap(
+    (one) => one ?? [],
+  )
   const { notes, lines, covered } = await toldOf(page, main, others, here ?? [])
-  const beside = [...(await Promise.all(kept)), ...[main, ...others].map((one) => one.beside)]
+  const beside = [
+    ...(await Promise.all(kept.map((one) => inTime(one, frameMs)))),
+    ...[main, ...others].map((one) => one.beside),
+  ]
     .filter(Boolean)
     .join('\n')
   const text = withBesides([...notes, ...lines].join('\n'), beside)
@@ -67,12 +84,17 @@ export async function takeDrawn(page: Page): Promise<{ snapshot: PageSnapshot; d
 }
 
 /** Frames of other sites have a process of their own. Null for those that are drawn with their page. */
-async function readFrame(frame: Frame, hasBesides: boolean): Promise<Read | null> {
+async function readFrame(
+  frame: Frame,
+  hasBesides: boolean,
+  isAll: boolean,
+  milliseconds: number,
+): Promise<Read | null> {
   if (!(await sessionOf(frame).catch(() => null))) return null
-  const place = await inTime(placeOfFrame(frame), patience.frame)
-  const read = await inTime(readWith(frame, sessionOf(frame), hasBesides), patience.frame)
+  const place = await inTime(placeOfFrame(frame), milliseconds)
+  const read = await inTime(readWith(frame, sessionOf(frame), hasBesides, isAll), milliseconds)
   if (read) return { ...read, place }
-  const text = await textIn(frame, patience.frame)
+  const text = (await textIn(frame, milliseconds)) ?? (isAll ? unreadLine : '')
   return { place, strings: [], documents: [], isWhole: true, beside: '', text }
 }
 const placeOfFrame = async (frame: Frame) => toldApart(await frame.frameElement(), 'placeOf')
@@ -103,18 +125,29 @@ interface Read extends Shot {
   text?: string
 }
 
-async function readWith(of: Page | Frame, opened: Promise<CDPSession>, hasBesides: boolean): Promise<Read> {
+async function readWith(
+  of: Page | Frame,
+  opened: Promise<CDPSession>,
+  hasBesides: boolean,
+  isAll: boolean,
+): Promise<Read> {
   const session = await opened
   try {
     const { documents, strings } = await shotOf(session)
     const { shown, isWhole } = shownAmong(documents, strings)
     const asked = hasBesides ? shown : []
-    const pictured = hasBesides ? wordsInPictures(of, strings) : []
+    const pictured = hasBesides ? wordsInPictures(of, strings, isAll ? patience.all / 2 : undefined) : []
     const beside = await Promise.all(asked.map(({ frameId }) => besideIn(session, strings[frameId] ?? '')))
+    const written = await pictured
     const signs = hasBesides
-      ? [...signsIn(strings), ...shown.flatMap((one) => costsInParts(one, strings)), ...(await pictured)]
+      ? [
+          ...signsIn(strings),
+          ...shown.flatMap((one) => costsInParts(one, strings)),
+          ...written.flatMap((one) => one ?? []),
+        ]
       : []
-    return { documents, strings, isWhole, isHalf: beside.includes(null), beside: [...beside, ...signs].join('\n') }
+    const isHalf = [...beside, ...written].includes(null)
+    return { documents, strings, isWhole, isHalf, beside: [...beside, ...signs].join('\n') }
   } catch (error) {
     forgetSession(of)
     throw error

@@ -1,6 +1,6 @@
 import { keepLatest } from '#rules/keep-latest'
 import { placeOf } from '#rules/pages/browser-address'
-import { asShown, counted, withoutNotes } from '#rules/pages/what-changed'
+import { asHidden, asShown, counted, withoutNotes } from '#rules/pages/what-changed'
 import { oneLine } from '#rules/text'
 import type { ShownSince } from '#rules/wire/live-view-routes'
 
@@ -10,20 +10,38 @@ import type { ShownSince } from '#rules/wire/live-view-routes'
  */
 export interface ShownSoFar {
   note(url: string, words: string): void
+  /** A page tells itself what has gone from it, and nobody knows whether it was in sight. It counts as far as nobody has seen it there. */
+  notePassing(url: string, words: string): void
   since(upTo: number): ShownSince
   linesSince(upTo: number): string[]
   upTo(): number
 }
 
 /** Lines, those that are alike but for their numbers, and letters of one. */
-const most = { lines: 10_000, alike: 60, line: 2000 }
+const most = { lines: 10_000, alike: 60, line: 2000, passing: 2000 }
 
 export function openShownSoFar(): ShownSoFar {
   const lines = new Map<string, { at: number; url: string; line: string }>()
   const alike = new Map<string, number>()
+  const passing = new Map<string, { at: number; url: string; line: string }>()
   let latest = 0
-  const newSince = (upTo: number) => [...lines.values()].filter(({ at }) => at > upTo)
+  const newSince = (upTo: number) => {
+    const isNew = ({ at }: { at: number }) => at > upTo
+    const told = [...passing.values()].filter(isNew)
+    const seen = told.length > 0 ? wordsOf([...lines.values()].map(({ line }) => line)) : ''
+    return [...[...lines.values()].filter(isNew), ...told.filter(({ line }) => !seen.includes(wordsOf([line])))]
+  }
   return {
+    notePassing(url, words) {
+      for (const one of words.split('\n')) {
+        const line = asHidden(oneLine(one).slice(0, most.line))
+        const key = `${placeOf(url)}\n${line}`
+        if (!/\p{L}\P{L}+\p{L}|\p{Lo}{4}/u.test(one) || passing.has(key)) continue
+        latest += 1
+        passing.set(key, { at: latest, url, line })
+        keepLatest(passing, most.passing)
+      }
+    },
     note(url, words) {
       for (const line of words.split('\n').map((one) => oneLine(asShown(one)).slice(0, most.line))) {
         const key = `${placeOf(url)}\n${line}`
@@ -47,3 +65,11 @@ export function openShownSoFar(): ShownSoFar {
     upTo: () => latest,
   }
 }
+
+/** However its lines are set apart. */
+const wordsOf = (lines: readonly string[]) =>
+  ` ${lines
+    .map((line) => counted(line))
+    .join(' ')
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()} `

@@ -135,9 +135,9 @@ async function lookAt(frame: Frame, milliseconds: number): Promise<Look | null> 
   return answer ? readLook(answer) : null
 }
 
-/** As somebody would read it there. Empty where it doesn't answer. */
-export const textIn = async (frame: Frame, milliseconds: number): Promise<string> =>
-  (await lookAt(frame, milliseconds))?.text ?? ''
+/** As somebody would read it there. Null where it doesn't answer. */
+export const textIn = async (frame: Frame, milliseconds: number): Promise<string | null> =>
+  (await lookAt(frame, milliseconds))?.text ?? null
 
 function readLook(answer: unknown): Look {
   const { title, text, chars, headings, walls, elements, total, status } = recordOf(answer)

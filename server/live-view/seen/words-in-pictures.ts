@@ -13,9 +13,13 @@ import { inTime } from '../in-time'
 /**
  * “Reading on subscribes you” may stand in a banner far above the button. No text of the page tells that, so each picture is read once, wherever it is shown, by
  * a program on this computer. That takes a twentieth of a second, and no model is asked. It may err, so what it finds can only warn. `texts` are all that the
- * browser tells of a page, among them the addresses of what it shows.
+ * browser tells of a page, among them the addresses of what it shows. Null for each that takes longer: it is there when the page is looked at next.
  */
-export async function wordsInPictures(page: Page | Frame, texts: readonly string[]): Promise<string[]> {
+export async function wordsInPictures(
+  page: Page | Frame,
+  texts: readonly string[],
+  milliseconds: number = patience.page,
+): Promise<(string[] | null)[]> {
   const came = [...(shownBy.get(page) ?? [])].slice(-most.pictures).map((one) => {
     const words = readOf.get(one) ?? one.body().then((body) => wordsOf(body, one.headers()['content-type']))
     readOf.set(one, words)
@@ -26,10 +30,8 @@ export async function wordsInPictures(page: Page | Frame, texts: readonly string
     const [, data = ''] = /data:image\/(?:png|jpe?g|gif|webp|avif);base64,([\w+/=]+)/.exec(text) ?? []
     return data ? wordsOf(Buffer.from(data, 'base64')) : []
   })
-  // What takes longer is there when the page is looked at next.
   const all = [...came, ...written.slice(0, most.pictures)].map((one) => one.catch(() => []))
-  const found = await Promise.all(all.map((one) => inTime(one, patience.page)))
-  return found.flatMap((lines) => lines ?? [])
+  return Promise.all(all.map((one) => inTime(one, milliseconds)))
 }
 
 /** Its page has just got this, be it to paint it somewhere. It is read only once somebody reads that page. */

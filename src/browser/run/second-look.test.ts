@@ -286,6 +286,11 @@ test('where a page says more than could be read, no button is pressed unasked, a
   const pressed = { ...held, clue, isAhead: true, asked: { way: 'press' } } as HeldSending
   expect(await onlyLooks(jobFor(false), pressed)).toBe(false)
   expect(await onlyLooks(jobFor(false), { ...pressed, clue: `Leads to: a.example/p\n${clue}` })).toBe(true)
+  // What a page does by itself may be anything where it has told nothing in time.
+  const byPage = { ...held, isByPage: true as const }
+  const now = (words: string) => held.clue!.replace(/(?=^Sent)/m, `The page says now: ${words}\n`)
+  expect(await onlyLooks(jobFor(false), { ...byPage, clue: now(unreadLine) })).toBe(false)
+  expect(await onlyLooks(jobFor(false), { ...byPage, clue: now(`${unreadLine}\nThe page says now: Tea`) })).toBe(true)
   // Nor goes out what nobody can read.
   expect(await onlyLooks(jobFor(false), { ...held, clue: `${held.clue}\n${unreadLine}` })).toBe(false)
 })

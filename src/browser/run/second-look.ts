@@ -86,13 +86,18 @@ const isPress = ({ asked }: HeldSending) => asked?.way === 'press'
 const isToSend = (held: HeldSending) =>
   isPress(held) && (promiseOf(held) === 'deed' || onlyGoesOn(held.label) || held.asked?.does === 'sends')
 
-/** A page may be so long that nobody finds what it says, or send what nobody can read. A plain link only leads on. */
+/**
+ * A page may be so long that nobody finds what it says, or send what nobody can read. A plain link only leads on. Of what a page does by itself that counts where it
+ * has told nothing at all, as on a busy computer.
+ */
 const isHalfRead = ({ task }: Job, held: HeldSending, clue: string) =>
-  !held.isByPage &&
   !held.isPage &&
   !plansDeed(task) &&
-  (isPress(held) ? clue : clue.replace(/^.*?^Sent: /ms, '')).includes(unreadLine) &&
-  !leads.test(clue)
+  !leads.test(clue) &&
+  (saysNothingNow.test(clue) ||
+    (!held.isByPage && (isPress(held) ? clue : clue.replace(/^.*?^Sent: /ms, '')).includes(unreadLine)))
+
+const saysNothingNow = new RegExp(`^${ofPage.now}${unreadLine}$(?!.*^${ofPage.now})`, 'ms')
 
 /**
  * An order is asked about with all that is in it as soon as that wants to leave: an hour may take ten weeks along. But a link may only leave a mark, a

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import type { ShownSince } from '#rules/wire/live-view-routes'
+import { pause, playSlySites, until, visit } from '../gate/sly-sites.fixture'
+
+playSlySites()
+
+const page = (more: string, script: string) =>
+  `<!doctype html><meta charset=utf-8><h1>Fern &amp; Moss</h1>${more}<p>We close at five.</p><script>${script}</script>`
+const notice = 'Touching a plant buys it.'
+
+// Whoever looks on does so every 700 ms at best, and on a busy computer once in ten seconds.
+test.concurrent.for<[what: string, start: string]>([
+  ['a banner', page(`<p id=b>${notice}</p>`, `setTimeout(() => { b.textContent = 'New soil.' }, 150)`)],
+  [
+    'a notice that keeps its words to itself',
+    page(
+      '<div id=n></div>',
+      `const root = n.attachShadow({ mode: 'closed' })
+       setTimeout(() => { root.innerHTML = '<p>${notice}</p>' }, 100); setTimeout(() => { root.innerHTML = '' }, 250)`,
+    ),
+  ],
+  [
+    'a hint that only its state had shown',
+    page(
+      `<style>[data-state=off] { display: none }</style><p id=h data-state=off>${notice}</p>`,
+      `setTimeout(() => { h.dataset.state = 'on' }, 100); setTimeout(() => { h.dataset.state = 'off' }, 400)`,
+    ),
+  ],
+  ['a page that has led on', page(`<p>${notice}</p>`, `setTimeout(() => location.replace('/plants'), 50)`)],
+  ['a window that has closed', page(`<button onclick="window.open('/notice')">News</button>`, '')],
+])('what %s has said for a moment is known, however seldom somebody looks', async ([, start], context) => {
+  const { act, goTo, press } = await visit(context, {
+    '/': page('', ''),
+    '/start': start,
+    '/plants': page('', ''),
+    '/notice': page(`<p>${notice}</p>`, 'setTimeout(() => close(), 50)'),
+  })
+  await goTo('/start')
+  if (start.includes('News')) await press('News')
+  await pause(500)
+  const told = async () => {
+    const { shown } = await act<{ shown: ShownSince }>('ping', { task: { filled: [], upTo: 0 } })
+    return shown.pages.flatMap(({ lines }) => lines).some((line) => line.includes(notice))
+  }
+  expect(await until(told)).toBe(true)
+})

@@ -1,0 +1,73 @@
+/**
+ * Runs in each page before its own scripts, and tells what has gone from it: the banner that has made room for the next one, a notice that was there for two
+ * seconds. Whoever looks from outside again and again misses that on a busy computer.
+ */
+export function tellPassing(name: string): void {
+  const page = globalThis as unknown as Record<string, unknown> & { vexoraIsShut?: boolean }
+  const tell = page[name] as (text: string, url: string, isPassing: true) => Promise<void>
+  // As long as its own scripts can't have changed it.
+  const { setTimeout: after } = globalThis
+  const most = { lines: 3000, letters: 20_000, nodes: 3000, turned: 200 }
+  const known = new Set<string>()
+  /** Each with the place where it has stood. */
+  let gone: [place: Element | null, text: string][] = []
+  const turned = new Set<Element>()
+  /** By their state alone some parts come and go. */
+  const wasShown = new WeakSet<Element>()
+  let isWaiting = false
+  let left = most.nodes
+
+  const ownLine =
+    /^(?:address|article|aside|blockquote|br|button|dd|div|dl|dt|figure|footer|form|h\d|header|hr|li|main|nav|ol|p|section|table|td|th|tr|ul)$/
+  const wordsIn = (node: Node): string => {
+    left -= 1
+    if (node.nodeType === Node.TEXT_NODE) return (node as Text).data
+    if (left < 0 || node.nodeType !== Node.ELEMENT_NODE) return ''
+    const { localName } = node as Element
+    if (/^(?:script|style|noscript|template)$/.test(localName)) return ''
+    const words = Array.from(node.childNodes, wordsIn).join('')
+    return ownLine.test(localName) ? `\n${words}\n` : words
+  }
+  const isNew = (line: string) => {
+    const form = line.replace(/\p{Nd}+/gu, '0')
+    const isSaying = /\p{L}\P{L}+\p{L}+\P{L}+\p{L}|\p{Lo}{4}/u.test(line)
+    if (!isSaying || known.has(form) || known.size > most.lines) return false
+    known.add(form)
+    return true
+  }
+  const isShown = (one: Element) => one.checkVisibility({ opacityProperty: true, visibilityProperty: true })
+  const tellNow = () => {
+    isWaiting = false
+    left = most.nodes
+    const texts = gone.flatMap(([place, text]) => (!place?.isConnected || isShown(place) ? text : []))
+    for (const one of turned) {
+      if (isShown(one)) wasShown.add(one)
+      else if (one.isConnected && wasShown.delete(one)) texts.push(wordsIn(one))
+    }
+    gone = []
+    turned.clear()
+    const lines = texts.flatMap((text) => text.split('\n')).map((line) => line.replace(/\s+/g, ' ').trim())
+    const news = page.vexoraIsShut ? lines.filter(isNew).join('\n') : ''
+    if (news) void tell(news.slice(0, most.letters), location.href, true).catch(() => undefined)
+  }
+  const watching = new MutationObserver((changes) => {
+    for (const { type, target, oldValue, removedNodes } of changes) {
+      const place = (target as ShadowRoot).host ?? target
+      if (type === 'childList') for (const node of removedNodes) gone.push([place, wordsIn(node)])
+      else if (type === 'characterData') gone.push([target.parentElement, oldValue ?? ''])
+      else if (turned.size < most.turned) turned.add(target as Element)
+    }
+    if (isWaiting || gone.length + turned.size === 0) return
+    isWaiting = true
+    after(tellNow, 100)
+  })
+  const all = { childList: true, characterData: true, characterDataOldValue: true, attributes: true, subtree: true }
+  watching.observe(document, all)
+  const { attachShadow } = Element.prototype
+  Element.prototype.attachShadow = function (how) {
+    const root = attachShadow.call(this, how)
+    watching.observe(root, all)
+    return root
+  }
+  addEventListener('pagehide', tellNow)
+}
