@@ -459,6 +459,17 @@ test.each([
   expect(rules.includes('17:30 2,4')).toBe(comes)
 })
 
+test('“the pills at 8 in the evening, too” come as often as those of the morning', async () => {
+  await open()
+  const each = 'reminder\nevery day 7:00 | Pills'
+  await tell('remind me every day at 7 of the pills', each, each)
+  for (const content of ['Hm', 'Well', 'So', 'Yes'])
+    openChat()!.messages.push({ role: 'user', content, ts: Date.now() })
+  const text = 'the pills at 8 in the evening, too'
+  await tell(text, 'reminder\nevery day 20:00 | Pills', 'reminder\nat 8 in the evening | <the pills>')
+  expect(schedulerMirrorRead20().map(({ rule }) => rule?.time)).toEqual(['07:00', '20:00'])
+})
+
 test('“set a timer for that” is for the minutes that were read', async () => {
   await open()
   const written = (minutes: number) => `reminder\nin ${minutes} minutes | Take the eggs out`

@@ -10,7 +10,7 @@ import { clockText, instantIn, partsIn, twoDigits, wallText, wallTimeOf } from '
 import { isSameOnDial, type SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce } from '#rules/time/schedule'
-import { type Reminder, reminderNamed } from '#schedule/reminders-here'
+import { reminderNamed } from '#schedule/reminders-here'
 import { nameOf, remindersCalled, waiting } from '#schedule/which-reminder'
 import { eachClause, withFiguresRead } from '#turn/orders/as-read'
 import { toldOf } from '#turn/others/anew/answer-meant'
@@ -31,7 +31,7 @@ export const timeFrom: Filler = ({ order, value, first, own, turn: { chat } }) =
   if (hours) return value.replace(gaps, hours)
   if (isReckonedFrom(told, first, own)) return first
   // "In time" is no "every night", while what comes each month may well be moved to another day of it.
-  const isOfSeries = thoseMeant(order).some((one) => one?.rule && !isOnce(one.rule))
+  const isOfSeries = speaksOfSeries(order)
   // "Twice a day, five days" may have been said before the assistant has asked for the hours.
   const isEachSaid = [own, ...wordsOfUser(chat.messages).slice(-mostBefore)].some((one) => says(one, 'every'))
   if (says(first, 'every') && !isEachSaid && !isOfSeries) return told
@@ -59,10 +59,11 @@ const aDate = 10
 const mostBefore = 3
 
 /** "The inhaler at 8 in the evening, too" speaks of what comes each morning, and "move it" of anything that is there. */
-const thoseMeant = ({ wish, found }: Written): readonly (Reminder | undefined)[] =>
-  wish.name === 'planned'
-    ? waiting()
-    : remindersCalled(nameOf(asPointed(found.what ?? ''))).map(({ id }) => reminderNamed(id))
+export function speaksOfSeries({ wish, found }: Written): boolean {
+  const named = wish.name === 'planned' ? [] : remindersCalled(nameOf(asPointed(found.what ?? '')))
+  const those = wish.name === 'planned' ? waiting() : named.flatMap(({ id }) => reminderNamed(id) ?? [])
+  return those.some(({ rule }) => rule && !isOnce(rule))
+}
 
 /**
  * "Classes tue and thu at 6:30, tell me an hour before": the user has said when they are, and whoever has read all has only reckoned. Not where that

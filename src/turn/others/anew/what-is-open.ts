@@ -4,10 +4,11 @@ import { mailsSpokenOf } from '#connectors/mails-read'
 import type { Chat } from '#core/records'
 import { isOfTalk } from '#memory/lists/list-orders'
 import { eventIn } from '#rules/asks/event-asks'
-import { isRelative, wholeTime } from '#rules/asks/reminder-asks'
+import { isHour, isRelative, wholeTime } from '#rules/asks/reminder-asks'
 import { nameOf, type Person, peopleIn } from '#rules/records/mails'
 import { asPointed, filledWith, hasGap, openTo } from '#turn/others/anew/gaps'
 import { isShown } from '#turn/others/anew/parts-read'
+import { speaksOfSeries } from '#turn/others/anew/time-read'
 import type { Reading } from '#turn/others/of-own-words'
 import { askedBefore } from '#understand/told-before'
 import type { Written } from '#wishes/blocks'
@@ -17,7 +18,15 @@ import { folded, says } from '#wishes/said'
 type Step = (order: Written, first: readonly Written[], turn: Reading) => Written
 
 /** From top to bottom: what only the talk tells, and then the gaps that a model has forgotten to mark. `first` are the orders of whoever has read all. */
-const steps: readonly Step[] = [toWriter, withWholeDeed, asAskedBefore, withThingMeant, withGaps, whereItBelongs]
+const steps: readonly Step[] = [
+  toWriter,
+  withWholeDeed,
+  asAskedBefore,
+  withThingMeant,
+  asOftenAsThere,
+  withGaps,
+  whereItBelongs,
+]
 
 /** An order that was written down without a look at the talk, as far as it can be told by now. The rest of it is marked as open. */
 export const asLeftOpen: Step = (order, first, turn) => steps.reduce((one, step) => step(one, first, turn), order)
@@ -90,6 +99,17 @@ function withThingMeant(order: Written, first: readonly Written[]): Written {
   const open = wish.keeps === 'deeds' && !hasGap(what) ? withThing(what, '<it>') : what
   const isMeant = (one: Written) => one.wish === wish && filledWith(one.found.what ?? '', open) === one.found.what
   return open !== what && first.some(isMeant) ? { wish, found: { ...found, what: open } } : order
+}
+
+/** "The pills at 8 in the evening, too", of what comes each morning: they would be set for tonight alone. */
+function asOftenAsThere(order: Written, first: readonly Written[]): Written {
+  const { wish, found } = order
+  const { time = '' } = found
+  const hour = wish.name === 'reminder' && !hasGap(time) ? wholeTime(time) : null
+  const isEach = first.some((one) => one.wish === wish && says(one.found.time ?? '', 'every'))
+  return hour && isHour(hour) && isEach && speaksOfSeries(order)
+    ? { wish, found: { ...found, time: `<${time}>` } }
+    : order
 }
 
 /** "Do that every morning" repeats what the user has asked for. */
