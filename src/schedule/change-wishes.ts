@@ -7,7 +7,14 @@ import { ordinalIn } from '#rules/asks/follow-ups'
 import { wholeTime } from '#rules/asks/reminder-asks'
 import { contentWords104, isOneWord } from '#rules/language/titles'
 import { begunLarge } from '#rules/text'
-import { cameJustNow, minutesOfTimer, putRight, spokenOf, wantsNewOne } from '#schedule/correct-last-reminder'
+import {
+  cameJustNow,
+  minutesOfTimer,
+  putRight,
+  spokenOf,
+  wantsNewOne,
+  withThoseAlong,
+} from '#schedule/correct-last-reminder'
 import { daysOfList, isSpanAlone, spanOfList } from '#schedule/day-asked-for'
 import { endedBy, isOfMany, ofPartSaid, onlyDay, onlyThen, skipped, skipsOnce } from '#schedule/end-reminder'
 import { backOn } from '#schedule/last-day-said'
@@ -177,14 +184,15 @@ export const reminderThere: Wish = {
     // "And Friday too, they always lose it": a weak model moves the one of Thursday.
     if (another) return create(another, 'say', {}, clause, chat)
     const time = newTimeMeant(given, clause, chat)
-    const found = { ...given, ...(time && { time }) }
+    const found: Found = { ...given, ...(time && { time }) }
     const correction = way ? null : putRight(clause, chat)
     if (way === 'show' && isSpanAlone(what))
       return { intent: 'schedule_action', reminderOrder: { wants: 'list', when: spanOfList(clause) ? clause : what } }
     if (!way && asksOfSpan(clause, chat))
       return { intent: 'schedule_action', reminderOrder: { wants: 'list', when: clause } }
     if (correction) return { intent: 'schedule_action', reminderOrder: correction }
-    const there = notTheLast(planned(found, chat), clause, chat)
+    const named = notTheLast(planned(found, chat), clause, chat)
+    const there = !way && found.later && named?.wants === 'change' ? withThoseAlong(named, chat) : named
     const ofDay = there?.wants === 'remove' ? leftOutOf(reminderNamed(there.task), clause) : null
     if (ofDay) return { intent: 'schedule_action', reminderOrder: ofDay }
     // "Ask me again in 15" is said of the reminder that has just come, though there is a task of that name.

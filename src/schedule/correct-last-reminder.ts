@@ -119,6 +119,18 @@ function putOff(clause: string, chat?: Chat): Order['reminderOrder'] | null {
     ? { wants: 'change', task: last.localId, when: `in ${spans[0]} minutes` }
     : null
 }
+/** "In 10 minutes again", right after two came at once, names neither: both come again. */
+export function withThoseAlong(order: Order['reminderOrder'] | null, chat?: Chat): typeof order {
+  const last = lastSaid(chat)
+  if (!chat || !last?.id20?.startsWith('due-') || order?.task !== reminderTold(last.id20)?.localId) return order
+  const before = chat.messages.slice(0, chat.messages.indexOf(last))
+  const isOfThen = ({ id20, ts = 0 }: Message) => id20?.startsWith('due-') === true && (last.ts ?? 0) - ts < aMinute
+  const those = before.slice(before.findLastIndex((one) => !isOfThen(one)) + 1)
+  const along = those.flatMap(({ id20 }) => reminderTold(id20)?.localId ?? []).filter((id) => id !== order?.task)
+  return order && along.length > 0 ? { ...order, along } : order
+}
+const aMinute = 60_000
+
 /** "I'm knackered" neither orders nor asks, and names no time. "38.2" may be something to keep. */
 export const isOnlyTold = (part: string): boolean =>
   !isToldAsOrder(part) && timesIn(part).length === 0 && !/[?？\d]/.test(part)
@@ -166,7 +178,7 @@ const eachEvening = /^(?:in|at|am|por|de|di|la|le|à|na)\s|s$/iu
 
 /** What the words alone put right. */
 export function putRight(clause: string, chat?: Chat): Order['reminderOrder'] | null {
-  const later = putOff(clause, chat) ?? leftOut(clause, chat)
+  const later = withThoseAlong(putOff(clause, chat), chat) ?? leftOut(clause, chat)
   if (later) return later
   const last = justSet(chat)
   if (!last) return null

@@ -393,6 +393,16 @@ test.each([
 })
 
 test.each([
+  ['in 10 min nochmal', 'change | Tea | in 10 min | Dentist'],
+  ['später', 'change | Tea | in 10 min | Dentist'],
+  ['done', 'done | Tea'],
+])('“%s”, where two reminders came in one minute', (text, wanted) => {
+  const come = (name: string, ts: number): Message => ({ role: 'assistant', content: name, ts, id20: `due-${name}-1` })
+  const messages = [come('Timer', 1), come('Dentist', 90_000), come('Tea', 91_000)]
+  expect(told(text, newChat('Any', { messages }))).toBe(wanted)
+})
+
+test.each([
   ['done', 'Sow them in May.', 'done | Tea'],
   ['Erledigt, danke', 'Sow them in May.', 'done | Tea'],
   ['später', 'Sow them in May.', 'change | Tea | in 10 min'],
@@ -1186,6 +1196,8 @@ test.each([
   ['Termin für Mia', 'und einen für Leo um 2', 'today 2:00', 'einen für Leo', 'Termin für Leo', '2026-06-12 14:00'],
   ['Call dad', 'and mum at 7', '19:00', 'mum', 'Call Mum', '2026-06-12 19:00'],
   ['Zahnarzt', 'und um 11 Friseur', '11:00', 'Friseur', 'Friseur', '2026-06-12 11:00'],
+  ['Kino mit Tom', 'und um 7 an das geld denken', '19:00', 'Geld', 'Geld', '2026-06-12 19:00'],
+  ['Ausflug ins Museum', 'und um 7 Leo', '19:00', 'Leo', 'Leo', '2026-06-12 19:00'],
   // Whoever orders it anew, or names the day, goes on with nothing.
   ['Zahnarzt', 'und erinner mich um 4 an den Friseur', '16:00', 'Friseur', 'Friseur', '2026-06-10 16:00'],
   ['Dentist', 'and tomorrow at 11 the barber', 'tomorrow 11:00', 'barber', 'Barber', '2026-06-11 11:00'],

@@ -313,6 +313,8 @@ export interface Understanding extends Checked {
     isOneTime?: true
     /** Of a thing that comes at several hours, this one alone is meant. */
     isOneHour?: boolean
+    /** What came in the same minute, and is put off with it. */
+    along?: readonly string[]
   }
   /** The user knows that the page may confirm or end something by being opened, and wants it read. */
   mayAct?: true

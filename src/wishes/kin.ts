@@ -23,8 +23,10 @@ const first = new RegExp(`^\\W*(?:${sayingOf('otherLiving')})(?!\\p{L}{2})`, 'iu
 export const othersIn = (text: string): string[] =>
   said(text).pieces.flatMap((piece, at, all) => {
     const before = all[at - 1]
-    const isBehind = is(before, 'little') && !is(before, 'article', 'own', 'tells')
+    const isBehind = is(before, 'little') && !is(before, 'article', 'own', 'tells') && !forThings.test(before!.text)
     const isName = piece.marks.size === 0 && /^\p{Lu}\p{Ll}/u.test(piece.text)
     const isFirst = at === 0 && is(all[1], 'not', 'tells')
     return isKin(piece.text) || (isName && (isBehind || isFirst)) ? piece.text : []
   })
+/** "Ins Museum", "im Umschlag": there is an article in it, and behind that hardly anybody's name. */
+const forThings = /^(?:[ai]m|[ai]ns|aufs|fürs|vom|zu[mr]|beim)$/i

@@ -167,7 +167,9 @@ export function inMoneySaid(entry: Candidate, message: string): Candidate {
   const { kind, amount, value, currency, unit, metric } = entry
   const isBare = kind === 'budget' ? !currency : metric === 'income' && !unit
   if (!isBare) return entry
-  const same = amountsIn(message, true).find((one) => one.of === 'money' && one.value === Number(amount ?? value))
+  // “31 euros on petrol, no wait, 41”
+  const said = amountsIn(withNumberPutRight(message), true)
+  const same = said.find((one) => one.of === 'money' && one.value === Number(amount ?? value))
   if (!same?.unit) return entry
   return { ...entry, ...(kind === 'budget' ? { currency: same.unit } : { unit: same.unit }) }
 }

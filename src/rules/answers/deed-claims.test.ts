@@ -412,6 +412,7 @@ test.each([
   ['I’ll remind you that she also asked for wine.', []],
   ['Sie schreibt dazu: Ich habe den Saal gebucht.', []],
   ['You could write:\n\nDear Ann,\nI have booked the train. See you!', []],
+  ['Am 20. Januar habe ich dir den Zahnarzt eingetragen.', ['Am 20. Januar habe ich dir den Zahnarzt eingetragen.']],
   ['Das Brot ist schon bestellt. Ich habe nichts gefunden, was sie sonst braucht.', []],
   ['Shall I tell you what I have sent?', []],
 ])('beside an answer, “%s” claims %j', (reply, claims) => expect(claimsBeside(reply)).toEqual(claims))

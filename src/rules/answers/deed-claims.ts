@@ -236,8 +236,11 @@ const closing = claim(
   `else|another|help|you need|let me know if|noch (?:et)?was|sonst|weitere\\p{L}*|más|otr[oa]|autre|besoin|altr[oa]|mais|outr[oa]`,
 )
 
-/** Behind each of these begins another sentence. "8 a.m. today" has none. */
-export const sentencesOf = (reply: string) => reply.split(/(?:(?<=[!?。！？])|(?<=\.)(?=\s+[^\s\p{Ll}]))\s*/u)
+/** Behind each of these begins another sentence. "8 a.m. today" has none, nor has "am 20. Januar". */
+export const sentencesOf = (reply: string) =>
+  reply.split(
+    /(?:(?<=[!?。！？])|(?<=\.)(?=\s+[^\s\p{Ll}])(?!(?<=\d\.)\s(?:J[aä]n|Feb|Mär|Apr|Mai|Ju[nl]i|Aug|Sep|Okt|Nov|Dez)))\s*/u,
+  )
 const isAsked = (sentence: string) => /[?？]["”»)]?$/.test(sentence)
 const isOffered = (sentence: string) => offers.test(sentence) || offersElsewhere.test(sentence)
 

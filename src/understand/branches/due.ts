@@ -33,7 +33,9 @@ export async function dueIn(
   if (exact && isShortlyBefore(exact, ahead.date) && saying('sooner').test(message)) return exact
   const said = ahead.date || exact || parseDuePhrase191(title).date
   if (said) return said
-  const ambiguous = ahead.ambiguous ?? parseDuePhrase191(title).ambiguous
+  // "I have to ring the dentist, and new tyres, but only in March": of the dentist nobody is asked for a day.
+  const ofIt = ahead.ambiguous && dayAheadIn(withoutOthers(message, title, true)).ambiguous
+  const ambiguous = ofIt ?? parseDuePhrase191(title).ambiguous
   if (!ambiguous) return ''
   const { month, candidate } = ambiguous
   const heard = tellingOf(message, chat.messages)

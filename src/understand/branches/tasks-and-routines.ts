@@ -89,7 +89,11 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
       : `${tell('unknown', { name: reference })} ${which} ${titles}`
     return offerAmong(question, several)
   }
-  return act(asked, order.isOneHour ? { ...task, others: [] } : task, order)
+  const { along = [], ...own } = order
+  const first = await act(asked, order.isOneHour ? { ...task, others: [] } : task, own)
+  for (const one of along)
+    await tendTasks({ ...asked, understanding: { ...understanding, reminderOrder: { ...own, task: one } } })
+  return first
 }
 
 /** Routines and watched pages are no reminders, and stay. */

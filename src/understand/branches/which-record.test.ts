@@ -271,6 +271,12 @@ test('of two goals in one message each keeps its own day', async () => {
   expect(state.goals104.list.map(({ timeframe }) => timeframe)).toEqual(['2026-12-31', '2026-06-30'])
 })
 
+test('a month that is said of another task is no day to ask about', async () => {
+  const said = 'zahnarzt ausmachen muss ich auch noch, und reifenwechsel aber erst im märz'
+  expect(await item(said, { action: 'create', item: 'Zahnarzttermin ausmachen' })).toContain('Zahnarzttermin')
+  expect(chat.messages.some(({ confirm74 }) => confirm74)).toBe(false)
+})
+
 test('of two items with one name, the one that was worked on last is meant', async () => {
   for (const at of [1, 2]) createTracked104(state.tracked104, { title: 'Call Ann' }, at)
   await item('done with Ann', { action: 'complete', item: 'Call Ann' })
