@@ -160,9 +160,10 @@ async function judgeAnew(
   const judged: Judged = { wanted: [], left: [] }
   const own = writtenIn(turn, text)
   const mayOrder = isOfUser(message ?? {}) && !saysOnly(text, 'please') && !generation.stopped
-  const anew = mayOrder ? await writtenAnew(turn, given, text) : []
+  const settled = written.filter((one) => !given.includes(one))
+  const anew = mayOrder ? await writtenAnew(turn, given, text, settled) : []
   const isAmong = (orders: readonly Written[], { wish }: Written) => orders.some((one) => one.wish === wish)
-  const others = written.filter((one) => !given.includes(one)).map(told)
+  const others = settled.map(told)
   // Whoever answers has read the files, and orders it then.
   const unread = anew?.filter(({ isUnread }) => isUnread) ?? []
   for (const order of anew ?? []) {

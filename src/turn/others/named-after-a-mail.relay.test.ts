@@ -479,6 +479,29 @@ test('“set a timer for that” is for the minutes that were read', async () =>
   expect(minutes).toBeLessThan(9)
 })
 
+test.each(['<the money>', 'the money'])(
+  'each date of a letter has its reminder, beside the one for “%s”',
+  async (money) => {
+    await open()
+    const orders = [
+      '12 November 19:00 | Parents’ evening',
+      '18 November 7:45 | Trip to the museum',
+      '10 November 19:00 | 8 euros',
+    ]
+    const own = `reminder\n<it> | <it>\n\`\`\`\n\`\`\`reminder\non 10 November at 7 pm | ${money}`
+    const answer =
+      'Parents’ evening on 12 November at 19:00, 8 euros by 11 November, and the museum on 18 November at 7:45.'
+    await tell(
+      'put the dates in and remind me of the money on 10 November at 7 pm',
+      orders.map((one) => `reminder\n${one}`).join('\n```\n```'),
+      own,
+      answer,
+    )
+    const days = schedulerMirrorRead20().map(({ nextTs }) => new Date(nextTs!).getDate())
+    expect(days.toSorted()).toEqual([10, 12, 18])
+  },
+)
+
 test('“remind me at those times” is for all the hours that were read, and for no other', async () => {
   await open()
   const own = 'reminder\nevery day at <those times> | take my pills'

@@ -34,8 +34,16 @@ export interface Anew extends Written {
   isUnread: boolean
 }
 
-/** What the user's own words order. `given` are the first orders, of whoever has read all. Null where nobody has answered. */
-export async function writtenAnew(turn: Reading, given: readonly Written[], text: string): Promise<Anew[] | null> {
+/**
+ * What the user's own words order. `given` are the first orders, of whoever has read all, and `settled` those that need none of this. Null where nobody
+ * has answered.
+ */
+export async function writtenAnew(
+  turn: Reading,
+  given: readonly Written[],
+  text: string,
+  settled: readonly Written[] = [],
+): Promise<Anew[] | null> {
   const { chat } = turn
   const own = writtenIn(turn, text)
   const question = questionAnswered(turn, own)
@@ -55,7 +63,7 @@ export async function writtenAnew(turn: Reading, given: readonly Written[], text
   // A fact is told to models ever after, and a mail may have had it put into a question.
   const isUsual = ({ isCommon, keeps }: Wish) => isCommon && !(question && keeps === 'fact')
   const isMild = question !== null && (question.isTheirs || (question.isOffer && saysYes(own) && !agrees(own)))
-  return withFirst(orders, first, chat).flatMap(({ order, first }) => {
+  return withFirst(orders, first, chat, settled).flatMap(({ order, first }) => {
     const isRare = !isUsual(order.wish) && !spokenFor.includes(order.wish)
     const isUnread = mayBeOfFile(order, first, own, turn)
     const whole = isUnread ? order : fillGaps(question ? withPlaceAsked(order, turn) : order, first, own, turn)

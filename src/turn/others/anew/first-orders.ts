@@ -5,9 +5,10 @@ import { timesIn } from '#rules/asks/reminder-asks'
 import { inFigures } from '#rules/records/spoken-numbers'
 import { textOf } from '#rules/text'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
-import { asPointed, besideGaps, hasGap, isOpen, isPointing } from '#turn/others/anew/gaps'
+import { asPointed, besideGaps, hasGap, isOpen, isPointing, openTo } from '#turn/others/anew/gaps'
 import { heardIn } from '#turn/others/anew/parts-read'
 import { titleOf, valuesOf } from '#turn/others/anew/service-values'
+import { momentOf } from '#turn/others/anew/time-read'
 import { areFiguresIn, foundIn, isAnyIn, isMostSaid, tellingIn } from '#turn/others/of-own-words'
 import type { Written } from '#wishes/blocks'
 import { says } from '#wishes/said'
@@ -15,21 +16,31 @@ import type { Found } from '#wishes/wish'
 
 /**
  * Each order with that of the first ones from which its gaps are filled. "Both" may be several, so that one order becomes two, and none of the
- * first fills two others.
+ * first fills two others. Those that are `settled` are done as they stand: what says the same isn't done once more.
  */
 export function withFirst(
   orders: readonly Written[],
   given: readonly Written[],
   chat: Chat,
+  settled: readonly Written[] = [],
 ): { order: Written; first: Found }[] {
-  const left = [...given]
+  const left = [...given, ...settled]
   // What leaves nothing open takes its own away, or the text of another would fill a gap.
-  for (const order of orders) if (!isOpen(order)) takeSame(left, order, false)
-  return orders.flatMap((order) => {
-    const isLast = orders.findLast((one) => isOpen(one) && isOfKind(one, order)) === order
-    return (isOpen(order) ? firstFor(order, left, isLast, chat) : [{}]).map((first) => ({ order, first }))
-  })
+  const firsts = new Map(orders.flatMap((one) => (isOpen(one) ? [] : [[one, [takeSame(left, one, false)]]])))
+  // "Put the dates in, and remind me of the money on the 19th": the dates are what is left without the money.
+  const open = orders.filter(isOpen).toSorted((one, other) => Number(isAllOpen(one)) - Number(isAllOpen(other)))
+  for (const order of open) {
+    const isLast = open.findLast((one) => isOfKind(one, order)) === order
+    firsts.set(order, firstFor(order, left, isLast, chat))
+  }
+  const isDone = (first: Found) => settled.some(({ found }) => found === first)
+  return orders.flatMap((order) =>
+    firsts.get(order)!.flatMap((first) => (isDone(first) ? [] : { order, first: isOpen(order) ? first : {} })),
+  )
 }
+
+const isAllOpen = (order: Written): boolean =>
+  openTo(order).every((name) => !besideGaps(order.found[name] ?? '').trim())
 
 function firstFor(order: Written, left: Written[], isLast: boolean, chat: Chat): Found[] {
   const alike = left.filter((one) => isOfKind(one, order))
@@ -50,7 +61,11 @@ function takeSame(left: Written[], order: Written, orAny = true): Found {
   const { wish, found } = order
   const textsIn = (one: Found) => wish.quotes?.(one).join()
   const wordsIn = (one: Found) => Object.values(one).join(' ')
-  const same = left.filter((one) => isOfKind(one, order) && textsIn(one.found) === textsIn(found))
+  const alike = left.filter((one) => isOfKind(one, order) && textsIn(one.found) === textsIn(found))
+  // "The money on the 19th": of several reminders, only one may be for that day.
+  const ofDay = alike.filter((one) => isOnDay(one.found, found))
+  const same = ofDay.length > 0 ? ofDay : alike
+  const isSure = orAny || (ofDay.length === 1 && alike.length > 1)
   // "Earned <it> at Doyle’s" shares more with “earned 360 at Doyle’s” than with the hours there, and “drei Stunden” its figure with “3 hours”.
   const own = inFigures(besideGaps(wordsIn(found)))
   const figures = own.match(/\d+/g) ?? []
@@ -62,8 +77,13 @@ function takeSame(left: Written[], order: Written, orAny = true): Found {
       : 0
   }
   const most = Math.max(0, ...same.map(sharedWith))
-  const one = most > 0 ? same.find((one) => sharedWith(one) === most) : orAny ? same[0] : undefined
+  const one = most > 0 ? same.find((one) => sharedWith(one) === most) : isSure ? same[0] : undefined
   return (one && take(left, [one])[0]) ?? {}
+}
+
+function isOnDay(first: Found, { time = '' }: Found): boolean {
+  const [day, there] = [hasGap(time) ? '' : time, first.time ?? ''].map((text) => momentOf(text).slice(0, 10))
+  return day !== '' && day === there
 }
 
 /** Which of the first orders are meant, where the user may mean several at once. Null where it is one alone. */
@@ -80,6 +100,11 @@ const severalOf: Readonly<Record<string, (order: Written, alike: readonly Writte
     log({ found: { what = '' } }, alike, chat) {
       const heard = isPointing(what) ? alike.filter((one) => areSumsHeard(one.found.what ?? '', chat)) : []
       return heard.length > 0 ? heard : null
+    },
+    // "Put the dates in", of a letter: each that the answer has told
+    reminder(order, alike, chat) {
+      const told = isAllOpen(order) ? alike.filter((one) => isSpokenOf(one.found, chat)) : []
+      return told.length > 0 ? told : null
     },
     // "Put both into my calendar": the user is asked about each event, so none that they mean is left out.
     service({ found }, alike, chat) {
@@ -102,6 +127,7 @@ function isSpokenOf(found: Found, chat: Chat): boolean {
   const daysOf = (text: string) =>
     timesIn(text).flatMap((time) => textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at).slice(0, 10) || [])
   const told = daysOf(latestAnswer(chat)?.content ?? '')
-  const { start } = valuesOf(found.values)
-  return isMostSaid(titleOf(found), heardIn(chat)) || daysOf(textOf(start)).some((day) => told.includes(day))
+  const { start = found.time } = valuesOf(found.values)
+  const title = titleOf(found) || (found.what ?? '')
+  return isMostSaid(title, heardIn(chat)) || daysOf(textOf(start)).some((day) => told.includes(day))
 }
