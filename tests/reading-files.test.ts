@@ -105,8 +105,8 @@ test('a scan that is still being read when the page is loaded anew is read then,
   await page.locator('#fileInput').setInputFiles([made('scan.pdf')])
   await ask(page, 'What does it say?')
   await page.locator('#typing').waitFor()
-  // The file is on its way to the disk.
-  await page.waitForTimeout(300)
+  // Once it is on the disk. Whoever loads the page before that has to attach it anew.
+  await expect.poll(() => page.evaluate(storedFiles)).toBe(1)
   await page.reload()
   const { question } = await models.heard((asked) => asked.stream && asksFor('What does it say?')(asked))
   expect(question).toContain('your rent rises to 940 euros')
@@ -140,3 +140,14 @@ test('a locked PDF is read with its password, a video by some pictures, and what
   const { question } = await models.heard((asked) => asked.stream && asksFor('What does it say?')(asked))
   expect(question).toContain('Secret')
 })
+
+async function storedFiles(): Promise<number> {
+  const isThere = (await indexedDB.databases()).some(({ name }) => name === 'vexora-files-v1')
+  if (!isThere) return 0
+  const opened = indexedDB.open('vexora-files-v1')
+  await new Promise((ready) => (opened.onsuccess = ready))
+  const names = opened.result.transaction('files').objectStore('files').getAllKeys()
+  await new Promise((ready) => (names.onsuccess = ready))
+  opened.result.close()
+  return names.result.filter((name) => String(name).endsWith(':file')).length
+}

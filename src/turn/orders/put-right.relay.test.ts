@@ -136,10 +136,11 @@ test.each<[then: string, order: string, hours: number[]]>([
   // These are said of the last one.
   ['Sunday instead', 'Alarm | move | Sunday 9:00', [5, 9]],
   ['make it 10', 'Alarm | move | 10:00', [5, 10]],
+  ['Sunday 6:15 instead', 'Alarm | move | Sunday 6:15', [5, 6]],
 ])('of two alarms, “%s” moves that of the day that is named', async (then, order, all) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2027, 0, 6, 12), shouldAdvanceTime: true })
   await say('set an alarm for 5 am tomorrow')
-  const saturday = 'Saturday 9:00'
-  await say('and one for Saturday at 9', ['reminder', `${saturday} | Alarm`])
+  await say('and one for Saturday at 9', ['reminder', 'Saturday 9:00 | Alarm'])
   await say(then, ['planned', order])
   expect(hours().sort((one, other) => one! - other!)).toEqual(all)
 })

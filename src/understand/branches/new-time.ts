@@ -9,18 +9,23 @@ import { clockText, dayText, instantIn, partsIn, weekdayOf } from '#rules/time/c
 import { isSameOnDial, type SpokenTime } from '#rules/time/said-time'
 import { hourCloseTo, ruleArgumentsOf, timeOnOldDay } from '#rules/time/said-to-rule'
 import { isOnce, ruleFromArgs, type ScheduleRule, type StoredRule, slowed } from '#rules/time/schedule'
+import { parts } from '#rules/time/time-words'
 import { lastDayOf } from '#schedule/last-day-said'
 import { scheduleSays } from '#schedule/says'
 import type { Task } from '#schedule/tasks'
 import { daysOf } from '#understand/branches/one-time'
+import { is, said as words } from '#wishes/said'
 
 /** When something comes that was there already, after "make it six", "not on Sundays" or "an hour later". */
 
 /** "Make it every Friday" leaves the hour as it is, and "every two weeks" the day too. "Tomorrow at six" may have no day before it. */
-function asBefore(spoken: SpokenTime | null, { at: former, zone, hasCome }: Former): SpokenTime | null {
+function asBefore(spoken: SpokenTime | null, { at: former, zone, hasCome, isAlarm }: Former): SpokenTime | null {
   const { every, clock, part, weekdays, plusDays, date } = spoken?.said ?? {}
   if (!spoken || !(every || clock)) return spoken
   const { h, mi, ...day } = partsIn(former, zone)
+  // Who gets up at nine gets up in the morning at a quarter past six, too.
+  if (isAlarm && h < 12 && clock && part === undefined)
+    return { ...spoken, said: { ...spoken.said, part: parts.morning } }
   // "Ask me again tomorrow at ten", when it has come at nine in the evening: that is another day, and begins in the morning. "At nine" is then.
   if (hasCome && (plusDays || weekdays || date) && !isSameOnDial(clock, { h, mi })) return spoken
   const close = clock ? hourCloseTo(clock, former, zone) : { h, mi, isExact: true }
@@ -53,6 +58,8 @@ interface Former {
   zone: string
   /** It comes no more by itself. */
   hasCome: boolean
+  /** It is called so, and wakes somebody. */
+  isAlarm?: boolean
 }
 
 function ruleIn(task: Task, when: string, said: string, zone: string): ScheduleRule | string {
@@ -79,7 +86,8 @@ function ruleIn(task: Task, when: string, said: string, zone: string): ScheduleR
   const now = Date.now()
   const shift = shiftOf(when)
   if (shift) return shiftedRule(old, Math.max(nextTs ?? now, now), shift, said)
-  const former = { old, at: nextTs ?? copy?.postedFiredAt20 ?? now, zone, hasCome: !nextTs }
+  const isAlarm = words(task.title).pieces.every((piece) => is(piece, 'alarm', 'little'))
+  const former = { old, at: nextTs ?? copy?.postedFiredAt20 ?? now, zone, hasCome: !nextTs, isAlarm }
   const spoken = asBefore(wholeTime(when), former)
   if (!spoken) return startingThen(former, when) ?? unclear
   // What comes once can't be put on two days.
