@@ -1,3 +1,4 @@
+import type { Note } from '#core/records'
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
 import { entriesThere, entryAtHand, entryCalled, entryNamedIn, hasJustLogged } from '#memory/entry-meant'
@@ -6,7 +7,7 @@ import { countsForGoal, goalsOpen, progressIn, progressOf, tellsHowFar } from '#
 import { corrected, numbers, withTeller, withTheRest, wordsOf } from '#memory/lists/correct-line'
 import { isList } from '#memory/lists/lines-of-list'
 import { type LifeEntry, lifeLog98List } from '#memory/log/life-log'
-import { lineAbout, lineMeant, lineNear, lineOfNoteCalled, lineSaidAnew } from '#memory/notes/line-of-note'
+import { lineAbout, lineMeant, lineNear, lineOfNoteCalled, lineSaidAnew, type Place } from '#memory/notes/line-of-note'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes/notes'
 import { recordChange } from '#memory/record-changes'
 import { noteToGrow, recordsCalled, unmetRecord } from '#memory/record-kinds'
@@ -50,6 +51,16 @@ function isSaidAnew(fact: string, now: string): boolean {
     string[],
   ]
   return there.filter((word) => said.includes(word)).length * 2 > Math.max(there.length, said.length)
+}
+
+const mostOfEntry = 6
+
+/** "Mrs Adams is on the fourth floor", of the note with her door code: no model is told that one, so it may call it like another note with her name. */
+const secretMeant = (said: string, { note, line }: Place): Note | undefined => {
+  const notes = liveNotes(state.notes74)
+  const title = notes.find(({ id }) => id === note.id)?.title ?? ''
+  const there = wordsShared(`${title} ${line}`, said)
+  return notes.find((one) => isSecretNote(one) && wordsShared(titleOf(one), said) > there)
 }
 
 /** The one fact that is known of it. */
@@ -129,13 +140,17 @@ export const changeWishes: Wish[] = [
       const place = text
         ? (lineAbout(what) ?? lineOfNoteCalled(what, text) ?? lineSaidAnew(text) ?? lineMeant(what, clause))
         : null
+      const secret = place && secretMeant(`${what} ${text}`, place)
+      if (secret) return { intent: 'note_action', note105: { action: 'update', note: secret.id, text } }
       // "The plumber comes on Tuesday" leaves the task to call him.
       const title = text && (!place || isTitle(what)) ? calledAnew(what, text) : null
       if (title) return title
       if (place) return withTeller(corrected(place, text!, clause, what), place, found.place)
       // "No, four": a model that knows the order for notes takes it for the log as well.
       const isNote = findRecords(liveNotes(state.notes74), what).length > 0
-      const entry = text && !isNote ? entryCalled(what) : undefined
+      // A whole line of a note is no other number of what was logged.
+      const isNumber = text && amountsIn(text).length > 0 && text.split(/\s+/).length <= mostOfEntry
+      const entry = isNumber && !isNote ? entryCalled(what) : undefined
       if (entry) return { intent: 'log_action', life98: { action: 'change', what: entry.id, text } }
       const correction = correctionIn(clause)
       // "I do eat fish though", of "Is a vegetarian": to a model, what is remembered is a note as well.

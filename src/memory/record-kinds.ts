@@ -1,8 +1,9 @@
 import { isAnswer, isOfApp } from '#chats/messages/latest-answer'
-import type { Chat } from '#core/records'
+import type { Chat, Note } from '#core/records'
 import { state } from '#core/state'
 import { findMeant, findNearOrAny, isPlainlyMeant } from '#memory/find-record'
 import { isLine, isList, linesFor } from '#memory/lists/lines-of-list'
+import { holdsAll } from '#memory/notes/joins-note'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes/notes'
 import { keptFor, tellingWords } from '#memory/records-for-question'
 import { holdsWords, searchForm, searchWords } from '#rules/language/words'
@@ -59,10 +60,20 @@ const noteOf = (id: string) => state.notes74.find((note) => note.id === id)!
 const added = (text = '', id: string) =>
   isList(noteOf(id)) && noteOf(id).text ? linesFor(thingsIn(text)) : begunLarge(text.trim())
 
-const addToNote = (text: string | undefined, id: string): Changed<'note105'> => ({
-  ...{ action: 'create', note: titleOf(noteOf(id)) },
-  text: added(text, id),
-})
+const addToNote = (text: string | undefined, id: string): Changed<'note105'> => {
+  const whole = withLineAnew(noteOf(id), text)
+  return whole
+    ? { action: 'update', note: id, text: whole }
+    : { action: 'create', note: titleOf(noteOf(id)), text: added(text, id) }
+}
+
+/** "Put that in her note", for which a model has written its line once more, with what is new: it takes the place of the old one. Else empty. */
+function withLineAnew(note: Note, text = ''): string {
+  const lines = note.text.split('\n')
+  const [old, ...others] = lines.filter((line) => line.trim().includes(' ') && holdsAll(text, line))
+  if (old === undefined || others.length > 0 || isList(note) || isSecretNote(note)) return ''
+  return lines.map((line) => (line === old ? begunLarge(text.trim()) : line)).join('\n')
+}
 
 const textOfGoal = (id: string) => state.goals104.list.find((goal) => goal.id === id)?.description ?? ''
 const textOfIdea = (id: string) => state.ideas105.list.find((idea) => idea.id === id)?.body ?? ''
@@ -132,7 +143,11 @@ export const kinds: readonly Kind[] = [
       move: (where) => ({ action: 'move', where }),
       copy: (where) => ({ action: 'copy', where }),
     },
-    (note, change) => ({ intent: 'note_action', note105: { note, ...change } }),
+    (note, change) => ({
+      intent: 'note_action',
+      note105: { note, ...change },
+      ...(change.action === 'update' && { isWholeNote: true }),
+    }),
   ),
   kind<Changed<'idea105'>>(
     {

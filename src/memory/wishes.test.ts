@@ -925,6 +925,31 @@ test.each([
   expect(modelOrders('correct', { what, text }, clause).note105?.text).toBe(now)
 })
 
+test.each([
+  ['note', { what: 'Colemans: brass handles, two hinges; 14 doors at £38' }],
+  ['correct', { what: 'Colemans', text: 'Colemans: brass handles, two hinges; 14 doors at £38' }],
+  ['edit', { what: 'Colemans', way: 'add', text: 'Colemans: brass handles, two hinges; 14 doors at £38' }],
+])('a note that a model has written once more with what is new, as a “%s”, stands there once', (name, found: Found) => {
+  const there = { id: 'n', title: 'Colemans: brass handles', text: 'Colemans: brass handles, two hinges\nPaid' }
+  state.notes74.push({ ...emptyNote(), ...there })
+  const { note105, isWholeNote } = modelOrders(name, found, 'she wants a quote for that, put it in the coleman note')
+  const text = 'Colemans: brass handles, two hinges; 14 doors at £38\nPaid'
+  expect({ ...note105, isWholeNote }).toEqual({ action: 'update', note: 'n', text, isWholeNote: true })
+})
+
+test('what is told of a door goes to the note with its code, and a line on whoever lives there changes nothing that was logged', () => {
+  lifeLog98Add({ kind: 'budget', amount: 10, currency: 'EUR', note: 'Mr Lefort' })
+  const [round, door] = ['Round: Mrs Haddad, blood test', 'Door code of Mrs Haddad, 3rd floor left']
+  state.notes74.push(
+    { ...emptyNote(), id: 'n', title: round, text: round },
+    { ...emptyNote(), id: 's', title: door, text: 'B4471', isSecret: true },
+  )
+  const correct = (what: string, text: string) => modelOrders('correct', { what, text }, `it is ${text} now`)
+  expect(correct('Mrs Haddad', '4th floor left').note105).toMatchObject({ note: 's', text: '4th floor left' })
+  expect(correct('Mrs Haddad', 'blood test at 7').note105?.note).toBe('n')
+  expect(correct('Lefort, every day', 'Mr Lefort, bandage every 2 days, blood test').life98).toBeUndefined()
+})
+
 test('a note on somebody else that has one word in common with the message isn’t overwritten', () => {
   state.notes74.push({ ...emptyNote(), id: 'n', title: 'Ana', text: 'Ana: the earth has 40 ohms, which is changed' })
   const text = 'Mr Hughes, Afife: the pool box is changed'

@@ -72,7 +72,8 @@ export function deedOf({ wish, found, ...order }: Ordered, chat?: Chat, beside: 
         intent: 'chat' as const,
         own: { wish: wish.name, found },
       }
-      return { ...{ what_user_wants: order.clause, requirements: [] }, ...meant }
+      const isExact = order.isExact && { isExact: true as const }
+      return { ...{ what_user_wants: order.clause, requirements: [] }, ...meant, ...isExact }
     },
     block: fence(wish.name, [columns.join(' | ') + linesOf(wish, told)]),
     changes: changesOf({ wish, found }),

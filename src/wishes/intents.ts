@@ -293,6 +293,8 @@ export interface Understanding extends Checked {
   research?: true
   /** The words alone gave the time of the reminder, or told that there is none: nothing is read into them again. */
   timeFromWords?: true
+  /** A capable model has ordered it, which had read nobody but the user: what it has written down is kept as it stands. */
+  isExact?: true
   /** What is left of a list: it takes the place of the old text, whatever verb the message has. */
   isWholeNote?: true
   /** A line of a note, and what is told of it now. How it reads then is only guessed in the text of the order. */

@@ -75,6 +75,21 @@ test.each([
   expect(state.notes74.some((one) => one.text === text)).toBe(isTrue)
 })
 
+test('an hour and a day that were told long before are known in other words, too', async () => {
+  const text = 'Tuesday 10 March: Tyler had a nosebleed at school at 14:15, for 10 minutes'
+  const told = 'tyler had a nosebleed at school for 10 minutes, at 2.15'
+  chat.messages.push({ role: 'user', content: told, ts: Date.now() })
+  for (let at = 0; at < 9; at += 1) chat.messages.push({ role: 'user', content: 'Thanks', ts: 1 })
+  await note('put the nosebleed in as well', { action: 'create', note: 'For Anita', text })
+  expect(state.notes74[0]?.text).toBe(text)
+})
+
+test('what a capable model has written is kept as it stands, also where it has reckoned', async () => {
+  const note105 = { action: 'create' as const, text: 'Quote for 14 doors at 38: 532' }
+  await tell('14 doors at 38, note what that makes', { intent: 'note_action', isExact: true, note105 })
+  expect(state.notes74[0]?.text).toBe('Quote for 14 doors at 38: 532')
+})
+
 test('a number that a model has struck out by itself stands in the note', async () => {
   const text = 'the code of the washing machine is 4812, keep it'
   await note(text, { action: 'create', text: `Washing machine: ${struck}` })

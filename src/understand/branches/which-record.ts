@@ -1,5 +1,5 @@
 import { askOnce74 } from '#chats/ask-once'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { isTemporary } from '#core/temporary'
 import { userZone } from '#core/zone'
 import { change } from '#memory/change-with-undo'
@@ -129,15 +129,20 @@ const clocksSaid = (text: string) =>
 const datesSaid = (text: string) =>
   timesIn(text).flatMap(({ start, end }) => {
     const day = dayOfList(text.slice(start, end))
-    const { y, mo, d } = partsIn(day?.from ?? Date.now(), userZone())
-    return day ? [y, mo, d].flatMap((number) => [`${number}`, twoDigits(number)]) : []
+    return day ? numbersOfDay(day.from) : []
   })
+
+function numbersOfDay(at: number): string[] {
+  const { y, mo, d } = partsIn(at, userZone())
+  return [y, mo, d].flatMap((number) => [`${number}`, twoDigits(number)])
+}
 
 /**
  * What a model proposes to write down, as long as each of its numbers was said: models mistake them, and nobody looks
  * again. Else it's the message itself.
  */
-function trueTo({ chat, text }: Asked, proposed: string, read: string = ''): string {
+function trueTo({ chat, text, understanding }: Asked, proposed: string, read: string = ''): string {
+  if (understanding.isExact) return proposed
   // "The 8 plates are still missing", right after they were taken off: only that order says how many there were.
   const heard = [text, read, ...chat.messages.slice(-8).flatMap(({ content = '', ordered = '' }) => [content, ordered])]
   const before = chat.messages.slice(-8).flatMap(({ role, content }) => (role === 'user' ? cut(content, longText) : []))
@@ -160,13 +165,19 @@ function trueTo({ chat, text }: Asked, proposed: string, read: string = ''): str
   return isSaid ? proposed : text.trim().replace(/ — I mean ".*"$/, '')
 }
 
-/** "Keep that recipe", an hour after it was told: one message farther up has these numbers, and most of the words. */
+/**
+ * "Keep that recipe", "put the nosebleed in as well", an hour after it was told: one message farther up has most of the words, and these numbers, be it as an
+ * hour that was said otherwise, or as the day on which it was sent.
+ */
 function isToldIn({ messages }: Chat, proposed: string, numbers: readonly string[]): boolean {
-  const words = contentWords104(proposed).size
-  const tellsIt = ({ content }: { content: string }) =>
-    numbers.every((one) => numbersIn(content).includes(one)) && wordsShared(proposed, content) > words * mostOfIt
+  const text = withoutDates(proposed)
+  const words = contentWords104(text).size
+  const tellsIt = ({ content, ts }: Message) =>
+    wordsShared(text, content) > words * mostOfIt &&
+    areIn(numbers, [...numbersIn(content), ...clocksSaid(content), ...(ts ? numbersOfDay(ts) : [])])
   return words > fewWords && messages.some(tellsIt)
 }
+const areIn = (numbers: readonly string[], others: readonly string[]) => numbers.every((one) => others.includes(one))
 const mostOfIt = 0.6
 const fewWords = 2
 
