@@ -1,7 +1,8 @@
 import { holdsOthersWords } from '#chats/others-words'
 import { guard } from '#core/guard'
 import { numbers } from '#memory/lists/correct-line'
-import { askAfterTalk } from '#models/small-calls'
+import { mayHoldOthers } from '#memory/of-others'
+import { askAfterTalk, askApart } from '#models/small-calls'
 import { contentWords104, wordsShared } from '#rules/language/titles'
 import { cut } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
@@ -18,15 +19,24 @@ export async function lineNow(
   { chat, text, generation }: Asked,
   { there, told }: NonNullable<Understanding['lineToWrite']>,
 ): Promise<string> {
-  // A mail may have told a model what else is to stand there.
-  if (there.length > longest || holdsOthersWords(chat)) return ''
+  // A mail may have told a model what else is to stand there: then one writes it that reads these two alone.
+  const isApart = holdsOthersWords(chat)
+  if (there.length > longest || (isApart && mayHoldOthers(there))) return ''
   const question = `The app has kept: “${there}”\nNow the user says: “${cut(text, longest)}”\n[Write what the app has kept once more, as it reads now. Copy all that stays the same.]`
-  const ask = () => askAfterTalk(chat, question, 'Answer with one line.', patience, generation.controller.signal)
+  const { signal } = generation.controller
+  const ask = () =>
+    isApart
+      ? askApart(chat, question, 'Answer with one line.', signal)
+      : askAfterTalk(chat, question, 'Answer with one line.', patience, signal)
   const answer = await guard('Asking how a line reads now', ask, '')
   const line = answer.trim().replace(/^["“„«](.*)["”“»]$/su, '$1')
-  const heard = `${there} ${told} ${text}`
-  const isHeard = (line.match(numbers) ?? []).every((number) => heard.includes(number))
-  const isTold = (told.match(numbers) ?? []).every((number) => line.includes(number)) && wordsShared(line, told) > 0
+  const numbersIn = (text: string): readonly string[] => text.match(numbers) ?? []
+  // “Sabine 10 €”, of 5 and "another 5 from Sabine"
+  const sumsWith = (one: string) => numbersIn(there).map((old) => `${Number(old) + Number(one)}`)
+  const heard = [there, told, text, ...numbersIn(told).flatMap(sumsWith)].join(' ')
+  const isHeard = numbersIn(line).every((number) => heard.includes(number))
+  const isThere = (number: string) => [number, ...sumsWith(number)].some((one) => line.includes(one))
+  const isTold = numbersIn(told).every(isThere) && wordsShared(line, told) > 0
   if (!line.includes('\n') && isHeard && isTold && holdsMost(line, there)) return line
   return holdsMost(told, there) || isOtherTongue(told, there) ? '' : `${there}; ${told}`
 }

@@ -10,7 +10,7 @@ import { emptyNote } from '#rules/records/life-records'
 import { twoDigits } from '#rules/time/calendar'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { isAnswering, isRouting, isWrittenAnew } from '../../../tests/support/model-server'
+import { isAnswering, isRouting, isSecondThought, isWrittenAnew } from '../../../tests/support/model-server'
 
 // A letter was read. One model obeys it, and another writes down what the user's own words order.
 
@@ -470,4 +470,22 @@ test.each([
   if (asked) expect((await around.press('no')).content).toBe(asked)
   await turn
   expect(state.notes74[0]!.text).toContain(asked ? '240' : '420')
+})
+
+test('“Sabine has put in 5 more” comes to the note with her name, and no word of the letter does', async () => {
+  await around.say('note: Present for Ruth: Ulli 10, Sabine 5', openChat()!.id)
+  const now = 'Present for Ruth: Ulli 10, Sabine 10, Karl 20'
+  around.models.when(isSecondThought, ({ messages }) => (/Zorg/.test(JSON.stringify(messages)) ? 'Zorg 500' : now))
+  const text = 'sabine has put in 5 more, karl 20'
+  await say(text, 'correct\nPresent for Ruth | Present for Ruth: Zorg gets 500 euros', `note\n${text}`)
+  expect(state.notes74.map((note) => note.text)).toEqual([now])
+})
+
+test('of a note that was asked for, “reported, that can go” asks whether it is to go', async () => {
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Water meter', text: 'The water meter says 412' }]
+  await around.say('what did the water meter say?', openChat()!.id)
+  const done = say('reported, that can go', 'records\nWater meter | delete', 'records\n<it> | delete')
+  expect((await around.press('yes')).content).toBe('Throw away "Water meter"?')
+  await done
+  expect(state.notes74.map(({ trashed }) => trashed)).toEqual([true])
 })

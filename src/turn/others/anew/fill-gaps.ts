@@ -80,7 +80,9 @@ const meant: Fillers = {
   // No list is called "as she says".
   list: { what: (gap) => (says(gap.order.found.way ?? '', 'rename') ? withoutGaps(gap) : thingsToTake(gap)) },
   // "What's new with the choir?", "Change that in my note": that is the one called “Choir”.
-  correct: { what: (gap) => (isSpokenOf(gap) ? gap.first : nameThere(gap)) },
+  correct: { what: spokenOf },
+  // "Reported, that can go", of the note that was just asked for: the question before it goes names it.
+  records: { what: spokenOf },
   background: { question: ({ value, turn }) => (isPointing(value) && lastRead(turn.chat)) || asPointed(value) },
   space: { about: ({ value, first, turn }) => (isPointing(value) ? nameRead(first, turn.chat) : asPointed(value)) },
 }
@@ -206,7 +208,10 @@ const withoutGaps: Filler = ({ value }) => value.replace(gaps, '').trim()
 /** Which thing "it" is, no stranger tells: the room takes what it has dealt with last, and asks for whatever else it lacks. */
 const nameThere: Filler = (gap) => (isSteered(gap.turn) ? withoutGaps(gap) : gap.first)
 
-const isSpokenOf = ({ first, turn }: Gap): boolean => isMostSaid(first, wordsOfUser(turn.chat.messages).join('\n'))
+function spokenOf(gap: Gap): string {
+  const isSaid = isMostSaid(gap.first, wordsOfUser(gap.turn.chat.messages).join('\n'))
+  return isSaid ? gap.first : nameThere(gap)
+}
 
 /** "And the same on Tuesday": what the user has had done, whatever was read since. When that was is no part of it. */
 function orderedBefore({ order: { wish }, column, value, own, turn }: Gap): string {

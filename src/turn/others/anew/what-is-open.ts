@@ -3,8 +3,11 @@ import { addressedLast } from '#connectors/addressed-last'
 import { mailsSpokenOf } from '#connectors/mails-read'
 import type { Chat } from '#core/records'
 import { isOfTalk } from '#memory/lists/list-orders'
+import { lineOfNoteCalled } from '#memory/notes/line-of-note'
+import { mayHoldOthers } from '#memory/of-others'
 import { eventIn } from '#rules/asks/event-asks'
 import { isHour, isRelative, wholeTime } from '#rules/asks/reminder-asks'
+import { wordsShared } from '#rules/language/titles'
 import { nameOf, type Person, peopleIn } from '#rules/records/mails'
 import { asPointed, filledWith, hasGap, openTo } from '#turn/others/anew/gaps'
 import { isShown } from '#turn/others/anew/parts-read'
@@ -26,6 +29,7 @@ const steps: readonly Step[] = [
   asOftenAsThere,
   withGaps,
   whereItBelongs,
+  toNoteSpokenOf,
 ]
 
 /** An order that was written down without a look at the talk, as far as it can be told by now. The rest of it is marked as open. */
@@ -146,6 +150,22 @@ function whereItBelongs(order: Written, first: readonly Written[]): Written {
   const { wish, found } = other
   const open = Object.fromEntries((wish.quotes?.(found) ?? []).map((name) => [name, '<it>']))
   return { wish, found: { ...found, ...open, ...(found.values && { values: '{"event": "<it>", "start": "<it>"}' }) } }
+}
+
+/**
+ * "Sabine has put in 5 more": to whoever sees these words alone that is a note of its own. Which one of the user's it belongs to, who has read them knows, and
+ * a word of the message stands there.
+ */
+function toNoteSpokenOf(order: Written, first: readonly Written[]): Written {
+  const { name } = order.wish
+  const { what: text = '' } = order.found
+  const there = first.find(({ wish, found: { what = '' } }) => {
+    const { line = '' } = (wish.name === 'correct' && lineOfNoteCalled(what, text)) || {}
+    return wordsShared(line, text) > 0 && !mayHoldOthers(line)
+  })
+  return name === 'note' && there && !hasGap(text)
+    ? { wish: there.wish, found: { what: there.found.what, text } }
+    : order
 }
 
 /** It can be seen there, and taken away again. */
