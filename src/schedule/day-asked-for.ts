@@ -1,7 +1,7 @@
 import { userZone } from '#core/zone'
 import { timeIn, timesIn } from '#rules/asks/reminder-asks'
 import { addDays, type Day, dayOf, instantIn, partsIn } from '#rules/time/calendar'
-import { aheadIn, monthAheadIn, withoutPeriods } from '#rules/time/periods'
+import { aheadIn, comingIn, dayUntil, monthAheadIn, withoutPeriods } from '#rules/time/periods'
 import { dateOf, ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { nextFire, type StoredRule } from '#rules/time/schedule'
 import { is, said } from '#wishes/said'
@@ -33,10 +33,11 @@ export function daysOfList(question: string): DayOfList[] {
   return inOrder.filter(({ from }, at) => from !== inOrder[at - 1]?.from)
 }
 
-/** The same for "next week" and "in March". */
-export function spanOfList(question: string, ahead: typeof aheadIn = aheadIn): DayOfList | null {
+/** The same for "next week" and "in March". Of what is only shown, "until Tuesday" is a stretch, too. */
+export function spanOfList(question: string, isShown = false): DayOfList | null {
   const today = partsIn(Date.now(), userZone())
-  const day = dayOfList(question)
+  const day = isShown && dayUntil(question, today) ? null : dayOfList(question)
+  const ahead = isShown ? comingIn : aheadIn
   // To remind somebody, "next week" is this day of it.
   const isWeek = JSON.stringify(timeIn(question)?.said) === '{"plusDays":7}'
   const period = day && !isWeek ? null : (ahead(question, today) ?? monthAheadIn(question, today))

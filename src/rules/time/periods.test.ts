@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { aheadIn, dayNamedIn, periodIn, withoutDates } from '#rules/time/periods'
+import { aheadIn, comingIn, dayNamedIn, periodIn, withoutDates } from '#rules/time/periods'
 import { expectLittleWork } from '../../../tests/support/hostile'
 
 const thursday = { y: 2026, mo: 6, d: 11 }
@@ -12,6 +12,19 @@ test.each([
 ])('“%s” speaks of %s to %s', (text, from, to) => {
   const found = aheadIn(text, thursday)
   expect([found?.from, found?.to]).toEqual([from, to])
+})
+
+test.each([
+  ["Qu'est-ce qui s'en vient d'ici mardi ?", '2026-06-16'],
+  ["What's on until Tuesday?", '2026-06-16'],
+  ['what do I have to do by the 20th', '2026-06-20'],
+  ['Was steht bis morgen an?', '2026-06-12'],
+  ['cosa devo fare entro sabato', '2026-06-13'],
+  ['What do I have to do by 5 pm?', undefined],
+  ['Was liegt an, bis ich komme?', undefined],
+  ['What is on that Tom goes to by bus?', undefined],
+])('what “%s” wants to see goes from today to %s', (text, to) => {
+  expect(comingIn(text, thursday)?.to).toBe(to)
 })
 
 test.each([

@@ -4,7 +4,10 @@ import { numberWords } from '#rules/records/amounts'
 import { type SayTime, sayInEnglish } from '#rules/says'
 import { addDays, type Day, dayOf, daysInMonth, dayText, isRealDay, weekdayOf } from '#rules/time/calendar'
 import { daysBetween, withoutDaysBetween } from '#rules/time/days-between'
+import { dateOf } from '#rules/time/said-to-rule'
 import { latestDays, pastDayIn } from '#rules/time/spoken-days'
+import { timeFrom } from '#rules/time/spoken-time'
+import { piecesOf } from '#rules/time/time-pieces'
 import { beforeMonthAlone } from '#rules/time/time-words'
 
 /** A stretch of days that have been, both ends included, as texts. */
@@ -252,13 +255,25 @@ function oneAheadIn(text: string, today: Day, say: SayTime): Period | null {
  * days then. What ends, changes or deletes something takes `aheadIn`: the days after Sunday were not meant for sure.
  */
 export function comingIn(text: string, today: Day, say = sayInEnglish): Period | null {
+  const last = dayUntil(text, today)
+  if (last) return { from: dayText(today), to: dayText(last), name: stretchName(today, last, say) }
   const period = aheadIn(text, today, say)
   const sunday = dayText(addDays(today, 7 - weekdayOf(today)))
   const isThisWeek = period?.from === dayText(today) && period.to === sunday && spanNamed(plain(text))?.span === 'week'
   if (!isThisWeek || weekdayOf(today) < 5 || /[周週]末/.test(text)) return period
-  const last = addDays(today, 6)
-  return { from: period.from, to: dayText(last), name: stretchName(today, last, say) }
+  const sixMore = addDays(today, 6)
+  return { from: period.from, to: dayText(sixMore), name: stretchName(today, sixMore, say) }
 }
+
+/** "What's on until Tuesday?", "qu'est-ce qui s'en vient d'ici mardi ?": all days until then, and not that one alone. */
+export function dayUntil(text: string, today: Day): Day | null {
+  const [, behind = ''] = untilThen.exec(text) ?? []
+  const { said } = (behind && timeFrom(piecesOf(behind), 0)) || {}
+  const day = said && !said.every && (said.weekdays?.length ?? 0) < 2 ? dateOf(said, today) : null
+  return day && dayText(day) > dayText(today) ? day : null
+}
+const untilThen =
+  /(?<!\p{L})(?:until|till?|by|between now and|bis(?: zum)?|hasta(?: el)?|de aquí al?|d['’]ici(?: à| au)?|jusqu['’](?:à|au)|entro|da qui a|fino (?:al?|alla)|até(?: [oa])?)\s+([\p{L}\d].{0,40})/iu
 
 /** "In March", "what's left for March", "March": the next one. */
 export function monthAheadIn(text: string, today: Day, say = sayInEnglish): Period | null {

@@ -9,7 +9,6 @@ import { memorySays } from '#memory/says'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { recordOf } from '#rules/record'
 import { addDays, DAY_MS, dayOf, instantIn, partsIn } from '#rules/time/calendar'
-import { comingIn } from '#rules/time/periods'
 import { isOnce, type StoredRule } from '#rules/time/schedule'
 import { type DayOfList, daysOfList, spanOfList } from '#schedule/day-asked-for'
 import { isLeft, isWork } from '#schedule/reminders-here'
@@ -34,7 +33,7 @@ export async function listReminders(
   // "When is the dentist again?" wants that one, whatever else comes on its day.
   const named = namesDayAlone(task) ? [] : tasksNamed(all, withoutTimes(task))
   const tasks = named.length > 0 ? named : all
-  const span = named.length > 0 ? null : (spanOfList(question, comingIn) ?? spanOfList(task, comingIn))
+  const span = named.length > 0 ? null : (spanOfList(question, true) ?? spanOfList(task, true))
   const days = span ? [span] : named.length > 0 ? [] : daysOfList(question)
   const tell = scheduleSays(text)
   if (days.length > 0) return listDays(chat, tasks, days, text, question)
