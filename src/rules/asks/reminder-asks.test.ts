@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { nearestTime } from '#rules/asks/reminder-asks'
+import { nearestTime, wholeTime } from '#rules/asks/reminder-asks'
 
 test.each([
   ['every 12 hours for 3 days, from 21:00', { every: 'day', clock: { h: 21 }, moreClocks: [{ h: 9 }] }],
@@ -16,3 +16,10 @@ test.each([
   ['every day on weekdays 9:00', 'every day'],
   ['every day 18:00 for 5 days', 'for 5 days'],
 ])('of “%s” only “%s” is left out', (text, left) => expect(nearestTime(text)?.left).toBe(left))
+
+test.each([
+  ['7h et 19h', { clock: { h: 7 }, moreClocks: [{ h: 19 }] }],
+  ['9h, 13h et 18h', { clock: { h: 9 }, moreClocks: [{ h: 13 }, { h: 18 }] }],
+  ['2h et 30 min', { fromNow: 150 }],
+  ['3 days and 2 hours', { fromNow: 4440 }],
+])('“%s” is read as hours of the day or as one span', (text, said) => expect(wholeTime(text)?.said).toMatchObject(said))

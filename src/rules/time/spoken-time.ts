@@ -28,12 +28,15 @@ const fromNow: Step = (reader) => {
   if (total === null) return false
   for (;;) {
     const before = reader.at
+    const unit = reader.look('unit', -1) ?? total
     reader.take('and')
     const more = amount(reader)
     if (more === null) {
       reader.at = before
       break
     }
+    // "7h et 19h" are two hours of the day.
+    if (more >= unit) return false
     total += more
   }
   if (!(reader.take('fromNow') !== null || isLed || reader.isBare)) return false

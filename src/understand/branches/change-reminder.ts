@@ -100,13 +100,13 @@ const deniesSeries = saying('notEach')
  */
 function hourOfRun(task: Task, when: string): string {
   const last = lastDayOf(when)
-  const { every, clock, weekdays } = wholeTime(last?.rest ?? when)?.said ?? {}
+  const { every, clock, moreClocks, weekdays } = wholeTime(last?.rest ?? when)?.said ?? {}
   const all = wholeOf(task)
   const days = all.map(({ nextTs }) => partsIn(nextTs ?? 0, userZone()))
   const isRun = all.length > 1 && all.every(({ copy }) => isOnce(copy?.rule))
   const isSameEnd = !last || days.map(dayText).toSorted().at(-1) === dayText(last.day)
   const isOfDays = every === 'day' || (every === 'week' && days.every((day) => weekdays?.includes(weekdayOf(day))))
-  return isRun && isSameEnd && isOfDays && clock ? hourText(clock) : when
+  return isRun && isSameEnd && isOfDays && clock && !moreClocks ? hourText(clock) : when
 }
 
 /** "Make it the 3rd", right after "on the 1st of every month", is said of all that come. */

@@ -815,6 +815,13 @@ test.each([
   expect(last.toSorted().at(-1)).toContain('2026-06-12')
 })
 
+test('for some days of pills at two hours, “7h et 19h” are both new', async () => {
+  await say('Remind me every day at 8 and at 20 until Friday to take the pill')
+  const when = 'every day 7:00 and 19:00 until Friday'
+  const reminderOrder = { wants: 'change' as const, task: 'Take the pill', when }
+  expect(await say('7h et 19h', { intent: 'schedule_action', reminderOrder })).toMatch(/7:00.+19:00/)
+})
+
 test.each([
   ['30 June', 'every day 8:00 and 19:00 until 2026-06-30'],
   ['30 June', 'every day 8:00 and 19:00'],
@@ -1252,7 +1259,7 @@ test('a model may have a whole week skipped, or just the next time', async () =>
     reminderOrder: { wants: 'skip' as const, task: 'stretch', when },
   })
   expect(await say('Skip the next one', skip('the next one'))).toContain('next on Friday at 9:00')
-  expect(await say('Skip it next week', skip('next week'))).toContain('Skipped on Monday')
+  expect(await say('Skip it next week', skip('next week'))).toMatch(/^Skipped on Monday, .+ and on 21 June: Stretch/)
   expect(times()).toEqual(['Stretch: 12 9:00'])
   expect(schedulerMirrorRead20()[0]!.rule!.skips).toHaveLength(8)
   expect(await say('Skip it until Monday', skip('until Monday'))).toContain('next on 22 June at 9:00')
