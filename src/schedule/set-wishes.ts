@@ -89,6 +89,8 @@ export const newReminder: Wish = {
     const found = withoutHow(given)
     const reminder = reminderOf(found, chat)
     if (!reminder || isOfOneThere(clause) || (movesOne(clause) && waiting().length > 0)) return false
+    // "Kevin wrote "can you bring it back on Sunday?", remind me": the time was cut out of what he says.
+    if ((reminder.text.match(/["“”„«»]/g)?.length ?? 0) % 2 === 1) return false
     // "Wake me on Friday in time": for what, and so when, the talk tells.
     if (inTime.test(reminder.text)) return false
     // "…, and how long do eggs take?"

@@ -485,6 +485,7 @@ test.each([
   'can I get a reminder at 9 for the bins?',
   'can I get a reminder tomorrow for the bins?',
   'can the dentist reminder come on Friday instead?',
+  'Kevin wrote "can you bring my drill back on Sunday at 9?", remind me of that',
 ])('"%s" is left to a model', (text) => expect(told(text)).toBe(''))
 
 test.each([

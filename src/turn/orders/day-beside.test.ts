@@ -52,6 +52,7 @@ test.each([
   ['pon patatas en la lista cuánto tiempo tienen que cocer', 'list', 'patatas', true],
   ['remind me to ask the doctor what can I eat with the tablets', 'reminder', 'ask what I can eat with tablets', false],
   ['remind me to ring Klaus when he is back from his sister', 'reminder', 'ring Klaus', false],
+  ['Ben wrote "hey can you feed the cats on Sunday" rappelle moi ça', 'reminder', 'nourrir les chats', false],
   ['I’ve paid the window cleaner and that was fifteen pounds', 'log', 'spent 15 on the window cleaner', false],
   ['morgen muss ich zum Zahnarzt da kann ich nicht zum Chor', 'planned', 'Chor', false],
 ])('of “%s”, dictated in one breath and done as %s of “%s”, a question is left: %s', (text, name, what, isLeft) => {

@@ -77,7 +77,7 @@ const sums = saying('asksOfLog')
  * words.
  */
 function asksInOneBreath(text: string, wanted: readonly Ordered[]): boolean {
-  const [asked = ''] = inOneBreath.exec(text) ?? []
+  const [asked = ''] = inOneBreath.exec(text.replace(quoted, ' ')) ?? []
   const words = [...contentWords104(asked)]
   const taken = contentWords104(wanted.flatMap(({ found }) => Object.values(found)).join(' '))
   return (
@@ -87,6 +87,8 @@ function asksInOneBreath(text: string, wanted: readonly Ordered[]): boolean {
     wanted.every(({ wish, found }) => answersNothing.includes(wish.name) && !wish.reads?.(found))
   )
 }
+/** "Kevin wrote "can you bring it back on Sunday?", remind me": he asks the user, and not the app. */
+const quoted = /["“„«][^"“”»]*["“”»]/gu
 const inOneBreath = new RegExp(`(?<=\\p{L}\\s+\\S+\\s+)(?:${sayingOf('turnsToAsk')})(?!\\p{L}).*$`, 'iu')
 
 /** "Just write them a yes, and I don't need that reminder then": many a model only orders, and the letter would never be written. */
