@@ -262,7 +262,7 @@ export const fr: Patterns = {
   aMedicine: /médicaments/u,
 
   lasts:
-    /végétar\p{L}*|végan\p{L}*|diabét\p{L}*|anniversaires?|enceintes?|mari[ée]\p{L}*|adore\p{L}*|déteste\p{L}*|n['’]aime\p{L}*|s['’]appelle|travaille/u,
+    /végétar\p{L}*|végan\p{L}*|diabét\p{L}*|anniversaires?|enceintes?|mari[ée]\p{L}*|aime(?:nt)?|adore\p{L}*|déteste\p{L}*|f[êe]te à|s['’]appelle|travaille/u,
   ofLife: /a\s\d+\s(?:\p{L}+\s)?(?:jours|semaines|mois|ans)|en tant que\s\p{L}+/u,
   asksName: /mon (?:pré)?nom|je m['’]appelle comment|comment je m['’]appelle|qui suis-je/u,
   reviews: /en retard|oubli\p{L}+ quelque chose/u,
