@@ -16,6 +16,8 @@ declare module '#core/records' {
     isListed?: true
     /** What is planned for a day or more was shown: "and Thursday?" asks for the next. */
     listsDay?: true
+    /** It says on which days it doesn't come. */
+    isSkip?: true
     /** By how many minutes it was put off just now. */
     putOffBy?: number
     /** An answer that asks when to remind of this, and one that asks what to remind of then. */

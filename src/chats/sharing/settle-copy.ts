@@ -77,7 +77,7 @@ const ofMessage: Brought<Message> = {
     'fileSize, fileState76, changedFile, afterChanges, zipName, zipSize, wantsZip, projectZipName',
     'zipStep, zipFixed, savedFiles, buildJobId20, buildUnfinished, buildDone, isPage, delivered, ofArchive',
     'ofBuild, buildUndo131, reverted131, buildRedo131, buildRevertDiff132, diffReviewed132, mails, nextMails',
-    'across, readFrom, ofFeed, ofTask, nodeTurn86, outboxId20, reminderId, isListed, listsDay, putOffBy, bareText',
+    'across, readFrom, ofFeed, ofTask, nodeTurn86, outboxId20, reminderId, isListed, isSkip, listsDay, putOffBy, bareText',
     'tellsReading, tellsKept, accountOfOthers, siteOfOthers',
   ),
   ...all(

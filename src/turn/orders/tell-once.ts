@@ -19,10 +19,10 @@ export function tellOnce(chat: Chat, line: Message): void {
   save(chat)
 }
 
-/** Also where it was set anew, once it had come. Of two hours of one thing, each has its own line. */
+/** Also where it was set anew, once it had come. Of two hours of one thing, and of two days that are skipped, each has its own line. */
 function isOfSame(before: Message, line: Message): boolean {
   const [was, now] = [before, line].map(({ reminderId }) => reminderNamed(reminderId))
-  if (!now || before.isListed || line.isListed) return false
+  if (!now || before.isListed || line.isListed || (before.isSkip && line.isSkip)) return false
   if (was && [now.localId, now.extra?.insteadOf].includes(was.localId)) return true
   const name = was?.text ?? before.untimed ?? ''
   return (!was || Boolean(was.done || was.delivered)) && folded(name) === folded(now.text ?? '')

@@ -1,4 +1,5 @@
 import type { TrackedItem } from '#core/records'
+import { tongueFor } from '#core/says'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { dayWordsOf, momentOf, whenOf } from '#core/when'
@@ -132,11 +133,19 @@ export const skip: Act = async (asked, task, { when = '' }) => {
   const from = Math.min(...those.map((one) => comesOn(span, one.copy?.rule)!))
   const days: string[] = []
   for (let at = span.from; at < span.to; at += 43_200_000) days.push(dayText(partsIn(at, userZone())))
+  const each = [...new Set(days)].map((day) => dayOfList(day)!)
+  const comes = each.filter((day) => those.some((one) => comesOn(day, one.copy?.rule)))
   const goBack = await leaveOut(those, days)
   if (!goBack) return say(chat, tell('away', { now: 'time', title }))
   offerUndo(tell('notice.changed', { title }), goBack, { back: tell('again', { title }), said, isPromised: true })
-  const told = those.length < ofDay.length ? momentOf(from, said) : dayWordsOf(from, said)
-  return say(chat, tell('skipped', { when: told, title, next: nextOf(task, said) }), about(task))
+  const told = those.length < ofDay.length ? momentOf(from, said) : daysInWords(comes, said)
+  return say(chat, tell('skipped', { when: told, title, next: nextOf(task, said) }), { ...about(task), isSkip: true })
+}
+
+/** Each of them, so that nobody wonders about the others. Of a month, the first and the last are enough. */
+function daysInWords(days: readonly DayOfList[], said: string): string {
+  const names = days.map(({ from }) => dayWordsOf(from, said))
+  return names.length > 7 ? `${names[0]} – ${names.at(-1)}` : new Intl.ListFormat(tongueFor(said)).format(names)
 }
 
 /** "Not on Thursday at three", of pills three times a day: the others are taken all the same. */
