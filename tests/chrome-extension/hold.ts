@@ -326,8 +326,8 @@ function openGate(): PageGate {
     if (out && out !== true) out.hear(0)
     return out !== null
   }
-  holdOpenings('vexoraSocket', unheldWays, false)
-  holdSockets('vexoraSocket', false)
+  holdOpenings('vexoraSocket', unheldWays)
+  holdSockets('vexoraSocket')
 
   // What a service worker sends is out of reach here. So it is told of a press only when that may go out.
   const { ServiceWorker, SyncManager } = page

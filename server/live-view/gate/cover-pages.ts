@@ -28,8 +28,8 @@ const scripts = [
 /** What can't be seen from outside is told from within each page: what it says over sockets, what it keeps, and what stands there when it leads on. */
 export async function coverPages(traffic: Traffic, part: BrowserContext): Promise<void> {
   const { heard, lastWords, nobody } = traffic
-  await part.exposeBinding(socketName, async ({ page }, url, message, protocols) =>
-    mayBeSaid(traffic, await deskFor(traffic, page), { url, message, protocols }),
+  await part.exposeBinding(socketName, async ({ page }, url, message, protocols, mark) =>
+    mayBeSaid(traffic, await deskFor(traffic, page), { url, message, protocols, mark }),
   )
   await part.exposeBinding(wordsName, async ({ page, frame }, text, url, isPassing) => {
     const words = textOf(text).slice(0, mostWords)

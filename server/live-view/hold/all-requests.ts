@@ -4,6 +4,7 @@ import { coverPages } from '../gate/cover-pages'
 import type { LinksDone } from '../gate/what-was-done'
 import type { Refusals } from '../gate/what-was-refused'
 import { joinPage } from '../join-page'
+import { lookIntoJar } from './cookie-jar'
 import type { SocketsOut } from './sockets-out'
 import { openTraffic, order } from './traffic'
 import { mayBeSaid } from './weigh-message'
@@ -26,6 +27,8 @@ export interface Net {
   /** To as much as is needed: after each change of who is at work in a page. */
   listen(): Promise<unknown>
   close(desk: Desk): Promise<unknown>
+  /** What its page has put into its cookies by now comes of what was pressed there last. */
+  lookIntoJar(desk: Desk): Promise<void>
   /** The next page that is asked for there goes out as this one. */
   goFor(desk: Desk, next: NextPage): void
   /** Those of its site that no other page has: they would go on when nobody listens any more. */
@@ -67,6 +70,7 @@ export async function watchNet(
     join: (desk) => joinPage(traffic, desk, () => listen().catch(() => undefined)),
     listen,
     close: ({ mainFrame }) => session.send('Target.closeTarget', { targetId: mainFrame }),
+    lookIntoJar: (desk) => lookIntoJar(traffic, desk),
     goFor: ({ mainFrame }, next) => void traffic.handedOver.set(mainFrame, next),
     stopWorkers: (desk) => stopWorkers(traffic, desk),
     wasPressedFor: (address) => traffic.pressedFor.get(address),
@@ -74,8 +78,8 @@ export async function watchNet(
     sharedWorkers: () => sharedWorkers(traffic),
   }
   await net.cover(context)
-  traffic.areWorkersMet = await holdWorkerSockets(session, async (worker, url, message, protocols) =>
-    mayBeSaid(traffic, await deskOf(traffic, worker), { url, message, protocols }),
+  traffic.areWorkersMet = await holdWorkerSockets(session, async (worker, said) =>
+    mayBeSaid(traffic, await deskOf(traffic, worker), said),
   )
   await listen()
 }

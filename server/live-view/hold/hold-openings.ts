@@ -1,3 +1,5 @@
+import type { Signs } from './signed'
+
 /**
  * What these say, or have the browser ask for, goes past whoever could hold it: between two browsers, to the site of a payment or of a sign-in.
  * Pages that know them do without in other browsers.
@@ -12,9 +14,10 @@ export const unheldWays = [
  * connecting until it may, and fails if it may not. Where whoever is asked sits outside of it, only they know whether it has to wait at all, since a
  * page could say anything, and what nobody could hold is gone for good. Else that is so only while the assistant works there.
  */
-export function holdOpenings(name: string, unheld: readonly string[], isOutside: boolean): void {
+export function holdOpenings(name: string, unheld: readonly string[], signs?: Signs): void {
+  const isOutside = signs !== undefined
   const page = globalThis as unknown as Record<string, unknown> & { vexoraIsShut?: boolean }
-  const ask = page[name] as (url: string, message: undefined, protocols: string) => Promise<boolean>
+  const ask = page[name] as (url: string, message: undefined, protocols: string, mark?: string) => Promise<unknown>
   const Socket = WebSocket
   // The page may put others in their place, and hear of what is called by them.
   const { apply, construct } = Reflect
@@ -26,7 +29,10 @@ export function holdOpenings(name: string, unheld: readonly string[], isOutside:
 
   async function open(held: WebSocket, now: Early, url: string, protocols: string[]): Promise<void> {
     // They may say as much as an address.
-    const may = await ask(url, undefined, protocols.join()).catch(() => false)
+    const mark = signs?.mark() ?? ''
+    const all = protocols.join()
+    const answer = await ask(url, undefined, all, mark).catch(() => false)
+    const may = signs ? signs.isYes(answer, mark, url, '', all) : answer
     if (now.readyState !== Socket.CONNECTING) return
     if (!may) {
       now.readyState = Socket.CLOSED

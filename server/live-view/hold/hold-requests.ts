@@ -14,6 +14,7 @@ import { allDrawnIn } from '../seen/drawn-page'
 import { takeSnapshot } from '../seen/snapshot'
 import { notePicture } from '../seen/words-in-pictures'
 import { netOf } from './all-requests'
+import { noteAnswer } from './cookie-jar'
 import { shutPage } from './hold-sockets'
 import { keepPage } from './hold-windows'
 
@@ -119,7 +120,10 @@ export function openGate(
   page.on('domcontentloaded', () => {
     isComing = false
   })
-  page.on('response', (response) => notePicture(page, response))
+  page.on('response', (response) => {
+    notePicture(page, response)
+    noteAnswer(page, response)
+  })
   page.on('websocket', (socket) => {
     socket.on('framesent', ({ payload }) => {
       if (!desk.isWatched)
@@ -192,6 +196,8 @@ export function openGate(
     async begin(press) {
       await joined
       await watch(true)
+      // By now the one before has set what it sets.
+      await net.lookIntoJar(desk).catch(() => undefined)
       gate.begin(press)
     },
     async attend(opened) {

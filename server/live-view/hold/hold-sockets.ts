@@ -1,4 +1,5 @@
 import { type KeptForm, opensWindow } from './hold-windows'
+import type { Signs } from './signed'
 
 /** Sockets can't be held from outside, so a page or worker that has one asks by this name. */
 export const socketName = 'vexoraSocket'
@@ -9,13 +10,14 @@ export const inBytes = 'data:;base64,'
  * Runs in each page and worker before its own scripts. What it says over a socket waits for an answer, and while the assistant works there a form
  * that would open a window of its own stays, since it would be gone before anybody could look into it.
  */
-export function holdSockets(name: string, isOutside: boolean, isApart = opensWindow): void {
+export function holdSockets(name: string, signs?: Signs, isApart = opensWindow): void {
+  const isOutside = signs !== undefined
   const page = globalThis as unknown as Record<string, unknown> & { vexoraIsShut?: boolean }
-  const ask = page[name] as (url: string, message: string) => Promise<boolean>
+  const ask = page[name] as (url: string, message: string, protocols?: string, mark?: string) => Promise<unknown>
   const { send } = WebSocket.prototype
   // The page may put others in their place, and hear of what is called by them.
   const { apply } = Reflect
-  const { Blob, btoa, TextDecoder, Uint8Array: Signs } = globalThis
+  const { Blob, btoa, TextDecoder, Uint8Array: Bytes } = globalThis
   const { arrayBuffer: read } = Blob.prototype
   const { decode } = TextDecoder.prototype
   const { fromCharCode } = String
@@ -27,8 +29,12 @@ export function holdSockets(name: string, isOutside: boolean, isApart = opensWin
     return `data:;base64,${btoa(signs)}`
   }
   const tell = async (socket: WebSocket, message: string | Blob, known?: string) => {
-    const text = known ?? textOf(new Signs(await apply(read, message, [])))
-    if ((await ask(socket.url, text)) && socket.readyState === WebSocket.OPEN) apply(send, socket, [message])
+    const text = known ?? textOf(new Bytes(await apply(read, message, [])))
+    const { url } = socket
+    const mark = signs?.mark() ?? ''
+    const answer = await ask(url, text, '', mark)
+    const may = signs ? signs.isYes(answer, mark, url, text) : answer
+    if (may && socket.readyState === WebSocket.OPEN) apply(send, socket, [message])
   }
   WebSocket.prototype.send = function (message) {
     if (!isOutside && !page.vexoraIsShut) return void apply(send, this, [message])
@@ -39,8 +45,8 @@ export function holdSockets(name: string, isOutside: boolean, isApart = opensWin
     }
     if (message instanceof Blob) return void tell(this, message).catch(() => undefined)
     const bytes = ArrayBuffer.isView(message)
-      ? new Signs(message.buffer, message.byteOffset, message.byteLength)
-      : new Signs(message)
+      ? new Bytes(message.buffer, message.byteOffset, message.byteLength)
+      : new Bytes(message)
     // The page may go on writing into the same bytes.
     void tell(this, new Blob([bytes as Uint8Array<ArrayBuffer>]), textOf(bytes)).catch(() => undefined)
   }

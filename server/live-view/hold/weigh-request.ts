@@ -3,6 +3,7 @@ import type { Desk } from '../desks'
 import { isQuestion } from '../gate/announced'
 import type { RequestGate } from '../gate/may-be-sent'
 import type { Waiting } from '../gate/what-has-left'
+import { lookIntoJar } from './cookie-jar'
 import { type Asker, takeAnswer, waitingFor } from './let-out'
 import { isForPage, type Paused, wayFor } from './paused-request'
 import { isTheirs, order, remember, sentBefore, type Traffic } from './traffic'
@@ -19,6 +20,7 @@ export async function takePaused(traffic: Traffic, paused: Paused): Promise<void
   const isPage = frames.has(frameId)
   const desk = await deskOf(traffic, frameId, request.headers.Referer)
   if (desk?.isWatched) paused.told = heard.withKnownPage(request.headers, frameId)
+  if (desk?.isWatched && desk.pressedAt > 0) await lookIntoJar(traffic, desk, request.url)
   if (paused.told) request.headers = paused.told
   const shown = isPage ? undefined : await shownIn(traffic, frameId)
   decide(traffic, paused, { desk, from: isPage ? 'page' : shown === undefined ? 'worker' : 'window' }, shown)

@@ -5,19 +5,21 @@ import { holdOpenings, unheldWays } from './hold-openings'
 import { holdSockets, socketName } from './hold-sockets'
 import { opensWindow } from './hold-windows'
 import { keepToWorker } from './keep-to-worker'
+import { signsScript } from './signed'
+import type { Said } from './weigh-message'
 
 /** Whether this may be said over a socket of the worker with that number, or without a message, whether it may be opened. */
-type Ask = (targetId: string, url: unknown, message: unknown, protocols: unknown) => Promise<boolean>
+type Ask = (targetId: string, said: Said) => Promise<string>
 
 /** For each page and worker, before its own scripts. Whoever is asked sits outside of it. */
-export const socketScript: string = `(${holdOpenings})('${socketName}', ${JSON.stringify(unheldWays)}, true); (${holdSockets})('${socketName}', true, ${opensWindow}); (${takeOwnRedirects})('${stayMark}'); (${keepToWorker})()`
+export const socketScript: string = `((signs) => { (${holdOpenings})('${socketName}', ${JSON.stringify(unheldWays)}, signs); (${holdSockets})('${socketName}', signs, ${opensWindow}) })(${signsScript}); (${takeOwnRedirects})('${stayMark}'); (${keepToWorker})()`
 
 /** A worker has no promise from outside, and makes one of its own. */
 const script = `{
   const waiting = new Map()
   let last = 0
-  globalThis.vexoraAnswer = (number, may) => {
-    waiting.get(number)(may)
+  globalThis.vexoraAnswer = (number, answer) => {
+    waiting.get(number)(answer)
     waiting.delete(number)
   }
   globalThis.${socketName} = (...said) => new Promise((answer) => {
@@ -51,12 +53,12 @@ export async function holdWorkerSockets(session: CDPSession, ask: Ask): Promise<
     await tell(sessionId, 'Runtime.addBinding', { name: 'vexoraAsk' })
     await tell(sessionId, 'Runtime.evaluate', { expression: script })
   }
-  const answer = async (sessionId: string, message: string) => {
-    const { method, params } = JSON.parse(message)
+  const answer = async (sessionId: string, told: string) => {
+    const { method, params } = JSON.parse(told)
     if (method !== 'Runtime.bindingCalled') return
-    const [number, url, text, protocols] = JSON.parse(params.payload)
-    const may = await ask(workers.get(sessionId) ?? '', url, text, protocols)
-    await tell(sessionId, 'Runtime.evaluate', { expression: `vexoraAnswer(${Number(number)}, ${may})` })
+    const [number, url, message, protocols, mark] = JSON.parse(params.payload)
+    const answer = await ask(workers.get(sessionId) ?? '', { url, message, protocols, mark })
+    await tell(sessionId, 'Runtime.evaluate', { expression: `vexoraAnswer(${Number(number)}, '${answer}')` })
   }
   // A worker may end at any of these moments.
   session.on('Target.targetCreated', ({ targetInfo: { type, targetId } }) => {
