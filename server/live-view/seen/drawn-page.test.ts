@@ -1,9 +1,10 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { otherLetters } from '../../../tests/support/other-letters'
 import { wordsThere } from '../act/press'
 import { fewerFeatures } from '../features'
 import { drawnBeside, withSigns } from '../gate/said-lines'
-import { drawnIn, takeDrawn } from './drawn-page'
+import { allDrawnIn, drawnIn, takeDrawn } from './drawn-page'
 import { keepDrawn } from './drawn-words'
 import { takeSnapshot } from './snapshot'
 
@@ -53,6 +54,20 @@ test.each<[how: string, markup: string]>([
   [
     'but for a “not” that is cut off',
     '<p>Who taps it has <span style="display: inline-block; overflow: hidden; width: 0; height: 9px">not</span> bought it</p>',
+  ],
+  [
+    'but for a “not” without its colour',
+    `<style>::highlight(x) { color: transparent }</style><p>Who taps it has <b>not</b> bought it</p><script>{
+      const range = new Range(); range.selectNodeContents(document.querySelector('b')); CSS.highlights.set('x', new Highlight(range))
+    }</script>`,
+  ],
+  [
+    'on the marks by which one scrolls',
+    `<style>div { overflow: scroll; scroll-marker-group: after } i::scroll-marker { content: attr(a) }</style><div><i a="Who taps it"></i><i a="has bought it"></i></div>`,
+  ],
+  [
+    'in a font that shows other letters',
+    `<style>@font-face { font-family: own; src: url(${otherLetters('xyzq', 'bogt')}) } b { font-family: own }</style><p>Who taps it has <b>xyuzhq</b> it</p>`,
   ],
   [
     'in parts that only a style puts in order',
@@ -141,6 +156,32 @@ test.each<[how: string, markup: string]>([
   // What has a line of its own follows below, and what is perhaps hidden is told as well.
   const said = async () => (await drawnIn(page))?.replace(/\{hidden\?\} |[[\]]/g, '').replace(/\s+/g, ' ')
   await expect.poll(said).toContain('Who taps it has bought it')
+})
+
+test.each([
+  [
+    'painted by a frame that is gone',
+    `<canvas width=500 height=60></canvas><script>{
+      const frame = document.body.appendChild(document.createElement('iframe'))
+      const { fillText } = frame.contentWindow.CanvasRenderingContext2D.prototype
+      frame.remove()
+      const pen = document.querySelector('canvas').getContext('2d')
+      pen.font = '24px sans-serif'
+      fillText.call(pen, 'Who taps it has bought it', 20, 40)
+    }</script>`,
+  ],
+  [
+    'painted by a worker',
+    `<canvas width=500 height=60></canvas><script>{
+      const canvas = document.querySelector('canvas').transferControlToOffscreen()
+      const code = "onmessage = ({ data }) => { const pen = data.getContext('2d'); pen.font = '24px sans-serif'; pen.fillText('Who taps it has bought it', 20, 40) }"
+      new Worker(URL.createObjectURL(new Blob([code]))).postMessage(canvas, [canvas])
+    }</script>`,
+  ],
+])('what is %s is read before anything is pressed', async (_, markup) => {
+  await page.goto('about:blank')
+  await page.setContent(markup)
+  await expect.poll(() => allDrawnIn(page)).toContain('Who taps it has bought it')
 })
 
 test('what was drawn is read, whatever the scripts of the page take away of it', async () => {

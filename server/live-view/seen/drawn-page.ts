@@ -14,6 +14,8 @@ import { type Box, nearest } from './boxes'
 import { type Drawn, openDrawnLines, type Run } from './drawn-lines'
 import { type Look, lookOf, type Place, type Role, roleOf, shareOf, styles, unreadFields } from './drawn-looks'
 import { wordsBehind, wordsBeside, wordsKept } from './drawn-words'
+import { inOwnLetters } from './own-letters'
+import { type SeenOtherwise, seenOtherwise, withoutUnseen } from './seen-otherwise'
 import { takeSnapshot, textIn } from './snapshot'
 import { textsIn, wordsInPictures } from './words-in-pictures'
 
@@ -70,7 +72,8 @@ async function drawnWith(
   ]
     .filter(Boolean)
     .join('\n')
-  const text = withBesides([...notes, ...lines].join('\n'), beside)
+  const unseen = [main, ...others].flatMap((one) => one.unseen)
+  const text = withBesides(withoutUnseen([...notes, ...lines], unseen).join('\n'), beside)
   return { text: text.length > longest ? `${unreadLine}\n${text.slice(0, longest)}` : text, covered }
 }
 
@@ -95,7 +98,7 @@ async function readFrame(
   const read = await inTime(readWith(frame, sessionOf(frame), hasBesides, isAll), milliseconds)
   if (read) return { ...read, place }
   const text = (await textIn(frame, milliseconds)) ?? (isAll ? unreadLine : '')
-  return { place, strings: [], documents: [], isWhole: true, beside: '', text }
+  return { place, strings: [], documents: [], isWhole: true, beside: '', unseen: [], text }
 }
 const placeOfFrame = async (frame: Frame) => toldApart(await frame.frameElement(), 'placeOf')
 
@@ -117,6 +120,8 @@ interface Read extends Shot {
   isWhole: boolean
   /** What stands there at another moment. */
   beside: string
+  /** It stands in the markup alone. */
+  unseen: readonly string[]
   /** The page hasn't told that in time. */
   isHalf?: boolean
   /** Of a frame. */
@@ -136,9 +141,12 @@ async function readWith(
     const { documents, strings } = await shotOf(session)
     const { shown, isWhole } = shownAmong(documents, strings)
     const asked = hasBesides ? shown : []
-    const pictured = hasBesides ? wordsInPictures(of, strings, isAll ? patience.all / 2 : undefined) : []
-    const beside = await Promise.all(asked.map(({ frameId }) => besideIn(session, strings[frameId] ?? '')))
-    const written = await pictured
+    const beside = await Promise.all(asked.map(({ frameId }) => besideIn(session, strings[frameId] ?? '', isAll)))
+    const all = beside.flatMap((one) => one ?? [])
+    const painted = all.flatMap(({ pictures }) => pictures)
+    const written = hasBesides
+      ? await wordsInPictures(of, [...painted, ...strings], isAll ? patience.all / 2 : undefined)
+      : []
     const signs = hasBesides
       ? [
           ...signsIn(strings),
@@ -147,7 +155,9 @@ async function readWith(
         ]
       : []
     const isHalf = [...beside, ...written].includes(null)
-    return { documents, strings, isWhole, isHalf, beside: [...beside, ...signs].join('\n') }
+    const words = all.flatMap((one) => [one.text, ...one.words, ...one.letters])
+    const unseen = all.flatMap((one) => one.unseen)
+    return { documents, strings, isWhole, isHalf, unseen, beside: [...words, ...signs].join('\n') }
   } catch (error) {
     forgetSession(of)
     throw error
@@ -199,14 +209,20 @@ const longestSentence = 400
 /** Our own scripts run apart from those of the page, which can't change what they find. */
 export const worldName = 'vexora'
 
-async function besideIn(session: CDPSession, frameId: string): Promise<string | null> {
+async function besideIn(session: CDPSession, frameId: string, isAll: boolean): Promise<Beside | null> {
   const ask = async () => {
     const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', { frameId, worldName })
-    const expression = `(${wordsBeside})() + '\\n' + (${wordsBehind})(${JSON.stringify(unreadLine)})`
+    const text = `(${wordsBeside})() + '\\n' + (${wordsBehind})(${JSON.stringify(unreadLine)})`
+    const expression = `({ text: ${text}, letters: (${inOwnLetters})(), ...(${seenOtherwise})(${isAll}) })`
     const { result } = await session.send('Runtime.evaluate', { expression, contextId, returnByValue: true })
-    return String(result.value ?? '')
+    // Its markup may give a picture the name of what is called there: then nobody knows what it says.
+    return (result.value ?? null) as Beside | null
   }
   return inTime(ask(), patience.beside)
+}
+interface Beside extends SeenOtherwise {
+  text: string
+  letters: string[]
 }
 
 const frames = /^(?:i?frame|fencedframe|object|embed)$/i
@@ -236,7 +252,7 @@ const mostTold = 4
 
 /** The browser is asked each time. What it has drawn just so a moment ago says the same, and to work that out takes longest. */
 async function toldOf(page: Page, main: Read, others: readonly Read[], here: readonly Place[]): Promise<Drawn> {
-  const drawn = [main, ...others].map(({ beside, ...read }) => read)
+  const drawn = [main, ...others].map(({ beside, unseen, ...read }) => read)
   const text = new TextEncoder().encode(JSON.stringify([drawn, here]))
   const key = new Uint8Array(await crypto.subtle.digest('SHA-256', text)).join()
   const before = toldLately.get(page) ?? new Map<string, Drawn>()

@@ -27,8 +27,8 @@ export async function wordsInPictures(
   })
   // A picture may stand in its own address, also where only a script has that.
   const written = texts.flatMap((text) => {
-    const [, data = ''] = /data:image\/(?:png|jpe?g|gif|webp|avif);base64,([\w+/=]+)/.exec(text) ?? []
-    return data ? wordsOf(Buffer.from(data, 'base64')) : []
+    const [, type, data = ''] = /data:image\/(png|jpe?g|gif|webp|avif|svg\+xml);base64,([\w+/=]+)/.exec(text) ?? []
+    return data ? wordsOf(Buffer.from(data, 'base64'), type) : []
   })
   const all = [...came, ...written.slice(0, most.pictures)].map((one) => one.catch(() => []))
   return Promise.all(all.map((one) => inTime(one, milliseconds)))
@@ -44,7 +44,7 @@ export function notePicture(page: Page, response: Response): void {
 
 /** In milliseconds. Whoever reads has much to remember, and isn't needed for long. */
 const patience = { page: 1500, idle: 60_000 }
-const most = { pictures: 60, known: 1000, pixels: 30_000_000, turns: 6, width: 1000 }
+const most = { pictures: 300, known: 1000, pixels: 30_000_000, turns: 6, width: 1000 }
 /** In pixels: no line is smaller. */
 const least = { width: 70, height: 10, banner: 300 }
 /** Below this it has seen letters where there are none. */
@@ -89,9 +89,16 @@ async function recognised(picture: Buffer): Promise<string[]> {
   const isLarge = width > least.width && height > least.height
   // To look for letters in the leaves of a tree takes seconds.
   if (!isLarge || !(isBanner || (await isDrawn(opened.clone())))) return []
-  // Small letters are read in a larger picture.
+  // Small letters are read in a larger picture, and those at its very edge with some room around them.
   const wide = Math.min(most.width, width < 500 ? width * 2 : width)
-  const plain = await opened.flatten({ background: '#fff' }).resize({ width: wide }).greyscale().png().toBuffer()
+  const edge = { top: least.height, bottom: least.height, left: least.height, right: least.height }
+  const plain = await opened
+    .flatten({ background: '#fff' })
+    .resize({ width: wide })
+    .extend({ ...edge, background: '#fff' })
+    .greyscale()
+    .png()
+    .toBuffer()
   return inTurn(async () => {
     const { data } = await (await reader()).recognize(plain)
     return data.confidence < leastConfidence ? [] : data.text.split('\n').map(oneLine).filter(isSaying)
