@@ -7,7 +7,16 @@ import { countsForGoal, goalsOpen, progressIn, progressOf, tellsHowFar } from '#
 import { corrected, numbers, withTeller, withTheRest, wordsOf } from '#memory/lists/correct-line'
 import { isList } from '#memory/lists/lines-of-list'
 import { type LifeEntry, lifeLog98List } from '#memory/log/life-log'
-import { lineAbout, lineMeant, lineNear, lineOfNoteCalled, lineSaidAnew, type Place } from '#memory/notes/line-of-note'
+import {
+  lineAbout,
+  lineMeant,
+  lineNear,
+  lineOfNoteCalled,
+  lineSaidAnew,
+  type Part,
+  type Place,
+  partNamed,
+} from '#memory/notes/line-of-note'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes/notes'
 import { recordChange } from '#memory/record-changes'
 import { noteToGrow, recordsCalled, unmetRecord } from '#memory/record-kinds'
@@ -83,6 +92,20 @@ function calledAnew(what: string, text: string): Order | null {
   return isSame ? kind.order(id, 'rename', begunLarge(withTheRest(title, text))) : null
 }
 
+/** What stands around it stays. */
+const exchangedPart = ({ note, line, start, end }: Part, text: string): Order => ({
+  intent: 'note_action',
+  note105: {
+    action: 'update',
+    note: note.id,
+    text: note.text.replace(
+      line,
+      () => line.slice(0, start) + (start === 0 ? begunLarge(text.trim()) : text.trim()) + line.slice(end),
+    ),
+  },
+  isWholeNote: true,
+})
+
 const isTitle = (what: string) =>
   recordsCalled(what, 'rename').some(({ title }) => title.toLowerCase() === what.trim().toLowerCase())
 
@@ -137,6 +160,8 @@ export const changeWishes: Wish[] = [
       const grown = text ? noteToGrow(clause, chat) : undefined
       if (grown) return grown.kind.order(grown.id, 'add', text)
       const { what = '' } = found
+      const part = text ? partNamed(what, text) : null
+      if (part) return withTeller(exchangedPart(part, text!), part, found.place)
       const place = text
         ? (lineAbout(what) ?? lineOfNoteCalled(what, text) ?? lineSaidAnew(text) ?? lineMeant(what, clause))
         : null

@@ -937,6 +937,23 @@ test.each([
   expect({ ...note105, isWholeNote }).toEqual({ action: 'update', note: 'n', text, isWholeNote: true })
 })
 
+test.each([
+  [
+    'pitch 7 free',
+    'pitch 7 Osei family until Sunday',
+    'Bookings: pitch 4 the Wrights until Friday, pitch 7 Osei family until Sunday; 12 empty',
+  ],
+  [
+    'Pitch 4 the Wrights until Friday',
+    'pitch 4 the Wrights until Saturday',
+    'Bookings: pitch 4 the Wrights until Saturday, 7 free; 12 empty',
+  ],
+])('what an order names word for word, as “%s”, is exchanged for “%s”', (what, text, now) => {
+  const there = 'Bookings: pitch 4 the Wrights until Friday, 7 free; 12 empty'
+  state.notes74.push({ ...emptyNote(), id: 'n', title: 'Bookings', text: there })
+  expect(modelOrders('correct', { what, text }, 'and they want to stay til then').note105?.text).toBe(now)
+})
+
 test('what is told of a door goes to the note with its code, and a line on whoever lives there changes nothing that was logged', () => {
   lifeLog98Add({ kind: 'budget', amount: 10, currency: 'EUR', note: 'Mr Lefort' })
   const [round, door] = ['Round: Mrs Haddad, blood test', 'Door code of Mrs Haddad, 3rd floor left']

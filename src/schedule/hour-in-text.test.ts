@@ -79,6 +79,7 @@ test.each([
   ['Dentist, 15:00', '14:40', '14:30', 'move it to 14:30', '14:30'],
   // Reckoned already
   ['Haircut at 4 pm', '15:00', '16:00', 'they moved the haircut to 5', '16:00'],
+  ['Drive Jill to physio at 2', '13:30', '14:00', 'jill says physio is 2.30 not 2', '14:00'],
   // Here the reminder itself is meant.
   ['Chercher Siân, elle arrive à 17h40', '17:00', '18:30', 'elle prend celui de 19h10, donc je pars à 18h30', '18:30'],
   ['Haircut at 4 pm', '15:00', '17:00', "the haircut's at 5:45 now, so I leave at 5", '17:00'],

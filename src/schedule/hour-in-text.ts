@@ -95,6 +95,8 @@ export function aheadAsBefore(
   if (rule.kind !== 'once' || ahead === 0 || ahead > halfDay / 2) return rule
   const then = minutesOf(rule.at)
   // "Dentist, 15:00" is told before the dentist, and not at four.
+  // "Physio is 2.30, not 2": whoever moves it to two has reckoned already.
+  if (isSameOnDial(then, minutesOf(own!.said.clock!))) return rule
   const isTooLate = /, \d\d:\d\d$/.test(text) && then >= minutesOf(old) + ahead
   const isOfThing = isTooLate || speaksOfThing(message, text) || tellsOfOthers(message)
   if (clocksAt(message, then).length === 0 || !isOfThing || namesLater(message, then, minutesOf(old) + ahead))

@@ -104,6 +104,7 @@ test.each([
   ['list\nShopping | Delete | all', { list: 'Shopping', way: 'remove', what: 'all' }],
   ['goal\nRead 12 books | 2027-12-31', { what: 'Read 12 books', until: '2027-12-31' }],
   ['goal\nRead 12 books | 2027-12-31 | number 4', { what: 'Read 12 books', until: '2027-12-31', done: 'number 4' }],
+  ['goal\nRead 12 books | | number 4', { what: 'Read 12 books', done: 'number 4' }],
 ])('what %j does is settled before anybody judges it', (order, found) => {
   expect(ordersIn(`\`\`\`${order}\n\`\`\``).orders).toMatchObject([{ found }])
 })

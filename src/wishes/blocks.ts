@@ -268,9 +268,9 @@ function foundIn(line: string, columns: readonly string[]): Found {
 /** Many a model gives the date of a goal its own column. */
 function withDate(found: Found, { more = {} }: Wish): Found {
   const [, what, until, done = ''] =
-    ('until' in more && /^(.+?)\s*\|\s*(\d{4}-\d\d-\d\d)\s*(?:\|\s*(.+))?$/.exec(found.what ?? '')) || []
-  if (!what || (done && !('done' in more))) return found
-  return { ...found, what, until: until!, ...(done && { done }) }
+    ('until' in more && /^(.+?)\s*\|\s*(\d{4}-\d\d-\d\d|)\s*(?:\|\s*(.+))?$/.exec(found.what ?? '')) || []
+  if (!what || !(until || done) || (done && !('done' in more))) return found
+  return { ...found, what, ...(until && { until }), ...(done && { done }) }
 }
 
 const empty = /^(?:[-–—.…]*|none|nobody|no one|nothing|no|n\/a)$/i

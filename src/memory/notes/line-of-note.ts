@@ -67,3 +67,43 @@ export function lineMeant(what: string, clause: string): Place | null {
   const title = liveNotes(state.notes74).find(({ id }) => id === place?.note.id)?.title ?? ''
   return place && (!named || wordsShared(named, `${title} ${place.line}`) > 0) ? place : null
 }
+
+export interface Part extends Place {
+  /** Where it stands in that line. */
+  start: number
+  end: number
+}
+
+/**
+ * The part of a note that an order names word for word, to have `text` stand there: "pitch 4 until Friday", of "Bookings: pitch 4 until Friday, pitch 7 free".
+ * Null where it names only the thing, as "the boiler code" does, or a value without its words.
+ */
+export function partNamed(what: string, text: string): Part | null {
+  const [named, now] = [tokensIn(what), tokensIn(text)]
+  // “Oat milk, 3 l” says all of “Oat milk, 2 l” once more.
+  const isName = named.length === leastNamed && !/\d/.test(what) && partsOf(text).length > 1
+  if (named.length < leastNamed || isName || !named.some((token) => now.includes(token))) return null
+  const parts = liveNotes(state.notes74).flatMap((note) =>
+    isSecretNote(note) || isList(note)
+      ? []
+      : note.text.split('\n').flatMap((line) => partsOf(line).map((part) => ({ note, line, ...part }))),
+  )
+  const isNamed = ({ line, start, end }: Part) => {
+    const own = tokensIn(line.slice(start, end))
+    return own.length >= leastNamed && own.every((token) => named.includes(token))
+  }
+  const [part, ...others] = parts.filter(isNamed)
+  return part && others.length === 0 ? part : null
+}
+const leastNamed = 2
+
+const tokensIn = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
+
+/** What stands between commas, without the name before a colon. */
+function partsOf(line: string): { start: number; end: number }[] {
+  const head = /^[^:：,;]{2,60}[:：]\s+/.exec(line)?.[0].length ?? 0
+  return Array.from(line.slice(head).matchAll(/[^\s,;](?:[^,;]|(?<=\d),(?=\d))*/g), ({ 0: part, index }) => {
+    const bare = part.replace(/[\s.!]+$/, '')
+    return { start: head + index, end: head + index + bare.length }
+  })
+}
