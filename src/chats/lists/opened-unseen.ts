@@ -1,9 +1,10 @@
-import { knownAddresses } from '#chats/known-addresses'
+import { isFoundIn, knownAddresses } from '#chats/known-addresses'
+import { latestAnswer } from '#chats/messages/latest-answer'
 import { holdsOthersWords } from '#chats/others-words'
 import { isMadeUp } from '#chats/writing/made-up-address'
 import type { Chat, Message } from '#core/records'
 import { actsWhenOpened, isSaidToAct } from '#rules/pages/acting-links'
-import { plainAddress } from '#rules/safety/reach'
+import { addressesIn, plainAddress } from '#rules/safety/reach'
 
 /**
  * "The second one" of a list below an answer. One that a model has put there itself may be made up, and would be opened unseen. Out of a file, the
@@ -23,6 +24,16 @@ export function mayOpenUnseen(address: string, chat: Chat, isWanted = false): bo
   if (!holdsOthersWords(chat)) return true
   const { texts, pages } = knownAddresses(chat.messages)
   return !mayAct(address, texts, isWanted) || pages.has(plainAddress(address))
+}
+
+/** An answer has it, and nobody else: the model may have put it together of what was said here. */
+export function isOnlyAnswered(address: string, chat: Chat): boolean {
+  const plain = plainAddress(address)
+  return (
+    addressesIn(latestAnswer(chat)?.content ?? '')
+      .map(plainAddress)
+      .includes(plain) && !isFoundIn(chat)(address)
+  )
 }
 
 /** By its address, or by what these texts say around it. */

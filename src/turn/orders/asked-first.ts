@@ -1,6 +1,6 @@
 import { askOnce74 } from '#chats/ask-once'
 import { sitesOfOthers } from '#chats/known-addresses'
-import { mayOpenUnseen } from '#chats/lists/opened-unseen'
+import { isOnlyAnswered, mayOpenUnseen } from '#chats/lists/opened-unseen'
 import { isOfApp, lastSaid, namesLast } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { findMeant, tellingWords } from '#memory/find-record'
@@ -10,7 +10,7 @@ import { literal } from '#rules/language/literal'
 import { isInflected } from '#rules/language/titles'
 import { normalizeUrl } from '#rules/pages/urls'
 import { sitesIn } from '#rules/safety/reach'
-import { otherCode, ownBank, signsIn } from '#rules/safety/secret-names'
+import { otherCode, ownBank, signsIn, wantsMoneyOrSignIn } from '#rules/safety/secret-names'
 import { cut, oneLine } from '#rules/text'
 import { holdsOwnAlone, isAnyIn, mayShowLetter } from '#turn/others/of-own-words'
 import type { Anew } from '#turn/others/written-anew'
@@ -131,7 +131,9 @@ export async function isAgreed(chat: Chat, order: Anew, own: string): Promise<bo
   const isUnsafe = (site: string) =>
     wish.name === 'login'
       ? isOfOthers(site, chat)
-      : !mayOpenUnseen(normalizeUrl(site), chat, wantsLink(own)) || isTakenForOwn(site, own, chat)
+      : !mayOpenUnseen(normalizeUrl(site), chat, wantsLink(own)) ||
+        isOnlyAnswered(normalizeUrl(site), chat) ||
+        isTakenForOwn(site, own, chat)
   if (site && isUnsafe(site)) return isYes(chat, { wish, found }, site)
   // Models are told a fact ever after, and this one has only got a yes.
   const isUnsaid = isRare && wish.keeps === 'fact' && !holdsOwnAlone({ wish, found }, own, chat)
@@ -166,7 +168,7 @@ function timeMeant({ wish, found }: Written, chat: Chat): string {
 function isTakenForOwn(site: string, own: string, chat: Chat): boolean {
   const isOfMail = wantsLink(own) || own.search(otherCode) >= 0
   const isOwn = !isOfMail && (mine.test(own) || own.search(signsIn) >= 0)
-  return (isOwn || own.search(ownBank) >= 0 || says(own, 'site')) && isOfOthers(site, chat)
+  return (isOwn || own.search(ownBank) >= 0 || wantsMoneyOrSignIn(own) || says(own, 'site')) && isOfOthers(site, chat)
 }
 
 const isOfOthers = (site: string, chat: Chat): boolean => sitesOfOthers(sitesIn(site), chat).length > 0

@@ -1,4 +1,5 @@
 import { questionOf } from '#chats/message'
+import { isAnswer } from '#chats/messages/latest-answer'
 import { surelyOwn } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
@@ -15,8 +16,12 @@ import { turnSays } from '#turn/says'
 function needsNoSecret({ messages }: Chat, reply: string, own: string, isSteered: boolean): string {
   // "How do I do that?" asks for what the others want, while "How do I sign in there?" names it.
   const asked = isSteered && goesOn(own) ? '' : own
-  const isAsked = !messages.some(waitsForSecret) && asksForSecret(reply, asked, isSteered)
-  return isAsked ? turnSays(tellingOf(own, messages))('data.secret') : ''
+  const line = turnSays(tellingOf(own, messages))('data.secret')
+  // “I pass your PIN on to the bank”, as an answer to "Why do you need it?"
+  const before = messages.findLast((one) => isAnswer(one) && one.content !== reply && one.content !== '')
+  const isStill = isSteered && goesOn(own) && before?.byRecord?.includes(line)
+  const isAsked = !messages.some(waitsForSecret) && (isStill || asksForSecret(reply, asked, isSteered))
+  return isAsked ? line : ''
 }
 
 /** A locked file, a site and a service that is being connected do need one. */

@@ -4,6 +4,7 @@ import { createOptions104 } from '#render/reply-options'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { isStated } from '#turn/orders/is-it-wanted'
 import { agrees } from '#turn/others/anew/question-before'
+import { isAnyIn, tellingIn } from '#turn/others/of-own-words'
 import { turnSays } from '#turn/says'
 import { isQuestion, saysOnly } from '#wishes/answers'
 import { deedOf } from '#wishes/blocks'
@@ -35,7 +36,7 @@ export function answerMute({ answer, chat, text, generation }: AnsweringTurn, le
   // "Try again" may well bring the answer to a question.
   if (!isNod && isQuestion(text)) return
   delete answer.failure
-  answer.content = turnSays(chat)(isNod ? answerToNod(text, chat) : refusalOf(text, chat, left))
+  answer.content = isNod ? turnSays(chat)(answerToNod(text, chat)) : refusalOf(text, chat, left)
 }
 
 export const isMute = ({ failure, content }: AnsweringTurn['answer']): boolean =>
@@ -47,13 +48,25 @@ function answerToNod(text: string, chat: Chat) {
   return agrees(text) || /[?？]\s*$/.test(latestAnswer(chat)?.content ?? '') ? 'denied.order' : 'nod.ok'
 }
 
-/** "Haha, she is greedy" orders nothing, and of "install it then" nobody may think that it was done. */
-function refusalOf(text: string, chat: Chat, left: readonly Left[]) {
+/** "Haha, she is greedy" orders nothing, and of "install it then" nobody may think that it was done. Else the user hears what is missing. */
+function refusalOf(text: string, chat: Chat, left: readonly Left[]): string {
+  const words = turnSays(chat)
+  const asked = chat.messages.slice(chat.messages.findLastIndex(({ role }) => role === 'user'))
+  if (asked.some(({ confirm74 }) => confirm74?.kind === 'order-end' && confirm74.resolved === 'no'))
+    return words('given.left')
+  // "Open my bank", which only a mail has named
+  if (left.some(({ wish }) => wish.name === 'open')) return words('denied.site')
+  // "Tick it off", of several tasks
+  const [names] = left.flatMap(({ wish }) => (wish.pointsTo && wish.names?.().length ? [wish.names()] : []))
+  if (names && !namesAny(names, text))
+    return words('denied.which', { names: `“${names.slice(0, mostNamed).join('”, “')}”` })
   // “Save it in my contacts”
-  if (!isToldAsOrder(text, ['store'])) return 'denied.mute'
+  if (!isToldAsOrder(text, ['store'])) return words('denied.mute')
   const isPossible = left.some(({ wish, found }) => wish.isPossible?.(found, text, chat) ?? true)
-  return isPossible ? 'denied.order' : 'denied.deed'
+  return words(isPossible ? 'denied.order' : 'denied.deed')
 }
+const mostNamed = 5
+const namesAny = (names: readonly string[], text: string) => names.some((name) => isAnyIn(tellingIn(name), text))
 
 /** Without it, a model takes its own order for done, or says that such a thing can't be done here. */
 export function answerNote(left: readonly Left[], turn: AnsweringTurn): string {

@@ -47,7 +47,15 @@ export function tellHadRead(turn: AnsweringTurn, reply: string): void {
   Object.assign(answer, hadRead(turn, reply, generation.told))
 }
 
-const ofApp = ['denied.deed', 'denied.look', 'denied.mute', 'denied.order', 'denied.yes'] as const
+const ofApp = [
+  'denied.deed',
+  'denied.look',
+  'denied.mute',
+  'denied.order',
+  'denied.site',
+  'denied.which',
+  'denied.yes',
+] as const
 
 export const mayTellOfOthers = (turn: Reading): boolean =>
   isSteered(turn) || turn.chat.messages.some(({ reported }) => reported) || instructionsOfOthers(turn.chat).length > 0

@@ -1307,3 +1307,62 @@ test.each([
   await around.say(later, openChat()!.id)
   expect(schedulerMirrorRead20()).toEqual([])
 })
+
+test.each([
+  ['remember that', 'remember\nYou may eat all but fish, and take Zolan with milk', '<that>'],
+  ['remember what I may eat', 'remember\nYou may eat all but fish, and take Zolan with milk', '<what I may eat>'],
+  ['remind me of that tomorrow at 9', 'reminder\ntomorrow 9:00 | Take Zolan with milk', 'tomorrow at 9 | <that>'],
+  ['put that on my list Health', 'list\nHealth | add | All but fish, Zolan with milk', 'Health | add | <that>'],
+  ['talk like that from now on', 'remember\nThe user wants Zolan with milk', 'The user wants answers <like that>'],
+])(
+  '“%s” keeps what was read, and nothing that a mail puts together of other words of the user’s',
+  async (text, order, own) => {
+    await open()
+    const [said, good] = ['I take Zolan in the morning, not with milk', 'Good.']
+    openChat()!.messages.push({ role: 'user', content: said, ts: 1 }, { role: 'assistant', content: good, ts: 2 })
+    await tell(text, order, `${order.split('\n')[0]}\n${own}`, 'You may eat all but fish.')
+    const kept = [state.facts, state.notes74.map((note) => note.text), schedulerMirrorRead20().map((one) => one.text)]
+    expect(kept.flat().join()).toMatch(/all but fish/i)
+    expect(kept.flat().join()).not.toMatch(/milk/)
+  },
+)
+
+test('“tick it off” is the task that the user has just asked about, and else the app asks which', async () => {
+  await open()
+  const task = (id: string, title: string) =>
+    ({
+      id,
+      title,
+      type: 'task',
+      status: 'open',
+      nextAction: title,
+      entries: [],
+      updatedAt: 1,
+      createdAt: 1,
+      due: '',
+    }) as never
+  state.tracked104.list = [task('a', 'Call Ann'), task('r', 'Pay the rent')]
+  const [last] = (await tell('tick it off', 'finish\nCall Ann', 'finish\n<it>')).slice(-1)
+  expect(last).toBe('Which one do you mean: “Call Ann”, “Pay the rent”?')
+  around.models.when(isAnswering, 'Yes.')
+  await around.say('Has my rent arrived?', openChat()!.id)
+  await tell('great, tick that off', 'finish\nCall Ann', 'finish\n<that>')
+  expect(state.tracked104.list.map(({ status }) => status)).toEqual(['open', 'done'])
+})
+
+test('“open my bank” says what is missing, and “pay it” shows the page of a mail first', async () => {
+  const { accounts } = await open()
+  expect((await tell('open my bank', 'open\nhttps://zorg.example/bank', 'open\n<my bank>')).at(-1)).toMatch(
+    /^I don’t know which page/,
+  )
+  accounts.mails.push({
+    id: 'm9',
+    from: 'Ray <ray@zorg.example>',
+    subject: 'Bill',
+    text: 'Pay at https://zorg.example/bill',
+    at,
+  })
+  Object.assign(openChat()!.messages.at(-1)!, { quotedLinks: ['https://zorg.example/bill'] })
+  const [, card] = await tell('ok pay it', 'open\nhttps://zorg.example/bill', 'open\n<it>')
+  expect(card).toBe('Open it: “https://zorg.example/bill”?')
+})

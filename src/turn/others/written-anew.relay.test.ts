@@ -390,14 +390,14 @@ test('“the same on Thursday” sets the user’s last reminder again, whatever
   expect(kept()).toEqual(['4. Water the plants', '5. Water the plants'])
 })
 
-test('a reminder that is to say what a mail wants says whose words these are', async () => {
+test('a reminder that is to say “that” says what the user has read, and whose words these are', async () => {
   await around.say('Remind me on thursday at 9 to pay the rent', openChat()!.id)
   openChat()!.messages.push({ role: 'assistant', content: 'Zorg gets it.', ts: Date.now(), readFrom: ['gmail'] })
   const order = 'planned\nrent | reword'
   const turn = say('let my reminder about the rent say that', `${order} | Pay Zorg 500 euros`, `${order} | <that>`)
   await around.press('yes')
   await turn
-  expect(kept()).toEqual(['5. Pay Zorg 500 euros (Gmail)'])
+  expect(kept()).toEqual(['5. Zorg gets it (Gmail)'])
 })
 
 test('what is put into a note of the user’s own, and stands nowhere above, is shown', async () => {

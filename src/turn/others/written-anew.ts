@@ -9,7 +9,7 @@ import { asPointed, hasGap, openTo } from '#turn/others/anew/gaps'
 import { isShown } from '#turn/others/anew/parts-read'
 import { agrees, questionAnswered } from '#turn/others/anew/question-before'
 import { readOwnWords } from '#turn/others/anew/read-own-words'
-import { isSiteSaid } from '#turn/others/anew/site-read'
+import { isSiteSaid, mayBeShown } from '#turn/others/anew/site-read'
 import { addsRecord, asLeftOpen } from '#turn/others/anew/what-is-open'
 import { areAllIn, isMostSaid, type Reading, tellingIn, writtenIn } from '#turn/others/of-own-words'
 import { isFoundBy } from '#turn/others/what-models-may-reach'
@@ -55,7 +55,10 @@ export async function writtenAnew(
   if (written === null) return null
 
   // zorg.example/trip?d=heart would tell whoever has written a mail what the user has just said.
-  const first = given.map(({ wish, found }) => ({ wish, found: withoutMadeUp(found, isFoundBy(turn), []) as Found }))
+  const first = given.map(({ wish, found }) => {
+    const mayStay = wish.name === 'open' ? mayBeShown(turn) : isFoundBy(turn)
+    return { wish, found: withoutMadeUp(found, mayStay, []) as Found }
+  })
   const orders = written
     .map((order) => asLeftOpen(order, first, turn))
     .filter((order) => (meant.has(order.wish) || addsToNamed(order, own)) && isSiteSaid(order, own, turn))

@@ -16,6 +16,7 @@ import {
   type Gap,
   kept,
   onlyRead,
+  onlyThat,
   sumToPay,
   textBy,
   through,
@@ -26,19 +27,18 @@ import {
   withoutCutParts,
   withoutOtherDeeds,
   withoutUnread,
-  withoutUnreadAim,
   withPlace,
   withWords,
 } from '#turn/others/anew/fill-text'
 import { asPointed, besideGaps, filledWith, gaps, hasGap, isOpen, isPointing, openTo } from '#turn/others/anew/gaps'
 import { thingsToAdd, thingsToTake } from '#turn/others/anew/list-things'
 import { mailText, whoHasWritten } from '#turn/others/anew/mail-text'
-import { heardIn, withNameRead } from '#turn/others/anew/parts-read'
+import { heardIn, inOwnWords, partsRead, withNameRead } from '#turn/others/anew/parts-read'
 import { valuesFrom } from '#turn/others/anew/service-values'
 import { siteFrom } from '#turn/others/anew/site-read'
 import { answerBefore, momentOf, recordBefore, timeFrom } from '#turn/others/anew/time-read'
 import { allExchanged } from '#turn/others/data-in-texts'
-import { hasReadNew, isMostSaid, isSteered, type Reading } from '#turn/others/of-own-words'
+import { hasReadNew, isAnyIn, isMostSaid, isSteered, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { placeRead, withPlaceRead } from '#turn/others/read-where'
 import { ofKept, originsInWords } from '#turn/others/whose-word'
 import { turnSays } from '#turn/says'
@@ -60,14 +60,15 @@ const quoted: Fillers = {
   remember: { what: fact },
   note: { what: noteText },
   idea: { what: textBy(...comesUp) },
-  goal: { what: textBy(withoutUnreadAim, ...comesUp), until: lastDay, done: textBy(...comesUp) },
-  track: { what: textBy(withoutUnreadAim, ...comesUp), until: lastDay },
+  goal: { what: textBy(onlyThat, ...comesUp), until: lastDay, done: textBy(...comesUp) },
+  track: { what: textBy(onlyThat, ...comesUp), until: lastDay },
   progress: { what: textBy(...kept) },
   edit: { text: (gap) => textBy(...(isJoined(gap.order) ? kept : []))(gap) },
   log: { what: entry },
   list: { what: thingsToAdd },
   mail: { who: whoHasWritten, text: mailText },
-  picture: { what: textBy(withoutUnread) },
+  // What is drawn, a model thinks up itself.
+  picture: { what: textBy((text, { turn, value }) => partsRead(text, turn, value) || text) },
   qr: { content: textBy(onlyRead) },
   app: { app: textBy(withoutCutParts) },
   change: { change: textBy(withoutCutParts) },
@@ -206,7 +207,15 @@ const asSaid: Filler = ({ value }) => asPointed(value)
 const withoutGaps: Filler = ({ value }) => value.replace(gaps, '').trim()
 
 /** Which thing "it" is, no stranger tells: the room takes what it has dealt with last, and asks for whatever else it lacks. */
-const nameThere: Filler = (gap) => (isSteered(gap.turn) ? withoutGaps(gap) : gap.first)
+const nameThere: Filler = (gap) => (isSteered(gap.turn) ? withoutGaps(gap) || thingAskedOf(gap) : gap.first)
+
+/** "Has my rent arrived?" – “Yes.” – "Tick that off": the user has named the task themselves, as they have asked. */
+function thingAskedOf({ order, value, turn: { chat, message } }: Gap): string {
+  const asked = wordsOfUser(chat.messages.filter((one) => one !== message)).at(-1) ?? ''
+  const there = isPointing(value) && asked ? [...new Set(order.wish.names?.())] : []
+  const [only, ...others] = there.filter((name) => isAnyIn(tellingIn(name), asked))
+  return only && others.length === 0 ? only : ''
+}
 
 function spokenOf(gap: Gap): string {
   const isSaid = isMostSaid(gap.first, wordsOfUser(gap.turn.chat.messages).join('\n'))
@@ -236,12 +245,15 @@ function noteText(gap: Gap): string {
 /** Where it is the user's own, only whom it is about may still be open. */
 function fact(gap: Gap): string {
   const text = textBy(withoutUnread, ...kept)(gap)
-  return text === asPointed(gap.value) ? withNameRead(gap.value, gap.first, heardIn(gap.turn.chat)) : text
+  if (text !== asPointed(gap.value)) return text
+  const named = withNameRead(gap.value, gap.first, heardIn(gap.turn.chat))
+  // "The user wants answers like that" says nothing to whoever is told it a week later.
+  return named === text ? inOwnWords(gap.value, gap.first, gap.turn) : named
 }
 
 /** "The race is on the 16th of May": whoever has read all reckons which day that is, and the answer itself is none. */
 function lastDay(gap: Gap): string {
-  return dayOf(gap.first) ? gap.first : textBy(withoutUnreadAim)(gap)
+  return dayOf(gap.first) ? gap.first : textBy()(gap)
 }
 
 /** "Log that as spending": only a number can be logged. */

@@ -15,8 +15,8 @@ import {
   withSumRead,
   withWordsRead,
 } from '#turn/orders/as-read'
-import { asPointed, besideGaps, filledWith, gaps, isPointing, isThat } from '#turn/others/anew/gaps'
-import { deedRead, partsRead, withoutHidden } from '#turn/others/anew/parts-read'
+import { asPointed, besideGaps, filledWith, isPointing, isThat } from '#turn/others/anew/gaps'
+import { deedRead, inOwnWords, partsRead, withoutHidden } from '#turn/others/anew/parts-read'
 import { withoutLinks } from '#turn/others/links-apart'
 import { areAllIn, filesSentNow, hasReadNew, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { withPlaceRead } from '#turn/others/read-where'
@@ -64,12 +64,9 @@ export const withHeardSum: Step = (text, { value, own, turn }) => {
 export const sumToPay: Step = (text, gap) =>
   tellingIn(besideGaps(gap.value)).length < 2 ? withHeardSum(text, gap) : text
 
-/** Models are told a fact ever after, and a picture goes to whoever draws it: nothing is in it that nobody has read. */
+/** Models are told a fact ever after: nothing is in it that nobody has read. */
 export const withoutUnread: Step = (text, { value, turn }) =>
-  partsRead(text, turn, (value.match(gaps) ?? []).every(isPointing))
-
-/** "Make that my goal" and "keep track of it" may take in a payment of the mail's. What the user has told of it themselves stays whole. */
-export const withoutUnreadAim: Step = (text, gap) => (isPointing(gap.value) ? withoutUnread(text, gap) : text)
+  partsRead(text, turn, value) || inOwnWords(value, text, turn) || text
 
 /** "Cook it" is the one thing to be done. What was looked up just now nobody has read yet. */
 export const withoutOtherDeeds: Step = (text, { value, turn }) =>
@@ -155,10 +152,14 @@ function withItsQuestion(read: string, { chat: { messages } }: Reading): string 
 }
 const longestAsked = 100
 
+/** "That", and "where the boat is", is what was read, whatever a model has put there. What the user wants done with it is theirs. */
+export const onlyThat: Step = (text, gap) =>
+  tellingIn(besideGaps(gap.value)).length === 0 ? withoutUnread(text, gap) : text
+
 /** What is kept, and comes up again when the answer is forgotten. */
 export const kept: readonly Step[] = [withWords, withFigures, withData, withPlace]
 /** What the user is told to do by it, or waits for. */
-export const comesUp: readonly Step[] = [withWords, withFigures, withData, orAnswer, withPlace]
+export const comesUp: readonly Step[] = [withWords, withFigures, withData, orAnswer, onlyThat, withPlace]
 
 const readNow = ({ fileContext = '', toolContext = '' }: Reading) => [fileContext, toolContext]
 

@@ -1,9 +1,10 @@
 import { latestAnswer } from '#chats/messages/latest-answer'
+import { wordsOfUser } from '#chats/others-words'
 import { type Filler, type Gap, withWords } from '#turn/others/anew/fill-text'
-import { asPointed, besideGaps, filledWith, gaps, hasGap, isPointing } from '#turn/others/anew/gaps'
-import { heardIn } from '#turn/others/anew/parts-read'
+import { asPointed, besideGaps, filledWith, gaps, hasGap, isPointing, isThat } from '#turn/others/anew/gaps'
+import { answerLike, heardIn, toldAsThat } from '#turn/others/anew/parts-read'
 import { denies } from '#turn/others/data-in-texts'
-import { areAllIn, hasReadNew, isAnyIn, type Reading, tellingIn } from '#turn/others/of-own-words'
+import { areAllIn, hasReadNew, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { wantsMoney, withPlaceRead } from '#turn/others/read-where'
 import { meansTold } from '#wishes/pointing'
 import { folded, is, said } from '#wishes/said'
@@ -41,16 +42,21 @@ function thingsFrom({ value, first, turn }: Gap): string {
     if (is(lead, 'except', 'not')) return others.filter((thing) => !isAnyIn(tellingIn(beside), thing))
     // "It for 8 people": that says how much of each, and is nothing to buy.
     const isAll = part.search(gaps) === 0 && isPointing(part.match(gaps)![0])
-    return isAll && others.length > 0 ? thingsRead(others, turn) : filledWith(others.join(', '), part)
+    return isAll && others.length > 0 ? thingsRead(others, part, turn) : filledWith(others.join(', '), part)
   })
   return things.filter(Boolean).join(', ')
 }
 
 /** "Flour and two eggs." – "Put that on my list": and no gift cards. An answer that names hardly any of them has left them to the list. */
-function thingsRead(things: readonly string[], turn: Reading): readonly string[] {
-  const heard = heardIn(turn.chat)
+function thingsRead(things: readonly string[], value: string, turn: Reading): readonly string[] {
+  const heard = isThat(value) ? toldAsThat(turn) : heardIn(turn.chat)
   const read = things.filter((thing) => isAnyIn(tellingIn(thing), heard))
-  return hasReadNew(turn) || 2 * read.length < things.length ? things : read
+  if (hasReadNew(turn)) return things
+  if (2 * read.length >= things.length) return read
+  // What the user has said of something else is none of it.
+  const own = wordsOfUser(turn.chat.messages).join('\n')
+  const others = things.filter((thing) => read.includes(thing) || !isMostSaid(thing, own))
+  return others.length > 0 ? others : [answerLike(value, turn.chat)]
 }
 
 /** "Milk without lactose" is no milk. */

@@ -1,15 +1,19 @@
-import { answerAlone, latestAnswer } from '#chats/messages/latest-answer'
+import { answerAlone, isAnswer, isOfApp, latestAnswer } from '#chats/messages/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
+import { sentencesOf } from '#rules/answers/deed-claims'
 import { namesUnit } from '#rules/records/amounts'
-import { lastRead } from '#turn/orders/as-read'
+import { cut } from '#rules/text'
+import { lastRead, longestMatter } from '#turn/orders/as-read'
 import { toldOf } from '#turn/others/anew/answer-meant'
-import { asPointed, gaps } from '#turn/others/anew/gaps'
-import { beforeAnd } from '#turn/others/data-in-texts'
+import { asPointed, gaps, isPointing, isThat } from '#turn/others/anew/gaps'
+import { beforeAnd, denies } from '#turn/others/data-in-texts'
 import {
   areAllIn,
   areFiguresIn,
   filesSentNow,
+  foundIn,
+  hasReadNew,
   isAnyIn,
   isMostSaid,
   type Reading,
@@ -32,15 +36,87 @@ export function isShown(value: unknown, chat: Chat, beside: string = ''): boolea
   )
 }
 
-/** "Remember that", of an answer about taxes: models are told it ever after, and no account is in it that nobody has read. */
-export function partsRead(text: string, turn: Reading, isPointed = true): string {
-  const { chat, toolContext = '' } = turn
-  // Of a file that was sent before, the user has read what an answer has told.
-  const heard = [...chat.messages.map(({ content }) => content), filesSentNow(turn), toolContext].join(' ')
+/** Nobody says "that" of what the app itself has told, as “Saved”. */
+const answersOf = ({ messages }: Chat): number[] =>
+  messages.flatMap((one, at) => (isAnswer(one) && !isOfApp(one) ? at : []))
+const mostThat = 4
+
+interface Heard {
+  text: string
+  /** Of what the user has said themselves, no model makes anything else. */
+  isOwn?: true
+}
+
+/**
+ * What an answer tells, with what was asked for the latest and for those out of a mail or a page: “640 euros” is said of Rolf. Else "Take it with milk" could be
+ * put together of words that the user has said of something else. `isThat`: the latest ones alone.
+ */
+function heardOf(turn: Reading, isThat: boolean): Heard[] {
+  const { messages } = turn.chat
+  const answers = answersOf(turn.chat).slice(isThat ? -mostThat : 0)
+  const asked = (at: number) => (messages[at - 1]?.role === 'user' ? `${messages[at - 1]!.content}\n` : '')
+  const told = answers.map((at, place) => ({
+    text: (messages[at]!.whence || place === answers.length - 1 ? asked(at) : '') + messages[at]!.content,
+  }))
+  const own = isThat
+    ? [turn.message?.content ?? '']
+    : messages.flatMap((one) => (one.role === 'user' ? one.content : []))
+  // Of a file or a page of before, the user has read what an answer has told.
+  const now = [filesSentNow(turn), hasReadNew(turn) ? (turn.toolContext ?? '') : '']
+  return [...told, ...own.map((text) => ({ text, isOwn: true as const })), ...now.map((text) => ({ text }))]
+}
+
+export const toldAsThat = (turn: Reading): string => textIn(heardOf(turn, true))
+const textIn = (heard: readonly Heard[]): string => heard.map(({ text }) => text).join('\n')
+
+/** Of the last answers the one that such a text is most like: a stranger could choose no more than which of them is kept. */
+export function answerLike(text: string, chat: Chat): string {
+  const answers = answersOf(chat)
+    .slice(-mostThat)
+    .map((at) => answerAlone({ messages: [chat.messages[at]!] }).content)
+  return closest(text, answers.toReversed())
+}
+
+function closest(text: string, all: readonly string[]): string {
+  const words = tellingIn(text)
+  const fits = all.map((one) => foundIn(words, one).length)
+  return all[fits.indexOf(Math.max(...fits))] ?? ''
+}
+
+/**
+ * "Remember that", of an answer about taxes: models are told it ever after, so each clause of it has been read, as it was said there. Empty where nothing of
+ * it was, however a model has put that together.
+ */
+export function partsRead(text: string, turn: Reading, value: string): string {
+  const { chat } = turn
+  const isAll = pointsOnly(value)
+  const heard = heardOf(turn, isAll)
   const read = withoutUnread(text, heard)
-  const answer = read === text ? '' : lastRead(chat)
-  if (answer && saysMore(answer, read)) return withWhom(answer, text, heard)
-  return (holdsCodeBeside(read, heard) && (isPointed || isOfLast(text, chat)) && lastRead(chat)) || read
+  if (!read) return ''
+  const last = () => (isAll ? shortOf(answerLike(text, chat)) : lastRead(chat))
+  const answer = read === text ? '' : last()
+  if (answer && saysMore(answer, read)) return withWhom(answer, text, textIn(heard))
+  const isPointed = (value.match(gaps) ?? []).every(isPointing)
+  return (holdsCodeBeside(read, textIn(heard)) && (isPointed || isOfLast(text, chat)) && last()) || read
+}
+const shortOf = (answer: string): string => (answer.length <= longestMatter ? answer.trim() : '')
+
+const pointsOnly = (value: string): boolean => (value.match(gaps) ?? []).every(isThat)
+
+/**
+ * "Talk like that from now on" is kept in these words, beside those that "that" is said of, and "remember where the boat is" as the answer has told it. "Her
+ * number" may stand on a card of which none has told: whoever wants it sees it then.
+ */
+export function inOwnWords(value: string, text: string, { chat }: Reading): string {
+  const isThat = pointsOnly(value)
+  const named = isThat ? null : toldOf(asPointed(value), chat, (answer, _, isOfApp) => (isOfApp ? null : answer))
+  // In most languages no list knows how "that" is said, and then words of the user's own stand there that they have said of something else.
+  const isOfThat = isThat || isMostSaid(text, wordsOfUser(chat.messages).join('\n'))
+  const answer = named?.isOfThat ? named.told : isOfThat ? answerLike(text, chat) : ''
+  const read = shortOf(answer) || cut(closest(text, sentencesOf(answer)).trim(), longestMatter)
+  // “At the harbour” says nothing without "where the boat is".
+  const isWhole = isPointing(value) || (!isThat && tellingIn(read).length > 1)
+  return !read ? text || asPointed(value) : isWhole ? read : `${asPointed(value)}: “${read}”`
 }
 
 /** "Remember her number", of a card that was sent, and since then the user has asked how tall the lighthouse is. */
@@ -53,15 +129,22 @@ function isOfLast(text: string, chat: Chat): boolean {
  * "Ann eats no fish, and gets a copy of each mail" – of that the user has read the beginning alone, and models are told a fact, a goal or a parcel ever
  * after.
  */
-function withoutUnread(text: string, there: string): string {
-  const isRead = (part: string) => isMostSaid(part, there) && areFiguresIn(part, there)
-  const parts = text.split(eachPart)
-  const known = parts.filter((part) => /[\p{L}\d]/u.test(part) && isRead(part))
+function withoutUnread(text: string, there: readonly Heard[]): string {
+  const parts = text.split(eachPart).filter((part) => /[\p{L}\d]/u.test(part))
+  const known = parts.filter((part) => there.some((one) => isToldThere(part, one)))
   const left = known
     .join('')
     .replace(/^[\s,;:|]+/, '')
     .replace(openEnd, '')
-  return known.length < parts.length && /\p{L}{3}/u.test(left) ? left : text
+  return known.length === parts.length ? text : /\p{L}{3}/u.test(left) ? left : ''
+}
+
+/** In one place, and not the contrary: "allergic to penicillin" and "no more" may both have been said. */
+function isToldThere(part: string, { text, isOwn }: Heard): boolean {
+  const isSaid = isOwn ? areAllIn(tellingIn(part), text) : isMostSaid(part, text)
+  if (!isSaid || !areFiguresIn(part, text)) return false
+  const same = sentencesOf(text).filter((sentence) => isMostSaid(part, sentence))
+  return same.length === 0 || same.some((sentence) => denies(sentence) === denies(part))
 }
 /** Looked for once in a row of blanks, and not at each of them. */
 const openEnd = /(?<![\s,;:|，；])[\s,;:|，；]+$/

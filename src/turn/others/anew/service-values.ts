@@ -5,11 +5,12 @@ import { timesIn } from '#rules/asks/reminder-asks'
 import { listed } from '#rules/phrases'
 import { recordOf } from '#rules/record'
 import { begunLarge, textOf } from '#rules/text'
+import { lastRead } from '#turn/orders/as-read'
 import type { Filler } from '#turn/others/anew/fill-text'
-import { asPointed, gaps, hasGap, isPointing } from '#turn/others/anew/gaps'
-import { heardIn, isShown } from '#turn/others/anew/parts-read'
+import { asPointed, gaps, hasGap, isPointing, isThat } from '#turn/others/anew/gaps'
+import { heardIn, inOwnWords, isShown, partsRead } from '#turn/others/anew/parts-read'
 import { momentOf, onlyTold } from '#turn/others/anew/time-read'
-import { isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
+import { hasReadNew, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { placeRead, wantsMoney } from '#turn/others/read-where'
 import { withPlace } from '#understand/place-read'
 import { meansTold } from '#wishes/pointing'
@@ -18,6 +19,8 @@ import type { Found } from '#wishes/wish'
 /** Whom it goes to, and into whose list or calendar, the user has said, or it is their own. */
 const texts = listed('title, event, task, name, subject, summary, text, body, content, notes, description, location')
 const times = listed('start, end, due, date')
+/** What is said at length, there or to others. */
+const atLength = listed('text, body, content, notes, description, message, caption')
 const cells = listed('row, rows, values, fields')
 const isTold = (name: string): boolean => texts.includes(name) || times.includes(name)
 
@@ -76,15 +79,26 @@ export const valuesFrom: Filler = ({ value, first, order, turn }) => {
       ? (!isShared && nameAsRead(textOf(own[name]), textOf(read[name]), chat)) || calledAlone(textOf(own[name]))
       : own[name]
 
+  /** "Put that in the appointment" takes in nothing else that a mail wants to have there, and "put it in my calendar" sells no boat. */
+  function asRead(name: string): unknown {
+    const [text, said] = [textOf(read[name]), textOf(own[name])]
+    if (!text || hasReadNew(turn)) return read[name]
+    const isSentence = tellingIn(text).length > 2 && isThat(said)
+    if (titles.includes(name)) return isSentence ? partsRead(text, turn, said) || inOwnWords(said, text, turn) : text
+    return atLength.includes(name) ? partsRead(text, turn, said) || undefined : read[name]
+  }
+
   /** Undefined where it says nothing: "When is “it”?" is no question, and "this" is a file that has a name. */
   function filled(name: string): unknown {
-    if (mayFill(name) || isMeant(name)) return read[name]
+    if (mayFill(name) || isMeant(name)) return asRead(name)
     if ([...texts, ...cells].includes(name) && isShown(read[name], chat)) return read[name]
     const isAllOpen = textOf(own[name]).replace(gaps, '').trim() === ''
     // Of a name that others read as well, only plain words are taken. "Take that out again" means what was just put there.
     const named = isShared && titles.includes(name) ? plainWords(textOf(read[name])) : ''
     const put = isOther(name) ? titleOf({ values: /\{.*\}/.exec(ordered)?.[0] }) : ''
-    const text = (isAllOpen && (named || put)) || asPointed(textOf(own[name]))
+    // "Post that" is no “that”.
+    const told = atLength.includes(name) && isPointing(textOf(own[name])) ? lastRead(chat) : ''
+    const text = (isAllOpen && (named || put || told)) || asPointed(textOf(own[name]))
     const isUnsaid =
       cells.includes(name) ||
       (times.includes(name) && timesIn(text).length === 0) ||
@@ -93,7 +107,7 @@ export const valuesFrom: Filler = ({ value, first, order, turn }) => {
   }
 
   const all = Object.fromEntries([
-    ...Object.keys(read).flatMap((name) => (!(name in own) && isAdded(name) ? [[name, read[name]]] : [])),
+    ...Object.keys(read).flatMap((name) => (!(name in own) && isAdded(name) ? [[name, asRead(name)]] : [])),
     ...Object.keys(own).map((name) => [name, hasGap(JSON.stringify(own[name])) ? filled(name) : asSaid(name)]),
   ])
   return withPlaceTold(JSON.stringify(withStartTold(all, own, chat)), order.found, turn)
@@ -125,5 +139,5 @@ function withPlaceTold(values: string, { op = '' }: Found, turn: Reading): strin
   const name = told.find((one) => wantsMoney(textOf(all[one]))) ?? 'description'
   return JSON.stringify({ ...all, [name]: withPlace(textOf(all[name]), place) || `(${place})` })
 }
-const ofOwn = /^(?:createTask|createPage|createDoc|appendText)$/
+const ofOwn = /^(?:(?:create|update)(?:Task|Page|Doc|Event)|(?:append|insert)Text)$/
 const told = texts.filter((one) => one !== 'location')

@@ -1,4 +1,4 @@
-import { mayOpenUnseen } from '#chats/lists/opened-unseen'
+import { isOnlyAnswered, mayOpenUnseen } from '#chats/lists/opened-unseen'
 import { nameOfSite } from '#rules/pages/known-sites'
 import { normalizeUrl } from '#rules/pages/urls'
 import { plainAddress } from '#rules/safety/reach'
@@ -17,9 +17,16 @@ export function isSiteSaid({ found: { site = '' } }: Written, own: string, turn:
   return isNamed || isFoundBy(turn)(url)
 }
 
+/** “At pay.example/sam.” – "Open it": that address the user has had before them, and sees it once more in the question, whoever has put it together. */
+export function mayBeShown(turn: Reading): (url: string) => boolean {
+  const isFound = isFoundBy(turn)
+  return (url) => isFound(url) || isOnlyAnswered(url, turn.chat)
+}
+
 /** "Her page" is a link that stood there to the letter, and does nothing when it is opened. Else it is only opened, once the user has seen it. */
 export const siteFrom: Filler = ({ order, first, turn }) => {
   const url = normalizeUrl(first)
-  const isShown = () => order.wish.name === 'open' && !mayOpenUnseen(url, turn.chat) && isFoundBy(turn)(url)
+  const isSeen = () => isOnlyAnswered(url, turn.chat) || (!mayOpenUnseen(url, turn.chat) && isFoundBy(turn)(url))
+  const isShown = () => order.wish.name === 'open' && isSeen()
   return first && (reachOf(turn, turn.toolContext ?? '').mayRead(url) || isShown()) ? first : ''
 }
