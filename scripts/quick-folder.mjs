@@ -12,7 +12,13 @@ export function useQuickFolder() {
   // Commands run as another user, who has to find the way to theirs.
   chmodSync(folder, 0o711)
   process.env.TMPDIR = folder
-  process.on('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
+  process.on('exit', () => {
+    try {
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+    } catch {
+      // A browser that still ends writes there. It would fail a run in which all is well.
+    }
+  })
 }
 
 function roomIn(place) {
