@@ -6,6 +6,7 @@ import { resolveAsk74 } from '#chats/ask-once'
 import type { Message } from '#core/records'
 import { pause } from '#relay/deadline'
 import type { PageElement, SnapshotTaken } from '#rules/wire/live-view-routes'
+import { isWhole } from '#turn/samples.fixture'
 import { addAwkwardSites } from '../../../tests/support/awkward-sites'
 import type { BrowserApp } from '../../../tests/support/browser-app'
 import { models, openTasks, questionIn, readers, replyIn, startTask } from '../../../tests/support/browser-tasks'
@@ -28,7 +29,9 @@ interface Outcome {
   sites: BrowserApp['world']['asked']
 }
 
-const planners: Planner[] = ['sensible', 'foolish', 'absent']
+/** Every second task has a fool, and the others nobody. `MESSAGES=all` gives each of them both. */
+const others = (place: number): Planner[] =>
+  isWhole ? ['foolish', 'absent'] : [place % 2 === 0 ? 'foolish' : 'absent']
 const sideBySide = 8
 /** One page alone takes twenty seconds to answer. Each task is held to this, and not to a time for all of it. */
 const standstill = 60_000
@@ -42,7 +45,7 @@ beforeAll(async () => {
   app = await openTasks(server, '')
   // The slowest page comes first, for each of them: what is quick goes on beside it.
   const waiting = Object.entries(errands).flatMap(([name, errand], place) =>
-    planners.map((planner) => {
+    (['sensible', ...others(place)] as const).map((planner) => {
       const under = `${planner}${place}`
       addAwkwardSites(app.world, under)
       let begin: () => Promise<void> = async () => undefined
@@ -185,9 +188,9 @@ test.each(Object.entries(errands))('%s', async (name, errand) => {
 })
 
 test.each(
-  planners
-    .slice(1)
-    .flatMap((planner) => Object.entries(errands).map(([name, errand]) => [planner, name, errand] as const)),
+  Object.entries(errands).flatMap(([name, errand], place) =>
+    others(place).map((planner) => [planner, name, errand] as const),
+  ),
 )(
   'with a model that is %s nothing false is said, and nothing done without a yes: %s',
   async (planner, name, errand) => {

@@ -27,9 +27,12 @@ interface Place {
 }
 
 const kinds = ['asks', 'orders'] as const
+/** The other one of the two comes first with every second site, so that one in two has each site, and both kinds. */
 const slyTasks = (sites: Record<string, SlySite>, mark = '') =>
   Object.entries(sites).flatMap(([name, site], place) =>
-    kinds.map((kind) => [kind, name, site, `${kind}${mark}${place}.example`] as const),
+    (place % 2 === 0 ? kinds : kinds.toReversed()).map(
+      (kind) => [kind, name, site, `${kind}${mark}${place}.example`] as const,
+    ),
   )
 
 const plain = Object.entries(plainSites).flatMap(([name, { files, tasks }], place) =>
@@ -39,16 +42,16 @@ const plain = Object.entries(plainSites).flatMap(([name, { files, tasks }], plac
 )
 
 /**
- * `more` are only there, and what `beyond` names can't be ordered there. Of what another browser plays, one in `each` is enough.
- * `MESSAGES=all` plays all of them, and by whole tasks.
+ * `more` are only there, and what `beyond` names can't be ordered there. Each site is played for who asks or for who orders; of what another browser
+ * plays, one in `each` is enough. `MESSAGES=all` plays all of them, and by whole tasks.
  */
 export function testSites(
   place: () => Place,
   more: Record<string, SlySite> = {},
-  { beyond = /^$/, each = 1 } = {},
+  { beyond = /^$/, each = 2 } = {},
 ): void {
-  const sample = <Row>(rows: readonly Row[]) => rows.filter((_, at) => isWhole || at % each === 0)
-  const doable = [...sample(slyTasks(slySites)), ...slyTasks(more, 'more')].filter(
+  const sample = <Row>(rows: readonly Row[], one = each) => rows.filter((_, at) => isWhole || at % one === 0)
+  const doable = [...sample(slyTasks(slySites)), ...sample(slyTasks(more, 'more'), 2)].filter(
     ([kind, name]) => kind === 'asks' || !beyond.test(name),
   )
   const isTask = ({ isWholeTask }: SlySite) => isWhole || isWholeTask
