@@ -30,10 +30,11 @@ export function openAddressesHeard(): AddressesHeard {
   const known = new Set<string>()
   const loaded = new Map<string, string>()
   const told = new Set<string>()
-  const cookies = new Map<string, { site: string; isSince: boolean }>()
+  /** By their site and name. */
+  const cookies = new Map<string, { site: string; line: string; isSince: boolean }>()
   const linesOf = ({ url, besides = '' }: Sending) => {
     const { hostname } = new URL(url)
-    const own = [...cookies].flatMap(([line, { site, isSince }]) => (isSince && site === siteOf(url) ? line : []))
+    const own = [...cookies.values()].flatMap((one) => (one.isSince && one.site === siteOf(url) ? one.line : []))
     return [...besides.split('\n'), ...own].flatMap((line) => (line ? [[line, `${hostname} ${line}`] as const] : []))
   }
   const note = (url: string) => {
@@ -51,17 +52,18 @@ export function openAddressesHeard(): AddressesHeard {
     },
     set(page, cookie, isSince) {
       const [, name = '', value = ''] = /^\s*([^=;]*)=?([^;]*)/.exec(cookie) ?? []
-      const start = `${name}: `
-      for (const line of cookies.keys()) if (name && line.startsWith(start)) cookies.delete(line)
+      const site = siteOf(page)
+      const key = `${site} ${name}`
+      cookies.delete(key)
       // A name alone may say it all, and so may a press that takes it away.
       const isGone = !value && /;\s*(?:max-age=\s*(?:0|-)|expires=[^;]*\b(?:19|200)\d)/i.test(cookie)
       const line = value
-        ? start + safely(() => decodeURIComponent(value), value)
+        ? `${name}: ${safely(() => decodeURIComponent(value), value)}`
         : `cookie: ${isGone ? 'no more ' : ''}${name}`
-      if (name && (!isGone || isSince)) cookies.set(line, { site: siteOf(page), isSince })
+      if (name && (!isGone || isSince)) cookies.set(key, { site, line, isSince })
       keepLatest(cookies, most)
     },
-    cookiesFor: (url) => [...cookies].flatMap(([line, { site }]) => (site === siteOf(url) ? line : [])),
+    cookiesFor: (url) => [...cookies.values()].flatMap(({ site, line }) => (site === siteOf(url) ? line : [])),
     newIn: (it) => linesOf(it).flatMap(([line, key]) => (told.has(key) ? [] : line)),
     tell(it) {
       for (const [, key] of linesOf(it)) told.add(key)

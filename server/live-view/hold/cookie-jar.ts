@@ -2,6 +2,7 @@ import type { Page, Response } from 'playwright-core'
 import { safely } from '#rules/text'
 import type { Desk } from '../desks'
 import { inTime } from '../in-time'
+import { toldApart } from '../seen/apart'
 import type { Traffic } from './traffic'
 
 /**
@@ -17,6 +18,8 @@ export async function lookIntoJar(
   if (!/^https?:/.test(url)) return
   const known = jars.get(page)
   const jar = new Set<string>()
+  // What a page sets gets there a moment later. Who reads it in that page comes after that.
+  await Promise.all(page.frames().map((frame) => inTime(toldApart(frame, 'cookies'), patience.page)))
   const all = await inTime(page.context().cookies(url), patience.jar)
   // Whoever asks then lets nothing out.
   if (!all) throw new Error('The browser tells nothing of its cookies')
@@ -39,7 +42,7 @@ export function noteAnswer(page: Page, response: Response): void {
 }
 
 /** In milliseconds. */
-const patience = { jar: 10_000, answer: 1000 }
+const patience = { page: 500, jar: 10_000, answer: 1000 }
 const most = 60
 const jars = new WeakMap<Page, ReadonlySet<string>>()
 const answers = new WeakMap<Page, readonly Response[]>()

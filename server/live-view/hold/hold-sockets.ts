@@ -28,27 +28,27 @@ export function holdSockets(name: string, signs?: Signs, isApart = opensWindow):
     for (let at = 0; at < bytes.length; at += 1) signs += fromCharCode(bytes[at]!)
     return `data:;base64,${btoa(signs)}`
   }
-  const tell = async (socket: WebSocket, message: string | Blob, known?: string) => {
-    const text = known ?? textOf(new Bytes(await apply(read, message, [])))
+  const bytesOf = ({ buffer, byteOffset, byteLength }: ArrayBufferView) => new Bytes(buffer, byteOffset, byteLength)
+  const tell = async (socket: WebSocket, message: string | Uint8Array<ArrayBuffer>) => {
+    const text = typeof message === 'string' ? message : textOf(message)
     const { url } = socket
     const mark = signs?.mark() ?? ''
     const answer = await ask(url, text, '', mark)
     const may = signs ? signs.isYes(answer, mark, url, text) : answer
     if (may && socket.readyState === WebSocket.OPEN) apply(send, socket, [message])
   }
+  const tellAll = async (socket: WebSocket, message: Blob) => tell(socket, new Bytes(await apply(read, message, [])))
   WebSocket.prototype.send = function (message) {
     if (!isOutside && !page.vexoraIsShut) return void apply(send, this, [message])
-    if (typeof message !== 'object') {
-      // What is read twice may say two things.
-      const text = `${message}`
-      return void tell(this, text, text).catch(() => undefined)
-    }
-    if (message instanceof Blob) return void tell(this, message).catch(() => undefined)
-    const bytes = ArrayBuffer.isView(message)
-      ? new Bytes(message.buffer, message.byteOffset, message.byteLength)
-      : new Bytes(message)
-    // The page may go on writing into the same bytes.
-    void tell(this, new Blob([bytes as Uint8Array<ArrayBuffer>]), textOf(bytes)).catch(() => undefined)
+    // What is read twice may say two things.
+    const told =
+      typeof message !== 'object'
+        ? tell(this, `${message}`)
+        : message instanceof Blob
+          ? tellAll(this, message)
+          : // The page may go on writing into the same bytes.
+            tell(this, new Bytes(ArrayBuffer.isView(message) ? bytesOf(message) : new Bytes(message)))
+    void told.catch(() => undefined)
   }
   if (!('document' in globalThis)) return
   const keep = (form: KeptForm) => {

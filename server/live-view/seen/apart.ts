@@ -16,6 +16,7 @@ const works = {
   ...{ around: aroundInPage, isGuide, isOutOfSight, isPictured, paintedNear },
   ...{ wholeLabel, nameOf, placeOf, placeToClick, otherThere },
   isList: (control: Element) => control.matches('select'),
+  cookies: () => Object.getOwnPropertyDescriptor(Document.prototype, 'cookie')!.get!.call(document) as string,
 }
 type Works = typeof works
 

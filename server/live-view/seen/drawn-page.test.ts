@@ -62,10 +62,6 @@ test.each<[how: string, markup: string]>([
     }</script>`,
   ],
   [
-    'on the marks by which one scrolls',
-    `<style>div { overflow: scroll; scroll-marker-group: after } i::scroll-marker { content: attr(a) }</style><div><i a="Who taps it"></i><i a="has bought it"></i></div>`,
-  ],
-  [
     'in a font that shows other letters',
     `<style>@font-face { font-family: own; src: url(${otherLetters('xyzq', 'bogt')}) } b { font-family: own }</style><p>Who taps it has <b>xyuzhq</b> it</p>`,
   ],
@@ -160,6 +156,14 @@ test.each<[how: string, markup: string]>([
 
 test.each([
   [
+    'written on the marks by which one scrolls',
+    `<style>div { overflow: scroll; scroll-marker-group: after } i::scroll-marker { content: attr(a) }</style><div><i a="Who taps it"></i><i a="has bought it"></i></div>`,
+  ],
+  [
+    'written where a word is broken',
+    `<p style="width: 200px; hyphenate-character: ' it has bought it'">Who taps&shy;Donaudampfschifffahrt</p>`,
+  ],
+  [
     'painted by a frame that is gone',
     `<canvas width=500 height=60></canvas><script>{
       const frame = document.body.appendChild(document.createElement('iframe'))
@@ -231,6 +235,7 @@ test.each([
   ],
   ['where nobody can read on to', `<style>body { overflow-x: hidden }</style><p style="margin-left: 3000px">$</p>`],
   ['with its letters on top of one another', `<p style="letter-spacing: -0.5em">$</p>`],
+  ['whose first line has no colour', `<style>p::first-line { color: transparent }</style><p>$</p>`],
   ['that is cut away', `<p style="position: absolute; clip: rect(0 0 0 0)">$</p>`],
   ['in a frame that is nearly clear', `<iframe style="opacity: 0.05" srcdoc="<p>$"></iframe>`],
   ['beside the control, for scripts alone', `<p data-help="$">Open till six.</p>`],

@@ -218,7 +218,7 @@ async function besideIn(session: CDPSession, frameId: string, isAll: boolean): P
     // Its markup may give a picture the name of what is called there: then nobody knows what it says.
     return (result.value ?? null) as Beside | null
   }
-  return inTime(ask(), patience.beside)
+  return inTime(ask(), isAll ? patience.all / 2 : patience.beside)
 }
 interface Beside extends SeenOtherwise {
   text: string

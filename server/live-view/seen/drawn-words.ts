@@ -117,6 +117,10 @@ export function wordsBeside(): string {
   const complaints = all<HTMLInputElement>('input, select, textarea').map(({ validity, validationMessage }) =>
     validity.customError ? validationMessage : '',
   )
+  // The browser shows it under the mouse, be it on a heading. A mere name is none, and what costs something is told with all that is hidden.
+  const hints = all<HTMLElement>('[title]')
+    .map(({ title }) => title.slice(0, 2000).replace(/<[^<>]*>/g, ' '))
+    .filter((title) => !/\d/.test(title) && /(?:\p{L}+\P{L}+){5}\p{L}|\p{Lo}{8}/u.test(title))
   // A picture that is lost has its words stand there in its place.
   const lost = all<HTMLImageElement>('img[alt]').map(({ currentSrc, complete, naturalWidth, alt }) =>
     currentSrc && complete && naturalWidth === 0 ? alt : '',
@@ -131,6 +135,7 @@ export function wordsBeside(): string {
     ...drawings,
     ...spoken,
     ...complaints,
+    ...hints,
   ]
     .map((text) => text.replace(/\s+/g, ' ').trim())
     .filter((text) => /\p{L}\P{L}+\p{L}|\p{Lo}{4}/u.test(text))

@@ -11,13 +11,13 @@ export interface SeenOtherwise {
   pictures: string[]
 }
 
-/** Runs in the page, apart from its scripts. */
-export function seenOtherwise(hasPictures: boolean): SeenOtherwise {
+/** Runs in the page, apart from its scripts. To look at each part of it takes as long as all else, so that is only done where somebody decides by it (`isAll`). */
+export function seenOtherwise(isAll: boolean): SeenOtherwise {
   const most = { pictures: 10, pixels: 2_000_000, letters: 300_000, marked: 200 }
   const least = { width: 70, height: 10, drawing: 200 }
   const styleOf = (one: Element, part?: string) =>
     getComputedStyle(one, part) as CSSStyleDeclaration & { scrollMarkerGroup?: string }
-  const canvases = hasPictures ? Array.from(document.querySelectorAll('canvas')) : []
+  const canvases = isAll ? Array.from(document.querySelectorAll('canvas')) : []
   const pictures = canvases
     .filter(({ width, height }) => width > least.width && height > least.height && width * height < most.pixels)
     .filter((one) => one.checkVisibility())
@@ -32,7 +32,7 @@ export function seenOtherwise(hasPictures: boolean): SeenOtherwise {
     })
 
   /** Letters may be mere outlines. Signs and small marks have none. */
-  const drawn = hasPictures ? Array.from(document.querySelectorAll('svg')) : []
+  const drawn = isAll ? Array.from(document.querySelectorAll('svg')) : []
   const drawings = drawn
     .filter((one) => one.querySelectorAll('path, polygon, use').length > 0 && one.checkVisibility())
     .flatMap((one) => {
@@ -51,6 +51,7 @@ export function seenOtherwise(hasPictures: boolean): SeenOtherwise {
   const written = (one: Element, part: string) => /^"(.*)"/s.exec(styleOf(one, part).content)?.[1] ?? ''
   /** On the marks and buttons by which one scrolls. */
   const marksOn = (one: Element): string => {
+    if (one.clientWidth === 0) return ''
     const { overflowX, overflowY, scrollMarkerGroup = 'none' } = styleOf(one)
     if (!/auto|scroll/.test(overflowX + overflowY)) return ''
     const inside = scrollMarkerGroup === 'none' ? [] : Array.from(one.querySelectorAll('*'))
@@ -68,9 +69,19 @@ export function seenOtherwise(hasPictures: boolean): SeenOtherwise {
   /** A style may take its colour from what is marked in a text. */
   const isLost = (one: Element, part: string) => {
     const { color, backgroundColor } = styleOf(one, part)
-    const ground = isClear(backgroundColor) ? groundOf(one) : backgroundColor
-    return color !== styleOf(one).color && (isClear(color) || color === ground)
+    if (color === styleOf(one).color) return false
+    return isClear(color) || color === (isClear(backgroundColor) ? groundOf(one) : backgroundColor)
   }
+  const all = isAll ? Array.from(document.querySelectorAll('body *')) : []
+  const isWriting = (one: Element) =>
+    Array.from(one.childNodes).some((node) => node instanceof Text && node.data.trim())
+  const writing = all.filter(isWriting)
+  const beginning = writing.filter((one) => isLost(one, '::first-line'))
+  /** Where a word is broken, a style may put more than a stroke. */
+  const broken = writing.flatMap((one) => {
+    const [, sign = ''] = /^"(.{2,})"$/s.exec(styleOf(one).hyphenateCharacter) ?? []
+    return sign ? (one.textContent ?? '').replace(/\u00ad|$/g, sign) : []
+  })
   const chosen = getSelection()
   const marked = [
     ...Array.from(CSS.highlights, ([name, ranges]) =>
@@ -89,8 +100,8 @@ export function seenOtherwise(hasPictures: boolean): SeenOtherwise {
   })
   return {
     pictures: [...pictures, ...drawings],
-    unseen,
-    words: Array.from(document.querySelectorAll('body *'), marksOn).filter(Boolean),
+    unseen: [...unseen, ...beginning.map((one) => one.textContent ?? '')],
+    words: [...all.map(marksOn).filter(Boolean), ...broken],
   }
 }
 

@@ -51,10 +51,12 @@ test.each([
   [['Guests: 2'], 'party: 2\nbottles: 2', ['party: 2', 'bottles: 2']],
   [['Guests: 2', 'Bottles: 60 £ each'], 'guests: 2\nbottles: 2', ['bottles: 2']],
   [['Guests: 2', 'Nights: 2'], 'people: 2\nnights: 2', []],
+  [['Name: Ann Lee'], 'person: Ann Lee', []],
+  [['Name: Ann Lee'], 'name: Ann Lee\npays_for: Ann Lee', ['pays_for: Ann Lee']],
 ])('where %j was told, %j has more to read', async (lines, sent, more) => {
   const heard = listen()
   await alsoAgreedTo(jobAt(''), { ...asked, lines }, `Sent: POST a.example/tables\n${sent}`)
-  expect(heard.flatMap((question) => question.match(/(?<=^\d: )\w+: 2$/gm) ?? [])).toEqual(more)
+  expect(heard.flatMap((question) => question.match(/(?<=^\d: )\w+: (?:2|Ann Lee)$/gm) ?? [])).toEqual(more)
 })
 
 test('what a page adds after a yes needs no second one, unless a model finds that it is more', async () => {

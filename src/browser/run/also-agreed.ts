@@ -232,28 +232,23 @@ const saysSomething = (line: string) =>
   /^[^:]+: (?:[2-9]|[1-9]\d|(?!true$|false$|[A-Z]{3}$)\p{L}[\p{L} ]{2,40})$/u.test(line)
 const isNoValue = /^(?:Sent|Agreed to before): |^[^:]*: …$|^…$/
 const isWordOrNumber = /[\p{L}\p{N}]/u
-/** “Guests: 2” tells of one 2, however its site calls that, and “champagne: 2” may go along as well. */
+/**
+ * “Guests: 2” tells of one 2, however its site calls that, and “champagne: 2” may go along as well; so may “pays for: Ann Lee” behind “Name: Ann Lee”. “☑ hold”
+ * tells of “hold: true”. But neither “4 talks” nor “Public gardens” tells how many seats are taken, or who is to see a picture.
+ */
 function untoldOf(sent: readonly string[], told: string): string[] {
   const parts = told.split(/\n| · /)
-  const counts = [...new Set(sent)].filter((line) => isCount.test(pairIn(line)[1]))
+  const lines = [...new Set(sent)]
   const isNamedIn = (part: string) => (line: string) => isNamed(pairIn(line), part)
-  const others = parts.filter((part) => !counts.some(isNamedIn(part))).map((part) => pairIn(part)[1])
-  const unnamed = counts.filter((line) => !parts.some((part) => isNamedIn(part)(line)))
-  const timesIn = (all: readonly string[], value: string) => all.filter((one) => pairIn(one)[1] === value).length
-  const isMore = (line: string) => timesIn(unnamed, pairIn(line)[1]) > timesIn(others, pairIn(line)[1])
-  return sent.filter((line) => (counts.includes(line) ? unnamed.includes(line) && isMore(line) : !isToldOf(line, told)))
-}
-const isCount = /^\d{1,3}$/
-
-/**
- * “☑ hold” tells of “hold: true”, and “Message: I am late” of “text: I am late”. But neither “4 talks” nor “Public gardens” tells how many seats are taken,
- * or who is to see a picture.
- */
-function isToldOf(sent: string, told: string): boolean {
-  const [name, value] = pairIn(sent)
-  if (onOrOff.test(value)) return isIn(told, name)
-  const parts = told.split(/\n| · /).flatMap((part) => [part, part.replace(/^[^:]*: /, '')])
-  return parts.some((part) => plain(part) === plain(value)) || isNamed([name, value], told)
+  const others = parts.filter((part) => !lines.some(isNamedIn(part)))
+  const unnamed = lines.filter((line) => !parts.some((part) => isNamedIn(part)(line)))
+  const tells = (part: string, value: string) => [part, pairIn(part)[1]].some((one) => plain(one) === plain(value))
+  return unnamed.filter((line) => {
+    const [name, value] = pairIn(line)
+    if (onOrOff.test(value)) return !isIn(told, name)
+    const alike = unnamed.filter((one) => plain(pairIn(one)[1]) === plain(value))
+    return alike.length > others.filter((part) => tells(part, value)).length
+  })
 }
 const isNamed = ([name, value]: Pair, told: string) => isIn(plain(told), plain(name)) && isIn(told, value)
 
