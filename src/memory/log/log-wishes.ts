@@ -142,10 +142,10 @@ function isNoCount(what: string, { entries }: LogOrder): boolean {
   const isUnknown = (one: LogOrder['entries'][number]) => one.kind === 'health' && !LIFE98_METRICS.has(one.metric ?? '')
   if (entries.length > 1) return entries.some(isUnknown)
   const { kind, metric = '', unit } = entries[0] ?? {}
-  const isStory = !/^\d/.test(what) && metric.split(' ').length > mostInName
+  // "That's 24 each, log it": of what, a model knows.
+  const isStory = !/^\d/.test(what) && !says(what, 'did')
   return kind === 'health' && !LIFE98_METRICS.has(metric) && !unit && (isStory || /\p{L}.*\s\d+\W*$/u.test(what))
 }
-const mostInName = 4
 
 /** "The sweep comes tomorrow at 8, note it": its only number is an hour. "Got up at 7" is measured by that. */
 const isOnlyHour = (clause: string): boolean =>

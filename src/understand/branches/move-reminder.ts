@@ -115,7 +115,10 @@ function wordsThen([task, ...others]: readonly Task[], [id]: readonly unknown[],
   // Of a call that is to be made, nothing is left for the old hour.
   if (isAhead && text && !isChore(said(text).pieces) && timesIn(text).every((time) => !time.said.clock))
     return `${text}, ${clockText(old, zone).slice(11)}`
-  if (!old || !now || !text || others.length > 0) return ''
+  const isSameRun = others.every(
+    ({ nextTs }) => nextTs && old && clockText(nextTs, zone).slice(11) === clockText(old, zone).slice(11),
+  )
+  if (!old || !now || !text || !isSameRun) return ''
   return withDayMoved(withHourMoved(text, partsIn(old, zone), partsIn(now, zone), message), old, now, message)
 }
 
