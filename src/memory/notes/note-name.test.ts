@@ -9,6 +9,7 @@ test.each([
     'Ferrer wants the stairs on the north side, and the second door has to go to the garden',
     'Ferrer wants the stairs on the north side',
   ],
+  ['Wasserzähler steht bei 412,7, Ende des Monats der Hausverwaltung melden', 'Wasserzähler steht bei 412,7'],
   // Each recipe would be put under the same name.
   [
     'Recipe: 4 lemons, 150 g of sugar, 3 eggs, 100 g of butter and a little salt',

@@ -1,5 +1,5 @@
 import { shortenTitle } from '#rules/text'
-import { is, said } from '#wishes/said'
+import { is, type Piece, said } from '#wishes/said'
 
 export const longestName = 60
 
@@ -12,7 +12,11 @@ export function nameByText(text: string): string {
   if (line.length <= longestName) return line
   const [subject] = /^[^:：.!?]{12,60}?(?=\s?:\s|：)/u.exec(line) ?? []
   if (subject) return subject
-  const borders = said(line).pieces.filter((piece) => is(piece, 'and', 'end') && !is(piece, 'too'))
+  // "The meter says 412,7" has no border.
+  const isInNumber = ({ start, end }: Piece) => /\d$/.test(line.slice(0, start)) && /^\d/.test(line.slice(end))
+  const borders = said(line).pieces.filter(
+    (piece) => is(piece, 'and', 'end') && !is(piece, 'too') && !isInNumber(piece),
+  )
   const title = line
     .slice(0, borders.findLast(({ start }) => start <= longestName)?.start ?? 0)
     .replace(/[\s,;:，；]+$/u, '')
