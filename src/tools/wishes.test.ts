@@ -393,6 +393,13 @@ test.each([
 ])('“%s” wants %s', (text, kind) => expect(kindOfWeather(text)).toBe(kind))
 
 test.each([
+  ['what time is it', true],
+  ['what time is it then', false],
+])('the clock alone answers “%s”: %s', (text, isSure) => {
+  expect(wishes.find(({ name }) => name === 'clock')!.isSure!({ place: '' }, text)).toBe(isSure)
+})
+
+test.each([
   ["What's the date tomorrow?", 'tomorrow'],
   ['Welches Datum war gestern?', 'yesterday'],
   ['¿Qué fecha es hoy?', 'now'],

@@ -309,9 +309,12 @@ function wholeQuery(what: string, chat?: Chat): string {
 }
 
 const whatHour = new RegExp(`^(?:${sayingOf('whatHour')})\\s|${signsOf('whatHour')}`, 'iu')
-/** "What time is it", and not "all the time" */
-const asksHour = (clause: string) =>
-  said(clause).pieces.some((piece) => is(piece, 'clock') && whatHour.test(piece.text))
+/** "What time is it", and not "all the time". "What time is it then?", right after a visit was moved, asks for that of the visit. */
+function asksHour(clause: string): boolean {
+  const { pieces } = said(clause)
+  const last = pieces.findLast((piece) => !is(piece, 'end'))
+  return !is(last, 'and') && pieces.some((piece) => is(piece, 'clock') && whatHour.test(piece.text))
+}
 
 /** "What's the date tomorrow?" */
 function dayAsked(clause: string): 'now' | 'tomorrow' | 'yesterday' {

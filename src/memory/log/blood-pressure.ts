@@ -25,6 +25,15 @@ export function pressureIn(text: string): { value: number; note: string } | null
   return upper ? { value: Number(upper), note: `${upper}/${lower}` } : null
 }
 
+/**
+ * "118/70 lying and 96/60 standing" are two readings, each with what is said behind it. Empty for one alone, and for "pulse 60, 118/70".
+ */
+export function eachPressure(text: string): string[] {
+  const [first, ...more] = text.matchAll(new RegExp(pressure, 'giu'))
+  const all = first && more.length > 0 ? [first, ...more] : []
+  return all.map(({ index }, at) => text.slice(0, first!.index) + text.slice(index, all[at + 1]?.index))
+}
+
 /** "Bp 138 over 85", where two numbers stand beside it: alone it may be the petrol station. */
 export const shortPressure = /(?<!\p{L})(?:bp|rr)(?!\p{L})/iu
 

@@ -1,14 +1,15 @@
-import { countedNow } from '#memory/log/latest-logged'
+import { countedNow, isCounted } from '#memory/log/latest-logged'
 import type { Candidate } from '#memory/log/life-log'
 import { sharedWords } from '#memory/log/life-sums'
 import { endsAsQuestion, logIt, today } from '#memory/log/log-words'
 import { restOf } from '#memory/notes/rest-of-sentence'
+import { isCapable } from '#models/is-set-up'
 import { numberWords } from '#rules/records/amounts'
 import { metricNamed } from '#rules/records/measures'
 import { begunLarge, oneLine } from '#rules/text'
 import { dayText } from '#rules/time/calendar'
 import { dayNamedIn } from '#rules/time/periods'
-import { isDoneOf, tellsDone } from '#wishes/answers'
+import { isDoneOf, isQuestion, tellsDone } from '#wishes/answers'
 import { saying, sayingFirst, sayingOf } from '#wishes/patterns'
 import { is, type Piece, said, says } from '#wishes/said'
 
@@ -22,7 +23,7 @@ export function doneOnce(order: string, message: string): Candidate | null {
   const isNamed =
     /\p{L}{3}/u.test(written) && !/\d/.test(written) && !metricNamed(written) && written.length <= longestDeed
   if (!isNamed || endsAsQuestion.test(message) || (isSpan(order) && !isToldToKeep(message))) return null
-  const isTold = tellsOnce(message) || tellsItDone(written, message)
+  const isTold = tellsOnce(message) || tellsItDone(written, message) || isDeed(written, order, message)
   if (!isTold && !countsOne(written, message) && !isOneMore(written, message)) return null
   const name = (!isTold && restOf(written, [])) || written.trim()
   const day = dayNamedIn(message, today()) ?? today()
@@ -78,6 +79,16 @@ function countsOne(written: string, message: string): boolean {
 
 /** "Un" is known in the language that the whole is taken for. */
 const isOne = (piece?: Piece): boolean => is(piece, 'some') || numberWords.get(piece?.text.toLowerCase() ?? '') === 1
+
+/**
+ * "He's wet the bed already" is one more of what was logged as “Tyler wet the bed”. The first time, a capable model alone is believed that it is to be
+ * counted: one at home takes many a story for a deed.
+ */
+function isDeed(written: string, order: string, message: string): boolean {
+  const isStory = says(message, 'not', 'no', 'asks', 'show') || isQuestion(message)
+  const isBelieved = isCapable() && written === oneLine(order)
+  return !isStory && sharedWords(written, message) > 1 && (isCounted(written) || isBelieved)
+}
 
 const mostBeside = 5
 

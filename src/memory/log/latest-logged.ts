@@ -1,4 +1,5 @@
 import { type LifeEntry, lifeLog98List } from '#memory/log/life-log'
+import { folded } from '#wishes/said'
 
 export function latestLogged(): LifeEntry | null {
   return lifeLog98List().reduce<LifeEntry | null>((one, next) => (one && one.ts > next.ts ? one : next), null)
@@ -11,3 +12,7 @@ export function countedNow(): string | null {
   const last = latestLogged()
   return last?.kind === 'health' && !last.unit && isJustNow(last) ? last.metric : null
 }
+
+/** Something was logged under that very name. */
+export const isCounted = (name: string): boolean =>
+  lifeLog98List().some((one) => one.kind === 'health' && folded(one.metric) === folded(name))

@@ -58,7 +58,12 @@ export function answerFrom(
   const inTime = ofWhom(entries, about).filter((entry) => isWithin(entry.date, period) && !isLeftOut(entry))
   const when = period?.name ?? ''
   const name = metricName(metric || about || amountText(2, unit, said).replace(/^\S+\s/, ''), said)
-  const all = inTime.filter((entry) => isMeant(entry, metric, about, unit) || picked.includes(entry.id))
+  const like = inTime.filter((entry) => isMeant(entry, metric, about, unit) || picked.includes(entry.id))
+  // "Tyler wet the bed" is none of Tyler's nosebleeds.
+  const isCalledSo = (entry: LifeEntry) =>
+    'metric' in entry && sharedWords(about, entry.metric) === about.split(' ').length
+  const called = metric || picked.length > 0 ? [] : like.filter(isCalledSo)
+  const all = called.length > 0 ? called : like
   const isNamed = (entry: LifeEntry) => speaksOf(entry.note, about) || picked.includes(entry.id)
   const named = metric && about ? all.filter(isNamed) : []
   const narrow = named.some(isState) ? bestNamed(named, about) : named

@@ -70,18 +70,27 @@ export function entryNamed(entry: LifeEntry, said?: string): string {
 /** "128/84 mmHg": the lower number of a blood pressure stands in its note. */
 export function amountOf(entry: LifeEntry, said?: string): string {
   const amount = amountText(numberIn(entry), unitOf(entry), said)
-  return isWithLower(entry) ? amount.replace(String(numberIn(entry)), entry.note) : amount
+  const [both] = pressureOf(entry)
+  return both ? amount.replace(String(numberIn(entry)), both) : amount
 }
 
 /** What is still to be told beside its amount. */
-export const noteOf = (entry: LifeEntry): string => (isWithLower(entry) ? '' : entry.note)
+export function noteOf(entry: LifeEntry): string {
+  const [both, rest = ''] = pressureOf(entry)
+  return both ? rest : entry.note
+}
 
 /** Of a blood pressure */
-export const lowerOf = (entry: LifeEntry): number | null =>
-  isWithLower(entry) ? Number(entry.note.replace(/.*\//, '')) : null
+export function lowerOf(entry: LifeEntry): number | null {
+  const [both] = pressureOf(entry)
+  return both ? Number(both.replace(/.*\//, '')) : null
+}
 
-const isWithLower = (entry: LifeEntry): boolean =>
-  entry.kind === 'health' && entry.metric === 'pressure' && /^\d+\/\d+$/.test(entry.note)
+/** "118/70", and "lying" of “118/70, lying” */
+function pressureOf(entry: LifeEntry): string[] {
+  const isPressure = entry.kind === 'health' && entry.metric === 'pressure'
+  return (isPressure && /^(\d+\/\d+)(?:, (.*))?$/.exec(entry.note)?.slice(1)) || []
+}
 
 interface Sum {
   name: string
@@ -155,7 +164,7 @@ function changeUntil(latest: LifeEntry, group: readonly LifeEntry[], said: strin
   const unit = unitOf(latest)
   const first = group.find((entry) => unitOf(entry) === unit)!
   const change = rounded(numberIn(latest) - numberIn(first))
-  if (change === 0 || first.date === latest.date || isWithLower(latest)) return ''
+  if (change === 0 || first.date === latest.date || lowerOf(latest) !== null) return ''
   const amount = `${change > 0 ? '+' : '−'}${amountText(Math.abs(change), unit.replace(/^\/.*/, ''), said)}`
   return ` (${memorySays(said)('log.since', { amount, day: dayFor(said, first.date) })})`
 }

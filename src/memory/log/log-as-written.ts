@@ -1,10 +1,11 @@
-import { pressure, pressureIn } from '#memory/log/blood-pressure'
-import { countedNow, isJustNow, latestLogged } from '#memory/log/latest-logged'
-import { type Candidate, lifeLog98List } from '#memory/log/life-log'
+import { eachPressure, pressure, pressureIn } from '#memory/log/blood-pressure'
+import { countedNow, isCounted, isJustNow, latestLogged } from '#memory/log/latest-logged'
+import type { Candidate } from '#memory/log/life-log'
 import { unitOf } from '#memory/log/life-sums'
 import { type LogOrder, logOrder, today } from '#memory/log/log-words'
 import { withNumberPutRight, writtenRight } from '#memory/log/number-put-right'
 import { goesOnFromMoney, pricesIn, tellsPrice } from '#memory/log/prices-told'
+import { restOf } from '#memory/notes/rest-of-sentence'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { amountsIn } from '#rules/records/amounts'
 import {
@@ -20,13 +21,27 @@ import {
 import { dayText } from '#rules/time/calendar'
 import { dayNamedIn, withoutDates } from '#rules/time/periods'
 import { eachSayingOf, saying, sayingOf, signsOf } from '#wishes/patterns'
-import { folded, is, said, says } from '#wishes/said'
+import { is, said, says } from '#wishes/said'
 
 /**
  * "7 km run", as a model has written it. Of the message itself only the day is taken, and that a bare number is money: it may say
  * anything besides.
  */
 export function logAsWritten(given: string, typed: string): LogOrder | null {
+  const each = eachPressure(given).flatMap((one) => ofReading(one, typed) ?? [])
+  return each.length > 0 ? { isOrdered: false, entries: each } : logOfOne(given, typed)
+}
+
+/** What tells it from the other one stands behind it: "lying", "after the walk". */
+function ofReading(written: string, typed: string): Candidate | null {
+  const [entry, ...others] = logOfOne(written, typed)?.entries ?? []
+  if (entry?.metric !== 'pressure' || others.length > 0) return null
+  const [both = ''] = pressure.exec(written) ?? []
+  const behind = restOf(written.slice(written.indexOf(both) + both.length), [])
+  return { ...entry, note: [entry.note, behind].filter(Boolean).join(', ') }
+}
+
+function logOfOne(given: string, typed: string): LogOrder | null {
   const written = writtenRight(given, typed)
   const message = withoutOtherDays(withNumberPutRight(typed), written)
   const order = logOrder(withMeasure(written.replace(sleptWell, 'sleep'), typed), '', true)
@@ -158,9 +173,6 @@ function asPaid(entry: Candidate, said: readonly Candidate[], message: string): 
   const isBill = !unit && (alwaysPaid.test(note) || pricesIn(message).includes(Number(value)))
   return isBill ? { kind: 'budget', amount: value, currency: '', note, date } : entry
 }
-
-const isCounted = (name: string): boolean =>
-  lifeLog98List().some((one) => one.kind === 'health' && folded(one.metric) === folded(name))
 
 /** "Spent 22 on peonies", for 22 euros: many a model leaves the currency out, and it would be taken for the usual one. */
 export function inMoneySaid(entry: Candidate, message: string): Candidate {

@@ -134,11 +134,13 @@ const inBetween = new RegExp(`[,;]\\s+|\\s(?:${sayingOf('and')})\\s|${signsOf('a
 
 /** "Petrol" is what was spent on it, and "recettes du café" what has come in: as the entry that most of the words speak of. */
 function moneySpokenOf(about: string): string {
+  const words = Math.max(1, about.split(' ').length)
   const [most] = lifeLog98List()
     .flatMap((entry) => {
       const metric = entry.kind === 'budget' ? 'budget' : entry.metric
       const weight = moneyMeasures.includes(metric) ? sharedWords(about, entry.note) : 0
-      return weight > 0 ? { metric, weight } : []
+      // "Tyler wet the bed" speaks of no shoes for Tyler.
+      return 2 * weight >= words ? { metric, weight } : []
     })
     .toSorted((one, other) => other.weight - one.weight)
   return most?.metric ?? ''

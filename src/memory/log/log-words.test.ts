@@ -230,6 +230,14 @@ test.each([
   expect(entries.map(({ note, amount }) => `${note} ${amount}`).join('; ')).toBe(wanted)
 })
 
+test('of a blood pressure lying and one standing, both are kept', () => {
+  const { entries } = logAsWritten("Colin's blood pressure 118/70 lying and 96/60 standing", 'bp was 118 over 70 …')!
+  expect(entries).toMatchObject([
+    { metric: 'pressure', value: 118, note: '118/70, lying', of: 'Colin' },
+    { metric: 'pressure', value: 96, note: '96/60, standing', of: 'Colin' },
+  ])
+})
+
 test.each([
   ['café €418', 'cafe took 418 today!!', 'income'],
   ['cash €60', 'took 60 out of the machine', 'budget'],

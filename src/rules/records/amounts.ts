@@ -159,7 +159,7 @@ const spelt = Array.from(numberWords.keys())
   .sort((one, other) => other.length - one.length)
   .join('|')
 const sign = String.raw`(?<sign>r\$|us\$|[€$£¥￥₹₺₩₽₴]|(?<!\d\s?)(?:eur|usd|gbp|chf|sek|nok|dkk|pln|kr|rs|tl)\.?(?=\s?\d))?\s?`
-const digits = String.raw`(?<![\p{Script=Latin}\p{N}.,:/-])(?:${sign})(?<digits>\d[\d.,'’]{0,15}\d|\d)(?![\d:/]|[.,]\d)(?<half>\s?½)?`
+const digits = String.raw`(?<![\p{Script=Latin}\p{N}.,:/-])(?:${sign})(?<digits>\d[\d.,'’]{0,15}\d|\d)(?![\d:/]|[.,]\d|(?:st|nd|rd|th)(?!\p{L}))(?<half>\s?½)?`
 /** "7h30", and "7:30 hours", which without its unit is a time of the day. */
 const clock = String.raw`(?<![\d:])(?<hours>\d{1,2})(?:h|:(?=[0-5]\d\s*(?:h\b|hours|stunden|std|horas|heures|小时|時間)))(?<minutes>[0-5]\d)(?![\d:])`
 const word = String.raw`(?<![\p{L}\p{N}])(?<word>${spelt})(?=\s|\p{Script=Han})|(?<=\p{Script=Han})(?<han>[二两兩三四五六七八九]?十|[一二两兩三四五六七八九半])`

@@ -216,7 +216,7 @@ export function timeToMove(task: Task, when: string, isOneTime = false): ThisTim
   const isEach = spoken?.said.every || spoken?.said.everyMinutes
   if (!isSeries(task) || task.kind === 'watch' || isEach || !(spoken || shift)) return null
   const meant = thisTime(task)
-  const one = meant.isOpen ? meant : nextTime(task)
+  const one = meant.isOpen && !isOfNext(task, when) ? meant : nextTime(task)
   if (isOneTime || (shift && (meant.isOpen || Math.abs(shift) >= 1440))) return one
   const { clock, part, weekdays, isNext, ...more } = spoken?.said ?? {}
   const isOfDay = Object.keys(more).length > 0 || isNext
@@ -228,6 +228,16 @@ export function timeToMove(task: Task, when: string, isOneTime = false): ThisTim
     ? one
     : null
 }
+
+/** "The next visit is at half past four", said at six, of what came at four: nobody puts off today's by a day and half an hour. */
+function isOfNext(task: Task, when: string): boolean {
+  const time = wholeTime(when)
+  const { clock } = time && isHour(time) ? time.said : {}
+  const [now, next] = [Date.now(), nextTime(task).at].map((at) => partsIn(at, userZone()))
+  const minutes = ({ h, mi }: { h: number; mi: number }) => 60 * h + mi
+  return clock !== undefined && minutes(clock) < minutes(now!) && Math.abs(minutes(clock) - minutes(next!)) <= mostMoved
+}
+const mostMoved = 120
 
 export const daysOf = (rule?: StoredRule | null): number[] => (Array.isArray(rule?.days) ? rule.days : [])
 

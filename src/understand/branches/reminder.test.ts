@@ -424,6 +424,27 @@ test('a time of tomorrow takes the place of tomorrow’s, though nobody has tick
   expect(times()).toEqual(['Take my pill: 13 7:30', 'Take my pill: 12 8:00'])
 })
 
+test('half an hour later, said when today’s is long over, is meant of the next visit', async () => {
+  await say('Remind me every Wednesday at 15:00 to pack for the visit')
+  vi.setSystemTime(Date.parse('2026-06-10T15:00:10+02:00'))
+  await schedulerPoll20(chat)
+  vi.setSystemTime(Date.parse('2026-06-10T17:40:00+02:00'))
+  const order = { wants: 'change', task: 'visit', when: '15:30', isOneTime: true } as const
+  await say('the next one is at half past, just that one', { intent: 'schedule_action', reminderOrder: order })
+  expect(times()).toEqual(['Pack for the visit: 24 15:00', 'Pack for the visit: 17 15:30'])
+})
+
+test('of two that are called alike, “tomorrow” and “just once” tell which is meant', async () => {
+  await say('Remind me every weekday at 8:15 of the inhaler')
+  await say('Remind me on Friday at 14:00 to pick up the inhaler')
+  const order = { task: 'inhaler', when: 'tomorrow' } as const
+  await say('', { intent: 'schedule_action', reminderOrder: { ...order, wants: 'skip' } })
+  expect(times().map((one) => one.replace(/.*: /, ''))).toEqual(['12 8:15', '12 14:00'])
+  const once = { ...order, wants: 'change', when: 'tomorrow 9:00', isOneTime: true } as const
+  await say('', { intent: 'schedule_action', reminderOrder: once })
+  expect(times().map((one) => one.replace(/.*: /, ''))).toEqual(['12 8:15', '12 14:00', '11 9:00'])
+})
+
 test('a later hour of today takes the place of today’s, though yesterday’s was only told this morning', async () => {
   await say('Remind me every day at 21:00 to take my pill')
   vi.setSystemTime(Date.parse('2026-06-11T08:00:00+02:00'))

@@ -7,7 +7,7 @@ import { hourText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce } from '#rules/time/schedule'
 import { spokenOf } from '#schedule/correct-last-reminder'
-import { dayOfList, spanOfList } from '#schedule/day-asked-for'
+import { comesOn, dayOfList, spanOfList } from '#schedule/day-asked-for'
 import { lastDayOf } from '#schedule/last-day-said'
 import {
   cameLately,
@@ -55,9 +55,8 @@ const isOfThisTime = (wants: string = '') => ['done', 'skip', 'change'].includes
 /** `near`: those to ask about where none is called like that. */
 export async function tasksMeant(
   reference: string,
-  wants: string = '',
+  { wants, when = '' }: Wish,
   chat?: Chat,
-  when: string = '',
 ): Promise<{ named: Task[]; near: Task[] }> {
   // "It" may be one that was told a moment ago, which no list holds any more.
   const exact = taskOfCopy(reference)
@@ -67,8 +66,8 @@ export async function tasksMeant(
   const cameIn = (days?: number) => cameLately(days).filter(({ copy }) => wants === 'change' || !copy?.done)
   const came = cameIn()
   const all = isOfThisTime(wants) ? tasksNamed([...tasks, ...came], reference) : []
-  const [atHour, ...alike] = wants === 'skip' ? all.filter((task) => comesThen(task, when)) : []
-  if (atHour && alike.length === 0) return { named: [atHour], near: [] }
+  const [then, ...alike] = wants === 'skip' ? all.filter((task) => comesThen(task, when)) : []
+  if (then && alike.length === 0) return { named: [then], near: [] }
   // Of two with one name, the one that was spoken of last; and only what has come can be done.
   const last = spokenOf(chat)?.localId
   const isOfOneName = all.every(({ title }) => title === all[0]!.title)
@@ -101,14 +100,13 @@ function ofSetThen(last: Task, all: readonly Task[], when: string): Task | undef
     : undefined
 }
 
-/** "Tomorrow 1:00", of three that are called the same */
+/** "Tomorrow 1:00", of three that are called the same, and "tomorrow", where one alone comes then */
 function comesThen(task: Task, when: string): boolean {
   const { clock } = wholeTime(when)?.said ?? {}
-  const day = clock ? spanOfList(when) : null
-  return wholeOf(task).some(({ nextTs }) => {
-    const isOfDay = day && nextTs && nextTs >= day.from && nextTs < day.to
-    return isOfDay && hourText(partsIn(nextTs, userZone())) === hourText(clock!)
-  })
+  const day = spanOfList(when)
+  const isHour = (at: number) => !clock || hourText(partsIn(at, userZone())) === hourText(clock)
+  const times = day ? wholeOf(task).flatMap(({ copy }) => comesOn(day, copy?.rule) ?? []) : []
+  return times.some(isHour)
 }
 
 /**
@@ -124,7 +122,7 @@ export function withPutOff(found: Task[], { wants, when = '', isOneTime }: Wish)
   const isOf = (series: Task, { copy }: Task) => wholeOf(series).some((one) => idHere(one) === copy?.extra?.insteadOf)
   const series = found.find((task) => found.some((one) => one.copy?.extra?.insteadOf && isOf(task, one)))
   const others = found.filter((task) => task !== series)
-  if (!series || !others.every((one) => isOf(series, one))) return found
+  if (!series || !others.every((one) => isOf(series, one))) return isOneTime ? thoseOfSeries(found) : found
   // "At seven from now on" and "every Tuesday at seven" name no one day.
   const isOfAll = isEach || (time !== null && isHour(time))
   const at = time && textOf([ruleArgumentsOf(time, Date.now(), userZone())?.at].flat()[0]).slice(0, 10)
@@ -134,6 +132,12 @@ export function withPutOff(found: Task[], { wants, when = '', isOneTime }: Wish)
   const ofDay = day && found.find((task) => comingWithin([task], day).length > 0)
   const ahead = found.filter(({ nextTs }) => (nextTs ?? 0) > Date.now())
   return [ofDay || ahead.sort((one, other) => one.nextTs! - other.nextTs!)[0] || series]
+}
+
+/** Of one time alone speaks nobody who means what comes but once. */
+function thoseOfSeries(found: Task[]): Task[] {
+  const series = found.filter(({ copy }) => copy?.rule && !isOnce(copy.rule))
+  return series.length > 0 ? series : found
 }
 
 const idHere = ({ copy }: Task) => copy?.localId

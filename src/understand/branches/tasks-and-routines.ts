@@ -72,7 +72,7 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
     return isPlain ? act(asked, only!, order) : offerAmong(tell('whichTask'), choices.slice(0, mostOffered))
   }
   if (wants === 'resume' && saysOnly(reference, 'all', 'planned', 'little')) return resumeAll(asked)
-  const { named, near } = await tasksMeant(reference, wants, chat, order.when)
+  const { named, near } = await tasksMeant(reference, order, chat)
   const ahead = againAhead(withPutOff(withoutThoseBefore(named), order))
   const found = ['remove', 'change'].includes(wants) ? ofDaySaid(ahead, asked.text, order.when) : ahead
   const isNew = ({ copy }: Task) => asked.generation?.remindersSet?.includes(copy?.localId ?? '') === true

@@ -554,6 +554,8 @@ test.each([
   ['gym done 💪', 'gym', ['Gym 1']],
   ['Yoga gemacht', 'Yoga', ['Yoga 1']],
   ['done', 'gym', []],
+  ['the dog was sick again, 3rd time. keep a log of that', 'The dog was sick', ['The dog was sick 1']],
+  ['the dog was sick again', 'The dog was sick', []],
   ['war gestern im Fitnessstudio', 'Fitnessstudio', ['Fitnessstudio 1']],
   ['hoy fui al gimnasio', 'gimnasio', ['Gimnasio 1']],
   ['cheese toastie for lunch', 'cheese toastie', ['Cheese toastie 1']],
@@ -619,8 +621,12 @@ test('“same again” and “otro más” are one more of what was counted last
   await log('and a biscuit', 'biscuit')
   await log('did 20 push-ups', '20 push-ups')
   await log('and 5 more', '5')
+  await log('the dog was sick, log it', 'The dog was sick')
+  await log("he's been sick again, the dog", 'The dog was sick')
+  await log('the dog was not sick today', 'The dog was sick')
   const lines = lifeLog98List().map((entry) => `${numberIn(entry)} ${'metric' in entry && entry.metric}`)
-  expect(lines).toEqual(['1 Coffee', '1 Coffee', '1 Coffee', '1 Biscuit', '20 push-ups', '5 push-ups'])
+  const sick = '1 The dog was sick'
+  expect(lines).toEqual(['1 Coffee', '1 Coffee', '1 Coffee', '1 Biscuit', '20 push-ups', '5 push-ups', sick, sick])
 })
 
 test('a message that is tried again logs its numbers once', async () => {

@@ -49,7 +49,7 @@ export const en = {
 
   // What is counted: "I ran 5 km, log it"
   logIt:
-    /(?:please )?log (?:it|that|this|them)|add (?:it |that )?to my log|put it in my log|(?:in|to) my log|(?:track|record) (?:it|that)|(?:note|write) (?:it|that) down|note it/u,
+    /(?:please )?log (?:it|that|this|them)|add (?:it |that )?to my log|put it in my log|(?:in|to) my log|(?:track|record) (?:it|that)|(?:note|write) (?:it|that) down|note it|keep a (?:log|record) of (?:it|that|this|them)/u,
   logs: /log|record|add to my log|expense/u,
   logThat: /(?:log|record|track|note)[,:]? that/u,
   progress: /progress/u,
