@@ -14,6 +14,8 @@ import type { Job } from '#browser/run/one-run'
 import { lvRt5 } from '#browser/task/runs'
 import type { BrowserTask } from '#chats/browser-cards'
 import { offer } from '#core/late'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 
 let run: Job['run']
@@ -46,6 +48,23 @@ test('what a site has said holds on all its pages and hosts, whatever was opened
   expect(told(task, 'https://other.example/more', '17:00')).toEqual(['Hours for everybody.'])
   // It stands there now.
   expect(told(task, 'https://www.club.example/', rule)).toEqual([])
+})
+
+test('what a site has said at an earlier visit is known in other chats, but for what a temporary one has seen', () => {
+  const [first, temporary, now] = [false, true, false].map((ephemeral, at) => {
+    const chat = { id: `visit ${at}`, messages: [], ephemeral } as unknown as Chat
+    state.chats[chat.id] = chat
+    return chat
+  }) as [Chat, Chat, Chat]
+  const url = 'https://sauna.example/'
+  const visit = (chat: Chat, line: string) =>
+    notebookOf({}, chat).pages.set(url, { url, lines: new Set([line]), leadsTo: new Map(), from: new Set() })
+  const rule = 'From your next visit on a touch books the hour.'
+  visit(first, rule)
+  visit(temporary, 'We are open until nine.')
+  visit(now, 'The sauna has 80 degrees.')
+  const before = shownBefore({ task: {}, run: {}, inChat: now } as never, [url], ['The sauna has 80 degrees.'])
+  expect([...before.keys()]).toEqual([rule])
 })
 
 test('words that stand there with others beside them are no longer the same', () => {

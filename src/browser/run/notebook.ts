@@ -4,6 +4,7 @@ import { chatOf, type Run } from '#browser/task/task-record'
 import type { BrowserTask } from '#chats/browser-cards'
 import { withoutSecrets } from '#chats/writing/secrets.soon'
 import type { Chat } from '#core/records'
+import { state } from '#core/state'
 import { keepLatest } from '#rules/keep-latest'
 import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { mostAtOnce } from '#rules/pages/shown-to-reader'
@@ -213,8 +214,9 @@ export function shownBefore(
   here: readonly string[],
   letters: Readonly<typeof most.letters> = most.letters,
 ): Map<string, string> {
-  const { pages, readings } = notebookOf(task, inChat)
+  const own = notebookOf(task, inChat)
   const sites = urls.map(siteOf).filter(Boolean)
+  const { pages, readings } = withOtherChats(own, sites)
   const page = pageOf(urls[0] ?? '')
   const now = new Set(here.map(wordsIn))
   // Of a long page not all is told with each press, and it stands there all the same.
@@ -250,6 +252,22 @@ export function shownBefore(
   // The same words may say nothing on another page.
   return new Map([...told, ...rest, ...told])
 }
+/** “From your next visit on, whoever touches an hour has booked it” is said at the first one, whichever chat that was in. */
+function withOtherChats(own: Notebook, sites: readonly string[]): Pick<Notebook, 'pages' | 'readings'> {
+  const others = [...notebooks].flatMap(([whose, one]) => {
+    const chat = state.chats[String(whose)]
+    return one !== own && chat && !chat.ephemeral && !chat.deletedAt ? one : []
+  })
+  const theirs = others.flatMap((one) => [...one.pages].filter(([, { url }]) => sites.includes(siteOf(url))))
+  const pages = new Map<string, ShownThere>()
+  for (const [at, page] of [...theirs, ...own.pages]) {
+    const lines = new Set([...(pages.get(at)?.lines ?? []), ...page.lines])
+    pages.delete(at)
+    pages.set(at, { ...page, lines })
+  }
+  return { pages, readings: [...others.flatMap((one) => one.readings), ...own.readings] }
+}
+
 /** A single word is the name of something. “入即购” is a sentence. */
 export const isSaying = /\p{L}\P{L}+\p{L}|\p{Lo}{3}|\p{Emoji_Presentation}.*\p{Emoji_Presentation}/u
 const wordsIn = (line: string) =>
