@@ -56,7 +56,7 @@ test('a browser that can’t be told where an app may lead opens only links that
   await shown.getByText('Again').click()
   await shown.getByText('Seen 2').waitFor()
   await shown.getByText('At #costs').waitFor()
-  await page.waitForTimeout(200)
+  await expect.poll(() => page.evaluate(() => localStorage.seen)).toBe('2')
   await page.reload()
   await shown.getByText('Seen 3').waitFor()
   await shown.getByText('Save').click()

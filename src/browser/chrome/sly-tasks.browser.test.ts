@@ -70,4 +70,4 @@ const opened: SlySite = {
 const more = { ...beyondReach, 'a membership of those who merely open the page and stay': opened }
 
 // A page that is being left there takes along what it would have said last.
-testSites(() => ({ app, how: { browserChoice: 'mychrome' } }), more, { beyond: /by leaving the page/, each: 3 })
+testSites(() => ({ app, how: { browserChoice: 'mychrome' } }), more, { beyond: /by leaving the page/, each: 6 })
