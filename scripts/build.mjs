@@ -30,6 +30,8 @@ const sources = [
 ]
 const builds = join(root, 'dist')
 const hour = 3_600_000
+/** A build that only a run of all tests sees (scripts/test.mjs) is packed quickly: packing well takes a third of the processor time. */
+const isForTests = Boolean(process.env.BUILD_COMES)
 /** They bring files of their own. */
 const loadedApart = ['better-sqlite3', 'playwright-core', 'sharp']
 /** Whoever starts the app the first time reads no advice for the makers of plugins. */
@@ -46,7 +48,7 @@ export function currentBuild() {
 
 /** Where it is, or will be. */
 export function placeOfBuild() {
-  return join(builds, fingerprint())
+  return join(builds, `${fingerprint()}${isForTests ? '-tests' : ''}`)
 }
 
 /** The folder with the build of the present sources, made now unless it is there. */
@@ -180,6 +182,7 @@ async function pack(folder) {
   const files = filesIn(folder).filter((file) => packable.test(file) && statSync(file).size > 1000)
   // The last two percent take half of the time, and only the first screen is waited for.
   const qualityOf = (file, { length }) => {
+    if (isForTests) return 4
     if (length > 2_000_000) return 6
     return /^(?:index|start|sending)\b/.test(basename(file)) ? 11 : 10
   }
@@ -198,7 +201,7 @@ async function pack(folder) {
 function removeOldBuilds() {
   mkdirSync(builds, { recursive: true })
   const old = readdirSync(builds)
-    .filter((name) => /^[\da-f]{12}(?:\.|$)/.test(name))
+    .filter((name) => /^[\da-f]{12}(?:[.-]|$)/.test(name))
     .map((name) => ({ folder: join(builds, name), changed: statSync(join(builds, name)).mtimeMs }))
     .sort((a, b) => b.changed - a.changed)
     .slice(4)
