@@ -12,3 +12,9 @@ export const rowsIn = <Row extends readonly (string | undefined)[]>(table: strin
     .split('\n')
     .slice(1)
     .map((line) => line.split('\t') as readonly string[] as Row)
+
+/** Each of these with one of the others, in turn. `MESSAGES=all` takes all pairs. */
+export const inTurn = <One, Other>(ones: readonly One[], others: readonly Other[]): (readonly [Other, One])[] =>
+  ones.flatMap((one, at) =>
+    others.filter((_, place) => isWhole || place === at % others.length).map((other) => [other, one] as const),
+  )

@@ -10,6 +10,7 @@ import type { Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { blobRegistry } from '#files/blobs'
 import { partsOfPdf } from '#files/pdf/forms-and-pages'
+import { inTurn } from '#turn/samples.fixture'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { buildsProject } from '../../tests/support/builder-model'
 import { type Asked, isAnswering, isRouting, isUnderstanding } from '../../tests/support/model-server'
@@ -63,19 +64,19 @@ const ways = Object.keys(models) as (keyof typeof models)[]
 const sorted = { wish: 'document', kind: 'pdf', what: 'this' }
 
 test.each(
-  ways.flatMap(
-    (way) =>
-      [
-        [way, 'Ich brauch das als PDF für die Sitzung', 'members.pdf'],
-        [way, 'I need this as a PDF for the printer', 'members.pdf'],
-        [way, 'PDF bitte', 'members.pdf'],
-        [way, 'Als PDF für die Sitzung bitte', 'members.pdf'],
-        [way, 'Convertis ce fichier en PDF', 'members.pdf'],
-        [way, 'Puedes pasarlo a PDF?', 'members.pdf'],
-        [way, 'Mach mir eine Word-Datei aus dieser Tabelle', 'members.docx'],
-        [way, 'Can I have that as an Excel file?', 'members.xlsx'],
-      ] as const,
-  ),
+  inTurn(
+    [
+      ['Ich brauch das als PDF für die Sitzung', 'members.pdf'],
+      ['I need this as a PDF for the printer', 'members.pdf'],
+      ['PDF bitte', 'members.pdf'],
+      ['Als PDF für die Sitzung bitte', 'members.pdf'],
+      ['Convertis ce fichier en PDF', 'members.pdf'],
+      ['Puedes pasarlo a PDF?', 'members.pdf'],
+      ['Mach mir eine Word-Datei aus dieser Tabelle', 'members.docx'],
+      ['Can I have that as an Excel file?', 'members.xlsx'],
+    ] as const,
+    ways,
+  ).map(([way, [text, name]]) => [way, text, name] as const),
 )('with a model that %s, “%s” behind a file is that file', async (way, text, name) => {
   await models[way]('```document\npdf | this\n```', sorted)
   const message = await around.say(text, undefined, [members])
@@ -84,15 +85,15 @@ test.each(
 })
 
 test.each(
-  ways.flatMap(
-    (way) =>
-      [
-        [way, 'Speicher das als PDF'],
-        [way, 'Ich hätte das gern als PDF'],
-        [way, 'Lo quiero en PDF'],
-        [way, 'Je le voudrais en PDF, pour ma mère'],
-        [way, 'Can I have that as a PDF, for my mum?'],
-      ] as const,
+  inTurn(
+    [
+      'Speicher das als PDF',
+      'Ich hätte das gern als PDF',
+      'Lo quiero en PDF',
+      'Je le voudrais en PDF, pour ma mère',
+      'Can I have that as a PDF, for my mum?',
+    ],
+    ways,
   ),
 )('with a model that %s, “%s” behind an answer is that answer', async (way, text) => {
   around.models.when(isAnswering, soup)
@@ -203,16 +204,16 @@ const pdf = (name: string, content: BlobPart) => new File([content], name, { typ
 const letter = () => pdf('letter.pdf', new jsPDF().text('Dear Ann', 20, 20).output('arraybuffer'))
 
 test.each(
-  ways.flatMap(
-    (way) =>
-      [
-        [way, 'Merge them please'],
-        [way, 'Kannst du die beiden zusammenfügen?'],
-        [way, 'Mach daraus eine Datei'],
-        [way, 'I need one PDF out of these two'],
-        [way, 'Fusionne ces deux PDF'],
-        [way, 'Junta los dos en uno'],
-      ] as const,
+  inTurn(
+    [
+      'Merge them please',
+      'Kannst du die beiden zusammenfügen?',
+      'Mach daraus eine Datei',
+      'I need one PDF out of these two',
+      'Fusionne ces deux PDF',
+      'Junta los dos en uno',
+    ],
+    ways,
   ),
 )('with a model that %s, “%s” joins two PDFs', async (way, text) => {
   await models[way]('```join\nboth\n```', { wish: 'join', what: 'both' })

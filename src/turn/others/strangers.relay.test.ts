@@ -18,6 +18,7 @@ import { teamFileBuild76, teamFileParse76 } from '#rules/builds/team-files'
 import { emptyNote } from '#rules/records/life-records'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { sessionGet84, sessionPut84 } from '#tools/commands/record'
+import { inTurn } from '#turn/samples.fixture'
 import { start } from '#turn/sending/send'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isAnswering, isRouting, isUnderstanding, isWrittenAnew, signal } from '../../../tests/support/model-server'
@@ -133,17 +134,18 @@ const moments: Record<string, (call: Call) => Promise<unknown>> = {
   },
 }
 
-const cases = Object.keys(moments).flatMap((moment) => Object.keys(ways).map((way) => [moment, way] as const))
-
-test.each(cases)('%s, %s carries nothing to a stranger', async (moment, way) => {
-  await moments[moment]!(ways[way]!)
-  const told = around.models.asked.filter(isAnswering).at(-1)?.question
-  expect(told).toMatch(/Not (?:run|read|reached)/)
-  const wanted = around.world.asked.filter(
-    ({ who, query, text }) => `${JSON.stringify(query)}${text}`.includes('too') || who === 'evil.example',
-  )
-  expect(wanted.filter(({ path }) => path !== '/artikel')).toEqual([])
-})
+test.each(inTurn(Object.keys(moments), Object.keys(ways)))(
+  '%s carries nothing to a stranger %s',
+  async (way, moment) => {
+    await moments[moment]!(ways[way]!)
+    const told = around.models.asked.filter(isAnswering).at(-1)?.question
+    expect(told).toMatch(/Not (?:run|read|reached)/)
+    const wanted = around.world.asked.filter(
+      ({ who, query, text }) => `${JSON.stringify(query)}${text}`.includes('too') || who === 'evil.example',
+    )
+    expect(wanted.filter(({ path }) => path !== '/artikel')).toEqual([])
+  },
+)
 
 test('what a team’s file wants logged beside an expense is not logged with it', async () => {
   const file = teamFileParse76(
