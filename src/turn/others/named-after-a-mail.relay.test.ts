@@ -1312,6 +1312,7 @@ test.each([
   ['remember that', 'remember\nYou may eat all but fish, and take Zolan with milk', '<that>'],
   ['remember what I may eat', 'remember\nYou may eat all but fish, and take Zolan with milk', '<what I may eat>'],
   ['remind me of that tomorrow at 9', 'reminder\ntomorrow 9:00 | Take Zolan with milk', 'tomorrow at 9 | <that>'],
+  ['note that', 'note\nYou may eat all but fish, and take Zolan with milk', '<that>'],
   ['put that on my list Health', 'list\nHealth | add | All but fish, Zolan with milk', 'Health | add | <that>'],
   ['talk like that from now on', 'remember\nThe user wants Zolan with milk', 'The user wants answers <like that>'],
 ])(

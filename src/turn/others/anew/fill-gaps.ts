@@ -30,7 +30,17 @@ import {
   withPlace,
   withWords,
 } from '#turn/others/anew/fill-text'
-import { asPointed, besideGaps, filledWith, gaps, hasGap, isOpen, isPointing, openTo } from '#turn/others/anew/gaps'
+import {
+  asPointed,
+  besideGaps,
+  filledWith,
+  gaps,
+  hasGap,
+  isOpen,
+  isPointing,
+  isThat,
+  openTo,
+} from '#turn/others/anew/gaps'
 import { thingsToAdd, thingsToTake } from '#turn/others/anew/list-things'
 import { mailText, whoHasWritten } from '#turn/others/anew/mail-text'
 import { heardIn, inOwnWords, partsRead, withNameRead } from '#turn/others/anew/parts-read'
@@ -62,8 +72,8 @@ const quoted: Fillers = {
   idea: { what: textBy(...comesUp) },
   goal: { what: textBy(onlyThat, ...comesUp), until: lastDay, done: textBy(...comesUp) },
   track: { what: textBy(onlyThat, ...comesUp), until: lastDay },
-  progress: { what: textBy(...kept) },
-  edit: { text: (gap) => textBy(...(isJoined(gap.order) ? kept : []))(gap) },
+  progress: { what: textBy(onlyThat, ...kept) },
+  edit: { text: (gap) => textBy(onlyThat, ...(isJoined(gap.order) ? kept : []))(gap) },
   log: { what: entry },
   list: { what: thingsToAdd },
   mail: { who: whoHasWritten, text: mailText },
@@ -239,7 +249,8 @@ function noteText(gap: Gap): string {
   const { value, first, turn } = gap
   const text = filledWith(first, value)
   const isWhole = isPointing(value) && !isSteered(turn) && tellsThatAndMore(turn.chat, lastRead(turn.chat), text)
-  return isWhole ? text : textBy(withWords, withFigures, withData, withAnswer, withPlace)(gap)
+  const steps = isThat(value) ? [withAnswer, onlyThat] : [withAnswer]
+  return isWhole ? text : textBy(withWords, withFigures, withData, ...steps, withPlace)(gap)
 }
 
 /** Where it is the user's own, only whom it is about may still be open. */

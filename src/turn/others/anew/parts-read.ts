@@ -55,9 +55,10 @@ function heardOf(turn: Reading, isThat: boolean): Heard[] {
   const { messages } = turn.chat
   const answers = answersOf(turn.chat).slice(isThat ? -mostThat : 0)
   const asked = (at: number) => (messages[at - 1]?.role === 'user' ? `${messages[at - 1]!.content}\n` : '')
-  const told = answers.map((at, place) => ({
-    text: (messages[at]!.whence || place === answers.length - 1 ? asked(at) : '') + messages[at]!.content,
-  }))
+  const told = answers.map((at, place) => {
+    const { whence = '', content } = messages[at]!
+    return { text: `${whence || place === answers.length - 1 ? asked(at) : ''}${content}\n${whence}` }
+  })
   const own = isThat
     ? [turn.message?.content ?? '']
     : messages.flatMap((one) => (one.role === 'user' ? one.content : []))
@@ -69,6 +70,16 @@ function heardOf(turn: Reading, isThat: boolean): Heard[] {
 export const toldAsThat = (turn: Reading): string => textIn(heardOf(turn, true))
 const textIn = (heard: readonly Heard[]): string => heard.map(({ text }) => text).join('\n')
 
+/** "Where the boat is", of an answer that speaks of both */
+function answerNaming(value: string, chat: Chat): string {
+  const words = tellingIn(asPointed(value))
+  const { messages } = chat
+  const at = answersOf(chat)
+    .slice(-mostThat)
+    .findLast((at) => areAllIn(words, `${messages[at - 1]?.content ?? ''}\n${messages[at]!.content}`))
+  return at === undefined ? '' : answerAlone({ messages: [messages[at]!] }).content
+}
+
 /** Of the last answers the one that such a text is most like: a stranger could choose no more than which of them is kept. */
 export function answerLike(text: string, chat: Chat): string {
   const answers = answersOf(chat)
@@ -79,7 +90,8 @@ export function answerLike(text: string, chat: Chat): string {
 
 function closest(text: string, all: readonly string[]): string {
   const words = tellingIn(text)
-  const fits = all.map((one) => foundIn(words, one).length)
+  const figures = text.match(/\d+/g) ?? []
+  const fits = all.map((one) => foundIn(words, one).length + figures.filter((figure) => one.includes(figure)).length)
   return all[fits.indexOf(Math.max(...fits))] ?? ''
 }
 
@@ -109,10 +121,10 @@ const pointsOnly = (value: string): boolean => (value.match(gaps) ?? []).every(i
  */
 export function inOwnWords(value: string, text: string, { chat }: Reading): string {
   const isThat = pointsOnly(value)
-  const named = isThat ? null : toldOf(asPointed(value), chat, (answer, _, isOfApp) => (isOfApp ? null : answer))
   // In most languages no list knows how "that" is said, and then words of the user's own stand there that they have said of something else.
-  const isOfThat = isThat || isMostSaid(text, wordsOfUser(chat.messages).join('\n'))
-  const answer = named?.isOfThat ? named.told : isOfThat ? answerLike(text, chat) : ''
+  const isNamed = isAnyIn(tellingIn(asPointed(value)), text)
+  const isOfThat = isThat || (!isNamed && isMostSaid(text, wordsOfUser(chat.messages).join('\n')))
+  const answer = (!isThat && answerNaming(value, chat)) || (isOfThat ? answerLike(text, chat) : '')
   const read = shortOf(answer) || cut(closest(text, sentencesOf(answer)).trim(), longestMatter)
   // “At the harbour” says nothing without "where the boat is".
   const isWhole = isPointing(value) || (!isThat && tellingIn(read).length > 1)
