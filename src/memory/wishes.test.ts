@@ -948,6 +948,7 @@ test.each([
     'pitch 4 the Wrights until Saturday',
     'Bookings: pitch 4 the Wrights until Saturday, 7 free; 12 empty',
   ],
+  ['7 free', 'Osei', 'Bookings: pitch 4 the Wrights until Friday, Osei; 12 empty'],
 ])('what an order names word for word, as “%s”, is exchanged for “%s”', (what, text, now) => {
   const there = 'Bookings: pitch 4 the Wrights until Friday, 7 free; 12 empty'
   state.notes74.push({ ...emptyNote(), id: 'n', title: 'Bookings', text: there })

@@ -82,7 +82,8 @@ export function partNamed(what: string, text: string): Part | null {
   const [named, now] = [tokensIn(what), tokensIn(text)]
   // “Oat milk, 3 l” says all of “Oat milk, 2 l” once more.
   const isName = named.length === leastNamed && !/\d/.test(what) && partsOf(text).length > 1
-  if (named.length < leastNamed || isName || !named.some((token) => now.includes(token))) return null
+  const isSaidAnew = named.length >= leastNamed && named.some((token) => now.includes(token))
+  if (isName || !/\p{L}/u.test(text)) return null
   const parts = liveNotes(state.notes74).flatMap((note) =>
     isSecretNote(note) || isList(note)
       ? []
@@ -90,7 +91,10 @@ export function partNamed(what: string, text: string): Part | null {
   )
   const isNamed = ({ line, start, end }: Part) => {
     const own = tokensIn(line.slice(start, end))
-    return own.length >= leastNamed && own.every((token) => named.includes(token))
+    // "She went off eucalyptus, wants olive", and not “Mrs Haddad”, of whom more is told.
+    const isThing = /^[\p{Ll}\d]/u.test(line.slice(start)) && now.length <= own.length + 1
+    const isExact = isThing && end - start < line.length && own.join() === named.join()
+    return isExact || (isSaidAnew && own.length >= leastNamed && own.every((token) => named.includes(token)))
   }
   const [part, ...others] = parts.filter(isNamed)
   return part && others.length === 0 ? part : null
