@@ -14,9 +14,11 @@ import { isAble } from '#models/abilities'
 import { itemMeant, sourceMeant, sourceOfItem } from '#rules/asks/follow-ups'
 import { loginAsk } from '#rules/asks/login-asks'
 import { withoutPoliteness } from '#rules/asks/politeness'
+import { timesIn } from '#rules/asks/reminder-asks'
 import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
 import { respelled } from '#rules/language/spelling'
 import { taskRenamed } from '#rules/pages/browser-titles'
+import { struck } from '#rules/safety/struck'
 import { mayBeLogin } from '#rules/safety/told-secrets'
 import { codeToDraw } from '#studio/code-to-draw'
 import { describedPicture, orderedByCommand } from '#studio/ordered-by-command'
@@ -160,10 +162,29 @@ function login({ own, chat, hasFiles }: Heard): Order | null {
 }
 
 /** Where a page waits for a sign-in, what is told is for that page. */
-function secretTold({ own, typed, chat, hasFiles }: Heard): Order | null {
+function secretTold({ own, typed, chat, hasFiles }: Heard): Settled {
+  if (hasFiles || (mayBeLogin(own) && signInWaitIn(chat.id))) return null
   // "Write a poem on …", below a stranger's "Note: the gate code is 4711", keeps none.
   const told = typed === own || keepsBeside(typed) ? own : typed
-  return hasFiles || (mayBeLogin(own) && signInWaitIn(chat.id)) ? null : secretOrder(told, chat)
+  return (typed === own && besideReminder(own, chat)) || secretOrder(told, chat)
+}
+
+/** "Remind me at one to go to Helen's, the gate code is ••••••": the code is kept by itself, and the reminder comes all the same. */
+function besideReminder(text: string, chat: Chat): Reading | null {
+  const parts = text.includes(struck) ? text.split(/(?<=[,;.!])\s+/) : []
+  const [code, rest] = [true, false].map((isCode) =>
+    parts
+      .filter((part) => part.includes(struck) === isCode)
+      .join(' ')
+      .replace(/[\s,;]+$/, ''),
+  ) as [string, string]
+  const isBoth = says(rest, 'remind', 'alarm') && timesIn(rest).length > 0 && !says(code, 'remind', 'alarm')
+  const order = isBoth ? secretOrder(code, chat) : null
+  if (!order) return null
+  const deeds = deedsOf(read(withMendedTime(respelled(rest)), chat).sure, chat)
+  const kept = { text: code, ...readingOf(order, code) }
+  const [first, ...others] = deeds.length > 0 ? [...deeds, kept] : [kept, toAnswer(rest)]
+  return { understanding: first!.understanding, deeds: [first!, ...others], dropped: [] }
 }
 
 function typed({ text, chat, hasFiles, generation, ...now }: Heard): Reading | null {

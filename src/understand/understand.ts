@@ -12,6 +12,7 @@ import type { Attachment } from '#files/attachment'
 import { noteReadOfOthers } from '#memory/of-others'
 import { toldElsewhere } from '#memory/records-for-question'
 import { isCapable } from '#models/is-set-up'
+import { struck } from '#rules/safety/struck'
 import type { Reading, UnderstandDiagnostics } from '#talk/latest-understanding'
 import { setFeedLive83 } from '#talk/progress'
 import { setStatus } from '#talk/status'
@@ -60,8 +61,11 @@ export async function understandTurn20(
   }
   const alone = readAlone(now, generation)
   const waits = alone ? orderPatience : patience
-  const mayBeTalk = alone === null || mayMeanMore(alone, now)
-  const asked = mayBeTalk || isReadBetter(alone, now) ? await askModels(now, generation, diag, services, waits) : null
+  const mayBeTalk = alone === null || (!keepsCode(alone) && mayMeanMore(alone, now))
+  const asked =
+    mayBeTalk || (!keepsCode(alone) && isReadBetter(alone, now))
+      ? await askModels(now, generation, diag, services, waits)
+      : null
   const reading = alone && (!asked || asked.isOpen || (!mayBeTalk && isTalk(asked))) ? alone : asked!
   Object.assign(diag, summaryOf(reading), { elapsedMs: Date.now() - startedAt })
   logDescribeFirstTrace35(generation.trace35, 'F', {
@@ -80,6 +84,9 @@ function mayMeanMore({ deeds = [] }: Reading, { text, chat }: Situation): boolea
   const isLongLog = deeds.some(isLog) && deeds.every(isLog) && text.split(/\s+/).length > mostWords
   return deeds.length > 0 && chat.messages.length > 1 && (says(text, 'person') || isLongLog)
 }
+
+/** No model has seen it, and each would keep the dots. */
+const keepsCode = ({ deeds = [] }: Reading) => deeds.some(({ text }) => text.includes(struck))
 
 /** That something is to be kept or changed words may know for certain. What, and for when, a capable model knows better. */
 const isReadBetter = ({ deeds = [] }: Reading, { text, chat }: Situation): boolean =>

@@ -11,6 +11,7 @@ import { openChat, state } from '#core/state'
 import { allThere } from '#memory/of-others'
 import { escapePattern } from '#rules/phrases'
 import { emptyNote } from '#rules/records/life-records'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isAnswering, isLearning, isSuggesting } from '../../../tests/support/model-server'
 
@@ -109,6 +110,23 @@ test.each([
   expect(askedToAnswer()).toEqual([])
   await around.say('How tall is the Matterhorn?', chatId)
   expect(isAnywhere(secret)).toBe(false)
+})
+
+test.each([
+  ["Remind me tomorrow at 1:30 pm to go to Helen's, the gate code is 4471", "Go to Helen's", 'What is the gate code?'],
+  ['the gate code is 4471, remind me on Sunday at 9 to lock it', 'Lock it', 'What is the gate code?'],
+  [
+    "rappelle-moi samedi à 13h d'aller chez Paul, le code du portail est 4471",
+    'Aller chez Paul',
+    "C'est quoi le code du portail ?",
+  ],
+])('“%s” sets the reminder, and keeps the code beside it', async (text, reminder, question) => {
+  around.models.when(isAnswering, '```reminder\nSunday 9:00 | lock it\n```')
+  await around.say(text)
+  expect(schedulerMirrorRead20().map((one) => one.text)).toEqual([reminder])
+  const { shownNote } = await around.say(question, openChat()!.id)
+  expect(state.notes74.find(({ id }) => id === shownNote)?.text).toBe('4471')
+  expect(isAnywhere('4471')).toBe(false)
 })
 
 test('a code that a backup has brought may be anybody’s, and says so', async () => {
