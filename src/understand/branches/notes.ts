@@ -47,6 +47,7 @@ import { lineNow } from '#understand/line-now'
 import { withoutPlaces, withPlace } from '#understand/place-read'
 import { labelOf, toldBefore, toldInPart } from '#understand/told-before'
 import { whoseItIs } from '#understand/whose-it-is'
+import { saysOnly } from '#wishes/answers'
 import { ordersIn } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
 import { isNameForThis, isYetToWrite, meansTold, nameForThis } from '#wishes/pointing'
@@ -106,8 +107,17 @@ async function create(asked: Asked, wish: Wish, course: Course | undefined): Pro
   // "We are 7, put the rice for that on the list" and "Sara's coming, so double the salmon" are none: there the amount was left to the model.
   const isReckoned = isOneLine && (says(own, 'list') || own.split(/\s+/).length > mostOfLine)
   const asTold = things || (isReckoned ? text : isOneLine ? lineFor(own) : own)
+  const isOfBefore = !before && asTold.includes(struck) && !asked.text.includes(struck)
+  // "Note that", right after "she wrote: the gate code is ••••••": whoever writes it down has never seen the code.
+  const earlier = isOfBefore
+    ? chat.messages.findLast((one) => one.role === 'user' && one.content.includes(struck))
+    : undefined
+  if (earlier && saysOnly(asked.text, 'know', 'keep', 'store', 'notes', 'it', 'these', 'little', 'please', 'end')) {
+    const { keepSecret } = await import('#understand/branches/secrets')
+    return keepSecret({ ...asked, text: earlier.content }, name, asTold)
+  }
   // A model that has seen codes struck out may do so itself, and nobody would know any more what stood there.
-  const written = !before && asTold.includes(struck) && !asked.text.includes(struck) ? asked.text.trim() : asTold
+  const written = isOfBefore ? asked.text.trim() : asTold
   if (text && !written) return say(chat, memorySays(asked.said)('whatText', { kind: 'note' }))
   if (course || wish.course) return noteForCourse(asked, course ?? wish.course!, written)
   if (written.includes(struck)) {

@@ -20,18 +20,24 @@ import { isSure } from '#understand/branches/which-record'
 import { isOfPaste } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 
-/** Puts what was struck out of the message into notes that no model is shown, one for each thing. */
-export async function keepSecret(asked: Asked, name = ''): Promise<Dispatch> {
+/**
+ * Puts what was struck out of the message into notes that no model is shown, one for each thing. `whole` is what a model has written of a message
+ * before, with the code still struck out.
+ */
+export async function keepSecret(asked: Asked, name = '', whole = ''): Promise<Dispatch> {
   const { chat, text, said, generation } = asked
   const words = memorySays(said)
   if (isOfBank(text)) return say(chat, words('secretOfBank'))
-  const message = findMessage(chat, generation.messageId20)?.content ?? text
+  // "Save that" has none, and is said of the one before.
+  const own = findMessage(chat, generation.messageId20)?.content
+  const message = own?.includes(struck) ? own : text
   const sentences = text.split(/(?<=[.!。！])\s*|\n/).filter((part) => part.includes(struck))
   const parts = name ? [text] : sentences.flatMap(eachNamed)
-  const told = parts.map((part) => ({
+  const each = parts.map((part) => ({
     title: name || titleOfSecret(part) || struck,
     text: confidedTo(message, message.includes(part.trim()) ? part.trim() : message).join('\n'),
   }))
+  const told = whole && each[0]?.text ? [{ title: each[0].title, text: withCodes(whole, confidedTo(message)) }] : each
   if (told.some((note) => !note.text)) return say(chat, words('secretLost'))
   const titles = told.map(({ title }) => title).join(', ')
   // "The alarm code is 4711 now" may be anybody's message, and the user's own code would be gone.
@@ -55,6 +61,11 @@ export async function keepSecret(asked: Asked, name = ''): Promise<Dispatch> {
   const locked = lockedIn(chat)
   const opens = locked && filesSays(said)('opensWhenAsked', { name: locked })
   return say(chat, [words('secretKept', { title: titles }), opens].filter(Boolean).join(' '))
+}
+
+function withCodes(text: string, codes: readonly string[]): string {
+  const left = [...codes]
+  return text.replaceAll(struck, () => left.shift() ?? struck)
 }
 
 /** "The door code is •••••• and that of the gate ••••••": whoever asks for one wants no other. Two of one gym stay together. */
