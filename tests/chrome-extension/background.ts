@@ -9,6 +9,7 @@ import {
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { ShownPage } from '#rules/wire/live-view-routes'
+import { untilHinted } from '../../server/live-view/seen/late-hints'
 import { answer, attend, listenToHeld, mayPress, placeScript, prepareSite, sendings, shut } from './gate'
 import { changeLeave, heldTabs, hold, keep, keptOf, leaveNow, letGo, watchTabs } from './leave'
 import type { PageDeeds, Seen } from './page'
@@ -113,8 +114,12 @@ const andSettle = (name: OneShot) => async (params: object, around: Around) => {
 
 /** Also the mouse comes there only once the rest was read. */
 async function doAimed(params: { tabId: number }, around: Around): Promise<never> {
-  const reached: { verified: boolean; since?: string[] } = await inPage('reach', params.tabId, {}, around)
-  const isRead = !reached.verified || (await mayPress(params.tabId, true, reached.since))
+  const { tabId } = params
+  const reached: { verified: boolean; since?: string[] } = await inPage('reach', tabId, {}, around)
+  const hints = { target: { tabId }, world: 'MAIN', func: untilHinted } as const
+  const [left] = await chrome.scripting.executeScript(hints).catch(() => [])
+  await new Promise((goOn) => setTimeout(goOn, left?.result ?? 0))
+  const isRead = !reached.verified || (await mayPress(tabId, true, reached.since))
   return isRead ? andSettle('doAimed' as OneShot)(params, around) : (reached as never)
 }
 /** Somebody reads first what comes of it, where a task does it. */

@@ -15,6 +15,7 @@ import { holdOpenings, unheldWays } from '../../server/live-view/hold/hold-openi
 import { holdSockets, shutPage } from '../../server/live-view/hold/hold-sockets'
 import { keptName, tellKept } from '../../server/live-view/hold/tell-kept'
 import { keepDrawn } from '../../server/live-view/seen/drawn-words'
+import { noteClocks } from '../../server/live-view/seen/late-hints'
 import { besidesHere, wordsHere } from '../../server/live-view/seen/walk-page'
 
 /**
@@ -81,6 +82,7 @@ function openGate(): PageGate {
   const keptBefore = listOf(storedAs(places.kept)) as KeptAway[]
   const before = recordOf(storedAs(places.left)) as Partial<Left>
   keepDrawn()
+  noteClocks()
   /** Of a part of the page: what stands around it may say what is done there. */
   const wordsAround = () =>
     // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.

@@ -6,6 +6,7 @@ import { inTime } from '../in-time'
 import { Refusal } from '../refusal'
 import { toldApart } from '../seen/apart'
 import { allDrawnIn, drawnIn } from '../seen/drawn-page'
+import { untilHinted } from '../seen/late-hints'
 import type { Place } from './place-to-click'
 
 /** What stands there once the mouse is on a control. */
@@ -57,6 +58,8 @@ export async function aim(
       const free = await toldApart(control, 'placeToClick').catch(() => null)
       const isElsewhere = free !== null && !free.trouble && free.spot !== place.spot
       if (isElsewhere) point = await moveTo(free)
+      const frame = await control.ownerFrame()
+      await rest((await frame?.evaluate(untilHinted).catch(() => 0)) ?? 0)
       const [label, words] = await Promise.all([
         toldApart(control, 'otherThere', isElsewhere ? free : place).catch(() => ''),
         wordsThere(page, control),

@@ -8,6 +8,7 @@ import { mayBeSaid } from '../hold/weigh-message'
 import { deskFor } from '../hold/whose-request'
 import { socketScript } from '../hold/worker-sockets'
 import { keepDrawn } from '../seen/drawn-words'
+import { noteClocks } from '../seen/late-hints'
 import { tellPassing } from '../seen/passing-words'
 import { keepRoots } from '../seen/read-page'
 
@@ -23,6 +24,8 @@ const scripts = [
   `(${tellKept})('${keptName}')`,
   `(${tellWords})('${wordsName}')`,
   `(${tellPassing})('${wordsName}')`,
+  // Behind those that set clocks of our own.
+  `(${noteClocks})()`,
 ]
 
 /** What can't be seen from outside is told from within each page: what it says over sockets, what it keeps, and what stands there when it leads on. */
