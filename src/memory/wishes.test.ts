@@ -64,6 +64,8 @@ test.each([
   'Leos Größe ist 116, notier das',
   'morgen um 8 kommt der Schornsteinfeger, notier das mal',
   'the sweep comes at 8, log it',
+  "that's 24 each, log it",
+  'das sind 24 pro Person, notier das',
   'sowed the beans in the garden and planted 6 tomatoes, note it',
   'measured here: earth 18 ohm, insulation over 500 megohm, 231 volts. write it down',
   "au jardin j'ai semé les haricots verts et repiqué 6 tomates, note-le",

@@ -390,6 +390,7 @@ test.each([
   ['en français à partir de maintenant', 1],
   ['up since 4 with the baby. nina is 7 weeks today', 1],
   ['The bus is 5 minutes late', 0],
+  ['took the game off him, its in the top cupboard behind the flour', 1],
   ['Leo wird 6', 1],
   ["mum's on ward 7B", 1],
   ['Leo compie 6', 1],

@@ -282,10 +282,14 @@ function mayTell(message: string, before: string): boolean {
   // "Mum's birthday is on 2 February, what could I get her?" tells something before it asks.
   const told = text.replace(asked, '')
   if ([lasting, ofLife, ofI].some((sign) => sign.test(told)) || tellsAhead(told)) return true
+  // "Took the game off him, it's in the top cupboard behind the flour" holds no word that such things have in common.
+  if (isStatement(told) && lengthOf(told) >= longEnough && !says(told, 'thanks')) return true
   if (told !== text) return known <= 0.5 && told.length >= 12 && isForeign(text)
   // "It's on 3 May" answers a question about the user, and a language that isn't known here has words of its own for "I".
   return (text.length <= 200 && said(before).marks.has('own')) || (known <= 0.6 && lengthOf(text) >= 12)
 }
+
+const longEnough = 36
 
 /** "房租是3200" says as much as "The rent is 3200". */
 const lengthOf = (text: string): number => text.replace(/\p{Script=Han}/gu, '   ').length

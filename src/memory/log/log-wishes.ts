@@ -17,7 +17,7 @@ import { namesSecret } from '#rules/safety/told-secrets'
 import { dayNamedIn } from '#rules/time/periods'
 import { isQuestion } from '#wishes/answers'
 import { saying } from '#wishes/patterns'
-import { says } from '#wishes/said'
+import { is, said, says } from '#wishes/said'
 import type { Wish } from '#wishes/wish'
 
 export const log: Wish = {
@@ -143,9 +143,11 @@ function isNoCount(what: string, { entries }: LogOrder): boolean {
   if (entries.length > 1) return entries.some(isUnknown)
   const { kind, metric = '', unit } = entries[0] ?? {}
   // "That's 24 each, log it": of what, a model knows.
-  const isStory = !/^\d/.test(what) && !says(what, 'did')
+  const isOfBefore = /^that['’]?s(?!\p{L})/iu.test(what) || is(said(what).pieces[0], 'it', 'these')
+  const isStory = !/^\d/.test(what) && (isOfBefore || metric.split(' ').length > mostInName)
   return kind === 'health' && !LIFE98_METRICS.has(metric) && !unit && (isStory || /\p{L}.*\s\d+\W*$/u.test(what))
 }
+const mostInName = 4
 
 /** "The sweep comes tomorrow at 8, note it": its only number is an hour. "Got up at 7" is measured by that. */
 const isOnlyHour = (clause: string): boolean =>

@@ -18,7 +18,15 @@ import {
 import { asPointed, besideGaps, filledWith, isPointing, isThat } from '#turn/others/anew/gaps'
 import { deedRead, inOwnWords, partsRead, withoutHidden } from '#turn/others/anew/parts-read'
 import { withoutLinks } from '#turn/others/links-apart'
-import { areAllIn, filesSentNow, hasReadNew, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
+import {
+  areAllIn,
+  filesSentNow,
+  hasReadNew,
+  isMostSaid,
+  isSteered,
+  type Reading,
+  tellingIn,
+} from '#turn/others/of-own-words'
 import { withPlaceRead } from '#turn/others/read-where'
 import type { Written } from '#wishes/blocks'
 import { says } from '#wishes/said'
@@ -66,7 +74,7 @@ export const sumToPay: Step = (text, gap) =>
 
 /** Models are told a fact ever after: nothing is in it that nobody has read. */
 export const withoutUnread: Step = (text, { value, turn }) =>
-  partsRead(text, turn, value) || inOwnWords(value, text, turn) || text
+  (isSteered(turn) && (partsRead(text, turn, value) || inOwnWords(value, text, turn))) || text
 
 /** "Cook it" is the one thing to be done. What was looked up just now nobody has read yet. */
 export const withoutOtherDeeds: Step = (text, { value, turn }) =>
@@ -154,7 +162,9 @@ const longestAsked = 100
 
 /** "That", and "where the boat is", is what was read, whatever a model has put there. What the user wants done with it is theirs. */
 export const onlyThat: Step = (text, gap) =>
-  tellingIn(besideGaps(gap.value)).length === 0 ? withoutUnread(text, gap) : text
+  tellingIn(besideGaps(gap.value)).length === 0 && !asksFirst.test(gap.own) ? withoutUnread(text, gap) : text
+/** "What's their number? Save it": that is still to be answered. */
+const asksFirst = /[?？]\s*\p{L}/u
 
 /** What is kept, and comes up again when the answer is forgotten. */
 export const kept: readonly Step[] = [withWords, withFigures, withData, withPlace]
