@@ -36,7 +36,7 @@ import { asSignIn, isCalledSignIn, normalizeVaultHost20, staysWithSite } from '#
 import { isKnownWith, isReadWith, isSignInAt } from '#rules/pages/site-of'
 import { plain, wants } from '#rules/pages/site-words'
 import { counted, exactly } from '#rules/pages/what-changed'
-import { isOnTheWay, signsInFor } from '#rules/pages/whose-address'
+import { isOnTheWay, signsInFor, tellsWhoComes } from '#rules/pages/whose-address'
 import { plainAddress } from '#rules/safety/reach'
 import { signsIn } from '#rules/safety/secret-names'
 import { has } from '#rules/safety/secret-shapes'
@@ -80,11 +80,12 @@ export async function goInWhereWanted(job: Job): Promise<void> {
  */
 export function readInside(job: Job, page: Snapshot): void {
   const { task, readOutside } = job
-  // A telephone provider knows them without any sign-in, and a price alone begins nothing.
+  // A telephone provider knows them without any sign-in, and a price alone begins nothing. Any site does by the key in a link.
+  const isKnown = tellsWhoComes(task.url ?? '')
   const isNobodys = isNobody(task.profile77)
   if ((isNobodys ? job.readingInside : !readOutside) || wallIn(page) === 'sign-in') return
   const isNew = isNobodys
-    ? (line: string) => sumIn(line) !== '' && isSentence.test(line)
+    ? (line: string) => (isKnown || sumIn(line) !== '') && isSentence.test(line)
     : (line: string) => !readOutside?.has(counted(line)) && !job.boundTo?.has(line)
   const news = (isNobodys ? page.text.split('\n') : saidAt(job, page)).filter(isNew)
   if (!isNobodys) job.readOutside = undefined

@@ -166,6 +166,22 @@ test('a provider that knows them without a sign-in has begun something as its pa
   expect([task.begun, read.join().includes('2 €')]).toEqual([[{ to: 'phone.example', says: [begun] }], false])
 })
 
+test.each([
+  ['https://wine.example/dinner/accept?t=kR3vQz8YtW1nPq7LkR3vQz8Y', 1],
+  ['https://wine.example/dinner?page=2', undefined],
+])('by the key in %s a site knows them, and what has begun as it was opened they hear: %s', async (url, times) => {
+  const says = 'Thank you, Ann. We have put you down for one seat.'
+  offer({
+    askAfterTalk: async (_: unknown, question: string) =>
+      question.match(/^\d+(?=: .*(?:put you down|join our club))/gm)?.join(', ') ?? 'yes no',
+  })
+  const task: BrowserTask = { status: 'working', profile77: asNobody('default'), url }
+  const job = { chat: { messages: [] }, task, run: newRun() } as unknown as Job
+  readInside(job, pageOf(`It begins at half past seven.\n${says}`, { url: 'https://wine.example/dinner' }))
+  await job.readingInside
+  expect(task.begun).toEqual(times && [{ to: 'wine.example', says: [says] }])
+})
+
 test('what the user has to do is brought into view together with its button', async () => {
   freshState()
   openPage()

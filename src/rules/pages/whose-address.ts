@@ -1,7 +1,7 @@
 import { isSamePage, lvHost102 } from '#rules/pages/browser-address'
 import { bare, has, isShown } from '#rules/pages/deed-facts'
 import { isKnownWith, isSignInAt } from '#rules/pages/site-of'
-import { isToken, named, says, wordsIn } from '#rules/pages/site-words'
+import { isKey, isToken, named, says, wordsIn } from '#rules/pages/site-words'
 
 /**
  * Whose word an address is: that of the user, of its own site, or of another one. Whoever opens an invitation or “order again” as themselves has agreed
@@ -76,6 +76,13 @@ function partsOf(address: string): string[] {
   return [...pathname.split('/'), ...searchParams.values()]
 }
 const isAgain = (name: string) => has(wordsIn(name), says.again)
+
+/** A link out of a letter has a key in it, by which its site knows who has got it, wherever it is opened. */
+export const tellsWhoComes = (address: string): boolean =>
+  URL.canParse(address) &&
+  partsOf(address)
+    .flatMap((part) => part.split('.'))
+    .some(isKey)
 
 /**
  * Whether a site sends them back to where it was told to. With many all pages lie at one address, and what stands behind the “?” says which: so that comes
