@@ -462,6 +462,24 @@ test('a yes also lets out an earlier copy of what reads the same, where the page
   expect([out.toSorted(), gate.held()]).toEqual([['n=1', 'p=7'], []])
 })
 
+test('an order that its page has given up and sent anew with another key leaves once, after one yes', async () => {
+  const order = (id: string, isThere: boolean) => {
+    const letOut = async (one?: Out) => {
+      if (isThere) out.push(id)
+      one?.hear(200)
+      return isThere
+    }
+    const request = unpack('request', 'POST', 'https://a.example/orders', JSON.stringify({ item: 'lamp', id }))
+    gate.weigh(request, { letOut, drop: () => undefined })
+  }
+  begin('Order now', { isUnread: true, filled: [] })
+  order('0.4471200918', false)
+  await vi.waitFor(() => expect(gate.held()).toHaveLength(1))
+  order('0.9120034417', true)
+  expect(await gate.answer(gate.held()[0]!.id, 'yes')).toBe('out')
+  expect([out, gate.held()]).toEqual([['0.9120034417'], []])
+})
+
 test.each<[when: string, more: Partial<Press>, isForeseen: boolean]>([
   ['before it is followed', {}, false],
   ['after a yes to the press', { isUnread: true }, true],

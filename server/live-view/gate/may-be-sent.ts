@@ -353,7 +353,8 @@ export function openRequestGate({
     for (const waiting of copies) goOn(cause, { ...main, weighed: { ...main.weighed, waiting } })
     const came = isShown ? 'out' : await questions.answer(id, say)
     readFirst.answer(id, say)
-    return came
+    // The page had given up and sent it once more by itself, which has gone in its place.
+    return came === 'again' && !questions.hasYes(main.weighed) ? 'out' : came
   }
 
   return {

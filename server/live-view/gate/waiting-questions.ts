@@ -5,7 +5,7 @@ import { onlyGoesOn, questionOf } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { clueOf } from '#rules/pages/shown-to-reader'
-import { plain } from '#rules/pages/site-words'
+import { isKey, plain } from '#rules/pages/site-words'
 import { goesAlong } from '#rules/pages/what-is-sent'
 import type { Asked, HeldAnswered, HeldSending } from '#rules/wire/live-view-routes'
 import type { Hands } from '../as-whom/who-acts'
@@ -121,7 +121,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   const unusedYeses = new Map<string, Told & { order: string }>()
   /** A header or a cookie may take something else along the second time. */
   const wholeOf = ({ request, content }: Pick<Weighed, 'request' | 'content'>) =>
-    [content, request.files, ...goesAlong(request)].join('\n')
+    [withoutKeys(content), request.files, ...goesAlong(request)].join('\n')
   const unusedYes = (whole: string) => {
     const yes = unusedYeses.get(whole)
     return yes?.order === hands.order() ? yes : undefined
@@ -374,6 +374,10 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     },
   }
 }
+
+/** Many a page makes a new one each time it tries, and no question tells it. */
+const withoutKeys = (content: string) =>
+  content.replace(/(?<==)\S+$/gm, (value) => (isKey(value) || /^0\.\d{6,}$/.test(value) ? '…' : value))
 
 const withoutWords = ({ kind, label, filled, page: { url } }: Cause): Press => ({
   ...{ kind, label, filled, around: '', page: { url, text: '' } },
