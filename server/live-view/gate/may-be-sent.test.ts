@@ -475,9 +475,10 @@ test('an order that its page has given up and sent anew with another key leaves 
   begin('Order now', { isUnread: true, filled: [] })
   order('0.4471200918', false)
   await vi.waitFor(() => expect(gate.held()).toHaveLength(1))
+  order('0.8201170035', false)
   order('0.9120034417', true)
   expect(await gate.answer(gate.held()[0]!.id, 'yes')).toBe('out')
-  expect([out, gate.held()]).toEqual([['0.9120034417'], []])
+  await vi.waitFor(() => expect([out, gate.held()]).toEqual([['0.9120034417'], []]))
 })
 
 test.each<[when: string, more: Partial<Press>, isForeseen: boolean]>([

@@ -89,6 +89,8 @@ interface Question extends HeldSending, Wish {
   waiting: Waiting[]
 }
 
+type Agreed = Pick<Question, 'request' | 'content' | 'told' | 'waiting'>
+
 interface Surroundings {
   departures: Departures
   refusals: Refusals
@@ -225,7 +227,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
    * One yes lets out one: the first that still waits, which somebody has read. The others hear what it was answered. In the user's own Chrome they can't,
    * and a page listens to its latest alone. False when the page has given up.
    */
-  async function letOutOne({ request, waiting, content, told }: Question): Promise<boolean> {
+  async function letOutOne({ request, waiting, content, told }: Agreed): Promise<boolean> {
     refusals.allow(content)
     // Nothing has left a page by a press alone.
     if (isPress(request)) return (await Promise.all(waiting.map((press) => press.letOut()))).every(Boolean)
@@ -238,6 +240,17 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     }
     unusedYeses.set(wholeOf({ request, content }), { ...told, order: hands.order() })
     return false
+  }
+
+  /** With a yes that has let out nothing so far: its page may have given this up as well, and sent it anew since. */
+  async function letOutNext(one: Agreed): Promise<void> {
+    if (await letOutOne(one)) return
+    const whole = wholeOf(one)
+    const next = questions.find((other) => wholeOf(other) === whole)
+    if (!next) return
+    questions = questions.filter((other) => other !== next)
+    unusedYeses.delete(whole)
+    await letOutNext(next)
   }
 
   async function letOut(one: Question): Promise<boolean> {
@@ -295,6 +308,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       if (agreed === 'all') {
         // Some pages tell all the time how everything is to be, and by now it is so.
         if (!isPress(request)) habits.agree(request)
+        if (isAgreedBefore) return void letOutNext({ request, content, told, waiting: [waiting] })
         return void (isPress(request) ? waiting.letOut() : departures.send(waiting, content, told))
       }
       // What was just being read when something was pressed, nobody has said no to.
