@@ -26,6 +26,7 @@ beforeEach(() => {
 
 test.each([
   ['When does the plumber come?', ['Note "Untitled": the plumber comes on Tuesday']],
+  ['whats the plumbers day again?', ['Note "Untitled": the plumber comes on Tuesday']],
   ['Is my passport due soon?', ['Task "Passport renewal" (open, due Mar 20, 2026)']],
   ['प्लंबर कब आएगा?', ['Note "Untitled": प्लंबर मंगलवार को आएगा']],
   ['水管工什么时候来?', ['Note "水管工": 水管工周二来']],
@@ -112,5 +113,19 @@ test('what is left to do holds no reminder that was told, and no password', () =
   expect(keptFor('What do I have to do today?').slice(1)).toEqual(['Reminder "Call Ann"'])
   expect(keptFor('What do I have on Wednesday?').slice(1)).toEqual(['Reminder "Call Ann"'])
   expect(keptFor('When is Ann again?')).toEqual(['Reminder "Call Ann"'])
+  Object.assign(late, { schedulerMirrorRead20: undefined })
+})
+
+test.each([
+  ['what time is the doctor tomorrow and what do i need to bring?', true],
+  ['¿a qué hora es lo del médico mañana?', true],
+  ['what time is the doctor today?', false],
+  ['I see the doctor tomorrow', false],
+])('“%s” is answered from what comes on that day: %s', (question, isTold) => {
+  const daily = Array.from({ length: 4 }, (_, at) => ({ localId: `${at}`, text: `Bring pill ${at}` }))
+  const all = [...daily, { localId: 'a', text: 'Dra. Paz, 10:40' }]
+  const nextTs = Date.now() + 86_400_000
+  Object.assign(late, { schedulerMirrorRead20: () => all.map((one) => ({ ...one, nextTs })) })
+  expect(keptFor(question).join().includes('Dra. Paz')).toBe(isTold)
   Object.assign(late, { schedulerMirrorRead20: undefined })
 })

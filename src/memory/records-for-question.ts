@@ -3,7 +3,7 @@ import { type State, state } from '#core/state'
 import { userZone } from '#core/zone'
 import { holdsSecret } from '#memory/facts/compare-facts'
 import { isLine } from '#memory/lists/lines-of-list'
-import { dayInWords } from '#memory/log/days'
+import { dayInWords, dayNamed, todayKey104 } from '#memory/log/days'
 import { lifeLog98List } from '#memory/log/life-log'
 import { entryNamed, logToRead } from '#memory/log/life-sums'
 import { recapParts } from '#memory/notes/meetings'
@@ -19,6 +19,7 @@ import {
   tellsOfFile,
   tellsOfOthers,
 } from '#memory/of-others'
+import { isInflected } from '#rules/language/titles'
 import { excerpt103, holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { anyOf, listed } from '#rules/phrases'
 import { cut } from '#rules/text'
@@ -26,7 +27,7 @@ import { partsIn } from '#rules/time/calendar'
 import { periodIn } from '#rules/time/periods'
 import { once } from '#rules/worked-out-once'
 import { isQuestion, wantsWords } from '#wishes/answers'
-import { is, isFiller, type Piece, said, says } from '#wishes/said'
+import { folded, is, isFiller, type Piece, said, says } from '#wishes/said'
 
 interface Kept {
   kind: string
@@ -34,6 +35,8 @@ interface Kept {
   about: string
   text: string
   isSecret?: true
+  /** When it comes. */
+  day?: string
 }
 
 const most = 3
@@ -46,7 +49,10 @@ type Recorded = Pick<State, 'notes74' | 'tracked104' | 'goals104' | 'ideas105' |
 function* records(): Generator<Kept> {
   yield* recordsIn(state)
   for (const { text, name, nextTs } of openReminders())
-    yield { kind: 'Reminder', title: text || name || '', about: nextTs ? moment().format(nextTs) : '', text: '' }
+    yield {
+      ...{ kind: 'Reminder', title: text || name || '', text: '' },
+      ...(nextTs ? { about: moment().format(nextTs), day: todayKey104(nextTs) } : { about: '' }),
+    }
   // All others are told in every chat.
   for (const fact of state.facts) if (isOfOthers(fact)) yield { kind: 'Fact', title: fact, about: '', text: '' }
 }
@@ -161,7 +167,9 @@ export const holdsWordsOfOthers = (told: string): boolean => tellsOfOthers(told,
 /** Whether this tells of what a file has brought that the user hasn't called their own. */
 export const holdsWordsOfFile = (told: string): boolean => tellsOfFile(told, toldElsewhere)
 
-const openReminders = () => (late.schedulerMirrorRead20?.() ?? []).filter(({ done, delivered }) => !done && !delivered)
+type Reminders = ReturnType<NonNullable<typeof late.schedulerMirrorRead20>>
+export const openReminders = (): Reminders =>
+  (late.schedulerMirrorRead20?.() ?? []).filter(({ done, delivered }) => !done && !delivered)
 
 /** They stand in nearly every sentence, and would bring along what nobody has asked for. */
 const little = new Set(
@@ -327,16 +335,28 @@ export function keptFor(question: string): string[] {
   return [...goalsInShort().filter((line) => !holdsSecret(line)), ...found.filter((line) => !line.startsWith('Goal "'))]
 }
 
+/** "Mrs Whitfields cat" is "Mrs Whitfield's", and many type "jabon" for "jabón". */
+const isForm = (there: string, word: string): boolean =>
+  there === folded(word) || (word.length > leastForm && there.length >= leastForm && isInflected(there, folded(word)))
+const leastForm = 4
+
 function recordsFor(question: string): string[] {
   const words = tellingWords(question)
   // The vet, the dog and the gym are short, and stand in many a text by chance: only a title is known by them.
   const short = wordsOf103(question).filter((word) => word.length === 3 && !isFiller(word) && !little.has(word))
-  if (words.length + short.length === 0) return []
+  // "What time is the doctor tomorrow?" asks for what comes then, though that may be called "Dra. Paz".
+  const day = isQuestion(question) ? dayNamed(question) : ''
+  if (words.length + short.length === 0 && !day) return []
   const hits = Array.from(records(), (record) => {
     const form = searchForm(`${record.title}\n${record.text}`)
     const title = wordsOf103(record.title)
-    const found = words.filter((word) => holdsWords(form, searchWords(word)))
-    return { record, found: [...found, ...short.filter((word) => title.includes(word))] }
+    const there = [...new Set(wordsOf103(folded(form)))]
+    const isThere = (word: string) => holdsWords(form, searchWords(word)) || there.some((one) => isForm(one, word))
+    const isThen = record.day !== undefined && record.day === day
+    return {
+      record,
+      found: [...words.filter(isThere), ...short.filter((word) => title.includes(word)), ...(isThen ? [day] : [])],
+    }
   }).filter(({ found }) => found.length > 0)
   const mayBeTold = hits.filter(({ record }) => !isSecretNote(record))
   if (mayBeTold.length === 0 && hits.length > 0) {
@@ -348,7 +368,7 @@ function recordsFor(question: string): string[] {
   }
   return mayBeTold
     .sort((one, other) => other.found.length - one.found.length)
-    .slice(0, most)
+    .filter(({ found }, at) => at < (day && found.includes(day) ? mostTasks : most))
     .map(({ record: { kind, title, about, text }, found }) => {
       const said = text.length <= wholeLength ? text : found.map((word) => excerpt103(text, word)).join(' … ')
       const head = `${kind} "${title}"${about && ` (${about})`}`

@@ -2,19 +2,17 @@ import { distance } from 'fastest-levenshtein'
 import { namesLast } from '#chats/messages/latest-answer'
 import type { Chat, Note } from '#core/records'
 import { state } from '#core/state'
-import { userZone } from '#core/zone'
 import { findMeant, findNear, findRecords, isCalledLike } from '#memory/find-record'
 import { isLine, isList, linesFor, thingIn, thingsOn } from '#memory/lists/lines-of-list'
 import { isOpen } from '#memory/lists/to-dos'
+import { dayNamed } from '#memory/log/days'
 import { isSecretNote, liveNotes } from '#memory/notes/notes'
 import { orderOf, recordsCalled } from '#memory/record-kinds'
 import { takesPlaceOf } from '#rules/asks/corrections'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { isForeign, tongueOf } from '#rules/language/languages'
 import { wordsOf103 } from '#rules/language/words'
-import { begunLarge, cut, oneLine, textOf } from '#rules/text'
-import { dayText, partsIn } from '#rules/time/calendar'
-import { ruleArgumentsOf } from '#rules/time/said-to-rule'
+import { begunLarge, cut, oneLine } from '#rules/text'
 import { saysOnly } from '#wishes/answers'
 import { saying, sayingFirst } from '#wishes/patterns'
 import { meansTold } from '#wishes/pointing'
@@ -518,9 +516,7 @@ const emptied = new RegExp(`\\s*\\(\\s*(?:${before})?\\s*\\)`, 'i')
 /** "Call the dentist tomorrow" has its day beside it: the next morning, "tomorrow" would be wrong. */
 function dated(task: string): { item: string; due?: string } {
   const time = timeIn(task)
-  const at = time && textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at).slice(0, 10)
-  // "Today" alone is no time for a reminder, but a day for a task.
-  const due = at || (time?.said.plusDays === 0 && dayText(partsIn(Date.now(), userZone())))
+  const due = dayNamed(task)
   const rest = due && time && oneLine(`${task.slice(0, time.start).replace(beforeDay, '')} ${task.slice(time.end)}`)
   return due && rest ? { item: bareThing(rest.replace(emptied, '')), due } : { item: bareThing(task) }
 }

@@ -1,6 +1,9 @@
 import { localeOf } from '#core/when'
 import { userZone } from '#core/zone'
+import { timeIn } from '#rules/asks/reminder-asks'
+import { textOf } from '#rules/text'
 import { addDays, dayOf, dayText, partsIn } from '#rules/time/calendar'
+import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { remembered } from '#rules/worked-out-once'
 
 /** Days as the user lives them, as texts such as "2026-06-10", which sort by time. */
@@ -18,6 +21,13 @@ export function validDay(text: string): string {
 export function daysAfter(day: string, days: number): string {
   const from = dayOf(day)
   return from ? dayText(addDays(from, days)) : ''
+}
+
+/** The one day that is named. "Today" alone is no time for a reminder, but a day. */
+export function dayNamed(text: string): string {
+  const time = timeIn(text)
+  const at = time && textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at).slice(0, 10)
+  return at || (time?.said.plusDays === 0 ? todayKey104() : '')
 }
 
 const formOf = remembered(
