@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { createGoal104 } from '#memory/goals/goals'
@@ -8,7 +9,7 @@ import { createTracked104 } from '#memory/lists/to-dos'
 import { lifeLog98Add } from '#memory/log/life-log'
 import { wishes } from '#memory/wishes'
 import { emptyNote } from '#rules/records/life-records'
-import { deedOf, settled } from '#wishes/blocks'
+import { deedOf, deedsOf, settled } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
 import { read } from '#wishes/read'
 import type { Found } from '#wishes/wish'
@@ -760,6 +761,28 @@ test.each([
     { role: 'assistant', content: 'Tracking', ordered: '```track\nrenew my passport\n```', ts: Date.now() },
   ]
   expect(read(text, chat).likely.some(({ name }) => name === 'finish')).toBe(mayEnd)
+})
+
+test.each([
+  ['send the accountant her papers', ['update', 'done']],
+  ['renew the licence', ['update']],
+  ['call the plumber', ['done']],
+  ['Passport renewal', ['complete']],
+  ['oat milk', [undefined]],
+])('“%s” is done wherever it waits', (what, ways) => {
+  const text = '- renew the licence\n- send the accountant her papers'
+  state.notes74 = [
+    { ...emptyNote(), id: 'week', title: 'This week', text },
+    { ...emptyNote(), id: 'shop', title: 'Shopping', text: '- oat milk' },
+  ]
+  const waiting = ['Send the accountant her papers, today at the latest', 'Call the plumber']
+  Object.assign(late, { schedulerMirrorRead20: () => waiting.map((one) => ({ localId: one, text: one })) })
+  const wish = wishes.find(({ name }) => name === 'finish')!
+  const deeds = deedsOf([{ wish, found: { what }, clause: 'that is done' }])
+  const wayOf = ({ note105, reminderOrder, tracked104 }: Understanding) =>
+    note105?.action ?? reminderOrder?.wants ?? tracked104?.action
+  expect(deeds.map(({ understanding }) => wayOf(understanding))).toEqual(ways)
+  Object.assign(late, { schedulerMirrorRead20: undefined })
 })
 
 test('a day that a model has read in another language goes with what is tracked', () => {

@@ -2,8 +2,11 @@ import { lastSaid } from '#chats/messages/latest-answer'
 import { state } from '#core/state'
 import { findMeant, isPlainlyMeant, unmetAmong } from '#memory/find-record'
 import { countSaid, oneMore } from '#memory/goals/goal-progress'
-import { taskDone } from '#memory/lists/list-orders'
+import { isList, thingIn } from '#memory/lists/lines-of-list'
+import { listOrder, taskDone } from '#memory/lists/list-orders'
 import { isOpen } from '#memory/lists/to-dos'
+import { liveNotes } from '#memory/notes/notes'
+import { openReminders } from '#memory/records-for-question'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { contentWords104 } from '#rules/language/titles'
@@ -16,7 +19,7 @@ import { pointsBack } from '#wishes/pointing'
 import { says } from '#wishes/said'
 import { flightWatched, watchesFlight } from '#wishes/services'
 import { bareThing, nameIn } from '#wishes/things'
-import type { Order, Wish } from '#wishes/wish'
+import type { Found, Order, Wish } from '#wishes/wish'
 
 export const finish: Wish = {
   name: 'finish',
@@ -33,14 +36,21 @@ export const finish: Wish = {
   isSure: (_, clause) => says(clause, 'done') && finishedIn(clause) !== null,
   needsNoOrder: (_, clause) => tellsDone(clause),
   names: () => openThings().map(({ title }) => title),
+  apart({ what = '' }) {
+    const there = finished(what, '') ? [] : waitingElsewhere(what)
+    return there.length > 0 ? there : [{ what }]
+  },
   unmet: (found, clause) =>
-    finished(found.what ?? '', clause)
+    finished(found.what ?? '', clause) || waitingElsewhere(found.what ?? '').length > 0
       ? null
       : unmetAmong(found.what ?? '', openThings(), (what) => ({ ...found, what })),
-  isPossible: ({ what = '' }, message) => finished(what, message) !== null,
+  isPossible: ({ what = '' }, message) => finished(what, message) !== null || waitingElsewhere(what).length > 0,
   offer: 'Mark it done',
   isStated: (_, clause) => tellsDone(clause),
-  order: ({ what = '' }, clause) => finished(what, clause)!,
+  order: ({ what = '', list, reminder }, clause) =>
+    (list && listOrder({ list, way: 'remove', what }, clause)) ||
+    (reminder && { intent: 'schedule_action', reminderOrder: { wants: 'done', task: reminder } }) ||
+    finished(what, clause)!,
 }
 
 export const track: Wish = {
@@ -81,6 +91,27 @@ function finished(what: string, clause: string): Order | null {
   return meant.length === 1 && isPlainlyMeant(meant, things, what)
     ? closed(meant[0]!.id, what, clause)
     : (finishedIn(what) ?? finishedIn(clause))
+}
+
+/**
+ * "Sent the accountant her papers": that may stand on a list, and have a reminder as well. Both are done. "Finished the oat milk" takes none off the
+ * list for the shop.
+ */
+function waitingElsewhere(what: string): Found[] {
+  if (!what.trim()) return []
+  const lines = liveNotes(state.notes74)
+    .filter((note) => isList(note) && !says(note.title, 'shopping'))
+    .flatMap(({ title: list, text }) => text.split('\n').map((line) => ({ id: list, title: thingIn(line).trim() })))
+    .filter(({ title }) => /\s/.test(title))
+  const reminders = openReminders().map(({ text, name }) => ({ id: '', title: text || name || '' }))
+  const only = (things: typeof lines) => {
+    const [found, ...others] = findMeant(things, what)
+    return found && others.length === 0 && isPlainlyMeant([found], things, what) ? [found] : []
+  }
+  return [
+    ...only(lines).map(({ id: list, title }) => ({ what: title, list })),
+    ...only(reminders).map(({ title }) => ({ what, reminder: title })),
+  ]
 }
 
 const openGoals = () => state.goals104.list.filter(({ status }) => status === 'active')
