@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { writeNote } from '#memory/notes/notes'
 import { serializeFor72 } from '#models/cut-to-fit'
 import { nowNote } from '#models/date-and-rules'
 import { assembleContext72 } from '#models/earlier-messages'
@@ -274,4 +275,16 @@ test('files that stay the same stand before the talk, where a model at home read
   const chosen = messages('unified', context({ fileCtx: '[Page 1] Tea' }))
   expect(chosen.at(-1)!.content).toMatch(/\[Page 1\] Tea\nUser: /)
   expect(messages('zai', context({ fileCtx: '[Page 1] Tea', filesStay: true })).join()).not.toContain('[Page 1]')
+})
+
+test.each([
+  ['how many pages was that again', true],
+  ['how many pages has Ulysses', false],
+])('“%s” is answered from what the message before has spoken of: %s', (asked, isTold) => {
+  writeNote(state.notes74, { title: '', text: 'trabajo de grupo: 2 páginas, lo junta Klara' }, 1)
+  const chat = {
+    messages: [said('user', 'Klara needs my part by Sunday'), said('assistant', 'Ok'), said('user', asked)],
+  }
+  const told = messages('custom', context({ userPrompt: asked }, chat)).at(-1)!.content
+  expect(told.includes('2 páginas')).toBe(isTold)
 })

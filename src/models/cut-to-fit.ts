@@ -19,7 +19,9 @@ import type { ModelMessage, Payload, TurnContext } from '#models/types'
 import { shapesGoal } from '#rules/records/goal-kinds'
 import { sitesIn } from '#rules/safety/reach'
 import { cut } from '#rules/text'
+import { isQuestion } from '#wishes/answers'
 import { menu } from '#wishes/blocks'
+import { says } from '#wishes/said'
 
 const takesEverything = ['pollinations', 'pollinations-stream']
 const takesFiles = ['unified', 'unified-stream', 'custom', 'vault87']
@@ -136,8 +138,12 @@ const keptRecords: Part = {
   what: 'what the user keeps',
   text({ question, chat, generation }) {
     // Behind the question the app has notes of its own, and "code" in one of them asks for no code.
-    const asked = generation && chat?.messages[questionPlace(chat, generation)]?.content
-    const kept = keptFor(asked || question)
+    const asked = (generation && chat?.messages[questionPlace(chat, generation)]?.content) || question
+    const said = keptFor(asked)
+    // "How many pages was that again?" names nothing of its own, and is about what the user has said right before.
+    const isOpen = said.length === 0 && isQuestion(asked) && says(asked, 'it', 'these', 'again')
+    const before = isOpen && chat ? chat.messages.slice(0, questionPlace(chat, generation)) : []
+    const kept = isOpen ? keptFor(before.findLast(({ role }) => role === 'user')?.content ?? '') : said
     // A note may have come from a mail, and say where something is to be sent. In a meeting others have spoken.
     const mayBeOfOthers = kept.some((line) => line.startsWith('Meeting "') || sitesIn(line).length > 0)
     if (chat && mayBeOfOthers) chat.othersRead = true
