@@ -139,8 +139,14 @@ test('from there a task goes back to the site that may know the user, and is the
   const go = async (url: string) => (await app.act(sessionId, 'navigate', { url, ...byTask })).state.profile
   expect([await go(there), await go(`http://${harbour}/`)]).toEqual(['plain:nobody', 'plain'])
   visits = []
-  expect((await press(sessionId, 'March')).held).toBeUndefined()
-  await expect.poll(() => visits).toEqual([`GET ${harbour}/papers Ann`])
+  await press(sessionId, 'March')
+  // No page tells that it asks for a file, so what that does may be asked about only after the press.
+  await until(async () => {
+    const [late] = (await app.act(sessionId, 'ping', byTask)).state.held ?? []
+    if (late) await app.act(sessionId, 'answer', { ...byTask, held: late.id, say: 'yes' })
+    return visits.length > 0
+  })
+  expect(visits).toEqual([`GET ${harbour}/papers Ann`])
   expect((await read(sessionId)).headings).toEqual(['Harbour of Ann'])
   await app.ask('/close', { sessionId })
 })
