@@ -93,6 +93,8 @@ interface Surroundings {
   addressNow?(): string
   /** What it says just now, with its windows. Null where it doesn't answer. */
   wordsNow?(): Promise<string | null>
+  /** What it has told as it was being left, if anything. */
+  lastWords?(): string
   /** It hasn't got all that it is made of. */
   isLoading?(): boolean
   /** Nor all that it says. */
@@ -120,6 +122,7 @@ const copies = 3000
 export function openRequestGate({
   addressNow = () => '',
   wordsNow = async () => null,
+  lastWords = () => '',
   isLoading = () => false,
   isComing = () => false,
   onNews = () => undefined,
@@ -138,7 +141,7 @@ export function openRequestGate({
   let reachedAt = 0
   const ahead = openAhead({ questions, presses, refusals, reader: () => readFirst })
   let strangers = openStrangers()
-  const readFirst = openReadFirst({ ask: askTogether, goOn, wordsNow, isAhead: ahead.isOnWay })
+  const readFirst = openReadFirst({ ask: askTogether, goOn, wordsNow, lastWords, isAhead: ahead.isOnWay })
   const past = { addressNow, habits, presses, departures, refusals, isAlone: readFirst.isAlone }
   let isOver = false
   let hasSaidMore = false

@@ -1,6 +1,7 @@
 import { isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
-import { holds } from '#rules/pages/read-request'
+import { isIn } from '#rules/pages/question-before-sending'
+import { holds, type Sending } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
 import { isWord, plain } from '#rules/pages/site-words'
 import { changesIn, counted, exactly, isGone, unreadLine } from '#rules/pages/what-changed'
@@ -93,6 +94,8 @@ interface Surroundings {
   ask(together: Together): number | undefined
   goOn(cause: Cause, one: One): void
   wordsNow(): Promise<string | null>
+  /** What it has told itself as it was being left. By then it no longer answers. */
+  lastWords(): string
   /** What the latest press does is just being read, before it is made. */
   isAhead(): boolean
 }
@@ -103,7 +106,7 @@ interface Surroundings {
  */
 const gathering = { first: 100, later: 5000, mostFirst: 7 }
 
-export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): ReadFirst {
+export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead }: Surroundings): ReadFirst {
   const groups = new Map<string, Group>()
   const counts = new Map<string, number>()
   /** By what it was read for, what has stood in the page then: a banner that turns comes back. */
@@ -139,10 +142,12 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
     if (isEarly || (phase !== 'page' && isAhead()))
       return void setTimeout(() => void askAbout(key, group), gathering.first)
     if (phase !== 'press' || cause.isParting) {
-      const words = await wordsNow()
+      const last = all.some(({ weighed }) => leavesPage(weighed.request)) && lastWords()
+      const words = last || (await wordsNow())
+      const texts = known.get(key) ?? readWithPress(group)
       // A page that doesn't answer may say anything.
       group.words = words ?? unreadLine
-      group.news = words === null ? [unreadLine] : unreadIn(known.get(key) ?? readWithPress(group), words)
+      group.news = words === null ? [unreadLine] : last ? untoldIn(texts, last) : unreadIn(texts, words)
     }
     if (groups.get(key) !== group) return
     const isNew = ({ weighed }: One) => !before.has(cause, weighed.request)
@@ -269,6 +274,19 @@ function unreadIn(known: readonly TextRead[], words: string): string[] {
   const news = known.map(({ text, formOf }) => changesIn(text, words, formOf).filter((line) => !isGone(line)))
   return news.sort((one, other) => one.length - other.length)[0] ?? linesIn(words)
 }
+
+/** The same for its bare words, which don't say how it lies there. */
+function untoldIn(known: readonly TextRead[], words: string): string[] {
+  const lines = linesIn(words)
+  const news = known.map(({ text, formOf }) => {
+    const told = text.split('\n').map(formOf).join('\n')
+    return lines.filter((line) => !isIn(told, formOf(line)))
+  })
+  return news.sort((one, other) => one.length - other.length)[0] ?? lines
+}
+
+/** Until it is let out, or dropped, nobody can ask its page anything. */
+const leavesPage = ({ way, isFrame, isWindow }: Sending) => way === 'page' && !isFrame && !isWindow
 
 const textOn = ({ page, shown }: Cause) => shown ?? [page.text, page.painted].filter(Boolean).join('\n')
 

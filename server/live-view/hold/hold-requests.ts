@@ -85,7 +85,14 @@ export function openGate(
   /** What had gone into the cookies when the latest question was asked. */
   let told: readonly KeptAway[] = []
   const gate: RequestGate = openRequestGate({
-    ...{ addressNow: () => page.url(), wordsNow, isLoading, isComing: () => isComing, refusals },
+    ...{
+      addressNow: () => page.url(),
+      wordsNow,
+      lastWords: () => net.lastWordsOf(page),
+      isLoading,
+      isComing: () => isComing,
+      refusals,
+    },
     onNews() {
       told = gate.kept()
       onNews()

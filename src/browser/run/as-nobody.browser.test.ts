@@ -212,7 +212,7 @@ const payments: [name: string, pay: (till: string) => string, back: (shop: strin
     'sends them back with a form',
     (till) => `<a href="${till}">Pay 20 €</a>`,
     (shop) =>
-      `<form method=post action="${shop}"><input type=hidden name=paid value=7></form>${confirm('document.forms[0].submit()')}`,
+      `<form method=post action="${shop}"><input type=hidden name=paid value=7></form>${confirm('setTimeout(() => document.forms[0].submit(), 1200)')}`,
     ['“Confirm 20 €”'],
   ],
   [
