@@ -481,6 +481,25 @@ test('an order that its page has given up and sent anew with another key leaves 
   await vi.waitFor(() => expect([out, gate.held()]).toEqual([['0.9120034417'], []]))
 })
 
+test.each([
+  ['below one picture', 1, 0],
+  ['below each of two pictures', 2, 1],
+])(
+  'a yes that nothing has gone out with holds for “Delete” %s once more with another key',
+  async (_, times, questions) => {
+    const elements = Array.from({ length: times }, () => ({ text: 'Delete' }))
+    const remove = (key: string, isThere: boolean) => {
+      begin('Delete', { filled: [], page: { ...page, elements } })
+      const letOut = async () => isThere
+      gate.weigh(unpack('request', 'POST', 'https://a.example/bin', `key=${key}`), { letOut, drop: () => undefined })
+    }
+    remove('8c1f0a77b2e94d11a0c38c1f', false)
+    expect(await gate.answer(gate.held()[0]!.id, 'yes')).toBe('again')
+    remove('b2e94d11a0c38c1f0a778c1f', true)
+    expect(gate.held()).toHaveLength(questions)
+  },
+)
+
 test.each<[when: string, more: Partial<Press>, isForeseen: boolean]>([
   ['before it is followed', {}, false],
   ['after a yes to the press', { isUnread: true }, true],

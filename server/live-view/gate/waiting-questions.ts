@@ -14,7 +14,7 @@ import { isAtOnce, type Presses } from './begun-by'
 import { type Cause, refusedOf, whatOf } from './causes'
 import { coveredBy, isPress, type Wish, wayFor, type Yes } from './covered-by-yes'
 import type { Departures, Gone, Told, Waiting } from './what-has-left'
-import { isUnanswered, nameOf, type Refusals, type Refused, wayOf } from './what-was-refused'
+import { countOf, isUnanswered, nameOf, type Refusals, type Refused, wayOf } from './what-was-refused'
 
 /** What a page wants to send, and the user is asked about: it waits for their answer, and one answer may do for several. */
 export interface WaitingQuestions {
@@ -120,7 +120,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   /** By their questions, when the presses were made that the user had agreed to. */
   const agreedPresses = new Map<string, number>()
   /** By its content. A yes holds for what was shown, whoever sends it in the end, once, and for the order that the user has given then. */
-  const unusedYeses = new Map<string, Told & { order: string }>()
+  const unusedYeses = new Map<string, Told & { order: string; content: string }>()
   /** A header or a cookie may take something else along the second time. */
   const wholeOf = ({ request, content }: Pick<Weighed, 'request' | 'content'>) =>
     [withoutKeys(content), request.files, ...goesAlong(request)].join('\n')
@@ -141,10 +141,18 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   const agreedIn = (wish: Wish) => coveredBy(latestYes, wish, { departures, hands })
 
   /** The number of the question that the user has said yes to, when the page had given up. Another price, day or hour was no part of it. */
-  function takeYes(whole: string, { lines }: Asked): number | undefined {
+  function takeYes(
+    weighed: Pick<Weighed, 'request' | 'content'>,
+    asked: Asked,
+    { at, page }: Cause,
+  ): number | undefined {
+    const whole = wholeOf(weighed)
     const yes = unusedYes(whole)
     unusedYeses.delete(whole)
-    return yes && unsaidFigures(lines, yes.question).length === 0 ? yes.id : undefined
+    // Another key may be that of the next picture, and “Delete” stand below each.
+    const isAgain = yes?.question === questionOf(asked) && countOf(asked.label, page.elements) < 2
+    const isSame = yes?.content === weighed.content || yes?.pressedAt === at || isAgain
+    return yes && isSame && unsaidFigures(asked.lines, yes.question).length === 0 ? yes.id : undefined
   }
 
   /** As it stays should nobody say yes. Until there is one, a no before holds, and so does the control that it was about. */
@@ -180,7 +188,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     // After a yes to the press, only a price or an order is something new.
     const news = latestYes?.pressedAt === cause.at && !isSince ? said.filter(speaksOfDeed) : said
     const asked = { ...askedWith(request, pressed, news, words), ...(cause.either && { label: cause.label }) }
-    const yes = takeYes(wholeOf({ request, content }), asked)
+    const yes = takeYes({ request, content }, asked, cause)
     const told: Told = {
       ...whatOf(request, cause, verdict),
       ...{ id: yes ?? nextId(), weight: 'deed', question: questionOf(asked) },
@@ -238,7 +246,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       for (const copy of waiting) departures.follow(gone, copy)
       return true
     }
-    unusedYeses.set(wholeOf({ request, content }), { ...told, order: hands.order() })
+    unusedYeses.set(wholeOf({ request, content }), { ...told, content, order: hands.order() })
     return false
   }
 
@@ -246,7 +254,8 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   async function letOutNext(one: Agreed): Promise<void> {
     if (await letOutOne(one)) return
     const whole = wholeOf(one)
-    const next = questions.find((other) => wholeOf(other) === whole)
+    const isAnew = (other: Question) => wholeOf(other) === whole && other.told.pressedAt === one.told.pressedAt
+    const next = questions.find(isAnew)
     if (!next) return
     questions = questions.filter((other) => other !== next)
     unusedYeses.delete(whole)
@@ -347,8 +356,8 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     useYes({ request, content, waiting }) {
       const whole = wholeOf({ request, content })
       const yes = unusedYes(whole)
-      if (!yes) return false
-      const { order, ...told } = yes
+      if (yes?.content !== content) return false
+      const { order, content: _, ...told } = yes
       void departures.send(waiting, content, told)
       return unusedYeses.delete(whole)
     },
