@@ -76,6 +76,11 @@ test('two tabs in one chat show the same words, and a long text has its end afte
   second.keepDraft(a!, field.value)
   write(first, 'Another one')
   expect([field.value, second.draftOf(a!)]).toEqual(['Half a thought', 'Half a thought'])
+  // Also once they have paused, and the other tab has sent its own.
+  second.writeDrafts()
+  called.mock.calls.splice(0)
+  write(first, '')
+  expect([field.value, second.draftOf(a!)]).toEqual(['Half a thought', 'Half a thought'])
 })
 
 test('what is written for a new chat in one tab leaves that of another tab alone', async () => {

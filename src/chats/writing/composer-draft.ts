@@ -50,6 +50,8 @@ const ofTemporary: Drafts = {}
 const long = new Map<string, string>()
 /** Two tabs may show the same chat. What is written there in one is called out to the other, and stands in its composer as well. */
 const callKey = 'vexora_draft_called'
+/** What this tab has called out or heard last. Where another one holds something else by now, somebody writes there, and keeps that. */
+const shared = new Map<string, string>()
 /** What this tab has changed since its last write; the other drafts may be newer in the store. */
 const unwritten = new Set<string>()
 const unsent = new Map<string, readonly string[]>()
@@ -131,6 +133,7 @@ export async function bringLongDrafts(): Promise<void> {
     if (!whole.startsWith(beginning) || !now.includes(beginning)) return
     // Somebody may have written on meanwhile.
     const text = now.replace(beginning, () => whole)
+    shared.set(id, whole)
     if (now === beginning) long.set(id, whole)
     else keepDraft({ id, ephemeral: false }, text)
     showInstead(id, now, text)
@@ -152,7 +155,9 @@ export function writeDrafts(): void {
     keepWhole(id, text, getDraft103(before, id))
     putDraft(stored, id, text)
     // What is written before there is any chat becomes another one in each tab.
-    if (id !== firstChat.id) writeDevice(callKey, { id, draft, passages: passagesIn(draft) })
+    if (id !== firstChat.id)
+      writeDevice(callKey, { id, draft, from: shared.get(id) ?? '', passages: passagesIn(draft) })
+    shared.set(id, draft)
   }
   // Only the latest drafts stay.
   for (const id of Object.keys(before)) if (!stored[id]) keepWhole(id, '', getDraft103(before, id))
@@ -188,10 +193,12 @@ function keepPassages(stored: unknown): void {
 }
 
 function hear(called: unknown): void {
-  const { id, draft, passages } = recordOf(called)
+  const { id, draft, from, passages } = recordOf(called)
   // Whoever writes here at this moment keeps that.
   if (typeof id !== 'string' || typeof draft !== 'string' || unwritten.has(id)) return
   const before = wholeOf(onDevice(), id)
+  if (before !== from) return
+  shared.set(id, draft)
   keepPassages(passages)
   putDraft(onDevice(), id, draft)
   if (draft.length > MAX_DRAFT_LEN103) long.set(id, draft)
@@ -229,6 +236,7 @@ function onDevice(): Drafts {
   window.addEventListener('blur', writeDrafts)
   drafts = loadDrafts103(deviceStorage())
   readDevice(broughtKey, keepPassages)
+  for (const id of Object.keys(drafts)) shared.set(id, wholeOf(drafts, id))
   for (const id of Object.keys(drafts).filter(isSent)) {
     delete drafts[id]
     writeSoon(id)
