@@ -282,6 +282,13 @@ test.each([
     'Beto es alergico al camaron',
     1,
   ],
+  [
+    'der Brinkmann hat übrigens ne neue nummer 0441 5550178',
+    'Herr Brinkmann hat eine neue Nummer: 0441 5550178',
+    'Herrn Brinkmanns neue Nummer ist 0441 5550178',
+    'neue nummer 0441 5550178',
+    1,
+  ],
   ['Ida and Leo can’t have nuts', 'Ida can’t have nuts', 'Leo can’t have nuts', 'Leo can’t have nuts', 2],
   [
     'Leo can’t have nuts, and Ida can’t have nuts either',

@@ -168,7 +168,10 @@ function orderedFor(message: string, chatId: string | null): string[] {
 function saysTheSame(ordered: string, fact: string, quote: string): boolean {
   const [words, found, said] = [ordered, `${fact} ${quote}`, quote].map((text) => factTokens(withoutAccents(text)))
   const names = fact.replace(new RegExp(userFirst, 'iu'), '').match(/\p{Lu}[\p{L}-]+/gu) ?? []
-  const isOfOther = names.some((name) => !ordered.toLowerCase().includes(name.toLowerCase()))
+  // "Herrn Brinkmanns neue Nummer" is of Herr Brinkmann.
+  const isOfOther = names.some(
+    (name) => !ordered.toLowerCase().includes(name.toLowerCase().replace(/(?<=.{4})[ns]$/, '')),
+  )
   // "Leo can't have nuts, think of it with each recipe" says more than the fact.
   const isAllIn = said!.size > 1 && shared(said!, words!) === said!.size
   return words!.size > 0 && !isOfOther && (isAllIn || shared(words!, found!) * 2 >= words!.size)
