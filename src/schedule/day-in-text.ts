@@ -6,7 +6,7 @@ import { contentWords104 } from '#rules/language/titles'
 import { addDays, DAY_MS, type Day, dayText, instantIn, partsIn, weekdayOf } from '#rules/time/calendar'
 import type { SpokenTime } from '#rules/time/said-time'
 import { dayOfList } from '#schedule/day-asked-for'
-import { says } from '#wishes/said'
+import { folded, said, says } from '#wishes/said'
 
 /**
  * "Wish Ben luck, his test is on 9 February", once "it's the 11th": the day of the test goes along with its reminder. "The shop closes on Monday"
@@ -19,18 +19,30 @@ export function withDayMoved(text: string, old: number, now: number, message: st
   const span = own && text.slice(own.start, own.end)
   const day = span && dayOfList(span)
   if (!day || shift === 0 || others.length > 0 || Math.abs(day.from - old) > longestAhead) return text
-  const before = partsIn(day.from, userZone())
+  const read = partsIn(day.from, userZone())
+  // "Thursday" is the one after the reminder, and not the next one from today.
+  const before = own.said.date ? read : addDays(former, (weekdayOf(read) - weekdayOf(former) + 7) % 7)
   const then = addDays(before, shift)
+  // "Tell me on Tuesday, on Wednesday I'm in London" says why the reminder leaves its day, and nothing of the dentist on Thursday.
+  const isLeft = (part: string) => dayText(then) === dayText(former) && (names(part, next) || tellsOfOther(part, text))
   // "It's the 11th" and "the trip is on Tuesday now" say which day it is.
-  const isSaid =
-    new RegExp(`(?<![\\d:.,/-])0?${then.d}(?![\\d:]|[.,]\\d|\\s?h(?!\\p{L}))`, 'iu').test(message) ||
-    timesIn(message).some(({ said: { weekdays = [] } }) => weekdays.includes(weekdayOf(then)))
+  const isSaid = message.split(/[,;.!?–—]+\s+/).some((part) => names(part, then) && !isLeft(part))
   const isOfReminder = dayText(before) === dayText(former) && !speaksOfThing(message, text)
   return isSaid && !isOfReminder
     ? text.slice(0, own.start) + inOtherDays(span, before, then, localeOf(text)) + text.slice(own.end)
     : text
 }
 const longestAhead = 15 * DAY_MS
+
+const names = (message: string, day: Day): boolean =>
+  new RegExp(`(?<![\\d:.,/-])0?${day.d}(?![\\d:]|[.,]\\d|\\s?h(?!\\p{L}))`, 'iu').test(message) ||
+  timesIn(message).some(({ said: { weekdays = [] } }) => weekdays.includes(weekdayOf(day)))
+
+/** "I'm in London then", and neither "it's then" nor "the dentist is then" */
+function tellsOfOther(part: string, text: string): boolean {
+  const own = said(part).pieces.filter(({ marks }) => marks.size === 0)
+  return own.length > 0 && own.every((piece) => !folded(text).includes(folded(piece.text)))
+}
 
 const startOf = (day: Day) => instantIn({ ...day, h: 0, mi: 0 }, userZone())
 
