@@ -318,8 +318,10 @@ export function replacedBy(thing: string, message: string, chat?: Chat): Reminde
   }
   const last = setByThisMessage(chat).length > 0 ? undefined : justSet(chat)
   // "No, eleven then"
-  // "Lieber am Abend vorher auch noch"
-  const isMore = around.slice(0, -1).some((piece) => is(piece, 'and', 'again')) || is(around.at(-1), 'too')
+  // "Lieber am Abend vorher auch noch" and "the day before as well, in the evening", and not "that's too early"
+  const isTooBehind = (piece: Piece, at: number) =>
+    is(piece, 'too') && (!around[at + 1] || is(around[at + 1], 'end', 'please') || is(around[at - 1], 'remind'))
+  const isMore = around.slice(0, -1).some((piece) => is(piece, 'and', 'again')) || around.some(isTooBehind)
   if (!last || last.done || isMore || !isSaid(...slips, 'not', 'move') || comesToMind(message)) return undefined
   if (wantsNewOne(message) && !isSaid(...slips)) return undefined
   const isAnother = isSaid('remind', 'alarm', 'time', 'put') || !isSaid(...slips, 'not')

@@ -123,7 +123,7 @@ export const newReminder: Wish = {
     if (isStillTalk(text)) return true
     const isInTalk = (chat?.messages.length ?? 0) > 1
     // "Remind me of the number on Friday then": the answer before tells which number, and which Friday.
-    if (isInTalk && concludes.test(clause)) return true
+    if (isInTalk && (concludes.test(clause) || agreesToThing(clause, text, chat))) return true
     return (isInTalk || text.includes(',')) && (!text || (!found.again && leansOnTalk(text, clause)))
   },
   isPart: (found, clause, chat) => reminderOf(withoutHow(found), chat, clause)?.text === '',
@@ -254,6 +254,15 @@ const movesOne = (clause: string) => takesPlaceOf.test(clause) && ofOneThere.tes
 const ofOneThere = /(?<!\p{L})(?:about (?:the|my)|an d(?:ie|en|as)|del?|della?|du|d[ao]) \p{L}/iu
 const takesPlaceOf = saying('instead')
 const concludes = new RegExp(`\\s(?:${eachSayingOf('atThatTime')})[\\s.!]*$`, 'iu')
+
+/** "OK, remind me of the money on the 20th": what for, the answer before tells. */
+function agreesToThing(clause: string, thing: string, chat?: Chat): boolean {
+  const last = chat?.messages.at(-1)
+  // The clause has lost its "OK".
+  const [first] = words((last?.role === 'user' && last.content) || clause).pieces
+  const telling = words(thing).pieces.filter((piece) => !is(piece, 'little', 'article', 'end'))
+  return is(first, 'yes', 'praise') && telling.length === 1 && telling[0]!.marks.size === 0
+}
 
 /**
  * "That's why I always carry that card", of which a weak model makes a reminder for no hour: nobody who has only told something wants to be asked

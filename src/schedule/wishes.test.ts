@@ -337,6 +337,9 @@ test.each([
   "rappelle-moi demain à 9h d'aller chercher",
   'remind me of the number on friday at 5 then',
   'erinner mich freitag um 17 uhr an die nummer dann',
+  'ok remind me of the money on the 20th at 9',
+  'ok remind me of the money on the 20th',
+  'gut, erinner mich am 20. um 9 an das geld',
 ])('“%s” makes no sense by itself when it comes', (text) => {
   const chat = newChat('Any', { messages: [{ role: 'user', content: 'Hi', ts: 1 }, ...hello] })
   expect(told(text, chat)).toBe('')
@@ -346,6 +349,7 @@ test.each([
   ['remind me tomorrow at 9 to call Clara about the party', 'Call Clara about the party | 2026-06-11 09:00'],
   ['remind me at 8pm to take the bins out', 'Take the bins out | 2026-06-10 20:00'],
   ['remind me on friday to vote', 'Vote | 2026-06-12 09:00'],
+  ['ok remind me at 8pm to take the bins out', 'Take the bins out | 2026-06-10 20:00'],
   ['remind me tomorrow at 9 about the dentist', 'The dentist | 2026-06-11 09:00'],
   ['erinner mich um 18 Uhr an den Müll', 'Müll | 2026-06-10 18:00'],
   ["rappelle-moi à 18h d'appeler la banque", 'Appeler la banque | 2026-06-10 18:00'],
@@ -1264,6 +1268,9 @@ test.each([
 test.each([
   ['erinner mich lieber am Abend vorher', 'hansen'],
   ['erinner mich lieber am Abend vorher auch noch', undefined],
+  ['nee, erinner mich auch am Abend vorher', undefined],
+  ['actually remind me the day before as well, in the evening', undefined],
+  ["no, that's too early, make it 10", 'hansen'],
 ])('“%s” leaves the appointment of that day: %s', (text, moved) => {
   putReminder({ localId: 'hansen', text: 'Termin bei Doktor Hansen, Karte mitbringen', done: false } as never)
   const chat = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'hansen' }] })
