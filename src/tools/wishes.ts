@@ -270,6 +270,8 @@ function isFresh(clause: string): boolean {
     !(marks.has('fresh') || isOfNews) ||
     isOther ||
     asksApp.test(clause) ||
+    // "What's her flight number?" is asked of what was said before.
+    (!isOfNews && ofSomebody(clause)) ||
     ordersMore(clause) ||
     marks.has('words') ||
     sitesIn(clause).length > 0 ||

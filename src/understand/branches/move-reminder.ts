@@ -1,4 +1,5 @@
 import { newId } from '#core/ids'
+import type { Chat } from '#core/records'
 import { whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { offerUndo } from '#kit/undo'
@@ -67,7 +68,7 @@ export async function moveAll(
   // What had come already is set anew.
   const added = moved.flatMap((id, place) => (id && id !== meant[place]!.copy?.localId ? (taskOfCopy(id) ?? []) : []))
   const until = isMoved && !isPutOff ? await keepUntil(meant[0]!, rules[0]!, moved[0] || '') : []
-  const words = behindPlace(text || wordsThen(meant, moved, message), title, wish.place)
+  const words = behindPlace(text || wordsThen(meant, moved, message, chat), title, wish.place)
   const isReworded = isMoved && words !== '' && words !== title && (await giveWords(moved, words))
   const now = isMoved && before.length > 0 ? taskOfCopy(moved[0] || '')?.nextTs : null
   const along = now ? await moveAlong(before, task, now) : null
@@ -95,7 +96,7 @@ export async function moveAll(
 }
 
 /** The hour of an appointment may stand in the words, too. */
-function wordsThen([task, ...others]: readonly Task[], [id]: readonly unknown[], message: string): string {
+function wordsThen([task, ...others]: readonly Task[], [id]: readonly unknown[], message: string, chat: Chat): string {
   const now = typeof id === 'string' ? taskOfCopy(id)?.nextTs : null
   const { nextTs: old, copy } = task ?? {}
   const zone = userZone()
@@ -103,17 +104,14 @@ function wordsThen([task, ...others]: readonly Task[], [id]: readonly unknown[],
   // "An hour before is enough": the parents' evening is at half past six all the same.
   const isSaidAhead = old && now && beforeWhat(message)?.minutes === (old - now) / 60_000
   // "Tell me at three": the plumber comes at half past all the same.
-  const isToldEarlier =
-    old &&
-    now &&
-    now < old &&
-    old - now < DAY_MS / 4 &&
-    comes.test(text) &&
-    says(message, 'remind') &&
-    !says(message, 'changed')
-  const isAhead = isSaidAhead || isToldEarlier
+  const isEarlier =
+    old && now && now < old && old - now < DAY_MS / 4 && says(message, 'remind') && !says(message, 'changed')
+  // "She lands at 14:35, I'll pick her up": that hour is hers.
+  const isOfGuest = isEarlier && comesAt(old, setBy(copy?.localId, chat))
+  const isAhead = isSaidAhead || (isEarlier && comes.test(text))
   // Of a call that is to be made, nothing is left for the old hour.
-  if (isAhead && text && !isChore(said(text).pieces) && timesIn(text).every((time) => !time.said.clock))
+  const isEvent = isOfGuest || (isAhead && !isChore(said(text).pieces))
+  if (isEvent && text && timesIn(text).every((time) => !time.said.clock))
     return `${text}, ${clockText(old, zone).slice(11)}`
   const isSameRun = others.every(
     ({ nextTs }) => nextTs && old && clockText(nextTs, zone).slice(11) === clockText(old, zone).slice(11),
@@ -123,6 +121,18 @@ function wordsThen([task, ...others]: readonly Task[], [id]: readonly unknown[],
 }
 
 const comes = saying('isToCome')
+
+/** What the user had said when it was set. */
+function setBy(id: string | undefined, { messages }: Chat): string {
+  const answer = messages.findIndex(({ reminderId }) => id && reminderId === id)
+  return messages.slice(0, Math.max(answer, 0)).findLast(({ role }) => role === 'user')?.content ?? ''
+}
+
+function comesAt(moment: number, text: string): boolean {
+  const { h, mi } = partsIn(moment, userZone())
+  const isThen = ({ said: { clock } }: SpokenTime) => clock?.mi === mi && (clock.h - h) % 12 === 0
+  return text.split(/[,;!?]\s|(?<!\d)\.\s/u).some((part) => comes.test(part) && timesIn(part).some(isThen))
+}
 
 /** "Taken", and then "from now on at nine": what was ticked today doesn't come once more today. */
 export function notTwice({ copy }: Task, rule: ScheduleRule | string): ScheduleRule | string {
