@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { appendFileSync, readFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import '#agents/offers'
 import '#browser/offers'
@@ -9,6 +9,7 @@ import '#schedule/offers'
 import '#settings/offers'
 import '#studio/offers'
 import '#voice/offers'
+import { resolveAsk74 } from '#chats/ask-once'
 import { quietWork } from '#core/in-quiet'
 import type { Message } from '#core/records'
 import { openChat, state } from '#core/state'
@@ -27,11 +28,12 @@ import table from '../wishes/conversations.txt?raw'
 
 // Short conversations with what has to be there after them: "done" when a reminder has come, "and last week?", "no, 21". The model
 // orders just the right thing each time, so whatever goes wrong is the app's own. Written by people who knew no rule of it.
-// `CONVERSATIONS` names another table of the same form.
+// `CONVERSATIONS` names another table of the same form. `TELL` names a file for all that is said and kept, message by message, as its
+// user would see it: for whole days that somebody lives with the app. There only what stands behind `*` is pressed.
 
 const around = wholeTurns()
 
-const { CONVERSATIONS: path } = process.env
+const { CONVERSATIONS: path, TELL: protocol } = process.env
 const all = (path ? readFileSync(path, 'utf8') : table).split(/^= /m).slice(1)
 const conversations = sampleOf(
   all.map((text) => text.trim().split('\n')),
@@ -42,9 +44,11 @@ const begin = '2026-12-12 14:10'
 const moment = (text: string) => new Date(text.replace(' ', 'T')).getTime()
 const pause = (ms: number) => new Promise((next) => setTimeout(next, ms))
 
-/** What the user says, with what a model that has understood it orders, answers and learns. */
+/** What the user says, presses and attaches, with what a model that has understood it orders, answers and learns. */
 interface Said {
   text: string
+  presses: string[]
+  files: File[]
   orders: [wish: string, columns: string[]][]
   answer: string
   facts: { fact: string; quote: string; former: string }[]
@@ -93,6 +97,42 @@ function isMeant(kind: string, line: string, wanted: string): boolean {
   return holds(line, wanted)
 }
 
+/** Writes down what is new in the open chat and among all that is kept. */
+function teller(): (said: string) => void {
+  if (!protocol) return () => {}
+  const shown = new Map<string, string>()
+  let before: readonly string[] = []
+  return (said) => {
+    const lines = [`\n${said}`]
+    for (const { id, role, content, confirm74 } of openChat()?.messages ?? []) {
+      const buttons = confirm74?.resolved ? [] : (confirm74?.buttons ?? []).map(({ label }) => `[${label}]`)
+      const text = [content, ...buttons].join(' ').trim()
+      if (role !== 'user' && shown.get(id!) !== text) lines.push(`    ${text.replaceAll('\n', '\n    ')}`)
+      shown.set(id!, text)
+    }
+    const now = Object.entries(kept()).flatMap(([kind, all]) =>
+      all.map((line) => `${kind} ${line.replaceAll('\n', '; ')}`),
+    )
+    lines.push(...before.filter((line) => !now.includes(line)).map((line) => `  - ${line}`))
+    lines.push(...now.filter((line) => !before.includes(line)).map((line) => `  + ${line}`))
+    before = now
+    appendFileSync(protocol, `${lines.join('\n')}\n`)
+  }
+}
+
+/** Presses what the user presses while the app works. What nobody presses stays open, and the next message comes before it. */
+async function pressAll(presses: string[], over: { now: boolean }): Promise<void> {
+  for (let waited = 0; !over.now && (waited < 1500 || presses.length > 0); waited += 100) {
+    await pause(100)
+    const { id, buttons = [] } =
+      openChat()?.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)?.confirm74 ?? {}
+    if (!id) waited = 0
+    const button = buttons.find(({ label }) => label.includes(presses[0] ?? '\n'))
+    if (id && button) resolveAsk74(id, button.id)
+    if (button) presses.shift()
+  }
+}
+
 /** Plays one, and tells what is wrong in the end. */
 async function play([, ...lines]: readonly string[]): Promise<string[]> {
   const faults: string[] = []
@@ -101,6 +141,7 @@ async function play([, ...lines]: readonly string[]): Promise<string[]> {
   let next: Said | null = null
   /** What the app has said last, and what the model was told before that. */
   let [answer, told] = ['', '']
+  const tell = teller()
 
   const say = async () => {
     if (!next) return
@@ -109,7 +150,12 @@ async function play([, ...lines]: readonly string[]): Promise<string[]> {
     around.models.reset()
     orderAs(said)
     const silence = pause(9000).then((): Partial<Message> => ({ content: 'NO ANSWER' }))
-    const { content, shownNote } = await Promise.race([around.say(said.text, chatId), silence])
+    const over = { now: false }
+    const turn = around.say(said.text, chatId, said.files).finally(() => {
+      over.now = true
+    })
+    const asked = protocol ? pressAll(said.presses, over).then(() => openChat()!.messages.at(-1)!) : silence
+    const { content, shownNote } = await Promise.race([turn, asked, silence])
     // A code stands on a card below the answer, which reads it from its note.
     answer = [content, state.notes74.find(({ id }) => id === shownNote)?.text].filter(Boolean).join('\n')
     chatId = openChat()?.id
@@ -119,6 +165,7 @@ async function play([, ...lines]: readonly string[]): Promise<string[]> {
       await pause(60)
       calm = quietWork() || state.pendingFacts87.length > 0 ? 0 : calm + 1
     }
+    tell(`> ${said.text}`)
   }
 
   const check = (wanted: string) => {
@@ -143,14 +190,18 @@ async function play([, ...lines]: readonly string[]): Promise<string[]> {
       const [wish = '', ...columns] = rest.split(' | ')
       next?.orders.push([wish, wish === 'list' ? columns.map((column) => column.replaceAll('; ', ', ')) : columns])
     } else if (sign === '~') next!.answer = rest
-    else if (sign === '?') {
+    else if (sign === '*') next!.presses.push(rest)
+    else if (sign === '&') {
+      const [name = '', ...text] = rest.split(' | ')
+      next!.files.push(new File([text.join(' | ').replaceAll('\\n', '\n')], name, { type: 'text/plain' }))
+    } else if (sign === '?') {
       const [fact = '', quote = '', former = ''] = rest.split(' | ')
       next?.facts.push({ fact, quote, former })
     } else {
       await say()
-      if (sign === '>') next = { text: rest, orders: [], answer: '', facts: [] }
+      if (sign === '>') next = { text: rest, presses: [], files: [], orders: [], answer: '', facts: [] }
       else if (sign === '#') [chatId, state.currentChatId] = [undefined, null]
-      else if (sign === '@') await setClock(moment(rest))
+      else if (sign === '@') await setClock(moment(rest)).then(() => tell(`@ ${rest}`))
       else if (sign === '.') check(rest)
     }
   }
@@ -216,7 +267,7 @@ afterEach(() => void vi.useRealTimers())
 test.each([
   ['at home', {}],
   ['with a key, which sorts each message first', { MODEL_KEY: 'key' }],
-])('conversations end as they were meant, with a model %s', { timeout: 1_800_000 }, async (_, settings) => {
+])('conversations end as they were meant, with a model %s', { timeout: 1_800_000 }, async (model, settings) => {
   await around.connect(settings)
   const wrong: string[] = []
   for (const conversation of conversations) {
@@ -224,7 +275,8 @@ test.each([
     // Another page, which knows nothing of what the one before could undo.
     window.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }))
     vi.setSystemTime(moment(begin))
-    const faults = await around.agree(() => play(conversation))
+    if (protocol) appendFileSync(protocol, `\n═══ ${conversation[0]}, ${model}\n`)
+    const faults = await (protocol ? play(conversation) : around.agree(() => play(conversation)))
     if (faults.length > 0) wrong.push(`${conversation[0]}\n    ${faults.join('\n    ')}`)
     state.currentChatId = null
   }
