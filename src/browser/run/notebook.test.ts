@@ -67,6 +67,28 @@ test('what a site has said at an earlier visit is known in other chats, but for 
   expect([...before.keys()]).toEqual([rule])
 })
 
+test('what a site has said in other chats is known after a reload, but for what a temporary one has seen', async () => {
+  vi.resetModules()
+  const { state } = await import('#core/state')
+  const { shownBefore } = await import('#browser/run/notebook')
+  const [url, rules] = ['https://sauna.example/', 'https://sauna.example/rules']
+  const chat = (id: string, updated: number, ...tasks: BrowserTask[]) => {
+    const messages = tasks.map((lvTask) => ({ role: 'assistant', content: '', ts: 1, lvTask }))
+    state.chats[id] = { id, updated, messages } as unknown as Chat
+    return state.chats[id]
+  }
+  const read = (finalSnapText21: string): BrowserTask => ({ finalSnapUrl21: url, finalSnapText21 })
+  chat('last week', 1, {
+    ...read('Today: birch.'),
+    warned: [[rules, 'From your next visit on a touch books the hour.']],
+  })
+  chat('yesterday', 2, read('The sauna has 80 degrees.\nWhoever stays has booked.'))
+  chat('temporary', 3, read('We are open until nine.')).ephemeral = true
+  const now = chat('now', 4)
+  const before = shownBefore({ task: {}, run: {}, inChat: now } as never, [url], ['The sauna has 80 degrees.'])
+  expect([...before.keys()]).toEqual(['From your next visit on a touch books the hour.', 'Whoever stays has booked.'])
+})
+
 test('words that stand there with others beside them are no longer the same', () => {
   const task: BrowserTask = {}
   noteShown(task, shown(['https://a.example/rules', 'One tap books']))

@@ -5,6 +5,7 @@ import type { BrowserTask } from '#chats/browser-cards'
 import { withoutSecrets } from '#chats/writing/secrets.soon'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { savedChats } from '#core/temporary'
 import { keepLatest } from '#rules/keep-latest'
 import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { mostAtOnce } from '#rules/pages/shown-to-reader'
@@ -70,20 +71,36 @@ export function notebookOf(task: BrowserTask, of?: Chat): Notebook {
   const message = [...lvRt5.keys()].find(({ lvTask }) => lvTask === task)
   const chat = of ?? (message && chatOf(message))
   const whose = chat?.id ?? task
-  const notebook = notebooks.get(whose) ?? { pages: new Map(), readings: [], done: [], upTo: new Map() }
-  // After a reload the tasks of the chat still know what matters most.
-  if (!notebooks.has(whose)) for (const one of chat?.messages ?? []) remember(notebook, one.lvTask?.warned ?? [])
+  if (notebooks.size === 0) recall()
+  const notebook = notebooks.get(whose) ?? recalled(chat)
   notebooks.delete(whose)
   notebooks.set(whose, notebook)
   keepLatest(notebooks, most.notebooks)
   return notebook
 }
 
-function remember(notebook: Notebook, warned: NonNullable<BrowserTask['warned']>): void {
-  for (const [url, line] of warned) {
-    noteLines(notebook, { url, lines: [line] })
-    notebook.readings.push({ page: pageOf(url), lines: new Map([[line, false]]) })
+/** After a reload the tasks of all chats still know what matters most. */
+function recall(): void {
+  const withTasks = savedChats().filter(({ messages }) => messages.some(({ lvTask }) => lvTask))
+  const latest = withTasks.sort((one, other) => other.updated - one.updated).slice(0, most.notebooks)
+  const known = new Set<string>()
+  const all = latest.map((chat) => [chat.id, recalled(chat, known)] as const)
+  for (const [id, notebook] of all.toReversed()) notebooks.set(id, notebook)
+}
+
+/** The lines that tell, and how the page began on which each task has ended. Of one that changes every day the latest visit is enough. */
+function recalled(chat: Chat | null | undefined, known = new Set<string>()): Notebook {
+  const notebook: Notebook = { pages: new Map(), readings: [], done: [], upTo: new Map() }
+  for (const { lvTask } of chat?.messages?.toReversed() ?? []) {
+    const { warned = [], finalSnapUrl21: url = '', finalSnapText21: text = '' } = lvTask ?? {}
+    if (url && !known.has(pageOf(url))) noteLines(notebook, { url, lines: text.split('\n') })
+    known.add(pageOf(url))
+    for (const [url, line] of warned) {
+      noteLines(notebook, { url, lines: [line] })
+      notebook.readings.push({ page: pageOf(url), lines: new Map([[line, false]]) })
+    }
   }
+  return notebook
 }
 
 /** By its address, since the same words may say something else on the next one. */
