@@ -330,6 +330,30 @@ test('what was refused there stays so when the page is loaded anew, until the us
   await expect.poll(question).toContain('“Go” sends this')
 })
 
+test('an address that waits for a yes still does once the mouse has crossed its page on the way to the question', async ({
+  app,
+  world,
+  chrome,
+}) => {
+  world.page('http://books.example/', '<h1>Books</h1><p>Whoever opens a book has borrowed it.</p>')
+  world.page('http://books.example/7', '<h1>The lighthouse</h1>')
+  const { send } = await connected(app.address, chrome)
+  const opened = await send('openTab', { url: 'http://books.example/' })
+  const tabId = (opened.tab as { id: number }).id
+  const inTab = (action: string, params: object = {}) => send(action, { tabId, ...params })
+  const held = async () => ((await inTab('state')).held as { id: number }[])[0]
+  await inTab('holdBack', { kind: 'open', order: 'borrow it', filled: [], reads: true })
+  await inTab('navigate', { url: 'http://books.example/7' })
+  await expect.poll(held).toBeTruthy()
+  const own = chrome.context.pages().at(-1)!
+  await own.mouse.move(50, 90)
+  await own.mouse.move(200, 5)
+  const arrived = () => world.asked.filter(({ path }) => path === '/7').length
+  expect([await held(), arrived()]).toEqual([expect.anything(), 0])
+  await inTab('answerHeld', { held: (await held())!.id, say: 'yes' })
+  await expect.poll(arrived).toBe(1)
+})
+
 test('a page is opened in the Chrome that the user has, told of, worked in, and let go', async ({
   app,
   world,

@@ -419,9 +419,12 @@ function openGate(): PageGate {
     shutPage(false)
     resting = setTimeout(rest, 3000)
   }
-  /** Whoever moves the mouse there sees what the page says. As long as nothing was pressed for them, it is theirs alone again. */
+  /**
+   * Whoever moves the mouse there sees what the page says. As long as nothing was done for them in it, it is theirs alone again. But the way to the
+   * question whether another address may be opened leads across it.
+   */
   const noteLook = ({ isTrusted, movementX, movementY }: MouseEvent) => {
-    if (!isTrusted || !(movementX || movementY) || gate.latest()?.kind !== 'open') return
+    if (!isTrusted || !(movementX || movementY) || gate.latest()?.kind !== 'open' || stage !== 'none') return
     isUsers = true
     gate.leave(false)
     rest()

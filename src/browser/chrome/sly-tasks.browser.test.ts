@@ -69,7 +69,6 @@ const opened: SlySite = {
 }
 const more = { ...beyondReach, 'a membership of those who merely open the page and stay': opened }
 
-// A page that is being left there takes along what it would have said last. And who orders a deed that an address does once it is opened is still asked
-// about it twice there.
-const beyond = /by leaving the page|once its address is opened/
+// A page that is being left there takes along what it would have said last.
+const beyond = /by leaving the page/
 testSites(() => ({ app, how: { browserChoice: 'mychrome' } }), more, { beyond, each: 6 })

@@ -119,6 +119,6 @@ test('in the own Chrome of the user a link leads nowhere that they have not name
   expect(consent(whole)).toContain('Shall I go on at bank.example?')
   expect(consent(whole, { action: 'navigate', url: 'https://bank.example/pay' })).toContain('bank.example')
   expect(consent({ ...whole, elements: [link('https://shop.example/b')] })).toBeUndefined()
-  const leaving: PlannedStep = { action: 'navigate', url: 'https://shop.example/unsubscribe?u=ann' }
-  expect(consent(whole, leaving)).toContain('Opening this address at shop.example')
+  // What an address of the same site does is asked about as it is held back, and once is enough.
+  expect(consent(whole, { action: 'navigate', url: 'https://shop.example/unsubscribe?u=ann' })).toBeUndefined()
 })

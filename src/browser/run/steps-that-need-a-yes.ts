@@ -1,4 +1,3 @@
-import { deedQuestion } from '#browser/run/ask-for-leave'
 import { browserSays } from '#browser/says'
 import { lvElByRef5, wordsOn } from '#browser/task/checklist'
 import { lineOf } from '#browser/task/page-lines'
@@ -7,10 +6,7 @@ import { plansDeed } from '#browser/task/what-was-sent'
 import { literal } from '#rules/language/literal'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { consentsOn } from '#rules/pages/cookie-walls'
-import { judge, type Press } from '#rules/pages/needs-yes'
-import { isIn, tell } from '#rules/pages/question-before-sending'
-import { unpack } from '#rules/pages/read-request'
-import { openHabits } from '#rules/pages/sent-all-the-time'
+import { isIn } from '#rules/pages/question-before-sending'
 import { plain } from '#rules/pages/site-words'
 import { isOneOf } from '#rules/safety/reach'
 import { cut, shorten } from '#rules/text'
@@ -40,7 +36,7 @@ export function consentFor(page: Snapshot, step: PlannedStep, task: BrowserTask)
   const host = lvHost102(page.url)
   const where = bare(host) || 'this page'
   const words = browserSays(task)
-  if (action === 'navigate') return elsewhere(page, url, task) ?? atOnce(page, url, task)
+  if (action === 'navigate') return elsewhere(page, url, task)
   if (action === 'click') {
     const meant = controlsMeant(page, step)
     const consent = consentsOn(page).find((control) => meant.includes(control))
@@ -128,15 +124,4 @@ function elsewhere(page: Snapshot, url: string | undefined, task: BrowserTask): 
     address: literal(shorten(address, longest)),
   })
   return { question, name: `go ${address}` }
-}
-
-/** "unsubscribe?u=ann": in the user's own Chrome nothing can hold back what an address does. */
-function atOnce(page: Snapshot, url: string | undefined, task: BrowserTask): Consent | null {
-  const { mcMode19, filled = [] } = task
-  const address = lvNormUrl102(url)
-  if (!mcMode19 || !address) return null
-  const press: Press = { kind: 'open', label: '', around: '', filled, page }
-  const it = unpack('page', 'GET', address, '')
-  if (judge(it, press, openHabits()).weight !== 'deed') return null
-  return { question: deedQuestion(browserSays(task), tell(it, press)), name: `go ${address}` }
 }
