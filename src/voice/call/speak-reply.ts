@@ -80,6 +80,11 @@ export class SpokenReply {
     return this.soundedAt < Number.POSITIVE_INFINITY
   }
 
+  /** All that was given to it. */
+  text(): string {
+    return this.said.join(' ')
+  }
+
   /** Whoever speaks is heard, as long as it isn't the device itself that speaks. */
   canBeInterrupted(): boolean {
     return this.engines[0] === 'clip'
@@ -104,6 +109,12 @@ export class SpokenReply {
     const left = unsaid.slice(0, Math.max(0, unsaid.length - closing.length))
     const lately = soundsOf(now.slice(0, reached)).slice(-mostUnheard)
     return soundsOf(left).length <= mostUnheard && !lately.includes(soundsOf(answer)[0] ?? '')
+  }
+
+  /** Whether this was its own last word, as where a mail that is read out ends with “Yes, send it”. */
+  endsWith(answer: string): boolean {
+    const last = soundsOf(this.spoken).slice(-mostUnheard)
+    return !this.closing && (last.includes(soundsOf(answer)[0] ?? '') || this.hasSaid(answer))
   }
 
   /** It may have been only a noise. */

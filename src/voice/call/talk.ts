@@ -46,8 +46,8 @@ const floor = {
   held: '',
   /** What is told as soon as nobody speaks. */
   news: [] as string[],
-  /** What was read out last, and until when. */
-  before: null as { reply: SpokenReply; at: number } | null,
+  /** What was read out last, and until when. A reminder answers nobody, and may come from another chat. */
+  before: null as { reply: SpokenReply; at: number; isReminder: boolean } | null,
   /** When the voice began that is heard now. */
   voiceAt: 0,
   /** When it was heard last. */
@@ -236,7 +236,7 @@ async function takeWords(said: Said, voiceAt: number): Promise<unknown> {
   const { isInterrupted, reply, turn, last } = floor
   if (!turn && (await isLateEcho(said.text, voiceAt))) return onSpeakEnded43()
   if (isInterrupted && reply && (isHum(said.text) || reply.hasSaid(said.text))) return speakOn()
-  if (isTooEarly(said.text)) return
+  if (isTooEarly(said.text, voiceAt)) return
   if (isInterrupted && reply) {
     // An answer needn't wait until the question has been read out, and its turn goes on.
     if (isAsked()) {
@@ -267,10 +267,15 @@ async function takeWords(said: Said, voiceAt: number): Promise<unknown> {
 async function isLateEcho(text: string, voiceAt: number): Promise<boolean> {
   const { before } = floor
   const chat = openChat()
-  if (!before || !chat || !holdsOthersWords(chat)) return false
-  const isLate = voiceAt < before.at + lagMs && before.reply.hasSaid(text)
-  return isLate && (await import('#wishes/told')).isToldAsOrder(text)
+  if (!before || !isLate(voiceAt) || !before.reply.hasSaid(text)) return false
+  const isOfOthers = before.isReminder
+    ? (await import('#memory/records-for-question')).holdsOthers(before.reply.text())
+    : chat && holdsOthersWords(chat)
+  return Boolean(isOfOthers) && (await import('#wishes/told')).isToldAsOrder(text)
 }
+
+/** A loudspeaker may still say then what was read out. */
+const isLate = (voiceAt: number) => floor.before !== null && voiceAt < floor.before.at + lagMs
 
 const lastHere = () => lastSaid(state.chats[state.currentChatId ?? ''])
 
@@ -278,15 +283,16 @@ const lastHere = () => lastSaid(state.chats[state.currentChatId ?? ''])
  * Whoever says yes agrees to all that is asked, and a mail may have had a say in it. So what they haven't heard of it yet is read out, and then
  * they are asked again. Where nothing is read out, they see it.
  */
-function isTooEarly(said: string): boolean {
+function isTooEarly(said: string, voiceAt: number = floor.voicedAt): boolean {
   const question = lastHere()
   const isRead = call.speakerOn43 && !floor.isSilent
-  if (!question || !isRead || floor.heard === messageKey(question) || !agreesTo(question, said)) return false
+  if (!question || !isRead || !agreesTo(question, said)) return false
+  const isEcho = isLate(voiceAt) && floor.reply?.endsWith(said)
+  if (floor.heard === messageKey(question) && !isEcho) return false
   const text = spokenText(question)
   const isBegun = floor.reply?.holds(text)
-  if (isBegun && floor.reply!.isHeard(said)) return false
-  if (isBegun) speakOn()
-  else {
+  if (isBegun && !isEcho && floor.reply!.isHeard(said)) return false
+  if (!isBegun) {
     floor.reply ??= speakNow()
     floor.reply.skip()
     floor.isInterrupted = false
@@ -294,6 +300,7 @@ function isTooEarly(said: string): boolean {
     floor.reply.grow('', true, text)
   }
   floor.reply!.closeWith(voiceSays({ tongue: call.language })('call.shallI'))
+  if (isBegun) speakOn()
   return true
 }
 
@@ -384,7 +391,7 @@ function speakNow(): SpokenReply {
 
 function hasSpoken(): void {
   noteHeard()
-  floor.before = floor.reply && { reply: floor.reply, at: Date.now() }
+  floor.before = floor.reply && { reply: floor.reply, at: Date.now(), isReminder: !floor.turn }
   // Whoever asks goes on once there is an answer.
   if (!isAsked()) endReply()
   onSpeakEnded43()
