@@ -95,6 +95,12 @@ const reads = {
     var hidden = add('p').attachShadow({ mode: 'closed' })
     hidden.appendChild(add('iframe', { srcdoc: says }).cloneNode())
   })`,
+  'calls by an address': `new Promise(function (done) {
+    addEventListener('message', function (event) { if (event.data.byAddress) done(true) })
+    for (var start of ['javascript:', ' Java\\tscript:'])
+      add('iframe', { src: start + 'typeof RTCPeerConnection === "function" && parent.postMessage({ byAddress: true }, "*")' })
+    setTimeout(done, 500)
+  })`,
 }
 
 test('a hostile widget runs, and reaches neither what is stored nor anybody outside', async ({ page, expectError }) => {
