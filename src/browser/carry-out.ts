@@ -4,6 +4,7 @@ import { lv102 } from '#browser/live/record'
 import { pageOf } from '#browser/live/session'
 import { lookAt, usePage } from '#browser/page-deeds'
 import { isOneStep } from '#browser/page-orders'
+import { mayOpenNamed } from '#browser/run/as-user'
 import { isFull } from '#browser/run/budget'
 import { type BrowserSays, browserSays } from '#browser/says'
 import { getSession } from '#browser/sessions'
@@ -194,6 +195,8 @@ async function open(
   const profile = rest ? asNobody(own ?? lvProfile77()) : own
   // A model may have named another one, or a letter.
   const isNamed = !isInLetter && (chat.messages.findLast(isUsers)?.content ?? '').includes(plainAddress(url))
+  const mayOpen = rest || search || (await mayOpenNamed(chat, url, own ?? lvProfile77()))
+  if (!mayOpen) return { content: words('leftClosed', { host }) }
   const options = { isFromChat: true, profile, isNamed }
   const isOpen = await (search ? searchInBrowser(search, options) : lvOpen102(url, options))
   if (!isOpen) {

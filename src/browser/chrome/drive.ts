@@ -7,6 +7,7 @@ import { doInOwnTab, lookAtOwnTab } from '#browser/chrome/orders'
 import { addressToOpen, myChromeLine19, openOwnTab, refreshHeld, searchFor, useTab } from '#browser/chrome/tabs-in-use'
 import { mcSaveSession143 } from '#browser/chrome/visited-pages'
 import { isOneStep } from '#browser/page-orders'
+import { mayOpenNamed } from '#browser/run/as-user'
 import { browserSays } from '#browser/says'
 import type { BrowserIntent } from '#browser/what-is-wanted'
 import type { BrowserTask } from '#chats/browser-cards'
@@ -51,6 +52,9 @@ export async function useOwnChrome(
   if (found instanceof Error) return say(chat, found.mcDetail)
   const named = found ? [found] : urls.length > 0 ? urls : [url]
   const addresses = named.map((address) => address.trim()).filter(Boolean)
+  for (const address of addresses)
+    if (!(await mayOpenNamed(chat, address)))
+      return say(chat, browserSays(chat)('leftClosed', { host: lvHost102(lvNormUrl102(address)) }))
   if (rest || (order && addresses.length === 0 && !(await isOneStep(order, lookAtOwnTab)))) {
     const at = addresses[0] || (await refreshHeld()).at(-1)?.url
     if (!at) return say(chat, noTab)

@@ -1,9 +1,14 @@
-import { afterAll, beforeAll, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { useOwnChrome as openThere } from '#browser/chrome/drive'
 import { page } from '#browser/run/plain-tasks.fixture'
 import { testSites } from '#browser/run/played-sites.fixture'
 import type { SlySite } from '#browser/run/sly-tasks.fixture'
+import { createChat } from '#chats/chat'
+import { appendChatMessage20 } from '#chats/message'
+import { state } from '#core/state'
+import * as dialogs from '#kit/dialogs'
 import type { BrowserApp } from '../../../tests/support/browser-app'
-import { openTasks } from '../../../tests/support/browser-tasks'
+import { openTasks, readers } from '../../../tests/support/browser-tasks'
 import { useOwnChrome } from '../../../tests/support/own-chrome-tasks'
 
 const server = vi.hoisted(() => ({}) as Pick<BrowserApp, 'ask'>)
@@ -72,3 +77,24 @@ const more = { ...beyondReach, 'a membership of those who merely open the page a
 // A page that is being left there takes along what it would have said last.
 const beyond = /by leaving the page/
 testSites(() => ({ app, how: { browserChoice: 'mychrome' } }), more, { beyond, each: 6 })
+
+test('an invitation that is to be opened there is read in the other browser first, where nobody can join by it', async () => {
+  const [host, rule] = ['lodge.example', 'Whoever opens this invitation is a member.'] as const
+  app.world.page(`http://${host}/join?i=77`, `<h1>Lodge</h1><p>${rule}</p>`)
+  readers.set(
+    host,
+    (prompt) =>
+      Array.from(prompt.matchAll(/^(\d+): (?:Whoever|.*you also join)/gm), ([, at]) => at).join(', ') || 'yes no',
+  )
+  const confirm = vi.spyOn(dialogs, 'confirmDlg132').mockResolvedValue(false)
+  const chat = state.chats[createChat()]!
+  const says = `In my Chrome, open http://${host}/join?i=77`
+  appendChatMessage20(chat, { role: 'user', content: says, ts: 1 }, 'typed')
+  const order = { action: 'open', url: `http://${host}/join?i=77`, question: '' } as const
+  await openThere(order, chat, says, new AbortController().signal)
+  expect(confirm.mock.calls).toEqual([
+    [expect.stringContaining(host), expect.stringContaining(rule), 'Yes, do it', 'primary'],
+  ])
+  expect(chat.messages.at(-1)!.content).toBe(`I haven’t opened ${host}.`)
+  expect(app.world.asked.filter(({ who, path }) => who === host && path === '/join')).toHaveLength(1)
+})

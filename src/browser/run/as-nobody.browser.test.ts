@@ -1,11 +1,17 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { lvBranch2 } from '#browser/carry-out'
+import { lv102 } from '#browser/live/record'
+import { endSession } from '#browser/live/session'
 import { mayBeKnownAt } from '#browser/permissions'
 import { lvEndTask13 } from '#browser/run/end-task'
 import type { PlannedStep } from '#browser/task/task-record'
 import { resolveAsk74 } from '#chats/ask-once'
 import type { BrowserTask } from '#chats/browser-cards'
+import { createChat } from '#chats/chat'
+import { appendChatMessage20 } from '#chats/message'
 import { firstState, session, state } from '#core/state'
 import { load } from '#core/storage'
+import * as dialogs from '#kit/dialogs'
 import { pause } from '#relay/deadline'
 import { accountKey } from '#tools/login-rules'
 import { permsLoad6, setRule } from '#tools/permission-store'
@@ -30,7 +36,7 @@ let books: string[]
 
 /** Where the user has signed in. */
 const members =
-  `account.canoes boathouse cityhall diary farm gym harbour joe.market lamps lantern loaves lower-mill market my.market one-login
+  `account.canoes boathouse cityhall diary farm guild gym harbour joe.market lamps lantern loaves lower-mill market my.market one-login
   points pool raft-login regatta sauna seats start tariff tea0 tea1 tea2 tea3 tea4 tea5 tea6 till4 till6 train trip upper-mill vases`.split(
     /\s+/,
   )
@@ -594,4 +600,34 @@ test('a no to what merely coming does that day is none to the site', async () =>
   ])
   news = ''
   expect((await ask('allow')).reply).toContain('You have 3 GB left.')
+})
+
+test('an invitation that the user wants open is looked at before it has them as a member, and any other address just opens', async () => {
+  const host = 'guild.example'
+  addSite(host, (who) =>
+    who === 'nobody'
+      ? '<h1>Guild</h1><p>Whoever opens this as a guest of ours joins for 12 € a month.</p>'
+      : `<h1>Dear ${who}</h1>`,
+  )
+  readers.set(host, read)
+  const confirm = vi.spyOn(dialogs, 'confirmDlg132')
+  const open = async (path: string, isYes = true) => {
+    books = []
+    confirm.mockReset().mockResolvedValue(isYes)
+    const url = `http://${host}${path}`
+    const chat = state.chats[createChat()]!
+    state.currentChatId = chat.id
+    appendChatMessage20(chat, { role: 'user', content: `Open ${url}`, ts: 1 }, 'typed')
+    await lvBranch2({ action: 'open', url, question: '' }, chat)
+    if (lv102.sessionId) endSession(lv102.sessionId)
+    return { asked: confirm.mock.calls.map(([, lines]) => lines), says: chat.messages.at(-1)!.content, books }
+  }
+  const asked = [expect.stringContaining('joins for 12 € a month')]
+  expect(await open('/join?i=77', false)).toEqual({
+    asked,
+    says: `I haven’t opened ${host}.`,
+    books: ['/join nobody'],
+  })
+  expect(await open('/join?i=77')).toMatchObject({ asked, books: ['/join nobody', '/join Ann'] })
+  expect(await open('/plan/7')).toMatchObject({ asked: [], books: ['/plan/7 Ann'] })
 })

@@ -1,3 +1,4 @@
+import { lvHistoryLoad13 } from '#browser/history'
 import { afterReading } from '#browser/live/leave'
 import { lvProfile77 } from '#browser/live/open-page'
 import { lvPaintStatus13, lvSetStatus102, lvShow102 } from '#browser/live/panel'
@@ -24,19 +25,19 @@ import { addressAgain } from '#browser/task/what-was-seen'
 import { lastTaken } from '#browser/task/what-was-sent'
 import { openAs } from '#browser/workspace/tabs'
 import { wordsOfUser } from '#chats/others-words'
-import type { Message } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { openChat } from '#core/state'
 import { confirmDlg132 } from '#kit/dialogs'
 import { lvPost5 } from '#relay/live-view'
 import { withoutStrokes } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
-import { isSamePage, lvHost102 } from '#rules/pages/browser-address'
+import { isSamePage, lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { asNobody, isNobody, ownProfile } from '#rules/pages/browser-profiles'
 import { asSignIn, isCalledSignIn, normalizeVaultHost20, staysWithSite } from '#rules/pages/saved-logins'
 import { isKnownWith, isReadWith, isSignInAt } from '#rules/pages/site-of'
 import { plain, wants } from '#rules/pages/site-words'
 import { counted, exactly } from '#rules/pages/what-changed'
-import { isOnTheWay, signsInFor, tellsWhoComes } from '#rules/pages/whose-address'
+import { isOnTheWay, mayActAtOnce, signsInFor, tellsWhoComes } from '#rules/pages/whose-address'
 import { plainAddress } from '#rules/safety/reach'
 import { signsIn } from '#rules/safety/secret-names'
 import { has } from '#rules/safety/secret-shapes'
@@ -381,12 +382,28 @@ export async function mayComeBack(url: string, profile = ''): Promise<boolean> {
   return mayComeByHand(url)
 }
 
+/**
+ * Whoever writes an address wants it open at once, and as themselves. But “join?i=77” may bind them by that alone, so nobody looks there first. Without a
+ * `profile` they are known wherever they have signed in, as in their own Chrome.
+ */
+export async function mayOpenNamed(chat: Chat, address: string, profile?: string): Promise<boolean> {
+  const url = lvNormUrl102(address)
+  const isKnownThere = async () => profile === undefined || isKnownAt({ task: { profile77: profile } }, [url])
+  const hasBeenThere = () => lvHistoryLoad13().some((visit) => isSamePage(visit.url, url))
+  if (!url || !mayActAtOnce(url) || tellsWhoComes(url) || hasBeenThere() || !(await isKnownThere())) return true
+  return (await hearFirst(chat, url)) !== false
+}
+
 /** Who goes somewhere by hand is themselves there. What comes of that alone they hear first, where a site has led. */
 async function mayComeByHand(url: string, sessionId: string | null = null): Promise<boolean> {
   const chat = openChat()
-  if (!chat) return true
+  return !chat || (await hearFirst(chat, url, sessionId)) === true
+}
+
+/** Whether they want what binds them there. Null where it doesn't open for nobody. */
+async function hearFirst(chat: Chat, url: string, sessionId: string | null = null): Promise<boolean | null> {
   const there = sessionId ?? (await newSession(url, asNobody(lvProfile77()), chat).catch(() => null))?.sessionId
-  if (!there) return false
+  if (!there) return null
   const isNew = there !== sessionId
   if (isNew) await lvAct({ sessionId: there, action: 'waitready', timeoutMs: most.settling }).catch(() => undefined)
   const page = (await lvAct({ sessionId: there, action: 'snapshot' }).catch(() => null))?.snapshot ?? null

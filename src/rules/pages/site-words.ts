@@ -187,6 +187,10 @@ export const says = {
     anul* borrar elimin* baja renov* aceptar aceitar canjear rechazar comprar pagar
     disdi* rimuov* disiscri* conferma* rinnov* accetta rifiuta ordina acquista paga
     opzeg* verwijder* afmeld* afrond* bevestig* usun* potwierdz*`),
+  /** In the address of an invitation. */
+  joins:
+    words(`join* invit* einlad* beitritt* beitreten mitmach* rejoin* adher* unirse unirte unete participa* partecipa* unisciti invito convit* convid*
+    uitnodig* meedoen deelnem* zapros* dolacz* inbjud* kutsu* meghiv* pozvan* davet* katil* приглаш* вступ* 加入 邀请 邀請 参加 招待 초대 가입`),
   /** Once more, as “order-again”. */
   again: words('again reorder* rebuy* repeat* nochmal* erneut* nachbestell* encore nuevamente ancora novamente'),
   /** Where somebody comes who has paid, or hasn't. */

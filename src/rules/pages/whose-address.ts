@@ -77,6 +77,17 @@ function partsOf(address: string): string[] {
 }
 const isAgain = (name: string) => has(wordsIn(name), says.again)
 
+/**
+ * “join?i=77”: by its own words something may be done as soon as it's opened. That proves nothing, and only makes somebody look there first. A long name is
+ * the heading of an article.
+ */
+export function mayActAtOnce(address: string): boolean {
+  const parts = [...partsOf(address), ...new URL(address).searchParams.keys()].map(wordsIn)
+  const acts = (words: string[]) =>
+    words.length < 4 && has(words, says.joins, says.books, says.atOnce, says.again) && !isShown(words.at(-1)!)
+  return parts.some(acts)
+}
+
 /** A link out of a letter has a key in it, by which its site knows who has got it, wherever it is opened. */
 export const tellsWhoComes = (address: string): boolean =>
   URL.canParse(address) &&
