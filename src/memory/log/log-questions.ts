@@ -7,7 +7,7 @@ import { sharedWords, speaksOf } from '#memory/log/life-sums'
 import { withMeasure } from '#memory/log/log-as-written'
 import { logOrder, longest, night, today } from '#memory/log/log-words'
 import { beside, wordsFor } from '#memory/notes/rest-of-sentence'
-import { amountsIn, namesUnit, unitNamed } from '#rules/records/amounts'
+import { amountsIn, namesUnit, numberWords, unitNamed } from '#rules/records/amounts'
 import { metricNamed, moneyMeasures } from '#rules/records/measures'
 import { withoutDaysBetween } from '#rules/time/days-between'
 import { periodIn, saysSince, withoutPeriods } from '#rules/time/periods'
@@ -97,12 +97,20 @@ export function isSum(written: string, message: string = ''): boolean {
   // "Spent between Dec 1 and Dec 9" tells of no 1 and 9 dollars.
   const rest = withoutDaysBetween(written)
   return (
-    logOrder(withMeasure(rest.replace(stretch, ' '), message), '', true) === null &&
+    logOrder(withMeasure(withoutStretch(rest), message), '', true) === null &&
     doneOnce(rest, message) === null &&
     !(amountsIn(rest).length > 0 && message !== written && logOrder(message) !== null)
   )
 }
-const stretch = new RegExp(`\\d+\\s?(?:(?:${sayingOf('spans')})(?!\\p{L})|${signsOf('spans')})`, 'giu')
+const stretch = new RegExp(
+  `(?:(\\d+)\\s?|(?<!\\p{L})(\\p{L}+)\\s)(?:(?:${sayingOf('spans')})(?!\\p{L})|${signsOf('spans')})`,
+  'giu',
+)
+/** "Last 7 days", "last three days" */
+const withoutStretch = (text: string): string =>
+  text.replace(stretch, (whole: string, digits = '', word = '') =>
+    digits || (numberWords.get(word.toLowerCase()) ?? 0) > 1 ? ' ' : whole,
+  )
 
 /**
  * "Spending last week", as a model has written it for "And last week?": the message alone says too little. What nobody has logged by

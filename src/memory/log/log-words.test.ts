@@ -131,6 +131,8 @@ test.each([
   ['tensão 14/9', 'pressure 140'],
   ['spending last week', undefined],
   ['runs in the last 7 days', undefined],
+  ['blood pressure last three days', undefined],
+  ['Blutdruck letzte drei Tage', undefined],
   // Of the second day, the year was money.
   ['spent 2026-03-01 to 2026-03-09', undefined],
   ['spent between Mar 1 and Mar 9', undefined],
@@ -211,6 +213,11 @@ test.each([
   ['glucosa 168 dos horas después de comer', { metric: 'sugar', value: 168, note: 'dos horas después de comer' }],
   ['glicose 109', { metric: 'sugar', value: 109, note: '' }],
   ['push-ups 40 lb', { kind: 'health', value: 40, unit: 'lb' }],
+  ['squats 3x12 at 40 kg', { metric: 'squats', value: 40, unit: 'kg', note: '3×12' }],
+  ['Kniebeugen 3x12 mit 40 kg', { metric: 'Kniebeugen', value: 40, unit: 'kg', note: '3×12' }],
+  ['3 sets of 8 deadlifts with 80 kg', { metric: 'deadlifts', value: 80, unit: 'kg', note: '3×8' }],
+  ['sentadillas 4x10 con 30 kg', { metric: 'sentadillas', value: 30, note: '4×10' }],
+  ['panca piana 60 kg 5x5', { metric: 'panca piana', value: 60, note: '5×5' }],
 ])('“%s” is money without a currency, where nobody would count it', (written, entry) => {
   expect(isSum(written)).toBe(false)
   expect(logAsWritten(written, written)!.entries).toMatchObject([entry])
@@ -503,6 +510,7 @@ test.each([
   ['Wie lange habe ich letzte Nacht geschlafen?', 'sleep', 'heute', '03-11 03-11'],
   ['¿Cuántos kilómetros he corrido este mes?', 'run', 'este mes', '03-01 03-31'],
   ['How many steps did I walk in the last 7 days?', 'steps', 'in the last 7 days', '03-05 03-11'],
+  ['How many steps did I walk these three days?', 'steps', 'in the last 3 days', '03-09 03-11'],
 ])('"%s" is answered from the log', (text, metric, name, days) => {
   const { period, metric: found } = logQuestion(text)!
   expect([found, period?.name]).toEqual([metric, name])

@@ -52,6 +52,14 @@ const sets = new RegExp(
   'iu',
 )
 
+/** "Squats 3x12 at 40 kg": the weight is counted, and beside it stands how often it was lifted. */
+function liftedIn(text: string): { text: string; sets: string } | null {
+  const [whole, count, each] = sets.exec(text) ?? []
+  const rest = whole ? text.replace(whole, ' ') : ''
+  const [weight, ...others] = amountsIn(rest)
+  return weight?.of === 'weight' && others.length === 0 ? { text: rest, sets: `${count}×${each}` } : null
+}
+
 /** "Mood 7/10", "Laune heute 7 von 10": only the 7 is counted. "Finished 3 of 10 chapters" speaks of something else. */
 const ten = [...numberWords].flatMap(([word, value]) => (value === 10 ? word : [])).join('|')
 const outOfTen = new RegExp(
@@ -105,6 +113,7 @@ interface Counted {
   /** Both of a blood pressure. */
   pressure?: string | undefined
   isOutOfTen: boolean
+  sets?: string | undefined
 }
 
 function inNumbers(bare: string, label: string, written: boolean): Counted {
@@ -121,8 +130,11 @@ function inNumbers(bare: string, label: string, written: boolean): Counted {
     text = text.replace(pressure, isNamed || isJustSo ? both[1]!.padEnd(both[0].length) : `blood pressure ${both[1]}`)
   const rated = ratedIn(text)
   if (rated) text = text.replace(rated[0], rated[1]!)
-  text = withHalves(text).replace(sets, (_, count: string, each: string) => String(Number(count) * Number(each)))
-  return { text, pressure: both?.[0], isOutOfTen: rated !== null }
+  const lifted = liftedIn(withHalves(text))
+  text =
+    lifted?.text ??
+    withHalves(text).replace(sets, (_, count: string, each: string) => String(Number(count) * Number(each)))
+  return { text, pressure: both?.[0], isOutOfTen: rated !== null, sets: lifted?.sets }
 }
 
 /** "Ran 5 km", "Nina slept 7 hours": what is counted has a name here. */
@@ -156,7 +168,7 @@ function ofSeveral(text: string, readings: readonly Reading[], isOrdered: boolea
 
 /** "30 push-ups", "lunch was 18.40", "mood 7/10". A `label` says what the number counts. */
 function ofOne(
-  { text, isOutOfTen }: Counted,
+  { text, isOutOfTen, sets = '' }: Counted,
   only: Reading,
   { label, written, isPlain }: { label: string; written: boolean; isPlain: boolean },
 ): Candidate | null {
@@ -169,7 +181,7 @@ function ofOne(
   const metric = metricNamed(label)
   const isPrice = !metric && !only.amount.unit && /\d[.,]\d\d$/.test(dateless.slice(0, only.amount.end))
   if (isPrice) return candidateOf({ ...only, metric: 'budget' }, name, day)
-  return candidateOf({ ...only, metric: metric || name }, metric ? restOf(dateless, [only], metric) : '', day)
+  return candidateOf({ ...only, metric: metric || name }, metric ? restOf(dateless, [only], metric) : sets, day)
 }
 
 function ratedIn(text: string): RegExpExecArray | null {

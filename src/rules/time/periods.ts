@@ -110,17 +110,21 @@ const inFull: Readonly<Record<string, string>> = { wk: 'week', mth: 'month', yr:
 const isUnspaced = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/u
 const holds = (text: string, phrase: string) => text.includes(isUnspaced.test(phrase) ? phrase.trim() : phrase)
 
+/** "The last 7 days", "these three days" */
 const ago =
-  / (?:last|past|letzten|vergangenen|últimos|derniers|ultimi) (\d{1,3}) (?:days|tage|tagen|días|jours|giorni|dias) | (\d{1,3}) (?:derniers jours|últimos días) |(?:最近|过去|過去) ?(\d{1,3}) ?[天日]/u
+  / (?:last|past|these|letzten?|vergangenen|diese[nr]?|últimos|estos|derniers|ces|ultimi|questi) (\p{L}+|\d{1,3}) (?:days|tage|tagen|días|jours|giorni|dias) | (\p{L}+|\d{1,3}) (?:derniers jours|últimos días) |(?:最近|过去|過去) ?(\d{1,3}) ?[天日]/u
 /** "The last two weeks", "las últimas 3 semanas", "les deux dernières semaines" */
 const weeksAgo =
-  / (?:last|past|letzten|vergangenen|últimas|ultime) (\p{L}+|\d{1,2}) (?:weeks|wochen|semanas|settimane) | (\p{L}+|\d{1,2}) (?:dernières semaines|últimas semanas) | (?:last|past) (fortnight) /u
+  / (?:last|past|letzten?|vergangenen|últimas|ultime) (\p{L}+|\d{1,2}) (?:weeks|wochen|semanas|settimane) | (\p{L}+|\d{1,2}) (?:dernières semaines|últimas semanas) | (?:last|past) (fortnight) /u
 
 function daysBack(said: string): number {
-  const days = Number(ago.exec(said)?.slice(1).find(Boolean))
-  const weeks = weeksAgo.exec(said)?.slice(1).find(Boolean) ?? ''
-  return days || 7 * (weeks === 'fortnight' ? 2 : (numberWords.get(weeks) ?? Number(weeks))) || 0
+  const [days = '', weeks = ''] = [ago, weeksAgo].map((form) => form.exec(said)?.slice(1).find(Boolean) ?? '')
+  const counted = (count: string) => numberWords.get(count) ?? Number(count)
+  return counted(days) || 7 * (weeks === 'fortnight' ? 2 : counted(weeks)) || 0
 }
+
+const withoutDaysBack = (said: string): string =>
+  daysBack(said) ? said.replace(ago, ' ').replace(weeksAgo, ' ') : said
 
 /** Null where a text names none. Whoever tells it gives the words to name it. */
 export function periodIn(text: string, today: Day, say = sayInEnglish): Period | null {
@@ -446,7 +450,7 @@ export function withoutPeriods(text: string): string {
   return [...names.filter(({ back }) => back >= 0), ...days, ...monthNames()].reduce(
     (said, one) =>
       holds(said, one.text) ? said.replace(isUnspaced.test(one.text) ? one.text.trim() : one.text, ' ') : said,
-    plain(withoutDaysBetween(text).replace(ofWeekend, ' ')).replace(ofMonth, (found, which, named) =>
+    withoutDaysBack(plain(withoutDaysBetween(text).replace(ofWeekend, ' '))).replace(ofMonth, (found, which, named) =>
       weekIn(which, named) ? ' ' : found,
     ),
   )
