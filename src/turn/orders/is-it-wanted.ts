@@ -65,6 +65,8 @@ type Judging = PreparedTurn & Partial<Pick<AnsweringTurn, 'toolContext' | 'figur
 export interface Judged {
   wanted: Ordered[]
   left: Left[]
+  /** Some of it may stand in a file: whoever answers has read that, and orders it then. */
+  isUnread?: boolean
 }
 
 /**
@@ -164,8 +166,8 @@ async function judgeAnew(
   const anew = mayOrder ? await writtenAnew(turn, given, text, settled) : []
   const isAmong = (orders: readonly Written[], { wish }: Written) => orders.some((one) => one.wish === wish)
   const others = settled.map(told)
-  // Whoever answers has read the files, and orders it then.
   const unread = anew?.filter(({ isUnread }) => isUnread) ?? []
+  judged.isUnread = unread.length > 0
   for (const order of anew ?? []) {
     const { wish, found } = order
     if (unread.includes(order)) continue

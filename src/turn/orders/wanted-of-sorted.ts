@@ -5,7 +5,7 @@ import type { Reading } from '#talk/latest-understanding'
 import type { PreparedTurn } from '#talk/turn-record'
 import { isOfUser } from '#turn/of-user'
 import { toldWhenDone } from '#turn/orders/day-beside'
-import { judge, mayBeOfOthers } from '#turn/orders/is-it-wanted'
+import { type Judged, judge, mayBeOfOthers } from '#turn/orders/is-it-wanted'
 import { areAllIn, isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/others/of-own-words'
 import { reachOf } from '#turn/others/what-models-may-reach'
 import { writtenAnew } from '#turn/others/written-anew'
@@ -40,10 +40,13 @@ export async function asWanted(turn: PreparedTurn, given: Reading): Promise<Read
   const { chat, text } = turn
   const question = questionIn(understanding, text)
   const ordered = text.replace(question, '').trim()
-  const { wanted, left } = isOfUser(turn.message ?? {})
+  const judged: Judged = isOfUser(turn.message ?? {})
     ? await judge(turn, orders, ordered)
     : { wanted: await ofRoutine(turn, orders, ordered), left: [] }
+  const { wanted, left, isUnread } = judged
   turn.left = left
+  // "Put it in, and remind me the day before", of a letter: with the one done, nobody would order the other any more.
+  if (isUnread) return reading
   const deeds = deedsOf(wanted, chat)
   const clauses = wanted.map(({ clause }) => clause)
   const asked = question || askedBeside(text, clauses) || toldWhenDone(text, wanted)
