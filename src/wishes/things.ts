@@ -64,7 +64,7 @@ export function thingsSaid(what: string, clause: string): string[] | null {
   }
   const isWhich = (group: readonly Piece[]) =>
     group.length > 0 && tellsWhich.test(clause.slice(group[0]!.start, group.at(-1)!.end))
-  if (groups.slice(1).some(isWhich)) return null
+  if (groups.slice(1).some((group) => isWhich(group) || mayTell(group))) return null
   const named = groups.filter(({ length }) => length > 0).map(thingOf)
   const isOpen =
     isJoined &&
@@ -77,6 +77,10 @@ export function thingsSaid(what: string, clause: string): string[] | null {
   const things = named.flatMap((words) => (words ? withBracket(clause, words[0]!.start, words.at(-1)!.end) : []))
   return things.length === named.length ? things : null
 }
+
+/** "Oat milk, Priya's vegan" tells why, and "milk, Priya's cake" are two things: nothing but their sense tells them apart. */
+const mayTell = ([first, ...others]: readonly Piece[]): boolean =>
+  others.length > 0 && /\p{L}['’]s$/iu.test(first?.text ?? '')
 
 /** "Candles (8)": the bracket that closes is no part of a word. */
 function withBracket(clause: string, start: number, end: number): string {
