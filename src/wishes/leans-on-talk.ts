@@ -24,7 +24,7 @@ export function leansOnTalk(text: string, order: string): boolean {
   )
 }
 
-/** What is measured, fed or called each evening was named before. */
+/** What is measured, fed or called each evening was named before, and so was of what "the next" is one. */
 const neverAlone = sayingOnly('neverAlone')
 
 const numbered = new RegExp(`^(?:\\p{L}{1,4} )?(?:${sayingOf('number')}) \\d{1,2}\\W*$`, 'iu')

@@ -204,6 +204,9 @@ const eachOfThose = new RegExp(
 /** "Jeden di und fr", "ogni mar e ven": most of these are other words as well, so only who has understood the message knows them. */
 const shortDays =
   /^(?:mo|di|mi|do|fr|sa|so|lun|mar|mi[eé]|mer|jue|jeu|gio|vie|ven|s[aá]b|sam|dom|dim|seg|ter|qua|qui|sex)$/
+/** "Di um 18 Uhr", "di und do": in Italian that would lead to a thing, which would come today. */
+const isOnShortDay =
+  /(?<!\p{L})(?:mo|di|mi|do|fr|sa)\.?(?:\s*(?:,\s*und|[,/+&-]|und|oder|bis)\s*(?:mo|di|mi|do|fr|sa|so)(?!\p{L})|\s+(?:(?:um|gegen|ab)\s+\d|\d{1,2}(?::\d\d)?\s?uhr|(?:früh|vormittag|mittag|nachmittag|abend)(?!\p{L})))/iu
 const onDay = /^(?:am|el|los|les?|il|às|na)$/
 const nights = /^(?:ni(?:te|ght)s?|mornin|evenin|arvo)$/
 const pointing = /^(?:(?:es|est|aquell|mism|mesm|stess|quest|ess)[ae]|quella?|quell'|cette|même|de[rm]|diese[rm]?)$/
@@ -246,7 +249,7 @@ export interface SpokenReminder {
 export function reminderIn(said: string, now: number, zone: string, isMorning = false): SpokenReminder | null {
   const plain = oneLine(said).replaceAll('’', "'").replace(beginning, '').replace(ending, '')
   const rest = plain.replace(hourList, eachAsHour)
-  if (/(?<!\d)[.!?。！？]\s+\S/.test(rest)) return null
+  if (/(?<!\d)[.!?。！？]\s+\S/.test(rest) || isOnShortDay.test(rest)) return null
   const ahead = aheadOf(rest, now, zone)
   if (ahead) return ahead
   const parted = apart(rest)

@@ -167,7 +167,7 @@ export const de = {
   pointsBack:
     /es|sie|meins|seins|ihn|ih[mr]|ihre[mnrs]?|ihnen|er|diese?[mnrs]?|beide[ns]?|da(?:mit|von|für|zu|r?über|r?auf|r?an|nach|hin|bei|raus)|dort(?:hin)?|den rest|^(?:das|die|den|dem) \p{L}+en$/u,
   oneToThree: /zwei|drei/u,
-  neverAlone: /messen|füttern|nehmen|geben|anrufen|bezahlen|prüfen/u,
+  neverAlone: /messen|füttern|nehmen|geben|anrufen|bezahlen|prüfen|nächste[nrs]?|andere[nrs]?/u,
   withoutThing: /teil|anteil|hälfte|weitermachen|anfangen|bestellen|fragen|\p{L}*zu(?!m)\p{L}{2,}en/u,
   saysNothing: /gehen|endlich|wenigstens|unbedingt/u,
   number: /nummer|punkt/u,

@@ -151,7 +151,7 @@ export const es: Patterns = {
   pointsBack:
     /es[oae]s?|esto|(?:l[oa]s?|el) (?:mí|tuy|suy)[oa]s?|aquello|ell[oa]s?|él|all[íá]|ahí|(?:se|[mt]e) l[oa]s?|el resto|(?!ch?arla|perla|burla)\p{L}+[aei]r(?:[mts]e)?l[aeo]s?/u,
   oneToThree: /dos|tres/u,
-  neverAlone: /medir|tomar|dar|llamar|pagar|buscar|entregar/u,
+  neverAlone: /medir|tomar|dar|llamar|pagar|buscar|entregar|próxim[oa]|siguiente|otr[oa]/u,
   withoutThing: /parte|mitad|reservar|acabar|terminar/u,
   saysNothing: /ir|menos|fin|\p{L}+mente/u,
   number: /número|punto/u,

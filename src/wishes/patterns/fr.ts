@@ -143,7 +143,7 @@ export const fr: Patterns = {
   pointsBack:
     /ça|l[ea]s? (?:mien|tien|sien)(?:ne)?s?|cel(?:a|ui|les?)|ceux|lui|eux|elles?|là(?:-bas)?|cet(?:te)?|ces|le reste/u,
   oneToThree: /deux|trois/u,
-  neverAlone: /mesurer|nourrir|prendre|donner|appeler|payer|chercher|rendre/u,
+  neverAlone: /mesurer|nourrir|prendre|donner|appeler|payer|chercher|rendre|prochaine?|suivante?|autre/u,
   withoutThing: /partie|moitié|réserver|finir/u,
   saysNothing: /aller|moins|enfin|fin/u,
   number: /num[ée]ro|point/u,

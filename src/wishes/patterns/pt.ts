@@ -137,7 +137,7 @@ export const pt: Patterns = {
 
   pointsBack: /iss?to|isso|aquilo|n?d?el[ea]s?|lá|ali|aí|ess[ea]s?|o resto|\p{L}*[áêí]-l[ao]s?|\p{L}+-lhes?/u,
   oneToThree: /dois|três/u,
-  neverAlone: /medir|tomar|dar|ligar|pagar|levantar|entregar/u,
+  neverAlone: /medir|tomar|dar|ligar|pagar|levantar|entregar|próxim[oa]|seguinte|outr[oa]/u,
   withoutThing: /parte|metade|reservar|acabar|terminar/u,
   saysNothing: /ir|menos|fim|\p{L}+mente/u,
   number: /número|ponto/u,
