@@ -271,7 +271,8 @@ const receipts = words(
   in der kasse, recibí, recibido, me devolvió, me devolvieron, me han devuelto, reembolso, vendí, vendido, vendimos, dinero de, me dio, me dieron, me ha dado,
   me han dado, en la caja, reçu, remboursé, remboursement, vendu, m'a donné, m'ont donné, m'a rendu, m'ont rendu, en caisse,
   ricevuto, rimborso, rimborsato, mi ha restituito, mi ha ridato, mi ha dato, mi hanno dato, venduto, soldi da, vinto, in cassa, recebi, recebido, reembolso,
-  vendi, me deu, me deram, me devolveu, dinheiro de, dinheiro da, dinheiro do`,
+  vendi, me deu, me deram, me devolveu, dinheiro de, dinheiro da, dinheiro do, payment from, revenue, einnahme, zahlungseingang, zahlung von, eingegangen,
+  ingreso, he cobrado, cobrado de, encaissé, pagamento da, entrata da`,
   '(?<!\\p{L})(?:sold(?! out)|got\\s\\S+(?:\\s\\S+)?\\s(?:back|from)|won(?=\\s\\S*\\d)|(?<!(?:livres?|cahier) de |pour (?:la|les|des|une) )recettes?)(?!\\p{L})|收到|退款|卖了|返金|売った',
 )
 /** "Lent Sam 20", "Sam owes me 20": it comes back, and is neither spent nor earned. */
