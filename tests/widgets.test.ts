@@ -181,6 +181,30 @@ test('what was ticked and done in widgets is there again after a reload, a link 
   await page.getByText('Feed the cat at six').waitFor()
 })
 
+const field = (more = '') =>
+  `<input aria-label="Move"><script>var field = document.querySelector('input'); field.oninput = () => ovrinWidget.setState({ got: field.value }); ${more}</script>`
+
+test('what is written to Vexora goes into no page that calls the keys to itself, and a press leads into each', async ({
+  page,
+}) => {
+  await startWith(page, [withWidgets({ html: field() }, { html: field('setInterval(() => field.focus(), 30)') })])
+  await page.goto('/')
+  const again = page.getByRole('button', { name: 'Show it again' })
+  const got = async () => (await savedState(page)).widgets104.states ?? {}
+  const moves = page.frameLocator('.widget-frame104 >> visible=true').getByLabel('Move')
+  await page.locator('#promptInput').click()
+  await again.waitFor()
+  await page.keyboard.type('My PIN is 4711', { delay: 20 })
+  expect(await page.locator('#promptInput').inputValue()).toBe('My PIN is 4711')
+  await moves.click()
+  await page.keyboard.type('e4', { delay: 20 })
+  await expect.poll(got).toEqual({ w0: { got: 'e4' } })
+  await again.click()
+  await page.frameLocator('[data-widget-id="w1"]').getByLabel('Move').click()
+  await page.keyboard.type('d5', { delay: 20 })
+  await expect.poll(got).toEqual({ w0: { got: 'e4' }, w1: { got: 'd5' } })
+})
+
 test.describe('with a copy of the app', () => {
   test.override({ keepsCopy: true })
 

@@ -1,3 +1,4 @@
+import { guard } from '#core/guard'
 import { downloadFile } from '#files/downloads'
 import { confirmDlg132 } from '#kit/dialogs'
 import { safeHref } from '#render/links'
@@ -30,6 +31,8 @@ interface Shown extends FrameOptions {
   isThere: boolean
   /** What has been stored so far, for the page that follows. */
   kept?: unknown
+  /** When its user has pressed something there last. */
+  pressedAt: number
 }
 
 /** What each frame is to show, and whether it has got it. */
@@ -46,11 +49,13 @@ const patience = 1000
  */
 export function showInFrame(frame: HTMLIFrameElement, page: string, options: FrameOptions = {}): void {
   listen()
-  const shown: Shown = { page, isThere: false, kept: { localStorage: options.stored }, ...options }
+  const shown: Shown = { page, isThere: false, pressedAt: 0, kept: { localStorage: options.stored }, ...options }
   // Until another page has loaded, the former one goes on: it would be taken for that, and get what that has stored.
   const former = pages.has(frame) && { parent: frame.parentNode, next: frame.nextSibling }
   if (former) frame.remove()
   pages.set(frame, shown)
+  const aside = frame.previousElementSibling
+  if (aside instanceof HTMLElement && aside.matches('.laid-aside')) aside.click()
   frame.setAttribute('sandbox', `allow-scripts allow-forms${options.unsaid ? ' allow-modals' : ''}`)
   frame.onload = () => setTimeout(() => shown.isThere || !frame.isConnected || options.otherwise?.(), patience)
   frame.src = address
@@ -82,6 +87,8 @@ let isListening = false
 function listen(): void {
   if (isListening) return
   isListening = true
+  const pressedIn = (frame: Element | null) => pages.get(frame as HTMLIFrameElement)?.pressedAt
+  void guard('Keeping the keys', async () => (await import('#render/keep-keys')).keepKeys(pressedIn), undefined)
   window.addEventListener('message', (event: MessageEvent<News | null>) => {
     const { vexoraFrame: wish, address, name, kept, text, file } = event.data ?? {}
     const frame = wish && senderOf(event)
@@ -104,7 +111,12 @@ function listen(): void {
     }
     // It also begins anew whenever it's moved within the page.
     shown.isThere = true
-    frame.contentWindow?.postMessage({ page: shown.page, kept: shown.kept, begins }, '*')
+    // A line of which the page itself knows nothing.
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = () => {
+      shown.pressedAt = Date.now()
+    }
+    frame.contentWindow?.postMessage({ page: shown.page, kept: shown.kept, begins }, '*', [port2])
   })
 }
 
