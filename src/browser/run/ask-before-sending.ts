@@ -269,7 +269,7 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const stillMay = anew ? await ask(words('question.changed'), anew, `${id} anew`) : may
   const price = anew && stillMay ? await priceOf(anew, text) : ''
   if (price) return { price }
-  if (stillMay) noteAgreed(job, anew ?? whole)
+  if (stillMay) noteAgreed(job, anew ?? whole, held)
   if (stillMay && asked) job.agreedRows = [...(job.agreedRows ?? []), asked]
   return stillMay
 }

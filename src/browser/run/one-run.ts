@@ -39,7 +39,7 @@ export interface Job {
   /** By their address, what the conditions of an order say. Empty where they are for members alone, and null where they didn't answer. */
   conditions?: Map<string, readonly string[] | null>
   /** All that the user has said yes to. */
-  agreedTo?: readonly Asked[]
+  agreedTo?: readonly (Asked & { isAhead?: boolean | undefined })[]
   /** What the latest question has told, first what doesn't stand on the page. */
   toldLast?: string[] | undefined
   /** All that they have said yes to, but only what stood beside each control. */

@@ -125,3 +125,20 @@ test.each<[what: string, more: Partial<Asked>, answer: string, isPart: boolean]>
   const besides = asked.lines.filter((line) => line.startsWith('You pay'))
   expect(await isPartOfYes(job, held, asked, besides)).toBe(isPart)
 })
+
+test('of two orders, what a button sends is part of the yes to that button alone', async () => {
+  offer({ askAfterTalk: async () => 'no yes' })
+  const goals = [1, 2].map((place) => ({ desc: `Book ${place}`, changes: true as const }))
+  const told = { ...agreed, label: 'Book', lines: ['Name: Ann Lee'] }
+  const isPart = (before: object, now: Partial<HeldSending> = {}) => {
+    const job = { chat: {}, task: { instruction, goals }, run: { stop: new AbortController() }, agreedTo: [before] }
+    return isPartOfYes(job as unknown as Job, { label: 'Book', ...now } as HeldSending, told, [])
+  }
+  const ahead = { ...told, isAhead: true }
+  expect(await isPart(ahead)).toBe(true)
+  expect([
+    await isPart(told),
+    await isPart({ ...ahead, label: '10:30' }),
+    await isPart(ahead, { isAhead: true }),
+  ]).toEqual([false, false, false])
+})

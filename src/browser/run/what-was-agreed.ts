@@ -145,14 +145,14 @@ export function linesBeyond({ agreedTo = [] }: Job, { label }: Asked, lines: str
   return news.length > 0 ? news : lines
 }
 
-export function noteAgreed(job: Job, asked: Asked): void {
-  job.agreedTo = [...(job.agreedTo ?? []), asked]
+export function noteAgreed(job: Job, asked: Asked, { isAhead }: Pick<HeldSending, 'isAhead'>): void {
+  job.agreedTo = [...(job.agreedTo ?? []), { ...asked, isAhead }]
 }
 
 /** Whether a press only completes what the user has said yes to before. Any figure that is new to them is asked about, and in doubt all is. */
 export async function isPartOfYes(
   job: Job,
-  { label, clue = '', isSure, isByPage, isSince, either }: HeldSending,
+  { label, clue = '', isSure, isByPage, isSince, isAhead, either }: HeldSending,
   asked: Asked,
   besides: readonly string[],
 ): Promise<boolean> {
@@ -160,8 +160,11 @@ export async function isPartOfYes(
   // Pressed once more, it is the same order only where nothing has left the page so far.
   const isSamePress = task.sent?.some((one) => one.label === asked.label && one.weight === 'deed') === true
   const isThere = agreedTo.some(({ to, from }) => [to, from].includes(asked.to))
+  // Of several orders, the one whose button they have said yes to before it was pressed is meant by what that sends.
+  const latest = agreedTo.at(-1)
+  const isOfOne = isOneOrder(task) || (!isAhead && latest?.isAhead === true && latest.label === label)
   // What a page does by itself is no press of this order.
-  if (isByPage || isSince || either || !isThere || isSamePress || !plansDeed(task) || !isOneOrder(task)) return false
+  if (isByPage || isSince || either || !isThere || isSamePress || !plansDeed(task) || !isOfOne) return false
   const agreed = agreedTo.flatMap((one) => [one.label, ...one.lines])
   // Whoever pays is asked right then, and so is who agrees to anything besides. But a price that was agreed to with its hour needs no second yes.
   const prices = asked.lines.filter(sumIn)
@@ -171,7 +174,8 @@ export async function isPartOfYes(
   if (isPaid || besides.some((line) => !isIn(agreed.join('\n'), line))) return false
   const known = [...agreed, wishIn(task)].join('\n')
   const isNew = (line: string) => {
-    const [, value = ''] = /^[^:]{1,60}: (.*\p{L}.*)$/u.exec(line) ?? []
+    // “Ask for an appointment · Digits only, please: no blanks” stands there, and nobody has filled it in.
+    const [, value = ''] = /^[^:·]{1,60}: (.*\p{L}.*)$/u.exec(line) ?? []
     return value !== '' && !isIn(plain(known), plain(value))
   }
   if (asked.lines.some(isNew) || unsaidFigures(asked.lines, known).length > 0) return false

@@ -1,0 +1,30 @@
+import { afterAll, beforeAll, vi } from 'vitest'
+import { errands } from '#browser/run/errands.fixture'
+import { errandTimeout, testErrands } from '#browser/run/played-errands.fixture'
+import { isWhole } from '#turn/samples.fixture'
+import type { BrowserApp } from '../../../tests/support/browser-app'
+import { openTasks } from '../../../tests/support/browser-tasks'
+import { useOwnChrome } from '../../../tests/support/own-chrome-tasks'
+
+const server = vi.hoisted(() => ({}) as Pick<BrowserApp, 'ask'>)
+vi.mock('#relay/live-view', async () => (await import('../../../tests/support/browser-relay')).relayTo(server))
+vi.setConfig({ testTimeout: errandTimeout })
+
+let app: BrowserApp
+let leaveChrome: () => Promise<void>
+
+// There the user answers a question of the browser themselves, their files lie in its downloads, and their page stays open.
+const beyond = /a download|question of the browser|only when it is left/
+const doable = Object.entries(errands).filter(([name, { user }]) => !user && !beyond.test(name))
+const sample = doable.filter(([name], at) => isWhole || at % 4 === 0 || /^a form/.test(name))
+const { begin } = testErrands(() => ({ app, how: { browserChoice: 'mychrome' } }), Object.fromEntries(sample))
+
+beforeAll(async () => {
+  app = await openTasks(server, '')
+  leaveChrome = await useOwnChrome(app)
+  begin()
+})
+afterAll(async () => {
+  await leaveChrome()
+  await app.end()
+})
