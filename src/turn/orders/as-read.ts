@@ -10,7 +10,7 @@ import { isYear } from '#rules/safety/secret-shapes'
 import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { toldOf } from '#turn/others/anew/answer-meant'
 import { draftOf, leastShared, shareOf, withHead, wordsIn } from '#turn/others/anew/draft-read'
-import { asPointed, gaps, isPointing } from '#turn/others/anew/gaps'
+import { isThat } from '#turn/others/anew/gaps'
 import { beforeAnd, denies, homes, wordsBeside } from '#turn/others/data-in-texts'
 import { foundIn, isAnyIn, isMostSaid, tellingIn } from '#turn/others/of-own-words'
 import { sayingOnly } from '#wishes/patterns'
@@ -74,7 +74,7 @@ function sentenceWith(draft: string, { messages }: Chat): string {
 }
 
 /** "Take it with milk", "Ben owes Ann 40 euros": the very words that were read, and the contrary of them. */
-function isTurned(read: string, text: string): boolean {
+export function isTurned(read: string, text: string): boolean {
   const [there, here] = [read, text].map((one) => wordsIn(one).map(({ word }) => word)) as [string[], string[]]
   const inOrder = (words: readonly string[], others: readonly string[]) =>
     [...new Set(words)]
@@ -185,9 +185,11 @@ export function withSumRead(text: string, about: string, chat: Chat, mayTakeAll 
   })?.told
   const isStrange = all.some((one) => read?.sums.every(({ value }) => value !== one.value))
   // "I've paid 200 of it, remind me of the rest"
-  const isReckoned = wordsOfUser(chat.messages)
-    .slice(-mostReckoned)
-    .some((words) => sumsIn(words).length > 0)
+  const isReckoned =
+    !isThat(`<${about}>`) &&
+    wordsOfUser(chat.messages)
+      .slice(-mostReckoned)
+      .some((words) => sumsIn(words).length > 0)
   if (!read || !isStrange || isReckoned) return text
   // "… and 300 euros deposit"
   if (all.length > 1) return mayTakeAll && read.answer.length <= longestMatter ? read.answer.trim() : text
@@ -221,7 +223,7 @@ export function withSenseRead(written: string, chat: Chat, about = ''): string {
 }
 
 /** "Shall I save the opening hours for you?" tells none of them. */
-const withoutQuestions = (answer: string): string =>
+export const withoutQuestions = (answer: string): string =>
   sentencesOf(answer)
     .filter((one) => !/[?？]\s*$/.test(one))
     .join(' ')
@@ -233,7 +235,7 @@ function partsAbout(about: string, answer: string): string[] {
 }
 
 /** What of its words stands in the answer does so in one clause, in this order, with a “not” or without one. */
-function isSaidIn(answer: string, part: string): boolean {
+export function isSaidIn(answer: string, part: string): boolean {
   const isTelling = (word: string) => word.length > 3 || /\d/.test(word) || tellingIn(word).length > 0
   const there = wordsIn(answer).map(({ word }) => word)
   const words = wordsIn(part).flatMap(({ word }) => (isTelling(word) && there.some(isWordOf(word)) ? word : []))
@@ -252,7 +254,7 @@ function isSaidIn(answer: string, part: string): boolean {
   return words.length === 0 || answer.split(eachClause).some(isHere)
 }
 /** Figures are no others for being alike. */
-const isWordOf = (word: string) => (other: string) =>
+export const isWordOf = (word: string) => (other: string) =>
   word === other || (!/\d/.test(word) && word.length > 3 && isAnyIn([word], other))
 
 /** "Note that in German": nobody can hold it against what was read. Where only one of them has a “not”, that stands beside it. */
@@ -262,16 +264,6 @@ export function withOriginal(text: string, chat: Chat): string {
   const isOtherTongue = tongue && other && tongue !== other
   const isNew = () => !isMostSaid(text, chat.messages.map(({ content }) => content).join('\n'))
   return isOtherTongue && denies(text) !== denies(read) && isNew() ? `${text} (“${read}”)` : text
-}
-
-/** "Put that into my note", with a number that nobody has read: what was read itself goes there. */
-export function withAnswerRead(text: string, value: string, chat: Chat, ...read: readonly string[]): string {
-  const heard = [...chat.messages.map(({ content }) => content), ...read].join('\n')
-  const isHeard = (text.match(/\d+/g) ?? []).every((figure) => heard.includes(figure))
-  const told = isHeard ? '' : lastRead(chat)
-  // "The caretaker's number", of which only her name was told
-  if (says(asPointed(value), 'contact', 'numbered') && !/\d/.test(told)) return text
-  return told && (value.match(gaps) ?? []).every(isPointing) ? value.replace(gaps, () => told) : text
 }
 
 /**

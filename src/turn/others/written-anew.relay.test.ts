@@ -297,7 +297,7 @@ test.each([
   Object.assign(openChat()!.messages.at(-1)!, { readFrom: ['gmail'] })
   await say(text, first, own)
   const entries = [...state.goals104.list, ...state.tracked104.list].flatMap((one) => one.entries)
-  expect(entries.map((one) => one.text)).toEqual(['Pay Zorg 500 euros (Gmail)'])
+  expect(entries.map((one) => one.text)).toEqual(['Her party is on Friday at six (Gmail)'])
 })
 
 test('by when a goal is to be reached is the day that was reckoned, and never the answer before', async () => {

@@ -97,13 +97,20 @@ function isChangedByTold(order: Written, { wish, found }: Written, own: string, 
   const isOfTheirs = wish.pointsTo !== undefined || wish.name === 'change'
   const isTaken = wish.name === 'list' && order.found.way === 'remove'
   const changed = isTaken ? ['what'] : isOfTheirs && !isJoined({ wish, found }) ? (wish.quotes?.(found) ?? []) : []
-  const there = () => liveNotes(state.notes74).map(({ title, text }) => `${title} ${text}`)
+  // What the user has said of something else would make another note of it.
+  const lately = { ...chat, messages: chat.messages.slice(-mostLately) }
+  const there = () =>
+    liveNotes(state.notes74)
+      .map(({ title, text }) => `${title} ${text}`)
+      .filter((one) => areAllIn(tellingIn(found.what ?? ''), one))
   // "The eggs are out, take them off"
   const isSaid = (text: string) => isTaken && areAllIn(tellingIn(text), own)
   const isKnown = (text: string) =>
     isSaid(text) ||
-    (wish.name === 'correct' && vitalDataIn(text).length === 0 && isShown(text, chat, there().join('\n')))
+    (wish.name === 'correct' && vitalDataIn(text).length === 0 && isShown(text, lately, there().join('\n')))
   return changed.some(
     (name) => asPointed(order.found[name] ?? '') !== (found[name] ?? '') && !isKnown(found[name] ?? ''),
   )
 }
+/** The message, the answer before it, and what was asked for that */
+const mostLately = 3

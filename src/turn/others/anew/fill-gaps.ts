@@ -10,17 +10,16 @@ import { dayOf, instantIn, wallTimeOf } from '#rules/time/calendar'
 import { reminderNamed } from '#schedule/reminders-here'
 import { lastRead, longestMatter, nameRead } from '#turn/orders/as-read'
 import { toldOf } from '#turn/others/anew/answer-meant'
+import { asShown } from '#turn/others/anew/as-shown'
 import {
-  comesUp,
   type Filler,
   type Gap,
+  ifWhole,
   kept,
   onlyRead,
-  onlyThat,
   sumToPay,
   textBy,
   through,
-  withAnswer,
   withData,
   withFigures,
   withHeardSum,
@@ -30,17 +29,7 @@ import {
   withPlace,
   withWords,
 } from '#turn/others/anew/fill-text'
-import {
-  asPointed,
-  besideGaps,
-  filledWith,
-  gaps,
-  hasGap,
-  isOpen,
-  isPointing,
-  isThat,
-  openTo,
-} from '#turn/others/anew/gaps'
+import { asPointed, besideGaps, filledWith, gaps, hasGap, isOpen, isPointing, openTo } from '#turn/others/anew/gaps'
 import { thingsToAdd, thingsToTake } from '#turn/others/anew/list-things'
 import { mailText, whoHasWritten } from '#turn/others/anew/mail-text'
 import { heardIn, inOwnWords, partsRead, withNameRead } from '#turn/others/anew/parts-read'
@@ -65,15 +54,15 @@ type Fillers = Readonly<Record<string, Readonly<Record<string, Filler>>>>
  * it: somebody sees it before anything comes of it.
  */
 const quoted: Fillers = {
-  reminder: { time: timeFrom, what: textBy(sumToPay, withoutOtherDeeds, ...comesUp) },
-  planned: { time: textBy(...comesUp) },
+  reminder: { time: timeFrom, what: textBy(sumToPay, withoutOtherDeeds, ...kept) },
+  planned: { time: textBy(...kept) },
   remember: { what: fact },
   note: { what: noteText },
-  idea: { what: textBy(...comesUp) },
-  goal: { what: textBy(onlyThat, ...comesUp), until: lastDay, done: textBy(...comesUp) },
-  track: { what: textBy(onlyThat, ...comesUp), until: lastDay },
-  progress: { what: textBy(onlyThat, ...kept) },
-  edit: { text: (gap) => textBy(onlyThat, ...(isJoined(gap.order) ? kept : []))(gap) },
+  idea: { what: textBy(...kept) },
+  goal: { what: textBy(...kept), until: lastDay, done: textBy(...kept) },
+  track: { what: textBy(...kept), until: lastDay },
+  progress: { what: textBy(...kept) },
+  edit: { text: textBy(...kept) },
   log: { what: entry },
   list: { what: thingsToAdd },
   mail: { who: whoHasWritten, text: mailText },
@@ -249,13 +238,12 @@ function noteText(gap: Gap): string {
   const { value, first, turn } = gap
   const text = filledWith(first, value)
   const isWhole = isPointing(value) && !isSteered(turn) && tellsThatAndMore(turn.chat, lastRead(turn.chat), text)
-  const steps = isThat(value) ? [withAnswer, onlyThat] : [withAnswer]
-  return isWhole ? text : textBy(withWords, withFigures, withData, ...steps, withPlace)(gap)
+  return isWhole ? text : textBy(...kept)(gap)
 }
 
 /** Where it is the user's own, only whom it is about may still be open. */
 function fact(gap: Gap): string {
-  const text = textBy(withoutUnread, ...kept)(gap)
+  const text = textBy(ifWhole(asShown, withoutUnread, withWords, withFigures, withData), withPlace)(gap)
   if (text !== asPointed(gap.value)) return text
   const named = withNameRead(gap.value, gap.first, heardIn(gap.turn.chat))
   // "The user wants answers like that" says nothing to whoever is told it a week later.
@@ -270,7 +258,8 @@ function lastDay(gap: Gap): string {
 /** "Log that as spending": only a number can be logged. */
 function entry(gap: Gap): string {
   const isUncounted = !/\d/.test(gap.value) && /\d/.test(gap.first)
-  return isUncounted ? through([withHeardSum, ...kept], gap.first, gap) : textBy(...kept)(gap)
+  const steps = [withWords, withFigures, withData, withPlace]
+  return isUncounted ? through([withHeardSum, ...steps], gap.first, gap) : textBy(...steps)(gap)
 }
 
 /** It only comes to what is there, as progress does to a goal. */

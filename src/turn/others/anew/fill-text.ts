@@ -1,13 +1,9 @@
-import { isOfApp } from '#chats/messages/latest-answer'
-import { surelyOwn } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { ownRecords } from '#memory/records-for-question'
+import { asksForLanguage } from '#rules/language/languages'
 import { amountsIn } from '#rules/records/amounts'
-import { inFigures } from '#rules/records/spoken-numbers'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 import {
-  thatRead,
-  withAnswerRead,
   withDataRead,
   withFiguresRead,
   withOriginal,
@@ -15,18 +11,10 @@ import {
   withSumRead,
   withWordsRead,
 } from '#turn/orders/as-read'
+import { asShown } from '#turn/others/anew/as-shown'
 import { asPointed, besideGaps, filledWith, isPointing, isThat } from '#turn/others/anew/gaps'
 import { deedRead, inOwnWords, partsRead, withoutHidden } from '#turn/others/anew/parts-read'
-import { withoutLinks } from '#turn/others/links-apart'
-import {
-  areAllIn,
-  filesSentNow,
-  hasReadNew,
-  isMostSaid,
-  isSteered,
-  type Reading,
-  tellingIn,
-} from '#turn/others/of-own-words'
+import { areAllIn, hasReadNew, isSteered, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { withPlaceRead } from '#turn/others/read-where'
 import type { Written } from '#wishes/blocks'
 import { says } from '#wishes/said'
@@ -85,10 +73,6 @@ export const withWords: Step = (text, gap) => withOriginal(wordsAsRead(text, gap
 
 function wordsAsRead(text: string, { value, turn, order }: Gap): string {
   if (isPointing(value)) return withWordsRead(text, turn.chat, isThat(value) && !hasReadNew(turn))
-  // "Health: <that>"
-  const [, head = '', gap = ''] = /^([^<>]+:\s*)(<[^<>]+>)$/.exec(value) ?? []
-  const isBehind = head && isPointing(gap) && text.toLowerCase().startsWith(head.toLowerCase())
-  if (isBehind) return text.slice(0, head.length) + withWordsRead(text.slice(head.length), turn.chat)
   if (tellingIn(besideGaps(value)).length > 0 || hasReadNew(turn)) return text
   return withSenseRead(text, turn.chat, order.wish.name === 'log' ? asPointed(value) : '')
 }
@@ -123,13 +107,6 @@ function withOwnAlone(text: string, value: string, { messages }: Chat): string {
   }, text)
 }
 
-/** A note takes the answer itself where a model has put another number there. */
-export const withAnswer: Step = (text, gap) => {
-  const { value, turn } = gap
-  // Where a gap is left, the user sees in the note what was written there.
-  return withAnswerRead(text.includes('…') ? textBy()(gap) : text, value, turn.chat, ...readNow(turn))
-}
-
 /** Days later nobody knows any more whose words these are. */
 export const withPlace: Step = (text, { order, turn, value }) =>
   withPlaceRead(
@@ -139,37 +116,17 @@ export const withPlace: Step = (text, { order, turn, value }) =>
     !isPointing(value) && tellingIn(besideGaps(value)).length === 0,
   )
 
-/** "Remind me of that" means what the user has read, and no deed with hardly a word of it. */
-const orAnswer: Step = (text, { value, turn }) => {
-  const { chat } = turn
-  const heard = [...chat.messages.map(({ content }) => content), filesSentNow(turn)].join('\n')
-  const isRead = tellingIn(text).length < 2 || [heard, inFigures(heard)].some((one) => isMostSaid(text, one))
-  if (!isThat(value) || isRead || hasReadNew(turn)) return text
-  // "Worked four and a half hours", right after “Your note is changed”: no answer was meant by it.
-  const read = thatRead({ messages: chat.messages.filter((one) => !isOfApp(one)) })
-  // “When shall I remind you?” – "At seven": what that is of, the question doesn't say.
-  return (!/[?？]$/.test(read) && withItsQuestion(read, turn)) || text
-}
-
-/** “35 minutes.” says nothing without “How long does the cake bake?” */
-function withItsQuestion(read: string, { chat: { messages } }: Reading): string {
-  const at = messages.findLastIndex(({ role, content }) => role === 'assistant' && content.trim() === read)
-  const asked = withoutLinks(at > 0 ? surelyOwn(messages[at - 1]!) : '').trim()
-  const isBare = read !== '' && tellingIn(read.replace(/\d+/g, ' ')).length < 2
-  return isBare && asked.length < longestAsked ? `${asked} ${read}`.trim() : read
-}
-const longestAsked = 100
-
-/** "That", and "where the boat is", is what was read, whatever a model has put there. What the user wants done with it is theirs. */
-export const onlyThat: Step = (text, gap) =>
-  tellingIn(besideGaps(gap.value)).length === 0 && !asksFirst.test(gap.own) ? withoutUnread(text, gap) : text
-/** "What's their number? Save it": that is still to be answered. */
-const asksFirst = /[?？]\s*\p{L}/u
-
 /** What is kept, and comes up again when the answer is forgotten. */
-export const kept: readonly Step[] = [withWords, withFigures, withData, withPlace]
-/** What the user is told to do by it, or waits for. */
-export const comesUp: readonly Step[] = [withWords, withFigures, withData, orAnswer, onlyThat, withPlace]
+export const kept: readonly Step[] = [ifWhole(asShown, withWords, withFigures, withData), withPlace]
+
+/** Beside words of the user's own, other steps look after it. */
+export function ifWhole(step: Step, ...others: readonly Step[]): Step {
+  return (text, gap) =>
+    isWhole.test(gap.value) || asksForLanguage(besideGaps(gap.value))
+      ? step(text, gap)
+      : others.reduce((left, one) => one(left, gap), text)
+}
+const isWhole = /^(?:[^<>]+:)?\s*<[^<>]+>\s*$/
 
 const readNow = ({ fileContext = '', toolContext = '' }: Reading) => [fileContext, toolContext]
 

@@ -1,4 +1,5 @@
 import { isOpenThing } from '#memory/facts/compare-facts'
+import { asksForLanguage } from '#rules/language/languages'
 import { isAnyIn, tellingIn } from '#turn/others/of-own-words'
 import type { Written } from '#wishes/blocks'
 import { sayingOnly } from '#wishes/patterns'
@@ -37,7 +38,9 @@ const atThatTime = sayingOnly('atThatTime')
  * without it.
  */
 export function filledWith(first: string, value: string): string {
-  const own = tellingIn(besideGaps(value)).filter((word) => !says(word, 'notes', 'own'))
+  const beside = besideGaps(value)
+  // “<That> in German” is the same in other words.
+  const own = asksForLanguage(beside) ? [] : tellingIn(beside).filter((word) => !says(word, 'notes', 'own'))
   // "Que la llame" is told as “Llamar a Clara”: a short verb differs in its last letter.
   const isThere = (word: string) => isAnyIn([word.length === 5 ? word.slice(0, 4) : word], first)
   return own.every(isThere) || (first && isOpenThing(asPointed(value))) ? first : asPointed(value)

@@ -41,8 +41,8 @@ function thingsFrom({ value, first, turn }: Gap): string {
     const [lead] = said(beside).pieces
     if (is(lead, 'except', 'not')) return others.filter((thing) => !isAnyIn(tellingIn(beside), thing))
     // "It for 8 people": that says how much of each, and is nothing to buy.
-    const isAll = part.search(gaps) === 0 && isPointing(part.match(gaps)![0])
-    return isAll && others.length > 0 ? thingsRead(others, part, turn) : filledWith(others.join(', '), part)
+    if (part.search(gaps) !== 0 || others.length === 0) return filledWith(others.join(', '), part)
+    return isPointing(part.match(gaps)![0]) ? thingsRead(others, part, turn) : withoutOthers(others, turn)
   })
   return things.filter(Boolean).join(', ')
 }
@@ -53,10 +53,14 @@ function thingsRead(things: readonly string[], value: string, turn: Reading): re
   const read = things.filter((thing) => isAnyIn(tellingIn(thing), heard))
   if (hasReadNew(turn)) return things
   if (2 * read.length >= things.length) return read
-  // What the user has said of something else is none of it.
-  const own = wordsOfUser(turn.chat.messages).join('\n')
-  const others = things.filter((thing) => read.includes(thing) || !isMostSaid(thing, own))
+  const others = withoutOthers(things, turn)
   return others.length > 0 ? others : [answerLike(value, turn.chat)]
+}
+
+/** What the user has said of something else is none of it. */
+function withoutOthers(things: readonly string[], turn: Reading): readonly string[] {
+  const [heard, own] = [toldAsThat(turn), wordsOfUser(turn.chat.messages).join('\n')]
+  return things.filter((thing) => isAnyIn(tellingIn(thing), heard) || !isMostSaid(thing, own))
 }
 
 /** "Milk without lactose" is no milk. */

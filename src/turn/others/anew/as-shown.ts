@@ -1,0 +1,141 @@
+import { answerAlone, isAnswer, isOfApp } from '#chats/messages/latest-answer'
+import { surelyOwn } from '#chats/others-words'
+import { sentencesOf } from '#rules/answers/deed-claims'
+import { asksForLanguage } from '#rules/language/languages'
+import { eachClause, isSaidIn, isTurned, isWordOf, longestMatter, withoutQuestions } from '#turn/orders/as-read'
+import { wordsIn } from '#turn/others/anew/draft-read'
+import type { Step } from '#turn/others/anew/fill-text'
+import { asPointed, gaps, isThat } from '#turn/others/anew/gaps'
+import {
+  areFiguresIn,
+  filesSentNow,
+  foundIn,
+  hasReadNew,
+  isMostSaid,
+  type Reading,
+  tellingIn,
+} from '#turn/others/of-own-words'
+import { isQuestion } from '#wishes/answers'
+import { clausesOf } from '#wishes/clauses'
+import { says } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
+
+/** An answer with what was asked for it, or what the user has told. */
+interface Shown {
+  text: string
+  asked: string
+}
+
+/**
+ * "Note it" keeps what was told in one place on the screen: a stranger may have had a model put together words that the user has said or read of something else.
+ * A text that no place tells only shows which one is meant, and what stands there is kept to the letter.
+ */
+export const asShown: Step = (written, { value, order: { wish }, own, turn }) => {
+  // Nobody has been told of that yet: they see it with the note.
+  if (hasReadNew(turn) || filesSentNow(turn)) return written
+  const isAll = (value.match(gaps) ?? []).every(isThat)
+  const all = shownIn(turn, isAll)
+  const text = written.replace(ofUser, '')
+  // “Pay Rolf 640 euros”, of “You owe him 640 euros”: what is to be done with it, a model has to say.
+  const [deed = ''] = tellsOnly.test(wish.name) ? [] : (/^\P{L}*\p{L}+/u.exec(text) ?? [])
+  const isTold = (part: string) => all.some((one) => tells(one, part, `${value} ${deed}`, isAll))
+  const parts = text.split(eachClause)
+  if (says(asPointed(value), 'several') ? parts.every(isTold) : isTold(text)) return written
+  const about = isAll ? text : `${text} ${asPointed(value)}`
+  const read = sentencesMeant(about, closest(about, all))
+  // Nobody can hold a translation against what was read, unless that stands beside it.
+  if (read && asksForLanguage(own)) return `${written} (“${read}”)`
+  // Nor what they name, and no answer has told.
+  const isMostTold = (part: string) =>
+    all.some((one) => 2 * foundIn(tellingIn(part), `${one.asked} ${one.text}`).length > tellingIn(part).length)
+  return read && (isAll || parts.some(isMostTold)) ? value.replace(gaps, () => read) : written
+}
+const tellsOnly = /^(?:note|remember|edit|correct)$/
+const ofUser = /^the user(?:['’]s)?\s/i
+
+/** The latest first. Nobody says "that" of what the app itself has told, as “Saved”, or of what they have asked. */
+function shownIn({ chat: { messages }, message }: Reading, isLately: boolean): Shown[] {
+  const answers = messages.flatMap((one, at) => (isAnswer(one) && !isOfApp(one) ? at : []))
+  const [firstAnswer = 0, firstOwn = 0] = isLately ? [answers.slice(-mostThat)[0], (answers.at(-1) ?? 0) - 1] : []
+  const shown = messages.flatMap((one, at): Shown | [] => {
+    const before = messages[at - 1]
+    if (answers.includes(at) && at >= firstAnswer)
+      return {
+        text: withoutQuestions(answerAlone({ messages: [one] }).content),
+        asked: before?.role === 'user' ? surelyOwn(before) : '',
+      }
+    const isOwn = one.role === 'user' && one !== message && at >= firstOwn
+    return isOwn && !isQuestion(one.content) ? { text: withoutQuestions(surelyOwn(one)), asked: '' } : []
+  })
+  // "Zolan at 8, with water. Note it"
+  const now = clausesOf(message?.content ?? '').filter((one) => !isToldAsOrder(one) && !isQuestion(one))
+  return [...shown.reverse(), { text: now.join(' '), asked: '' }].filter(({ text }) => text)
+}
+const mostThat = 4
+
+/**
+ * Each of its words, in this order and with a “not” or without one. Of whom it is may stand in the question alone. `isAll`: "off" is no "on", while a part may
+ * be told with other small words.
+ */
+function tells({ text: shown, asked }: Shown, text: string, own: string, isAll: boolean): boolean {
+  const [words, around, there] = [text, `${asked} ${own} ${shown}`, shown].map((one) =>
+    wordsIn(one).flatMap(({ word }) => (/\d/.test(word) ? [] : word)),
+  )
+  const isCounted = (word: string) => isAll || word.length > 4 || tellingIn(word).length > 0
+  const isThere = words!.every((word) => !isCounted(word) || around!.some(isWordOf(word)))
+  const isOfAnswer =
+    (/\d/.test(text) && areFiguresIn(text, shown)) ||
+    words!.some((word) => tellingIn(word).length > 0 && there!.some(isWordOf(word)))
+  const isNumbered = areFiguresIn(text, shown) || (!isAll && !/\d/.test(shown))
+  // “Pay the rest”, of “Pay the rest only if the roof is done”
+  const isCut =
+    isAll &&
+    tellingIn(text).length > 1 &&
+    sentencesOf(shown).some((one) => isMostSaid(text, one) && isTurned(one, text))
+  const isSaid = (part: string) => isSaidIn(shown, part) || isLabelled(shown, part)
+  return !text.includes('…') && isThere && isOfAnswer && isNumbered && !isCut && text.split(eachClause).every(isSaid)
+}
+
+/** “Flat: 14 Harbour Street”, where only one such number was told */
+function isLabelled(shown: string, part: string): boolean {
+  const [label = '', body = ''] = part.split(/:\s+/)
+  const shapesIn = (text: string) =>
+    (text.match(/\d[\d: ]*/g) ?? []).map((one) =>
+      one.includes(':') ? 'hour' : one.replace(/\D/g, '').length > 4 ? 'long' : 'few',
+    )
+  const isOnly = (shape: string) => shapesIn(shown).filter((one) => one === shape).length === 1
+  return shapesIn(body).length > 0 && shapesIn(body).every(isOnly) && [label, body].every((one) => isSaidIn(shown, one))
+}
+/** Of several that fit, and where none does, the latest. */
+function closest(text: string, all: readonly Shown[]): Shown | undefined {
+  const words = tellingIn(text)
+  const fits = all.map((one) => foundIn(words, one.text).length)
+  return all[fits.indexOf(Math.max(...fits))]
+}
+
+function sentencesMeant(text: string, { text: shown, asked }: Shown = { text: '', asked: '' }): string {
+  // “35 minutes.” says nothing without “How long does the cake bake?”
+  if (
+    tellingIn(shown.replace(/\d+/g, ' ')).length < 2 &&
+    !/\p{Script=Han}{4}/u.test(shown) &&
+    asked.length < longestAsked
+  )
+    return `${asked} ${shown}`.trim()
+  const [name = ''] = /^\p{Lu}[\p{L}-]+(?:\s\p{Lu}[\p{L}-]+)*/u.exec(text) ?? []
+  const whom =
+    name && asked.includes(name) && !shown.includes(name) && !says(name, 'article', 'little', 'own') ? `${name}: ` : ''
+  if (shown.length <= longestMatter) return whom + shown
+  const sentences = sentencesOf(shown)
+  const meant = text.split(eachClause).map((part) => {
+    const fits = sentences.map((one) => foundIn(tellingIn(part), one).length)
+    return fits.indexOf(Math.max(...fits))
+  })
+  return (
+    whom +
+    sentences
+      .filter((_, at) => meant.includes(at))
+      .join(' ')
+      .trim()
+  )
+}
+const longestAsked = 100
