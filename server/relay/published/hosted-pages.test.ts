@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { proofOfLink } from '#rules/wire/own-link'
 import { deviceHeaders, localApp } from '../../../tests/support/local-app'
-import { openStore } from '../../store'
+import { clientToken, openStore } from '../../store'
 
 const page = { name: 'Garden', title: 'Garden', html: '<!doctype html><html><head><title>Garden</title></head></html>' }
 const base = '/relay/api/hosted-builds'
@@ -32,17 +33,18 @@ test('what runs in a page has an origin that nothing else has', async () => {
   expect(await shown.text()).toMatch(/^<!doctype html><html><head><script>/)
 })
 
-test('what was entered in the app comes along with a link that is pressed there, and with no other', async () => {
-  const { ask, request } = localApp()
+test('what was entered in the app comes along with the link that the app itself has made, and with no other', async () => {
+  const { ask, request, dataDir } = localApp()
   const { id } = await (await ask(base, { body: page, headers: ann })).json()
-  const open = async (from: string) => {
-    const headers = { 'Sec-Fetch-Dest': 'document', 'Sec-Fetch-Site': from, 'User-Agent': 'Chrome/140.0' }
-    const led = await request(`http://localhost:8080/relay/pages/${id}`, { headers })
+  const open = async (query: string) => {
+    const headers = { 'Sec-Fetch-Dest': 'document', 'Sec-Fetch-Site': 'same-origin', 'User-Agent': 'Chrome/140.0' }
+    const led = await request(`http://localhost:8080/relay/pages/${id}${query}`, { headers })
     const takesIn = async () => (await (await request(led.headers.get('Location')!)).text()).includes('vexora-entered')
     return [await takesIn(), await takesIn()]
   }
-  expect(await open('same-origin')).toEqual([true, false])
-  expect(await open('cross-site')).toEqual([false, false])
+  expect(await open(`?from=${proofOfLink(clientToken(dataDir), id)}`)).toEqual([true, false])
+  expect(await open(`?from=${proofOfLink('guessed', id)}`)).toEqual([false, false])
+  expect(await open('')).toEqual([false, false])
 })
 
 test('under a name of their own, pages stand alone, and nothing else is there', async () => {

@@ -2,6 +2,7 @@ import type { Context } from 'hono'
 import { membersOf, text } from '#core/readers'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
+import { proofOfLink } from '#rules/wire/own-link'
 import writtenWindow from '../../../src/render/written-window.js?raw'
 import { addressOfPage, apartAddress, isOwnHost, isPageHere } from '../../entry'
 import { relayAddress } from '../../site/facts'
@@ -175,13 +176,14 @@ export const hostedPages: Capability = (relay, ground) => {
     const word = newId()
     pressed.add(word)
     setTimeout(() => pressed.delete(word), 60_000).unref()
-    return `${address}${address.includes('?') ? '&' : '?'}pressed=${word}`
+    return address.replace(/\?.*$/s, `?pressed=${word}`)
   }
 
   relay.get('/pages/:id{[A-Za-z0-9]{12}}', (context) => {
     const id = context.req.param('id')
     const apart = apartAddress(context, ground.settings, id)
-    if (apart) return context.redirect(context.req.header('Sec-Fetch-Site') === 'same-origin' ? fromApp(apart) : apart)
+    const isFromApp = context.req.query('from') === proofOfLink(ground.token, id)
+    if (apart) return context.redirect(isFromApp ? fromApp(apart) : apart)
     const page = pages.get(id, context.req.query('page') ?? '')
     context.header('Cache-Control', 'no-store')
     context.header('X-Robots-Tag', 'noindex')
