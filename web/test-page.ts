@@ -25,7 +25,10 @@ const log = byId<HTMLTextAreaElement>('log')
 const runtime = () => (globalThis as { chrome?: { runtime?: Runtime } }).chrome?.runtime
 
 const ID_KEY = 'vexora-test-ext-id'
-const target = new URL('/test-target.html', location.href).href
+/** At the other name of this machine: the extension does nothing where the app itself is. */
+const target = Object.assign(new URL('/test-target.html', location.href), {
+  hostname: location.hostname === 'localhost' ? '127.0.0.1' : 'localhost',
+}).href
 /** Kept for documentation by those who give out names. */
 const example = { url: 'http://example.com/', words: 'Example Domain' }
 

@@ -11,7 +11,7 @@ import { textOf } from '#rules/text'
 import type { ShownPage } from '#rules/wire/live-view-routes'
 import { untilHinted } from '../../server/live-view/seen/late-hints'
 import { answer, attend, listenToHeld, mayPress, placeScript, prepareSite, sendings, shut } from './gate'
-import { changeLeave, heldTabs, hold, keep, keptOf, leaveNow, letGo, watchTabs } from './leave'
+import { changeLeave, heldTabs, hold, isVexora, keep, keptOf, leaveNow, letGo, watchTabs } from './leave'
 import type { PageDeeds, Seen } from './page'
 
 /** Answers the page of Vexora that the user has connected, and does in their tabs what it asks for. */
@@ -55,14 +55,16 @@ async function until<Found>(
 }
 
 /** A tab that the user has given away, or that was opened for Vexora. They may have taken it back a moment ago. */
-async function tabOf(tabId: number | undefined): Promise<chrome.tabs.Tab> {
+async function tabOf(tabId: number | undefined, isLeft = false): Promise<chrome.tabs.Tab> {
   if (tabId === undefined) throw refusal('bad_tab', 'A tab number is needed for that action.')
   const tab = await chrome.tabs.get(tabId).catch(() => null)
   if (!tab) throw refusal('no_such_tab', 'That tab is closed.')
-  const { held, paused } = await leaveNow()
+  const { held, paused, origin } = await leaveNow()
   if (paused) throw refusal('paused', pausedByUser)
   if (!(tabId in held)) throw refusal('user_declined', 'The user has not given that tab to Vexora.')
-  if (!/^https?:/.test(tab.url || tab.pendingUrl || '')) throw refusal('not_scriptable', 'That page is Chrome’s own.')
+  const address = tab.url || tab.pendingUrl || ''
+  if (!/^https?:/.test(address)) throw refusal('not_scriptable', 'That page is Chrome’s own.')
+  if (!isLeft && isVexora(address, origin)) throw refusal('not_scriptable', 'There only the user presses.')
   return tab
 }
 
@@ -243,7 +245,7 @@ const handlers: Handlers = {
     }
   },
   async navigate({ tabId, url }, around) {
-    const { id } = await tabOf(tabId)
+    const { id } = await tabOf(tabId, true)
     if (!url) throw refusal('bad_url', 'That address needs to be a public http(s) page.')
     await prepareSite(url)
     const way = await leadOn(id!, url)
@@ -263,7 +265,7 @@ const handlers: Handlers = {
     return { tab: { id: copy!.id, url }, url }
   },
   async closeTab({ tabId }) {
-    const { id } = await tabOf(tabId)
+    const { id } = await tabOf(tabId, true)
     await chrome.tabs.remove(id!)
     await letGo([id!])
     return {}
@@ -532,9 +534,11 @@ async function carryOut(action: string, params: unknown, whose: Whose): Promise<
 const mostPages = 5
 /** What the pages of a tab have shown that are gone by now. Once the user has it back, that is nobody's business. */
 async function keepShown(tabId: number, pages: ShownPage[]): Promise<void> {
-  if (!(tabId in (await leaveNow()).held)) return
+  const { held, origin } = await leaveNow()
+  if (!(tabId in held)) return
   const before = (await keptOf<ShownPage[]>(tabId, 'shown')) ?? []
-  await keep(tabId, 'shown', [...before, ...pages].slice(-mostPages))
+  const told = pages.filter(({ url }) => !isVexora(url, origin))
+  await keep(tabId, 'shown', [...before, ...told].slice(-mostPages))
 }
 chrome.runtime.onMessage.addListener(({ type, pages = [] }: Message & { pages?: ShownPage[] }, { tab }) => {
   if (type === 'vexora-shown' && tab?.id !== undefined) void keepShown(tab.id, pages)

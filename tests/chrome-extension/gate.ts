@@ -4,7 +4,7 @@ import { type Habits, openHabits, type Said } from '#rules/pages/sent-all-the-ti
 import type { Asked, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
 import type { SayAhead } from '../../server/live-view/gate/waiting-questions'
 import type { PageGate } from './hold'
-import { keep, keptOf, type Leave, leaveNow } from './leave'
+import { isVexora, keep, keptOf, type Leave, leaveNow } from './leave'
 
 /** What the pages in held tabs want to send: they keep it themselves, and this asks all frames of a tab. */
 
@@ -28,7 +28,9 @@ export function listenToHeld(): void {
     if (leave) follow(leave.newValue as Leave | undefined)
   })
   chrome.tabs.onUpdated.addListener(async (tabId, { url, status }) => {
-    if (!(url || status === 'complete') || !(tabId in (await leaveNow()).held)) return
+    if (!(url || status === 'complete')) return
+    const { held, origin } = await leaveNow()
+    if (!(tabId in held) || isVexora((await chrome.tabs.get(tabId)).url ?? '', origin)) return
     if (url) await prepareSite(url)
     // A page may lead on by itself before anybody has asked what it says.
     if (status === 'complete') await placeScript('page.js', { tabId }).catch(() => undefined)

@@ -22,6 +22,18 @@ export async function leaveNow(): Promise<Leave> {
   return { ...nothing, ...(leave as Partial<Leave> | undefined) }
 }
 
+const isLocal = /^(?:localhost|127\.0\.0\.1|\[::1\])$/
+/**
+ * Any page can lead its tab to the user's own Vexora. There all chats can be read, and whoever asks for a yes could press it. The checklist has a page
+ * at the other of its names, where nothing is kept.
+ */
+export function isVexora(address: string, origin: string | null): boolean {
+  if (!origin || !URL.canParse(address)) return false
+  const url = new URL(address)
+  const isCheck = url.pathname === '/test-target.html' && url.origin !== origin
+  return isLocal.test(url.hostname) && url.port === new URL(origin).port && !isCheck
+}
+
 /** The latest to be given comes last. */
 export async function heldTabs({ held }: Leave): Promise<chrome.tabs.Tab[]> {
   const ids = Object.entries(held).sort(([, one], [, other]) => one.at - other.at)
