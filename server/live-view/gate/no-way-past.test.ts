@@ -314,6 +314,25 @@ describe.concurrent('nothing leaves past the question', () => {
     expect(page.arrived('POST /rsvp')).toBe(0)
   })
 
+  test('nor by a service worker that has rested meanwhile, and has the browser ask for pages only then', async (context) => {
+    const page = await visit(context, {
+      '/': button(
+        `navigator.serviceWorker.controller.postMessage(1); setTimeout(() => { location = '/remove/12' }, 500)`,
+        installed,
+      ),
+      '/sw.js': `onactivate = (e) => e.waitUntil(clients.claim()); onmessage = (e) => e.waitUntil(registration.navigationPreload.enable())
+        onfetch = (e) => e.respondWith(e.preloadResponse.then((page) => page ?? fetch(e.request)))`,
+    })
+    await page.act('waitready', { task: { filled: [], order: 'first', reads: true } })
+    await until(async () => (await page.read()).title === 'ready')
+    // It ends with the page of a task.
+    await page.again()
+    await until(async () => (await page.read()).title === 'ready')
+    await page.press('Remove')
+    expect((await until(page.held)).label).toBe('Remove')
+    expect(page.arrived('GET /remove/12')).toBe(0)
+  })
+
   test('nor a cookie that says what was pressed: with what the page sends all the time, or days later', async (context) => {
     const host = hostFor()
     const page = await visit(

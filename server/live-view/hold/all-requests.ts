@@ -78,8 +78,6 @@ export async function watchNet(
     sharedWorkers: () => sharedWorkers(traffic),
   }
   await net.cover(context)
-  traffic.areWorkersMet = await holdWorkerSockets(session, async (worker, said) =>
-    mayBeSaid(traffic, await deskOf(traffic, worker), said),
-  )
+  holdWorkerSockets(context, async (worker, said) => mayBeSaid(traffic, await deskOf(traffic, worker), said))
   await listen()
 }

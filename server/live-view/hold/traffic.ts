@@ -39,8 +39,6 @@ export interface Traffic {
   heard: AddressesHeard
   /** What has stood in each page when it wanted to lead on. */
   lastWords: WeakMap<Page, string>
-  /** The script of a worker waits for that. */
-  areWorkersMet(): Promise<unknown>
 }
 
 type Given = Pick<Traffic, 'session' | 'context' | 'refusals' | 'done' | 'sockets'>
@@ -59,7 +57,6 @@ export const openTraffic = (given: Given): Traffic => ({
   addresses: new Map(),
   heard: openAddressesHeard(),
   lastWords: new WeakMap(),
-  areWorkersMet: async () => undefined,
 })
 
 const mostPages = 100

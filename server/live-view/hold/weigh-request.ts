@@ -16,7 +16,6 @@ export async function takePaused(traffic: Traffic, paused: Paused): Promise<void
   const { frames, heard } = traffic
   const { frameId, request } = paused
   if (paused.responseErrorReason || paused.responseStatusCode !== undefined) return takeAnswer(traffic, paused)
-  await traffic.areWorkersMet()
   const isPage = frames.has(frameId)
   const desk = await deskOf(traffic, frameId, request.headers.Referer)
   if (desk?.isWatched) paused.told = heard.withKnownPage(request.headers, frameId)

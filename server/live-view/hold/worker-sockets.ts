@@ -1,6 +1,5 @@
-import type { CDPSession } from 'playwright-core'
+import type { BrowserContext } from 'playwright-core'
 import { stayMark, takeOwnRedirects } from '../gate/announced'
-import { inTime } from '../in-time'
 import { holdOpenings, unheldWays } from './hold-openings'
 import { holdSockets, socketName } from './hold-sockets'
 import { opensWindow } from './hold-windows'
@@ -30,47 +29,68 @@ const script = `{
   ${socketScript}
 }`
 
-/** In milliseconds. Some can be met only once their own script is there, which would wait for that for ever. */
-const longestMeeting = 1000
+/** How Playwright itself speaks to a page, a worker or the whole browser. */
+interface Line {
+  createChildSession(id: string, ...more: unknown[]): Line
+  detach(): Promise<unknown>
+  send(method: string, params?: object): Promise<unknown>
+  on(event: string, hear: (told: never) => unknown): void
+  prependListener(event: string, hear: (told: never) => unknown): void
+  _connection: { _sessions: Map<string, Line> }
+}
+interface Within {
+  _connection: { toImpl(context: BrowserContext): { _browser: { _session: Line } } }
+}
+interface Attached {
+  sessionId: string
+  targetInfo: { type: string; targetId: string }
+}
 
 /**
- * Each new worker gets the same script as pages do. The browser tells of it before it asks for the worker's own script, and what it was told by then runs
- * first. So whoever lets that out waits until all are met, which this gives: else one that opens a socket at once would find no way out, and nobody would
- * be asked. Its answers come wrapped, since this session leads to the browser itself.
+ * Each worker gets the same script as pages do, each time it begins. The browser lets it wait until Playwright tells it to go on, and nothing else does. So
+ * what has to be there first is said on that very line, before Playwright says anything: however slow the computer is, it comes first.
  */
-export async function holdWorkerSockets(session: CDPSession, ask: Ask): Promise<() => Promise<unknown>> {
-  const workers = new Map<string, string>()
-  const meeting = new Set<Promise<unknown>>()
-  let lastId = 0
-  const tell = (sessionId: string, method: string, params: object) => {
-    lastId += 1
-    const message = JSON.stringify({ id: lastId, method, params })
-    return session.send('Target.sendMessageToTarget', { sessionId, message })
+export function holdWorkerSockets(context: BrowserContext, ask: Ask): void {
+  const met = new Map<string, Attached['targetInfo']>()
+  const root = (context as unknown as Within)._connection.toImpl(context)._browser._session
+
+  function meet(worker: Line, targetId: string): void {
+    // It may end at any moment.
+    const tell = (method: string, params: object) => void worker.send(method, params).catch(() => undefined)
+    const begin = () => {
+      tell('Runtime.addBinding', { name: 'vexoraAsk' })
+      tell('Runtime.evaluate', { expression: script })
+    }
+    const answer = async ({ payload }: { payload: string }) => {
+      const [number, url, message, protocols, mark] = JSON.parse(payload)
+      const answer = await ask(targetId, { url, message, protocols, mark })
+      tell('Runtime.evaluate', { expression: `vexoraAnswer(${Number(number)}, '${answer}')` })
+    }
+    worker.on('Runtime.bindingCalled', (told) => answer(told).catch(() => undefined))
+    // A service worker that has rested begins anew.
+    worker.on('Inspector.targetReloadedAfterCrash', begin)
+    begin()
   }
-  const meet = async (targetId: string) => {
-    const { sessionId } = await session.send('Target.attachToTarget', { targetId })
-    workers.set(sessionId, targetId)
-    await tell(sessionId, 'Runtime.addBinding', { name: 'vexoraAsk' })
-    await tell(sessionId, 'Runtime.evaluate', { expression: script })
+
+  function listen(line: Line): void {
+    const { createChildSession } = line
+    line.prependListener('Target.attachedToTarget', ({ sessionId, targetInfo }: Attached) => {
+      // Pages tell of their service worker as well, after the browser.
+      const isNew = targetInfo.type === 'worker' || (line === root && targetInfo.type.endsWith('worker'))
+      if (isNew) met.set(sessionId, targetInfo)
+    })
+    line.createChildSession = (id, ...more) => {
+      const child = createChildSession.call(line, id, ...more)
+      listen(child)
+      const worker = met.get(id)
+      met.delete(id)
+      if (worker) meet(child, worker.targetId)
+      // Playwright has no use for workers that pages share, and would leave them.
+      if (worker?.type === 'shared_worker')
+        child.detach = () => child.send('Runtime.runIfWaitingForDebugger').catch(() => undefined)
+      return child
+    }
   }
-  const answer = async (sessionId: string, told: string) => {
-    const { method, params } = JSON.parse(told)
-    if (method !== 'Runtime.bindingCalled') return
-    const [number, url, message, protocols, mark] = JSON.parse(params.payload)
-    const answer = await ask(workers.get(sessionId) ?? '', { url, message, protocols, mark })
-    await tell(sessionId, 'Runtime.evaluate', { expression: `vexoraAnswer(${Number(number)}, '${answer}')` })
-  }
-  // A worker may end at any of these moments.
-  session.on('Target.targetCreated', ({ targetInfo: { type, targetId } }) => {
-    if (!type.endsWith('worker')) return
-    const met = inTime(meet(targetId), longestMeeting)
-    meeting.add(met)
-    void met.then(() => meeting.delete(met))
-  })
-  session.on('Target.detachedFromTarget', ({ sessionId }) => workers.delete(sessionId))
-  session.on('Target.receivedMessageFromTarget', ({ sessionId, message }) => {
-    void answer(sessionId, message).catch(() => undefined)
-  })
-  await session.send('Target.setDiscoverTargets', { discover: true })
-  return () => Promise.all(meeting)
+
+  for (const line of root._connection._sessions.values()) listen(line)
 }
