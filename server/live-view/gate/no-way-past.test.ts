@@ -406,8 +406,10 @@ describe.concurrent('nothing leaves past the question', () => {
     await page.press('Extras')
     expect(await until(page.held)).toMatchObject({ label: 'I can' })
     await page.answer('no')
+    // On a busy computer the question comes while the next press is still on its way.
+    await until(async () => (await page.read()).text.includes('148 an hour'))
     await pause(300)
-    expect([page.arrived('POST /k/12'), (await page.read()).text]).toEqual([0, expect.stringContaining('148 an hour')])
+    expect(page.arrived('POST /k/12')).toBe(0)
   })
 
   test('a cookie that the next page would take along, nor any later one after a no', async (context) => {
