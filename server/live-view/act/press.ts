@@ -5,7 +5,7 @@ import { withBesides } from '../gate/said-lines'
 import { inTime } from '../in-time'
 import { Refusal } from '../refusal'
 import { toldApart } from '../seen/apart'
-import { allDrawnIn, drawnIn } from '../seen/drawn-page'
+import { allDrawnIn } from '../seen/drawn-page'
 import { untilHinted } from '../seen/late-hints'
 import type { Place } from './place-to-click'
 
@@ -22,6 +22,8 @@ export interface Shown {
 }
 
 const patience = { all: 2000, between: 60, words: 8000 }
+/** On a busy computer that time may be over before anybody has looked twice. */
+const fewestLooks = 5
 const rest = (ms: number) => new Promise((goOn) => setTimeout(goOn, ms))
 
 const refusals = {
@@ -38,14 +40,14 @@ export async function aim(
   page: Page,
   control: ElementHandle<HTMLElement>,
 ): Promise<{ point: readonly [x: number, y: number]; shown: Shown }> {
-  const still = (await drawnIn(page, control, false)) ?? ''
+  const still = await allDrawnIn(page, control, false)
   const end = Date.now() + patience.all
   let before = ''
-  for (;;) {
+  for (let looks = 1; ; looks += 1) {
     const place = await toldApart(control, 'placeToClick').catch(() => null)
     const box = place && (await control.boundingBox())
     const now = box ? [box.x, box.y, box.width, box.height].join(' ') : ''
-    const isLate = Date.now() > end
+    const isLate = Date.now() > end && looks >= fewestLooks
     if (box && !place.trouble && (now === before || isLate)) {
       const moveTo = async ({ x, y }: Place) => {
         const point = [box.x + x, box.y + y] as const
@@ -64,7 +66,9 @@ export async function aim(
         toldApart(control, 'otherThere', isElsewhere ? free : place).catch(() => ''),
         wordsThere(page, control),
       ])
-      const shown = { label: label ?? '', words, still }
+      // Nobody knows then whether the control has turned green.
+      const all = still === null ? `${unreadLine}\n${words}` : words
+      const shown = { label: label ?? '', words: all, still: still ?? '' }
       // A list above it may have grown meanwhile, as many do when they are read on, and then something else lies at its place.
       const later = await control.boundingBox()
       if (!later || (later.x === box.x && later.y === box.y)) return { point, shown }

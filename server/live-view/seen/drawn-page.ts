@@ -29,20 +29,22 @@ const longest = 200_000
 /**
  * All that somebody reads in a page and its frames, as it lies there, with the control marked in it where something is done: also what a style
  * writes, and what stands in parts that keep their words to themselves. The browser itself tells what it has drawn. No script of the page is
- * asked, so none can tell anything else. Null where the page doesn't answer. What it says besides, or at another moment, is looked for only
- * where it `hasBesides`: whoever compares colours needs none of it.
+ * asked, so none can tell anything else. Null where the page doesn't answer.
  */
-export async function drawnIn(
+export async function drawnIn(page: Page, control?: ElementHandle<Element> | null): Promise<string | null> {
+  return (await drawnWith(page, control))?.text ?? null
+}
+
+/**
+ * The same for whoever decides by it: nothing of that may be missing because a computer is busy. It may answer only when it is asked once more. What it says
+ * besides, or at another moment, is looked for only where it `hasBesides`: whoever compares colours needs none of it.
+ */
+export async function allDrawnIn(
   page: Page,
   control?: ElementHandle<Element> | null,
   hasBesides = true,
 ): Promise<string | null> {
-  return (await drawnWith(page, control, hasBesides))?.text ?? null
-}
-
-/** The same for whoever decides by it: nothing of that may be missing because a computer is busy. It may answer only when it is asked once more. */
-export async function allDrawnIn(page: Page, control?: ElementHandle<Element> | null): Promise<string | null> {
-  const draw = () => drawnWith(page, control, true, true)
+  const draw = () => drawnWith(page, control, hasBesides, true)
   return ((await draw()) ?? (await draw()))?.text ?? null
 }
 
