@@ -61,6 +61,19 @@ test('without a place for the question the answer is no, and after ten minutes a
   expect([await answer, cards()[0]!.resolved]).toEqual(['expired', 'expired'])
 })
 
+test('a question that nobody answers ends by itself, and not under the hands of whoever corrects it', async () => {
+  const answer = askOnce74(chat, { text: 'Send this?', editable: [{ id: 'to', value: 'Ann' }] })
+  await vi.advanceTimersByTimeAsync(0)
+  const { id } = cards()[0]!
+  document.body.innerHTML = `<div class="confirm74"><input><button data-confirm74="${id}"></button></div>`
+  document.querySelector('input')!.focus()
+  await vi.advanceTimersByTimeAsync(700_000)
+  expect(cards()[0]!.resolved).toBe('')
+  document.body.replaceChildren()
+  await vi.advanceTimersByTimeAsync(700_000)
+  expect([await answer, cards()[0]!.resolved]).toEqual(['expired', 'expired'])
+})
+
 test('whoever goes on in the chat takes its questions back, and no others', async () => {
   const other = newChat('Other', { id: 'other' })
   state.chats.other = other

@@ -93,6 +93,7 @@ export async function askOnce74(chat: Chat | null, ask: Ask & Partial<EditableAs
   const marked = markWhileAsked(chat)
   return new Promise((answer) => {
     waiting.set(card.id, { chat, approvalId: approval?.id, since: Date.now(), of, marked, answer })
+    endWhenExpired(card.id)
     // Nobody is at work while the user is asked.
     if (state.currentChatId === chat.id) late.hideTyping?.()
   })
@@ -149,6 +150,18 @@ function note(chat: Chat, { id, kind, buttons, editable = [] }: ConfirmCard, det
 const thingOn = ({ id, label }: { id: string; label: string }) => (/^\d+$/.test(id) ? label : [])
 
 const hasExpired = ({ since }: Waiting) => Date.now() - since > ASK_EXPIRY_MS125
+
+/**
+ * Whoever has gone to bed answers no more, and until then its turn would keep back all that waits for a quiet moment: what comes every morning, and what
+ * is learnt of the user in other chats. What they are typing there stays.
+ */
+function endWhenExpired(id: string): void {
+  setTimeout(() => {
+    if (!waiting.has(id)) return
+    if (document.activeElement?.closest('.confirm74')?.querySelector(`[data-confirm74="${id}"]`)) endWhenExpired(id)
+    else resolveAsk74(id, '')
+  }, ASK_EXPIRY_MS125 + 1000)
+}
 
 /** Answers a question that waits. False when nobody waits for it any more. */
 export function resolveAsk74(id: string, choice: string, given: Record<string, string> = {}): boolean {

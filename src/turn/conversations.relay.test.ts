@@ -221,9 +221,18 @@ async function setClock(until: number): Promise<void> {
   for (const at of [...due, until].sort((one, other) => one - other)) {
     if (at < Date.now()) continue
     vi.setSystemTime(at)
+    await endQuestions()
     await schedulerPoll20(openChat() ?? null)
     await pause(60)
   }
+}
+
+/** They end after ten minutes, for which a test doesn't wait. */
+async function endQuestions(before: number = Date.now() - 600_000): Promise<void> {
+  const asked = Object.values(state.chats).flatMap(({ messages }) => messages)
+  const open = asked.filter(({ confirm74, ts = 0 }) => confirm74 && !confirm74.resolved && ts < before)
+  for (const { confirm74 } of open) resolveAsk74(confirm74!.id, '')
+  if (open.length > 0) await pause(300)
 }
 
 /** A model that orders what it should, in its answers as well as when it sorts messages. */
@@ -278,6 +287,7 @@ test.each([
     if (protocol) appendFileSync(protocol, `\n═══ ${conversation[0]}, ${model}\n`)
     const faults = await (protocol ? play(conversation) : around.agree(() => play(conversation)))
     if (faults.length > 0) wrong.push(`${conversation[0]}\n    ${faults.join('\n    ')}`)
+    await endQuestions(Number.POSITIVE_INFINITY)
     state.currentChatId = null
   }
   expect(wrong.length, wrong.join('\n')).toBeLessThanOrEqual(conversations.length / (isWhole ? 20 : 10))
