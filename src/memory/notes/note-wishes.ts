@@ -174,8 +174,8 @@ const isToldOf = (what: string, chat?: Chat) => {
   return (
     isOpen &&
     words.length <= mostInName &&
-    // "El" is told of somebody as well.
-    !words.some((piece, at) => is(piece, 'tells', 'time') && !(at === 0 && isThe(piece))) &&
+    // "El" is told of somebody as well, and “loro” is both “they” and “their”.
+    !words.some((piece, at) => is(piece, 'tells', 'time') && !(at === 0 && isThe(piece)) && piece.text !== 'loro') &&
     isHeard
   )
 }

@@ -364,7 +364,7 @@ export const fr: Patterns = {
 
   allOfThese: /les|leur|eux/u,
 
-  whoseItIs: /(?:son|sa)(?= (?:num|t[eé]l|adr|anniv|code|date))/u,
+  whoseItIs: /(?:son|sa|leur)(?= (?:num|t[eé]l|adr|anniv|code|date))/u,
 
   above: /ci-dessus/u,
 

@@ -353,7 +353,7 @@ export const it: Patterns = {
 
   allOfThese: /loro/u,
 
-  whoseItIs: /suoi?|suas?/u,
+  whoseItIs: /suoi?|suas?|loro(?= num| tel| indir)/u,
 
   above: /sopra/u,
 
