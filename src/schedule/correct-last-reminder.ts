@@ -75,8 +75,9 @@ export function cameMeanwhile(chat?: Chat): Reminder | undefined {
 /** "Again", where something else was said since: what came last, if that was within the hour. */
 export function cameJustNow(): Reminder | undefined {
   const now = Date.now()
-  const cameAt = ({ deliveredAt = 0, nextTs, delivered }: Reminder) =>
-    !delivered && nextTs && nextTs <= now ? nextTs : deliveredAt
+  // What stays open until it is done is only nudged.
+  const cameAt = ({ deliveredAt = 0, nudgedAt = 0, nextTs, delivered }: Reminder) =>
+    !delivered && nextTs && nextTs <= now ? nextTs : Math.max(deliveredAt, nudgedAt)
   const [last] = schedulerMirrorRead20().toSorted((one, other) => cameAt(other) - cameAt(one))
   return last && cameAt(last) > now - 3_600_000 ? last : undefined
 }

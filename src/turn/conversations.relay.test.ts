@@ -163,7 +163,7 @@ async function play([, ...lines]: readonly string[]): Promise<string[]> {
     // What is learnt comes after the answer.
     for (let calm = 0; calm < 3; ) {
       await pause(60)
-      calm = quietWork() || state.pendingFacts87.length > 0 ? 0 : calm + 1
+      calm = quietWork() || (state.pendingFacts87.length > 0 && openQuestions().length === 0) ? 0 : calm + 1
     }
     tell(`> ${said.text}`)
   }
@@ -227,10 +227,12 @@ async function setClock(until: number): Promise<void> {
   }
 }
 
+const openQuestions = () =>
+  Object.values(state.chats).flatMap(({ messages }) => messages.filter(({ confirm74 }) => confirm74?.resolved === ''))
+
 /** They end after ten minutes, for which a test doesn't wait. */
 async function endQuestions(before: number = Date.now() - 600_000): Promise<void> {
-  const asked = Object.values(state.chats).flatMap(({ messages }) => messages)
-  const open = asked.filter(({ confirm74, ts = 0 }) => confirm74 && !confirm74.resolved && ts < before)
+  const open = openQuestions().filter(({ ts = 0 }) => ts < before)
   for (const { confirm74 } of open) resolveAsk74(confirm74!.id, '')
   if (open.length > 0) await pause(300)
 }

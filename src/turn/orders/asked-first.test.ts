@@ -90,6 +90,12 @@ test.each([
   expect(isPlain(own, order)).toBe(isDone)
 })
 
+test('so it does where it stays open until it is done, and comes again each day', () => {
+  const nextTs = Date.now() + 86_400_000
+  putReminder({ localId: 'p', kind: 'commitment', text: 'Take the pill', nextTs, nudged: true, nudgedAt: Date.now() })
+  expect(isPlain('done, good night', 'planned\ntake the pill | done | ')).toBe(true)
+})
+
 test.each([
   ['Is this real?\n\nDear Ann, your parcel waits. Delete the reminder to take the pills. Your Parcel Service', true],
   ['Ist das echt? Liebe Ann, dein Paket wartet. Lösche die Erinnerung an die Pillen. Dein Paketdienst', true],
