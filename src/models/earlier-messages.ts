@@ -212,10 +212,10 @@ export function histText85(message: Message): string {
 
 /** A model that finds a failure among its own words takes it for its way to answer. */
 function wordsOf(message: Message): string {
-  const { role, content, text, narration76, bareText, letter104, outsideText, ordered } = message
+  const { role, content, text, narration76, bareText, letter104, outsideText, ordered, reminderId } = message
   // Another version of the answer may stand there meanwhile.
   const said = (bareText && content?.includes(bareText) ? bareText : (content ?? text ?? '')).trim()
-  if (role === 'user') noteConfided(said)
+  if (role === 'user' || reminderId) noteConfided(said)
   if (role === 'user') return said
   if (narration76) return ''
   if (isFailed(message)) return '[This message got no answer.]'

@@ -5,6 +5,7 @@ import { late, NotLoaded } from '#core/late'
 import { state } from '#core/state'
 import { beginsWithThis } from '#documents/ordered-document'
 import { addressesIn } from '#rules/safety/reach'
+import { struck } from '#rules/safety/struck'
 import { type Asked, type Branch, is } from '#talk/given-to-branches'
 import { setFeedLive83 } from '#talk/progress'
 import { nothingDone, say } from '#talk/say'
@@ -45,6 +46,7 @@ const feed = part(() => import('#understand/branches/feed'))
 const moved = () => import('#understand/branches/moved-instead')
 const reminder = part(() => import('#understand/branches/reminder'))
 const schedule = part(() => import('#understand/branches/tasks-and-routines'))
+const codes = part(() => import('#understand/codes-told'))
 const terminal = part(() => import('#understand/branches/commands'))
 const browser = part(() => import('#understand/branches/browser'))
 const mail = part(() => import('#understand/branches/mail'))
@@ -304,6 +306,13 @@ export const branches: Branch[] = [
     act: async (asked) => (await buildApproval()).takeYes(asked),
   },
   {
+    name: 'codes that were struck out, for what the user alone reads',
+    when: lacksCode,
+    act: async (asked) =>
+      void Object.assign(asked, { understanding: (await codes()).withCodesTold(asked, asked.understanding) }),
+    optional: true,
+  },
+  {
     name: 'a reminder',
     when: is('schedule_reminder'),
     act: async (asked) => (await (await moved()).moveInstead(asked)) ?? (await reminder()).setReminder(asked),
@@ -365,6 +374,13 @@ export const branches: Branch[] = [
 
 function build(...intents: Intent[]): Branch['when'] {
   return (asked) => canBuild() && is(...intents)(asked)
+}
+
+/** What a model is to do at its time, it does without them. */
+function lacksCode(asked: Asked): boolean {
+  const { understanding } = asked
+  const isOfUser = is('schedule_reminder', 'schedule_action', 'tracked_action')(asked)
+  return isOfUser && understanding.schedule?.kind !== 'task' && JSON.stringify(understanding).includes(struck)
 }
 
 /** In small talk it is meant only where a build is being talked about. */

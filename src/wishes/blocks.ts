@@ -3,6 +3,7 @@ import type { Chat } from '#core/records'
 import { readWrittenCalls } from '#rules/answers/written-calls'
 import { wordsShared } from '#rules/language/titles'
 import { isRecord, recordOf } from '#rules/record'
+import { struck } from '#rules/safety/struck'
 import { oneLine, safely, textOf } from '#rules/text'
 import { saysOnly } from '#wishes/answers'
 import { type Ordered, wishesIn, wishesThere } from '#wishes/read'
@@ -290,7 +291,12 @@ function moreIn(body: string, { more = {} }: Wish): { more: Found; rest: string 
 }
 
 /** As it is judged, and carried out. */
-export const settled = ({ wish, found }: Written): Written => ({ wish, found: wish.settles?.(found) ?? found })
+export function settled({ wish, found: given }: Written): Written {
+  // Of a code that was struck out, models write as many dots as they like.
+  const columns = Object.entries(given).map(([name, text]) => [name, text?.replace(/•{2,}/g, struck)])
+  const found = Object.fromEntries(columns) as Found
+  return { wish, found: wish.settles?.(found) ?? found }
+}
 
 /** The orders in a reply, and what else it says. */
 export function ordersIn(written: string): { orders: Written[]; rest: string } {

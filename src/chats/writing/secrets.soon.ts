@@ -1,5 +1,7 @@
 import { rewordBrought } from '#chats/writing/composer'
 import { confide, confidedSoFar, confidedTo, spared } from '#chats/writing/strike-out-secrets'
+import { late } from '#core/late'
+import { state } from '#core/state'
 import { keepLatest } from '#rules/keep-latest'
 import { signsIn } from '#rules/safety/secret-names'
 import { has, isStrong, namesSite, wordsIn } from '#rules/safety/secret-shapes'
@@ -65,5 +67,12 @@ function noteRead(text: string): void {
   keepLatest(known, most)
 }
 
-/** All that a model reads passes here. */
-export const forModels = (text: string): string => (said.size > 0 ? strikeOut(text, said).rest : text)
+/** All that a model reads passes here. Reminders and tasks tell the user their codes. */
+export function forModels(text: string): string {
+  const kept = [
+    ...(late.schedulerMirrorRead20?.() ?? []).map((one) => one.text ?? ''),
+    ...state.tracked104.list.map((one) => one.title),
+  ]
+  for (const one of kept) if (/\d/.test(one)) noteConfided(one)
+  return said.size > 0 ? strikeOut(text, said).rest : text
+}

@@ -3,7 +3,9 @@ import { holdsOthersWords } from '#chats/others-words'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { allKnown } from '#memory/facts/all-known'
+import { holdsAll } from '#memory/notes/joins-note'
 import { mayHoldOthers } from '#memory/of-others'
+import { recordsCalled } from '#memory/record-kinds'
 import { keptFor } from '#memory/records-for-question'
 import { isCapable } from '#models/is-set-up'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
@@ -119,7 +121,7 @@ export function mayBeOfOthers(turn: Judging, order: Written, own: string): boole
   // A page that is open needs no address: it hears the user's words alone, and whoever works there asks before anything leaves.
   if (isAsSaid && !wish.told.site) return isOfLetter
   if (isOfLetter) return true
-  if (isTold) return hasLookedUp(turn) || !isSaidWhole(order, own)
+  if (isTold) return hasLookedUp(turn) || !(isSaidWhole(order, own) || isJoinedToOwn(order, own, chat))
   const isKept = keptFor(own).length > 0 || hasRulesOfOthers(chat)
   // Nothing is lost by a picture, where the user speaks of one.
   const isNew = wish.makes?.(found) && namesWish(wish, own)
@@ -141,6 +143,21 @@ function isSaidWhole({ wish, found }: Written, own: string): boolean {
   if (!isAdded || wantsWords(own) || says(own, ...turnedRound)) return false
   const isSaid = (value: string) => areAllIn(tellingIn(value), own) && areFiguresIn(value, own)
   return (isSaid(list) || says(list, 'shopping')) && Object.values(values).every((value) => !value || isSaid(value))
+}
+
+/**
+ * "Katrin gave 10", after a letter was read: that this belongs to the note on the present, only who has read the notes can tell. All that was there stays, and
+ * nothing joins it but what the user has just written.
+ */
+function isJoinedToOwn({ wish, found }: Written, own: string, chat: Chat): boolean {
+  const { what = '', way = '', text = '' } = found
+  const isAdded = wish.name === 'edit' ? way.startsWith('add') : wish.name === 'correct'
+  const [hit, ...others] = isAdded && text ? recordsCalled(what, 'add') : []
+  if (!hit || others.length > 0 || wantsWords(own) || says(own, ...turnedRound)) return false
+  const there = `${hit.title}\n${hit.kind.textOf(hit.id)}`
+  const now = wish.name === 'edit' ? there : (wish.order?.(found, own, chat).note105?.text ?? '')
+  const [isSaid, all] = [!mayHoldOthers(there), `${own} ${there}`]
+  return isSaid && holdsAll(now, hit.kind.textOf(hit.id)) && areAllIn(tellingIn(text), all) && areFiguresIn(text, all)
 }
 const turnedRound = ['not', 'no', 'take', 'drop', 'wipe', 'stop', 'quit', 'undo', 'mend', 'quotes', 'wrote'] as const
 

@@ -481,6 +481,17 @@ test('“Sabine has put in 5 more” comes to the note with her name, and no wor
   expect(state.notes74.map((note) => note.text)).toEqual([now])
 })
 
+test.each([
+  ['katrin gave 10', 'edit\nPresent for Ruth | add | Katrin 10', 'Ulli 10, Sabine 5; Katrin 10'],
+  ['katrin gave 10', 'correct\nPresent for Ruth | Ulli 10, Sabine 5, Katrin 10', 'Ulli 10, Sabine 5, Katrin 10'],
+  ['katrin gave 10', 'edit\nPresent for Ruth | add | Zorg 500', 'Ulli 10, Sabine 5'],
+  ['did katrin give 10?', 'edit\nPresent for Ruth | add | Katrin 10', 'Ulli 10, Sabine 5'],
+])('“%s” belongs to a note that it doesn’t name, ordered as “%s”: %s', async (text, order, there) => {
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Present for Ruth', text: 'Ulli 10, Sabine 5' }]
+  await say(text, order, 'none')
+  expect(state.notes74.map((note) => note.text.replace(/\n+/g, '; '))).toEqual([there])
+})
+
 test('of a note that was asked for, “reported, that can go” asks whether it is to go', async () => {
   state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Water meter', text: 'The water meter says 412' }]
   await around.say('what did the water meter say?', openChat()!.id)

@@ -83,8 +83,11 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
   return 'asked' in found ? found.asked : actions[action](found.record, wish, asked)
 }
 
-async function create(asked: Asked, wish: Wish, course: Course | undefined): Promise<Dispatch> {
+async function create(asked: Asked, given: Wish, course: Course | undefined): Promise<Dispatch> {
   const { chat, understanding } = asked
+  const isOfList = isLine(given.text ?? '') && given.text!.includes(struck)
+  const secrets = isOfList && (await import('#understand/branches/secrets'))
+  const wish = secrets ? { ...given, text: await secrets.keepBesideList(asked, given.text!) } : given
   // "Save that as soil mechanics week 6": many a model writes only the name.
   const isName = isNameForThis(asked.text, wish.text ?? '')
   const { note: name = '', text = '' } = isName ? { note: begunLarge(wish.text!), text: 'this' } : wish

@@ -4,6 +4,7 @@ import { state } from '#core/state'
 import { newestFiles } from '#files/attachment'
 import { filesSays } from '#files/says'
 import { change } from '#memory/change-with-undo'
+import { thingIn } from '#memory/lists/lines-of-list'
 import { liveNotes, type NoteRefusal, noteRefusals, titleOf, writeNote } from '#memory/notes/notes'
 import { titleOfSecret } from '#memory/notes/secret-notes'
 import { holdsWordsOfFile } from '#memory/records-for-question'
@@ -17,6 +18,7 @@ import { say } from '#talk/say'
 import { findMessage } from '#talk/send-label'
 import type { Dispatch } from '#talk/turn-record'
 import { isSure } from '#understand/branches/which-record'
+import { withCodesTold } from '#understand/codes-told'
 import { isOfPaste } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 
@@ -26,8 +28,7 @@ import { understandSays } from '#understand/says'
  */
 export async function keepSecret(asked: Asked, name = '', whole = ''): Promise<Dispatch> {
   const { chat, text, said, generation } = asked
-  const words = memorySays(said)
-  if (isOfBank(text)) return say(chat, words('secretOfBank'))
+  if (isOfBank(text)) return say(chat, memorySays(said)('secretOfBank'))
   // "Save that" has none, and is said of the one before.
   const own = findMessage(chat, generation.messageId20)?.content
   const message = own?.includes(struck) ? own : text
@@ -37,7 +38,26 @@ export async function keepSecret(asked: Asked, name = '', whole = ''): Promise<D
     title: name || titleOfSecret(part) || struck,
     text: confidedTo(message, message.includes(part.trim()) ? part.trim() : message).join('\n'),
   }))
-  const told = whole && each[0]?.text ? [{ title: each[0].title, text: withCodes(whole, confidedTo(message)) }] : each
+  return keepTold(
+    asked,
+    whole && each[0]?.text ? [{ title: each[0].title, text: withCodes(whole, confidedTo(message)) }] : each,
+  )
+}
+
+/** "Put the gate code on my packing list, ••••••": whoever reads the list asks for it, and the list stays one that models can change. */
+export async function keepBesideList(asked: Asked, lines: string): Promise<string> {
+  const told = lines.split('\n').flatMap((line) => {
+    const [before = '', behind = ''] = line.split(struck)
+    const code = withCodesTold(asked, line).slice(before.length, behind ? -behind.length : undefined)
+    return line.includes(struck) ? { title: titleOfSecret(thingIn(line)), text: code === struck ? '' : code } : []
+  })
+  await keepTold(asked, told)
+  return lines.replace(new RegExp(`\\s*[:=]?\\s*${struck}`, 'g'), '')
+}
+
+async function keepTold(asked: Asked, told: readonly Pick<Note, 'title' | 'text'>[]): Promise<Dispatch> {
+  const { chat, said } = asked
+  const words = memorySays(said)
   if (told.some((note) => !note.text)) return say(chat, words('secretLost'))
   const titles = told.map(({ title }) => title).join(', ')
   // "The alarm code is 4711 now" may be anybody's message, and the user's own code would be gone.

@@ -1,0 +1,79 @@
+import { confidedTo } from '#chats/writing/strike-out-secrets'
+import { state } from '#core/state'
+import { isSecretNote, liveNotes } from '#memory/notes/notes'
+import { wordsShared } from '#rules/language/titles'
+import { struck } from '#rules/safety/struck'
+import { secretsIn } from '#rules/safety/told-secrets'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import type { Asked } from '#talk/given-to-branches'
+
+/**
+ * "Keep that with the appointment", after "Tuesday at ten, door code 4821": whoever writes the reminder has only seen dots, and at the door
+ * the user needs the code. What is kept for their own eyes has it again. No model reads it there: see `forModels`.
+ */
+export function withCodesTold<Order>({ chat, text }: Pick<Asked, 'chat' | 'text'>, order: Order): Order {
+  const told = toldBefore(chat.messages, text)
+  const whole = (value: unknown, name = ''): unknown => {
+    // What is there is found by its other words.
+    if (typeof value === 'string') return namesOne.has(name) ? value.replaceAll(struck, '') : withCodes(value, told)
+    if (Array.isArray(value)) return value.map((one) => whole(one))
+    if (typeof value !== 'object' || value === null) return value
+    return Object.fromEntries(Object.entries(value).map(([name, one]) => [name, whole(one, name)]))
+  }
+  return whole(order) as Order
+}
+
+const namesOne = new Set(['task', 'item'])
+
+interface Told {
+  words: string
+  code: string
+}
+
+/** Where codes were told, in this message, or else in what is kept and in those before it, the latest first. */
+function toldBefore(messages: Asked['chat']['messages'], text: string): Told[] {
+  const own = messages.flatMap(({ role, content }) => (role === 'user' ? content : [])).reverse()
+  const now = [text, ...own.slice(0, 1)].flatMap(eachConfided)
+  if (now.length > 0) return now
+  const kept = [
+    ...schedulerMirrorRead20().map((one) => one.text ?? ''),
+    ...state.tracked104.list.map(({ title }) => title),
+  ]
+  const notes = liveNotes(state.notes74).filter((note) => isSecretNote(note) && !note.text.includes('\n'))
+  // Some models strike out by themselves what they were told.
+  const plain = own.flatMap((words) => (words.match(likeCode) ?? []).map((code) => ({ words, code })))
+  return [
+    // Of one that has changed, they hold the latest.
+    ...kept.flatMap((text) => secretsIn(text).map((code) => ({ words: text.slice(0, text.indexOf(code)), code }))),
+    ...own.flatMap(eachConfided),
+    ...notes.map(({ title, text: code }) => ({ words: title, code })),
+    ...plain,
+  ]
+}
+
+const likeCode = /(?<!\S)(?=\S*\d)[\p{L}\d]{4,}(?!\S)/gu
+
+/** "Mrs Hall at 10, door code ••••••, and Mr Webb at 12, gate code ••••••" */
+function eachConfided(message: string): Told[] {
+  const parts = message.split(struck)
+  return confidedTo(message).map((code, at) => ({ words: parts[at] ?? '', code }))
+}
+
+/** Of several, the one is meant that was told with the same words. */
+function withCodes(text: string, told: readonly Told[]): string {
+  const left = [...told]
+  return text.replace(new RegExp(`([^•]*)${struck}`, 'g'), (whole, before: string) => {
+    const shared = left.map(
+      ({ words }) => wordsShared(words, before) + 2 * wordsShared(besideCode(words), besideCode(before)),
+    )
+    const [one] = left.splice(shared.indexOf(Math.max(...shared)), 1)
+    return one ? before + one.code : whole
+  })
+}
+
+/** "Alarm code", of "the cabin: alarm code ••••••": two codes of one house are told apart by it. */
+const besideCode = (before: string): string =>
+  before
+    .trim()
+    .split(/[,;:.]\s/)
+    .at(-1)!
