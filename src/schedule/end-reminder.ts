@@ -54,7 +54,7 @@ export const onlyThen: RegExp = new RegExp(
 
 /** All but what shows, moves, rewords or resumes one: the reminder then doesn't come, or comes now. */
 export const endedBy: Readonly<Record<string, readonly string[]>> = {
-  ...{ delete: ['take', 'wipe'], pause: ['stop', 'finish'], done: ['done', 'ticks', 'finish'] },
+  ...{ delete: ['take', 'wipe', 'drop', 'quit'], pause: ['stop', 'finish'], done: ['done', 'ticks', 'finish'] },
   ...{ skip: ['skip'], 'skip once': ['skip'], run: ['run', 'start'] },
 }
 

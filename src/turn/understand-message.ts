@@ -16,6 +16,7 @@ import { logDescribeFirstTrace35 } from '#talk/trace'
 import type { Dispatch, DispatchedTurn, PreparedTurn, UnderstoodTurn } from '#talk/turn-record'
 import { runDecisionTurn158 } from '#turn/decision-turn'
 import { isOfUser } from '#turn/of-user'
+import { isPassedBy } from '#turn/orders/asked-first'
 import { carryOut } from '#turn/orders/carry-out-orders'
 import { asksForWords, asWanted } from '#turn/orders/wanted-of-sorted'
 import { isSteered } from '#turn/others/of-own-words'
@@ -131,6 +132,7 @@ export function noteCorrected(turn: UnderstoodTurn): UnderstoodTurn {
 
 /** What the message orders is done, once. What no feature takes is answered in the ordinary way. */
 export async function doOrdered(turn: UnderstoodTurn): Promise<DispatchedTurn | 'ended'> {
+  if (!turn.reading?.deeds && isPassedBy(turn.chat, turn.message)) return 'ended'
   const dispatch = await carryOutOnce(turn)
   const { handled, preDetectedTools, vaultToolCtx, findings } = dispatch
   logDescribeFirstTrace35(turn.generation.trace35, 'H', { handled })

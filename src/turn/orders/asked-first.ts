@@ -2,7 +2,7 @@ import { askOnce74 } from '#chats/ask-once'
 import { sitesOfOthers } from '#chats/known-addresses'
 import { isOnlyAnswered, mayOpenUnseen } from '#chats/lists/opened-unseen'
 import { isOfApp, lastSaid, namesLast } from '#chats/messages/latest-answer'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { findMeant, tellingWords } from '#memory/find-record'
 import { dayInWords } from '#memory/log/days'
 import { ordinalIn } from '#rules/asks/follow-ups'
@@ -39,6 +39,8 @@ export function isBacked({ wish, found }: Written, own: string, chat: Chat): boo
   // "Pause the plants, I'm in Rome": what is told beside it needs no question, where one tap takes it back.
   const isWhole = (order: string) => sharesWord(thing, order) && !isLostIn(thing, order)
   if (!isVague(thing) && wish.isHarmless?.(found) && orders.some(isWhole)) return true
+  const isDone = by.includes('done') && !isQuestion(own) && !isLostIn(thing, own)
+  if (isDone && tellsDeedOf(thing, own)) return true
   // "Yep, got it", right after the reminder
   if (isSaid && wish.isHarmless?.(found) && wish.isAtHand?.(found, chat)) return true
   return isVague(thing)
@@ -89,6 +91,30 @@ export function mayEndByLetter({ wish, found }: Written, own: string, chat: Chat
   const sentences = own.trim().split(/(?<=[.!])\s+|(?<=[。！])|\n/)
   return /[?？]/.test(own) || ![sentences[0], sentences.at(-1)].some((one) => isBacked({ wish, found }, one!, chat))
 }
+
+/** "Ok just sent it", "grad abgeschickt", of "send the form to the council": the verb alone says which one is done. */
+function tellsDeedOf(thing: string, own: string): boolean {
+  const wordsIn = (text: string): string[] => folded(text).match(/\p{L}{3,}/gu) ?? []
+  // "Sent" and "send", "paid" and "pay", "rang" and "ring"
+  const bones = (word: string) =>
+    word
+      .replace(/[aeiouy]/g, '')
+      .replace(/(.)\1/g, '$1')
+      .replace(/(?<=.)[td]$/, '')
+  const isForm = (past: string, verb: string) =>
+    isInflected(past.replace(/^(\p{L}{0,4}?)ge(?=\p{L}{3})/u, '$1'), verb) ||
+    (past !== verb && past[0] === verb[0] && bones(past) === bones(verb))
+  const words = wordsIn(thing)
+  const verbs = [words[0], words.at(-1)].filter((word) => word !== undefined)
+  return wordsIn(own).some((past) => verbs.some((verb) => isForm(past, verb)))
+}
+
+/** Whoever has written on instead of answering wants nothing said of it any more. */
+export function isPassedBy({ messages }: Chat, message: Message | null | undefined): boolean {
+  const since = message ? messages.slice(messages.indexOf(message) + 1) : []
+  return since.some(({ confirm74 }) => confirm74?.kind === kindOfAsk && confirm74.resolved === 'expired')
+}
+const kindOfAsk = 'order-end'
 
 const isVague = (thing: string): boolean => tellingWords(thing).length === 0
 
@@ -189,7 +215,7 @@ async function isYes(chat: Chat, { wish, found }: Written, thing: string): Promi
   const offer = typeof wish.offer === 'function' ? wish.offer(found) : wish.offer
   const label = words.retell('offer', offer ?? wish.name)
   const answer = await askOnce74(chat, {
-    kind: 'order-end',
+    kind: kindOfAsk,
     text: thing ? `${label}: “${literal(oneLine(thing))}”?` : `${label}?`,
     buttons: [
       { id: 'yes', label: words('given.yes') },

@@ -11,6 +11,7 @@ import { nativeTools } from '#tools/native'
 import { formatToolReply } from '#tools/what-was-found'
 import { askAgain } from '#turn/ask-again'
 import { askModel } from '#turn/model-call'
+import { isPassedBy } from '#turn/orders/asked-first'
 import { carryOut, keepsAnswerTo } from '#turn/orders/carry-out-orders'
 import { askedWhenDone, judgesSum, toldWhenDone } from '#turn/orders/day-beside'
 import { judge } from '#turn/orders/is-it-wanted'
@@ -73,6 +74,10 @@ async function doAndAnswer(turn: AnsweringTurn, orders: readonly Written[], rest
   const isRest = turn.dispatch.rest !== undefined
   const { wanted, left } = turn.hasOrdered ? { wanted: [], left: [] } : await judge({ ...turn, text }, orders)
   turn.hasOrdered = true
+  if (wanted.length === 0 && isPassedBy(chat, turn.message)) {
+    answer.content = ''
+    return 'ended'
+  }
   if (wanted.length === 0 && left.some(({ isUnwanted }) => isUnwanted)) turn.isRefused = true
   const clauses = wanted.map(({ clause }) => clause)
   const deeds = deedsOf(wanted, chat)
