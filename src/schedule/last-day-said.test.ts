@@ -47,7 +47,18 @@ test.each([
     '10 08, 10 12, 10 16, 10 20, 11 08, 11 12, 11 16, 11 20, 12 08, 12 12, 12 16, 12 20',
   ],
   ['every day 20:00 until 2026-06-12 18:00', { time: '20:00' }, '10 20, 11 20'],
+  [
+    'Monday and Wednesday 19:00 until 1 July',
+    { at: ['2026-06-15 19:00', '2026-06-17 19:00'] },
+    '15 19, 17 19, 22 19, 24 19, 29 19, 01 19',
+  ],
+  [
+    'Monday and Wednesday 19:00 until 1 September',
+    { at: ['2026-06-15 19:00', '2026-06-17 19:00'] },
+    'until 2026-08-31 19:00',
+  ],
   // Nothing ends here.
+  ['book due Monday 9:00 until 1 July', { at: '2026-06-15 09:00' }, undefined],
   ['every day at 8', { time: '08:00' }, undefined],
   ['every day at 8 until 9', { time: '08:00' }, undefined],
   ["I've had this cough for 3 days, remind me every day at 8", { time: '08:00' }, undefined],

@@ -2,7 +2,7 @@ import { userZone } from '#core/zone'
 import { isHour, timesIn } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
 import { textOf } from '#rules/text'
-import { addDays, clockText, type Day, dayText, instantIn, partsIn, wallTimeOf } from '#rules/time/calendar'
+import { addDays, clockText, type Day, dayText, instantIn, partsIn, wallTimeOf, weekdayOf } from '#rules/time/calendar'
 import type { SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { lastFire, nextFire, type RuleArguments, rulesFromArgs, type StoredRule } from '#rules/time/schedule'
@@ -26,21 +26,38 @@ export function untilLastDay(
   if (!end || thing.toLowerCase().includes(end.said.trim().toLowerCase())) return null
   const zone = userZone()
   const today = dayText(partsIn(now, zone))
-  const series = rulesFromArgs(given).map((rule): StoredRule | null => {
+  const rules = rulesFromArgs(given)
+  const first = [given.at].flat().map(textOf).toSorted()[0] ?? ''
+  // "Monday and Wednesday 19:00 until 20 January", as the time alone: who names an end a week ahead means each of them.
+  const isLong = first !== '' && 'day' in end && first.slice(0, aDate) <= dayText(addDays(end.day, -7))
+  const isEach = isLong && isTimeAlone(message.replace(end.said, ' '))
+  const series = rules.map((rule): StoredRule | null => {
     if (rule.kind !== 'once') return rule
     // Of "today and tomorrow", many a small model gives only the hours of today.
     const isHalf = end.isOfBoth && dayText(rule.at) === today
-    return isHalf ? { kind: 'weekly', time: clockText(instantIn(rule.at, zone), zone).slice(11) } : null
+    const days = isEach ? { days: [weekdayOf(rule.at)] } : {}
+    return isHalf || isEach
+      ? { kind: 'weekly', time: clockText(instantIn(rule.at, zone), zone).slice(11), ...days }
+      : null
   })
   if (series.includes(null)) return null
   const over = 'span' in end ? endOfSpan(series, end.span, now) : overAt(end)
-  const at = series.flatMap((rule) => timesBefore(rule, now, over))
+  // "Wednesday", said on one, may be that of next week.
+  const at = series.flatMap((rule) => timesBefore(rule, now, over)).filter((one) => end.isOfBoth || one >= first)
   if (at.length === 0) return null
   const last = () => Math.max(...series.map((rule) => lastFire(rule, now, over - 1, zone) ?? 0))
-  const times = at.length > most ? { ...given, until: clockText(last(), zone) } : { at: at.toSorted() }
+  if (at.length <= most) return { times: { at: at.toSorted() }, rest: message.replace(end.said, ' ') }
+  const [time, ...hours] = new Set(series.map((rule) => rule?.time))
+  if (isEach && (!time || hours.length > 0)) return null
+  const whole = isEach ? { time: time!, days: rules.flatMap((rule) => (rule.kind === 'once' ? weekdayOf(rule.at) : [])) } : given
+  const times = { ...whole, until: clockText(last(), zone) }
   return { times, rest: message.replace(end.said, ' ') }
 }
 const most = 14
+/** “2027-01-10” */
+const aDate = 10
+const isTimeAlone = (text: string) =>
+  said(text).pieces.every((piece) => is(piece, 'time', 'and', 'little', 'end', 'onto'))
 
 /** "Every day at 9", of "every day at 9 for a week", and null where none is said beside its time: "… to order food for 7 days". */
 export function withoutLastDay(text: string): string | null {

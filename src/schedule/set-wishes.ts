@@ -147,12 +147,16 @@ export const newReminder: Wish = {
     const { time = '', what = '' } = found
     const hour = withoutDayMadeUp(time, clause)
     const same = hour === time ? undefined : replacedBy(what, clause, chat)
-    const moved = (time && movedInstead(what, clause, chat)) || (same && isSameThing(what, same) ? same : undefined)
+    // "Call dad at 7 instead", after something else: its words alone tell what is to be done, and when.
+    const chore = found.time === undefined ? ofChore(clause, chat) : null
+    const named = time ? what : (chore?.text ?? '')
+    const moved = (named && movedInstead(named, clause, chat)) || (same && isSameThing(what, same) ? same : undefined)
     if (moved) {
-      const when = movedAsWritten(hour, clause)
+      const said = chore && timeIn(clause)
+      const when = said ? clause.slice(said.start, said.end) : movedAsWritten(hour, clause)
       return { intent: 'schedule_action', reminderOrder: { wants: 'change', task: moved.localId, when } }
     }
-    const spoken = found.time === undefined && (ofEvent(clause) ?? ofSame(clause, chat) ?? ofChore(clause, chat))
+    const spoken = found.time === undefined && (ofEvent(clause) ?? ofSame(clause, chat) ?? chore)
     // "And one with Tom at 2", for which a model writes "today 2:00", is on the day of the one before.
     const asWritten = spoken || reminderOf(found, chat, clause)!
     // "And at 12.15 I need to ring Neil's mum" is a thing of its own, and today where a model has read that.

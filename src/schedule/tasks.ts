@@ -53,12 +53,12 @@ export function ruleHere(copy?: Reminder): StoredRule | null {
 export function comingWithin(
   tasks: readonly Task[],
   span: DayOfList,
-): { at: number; title: string; rule: StoredRule | null }[] {
+): { at: number; title: string; rule: StoredRule | null; whole: readonly (StoredRule | null)[] }[] {
   const times = tasks.flatMap((task) => {
     const rules = task.isPaused ? [] : wholeOf(task).map(({ copy }) => ruleHere(copy))
     return rules.flatMap((rule) => {
       const at = comesOn(span, rule)
-      return at === null ? [] : { at, title: task.title, rule }
+      return at === null ? [] : { at, title: task.title, rule, whole: rules }
     })
   })
   return times.sort((one, other) => one.at - other.at)

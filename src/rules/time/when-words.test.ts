@@ -37,6 +37,13 @@ test.each<[StoredRule[], string, string]>([
     'en-GB',
     'every day at 9:00 until 17 June (next on Monday)',
   ],
+  [
+    ['11', '15', '18', '22', '25', '29'].map((day) => once(`2026-06-${day} 19:00`)),
+    'en-GB',
+    'every Monday and Thursday at 19:00 until 29 June',
+  ],
+  [['11', '18', '25'].map((day) => once(`2026-06-${day} 19:00`)), 'de', 'jeden Donnerstag um 19:00 bis 25. Juni'],
+  [['11', '18'].map((day) => once(`2026-06-${day} 19:00`)), 'en-GB', 'tomorrow at 19:00 and on 18 June at 19:00'],
   // That of Saturday was moved.
   [
     ['11 09', '12 09', '13 10', '14 09', '15 09', '16 09'].map((time) => once(`2026-06-${time}:00`)),

@@ -9,6 +9,7 @@ import {
   instantIn,
   partsIn,
   type WallTime,
+  weekdayOf,
 } from '#rules/time/calendar'
 import { readStep, type Step } from '#rules/time/every-other'
 import { isOnce, nextFire, parseDays, parseHhmm, type StoredRule } from '#rules/time/schedule'
@@ -45,8 +46,9 @@ export function whenInWords(given: readonly (StoredRule | null | undefined)[], t
   const rules = given.filter((rule) => rule !== null && rule !== undefined)
   const moments = rules.filter(isOnce).map((rule) => instantIn(rule.at ?? (rule as WallTime), told.zone))
   const { daily, others } = inSeries(moments, told)
-  for (const at of others) add(dayInWords(at, told), hourOf(at, told))
-  const series = [...daily, ...rules.filter((rule) => !isOnce(rule))]
+  const { weekly, rest } = inWeeks(others, told)
+  for (const at of rest) add(dayInWords(at, told), hourOf(at, told))
+  const series = [...daily, ...weekly, ...rules.filter((rule) => !isOnce(rule))]
   const together = new Map<string, StoredRule[]>()
   const inOrder = series.sort((one, other) => minuteOf(one) - minuteOf(other) || placeOf(one) - placeOf(other))
   for (const rule of inOrder) {
@@ -94,6 +96,29 @@ function inSeries(moments: readonly number[], { now, zone }: Told): { daily: Sto
   }
 }
 const leastDays = 3
+
+/** "Every Monday and Wednesday at 19:00 until 20 January" is kept in the same way, each time by itself. */
+function inWeeks(moments: readonly number[], { now, zone }: Told): { weekly: StoredRule[]; rest: number[] } {
+  const runs: { time: string; day: number; all: number[] }[] = []
+  for (const at of moments) {
+    const there = partsIn(at, zone)
+    const [time, day] = [hourText(there), weekdayOf(there)]
+    const isNext = (one: (typeof runs)[number]) =>
+      dayText(addDays(partsIn(one.all.at(-1)!, zone), 7)) === dayText(there)
+    const run = runs.find((one) => one.time === time && one.day === day && isNext(one))
+    if (run) run.all.push(at)
+    else runs.push({ time, day, all: [at] })
+  }
+  const long = runs.filter(({ all }) => all.length >= leastDays && all[0]! < now + 7 * DAY_MS)
+  const last = Math.max(...long.map(({ all }) => all.at(-1)!))
+  const isAlike = long.every(({ time, all }) => time === long[0]!.time && all.at(-1)! > last - 7 * DAY_MS)
+  if (long.length === 0 || !isAlike) return { weekly: [], rest: [...moments] }
+  const days = long.map(({ day }) => day).sort()
+  return {
+    weekly: [{ kind: 'weekly', time: long[0]!.time, days, until: `${dayText(partsIn(last, zone))} 23:59` }],
+    rest: moments.filter((at) => !long.some(({ all }) => all.includes(at))),
+  }
+}
 
 /** "Every Thursday at 18:30 (not on 11 November)": said where that was ordered, and not in each list. */
 export function withDaysLeftOut(when: string, skips: readonly string[], told: Told): string {

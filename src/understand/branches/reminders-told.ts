@@ -9,7 +9,7 @@ import { memorySays } from '#memory/says'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { recordOf } from '#rules/record'
 import { addDays, DAY_MS, dayOf, instantIn, partsIn } from '#rules/time/calendar'
-import { isOnce, type StoredRule } from '#rules/time/schedule'
+import { isOnce } from '#rules/time/schedule'
 import { type DayOfList, daysOfList, spanOfList } from '#schedule/day-asked-for'
 import { isLeft, isWork } from '#schedule/reminders-here'
 import { scheduleSays } from '#schedule/says'
@@ -113,10 +113,20 @@ function listDays(
   const tell = scheduleSays(said)
   // Of a week, "on Monday at 9" alone would say that it comes on no other day.
   const isOneDay = days.every(({ from, to }) => to - from < 2 * DAY_MS)
-  const timeOf = ({ at, rule }: { at: number; rule: StoredRule | null }) =>
-    isOneDay || !rule || isOnce(rule) ? momentOf(at, said) : whenOf([rule], said)
+  type Time = ReturnType<typeof comingWithin>[number]
+  // "Every day at 20:00 until Friday" is kept as five times, and said once.
+  const isRow = ({ whole }: Time, times: readonly Time[]) =>
+    !isOneDay && times.filter((one) => one.whole === whole).length >= leastOfRow
+  const timeOf = (one: Time, times: readonly Time[]) => {
+    if (isRow(one, times)) return whenOf(one.whole, said)
+    return isOneDay || !one.rule || isOnce(one.rule) ? momentOf(one.at, said) : whenOf([one.rule], said)
+  }
+  const isSaid = (one: Time, at: number, times: readonly Time[]) =>
+    isRow(one, times) && times.findIndex(({ whole }) => whole === one.whole) < at
   const lines = days.flatMap((day) => [
-    ...comingWithin(tasks, day).map((one) => `- ${timeOf(one)}: ${one.title}`),
+    ...comingWithin(tasks, day).flatMap((one, at, times) =>
+      isSaid(one, at, times) ? [] : `- ${timeOf(one, times)}: ${one.title}`,
+    ),
     // "What do I have to do tomorrow?" asks for these as well.
     ...dueWithin(state.tracked104, day).map(({ title, type }) => `- ${tell('dueThatDay', { title, type })}`),
   ])
@@ -147,6 +157,8 @@ function listDays(
     otherwise: [none, unseen].filter(Boolean).join(' '),
   }
 }
+
+const leastOfRow = 3
 
 function toldOf({ from, to }: DayOfList): string[] {
   return daysTold().flatMap(({ text, day }) => {
