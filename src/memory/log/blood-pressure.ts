@@ -1,4 +1,5 @@
 import { amountsIn } from '#rules/records/amounts'
+import { LIFE98_METRICS } from '#rules/records/measures'
 import { withoutDates } from '#rules/time/periods'
 import { sayingOf, signsOf } from '#wishes/patterns'
 
@@ -26,12 +27,30 @@ export function pressureIn(text: string): { value: number; note: string } | null
 }
 
 /**
- * "118/70 lying and 96/60 standing" are two readings, each with what is said behind it. Empty for one alone, and for "pulse 60, 118/70".
+ * "118/70 lying and 96/60 standing", "lying 118/70, standing 96/60": two readings, each with what tells it from the other one behind it. Empty for one
+ * alone, and for "pulse 60, 118/70".
  */
 export function eachPressure(text: string): string[] {
   const [first, ...more] = text.matchAll(new RegExp(pressure, 'giu'))
   const all = first && more.length > 0 ? [first, ...more] : []
-  return all.map(({ index }, at) => text.slice(0, first!.index) + text.slice(index, all[at + 1]?.index))
+  const endOf = (at: number) => (all[at] ? all[at].index + all[at][0].length : 0)
+  if (all.length === 0 || /\p{L}/u.test(text.slice(endOf(all.length - 1))))
+    return all.map(({ index }, at) => text.slice(0, first!.index) + text.slice(index, all[at + 1]?.index))
+  const named = [LIFE98_METRICS.get('pressure')!.words, shortPressure, justPressure].flatMap((name) => {
+    const { 0: word = '', index = 0 } = name.exec(text.slice(0, first!.index)) ?? {}
+    return word ? index + word.length : []
+  })
+  const from = Math.max(0, ...named)
+  return all.map(({ 0: both, index }, at) => {
+    const told = text.slice(at === 0 ? from : endOf(at - 1), index).match(/[\p{L}\p{M}'’]+/gu) ?? []
+    return `${text.slice(0, from)} ${both} ${told.join(' ')}`.trim()
+  })
+}
+
+/** "Blutdruck liegend 128/80", which a model orders apart from the other one */
+export const toldBefore = (text: string): string => {
+  const [both = ''] = pressure.exec(text) ?? []
+  return both && !/\p{L}/u.test(text.slice(text.indexOf(both) + both.length)) ? text.slice(0, text.indexOf(both)) : ''
 }
 
 /** "Bp 138 over 85", where two numbers stand beside it: alone it may be the petrol station. */

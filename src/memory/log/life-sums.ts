@@ -61,10 +61,10 @@ export function entryText(entry: LifeEntry, said?: string): string {
 export const logToRead = (entries: readonly LifeEntry[]): { title: string; texts: string[] }[] =>
   entries.length > 0 ? [{ title: 'Log', texts: entries.map((one) => `${one.date} · ${entryNamed(one)}`) }] : []
 
-/** "Spending: 4.50 GBP (coffee)": of money alone the name says nothing. */
+/** "Spending: 4.50 GBP (coffee)", "Blood pressure: 118/70 mmHg (lying)": the name alone says nothing there. */
 export function entryNamed(entry: LifeEntry, said?: string): string {
-  const isMoney = entry.kind === 'budget' || moneyMeasures.includes(entry.metric)
-  return entryText(entry, said) + (isMoney && entry.note ? ` (${entry.note})` : '')
+  const isTold = entry.kind === 'budget' || [...moneyMeasures, 'pressure'].includes(entry.metric)
+  return entryText(entry, said) + (isTold && noteOf(entry) ? ` (${noteOf(entry)})` : '')
 }
 
 /** "128/84 mmHg": the lower number of a blood pressure stands in its note. */

@@ -1,4 +1,4 @@
-import { eachPressure, pressure, pressureIn } from '#memory/log/blood-pressure'
+import { eachPressure, pressure, pressureIn, toldBefore } from '#memory/log/blood-pressure'
 import { countedNow, isCounted, isJustNow, latestLogged } from '#memory/log/latest-logged'
 import type { Candidate } from '#memory/log/life-log'
 import { unitOf } from '#memory/log/life-sums'
@@ -29,7 +29,14 @@ import { is, said, says } from '#wishes/said'
  */
 export function logAsWritten(given: string, typed: string): LogOrder | null {
   const each = eachPressure(given).flatMap((one) => ofReading(one, typed) ?? [])
-  return each.length > 0 ? { isOrdered: false, entries: each } : logOfOne(given, typed)
+  if (each.length > 0) return { isOrdered: false, entries: each }
+  const order = logOfOne(given, typed)
+  const [entry, ...others] = order?.entries ?? []
+  if (entry?.metric !== 'pressure' || others.length > 0) return order
+  const name = restOf(withoutDates(toldBefore(given)), [], 'pressure')
+  // "Blutdruck liegend 128/80", and nothing of a whole sentence
+  const isName = name !== '' && !name.includes(' ')
+  return { ...order!, entries: [isName ? { ...entry, note: `${entry.note}, ${name}` } : entry] }
 }
 
 /** What tells it from the other one stands behind it: "lying", "after the walk". */

@@ -246,6 +246,22 @@ test('of a blood pressure lying and one standing, both are kept', () => {
 })
 
 test.each([
+  ['blood pressure lying 118/70, standing 96/60', '118/70, lying; 96/60, standing'],
+  ['Blutdruck liegend 118/70 und stehend 96/60', '118/70, liegend; 96/60, stehend'],
+  ['tension couché 118/70, debout 96/60', '118/70, couché; 96/60, debout'],
+  ['blood pressure 118/70, 96/60', '118/70; 96/60'],
+  ['Blutdruck liegend 118/70', '118/70, liegend'],
+  ['my blood pressure was 118/70 today', '118/70'],
+  ['blood pressure this morning 118/70', '118/70, morning'],
+])('of “%s”, each pressure keeps what names it: %s', (written, notes) => {
+  expect(
+    logAsWritten(written, written)!
+      .entries.map(({ note }) => note)
+      .join('; '),
+  ).toBe(notes)
+})
+
+test.each([
   ['café €418', 'cafe took 418 today!!', 'income'],
   ['cash €60', 'took 60 out of the machine', 'budget'],
   ['falafel €6.50', 'home. 38 in tips and 6.50 gone on a falafel', 'budget'],

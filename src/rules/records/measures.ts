@@ -102,7 +102,7 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
     income: {
       ...{ label: 'Income', unit: '', of: ['money', 'count'], least: 0, most: 1e12 },
       words: words(
-        `earned, earn, earnings, got paid, get paid, was paid, paid me, paid us, pays me, me pagó, me han pagado, me ha pagado, m'a payé, m'ont payé,
+        `earned, earn, earnings, got paid, get paid, was paid, paid me, paid us, pays me, me pagó, me han pagado, me ha pagado, m'a payé, m'ont payé, ma payé, mont payé,
         mi ha pagato, mi hanno pagato, me pagou, me pagaram, verdient, verdiene, verdienst, eingenommen, gané, ganado, cobré, gagné, guadagnato,
         incassato, ganhei, ${received}`,
         '赚|挣|收入|工资|营业额|収入|給料|売上|заработал|выручка|зарплата',
@@ -268,11 +268,12 @@ function isOfEarnings(text: string, amount: Amount): boolean {
 const receipts = words(
   `received, refund, refunded, reimbursed, tip from, tips from, money from, gave me, gave us, gives me, paid back to me, wages from, inherited, came in,
   in the till, erhalten, bekommen, zurückbekommen, rückerstattung, erstattet, verkauft, geld von, gab mir, gibt mir, mir gegeben, uns gegeben, gewonnen, geerbt,
-  in der kasse, recibí, recibido, me devolvió, me devolvieron, me han devuelto, reembolso, vendí, vendido, vendimos, dinero de, me dio, me dieron, me ha dado,
-  me han dado, en la caja, reçu, remboursé, remboursement, vendu, m'a donné, m'ont donné, m'a rendu, m'ont rendu, en caisse,
-  ricevuto, rimborso, rimborsato, mi ha restituito, mi ha ridato, mi ha dato, mi hanno dato, venduto, soldi da, vinto, in cassa, recebi, recebido, reembolso,
-  vendi, me deu, me deram, me devolveu, dinheiro de, dinheiro da, dinheiro do, payment from, revenue, einnahme, zahlungseingang, zahlung von, eingegangen,
-  ingreso, he cobrado, cobrado de, encaissé, pagamento da, entrata da`,
+  in der kasse, recibí, recibido, recibidos, recibida, recibidas, me devolvió, me devolvieron, me han devuelto, reembolso, vendí, vendido, vendimos,
+  dinero de, me dio, me dieron, me ha dado, me han dado, en la caja, reçu, reçus, reçue, reçues, remboursé, remboursés, remboursement, vendu, m'a donné,
+  m'ont donné, m'a rendu, m'ont rendu, en caisse, ricevuto, ricevuti, ricevuta, ricevute, rimborso, rimborsato, rimborsati, mi ha restituito, mi ha ridato,
+  mi ha dato, mi hanno dato, venduto, soldi da, vinto, in cassa, recebi, recebido, recebidos, recebida, recebidas, reembolso, vendi, me deu, me deram,
+  me devolveu, dinheiro de, dinheiro da, dinheiro do, payment from, revenue, einnahme, zahlungseingang, zahlung von, eingegangen, ingreso, he cobrado,
+  cobrado de, encaissé, pagamento da, entrata da`,
   '(?<!\\p{L})(?:sold(?! out)|got\\s\\S+(?:\\s\\S+)?\\s(?:back|from)|won(?=\\s\\S*\\d)|(?<!(?:livres?|cahier) de |pour (?:la|les|des|une) )recettes?)(?!\\p{L})|收到|退款|卖了|返金|売った',
 )
 /** "Lent Sam 20", "Sam owes me 20": it comes back, and is neither spent nor earned. */

@@ -80,9 +80,11 @@ function list(asked: Asked): Promise<Dispatch> {
 
 const mostDone = 5
 function doneFor(goal: Goal, said: string, most = mostDone): string[] {
-  const amount = doneInAll(goal, said)
+  const says = memorySays(said)
+  const { sum, left } = doneInAll(goal, said)
   const rows = goal.entries.slice(-most).map(({ at, text }) => `- ${dayFor(said, todayKey104(at))}: ${text}`)
-  return amount ? [...rows, `- **${memorySays(said)('goalSum', { amount })}**`] : rows
+  const told = [sum && says('goalSum', { amount: sum }), left && says('goalLeft', { amount: left })].filter(Boolean)
+  return told.length > 0 ? [...rows, `- **${told.join(' · ')}**`] : rows
 }
 
 const lineOf = ({ title, status, timeframe, entries }: Goal, said: string) =>
