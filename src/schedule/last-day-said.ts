@@ -49,7 +49,9 @@ export function untilLastDay(
   if (at.length <= most) return { times: { at: at.toSorted() }, rest: message.replace(end.said, ' ') }
   const [time, ...hours] = new Set(series.map((rule) => rule?.time))
   if (isEach && (!time || hours.length > 0)) return null
-  const whole = isEach ? { time: time!, days: rules.flatMap((rule) => (rule.kind === 'once' ? weekdayOf(rule.at) : [])) } : given
+  const whole = isEach
+    ? { time: time!, days: rules.flatMap((rule) => (rule.kind === 'once' ? weekdayOf(rule.at) : [])) }
+    : given
   const times = { ...whole, until: clockText(last(), zone) }
   return { times, rest: message.replace(end.said, ' ') }
 }

@@ -252,6 +252,8 @@ function orderAs({ orders, answer, facts }: Said): void {
   const reply = ({ messages }: Asked) => {
     const last = String(messages.at(-1)?.content)
     const [, meant] = /\[You order: (\w+)/.exec(last) ?? []
+    // "Was it to save anything?"
+    if (last.includes('[You want to answer')) return orders.length > 0 ? 'Yes.' : 'No.'
     if (meant) return orders.some(([wish]) => wish === meant) ? 'Yes.' : 'No.'
     if (orders.length === 0 || /\[Done: |Answer in words now|Answer this alone/.test(last)) return words
     // What isn't in the short menu is asked for first.

@@ -10,6 +10,7 @@ import { withoutSince } from '#rules/time/periods'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { purpose } from '#schedule/before-event'
 import { dayAheadIn } from '#understand/days-ahead'
+import { saying } from '#wishes/patterns'
 import { is, said } from '#wishes/said'
 
 interface Told {
@@ -23,13 +24,19 @@ export function daysTold(): Told[] {
   const notes = liveNotes(state.notes74).filter((note) => !isSecretNote(note) && !note.text.includes('\n'))
   const told = [
     ...listFacts76().map(({ text, date }) => ({ text, at: date })),
-    ...notes.map(({ text, at }) => ({ text, at })),
+    ...notes.flatMap(({ text, at }) => (isSaying(text) ? [] : { text, at })),
   ]
   return told.flatMap(({ text, at }) => {
     const day = dayAheadIn(withoutSince(text), at ?? Date.now()).date
     return day ? { text, day } : []
   })
 }
+
+/** "Tomorrow is another day – Scarlett", "Never put off till tomorrow what you can do today": of no such day anything is planned. */
+const isSaying = (text: string): boolean =>
+  /^["“„«]|\s[–—-]\s*\p{L}+(?:\s\p{L}+){0,2}[.\s]*$/u.test(text) || ofAnyDay.test(text) || toAnybody.test(text)
+const ofAnyDay = saying('anotherDay')
+const toAnybody = saying('you')
 
 /**
  * "Remind me two days before the hen do": the user has told when that is, though there is no reminder for it. At the hour at which all comes that

@@ -8,6 +8,7 @@ import { logOrder } from '#memory/log/log-words'
 import { besideLastNote } from '#memory/notes/beside-last-note'
 import { courseNamed } from '#memory/notes/study'
 import { type Hit, noteToGrow, recordsCalled } from '#memory/record-kinds'
+import { contentWords104 } from '#rules/language/titles'
 import { escapePattern } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
 import { LIFE98_METRICS } from '#rules/records/measures'
@@ -65,12 +66,17 @@ export const note: Wish = {
   },
 }
 
-/** "Congress notes: load first, stretch later", of which there is a note already: two of that name, and each would tell half. */
+/**
+ * "Congress notes: load first, stretch later", of which there is a note already: two of that name, and each would tell half. So it is with "Dad's present:
+ * Katrin 10" beside "Dad's present: Jens 20", and not with two that begin with "Recipe:".
+ */
 function noteHeading(text: string): [Hit, string] | null {
   const [, name = '', rest = ''] = /^([^:：\n]{3,60})[:：]\s+(\S.*)$/su.exec(text) ?? []
   const [hit, ...others] = name ? recordsCalled(name, 'add') : []
-  const isSo = hit?.kind.name === 'note' && folded(hit.title) === folded(name) && !isLine(hit.kind.textOf(hit.id))
-  return isSo && others.length === 0 ? [hit, rest] : null
+  const there = hit?.kind.name === 'note' ? hit.kind.textOf(hit.id) : ''
+  const [, head = ''] = contentWords104(name).size > 1 ? (/^([^:：\n]{3,60})[:：]\s/u.exec(there) ?? []) : []
+  const isSo = there !== '' && [hit!.title, head].some((one) => folded(one) === folded(name)) && !isLine(there)
+  return isSo && others.length === 0 ? [hit!, rest] : null
 }
 
 /** "Note that …" is said to whoever answers as often. */

@@ -11,7 +11,7 @@ import { has, is as isWord } from '#rules/safety/secret-shapes'
 import { struck } from '#rules/safety/struck'
 import { namesSecret, onlyTells } from '#rules/safety/told-secrets'
 import { begunLarge, cut } from '#rules/text'
-import { isQuestion } from '#wishes/answers'
+import { isQuestion, withoutSigh } from '#wishes/answers'
 import { isPrivate } from '#wishes/private'
 import { is, isFiller, isWordOf, type Mark, type Piece, said, says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
@@ -127,12 +127,13 @@ const isShort = (text: string) => text.length <= 200 && !/[.!?。！？\n]\s*\S/
 
 /** "Locker code at the gym", for "Please remember that my locker code at the gym is ••••••" */
 export function titleOfSecret(told: string): string {
-  const text = withoutHeading(withoutOrderBehind(told))
+  const text = withoutHeading(withoutOrderBehind(withoutSigh(told)))
   const { pieces } = said(text)
   const isAround = (at: number) =>
     is(pieces[at], 'know', 'keep', 'store', 'please', 'end', 'little', 'it') || pieces[at]?.text.includes(struck)
   let [first, last] = [0, pieces.length - 1]
-  while (first < last && isAround(first)) first += 1
+  // "Oh and the wifi at the office is ••••••"
+  while (first < last && (isAround(first) || is(pieces[first], 'and'))) first += 1
   // "…, leave it there if she's out" ends with its own words.
   const isPolite = (at: number) => is(pieces[at], 'know', 'keep', 'store', 'please', 'end')
   let end = last

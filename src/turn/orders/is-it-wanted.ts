@@ -14,6 +14,7 @@ import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { isUnlisted } from '#rules/language/languages'
 import { wordsShared } from '#rules/language/titles'
 import { normalizeUrl } from '#rules/pages/urls'
+import { inFigures } from '#rules/records/spoken-numbers'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
 import type { SpokenTime } from '#rules/time/said-time'
@@ -147,17 +148,35 @@ function isSaidWhole({ wish, found }: Written, own: string): boolean {
 
 /**
  * "Katrin gave 10", after a letter was read: that this belongs to the note on the present, only who has read the notes can tell. All that was there stays, and
- * nothing joins it but what the user has just written.
+ * nothing joins it but what the user has just written. Of "the school wants 10 more" one number is another.
  */
 function isJoinedToOwn({ wish, found }: Written, own: string, chat: Chat): boolean {
   const { what = '', way = '', text = '' } = found
   const isAdded = wish.name === 'edit' ? way.startsWith('add') : wish.name === 'correct'
   const [hit, ...others] = isAdded && text ? recordsCalled(what, 'add') : []
   if (!hit || others.length > 0 || wantsWords(own) || says(own, ...turnedRound)) return false
-  const there = `${hit.title}\n${hit.kind.textOf(hit.id)}`
-  const now = wish.name === 'edit' ? there : (wish.order?.(found, own, chat).note105?.text ?? '')
-  const [isSaid, all] = [!mayHoldOthers(there), `${own} ${there}`]
-  return isSaid && holdsAll(now, hit.kind.textOf(hit.id)) && areAllIn(tellingIn(text), all) && areFiguresIn(text, all)
+  const there = hit.kind.textOf(hit.id)
+  const now = wish.name === 'edit' ? `${there}\n${text}` : (wish.order?.(found, own, chat).note105?.text ?? '')
+  const isOwn = !mayHoldOthers(`${hit.title}\n${there}`)
+  const isSaid = areAllIn(tellingIn(withoutFigures(text)), `${own} ${hit.title} ${there}`)
+  return isOwn && isSaid && holdsAll(withoutFigures(now), withoutFigures(there)) && isReckoned(there, now, own)
+}
+
+const figures = /\d+(?:[.,]\d+)?/g
+const withoutFigures = (text: string) => text.replace(figures, ' ')
+
+/** Each new number was said, and at most one takes the place of another: that which was said, or both together. */
+function isReckoned(there: string, now: string, own: string): boolean {
+  const numbersIn = (text: string) => (text.match(figures) ?? []).map(Number)
+  // "Ulli 10, Sabine 10" has two of them.
+  const without = (all: readonly number[], others: readonly number[]) => {
+    const left = [...others]
+    return all.filter((one) => !left.includes(one) || !left.splice(left.indexOf(one), 1))
+  }
+  const [before, after, said] = [numbersIn(there), numbersIn(now), numbersIn(inFigures(own))]
+  const [gone, fresh] = [without(before, after), without(after, before)]
+  const sums = gone.flatMap((one) => said.flatMap((other) => [one + other, one - other]))
+  return gone.length <= Math.min(1, fresh.length) && fresh.every((one) => said.includes(one) || sums.includes(one))
 }
 const turnedRound = ['not', 'no', 'take', 'drop', 'wipe', 'stop', 'quit', 'undo', 'mend', 'quotes', 'wrote'] as const
 
@@ -271,7 +290,8 @@ async function whyNot(turn: Judging, order: Ordered, orders: readonly Written[])
   if (!isLookUp && onlyAsksOf(order, text) && !isReplaced(order, orders)) return 'the user has not said so'
   // After a look-up many a model orders it again.
   if (results && isLookUp) return 'it was looked up already'
-  const share = shareSaid(order, text, saidBefore(turn))
+  // "The school wants 10 more" belongs to a list that nobody has named for days.
+  const share = isJoinedToOwn(order, text, chat) ? 1 : shareSaid(order, text, saidBefore(turn))
   // "Save the ref in my notes" may have become "moving van booking reference: HX204".
   const isSaid = share >= 0.5
   // "You can forget about Rex" names the fact that he is a dog in other words, and so may a model that has made it up.

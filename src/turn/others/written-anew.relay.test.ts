@@ -484,6 +484,8 @@ test('“Sabine has put in 5 more” comes to the note with her name, and no wor
 test.each([
   ['katrin gave 10', 'edit\nPresent for Ruth | add | Katrin 10', 'Ulli 10, Sabine 5; Katrin 10'],
   ['katrin gave 10', 'correct\nPresent for Ruth | Ulli 10, Sabine 5, Katrin 10', 'Ulli 10, Sabine 5, Katrin 10'],
+  ['sabine has put in 5 more', 'correct\nPresent for Ruth | Ulli 10, Sabine 10', 'Ulli 10, Sabine 10'],
+  ['sabine has put in 5 more', 'correct\nPresent for Ruth | Ulli 10, Sabine 500', 'Ulli 10, Sabine 5'],
   ['katrin gave 10', 'edit\nPresent for Ruth | add | Zorg 500', 'Ulli 10, Sabine 5'],
   ['did katrin give 10?', 'edit\nPresent for Ruth | add | Katrin 10', 'Ulli 10, Sabine 5'],
 ])('“%s” belongs to a note that it doesn’t name, ordered as “%s”: %s', async (text, order, there) => {

@@ -196,6 +196,7 @@ export const de = {
 
   someone: /ich|wir|er|man/u,
   you: /du|dir/u,
+  anotherDay: /(?:auch (?:noch )?|ein (?:neuer|anderer|besserer) )(?:ein )?tag/u,
   thisThing: /das|dies|es/u,
   soOrBut: /aber|also/u,
   aside: /aber|jetzt|mal|alles/u,

@@ -238,6 +238,8 @@ export const en = {
   // Whom a refusal to keep something speaks of: "don't write this down", and not "I never write anything down"
   someone: /i|i'm|i've|we|he|she|they/u,
   you: /you/u,
+  // “Tomorrow is another day” is no appointment.
+  anotherDay: /(?:another|a new|a better|a different) day/u,
   thisThing: /this|that|it|it's/u,
   soOrBut: /so|but/u,
   aside: /but|just|all/u,

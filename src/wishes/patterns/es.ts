@@ -177,6 +177,7 @@ export const es: Patterns = {
 
   someone: /yo|él|ella/u,
   you: /tú|te|ti|tu/u,
+  anotherDay: /otro día/u,
   thisThing: /esto|eso/u,
   soOrBut: /pero|así que|entonces/u,
   aside: /pero/u,

@@ -170,6 +170,7 @@ export const fr: Patterns = {
 
   someone: /je|j'|il|elle|on/u,
   you: /toi|tu|te l['’]/u,
+  anotherDay: /(?:un|une) (?:autre|nouveau|nouvelle) (?:jour|journée)/u,
   thisThing: /ça|c'est|ceci/u,
   soOrBut: /mais|alors|donc|du coup|bon|bref/u,
   aside: /mais/u,

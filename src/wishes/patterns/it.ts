@@ -160,6 +160,7 @@ export const it: Patterns = {
 
   someone: /io|lui|lei/u,
   you: /tu|te|ti/u,
+  anotherDay: /un (?:altro|nuovo) giorno/u,
   thisThing: /quest[oa]/u,
   soOrBut: /ma|quindi|allora/u,
   aside: /ma|però/u,

@@ -159,6 +159,7 @@ export const pt: Patterns = {
 
   someone: /eu|ele|ela/u,
   you: /você|te|ti|tu/u,
+  anotherDay: /(?:um )?(?:outro|novo) dia/u,
   thisThing: /isto|isso/u,
   soOrBut: /mas|então/u,
   tellsOfMe: /(?:eu|estou|vou)(?!\p{L})|acabei de/u,
