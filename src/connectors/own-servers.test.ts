@@ -19,10 +19,16 @@ test.each([
   [{ ...json, text: '{"result":{"serverInfo":{"name":"Lakes"}}}' }, 'none', 'Reachable — Lakes answered.'],
   [{ ...json, text: '{"error":{"code":-32600}}' }, 'none', 'The server answered with an error: -32600.'],
   [{ ...json, text: '{"error":{}}' }, 'none', 'The server answered with an error: unknown.'],
+  [
+    { ...json, text: `{"error":"${'Call '.repeat(9999)}0900"}` },
+    'none',
+    /^The server answered with an error: .{1,120}\.$/,
+  ],
   [{ ...json, text: '<html>' }, 'none', 'Reachable — the server answered, but not as an MCP server.'],
   [{ ...json, text: '' }, 'none', 'Reachable — the server answered with an empty reply.'],
 ] as const)('the answer %j to a greeting (%s) means: %s', (answer, mode, line) => {
-  expect(outcome(answer, mode)).toContain(line)
+  if (typeof line === 'string') expect(outcome(answer, mode)).toContain(line)
+  else expect(outcome(answer, mode)).toMatch(line)
 })
 
 const body = () => document.querySelector('main')!

@@ -9,7 +9,7 @@ import { notify20 } from '#kit/notices'
 import { byId } from '#kit/page'
 import { isScreenShown } from '#kit/screen'
 import { isRecord, recordOf } from '#rules/record'
-import { cut, safely, textOf } from '#rules/text'
+import { cut, oneLine, safely, textOf } from '#rules/text'
 import type { OwnServerAnswer } from '#rules/wire/service-routes'
 
 const signIns = { none: 'No sign-in', 'oauth-2.1': 'OAuth 2.1', 'bearer-api-key': 'Bearer API key' } as const
@@ -102,6 +102,9 @@ function readGreeting({ ok, status, type, text, isLate }: Record<string, unknown
   return { ok, status: Number(status), type: textOf(type), text: textOf(text) }
 }
 
+/** Whoever runs that server may have it say anything, and not so much that nobody sees any more who says it. */
+const saidThere = (words: unknown) => cut(oneLine(String(words)), 120)
+
 /** What the answer to a greeting means. */
 export function outcome(answer: OwnServerAnswer, mode: SignInMode): string {
   if (!answer.ok) {
@@ -126,10 +129,10 @@ export function outcome(answer: OwnServerAnswer, mode: SignInMode): string {
   if (!text) return 'Reachable — the server answered with an empty reply.'
   const { result, error } = recordOf(safely(() => JSON.parse(text) as unknown, null))
   const { name } = recordOf(recordOf(result).serverInfo)
-  if (name) return `Reachable — ${name} answered.`
+  if (name) return `Reachable — ${saidThere(name)} answered.`
   if (error) {
     const { message, code } = isRecord(error) ? error : { message: error, code: '' }
-    return `The server answered with an error: ${message || code || 'unknown'}.`
+    return `The server answered with an error: ${saidThere(message || code || 'unknown')}.`
   }
   return 'Reachable — the server answered, but not as an MCP server.'
 }
