@@ -1,8 +1,8 @@
 /** In milliseconds: the news of a press may come after what it has led to. */
 const newsMs = 100
 const tabMs = 300
-/** Whoever takes the keys twice within this time takes them each time. */
-const insistsMs = 2000
+/** Many an app asks for them once or twice as it comes. Whoever does so more often within this time takes them each time. */
+const [insistsMs, asksAtStart] = [2000, 3]
 
 /**
  * Whoever writes to Vexora goes on there. A page of somebody else could call the keys to itself at any moment, and keep what was meant for the chat.
@@ -10,7 +10,7 @@ const insistsMs = 2000
  */
 export function keepKeys(pressedIn: (frame: Element | null) => number | undefined): void {
   let [beganAt, tabbedAt] = [0, 0]
-  const takenAt = new WeakMap<Element, number>()
+  const taken = new WeakMap<Element, number[]>()
   document.addEventListener('focusin', () => {
     beganAt = Date.now()
   })
@@ -26,8 +26,9 @@ export function keepKeys(pressedIn: (frame: Element | null) => number | undefine
       const pressedAt = pressedIn(frame)
       if (pressedAt === undefined || pressedAt > beganAt || Date.now() - tabbedAt < tabMs) return
       if (!isLast && frame!.matches(':hover')) return setTimeout(look, newsMs, true)
-      if (Date.now() - (takenAt.get(frame!) ?? 0) < insistsMs) layAside(frame as HTMLElement)
-      takenAt.set(frame!, Date.now())
+      const times = [...(taken.get(frame!) ?? []).filter((at) => at > Date.now() - insistsMs), Date.now()]
+      taken.set(frame!, times)
+      if (times.length > asksAtStart) layAside(frame as HTMLElement)
       field.focus({ preventScroll: true })
     }
     setTimeout(look, 0, false)
