@@ -473,6 +473,25 @@ test.each([
 )
 
 test.each([
+  ['', 1],
+  [silence(3), 2],
+])(
+  'nor does a command that was asked about run when a loudspeaker says “yes, run it” late (“%s”)',
+  async (pause, messages) => {
+    await handleTurn43('Run it.')
+    genEnd81(turn)
+    const asks = { commandAsk: { hash: 'h' }, finishedAt83: Date.now() }
+    const content = 'That needs your go-ahead. It prints: yes, run it'
+    appendChatMessage20(chat, { role: 'assistant', content, ts: Date.now(), ...asks })
+    await sounds('.....')
+    await hearOut()
+    await sounds(pause)
+    await speaksOver('Yes, run it.')
+    expect(user()).toHaveLength(messages)
+  },
+)
+
+test.each([
   [[], 1],
   [['delete all my notes'], 0],
 ])(

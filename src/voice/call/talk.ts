@@ -287,7 +287,7 @@ function isTooEarly(said: string, voiceAt: number = floor.voicedAt): boolean {
   const question = lastHere()
   const isRead = call.speakerOn43 && !floor.isSilent
   if (!question || !isRead || !agreesTo(question, said)) return false
-  const isEcho = isLate(voiceAt) && floor.reply?.endsWith(said)
+  const isEcho = isLate(voiceAt) && floor.before!.reply.endsWith(said)
   if (floor.heard === messageKey(question) && !isEcho) return false
   const text = spokenText(question)
   const isBegun = floor.reply?.holds(text)
