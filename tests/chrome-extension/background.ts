@@ -8,7 +8,7 @@ import {
 } from '#browser/chrome/actions'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import type { ShownPage } from '#rules/wire/live-view-routes'
+import type { SavedFile, ShownPage } from '#rules/wire/live-view-routes'
 import { untilHinted } from '../../server/live-view/seen/late-hints'
 import { answer, attend, listenToHeld, mayPress, placeScript, prepareSite, sendings, shut } from './gate'
 import { changeLeave, heldTabs, hold, isVexora, keep, keptOf, leaveNow, letGo, watchTabs } from './leave'
@@ -303,7 +303,8 @@ const handlers: Handlers = {
   },
   async state(params, around) {
     const told: AnswerOf<'state'> = await inThatPage('state')(params, around)
-    return { ...told, ...(await sendings(params.tabId!)) }
+    const saved = await keptOf<SavedFile[]>(params.tabId!, 'saved')
+    return { ...told, ...(await sendings(params.tabId!)), ...(saved && { saved }) }
   },
   findInPage: inThatPage('findInPage'),
   async readFrames({ tabId }) {

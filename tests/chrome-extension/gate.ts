@@ -1,7 +1,8 @@
 import type { Press } from '#rules/pages/needs-yes'
 import { unpack } from '#rules/pages/read-request'
+import { fileNameOf } from '#rules/pages/saved-file'
 import { type Habits, openHabits, type Said } from '#rules/pages/sent-all-the-time'
-import type { Asked, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
+import type { Asked, HeldSending, SavedFile, SentSending, StayedSending } from '#rules/wire/live-view-routes'
 import type { SayAhead } from '../../server/live-view/gate/waiting-questions'
 import type { PageGate } from './hold'
 import { isVexora, keep, keptOf, type Leave, leaveNow } from './leave'
@@ -10,7 +11,10 @@ import { isVexora, keep, keptOf, type Leave, leaveNow } from './leave'
 
 /** What each tab has sent by itself since its page came: nobody has pressed there yet. */
 const habits = new Map<number, Habits>()
-const listeners = new Map<number, (details: Details) => undefined>()
+const listeners = new Map<
+  number,
+  { hear: (details: Details) => undefined; hearAnswer: (answered: Answered) => undefined }
+>()
 type Details = Parameters<Parameters<typeof chrome.webRequest.onBeforeRequest.addListener>[0]>[0]
 
 /** Only to tabs that the user has given away, and as long as they are. */
@@ -68,13 +72,29 @@ function listenTo(tabId: number): void {
     if (type === 'main_frame') habits.set(tabId, openHabits())
     else if (method !== 'GET') habits.get(tabId)?.note(unpack('request', method, url, bodyOf(requestBody)))
   }
-  listeners.set(tabId, hear)
+  const hearAnswer = (answered: Answered): undefined => void noteSaved(tabId, answered)
+  listeners.set(tabId, { hear, hearAnswer })
+  const pages = ['main_frame', 'sub_frame', 'other'] as `${chrome.webRequest.ResourceType}`[]
+  const headers = ['responseHeaders'] as `${chrome.webRequest.OnHeadersReceivedOptions}`[]
+  chrome.webRequest.onHeadersReceived.addListener(hearAnswer, { urls: ['<all_urls>'], types: pages, tabId }, headers)
   const types = ['main_frame', 'xmlhttprequest', 'ping', 'other'] as `${chrome.webRequest.ResourceType}`[]
   chrome.webRequest.onBeforeRequest.addListener(hear, { urls: ['<all_urls>'], types, tabId }, ['requestBody'])
 }
 
+/** What Chrome saves in place of showing it. The page that was there stays, and nobody could tell that anything has come. */
+async function noteSaved(tabId: number, { url, responseHeaders = [] }: Answered): Promise<void> {
+  const headerOf = (wanted: string) => responseHeaders.find(({ name }) => name.toLowerCase() === wanted)?.value ?? ''
+  const name = fileNameOf(headerOf('content-disposition'), headerOf('content-type'), url)
+  const before = (await keptOf<SavedFile[]>(tabId, 'saved')) ?? []
+  if (name) await keep<SavedFile[]>(tabId, 'saved', [...before, { name, url, at: Date.now() }].slice(-mostSaved))
+}
+const mostSaved = 20
+type Answered = Parameters<Parameters<typeof chrome.webRequest.onHeadersReceived.addListener>[0]>[0]
+
 function stopListening(tabId: number): void {
-  chrome.webRequest.onBeforeRequest.removeListener(listeners.get(tabId)!)
+  const { hear, hearAnswer } = listeners.get(tabId)!
+  chrome.webRequest.onBeforeRequest.removeListener(hear)
+  chrome.webRequest.onHeadersReceived.removeListener(hearAnswer)
   listeners.delete(tabId)
   habits.delete(tabId)
 }

@@ -231,10 +231,10 @@ export async function mcAct19(task: BrowserTask, deed: OwnDeed, { signal }: Pati
     const { url = '', title = '', snapshot, shown, came } = answer
     if (lvIsRealUrl102(url)) updateSession(taskId, { url })
     const now = runOf(task) ? await around.chrome.state(tabId).catch(() => nothing) : nothing
-    const { held, sent, stayed, hasSaidMore } = now
+    const { held, sent, stayed, hasSaidMore, saved } = now
     return {
       ok: true,
-      state: { url, title, held, sent, stayed, hasSaidMore },
+      state: { url, title, held, sent, stayed, hasSaidMore, saved },
       ...(snapshot && { snapshot }),
       ...(shown && { shown }),
       came,

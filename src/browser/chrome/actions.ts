@@ -121,6 +121,7 @@ const target = { x: place, y: place, selector: text, text }
 const held = record({ id: number, label: text, question: text, kind: text, before: text, declined: text })
 const sent = record({ id: number, question: text, status: anything, isTaken: flag })
 const stayed = record({ id: number, label: text })
+const saved = record({ name: text, url: text, at: number })
 const inTab = { tabId: tabNumber }
 const steps = listOf(batchStep)
 
@@ -222,7 +223,7 @@ export const actions = {
     {
       ...{ url: text, readyState: text, scroll: anything, focused: anything },
       ...{ formDirty: flag, media: anything, snapshotVersion: number },
-      ...{ held: listOf(held), sent: listOf(sent), stayed, hasSaidMore: flag },
+      ...{ held: listOf(held), sent: listOf(sent), stayed, hasSaidMore: flag, saved: listOf(saved) },
     },
     inThatTab,
   ),

@@ -20,7 +20,7 @@ import { base64Of } from '#rules/media/base64'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { browserPermValue107 } from '#rules/pages/browser-permissions'
 import { cut, messageOf, oneLine } from '#rules/text'
-import { type DownloadsListed, largestParked, type PageElement } from '#rules/wire/live-view-routes'
+import { type DownloadsListed, largestParked, type PageElement, type SavedFile } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
 import { permsLoad6 } from '#tools/permission-store'
 
@@ -97,7 +97,7 @@ const keyOf = (sessionId: string | null | undefined, { url, name, at }: Listed) 
 type Listed = DownloadsListed['downloads'][number]
 
 /** Also before the page was loaded anew. */
-const isBrought = ({ downloads76 = [] }: BrowserTask, { url, name, at }: Listed) =>
+const isBrought = ({ downloads76 = [] }: BrowserTask, { url, name, at }: SavedFile) =>
   downloads76.some((file) => file.url === url && file.name === name && file.at === at)
 
 async function filesIn(task: BrowserTask): Promise<Listed[]> {
@@ -116,6 +116,7 @@ export async function passOverFiles(sessionId: string): Promise<void> {
  * large file may take longer, and the task goes on meanwhile. The answer is for the next plan.
  */
 export async function lvDeliverDownloads76(task: BrowserTask, message: Message, run: Run): Promise<string> {
+  if (task.mcMode19) return tellSaved(task, message, run)
   const end = Date.now() + patience.loading
   if (run.pageState?.downloading) lvLine5(message, 'Downloading…')
   while (run.pageState?.downloading && Date.now() < end && !run.stopped) {
@@ -134,6 +135,22 @@ export async function lvDeliverDownloads76(task: BrowserTask, message: Message, 
     told.push(line)
   }
   return told.join('\n')
+}
+
+/** In their own Chrome the files are theirs already, and only have to be told of. */
+async function tellSaved(task: BrowserTask, message: Message, { pageState }: Run): Promise<string> {
+  const isNew = (file: SavedFile) => file.at >= (task.startedAt ?? 0) && !isBrought(task, file)
+  const files = pageState?.saved?.filter(isNew) ?? []
+  if (files.length === 0) return ''
+  task.downloads76 = [...(task.downloads76 ?? []), ...files]
+  lvTaskSave5(message)
+  const chat = chatOf(message)
+  const lines = files.map(({ name }) => `Downloaded "${name}"`)
+  for (const [at, { name }] of files.entries()) {
+    lvLine5(message, lines[at]!)
+    if (chat) await postAssistant20(chat, browserSays(task)('report.saved', { name: literal(name) }))
+  }
+  return lines.join('\n')
 }
 
 async function deliver(

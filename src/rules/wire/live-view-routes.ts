@@ -245,6 +245,12 @@ export interface ShownPage {
   lines: string[]
 }
 
+export interface SavedFile {
+  name: string
+  url: string
+  at: number
+}
+
 export interface PageState {
   /** Empty for an empty tab. */
   url: string
@@ -259,6 +265,8 @@ export interface PageState {
   downloaded?: number
   /** Some are still on their way. */
   downloading?: true
+  /** Only in the user's own Chrome, where files come to its downloads. */
+  saved?: SavedFile[]
   /** What the page wants to send, and the user has to say yes to. To the page the net is slow meanwhile. */
   held?: HeldSending[]
   /** What the page would send after the latest press, had the user not said no to it. `answer` lifts that, or says no more of it. */
