@@ -366,6 +366,38 @@ test('an address that waits for a yes still does once the mouse has crossed its 
   await expect.poll(arrived).toBe(1)
 })
 
+test('a page that asks in a window of Chrome asks within itself while somebody works there, and the user as ever', async ({
+  app,
+  world,
+  chrome,
+}) => {
+  world.page(
+    'http://list.example/',
+    `<h1>Lists</h1><button onclick="alert('Saved lists are kept for a year.'); said.append(' ' + prompt('How shall it be called?', 'New'))">Add</button><p id="said"></p>`,
+  )
+  const { send } = await connected(app.address, chrome)
+  const opened = await send('openTab', { url: 'http://list.example/' })
+  const tabId = (opened.tab as { id: number }).id
+  const inTab = (action: string, params: object = {}) => send(action, { tabId, ...params })
+  const press = async (text: string) => {
+    await inTab('holdBack', { text, label: text, order: 'add a list', filled: [] })
+    await inTab('click', { text })
+    return (await inTab('readText')).text
+  }
+  expect(await press('Add')).toMatch(/null.*kept for a year.*How shall it be called\?/s)
+  await inTab('type', { selector: 'dialog input', text: 'Lake', clearFirst: true })
+  expect(await press('OK')).toMatch(/null Lake$/)
+  const own = chrome.context.pages().at(-1)!
+  const asked: string[] = []
+  own.on('dialog', (dialog) => {
+    asked.push(dialog.message())
+    void dialog.accept('Hill')
+  })
+  await own.getByRole('button', { name: 'Add' }).click()
+  await expect.poll(() => own.locator('#said').textContent()).toContain('Hill')
+  expect(asked).toEqual(['Saved lists are kept for a year.', 'How shall it be called?'])
+})
+
 test('a page is opened in the Chrome that the user has, told of, worked in, and let go', async ({
   app,
   world,

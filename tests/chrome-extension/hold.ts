@@ -17,6 +17,7 @@ import { keptName, tellKept } from '../../server/live-view/hold/tell-kept'
 import { keepDrawn } from '../../server/live-view/seen/drawn-words'
 import { noteClocks } from '../../server/live-view/seen/late-hints'
 import { besidesHere, wordsHere } from '../../server/live-view/seen/walk-page'
+import { askWithin } from './page-asks'
 
 /**
  * Runs among the page's own scripts, in each frame, and before them where the site was known. While the assistant works
@@ -328,6 +329,7 @@ function openGate(): PageGate {
     if (out && out !== true) out.hear(0)
     return out !== null
   }
+  askWithin(() => page.vexoraIsShut === true)
   holdOpenings('vexoraSocket', unheldWays)
   holdSockets('vexoraSocket')
 

@@ -13,10 +13,10 @@ vi.setConfig({ testTimeout: errandTimeout })
 let app: BrowserApp
 let leaveChrome: () => Promise<void>
 
-// There the user answers a question of the browser themselves, and their page stays open.
-const beyond = /question of the browser|only when it is left/
+// Their page stays open there.
+const beyond = /only when it is left/
 const doable = Object.entries(errands).filter(([name, { user }]) => !user && !beyond.test(name))
-const sample = doable.filter(([name], at) => isWhole || at % 4 === 0 || /^a (?:form|download)/.test(name))
+const sample = doable.filter(([name], at) => isWhole || at % 4 === 0 || /^a (?:form|download|question)/.test(name))
 const { begin } = testErrands(() => ({ app, how: { browserChoice: 'mychrome' } }), Object.fromEntries(sample))
 
 beforeAll(async () => {
