@@ -398,6 +398,40 @@ test('a page that asks in a window of Chrome asks within itself while somebody w
   expect(asked).toEqual(['Saved lists are kept for a year.', 'How shall it be called?'])
 })
 
+test('what was agreed to and is only told as its page is left, or a while later, still goes out once the tab is the user’s alone again', async ({
+  app,
+  world,
+  chrome,
+}) => {
+  world.says('club.example', ({ method }) => ({
+    ...{ status: 200, headers: { 'Content-Type': 'text/html' } },
+    text:
+      method === 'POST'
+        ? '{}'
+        : `<h1>Club</h1><button onclick="isIn = 1; said.textContent = 'You are in.'">Count me in</button><p id="said"></p><script>
+           let isIn; const tell = (path) => navigator.sendBeacon(path, '{"come":"yes"}')
+           addEventListener('pagehide', () => isIn && tell('/left'))
+           addEventListener('later', () => tell('/later'))</script>`,
+  }))
+  const { send } = await connected(app.address, chrome)
+  const opened = await send('openTab', { url: 'http://club.example/' })
+  const tabId = (opened.tab as { id: number }).id
+  const inTab = (action: string, params: object = {}) => send(action, { tabId, ...params })
+  const text = 'Count me in'
+  await inTab('holdBack', { text, label: text, order: 'count me in', filled: [], reads: true })
+  await inTab('click', { text })
+  const [held] = (await inTab('state')).held as { id: number }[]
+  await inTab('answerHeld', { held: held!.id, say: 'yes' })
+  expect((await inTab('readText')).text).toContain('You are in.')
+  await send('ungroupTabs', { tabIds: [tabId] })
+  const told = () => world.asked.flatMap(({ method, path }) => (method === 'POST' ? path : []))
+  const own = chrome.context.pages().at(-1)!
+  await own.evaluate(`dispatchEvent(new Event('later'))`)
+  await expect.poll(told, { timeout: 5000 }).toEqual(['/later'])
+  await own.close({ runBeforeUnload: true })
+  await expect.poll(told, { timeout: 5000 }).toEqual(['/later', '/left'])
+})
+
 test('a page is opened in the Chrome that the user has, told of, worked in, and let go', async ({
   app,
   world,

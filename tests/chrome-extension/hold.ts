@@ -34,6 +34,8 @@ export interface PageGate extends Pick<RequestGate, 'held' | 'sent' | 'hearYes' 
    */
   mayPress(isReached: boolean, since?: readonly string[]): boolean
   answer(id: number, say: SayAhead): Promise<{ came: string; isLeaving: boolean; isToPress: boolean }>
+  /** The tab is the user's alone again. Nobody would ask them any more, and many a page tells only later, or as it is left, what they have agreed to. */
+  letGo(): void
 }
 
 /** In the site's own storage, which the next page has at once: some try again as soon as they are there. */
@@ -130,6 +132,8 @@ function openGate(): PageGate {
   let ahead: readonly string[] = []
   /** What comes of the latest press, the user doesn't want. */
   let isRefused = false
+  /** They have said yes to something here, and to nothing no since. */
+  let hasAgreed = agreed !== undefined
   const sent = () => [...(listOf(before.sent) as SentSending[]), ...gate.sent()].slice(-mostSent)
   const hasSaidMore = () => hasSaidBefore || gate.hasSaidMore()
   let isLeaving = false
@@ -462,7 +466,7 @@ function openGate(): PageGate {
         gate.leave()
         gate.begin(press)
       }
-      if (press.order !== order) hasSaidBefore = false
+      if (press.order !== order) hasSaidBefore = hasAgreed = false
       order = press.order
       agreed = undefined
       stage = 'begun'
@@ -494,9 +498,15 @@ function openGate(): PageGate {
     async answer(id, say) {
       const one = gate.held().find((other) => other.id === id)
       if (say === 'yes') agreed = one?.asked
+      if (/^(?:yes|no|later)$/.test(say)) hasAgreed = say === 'yes'
       isRefused ||= say === 'no'
       const came = await gate.answer(id, say)
       return { came, isLeaving, isToPress: one?.isAhead === true && came === 'out' }
+    },
+    letGo() {
+      if (!hasAgreed) return
+      gate.leave(false)
+      rest()
     },
   }
 }
