@@ -29,7 +29,7 @@ const script = `{
   ${socketScript}
 }`
 
-/** How Playwright itself speaks to a page, a worker or the whole browser. */
+/** How Playwright itself speaks to a page, a worker or the whole browser. It may change these names: `package.json` asks for one version alone. */
 interface Line {
   createChildSession(id: string, ...more: unknown[]): Line
   detach(): Promise<unknown>
