@@ -9,6 +9,7 @@ import { contentWords104, isOneWord } from '#rules/language/titles'
 import { begunLarge } from '#rules/text'
 import {
   cameJustNow,
+  justSet,
   minutesOfTimer,
   putRight,
   spokenOf,
@@ -103,8 +104,10 @@ export const reminderThere: Wish = {
   isThere: () => isAble('reminders'),
   // "Can you make it 10 instead", after a question between
   isNear: (chat, message) => spokenOf(chat) !== undefined || (says(message, 'move', 'mend') && isSpokenLately(chat)),
-  isAtHand({ what = '', way = '' }) {
-    const last = ['done', 'skip once'].includes(way) ? cameJustNow() : undefined
+  isAtHand({ what = '', way = '' }, chat) {
+    // "Paid it just now", right after it was set
+    const set = way === 'done' ? justSet(chat) : undefined
+    const last = set ?? (['done', 'skip once'].includes(way) ? cameJustNow() : undefined)
     // "Practice banjo", of "Practice banjo for 15 minutes"
     const [named, ...others] = findMeant(waitingOrCame().map(titled), nameOf(what))
     const isOnly = named !== undefined && others.every(({ title }) => title === named.title)

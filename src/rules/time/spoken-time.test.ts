@@ -61,6 +61,8 @@ test.each([
 // A model writes a day as it stands in a calendar.
 test.each<[string, string | null]>([
   ['Tuesday 16 June 19:00', '2026-06-16 19:00'],
+  ['tues eve', '2026-06-16 19:00'],
+  ['tomorrow eve at 8', '2026-06-11 20:00'],
   ['Tuesday, June 16 at 7pm', '2026-06-16 19:00'],
   ['Friday the 19th at two', '2026-06-19 14:00'],
   ['friday 19 at 2pm', '2026-06-19 14:00'],
@@ -376,6 +378,9 @@ test.each([
   'the sun',
   'sun rises',
   'sat down for ten minutes',
+  'tuesday eve comes over',
+  'tuesday Eve',
+  'eve',
   'marco 3',
   'le 14',
   'le 1/2 comprimé',

@@ -35,6 +35,12 @@ const shining = /^sun\s+(?:rises?|sets?|shines?|comes|goes|is)(?!\p{L})/u
 const sitting = /^sat\s+(?:down|through|beside|next\s+to)(?!\p{L})/u
 const seated = /(?<![\p{L}'])(?:i|you|we|they|he|she|who)(?:\s+just)?\s+$/u
 
+/** "Tues eve for the 6 quid" is in the evening, and "tuesday eve comes over" tells of Eve. */
+const isEvening =
+  /^eve(?!['\p{L}])(?!\s+(?:is|has|had|comes?|came|wants?|said|says|was|will|can|could|needs?|asked|gets?|goes|brings?|and)(?!\p{L}))/u
+const leadsToEvening =
+  /(?<!\p{L})(?:\p{L}+day|mon|tues?|weds?|thurs?|thu|fri|sat|sun|tomorrow|tmrw|tmr|2moro|this)\s+$/u
+
 /** "Mes clés" are mine, and "el mes que viene" is a month. */
 const isMine = /^mes\s+(?!(?:que|pr[oó]ximo|pasado|de|a)(?!\p{L}))\p{L}/u
 const spanish = /(?<!\p{L})(?:el|del|al|un|cada|este|ese|todo|\d+)\s+$/u
@@ -90,7 +96,9 @@ export function piecesOf(text: string): Piece[] {
     const isSitting = sitting.test(rest) || (/^sat(?!\p{L})/u.test(rest) && seated.test(before))
     const isOwn = isMine.test(rest) ? !spanish.test(before) : isMy.test(rest) && !isEnglish().is
     const isOnce = /^once(?!\p{L})/u.test(rest) && !eleven.test(rest) && !leadsToEleven.test(before)
-    const form = isOwn || isSun || isSitting || isOnce ? undefined : formAt(rest)
+    const isEve =
+      /^eve(?!\p{L})/u.test(rest) && !(text[at] === 'e' && isEvening.test(rest) && leadsToEvening.test(before))
+    const form = isOwn || isSun || isSitting || isOnce || isEve ? undefined : formAt(rest)
     const isOwner = ofThatDay.test(rest) && /\p{L}\s+$/u.test(before) && !eachOfThem.test(before)
     const isOfOnce = isOwner && !formAt(rest.replace(/^\p{L}+\s+/u, ''))
     if (form) take(form.length, { words: timeWords.get(isOfOnce ? form.slice(0, -1) : form)! })

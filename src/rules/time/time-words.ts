@@ -215,7 +215,7 @@ const rows: readonly Row[] = [
       mediodía, à midi, midi, à l'heure du déjeuner, a mezzogiorno, mezzogiorno, all'ora di pranzo, ao meio-dia, meio-dia, na hora do almoço, 中午`,
       [afternoon]: `in the afternoon, this afternoon, afternoon, nachmittag, am nachmittag, nachmittags, por la tarde, de la tarde,
       de l'après-midi, après-midi, l'après-midi, del pomeriggio, nel pomeriggio, pomeriggio, da tarde, à tarde, de tarde, 下午`,
-      [evening]: `in the evening, this evening, evening, abend, am abend, abends, du soir, soir, soirs, le soir, di sera, della sera, stasera, sera, sere, 傍晚`,
+      [evening]: `in the evening, this evening, evening, eve, abend, am abend, abends, du soir, soir, soirs, le soir, di sera, della sera, stasera, sera, sere, 傍晚`,
       [night]:
         'tonight, tonite, 2nite, heute nacht, esta noche, noche, noches, ce soir, stanotte, di notte, hoje à noite, esta noite, da noite, à noite, noites, 今晚, at night, night, nacht, in der nacht, nachts, por la noche, de la noche, 晚上, 夜里',
       [midnight]:

@@ -472,6 +472,19 @@ test.each([
   expect(state.notes74[0]!.text).toContain(asked ? '240' : '420')
 })
 
+test('whoever writes on instead of answering a question reads nothing more of it', async () => {
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Tent', text: 'The tent is 240 cm long' }]
+  const first = say('isn’t the tent 420 cm long?', 'correct\ntent | The tent is 420 cm long', 'correct\ntent | 420')
+  await expect.poll(() => openChat()!.messages.at(-1)!.confirm74).toBeDefined()
+  const count = openChat()!.messages.length
+  around.models.when(isAnswering, '62 m.')
+  around.models.when(isWrittenAnew, 'none')
+  await around.say('How tall is the lighthouse?', openChat()!.id)
+  await first
+  const since = () => openChat()!.messages.slice(count)
+  await expect.poll(() => since().map(({ content }) => content)).toEqual(['How tall is the lighthouse?', '62 m.'])
+})
+
 test('“Sabine has put in 5 more” comes to the note with her name, and no word of the letter does', async () => {
   await around.say('note: Present for Ruth: Ulli 10, Sabine 5', openChat()!.id)
   const now = 'Present for Ruth: Ulli 10, Sabine 10, Karl 20'

@@ -155,6 +155,7 @@ export const es: Patterns = {
   withoutThing: /parte|mitad|reservar|acabar|terminar/u,
   saysNothing: /ir|menos|fin|\p{L}+mente/u,
   number: /número|punto/u,
+  stillSpeaks: /(?:me )?(?:he|se me) (?:ha )?(?:olvid\p{L}+|\p{L}+[ai]do)/u,
   objectBefore: /que (?:l[oe]s?|la) \p{L}+(?=\W*$)/u,
 
   thatNote: /(?:esa|esta|la) nota/u,

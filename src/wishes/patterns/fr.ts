@@ -147,7 +147,7 @@ export const fr: Patterns = {
   withoutThing: /partie|moitié|réserver|finir/u,
   saysNothing: /aller|moins|enfin|fin/u,
   number: /num[ée]ro|point/u,
-  stillSpeaks: /je|j['’]\p{L}+|chuis|j(?:suis|vais|dois|peux|veux|fais)|faut|d['’]ici(?=\W*$)/u,
+  stillSpeaks: /je|j['’]\p{L}+|chuis|j(?:ai|avais|suis|vais|dois|peux|veux|fais)|faut|d['’]ici(?=\W*$)/u,
   objectBefore:
     /(?:de |d['’])(?:l['’]|les? |la |lui |leur |en |y |m['’]en |m['’]y )(?=faire|\p{L}*(?:[^i]er|ir|ndre|ettre|oire?)(?!\p{L}))/u,
 

@@ -139,7 +139,7 @@ export const it: Patterns = {
   withoutThing: /parte|metà|prenotare/u,
   saysNothing: /andare|almeno|\p{L}+mente/u,
   number: /numero|punto/u,
-  stillSpeaks: /entro(?=\W*$)/u,
+  stillSpeaks: /entro(?=\W*$)|(?:ho|sono) \p{L}+(?:t[oaie]|so|sto)/u,
   objectBefore: /che l[oa] (?:dev|compr|chiam)/u,
 
   thatNote: /(?:alla|la|quella|questa) nota/u,

@@ -142,6 +142,7 @@ export const pt: Patterns = {
   saysNothing: /ir|menos|fim|\p{L}+mente/u,
   number: /número|ponto/u,
 
+  stillSpeaks: /(?:me )?esqueci/u,
   thatNote: /(?:à|a|essa|esta) nota/u,
   too: /também/u,
   opens: /e|por favor/u,
