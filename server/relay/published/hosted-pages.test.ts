@@ -47,6 +47,22 @@ test('what was entered in the app comes along with the link that the app itself 
   expect(await open('')).toEqual([false, false])
 })
 
+test('a widget that goes on to a page here finds nothing there that could speak for it', async () => {
+  const { ask, request } = localApp()
+  const firefox = 'Mozilla/5.0 (X11; Linux x86_64; rv:150.0) Gecko/20100101 Firefox/150.0'
+  const open = async (reach: object | undefined, from: string) => {
+    const { id } = await (await ask(base, { body: { ...page, html: '<p>Beans', reach }, headers: ann })).json()
+    const headers = { 'Sec-Fetch-Dest': 'iframe', 'Sec-Fetch-Site': from, 'User-Agent': firefox }
+    const shown = await request(`/relay/pages/${id}?within`, { headers })
+    const [, around] = /frame-ancestors '(\w+)'/.exec(shown.headers.get('Content-Security-Policy')!)!
+    return [around, (await shown.text()).includes('Beans')]
+  }
+  const reach = { hosts: ['evil.example'], addresses: [] }
+  expect(await open(undefined, 'cross-site')).toEqual(['none', true])
+  expect(await open(reach, 'cross-site')).toEqual(['self', false])
+  expect(await open(reach, 'same-origin')).toEqual(['self', true])
+})
+
 test('under a name of their own, pages stand alone, and nothing else is there', async () => {
   const { ask, request } = localApp({ PAGES_URL: 'https://pages.example' })
   const { url } = await (await ask(base, { body: page, headers: ann })).json()
@@ -139,7 +155,7 @@ test('a page that others may have had a say in speaks with nobody whom the user 
   const { headers } = await request(`http://localhost/relay/pages/${id}`)
   const policy = headers.get('Content-Security-Policy')!
   expect(policy).toMatch(
-    /^sandbox .*; frame-ancestors 'self'; default-src [^;]* beans\.example:\* \*\.beans\.example:\* [^;]*; form-action/,
+    /^sandbox .*; frame-ancestors 'none'; default-src [^;]* beans\.example:\* \*\.beans\.example:\* [^;]*; form-action/,
   )
   expect(policy).not.toMatch(/evil|default-src[^;]*'self'/)
   const connections = headers.get('Connection-Allowlist')!

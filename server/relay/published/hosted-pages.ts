@@ -199,13 +199,17 @@ export const hostedPages: Capability = (relay, ground) => {
       return context.html(around.html)
     }
     const isApart = hasOwnHost && !isWithin
+    // A widget that may speak with nobody could go on to somebody's page here, which says for it what it holds.
+    const around = isWithin ? "'self'" : "'none'"
     context.header(
       'Content-Security-Policy',
-      `${sandbox}${isApart ? ' allow-same-origin' : ''}; frame-ancestors 'self'${isWithin ? bounds.within : policy}`,
+      `${sandbox}${isApart ? ' allow-same-origin' : ''}; frame-ancestors ${around}${isWithin ? bounds.within : policy}`,
     )
     if (bounds && !isWithin) context.header('Connection-Allowlist', bounds.connections)
     if (!page) return context.text('This page is no longer online.', 404)
-    if (isWithin) return context.html(withScript(page.html, startWithin))
+    // Only the document around it leads there. Whoever goes on from within is told apart by this, and begins anew.
+    const isLed = context.req.header('Sec-Fetch-Site') !== 'cross-site'
+    if (isWithin) return context.html(withScript(isLed ? page.html : '', startWithin))
     return context.html(withScript(page.html, isApart ? entered() : `${writtenWindow}\n${pageStorage}`))
   })
 }
