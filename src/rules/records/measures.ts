@@ -103,7 +103,7 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
       ...{ label: 'Income', unit: '', of: ['money', 'count'], least: 0, most: 1e12 },
       words: words(
         `earned, earn, earnings, got paid, get paid, was paid, paid me, paid us, pays me, me pagó, me han pagado, me ha pagado, m'a payé, m'ont payé, ma payé, mont payé,
-        mi ha pagato, mi hanno pagato, me pagou, me pagaram, verdient, verdiene, verdienst, eingenommen, gané, ganado, cobré, gagné, guadagnato,
+        mi ha pagato, mi hanno pagato, me pagou, me pagaram, incassati, guadagnati, verdient, verdiene, verdienst, eingenommen, gané, ganado, cobré, gagné, guadagnato,
         incassato, ganhei, ${received}`,
         '赚|挣|收入|工资|营业额|収入|給料|売上|заработал|выручка|зарплата',
       ),
@@ -273,7 +273,7 @@ const receipts = words(
   m'ont donné, m'a rendu, m'ont rendu, en caisse, ricevuto, ricevuti, ricevuta, ricevute, rimborso, rimborsato, rimborsati, mi ha restituito, mi ha ridato,
   mi ha dato, mi hanno dato, venduto, soldi da, vinto, in cassa, recebi, recebido, recebidos, recebida, recebidas, reembolso, vendi, me deu, me deram,
   me devolveu, dinheiro de, dinheiro da, dinheiro do, payment from, revenue, einnahme, zahlungseingang, zahlung von, eingegangen, ingreso, he cobrado,
-  cobrado de, encaissé, pagamento da, entrata da`,
+  cobrado de, cobrados, encaissé, encaissés, pagamento da, entrata da`,
   '(?<!\\p{L})(?:sold(?! out)|got\\s\\S+(?:\\s\\S+)?\\s(?:back|from)|won(?=\\s\\S*\\d)|(?<!(?:livres?|cahier) de |pour (?:la|les|des|une) )recettes?)(?!\\p{L})|收到|退款|卖了|返金|売った',
 )
 /** "Lent Sam 20", "Sam owes me 20": it comes back, and is neither spent nor earned. */
