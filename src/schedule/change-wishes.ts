@@ -194,7 +194,9 @@ export const reminderThere: Wish = {
     if (!way && asksOfSpan(clause, chat))
       return { intent: 'schedule_action', reminderOrder: { wants: 'list', when: clause } }
     if (correction) return { intent: 'schedule_action', reminderOrder: correction }
-    const named = notTheLast(planned(found, chat), clause, chat)
+    // "No, the other one": a model that moves both, one of them back, has told them apart.
+    const areBoth = beside.some(({ name }) => name === 'planned')
+    const named = areBoth ? planned(found, chat) : notTheLast(planned(found, chat), clause, chat)
     const there = !way && found.later && named?.wants === 'change' ? withThoseAlong(named, chat) : named
     const ofDay = there?.wants === 'remove' ? leftOutOf(reminderNamed(there.task), clause) : null
     if (ofDay) return { intent: 'schedule_action', reminderOrder: ofDay }
