@@ -2,6 +2,7 @@ import { answerAlone, isAnswer, isOfApp } from '#chats/messages/latest-answer'
 import { surelyOwn } from '#chats/others-words'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { asksForLanguage } from '#rules/language/languages'
+import { vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause, isSaidIn, isTurned, isWordOf, longestMatter, withoutQuestions } from '#turn/orders/as-read'
 import { wordsIn } from '#turn/others/anew/draft-read'
 import type { Step } from '#turn/others/anew/fill-text'
@@ -48,7 +49,11 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn }) =>
   // Nor what they name, and no answer has told.
   const isMostTold = (part: string) =>
     all.some((one) => 2 * foundIn(tellingIn(part), `${one.asked} ${one.text}`).length > tellingIn(part).length)
-  return read && (isAll || parts.some(isMostTold)) ? value.replace(gaps, () => read) : written
+  const kindsIn = (text: string) => vitalDataIn(text).map(({ kind }) => kind)
+  const shownKinds = all.flatMap((one) => kindsIn(one.text))
+  // "Note her number", of a letter whose answer has told her name alone
+  const isUntold = !isAll && kindsIn(text).some((kind) => !shownKinds.includes(kind))
+  return read && (isAll || (parts.some(isMostTold) && !isUntold)) ? value.replace(gaps, () => read) : written
 }
 const tellsOnly = /^(?:note|remember|edit|correct)$/
 const ofUser = /^the user(?:['’]s)?\s/i
