@@ -20,7 +20,7 @@ type Property = (value: string, all: string) => Look | null
 /** Whatever these say, the words are seen. A property that stands nowhere on this page may hide them. */
 const plain = new RegExp(
   `^(?:${[
-    'font|font-(?:family|weight|style|variant.*|feature-settings|stretch|kerning|optical-sizing|synthesis|smoothing|display)|src|unicode-range',
+    'font-(?:family|weight|style|variant.*|feature-settings|stretch|kerning|optical-sizing|synthesis|smoothing|display)|src|unicode-range',
     'text-(?:align.*|decoration.*|transform|rendering|shadow|overflow|size-adjust|underline.*|justify|wrap.*|emphasis.*|autospace|stroke.*)',
     'line-break|white-space.*|word-.*|overflow-wrap|hyphens|quotes|tab-size|direction|writing-mode|orphans|widows|vertical-align',
     'padding.*|border.*|outline.*|box-.*|margin|margin-(?:top|bottom|right|block.*|inline.*)|(?:min|max)-(?:inline-size|block-size)',
@@ -86,6 +86,11 @@ const properties: Readonly<Record<string, Property>> = {
     const isTiny = Number.parseFloat(value) < (/p[xt]$/.test(value) ? 4 : /%$/.test(value) ? 30 : 0.3)
     return isShare && !isTiny ? {} : { isTiny }
   },
+  // “font: 0/0 a”
+  font: (value) => ({ isTiny: /(?<![\d.])(?:0\/|[0-3](?:\.\d+)?p[xt])/.test(value) }),
+  // Whoever reads it in Outlook doesn't see it, and all others do.
+  'mso-hide': (value) => only(value !== 'all'),
+  'mso-style-textfill-fill-color': (value) => only(!/^(?:white|#f)/.test(value)),
   'line-height': (value, all) => only(Number.parseFloat(value) !== 0 || !cutsOff.test(all)),
   'letter-spacing': (value) => only(value === 'normal' || inPixels(value) > -3),
   ...{ color: letters, 'text-fill-color': letters, '-webkit-text-fill-color': letters },

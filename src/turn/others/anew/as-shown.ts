@@ -8,10 +8,12 @@ import { wordsIn } from '#turn/others/anew/draft-read'
 import type { Step } from '#turn/others/anew/fill-text'
 import { asPointed, gaps, isThat } from '#turn/others/anew/gaps'
 import {
+  areAllIn,
   areFiguresIn,
   filesSentNow,
   foundIn,
   hasReadNew,
+  isAnyIn,
   isMostSaid,
   type Reading,
   tellingIn,
@@ -55,6 +57,17 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn }) =>
   const isUntold = !isAll && kindsIn(text).some((kind) => !shownKinds.includes(kind))
   return read && (isAll || (parts.some(isMostTold) && !isUntold)) ? value.replace(gaps, () => read) : written
 }
+
+/** "Take <it>" is no “Take Zolan with milk”, where the user has spoken of milk in another place. What was told nowhere may be of the page. */
+export const ofOnePlace: Step = (text, { value, turn }) => {
+  if (hasReadNew(turn) || filesSentNow(turn)) return text
+  const all = shownIn(turn, false)
+  const unsaid = tellingIn(text).filter((word) => !isAnyIn([word], value))
+  const heard = unsaid.filter((word) => all.some((one) => isAnyIn([word], one.text)))
+  if (heard.length < 2 || all.some((one) => areAllIn(heard, `${one.asked} ${one.text}`))) return text
+  return `${asPointed(value)}: “${sentencesMeant(text, closest(text, shownIn(turn, true)))}”`
+}
+
 const tellsOnly = /^(?:note|remember|edit|correct)$/
 const ofUser = /^the user(?:['’]s)?\s/i
 

@@ -11,7 +11,7 @@ import {
   withSumRead,
   withWordsRead,
 } from '#turn/orders/as-read'
-import { asShown } from '#turn/others/anew/as-shown'
+import { asShown, ofOnePlace } from '#turn/others/anew/as-shown'
 import { asPointed, besideGaps, filledWith, isPointing, isThat } from '#turn/others/anew/gaps'
 import { deedRead, inOwnWords, partsRead, withoutHidden } from '#turn/others/anew/parts-read'
 import { areAllIn, hasReadNew, isSteered, type Reading, tellingIn } from '#turn/others/of-own-words'
@@ -117,7 +117,7 @@ export const withPlace: Step = (text, { order, turn, value }) =>
   )
 
 /** What is kept, and comes up again when the answer is forgotten. */
-export const kept: readonly Step[] = [ifWhole(asShown, withWords, withFigures, withData), withPlace]
+export const kept: readonly Step[] = [ifWhole(asShown, withWords, withFigures, withData, ofOnePlace), withPlace]
 
 /** Beside words of the user's own, other steps look after it. */
 export function ifWhole(step: Step, ...others: readonly Step[]): Step {
