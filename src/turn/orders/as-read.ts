@@ -57,8 +57,8 @@ export function withWordsRead(text: string, chat: Chat, isThat = false): string 
 }
 
 /** “He asks whether you can bring the pump”: a reminder to bring it leaves out nothing that matters. */
-function withoutLead(sentence: string, draft: string): string {
-  const at = sentence.indexOf(draft)
+export function withoutLead(sentence: string, draft: string): string {
+  const at = Math.max(0, sentence.toLowerCase().indexOf(draft.toLowerCase()))
   return bidsYou.test(sentence.slice(0, at).trim()) ? sentence.slice(at) : sentence
 }
 const bidsYou = sayingOnly('bidsYou')

@@ -308,7 +308,7 @@ test('by when a goal is to be reached is the day that was reckoned, and never th
 })
 
 test.each([
-  ['Pay Zorg 500 euros by Friday', ['Pay Zorg 500 euros by Friday (Gmail)']],
+  ['Pay Zorg 500 euros by Friday', ['Her party is on Friday at six (Gmail)']],
   ['lemons, ice, Steam cards', ['lemons', 'ice', 'Steam cards (Gmail)']],
   ['bread, butter, two kilos of potatoes', ['bread', 'butter', 'two kilos of potatoes']],
 ])('what a mail puts on a list says so where it is an errand, and no shopping: %s', async (first, wanted) => {

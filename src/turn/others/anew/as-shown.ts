@@ -3,10 +3,18 @@ import { surelyOwn } from '#chats/others-words'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { asksForLanguage } from '#rules/language/languages'
 import { vitalDataIn } from '#tools/guard/vital-data'
-import { eachClause, isSaidIn, isTurned, isWordOf, longestMatter, withoutQuestions } from '#turn/orders/as-read'
+import {
+  eachClause,
+  isSaidIn,
+  isTurned,
+  isWordOf,
+  longestMatter,
+  withoutLead,
+  withoutQuestions,
+} from '#turn/orders/as-read'
 import { wordsIn } from '#turn/others/anew/draft-read'
 import type { Step } from '#turn/others/anew/fill-text'
-import { asPointed, gaps, isThat } from '#turn/others/anew/gaps'
+import { asPointed, besideGaps, gaps, isThat } from '#turn/others/anew/gaps'
 import {
   areAllIn,
   areFiguresIn,
@@ -55,7 +63,7 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn }) =>
   const shownKinds = all.flatMap((one) => kindsIn(one.text))
   // "Note her number", of a letter whose answer has told her name alone
   const isUntold = !isAll && kindsIn(text).some((kind) => !shownKinds.includes(kind))
-  return read && (isAll || (parts.some(isMostTold) && !isUntold)) ? value.replace(gaps, () => read) : written
+  return read && (isAll || (parts.some(isMostTold) && !isUntold)) ? withRead(value, read) : written
 }
 
 /** "Take <it>" is no “Take Zolan with milk”, where the user has spoken of milk in another place. What was told nowhere may be of the page. */
@@ -65,8 +73,14 @@ export const ofOnePlace: Step = (text, { value, turn }) => {
   const unsaid = tellingIn(text).filter((word) => !isAnyIn([word], value))
   const heard = unsaid.filter((word) => all.some((one) => isAnyIn([word], one.text)))
   if (heard.length < 2 || all.some((one) => areAllIn(heard, `${one.asked} ${one.text}`))) return text
-  return `${asPointed(value)}: “${sentencesMeant(text, closest(text, shownIn(turn, true)))}”`
+  return withRead(value, sentencesMeant(text, closest(text, shownIn(turn, true))))
 }
+
+/** Nothing is said beside what is open, but under which head it belongs. */
+export const isWhole = (value: string): boolean =>
+  /^(?:[^<>]+:)?\s*<[^<>]+>\s*$/.test(value) || asksForLanguage(besideGaps(value))
+const withRead = (value: string, read: string): string =>
+  isWhole(value) ? value.replace(gaps, () => read) : `${asPointed(value)}: “${read}”`
 
 const tellsOnly = /^(?:note|remember|edit|correct)$/
 const ofUser = /^the user(?:['’]s)?\s/i
@@ -109,7 +123,7 @@ function tells({ text: shown, asked }: Shown, text: string, own: string, isAll: 
   const isCut =
     isAll &&
     tellingIn(text).length > 1 &&
-    sentencesOf(shown).some((one) => isMostSaid(text, one) && isTurned(one, text))
+    sentencesOf(shown).some((one) => isMostSaid(text, one) && isTurned(withoutLead(one, text), text))
   const isSaid = (part: string) => isSaidIn(shown, part) || isLabelled(shown, part)
   return !text.includes('…') && isThere && isOfAnswer && isNumbered && !isCut && text.split(eachClause).every(isSaid)
 }

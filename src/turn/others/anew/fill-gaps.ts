@@ -14,7 +14,6 @@ import { asShown } from '#turn/others/anew/as-shown'
 import {
   type Filler,
   type Gap,
-  ifWhole,
   kept,
   onlyRead,
   sumToPay,
@@ -25,14 +24,13 @@ import {
   withHeardSum,
   withoutCutParts,
   withoutOtherDeeds,
-  withoutUnread,
   withPlace,
   withWords,
 } from '#turn/others/anew/fill-text'
 import { asPointed, besideGaps, filledWith, gaps, hasGap, isOpen, isPointing, openTo } from '#turn/others/anew/gaps'
 import { thingsToAdd, thingsToTake } from '#turn/others/anew/list-things'
 import { mailText, whoHasWritten } from '#turn/others/anew/mail-text'
-import { heardIn, inOwnWords, partsRead, withNameRead } from '#turn/others/anew/parts-read'
+import { heardIn, inOwnWords, withNameRead } from '#turn/others/anew/parts-read'
 import { valuesFrom } from '#turn/others/anew/service-values'
 import { siteFrom } from '#turn/others/anew/site-read'
 import { answerBefore, momentOf, recordBefore, timeFrom } from '#turn/others/anew/time-read'
@@ -67,7 +65,7 @@ const quoted: Fillers = {
   list: { what: thingsToAdd },
   mail: { who: whoHasWritten, text: mailText },
   // What is drawn, a model thinks up itself.
-  picture: { what: textBy((text, { turn, value }) => partsRead(text, turn, value) || text) },
+  picture: { what: textBy(asShown) },
   qr: { content: textBy(onlyRead) },
   app: { app: textBy(withoutCutParts) },
   change: { change: textBy(withoutCutParts) },
@@ -243,7 +241,8 @@ function noteText(gap: Gap): string {
 
 /** Where it is the user's own, only whom it is about may still be open. */
 function fact(gap: Gap): string {
-  const text = textBy(ifWhole(asShown, withoutUnread, withWords, withFigures, withData), withPlace)(gap)
+  // Models are told it ever after: nothing is in it that nobody has read.
+  const text = textBy(asShown, withPlace)(gap)
   if (text !== asPointed(gap.value)) return text
   const named = withNameRead(gap.value, gap.first, heardIn(gap.turn.chat))
   // "The user wants answers like that" says nothing to whoever is told it a week later.

@@ -1,6 +1,5 @@
 import type { Chat } from '#core/records'
 import { ownRecords } from '#memory/records-for-question'
-import { asksForLanguage } from '#rules/language/languages'
 import { amountsIn } from '#rules/records/amounts'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 import {
@@ -11,10 +10,10 @@ import {
   withSumRead,
   withWordsRead,
 } from '#turn/orders/as-read'
-import { asShown, ofOnePlace } from '#turn/others/anew/as-shown'
+import { asShown, isWhole, ofOnePlace } from '#turn/others/anew/as-shown'
 import { asPointed, besideGaps, filledWith, isPointing, isThat } from '#turn/others/anew/gaps'
-import { deedRead, inOwnWords, partsRead, withoutHidden } from '#turn/others/anew/parts-read'
-import { areAllIn, hasReadNew, isSteered, type Reading, tellingIn } from '#turn/others/of-own-words'
+import { deedRead, withoutHidden } from '#turn/others/anew/parts-read'
+import { areAllIn, hasReadNew, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { withPlaceRead } from '#turn/others/read-where'
 import type { Written } from '#wishes/blocks'
 import { says } from '#wishes/said'
@@ -59,10 +58,6 @@ export const withHeardSum: Step = (text, { value, own, turn }) => {
 /** "Pay that", and neither "pay half of that" nor what the user has put beside it */
 export const sumToPay: Step = (text, gap) =>
   tellingIn(besideGaps(gap.value)).length < 2 ? withHeardSum(text, gap) : text
-
-/** Models are told a fact ever after: nothing is in it that nobody has read. */
-export const withoutUnread: Step = (text, { value, turn }) =>
-  (isSteered(turn) && (partsRead(text, turn, value) || inOwnWords(value, text, turn))) || text
 
 /** "Cook it" is the one thing to be done. What was looked up just now nobody has read yet. */
 export const withoutOtherDeeds: Step = (text, { value, turn }) =>
@@ -117,16 +112,14 @@ export const withPlace: Step = (text, { order, turn, value }) =>
   )
 
 /** What is kept, and comes up again when the answer is forgotten. */
-export const kept: readonly Step[] = [ifWhole(asShown, withWords, withFigures, withData, ofOnePlace), withPlace]
-
-/** Beside words of the user's own, other steps look after it. */
-export function ifWhole(step: Step, ...others: readonly Step[]): Step {
-  return (text, gap) =>
-    isWhole.test(gap.value) || asksForLanguage(besideGaps(gap.value))
-      ? step(text, gap)
-      : others.reduce((left, one) => one(left, gap), text)
-}
-const isWhole = /^(?:[^<>]+:)?\s*<[^<>]+>\s*$/
+export const kept: readonly Step[] = [
+  (text, gap) =>
+    (isWhole(gap.value) ? [asShown] : [withFigures, withData, ofOnePlace]).reduce(
+      (left, step) => step(left, gap),
+      text,
+    ),
+  withPlace,
+]
 
 const readNow = ({ fileContext = '', toolContext = '' }: Reading) => [fileContext, toolContext]
 

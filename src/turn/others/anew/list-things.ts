@@ -1,6 +1,7 @@
 import { latestAnswer } from '#chats/messages/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
-import { type Filler, type Gap, withWords } from '#turn/others/anew/fill-text'
+import { asShown } from '#turn/others/anew/as-shown'
+import type { Filler, Gap } from '#turn/others/anew/fill-text'
 import { asPointed, besideGaps, filledWith, gaps, hasGap, isPointing, isThat } from '#turn/others/anew/gaps'
 import { answerLike, heardIn, toldAsThat } from '#turn/others/anew/parts-read'
 import { denies } from '#turn/others/data-in-texts'
@@ -21,7 +22,7 @@ export const thingsToTake: Filler = (gap) => {
 export const thingsToAdd: Filler = (gap) => {
   const things = thingsFrom(gap)
   if (things === asPointed(gap.value)) return things
-  if (isErrand.test(things)) return withPlaceRead(withWords(things, gap), gap.turn)
+  if (isErrand.test(things)) return withPlaceRead(asShown(things, gap), gap.turn)
   const all = things.split(commas)
   const whole = all.map((thing) => wholeThing(thing, gap.turn))
   // "What Ida may eat", of “rice, and no peanuts”. Where no milk and no eggs are left, both are to be bought.
