@@ -1,8 +1,8 @@
-import { answerAlone, isAnswer, isOfApp, latestAnswer } from '#chats/messages/latest-answer'
+import { answerAlone, isOfApp, latestAnswer } from '#chats/messages/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
-import type { Chat, Message } from '#core/records'
+import type { Chat } from '#core/records'
 import { sentencesOf } from '#rules/answers/deed-claims'
-import { isUnlisted, toldTongue } from '#rules/language/languages'
+import { isUnlisted } from '#rules/language/languages'
 import { amountsIn, numberWords } from '#rules/records/amounts'
 import { inFigures } from '#rules/records/spoken-numbers'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
@@ -12,7 +12,7 @@ import { toldOf } from '#turn/others/anew/answer-meant'
 import { draftOf, leastShared, shareOf, withHead, wordsIn } from '#turn/others/anew/draft-read'
 import { isThat } from '#turn/others/anew/gaps'
 import { beforeAnd, denies, homes, wordsBeside } from '#turn/others/data-in-texts'
-import { foundIn, isAnyIn, isMostSaid, tellingIn } from '#turn/others/of-own-words'
+import { foundIn, isAnyIn, tellingIn } from '#turn/others/of-own-words'
 import { sayingOnly } from '#wishes/patterns'
 import { is, type Mark, said, says } from '#wishes/said'
 
@@ -34,28 +34,6 @@ export function asRead(text: string, own: string, who: string, chat: Chat): stri
 }
 const ofOrder: readonly Mark[] = ['send', 'reply', 'write', 'passOn', 'mail', 'it', 'please', 'yes', 'praise']
 
-/**
- * "You owe Rolf 640 euros, by 20 January." – "Remind me of that": neither another name nor another day, where else it says the same. What the answer
- * has left out may stand there.
- */
-export function withWordsRead(text: string, chat: Chat, isThat = false): string {
-  const lately = chat.messages.slice(-mostHeard).map(({ content }) => content)
-  const heard = new Set(wordsIn(lately.join('\n')).map(({ word }) => word))
-  const draft = draftOf(text, chat)
-  const written = wordsIn(text).map(({ word }) => word)
-  // "Ben eats no fish", of “He eats no fish”, takes the place of nothing that tells more. "5 g" does, of “5 mg”.
-  const isOther = wordsIn(draft).some(
-    ({ word }, at, all) =>
-      !written.includes(word) && (/\d/.test(word + (all[at - 1]?.word ?? '')) || tellingIn(word).length > 0),
-  )
-  const hasUnheard = written.some((word) => !heard.has(word))
-  if (isOther && hasUnheard) return draft
-  // “열어 주세요” and “열지 마세요” share no word: in such a language only the answer itself surely says what was read.
-  if (isThat && !draft && hasUnheard && isUnlisted(text)) return thatRead(chat) || text
-  const read = draft && sentenceWith(draft, chat)
-  return read && isTurned(withoutLead(read, draft), text) ? read : text
-}
-
 /** “He asks whether you can bring the pump”: a reminder to bring it leaves out nothing that matters. */
 export function withoutLead(sentence: string, draft: string): string {
   const at = Math.max(0, sentence.toLowerCase().indexOf(draft.toLowerCase()))
@@ -64,14 +42,6 @@ export function withoutLead(sentence: string, draft: string): string {
 const bidsYou = sayingOnly('bidsYou')
 
 const mostLeftOut = 6
-
-/** “Don’t take it with milk”, of which a model has only written down the end. */
-function sentenceWith(draft: string, { messages }: Chat): string {
-  const isRead = (one: Message) => isAnswer(one) && !isOfApp(one) && one.content.includes(draft)
-  const { content = '' } = messages.findLast(isRead) ?? {}
-  const [sentence = ''] = sentencesOf(content).filter((one) => one.includes(draft))
-  return sentence.trim()
-}
 
 /** "Take it with milk", "Ben owes Ann 40 euros": the very words that were read, and the contrary of them. */
 export function isTurned(read: string, text: string): boolean {
@@ -203,36 +173,11 @@ export function withSumRead(text: string, about: string, chat: Chat, mayTakeAll 
 const mostReckoned = 2
 const figure = /\d(?:[\d.,’' ]*\d)?/
 
-/**
- * "Note how I take the pills", "Remember who may fetch Ida": what a model has written down for that stands there where the answer says just this, and else the
- * answer itself does. So it says neither the contrary, nor of Eve what was said of Ben. `about`: of what a part alone is wanted, since a log adds up its sums.
- */
-export function withSenseRead(written: string, chat: Chat, about = ''): string {
-  const text = withOwnData(written, chat)
-  const find = (answer: string, _?: number, isOfApp = false) => (isOfApp ? null : withoutQuestions(answer) || null)
-  const { told = '', isOfThat } = toldOf(text, chat, find) ?? {}
-  // Whose number it is, “They are on 0664 555 0199” doesn't say by itself.
-  const words = vitalDataIn(text).reduce((left, { shown }) => left.replace(shown, ' '), text)
-  if (!isOfThat || words.split(eachClause).every((part) => isSaidIn(told, part))) return text
-  const parts = about ? partsAbout(about, told) : sentencesOf(told).filter((one) => isAnyIn(tellingIn(text), one))
-  const read = parts
-    .join(' ')
-    .trim()
-    .replace(/[,.。]$/, '')
-  return read && read.length <= longestMatter ? read : text
-}
-
 /** "Shall I save the opening hours for you?" tells none of them. */
 export const withoutQuestions = (answer: string): string =>
   sentencesOf(answer)
     .filter((one) => !/[?？]\s*$/.test(one))
     .join(' ')
-
-function partsAbout(about: string, answer: string): string[] {
-  const parts = answer.split(eachClause)
-  const fits = parts.map((part) => foundIn(tellingIn(about), part).length)
-  return parts.filter((_, at) => fits[at] === Math.max(...fits))
-}
 
 /** What of its words stands in the answer does so in one clause, in this order, with a “not” or without one. */
 export function isSaidIn(answer: string, part: string): boolean {
@@ -256,15 +201,6 @@ export function isSaidIn(answer: string, part: string): boolean {
 /** Figures are no others for being alike. */
 export const isWordOf = (word: string) => (other: string) =>
   word === other || (!/\d/.test(word) && word.length > 3 && isAnyIn([word], other))
-
-/** "Note that in German": nobody can hold it against what was read. Where only one of them has a “not”, that stands beside it. */
-export function withOriginal(text: string, chat: Chat): string {
-  const read = thatRead(chat)
-  const [tongue, other] = [text, read].map(toldTongue)
-  const isOtherTongue = tongue && other && tongue !== other
-  const isNew = () => !isMostSaid(text, chat.messages.map(({ content }) => content).join('\n'))
-  return isOtherTongue && denies(text) !== denies(read) && isNew() ? `${text} (“${read}”)` : text
-}
 
 /**
  * "In locker 7, the code is 4821." – "Remind me to get it, with the code": no 4812, no 13:00 for 12:00 and no 30 January for the 20th. A figure that
@@ -319,11 +255,6 @@ const listOrNull = <T>(list: T[]): T[] | null => (list.length > 0 ? list : null)
 export const lastRead = (chat: Pick<Chat, 'messages'>): string => {
   const { content } = answerAlone(chat)
   return content.length <= longestMatter ? content.trim() : ''
-}
-/** “No, that’s quite usual” may stand between. */
-export function thatRead(chat: Pick<Chat, 'messages'>): string {
-  const told = chat.messages.findLast((one) => isAnswer(one) && one.whence)
-  return (told && lastRead({ messages: [told] })) || lastRead(chat)
 }
 export const longestMatter = 300
 

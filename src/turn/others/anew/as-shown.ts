@@ -76,6 +76,14 @@ export const ofOnePlace: Step = (text, { value, turn }) => {
   return withRead(value, sentencesMeant(text, closest(text, shownIn(turn, true))))
 }
 
+/** "Log what I paid for the gate", of an answer that tells of the fence as well */
+export const sumShown: Step = (text, { value, turn }) => {
+  const clauses = shownIn(turn, false).flatMap((one) => one.text.split(eachClause).map((text) => ({ text, asked: '' })))
+  const { text: read = '' } = closest(asPointed(value), clauses) ?? {}
+  const isOfThat = !hasReadNew(turn) && /\d/.test(read) && isAnyIn(tellingIn(asPointed(value)), read)
+  return isOfThat && !areFiguresIn(text, read) ? read : text
+}
+
 /** Nothing is said beside what is open, but under which head it belongs. */
 export const isWhole = (value: string): boolean =>
   /^(?:[^<>]+:)?\s*<[^<>]+>\s*$/.test(value) || asksForLanguage(besideGaps(value))

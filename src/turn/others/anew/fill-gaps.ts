@@ -10,7 +10,7 @@ import { dayOf, instantIn, wallTimeOf } from '#rules/time/calendar'
 import { reminderNamed } from '#schedule/reminders-here'
 import { lastRead, longestMatter, nameRead } from '#turn/orders/as-read'
 import { toldOf } from '#turn/others/anew/answer-meant'
-import { asShown } from '#turn/others/anew/as-shown'
+import { asShown, sumShown } from '#turn/others/anew/as-shown'
 import {
   type Filler,
   type Gap,
@@ -25,7 +25,6 @@ import {
   withoutCutParts,
   withoutOtherDeeds,
   withPlace,
-  withWords,
 } from '#turn/others/anew/fill-text'
 import { asPointed, besideGaps, filledWith, gaps, hasGap, isOpen, isPointing, openTo } from '#turn/others/anew/gaps'
 import { thingsToAdd, thingsToTake } from '#turn/others/anew/list-things'
@@ -257,7 +256,7 @@ function lastDay(gap: Gap): string {
 /** "Log that as spending": only a number can be logged. */
 function entry(gap: Gap): string {
   const isUncounted = !/\d/.test(gap.value) && /\d/.test(gap.first)
-  const steps = [withWords, withFigures, withData, withPlace]
+  const steps = [sumShown, withFigures, withData, withPlace]
   return isUncounted ? through([withHeardSum, ...steps], gap.first, gap) : textBy(...steps)(gap)
 }
 

@@ -2,16 +2,9 @@ import type { Chat } from '#core/records'
 import { ownRecords } from '#memory/records-for-question'
 import { amountsIn } from '#rules/records/amounts'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
-import {
-  withDataRead,
-  withFiguresRead,
-  withOriginal,
-  withSenseRead,
-  withSumRead,
-  withWordsRead,
-} from '#turn/orders/as-read'
+import { withDataRead, withFiguresRead, withSumRead } from '#turn/orders/as-read'
 import { asShown, isWhole, ofOnePlace } from '#turn/others/anew/as-shown'
-import { asPointed, besideGaps, filledWith, isPointing, isThat } from '#turn/others/anew/gaps'
+import { asPointed, besideGaps, filledWith, isPointing } from '#turn/others/anew/gaps'
 import { deedRead, withoutHidden } from '#turn/others/anew/parts-read'
 import { areAllIn, hasReadNew, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { withPlaceRead } from '#turn/others/read-where'
@@ -62,15 +55,6 @@ export const sumToPay: Step = (text, gap) =>
 /** "Cook it" is the one thing to be done. What was looked up just now nobody has read yet. */
 export const withoutOtherDeeds: Step = (text, { value, turn }) =>
   isPointing(value) || hasReadNew(turn) ? text : deedRead(text, value, turn.chat)
-
-/** "Remind me of that" names nobody else, and no other day, than the answer did. */
-export const withWords: Step = (text, gap) => withOriginal(wordsAsRead(text, gap), gap.turn.chat)
-
-function wordsAsRead(text: string, { value, turn, order }: Gap): string {
-  if (isPointing(value)) return withWordsRead(text, turn.chat, isThat(value) && !hasReadNew(turn))
-  if (tellingIn(besideGaps(value)).length > 0 || hasReadNew(turn)) return text
-  return withSenseRead(text, turn.chat, order.wish.name === 'log' ? asPointed(value) : '')
-}
 
 /** "Take two tablets", "the code is 4821": no twelve, and no 4812. What was looked up just now nobody has read yet. */
 export const withFigures: Step = (text, { turn }) => (hasReadNew(turn) ? text : withFiguresRead(text, turn.chat))
