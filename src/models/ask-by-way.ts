@@ -1,4 +1,4 @@
-import { forModels } from '#chats/writing/secrets.soon'
+import { forModels, noteKept } from '#chats/writing/secrets.soon'
 import { late, onFirstCall } from '#core/late'
 import { askGemini, askRelayLeg } from '#models/backup-services'
 import { providerFailure } from '#models/failures'
@@ -50,6 +50,7 @@ export const adapters: Adapters = {
 function discreet<Options>(ask: Adapter<Options>): Adapter<Options> {
   return async ({ payload, onText, ...call }, ...others) => {
     const isText = typeof payload === 'string'
+    noteKept()
     const read = isText ? forModels(payload) : payload.map((one) => ({ ...one, content: forModels(one.content) }))
     const tell = onText && ((text: string, thoughts?: string) => onText(withoutSilent(text), thoughts))
     const answer = await ask({ ...call, payload: read, ...(tell && { onText: tell }) }, ...others)

@@ -1,6 +1,6 @@
 import { appendChatMessage20 } from '#chats/message'
 import { turnAlreadyReplied81 } from '#chats/messages/is-answered'
-import { forModels } from '#chats/writing/secrets.soon'
+import { forModels, noteKept } from '#chats/writing/secrets.soon'
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'
 import { late } from '#core/late'
@@ -52,6 +52,7 @@ export async function submitNodeTurn86(
   nodeBase: string,
   signal: AbortSignal | null = null,
 ): Promise<{ ok: true } | { error: true }> {
+  noteKept()
   const read = messages.map((message) => ({ ...message, content: forModels(message.content) }))
   const payload = { messages: read, model: model || null, pin, chatId, userMsgId20 }
   const id = newId('job_')

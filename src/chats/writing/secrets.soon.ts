@@ -67,12 +67,12 @@ function noteRead(text: string): void {
   keepLatest(known, most)
 }
 
-/** All that a model reads passes here. Reminders and tasks tell the user their codes. */
-export function forModels(text: string): string {
-  const kept = [
-    ...(late.schedulerMirrorRead20?.() ?? []).map((one) => one.text ?? ''),
-    ...state.tracked104.list.map((one) => one.title),
-  ]
-  for (const one of kept) if (/\d/.test(one)) noteConfided(one)
-  return said.size > 0 ? strikeOut(text, said).rest : text
+/** Before a model is asked: reminders and tasks tell the user their codes, and nobody else. */
+export function noteKept(): void {
+  const reminders = (late.schedulerMirrorRead20?.() ?? []).map(({ text = '' }) => text)
+  for (const one of [...reminders, ...state.tracked104.list.map(({ title }) => title)])
+    if (/\d/.test(one)) noteConfided(one)
 }
+
+/** All that a model reads passes here. */
+export const forModels = (text: string): string => (said.size > 0 ? strikeOut(text, said).rest : text)
