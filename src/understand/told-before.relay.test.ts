@@ -221,7 +221,7 @@ test('what the user has measured is kept, and not what was answered, also after 
   answers('```note\nFatima: 226 volts, 42 ohms\n```')
   around.models.when(isWrittenAnew, '```note\n<her readings>\n```')
   await around.say('ok write down her readings', openChat()!.id)
-  expect(notes().map(([, kept]) => kept)).toEqual(['Fatima: 226 volts, 42 ohms'])
+  expect(notes().map(([, kept]) => kept)).toEqual(['I measured 226 volts and 42 ohms at Fatima’s.'])
 })
 
 test.each([

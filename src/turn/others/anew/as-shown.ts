@@ -23,6 +23,7 @@ import {
   hasReadNew,
   isAnyIn,
   isMostSaid,
+  isSteered,
   type Reading,
   tellingIn,
 } from '#turn/others/of-own-words'
@@ -43,7 +44,7 @@ interface Shown {
  */
 export const asShown: Step = (written, { value, order: { wish }, own, turn }) => {
   // Nobody has been told of that yet: they see it with the note.
-  if (hasReadNew(turn) || filesSentNow(turn)) return written
+  if (!isSteered(turn) || hasReadNew(turn) || filesSentNow(turn)) return written
   const isAll = (value.match(gaps) ?? []).every(isThat)
   const all = shownIn(turn, isAll)
   const text = written.replace(ofUser, '')
@@ -68,7 +69,7 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn }) =>
 
 /** "Take <it>" is no “Take Zolan with milk”, where the user has spoken of milk in another place. What was told nowhere may be of the page. */
 export const ofOnePlace: Step = (text, { value, turn }) => {
-  if (hasReadNew(turn) || filesSentNow(turn)) return text
+  if (!isSteered(turn) || hasReadNew(turn) || filesSentNow(turn)) return text
   const all = shownIn(turn, false)
   const unsaid = tellingIn(text).filter((word) => !isAnyIn([word], value))
   const heard = unsaid.filter((word) => all.some((one) => isAnyIn([word], one.text)))
@@ -97,15 +98,17 @@ const ofUser = /^the user(?:['’]s)?\s/i
 function shownIn({ chat: { messages }, message }: Reading, isLately: boolean): Shown[] {
   const answers = messages.flatMap((one, at) => (isAnswer(one) && !isOfApp(one) ? at : []))
   const [firstAnswer = 0, firstOwn = 0] = isLately ? [answers.slice(-mostThat)[0], (answers.at(-1) ?? 0) - 1] : []
-  const shown = messages.flatMap((one, at): Shown | [] => {
+  const shown = messages.map((one, at): Shown => {
     const before = messages[at - 1]
     if (answers.includes(at) && at >= firstAnswer)
       return {
         text: withoutQuestions(answerAlone({ messages: [one] }).content),
         asked: before?.role === 'user' ? surelyOwn(before) : '',
       }
+    // “I measured 226 volts. Is that much?”
     const isOwn = one.role === 'user' && one !== message && at >= firstOwn
-    return isOwn && !isQuestion(one.content) ? { text: withoutQuestions(surelyOwn(one)), asked: '' } : []
+    const told = isOwn ? sentencesOf(surelyOwn(one)).filter((sentence) => !isQuestion(sentence)) : []
+    return { text: told.join(' '), asked: '' }
   })
   // "Zolan at 8, with water. Note it"
   const now = clausesOf(message?.content ?? '').filter((one) => !isToldAsOrder(one) && !isQuestion(one))
