@@ -23,7 +23,14 @@ import { schedulerPoll20 } from '#schedule/tell-what-is-due'
 import { isWhole, sampleOf } from '#turn/samples.fixture'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { wishes } from '#wishes/table'
-import { type Asked, isAnswering, isLearning, isRouting, isUnderstanding } from '../../tests/support/model-server'
+import {
+  type Asked,
+  isAnswering,
+  isForTitles,
+  isLearning,
+  isRouting,
+  isUnderstanding,
+} from '../../tests/support/model-server'
 import table from '../wishes/conversations.txt?raw'
 
 // Short conversations with what has to be there after them: "done" when a reminder has come, "and last week?", "no, 21". The model
@@ -270,6 +277,11 @@ function orderAs({ orders, answer, facts }: Said): void {
     return { json: facts.map(({ former, ...fact }) => ({ ...fact, replaces: placesOf(former) })) }
   })
   around.models.when(isAnswering, reply)
+  // Whoever has read the answer alone has much the same name for it.
+  const names = orders.map(([, columns]) =>
+    columns.reduce((one, other) => (other.length > one.length ? other : one), ''),
+  )
+  around.models.when(isForTitles, names.join('\n'))
   around.models.when(isRouting, { json: { intent: orders.length > 0 ? 'unsure' : 'chat' } })
   around.models.when(isUnderstanding, { json: orders.length > 0 ? { orders: json } : { intent: 'chat' } })
 }

@@ -119,8 +119,8 @@ export const isLearning = ({ system, question }: Asked): boolean => `${system}${
 
 /** Asks for the answer itself, and is none of the small calls before and after it. */
 export const isAnswering = (request: Asked): boolean =>
-  ![isRouting, isUnderstanding, isSuggesting, isLearning, isWrittenAnew, isOfRecord, isSecondThought].some((fits) =>
-    fits(request),
+  ![isRouting, isUnderstanding, isSuggesting, isLearning, isWrittenAnew, isForTitles, isOfRecord, isSecondThought].some(
+    (fits) => fits(request),
   )
 
 /** Whether a model sees is tried with a picture of a number, where its server doesn't tell. */
@@ -133,6 +133,10 @@ export const isDoubting = ({ question }: Asked): boolean => question.includes('[
 /** What the user's own words order. Whoever is asked that has read nothing but them. */
 export const isWrittenAnew = ({ question }: Pick<Asked, 'question'>): boolean =>
   question.includes('[You see only what the user has typed')
+
+/** What is kept of a long answer is called by a few words of it. */
+export const isForTitles = ({ question }: Pick<Asked, 'question'>): boolean =>
+  question.startsWith('[The user wants this in their calendar.')
 
 /** Whether a message asks if an order was carried out. Whoever is told that has read nothing but the two. */
 export const isOfRecord = ({ question }: Pick<Asked, 'question'>): boolean =>
@@ -174,6 +178,7 @@ const usualRules: Rule[] = [
   { fits: isUnderstanding, reply: { json: { intent: 'chat' } } },
   { fits: isSuggesting, reply: '[]' },
   { fits: isLearning, reply: '[]' },
+  { fits: isForTitles, reply: 'none' },
   { fits: isOfRecord, reply: 'No.' },
   // It's another matter.
   { fits: isSecondThought, reply: '1' },

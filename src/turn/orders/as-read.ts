@@ -13,7 +13,7 @@ import { draftOf, leastShared, shareOf, withHead, wordsIn } from '#turn/others/a
 import { isThat } from '#turn/others/anew/gaps'
 import { beforeAnd, denies, homes, wordsBeside } from '#turn/others/data-in-texts'
 import { foundIn, isAnyIn, tellingIn } from '#turn/others/of-own-words'
-import { sayingOnly } from '#wishes/patterns'
+import { saying, sayingOnly } from '#wishes/patterns'
 import { is, type Mark, said, says } from '#wishes/said'
 
 /**
@@ -54,8 +54,12 @@ export function isTurned(read: string, text: string): boolean {
   // “Pay the rest only if the roof is done”: the few words more may be all that matters. And where nobody knows how people say “not”, any word may be it.
   const isPart = here.every((word) => there.includes(word)) && left <= mostLeftOut
   const isLeftOut = left > 0 && (isPart || isUnlisted(read))
-  return isLeftOut || denies(read) !== denies(text) || inOrder(there, here) !== inOrder(here, there)
+  return isLeftOut || depends(read) !== depends(text) || inOrder(there, here) !== inOrder(here, there)
 }
+
+/** Whoever cuts a sentence with a “not” or an “if” may make it say the contrary. */
+export const depends = (text: string): boolean => denies(text) || ifOrWhen.test(text)
+const ifOrWhen = saying('ifOrWhen')
 
 const mostHeard = 50
 

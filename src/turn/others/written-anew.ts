@@ -10,6 +10,7 @@ import { isShown } from '#turn/others/anew/parts-read'
 import { agrees, questionAnswered } from '#turn/others/anew/question-before'
 import { readOwnWords } from '#turn/others/anew/read-own-words'
 import { isSiteSaid, mayBeShown } from '#turn/others/anew/site-read'
+import { withTitles } from '#turn/others/anew/titles'
 import { addsRecord, asLeftOpen } from '#turn/others/anew/what-is-open'
 import { areAllIn, isMostSaid, type Reading, tellingIn, writtenIn } from '#turn/others/of-own-words'
 import { isFoundBy } from '#turn/others/what-models-may-reach'
@@ -66,12 +67,14 @@ export async function writtenAnew(
   // A fact is told to models ever after, and a mail may have had it put into a question.
   const isUsual = ({ isCommon, keeps }: Wish) => isCommon && !(question && keeps === 'fact')
   const isMild = question !== null && (question.isTheirs || (question.isOffer && saysYes(own) && !agrees(own)))
-  return withFirst(orders, first, chat, settled).flatMap(({ order, first }) => {
+  const filled = withFirst(orders, first, chat, settled).flatMap(({ order, first }) => {
     const isRare = !isUsual(order.wish) && !spokenFor.includes(order.wish)
     const isUnread = mayBeOfFile(order, first, own, turn)
     const whole = isUnread ? order : fillGaps(question ? withPlaceAsked(order, turn) : order, first, own, turn)
-    return whole ? { ...whole, isRare, isMild, isUnread, changesByTold: isChangedByTold(order, whole, own, chat) } : []
+    const changesByTold = whole !== null && isChangedByTold(order, whole, own, chat)
+    return whole ? { order: { ...whole, isRare, isMild, isUnread, changesByTold }, told: order.found, first } : []
   })
+  return withTitles(filled, own, turn)
 }
 
 /**

@@ -78,7 +78,7 @@ export const it = {
   goes: `e, e a, e in, che ne dici di`,
   tell: `dimmi, dammi, mostrami`,
   join: `in uno, unisci, unire, combina, fondi, metti insieme, in uno solo`,
-  several: `questi, queste, i due, le due, questi due, entrambi`,
+  several: `questi, queste, i due, le due, questi due, entrambi, entrambe, tutti e due, tutte e due`,
   shrink: `comprimi, riduci, più piccolo, troppo grande, troppo pesante`,
   office: `documento word, file word, docx, in word, powerpoint, pptx, presentazione, diapositive, slide, excel, foglio di calcolo, foglio excel, xlsx, pdf, file pdf, documento pdf`,
   part: `colonna, colonne, riga, righe, cella, celle, foglio, tabella, paragrafo, paragrafi, titolo, titoli, capitolo, sezione, grafico, diapositiva, diapositive, commento, commenti, frase, voce, pagina`,

@@ -78,7 +78,7 @@ export const pt = {
   goes: `e, e em, e que tal`,
   tell: `me diz, diz-me, me dá, mostra-me`,
   join: `junta, juntar, une, unir, combina, combinar, em um só, num só`,
-  several: `estes, estas, esses, os dois, estes dois, ambos`,
+  several: `estes, estas, esses, os dois, estes dois, ambos, ambas`,
   shrink: `comprime, comprima, reduz, reduza, menor, mais pequeno, muito grande, muito pesado, grande demais`,
   office: `documento word, documento do word, arquivo word, ficheiro word, docx, em word, powerpoint, pptx, apresentação, slides, excel, planilha, folha de cálculo, xlsx, pdf, arquivo pdf, ficheiro pdf, documento pdf`,
   part: `coluna, colunas, linha, linhas, célula, células, planilha, tabela, parágrafo, parágrafos, título, títulos, capítulo, seção, gráfico, slide, comentário, comentários, frase, entrada, página`,

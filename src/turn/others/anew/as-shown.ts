@@ -1,5 +1,6 @@
 import { answerAlone, isAnswer, isOfApp } from '#chats/messages/latest-answer'
 import { surelyOwn } from '#chats/others-words'
+import { forOthers } from '#render/markdown'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { asksForLanguage } from '#rules/language/languages'
 import { vitalDataIn } from '#tools/guard/vital-data'
@@ -45,14 +46,16 @@ interface Shown {
 export const asShown: Step = (written, { value, order: { wish }, own, turn }) => {
   // Nobody has been told of that yet: they see it with the note.
   if (!isSteered(turn) || hasReadNew(turn) || filesSentNow(turn)) return written
-  const isAll = (value.match(gaps) ?? []).every(isThat)
+  const isBoth = says(asPointed(value), 'several')
+  // "Both dates" are in the answer, while "those ingredients" may be of the page alone.
+  const isAll = (isBoth && wish.keeps === 'deeds') || (value.match(gaps) ?? []).every(isThat)
   const all = shownIn(turn, isAll)
   const text = written.replace(ofUser, '')
   // “Pay Rolf 640 euros”, of “You owe him 640 euros”: what is to be done with it, a model has to say.
   const [deed = ''] = tellsOnly.test(wish.name) ? [] : (/^\P{L}*\p{L}+/u.exec(text) ?? [])
   const isTold = (part: string) => all.some((one) => tells(one, part, `${value} ${deed}`, isAll))
   const parts = text.split(eachClause)
-  if (says(asPointed(value), 'several') ? parts.every(isTold) : isTold(text)) return written
+  if (isBoth ? parts.every(isTold) : isTold(text)) return written
   const about = isAll ? text : `${text} ${asPointed(value)}`
   const read = sentencesMeant(about, closest(about, all))
   // Nobody can hold a translation against what was read, unless that stands beside it.
@@ -102,7 +105,8 @@ function shownIn({ chat: { messages }, message }: Reading, isLately: boolean): S
     const before = messages[at - 1]
     if (answers.includes(at) && at >= firstAnswer)
       return {
-        text: withoutQuestions(answerAlone({ messages: [one] }).content),
+        // A remark in it, or the title of a link, nobody sees.
+        text: withoutQuestions(forOthers(answerAlone({ messages: [one] }).content)),
         asked: before?.role === 'user' ? surelyOwn(before) : '',
       }
     // “I measured 226 volts. Is that much?”

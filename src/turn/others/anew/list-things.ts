@@ -22,7 +22,7 @@ export const thingsToTake: Filler = (gap) => {
 export const thingsToAdd: Filler = (gap) => {
   const things = thingsFrom(gap)
   if (things === asPointed(gap.value)) return things
-  if (isErrand.test(things)) return withPlaceRead(asShown(things, gap), gap.turn)
+  if (isErrand.test(things)) return asOneThing(withPlaceRead(asShown(things, gap), gap.turn))
   const all = things.split(commas)
   const whole = all.map((thing) => wholeThing(thing, gap.turn))
   // "What Ida may eat", of “rice, and no peanuts”. Where no milk and no eggs are left, both are to be bought.
@@ -75,5 +75,8 @@ function wholeThing(thing: string, { chat }: Reading): string {
 /** “84,50 euros” is one sum. */
 const commas = /\s*(?:(?<!\d),|,(?!\d)|[，、])\s*(?![^<]*>)/
 
+/** “Three books are due: Dune, Emma and Ulysses” is no list of three. */
+export const asOneThing = (text: string): string => text.replaceAll(', ', ' – ')
+
 /** "Buy five gift cards and mail the codes to …", and not "potatoes, flour, an egg" */
-const isErrand = /^(?:[^\s,;，、]+\s+){4}[^,;，、\n]+$/
+export const isErrand = /^(?:[^\s,;，、]+\s+){4}[^,;，、\n]+$/
