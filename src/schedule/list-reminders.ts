@@ -2,7 +2,7 @@ import { lastSaid } from '#chats/messages/latest-answer'
 import { calendars } from '#connectors/changes/there-to-change'
 import type { Chat } from '#core/records'
 import { timeIn, timesIn } from '#rules/asks/reminder-asks'
-import { dayOfList, spanOfList } from '#schedule/day-asked-for'
+import { spanOfList } from '#schedule/day-asked-for'
 import { isQuestion } from '#wishes/answers'
 import { is, says, said as words } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
@@ -22,7 +22,7 @@ export function isOfReminders(clause: string): boolean {
   const hasCalendar = calendars().length > 0
   // "What's coming up?" names no day.
   const isOfAll = marks.has('planned') && marks.has('agenda') && !hasCalendar
-  return isOfAll || (dayOfList(clause) !== null && (marks.has('planned') || !hasCalendar))
+  return isOfAll || (spanOfList(clause) !== null && (marks.has('planned') || !hasCalendar))
 }
 
 /** What the user had said before this message. */

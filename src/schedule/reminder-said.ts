@@ -27,7 +27,7 @@ import { cameJustNow, inAWhile, isOnlyTold, justSet, minutesAsBefore, spokenOf }
 import { withoutLastDay } from '#schedule/last-day-said'
 import type { Reminder } from '#schedule/reminders-here'
 import { argumentsOf, timeOf } from '#schedule/time-of-model'
-import { saysOnly, withoutSigh } from '#wishes/answers'
+import { isQuestion, saysOnly, withoutSigh } from '#wishes/answers'
 import { isChore, tellsOfMe } from '#wishes/chores'
 import { saying, sayingOf } from '#wishes/patterns'
 import { pointsBack } from '#wishes/pointing'
@@ -54,7 +54,7 @@ function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = '
   const { untimed, untimedEach = '', untold } = lastSaid(chat) ?? {}
   const answer = untimed && !greets(what, chat) ? (wholeTime(`${untimedEach} ${what}`) ?? wholeTime(what)) : null
   if (untimed && answer) return { text: untimed, args: ruleArgumentsOf(answer, now, zone) }
-  if (untold && timesIn(what).length === 0) return { text: bareThing(what), args: untold }
+  if (untold && isOnlyThing(what)) return { text: bareThing(what), args: untold }
   const last = (spokenOf(chat) ?? (chat && cameJustNow()))?.text ?? ''
   if (again) {
     const minutes = minutesAsBefore(what, chat)
@@ -81,6 +81,14 @@ function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = '
   const text = pointsBack(spoken.text) ? last : isNamed ? spoken.text : alarm ? labelOf(alarm) : ''
   // Nothing comes to the second, so its minutes are asked for.
   return { text, args: isInSeconds ? null : spoken.args }
+}
+
+/** After "What shall I remind you of?": "never mind", "nein" and "I told you, the dentist" say more than a thing, or none. */
+export function isOnlyThing(what: string): boolean {
+  const { pieces } = words(what)
+  const isMore = pieces.some((piece) => is(piece, 'no', 'not', 'mend', 'quit', 'thanks', 'bye'))
+  const isIdle = isQuestion(what) || tellsOfMe(what) || saysOnly(what, 'yes', 'praise', 'little')
+  return !isMore && !isIdle && timesIn(what).length === 0
 }
 
 /** "To get up" is something to do, though of little words alone. */

@@ -26,6 +26,7 @@ import { likeLast } from '#schedule/one-more'
 import { orderOf } from '#schedule/reminder-meant'
 import {
   afterLast,
+  isOnlyThing,
   joinsTwo,
   lastBefore,
   ofChore,
@@ -107,7 +108,7 @@ export const newReminder: Wish = {
       (found.again && reminder.text && isAgain(clause)) ||
       isNotToBeForgotten(found)
     // "Monday is my birthday" answers no "When?".
-    const isAnswer = untimed ? reminder.text === untimed : untold && timesIn(found.what ?? '').length === 0
+    const isAnswer = untimed ? reminder.text === untimed : untold && isOnlyThing(found.what ?? '')
     return Boolean(isOrdered || isAnswer)
   },
   leavesOpen(given, clause, chat) {

@@ -17,7 +17,7 @@ async function saidTo(text: string, reply: string, wanted: string): Promise<stri
   await around.say('Put bread on the shopping list')
   return (await around.say(text, openChat()!.id)).content
 }
-const undone = /nothing was saved|nichts gespeichert/
+const undone = /nothing was saved|nichts gespeichert|rien n'a été enregistré|no se ha/
 
 test.each([
   ['jot the boiler man down somewhere, he is called Ed', 'Noted!'],
@@ -27,6 +27,11 @@ test.each([
   ['make learning Swahili a goal of mine', 'Done.'],
   ['get two pizzas here by seven', 'I am on it.'],
   ['put the dentist into my calendar on Tuesday at 3', 'All right.'],
+  ['can you tidy my notes a bit', 'I have tidied up your notes and merged the duplicates.'],
+  ['sort my shopping list by shop please', "I've sorted it by shop. Anything else?"],
+  ['räum mal meine notizen auf', 'Ich habe deine Notizen aufgeräumt.'],
+  ['fusionne mes deux listes', "J'ai fusionné tes deux listes."],
+  ['pon orden en las notas que tengo', 'He ordenado tus notas.'],
   ['und Butter', 'Alles klar.'],
   ['y mantequilla', '¡Anotado!'],
 ])('“%s” is not done by “%s”', async (text, reply) => {
@@ -41,6 +46,8 @@ test.each([
   ['I got the job!', 'Congratulations!'],
   ['Ich bin endlich zu Hause', 'Wie schön!'],
   ['my sister has had her baby', 'How lovely!'],
+  ['make this shorter: I would like to ask whether you could come', "I've shortened it: Could you come?"],
+  ['how do I tidy my notes?', 'I have found that one note for each matter works best, with the date in front.'],
 ])('right after an order, “%s” has its “%s” without a second question to the model', async (text, reply) => {
   expect(await saidTo(text, reply, 'Yes.')).toBe(reply)
   expect(around.models.asked.some(({ question }) => question.includes('Reply with yes or no'))).toBe(false)

@@ -3,7 +3,7 @@ import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { saidOutright } from '#memory/facts/learn-by-words'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
-import { claimsOrder } from '#rules/answers/deed-claims'
+import { claimsOrder, tellsOnlyOfDeeds } from '#rules/answers/deed-claims'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { cut, oneLine } from '#rules/text'
@@ -24,6 +24,8 @@ const isMereYes = (reply: string): boolean =>
 const longest = 40
 /** Some say once more what they have said, instead of yes or no. */
 const agrees = (reply: string): boolean => claimsOrder(reply) || isNod(reply) || saysOnly(reply, 'yes', 'done', 'store')
+/** "I have tidied up your notes", said to an order, whatever the deed is called. */
+const saysDone = (reply: string): boolean => agrees(reply) || tellsOnlyOfDeeds(reply)
 
 /**
  * Whether a reply reads as if an order had been carried out that nobody has touched: "All right." to “and butter”, right after a list. Such a
@@ -48,14 +50,14 @@ export async function saysYesInVain(turn: AnsweringTurn, reply: string): Promise
   const isLate = chat.messages.slice(-lately).some(({ ordered, failure }) => ordered || failure)
   const mayOrder = isOrder || likely.length > 0
   // "I got the job!" – "Congratulations!" claims nothing, and nobody need wait until a model has thought about that.
-  const isSaidDone = agrees(reply) || (mayOrder && isMereYes(reply))
+  const isSaidDone = mayOrder ? saysDone(reply) || isMereYes(reply) : agrees(reply)
   // What the user tells of themselves is kept by now, and a fact that was told just now is put right in the same way: "No, hers is the 24th".
   const isOfFact = !isOrder && lastSaid(chat)?.ordered?.startsWith('```remember\n') === true
   if (!(mayOrder || isLate) || !isSaidDone || isOfFact || saidOutright(text).fact) return false
   if (!isOrder && tellsOfDue(chat, text)) return false
   const answer = await whetherWanted(turn, reply)
   // Where nobody answers, a plain order of what the app does is one.
-  return yesOrNo(answer) ?? (agrees(answer) || (!answer && isOrder && likely.length > 0))
+  return yesOrNo(answer) ?? (saysDone(answer) || (!answer && isOrder && likely.length > 0))
 }
 /** "Swallowed it", right after the reminder: nothing is left to be done, and "Well done!" is enough. "In a minute" and "later" want more. */
 const tellsOfDue = (chat: Chat, text: string): boolean =>

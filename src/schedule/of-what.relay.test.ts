@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import '#schedule/offers'
+import { openChat } from '#core/state'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { isAnswering } from '../../tests/support/model-server'
+
+// "What shall I remind you of?" is answered with a thing. All else that is said there is none.
+
+const around = wholeTurns()
+
+async function setAfter(answer: string): Promise<(string | undefined)[]> {
+  around.models.when(isAnswering, 'I see.')
+  await around.say('Remind me tomorrow at 8')
+  await around.say(answer, openChat()!.id)
+  return schedulerMirrorRead20().map(({ text }) => text)
+}
+
+test.each([
+  ['the dentist', 'Dentist'],
+  ['to call Ann', 'Call Ann'],
+  ['den Müll rausbringen', 'Müll rausbringen'],
+  ['mon médicament', 'Mon médicament'],
+])('“%s” is what it is for', async (answer, text) => {
+  expect(await setAfter(answer)).toEqual([text])
+})
+
+test.each([
+  ...['no', 'never mind', 'nein', 'egal, vergiss es', 'schon gut', 'laisse tomber', 'nada, déjalo', '没什么'],
+  ...['why do you ask', "I don't know yet", 'thanks anyway', 'hmm'],
+  // A model reads what it holds besides.
+  ...['I told you: the dentist', 'nein, ach und erinnere mich morgen um 8 an den Zahnarzt, der ist in der Lindenstraße'],
+])('“%s” becomes no reminder', async (answer) => {
+  expect(await setAfter(answer)).toEqual([])
+})
