@@ -1,7 +1,7 @@
 import type { Generation } from '#core/generation'
 import { serializeFor72 } from '#models/cut-to-fit'
 import { assembleContext72 } from '#models/earlier-messages'
-import { circuitOpen85, endShortRests } from '#models/failures'
+import { circuitOpen85, endShortRests, isNoWay } from '#models/failures'
 import { noteTooMuch } from '#models/long-talks/room-for-talk'
 import { attempt, D72, isCancelled, timeLeft, W72 } from '#models/one-try'
 import { loopNote, withoutLoop } from '#models/repetition'
@@ -13,7 +13,6 @@ import { shouldQueue } from '#relay/connection'
 import { pause } from '#relay/deadline'
 import { isFailed } from '#render/failure-answers'
 import { PATIENCE } from '#rules/wire/patience'
-import { isUnreached } from '#rules/wire/unreached'
 import { groundedToolCtx33 } from '#tools/what-was-found'
 
 /** When the first pass has no answer: passing failures once more, whoever rests, and two plainer questions. */
@@ -152,8 +151,6 @@ function isUnheard({ attempts }: Walk): boolean {
   const asked = attempts.filter(({ outcome }) => outcome !== 'skipped')
   return asked.length > 0 && asked.every(({ net20, err = '' }) => net20 && isNoWay(err))
 }
-/** The last is the relay's own word where it knows of no server. */
-const isNoWay = (message: string) => isUnreached(message) || /^nonode$/i.test(message)
 
 /** Real words, and neither a failure line nor the app's own workings. */
 export function usableRecoveryAnswer724(answer: string): boolean {

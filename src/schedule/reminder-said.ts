@@ -1,5 +1,5 @@
 import { lastSaid } from '#chats/messages/latest-answer'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { timeOfAsking } from '#core/running'
 import { userZone } from '#core/zone'
 import { exceptedDates, exceptedDays, hoursOfRhythm } from '#rules/asks/asked-hours'
@@ -51,7 +51,7 @@ function greets(what: string, chat?: Chat): boolean {
 function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = ''): SpokenReminder | null {
   const [now, zone] = [timeOfAsking(chat), userZone()]
   if (time !== undefined) return { text: calledPlainly(bareThing(what)), args: argumentsOf(time, what, clause, now) }
-  const { untimed, untimedEach = '', untold } = lastSaid(chat) ?? {}
+  const { untimed, untimedEach = '', untold } = askedBefore(what, chat)
   const answer = untimed && !greets(what, chat) ? (wholeTime(`${untimedEach} ${what}`) ?? wholeTime(what)) : null
   if (untimed && answer) return { text: untimed, args: ruleArgumentsOf(answer, now, zone) }
   if (untold && isOnlyThing(what)) return { text: bareThing(what), args: untold }
@@ -81,6 +81,18 @@ function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = '
   const text = pointsBack(spoken.text) ? last : isNamed ? spoken.text : alarm ? labelOf(alarm) : ''
   // Nothing comes to the second, so its minutes are asked for.
   return { text, args: isInSeconds ? null : spoken.args }
+}
+
+/**
+ * What a reminder lacks is asked, and that question stands open behind one other exchange, for a time and nothing else: "on the 3rd". Where the last
+ * answer asks or tells of another reminder, it is said to that.
+ */
+export function askedBefore(said: string, chat?: Chat): Partial<Message> {
+  const last = lastSaid(chat)
+  if (!last || last.untimed || last.untold || last.reminderId || /[?？]\s*$/.test(last.content) || !wholeTime(said))
+    return last ?? {}
+  const before = lastSaid({ messages: chat!.messages.slice(0, chat!.messages.indexOf(last)) })
+  return before?.untimed ? before : last
 }
 
 /** After "What shall I remind you of?": "never mind", "nein" and "I told you, the dentist" say more than a thing, or none. */

@@ -26,6 +26,7 @@ import { likeLast } from '#schedule/one-more'
 import { orderOf } from '#schedule/reminder-meant'
 import {
   afterLast,
+  askedBefore,
   isOnlyThing,
   joinsTwo,
   lastBefore,
@@ -101,7 +102,7 @@ export const newReminder: Wish = {
     if (found.alarm)
       return (reminder.args !== null || namesSeconds(found.what ?? '')) && !isToldBefore(reminder.text, clause)
     if (found.time === undefined && tellsBesideThing(reminder.text)) return false
-    const { untimed, untold } = lastSaid(chat) ?? {}
+    const { untimed, untold } = askedBefore(found.what ?? '', chat)
     const isOrdered =
       found.time !== undefined ||
       found.remind ||
@@ -112,7 +113,7 @@ export const newReminder: Wish = {
     return Boolean(isOrdered || isAnswer)
   },
   leavesOpen(given, clause, chat) {
-    const { untimed, untold } = lastSaid(chat) ?? {}
+    const { untimed, untold } = askedBefore(clause, chat)
     const found = withoutHow(given)
     if (untimed || untold || found.alarm || lacksModel() || ofSame(clause, chat)) return false
     // "The day before" names no hour, and the party is at four.
@@ -134,8 +135,8 @@ export const newReminder: Wish = {
       ofEvent(clause) ||
         ofChore(clause, chat) ||
         ofSame(clause, chat) ||
-        lastSaid(chat)?.untimed ||
-        lastSaid(chat)?.untold,
+        askedBefore(clause, chat).untimed ||
+        askedBefore(clause, chat).untold,
     ),
   // "Wake me up before you go-go" names no time, and the one that a model gives it is its own.
   isMeant: ({ time }, message) => !ends(message) && (!time || timesIn(message).length > 0 || namesSpan(message)),

@@ -2,7 +2,7 @@ import type { Answer } from '#chats/message'
 import { failureLog, isStop } from '#core/guard'
 import { NotLoaded, onFirstCall } from '#core/late'
 import { state } from '#core/state'
-import { isNetworkShaped72, lastTurnNetworkFailed20 } from '#models/failures'
+import { isNetworkShaped72, lastTurnNetworkFailed20, wasUnheard } from '#models/failures'
 import { isProven, probe } from '#relay/connection'
 import { stripToolTail } from '#render/clean-text'
 import { detectVideoExplain } from '#rules/asks/video-asks'
@@ -153,9 +153,9 @@ async function waitsForConnection(turn: AnsweringTurn): Promise<boolean> {
   if (!message || !isTakenUpLater(turn)) return false
   if (message.queueId20) answer.__suppress20 = true
   else {
-    // A service that is down looks the same from here: only the relay can tell.
+    // A service that is down looks the same from here: only the relay can tell. It may have been away for a moment itself.
     await probe()
-    if (isProven()) return false
+    if (isProven() && !wasUnheard(turn.generation)) return false
     answer.__wait57 = true
   }
   turn.pending = true

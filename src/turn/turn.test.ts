@@ -126,6 +126,24 @@ test('an answer that broke off is kept, and says so', async () => {
   expect(answer.failure).toBeUndefined()
 })
 
+test.each([
+  ['Failed to fetch', undefined, 'sending'],
+  ['nonode', undefined, 'sending'],
+  ['fetch failed', 503, undefined],
+])(
+  'after an answer broke off with “%s”, it is written anew only if the server itself was away for a moment',
+  async (err, status, label) => {
+    model.mockImplementation(async (_chat, _prompt, { generation } = {}) => {
+      const failed = { provider: 'unified', level: 'L1', outcome: 'transient', durationMs: 9, net20: true } as const
+      Object.assign(generation!, { partial: 'The tower stands', attempts72: [{ ...failed, err, status }] })
+      return { text: 'Nobody answered.', failure: { kind: 'unanswered' } }
+    })
+    await start(order)
+    expect(lines()[0]).toEqual(['user', question, label])
+    expect(openChat()!.messages.at(-1)!.brokeOff).toBe(label ? undefined : true)
+  },
+)
+
 test('a lost line leaves the turn to be taken up later', async () => {
   vi.spyOn(failureLog, 'report').mockReturnValue()
   model.mockImplementation(() => {
