@@ -1,5 +1,4 @@
 import { lacksModel } from '#assistant/provider-settings'
-import { lastSaid } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { isAble } from '#models/abilities'
