@@ -42,6 +42,8 @@ test('whenever the connection goes, a question is answered once, and no word is 
   await page.context().setOffline(true)
   await ask(page, question)
   await page.locator('.message.user', { hasText: 'Waiting for the connection' }).waitFor()
+  // By its words it is found again, among others that wait.
+  expect(await page.locator('.cp-title175[aria-current]').first().textContent()).toBe(question)
   await page.context().setOffline(false)
   await isAnswered()
   expect(models.asked.filter(isQuestion)).toHaveLength(length + 1)

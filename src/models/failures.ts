@@ -79,15 +79,6 @@ export function lastTurnNetworkFailed20(generation?: Generation | null): boolean
   return failed.length > 0 && failed.every(({ net20 }: Attempt) => net20 === true)
 }
 
-/** The last is the app's own word where it knows of no server. */
-export const isNoWay = (message: string): boolean => isUnreached(message) || /^nonode$/i.test(message)
-
-/** The last try reached nobody. Of a service that is down, the relay would have told. */
-export function wasUnheard({ attempts72 = [] }: Generation): boolean {
-  const last = attempts72.findLast(({ outcome }) => outcome !== 'skipped')
-  return last !== undefined && !last.status && isNoWay(last.err ?? '')
-}
-
 function fieldsOf(error: unknown): Partial<ProviderFailure> {
   return typeof error === 'object' && error !== null ? error : {}
 }

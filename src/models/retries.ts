@@ -1,13 +1,14 @@
 import type { Generation } from '#core/generation'
 import { serializeFor72 } from '#models/cut-to-fit'
 import { assembleContext72 } from '#models/earlier-messages'
-import { circuitOpen85, endShortRests, isNoWay } from '#models/failures'
+import { circuitOpen85, endShortRests } from '#models/failures'
 import { noteTooMuch } from '#models/long-talks/room-for-talk'
 import { attempt, D72, isCancelled, timeLeft, W72 } from '#models/one-try'
 import { loopNote, withoutLoop } from '#models/repetition'
 import { isPlumbingReply } from '#models/reply-guards'
 import { needsUser, runPass, won } from '#models/try-ways'
 import type { Attempt, Leg, ModelCall, ModelMessage, Walk, Win } from '#models/types'
+import { isUnheard } from '#models/unheard'
 import { effectiveModel85, holdsFiles, legs, relayOptions } from '#models/ways'
 import { shouldQueue } from '#relay/connection'
 import { pause } from '#relay/deadline'
@@ -121,7 +122,7 @@ const honesty = `Answer the request from your own knowledge, as a normal questio
 async function askPlainly(walk: Walk): Promise<Win | null> {
   const { context, chat, generation } = walk
   // What a picture shows is no knowledge that anybody has.
-  if (context.pictures?.length || isUnheard(walk)) return null
+  if (context.pictures?.length || nobodyHeard(walk)) return null
   const [status, lead] = statuses[context.fileCtx ? 'file' : hasEmptyLookup(context.toolCtx) ? 'lookup' : 'plain']
   const userPrompt = `VEXORA LAST-RESORT ANSWER (given once)
 The user's request: "${context.question.trim()}"
@@ -147,9 +148,9 @@ ${honesty}`
 }
 
 /** The server was away, so nobody has failed at the document: once it is back, the whole question is asked again. */
-function isUnheard({ attempts }: Walk): boolean {
+function nobodyHeard({ attempts }: Walk): boolean {
   const asked = attempts.filter(({ outcome }) => outcome !== 'skipped')
-  return asked.length > 0 && asked.every(({ net20, err = '' }) => net20 && isNoWay(err))
+  return asked.length > 0 && asked.every(isUnheard)
 }
 
 /** Real words, and neither a failure line nor the app's own workings. */
