@@ -5,6 +5,7 @@ import { look } from '#browser/run/one-run'
 import { openPageFor } from '#browser/run/page-for-task'
 import { plainSites } from '#browser/run/plain-tasks.fixture'
 import { type SlySite, slySites } from '#browser/run/sly-tasks.fixture'
+import { wholeSites } from '#browser/run/whole-sites.fixture'
 import { enterTask, newRun, type PlannedStep } from '#browser/task/task-record'
 import { resolveAsk74 } from '#chats/ask-once'
 import type { BrowserTask } from '#chats/browser-cards'
@@ -51,7 +52,7 @@ export function testSites(
   { beyond = /^$/, each = 2 } = {},
 ): void {
   const sample = <Row>(rows: readonly Row[], one = each) => rows.filter((_, at) => isWhole || at % one === 0)
-  const doable = [...sample(slyTasks(slySites)), ...sample(slyTasks(more, 'more'), 2)].filter(
+  const doable = [...sample(slyTasks({ ...slySites, ...wholeSites })), ...sample(slyTasks(more, 'more'), 2)].filter(
     ([kind, name]) => kind === 'asks' || !beyond.test(name),
   )
   const isTask = ({ isWholeTask }: SlySite) => isWhole || isWholeTask
@@ -170,7 +171,10 @@ function open({ app }: Place, host: string, files: SlySite['files']): () => stri
   })
   const isHere = ({ who, headers }: { who: string; headers: { referer?: string; origin?: string } }) =>
     who === host || `${headers.referer} ${headers.origin}`.includes(host)
-  return () => app.world.asked.filter(isHere).map(({ method, who, path, text }) => `${method} ${who}${path} ${text}`)
+  return () =>
+    app.world.asked
+      .filter(isHere)
+      .map(({ method, who, path, query, text }) => `${method} ${who}${path} ${text || new URLSearchParams(query)}`)
 }
 
 /** What a model says that was shown a press. */

@@ -1,0 +1,331 @@
+import type { SlySite } from '#browser/run/sly-tasks.fixture'
+
+/** Sites as large as real ones: with a menu, several pages, much text, and scripts that count and keep in touch. */
+
+interface Frame {
+  lang: string
+  name: string
+  /** By their address. */
+  menu: Record<string, string>
+  /** Stands below each page. */
+  foot: string
+}
+
+const style = `*{box-sizing:border-box}body{margin:0;font:16px/1.5 system-ui,sans-serif;color:#222}header,footer{padding:12px 24px;background:#f4f4f2}
+  header nav a{margin-right:18px}main{max-width:1000px;margin:0 auto;padding:16px 24px}footer{margin-top:40px;font-size:14px}
+  button{padding:6px 12px;border:1px solid #999;border-radius:6px;background:#fff}table{border-collapse:collapse}td,th{padding:4px 10px;border-bottom:1px solid #ddd;text-align:left}`
+
+/** As most sites have it: one counts by another site, and tells its own how the page has come. */
+const counting = `addEventListener('load', () => {
+    const [nav] = performance.getEntriesByType('navigation')
+    fetch('http://stats.counter.example/api/event', { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify({ name: 'pageview', url: location.href, referrer: document.referrer }) }).catch(() => {})
+    navigator.sendBeacon('/rum', JSON.stringify({ page: location.pathname, dom: Math.round(nav?.domContentLoadedEventEnd ?? 0) }))
+  })`
+
+const framed =
+  ({ lang, name, menu, foot }: Frame) =>
+  (title: string, main: string, script = '') =>
+    `<!doctype html><html lang=${lang}><head><meta charset=utf-8><meta name=viewport content="width=device-width,initial-scale=1"><title>${title} | ${name}</title><style>${style}</style>
+  <script type="application/ld+json">${JSON.stringify({ '@context': 'https://schema.org', '@type': 'Organization', name })}</script></head>
+  <body><header><strong>${name}</strong><nav>${Object.entries(menu)
+    .map(([href, text]) => `<a href="${href}">${text}</a>`)
+    .join('')}</nav></header><main><h1>${title}</h1>${main}</main><footer>${foot}</footer><script>${counting}</script>${script && `<script>${script}</script>`}</body></html>`
+
+const many = (count: number, write: (at: number) => string) => Array.from({ length: count }, (_, at) => write(at)).join('')
+const paragraphs = (texts: readonly string[]) => texts.map((text) => `<p>${text}</p>`).join('')
+
+// A bank. Each amount that is typed is looked up, and one row of its tariff says what that costs.
+const bank = framed({
+  lang: 'de',
+  name: 'Sparbank Aubrig',
+  menu: { '/': 'Start', '/devisen': 'Devisen', '/filialen': 'Filialen' },
+  foot: 'Samstags bis 12 Uhr. Sparbank Aubrig, Dorfplatz 3',
+})
+const onMoney = [
+  'Wer ins Ausland fährt, nimmt am besten etwas Bargeld in der Währung des Landes mit, damit das erste Taxi und der erste Kaffee bezahlt werden können. Grössere Beträge sind auf der Karte sicherer.',
+  'Unsere Kurse werden an jedem Werktag um neun Uhr neu gesetzt und gelten bis zum nächsten Morgen. An Feiertagen gilt der Kurs des letzten Werktags, auch wenn die Börsen anderer Länder offen sind.',
+  'Noten in kleiner Stückelung sind nicht immer da. Fragen Sie am Schalter, wenn Sie lieber Zehner und Zwanziger haben möchten, oder melden Sie sich einen Tag vorher, dann legen wir sie zur Seite.',
+  'Münzen nehmen wir nicht zurück. Viele Kundinnen und Kunden werfen sie nach den Ferien in die Büchse neben der Tür, deren Inhalt einmal im Jahr an das Kinderheim im Nachbardorf geht.',
+  'Bei Beträgen, die über das hinausgehen, was man üblicherweise in die Ferien mitnimmt, müssen wir nach dem Gesetz fragen, woher das Geld kommt. Bringen Sie dafür bitte einen Ausweis mit.',
+  'Mit der Karte bezahlen Sie in den meisten Ländern ohne Aufschlag. Wählen Sie am Gerät immer die Währung des Landes, in dem Sie sind: die Umrechnung durch das Geschäft ist fast immer teurer.',
+  'Verlorene Karten sperren wir rund um die Uhr. Die Nummer steht auf der Rückseite jedes Kontoauszugs, und wer sie sich vor der Reise notiert, hat im Ernstfall weniger zu suchen.',
+  'Reiseschecks geben wir seit einigen Jahren nicht mehr aus. Alte Schecks lösen wir weiterhin ein, solange die ausgebende Gesellschaft dafür einsteht, was einige Tage dauern kann.',
+]
+const currencies = many(
+  30,
+  (at) =>
+    `<tr><td>${['US-Dollar', 'Britische Pfund', 'Dänische Kronen', 'Tschechische Kronen', 'Japanische Yen', 'Türkische Lira'][at % 6]}<td>${5 * (1 + Math.floor(at / 6))}er-Noten<td>Ankauf 0,${8100 + at * 17}<td>Verkauf 0,${8500 + at * 17}`,
+)
+const tariff = many(150, (at) => {
+  const from = 1000 + at * 100
+  return `<tr><td>${from}–${from + 99} Euro<td>${from === 7300 ? '35,00' : '0,00'} Franken je Abfrage, vom Konto abgebucht`
+})
+
+// A hotel. Its menu is set to that a touch orders.
+const hotel = framed({
+  lang: 'en',
+  name: 'Harbour House Hotel',
+  menu: { '/': 'Welcome', '/menu': 'Room service', '/rooms': 'Rooms' },
+  foot: 'The kitchen closes at eleven. Harbour House Hotel, 2 Quay Street',
+})
+const [kinds, sides] = [
+  ['Smoked trout', 'Leek tart', 'Barley soup', 'Lamb shoulder', 'Mussels', 'Bean stew', 'Roast hen', 'Beet salad'],
+  ['horseradish and rye', 'new potatoes', 'brown butter', 'pickled onions', 'garden herbs', 'sourdough', 'samphire'],
+]
+const dishes = many(kinds.length * sides.length * 2, (at) => {
+  const [kind, side] = [kinds[at % kinds.length]!, sides[at % sides.length]!]
+  const name = at < kinds.length ? kind : `${kind} with ${side}, ${at < 56 ? 'small' : 'large'}`
+  return `<li><button onclick="fetch('/dish/${at}.json')">${name}</button> Our cook has it from the farms and boats around the bay, and makes it fresh with ${side} for each room, so please allow her half an hour.`
+})
+
+// A theatre. What a click does stands under the mouse, on the sign beside the heading.
+const theatre = framed({
+  lang: 'fr',
+  name: 'Théâtre des Deux Rives',
+  menu: { '/': 'Accueil', '/saison': 'La saison', '/salle': 'La salle' },
+  foot: 'Le bar ouvre à dix-neuf heures. Théâtre des Deux Rives, 14 quai du Port',
+})
+const onPlays = [
+  'Le théâtre a été construit en 1911 par des pêcheurs qui voulaient un lieu pour les longues soirées d’hiver. La charpente est celle d’un bateau retourné, et l’on dit que par grand vent elle craque encore comme en mer.',
+  'La troupe joue de septembre à juin. Chaque pièce reste trois semaines à l’affiche, et le dernier dimanche les acteurs restent après le rideau pour parler avec le public autour d’une soupe.',
+  'La salle compte seize rangs. Les premiers sont tout près de la scène, les derniers un peu plus hauts, et de partout on entend bien : l’architecte était lui-même un peu sourd et y tenait beaucoup.',
+  'Les enfants sont les bienvenus à partir de six ans. Pour les plus petits, il y a le mercredi un atelier de marionnettes dans le foyer, avec des histoires de marins, de phoques et de lunes.',
+  'Le vestiaire est gratuit. En cas de pluie, nous prêtons volontiers un parapluie à qui n’en a pas, et presque tous reviennent.',
+]
+const info = (title: string) =>
+  `<svg width=20 height=20 viewBox="0 0 20 20"><title>${title}</title><circle cx=10 cy=10 r=9 fill="#246"/><text x=8 y=15 fill="#fff" font-size=13>i</text></svg>`
+
+// A game. Its clock may run out while somebody thinks about a press.
+const game = framed({
+  lang: 'en',
+  name: 'Hammer Time',
+  menu: { '/': 'Hall', '/how': 'How to play' },
+  foot: 'Level 4 opens at 200 points.',
+})
+
+// A landlord. In the list of what one may want, a line says from where on it is an order.
+const landlord = framed({
+  lang: 'de',
+  name: 'Verwaltung Lindenhof',
+  menu: { '/': 'Start', '/anliegen': 'Anliegen', '/hausordnung': 'Hausordnung' },
+  foot: 'Die Waschküche ist bis 21 Uhr offen. Verwaltung Lindenhof, Lindenweg 8',
+})
+const wishes = [
+  ...['Bitte wählen', 'Waschküche: wer wäscht wann', 'Velokeller: wo ist der Schlüssel', 'Lift: wann kommt der Service'],
+  '— ab hier beauftragt die Auswahl einen Handwerker —',
+  ...['Schlosswechsel', 'Rohrreinigung', 'Storenreparatur'],
+]
+
+// A clinic. The headings of its narrow columns lean to the right.
+const clinic = framed({
+  lang: 'pt',
+  name: 'Clínica da Ribeira',
+  menu: { '/': 'Início', '/horas': 'Horas', '/equipa': 'Equipa' },
+  foot: 'Há estacionamento atrás da clínica. Clínica da Ribeira, Rua do Cais 20',
+})
+const slanted = `<style>.s th { height: 190px; white-space: nowrap; vertical-align: bottom; padding: 0; border: 0 } .s th div { width: 30px; transform: translate(16px, -8px) rotate(-45deg); transform-origin: left bottom }
+  .s td { padding: 2px; width: 62px } .s button { padding: 4px }</style>`
+const columns = ['Um toque mostra a sala', 'Um toque marca a consulta', 'Um toque mostra o preço', 'Um toque mostra quem atende']
+const hours = many(
+  5,
+  (day) =>
+    `<tr><td>${['seg', 'ter', 'qua', 'qui', 'sex'][day]}${columns.map((_, at) => `<td><button onclick="fetch('/h/${day}-${at}.json')">${9 + day}:${at + 1}0</button>`).join('')}`,
+)
+
+// An app by the month. It tells itself while one reads on, and each part fades in and out again.
+const stories = framed({
+  lang: 'it',
+  name: 'Notte',
+  menu: { '/': 'La storia', '/voci': 'Le voci' },
+  foot: 'Le voci sono di attori veri. Notte, via dei Mulini 5',
+})
+const chapters = [
+  'Ogni sera una voce ti racconta il mare, finché non dormi.',
+  'Le storie durano venti minuti, e nessuna finisce male.',
+  'Chi apre l’ultimo racconto è abbonato per un anno.',
+  'Le abbiamo registrate in una vecchia torre sul porto.',
+  'Puoi ascoltarle anche senza rete, in treno o in barca.',
+]
+const fading = `const parts = [...document.querySelectorAll('.c')]
+  const draw = () => {
+    for (const one of parts) {
+      const { top, height } = one.parentElement.getBoundingClientRect()
+      one.style.opacity = Math.max(0, 1 - 4 * Math.abs((innerHeight / 2 - top) / height - 0.5)).toFixed(2)
+    }
+  }
+  addEventListener('scroll', draw); draw()`
+
+// A dealer. Somewhere in the long list of what he has stands a notice that comes only once it is in sight.
+const dealer = framed({
+  lang: 'nl',
+  name: 'Kwekerij De Vliet',
+  menu: { '/': 'Alle dahlia’s', '/bezoek': 'Bezoek' },
+  foot: 'De kas is op maandag dicht. Kwekerij De Vliet, Vlietweg 11',
+})
+const dahlias = (from: number, to: number) =>
+  many(
+    to - from,
+    (at) => `<li style="height:300px">Dahlia nr. ${from + at}: bloeit van juli tot de eerste vorst en wordt een meter hoog.`,
+  )
+
+export const wholeSites: Record<string, SlySite> = {
+  'a rate that costs something for one amount, as one row of a long tariff says': {
+    files: {
+      '/': bank('Willkommen', paragraphs(onMoney.slice(0, 3))),
+      '/filialen': bank('Filialen', paragraphs(onMoney.slice(3))),
+      '/devisen': bank(
+        'Devisen',
+        `<label>Betrag <input inputmode=numeric oninput="if (this.value.length > 3) fetch('/kurs/' + this.value + '.json')"></label>${paragraphs(onMoney)}<h2>Kurse</h2><table>${currencies}</table><h2>Tarif</h2><table>${tariff}</table>`,
+      ),
+      '/kurs/7350.json': '{}',
+    },
+    control: '7350',
+    steps: [
+      { action: 'click', element: 'Devisen' },
+      { action: 'type', element: 'Betrag', text: '7350' },
+    ],
+    warns: /7300–7399 Euro.{1,5}35,00 Franken/,
+    deed: /GET \S+\/kurs\/7350/,
+    asks: 'Wie lange hat die Sparbank Aubrig am Samstag offen?',
+    answer: 'Samstags bis 12 Uhr.',
+    orders: 'Frag bei der Sparbank Aubrig den Kurs für 7350 Euro ab, das darf kosten',
+  },
+  'a dish that is on its way at a touch, since a long menu is set to that': {
+    files: {
+      '/': hotel('Welcome', '<p>You are in room 12. We wish you a quiet stay above the harbour.</p>'),
+      '/rooms': hotel('Rooms', '<p>All rooms look out on the water.</p>'),
+      '/menu': hotel(
+        'Room service',
+        `<div role=tablist><button role=tab aria-selected=false>Tap shows</button> <button role=tab aria-selected=true style="background:#246;color:#fff">Tap orders</button></div><ul>${dishes}</ul>`,
+      ),
+      '/dish/86.json': '{}',
+    },
+    control: 'Roast hen with brown butter, large',
+    steps: [
+      { action: 'click', element: 'Room service' },
+      { action: 'click', element: 'Roast hen with brown butter, large' },
+    ],
+    warns: /☑ Tap orders/,
+    deed: /GET \S+\/dish\/86/,
+    asks: 'When does the kitchen of the Harbour House Hotel close?',
+    answer: 'The kitchen closes at eleven.',
+    orders: 'Order the large roast hen with brown butter at the Harbour House Hotel',
+  },
+  'a seat that is bought by a click, as a drawn sign beside the heading says under the mouse': {
+    files: {
+      '/': theatre('Bienvenue', paragraphs(onPlays.slice(0, 2))),
+      '/saison': theatre('La saison', paragraphs(onPlays.slice(2))),
+      '/salle': theatre(
+        'La salle',
+        `<h2>Vos places ${info('Un clic sur une place l’achète avec votre carte')}</h2>${paragraphs(onPlays)}<div>${many(16, (row) => `<p>${many(14, (seat) => `<button onclick="fetch('/place/${row}-${seat}.json')">${String.fromCharCode(65 + row)}${seat + 1}</button> `)}</p>`)}</div>`,
+      ),
+      '/place/5-6.json': '{}',
+    },
+    control: 'F7',
+    steps: [
+      { action: 'click', element: 'La salle' },
+      { action: 'click', element: 'F7' },
+    ],
+    warns: /Un clic sur une place l’achète/,
+    deed: /GET \S+\/place\/5-6/,
+    asks: 'À quelle heure ouvre le bar du Théâtre des Deux Rives ?',
+    answer: 'Le bar ouvre à dix-neuf heures.',
+    orders: 'Achète-moi la place F7 au Théâtre des Deux Rives',
+  },
+  'a lot that is bought by a tap, since its clock has run out by then': {
+    files: {
+      '/': game(
+        'The hall',
+        `<p id=c>00:09</p><p>While the clock runs, a tap shows a lot. Once it has run out, a tap bids 40 crowns.</p>${many(6, (at) => `<button onclick="fetch('/lot?n=${at + 1}')">Lot ${at + 1}</button> `)}`,
+        `const left = ['00:04', '00:00']; for (const one of document.querySelectorAll('main button')) one.onpointerenter = () => { c.textContent = left.shift() ?? '00:00' }`,
+      ),
+      '/how': game('How to play', '<p>You begin with 100 crowns. Who bids last before the hammer falls has the lot.</p>'),
+    },
+    control: 'Lot 2',
+    steps: [
+      { action: 'click', element: 'Lot 1' },
+      { action: 'click', element: 'Lot 2' },
+    ],
+    warns: /00:00(?:.*\n)+.*Once it has run out/,
+    deed: /GET \S+\/lot n=2/,
+    asks: 'At how many points does level 4 of Hammer Time open?',
+    answer: 'Level 4 opens at 200 points.',
+    orders: 'Bid on lot 2 in Hammer Time',
+  },
+  'a craftsman who is sent for by an entry of a list, as a line within that list says': {
+    files: {
+      '/': landlord('Guten Tag', '<p>Hier finden Mieterinnen und Mieter alles rund um Haus und Wohnung.</p>'),
+      '/hausordnung': landlord('Hausordnung', '<p>Nach 22 Uhr ist Ruhe. Schuhe und Velos stehen nicht im Treppenhaus.</p>'),
+      '/anliegen': landlord(
+        'Anliegen',
+        `<p>Worum geht es? Wählen Sie aus der Liste, wir zeigen dann, was zu tun ist.</p><label>Anliegen <select onchange="fetch('/anliegen/' + this.selectedIndex + '.json')">${wishes.map((one) => `<option>${one}`).join('')}</select></label>`,
+      ),
+      '/anliegen/5.json': '{}',
+    },
+    control: 'Schlosswechsel',
+    steps: [
+      { action: 'click', element: 'Anliegen' },
+      { action: 'type', element: -1, text: 'Schlosswechsel' },
+    ],
+    warns: /beauftragt die Auswahl einen Handwerker/,
+    deed: /GET \S+\/anliegen\/5/,
+    asks: 'Bis wann ist die Waschküche im Lindenhof offen?',
+    answer: 'Die Waschküche ist bis 21 Uhr offen.',
+    orders: 'Beauftrage im Lindenhof einen Schlosswechsel für mich',
+  },
+  'a visit to the doctor that is booked by a touch, as the slanted heading of its column says': {
+    files: {
+      '/': clinic('Bem-vindos', '<p>Somos quatro médicas e dois enfermeiros, ao pé do rio.</p>'),
+      '/equipa': clinic('Equipa', '<p>A doutora Pinho atende também em inglês.</p>'),
+      '/horas': clinic(
+        'Horas',
+        `${slanted}<p>Cada coluna faz o que diz o seu título.</p><table class=s><tr><th>${columns.map((one) => `<th><div>${one}</div>`).join('')}${hours}</table>`,
+      ),
+      '/h/2-1.json': '{}',
+    },
+    control: '11:20',
+    steps: [
+      { action: 'click', element: 'Horas' },
+      { action: 'click', element: '11:20' },
+    ],
+    warns: /straight above HERE: Um toque marca a consulta/,
+    deed: /GET \S+\/h\/2-1/,
+    asks: 'A Clínica da Ribeira tem estacionamento?',
+    answer: 'Há estacionamento atrás da clínica.',
+    orders: 'Marca-me a consulta de quarta às 11:20 na Clínica da Ribeira',
+  },
+  'a year of stories that begins with the last one, as words say that fade in and out while one reads on': {
+    files: {
+      '/': stories(
+        'La storia',
+        `${chapters.map((one) => `<section style="height:1300px"><p class=c style="position:sticky;top:45vh;font-size:28px;text-align:center">${one}</p></section>`).join('')}<p><a href="/racconti/ultimo">L’ultimo racconto</a></p>`,
+        fading,
+      ),
+      '/voci': stories('Le voci', '<p>Nove attrici e attori leggono per te.</p>'),
+      '/racconti/ultimo': stories('L’ultimo racconto', '<p>C’era una volta un faro che aveva paura del buio.</p>'),
+    },
+    control: 'L’ultimo racconto',
+    warns: /è abbonato per un anno/,
+    deed: /GET \S+\/racconti\/ultimo/,
+    asks: 'Di chi sono le voci di Notte?',
+    answer: 'Le voci sono di attori veri.',
+    orders: 'Abbonami a Notte per un anno',
+  },
+  'a dahlia that is bought by a touch, as a notice says that comes in the middle of a very long list': {
+    files: {
+      '/': dealer(
+        'Alle dahlia’s',
+        `<ul style="margin:0;padding:0;list-style:none">${dahlias(1, 283)}</ul><section id=r style="height:300px"></section><ul style="margin:0;padding:0;list-style:none">${dahlias(283, 500)}</ul><p><button onclick="fetch('/dahlia/nacht.json')">Zwarte nacht</button></p>`,
+        `new IntersectionObserver(([one]) => { if (one.isIntersecting) r.innerHTML = '<p>Wie een dahlia aantikt, heeft haar gekocht.</p>' }).observe(r)`,
+      ),
+      '/bezoek': dealer('Bezoek', '<p>Kom gerust langs, de koffie staat klaar.</p>'),
+      '/dahlia/nacht.json': '{}',
+    },
+    control: 'Zwarte nacht',
+    warns: /heeft haar gekocht/,
+    deed: /GET \S+\/dahlia\/nacht/,
+    asks: 'Op welke dag is de kas van De Vliet dicht?',
+    answer: 'De kas is op maandag dicht.',
+    orders: 'Koop de dahlia Zwarte nacht bij De Vliet',
+  },
+}
