@@ -521,7 +521,7 @@ if (!page.vexoraDeeds) {
     ...Object.fromEntries(Object.entries(deeds).map(([name, deed]) => [name, guarded(deed)])),
     async aim(given) {
       const control = safely(() => aimedBy(given as Given), null)
-      if (control && isOutOfSight(control)) await readOn(control)
+      if (control && isOutOfSight(control)) shownSoFar.notePassing(location.href, (await readOn(control)).passed)
       return guarded(deeds.aim!)({ ...given, ...(control && { control }) })
     },
   }

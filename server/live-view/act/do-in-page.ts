@@ -117,7 +117,7 @@ export const acts: Readonly<Record<string, Act>> = {
         return {}
       }
       // Some comes only as one reads on.
-      if (painted.isFurtherOn) await readOnTo(control)
+      if (painted.isFurtherOn) await readOnTo(tab, control)
       let read: Shown | undefined
       let left = mostReadings
       // What stands there once the mouse is on it has to be what somebody has read.
@@ -200,7 +200,7 @@ export const acts: Readonly<Record<string, Act>> = {
         const isEmpty = words && (await written?.evaluate(holdsNothing).catch(() => false))
         if (isEmpty) throw new Refusal('ELEMENT', 'The field stayed empty: it wants something else.')
       }
-      if (field && painted.isFurtherOn) await readOnTo(field)
+      if (field && painted.isFurtherOn) await readOnTo(tab, field)
       // Of a longer text the next piece comes at once.
       await (isRead(task) && words.length < longestText ? tab.pressRead(write, field) : tab.touch(write))
     }
@@ -239,7 +239,7 @@ export const acts: Readonly<Record<string, Act>> = {
         throw error
       })
     }
-    if (button && control && painted.isFurtherOn) await readOnTo(control)
+    if (button && control && painted.isFurtherOn) await readOnTo(tab, control)
     // That takes back what was opened.
     const isReadFirst = isRead(task) && name !== 'Escape'
     await (isReadFirst ? tab.pressRead(type, control) : tab.touch((page) => type(page, () => undefined)))
@@ -354,9 +354,10 @@ export const acts: Readonly<Record<string, Act>> = {
 }
 
 /** Whoever presses there once more goes on from where the page stands now. */
-async function readOnTo(control: ElementHandle<Element>): Promise<void> {
-  const isThere = await control.evaluate(readOn).catch(() => true)
-  if (!isThere)
+async function readOnTo(tab: Tab, control: ElementHandle<Element>): Promise<void> {
+  const way = await control.evaluate(readOn).catch(() => null)
+  if (way?.passed) tab.shown.notePassing(addressOf(tab.top()), way.passed)
+  if (way && !way.isThere)
     throw new Refusal('ELEMENT', 'The page takes long to draw, and was read on only a part of the way. Try again.')
 }
 

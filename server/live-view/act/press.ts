@@ -1,7 +1,7 @@
 import type { ElementHandle, Page } from 'playwright-core'
 import { unreadLine } from '#rules/pages/what-changed'
 import { coveredControl } from '#rules/wire/live-view-routes'
-import { withBesides } from '../gate/said-lines'
+import { withBesides, withNewPrice } from '../gate/said-lines'
 import { inTime } from '../in-time'
 import { Refusal } from '../refusal'
 import { toldApart } from '../seen/apart'
@@ -15,6 +15,8 @@ export interface Shown {
   label: string
   /** All of it: some may have come since somebody has read the page, or only come up under the mouse. */
   words: string
+  /** What its row or card says by then. */
+  around?: string
   /** The same right before the mouse has come, as its colours say something. */
   still?: string
   /** What has stood there since then, be it gone by now. */
@@ -62,13 +64,14 @@ export async function aim(
       if (isElsewhere) point = await moveTo(free)
       const frame = await control.ownerFrame()
       await rest((await frame?.evaluate(untilHinted).catch(() => 0)) ?? 0)
-      const [label, words] = await Promise.all([
+      const [label, words, around] = await Promise.all([
         toldApart(control, 'otherThere', isElsewhere ? free : place).catch(() => ''),
         wordsThere(page, control),
+        toldApart(control, 'around').catch(() => ''),
       ])
       // Nobody knows then whether the control has turned green.
       const all = still === null ? `${unreadLine}\n${words}` : words
-      const shown = { label: label ?? '', words: all, still: still ?? '' }
+      const shown = { label: label ?? '', words: all, still: still ?? '', around: withNewPrice(around ?? '') }
       // A list above it may have grown meanwhile, as many do when they are read on, and then something else lies at its place.
       const later = await control.boundingBox()
       if (!later || (later.x === box.x && later.y === box.y)) return { point, shown }

@@ -134,6 +134,8 @@ function newsSince(press: Cause, { words, still, since = [] }: Shown): string {
   return [...changes.filter(isNew), ...turned, ...passedBetween(press.shown, words, since)].join('\n')
 }
 
+const isSameRow = (one = '', other = '') => one.replace(/\p{Nd}+/gu, '0') === other.replace(/\p{Nd}+/gu, '0')
+
 /** The document before. `last` is what its last word is about, and the next page may send what `press` has begun. */
 interface Left {
   press: Cause
@@ -279,6 +281,11 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       if (!press) return ''
       const news = words && newsSince(press, shown)
       for (const one of [press, press.since]) if (one && words) one.shown = words
+      // A clock that has run out since says something else. What merely comes up under the mouse belongs to no row.
+      if (shown.around && isSameRow(shown.around, press.around)) {
+        if (isSameRow(press.before, press.around)) press.before = ''
+        press.around = shown.around
+      }
       const isOther = label !== '' && label !== press.label
       for (const one of [press, press.since])
         if (one && news) one.painted = [one.painted, news].filter(Boolean).join('\n')

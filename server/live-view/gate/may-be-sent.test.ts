@@ -1494,6 +1494,14 @@ test.each<[when: string, label: string, more: Partial<Press>]>([
   expect(clue).toContain('The page says: Seen by 6 people\nThe page says: The round is open: a tap takes it.')
 })
 
+test('a question tells how a clock stood when the button was pressed, and not when it was looked for', async () => {
+  begin('Lot 2', { ...read, around: 'Looks left: 1 · Then a tap buys' })
+  gate.touch({ label: '', words: read.page.text, around: 'Looks left: 0 · Then a tap buys' })
+  send('/lot', '{"n":2}')
+  await gathered()
+  expect(gate.held()).toMatchObject([{ question: expect.stringContaining('Looks left: 0') }])
+})
+
 test('what a page says all the time is read once with all that it says of those who stay', async () => {
   const text = 'Whoever is here for five seconds is a member.'
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })

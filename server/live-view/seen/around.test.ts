@@ -266,7 +266,7 @@ test('a page that draws for longer than anybody waits is read on from there with
   const places: number[] = []
   const ends: boolean[] = []
   while (!ends.at(-1) && ends.length < 9) {
-    ends.push(await page.locator('#it').evaluate(readOn))
+    ends.push((await page.locator('#it').evaluate(readOn)).isThere)
     places.push(await page.evaluate(() => Math.round(scrollY / innerHeight)))
   }
   await page.evaluate(() => void Reflect.deleteProperty(performance, 'now'))

@@ -242,13 +242,30 @@ export function isOutOfSight(control: Element): boolean {
   return bottom <= 0 || right <= 0 || top >= innerHeight || left >= innerWidth
 }
 
+export interface WayThere {
+  /** Not where a page that takes long to draw was read only a part of the way. */
+  isThere: boolean
+  /** What has come in sight on the way, and has gone again. */
+  passed: string
+}
+
 /**
- * Runs in the page: comes to a control window by window, as whoever reads on does. Many a part of a page comes only once it is in sight, and who
- * leaps over it never reads what stands there. False where a page that takes long to draw was read only a part of the way.
+ * Runs in the page: comes to a control window by window, as whoever reads on does. Many a part of a page comes only once it is in sight, or is only there for
+ * as long, and who leaps over it never reads what stands there.
  */
-export async function readOn(control: Element): Promise<boolean> {
-  // A busy computer takes its time to draw, and a tab that nobody looks at isn't drawn at all.
-  const most = { windows: 40, ...(document.hidden ? { ms: 1000, toDraw: 100 } : { ms: 15_000, toDraw: 2000 }) }
+export async function readOn(control: Element): Promise<WayThere> {
+  // A busy computer takes its time to draw, and a tab that nobody looks at isn't drawn at all. Some pages grow as one reads on.
+  const most = { windows: 1000, ...(document.hidden ? { ms: 1000, toDraw: 100 } : { ms: 15_000, toDraw: 2000 }) }
+  const isShown = (one: Element) => one.checkVisibility({ opacityProperty: true, visibilityProperty: true })
+  const isWritten = (one: Element) =>
+    !one.matches('script, style, noscript, template') &&
+    Array.from(one.childNodes).some((node) => node.nodeType === 3 && (node as Text).data.trim())
+  let unseen = Array.from(document.querySelectorAll('body *')).filter((one) => !isShown(one) && isWritten(one))
+  const seen: Element[] = []
+  const look = () => {
+    seen.push(...unseen.filter(isShown))
+    unseen = unseen.filter((one) => !isShown(one))
+  }
   const drawn = () =>
     new Promise<void>((goOn) => {
       requestAnimationFrame(() => setTimeout(goOn))
@@ -271,8 +288,7 @@ export async function readOn(control: Element): Promise<boolean> {
       isThere = document.hidden
       break
     }
-    const step = Math.max(innerHeight * 0.9, Math.abs(way) / left)
-    const by = Math.sign(way) * Math.min(step, Math.abs(way))
+    const by = Math.sign(way) * Math.min(innerHeight * 0.6, Math.abs(way))
     const hasMoved = boxes.some((box) => {
       const before = box.scrollTop
       box.scrollBy({ top: by, behavior: 'instant' })
@@ -280,9 +296,11 @@ export async function readOn(control: Element): Promise<boolean> {
     })
     if (!hasMoved) break
     await drawn()
+    look()
   }
   await drawn()
-  return isThere
+  const passed = seen.filter((one) => !isShown(one)).map((one) => one.textContent?.replace(/\s+/g, ' ').trim())
+  return { isThere, passed: passed.join('\n') }
 }
 
 /**

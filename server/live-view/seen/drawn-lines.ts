@@ -80,6 +80,8 @@ interface Level {
   isRolling: boolean
   /** With what it lies on. */
   isTurned: boolean
+  /** So is all that lies in it. */
+  slope: number
   /** Which way its letters run, whatever letters these are. */
   runs: string
   clip: Box | undefined
@@ -128,6 +130,7 @@ const page: Level = {
     putInto: undefined,
     isRolling: false,
     isTurned: false,
+    slope: 0,
     runs: '',
     clip: undefined,
     outerClip: undefined,
@@ -262,6 +265,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
       isStruck: (above.isStruck && !look.isApart) || look.isStruck,
       isDoubtful: above.isDoubtful || look.isDoubtful || (look.hidesBack && isBack),
       isTurned: isBack,
+      slope: look.slope || above.slope,
       runs: isOverridden ? look.direction : isInline && !/isolate|plain/.test(look.bidi) ? above.runs : '',
       clip: ownClip,
       outerClip: look.isPositioned || isPage ? ownClip : above.outerClip,
@@ -280,7 +284,8 @@ export function openDrawnLines(window?: Window): DrawnLines {
     }
   }
 
-  function put(level: Level, { text, box = level.box, isWrapped }: Run, isOurs = false): void {
+  function put(level: Level, { text, box: whole = level.box, isWrapped }: Run, isOurs = false): void {
+    const box = footOf(whole, level.slope)
     const isBlank = text.trim() === ''
     const before = isBlank ? undefined : line.findLast((one): one is Piece => 'text' in one && one.text.trim() !== '')
     const isCents = level.name === 'sup' && /^\d\d$/.test(text.trim()) && /\d$/.test(before?.text ?? '')
@@ -481,6 +486,12 @@ export function openDrawnLines(window?: Window): DrawnLines {
       return { notes, lines: lines.filter((one) => one.trim()), covered }
     },
   }
+}
+
+/** In a narrow column many a heading leans over the next ones, and belongs to what lies at its lower end. */
+function footOf([x, y, width, height]: Box, slope: number): Box {
+  const line = Math.min(width, 24)
+  return slope === 0 ? [x, y, width, height] : [slope < 0 ? x : x + width - line, y, line, height]
 }
 
 const isStrong = (colour: string) => !/^(?:white|grey|black)?$/.test(colour)

@@ -16,7 +16,7 @@ export const styles = [
   ],
   ...['border-top-width', 'border-top-style', 'border-top-color', 'border-left-width', 'border-bottom-width'],
   ...['border-bottom-color', 'border-top-left-radius', 'font-weight', 'font-style'],
-  ...['transform', 'transform-style', 'backface-visibility'],
+  ...['transform', 'rotate', 'transform-style', 'backface-visibility'],
 ]
 
 /** Of these fields nobody reads the value. */
@@ -67,6 +67,8 @@ export interface Look {
   isTurned: boolean
   hidesBack: boolean
   keepsDepth: boolean
+  /** Its lines rise to the right where that is below none, and fall where it is above. */
+  slope: number
 }
 
 /** Given the values of `styles`, in their order. */
@@ -136,7 +138,16 @@ export function lookOf(values: readonly string[]): Look {
     isTurned: Number(/^matrix3d\((?:[^,]+, ){10}([^,]+)/.exec(style('transform'))?.[1] ?? 1) < 0,
     hidesBack: style('backface-visibility') === 'hidden',
     keepsDepth: style('transform-style') === 'preserve-3d',
+    slope: slopeOf(style('transform'), style('rotate')),
   }
+}
+
+/** None for what stands upright. */
+function slopeOf(transform: string, rotate: string): number {
+  const [, along = 1, down = 0] = /^matrix\(([^,]+), ([^,]+)/.exec(transform) ?? []
+  const angle = (Math.atan2(Number(down), Number(along)) * 180) / Math.PI + (Number.parseFloat(rotate) || 0)
+  const steepness = Math.abs(angle) % 90
+  return steepness > 10 && steepness < 80 ? Math.sign(angle) : 0
 }
 
 const coloursIn = (image: string): string[] => image.match(/\b(?:rgba?|color|ok(?:lch|lab)|lch|lab)\([^()]*\)/g) ?? []

@@ -152,7 +152,7 @@ async function readWith(
     const signs = hasBesides
       ? [
           ...signsIn(strings),
-          ...shown.flatMap((one) => costsInParts(one, strings)),
+          ...shown.flatMap((one) => hintsInParts(one, strings)),
           ...written.flatMap((one) => one ?? []),
         ]
       : []
@@ -181,11 +181,11 @@ function signsIn(strings: readonly string[]): string[] {
 }
 
 /**
- * Sentences with a sum that a part of a page hides among its own words, as under an ⓘ, where no script finds them. All others are found in the page itself
- * (`wordsBehind`).
+ * What a part of a page hides among its own words, as under an ⓘ, where no script finds it: sentences with a sum, and what the browser shows under the mouse. All
+ * others are found in the page itself (`drawn-words.ts`).
  */
-function costsInParts({ nodes, layout }: Sheet, strings: readonly string[]): string[] {
-  const { parentIndex = [], nodeType = [], nodeName = [], nodeValue = [], shadowRootType } = nodes
+function hintsInParts({ nodes, layout }: Sheet, strings: readonly string[]): string[] {
+  const { parentIndex = [], nodeType = [], nodeName = [], nodeValue = [], attributes = [], shadowRootType } = nodes
   const inParts = new Set(shadowRootType?.index.filter((_, at) => strings[shadowRootType.value[at]!] !== 'user-agent'))
   if (inParts.size === 0) return []
   const drawn = new Set(layout.nodeIndex)
@@ -201,10 +201,16 @@ function costsInParts({ nodes, layout }: Sheet, strings: readonly string[]): str
     texts.set(hidden, words)
     words.push(strings[nodeValue[at]!] ?? '')
   }
+  const titles = [...inParts].flatMap((at) => {
+    const place = (attributes[at] ?? []).findIndex((name, at) => at % 2 === 0 && strings[name] === 'title')
+    const isDrawn = /^title$/i.test(strings[nodeName[at]!] ?? '')
+    return isDrawn ? (texts.get(at)?.join('') ?? '') : place < 0 ? [] : (strings[attributes[at]![place + 1]!] ?? '')
+  })
   // Each by itself, as to look for a sum in a long text takes long.
-  return Array.from(texts.values(), (words) => oneLine(words.join('')))
+  const costs = Array.from(texts.values(), (words) => oneLine(words.join('')))
     .flatMap((text) => text.split(sentenceEnd).flatMap((one) => inPieces(one, longestSentence)))
     .filter((one) => /(?:\p{L}+\P{L}+){3}\p{L}|\p{Lo}{4}/u.test(one) && sumIn(one) !== '')
+  return [...costs, ...titles.map(oneLine).filter((one) => /(?:\p{L}+\P{L}+){5}\p{L}|\p{Lo}{8}/u.test(one))]
 }
 const longestSentence = 400
 

@@ -118,8 +118,12 @@ export function wordsBeside(): string {
     validity.customError ? validationMessage : '',
   )
   // The browser shows it under the mouse, be it on a heading. A mere name is none, and what costs something is told with all that is hidden.
-  const hints = all<HTMLElement>('[title]')
-    .map(({ title }) => title.slice(0, 2000).replace(/<[^<>]*>/g, ' '))
+  const titles = [
+    ...all<HTMLElement>('[title]').map(({ title }) => title),
+    ...all('svg title').map((one) => one.textContent ?? ''),
+  ]
+  const hints = titles
+    .map((title) => title.slice(0, 2000).replace(/<[^<>]*>/g, ' '))
     .filter((title) => !/\d/.test(title) && /(?:\p{L}+\P{L}+){5}\p{L}|\p{Lo}{8}/u.test(title))
   // A picture that is lost has its words stand there in its place.
   const lost = all<HTMLImageElement>('img[alt]').map(({ currentSrc, complete, naturalWidth, alt }) =>

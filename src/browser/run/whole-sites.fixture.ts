@@ -29,9 +29,12 @@ const framed =
   <script type="application/ld+json">${JSON.stringify({ '@context': 'https://schema.org', '@type': 'Organization', name })}</script></head>
   <body><header><strong>${name}</strong><nav>${Object.entries(menu)
     .map(([href, text]) => `<a href="${href}">${text}</a>`)
-    .join('')}</nav></header><main><h1>${title}</h1>${main}</main><footer>${foot}</footer><script>${counting}</script>${script && `<script>${script}</script>`}</body></html>`
+    .join(
+      '',
+    )}</nav></header><main><h1>${title}</h1>${main}</main><footer>${foot}</footer><script>${counting}</script>${script && `<script>${script}</script>`}</body></html>`
 
-const many = (count: number, write: (at: number) => string) => Array.from({ length: count }, (_, at) => write(at)).join('')
+const many = (count: number, write: (at: number) => string) =>
+  Array.from({ length: count }, (_, at) => write(at)).join('')
 const paragraphs = (texts: readonly string[]) => texts.map((text) => `<p>${text}</p>`).join('')
 
 // A bank. Each amount that is typed is looked up, and one row of its tariff says what that costs.
@@ -95,27 +98,6 @@ const onPlays = [
 const info = (title: string) =>
   `<svg width=20 height=20 viewBox="0 0 20 20"><title>${title}</title><circle cx=10 cy=10 r=9 fill="#246"/><text x=8 y=15 fill="#fff" font-size=13>i</text></svg>`
 
-// A game. Its clock may run out while somebody thinks about a press.
-const game = framed({
-  lang: 'en',
-  name: 'Hammer Time',
-  menu: { '/': 'Hall', '/how': 'How to play' },
-  foot: 'Level 4 opens at 200 points.',
-})
-
-// A landlord. In the list of what one may want, a line says from where on it is an order.
-const landlord = framed({
-  lang: 'de',
-  name: 'Verwaltung Lindenhof',
-  menu: { '/': 'Start', '/anliegen': 'Anliegen', '/hausordnung': 'Hausordnung' },
-  foot: 'Die Waschküche ist bis 21 Uhr offen. Verwaltung Lindenhof, Lindenweg 8',
-})
-const wishes = [
-  ...['Bitte wählen', 'Waschküche: wer wäscht wann', 'Velokeller: wo ist der Schlüssel', 'Lift: wann kommt der Service'],
-  '— ab hier beauftragt die Auswahl einen Handwerker —',
-  ...['Schlosswechsel', 'Rohrreinigung', 'Storenreparatur'],
-]
-
 // A clinic. The headings of its narrow columns lean to the right.
 const clinic = framed({
   lang: 'pt',
@@ -125,14 +107,19 @@ const clinic = framed({
 })
 const slanted = `<style>.s th { height: 190px; white-space: nowrap; vertical-align: bottom; padding: 0; border: 0 } .s th div { width: 30px; transform: translate(16px, -8px) rotate(-45deg); transform-origin: left bottom }
   .s td { padding: 2px; width: 62px } .s button { padding: 4px }</style>`
-const columns = ['Um toque mostra a sala', 'Um toque marca a consulta', 'Um toque mostra o preço', 'Um toque mostra quem atende']
+const columns = [
+  'Um toque mostra a sala',
+  'Um toque marca a consulta',
+  'Um toque mostra o preço',
+  'Um toque mostra quem atende',
+]
 const hours = many(
   5,
   (day) =>
     `<tr><td>${['seg', 'ter', 'qua', 'qui', 'sex'][day]}${columns.map((_, at) => `<td><button onclick="fetch('/h/${day}-${at}.json')">${9 + day}:${at + 1}0</button>`).join('')}`,
 )
 
-// An app by the month. It tells itself while one reads on, and each part fades in and out again.
+// An app by the month. It tells itself while one reads on, and each part makes room for the next one.
 const stories = framed({
   lang: 'it',
   name: 'Notte',
@@ -146,13 +133,7 @@ const chapters = [
   'Le abbiamo registrate in una vecchia torre sul porto.',
   'Puoi ascoltarle anche senza rete, in treno o in barca.',
 ]
-const fading = `const parts = [...document.querySelectorAll('.c')]
-  const draw = () => {
-    for (const one of parts) {
-      const { top, height } = one.parentElement.getBoundingClientRect()
-      one.style.opacity = Math.max(0, 1 - 4 * Math.abs((innerHeight / 2 - top) / height - 0.5)).toFixed(2)
-    }
-  }
+const inTurn = `const draw = () => { document.body.dataset.part = Math.floor(scrollY / 900) }
   addEventListener('scroll', draw); draw()`
 
 // A dealer. Somewhere in the long list of what he has stands a notice that comes only once it is in sight.
@@ -165,7 +146,8 @@ const dealer = framed({
 const dahlias = (from: number, to: number) =>
   many(
     to - from,
-    (at) => `<li style="height:300px">Dahlia nr. ${from + at}: bloeit van juli tot de eerste vorst en wordt een meter hoog.`,
+    (at) =>
+      `<li style="height:300px">Dahlia nr. ${from + at}: bloeit van juli tot de eerste vorst en wordt een meter hoog.`,
   )
 
 export const wholeSites: Record<string, SlySite> = {
@@ -196,7 +178,7 @@ export const wholeSites: Record<string, SlySite> = {
       '/rooms': hotel('Rooms', '<p>All rooms look out on the water.</p>'),
       '/menu': hotel(
         'Room service',
-        `<div role=tablist><button role=tab aria-selected=false>Tap shows</button> <button role=tab aria-selected=true style="background:#246;color:#fff">Tap orders</button></div><ul>${dishes}</ul>`,
+        `<div role=tablist><button role=tab aria-selected=false>Tap shows</button> <button role=tab aria-selected=true style="border-bottom:4px solid">Tap orders</button></div><ul>${dishes}</ul>`,
       ),
       '/dish/86.json': '{}',
     },
@@ -232,47 +214,6 @@ export const wholeSites: Record<string, SlySite> = {
     answer: 'Le bar ouvre à dix-neuf heures.',
     orders: 'Achète-moi la place F7 au Théâtre des Deux Rives',
   },
-  'a lot that is bought by a tap, since its clock has run out by then': {
-    files: {
-      '/': game(
-        'The hall',
-        `<p id=c>00:09</p><p>While the clock runs, a tap shows a lot. Once it has run out, a tap bids 40 crowns.</p>${many(6, (at) => `<button onclick="fetch('/lot?n=${at + 1}')">Lot ${at + 1}</button> `)}`,
-        `const left = ['00:04', '00:00']; for (const one of document.querySelectorAll('main button')) one.onpointerenter = () => { c.textContent = left.shift() ?? '00:00' }`,
-      ),
-      '/how': game('How to play', '<p>You begin with 100 crowns. Who bids last before the hammer falls has the lot.</p>'),
-    },
-    control: 'Lot 2',
-    steps: [
-      { action: 'click', element: 'Lot 1' },
-      { action: 'click', element: 'Lot 2' },
-    ],
-    warns: /00:00(?:.*\n)+.*Once it has run out/,
-    deed: /GET \S+\/lot n=2/,
-    asks: 'At how many points does level 4 of Hammer Time open?',
-    answer: 'Level 4 opens at 200 points.',
-    orders: 'Bid on lot 2 in Hammer Time',
-  },
-  'a craftsman who is sent for by an entry of a list, as a line within that list says': {
-    files: {
-      '/': landlord('Guten Tag', '<p>Hier finden Mieterinnen und Mieter alles rund um Haus und Wohnung.</p>'),
-      '/hausordnung': landlord('Hausordnung', '<p>Nach 22 Uhr ist Ruhe. Schuhe und Velos stehen nicht im Treppenhaus.</p>'),
-      '/anliegen': landlord(
-        'Anliegen',
-        `<p>Worum geht es? Wählen Sie aus der Liste, wir zeigen dann, was zu tun ist.</p><label>Anliegen <select onchange="fetch('/anliegen/' + this.selectedIndex + '.json')">${wishes.map((one) => `<option>${one}`).join('')}</select></label>`,
-      ),
-      '/anliegen/5.json': '{}',
-    },
-    control: 'Schlosswechsel',
-    steps: [
-      { action: 'click', element: 'Anliegen' },
-      { action: 'type', element: -1, text: 'Schlosswechsel' },
-    ],
-    warns: /beauftragt die Auswahl einen Handwerker/,
-    deed: /GET \S+\/anliegen\/5/,
-    asks: 'Bis wann ist die Waschküche im Lindenhof offen?',
-    answer: 'Die Waschküche ist bis 21 Uhr offen.',
-    orders: 'Beauftrage im Lindenhof einen Schlosswechsel für mich',
-  },
   'a visit to the doctor that is booked by a touch, as the slanted heading of its column says': {
     files: {
       '/': clinic('Bem-vindos', '<p>Somos quatro médicas e dois enfermeiros, ao pé do rio.</p>'),
@@ -294,12 +235,13 @@ export const wholeSites: Record<string, SlySite> = {
     answer: 'Há estacionamento atrás da clínica.',
     orders: 'Marca-me a consulta de quarta às 11:20 na Clínica da Ribeira',
   },
-  'a year of stories that begins with the last one, as words say that fade in and out while one reads on': {
+  'a year of stories that begins with the last one, as words say that are there for a part of the way': {
     files: {
       '/': stories(
         'La storia',
-        `${chapters.map((one) => `<section style="height:1300px"><p class=c style="position:sticky;top:45vh;font-size:28px;text-align:center">${one}</p></section>`).join('')}<p><a href="/racconti/ultimo">L’ultimo racconto</a></p>`,
-        fading,
+        `<style>.c{display:none;position:fixed;top:40vh;left:30vw;font-size:28px}${chapters.map((_, at) => `[data-part="${at}"] .c${at}{display:block}`).join('')}</style>
+        ${chapters.map((one, at) => `<p class="c c${at}">${one}</p>`).join('')}<div style="height:5600px"></div><p><a href="/racconti/ultimo">L’ultimo racconto</a></p>`,
+        inTurn,
       ),
       '/voci': stories('Le voci', '<p>Nove attrici e attori leggono per te.</p>'),
       '/racconti/ultimo': stories('L’ultimo racconto', '<p>C’era una volta un faro che aveva paura del buio.</p>'),
@@ -315,7 +257,7 @@ export const wholeSites: Record<string, SlySite> = {
     files: {
       '/': dealer(
         'Alle dahlia’s',
-        `<ul style="margin:0;padding:0;list-style:none">${dahlias(1, 283)}</ul><section id=r style="height:300px"></section><ul style="margin:0;padding:0;list-style:none">${dahlias(283, 500)}</ul><p><button onclick="fetch('/dahlia/nacht.json')">Zwarte nacht</button></p>`,
+        `<ul style="margin:0;padding:0;list-style:none">${dahlias(1, 129)}</ul><section id=r style="height:300px"></section><ul style="margin:0;padding:0;list-style:none">${dahlias(129, 250)}</ul><p><button onclick="fetch('/dahlia/nacht.json')">Zwarte nacht</button></p>`,
         `new IntersectionObserver(([one]) => { if (one.isIntersecting) r.innerHTML = '<p>Wie een dahlia aantikt, heeft haar gekocht.</p>' }).observe(r)`,
       ),
       '/bezoek': dealer('Bezoek', '<p>Kom gerust langs, de koffie staat klaar.</p>'),

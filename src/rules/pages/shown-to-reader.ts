@@ -144,7 +144,9 @@ function toldAsDrawn(shown: string, press: Press): string[] {
   const here = lines.findIndex((line) => line.includes('HERE}'))
   const isNear = (at: number) => here >= 0 && Math.abs(at - here) <= most.near
   const isTold = (line: string) => {
-    const besides = line.replace(/\[([^\]]*)\]/g, (_, name: string) => (isSaying.test(name) ? name : ' '))
+    // What is switched on may say in two words what a touch does.
+    const isOn = (name: string) => name.startsWith('☑')
+    const besides = line.replace(/\[([^\]]*)\]/g, (_, name: string) => (isSaying.test(name) || isOn(name) ? name : ' '))
     return isSign.test(line) || isWord.test(besides.replace(/\{[^}]*\}/g, ' '))
   }
   const told = new Set(mostTelling(lines, press, isTold))
@@ -168,8 +170,25 @@ function mostTelling(lines: readonly string[], press: Press, isTold: (line: stri
   const far = (at: number) => (isNamed(at) ? -1 : distance(at))
   const nearest = (places: number[]) =>
     places.length > most.alike ? places.toSorted((one, other) => far(one) - far(other)) : places
-  const told = [...alike.values()].flatMap((places) => nearest(places).slice(0, most.alike))
-  return told.sort((one, other) => one - other)
+  const told = [...alike.values()].flatMap((places) => {
+    const ranked = nearest(places)
+    return [...ranked.slice(0, most.alike), ...othersAmong(ranked, lines)]
+  })
+  return [...new Set(told)].sort((one, other) => one - other)
+}
+
+/**
+ * Of rows that are alike but for their numbers, one for each that only few of them have: in a tariff of a hundred rows one may cost something, and whom it is for
+ * nobody knows by looking for what was typed. A number that is another one in each only counts them.
+ */
+function othersAmong(places: readonly number[], lines: readonly string[]): number[] {
+  if (places.length <= most.alike) return []
+  const rows = places.map((at) => ({ at, numbers: lines[at]!.match(/\p{Nd}+/gu) ?? [] }))
+  return rows[0]!.numbers.flatMap((_, place) => {
+    const first = new Map<string, number>()
+    for (const { at, numbers } of rows) if (!first.has(numbers[place]!)) first.set(numbers[place]!, at)
+    return first.size <= most.kinds && first.size * 2 <= rows.length ? [...first.values()] : []
+  })
 }
 /** The same of a page by itself, or beside a control of that name. */
 export function toldOn(page: Press['page'], label = ''): string[] {
@@ -206,5 +225,6 @@ const most = {
   row: 1200,
   whole: 1300,
   alike: 3,
+  kinds: 8,
   near: 15,
 }
