@@ -23,7 +23,15 @@ import { addDays, dayText, instantIn, partsIn, twoDigits, wallText } from '#rule
 import { hourOf, isSameOnDial, type SpokenTime } from '#rules/time/said-time'
 import { hourCloseTo, ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce } from '#rules/time/schedule'
-import { cameJustNow, inAWhile, isOnlyTold, justSet, minutesAsBefore, spokenOf } from '#schedule/correct-last-reminder'
+import {
+  cameAbove,
+  cameJustNow,
+  inAWhile,
+  isOnlyTold,
+  justSet,
+  minutesAsBefore,
+  spokenOf,
+} from '#schedule/correct-last-reminder'
 import { withoutLastDay } from '#schedule/last-day-said'
 import type { Reminder } from '#schedule/reminders-here'
 import { argumentsOf, timeOf } from '#schedule/time-of-model'
@@ -185,6 +193,8 @@ export function ofChore(clause: string, chat?: Chat): SpokenReminder | null {
  * move one that is still to come.
  */
 export function ofSame(whole: string, chat?: Chat): SpokenReminder | null {
+  // What waits above this chat would still come in its own: that one is moved, and no other set.
+  if (cameAbove(chat)) return null
   const message = withoutReason(withoutSigh(whole))
   const last = lastSaid(chat)?.isListed ? undefined : spokenOf(chat)
   const bare = message.replace(alike, '')

@@ -1,11 +1,14 @@
+import { latestAnswer } from '#chats/messages/latest-answer'
+import type { Chat } from '#core/records'
 import { goalCountedAnew, goalsCountedAlike, isAmountAlone, namesSeveral } from '#memory/goals/goal-progress'
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { wordsShared } from '#rules/language/titles'
 import { begunLarge } from '#rules/text'
 import { namesMonth } from '#rules/time/periods'
 import { saysThanks, withoutSigh } from '#wishes/answers'
 import { saying, sayingOf } from '#wishes/patterns'
 import { pointsBack } from '#wishes/pointing'
-import { is, type Mark, said, says } from '#wishes/said'
+import { is, type Mark, type Piece, said, says } from '#wishes/said'
 import { bareThing } from '#wishes/things'
 import { isToldAsOrder } from '#wishes/told'
 import type { Found, Wish } from '#wishes/wish'
@@ -32,9 +35,10 @@ export const goal: Wish = {
     'what onto goal! put',
   ],
   // "Add 10 km to my goal" is progress.
-  isSure: (found, clause) =>
+  isSure: (found, clause, chat) =>
     !pointsBack(found.what ?? '') &&
     !saysThanks(found.what ?? '') &&
+    !isOfAnswer(found.what ?? '', chat) &&
     !namesSeveral(clause) &&
     !untilThen(found.what ?? '') &&
     // "This week I want to run 30 km" is called otherwise.
@@ -66,10 +70,23 @@ export const idea: Wish = {
   signs: ['idea keep', 'idea turn', 'own idea'],
   heads: ['= idea know within newly some these it'],
   sure: ['turn? idea : what', 'keep/store these? idea : what', 'what turn idea'],
-  isSure: (found, clause) =>
-    !pointsBack(found.what ?? '') && !saysThanks(found.what ?? '') && !namesSeveral(clause) && isApart(found, clause),
+  isSure: (found, clause, chat) =>
+    !pointsBack(found.what ?? '') &&
+    !saysThanks(found.what ?? '') &&
+    !isOfAnswer(found.what ?? '', chat) &&
+    !namesSeveral(clause) &&
+    isApart(found, clause),
   order: ({ what }) => ({ intent: 'idea_action', idea105: { action: 'create', text: bareThing(what) } }),
 }
+
+/** "Ooh the pears. Save that as an idea", of “Poached pears in red wine”: what is meant was told there, and only who has read it can write it down. */
+function isOfAnswer(what: string, chat?: Chat): boolean {
+  const { content = '' } = (chat && latestAnswer(chat)) || {}
+  const named = said(withoutSigh(what)).pieces.filter((piece) => !is(piece, 'little', 'article', 'yes', 'end'))
+  const isTold = ({ text }: Piece) => wordsShared(text, content) > 0
+  return named.length > 0 && named.length <= mostInName && named.every(isTold)
+}
+const mostInName = 3
 
 /** What is to be reached, as its own line. */
 export const goalIn = (what: string): string =>

@@ -117,7 +117,7 @@ const withoutStretch = (text: string): string =>
  * that name may be what money was spent on.
  */
 export function questionAsWritten(written: string, message: string, spoken: string = message): LifeQuestion {
-  const named = metricNamed(written)
+  const named = measureKept(written)
   const about = aboutOf(withoutLeftOut(written, named), named)
   const ofMoney = named ? '' : moneySpokenOf(about)
   const [period = null] = [written, message].flatMap((text) => periodIn(text, today(), timeSays(spoken)) ?? [])
@@ -129,14 +129,17 @@ export function questionAsWritten(written: string, message: string, spoken: stri
 
 /** "My blood pressure and sugar in May" wants both. Of "spent on bikes and running shoes", money alone was meant. */
 export function questionsIn(question: LifeQuestion, text: string): LifeQuestion[] {
-  const isKept = lifeLog98List().some((entry) => entry.kind === 'health' && entry.metric === 'pressure')
-  const named = text
-    .split(inBetween)
-    .map((part) => metricNamed(part) || (isKept && namesPressure(part) ? 'pressure' : ''))
+  const named = text.split(inBetween).map(measureKept)
   const measures = [...new Set(named)]
   const ofMoney = measures.filter((metric) => moneyMeasures.includes(metric))
   const isEach = measures.length > 1 && !measures.includes('') && [0, measures.length].includes(ofMoney.length)
   return isEach ? measures.map((metric) => ({ ...question, metric, about: '' })) : [question]
+}
+
+/** “Bp” and “tension” may be anything, until the log holds a blood pressure. */
+function measureKept(text: string): string {
+  const isKept = lifeLog98List().some((entry) => entry.kind === 'health' && entry.metric === 'pressure')
+  return metricNamed(text) || (isKept && namesPressure(text) ? 'pressure' : '')
 }
 const inBetween = new RegExp(`[,;]\\s+|\\s(?:${sayingOf('and')})\\s|${signsOf('and')}`, 'iu')
 

@@ -89,6 +89,7 @@ const isPlainNote = ({ what = '', name, keep = '' }: Found, clause: string, chat
   paperIn(clause) === null &&
   !(says(what, 'not', 'no') && says(what, 'office')) &&
   !isForList(what) &&
+  (!beginsWithPurpose.test(what) || isForPurpose(what, clause)) &&
   !isOntoList(keep, what, clause) &&
   !isToldOf(what, chat) &&
   !isNamedAfterSomebody(what) &&
@@ -218,6 +219,8 @@ const namedBehind = new RegExp(
 )
 /** "Save that under his name": who that is was said before, and a model writes it. */
 const isNamedAfterSomebody = (what: string): boolean => ofSomebody(namedBehind.exec(what)?.[2] ?? '')
+/** "Apunta para el mercado tomates y pan": whether that is a note, a list or a reminder, a model knows. */
+const beginsWithPurpose = new RegExp(`^(?:${sayingOf('forPurpose')})\\s[^:：]+$`, 'iu')
 const purposeBehind = new RegExp(`(?<!\\S)(?:${sayingOf('forPurpose')})\\s\\S.*$`, 'iu')
 const countsKnown = (what: string) =>
   logOrder(what)?.entries.some(({ metric }) => !metric || LIFE98_METRICS.has(metric)) === true || tellsMoney(what)

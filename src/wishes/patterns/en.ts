@@ -452,7 +452,7 @@ export const en = {
   concedes: /not that (?:i|it|he|she|we|you|they|there)/u,
 
   // “Lol why is it empty”, “ah, and tomorrow too”
-  sighs: /lol|lmao|ha(?:ha)+h?|ugh|oh|ah+|h+mm?|wow|omg/u,
+  sighs: /lol|lmao|ha(?:ha)+h?|ugh|o+h+|ah+|h+mm?|wow|omg/u,
   // “If it rains on Sunday”
   onlyIf: /(?:only |but |even )?if/u,
   // “You’re a star”, said to the app

@@ -59,7 +59,7 @@ const quoted: Fillers = {
   goal: { what: textBy(...kept), until: lastDay, done: textBy(...kept) },
   track: { what: textBy(...kept), until: lastDay },
   progress: { what: textBy(...kept) },
-  edit: { text: textBy(...kept) },
+  edit: { text: (gap) => (isDayOf(gap) ? lastDay : textBy(...kept))(gap) },
   log: { what: entry },
   list: { what: thingsToAdd },
   mail: { who: whoHasWritten, text: mailText },
@@ -165,9 +165,10 @@ const answerFor = (order: Written, column: string, value: string, { chat }: Read
  * Whatever a step before has missed: where a text still has another number, day, name or place than the answer that the user has read, that answer
  * itself is taken.
  */
-function asHeard(text: string, { order, column, value, turn }: Gap): string {
+function asHeard(text: string, gap: Gap): string {
+  const { order, column, value, turn } = gap
   const { chat, fileContext = '' } = turn
-  if (!openTo(order).includes(column) || ofOrder.includes(column) || hasReadNew(turn)) return text
+  if (!openTo(order).includes(column) || ofOrder.includes(column) || isDayOf(gap) || hasReadNew(turn)) return text
   // "It for 8 people" is another amount of each.
   if (amountsIn(besideGaps(value)).length > 0) return text
   const known = [...chat.messages.map(({ content }) => content), ...ownRecords(), fileContext].join('\n')
@@ -247,6 +248,9 @@ function fact(gap: Gap): string {
   // "The user wants answers like that" says nothing to whoever is told it a week later.
   return named === text ? inOwnWords(gap.value, gap.first, gap.turn) : named
 }
+
+/** "End of April is more realistic", of a goal: its new day stands where a new name would. */
+const isDayOf = ({ order: { wish, found } }: Gap): boolean => wish.name === 'edit' && found.way === 'postpone'
 
 /** "The race is on the 16th of May": whoever has read all reckons which day that is, and the answer itself is none. */
 function lastDay(gap: Gap): string {
