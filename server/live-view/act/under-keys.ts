@@ -42,8 +42,9 @@ export async function insert(page: Page, text: string): Promise<void> {
         return false
       },
     ))
-  // What the browser has opened for choosing a day would take the next keys.
-  if (isFilled) await page.keyboard.press('Escape')
+  // What the browser has opened for choosing a day would take the next keys. Where it has opened nothing, that key closes the window around the field.
+  const isOpen = isFilled && (await field!.evaluate((one) => one.matches(':open')).catch(() => false))
+  if (isOpen) await page.keyboard.press('Escape')
   if (!isFilled) await page.keyboard.type(text)
 }
 

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { controlNamed } from '#rules/pages/page-controls'
+import { playSlySites, visit } from '../gate/sly-sites.fixture'
+
+playSlySites()
+
+/** Whoever closes that window gives the visit up. */
+const dayIn = (field: string) =>
+  `<!doctype html><h1>Dr. Reed</h1><dialog id=d><p>Your visit on 4 March</p><label>Day ${field}</label><button>Move it</button></dialog>
+    <script>d.showModal(); d.oncancel = () => fetch('/release', { method: 'POST' })</script>`
+
+test.for([
+  ['a plain field', '<input type=date>'],
+  ['one that opens a calendar', '<input type=date onclick="this.showPicker()">'],
+])(
+  'a day that is typed into %s leaves the window around it open, and the calendar closed',
+  async ([, field], context) => {
+    const page = await visit(context, { '/': dayIn(field!) })
+    const { i: element, text: elementText } = controlNamed(await page.read(), 'Day')!
+    await page.act('type', { element, elementText, text: '2027-03-11', clearFirst: true })
+    const day = controlNamed(await page.read(), 'Day')
+    const { result } = await page.act<{ result: string }>('runcode', {
+      code: `document.querySelectorAll(':open').length`,
+    })
+    expect([day?.value, result, page.arrived('POST /release')]).toEqual(['2027-03-11', '1', 0])
+  },
+)
