@@ -54,11 +54,12 @@ export function isTurned(read: string, text: string): boolean {
   // “Pay the rest only if the roof is done”: the few words more may be all that matters. And where nobody knows how people say “not”, any word may be it.
   const isPart = here.every((word) => there.includes(word)) && left <= mostLeftOut
   const isLeftOut = left > 0 && (isPart || isUnlisted(read))
-  return isLeftOut || depends(read) !== depends(text) || inOrder(there, here) !== inOrder(here, there)
+  const isOther = denies(read) !== denies(text) || depends(read) !== depends(text)
+  return isLeftOut || isOther || inOrder(there, here) !== inOrder(here, there)
 }
 
-/** Whoever cuts a sentence with a “not” or an “if” may make it say the contrary. */
-export const depends = (text: string): boolean => denies(text) || ifOrWhen.test(text)
+/** “Pay the rest if the roof is done” */
+export const depends = (text: string): boolean => ifOrWhen.test(text)
 const ifOrWhen = saying('ifOrWhen')
 
 const mostHeard = 50

@@ -375,8 +375,12 @@ function placedAlike(missing: readonly Placed[], strange: readonly Placed[]): Ex
   return here.length > 0 ? { here: shownIn(here), said: shownIn(said) } : null
 }
 
-/** Each word by itself, since “ben ne” may be one in another language. */
-export const denies = (text: string): boolean => [text, ...text.split(/[\s.,;:!?]+/)].some((one) => says(one, 'not'))
+/** Each word by itself, since “ben ne” may be one in another language. “No dia 20” is Portuguese, and denies nothing. */
+export function denies(text: string): boolean {
+  const told = bareNo.test(text) && toldTongue(text) === 'pt' ? text.replace(bareNo, ' ') : text
+  return [told, ...told.split(/[\s.,;:!?]+/)].some((one) => says(one, 'not'))
+}
+const bareNo = /(?<!\p{L})no(?!\p{L})/iu
 
 /**
  * "Write that I don’t buy the boat", and now “I buy the boat”; "Ana gets the key from Rui", and now the other way round. Whoever says it in words of their

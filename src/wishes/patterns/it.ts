@@ -336,7 +336,7 @@ export const it: Patterns = {
 
   really: /davvero/u,
   ofTrust: /sicur[oa]|affidabile|fidar\p{L}*|truffa/u,
-  ifOrWhen: /se|quando|appena/u,
+  ifOrWhen: /(?<!-)se|quando|appena/u,
   somePictures: /immagine/u,
 
   ofMine: /mi[oae]/u,

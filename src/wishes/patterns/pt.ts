@@ -322,7 +322,7 @@ export const pt: Patterns = {
 
   really: /de verdade/u,
   ofTrust: /segur[oa]|confiável|confiar|golpe/u,
-  ifOrWhen: /se|quando|assim que/u,
+  ifOrWhen: /(?<!-)se|quando|assim que/u,
   somePictures: /fotos?|imagem/u,
 
   ofMine: /meu|minha/u,

@@ -8,7 +8,7 @@ import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { asPointed, besideGaps, hasGap, isOpen, isPointing, openTo } from '#turn/others/anew/gaps'
 import { heardIn } from '#turn/others/anew/parts-read'
 import { titleOf, valuesOf } from '#turn/others/anew/service-values'
-import { momentOf } from '#turn/others/anew/time-read'
+import { datesElsewhere, momentOf } from '#turn/others/anew/time-read'
 import { areFiguresIn, foundIn, isAnyIn, isMostSaid, tellingIn } from '#turn/others/of-own-words'
 import type { Written } from '#wishes/blocks'
 import { says } from '#wishes/said'
@@ -125,7 +125,9 @@ const areSumsHeard = (text: string, chat: Chat): boolean =>
 /** By its name, or by its day. */
 function isSpokenOf(found: Found, chat: Chat): boolean {
   const daysOf = (text: string) =>
-    timesIn(text).flatMap((time) => textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at).slice(0, 10) || [])
+    [...timesIn(text), ...datesElsewhere(text)].flatMap(
+      (time) => textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at).slice(0, 10) || [],
+    )
   const told = daysOf(latestAnswer(chat)?.content ?? '')
   const { start = found.time } = valuesOf(found.values)
   const title = titleOf(found) || (found.what ?? '')

@@ -88,7 +88,8 @@ export function answerLike(text: string, chat: Chat): string {
   return closest(text, answers.toReversed())
 }
 
-function closest(text: string, all: readonly string[]): string {
+/** Of several that fit, the first. */
+export function closest(text: string, all: readonly string[]): string {
   const words = tellingIn(text)
   const figures = text.match(/\d+/g) ?? []
   const fits = all.map((one) => foundIn(words, one).length + figures.filter((figure) => one.includes(figure)).length)

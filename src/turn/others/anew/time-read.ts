@@ -306,7 +306,7 @@ const hasDay = ({ said }: SpokenTime): boolean =>
   Boolean(said.date || said.weekdays?.length || said.plusDays !== undefined)
 
 /** "Op 9 januari 2027", "do 8 stycznia" */
-const datesElsewhere = (text: string): SpokenTime[] =>
+export const datesElsewhere = (text: string): SpokenTime[] =>
   (text.match(/(?<!\d)\d{1,2}\.? \p{L}{3,}(?: \d{4})?/gu) ?? []).flatMap((date) => wholeTime(date) ?? [])
 
 /** Empty for what comes again and again. */

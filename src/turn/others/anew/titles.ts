@@ -4,10 +4,12 @@ import { deadline } from '#relay/deadline'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { begunLarge, cut, oneLine } from '#rules/text'
 import { PATIENCE } from '#rules/wire/patience'
-import { depends } from '#turn/orders/as-read'
+import { depends, eachClause } from '#turn/orders/as-read'
 import { hasGap } from '#turn/others/anew/gaps'
 import { asOneThing, isErrand } from '#turn/others/anew/list-things'
-import { foundIn, isHeard, type Reading, tellingIn } from '#turn/others/of-own-words'
+import { closest } from '#turn/others/anew/parts-read'
+import { denies } from '#turn/others/data-in-texts'
+import { isHeard, type Reading } from '#turn/others/of-own-words'
 import { menu, ordersIn, type Written } from '#wishes/blocks'
 import type { Found } from '#wishes/wish'
 
@@ -54,13 +56,14 @@ const longestTitle = 60
 /** What the user has named themselves stays. Of flour and eggs, each has its line. */
 const isTooLong = ({ order: { wish, found }, told, first }: Filled<Written>): boolean =>
   hasGap(told.what) &&
-  (['reminder', 'track'].includes(wish.name) || (wish.name === 'list' && isErrand.test(first.what ?? ''))) &&
+  (['reminder', 'track', 'goal', 'idea'].includes(wish.name) ||
+    (wish.name === 'list' && isErrand.test(first.what ?? ''))) &&
   readIn(found.what).length > longestTitle
 
 const mostRead = 300
 
 const task =
-  'The user wants this in their calendar. Write a title for each time, one on a line: at most eight words of those that were read, with each sum, “not” and “only if”, and without the day.'
+  'The user wants this in their calendar. Write a title for each number, one on a line: at most eight words of those that were read, with each sum, “not” and “only if”, and without the day.'
 
 /** Without the place where it was read, which stays behind the title. */
 const readIn = (text = ''): string => text.replace(/\s*\([^()]+\)$/, '')
@@ -70,7 +73,8 @@ const bare = (line: string): string =>
 
 /** Small models talk, make things up and leave out what turns the sense. */
 function isTitleOf(title: string, read: string, own: string): boolean {
-  const fits = (sentence: string) => foundIn(tellingIn(title), sentence).length
-  const [closest = ''] = sentencesOf(read).toSorted((one, other) => fits(other) - fits(one))
-  return title.length <= longestTitle && isHeard(title, `${read}\n${own}`) && depends(title) === depends(closest)
+  const sentence = closest(title, sentencesOf(read))
+  const isTurned =
+    denies(title) !== denies(closest(title, sentence.split(eachClause))) || depends(title) !== depends(sentence)
+  return title.length <= longestTitle && isHeard(title, `${read}\n${own}`) && !isTurned
 }
