@@ -470,6 +470,17 @@ test.each([
   expect(time!.said.every ? 'again' : 'once').toBe(often)
 })
 
+test.each([
+  ['I owe him 18. Put it on my list', []],
+  ['lasagne for 12. add mince', []],
+  ['hab ihm 20. gegeben', []],
+  ['der 18. passt', [18]],
+  ['am 18. zum Zahnarzt', [18]],
+  ['Zahnarzt 18. um 10', [18]],
+])('the days in “%s” are %j', (text, days) => {
+  expect(timesIn(text).map(({ said }) => said.date?.d)).toEqual(days)
+})
+
 test.each(['ab', 'from every monday', 'monday,', 'on', 'the', '1. und', 'mon', 'once', 'a 5:00'])(
   'a long row of “%s” is read at once',
   (words) => expectLittleWork(() => timesIn(`${words} `.repeat(60_000 / words.length))),

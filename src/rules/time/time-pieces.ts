@@ -87,7 +87,7 @@ export function piecesOf(text: string): Piece[] {
     }
     // "2moro" and "2 mal täglich" begin with a digit, and are no numbers.
     const before = plain.slice(Math.max(0, at - longestLead), at)
-    const number = /^\d/.test(rest) && formAt(rest) ? null : (slashedDay(rest, before) ?? numberAt(rest))
+    const number = /^\d/.test(rest) && formAt(rest) ? null : (slashedDay(rest, before) ?? numberAt(rest, before))
     if (number) {
       take(number.length, number.piece)
       continue
@@ -143,7 +143,7 @@ const halfOf = /^[123]\/[234]\s(?!(?:alle|vers)(?!\p{L}))\p{L}{3}/u
 const dayFirst = /(?<!\p{L})(?:le|au|du|el|al|del|il|dal|d[ií]a|até|hasta)\s+$/u
 const leadsToDay = /(?<!\p{L})(?:on|until|till|by|from)\s+$/u
 
-function numberAt(rest: string): { length: number; piece: Partial<Piece> } | null {
+function numberAt(rest: string, before: string): { length: number; piece: Partial<Piece> } | null {
   const iso = /^\d{4}-\d{2}-\d{2}(?!\d)/.exec(rest)?.[0]
   const written = /^(\d{1,2})\.\s?(\d{1,2})\.(?:\s?(\d{4}))?/.exec(rest)
   const slashed = /^(\d{1,2})\/(\d{1,2})\/(\d{4})(?!\d)/.exec(rest)
@@ -173,6 +173,8 @@ function numberAt(rest: string): { length: number; piece: Partial<Piece> } | nul
     return { length: clock[0].length, piece: { clock: { h, mi, isExact: rest.startsWith('0') } } }
   if (!plain) return null
   const words: Word[] = [{ sense: 'number', value: Number(plain[1]) }]
+  if (plain[2] === '.' && endsSentence(rest.slice(plain[0].length), before))
+    return { length: plain[1]!.length, piece: { words } }
   const joined = /^([01]\d|2[0-3])([0-5]\d)$/.exec(plain[0])
   const withoutColon = joined && { h: Number(joined[1]), mi: Number(joined[2]) }
   return {
@@ -180,6 +182,12 @@ function numberAt(rest: string): { length: number; piece: Partial<Piece> } | nul
     piece: { words, ...(plain[2] && { isOrdinal: true as const }), ...(withoutColon && { withoutColon }) },
   }
 }
+
+/** "I owe him 18. Put it on my list" names no 18th, as "der 18. passt" and "Zahnarzt 18. um 10" do. */
+const endsSentence = (behind: string, before: string): boolean =>
+  /\S/.test(before) && !leadsToOrdinal.test(before) && !/^\s\d/.test(behind) && !formAt(behind.trimStart())
+const leadsToOrdinal =
+  /(?<!\p{L})(?:am|de[rnms]|vom|zum|ab|bis|auf|erst|jede[nrs]?|und|oder|the|on|\p{L}+tag|mittwoch)\s+$|\d\.,?\s+$/u
 
 /** Asked of the same text at each "a". */
 export function isInEnglish(pieces: readonly Piece[]): boolean {
