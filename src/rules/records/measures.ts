@@ -93,7 +93,7 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
     savings: {
       ...{ label: 'Savings', unit: '', of: ['money', 'count'], least: 0, most: 1e12 },
       words: words(
-        `saved, save, saving, savings, set aside, put aside, put away, aside, zurückgelegt, beiseitegelegt, beiseite gelegt, beiseite, auf die seite gelegt, zur seite gelegt,
+        `saved, save, saving, savings, set aside, put aside, put away, aside, zurückgelegt, weggelegt, auf die hohe kante gelegt, beiseitegelegt, beiseite gelegt, beiseite, auf die seite gelegt, zur seite gelegt,
         gespart, angespart, sparen, spare, erspartes, ahorrado, ahorré, ahorrar, ahorros, de côté, économisé, économiser, épargné, épargner, épargne, messo da parte, messi da parte, da parte,
         risparmiato, risparmiati, risparmiare, risparmi, poupei, poupado, poupar, poupança, guardei, economizei`,
         '(?<!保)存了|攒了|存钱|貯金|отложил',

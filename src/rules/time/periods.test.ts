@@ -34,6 +34,8 @@ test.each([
   ['since 1 Jun', '2026-06-01', '2026-06-11'],
   ['what have i spent since new year', '2026-01-01', '2026-06-11'],
   ['since the 3rd', '2026-06-03', '2026-06-11'],
+  ['what came from Anna yesterday', '2026-06-10', '2026-06-10'],
+  ['quanto pesava a mãe da Ana ontem', '2026-06-10', '2026-06-10'],
   ['since April', '2026-04-01', '2026-06-11'],
   ['2026-05-30 to 2026-06-02', '2026-05-30', '2026-06-02'],
   ['between 27 December and 1 January', '2025-12-27', '2026-01-01'],

@@ -203,11 +203,19 @@ function begunIn(text: string, today: Day): Day | null {
   const [, behind = ''] = since.exec(text) ?? []
   const span = behind ? spanNamed(plain(text)) : undefined
   const isPast = span !== undefined && span.back > 0
-  const day = isPast ? dayOf(spanOf(span.span, span.back, today, sayInEnglish).from) : dayNamedIn(behind, today)
+  // "Quanto pesava a mãe da Ana ontem?", "what came from Ann yesterday"
+  const [first = '', ...others] = behind.replace(ofDay, '').split(/\s+/)
+  const isApart = !dayNamedIn(first, today) && dayNamedIn(others.join(' '), today) !== null
+  const named = isApart ? null : dayNamedIn(behind, today)
+  const day = isPast ? dayOf(spanOf(span.span, span.back, today, sayInEnglish).from) : named
   return day && dayText(day) < dayText(today) ? day : null
 }
-const since =
-  /(?<!\p{L})(?:since|seit|desde|depuis|da|dal|dall['’]|from|ab)\s*((?:(?:the|de[mnr]|el|la|le|last|letzte[nmr]?)\s+)?[\p{L}\d.]+(?:\s+(?:de\s+)?[\p{L}\d]+)?)/iu
+const leadsToDay = 'the|de[mnr]|el|la|le|last|letzte[nmr]?|this|diese[mr]|este|ce|questo'
+const ofDay = new RegExp(`^(?:${leadsToDay})\\s+`, 'iu')
+const since = new RegExp(
+  `(?<!\\p{L})(?:since|seit|desde|depuis|da|dal|dall['’]|from|ab)\\s*((?:(?:${leadsToDay})\\s+)?[\\p{L}\\d.]+(?:\\s+(?:de\\s+)?[\\p{L}\\d]+)?)`,
+  'iu',
+)
 
 /** "Since then", "since I got paid": where nothing else names these days, only who has read the talk knows them. */
 export const saysSince = (text: string): boolean =>
