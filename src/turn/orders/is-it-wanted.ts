@@ -86,15 +86,19 @@ export async function judge(turn: Judging, given: readonly Written[], text: stri
   if (!isAsOrdered && declinesOffer(own, turn.chat))
     return { wanted: [], left: written.map((order) => refused(turn, order, text)) }
   const doubtful = written.filter((order) => mayBeOfOthers(turn, order, own))
-  const judged = doubtful.length > 0 ? await judgeAnew(turn, doubtful, written, text) : { wanted: [], left: [] }
+  const judged: Judged = { wanted: [], left: [] }
+  // What is plain comes first: "84.60 at the shop, got all of it" is logged, whether or not anybody answers “Clear the list?”
   for (const order of written)
     if (!doubtful.includes(order))
       await judgeAsWritten(turn, { ...order, clause: clauseFor(order, text) }, written, judged)
+  const anew = doubtful.length > 0 ? await judgeAnew(turn, doubtful, written, text) : null
+  judged.wanted.push(...(anew?.wanted ?? []))
+  judged.left.unshift(...(anew?.left ?? []))
   // "Rice" comes off the list before "two bags of rice" are put there.
   const placeOf = ({ wish, found }: Written) =>
     written.findIndex((order) => order.wish === wish && order.found.way === found.way)
   const wanted = judged.wanted.toSorted((one, other) => placeOf(one) - placeOf(other))
-  return { ...judged, wanted: isAsOrdered ? wanted : [...wanted, ...offFormerList(wanted, own, turn.chat)] }
+  return { ...anew, ...judged, wanted: isAsOrdered ? wanted : [...wanted, ...offFormerList(wanted, own, turn.chat)] }
 }
 
 const asSaid = (given: readonly Written[], text: string): Written[] =>

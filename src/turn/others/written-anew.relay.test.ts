@@ -485,6 +485,19 @@ test('whoever writes on instead of answering a question reads nothing more of it
   await expect.poll(() => since().map(({ content }) => content)).toEqual(['How tall is the lighthouse?', '62 m.'])
 })
 
+test('what was plain beside the question is done all the same', async () => {
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Shopping list', text: '- milk\n- bread' }]
+  const clear = 'list\nShopping list | remove | everything'
+  const first = say('asda was 84, got everything there', `log\nasda €84\n\`\`\`\n\`\`\`${clear}`, clear)
+  await expect.poll(() => openChat()!.messages.at(-1)!.confirm74).toBeDefined()
+  around.models.when(isAnswering, '62 m.')
+  around.models.when(isWrittenAnew, 'none')
+  await around.say('How tall is the lighthouse?', openChat()!.id)
+  await first
+  expect(lifeLog98List().map(({ note }) => note)).toEqual(['asda'])
+  expect(state.notes74[0]!.text).toBe('- milk\n- bread')
+})
+
 test('“Sabine has put in 5 more” comes to the note with her name, and no word of the letter does', async () => {
   await around.say('note: Present for Ruth: Ulli 10, Sabine 5', openChat()!.id)
   const now = 'Present for Ruth: Ulli 10, Sabine 10, Karl 20'

@@ -5,7 +5,15 @@ import type { Filler, Gap } from '#turn/others/anew/fill-text'
 import { asPointed, besideGaps, filledWith, gaps, hasGap, isPointing, isThat } from '#turn/others/anew/gaps'
 import { answerLike, heardIn, toldAsThat } from '#turn/others/anew/parts-read'
 import { denies } from '#turn/others/data-in-texts'
-import { areAllIn, hasReadNew, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
+import {
+  areAllIn,
+  hasReadNew,
+  isAnyIn,
+  isMostSaid,
+  isSteered,
+  type Reading,
+  tellingIn,
+} from '#turn/others/of-own-words'
 import { wantsMoney, withPlaceRead } from '#turn/others/read-where'
 import { meansTold } from '#wishes/pointing'
 import { folded, is, said } from '#wishes/said'
@@ -52,15 +60,17 @@ function thingsFrom({ value, first, turn }: Gap): string {
 function thingsRead(things: readonly string[], value: string, turn: Reading): readonly string[] {
   const heard = isThat(value) ? toldAsThat(turn) : heardIn(turn.chat)
   const read = things.filter((thing) => isAnyIn(tellingIn(thing), heard))
-  if (hasReadNew(turn)) return things
+  if (!isSteered(turn) || hasReadNew(turn)) return things
   if (2 * read.length >= things.length) return read
   const others = withoutOthers(things, turn)
   return others.length > 0 ? others : [answerLike(value, turn.chat)]
 }
 
-/** What the user has said of something else is none of it. */
+/** What the user has said of something else is none of it. "What's in the rice pudding again?" has asked for the answer that "that" is said of. */
 function withoutOthers(things: readonly string[], turn: Reading): readonly string[] {
-  const [heard, own] = [toldAsThat(turn), wordsOfUser(turn.chat.messages).join('\n')]
+  const { messages } = turn.chat
+  const last = messages.indexOf(latestAnswer(turn.chat)!)
+  const [heard, own] = [toldAsThat(turn), wordsOfUser(messages.filter((_, at) => at !== last - 1)).join('\n')]
   return things.filter((thing) => isAnyIn(tellingIn(thing), heard) || !isMostSaid(thing, own))
 }
 
