@@ -2,7 +2,7 @@ import { cameFromOthers, holdsOthersWords, isSentence, vouchedFor, wordsOfUser }
 import { broughtIn } from '#chats/writing/composer'
 import { late } from '#core/late'
 import { ofFile } from '#core/notes-and-goals-in-step'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { runningGenerations } from '#core/running'
 import { fieldNames, fields, type State, state } from '#core/state'
 import { save } from '#core/storage'
@@ -224,7 +224,7 @@ function tells(told: string, names: readonly string[], now: () => Told): boolean
 export function mayTellOfOthers(told: string, now: () => Told): boolean {
   // A title is often the beginning of the text.
   const isLong = (line: string) => line.length > longestOwn || severalSentences.test(line)
-  if (told.split(/\n|\s\/\s|(?<=[")]):\s/).some((line) => isLong(line) && !isTyped(line))) return true
+  if (told.split(/\n|\s\/\s|(?<=[")]):\s/).some((line) => isLong(line) && !isWrittenHere(line))) return true
   if (state.keptOfOthers.length === 0) return false
   if (tellsOfOthers(told, now)) return true
   const lines = Array.from(now()).flatMap(([name, says]) => (isOfOthers(name) ? says.split('\n').map(bare) : []))
@@ -233,11 +233,22 @@ export function mayTellOfOthers(told: string, now: () => Told): boolean {
 }
 const longestOwn = 120
 
-/** What the user has said in one message, as it is dictated: a long note of their own is no letter. */
-function isTyped(line: string): boolean {
+/**
+ * What the user has said in one message, as it is dictated: a long note of their own is no letter. Nor is a recipe that a model has given them, where nobody
+ * else had a say.
+ */
+function isWrittenHere(line: string): boolean {
   const typed = once(numbersTyped)
   const isIn = (said: string) => said.length * 2 > line.length && !isUnsaid(line, said.toLowerCase(), typed)
-  return Object.values(state.chats).some((chat) => !cameFromOthers(chat) && wordsOfUser(chat.messages).some(isIn))
+  // Of many long answers only those are read through that have it.
+  const [longestWord = ''] = (line.match(eachWord) ?? []).toSorted((one, other) => other.length - one.length)
+  const isAnswered = ({ role, content }: Message) =>
+    role === 'assistant' && content.includes(longestWord) && isIn(content)
+  return Object.values(state.chats).some(
+    (chat) =>
+      (!cameFromOthers(chat) && wordsOfUser(chat.messages).some(isIn)) ||
+      (chat.messages.some(isAnswered) && !holdsOthersWords(chat)),
+  )
 }
 /** "Dr. Salas" and "1. Milk" are none. */
 const severalSentences = /(?:\p{L}{3}|\d)["”»)]?[.!?]\s+\S+\s+\S+\s|[。！？]\p{L}{4}/u
