@@ -1,7 +1,7 @@
 import { userZone } from '#core/zone'
 import { offerUndo } from '#kit/undo'
 import { hourElsewhere, withoutPlace } from '#rules/asks/hour-elsewhere'
-import { shiftOf, wholeTime } from '#rules/asks/reminder-asks'
+import { shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { dayText, hourText, partsIn, weekdayOf } from '#rules/time/calendar'
 import { isOnce, nextFire, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
 import { justSet } from '#schedule/correct-last-reminder'
@@ -83,6 +83,13 @@ export const change: Act = async (asked, task, wish) => {
   return changeAll(asked, task, { ...wish, text, putOffBy: wish.putOffBy ?? shiftOf(when) ?? 0 }, to)
 }
 
+/** "No lessons over Christmas, back on 7 January, then on Thursdays": nothing comes until then. "It's off tomorrow" is said of that day alone. */
+function restsTillThen(message: string): boolean {
+  const rest = message.split(/[,;.!]\s+/).find((part) => rests.test(part))
+  return rest !== undefined && timesIn(rest).every(({ said }) => said.date !== undefined)
+}
+const rests = saying('restsTillThen')
+
 /** "Just this Monday, not every week", "no, just once": what was set as a series comes once. "At eleven, just once" moves one time of it. */
 function comesOnlyThen(task: Task, when: string, message: string, said: string): ScheduleRule | null {
   const { every, everyMinutes } = wholeTime(when)?.said ?? {}
@@ -146,7 +153,7 @@ async function changeAll(asked: Asked, task: Task, wish: Wish, to: NewTime): Pro
   if (left.length > 0) return changeSomeDays(asked, task, rules[0]!, left)
   const start: StoredRule = rules[0]!
   // "From Monday at eight": until then it comes as before.
-  const isPutOff = comesAlike(meant[0]!.copy?.rule, start)
+  const isPutOff = restsTillThen(message) || comesAlike(meant[0]!.copy?.rule, start)
   if (!isPutOff && comesTooOften(meant[0]!, start.step)) return staysAsItIs(asked, task)
   return moveAll(asked, task, wish, { meant, rules, isPutOff })
 }

@@ -356,6 +356,8 @@ export const de = {
 
   limits: /vor|nach|bis|seit|ältere[nr]?|neuere[nr]?|über|unter|mehr als|weniger als|nur|ersten?/u,
   noLonger: /(?:nicht|nichts|nie|keine?[nmrs]?)(?: \p{L}+){0,4} mehr/u,
+  restsTillThen:
+    /(?:fällt|fallen)(?: \p{L}+){0,4} (?:aus|flach)|entf(?:ällt|allen)|pausier(?:t|en)|(?:macht|machen|haben|hat)(?: \p{L}+){0,4} (?:pause|ferien|frei)|keine? \p{L}+ (?:über|bis|vor)/u,
   inOrderTo: /um (?=[^,;.]* zu )/u,
   isToCome: /(?:gibt|bringt|zahlt) (?:er|sie)|kommt|kommen|fällig|soll(?:en|te|ten)?|wird|werden/u,
   concedes: /nicht,? dass/u,

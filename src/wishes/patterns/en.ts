@@ -443,6 +443,8 @@ export const en = {
 
   // “I no longer eat that”
   noLonger: /no longer|any ?more/u,
+  restsTillThen:
+    /(?:is|are|it['’]?s|we['’]?re) (?:off|cancell?ed|on hold|paused)|no \p{L}+(?: \p{L}+)? (?:over|until|till?|during|before)|(?:has|have|having|takes?|taking|on) a break|off (?:until|till?|over|for|during)/u,
   // “A ticket to go home on Sunday” was not paid on Sunday
   inOrderTo: /to (?=(?:go|get|see|visit|fly|travel|drive|take|be) )/u,
   isToCome:

@@ -334,6 +334,8 @@ export const es: Patterns = {
 
   limits: /antes|después|hasta|desde|más de|menos de|solo|sólo|primer[oa]s?/u,
   noLonger: /ya no/u,
+  restsTillThen:
+    /no hay \p{L}+|se (?:suspende|cancela)n?|(?:cancelad|suspendid)[oa]s?|hace(?:mos|n)? (?:una )?pausa|sin \p{L}+ hasta/u,
   inOrderTo: /para (?=\p{L}+[aeií]r(?:[lmnst]\p{L}+)?(?!\p{L}))/u,
   isToCome: /(?:me|nos) l[oa]s? (?:dan?|traen?|pagan?)|llegan?|llegar[áa]n?|vienen?|vendr[áa]n?|vence|deber[íi]an?/u,
   concedes: /no (?:es )?que/u,

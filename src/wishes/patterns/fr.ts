@@ -300,6 +300,7 @@ export const fr: Patterns = {
 
   limits: /avant|après|jusqu['’]à|depuis|plus de|moins de|seulement|premi(?:er|ère)s?/u,
   noLonger: /ne (?:\p{L}+ ){1,3}plus|n['’](?:\p{L}+ ){1,3}plus|plus (?:besoin|de|du|d['’]\p{L}+)/u,
+  restsTillThen: /pas de \p{L}+|(?:annul[ée]e?|suspendue?)s?|(?:fait|font|faisons) (?:une )?pause/u,
   inOrderTo: /pour (?!hier)(?=\p{L}+(?:er|ir|re)(?!\p{L}))/u,
   isToCome:
     /(?:me|nous) l(?:e|a|es) (?:donne|apporte|rend|paie)|arriver(?:a|ont)|arrivent?|viennent|vient|devrai(?:t|ent)|doi(?:t|vent) arriver/u,

@@ -292,6 +292,8 @@ export const it: Patterns = {
 
   limits: /prima|dopo|fino a|più di|meno di|solo|prim[oie]/u,
   noLonger: /non (?:\p{L}+ ){1,3}più/u,
+  restsTillThen:
+    /non c['’]è|niente \p{L}+ (?:fino|durante|a)|(?:sospes|annullat|cancellat)[aoie]|(?:fa|fanno|facciamo) (?:una )?pausa|salta(?:no)?/u,
   inOrderTo: /per (?=\p{L}+[aei]re?(?!\p{L}))/u,
   isToCome:
     /(?:me|ce) l[oaie] (?:dà|danno|porta|portano|paga|pagano)|arriva(?:no)?|arriver(?:à|anno)|viene|vengono|scade|dovrebbe(?:ro)?|dev(?:e|ono) arrivare/u,

@@ -267,6 +267,7 @@ export const pt: Patterns = {
   withSomebody: /com/u,
   ofSomeone: /d[eoa]/u,
   noLonger: /já não|não (?:\p{L}+ ){1,4}mais/u,
+  restsTillThen: /não (?:há|tem) \p{L}+|(?:suspens|cancelad)[ao]s?|faz(?:em|emos)? (?:uma )?pausa|sem \p{L}+ até/u,
   inOrderTo: /(?:para|pra) (?=\p{L}*[aei]r(?!\p{L}))/u,
   isToCome: /me (?:dá|dão|traz|trazem|paga|pagam)|cheg(?:a|am|ará|arão)|vem|vence|deveria(?:m)?|deve(?:m)? chegar/u,
   concedes: /não (?:é )?que/u,
