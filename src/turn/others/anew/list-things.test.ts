@@ -3,8 +3,9 @@ import type { Chat } from '#core/records'
 import type { Gap } from '#turn/others/anew/fill-text'
 import { thingsToAdd, thingsToTake } from '#turn/others/anew/list-things'
 
+/** In a chat where a stranger has had a say. */
 const read = (content: string): Gap['turn'] => {
-  const chat = { id: 'c', messages: [{ role: 'assistant', content, ts: 1 }] } as unknown as Chat
+  const chat = { id: 'c', othersRead: true, messages: [{ role: 'assistant', content, ts: 1 }] } as unknown as Chat
   return { chat } as Gap['turn']
 }
 
