@@ -61,8 +61,12 @@ test('two tabs talk in the same chat at once, one closes in the middle of an ans
   await first.locator('#typing', { hasText: 'answer' }).waitFor()
   await second.getByText('Being answered in another tab…').waitFor()
   models.when(asksFor('Three?'), 'Here it is.')
+  // What still waited there stands in the composer here, and isn't written over.
+  await ask(first, 'And then?')
+  await first.getByText('Sends when this answer is done').waitFor()
   await first.close({ runBeforeUnload: true })
   await answer(second, 'Here it is.')
+  await expect.poll(() => second.locator('#promptInput').inputValue()).toBe('And then?')
   await second.reload()
   await answer(second, 'more time')
   const all = [

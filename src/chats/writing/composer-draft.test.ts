@@ -83,6 +83,22 @@ test('two tabs in one chat show the same words, and a long text has its end afte
   expect([field.value, second.draftOf(a!)]).toEqual(['Half a thought', 'Half a thought'])
 })
 
+test('what a tab was still to send as it closes isn’t written over by the other one', async () => {
+  const first = await openTab()
+  const second = await openTab()
+  expect(second.draftOf(a!)).toBe('')
+  first.keepUnsent(a!, ['And then?'])
+  first.writeDrafts()
+  const called = vi.spyOn(Storage.prototype, 'setItem')
+  window.dispatchEvent(new Event('pagehide'))
+  for (const [key, newValue] of called.mock.calls.splice(0))
+    window.dispatchEvent(new StorageEvent('storage', { key, newValue }))
+  expect(second.draftOf(a!)).toBe('And then?')
+  second.keepDraft(a!, `${second.draftOf(a!)} Thanks`)
+  second.writeDrafts()
+  expect(stored()).toEqual({ a: 'And then? Thanks' })
+})
+
 test('what is written for a new chat in one tab leaves that of another tab alone', async () => {
   const called = vi.spyOn(Storage.prototype, 'setItem')
   const { firstChat, keepDraft, writeDrafts } = await openTab()

@@ -57,6 +57,8 @@ const unwritten = new Set<string>()
 const unsent = new Map<string, readonly string[]>()
 /** What has just been sent, until its chat is stored with it. */
 const leaving = new Map<string, string>()
+/** What this tab was still to send stands in the composers of the others then, or they would write over it. */
+let isEnding = false
 let wait: ReturnType<typeof setTimeout> | undefined
 
 /** Remembers what stands in the composer for a chat; a blank text clears it. */
@@ -155,9 +157,10 @@ export function writeDrafts(): void {
     keepWhole(id, text, getDraft103(before, id))
     putDraft(stored, id, text)
     // What is written before there is any chat becomes another one in each tab.
+    const called = isEnding ? text : draft
     if (id !== firstChat.id)
-      writeDevice(callKey, { id, draft, from: shared.get(id) ?? '', passages: passagesIn(draft) })
-    shared.set(id, draft)
+      writeDevice(callKey, { id, draft: called, from: shared.get(id) ?? '', passages: passagesIn(called) })
+    shared.set(id, called)
   }
   // Only the latest drafts stay.
   for (const id of Object.keys(before)) if (!stored[id]) keepWhole(id, '', getDraft103(before, id))
@@ -224,8 +227,11 @@ function onDevice(): Drafts {
   window.addEventListener('pagehide', () => {
     // A page that is left stores its chats on its way out.
     for (const id of leaving.keys()) unwritten.add(id)
+    for (const [id, { length }] of unsent) if (length > 0) unwritten.add(id)
     leaving.clear()
+    isEnding = true
     writeDrafts()
+    isEnding = false
   })
   window.addEventListener('storage', ({ key, newValue }) => {
     if (key === callKey && newValue)
