@@ -7,6 +7,7 @@ import { liveNotes } from '#memory/notes/notes'
 import { wordsShared } from '#rules/language/titles'
 import { isQuestion } from '#wishes/answers'
 import { saying } from '#wishes/patterns'
+import { endsInIt } from '#wishes/pointing'
 import { folded, is, type Piece, said, says } from '#wishes/said'
 import { thingsSaid } from '#wishes/things'
 import { isNegated } from '#wishes/told'
@@ -145,6 +146,8 @@ export function changeAtHand(clause: string, chat?: Chat): Found | null {
   const isVerb = (piece: Piece) => is(piece, 'take', 'put') && !is(piece, 'words', 'make', 'compose', 'write')
   const verb = [pieces[0], pieces.at(-1)].find((piece) => piece && isVerb(piece))
   const rest = pieces.filter((piece) => piece !== verb)
+  // "Put it into French", "ponlo en palabras sencillas": what stands behind is no further thing.
+  if (verb && !is(verb, 'take') && verb === pieces[0] && (is(rest[0], 'it') || endsInIt.test(verb.text))) return null
   while (isLink(rest[0])) rest.shift()
   while (isLink(rest.at(-1))) rest.pop()
   if (!verb || rest.length === 0 || rest.length > mostPieces) return null

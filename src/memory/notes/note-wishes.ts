@@ -8,6 +8,7 @@ import { logOrder } from '#memory/log/log-words'
 import { besideLastNote } from '#memory/notes/beside-last-note'
 import { courseNamed } from '#memory/notes/study'
 import { type Hit, noteToGrow, recordsCalled } from '#memory/record-kinds'
+import { asksForLanguage } from '#rules/language/languages'
 import { contentWords104 } from '#rules/language/titles'
 import { escapePattern } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
@@ -83,6 +84,8 @@ function noteHeading(text: string): [Hit, string] | null {
 const isPlainNote = ({ what = '', name, keep = '' }: Found, clause: string, chat?: Chat): boolean =>
   !pointsBack(what) &&
   !isBesideThis(keep, what) &&
+  // "Schreib das auf Englisch" wants no note.
+  !asksForLanguage(clause) &&
   !(isApartFromThis(keep, clause) && chat?.messages.some(isAnswer)) &&
   !says(what, 'accounts') &&
   // "Save this answer as PDF", "Save this, no PDF"

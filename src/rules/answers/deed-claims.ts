@@ -387,12 +387,6 @@ export function claimsUndone(sentence: string): boolean {
   return !isIdle && (isOwn || isPromised(one))
 }
 
-/** "I have tidied up your notes and merged the duplicates." Behind "I've shortened it:" stands what was wanted. */
-export const tellsOnlyOfDeeds = (reply: string): boolean =>
-  reply.length < opening &&
-  !/[:："“„«\n]/.test(reply.trim()) &&
-  sentencesOf(reply.trim()).some((one) => claimsUndone(one) && !/\b(?:have|'ve) not\b/i.test(one))
-
 /** Of a question: whether it may ask if something was done, has arrived or still stands. "Did Ben win?" has none of these words. */
 export function asksOfDeed(question: string): boolean {
   const end = question.slice(-ending.question).replaceAll('’', "'")

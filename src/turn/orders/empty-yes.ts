@@ -3,16 +3,16 @@ import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { saidOutright } from '#memory/facts/learn-by-words'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
-import { claimsOrder, tellsOnlyOfDeeds } from '#rules/answers/deed-claims'
+import { claimsChange, claimsOrder, saysItCannot } from '#rules/answers/deed-claims'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { isOfUser } from '#turn/of-user'
 import { isNod } from '#turn/orders/nods'
-import { writtenIn } from '#turn/others/of-own-words'
+import { isAnyIn, tellingIn, writtenIn } from '#turn/others/of-own-words'
 import { hasActed } from '#turn/others/told-by-record'
-import { saysOnly } from '#wishes/answers'
+import { saysOnly, wantsWords } from '#wishes/answers'
 import { clausesOf, statesSomething } from '#wishes/clauses'
 import { isPrivate } from '#wishes/private'
 import { says } from '#wishes/said'
@@ -24,8 +24,15 @@ const isMereYes = (reply: string): boolean =>
 const longest = 40
 /** Some say once more what they have said, instead of yes or no. */
 const agrees = (reply: string): boolean => claimsOrder(reply) || isNod(reply) || saysOnly(reply, 'yes', 'done', 'store')
-/** "I have tidied up your notes", said to an order, whatever the deed is called. */
-const saysDone = (reply: string): boolean => agrees(reply) || tellsOnlyOfDeeds(reply)
+/**
+ * "Eggs are on the list now", "I have tidied up your notes": a line that takes up what was ordered may tell that it is done, in whatever words.
+ */
+const takesUp = (reply: string, text: string): boolean =>
+  reply.length < shortLine &&
+  !/[:："“„«\n]|^[^.!]*[?？]/.test(reply.trim()) &&
+  !saysItCannot(reply) &&
+  (claimsChange(reply) || isAnyIn(tellingIn(text), reply))
+const shortLine = 160
 
 /**
  * Whether a reply reads as if an order had been carried out that nobody has touched: "All right." to “and butter”, right after a list. Such a
@@ -50,14 +57,14 @@ export async function saysYesInVain(turn: AnsweringTurn, reply: string): Promise
   const isLate = chat.messages.slice(-lately).some(({ ordered, failure }) => ordered || failure)
   const mayOrder = isOrder || likely.length > 0
   // "I got the job!" – "Congratulations!" claims nothing, and nobody need wait until a model has thought about that.
-  const isSaidDone = mayOrder ? saysDone(reply) || isMereYes(reply) : agrees(reply)
+  const isSaidDone = agrees(reply) || (mayOrder && (isMereYes(reply) || (!wantsWords(text) && takesUp(reply, text))))
   // What the user tells of themselves is kept by now, and a fact that was told just now is put right in the same way: "No, hers is the 24th".
   const isOfFact = !isOrder && lastSaid(chat)?.ordered?.startsWith('```remember\n') === true
   if (!(mayOrder || isLate) || !isSaidDone || isOfFact || saidOutright(text).fact) return false
   if (!isOrder && tellsOfDue(chat, text)) return false
   const answer = await whetherWanted(turn, reply)
   // Where nobody answers, a plain order of what the app does is one.
-  return yesOrNo(answer) ?? (saysDone(answer) || (!answer && isOrder && likely.length > 0))
+  return yesOrNo(answer) ?? (agrees(answer) || (!answer && isOrder && likely.length > 0))
 }
 /** "Swallowed it", right after the reminder: nothing is left to be done, and "Well done!" is enough. "In a minute" and "later" want more. */
 const tellsOfDue = (chat: Chat, text: string): boolean =>
