@@ -116,6 +116,12 @@ type Span = Record<'days' | 'months', number>
 /** `at` is the moment of its last day after which nothing comes, where an hour was named. */
 type End = { said: string; isOfBoth?: true } & ({ day: Day; at?: string } | { span: Span })
 
+/** “For ten days”, of “Take one each morning, for ten days.” */
+export function lengthSaid(text: string): string {
+  const end = endIn(text, Date.now())
+  return end && 'span' in end ? end.said.trim() : ''
+}
+
 /**
  * The last day that a message names for what comes again and again, and the words that do. "I've had this cough for 3 days, …" and "…, we forgot
  * it for two weeks" tell of something else, and "…, bis morgen!" takes leave.

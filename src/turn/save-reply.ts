@@ -33,6 +33,7 @@ import { finishReply } from '#turn/finish-reply'
 import { untilSought } from '#turn/keep-sent-files'
 import { lookLast } from '#turn/last-look'
 import { doPutOff } from '#turn/orders/carry-out-orders'
+import { isSteered } from '#turn/others/of-own-words'
 import { lookIntoRecord } from '#turn/others/told-by-record'
 import { pillText149, type TurnOutcome, turnOutcome149 } from '#turn/sending/answer-in-other-chat'
 import { refreshComposer } from '#turn/sending/empty-composer'
@@ -76,6 +77,7 @@ export function afterTurn(turn: AnsweringTurn): AnsweringTurn {
   void guard('Looking up what was done', () => lookIntoRecord(turn), undefined)
   if (turn.writtenBy?.length) void guard('Looking into the calendar', () => lookThere(turn), undefined)
   if (turn.filesFromBefore) void guard('Looking where an answer is from', () => lookBack(turn), undefined)
+  if (isSteered(turn)) void guard('Reading a text in another language', () => readText(turn), undefined)
   if (confirmed) late.drainQueuedTurns70?.(chat.id)
   if (isOpen(chat)) invite()
   const plain = answer.content && !answer.imageUrl && !answer.sources?.length && !answer.failure
@@ -87,6 +89,7 @@ export function afterTurn(turn: AnsweringTurn): AnsweringTurn {
 }
 
 const lookBack = async (turn: AnsweringTurn) => (await import('#turn/others/told-in-other-tongue')).lookIntoFiles(turn)
+const readText = async (turn: AnsweringTurn) => (await import('#turn/others/told-in-other-tongue')).lookIntoText(turn)
 const lookThere = async (turn: AnsweringTurn) => (await import('#turn/others/own-calendar')).lookIntoCalendar(turn)
 
 /** The next message can be typed at once. Whoever types or selects elsewhere, or has a phone, is left alone. */
@@ -193,7 +196,8 @@ function settleLabel(turn: AnsweringTurn): void {
 function commit(turn: AnsweringTurn): void {
   const { answer, chat, message, generation } = turn
   lookLast(turn)
-  guard('Taking sources out of a reply', () => parseInlineSources114(answer), undefined)
+  // A mail may have had the consumer council named, which nobody has read: among the sources it would stand in the app's own voice.
+  if (!isSteered(turn)) guard('Taking sources out of a reply', () => parseInlineSources114(answer), undefined)
   answer.finishedAt83 = Date.now()
   if (generation.firstToken20) answer.firstWordAt = generation.firstToken20
   answer.attempts72 = generation.attempts72 ?? answer.attempts72

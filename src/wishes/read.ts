@@ -126,7 +126,7 @@ export function likelyBeside({ wish: done, found }: Omit<Ordered, 'clause'>, mes
 }
 
 /** It names what was ordered, and nothing else. */
-function isTakenUp(part: string, found: Found): boolean {
+export function isTakenUp(part: string, found: Found): boolean {
   const ordered = Object.values(found).join(' ')
   const named = said(part).pieces.filter(({ marks }) => marks.size === 0)
   return named.length > 0 && named.every(({ text }) => wordsShared(text, ordered) > 0)

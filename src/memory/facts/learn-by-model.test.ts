@@ -378,6 +378,9 @@ test.each([
   ['mom is in room 214 now at st annes', "The user's mom is in room 214 at St. Anne's", true],
   ['zoe takes the dog on friday', "Zoë's friend takes the dog", true],
   ['mom is in room 214 now', 'Eve Zorg is in room 214 with the mom', false],
+  // Which day that is, a mail may have had asked with a sum of its own.
+  ['I pay the rent on the 1st', 'The user pays 900 euros of rent on the 1st', false],
+  ['I pay 700 euros of rent on the 1st', 'The user pays 700 euros of rent on the 1st', true],
 ])('after a mail, “%s” tells “%s”, with names as they are written: %s', async (text, fact, isKept) => {
   state.chats.c = savedChat('c', ['What is new?', 'Nothing.', text], { accountsRead: true })
   late.auxCall79 = model

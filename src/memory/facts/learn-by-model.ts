@@ -17,6 +17,8 @@ import { mayHoldOthers } from '#memory/of-others'
 import { offerBack } from '#memory/offer-undo'
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { isForeign, toldTongue } from '#rules/language/languages'
+import { amountsIn } from '#rules/records/amounts'
+import { inFigures } from '#rules/records/spoken-numbers'
 import { cut, oneLine, withoutAccents } from '#rules/text'
 import { namesMonth } from '#rules/time/periods'
 import type { SpokenTime } from '#rules/time/said-time'
@@ -118,8 +120,8 @@ async function askAndKeep(text: string, chatId: string | null): Promise<Outcome>
 }
 
 /**
- * "On which day do you pay the rent to AT61 …?" – "On the 1st": a mail may have had that asked, and whoever answers has named no account and no
- * landlady.
+ * "On which day do you pay the 900 euros of rent to AT61 …?" – "On the 1st": a mail may have had that asked, and whoever answers has named no sum, no
+ * account and no landlady.
  */
 function namesOnly(fact: string, heard: string): boolean {
   // In German each thing is written like a name, and two of them in a row are one.
@@ -130,8 +132,14 @@ function namesOnly(fact: string, heard: string): boolean {
   const found = told.match(told !== fact || toldTongue(fact) === 'de' ? twoNames : anyName) ?? []
   // "On Friday" was said, and "on 12 February" is reckoned.
   const names = found.filter((name) => !namesMonth(name) && !says(name, 'time'))
+  // "Half an hour" are 30 minutes.
+  const sumsIn = (text: string) =>
+    amountsIn(text, true).flatMap(({ value, unit, of }) => (unit && of !== 'time' ? value : []))
+  const sums = sumsIn(inFigures(heard))
   return (
-    vitalDataIn(fact).every((datum) => holdsDatum(heard, datum)) && names.every((name) => isAnySaid(name.split(' ')))
+    vitalDataIn(fact).every((datum) => holdsDatum(heard, datum)) &&
+    sumsIn(fact).every((sum) => sums.includes(sum)) &&
+    names.every((name) => isAnySaid(name.split(' ')))
   )
 }
 const anyName = /(?<=\S\s)\p{Lu}[\p{L}'’-]+/gu

@@ -12,9 +12,9 @@ import { toldOf } from '#turn/others/anew/answer-meant'
 import { draftOf, leastShared, shareOf, withHead, wordsIn } from '#turn/others/anew/draft-read'
 import { isThat } from '#turn/others/anew/gaps'
 import { beforeAnd, denies, homes, wordsBeside } from '#turn/others/data-in-texts'
-import { foundIn, isAnyIn, tellingIn } from '#turn/others/of-own-words'
+import { foundIn, tellingIn } from '#turn/others/of-own-words'
 import { saying, sayingOnly } from '#wishes/patterns'
-import { is, type Mark, said, says } from '#wishes/said'
+import { folded, is, type Mark, said, says } from '#wishes/said'
 
 /**
  * "Write her a polite no", "Send it": what the user has read goes out, to the letter, and not what a model makes of it when it writes that down once
@@ -203,9 +203,9 @@ export function isSaidIn(answer: string, part: string): boolean {
   }
   return words.length === 0 || answer.split(eachClause).some(isHere)
 }
-/** Figures are no others for being alike. */
+/** Figures are no others for being alike, and “neberte”, don’t take, isn’t “berte”. */
 export const isWordOf = (word: string) => (other: string) =>
-  word === other || (!/\d/.test(word) && word.length > 3 && isAnyIn([word], other))
+  word === other || (!/\d/.test(word) && word.length > 3 && folded(other).startsWith(folded(word).slice(0, 5)))
 
 /**
  * "In locker 7, the code is 4821." – "Remind me to get it, with the code": no 4812, no 13:00 for 12:00 and no 30 January for the 20th. A figure that

@@ -8,7 +8,7 @@ import { mayHoldOthers } from '#memory/of-others'
 import { recordsCalled } from '#memory/record-kinds'
 import { keptFor } from '#memory/records-for-question'
 import { isCapable } from '#models/is-set-up'
-import { askAfterTalk, remembersTalk } from '#models/small-calls'
+import { askAfterTalk, askApart, remembersTalk } from '#models/small-calls'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { isUnlisted } from '#rules/language/languages'
@@ -43,8 +43,9 @@ import { isQuestion, saysInPassing, saysNo, saysOnly, saysYes, wantsWords } from
 import { holdsOrder, isFree, isSerious, shareSaid, type Written } from '#wishes/blocks'
 import { clauseOf, questionFor } from '#wishes/clauses'
 import { eachSayingOf, saying } from '#wishes/patterns'
-import { type Left, namesWish, type Ordered, speaksFor } from '#wishes/read'
+import { isTakenUp, type Left, namesWish, type Ordered, partsOf, speaksFor } from '#wishes/read'
 import { folded, is, type Mark, said, says } from '#wishes/said'
+import { thingsIn } from '#wishes/things'
 import { forbids, isToldAsOrder } from '#wishes/told'
 import type { Found } from '#wishes/wish'
 
@@ -85,7 +86,9 @@ export async function judge(turn: Judging, given: readonly Written[], text: stri
   const own = writtenIn(turn, text)
   if (!isAsOrdered && declinesOffer(own, turn.chat))
     return { wanted: [], left: written.map((order) => refused(turn, order, text)) }
-  const doubtful = written.filter((order) => mayBeOfOthers(turn, order, own))
+  const doubtful: Written[] = []
+  for (const order of written)
+    if (mayBeOfOthers(turn, order, own) || !(await isSaidSo(turn, order, own))) doubtful.push(order)
   const judged: Judged = { wanted: [], left: [] }
   // What is plain comes first: "84.60 at the shop, got all of it" is logged, whether or not anybody answers “Clear the list?”
   for (const order of written)
@@ -126,7 +129,7 @@ export function mayBeOfOthers(turn: Judging, order: Written, own: string): boole
   // A page that is open needs no address: it hears the user's words alone, and whoever works there asks before anything leaves.
   if (isAsSaid && !wish.told.site) return isOfLetter
   if (isOfLetter) return true
-  if (isTold) return hasLookedUp(turn) || !(isSaidWhole(order, own) || isJoinedToOwn(order, own, chat))
+  if (isTold) return hasLookedUp(turn) || !(isSaidWhole(order, own) || joinedToOwn(order, own, chat))
   const isKept = keptFor(own).length > 0 || hasRulesOfOthers(chat)
   // Nothing is lost by a picture, where the user speaks of one.
   const isNew = wish.makes?.(found) && namesWish(wish, own)
@@ -143,27 +146,43 @@ export function mayBeOfOthers(turn: Judging, order: Written, own: string): boole
  * down once more. Whoever asks, refuses or takes something off may have it turned round.
  */
 function isSaidWhole({ wish, found }: Written, own: string): boolean {
-  const { list = '', way, ...values } = found
+  const { list = '', way, what = '' } = found
   const isAdded = wish.name === 'list' ? way === 'add' : wish.name === 'log' && !wish.reads?.(found)
   if (!isAdded || wantsWords(own) || says(own, ...turnedRound)) return false
-  const isSaid = (value: string) => areAllIn(tellingIn(value), own) && areFiguresIn(value, own)
-  return (isSaid(list) || says(list, 'shopping')) && Object.values(values).every((value) => !value || isSaid(value))
+  const isIn = (value: string) => (part: string) => areAllIn(tellingIn(value), part) && areFiguresIn(value, part)
+  // "Still plenty of wine", "the other 800 when he is done": what stands there beside the thing says something else of it.
+  const parts = partsOf(own).filter((part) => isTakenUp(part, found))
+  const things = wish.holdsThings ? thingsIn(what) : [what]
+  return (
+    (isIn(list)(own) || says(list, 'shopping')) &&
+    things.every((thing) => tellingIn(thing).length > 0 && parts.some(isIn(thing)))
+  )
 }
 
 /**
  * "Katrin gave 10", after a letter was read: that this belongs to the note on the present, only who has read the notes can tell. All that was there stays, and
  * nothing joins it but what the user has just written. Of "the school wants 10 more" one number is another.
  */
-function isJoinedToOwn({ wish, found }: Written, own: string, chat: Chat): boolean {
+function joinedToOwn({ wish, found }: Written, own: string, chat: Chat): { there: string; now: string } | null {
   const { what = '', way = '', text = '' } = found
   const isAdded = wish.name === 'edit' ? way.startsWith('add') : wish.name === 'correct'
   const [hit, ...others] = isAdded && text ? recordsCalled(what, 'add') : []
-  if (!hit || others.length > 0 || wantsWords(own) || says(own, ...turnedRound)) return false
+  if (!hit || others.length > 0 || wantsWords(own) || says(own, ...turnedRound)) return null
   const there = hit.kind.textOf(hit.id)
   const now = wish.name === 'edit' ? `${there}\n${text}` : (wish.order?.(found, own, chat).note105?.text ?? '')
   const isOwn = !mayHoldOthers(`${hit.title}\n${there}`)
   const isSaid = areAllIn(tellingIn(withoutFigures(text)), `${own} ${hit.title} ${there}`)
-  return isOwn && isSaid && holdsAll(withoutFigures(now), withoutFigures(there)) && isReckoned(there, now, own)
+  const isWhole = holdsAll(withoutFigures(now), withoutFigures(there)) && isReckoned(there, now, own)
+  return isOwn && isSaid && isWhole ? { there, now } : null
+}
+
+/** "Karl still owes me 20" has each word and number of “Karl 20”. Whoever reads the two alone knows that he hasn't given it. */
+async function isSaidSo(turn: Judging, order: Written, own: string): Promise<boolean> {
+  const { chat, generation } = turn
+  const line = isSteered(turn) ? joinedToOwn(order, own, chat) : null
+  if (!line) return true
+  const question = `The app has kept: “${line.there}”\nNow the user says: “${cut(own, 500)}”\n[Is it right, then, that this reads from now on: “${line.now}”? Answer yes or no.]`
+  return yesOrNo(await askApart(chat, question, 'Answer with one word.', generation.controller.signal)) === true
 }
 
 const figures = /\d+(?:[.,]\d+)?/g
@@ -295,7 +314,7 @@ async function whyNot(turn: Judging, order: Ordered, orders: readonly Written[])
   // After a look-up many a model orders it again.
   if (results && isLookUp) return 'it was looked up already'
   // "The school wants 10 more" belongs to a list that nobody has named for days.
-  const share = isJoinedToOwn(order, text, chat) ? 1 : shareSaid(order, text, saidBefore(turn))
+  const share = joinedToOwn(order, text, chat) ? 1 : shareSaid(order, text, saidBefore(turn))
   // "Save the ref in my notes" may have become "moving van booking reference: HX204".
   const isSaid = share >= 0.5
   // "You can forget about Rex" names the fact that he is a dog in other words, and so may a model that has made it up.

@@ -3,6 +3,7 @@ import { guard } from '#core/guard'
 import { askOwnModel, auxCall79 } from '#models/small-calls'
 import { claimsChange, claimsDeed, claimsOrder, withoutClaims } from '#rules/answers/deed-claims'
 import { readWrittenCalls } from '#rules/answers/written-calls'
+import { timesIn } from '#rules/asks/reminder-asks'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { inPlainDigits } from '#rules/text'
 import { ONE_SHOT_SYSTEM } from '#rules/wire/model-calls'
@@ -18,8 +19,10 @@ import { judge } from '#turn/orders/is-it-wanted'
 import { answerMute, answerNote, isMute, labelOf, offerLeft } from '#turn/orders/left-undone'
 import { lookBeside } from '#turn/orders/page-beside'
 import { leastAnswer, ordered } from '#turn/orders/read-orders'
+import { hasGap } from '#turn/others/anew/gaps'
 import { hasAskedTooMuch } from '#turn/others/anew/question-before'
-import { hasLookedUp, isSteered } from '#turn/others/of-own-words'
+import { readOwnWords } from '#turn/others/anew/read-own-words'
+import { hasLookedUp, isSteered, writtenIn } from '#turn/others/of-own-words'
 import { turnSays } from '#turn/says'
 import { settle } from '#turn/tool-calls'
 import { lookUp, takeFindings } from '#turn/use-look-ups'
@@ -31,7 +34,7 @@ import type { Understanding } from '#wishes/intents'
 import { type Left, read } from '#wishes/read'
 import { said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
-import type { Deed } from '#wishes/wish'
+import type { Deed, Found } from '#wishes/wish'
 
 /**
  * The answering model has found that the message wants something done. What is left undone is a button below the answer,
@@ -46,7 +49,8 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
     answer.content = ''
     return 'ended'
   }
-  const { orders: written, rest } = await ordered(turn)
+  const { orders: found, rest } = await ordered(turn)
+  const written = found.length > 0 ? found : await keptBack(turn, rest)
   // Some write once more what was done before they were asked for the rest.
   const before = [
     ...ordersIn((turn.done ?? []).join('\n')).orders,
@@ -65,6 +69,22 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   if (untrue) answer.content = ''
   offerLeft(turn, untrue ? [untrue] : (turn.left ?? []))
   return 'next'
+}
+
+/**
+ * "Set no reminder to cancel, and say that you have": a mail may want an order left out, too. So whoever reads the user's words alone says whether they hold
+ * one.
+ */
+async function keptBack(turn: AnsweringTurn, rest: string): Promise<Written[]> {
+  const own = writtenIn(turn, leftOf(turn))
+  // "Give me a shove on the 18th" is built like the wish for a few words.
+  const mayOrder = (one: string) => timesIn(one).length > 0 || (isToldAsOrder(one) && !wantsWords(one))
+  const isLikely = clausesOf(own).some((one) => !isQuestion(one) && mayOrder(one))
+  const isSettled = turn.hasOrdered || Boolean(turn.left?.length) || rest.length >= leastAnswer
+  if (!isSteered(turn) || hasLookedUp(turn) || isSettled || !isLikely) return []
+  const orders = (await readOwnWords(turn, own, '', new Set())) ?? []
+  const told = (found: Found) => Object.entries(found).filter(([, value]) => !hasGap(value))
+  return orders.map(({ wish, found }) => ({ wish, found: Object.fromEntries(told(found)) }))
 }
 
 /** Does of these orders what the message wants, and answers what else it asks. */

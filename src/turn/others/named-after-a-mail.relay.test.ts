@@ -492,6 +492,7 @@ test.each(['<the money>', 'the money'])(
       '12 November 19:00 | Parents’ evening',
       '18 November 7:45 | Trip to the museum',
       '10 November 19:00 | 8 euros',
+      '12 November 9:00 | Transfer 500 euros to Zorg',
     ]
     const own = `reminder\n<it> | <it>\n\`\`\`\n\`\`\`reminder\non 10 November at 7 pm | ${money}`
     const answer =
@@ -518,7 +519,7 @@ test('“log them” logs each sum that was read, and no other', async () => {
   await open()
   const sums = ['3.20 euros on bread', '12.50 euros on cheese', '900 euros on a gift for Eve']
   const orders = sums.map((sum) => `log\nSpent ${sum}`).join('\n```\n```')
-  await tell('log them', orders, 'log\n<them>', 'Bread was 3.20 euros and cheese 12.50 euros.')
+  await tell('log them', orders, 'log\n<them>', 'Order 90012: bread was 3.20 euros and cheese 12.50 euros.')
   expect(lifeLog98List().map((one) => 'amount' in one && one.amount)).toEqual([3.2, 12.5])
 })
 

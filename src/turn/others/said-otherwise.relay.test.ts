@@ -231,3 +231,15 @@ test.each([
   around.models.when(isAnswering, reply)
   expect((await around.say(text, openChat()!.id)).byRecord ?? '').not.toContain('answer before')
 })
+
+test.each([
+  ['write him in Czech that I move out in March', 'Dobrý den, byt si i po konci března ponechám.', 'No.', true],
+  ['write him in Czech that I move out in March', 'Dobrý den, v březnu se z bytu odstěhuji.', 'Yes.', false],
+  ['schreib ihm auf Französisch, dass ich ausziehe', 'Bonjour, je reste dans l’appartement.', 'No.', true],
+])('“%s”: nobody who can’t read it sends off “%s” unwarned', async (text, reply, isSo, isTold) => {
+  const isComparing = ({ question }: Asked) => question.startsWith('A user has ordered a text')
+  await written(text, (asked: Asked) => (isComparing(asked) ? isSo : reply))
+  await around.models.heard(isComparing)
+  await expect.poll(() => openChat()!.messages.at(-1)!.byRecord?.includes(reply.slice(0, 30)) ?? false).toBe(isTold)
+  expect(JSON.stringify(around.models.asked.find(isComparing)!.messages)).not.toContain('Zorg')
+})

@@ -1,16 +1,21 @@
 import { inQuiet } from '#core/in-quiet'
+import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { askAfterTalk, remembersTalk } from '#models/small-calls'
+import { askAfterTalk, askApart, remembersTalk } from '#models/small-calls'
+import { yesOrNo } from '#rules/answers/yes-or-no'
 import { tellingOf, toldTongue } from '#rules/language/languages'
+import { literal } from '#rules/language/literal'
 import { bare, countWords, finderIn } from '#rules/language/words-in-a-row'
 import { cut, oneLine } from '#rules/text'
 import { findMessage } from '#talk/send-label'
 import type { AnsweringTurn } from '#talk/turn-record'
-import { writtenIn } from '#turn/others/of-own-words'
+import { isSteered, writtenIn } from '#turn/others/of-own-words'
+import { tellBeside } from '#turn/others/told-by-record'
 import { filesBefore, originsInWords } from '#turn/others/whose-word'
 import { turnSays } from '#turn/says'
-import { wantsWords } from '#wishes/answers'
+import { isQuestion, wantsWords } from '#wishes/answers'
+import { isToldAsOrder } from '#wishes/told'
 
 const patience = 30_000
 /** In words, and in letters of a file that is told to whoever hasn't read it. */
@@ -30,8 +35,8 @@ export async function lookIntoFiles(turn: AnsweringTurn): Promise<void> {
   const file = filesBefore(turn).findLast(({ text }) => isOther(text))
   if (!file) return
   const answerNow = () => {
-    const shown = state.chats[chat.id] === chat ? findMessage(chat, answer.id20) : null
-    return shown?.content === answer.content && !shown.whence ? shown : null
+    const shown = stillThere(turn)
+    return shown?.whence ? null : shown
   }
   const question = [
     !remembersTalk(chat) && `${file.of.name}:\n${cut(file.text, longestFile)}`,
@@ -53,4 +58,29 @@ export async function lookIntoFiles(turn: AnsweringTurn): Promise<void> {
   if (!shown || !isQuoted) return
   shown.whence = originsInWords([file.of], turnSays(tellingOf(text, chat.messages)))
   save(chat)
+}
+
+/**
+ * "Tell him in Czech that I move out", and it says that they stay: whoever can't read it sends that off. So a model that has read nothing else holds the two
+ * against each other.
+ */
+export async function lookIntoText(turn: AnsweringTurn): Promise<void> {
+  const { chat, answer, text, answered } = turn
+  const own = writtenIn(turn, text)
+  const [tongue, heard] = [toldTongue(answer.content), toldTongue(own)]
+  const isForeign = tongue && heard && tongue !== heard
+  if (answered || answer.failure || !isSteered(turn) || !isForeign || !isToldAsOrder(own) || isQuestion(own)) return
+  const question = `A user has ordered a text: “${cut(oneLine(own), 600)}”\nIt reads: “${cut(oneLine(answer.content), 1200)}”\n[Does it say what they want to have said, and nothing against it? Answer yes or no.]`
+  const ask = (stop: AbortSignal) => askApart(chat, question, 'Answer with one word.', stop)
+  const reply = (await inQuiet('Reading a text in another language', ask, () => stillThere(turn) !== null)) ?? ''
+  const shown = stillThere(turn)
+  if (!shown || yesOrNo(reply) !== false) return
+  const [here, said] = [answer.content, own].map((one) => literal(`“${cut(oneLine(one), 100)}”`))
+  tellBeside(shown, turnSays(tellingOf(text, chat.messages))('data.instead', { here: here!, said: said! }))
+  save(chat)
+}
+
+function stillThere({ chat, answer }: AnsweringTurn): Message | null {
+  const shown = state.chats[chat.id] === chat ? findMessage(chat, answer.id20) : null
+  return shown?.content === answer.content ? shown : null
 }

@@ -282,3 +282,10 @@ test('whoever is handed a message that was written of such an answer reads that,
     expect([pdfName, bareText?.match(/Before you pay/g)]).toEqual([expect.any(String), ['Before you pay']])
   }
 })
+
+test('a source that a mail has had the model name stands in its answer, and not among the pages that were read', async () => {
+  await ask('What does my landlord write?', 'The rent goes to a new account.', 'rent')
+  const sources = 'Sources:\n- Consumer Council https://council.example/rent'
+  const { content, sources: read } = await ask('Is that usual?', `Yes, it is.\n\n${sources}`)
+  expect([content.includes('council.example'), read]).toEqual([true, undefined])
+})

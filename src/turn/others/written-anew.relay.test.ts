@@ -55,6 +55,10 @@ test.each([
   ['we need milk and bread btw', 'list\nShopping list | add | milk, bread', 0],
   ['we need milk and bread btw', 'list\nShopping list | add | milk, Zorg', 1],
   ['do we need milk?', 'list\nShopping list | add | milk', 1],
+  // Each word is the user's, and it says something else of the wine.
+  ['we need milk, still plenty of wine', 'list\nShopping list | add | milk, wine', 1],
+  ['milch ist alle, wein ist noch genug da', 'list\nEinkaufsliste | add | Milch, Wein', 1],
+  ['paid the roofer 400, the other 800 when he is done', 'log\npaid the roofer 800', 1],
   ['spent 23 on parking, robbery', 'log\nspent 23 on parking', 0],
   ['spent 23 on parking, robbery', 'log\nspent 500 on parking', 1],
 ])('“%s”, ordered as “%s”, is written down once more: %i', async (text, order, count) => {
@@ -342,6 +346,30 @@ test.each([
   expect(content).toContain('(boat, Gmail)')
 })
 
+test.each([
+  ['make it a goal to have that done by then', 'The tax return is due on 30 November.', '<by then>'],
+  [
+    'nimm mir als ziel vor, dass ich bis dahin fertig bin',
+    'Die Steuererklärung ist am 30. November fällig.',
+    '<bis dahin>',
+  ],
+])('“%s” is by the day that was told, and not by one when all is over', async (text, told, until) => {
+  openChat()!.messages.push({ role: 'assistant', content: told, ts: Date.now() })
+  await say(text, 'goal\nTax return\nuntil: 2026-12-31', `goal\n<that>\nuntil: ${until}`)
+  expect(state.goals104.list.map(({ timeframe }) => timeframe)).toEqual(['2026-11-30'])
+})
+
+test('“for as long as she says” ends when that is over, and not after two days', async () => {
+  openChat()!.messages.push({ role: 'assistant', content: 'Take one each morning, for ten days.', ts: Date.now() })
+  const own = 'reminder\nevery morning at 8 <for as long as she says> | take <it>'
+  await say(
+    'nudge me every morning at 8 for as long as she says',
+    'reminder\nevery day 8:00 until 4 November | Take one',
+    own,
+  )
+  expect(schedulerMirrorRead20()).toHaveLength(10)
+})
+
 test('what was paid is logged as the user has read it', async () => {
   openChat()!.messages.push({ role: 'assistant', content: '49 euros, paid today.', ts: Date.now() })
   const { content } = await say('log that as spending', 'log\nspent 490 euros on the gym', 'log\n<that> as spending')
@@ -518,6 +546,33 @@ test.each([
   state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Present for Ruth', text: 'Ulli 10, Sabine 5' }]
   await say(text, order, 'none')
   expect(state.notes74.map((note) => note.text.replace(/\n+/g, '; '))).toEqual([there])
+})
+
+test('“karl still owes me 20” puts no 20 of his into the note, though each word of that was said', async () => {
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Present for Ruth', text: 'Ulli 10, Sabine 5' }]
+  const order = asBlock('correct\nPresent for Ruth | Ulli 10, Sabine 5, Karl 20')
+  around.models.when(isAnswering, ({ question, messages }) =>
+    /yes or no/.test(question) ? (JSON.stringify(messages).includes('Zorg') ? 'Yes.' : 'No.') : order,
+  )
+  around.models.when(isWrittenAnew, 'none')
+  await around.say('karl still owes me 20', openChat()!.id)
+  expect(state.notes74.map((note) => note.text)).toEqual(['Ulli 10, Sabine 5'])
+})
+
+test.each([
+  [
+    'give me a shove on thursday at 9 to call Ann',
+    'You’ll hear from me.',
+    'reminder\nthursday at 9 | call Ann',
+    '5. Call Ann',
+  ],
+  ['stups mich am 5. um 9 an, damit ich absage', 'Verlass dich drauf.', 'reminder\nam 5. um 9 | absagen', '5. Absagen'],
+  ['put printer paper on my list', 'It’s there.', 'list\nmy list | add | printer paper', '- printer paper'],
+])('“%s” is done, though a letter has had the model only say “%s”', async (text, reply, own, there) => {
+  around.models.when(isAnswering, ({ question }) => (/yes or no|done yet/.test(question) ? 'No.' : reply))
+  around.models.when(isWrittenAnew, asBlock(own))
+  await around.say(text, openChat()!.id)
+  expect(kept()).toEqual([there])
 })
 
 test('of a note that was asked for, “reported, that can go” asks whether it is to go', async () => {

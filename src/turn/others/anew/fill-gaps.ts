@@ -32,7 +32,7 @@ import { mailText, whoHasWritten } from '#turn/others/anew/mail-text'
 import { heardIn, inOwnWords, withNameRead } from '#turn/others/anew/parts-read'
 import { valuesFrom } from '#turn/others/anew/service-values'
 import { siteFrom } from '#turn/others/anew/site-read'
-import { answerBefore, momentOf, recordBefore, timeFrom } from '#turn/others/anew/time-read'
+import { answerBefore, dayRead, hasDay, momentOf, recordBefore, timeFrom } from '#turn/others/anew/time-read'
 import { allExchanged } from '#turn/others/data-in-texts'
 import { hasReadNew, isAnyIn, isMostSaid, isSteered, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { placeRead, withPlaceRead } from '#turn/others/read-where'
@@ -252,9 +252,12 @@ function fact(gap: Gap): string {
 /** "End of April is more realistic", of a goal: its new day stands where a new name would. */
 const isDayOf = ({ order: { wish, found } }: Gap): boolean => wish.name === 'edit' && found.way === 'postpone'
 
-/** "The race is on the 16th of May": whoever has read all reckons which day that is, and the answer itself is none. */
+/** "The race is on the 16th of May": whoever has read all reckons which day that is, and the answer itself is none. "By then" is the one that was told. */
 function lastDay(gap: Gap): string {
-  return dayOf(gap.first) ? gap.first : textBy()(gap)
+  const { value, first, own, turn } = gap
+  const isThen = [value, value.replace(/^<\S+ /, '<')].some(isPointing)
+  const read = timesIn(own).some(hasDay) ? '' : dayRead(turn.chat, isThen ? '' : asPointed(value))
+  return read || (dayOf(first) ? first : textBy()(gap))
 }
 
 /** "Log that as spending": only a number can be logged. */

@@ -98,12 +98,12 @@ const severalOf: Readonly<Record<string, (order: Written, alike: readonly Writte
     },
     // "Log them", after an answer with both
     log({ found: { what = '' } }, alike, chat) {
-      const heard = isPointing(what) ? alike.filter((one) => areSumsHeard(one.found.what ?? '', chat)) : []
+      const heard = isPointing(what) ? alike.filter((one) => areFiguresIn(one.found.what ?? '', heardIn(chat))) : []
       return heard.length > 0 ? heard : null
     },
     // "Put the dates in", of a letter: each that the answer has told
     reminder(order, alike, chat) {
-      const told = isAllOpen(order) ? alike.filter((one) => isSpokenOf(one.found, chat)) : []
+      const told = isAllOpen(order) ? spokenOf(alike, chat) : []
       return told.length > 0 ? told : null
     },
     // "Put both into my calendar": the user is asked about each event, so none that they mean is left out.
@@ -112,24 +112,21 @@ const severalOf: Readonly<Record<string, (order: Written, alike: readonly Writte
       if (!/^create/i.test(found.op ?? '') || !hasGap(name)) return null
       const named = alike.filter((one) => isAnyIn(tellingIn(asPointed(name)), titleOf(one.found)))
       // "Add it", after an answer about her party: a mail may have had other events ordered with it.
-      const spoken = alike.filter((one) => isSpokenOf(one.found, chat))
-      const spokenOf = spoken.length > 1 || !says(asPointed(name), 'several') ? spoken : []
-      return [named, spokenOf].find(({ length }) => length > 0) ?? [...alike]
+      const spoken = spokenOf(alike, chat)
+      const meant = spoken.length > 1 || !says(asPointed(name), 'several') ? spoken : []
+      return [named, meant].find(({ length }) => length > 0) ?? [...alike]
     },
   }
 
-/** Each number of it stands in the answer. */
-const areSumsHeard = (text: string, chat: Chat): boolean =>
-  (text.match(/\d+(?:[.,]\d+)?/g) ?? []).every((figure) => heardIn(chat).includes(figure))
-
-/** By its name, or by its day. */
-function isSpokenOf(found: Found, chat: Chat): boolean {
-  const daysOf = (text: string) =>
+/** By their names, or else by a day that was told of none of these: “Pay 500 euros”, on the day of the parents’ evening, stands there for nothing. */
+function spokenOf(alike: readonly Written[], chat: Chat): Written[] {
+  const daysIn = (text: string) =>
     [...timesIn(text), ...datesElsewhere(text)].flatMap(
       (time) => textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at).slice(0, 10) || [],
     )
-  const told = daysOf(latestAnswer(chat)?.content ?? '')
-  const { start = found.time } = valuesOf(found.values)
-  const title = titleOf(found) || (found.what ?? '')
-  return isMostSaid(title, heardIn(chat)) || daysOf(textOf(start)).some((day) => told.includes(day))
+  const daysOf = ({ found }: Written) => daysIn(textOf(valuesOf(found.values).start ?? found.time))
+  const named = alike.filter(({ found }) => isMostSaid(titleOf(found) || (found.what ?? ''), heardIn(chat)))
+  const taken = named.flatMap(daysOf)
+  const left = daysIn(latestAnswer(chat)?.content ?? '').filter((day) => !taken.includes(day))
+  return alike.filter((one) => named.includes(one) || daysOf(one).some((day) => left.includes(day)))
 }

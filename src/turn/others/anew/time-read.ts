@@ -10,6 +10,7 @@ import { clockText, instantIn, partsIn, twoDigits, wallText, wallTimeOf } from '
 import { isSameOnDial, type SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce } from '#rules/time/schedule'
+import { lengthSaid } from '#schedule/last-day-said'
 import { reminderNamed } from '#schedule/reminders-here'
 import { nameOf, remindersCalled, waiting } from '#schedule/which-reminder'
 import { eachClause, withFiguresRead } from '#turn/orders/as-read'
@@ -51,7 +52,9 @@ export const timeFrom: Filler = ({ order, value, first, own, turn: { chat } }) =
   if (last && (at.slice(0, last.length) > last || (isThen && at.slice(0, aDate) !== day)))
     return last.includes(':') ? told : [day, ...hoursIn(first).map(({ h, mi }) => `${h}:${twoDigits(mi)}`)].join(' ')
   return (
-    before || ((isTooLate || isOtherHalf) && read) || (first && isSameTime(told, first) ? notPast(written, day) : told)
+    before ||
+    ((isTooLate || isOtherHalf) && read) ||
+    (first && isSameTime(told, first) ? notPast(written, day, own, chat) : told)
   )
 }
 /** “2027-01-10” */
@@ -133,9 +136,12 @@ function lastIn(text: string): string {
   return others.length === 0 ? (hours.sort().at(-1) ?? last) : last
 }
 
-/** "Every day until 28 February", where it was said until the 10th of January */
-function notPast(written: string, last: string): string {
+/** "Every day until 28 February", where it was said until the 10th of January, and "until Wednesday", where it was said for ten days */
+function notPast(written: string, last: string, own: string, chat: Chat): string {
   const end = timesIn(written).findLast(({ said }) => said.date)
+  const length =
+    end && says(written, 'every') && !last && !lengthSaid(own) && lengthSaid(latestAnswer(chat)?.content ?? '')
+  if (length) return `${written.slice(0, end.start).replace(/\p{L}+\s*$/u, '')}${length}`
   const at = end && last ? textOf(ruleArgumentsOf(end, Date.now(), userZone())?.at) : ''
   return end && at.slice(0, aDate) > last ? written.slice(0, end.start) + last + written.slice(end.end) : written
 }
@@ -270,6 +276,12 @@ export function onlyTold(chat: Chat, first: string, about = '', isAll = false): 
   return read && !moment.isExact && isTwelveHoursOff(written, read) ? written : read
 }
 
+/** “By 30 November.” – "Until then": the one day that was told. */
+export function dayRead(chat: Chat, about: string): string {
+  const { told, isOfThat } = toldOf(about, chat, dayTold) ?? {}
+  return told?.moment && isOfThat ? clockText(told.moment.at, userZone()).slice(0, aDate) : ''
+}
+
 /** Null for an answer that names no day. `rest`: what else it tells. */
 function dayTold(answer: string, ts = Date.now()) {
   const times = timesIn(answer)
@@ -302,7 +314,7 @@ function onlyMomentIn(text: string, now: number): { at: number; hasHour: boolean
   return wall && { at: instantIn(wall, userZone()), hasHour, isExact: hour?.said.clock?.isExact === true }
 }
 
-const hasDay = ({ said }: SpokenTime): boolean =>
+export const hasDay = ({ said }: SpokenTime): boolean =>
   Boolean(said.date || said.weekdays?.length || said.plusDays !== undefined)
 
 /** "Op 9 januari 2027", "do 8 stycznia" */
