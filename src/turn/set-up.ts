@@ -100,6 +100,7 @@ export function record(turn: RunningTurn): After<RunningTurn> {
   holdTurn(turn, (!stored && shown) || undefined)
   // What a gesture does is not to be done again by itself.
   if (!isGesture(text)) stampPending(turn)
+  nameByMessage(chat, text)
   chat.updated = Date.now()
   if (order.fromComposer) emptyComposer(chat)
   else refreshComposer()

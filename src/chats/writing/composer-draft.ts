@@ -57,8 +57,6 @@ const unwritten = new Set<string>()
 const unsent = new Map<string, readonly string[]>()
 /** What has just been sent, until its chat is stored with it. */
 const leaving = new Map<string, string>()
-/** What this tab was still to send stands in the composers of the others then, or they would write over it. */
-let isEnding = false
 let wait: ReturnType<typeof setTimeout> | undefined
 
 /** Remembers what stands in the composer for a chat; a blank text clears it. */
@@ -143,7 +141,8 @@ export async function bringLongDrafts(): Promise<void> {
   await Promise.all(beginnings.map(bring))
 }
 
-export function writeDrafts(): void {
+/** What a tab that ends was still to send stands in the composers of the others, or they would write over it. */
+export function writeDrafts(ending?: unknown): void {
   clearTimeout(wait)
   if (unwritten.size === 0) return
   const store = deviceStorage()
@@ -157,7 +156,7 @@ export function writeDrafts(): void {
     keepWhole(id, text, getDraft103(before, id))
     putDraft(stored, id, text)
     // What is written before there is any chat becomes another one in each tab.
-    const called = isEnding ? text : draft
+    const called = ending === true ? text : draft
     if (id !== firstChat.id)
       writeDevice(callKey, { id, draft: called, from: shared.get(id) ?? '', passages: passagesIn(called) })
     shared.set(id, called)
@@ -226,12 +225,9 @@ function onDevice(): Drafts {
   if (drafts) return drafts
   window.addEventListener('pagehide', () => {
     // A page that is left stores its chats on its way out.
-    for (const id of leaving.keys()) unwritten.add(id)
-    for (const [id, { length }] of unsent) if (length > 0) unwritten.add(id)
+    for (const [id, { length }] of [...leaving, ...unsent]) if (length > 0) unwritten.add(id)
     leaving.clear()
-    isEnding = true
-    writeDrafts()
-    isEnding = false
+    writeDrafts(true)
   })
   window.addEventListener('storage', ({ key, newValue }) => {
     if (key === callKey && newValue)

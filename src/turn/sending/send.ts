@@ -1,5 +1,6 @@
 import { signInWaitIn, taskAtWork } from '#browser/task/latest'
 import { cancelPendingAsks74, isAsking } from '#chats/ask-once'
+import { nameByMessage } from '#chats/lists/titles'
 import { turnAlreadyReplied81 } from '#chats/messages/is-answered'
 import { readableNow } from '#chats/messages/latest-answer'
 import { typedText } from '#chats/writing/composer'
@@ -212,6 +213,7 @@ function waitForConnection(order: Order): boolean {
 /** False when the queue could not be written: the turn then runs, and its own end reports the dead network. */
 function queue(order: Order): boolean {
   const chat = chatOf(order) ?? addChat(order.text)
+  nameByMessage(chat, order.text)
   order.chatId = chat.id
   const entry = queueMessage(order.text, chat.id)
   if (!entry) return false

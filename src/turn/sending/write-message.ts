@@ -1,4 +1,3 @@
-import { nameByMessage } from '#chats/lists/titles'
 import { appendChatMessage20 } from '#chats/message'
 import { lastSaid } from '#chats/messages/latest-answer'
 import type { Whose } from '#chats/others-words'
@@ -9,7 +8,6 @@ import { sitesIn } from '#rules/safety/reach'
 
 /** Each message that the user sends enters its chat here, and knows from then on what others have written of it. */
 export function writeMessage(chat: Chat, text: string, whose: Whose, more: Partial<Message> = {}): Message {
-  nameByMessage(chat, text)
   const { pasted = [], ...others } = ofOthersNow(text, whose)
   const message: Message = { role: 'user', content: text, ts: Date.now(), ...more }
   return appendChatMessage20(chat, message, { ...others, pasted: [...pasted, ...ofOthersOnButton(chat, text)] })
