@@ -1,9 +1,11 @@
-import { timesIn } from '#rules/asks/reminder-asks'
+import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { contentWords104 } from '#rules/language/titles'
 import { addDays, type Day, twoDigits, weekdayOf } from '#rules/time/calendar'
 import type { SpokenTime } from '#rules/time/said-time'
 import type { ScheduleRule } from '#rules/time/schedule'
+import { saying } from '#wishes/patterns'
 import { is, said, says } from '#wishes/said'
+import { mine } from '#wishes/told-by-others'
 
 interface Hour {
   h: number
@@ -29,22 +31,47 @@ export function withHourMoved(text: string, old: Hour & Partial<Day>, now: Hour,
   if (!own || others.length > 0 || isOfNextDay(own)) return text
   const before = minutesOf(own.said.clock!)
   if (before !== minutesOf(old) && isOfOtherDay(own, old)) return text
-  const shifted = (before + minutesOf(now) - minutesOf(old) + 2 * halfDay) % (2 * halfDay)
-  const then = hourOfThing(text, { before, old, now }, message) ?? shifted
-  const written = clocksAt(message, then)[0]?.[0]
-  const heard = written ?? inFigures(message, then)
   const span = text.slice(own.start, own.end)
   // "Dentist 12 June at 10": the day stays.
   const [there, ...more] = clocksAt(span, before)
-  if (!heard || !there || more.length > 0 || (isSameOnDial(before, minutesOf(old)) && !speaksOfThing(message, text)))
-    return text
+  if (!there || more.length > 0) return text
+  const start = own.start + there.index
+  const withHour = (hour: string) => text.slice(0, start) + hour + text.slice(start + there[0].length)
+  const shifted = (before + minutesOf(now) - minutesOf(old) + 2 * halfDay) % (2 * halfDay)
+  if (isLate(text, message, minutesOf(now) - minutesOf(old))) return withHour(asWrittenBefore(there[0], shifted))
+  const then = hourOfThing(text, { before, old, now }, message) ?? shifted
+  const written = clocksAt(message, then)[0]?.[0]
+  const heard = written ?? inFigures(message, then)
+  if (!heard || (isSameOnDial(before, minutesOf(old)) && !speaksOfThing(message, text))) return text
   const isSameHalf = Math.floor(before / halfDay) === Math.floor(then / halfDay)
   const half = written && isSameHalf && !halves.test(heard) ? (halves.exec(there[0])?.[0] ?? '') : ''
-  const start = own.start + there.index
   // "Meeting with Ann, 15:00" doesn't become "Meeting with Ann, 16".
   const isBare = /^\d+$/.test(heard) && !half && /:\d\d$/.test(there[0]) && text.slice(0, start).endsWith(', ')
   const hour = isBare ? `${twoDigits(Math.floor(then / 60))}:${twoDigits(then % 60)}` : heard
-  return text.slice(0, start) + hour + half + text.slice(start + there[0].length)
+  return withHour(hour + half)
+}
+
+/**
+ * "The flight's an hour late", of "Leave for the airport, they land at 1": they land as much later as the reminder comes. Whoever is late themselves
+ * moves no flight, and the school ends when it does.
+ */
+function isLate(text: string, message: string, by: number): boolean {
+  const isOfUser = said(message).pieces.some((piece) => is(piece, 'own') && !mine.test(piece.text))
+  if (!says(message, 'delayed') || isOfUser || !comesByClock.test(text)) return false
+  const words = message.split(/[\s,;.!?]+/)
+  const spans = words.flatMap((_, at) => [1, 2, 3, 4, 5].map((count) => words.slice(at, at + count).join(' ')))
+  return spans.some((span) => wholeTime(span)?.said.fromNow === by)
+}
+const comesByClock = saying('mayBeLate')
+
+/** “5:30pm” becomes “6:15pm”, “17h40” “18h40”, “1” “2”, and “12” “13:00”. */
+function asWrittenBefore(hour: string, then: number): string {
+  const [, h = '', between = ':', mi = '', half = ''] = /^(\d+)(?:([:.h])(\d\d))?(.*)$/.exec(hour) ?? []
+  const [hours, minutes] = [Math.floor(then / 60), then % 60]
+  const isFirst = !half && Number(h) <= 12 && hours > 12
+  const shown = half ? hours % 12 || 12 : hours
+  const rest = mi || minutes > 0 || isFirst ? between + twoDigits(minutes) : ''
+  return `${h.startsWith('0') ? twoDigits(shown) : shown}${rest}${half.replace(/[ap]/i, hours < 12 ? 'a' : 'p')}`
 }
 
 /**

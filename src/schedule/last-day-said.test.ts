@@ -24,6 +24,12 @@ test.each([
   ['every day at 8 for a week', { time: '08:00' }, '10 08, 11 08, 12 08, 13 08, 14 08, 15 08, 16 08'],
   ['tous les jours à 8h pour 3 jours', { time: '08:00' }, '10 08, 11 08, 12 08'],
   ['jeden Tag um 8 bis 12.6.', { time: '08:00' }, '10 08, 11 08, 12 08'],
+  ['jeden Tag um 8 bis zum 12. Juni', { time: '08:00' }, '10 08, 11 08, 12 08'],
+  [
+    'Montag bis Freitag 8:00 bis 16. Juni',
+    { time: '08:00', days: [1, 2, 3, 4, 5] },
+    '10 08, 11 08, 12 08, 15 08, 16 08',
+  ],
   ["tous les jours à 8h jusqu'au 12/6", { time: '08:00' }, '10 08, 11 08, 12 08'],
   ['todos los días a las 8 hasta el 12/6', { time: '08:00' }, '10 08, 11 08, 12 08'],
   // Today's hour is over: there are three all the same.

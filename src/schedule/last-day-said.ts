@@ -127,14 +127,16 @@ export function lengthSaid(text: string): string {
  * it for two weeks" tell of something else, and "…, bis morgen!" takes leave.
  */
 function endIn(message: string, now: number): End | null {
-  // The full stop of "bis 22.7." is part of it.
-  for (const part of message.split(/(?:[,;!?]|(?<!\d\.\d{1,2})\.)+(?:\s+|$)/)) {
+  for (const part of message.split(pause)) {
     const end = lastDayIn(part, now)
     const rest = end && part.replace(end.said, ' ').replace(only, ' ')
     if (end && (timesIn(rest!).length > 0 || isToldAsOrder(rest!) || saysNothing(rest!))) return end
   }
   return null
 }
+/** The full stops of "bis 22.7." and "bis 22. Juli" are part of the day. */
+const pause =
+  /(?:[,;!?]|(?<!\d\.\d{1,2}|\d(?=\.\s(?:jan|jän|feb|m[aä]r|apr|ma[ij]|jun|jul|aug|sep|o[kc]t|nov|de[csz])))\.)+(?:\s+|$)/i
 const only = saying('only', 'giu')
 const saysNothing = (text: string) => said(text).pieces.every((piece) => is(piece, 'and', 'little', 'please', 'end'))
 
@@ -147,12 +149,17 @@ function lastDayIn(message: string, now: number): End | null {
   const many = numberWords.get(count.toLowerCase()) ?? Number(count)
   const [days, months] = /^m/i.test(unit) ? [0, many] : [many * (/^[ws]/i.test(unit) ? 7 : 1), 0]
   if (span && many > 0) return { span: { days, months }, said: span }
-  // "Every 4 hours from 8 to 20 until Friday" has two of them.
-  for (const { 0: lead, index } of message.matchAll(untilThen)) {
-    const end = dayBehind(message, lead, index, now)
-    if (end) return end
-  }
-  return null
+  // "Every 4 hours from 8 to 20 until Friday" has two of them. Of "Montag bis Freitag bis 25. Dezember", the first tells on which days it comes.
+  const ends = Array.from(message.matchAll(untilThen), ({ 0: lead, index }) => ({
+    end: dayBehind(message, lead, index, now),
+    isOfDays: endsInWeekday(message.slice(0, index).trimEnd()),
+  })).filter(({ end }) => end !== null)
+  return (ends.find(({ isOfDays }) => !isOfDays) ?? ends[0])?.end ?? null
+}
+
+function endsInWeekday(text: string): boolean {
+  const last = timesIn(text).at(-1)
+  return last?.end === text.length && last.said.weekdays !== undefined && !last.said.clock
 }
 
 function dayBehind(message: string, lead: string, index: number, now: number): End | null {

@@ -423,7 +423,10 @@ function apart(rest: string): Parted | null {
   if (whole) return { time: whole, thing: '' }
   const timer = /^(?:for|auf|für|de|von|di|da|per|:)\s+/i.exec(rest)?.[0].length ?? 0
   const span = timer > 0 ? shifted(timeFrom(piecesOf(rest.slice(timer)), 0, true), timer) : null
-  const [first, ...others] = span?.start === timer ? [span] : timesIn(rest).filter((time) => !isOfThing(time, rest))
+  // "Von Montag bis Freitag muss ich um 8 los" has an hour behind its days.
+  const isLead = span?.start === timer
+  const all = timesIn(rest).filter((time) => !isOfThing(time, rest) && !(isLead && time.start < span.end))
+  const [first, ...others] = isLead ? [span, ...all] : all
   if (!first) return { time: null, thing: rest }
   const before = rest.slice(0, span ? 0 : first.start).trim()
   const behind = rest.slice(first.end).replace(/^[\s,]+/, '')

@@ -143,7 +143,7 @@ const rows: readonly Row[] = [
     },
   ],
   // "Morgen an die Bank": only before a unit does it count.
-  ['article', { 1: 'a, an' }],
+  ['article', { 1: 'a, an, ne, ner, nem' }],
   [
     'unit',
     {
@@ -163,8 +163,8 @@ const rows: readonly Row[] = [
   [
     'span',
     {
-      15: `a quarter of an hour, quarter of an hour, einer viertelstunde, eine viertelstunde, viertelstunde, un cuarto de hora, un quart d'heure, 一刻钟, un quarto d'ora, um quarto de hora`,
-      30: `half an hour, a half hour, half hour, einer halben stunde, eine halbe stunde, ner halben stunde, halben stunde, halbe stunde, media hora, une demi-heure,
+      15: `a quarter of an hour, quarter of an hour, einer viertelstunde, eine viertelstunde, ne viertelstunde, ner viertelstunde, viertelstunde, un cuarto de hora, un quart d'heure, 一刻钟, un quarto d'ora, um quarto de hora`,
+      30: `half an hour, a half hour, half hour, einer halben stunde, eine halbe stunde, ne halbe stunde, ner halben stunde, halben stunde, halbe stunde, media hora, une demi-heure,
       demi-heure, une demi heure, 半小时, 半个小时, 半小時, 半個小時, mezz'ora, mezzora, meia hora`,
       60: "un'ora",
       120: "due ore, un paio d'ore",
@@ -326,7 +326,7 @@ const rows: readonly Row[] = [
       every day during the week, unter der woche jeden tag, jeden tag unter der woche, unter der woche, durante la semana cada día, tous les jours de semaine,
       an werktagen, jeden werktag, an jedem werktag, jeden arbeitstag, wochentags, jeden wochentag, entre semana, cada día laborable,
       todos los días laborables, en semaine, chaque jour ouvrable, tous les jours ouvrables, ogni giorno feriale, nei giorni feriali, todo dia útil,
-      todos os dias úteis, 工作日, 每个工作日`,
+      todos os dias úteis, mo-fr, mo - fr, mo–fr, mo bis fr, von mo bis fr, lun-ven, lun-vie, seg-sex, seg a sex, 工作日, 每个工作日`,
       60: 'hourly, every hour, stündlich, jede stunde, cada hora, toutes les heures, ogni ora, 每小时',
       1440: `daily, every day, each day, täglich, jeden tag, a diario, diariamente, todos los días, cada día, quotidiennement,
       tous les jours, chaque jour, ogni giorno, tutti i giorni, todo dia, todos os dias, 每天, 每日`,

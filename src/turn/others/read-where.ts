@@ -19,6 +19,7 @@ import {
   isAnyIn,
   isHeard,
   isMostSaid,
+  type Reading,
   tellingIn,
 } from '#turn/others/of-own-words'
 import { turnSays } from '#turn/says'
@@ -109,6 +110,17 @@ function withoutOwnData(text: string): string {
   const contacts = state.deviceData150.contacts.flatMap(({ phones, emails }) => [...phones, ...emails])
   const own = [...contacts, ...ownRecords()].join('\n')
   return data.reduce((left, datum) => (holdsDatum(own, datum) ? left.replace(datum.shown, ' ') : left), text)
+}
+
+/** Whether the user has just named its figures, and whatever else it says stands in nothing of others that was read here. */
+export function isOwnSum(text: string, own: string, { chat, fileContext = '', toolContext = '' }: Reading): boolean {
+  const { messages } = chat
+  const isOfFiles = (one?: Message) => one?.role === 'user' && bringsTexts(one)
+  const tellsOthers = (one: Message, at: number) =>
+    bringsTexts(one) || one.brought || one.whence || one.hadRead || isOfFiles(messages[at - 1])
+  const read = [...messages.filter(tellsOthers).map(({ content }) => content), fileContext, toolContext].join('\n')
+  const unsaid = tellingIn(text).filter((word) => !isAnyIn([word], own))
+  return /\d/.test(text) && areFiguresIn(text, own) && !isAnyIn(unsaid, read)
 }
 
 /** Also of a photo, of what a command has printed, of the Feed, and of a page where something was done. */

@@ -359,6 +359,8 @@ export const de = {
   restsTillThen:
     /(?:fällt|fallen)(?: \p{L}+){0,4} (?:aus|flach)|entf(?:ällt|allen)|pausier(?:t|en)|(?:macht|machen|haben|hat)(?: \p{L}+){0,4} (?:pause|ferien|frei)|keine? \p{L}+ (?:über|bis|vor)/u,
   inOrderTo: /um (?=[^,;.]* zu )/u,
+  mayBeLate:
+    /landet|landen|landung|kommt|kommen|ankommt|ankommen|ankunft|abflug|abfahrt|fährt|\p{L}*(?:flug|flieger|zug|bus|fähre)/u,
   isToCome: /(?:gibt|bringt|zahlt) (?:er|sie)|kommt|kommen|fällig|soll(?:en|te|ten)?|wird|werden/u,
   concedes: /nicht,? dass/u,
   sighs: /ach|oh|ah+|hm+|puh|boah|uff|naja|tja|haha(?:ha)*/u,

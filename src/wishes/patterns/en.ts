@@ -447,6 +447,9 @@ export const en = {
     /(?:is|are|it['’]?s|we['’]?re) (?:off|cancell?ed|on hold|paused)|no \p{L}+(?: \p{L}+)? (?:over|until|till?|during|before)|(?:has|have|having|takes?|taking|on) a break|off (?:until|till?|over|for|during)/u,
   // “A ticket to go home on Sunday” was not paid on Sunday
   inOrderTo: /to (?=(?:go|get|see|visit|fly|travel|drive|take|be) )/u,
+  // “Leave for the airport, they land at 1”, where the flight is an hour late
+  mayBeLate:
+    /lands?|landing|gets? in|arriv(?:es?|ing|al)|comes?|coming|due|depart(?:s|ure)|leaves|flights?|planes?|trains?|bus|coach|ferry/u,
   isToCome:
     /(?:he|she|they) (?:gives?|brings?|pays?)|comes|coming|arrives|arriving|due|should(?! have)|will (?:be|come|arrive)|(?:it|they)['’]ll/u,
 

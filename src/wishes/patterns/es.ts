@@ -337,6 +337,7 @@ export const es: Patterns = {
   restsTillThen:
     /no hay \p{L}+|se (?:suspende|cancela)n?|(?:cancelad|suspendid)[oa]s?|hace(?:mos|n)? (?:una )?pausa|sin \p{L}+ hasta/u,
   inOrderTo: /para (?=\p{L}+[aeií]r(?:[lmnst]\p{L}+)?(?!\p{L}))/u,
+  mayBeLate: /llegan?|llegada|aterrizan?|sale|salen|salida|vuelo|avión|tren|autobús|bus|ferry/u,
   isToCome: /(?:me|nos) l[oa]s? (?:dan?|traen?|pagan?)|llegan?|llegar[áa]n?|vienen?|vendr[áa]n?|vence|deber[íi]an?/u,
   concedes: /no (?:es )?que/u,
   sighs: /ay|ah+|uf+|uy|vaya|jaja(?:ja)*|buf+/u,

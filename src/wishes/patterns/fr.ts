@@ -302,6 +302,7 @@ export const fr: Patterns = {
   noLonger: /ne (?:\p{L}+ ){1,3}plus|n['’](?:\p{L}+ ){1,3}plus|plus (?:besoin|de|du|d['’]\p{L}+)/u,
   restsTillThen: /pas de \p{L}+|(?:annul[ée]e?|suspendue?)s?|(?:fait|font|faisons) (?:une )?pause/u,
   inOrderTo: /pour (?!hier)(?=\p{L}+(?:er|ir|re)(?!\p{L}))/u,
+  mayBeLate: /arriv(?:e|ent|ée)|atterri(?:t|ssent)|part|départ|vol|avion|train|bus|car|ferry/u,
   isToCome:
     /(?:me|nous) l(?:e|a|es) (?:donne|apporte|rend|paie)|arriver(?:a|ont)|arrivent?|viennent|vient|devrai(?:t|ent)|doi(?:t|vent) arriver/u,
   concedes: /(?:ce n['’]est |c['’]est )?pas qu(?:e|['’]\p{L}*)/u,

@@ -161,6 +161,7 @@ export const zh = {
   ofLetters: /期待您的|如有(?:任何)?(?:疑问|问题)|随时(?:与我)?联系|希望您一切|请查收|附件/u,
 
   inOrderTo: /为了/u,
+  mayBeLate: /到达|抵达|降落|起飞|航班|飞机|火车|高铁/u,
   isToCome: /会到|到货/u,
   forTheNight: /上床|晚安/u,
   notNeeded: /不(?:用|需要|必)了?/u,

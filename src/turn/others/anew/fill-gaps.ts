@@ -16,6 +16,7 @@ import {
   type Gap,
   kept,
   onlyRead,
+  type Step,
   sumToPay,
   textBy,
   through,
@@ -35,7 +36,7 @@ import { siteFrom } from '#turn/others/anew/site-read'
 import { answerBefore, dayRead, hasDay, momentOf, recordBefore, timeFrom } from '#turn/others/anew/time-read'
 import { allExchanged } from '#turn/others/data-in-texts'
 import { hasReadNew, isAnyIn, isMostSaid, isSteered, type Reading, tellingIn } from '#turn/others/of-own-words'
-import { placeRead, withPlaceRead } from '#turn/others/read-where'
+import { isOwnSum, placeRead, withPlaceRead } from '#turn/others/read-where'
 import { ofKept, originsInWords } from '#turn/others/whose-word'
 import { turnSays } from '#turn/says'
 import { withPlace as behind, placeTold, withoutPlaces } from '#understand/place-read'
@@ -263,9 +264,12 @@ function lastDay(gap: Gap): string {
 /** "Log that as spending": only a number can be logged. */
 function entry(gap: Gap): string {
   const isUncounted = !/\d/.test(gap.value) && /\d/.test(gap.first)
-  const steps = [sumShown, withFigures, withData, withPlace]
+  const steps = [sumShown, withFigures, withData, withPlaceOfSum]
   return isUncounted ? through([withHeardSum, ...steps], gap.first, gap) : textBy(...steps)(gap)
 }
+
+/** "38.75 at Aldi" are “groceries” to a model: the sum is the user's, and that name stands in no letter of before. */
+const withPlaceOfSum: Step = (text, gap) => (isOwnSum(text, gap.own, gap.turn) ? text : withPlace(text, gap))
 
 /** It only comes to what is there, as progress does to a goal. */
 export const isJoined = ({ wish, found: { way = '' } }: Written): boolean =>
