@@ -2,11 +2,12 @@ import { namesUnit } from '#rules/records/amounts'
 import type { Day } from '#rules/time/calendar'
 import type { Said } from '#rules/time/said-time'
 import { clockIn, leadOfHour } from '#rules/time/spoken-hours'
-import { amount, month, number, type Reader, type Step, skipOn } from '#rules/time/time-reader'
+import { amount, isStretch, month, number, type Reader, type Step, skipOn, weekdays } from '#rules/time/time-reader'
 import { beforeMonthAlone } from '#rules/time/time-words'
 
 /** "Monday and Wednesday". Without an "and" it may be another word, as the "mon" of "mardi mon cours". */
 function comingWeekdays(reader: Reader): number[] {
+  if (reader.isBare && isStretch(reader)) return weekdays(reader)
   const found = [reader.take('weekday')!]
   const listed: number[] = []
   let end = reader.at
@@ -148,6 +149,27 @@ function dateBehind(reader: Reader, weekday: number): void {
   Object.assign(said, { date, weekdayOfDate: weekday })
   delete said.weekdays
   delete said.isNext
+}
+
+/** "Every day next week", "nächste Woche jeden Tag": it is over on Sunday. */
+export const eachOfNextWeek: Step = (reader) => {
+  reader.begin()
+  const { every, step, from, plusDays, weekdays = [1, 2, 3, 4, 5, 6, 7] } = reader.said
+  const isEach = (every === 'day' || every === 'week') && !step && !from
+  if (!isEach || !(plusDays === 7 || nextWeek(reader))) return false
+  Object.assign(reader.said, { weekdays, isNextWeek: true })
+  delete reader.said.every
+  delete reader.said.plusDays
+  return true
+}
+
+/** "Monday to Friday next week" is said of five days, and "Monday to Friday" of each week. */
+export function isStretchOfNextWeek(reader: Reader): boolean {
+  const before = reader.at
+  reader.at += isStretch(reader) ? 3 : 0
+  const isNext = reader.at > before && nextWeek(reader)
+  reader.at = before
+  return isNext
 }
 
 /** "24 December", "the 3rd", "2027-01-19" */

@@ -1,4 +1,5 @@
 import type { Said } from '#rules/time/said-time'
+import { isStretchOfNextWeek } from '#rules/time/spoken-dates'
 import {
   amount,
   from,
@@ -265,5 +266,6 @@ export const eachWeek: Step = (reader) => {
   skipOn(reader)
   // "Change Monday to Friday" moves something, and a column for a time holds nothing else.
   if (reader.isBare && from.test(reader.pieces[reader.at]?.form ?? '')) reader.at += 1
-  return (reader.look('eachWeekday') !== null || (reader.isBare && isStretch(reader))) && weekly(reader)
+  const isEach = reader.isBare && isStretch(reader) && !isStretchOfNextWeek(reader)
+  return (reader.look('eachWeekday') !== null || isEach) && weekly(reader)
 }

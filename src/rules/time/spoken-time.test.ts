@@ -444,6 +444,11 @@ test.each([
   ['am Freitag und am Sonntag um 6', '2026-06-12 18:00 2026-06-14 18:00'],
   ['el lunes y el jueves', '2026-06-11 09:00 2026-06-15 09:00'],
   ['next week on Monday and Tuesday', '2026-06-15 09:00 2026-06-16 09:00'],
+  [
+    'every weekday next week at 8',
+    '2026-06-15 08:00 2026-06-16 08:00 2026-06-17 08:00 2026-06-18 08:00 2026-06-19 08:00',
+  ],
+  ['nächste Woche Mo-Fr um 8', '2026-06-15 08:00 2026-06-16 08:00 2026-06-17 08:00 2026-06-18 08:00 2026-06-19 08:00'],
   ['twice a day', undefined],
   ['twice a day at 8', undefined],
   ['every day at 8', '08:00'],

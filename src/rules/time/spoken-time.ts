@@ -1,5 +1,5 @@
 import type { Said, SpokenTime } from '#rules/time/said-time'
-import { day, weeksLater } from '#rules/time/spoken-dates'
+import { day, eachOfNextWeek, weeksLater } from '#rules/time/spoken-dates'
 import { clock, moreClocks } from '#rules/time/spoken-hours'
 import { again, eachWeek } from '#rules/time/spoken-repeats'
 import type { Piece } from '#rules/time/time-pieces'
@@ -124,5 +124,17 @@ function leadsToStart(reader: Reader): boolean {
 const behindStart = /^(?:from|on|in|the|with|dem|de|del|du|da|dal|do|am|el|le|il)$/
 
 const steps: readonly Step[] = [
-  ...[beginning, again, eachWeek, weeksLater, fromNow, monthsFromNow, day, partOfDay, clock, moreClocks],
+  ...[
+    beginning,
+    again,
+    eachWeek,
+    eachOfNextWeek,
+    weeksLater,
+    fromNow,
+    monthsFromNow,
+    day,
+    partOfDay,
+    clock,
+    moreClocks,
+  ],
 ]
