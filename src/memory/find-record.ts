@@ -61,8 +61,19 @@ export function findMeant<T extends Titled>(records: readonly T[], name: string,
   // "The plumber" may be remembered to be Dave.
   const others = otherNamesOf(name).map((other) => findSaid(records, other, textOf))
   const known = others.find(({ length }) => length > 0) ?? []
-  return known.length > 0 ? [...new Set([...found, ...known])] : found
+  return begunSo(known.length > 0 ? [...new Set([...found, ...known])] : found, name)
 }
+
+/** "Biscuit to the vet" is “Biscuit to the vet at 9:20, bring a sample”, and not “Get a sample from Biscuit for the vet”: models cut long titles short. */
+function begunSo<T extends Titled>(found: T[], name: string): T[] {
+  const begin = searchForm(name.trim())
+  const isSo = ({ title }: T) =>
+    searchForm(title).startsWith(begin) && !/^[\p{L}\p{N}]/u.test(searchForm(title).slice(begin.length))
+  const those = begin.split(/\s+/).length >= leastBegun ? found.filter(isSo) : []
+  return those.length > 0 ? those : found
+}
+/** "The dentist" begins the title of whatever has to do with one. */
+const leastBegun = 3
 
 /**
  * Whether the words alone tell which one is meant: it is called so, or its title has all that the name says and no other is like that.

@@ -39,6 +39,8 @@ test.each([
   ['Leave, they land at 1', '12:00', '13:30', 'flight delayed by an hour and a half', 'Leave, they land at 2:30'],
   ['Leave, my train goes at 11:40am', '11:00', '11:45', 'my trains 45 mins late', 'Leave, my train goes at 12:25pm'],
   ['Zug kommt um 12:40', '12:00', '13:00', 'zug hat 1 std verspätung', 'Zug kommt um 13:40'],
+  ['Horst um 15:30 abholen', '14:30', '15:30', 'Termin ist jetzt eine Stunde später', 'Horst um 16:30 abholen'],
+  ['Vet at 9:20', '9:00', '9:30', "the vet's half an hour later now", 'Vet at 9:50'],
   ['Mum arrives at 17:30', '17:30', '17:50', 'shes 20 minutes late', 'Mum arrives at 17:50'],
   [
     'Oma holen, Zug kommt um 17:30',
@@ -57,6 +59,8 @@ test.each([
 test.each([
   ['The shop opens at 9', '9:00', '10:00', 'remind me at 10 instead'],
   ['The shop opens at 9', '9:00', '10:00', 'make it 10'],
+  ['Vet at 9:20', '9:00', '9:30', 'half an hour later please'],
+  ['Vet at 9:20', '9:00', '9:10', 'remind me of the vet 10 minutes later'],
   ['Get the parcel, the shop shuts at 6', '16:00', '17:00', 'the bus is an hour late'],
   ['Leave, they land at 1', '12:00', '13:00', "i'm an hour late"],
   ['Leave, train at half 5', '16:00', '16:10', 'the train is 10 minutes late'],

@@ -5,6 +5,7 @@ import type { SpokenTime } from '#rules/time/said-time'
 import type { ScheduleRule } from '#rules/time/schedule'
 import { saying } from '#wishes/patterns'
 import { is, said, says } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
 import { mine } from '#wishes/told-by-others'
 
 interface Hour {
@@ -57,12 +58,19 @@ export function withHourMoved(text: string, old: Hour & Partial<Day>, now: Hour,
  */
 function isLate(text: string, message: string, by: number): boolean {
   const isOfUser = said(message).pieces.some((piece) => is(piece, 'own') && !mine.test(piece.text))
-  if (!says(message, 'delayed') || isOfUser || !comesByClock.test(text)) return false
+  if (isOfUser || !(says(message, 'delayed') ? comesByClock.test(text) : isPutBack(message, text))) return false
   const words = message.split(/[\s,;.!?]+/)
   const spans = words.flatMap((_, at) => [1, 2, 3, 4, 5].map((count) => words.slice(at, at + count).join(' ')))
   return spans.some((span) => wholeTime(span)?.said.fromNow === by)
 }
 const comesByClock = saying('mayBeLate')
+
+/** "The appointment's an hour later now", and not "an hour later, please": that is said of the reminder. */
+function isPutBack(message: string, text: string): boolean {
+  const plain = message.replace(/['’]s(?!\p{L})/gu, ' is')
+  const isOfThing = says(plain, 'calendar') || speaksOfThing(plain, text)
+  return says(plain, 'later') && says(plain, 'tells') && isOfThing && !isToldAsOrder(plain)
+}
 
 /** “5:30pm” becomes “6:15pm”, “17h40” “18h40”, “1” “2”, and “12” “13:00”. */
 function asWrittenBefore(hour: string, then: number): string {
