@@ -80,7 +80,8 @@ async function keptBack(turn: AnsweringTurn, rest: string): Promise<Written[]> {
   // "Give me a shove on the 18th" is built like the wish for a few words.
   const mayOrder = (one: string) => timesIn(one).length > 0 || (isToldAsOrder(one) && !wantsWords(one))
   const isLikely = clausesOf(own).some((one) => !isQuestion(one) && mayOrder(one))
-  const isSettled = turn.hasOrdered || Boolean(turn.left?.length) || rest.length >= leastAnswer
+  // “The code of the cabin” is looked up first.
+  const isSettled = turn.hasOrdered || Boolean(turn.left?.length) || rest.length >= leastAnswer || callsTool(turn, rest)
   if (!isSteered(turn) || hasLookedUp(turn) || isSettled || !isLikely) return []
   const orders = (await readOwnWords(turn, own, '', new Set())) ?? []
   const told = (found: Found) => Object.entries(found).filter(([, value]) => !hasGap(value))
