@@ -19,6 +19,7 @@ test.each([
   ['gasté ciento ochenta y siete euros', 'gasté 187 euros'],
   ['doscientos treinta y tres', '233'],
   ['quatre-vingt-dix-sept euros', '97 euros'],
+  ['quatre-vingts euros', '80 euros'],
   ['soixante-douze kilos', '72 kilos'],
   ['centottantasette euro', '187 euro'],
   ['cento e oitenta e sete reais', '187 reais'],

@@ -23,7 +23,7 @@ const words: ReadonlyMap<string, number> = new Map(
     17: 'seventeen, siebzehn, diecisiete, diciassette, dezassete, dezessete',
     18: 'eighteen, achtzehn, dieciocho, diciotto, dezoito',
     19: 'nineteen, neunzehn, diecinueve, diciannove, dezanove, dezenove',
-    20: 'twenty, zwanzig, veinte, veinti, vingt, venti, vent, vinte',
+    20: 'twenty, zwanzig, veinte, veinti, vingt, vingts, venti, vent, vinte',
     30: 'thirty, dreißig, dreissig, treinta, trente, trenta, trent, trinta',
     40: 'forty, vierzig, cuarenta, quarante, quaranta, quarant, quarenta',
     50: 'fifty, fünfzig, fuffzig, cincuenta, cinquante, cinquanta, cinquant, cinquenta',

@@ -24,6 +24,7 @@ import {
   sums,
   timesExchanged,
   unheard,
+  unitsExchanged,
   vital,
   weekdays,
   without,
@@ -125,6 +126,7 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): void {
     ? [
         ...timesExchanged(before || given, reply, known),
         countsExchanged(before || given, reply, known),
+        unitsExchanged(before || given, reply, true),
         namesExchanged(before || given, reply, known, ofOthers(), isPaper),
         contraryOf(before || given, reply),
       ]

@@ -16,6 +16,7 @@ import {
 import { wordsIn } from '#turn/others/anew/draft-read'
 import type { Step } from '#turn/others/anew/fill-text'
 import { asPointed, besideGaps, gaps, isThat } from '#turn/others/anew/gaps'
+import { unitsExchanged } from '#turn/others/data-in-texts'
 import {
   areAllIn,
   areFiguresIn,
@@ -91,7 +92,8 @@ export const sumShown: Step = (text, { value, turn }) => {
 /** Nothing is said beside what is open, but under which head it belongs. */
 export const isWhole = (value: string): boolean =>
   /^(?:[^<>]+:)?\s*<[^<>]+>\s*$/.test(value) || asksForLanguage(besideGaps(value))
-const withRead = (value: string, read: string): string =>
+/** “Take it: “5 mg of Zolan, in the evening.”” */
+export const withRead = (value: string, read: string): string =>
   isWhole(value) ? value.replace(gaps, () => read) : `${asPointed(value)}: “${read}”`
 
 const tellsOnly = /^(?:note|remember|edit|correct)$/
@@ -133,7 +135,7 @@ function tells({ text: shown, asked }: Shown, text: string, own: string, isAll: 
   const isOfAnswer =
     (/\d/.test(text) && areFiguresIn(text, shown)) ||
     words!.some((word) => tellingIn(word).length > 0 && there!.some(isWordOf(word)))
-  const isNumbered = areFiguresIn(text, shown) || (!isAll && !/\d/.test(shown))
+  const isNumbered = (areFiguresIn(text, shown) && !unitsExchanged(shown, text)) || (!isAll && !/\d/.test(shown))
   // “Pay the rest”, of “Pay the rest only if the roof is done”
   const isCut =
     isAll &&

@@ -6,11 +6,12 @@ import { ownRecords } from '#memory/records-for-question'
 import { beforeWhat, timesIn } from '#rules/asks/reminder-asks'
 import { listed } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
+import { inFigures } from '#rules/records/spoken-numbers'
 import { dayOf, instantIn, wallTimeOf } from '#rules/time/calendar'
 import { reminderNamed } from '#schedule/reminders-here'
 import { lastRead, longestMatter, nameRead } from '#turn/orders/as-read'
 import { toldOf } from '#turn/others/anew/answer-meant'
-import { asShown, sumShown } from '#turn/others/anew/as-shown'
+import { asShown, sumShown, withRead } from '#turn/others/anew/as-shown'
 import {
   type Filler,
   type Gap,
@@ -183,11 +184,7 @@ function asHeard(text: string, gap: Gap): string {
     }) ?? {}
   if (!told || !isOfThat) return text
   if (told.answer.length <= longestMatter && (value.match(gaps) ?? []).every(isPointing))
-    return withPlaceAgain(
-      value.replace(gaps, () => told.answer.trim()),
-      order,
-      turn,
-    )
+    return withPlaceAgain(withRead(value, told.answer.trim()), order, turn)
   return told.others.flatMap(({ here }) => [...here.values()]).reduce((left, one) => left.replace(one, '…'), text)
 }
 /** They are filled and held against the answer by themselves. */
@@ -262,7 +259,8 @@ function lastDay(gap: Gap): string {
 }
 
 /** "Log that as spending": only a number can be logged. */
-function entry(gap: Gap): string {
+function entry(given: Gap): string {
+  const gap = { ...given, first: inFigures(given.first) }
   const isUncounted = !/\d/.test(gap.value) && /\d/.test(gap.first)
   const steps = [sumShown, withFigures, withData, withPlaceOfSum]
   return isUncounted ? through([withHeardSum, ...steps], gap.first, gap) : textBy(...steps)(gap)
