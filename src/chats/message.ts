@@ -1,5 +1,4 @@
 import { logChatEvent20 } from '#chats/event-log'
-import { knownLinksIn } from '#chats/messages/known-links'
 import { holdsOthersWords, markAs, type Whose } from '#chats/others-words'
 import { forgetGiven, ofOthersNow } from '#chats/writing/composer'
 import { guard } from '#core/guard'
@@ -111,9 +110,12 @@ export function appendChatMessage20(
 const isSeen = ({ content, knownLinks, byRecord, outsideText, confirm74, failure, origin107 }: Message): boolean =>
   [knownLinks, byRecord, outsideText, confirm74, failure].some(Boolean) || origin107 === 'scheduled' || !content.trim()
 
-/** Others have had their say, and a server has answered, or the user has stopped the answer: it warns of the same as any other. */
+/**
+ * Others have had their say, and a server has answered, or the user has stopped the answer: it warns of the same as any other. Until that is
+ * here, each link has its address beside it.
+ */
 function lookAt(chat: Chat, message: Message, isOfApp: boolean): void {
-  if (!isOfApp) message.knownLinks = knownLinksIn(message.content, chat)
+  if (!isOfApp) message.knownLinks = []
   void guard('Looking at an answer', async () => late.lookAtAnswer?.(chat, message, isOfApp), undefined)
 }
 

@@ -1,8 +1,9 @@
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { repaint } from '#core/shows'
+import { soon } from '#core/soon'
 import { fill, type Values, valuesIn } from '#rules/language/fill'
-import { latestTongue, shortCode, tongueBefore, tongueOf } from '#rules/language/languages'
+import { shortCode } from '#rules/language/short-code'
 import { remembered } from '#rules/worked-out-once'
 
 /** The catalogue of a room in one language: `says/de.json`. */
@@ -35,6 +36,7 @@ type Rooms = Readonly<Record<string, Sentences>>
 /** All rooms in one language come together. English comes with each room. */
 const loads = import.meta.glob<Rooms>('./tongues/*.ts', { import: 'default' })
 const known = new Map<string, Rooms>()
+const tongues = soon(() => import('#core/tongues.soon'))
 
 interface Catalogue<Key extends string> {
   /** With a message of the chat, in the language of the place where that stands. */
@@ -131,13 +133,19 @@ export function writtenTongue(told: Told, message?: Message): string {
   if (!told) return 'en'
   // "Pizza, 20 min" tells none: then it is that of the browser.
   const usual = shortCode(navigator.language)
+  if (typeof told === 'object' && !('messages' in told)) return told.tongue ?? writtenTongue(told.instruction)
+  const isEmpty = typeof told === 'object' && told.messages.length === 0
+  if (isEmpty || !tongues.now) return usual
+  const { latestTongue, tongueBefore, tongueOf } = tongues.now
   if (typeof told === 'string') return tongueOf(told, usual)
-  if (!('messages' in told)) return told.tongue ?? writtenTongue(told.instruction)
   if (!message) return latestTongue(told.messages, usual) ?? usual
   // What a user has just written tells it too.
   const before = message.role === 'user' ? told.messages.slice(0, told.messages.indexOf(message) + 1) : null
   return (before ? latestTongue(before, usual) : tongueBefore(message, told.messages, usual)) ?? usual
 }
+
+/** In which language a text is written; null where nothing tells. */
+export const toldTongue = (text: string): string | null => tongues.now?.toldTongue(text) ?? null
 
 /** Until they have come, English stands on the screen. */
 function wordsIn(tongue: string): Rooms | undefined {
@@ -150,10 +158,11 @@ const lately = 20
 
 /** Whoever is about to say something that is kept waits for the words of that language, and of what was said lately. */
 export async function readyToSay(told: Told): Promise<void> {
+  await guard('Loading what tells a language', tongues.come, undefined)
   const messages = told && typeof told === 'object' && 'messages' in told ? told.messages : []
   const ours = messages.filter(({ role }) => role === 'assistant').slice(-lately)
-  const tongues = new Set([tongueFor(told), ...ours.map((message) => tongueFor(told, message))])
-  await Promise.all(Array.from(tongues, takeWords))
+  const needed = new Set([tongueFor(told), ...ours.map((message) => tongueFor(told, message))])
+  await Promise.all(Array.from(needed, takeWords))
 }
 
 async function takeWords(tongue: string): Promise<void> {

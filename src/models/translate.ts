@@ -8,7 +8,7 @@ import { jsonRequest } from '#models/adapter-services'
 import { vexoraReviewTranslation76 } from '#models/review-translation'
 import { deepseekFetch76, relayHeaders65 } from '#relay/request'
 import { cleanTerms, newTerms, type Term } from '#rules/language/glossary'
-import { shortCode } from '#rules/language/languages'
+import { shortCode } from '#rules/language/short-code'
 import { cut, messageOf } from '#rules/text'
 import { dsErr } from '#rules/wire/provider-routes'
 

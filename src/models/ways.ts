@@ -6,7 +6,8 @@ import { isSetUp } from '#models/is-set-up'
 import { maxTokensFor156 } from '#models/model-facts'
 import { pickedModel76 } from '#models/picked-model'
 import type { KeylessLeg, Leg, ProviderFailure, RelayOptions, TurnContext, Walk } from '#models/types'
-import { latestTongue, shortCode } from '#rules/language/languages'
+import { latestTongue } from '#rules/language/languages'
+import { shortCode } from '#rules/language/short-code'
 import { PATIENCE } from '#rules/wire/patience'
 
 const canStream = (walk: Walk) => walk.onText !== undefined

@@ -1,8 +1,8 @@
 import { openQuestion } from '#chats/browser-cards'
 import { messageKey } from '#chats/message'
 import type { Chat, Message } from '#core/records'
+import { toldTongue } from '#core/says'
 import { announce } from '#kit/announce'
-import { toldTongue } from '#rules/language/languages'
 
 /** In messages: what another device has added further up is no news. */
 const latest = 4

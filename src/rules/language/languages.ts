@@ -1,4 +1,5 @@
 import { isSpanishOrder, withoutObject } from '#rules/language/object-endings'
+import { shortCode } from '#rules/language/short-code'
 import { remembered } from '#rules/worked-out-once'
 
 const scripts: readonly [RegExp, string][] = [
@@ -402,11 +403,6 @@ export const isUnlisted = (text: string): boolean => toldTongue(text) !== null &
 export function sameLanguage76(text: string, target?: string | null): boolean {
   const language = detectSourceLang76(text)
   return !language || language === shortCode(target)
-}
-
-/** The first part of a code such as "pt-BR"; English when there is none. */
-export function shortCode(code?: string | null): string {
-  return (code ?? '').slice(0, 2).toLowerCase() || 'en'
 }
 
 const names: Readonly<Record<string, string>> = {

@@ -1,4 +1,5 @@
 import { questionOf } from '#chats/message'
+import { knownLinksIn } from '#chats/messages/known-links'
 import { isAnswer } from '#chats/messages/latest-answer'
 import { surelyOwn } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
@@ -62,7 +63,9 @@ export function lookAtAnswer(chat: Chat, answer: Message, isOfApp: boolean): voi
   // "A QR code to pay it with" has what a model has filled in, while a file that was changed has what stood there.
   const isFilledIn = answer.madePicture !== undefined
   const told = isOfApp ? whenceOf(chat, content, question, !isFilledIn) : ofModel()
-  if (!Object.values(told).some(Boolean) || answer.byRecord || answer.whence) return
-  putBeside(answer, told)
-  save(chat)
+  const isTold = Object.values(told).some(Boolean) && !answer.byRecord && !answer.whence
+  const known = answer.knownLinks?.length === 0 ? knownLinksIn(content, chat) : []
+  if (known.length > 0) answer.knownLinks = known
+  if (isTold) putBeside(answer, told)
+  if (isTold || known.length > 0) save(chat)
 }
