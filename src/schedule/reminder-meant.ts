@@ -33,7 +33,7 @@ import {
 import { clarifyTime, parseDateExpression } from '#rules/time/times-of-models'
 import { replacedBy } from '#schedule/correct-last-reminder'
 import { untilLastDay, withoutLength } from '#schedule/last-day-said'
-import { ordersAlarm } from '#schedule/time-of-model'
+import { ordersAlarm, sleepsNow } from '#schedule/time-of-model'
 import { says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
@@ -212,7 +212,7 @@ function timesOf(
   if (hour && heard?.said.every && !heard.said.moreClocks && isSameOnDial(clock, heard.said.clock))
     return argumentsFor({ ...heard, said: { ...heard.said, clock } }, thing, now, zone)
   const asked = withHour(heard, written) ?? written
-  const spoken = asked && isAlarm ? { ...asked, said: toWake(asked, now, zone) } : asked
+  const spoken = asked && isAlarm ? { ...asked, said: toWake(asked, now, zone, sleepsNow.test(message)) } : asked
   const found = spoken && argumentsFor(spoken, thing, now, zone)
   const between = given.between ?? askedHours(message)?.between
   if (found) return { ...(found.every_minutes ? { between } : {}), ...found }

@@ -1,4 +1,5 @@
 import { lastSaid } from '#chats/messages/latest-answer'
+import { stillAsked } from '#chats/messages/still-asked'
 import type { Chat, Message } from '#core/records'
 import { timeOfAsking } from '#core/running'
 import { userZone } from '#core/zone'
@@ -34,7 +35,7 @@ import {
 } from '#schedule/correct-last-reminder'
 import { withoutLastDay } from '#schedule/last-day-said'
 import type { Reminder } from '#schedule/reminders-here'
-import { argumentsOf, timeOf } from '#schedule/time-of-model'
+import { argumentsOf, sleepsNow, timeOf } from '#schedule/time-of-model'
 import { isQuestion, saysOnly, withoutSigh } from '#wishes/answers'
 import { isChore, tellsOfMe } from '#wishes/chores'
 import { saying, sayingOf } from '#wishes/patterns'
@@ -46,10 +47,12 @@ import { verbs } from '#wishes/told'
 import type { Found } from '#wishes/wish'
 
 /** "Morning!", below what was missed overnight. After "When?" it says when. */
-function greets(what: string, chat?: Chat): boolean {
+const greets = (what: string, chat?: Chat): boolean =>
+  mayGreet(what) && lastSaid(chat)?.id20?.startsWith('due-') === true
+
+function mayGreet(what: string): boolean {
   const { part, ...more } = wholeTime(what)?.said ?? {}
-  const isAsked = !lastSaid(chat)?.id20?.startsWith('due-')
-  return part !== undefined && Object.keys(more).length === 0 && /^\s*\p{L}+\W*$/u.test(what) && !isAsked
+  return part !== undefined && Object.keys(more).length === 0 && /^\s*\p{L}+\W*$/u.test(what)
 }
 
 /**
@@ -58,7 +61,12 @@ function greets(what: string, chat?: Chat): boolean {
  */
 function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = ''): SpokenReminder | null {
   const [now, zone] = [timeOfAsking(chat), userZone()]
-  if (time !== undefined) return { text: calledPlainly(bareThing(what)), args: argumentsOf(time, what, clause, now) }
+  if (time !== undefined) {
+    // "At 6", behind "When should I remind you?": a small model leaves out of what.
+    const { untimed = '', untold = null } = time && what ? {} : askedBefore(time || what, chat)
+    const args = time ? argumentsOf(time, what, clause, now) : untold
+    return { text: calledPlainly(bareThing(what)) || untimed, args }
+  }
   const { untimed, untimedEach = '', untold } = askedBefore(what, chat)
   const answer = untimed && !greets(what, chat) ? (wholeTime(`${untimedEach} ${what}`) ?? wholeTime(what)) : null
   if (untimed && answer) return { text: untimed, args: ruleArgumentsOf(answer, now, zone) }
@@ -71,7 +79,7 @@ function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = '
     const isNamed = next?.text && !pointsBack(next.text) && !isAside(next.text, what)
     return next?.args ? { text: isNamed ? next.text : last, args: next.args } : null
   }
-  const isAlarm = alarm !== undefined && !timers.test(alarm)
+  const isAlarm = alarm !== undefined && !timers.test(alarm) && (sleepsNow.test(clause || what) ? 'nap' : true)
   const isInSeconds = timesIn(what).length === 0 && namesSeconds(what)
   const plain = (isInSeconds ? withoutSeconds(what) : what).replace(/的$/, '')
   const spoken =
@@ -92,16 +100,20 @@ function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = '
 }
 
 /**
- * What a reminder lacks is asked, and that question stands open behind one other exchange, for a time and nothing else: "on the 3rd". Where the last
- * answer asks or tells of another reminder, it is said to that.
+ * What a reminder lacks is asked, and that question stays open while others are answered in words: for a time alone, "on the 3rd", and for what is
+ * plainly to be done. Where the last answer asks or tells of another reminder, it is said to that.
  */
 export function askedBefore(said: string, chat?: Chat): Partial<Message> {
-  const last = lastSaid(chat)
-  if (!last || last.untimed || last.untold || last.reminderId || /[?？]\s*$/.test(last.content) || !wholeTime(said))
-    return last ?? {}
-  const before = lastSaid({ messages: chat!.messages.slice(0, chat!.messages.indexOf(last)) })
-  return before?.untimed ? before : last
+  const last: Partial<Message> = lastSaid(chat) ?? {}
+  if (lacksPart(last) || tellsReminder(last) || /[?？]\s*$/.test(last.content ?? '')) return last
+  const isTime = wholeTime(said) !== null && !mayGreet(said)
+  if (!isTime && !(isOnlyThing(said) && isChore(words(said).pieces))) return last
+  const open = stillAsked(chat, lacksPart, tellsReminder)
+  return open?.[isTime ? 'untimed' : 'untold'] ? open : last
 }
+const lacksPart = ({ untimed, untold }: Partial<Message>) => untimed !== undefined || untold !== undefined
+const tellsReminder = ({ reminderId, id20 }: Partial<Message>) =>
+  reminderId !== undefined || id20?.startsWith('due-') === true
 
 /** After "What shall I remind you of?": "never mind", "nein" and "I told you, the dentist" say more than a thing, or none. */
 export function isOnlyThing(what: string): boolean {

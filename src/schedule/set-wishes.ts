@@ -37,7 +37,7 @@ import {
   tellsWhy,
 } from '#schedule/reminder-said'
 import type { Reminder } from '#schedule/reminders-here'
-import { movedAsWritten, withoutDayMadeUp, withTimeMeant } from '#schedule/time-of-model'
+import { isWrittenExactly, movedAsWritten, withoutDayMadeUp, withTimeMeant } from '#schedule/time-of-model'
 import { waiting } from '#schedule/which-reminder'
 import { saysOnly } from '#wishes/answers'
 import { isChore, isNotToBeForgotten } from '#wishes/chores'
@@ -56,7 +56,8 @@ export const more = {
 
 export const newReminder: Wish = {
   name: 'reminder',
-  tellsAll: () => true,
+  // "Quarter past 4", copied from the message: that tells whether somebody is to be woken then.
+  tellsAll: ({ time = '' }) => isWrittenExactly(time),
   told: { time: 'as “tomorrow 18:00” or “every month on the 1st 9:00”', what: 'what' },
   more,
   isCommon: true,

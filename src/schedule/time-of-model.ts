@@ -13,6 +13,7 @@ import {
   reminderIn,
   timeIn,
   timesIn,
+  toWake,
   wholeTime,
 } from '#rules/asks/reminder-asks'
 import { amountsIn } from '#rules/records/amounts'
@@ -39,13 +40,20 @@ import type { Found } from '#wishes/wish'
  */
 export function withTimeMeant(found: Found, clause: string, chat?: Chat): Found {
   // "Tomorrow, same time" has neither an hour nor a thing, and all steps below look at both.
-  const named = withLastHour(found.time ? { ...found, time: withPlainEnds(withLength(found.time)) } : found, chat)
+  const { time } = found
+  const named = withLastHour(time ? { ...found, time: withPlainEnds(withLength(asCopied(time, clause))) } : found, chat)
   // "At 8 and at 20": only the first hour was written.
   const whole = withAllHours(named, clause)
   // "Dentist at 3, remind me 20 minutes before": what the message tells of the dentist goes before what is planned.
   const ahead = beforeTold(whole, clause, chat)
   // "Two days before" is reckoned from the one that was just set, and "an hour before the dentist" from the one of that name.
   return ahead === whole ? besideEvent(besideLast(whole, chat), clause, chat) : ahead
+}
+
+/** "5h moins le quart", copied out of "à 5h moins le quart", would be in five hours. */
+function asCopied(written: string, clause: string): string {
+  const said = timesIn(clause).map(({ start, end }) => clause.slice(start, end))
+  return said.find((one) => one.toLowerCase().endsWith(` ${written.trim().toLowerCase()}`)) ?? written
 }
 
 /** "Every Tuesday 17:30, 6 times" is over after six weeks, and would else go on for good. */
@@ -217,6 +225,11 @@ const withDayRead = (written: string, clause: string): string =>
   })
 const slashedDay = /^(\d{1,2})\/(\d{1,2})(?:\/(\d{4}))?(?=$|[\s,])/
 
+/** With the hour in figures, or with none. What is copied in the words of the message means what that says. */
+export const isWrittenExactly = (time: string): boolean =>
+  /\d:\d\d/.test(time) ||
+  (time === '' ? true : timesIn(time).length > 0 && timesIn(time).every(({ said }) => !said.clock))
+
 const saysHour = (clause: string, hour: number): boolean => timesIn(clause).some(({ said }) => said.clock?.h === hour)
 
 /** As a model writes it. What no rule can hold is left out here, and told to the user. */
@@ -282,8 +295,13 @@ function asWritten(time: SpokenTime, text: string, thing: string, clause: string
   if (clock.h <= 12 && (heard?.part !== undefined || heard?.clock?.isNamed))
     return { ...time, said: { ...time.said, clock: heard.clock!, part: heard.part } }
   if (/\d:\d\d/.test(text)) return { ...time, said: { ...time.said, clock: { ...clock, isExact: true } } }
-  return ordersAlarm(clause, thing) ? { ...time, said: { ...time.said, part: parts.morning } } : time
+  return ordersAlarm(clause, thing)
+    ? { ...time, said: toWake(time, Date.now(), userZone(), sleepsNow.test(clause)) }
+    : time
 }
+
+/** "Lying down for a bit, wake me at four": that is this afternoon. */
+export const sleepsNow = saying('sleepsNow')
 
 /** Until then it is still the night before. */
 const earliest = 5

@@ -1,47 +1,59 @@
 import { beforeEach, expect, test } from 'vitest'
-import { ensureConversationState20 } from '#builder/conversation'
 import { newChat } from '#chats/new-chat'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { createGoal104 } from '#memory/goals/goals'
-import { ownAnswer } from '#understand/own-answers'
-import type { Understanding } from '#wishes/intents'
+import { ownAnswer, typedButton } from '#understand/own-answers'
 import { freshState } from '../../tests/support/fresh-state'
 
 let chat: Chat
 
 beforeEach(() => {
   freshState()
+  chat = newChat('Goals', {})
   createGoal104(state.goals104, { title: 'Run a marathon' }, 1)
 })
 
-/** The chat after a message that was read so, with the answer to it. */
-function after(message: string, read: Partial<Understanding>, answer: string) {
-  const said = [message, answer].map((content) => ({ role: 'user' as const, content, ts: 1 }))
-  chat = newChat('Goals', { messages: said })
-  const before = { intent: 'chat' as const, what_user_wants: message, requirements: [], ...read }
-  ensureConversationState20(chat).lastUnderstanding20 = before
-  return ownAnswer(answer, chat)
-}
+const said = (role: 'user' | 'assistant', content: string, more: Partial<Message> = {}): Message => ({
+  ...{ role, content, ts: Date.now() },
+  ...more,
+})
 
-const log = { intent: 'goal_action', goal104: { action: 'log_progress', goal: 'marathon', entry: '10 km' } } as const
+const option = (label: string) => ({ label, text: `${label}!`, order: { intent: 'schedule_action', task: label } })
+const asks = said('assistant', 'Which one?', {
+  options104: { options: [option('Ring Tom (Sunday at 9:00)'), option('Ring Tina (Monday at 10:00)')] },
+})
+const between = [said('user', 'What is the capital of Peru?'), said('assistant', 'Lima.')]
 
-test('the record that was chosen gets what the message before it asked for', () => {
-  expect(after('Log 10 km', log, 'Log 10 km — I mean "Run a marathon"')).toMatchObject({
-    intent: 'goal_action',
-    goal104: { action: 'log_progress', goal: 'Run a marathon', entry: '10 km' },
-  })
-  // A name may hold quotation marks, and nothing in it is an order.
-  expect(after('Log 10 km', log, 'Log 10 km — I mean "The "big" run"')?.goal104?.goal).toBe('The "big" run')
-  // Something else has been said since.
-  expect(after('Thanks', log, 'Log 10 km — I mean "Run a marathon"')).toBeNull()
+test.each([
+  ['Tina', [], 'Ring Tina'],
+  ['the Monday one', [], 'Ring Tina'],
+  ['the second one', [], 'Ring Tina'],
+  ['Tina', between, 'Ring Tina'],
+  ['the Monday one', [...between, ...between], 'Ring Tina'],
+  // It may be said of something else by now.
+  ['the second one', between, null],
+  ['Tina', [said('user', 'no'), said('assistant', 'All right.')], null],
+  ['Tina', [said('user', 'Who else?'), said('assistant', 'Who do you mean?')], null],
+  ['Ring both', [], null],
+])('“%s” after “Which one?”, and %j', (text, since, label) => {
+  const chat = newChat('Reminders', { messages: [asks, ...since, said('user', text)] })
+  const button = typedButton(text, chat)
+  expect(button?.slice(0, label?.length) ?? null).toBe(label)
+  if (button) expect(ownAnswer(button, chat)).toMatchObject({ intent: 'schedule_action' })
+})
+
+test('what was refused is asked no more, and after hours nobody means it', () => {
+  const later = (text: string) =>
+    newChat('Reminders', { messages: [{ ...asks, ts: 1 }, ...between, said('user', text)] })
+  expect(typedButton('Tina', later('Tina'))).toBeNull()
 })
 
 test('what else the buttons send needs no model either', () => {
-  expect(after('x', {}, 'Extend Run a marathon by a month')?.goal104).toMatchObject({
+  expect(ownAnswer('Extend Run a marathon by a month', chat)?.goal104).toMatchObject({
     action: 'extend',
     period: 'month',
   })
-  expect(after('x', {}, 'Mark Run a marathon done')?.goal104?.action).toBe('complete')
-  expect(after('x', {}, 'Mark my words done')).toBeNull()
+  expect(ownAnswer('Mark Run a marathon done', chat)?.goal104?.action).toBe('complete')
+  expect(ownAnswer('Mark my words done', chat)).toBeNull()
 })

@@ -1,38 +1,18 @@
 import { statedNow } from '#builder/plan/requirements'
 import { canBuild } from '#builder/wishes'
 import { askedLast, lastSaid } from '#chats/messages/latest-answer'
+import { stillAsked } from '#chats/messages/still-asked'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import type { ReplyOption } from '#render/reply-options'
+import { ordinalIn } from '#rules/asks/follow-ups'
 import { bare } from '#rules/asks/order-words'
-import { saysYes } from '#wishes/answers'
+import { placeNamed, saysYes } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
 
 type Wish = Pick<Understanding, 'intent'> & Partial<Understanding>
 
 /** What the buttons below an answer send. The app has written it, so it needs no model to read it. */
-
-/** Which field of an understanding names the record. */
-const naming = {
-  goal_action: ['goal104', 'goal'],
-  tracked_action: ['tracked104', 'item'],
-  idea_action: ['idea105', 'idea'],
-  note_action: ['note105', 'note'],
-  meeting_action: ['meeting105', 'meeting'],
-  log_action: ['life98', 'what'],
-} as const
-
-const choice = /^([\s\S]+) — I mean "([\s\S]+)"$/
-
-/** The message before it is carried out, with the record that was chosen. */
-function chosen(text: string, { messages, conv20 }: Chat): Wish | null {
-  const [, message, title] = choice.exec(text) ?? []
-  const before = conv20?.lastUnderstanding20
-  const names = before && Object.hasOwn(naming, before.intent) ? naming[before.intent as keyof typeof naming] : null
-  const [last] = messages.filter(({ role }) => role === 'user').slice(-2, -1)
-  if (!title || !names || last?.content.trim() !== message) return null
-  const [record, field] = names
-  return { ...before!, [record]: { ...before![record], [field]: title } }
-}
 
 const isGoal = (title: string) => state.goals104.list.some((goal) => goal.title === title)
 
@@ -47,7 +27,9 @@ const orders: readonly [pattern: RegExp, wish: (title: string, more: string) => 
   ],
 ]
 
-const buttonsOf = (chat: Chat) => lastSaid(chat)?.options104?.options ?? []
+/** Of the question that was asked last, also where others were answered since. */
+const buttonsOf = (chat: Chat) =>
+  stillAsked(chat, ({ options104 }) => options104 !== undefined)?.options104?.options ?? []
 
 /** A button below the last answer says what its words stand for. */
 function offered(text: string, chat: Chat): Wish | null {
@@ -67,12 +49,27 @@ export function typedButton(text: string, chat: Chat): string | null {
   const buttons = buttonsOf(chat)
   if (buttons.some((button) => button.text === text)) return null
   const said = bare(text, true)
-  const isAsked = askedLast(chat) === lastSaid(chat)
-  const meant =
-    buttons.find(({ label }) => said && bare(label, true) === said) ??
-    (isAsked ? buttons.find(({ isYes }) => isYes) : null)
-  if (!meant) return null
-  return bare(meant.label, true) === said || saysYes(text) ? meant.text : null
+  const named = buttons.find(({ label }) => said && bare(label, true) === said) ?? thingNamed(text, buttons, chat)
+  if (named) return named.text
+  const last = askedLast(chat)
+  const isAsked = last !== undefined && last.options104?.options === buttons
+  return (isAsked && saysYes(text) && buttons.find(({ isYes }) => isYes)?.text) || null
+}
+
+/** "Tina" and "the Monday one", after "Which one do you mean?" Once something else was said, "the second" may be of that. */
+function thingNamed(text: string, buttons: readonly ReplyOption[], chat: Chat): ReplyOption | undefined {
+  const { options104, content = '' } = lastSaid(chat) ?? {}
+  const isLast = options104?.options === buttons
+  const isOpen = isLast || (!/[?？]\s*$/.test(content) && ordinalIn(text) === null)
+  const isChoice = buttons.length > 1 && buttons.every(({ order, isYes }) => order !== undefined && !isYes)
+  const place =
+    isOpen && isChoice
+      ? placeNamed(
+          buttons.map(({ label }) => label),
+          text,
+        )
+      : null
+  return place === null ? undefined : buttons[place]
 }
 
 /** An idea is described already, so it is built like anything that the user has said. */
@@ -91,5 +88,5 @@ export function ownAnswer(text: string, chat: Chat): Wish | null {
     const [, title, more = ''] = pattern.exec(text) ?? []
     if (title) return wish(title, more)
   }
-  return chosen(text.trim(), chat)
+  return null
 }

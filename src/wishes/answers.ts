@@ -9,7 +9,7 @@ import {
 } from '#rules/pages/acting-links'
 import { normalizeUrl, withoutAddresses } from '#rules/pages/urls'
 import { eachSayingOf, saying, sayingFirst, sayingOf, sayingOnly } from '#wishes/patterns'
-import { firstOf, folded, is, type Mark, type Piece, said, says } from '#wishes/said'
+import { firstOf, folded, is, isWordOf, type Mark, type Piece, said, says } from '#wishes/said'
 import { isNegated, isToldAsOrder } from '#wishes/told'
 
 const longest = 80
@@ -122,9 +122,11 @@ export function placeNamed(labels: readonly string[], text: string): number | nu
   if (text.length > longest || /[?？]\s*$/.test(text)) return null
   const wordsIn = (part: string): string[] => folded(part).match(/[\p{L}\p{N}]+/gu) ?? []
   const { pieces } = said(text)
-  const words = pieces.flatMap((piece) =>
-    is(piece, 'little', 'it', 'please', 'yes', 'end', 'mend') ? [] : wordsIn(piece.text),
-  )
+  const words = pieces.flatMap((piece) => {
+    if (is(piece, 'little', 'it', 'please', 'yes', 'end', 'mend')) return []
+    // "The Monday one", "der am Montag"
+    return wordsIn(piece.text).filter((word) => !is(piece, 'time') || !isWordOf(word, 'little', 'article'))
+  })
   const isMeant = (label: string) => words.length > 0 && words.every((word) => wordsIn(label).includes(word))
   const [only, ...others] = labels.filter(isMeant)
   if (only !== undefined) return others.length === 0 ? labels.indexOf(only) : null

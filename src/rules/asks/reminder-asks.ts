@@ -244,9 +244,14 @@ export interface SpokenReminder {
 
 /**
  * Reads what stands beside an order to remind: "tomorrow at 8 to call Ann". Null where a word is left over that is neither
- * the time nor the thing. Nobody gets up in the evening, so `isMorning` is for alarms.
+ * the time nor the thing. Nobody gets up in the evening, so `isMorning` is for alarms, and 'nap' for those of whoever sleeps now.
  */
-export function reminderIn(said: string, now: number, zone: string, isMorning = false): SpokenReminder | null {
+export function reminderIn(
+  said: string,
+  now: number,
+  zone: string,
+  isMorning: boolean | 'nap' = false,
+): SpokenReminder | null {
   const plain = oneLine(said).replaceAll('’', "'").replace(beginning, '').replace(ending, '')
   const rest = plain.replace(hourList, eachAsHour)
   if (/(?<!\d)[.!?。！？]\s+\S/.test(rest) || isOnShortDay.test(rest)) return null
@@ -257,7 +262,7 @@ export function reminderIn(said: string, now: number, zone: string, isMorning = 
   // A comma often parts two wishes there.
   if (/\p{Script=Han}\s*[,，]/u.test(parted.thing)) return null
   const { time } = parted
-  if (time && isMorning) time.said = toWake(time, now, zone)
+  if (time && isMorning) time.said = toWake(time, now, zone, isMorning === 'nap')
   const told = parted.thing.replace(beginning, '').trim()
   const thing = asDuty(told.replace(link, '').trim(), /^(?:da?ran,?\s*)?dass\s/i.test(told))
   const args = time && argumentsFor(time, thing, now, zone)
@@ -268,19 +273,26 @@ export function reminderIn(said: string, now: number, zone: string, isMorning = 
   return { text: calledPlainly(thing).replace(withZu, '$1$2'), args }
 }
 
-/** Nobody gets up in the evening. "Wake me at one" is said before a nap or after a night shift, and means the next one o'clock. */
-export function toWake(time: SpokenTime, now: number, zone: string): SpokenTime['said'] {
+/**
+ * Nobody gets up in the evening. "Wake me at one" is said before a nap or after a night shift, and means the next one o'clock. "Wake me at quarter past
+ * four", said in the afternoon, is for the early shift, unless that is soon, or `isNap` tells that the user sleeps now.
+ */
+export function toWake(time: SpokenTime, now: number, zone: string, isNap = false): SpokenTime['said'] {
   const { said } = time
   const { clock, part } = said
   if (!clock || part !== undefined) return said
   const hour = clock.h % 12
   const { h, mi } = partsIn(now, zone)
-  const isNext = (hour + 12 + clock.mi / 60 - h - mi / 60 + 24) % 24 < 12
+  const hoursUntil = (hour + 12 + clock.mi / 60 - h - mi / 60 + 24) % 24
+  const isNext = hoursUntil < 12 && (isNap || h < 12 || hour < firstUp || hoursUntil <= longestNap)
   const isOfDay = isHour(time) && !clock.isExact && !said.moreClocks && hour < earliestUp && isNext
   return isOfDay ? { ...said, clock: { ...clock, h: hour + 12, isExact: true } } : { ...said, part: parts.morning }
 }
 /** Before that hour, few get up in the morning. */
 export const earliestUp = 5
+/** Before that one, nobody does. */
+const firstUp = 4
+const longestNap = 2
 
 /** "Die Katze zu füttern" and "Anna anzurufen" are "Die Katze füttern" and "Anna anrufen" on a list. */
 const withZu =

@@ -157,6 +157,20 @@ const isThing = /^(?!(?:that|dass|para|pour|please|bitte|today|tonight|tomorrow|
 /** "At 1845 Main Street": elsewhere the number stands behind the street. */
 const street = /^(?:street|st|road|rd|avenue|ave|lane|drive|boulevard|blvd)$/
 
+/** "Wake me half six", as it is said in Britain. "Half two apples" and "a half, 6 times" are amounts. */
+function halfAlone(reader: Reader): number | null {
+  const { pieces, at } = reader
+  const [before, half, hour, next] = [-1, 0, 1, 2].map((ahead) => pieces[at + ahead])
+  if (half?.form !== 'half' || hour?.isAfterComma || isAmount.test(before?.form ?? '')) return null
+  const h = reader.look('number', 1) ?? 0
+  const isAlone = !next || next.isAfterComma || leadsOn.test(next.form)
+  if (h < 1 || h > 12 || !isAlone) return null
+  reader.at += 1
+  return 30
+}
+const isAmount = /^(?:an?|the|one|and|other|in|by|\d+)$/
+const leadsOn = /^(?:to|for|on|today|tonight|tomorrow|tmrw|please|pls|then|and)$/
+
 export function clockIn(reader: Reader, isBare = reader.isBare, isOfDay = false): Clock | null {
   const led = leadOfHour(reader, isOfDay)
   if (led !== null) reader.at += 1
@@ -165,7 +179,7 @@ export function clockIn(reader: Reader, isBare = reader.isBare, isOfDay = false)
   if (joined) return joined
   // "The evening one" is a thing of the evening.
   if (!isLed && isOfDay && isOneOfThem(reader)) return null
-  const before = reader.take('beforeHour')
+  const before = reader.take('beforeHour') ?? halfAlone(reader)
   const written = reader.pieces[reader.at]?.clock
   if (written) reader.at += 1
   const first = written ? written.h : number(reader)

@@ -259,6 +259,7 @@ test.each<[string, string | null]>([
   ['el lunes que viene a las 9', '2026-06-15 09:00'],
   ['mercredi prochain à 9h', '2026-06-17 09:00'],
   ['tomorrow at half 8', '2026-06-11 08:30'],
+  ['tomorrow half 8', '2026-06-11 08:30'],
   ['to half 8 tomorrow', '2026-06-11 08:30'],
   ['at ten to six', '2026-06-10 17:50'],
   ['at 20 past 5', '2026-06-10 17:20'],

@@ -50,7 +50,7 @@ export const quoted = (records: readonly Titled[], { tongue }: { tongue: string 
  * asked, and the answer is that question: a guess would change the wrong one.
  */
 export async function theOne<T extends Titled>(
-  { chat, text, said }: Asked,
+  { chat, text, said, understanding }: Asked,
   records: readonly T[],
   reference: string,
   kind: AnyKind,
@@ -76,9 +76,31 @@ export async function theOne<T extends Titled>(
       ? `${which} ${quoted(near, says)}`
       : missing(`${which} ${says('are', { kind })} ${quoted(near, says)}.`)
   const names = [...new Set(near.map(({ title }) => title))]
-  const ways = names.slice(0, 5).map((title) => ({ label: title, text: `${text.trim()} — I mean "${title}"` }))
+  const ways = names.slice(0, 5).map((title) => {
+    const order = withRecord(understanding, title)
+    return { label: title, text: `${text.trim()} — I mean "${title}"`, ...(order && { order }) }
+  })
   return { asked: await offer(chat, question, ways) }
 }
+
+/** The same order, for the record that is chosen. */
+function withRecord(understanding: Understanding, title: string): Understanding | null {
+  const { intent } = understanding
+  const names = Object.hasOwn(naming, intent) ? naming[intent as keyof typeof naming] : null
+  if (!names) return null
+  const [record, field] = names
+  return { ...understanding, [record]: { ...understanding[record], [field]: title } }
+}
+
+/** Which field of an understanding names the record. */
+const naming = {
+  goal_action: ['goal104', 'goal'],
+  tracked_action: ['tracked104', 'item'],
+  idea_action: ['idea105', 'idea'],
+  note_action: ['note105', 'note'],
+  meeting_action: ['meeting105', 'meeting'],
+  log_action: ['life98', 'what'],
+} as const
 
 /** "The goal", "my note". Whoever deletes "the meeting" doesn't mean the only task that there is. */
 const isKindAlone = (reference: string, kind: AnyKind): boolean =>

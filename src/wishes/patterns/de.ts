@@ -385,6 +385,8 @@ export const de = {
   couldWe: /(?:können|könnten) wir (?:das|es|ihn|sie|die) [^?.!]{0,40}(?:machen|ändern|verschieben|verlegen)/u,
 
   forTheNight: /(?:ins|im) bett|gute? nacht/u,
+  sleepsNow:
+    /hinlegen|(?:leg|lege) mich(?: \p{L}+)? hin|(?:jetzt|mal|kurz|bisschen) schlafen|(?:mittags|nacht)schlaf|nickerchen|(?:von|nach) der nacht(?:schicht|wache)?|aus dem nachtdienst/u,
   notNeeded:
     /(?:doch )?(?:nicht (?:mehr )?nötig|unnötig)|brauch(?:e|en|t|st)? (?:ich|wir|es|du)(?: (?:das|es|den|die))?(?: doch)? nicht(?: mehr)?|(?:das |es )?hat sich erledigt|lass mal/u,
 

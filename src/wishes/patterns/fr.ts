@@ -328,6 +328,7 @@ export const fr: Patterns = {
     /(?:on (?:peut|pourrait)|(?:peut|pourrait)-on) (?:le|la|les|en) (?:mettre|changer|déplacer|décaler|faire|passer)|tu me (?:le|la|les) rappelles/u,
 
   forTheNight: /au lit|bonne nuit/u,
+  sleepsNow: /sieste|(?:vais|je) dormir|m['’]allonger?|(?:sors|rentre) de nuit/u,
   notNeeded: /(?:(?:c['’]est |ce n['’]est )?(?:plus|pas) )(?:la peine|besoin|nécessaire)/u,
 
   bidsYou: /(?:oui, )?(?:il faut|tu (?:dois|peux)|(?:elle|il) demande si tu peux)/u,
