@@ -38,7 +38,12 @@ const mostTold = 8
  */
 export function entryNamedIn(what: string, clause: string): LifeEntry | undefined {
   const name = what.split(/\s+/).filter((word) => word && !isFiller(word))
-  const isSo = (entry: LifeEntry) => sharedWords(name.join(' '), nameOf(entry)) === name.length
+  // "Tom's weight" is none of Ida's, whoever else the message speaks of.
+  const isMeasure = (entry: LifeEntry, word: string) => entry.kind === 'health' && metricNamed(word) === entry.metric
+  const isSo = (entry: LifeEntry) => {
+    const telling = name.filter((word) => !isMeasure(entry, word))
+    return sharedWords(telling.join(' '), nameOf(entry)) === telling.length
+  }
   const named = name.length > 0 ? latestEntries().filter(isSo) : []
   return entryCalled(`${what} ${clause}`, named.length > 0 ? named : undefined)
 }

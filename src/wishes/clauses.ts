@@ -5,7 +5,7 @@ import { sitesIn } from '#rules/safety/reach'
 import { isQuestion, statesMore } from '#wishes/answers'
 import { isChore, isInfinitive } from '#wishes/chores'
 import { othersIn } from '#wishes/kin'
-import { saying, sayingFirst, sayingOf } from '#wishes/patterns'
+import { eachSayingOf, saying, sayingFirst, sayingOf } from '#wishes/patterns'
 import { firstOf, folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { firstWord, isToldAsOrder, verbs } from '#wishes/told'
 import type { Found } from '#wishes/wish'
@@ -204,12 +204,15 @@ function isHeld(clause: string, words: readonly string[]): boolean {
   return own.filter((word) => words.includes(word)).length > own.length / 2
 }
 
-/** "Right?" and "ok for you?", and not "is it bad?" A Chinese sign is a word of its own. */
-function isShort(clause: string): boolean {
+/** "Right?" and "ok for you?", and neither "is it bad?" nor "normal?" A Chinese sign is a word of its own. */
+export function isShort(clause: string): boolean {
   const { pieces } = said(clause)
-  const asksMore = pieces.length > 2 && pieces.some(({ marks, text }) => marks.size === 0 && text.length > 2)
+  const least = pieces.length > 2 ? 3 : 4
+  const asksMore = !wantsNod.test(clause) && pieces.some(({ marks, text }) => marks.size === 0 && text.length >= least)
   return clause.replace(/\p{Script=Han}/gu, '___').length <= 12 && !asksMore
 }
+
+const wantsNod = new RegExp(`^(?:${eachSayingOf('wantsNod')})\\W*$`, 'iu')
 
 /** A message without the clauses that were carried out. */
 export function restOf(message: string, done: readonly string[]): string {

@@ -102,7 +102,7 @@ const partOfSum = new RegExp(
 
 /** "5 ml of syrup at 15:50": when the next one is due hangs on it. "1 km in 4:32" has no hour, nor has "at 5:05 a km". */
 const atHour =
-  /(?<!\p{L})(?:at|um|gegen|a las|à|alle|às)\s(\d{1,2}:\d{2}(?:\s?[ap]m)?)(?![\d:]|\s?(?:an?|the|per|pro|je|den|por|el|par|le|al|ao|o|\/|min)(?!\p{L}))/iu
+  /(?<!\p{L})(?:at|um|gegen|a las|à|alle|às|as|a|vers)\s(\d{1,2}(?::\d{2}(?:\s?[ap]m)?|\s?h(?:\d{2})?))(?![\d:\p{L}]|\s?(?:an?|the|per|pro|je|den|por|el|par|le|al|ao|o|\/|min)(?!\p{L}))/iu
 
 const valuesIn = (text: string) =>
   [pressureIn(text) ?? amountsIn(withoutDates(text), true)].flat().map(({ value }) => value)

@@ -15,7 +15,7 @@ import { isQuestion } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import { saying, sayingOf, signsOf } from '#wishes/patterns'
 import { meansSomebody } from '#wishes/pointing'
-import { isFiller, said } from '#wishes/said'
+import { is, isFiller, type Piece, said } from '#wishes/said'
 
 /** "How far did I run this week?", "And last week?": what is asked of the log, and needs no model to be understood. */
 
@@ -43,6 +43,7 @@ export function logQuestion(message: string, spoken: string = message): LifeQues
   // "How much did I earn yesterday, and how much did I spend?", "… and is that more than last week?": the first would be all of the answer.
   if (clausesOf(text).filter((one) => asksHowMuch.test(one) || isQuestion(one)).length > 1) return null
   const metric = metricNamed(text)
+  if (isHalf(text, metric)) return null
   const period = periodIn(metric === 'sleep' && night.test(text) ? 'today' : text, today(), timeSays(spoken))
   const about = aboutOf(withoutLeftOut(text, metric), metric)
   // "How much have I spent on him?" Who has read the talk knows.
@@ -60,6 +61,18 @@ export function logQuestion(message: string, spoken: string = message): LifeQues
   // "Over the holidays" and "since then" say when, and only who has read the talk knows which days these were.
   if (!period && (about !== meant || saysSince(text))) return null
   return { metric, about: meant, period, ...leftOutIn(text, metric), ...howOf(text) }
+}
+
+/** "What did I take and spend today" asks for two things, of which only a model knows the other one. */
+function isHalf(text: string, metric: string): boolean {
+  const { pieces } = said(text)
+  const isCounted = (piece?: Piece) => piece !== undefined && metric !== '' && metricNamed(piece.text) === metric
+  const isOther = (piece?: Piece) =>
+    piece !== undefined && /\p{L}{3}/u.test(piece.text) && metricNamed(piece.text) === '' && !isFiller(piece.text)
+  return pieces.some((piece, at) => {
+    const [before, behind] = [pieces[at - 1], pieces[at + 1]]
+    return is(piece, 'and') && ((isCounted(before) && isOther(behind)) || (isOther(before) && isCounted(behind)))
+  })
 }
 
 /** "Days without smoking" are called so: only of what has a measure a part can be left out. */

@@ -6,7 +6,7 @@ import { type Amount, amountsIn } from '#rules/records/amounts'
 import { periodIn } from '#rules/time/periods'
 import { dayOfList } from '#schedule/day-asked-for'
 import { statesMore } from '#wishes/answers'
-import { toldBeside } from '#wishes/clauses'
+import { isShort, toldBeside } from '#wishes/clauses'
 import { saying, sayingOf } from '#wishes/patterns'
 import type { Ordered } from '#wishes/read'
 import { firstOf, is, type Piece, said, says } from '#wishes/said'
@@ -48,10 +48,10 @@ export function toldWhenDone(text: string, wanted: readonly Ordered[]): string {
   return tells ? `${text.replace(/[\s.!]+$/, '')}.` : askedWhenDone(text, wanted)
 }
 
-/** "Took it at a quarter past, is that all right?": the sign alone tells where the question is, as nobody asks whether they have taken it. */
+/** "Took it at a quarter past, is that all right?", "138/88 today, normal?": the sign alone tells where the question is, as nobody asks what they have done. */
 export function askedWhenDone(text: string, wanted: readonly Ordered[]): string {
-  const [, asked = ''] = /[,;.!]\s+([^,;.!?？]{13,}[?？])\s*$/u.exec(text) ?? []
-  if (isAllDone(wanted) && asked) return asked
+  const [, asked = ''] = /[,;.!]\s+([^,;.!?？]+[?？])\s*$/u.exec(text) ?? []
+  if (asked && !isShort(asked) && (isAllDone(wanted) || (isAllLogged(wanted) && !/\d/.test(asked)))) return asked
   if (judgesSum(text, wanted)) return text
   return asksInOneBreath(text, wanted) || (!isAllDone(wanted) && leavesLetter(text, wanted))
     ? `${text.replace(/[\s.!]+$/, '')}.`
@@ -112,4 +112,6 @@ const holdsNoLetter: readonly string[] = ['reminder', 'planned', 'list', 'log', 
 /** "Write it in my notes" is a note itself. */
 const answersNothing: readonly string[] = [...holdsNoLetter, 'entry', 'note', 'remember']
 
+const isAllLogged = (wanted: readonly Ordered[]) =>
+  wanted.length > 0 && wanted.every(({ wish, found }) => wish.keeps === 'figures' && !wish.reads?.(found))
 const isAllDone = (wanted: readonly Ordered[]) => wanted.length > 0 && wanted.every(({ found }) => found.way === 'done')

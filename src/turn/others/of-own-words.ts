@@ -130,7 +130,7 @@ export function holdsOwnAlone({ found }: Written, own: string, { messages }: Cha
   const heard = [...ordered, ...typed, ...typed.map(inFigures)].join(' ')
   return values.length > 0 && values.every((value) => isHeard(withoutDaysSaid(value, typed), heard))
 }
-const ofMenu = ['way', 'time', 'later', 'service', 'op']
+const ofMenu = ['way', 'time', 'until', 'later', 'service', 'op']
 const mostKept = 60
 
 /** "Concert on Saturday, 10 April", where the user has said Saturday: whoever reads that in a month needs the date. */

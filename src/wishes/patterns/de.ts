@@ -382,6 +382,7 @@ export const de = {
   thinksAgain: /nein|nee|sorry|warte(?: mal)?|ich meine?|quatsch|äh|ach nein|doch lieber|stimmt nicht/u,
   turnsToAsk:
     /(?:was|wie|wann|wo|warum|wieso|womit)(?: (?!(?:ich|du|er|sie|es|wir|ihr|man|die|der|das|den|dem|in|ein\p{L}*|mein\p{L}*) )\p{L}+){0,2} (?:ist|sind|war|kann|können|muss|müssen|soll|sollte|darf|gibt|geht|kostet|kocht?|koche|macht?|mache|brauche?|braucht|hat|heißt|dauert|wird|hält|halten|passt) \p{L}+|ist das (?:schlimm|gut|normal|viel|ok|okay|in ordnung|richtig|teuer|gefährlich)|(?:kannst|könntest|würdest|weißt) du (?:mir|ihm|ihr|uns|was|wie|noch|mal)|(?<!(?:ich|zu|muss|will) )(?:schreib|formulier)e? (?:\p{L}+ eine?n?|mir|ihm|ihr|ihnen|uns|eine?n?)/u,
+  wantsNod: /(?:gelle?|echt|wirklich|verstanden|nicht wahr)/u,
   couldWe: /(?:können|könnten) wir (?:das|es|ihn|sie|die) [^?.!]{0,40}(?:machen|ändern|verschieben|verlegen)/u,
 
   forTheNight: /(?:ins|im) bett|gute? nacht/u,

@@ -494,6 +494,8 @@ export const en = {
   turnsToAsk:
     /(?:what|how|when|where|why)(?: (?!(?:i|you|we|they|he|she|it|the|to|my|our) )\p{L}+){0,2} (?:is|are|was|were|do|does|did|can|could|should|would|will|have|must) \p{L}+|(?:what|how|where|when)['’]?s (?:the|an?|my|it|that|this|your|in)|(?:is|are|do|does|can|should|will) (?:i|it|they|these|those|there|that(?! (?:i|he|she|it|we|they|you|the|my) ))|(?:can|could|would) you|(?<!(?:to|i|you|we|they|must|or) )(?:write|draft) (?:\p{L}+ an?|me|him|her|them|us|an?)/u,
   // What was just said is to be changed: “can we make that a goal”, “could we move it to 9?”, “me lo ricordi?”
+  // "Really?" wants no more than a nod.
+  wantsNod: /(?:really|innit|seriously|understood|wow|ouch)/u,
   couldWe:
     /(?:can|could) we (?:please )?(?:make|move|change|push|postpone|turn|set|call) (?:it|that|this|them)(?! to (?:the|my|our))/u,
 

@@ -360,6 +360,7 @@ export const es: Patterns = {
   thinksAgain: /no (?:no|espera|perdón|mejor|digo)|perdón|mejor dicho|quiero decir|digo/u,
   turnsToAsk:
     /(?:cuánt[oa]s?|cómo|dónde|cuándo|por qué) \p{L}+|qué (?:hago|puedo|me|hay|debo|tal|es|le)|(?:puedes|podrías) \p{L}+|escríbe(?:me|le|les|nos)/u,
+  wantsNod: /(?:entendido|verdad|de verdad|en serio)/u,
   couldWe: /pod(?:emos|ríamos) (?:cambiar|mover|poner|hacer|dejar|pasar)l[oa]s?|me l[oa]s? recuerdas/u,
 
   forTheNight: /a la cama|buenas noches/u,

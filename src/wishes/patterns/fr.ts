@@ -324,6 +324,7 @@ export const fr: Patterns = {
   thinksAgain: /non non|pardon|attends|je veux dire|plutôt/u,
   turnsToAsk:
     /combien (?:de|ça|il|on|je)|comment (?:on|je|ça|faire)|pourquoi \p{L}+|qu['’]est-ce qu[e'’]|est-ce qu[e'’]|c['’]est quoi|(?:peux|pourrais)-tu|tu (?:peux|pourrais) (?:me|lui|leur|nous)|écris[- ](?:moi|lui|leur|nous)/u,
+  wantsNod: /(?:hein|vraiment|compris|n'est-ce pas)/u,
   couldWe:
     /(?:on (?:peut|pourrait)|(?:peut|pourrait)-on) (?:le|la|les|en) (?:mettre|changer|déplacer|décaler|faire|passer)|tu me (?:le|la|les) rappelles/u,
 

@@ -317,6 +317,7 @@ export const it: Patterns = {
   thinksAgain: /anzi|scusa|aspetta|cioè|volevo dire/u,
   turnsToAsk:
     /quant[oaie] (?:ci|costa|devo|tempo|ne|è|sono)|cosa (?:posso|devo|faccio|mi)|come (?:si|faccio|posso)|(?:puoi|potresti) \p{L}+|scrivi(?:mi|gli|le)/u,
+  wantsNod: /(?:capito|davvero|chiaro)/u,
   couldWe: /(?:possiamo|potremmo) (?:spostar|cambiar|metter|far)l[oaie]|me l[oaie] ricordi/u,
 
   forTheNight: /a (?:letto|nanna)|buona ?notte/u,

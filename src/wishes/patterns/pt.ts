@@ -302,6 +302,7 @@ export const pt: Patterns = {
   thinksAgain: /não (?:não|espera|desculpa|digo)|quer dizer|aliás|desculpa|digo/u,
   turnsToAsk:
     /quant[oa]s? (?:tempo|custa|é|devo)|como (?:é que|faço|posso|se)|o que (?:é que|faço|posso|devo)|(?:podes|consegues|você pode) \p{L}+|escreve(?:-me|-lhe| para)/u,
+  wantsNod: /(?:entendeu|sério|certo)/u,
   couldWe: /pod(?:emos|eríamos) (?:mudar|mover|deixar|fazer|passar) (?:isso|el[ea]s?)/u,
 
   forTheNight: /(?:para|pra) a? ?cama|boa noite/u,
