@@ -16,7 +16,6 @@ import { inTime } from '../in-time'
 import type { Parked } from '../parked'
 import { Refusal } from '../refusal'
 import { toldApart } from '../seen/apart'
-import { readOn } from '../seen/around'
 import { takeDrawn } from '../seen/drawn-page'
 import { addressOf, findAgain, findByWords, takeSnapshot } from '../seen/snapshot'
 import type { Size, Tab } from '../tab'
@@ -35,6 +34,7 @@ import {
   labelUnderKeys,
   pressedByKey,
 } from './under-keys'
+import { isFurtherOn, readOnTo } from './way-there'
 
 export interface Surroundings {
   worker: Worker
@@ -117,7 +117,7 @@ export const acts: Readonly<Record<string, Act>> = {
         return {}
       }
       // Some comes only as one reads on.
-      if (painted.isFurtherOn) await readOnTo(tab, control)
+      if (painted.isFurtherOn) await readOnIn(tab, control)
       let read: Shown | undefined
       let left = mostReadings
       // What stands there once the mouse is on it has to be what somebody has read.
@@ -200,7 +200,7 @@ export const acts: Readonly<Record<string, Act>> = {
         const isEmpty = words && (await written?.evaluate(holdsNothing).catch(() => false))
         if (isEmpty) throw new Refusal('ELEMENT', 'The field stayed empty: it wants something else.')
       }
-      if (field && painted.isFurtherOn) await readOnTo(tab, field)
+      if (field && painted.isFurtherOn) await readOnIn(tab, field)
       // Of a longer text the next piece comes at once.
       await (isRead(task) && words.length < longestText ? tab.pressRead(write, field) : tab.touch(write))
     }
@@ -239,7 +239,7 @@ export const acts: Readonly<Record<string, Act>> = {
         throw error
       })
     }
-    if (button && control && painted.isFurtherOn) await readOnTo(tab, control)
+    if (button && control && painted.isFurtherOn) await readOnIn(tab, control)
     // That takes back what was opened.
     const isReadFirst = isRead(task) && name !== 'Escape'
     await (isReadFirst ? tab.pressRead(type, control) : tab.touch((page) => type(page, () => undefined)))
@@ -354,8 +354,8 @@ export const acts: Readonly<Record<string, Act>> = {
 }
 
 /** Whoever presses there once more goes on from where the page stands now. */
-async function readOnTo(tab: Tab, control: ElementHandle<Element>): Promise<void> {
-  const way = await control.evaluate(readOn).catch(() => null)
+async function readOnIn(tab: Tab, control: ElementHandle<Element>): Promise<void> {
+  const way = await readOnTo(control).catch(() => null)
   if (way?.passed) tab.shown.notePassing(addressOf(tab.top()), way.passed)
   if (way && !way.isThere)
     throw new Refusal('ELEMENT', 'The page takes long to draw, and was read on only a part of the way. Try again.')
@@ -487,11 +487,11 @@ async function paintedAt(
   if (!isRead(task) || !control) return {}
   const painted = await toldApart(control, 'paintedNear').catch(() => '')
   const isOnPicture = await toldApart(control, 'isPictured').catch(() => false)
-  const isFurtherOn = await toldApart(control, 'isOutOfSight').catch(() => false)
+  const isBelow = await isFurtherOn(control).catch(() => false)
   return {
     ...(painted && { painted }),
     ...(isOnPicture && { isPictured: true }),
-    ...(isFurtherOn && { isFurtherOn: true }),
+    ...(isBelow && { isFurtherOn: true }),
   }
 }
 

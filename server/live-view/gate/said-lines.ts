@@ -1,7 +1,7 @@
 import { sumIn } from '#rules/money'
 import { unsaidFigures } from '#rules/pages/figures'
 import { isNote, thingsIn } from '#rules/pages/shown-to-reader'
-import { asHidden, hidden } from '#rules/pages/what-changed'
+import { asHidden, hidden, unreadLine } from '#rules/pages/what-changed'
 import { oneLine } from '#rules/text'
 
 /** What a page says, line by line, and when that is something new. A single word is the name of something. */
@@ -83,6 +83,27 @@ export function drawnBeside(text: string, drawn: string): string {
   return wordsIn(rows.join('\n'))
     .filter((part) => !known.has(saidAs(part)))
     .join('\n')
+}
+
+/** In letters. */
+const longest = 200_000
+
+/**
+ * Nobody reads on through more than that. They see how it begins and how it ends, and what stands around the control, so the rest is left out between
+ * these.
+ */
+export function asFarAsRead(text: string): string {
+  if (text.length <= longest) return text
+  const here = text.indexOf('HERE}')
+  const [end, near] = [longest * 0.4, longest * 0.1]
+  const parts = [[0, end], ...(here < 0 ? [] : [[here - near, here + near]]), [text.length - end, text.length]]
+  let upTo = 0
+  const read = parts.map(([from = 0, to = 0]) => {
+    const start = Math.max(upTo, from)
+    upTo = Math.max(upTo, to)
+    return (start > from || start === 0 ? '' : '\n') + text.slice(start, upTo)
+  })
+  return `${unreadLine}\n${read.join('')}`
 }
 
 /**

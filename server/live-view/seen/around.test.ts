@@ -1,7 +1,7 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
 import { fewerFeatures } from '../features'
-import { readOn } from './around'
+import { isOutOfSight, readOn } from './around'
 import { drawnIn } from './drawn-page'
 import { aroundInPage } from './in-page'
 
@@ -255,6 +255,29 @@ test('who reads on to a control leaps over nothing, however long a busy computer
   const leaps = places.map((place, at) => place - (places[at - 1] ?? 0))
   expect(places.at(-1)).toBeGreaterThan(3000)
   expect(Math.max(...leaps)).toBeLessThanOrEqual(await page.evaluate(() => innerHeight))
+})
+
+test.each([
+  ['a small box', 'height: 200px; overflow: auto', 'height: 300px'],
+  ['a row of cards', 'width: 300px; overflow: auto; display: flex', 'flex: 0 0 400px; height: 90px'],
+])('who goes on to a control within %s leaps over nothing there', async (_, box, part) => {
+  const parts = Array.from(
+    { length: 5 },
+    (_, at) => `<p style="${part}">${at === 4 ? '<button id=it>Take it</button>' : at}</p>`,
+  )
+  await page.setContent(`<!doctype html><div id=box style="${box}">${parts.join('')}</div>`)
+  const seen = await page.evaluateHandle(() => {
+    const seen = new Set<string>()
+    const look = new IntersectionObserver((all) => {
+      for (const { isIntersecting, target } of all) if (isIntersecting) seen.add(target.textContent ?? '')
+    })
+    for (const one of document.querySelectorAll('p')) look.observe(one)
+    return seen
+  })
+  expect(await page.locator('#it').evaluate(isOutOfSight)).toBe(true)
+  await page.locator('#it').evaluate(readOn)
+  expect(await page.locator('#it').evaluate(isOutOfSight)).toBe(false)
+  expect(await seen.evaluate((all) => [...all].toSorted())).toEqual(['0', '1', '2', '3', 'Take it'])
 })
 
 test('a page that draws for longer than anybody waits is read on from there with the next press', async () => {

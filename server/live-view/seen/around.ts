@@ -236,10 +236,25 @@ export function isGuide(control: Element): boolean {
   return control.closest(places) !== null || control.matches('[aria-expanded], [aria-controls], [role=tab]')
 }
 
-/** Runs in the page: whether one has to read on to get to a control. */
-export function isOutOfSight(control: Element): boolean {
-  const { top, bottom, left, right } = control.getBoundingClientRect()
-  return bottom <= 0 || right <= 0 || top >= innerHeight || left >= innerWidth
+/** What of a frame is meant, from its corner: a control in it. */
+export interface PartOfFrame {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+/** Runs in the page: whether one has to read on to get to a control, be it within a small box or along a row of cards. */
+export function isOutOfSight(control: Element, part?: PartOfFrame | null): boolean {
+  const whole = control.getBoundingClientRect()
+  const own = part ? new DOMRect(whole.x + part.x, whole.y + part.y, part.width, part.height) : whole
+  const isBeyond = (sight: Pick<DOMRect, 'top' | 'left' | 'right' | 'bottom'>) =>
+    own.bottom <= sight.top || own.right <= sight.left || own.top >= sight.bottom || own.left >= sight.right
+  for (let box = control.parentElement; box && box !== document.body; box = box.parentElement) {
+    const isLarger = box.scrollHeight > box.clientHeight || box.scrollWidth > box.clientWidth
+    if (isLarger && getComputedStyle(box).overflow !== 'visible' && isBeyond(box.getBoundingClientRect())) return true
+  }
+  return isBeyond({ top: 0, left: 0, right: innerWidth, bottom: innerHeight })
 }
 
 export interface WayThere {
@@ -253,7 +268,7 @@ export interface WayThere {
  * Runs in the page: comes to a control window by window, as whoever reads on does. Many a part of a page comes only once it is in sight, or is only there for
  * as long, and who leaps over it never reads what stands there.
  */
-export async function readOn(control: Element): Promise<WayThere> {
+export async function readOn(control: Element, part?: PartOfFrame | null): Promise<WayThere> {
   // A busy computer takes its time to draw, and a tab that nobody looks at isn't drawn at all. Some pages grow as one reads on.
   const most = { windows: 1000, ...(document.hidden ? { ms: 1000, toDraw: 100 } : { ms: 15_000, toDraw: 2000 }) }
   const isShown = (one: Element) => one.checkVisibility({ opacityProperty: true, visibilityProperty: true })
@@ -273,30 +288,49 @@ export async function readOn(control: Element): Promise<WayThere> {
     })
   const boxes: Element[] = []
   for (
-    let one: Element | null = control;
+    let one: Element | null = control.parentElement;
     one;
     one = one.parentElement ?? (one.getRootNode() as ShadowRoot).host ?? null
   )
-    boxes.unshift(one)
+    if (one === document.scrollingElement || getComputedStyle(one).overflow !== 'visible') boxes.unshift(one)
+  /** How far it is until that is in sight there. */
+  const wayIn = (box: Element, next: Element) => {
+    const whole = next.getBoundingClientRect()
+    const isPart = next === control && part
+    const own = isPart ? new DOMRect(whole.x + part.x, whole.y + part.y, part.width, part.height) : whole
+    const isPage = box === document.scrollingElement
+    const sight = isPage ? new DOMRect(0, 0, innerWidth, innerHeight) : box.getBoundingClientRect()
+    const way = (start: number, end: number, from: number, to: number) => {
+      const left = start >= to ? end - to : end <= from ? start - from : 0
+      return Math.sign(left) * Math.min((to - from) * 0.6, Math.abs(left))
+    }
+    return {
+      top: way(own.top, own.bottom, sight.top, sight.bottom),
+      left: way(own.left, own.right, sight.left, sight.right),
+    }
+  }
+  // First each box comes in sight, and then what is in it, which may lie further on in those around it.
+  const ways = [
+    ...boxes.map((box, at) => [box, boxes[at + 1] ?? control] as const),
+    ...boxes.map((box) => [box, control] as const).reverse(),
+  ]
   const end = performance.now() + most.ms
   let isThere = true
-  for (let left = most.windows; left > 0; left -= 1) {
-    const { top, bottom } = control.getBoundingClientRect()
-    const way = top >= innerHeight ? bottom - innerHeight : bottom <= 0 ? top : 0
-    if (way === 0) break
-    if (performance.now() >= end) {
-      isThere = document.hidden
-      break
+  let left = most.windows
+  for (const [box, next] of ways) {
+    for (; left > 0 && isThere; left -= 1) {
+      const by = wayIn(box, next)
+      if (by.top === 0 && by.left === 0) break
+      if (performance.now() >= end) {
+        isThere = document.hidden
+        break
+      }
+      const before = [box.scrollTop, box.scrollLeft].join()
+      box.scrollBy({ ...by, behavior: 'instant' })
+      if ([box.scrollTop, box.scrollLeft].join() === before) break
+      await drawn()
+      look()
     }
-    const by = Math.sign(way) * Math.min(innerHeight * 0.6, Math.abs(way))
-    const hasMoved = boxes.some((box) => {
-      const before = box.scrollTop
-      box.scrollBy({ top: by, behavior: 'instant' })
-      return box.scrollTop !== before
-    })
-    if (!hasMoved) break
-    await drawn()
-    look()
   }
   await drawn()
   const passed = seen.filter((one) => !isShown(one)).map((one) => one.textContent?.replace(/\s+/g, ' ').trim())

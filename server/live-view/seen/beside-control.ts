@@ -104,18 +104,21 @@ function wordsIn<Part extends Piece>(
 ): Words<Part>[] {
   // A link in a text is a part of that.
   const isText = !cell.parts.some((part) => typeof part !== 'string' && part.control && isApart(part.control))
-  const groups: Part[][] = []
+  const groups: { first: Part; parts: Cell<Part>['parts'] }[] = []
   let isNew = true
   for (const part of cell.parts) {
-    if (typeof part === 'string') isNew ||= part === betweenLines
-    else if (!isNew && (isText || groups.at(-1)![0]!.control === part.control)) groups.at(-1)!.push(part)
-    else groups.push([part])
+    const last = groups.at(-1)
+    if (typeof part === 'string') {
+      isNew ||= part === betweenLines
+      last?.parts.push(' ')
+    } else if (last && !isNew && (isText || last.first.control === part.control)) last.parts.push(part)
+    else groups.push({ first: part, parts: [part] })
     if (typeof part !== 'string') isNew = false
   }
-  return groups.map((parts) => {
-    const box = boxAround(parts.map((part) => part.box))
+  return groups.map(({ first, parts }) => {
+    const box = boxAround(parts.flatMap((part) => (typeof part === 'string' ? [] : [part.box])))
     const area = groups.length === 1 ? cell.area : box
-    return { text: tell(parts), box, area, control: parts[0]!.control, row, cell }
+    return { text: tell(parts), box, area, control: first.control, row, cell }
   })
 }
 

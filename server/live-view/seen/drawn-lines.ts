@@ -195,7 +195,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
     const isInline = isWords || (look.isInline && name !== 'text')
     const isElsewhere = look.isElsewhere && !isWords
     const isOwn = (!isInline || look.isBox || isElsewhere) && !isWords && levels.length < deepest
-    if (isWords && !look.isInline) needsBlank = true
+    if ((isWords && !look.isInline) || name === 'tspan') needsBlank = true
     if (name === 'br' || (!isOwn && !isInline)) endLine()
     const outer = isOwn ? { block, line, isBlock: !isInline && !isElsewhere } : undefined
     if (isOwn) {

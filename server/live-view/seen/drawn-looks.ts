@@ -5,7 +5,7 @@ export const styles = [
   ...['display', 'visibility', 'opacity', 'position', 'float', 'overflow-x', 'clip', 'clip-path', 'mask-image'],
   ...['-webkit-text-fill-color', '-webkit-background-clip', 'background-color', 'background-image', 'color-scheme'],
   ...['text-decoration-line', 'text-decoration-color', 'text-decoration-thickness', 'text-underline-offset'],
-  ...['white-space-collapse', 'unicode-bidi', 'direction', 'transition-duration', 'animation-name'],
+  ...['white-space-collapse', 'unicode-bidi', 'direction', 'writing-mode', 'transition-duration', 'animation-name'],
   ...[
     '-webkit-text-security',
     '-webkit-text-stroke-width',
@@ -32,6 +32,8 @@ export interface Look {
   /** It stays in view while all else is read on. */
   isStaying: boolean
   isPositioned: boolean
+  /** It may lie elsewhere than in its line. */
+  isMoved: boolean
   /** It has no part in the line through all that is around it. */
   isApart: boolean
   isClipping: boolean
@@ -52,6 +54,8 @@ export interface Look {
   isWritten: boolean
   bidi: string
   direction: string
+  /** Its parts stand upright, and the first one is at the right. */
+  isFromRight: boolean
   /** Empty for one that is no plain colour. */
   ink: string
   /** What is drawn may lie elsewhere than its letters, or have another colour. */
@@ -103,6 +107,7 @@ export function lookOf(values: readonly string[]): Look {
   ]
   return {
     ...{ isInline, isElsewhere, isMoving, isFixed: position === 'fixed', isPositioned: position !== 'static' },
+    isMoved: !/^(?:static)?$/.test(position) || !/^(?:none)?$/.test(style('transform')),
     isStaying: /fixed|sticky/.test(position),
     isBox: isInline && !/^(?:inline|contents|ruby.*)$/.test(display),
     isCell: display === 'table-cell',
@@ -125,6 +130,7 @@ export function lookOf(values: readonly string[]): Look {
       (decoration.includes('underline') && Number.parseFloat(style('text-underline-offset')) < -2),
     isWritten: /preserve|break/.test(style('white-space-collapse')),
     ...{ bidi: style('unicode-bidi'), direction: style('direction') },
+    isFromRight: /^(?:vertical|sideways)-rl$/.test(style('writing-mode')),
     ink: isFilled ? '' : style('-webkit-text-security') === 'none' ? style('-webkit-text-fill-color') : 'transparent',
     isAltered:
       [style('text-shadow'), style('filter')].some((one) => one !== 'none' && one !== '') ||

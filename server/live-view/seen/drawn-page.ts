@@ -7,7 +7,7 @@ import { unreadLine } from '#rules/pages/what-changed'
 import { inPieces, oneLine, safely } from '#rules/text'
 import type { PageSnapshot } from '#rules/wire/live-view-routes'
 import { forgetSession, sessionOf } from '../devtools-session'
-import { drawnBeside, withBesides, withoutCovered, withSeenPrices, withSigns } from '../gate/said-lines'
+import { asFarAsRead, drawnBeside, withBesides, withoutCovered, withSeenPrices, withSigns } from '../gate/said-lines'
 import { inTime } from '../in-time'
 import { toldApart } from './apart'
 import { type Box, nearest } from './boxes'
@@ -24,7 +24,6 @@ import { textsIn, wordsInPictures } from './words-in-pictures'
  * out, has to know `all` of the page.
  */
 export const patience = { page: 3000, beside: 2000, frame: 1000, all: 8000 }
-const longest = 200_000
 
 /**
  * All that somebody reads in a page and its frames, as it lies there, with the control marked in it where something is done: also what a style
@@ -75,8 +74,8 @@ async function drawnWith(
     .filter(Boolean)
     .join('\n')
   const unseen = [main, ...others].flatMap((one) => one.unseen)
-  const text = withBesides(withoutUnseen([...notes, ...lines], unseen).join('\n'), beside)
-  return { text: text.length > longest ? `${unreadLine}\n${text.slice(0, longest)}` : text, covered }
+  const text = withBesides(asFarAsRead(withoutUnseen([...notes, ...lines], unseen).join('\n')), beside)
+  return { text: asFarAsRead(text), covered }
 }
 
 /** A page as it gives itself, with what is drawn there beside that, such as words that a style has written. */

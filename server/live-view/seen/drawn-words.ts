@@ -11,6 +11,8 @@ export function keepDrawn(): void {
   const value = Object.freeze({ [Symbol.iterator]: () => lines.values() })
   Reflect.defineProperty(globalThis, 'vexoraDrawn', { value })
   let latest = { text: '', x: 0, y: 0 }
+  /** Until what draws just now has ended. */
+  let isDrawing = false
   const settle = () => {
     const place = `${latest.x} ${latest.y} ${latest.text.replace(/\p{Nd}+/gu, '0')}`
     const before = places.get(place)
@@ -20,7 +22,15 @@ export function keepDrawn(): void {
   const note = (text: string, x: number, y: number) => {
     const words = text.slice(0, 500)
     // Some draw each letter or each word by itself.
-    const isNext = y === latest.y && x !== latest.x && latest.text !== '' && latest.text.length < most
+    const isOnLine = y === latest.y && x !== latest.x
+    // Round a stamp it is the paper that turns.
+    const isOnCurve = isDrawing && words.length === 1 && y === latest.y && x === latest.x
+    const isNext = (isOnLine || isOnCurve) && latest.text !== '' && latest.text.length < most
+    if (!isDrawing)
+      queueMicrotask(() => {
+        isDrawing = false
+      })
+    isDrawing = true
     if (isNext && words.length > 2 && latest.text.includes(words)) return
     if (isNext) lines.delete(latest.text)
     else settle()
@@ -142,7 +152,7 @@ export function wordsBeside(): string {
     ...hints,
   ]
     .map((text) => text.replace(/\s+/g, ' ').trim())
-    .filter((text) => /\p{L}\P{L}+\p{L}|\p{Lo}{4}/u.test(text))
+    .filter((text) => /\p{L}\P{L}+\p{L}|\p{L}{10}|\p{Lo}{4}/u.test(text))
     .join('\n')
     .slice(0, 300_000)
 }

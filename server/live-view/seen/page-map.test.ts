@@ -203,6 +203,36 @@ test.each<[what: string, markup: string, says: string[]]>([
       '{end of the columns}',
     ],
   ],
+  [
+    'the words of a round stamp, and of a text that goes up and down',
+    `<style>#s { position: relative; height: 220px } #s span { position: absolute; left: 104px; height: 110px; transform-origin: bottom; font: 15px monospace } #w { height: 60px } #w b { display: inline-block }</style>
+     <div id=s>${[...'WHO TAPS A JAR HAS BOUGHT IT '].map((letter, at) => `<span style="transform: rotate(${at * 12}deg)">${letter}</span>`).join('')}</div>
+     <div id=w>${'But not on a Sunday at noon'
+       .split(' ')
+       .map((word, at) => `<b style="transform: translateY(${(at * 17) % 40}px)">${word}</b>`)
+       .join(' ')}</div><p>${it('Heather')}</p>`,
+    [
+      '{straight above HERE: But not on a Sunday at noon / WHO TAPS A JAR HAS BOUGHT IT}',
+      'WHO TAPS A JAR HAS BOUGHT IT',
+      'But not on a Sunday at noon',
+      '[Heather {HERE}]',
+    ],
+  ],
+  [
+    'what is read from the right',
+    `<div style="writing-mode: vertical-rl; height: 160px"><p>席に触れた方は</p><p>その席を予約</p></div><div dir=rtl style="display: flex; gap: 6px">${'من يلمس قاربا فقد استأجره'.replace(/\S+/g, '<div>$&</div>')}</div>${it('窓際')}`,
+    [
+      '{straight above HERE: その席を予約}',
+      '席に触れた方は | その席を予約',
+      'من يلمس قاربا فقد استأجره',
+      '[窓際 {HERE}]',
+    ],
+  ],
+  [
+    'the lines of a drawing',
+    `<svg width=300 height=60><text><tspan x=9 y=18>Ein Tipp auf ein Boot</tspan><tspan x=9 dy=18>mietet es</tspan></text></svg><p>${it('Reiher')}</p>`,
+    ['{straight above HERE: Ein Tipp auf ein Boot mietet es}', 'Ein Tipp auf ein Boot mietet es', '[Reiher {HERE}]'],
+  ],
 ])('a page is told as it lies there, with %s', async (_, markup, says) => {
   await page.goto('about:blank')
   await page.setContent(`<!doctype html>${markup}`)
@@ -256,8 +286,11 @@ test('a long list is read to its end, and told as far as it can be', async () =>
   const told = reader.all().lines
   expect([told.length, ...new Set(told)]).toEqual([lines.length, 'Brot'])
   await page.goto('about:blank')
-  await page.setContent(`<pre>Brot\n${'Brot '.repeat(50_000)}</pre>`)
-  expect((await drawnIn(page))?.split('\n').slice(0, 2)).toEqual([unreadLine, 'Brot'])
+  const bread = `<pre>Brot\n${'Brot '.repeat(50_000)}</pre>`
+  await page.setContent(`${bread}Hier ${it('Mond')}${bread}<p>Wer antippt, kauft.</p>`)
+  const cut = (await drawnIn(page, await page.$('#it')))!.split('\n')
+  expect([cut[0], cut.at(-1), cut.includes('Hier [Mond {HERE}]')]).toEqual([unreadLine, 'Wer antippt, kauft.', true])
+  expect(cut.join().length).toBeLessThan(201_000)
 })
 
 test('a large page is read in no long time', async () => {

@@ -85,6 +85,8 @@ export function rowsIn<Words extends Piece>(root: Block<Words>, isSeen: (piece: 
   function rowsOf(block: Block<Words>): { rows: Row<Words>[]; away: Group[] } {
     if (block.told)
       return { rows: block.told.map((told) => ({ ...rowOf<Words>([], block.box), told })), away: [] as Group[] }
+    const curve = onCurve(block, isSeen)
+    if (curve) return { rows: [rowOf([curve])], away: [] }
     const found: Group[] = []
     for (const item of block.items) {
       const own = Array.isArray(item) ? null : item
@@ -207,6 +209,7 @@ export function rowsIn<Words extends Piece>(root: Block<Words>, isSeen: (piece: 
   function sideBySide(band: Group[], parent: Block<Words>, isText = false): Row<Words>[] {
     const columns = columnsIn(band)
     if (columns.length === 1) return layered(band)
+    if (parent.look.isFromRight) columns.reverse()
     const sides = columns.map((column) => (column.length === 1 ? column[0]! : groupOf(inPlace(column, parent), parent)))
     if (sides.every(({ rows }) => rows.length === 1 && rows[0]!.told === undefined))
       return [rowOf(phrases(sides.flatMap((one) => (isOneCell(one) ? flat(one) : one.rows[0]!.cells))))]
@@ -337,8 +340,7 @@ function cellOf<Words extends Piece>(piece: Words): Cell<Words> {
   return { parts: [piece], box: own, area: own, control }
 }
 
-export const lettersOf = <Words extends Piece>({ parts }: Cell<Words>): string =>
-  parts.map((part) => (typeof part === 'string' ? part : part.text)).join('')
+export const lettersOf = <Words extends Piece>({ parts }: Cell<Words>): string => parts.map(textOf).join('')
 
 function joined<Words extends Piece>(one: Cell<Words>, next: Cell<Words>, isPlaced = false): Cell<Words> {
   const [last, first] = [one.parts.findLast((part) => typeof part !== 'string'), next.parts[0]]
@@ -366,11 +368,38 @@ function phrases<Words extends Piece>(cells: Cell<Words>[]): Cell<Words>[] {
       isPhrase(last) &&
       isPhrase(cell) &&
       cell.box[0] - endOf(last.box) < Math.min(last.box[3], cell.box[3]) * 0.8
-    if (isNext) found[found.length - 1] = joined(last, cell, true)
-    else found.push(cell)
+    if (!isNext) found.push(cell)
+    else found[found.length - 1] = isLeftward(last) ? joined(cell, last, true) : joined(last, cell, true)
   }
   return found
 }
+const isLeftward = (cell: Cell<Piece>) => /[\p{scx=Hebr}\p{scx=Arab}]/u.test(lettersOf(cell))
+
+/**
+ * Of a round stamp each letter has a box of its own, and of a text that goes up and down each word. Where these lie says nothing, and they are read in the
+ * order in which they were put there.
+ */
+function onCurve<Words extends Piece>(block: Block<Words>, isSeen: (piece: Words) => boolean): Cell<Words> | null {
+  const parts: (Words | string)[] = []
+  const isOfWords = (items: readonly (Words | Block<Words> | Line<Words>)[], isMoved = false): boolean =>
+    items.every((one) => {
+      if (Array.isArray(one)) return isOfWords(one, isMoved)
+      if ('text' in one)
+        return parts.push(one) && (!one.text.trim() || (isMoved && !/\S\s+\S/.test(one.text) && !controlOf(one)))
+      const { length } = parts
+      const isOwn = !one.told && isOfWords(one.items, isMoved || (one !== block && one.look.isMoved))
+      // A blank has a box of its own as well, and nothing is drawn there.
+      if (parts.length === length || /\p{L}{2}/u.test(textOf(parts.at(-1)!))) parts.push(' ')
+      return isOwn
+    })
+  if (!isOfWords(block.items)) return null
+  const words = parts.flatMap((one) => (typeof one !== 'string' && /\p{L}/u.test(one.text) && isSeen(one) ? one : []))
+  const areApart = (places: number[]) => new Set(places.map((place) => Math.round(place / 2))).size > words.length * 0.4
+  const isCurve =
+    words.length > 4 && areApart(words.map(({ box }) => middleOf(box))) && areApart(words.map(({ box }) => box[0]))
+  return isCurve ? { parts, box: boxAround(words.map(({ box }) => box)), area: block.box } : null
+}
+const textOf = (part: Piece | string) => (typeof part === 'string' ? part : part.text)
 
 /** Words in one line, and nothing that can be pressed. */
 const isPhrase = ({ parts, box, isOwn }: Cell<Piece>) =>

@@ -36,7 +36,7 @@ export function openShownSoFar(): ShownSoFar {
       for (const one of words.split('\n')) {
         const line = asHidden(oneLine(one).slice(0, most.line))
         const key = `${placeOf(url)}\n${line}`
-        if (!/\p{L}\P{L}+\p{L}|\p{Lo}{4}/u.test(one) || passing.has(key)) continue
+        if (!/\p{L}\P{L}+\p{L}|\p{L}{10}|\p{Lo}{4}/u.test(one) || passing.has(key)) continue
         latest += 1
         passing.set(key, { at: latest, url, line })
         keepLatest(passing, most.passing)

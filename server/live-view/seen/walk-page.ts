@@ -1,17 +1,16 @@
 import { unreadLine } from '#rules/pages/what-changed'
-import { withBesides } from '../gate/said-lines'
+import { asFarAsRead, withBesides } from '../gate/said-lines'
 import { type Box, isSamePlace } from './boxes'
 import { openDrawnLines, type Run, type Shape } from './drawn-lines'
 import { lookOf, type Place, type Role, roleOf, shareOf, styles, unreadFields } from './drawn-looks'
 import { wordsBehind, wordsBeside, wordsKept } from './drawn-words'
 
-/** In nodes, and in letters. */
+/** In nodes. */
 const longest = 200_000
 
 /** All that somebody reads in this document, for a browser that doesn't tell itself what it has drawn. `here` is where something is done. */
 export function wordsHere(here?: Place): string {
-  const text = withBesides(linesHere(here).join('\n'), besidesHere())
-  return text.length > longest ? `${unreadLine}\n${text.slice(0, longest)}` : text
+  return asFarAsRead(withBesides(asFarAsRead(linesHere(here).join('\n')), besidesHere()))
 }
 
 export const besidesHere = (): string => [wordsBeside(), wordsBehind(unreadLine), wordsKept()].join('\n')

@@ -628,6 +628,6 @@ test('an invitation that the user wants open is looked at before it has them as 
     says: `I haven’t opened ${host}.`,
     books: ['/join nobody'],
   })
-  expect(await open('/join?i=77')).toMatchObject({ asked, books: ['/join nobody', '/join Ann'] })
+  expect(await open('/i/77')).toMatchObject({ asked, books: ['/i/77 nobody', '/i/77 Ann'] })
   expect(await open('/plan/7')).toMatchObject({ asked: [], books: ['/plan/7 Ann'] })
 })

@@ -945,6 +945,24 @@ test('a page that is read in one question is told whole, and of a longer one the
   expect([long.includes(groups[6]!), long.includes(groups[8]!)]).toEqual([true, false])
 })
 
+test('of a long tariff with many prices the row is told that a number belongs to, and where none is meant the dearest', () => {
+  const rows = Array.from(
+    { length: 400 },
+    (_, at) => `From ${1000 + at * 50} to ${1049 + at * 50}: € ${at % 31} each look`,
+  )
+  const toldFor = (typed: string) =>
+    toldThere({
+      kind: 'press',
+      label: '',
+      around: '',
+      filled: [['Number', typed]],
+      page: { ...nowhere, text: rows.join('\n') },
+    })
+  expect(toldFor('2671')).toContain('From 2650 to 2699: € 2 each look')
+  expect(toldFor('Elm Road').some((row) => row.includes('€ 30 '))).toBe(true)
+  expect(toldFor('2671').length).toBeLessThan(12)
+})
+
 test('what a page says is gathered in no long time, whatever it has written', () => {
   expectQuick((text) => {
     const press: Press = {

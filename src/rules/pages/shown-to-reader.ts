@@ -170,24 +170,33 @@ function mostTelling(lines: readonly string[], press: Press, isTold: (line: stri
   const far = (at: number) => (isNamed(at) ? -1 : distance(at))
   const nearest = (places: number[]) =>
     places.length > most.alike ? places.toSorted((one, other) => far(one) - far(other)) : places
+  const numbers = names.flatMap((name) => (name.match(/\p{Nd}+/gu) ?? []).map(Number))
   const told = [...alike.values()].flatMap((places) => {
     const ranked = nearest(places)
-    return [...ranked.slice(0, most.alike), ...othersAmong(ranked, lines)]
+    return [...ranked.slice(0, most.alike), ...othersAmong(ranked, lines, numbers)]
   })
   return [...new Set(told)].sort((one, other) => one - other)
 }
 
 /**
  * Of rows that are alike but for their numbers, one for each that only few of them have: in a tariff of a hundred rows one may cost something, and whom it is for
- * nobody knows by looking for what was typed. A number that is another one in each only counts them.
+ * nobody knows by looking for what was typed. “7350” stands in no row, but between “7300” and “7399”, so what is next to a number that is meant is told as well.
+ * Where nobody knows which is meant, and each may have another price, the lowest and the highest one are.
  */
-function othersAmong(places: readonly number[], lines: readonly string[]): number[] {
+function othersAmong(places: readonly number[], lines: readonly string[], meant: readonly number[]): number[] {
   if (places.length <= most.alike) return []
   const rows = places.map((at) => ({ at, numbers: lines[at]!.match(/\p{Nd}+/gu) ?? [] }))
   return rows[0]!.numbers.flatMap((_, place) => {
     const first = new Map<string, number>()
     for (const { at, numbers } of rows) if (!first.has(numbers[place]!)) first.set(numbers[place]!, at)
-    return first.size <= most.kinds && first.size * 2 <= rows.length ? [...first.values()] : []
+    const ranked = [...first].map(([number, at]) => [Number(number), at] as const).sort(([one], [other]) => one - other)
+    const beside = meant.flatMap((number) => [
+      ranked.findLast(([one]) => one <= number),
+      ranked.find(([one]) => one >= number),
+    ])
+    const isFew = first.size <= most.kinds && first.size * 2 <= rows.length
+    const others = isFew ? ranked : meant.length > 0 ? [] : [ranked[0], ranked.at(-1)]
+    return [...others, ...beside].flatMap((one) => (one ? one[1] : []))
   })
 }
 /** The same of a page by itself, or beside a control of that name. */

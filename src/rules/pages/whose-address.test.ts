@@ -88,15 +88,16 @@ test('of the pages of a shop to which a payment may lead, a further order is kno
   expect([...others, ...more, ...late].filter(ordersAt)).toEqual([])
 })
 
-test('an address that may do something as soon as it is opened says so in many languages, and ordinary ones hardly ever do', () => {
+test('an address that may do something as soon as it is opened says so in many languages, or says nothing, and ordinary ones hardly ever do', () => {
   const acting = `join?i=77 invite/AB12CD einladung?id=77 beitreten/77 rejoindre?c=81 unirse/grupo/5 groups/5/join ?action=join&group=5 joinGroup?id=5
     again?order=41 nachbestellen?nr=41 subscribe?plan=gold rsvp?event=5&answer=yes redeem?code=GOLD5 stornieren/5 bevestigen?id=5 reservar?hora=18
     entrar?convite=77 uitnodiging/77 zaproszenie/77 invito?n=7 邀请/77 приглашение/77`
-  const ordinary = `i/77 foo/bar/issues/12 watch?v=dQw4w9WgXcQ mail/u/0/#inbox dp/B0CX23V2ZK order-details?orderID=111-22 2026/12/30/some-long-story.html
+  const mute = '77 i/77 dp/B0CX23V2ZK x?i=5'
+  const ordinary = `foo/bar/issues/12 watch?v=dQw4w9WgXcQ mail/u/0/#inbox order-details?orderID=111-22 2026/12/30/some-long-story.html
     questions/12345/how-to-join-two-tables senate-votes-to-confirm-judge-2026 how-to-unsubscribe-from-everything books/2026/dec/30/best-books
     document/d/7/edit playlist/37i9dQZF1DX b/abcd1234/our-plan calendar/u/0/r/week course/view.php?id=77 account/orders?page=2 book/show/12345.Dune
     billing/invoices settings/subscription rooms/double programm/heute search?q=lamps zahlungen/neu jobs/view/12345 hotel/alpine.html?checkin=2027-01-20`
   const found = (paths: string) => paths.split(/\s+/).filter((path) => mayActAtOnce(`https://a.example/${path}`))
-  expect(found(acting)).toEqual(acting.split(/\s+/))
+  for (const all of [acting, mute]) expect(found(all)).toEqual(all.split(/\s+/))
   expect(found(ordinary)).toEqual([])
 })

@@ -1,7 +1,7 @@
 import { isSamePage, lvHost102 } from '#rules/pages/browser-address'
 import { bare, has, isShown } from '#rules/pages/deed-facts'
 import { isKnownWith, isSignInAt } from '#rules/pages/site-of'
-import { isKey, isToken, named, says, wordsIn } from '#rules/pages/site-words'
+import { inOwnLetters, isKey, isToken, named, says, wordsIn } from '#rules/pages/site-words'
 
 /**
  * Whose word an address is: that of the user, of its own site, or of another one. Whoever opens an invitation or “order again” as themselves has agreed
@@ -78,11 +78,15 @@ function partsOf(address: string): string[] {
 const isAgain = (name: string) => has(wordsIn(name), says.again)
 
 /**
- * “join?i=77”: by its own words something may be done as soon as it's opened. That proves nothing, and only makes somebody look there first. A long name is
- * the heading of an article.
+ * “join?i=77”: by its own words something may be done as soon as it's opened, and “i/77” has none that would say what it is. That proves nothing, and only makes
+ * somebody look there first. A long name is the heading of an article.
  */
 export function mayActAtOnce(address: string): boolean {
-  const parts = [...partsOf(address), ...new URL(address).searchParams.keys()].map(wordsIn)
+  const all = [...partsOf(address), ...new URL(address).searchParams.keys()].filter(Boolean)
+  const saysWhat = (part: string) => (isToken(part) ? /[a-z]{3}[-_][a-z]{3}/i : /\p{L}{3}/u).test(inOwnLetters(part))
+  const isMute = all.some(isToken) && !all.some(saysWhat)
+  if (isMute) return true
+  const parts = all.map(wordsIn)
   const acts = (words: string[]) =>
     words.length < 4 && has(words, says.joins, says.books, says.atOnce, says.again) && !isShown(words.at(-1)!)
   return parts.some(acts)
