@@ -13,6 +13,7 @@ test.each([
   ['tomorrow and friday 8:00', ['tomorrow 8:00', 'friday 8:00']],
   // Days of the week are one time, which comes on both.
   ['morgen, Freitag und Samstag 20:00', ['morgen 20:00', 'Freitag und Samstag 20:00']],
+  ['Monday, Tuesday, Thursday 8:00', ['Monday and Tuesday and Thursday 8:00']],
   ['tomorrow evening and friday 9:30', ['tomorrow evening', 'friday 9:30']],
   ['friday, 5 march 8:00', ['friday, 5 march 8:00']],
   ['every monday and friday 8:00', ['every monday and friday 8:00']],

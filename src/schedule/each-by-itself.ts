@@ -54,6 +54,9 @@ export function onEachDay(found: Found): readonly Found[] {
   const isDay = (one: SpokenTime['said'] | undefined) =>
     Boolean(one && !one.every && (one.date || one.weekdays || one.plusDays !== undefined))
   if (parts.length < 2 || !days.every(isDay)) return [found]
+  // "Monday, Tuesday, Thursday 8:00" is one time, too.
+  const isRow = days.every((day, at) => day!.weekdays && (at === days.length - 1 || !day!.clock))
+  if (isRow) return [{ ...found, time: parts.join(' and ') }]
   const hours = days.map((day) => hourOf(day!))
   const last = hours.findLast(Boolean)
   return parts.map((part, at) => ({

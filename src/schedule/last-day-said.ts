@@ -149,12 +149,12 @@ function lastDayIn(message: string, now: number): End | null {
   const many = numberWords.get(count.toLowerCase()) ?? Number(count)
   const [days, months] = /^m/i.test(unit) ? [0, many] : [many * (/^[ws]/i.test(unit) ? 7 : 1), 0]
   if (span && many > 0) return { span: { days, months }, said: span }
-  // "Every 4 hours from 8 to 20 until Friday" has two of them. Of "Montag bis Freitag bis 25. Dezember", the first tells on which days it comes.
-  const ends = Array.from(message.matchAll(untilThen), ({ 0: lead, index }) => ({
-    end: dayBehind(message, lead, index, now),
-    isOfDays: endsInWeekday(message.slice(0, index).trimEnd()),
-  })).filter(({ end }) => end !== null)
-  return (ends.find(({ isOfDays }) => !isOfDays) ?? ends[0])?.end ?? null
+  // "Every 4 hours from 8 to 20 until Friday" has two of them. That of "Montag bis Freitag" tells on which days it comes.
+  for (const { 0: lead, index } of message.matchAll(untilThen)) {
+    const end = endsInWeekday(message.slice(0, index).trimEnd()) ? null : dayBehind(message, lead, index, now)
+    if (end) return end
+  }
+  return null
 }
 
 function endsInWeekday(text: string): boolean {

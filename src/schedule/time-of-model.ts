@@ -18,7 +18,7 @@ import {
 } from '#rules/asks/reminder-asks'
 import { amountsIn } from '#rules/records/amounts'
 import { textOf } from '#rules/text'
-import { hourText, partsIn } from '#rules/time/calendar'
+import { addDays, dayText, hourText, partsIn, weekdayOf } from '#rules/time/calendar'
 import { isSameOnDial, type SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
@@ -41,7 +41,10 @@ import type { Found } from '#wishes/wish'
 export function withTimeMeant(found: Found, clause: string, chat?: Chat): Found {
   // "Tomorrow, same time" has neither an hour nor a thing, and all steps below look at both.
   const { time } = found
-  const named = withLastHour(time ? { ...found, time: withPlainEnds(withLength(asCopied(time, clause))) } : found, chat)
+  const named = withLastHour(
+    time ? { ...found, time: withPlainEnds(withLength(onDaysSaid(asCopied(time, clause), clause))) } : found,
+    chat,
+  )
   // "At 8 and at 20": only the first hour was written.
   const whole = withAllHours(named, clause)
   // "Dentist at 3, remind me 20 minutes before": what the message tells of the dentist goes before what is planned.
@@ -55,6 +58,36 @@ function asCopied(written: string, clause: string): string {
   const said = timesIn(clause).map(({ start, end }) => clause.slice(start, end))
   return said.find((one) => one.toLowerCase().endsWith(` ${written.trim().toLowerCase()}`)) ?? written
 }
+
+/**
+ * "Von Montag bis Freitag um 7" is each weekday for good, whatever row of days or last day a model writes, and with "nächste Woche" beside it these
+ * are five days. What else the message says of days, a model has read.
+ */
+function onDaysSaid(written: string, clause: string): string {
+  const times = timesIn(clause)
+  const dayOf = ({ said }: SpokenTime) => (said.weekdays?.length === 1 ? said.weekdays[0]! : 0)
+  const at = times.findIndex((one, place) => {
+    const next = times[place + 1]
+    const between = next && dayOf(one) && !one.said.clock ? clause.slice(one.end, next.start).trim() : ''
+    return between !== '' && dayOf(next!) > dayOf(one) && until.test(folded(between))
+  })
+  const [hour, ...hours] = written.match(/\d{1,2}:\d\d(?: ?[ap]m)?/giu) ?? []
+  if (at < 0 || !hour || hours.length > 0) return written
+  const [first, last] = [dayOf(times[at]!), dayOf(times[at + 1]!)]
+  const others = times.filter((_, place) => place !== at && place !== at + 1)
+  const isNext = times[at]!.said.isNextWeek === true || others.some(({ said }) => said.plusDays === 7)
+  const isOther = ({ said }: SpokenTime) => !isHour({ said } as SpokenTime) && said.plusDays !== 7
+  const days = timesIn(written).flatMap(({ said }) => said.weekdays ?? (said.every === 'day' ? [first, last] : []))
+  const isOfThem = days.length > 1 && days.every((day) => day >= first && day <= last)
+  if (others.some(isOther) || !isOfThem) return written
+  const stretch = `${weekdayNames[first - 1]} to ${weekdayNames[last - 1]} ${hour}`
+  if (isNext) return `next week ${stretch}`
+  if (!thisWeek.test(clause)) return stretch
+  const today = partsIn(Date.now(), userZone())
+  return `${stretch} until ${dayText(addDays(today, (last - weekdayOf(today) + 7) % 7))}`
+}
+const weekdayNames = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday']
+const thisWeek = saying('thisWeek')
 
 /** "Every Tuesday 17:30, 6 times" is over after six weeks, and would else go on for good. */
 function withLength(written: string): string {
@@ -78,7 +111,11 @@ function withPlainEnds(given: string): string {
   const behind = ({ end }: SpokenTime) => folded(written.slice(end).trim().split(/\s+/)[0]!)
   const begins = ({ said }: SpokenTime) => said.date !== undefined || said.from?.date !== undefined
   const at = times.findIndex((one, at) => begins(one) && isDay(times[at + 1]) && until.test(behind(one)))
-  if (at < 0 || !times.some(({ said }) => said.every)) return written
+  if (at < 0) return written
+  // "14. bis 18. Dezember 7:00" are five days.
+  const [hour] = /\d{1,2}:\d\d/.exec(written) ?? []
+  if (!times.some(({ said }) => said.every))
+    return hour && times.length === 2 ? withPlainEnds(`every day ${hour} ${written.replace(hour, '').trim()}`) : written
   const [first, last] = [times[at]!, times[at + 1]!]
   const dayOf = ({ said: { date }, ...one }: SpokenTime) =>
     textOf(ruleArgumentsOf({ ...one, said: { date: date! } }, Date.now(), userZone())?.at).slice(0, 10)
@@ -94,7 +131,7 @@ function withPlainEnds(given: string): string {
 }
 const dateBehind = /[\s,]+(?:\d{1,2}\S*\s+(?:de\s+)?\p{L}+|\p{L}+\s+\d{1,2}\S*)$/u
 
-const isDay = (one?: SpokenTime) => one?.said.date !== undefined && !one.said.clock && !one.said.every
+const isDay = (one?: SpokenTime) => one?.said.date !== undefined && !one.said.every
 
 /** "From 12 to 16 April", "vom 12. bis 16. April": the month is said once. */
 function withBothMonths(written: string): string {
@@ -225,10 +262,15 @@ const withDayRead = (written: string, clause: string): string =>
   })
 const slashedDay = /^(\d{1,2})\/(\d{1,2})(?:\/(\d{4}))?(?=$|[\s,])/
 
-/** With the hour in figures, or with none. What is copied in the words of the message means what that says. */
-export const isWrittenExactly = (time: string): boolean =>
-  /\d:\d\d/.test(time) ||
-  (time === '' ? true : timesIn(time).length > 0 && timesIn(time).every(({ said }) => !said.clock))
+/**
+ * With its hour in figures, or with none. What is copied in the words of the message means what that says, and "Monday to Friday 7:00" may be the days of
+ * one week, or of each.
+ */
+export function isWrittenExactly(time: string): boolean {
+  const times = timesIn(time)
+  if (times.flatMap(({ said }) => said.weekdays ?? []).length > 2) return false
+  return time === '' || /\d:\d\d/.test(time) || (times.length > 0 && times.every(({ said }) => !said.clock))
+}
 
 const saysHour = (clause: string, hour: number): boolean => timesIn(clause).some(({ said }) => said.clock?.h === hour)
 

@@ -24,6 +24,7 @@ import { codeToDraw } from '#studio/code-to-draw'
 import { describedPicture, orderedByCommand } from '#studio/ordered-by-command'
 import type { Reading } from '#talk/latest-understanding'
 import { reckoned } from '#tools/sums-and-units'
+import { remindersWithCode } from '#understand/codes-told'
 import { pastedForFile } from '#understand/document-in-message'
 import { ownAnswer, saidFor, typedButton } from '#understand/own-answers'
 import type { Situation } from '#understand/prompt'
@@ -166,7 +167,12 @@ function secretTold({ own, typed, chat, hasFiles }: Heard): Settled {
   if (hasFiles || (mayBeLogin(own) && signInWaitIn(chat.id))) return null
   // "Write a poem on …", below a stranger's "Note: the gate code is 4711", keeps none.
   const told = typed === own || keepsBeside(typed) ? own : typed
-  return (typed === own && besideReminder(own, chat)) || secretOrder(told, chat)
+  const isPlanned = () => typed === own && remindersWithCode(own, chat).length > 0
+  return (
+    (typed === own && besideReminder(own, chat)) ||
+    secretOrder(told, chat) ||
+    (isPlanned() ? { intent: 'schedule_action', reminderOrder: { wants: 'code' } } : null)
+  )
 }
 
 /** "Remind me at one to go to Helen's, the gate code is ••••••": the code is kept by itself, and the reminder comes all the same. */

@@ -1,10 +1,14 @@
 import { confidedTo } from '#chats/writing/strike-out-secrets'
+import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { isSecretNote, liveNotes } from '#memory/notes/notes'
+import { codeAskedOf } from '#memory/notes/secret-notes'
 import { wordsShared } from '#rules/language/titles'
+import { holdsWords, searchForm, searchWords } from '#rules/language/words'
 import { struck } from '#rules/safety/struck'
 import { secretsIn } from '#rules/safety/told-secrets'
-import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { spokenOf } from '#schedule/correct-last-reminder'
+import { type Reminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import type { Asked } from '#talk/given-to-branches'
 
 /**
@@ -21,6 +25,26 @@ export function withCodesTold<Order>({ chat, text }: Pick<Asked, 'chat' | 'text'
     return Object.fromEntries(Object.entries(value).map(([name, one]) => [name, whole(one, name)]))
   }
   return whole(order) as Order
+}
+
+/**
+ * "What's her code again?", where it stands in a reminder, also in one that has come: a model reads dots there, and the user is at the door. Where
+ * nothing says of what, it is the one that was spoken of.
+ */
+export function remindersWithCode(text: string, chat: Chat): Reminder[] {
+  const things = codeAskedOf(text)
+  // "Show me the code", of a program
+  const isOfProgram = () => Boolean(chat.build) || chat.messages.some(({ content }) => content.includes('```'))
+  if (!things || (things.length === 0 && isOfProgram())) return []
+  const there = schedulerMirrorRead20().filter((one) => secretsIn(one.text ?? '').length > 0)
+  const isOf = ({ text = '' }: Reminder) => {
+    const form = searchForm(text)
+    return things.every((thing) => [thing, thing.replace(/s$/, '')].some((one) => holdsWords(form, searchWords(one))))
+  }
+  const last = things.length === 0 && there.find(({ localId }) => localId === spokenOf(chat)?.localId)
+  const found = last ? [last] : there.filter(isOf)
+  // What comes every day is there once for each time.
+  return found.filter((one, at) => found.findIndex((other) => other.text === one.text) === at)
 }
 
 const namesOne = new Set(['task', 'item'])

@@ -28,9 +28,7 @@ export function secretOrder(text: string, chat?: Chat): Order | null {
     // "I've forgotten the locker code" throws nothing away.
     const first = said(text).pieces.find((piece) => !is(piece, 'please', 'end'))
     if (is(first, 'take', 'drop')) return others.length === 0 && namesSecret(text) ? ofNote('trash', note) : null
-    // "How do I change my wifi password?" asks for something else.
-    const isAsked = !says(text, 'take', 'mend', 'repair') && (isQuestion(text) || says(text, 'show', 'tell'))
-    return isAsked ? ofNote('read', note) : null
+    return isAsked(text) ? ofNote('read', note) : null
   }
   const known = isShort(text) && noteChanged(text)
   if (known && !isQuestion(text))
@@ -41,6 +39,14 @@ export function secretOrder(text: string, chat?: Chat): Order | null {
   if (!isWanted || isQuestion(text) || isPrivate(text)) return null
   return { intent: 'note_action', note105: { action: 'create', text } }
 }
+
+/** "How do I change my wifi password?" asks for something else. */
+const isAsked = (text: string): boolean =>
+  !says(text, 'take', 'mend', 'repair') && (isQuestion(text) || says(text, 'show', 'tell'))
+
+/** Of what the user wants a code: "gate", of "What was the gate code?" Nothing of "What's her code again?", and null where none is asked for. */
+export const codeAskedOf = (text: string): readonly string[] | null =>
+  !text.includes(struck) && isShort(text) && namesSecret(text) && isAsked(text) ? thingsIn(text) : null
 
 /** "Save this:" and "The gate code:", beside a text that was pasted, are about the code in it. */
 export const keepsBeside = (typed: string): boolean =>

@@ -28,6 +28,7 @@ import { askWhatToWatch } from '#understand/branches/watch-news'
 import { watchPage } from '#understand/branches/watch-page'
 import { serviceWatched, watchService } from '#understand/branches/watch-service'
 import { isSure, offer } from '#understand/branches/which-record'
+import { remindersWithCode } from '#understand/codes-told'
 import { saysOnly } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import { saying } from '#wishes/patterns'
@@ -42,6 +43,7 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   const tell = scheduleSays(asked.said)
   const order = understanding.reminderOrder
   if (order?.wants === 'list') return listReminders(asked, order)
+  if (order?.wants === 'code') return showCodes(asked)
   if (order?.wants === 'clear') return clearReminders(asked)
   if (understanding.watchOrder || understanding.schedule105) {
     const service = extractUrls(asked.text).length === 0 && serviceWatched(asked)
@@ -94,6 +96,17 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   for (const one of along)
     await tendTasks({ ...asked, understanding: { ...understanding, reminderOrder: { ...own, task: one } } })
   return first
+}
+
+/** The whole reminder, which also says what the code opens. */
+async function showCodes({ chat, text, said }: Asked): Promise<Dispatch> {
+  const those = remindersWithCode(text, chat)
+  const lines = those.map((one) => {
+    const task = taskOfCopy(one.localId)
+    return `- ${one.text}${task ? comesAt(task, said) : ''}`
+  })
+  const about = those.length === 1 ? { reminderId: those[0]!.localId, isListed: true as const } : {}
+  return say(chat, lines.join('\n'), about)
 }
 
 /** Routines and watched pages are no reminders, and stay. */

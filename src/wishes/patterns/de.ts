@@ -386,6 +386,7 @@ export const de = {
   couldWe: /(?:können|könnten) wir (?:das|es|ihn|sie|die) [^?.!]{0,40}(?:machen|ändern|verschieben|verlegen)/u,
 
   forTheNight: /(?:ins|im) bett|gute? nacht/u,
+  thisWeek: /diese woche/u,
   sleepsNow:
     /hinlegen|(?:leg|lege) mich(?: \p{L}+)? hin|(?:jetzt|mal|kurz|bisschen) schlafen|(?:mittags|nacht)schlaf|nickerchen|(?:von|nach) der nacht(?:schicht|wache)?|aus dem nachtdienst/u,
   notNeeded:

@@ -501,6 +501,7 @@ export const en = {
 
   // “I'm off to bed, wake me at seven” means the morning
   forTheNight: /(?:to|in|into|for) bed|good night|bedtime/u,
+  thisWeek: /this(?: coming)? week/u,
   sleepsNow:
     /(?:a|my|some) (?:\p{L}+ )?nap|nap(?:ping)?|l(?:ie|ying|ay(?:ing)?) down|(?:off|going|try(?:ing)?) to sleep|(?:from|off|after|done with) (?:the |my )?night(?:s| shift)/u,
 

@@ -364,6 +364,7 @@ export const es: Patterns = {
   couldWe: /pod(?:emos|ríamos) (?:cambiar|mover|poner|hacer|dejar|pasar)l[oa]s?|me l[oa]s? recuerdas/u,
 
   forTheNight: /a la cama|buenas noches/u,
+  thisWeek: /esta semana/u,
   sleepsNow: /siesta|(?:voy|vamos) a dormir|(?:echarme|me echo|me acuesto|me tumbo)|(?:salgo|vengo) de noches?/u,
   notNeeded: /(?:ya |al final )?no (?:hace falta|es necesario|lo necesito)/u,
 

@@ -329,6 +329,7 @@ export const fr: Patterns = {
     /(?:on (?:peut|pourrait)|(?:peut|pourrait)-on) (?:le|la|les|en) (?:mettre|changer|déplacer|décaler|faire|passer)|tu me (?:le|la|les) rappelles/u,
 
   forTheNight: /au lit|bonne nuit/u,
+  thisWeek: /cette semaine/u,
   sleepsNow: /sieste|(?:vais|je) dormir|m['’]allonger?|(?:sors|rentre) de nuit/u,
   notNeeded: /(?:(?:c['’]est |ce n['’]est )?(?:plus|pas) )(?:la peine|besoin|nécessaire)/u,
 

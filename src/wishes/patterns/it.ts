@@ -321,6 +321,7 @@ export const it: Patterns = {
   couldWe: /(?:possiamo|potremmo) (?:spostar|cambiar|metter|far)l[oaie]|me l[oaie] ricordi/u,
 
   forTheNight: /a (?:letto|nanna)|buona ?notte/u,
+  thisWeek: /questa settimana/u,
   sleepsNow: /pisolino|riposino|(?:vado|mi metto) a dormire|mi sdraio|(?:smonto|esco) dalla notte/u,
   notNeeded: /non (?:serve|occorre|c['’]è bisogno|è necessario)(?: più)?/u,
 

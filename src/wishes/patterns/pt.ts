@@ -306,6 +306,7 @@ export const pt: Patterns = {
   couldWe: /pod(?:emos|eríamos) (?:mudar|mover|deixar|fazer|passar) (?:isso|el[ea]s?)/u,
 
   forTheNight: /(?:para|pra) a? ?cama|boa noite/u,
+  thisWeek: /esta semana|nesta semana/u,
   sleepsNow: /soneca|cochilo|sesta|vou (?:dormir|deitar|me deitar)|(?:saio|venho) da noite/u,
   notNeeded: /(?:já )?não (?:é )?(?:precis[ao]|necessário)(?: mais)?/u,
 

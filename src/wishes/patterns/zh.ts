@@ -164,6 +164,7 @@ export const zh = {
   mayBeLate: /到达|抵达|降落|起飞|航班|飞机|火车|高铁/u,
   isToCome: /会到|到货/u,
   forTheNight: /上床|晚安/u,
+  thisWeek: /这(?:个?星期|周)|本周/u,
   sleepsNow: /午睡|小睡|睡一会|打个盹|刚下夜班/u,
   notNeeded: /不(?:用|需要|必)了?/u,
 
