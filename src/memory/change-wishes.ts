@@ -25,7 +25,7 @@ import { contentWords104, wordsShared } from '#rules/language/titles'
 import { amountsIn } from '#rules/records/amounts'
 import { begunLarge } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
-import { dayNamedIn } from '#rules/time/periods'
+import { dayNamedIn, withoutDates } from '#rules/time/periods'
 import { says } from '#wishes/said'
 import type { Found, Order, Wish } from '#wishes/wish'
 
@@ -247,6 +247,7 @@ function measuredAnew(meant: LifeEntry | undefined, way: string, clause: string)
   const isToday = timesIn(clause).some(({ said }) => said.plusDays === 0)
   const day = isToday ? now : dayNamedIn(clause, now)
   const isOfOther = meant?.kind === 'health' && day !== null && meant.date !== dayText(day)
-  const [amount = ''] = /\d.*/su.exec(way) ?? []
+  // "That was on 3 December" puts the day right.
+  const [amount = ''] = /\d.*/su.exec(withoutDates(way)) ?? []
   return isOfOther && amount && !says(clause, 'mend', 'no', 'not', 'move') ? `${meant.metric} ${amount}` : ''
 }

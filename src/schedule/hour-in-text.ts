@@ -29,7 +29,8 @@ export function withHourMoved(text: string, old: Hour & Partial<Day>, now: Hour,
     return isOther ? text.replace(hours, '').trim() || text : text
   }
   const [own, ...others] = timesIn(text).filter(({ said }) => said.clock)
-  if (!own || others.length > 0 || isOfNextDay(own)) return text
+  if (others.length > 0) return withHoursNamed(text, message)
+  if (!own || isOfNextDay(own)) return text
   const before = minutesOf(own.said.clock!)
   if (before !== minutesOf(old) && isOfOtherDay(own, old)) return text
   const span = text.slice(own.start, own.end)
@@ -50,6 +51,36 @@ export function withHourMoved(text: string, old: Hour & Partial<Day>, now: Hour,
   const isBare = /^\d+$/.test(heard) && !half && /:\d\d$/.test(there[0]) && text.slice(0, start).endsWith(', ')
   const hour = isBare ? `${twoDigits(Math.floor(then / 60))}:${twoDigits(then % 60)}` : heard
   return withHour(hour + half)
+}
+
+/**
+ * "The flight's at 16:25, so we leave at 1", of "Leave at 11 for the flight at 14:25": each hour that is named anew, by a word that stands before it
+ * there, and before no other.
+ */
+function withHoursNamed(text: string, message: string): string {
+  const there = hoursWithWords(text)
+  const named = hoursWithWords(message).filter(({ before }) => !says(before, 'remind', 'alarm', 'planned'))
+  return there.reduceRight((left, hour) => {
+    const others = there.filter((one) => one !== hour).map(({ before }) => before)
+    const own = [...contentWords104(hour.before)].filter(
+      (word) => !others.some((one) => contentWords104(one).has(word)),
+    )
+    const [now, ...more] = named.filter(({ before }) => own.some((word) => contentWords104(before).has(word)))
+    return now && more.length === 0 ? left.slice(0, hour.start) + now.written + left.slice(hour.end) : left
+  }, text)
+}
+
+/** Each hour as it is written, with what stands between it and the one before. */
+function hoursWithWords(text: string) {
+  let last = 0
+  return timesIn(text).flatMap(({ start, end, said: { clock, moreClocks } }) => {
+    const [hour] = clock && !moreClocks ? clocksAt(text.slice(start, end), minutesOf(clock)) : []
+    if (!hour) return []
+    const at = start + hour.index
+    const before = text.slice(last, at)
+    last = at + hour[0].length
+    return { before, written: hour[0], start: at, end: last }
+  })
 }
 
 /**

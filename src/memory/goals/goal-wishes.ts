@@ -41,6 +41,7 @@ export const goal: Wish = {
     !isOfAnswer(found.what ?? '', chat) &&
     !namesSeveral(clause) &&
     !untilThen(found.what ?? '') &&
+    !tellsProgress(found.what ?? '') &&
     // "This week I want to run 30 km" is called otherwise.
     !says(goalIn(found.what ?? ''), 'aim') &&
     isApart(found, clause) &&
@@ -107,6 +108,9 @@ const untilThen = (what: string) =>
     .some(isDay) ||
   (until.test(what) && (namesMonth(what) || feasts.test(what) || timesIn(what).length > 0)) ||
   inShort.test(what)
+/** "25 weddings next year, got 11 booked": one is to be reached, and the other has been. */
+const tellsProgress = (what: string) => what.split(/[,;(–—]\s*/).filter((part) => /\d/.test(part)).length > 1
+
 /** "Run the half marathon, 17 October" */
 const isDay = (part: string) => wholeTime(part.replace(/[).!\s]+$/, ''))?.said.date !== undefined
 const feasts = saying('feasts')

@@ -1,10 +1,12 @@
 import { localeOf } from '#core/when'
+import { userZone } from '#core/zone'
 import { dayFor } from '#memory/log/days'
 import type { LifeEntry } from '#memory/log/life-log'
 import { memorySays } from '#memory/says'
 import { convert, type Dimension, dimensionOf, isUnit } from '#rules/records/amounts'
 import { measureOf, moneyMeasures, rounded } from '#rules/records/measures'
 import { begunLarge } from '#rules/text'
+import { dayText, partsIn } from '#rules/time/calendar'
 import { remembered } from '#rules/worked-out-once'
 import { saying } from '#wishes/patterns'
 
@@ -142,6 +144,9 @@ const stands = (group: readonly LifeEntry[]): boolean => isState(group.at(-1)!) 
 export function textsOf(group: readonly LifeEntry[], said: string, isDated = true): string[] {
   const latest = group.at(-1)!
   if (stands(group)) {
+    // "What was my sugar yesterday morning?": none of them is the one of that day.
+    const isPast = !isDated && latest.date < dayText(partsIn(Date.now(), userZone()))
+    if (isPast) return [...new Set(group.map((entry) => amountOf(entry, said)))]
     const what = amountOf(latest, said)
     const now = isDated ? memorySays(said)('log.on', { what, day: dayFor(said, latest.date) }) : what
     return [now + changeUntil(latest, group, said)]

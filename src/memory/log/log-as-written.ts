@@ -72,7 +72,8 @@ function logOfOne(given: string, typed: string): LogOrder | null {
  * and "no, 72.8, yesterday" its own.
  */
 export function dayOfFigure(text: string): ReturnType<typeof dayNamedIn> {
-  const parts = text.split(/[,;.!?]\s+/)
+  // "Am 3. Dezember" is one part.
+  const parts = text.split(/(?:[,;!?]|(?<!\s\d{1,2})\.)\s+/)
   const figure = parts.findIndex((part) => amountsIn(withoutDates(part)).length > 0)
   const isOther = (part: string) =>
     metricNamed(part) === '' &&

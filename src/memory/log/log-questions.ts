@@ -10,7 +10,7 @@ import { beside, wordsFor } from '#memory/notes/rest-of-sentence'
 import { amountsIn, namesUnit, numberWords, unitNamed } from '#rules/records/amounts'
 import { metricNamed, moneyMeasures } from '#rules/records/measures'
 import { withoutDaysBetween } from '#rules/time/days-between'
-import { periodIn, saysSince, withoutPeriods } from '#rules/time/periods'
+import { isWithin, periodIn, saysSince, withoutPeriods } from '#rules/time/periods'
 import { isQuestion } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import { saying, sayingOf, signsOf } from '#wishes/patterns'
@@ -141,13 +141,27 @@ export function questionAsWritten(written: string, message: string, spoken: stri
 }
 
 /** "My blood pressure and sugar in May" wants both. Of "spent on bikes and running shoes", money alone was meant. */
-export function questionsIn(question: LifeQuestion, text: string): LifeQuestion[] {
+export function questionsIn(question: LifeQuestion, text: string, message = text): LifeQuestion[] {
   const named = text.split(inBetween).map(measureKept)
   const measures = [...new Set(named)]
   const ofMoney = measures.filter((metric) => moneyMeasures.includes(metric))
   const isEach = measures.length > 1 && !measures.includes('') && [0, measures.length].includes(ofMoney.length)
-  return isEach ? measures.map((metric) => ({ ...question, metric, about: '' })) : [question]
+  return isEach
+    ? measures.map((metric) => ({ ...question, metric, about: '' }))
+    : onFoot(question, `${text} ${message}`)
 }
+
+/** "Wie weit bin ich gelaufen?" is said of walks as well. */
+function onFoot(question: LifeQuestion, text: string): LifeQuestion[] {
+  if (question.metric !== 'run' || !walkedOrRun.test(text)) return [question]
+  const isKept = (metric: string) =>
+    lifeLog98List().some(
+      (entry) => entry.kind === 'health' && isOfMetric(entry.metric, metric) && isWithin(entry.date, question.period),
+    )
+  const kept = ['run', 'walk'].filter(isKept)
+  return kept.length > 0 ? kept.map((metric) => ({ ...question, metric })) : [question]
+}
+const walkedOrRun = /(?<!\p{L})(?:ge)?(?:laufen|lief)(?!\p{L})/iu
 
 /** “Bp” and “tension” may be anything, until the log holds a blood pressure. */
 function measureKept(text: string): string {

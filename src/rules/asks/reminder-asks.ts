@@ -7,7 +7,7 @@ import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import type { RuleArguments } from '#rules/time/schedule'
 import { timeFrom } from '#rules/time/spoken-time'
 import { piecesOf } from '#rules/time/time-pieces'
-import { parts, type Sense } from '#rules/time/time-words'
+import { beforeMonthAlone, parts, type Sense } from '#rules/time/time-words'
 import { remembered } from '#rules/worked-out-once'
 
 /** "That I have to call Tom" is "call Tom", and "we've got the dentist" the dentist. */
@@ -440,7 +440,10 @@ function apart(rest: string): Parted | null {
   const all = timesIn(rest).filter((time) => !isOfThing(time, rest) && !(isLead && time.start < span.end))
   const [first, ...others] = isLead ? [span, ...all] : all
   if (!first) return { time: null, thing: rest }
-  const before = rest.slice(0, span ? 0 : first.start).trim()
+  const before = rest
+    .slice(0, span ? 0 : first.start)
+    .trim()
+    .replace(leadToDate, '')
   const behind = rest.slice(first.end).replace(/^[\s,]+/, '')
   if (others.length > 0) return before ? null : inTwo(rest, first, others)
   const moved = endBeforeMove(before, behind)
@@ -458,6 +461,9 @@ function apart(rest: string): Parted | null {
     !besides.test(rest.slice(first.end))
   return isOne ? { time: first, thing: `${before} ${behind}` } : null
 }
+
+/** "Marcar os voos em 1 de fevereiro" */
+const leadToDate = /\s+e[mn]$/iu
 
 /** "D'appeler maman à 18h, je lui ai promis" */
 const besides = new RegExp(`^\\s*(?:(?:${please})\\s*)?[,，]`, 'iu')
@@ -516,6 +522,8 @@ function speaksOfTime(thing: string): boolean {
   const says = (place: number, ...senses: readonly Sense[]) =>
     pieces[place]?.words.some(({ sense }) => senses.includes(sense)) ?? false
   // "Phone Dad in ten and again at six"
+  const isOfMonth = (place: number) =>
+    says(place - 1, 'in', 'on', 'next', 'number') || leadToMonth.test(pieces[place - 1]?.form ?? '')
   const isBareSpan = (place: number) =>
     says(place, 'in') && says(place + 1, 'number') && (!pieces[place + 2] || says(place + 2, 'and'))
   return pieces.some(
@@ -524,12 +532,15 @@ function speaksOfTime(thing: string): boolean {
       // "Every di and fr" and "am do" name days that only a model knows.
       (shortDays.test(pieces[place + 1]?.form ?? '') && (says(place, 'every', 'on', 'next') || onDay.test(form))) ||
       // "In May", and not "aunt May"
-      ((says(place, ...ofTime) || (says(place, 'month') && says(place - 1, 'in', 'on', 'next', 'number'))) &&
+      ((says(place, ...ofTime) || (says(place, 'month') && isOfMonth(place))) &&
         // Of a single Chinese sign nobody can tell: 天气 is the weather.
         !/^\p{Script=Han}$/u.test(form) &&
         !isOfThing({ start, end, said: {} }, thing)),
   )
 }
+
+/** "Die Flüge im Februar buchen, am 1. um 10": whose first that is, only a model knows. */
+const leadToMonth = new RegExp(`^(?:${beforeMonthAlone}|e[mn]|a)$`)
 
 /** "Am Abend davor", "la veille au soir" */
 const ofDayBefore = /^(?:davor|vorher|zuvor|(?:la )?veille|prima|anterior)(?!\p{L})/iu

@@ -73,14 +73,15 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
 async function sum(asked: Asked, written: string): Promise<Dispatch> {
   const { chat, text, said } = asked
   // A model that has written what is to be summed up has understood it: "what's on Friday, and what have I spent today?"
-  const question = logQuestion(written || text, said) ?? (written ? questionAsWritten(written, text, said) : null)
+  const meant = logQuestion(written || text, said) ?? (written ? questionAsWritten(written, text, said) : null)
   // Who has never logged what they spend, and gets a mail for each payment, is answered from there.
-  const isInMail = question?.metric === 'budget' && !lifeLog98List().some(({ kind }) => kind === 'budget')
+  const isInMail = meant?.metric === 'budget' && !lifeLog98List().some(({ kind }) => kind === 'budget')
   if (isInMail && connState76('gmail') === 'connected') return { handled: false }
   // "I spend 300 a month, is that normal?" asks nothing of what is logged.
-  if (!question) return { handled: false }
-  const each = questionsIn(question, written || text)
-  if (each.length > 1) return say(chat, each.map((one) => answerFrom(lifeLog98List(), one, said)).join('\n\n'))
+  if (!meant) return { handled: false }
+  const each = questionsIn(meant, written || text, text)
+  const [question = meant, ...more] = each
+  if (more.length > 0) return say(chat, each.map((one) => answerFrom(lifeLog98List(), one, said)).join('\n\n'))
   const unread = isUnlisted(text) ? spentUnread(lifeLog98List(), question) : ''
   if (unread) {
     const otherwise = answerFrom(lifeLog98List(), { ...question, about: '' }, said)

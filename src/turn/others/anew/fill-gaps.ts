@@ -7,7 +7,8 @@ import { beforeWhat, timesIn } from '#rules/asks/reminder-asks'
 import { listed } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
 import { inFigures } from '#rules/records/spoken-numbers'
-import { dayOf, instantIn, wallTimeOf } from '#rules/time/calendar'
+import { dayOf, instantIn, partsIn, wallTimeOf } from '#rules/time/calendar'
+import { aheadIn, namesMonth } from '#rules/time/periods'
 import { reminderNamed } from '#schedule/reminders-here'
 import { lastRead, longestMatter, nameRead } from '#turn/orders/as-read'
 import { toldOf } from '#turn/others/anew/answer-meant'
@@ -43,6 +44,7 @@ import { turnSays } from '#turn/says'
 import { withPlace as behind, placeTold, withoutPlaces } from '#understand/place-read'
 import { tellsThatAndMore } from '#understand/told-before'
 import { ordersIn, type Written } from '#wishes/blocks'
+import { saying } from '#wishes/patterns'
 import { says } from '#wishes/said'
 import type { Found } from '#wishes/wish'
 
@@ -254,9 +256,17 @@ const isDayOf = ({ order: { wish, found } }: Gap): boolean => wish.name === 'edi
 function lastDay(gap: Gap): string {
   const { value, first, own, turn } = gap
   const isThen = [value, value.replace(/^<\S+ /, '<')].some(isPointing)
-  const read = timesIn(own).some(hasDay) ? '' : dayRead(turn.chat, isThen ? '' : asPointed(value))
+  const read = hasOwnEnd(own) ? '' : dayRead(turn.chat, isThen ? '' : asPointed(value))
   return read || (dayOf(first) ? first : textBy()(gap))
 }
+
+/** "5 kilos less until Easter", "25 weddings next year": no day that was told of something else. */
+const hasOwnEnd = (own: string): boolean =>
+  timesIn(own).some(hasDay) ||
+  namesMonth(own) ||
+  feasts.test(own) ||
+  aheadIn(own, partsIn(Date.now(), userZone())) !== null
+const feasts = saying('feasts')
 
 /** "Log that as spending": only a number can be logged. */
 function entry(given: Gap): string {

@@ -74,7 +74,10 @@ const bare = (line: string): string =>
 /** Small models talk, make things up and leave out what turns the sense. */
 function isTitleOf(title: string, read: string, own: string): boolean {
   const sentence = closest(title, sentencesOf(read))
+  // "Remind me the evening before, that I eat nothing": that “nothing” is the user's own.
+  const isOwn = denies(title) && denies(closest(title, own.split(eachClause)))
   const isTurned =
-    denies(title) !== denies(closest(title, sentence.split(eachClause))) || depends(title) !== depends(sentence)
+    (!isOwn && denies(title) !== denies(closest(title, sentence.split(eachClause)))) ||
+    depends(title) !== depends(sentence)
   return title.length <= longestTitle && isHeard(title, `${read}\n${own}`) && !isTurned
 }
