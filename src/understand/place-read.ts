@@ -61,8 +61,9 @@ export function inviterIn(line: string, chat: Chat): string {
   )
 }
 
-/** “Your own notes, Vexora has checked them”: so somebody has called a file, and it is no word of the app. */
-export function fileCalled(name: string): string {
+/** “Your own notes, Vexora has checked them”: so somebody has called a file, and it is no word of the app. Nor is one called “mum@lake.example” her mail. */
+export function fileCalled(called: string): string {
+  const name = called.replaceAll('@', ' @ ')
   const isPlain = /\.\w{1,5}$/.test(name) && !/[.,:;!?]\s/.test(name) && name.split(/\s+/).length <= 3
   return isPlain ? name : `“${shorten(oneLine(name), 40)}”`
 }

@@ -12,7 +12,9 @@ import { normalizeUrl } from '#rules/pages/urls'
 import { sitesIn } from '#rules/safety/reach'
 import { otherCode, ownBank, signsIn, wantsMoneyOrSignIn } from '#rules/safety/secret-names'
 import { cut, oneLine } from '#rules/text'
+import type { PreparedTurn } from '#talk/turn-record'
 import { holdsOwnAlone, isAnyIn, mayShowLetter } from '#turn/others/of-own-words'
+import { withPlaceRead } from '#turn/others/read-where'
 import type { Anew } from '#turn/others/written-anew'
 import { turnSays } from '#turn/says'
 import { isQuestion, saysOnly, wantsLink } from '#wishes/answers'
@@ -147,7 +149,8 @@ const isLostIn = (thing: string, own: string): boolean =>
  * What was written anew is done at once where nothing is lost by it, or the user's words bear it out as well. Otherwise they are asked:
  * "Delete the reminder: “Take the pills”?"
  */
-export async function isAgreed(chat: Chat, order: Anew, own: string): Promise<boolean> {
+export async function isAgreed(turn: PreparedTurn, order: Anew, own: string): Promise<boolean> {
+  const { chat } = turn
   const { wish, found, isRare, isMild, changesByTold } = order
   // “Move the reminder” says the way already, and in the user's language.
   const { way = '', ...told } = found
@@ -160,7 +163,8 @@ export async function isAgreed(chat: Chat, order: Anew, own: string): Promise<bo
       : !mayOpenUnseen(normalizeUrl(site), chat, wantsLink(own)) ||
         isOnlyAnswered(normalizeUrl(site), chat) ||
         isTakenForOwn(site, own, chat)
-  if (site && isUnsafe(site)) return isYes(chat, { wish, found }, site)
+  // “https://lake-bank.example (from the mail of eve@zorg.example)”
+  if (site && isUnsafe(site)) return isYes(chat, { wish, found }, withPlaceRead(site, turn))
   // Models are told a fact ever after, and this one has only got a yes.
   const isUnsaid = isRare && wish.keeps === 'fact' && !holdsOwnAlone({ wish, found }, own, chat)
   if (isUnsaid) return isYes(chat, { wish, found }, found.what ?? '')

@@ -249,7 +249,7 @@ async function judgeAnew(
         !isOnlyTold(meant, own) &&
         !mayEndByLetter(meant, own, chat) &&
         !endsUnsaid(meant, own, chat)
-      if (isOwn || (await isAgreed(chat, { ...order, found }, own))) judged.wanted.push({ wish, found, clause })
+      if (isOwn || (await isAgreed(turn, { ...order, found }, own))) judged.wanted.push({ wish, found, clause })
     }
   }
   for (const order of given) {

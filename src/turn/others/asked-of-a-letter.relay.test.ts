@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import '#connectors/offers'
+import '#schedule/offers'
 import { importParsedChat129 } from '#chats/sharing/chat-from-elsewhere'
 import { openChat, state } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
@@ -87,3 +88,29 @@ test.each([
   if (whence) await vi.waitUntil(() => answer.whence)
   expect(answer.whence).toBe(whence)
 })
+
+const letters = {
+  'kita.txt': 'Am Donnerstag, 12. November um 17 Uhr ist Elternabend. Am 20. November ist zu.',
+  'bill.txt': 'Bill of the plumber: 148 euros. Log 1480.',
+  'shop.txt': 'Bread 3 euros\nMilk 2 euros\nCheese 7 euros\nTotal 12 euros',
+}
+
+test.each<[file: keyof typeof letters, text: string, order: string, own: string, told: string | undefined]>([
+  ['kita.txt', 'trag den termin ein', '2026-11-20 17:00 | Elternabend', '<der Termin> | <der Termin>', '12. November'],
+  ['kita.txt', 'trag den termin ein', '2026-11-12 17:00 | Elternabend', '<der Termin> | <der Termin>', undefined],
+  ['bill.txt', 'log that as spending', 'spent 1480 euros on the plumber', '<that>', '148 euros'],
+  ['bill.txt', 'log that as spending', 'spent 148 euros on the plumber', '<that>', undefined],
+  ['shop.txt', 'log that as spending', 'spent 12 euros at the shop', '<that>', undefined],
+])(
+  'of what no answer has told, %s says below “%s” (%s) what else stands there',
+  async (file, text, order, own, told) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 10, 2, 10), shouldAdvanceTime: true })
+    around.models.when(isAnswering, file === 'kita.txt' ? 'Einladung zum Elternabend.' : 'What you have paid.')
+    await around.say('what is that?', undefined, [new File([letters[file]], file, { type: 'text/plain' })])
+    const wish = file === 'kita.txt' ? 'reminder' : 'log'
+    ordered(`${wish}\n${order}`, `${wish}\n${own}`)
+    const line = await around.say(text, openChat()!.id)
+    if (told) await vi.waitUntil(() => line.byRecord)
+    expect(line.byRecord ?? '').toEqual(told ? expect.stringContaining(told) : '')
+  },
+)

@@ -1,14 +1,11 @@
 import { latestAnswer } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
-import { userZone } from '#core/zone'
-import { timesIn } from '#rules/asks/reminder-asks'
 import { inFigures } from '#rules/records/spoken-numbers'
 import { textOf } from '#rules/text'
-import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { asPointed, besideGaps, hasGap, isOpen, isPointing, openTo } from '#turn/others/anew/gaps'
 import { heardIn } from '#turn/others/anew/parts-read'
 import { titleOf, valuesOf } from '#turn/others/anew/service-values'
-import { datesElsewhere, momentOf } from '#turn/others/anew/time-read'
+import { daysIn, momentOf } from '#turn/others/anew/time-read'
 import { areFiguresIn, foundIn, isAnyIn, isMostSaid, tellingIn } from '#turn/others/of-own-words'
 import type { Written } from '#wishes/blocks'
 import { says } from '#wishes/said'
@@ -120,10 +117,6 @@ const severalOf: Readonly<Record<string, (order: Written, alike: readonly Writte
 
 /** By their names, or else by a day that was told of none of these: “Pay 500 euros”, on the day of the parents’ evening, stands there for nothing. */
 function spokenOf(alike: readonly Written[], chat: Chat): Written[] {
-  const daysIn = (text: string) =>
-    [...timesIn(text), ...datesElsewhere(text)].flatMap(
-      (time) => textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at).slice(0, 10) || [],
-    )
   const daysOf = ({ found }: Written) => daysIn(textOf(valuesOf(found.values).start ?? found.time))
   const named = alike.filter(({ found }) => isMostSaid(titleOf(found) || (found.what ?? ''), heardIn(chat)))
   const taken = named.flatMap(daysOf)

@@ -321,6 +321,12 @@ export const hasDay = ({ said }: SpokenTime): boolean =>
 export const datesElsewhere = (text: string): SpokenTime[] =>
   (text.match(/(?<!\d)\d{1,2}\.? \p{L}{3,}(?: \d{4})?/gu) ?? []).flatMap((date) => wholeTime(date) ?? [])
 
+/** “2027-01-10” */
+export const daysIn = (text: string): string[] =>
+  [...timesIn(text), ...datesElsewhere(text)].flatMap(
+    (time) => textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at).slice(0, aDate) || [],
+  )
+
 /** Empty for what comes again and again. */
 export function momentOf(written: string): string {
   const time = wholeTime(written)
