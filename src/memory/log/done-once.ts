@@ -1,14 +1,17 @@
+import { userZone } from '#core/zone'
 import { countedNow, isCounted } from '#memory/log/latest-logged'
 import type { Candidate } from '#memory/log/life-log'
 import { sharedWords } from '#memory/log/life-sums'
+import { hourWritten } from '#memory/log/log-as-written'
 import { endsAsQuestion, logIt, today } from '#memory/log/log-words'
 import { restOf } from '#memory/notes/rest-of-sentence'
 import { isCapable } from '#models/is-set-up'
+import { timesIn } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
 import { metricNamed } from '#rules/records/measures'
 import { begunLarge, oneLine } from '#rules/text'
-import { dayText } from '#rules/time/calendar'
-import { dayNamedIn } from '#rules/time/periods'
+import { dayText, partsIn } from '#rules/time/calendar'
+import { dayNamedIn, withoutDates } from '#rules/time/periods'
 import { isDoneOf, isQuestion, tellsDone } from '#wishes/answers'
 import { saying, sayingFirst, sayingOf } from '#wishes/patterns'
 import { is, type Piece, said, says } from '#wishes/said'
@@ -18,16 +21,27 @@ import { is, type Piece, said, says } from '#wishes/said'
  * are something else.
  */
 export function doneOnce(order: string, message: string): Candidate | null {
+  const hour = hourDone(order, message)
   // "Physio exercises this morning": its day stands in the message.
-  const written = withoutDay(order)
+  const written = withoutDay(hour ? withoutDates(order) : order)
   const isNamed =
     /\p{L}{3}/u.test(written) && !/\d/.test(written) && !metricNamed(written) && written.length <= longestDeed
   if (!isNamed || endsAsQuestion.test(message) || (isSpan(order) && !isToldToKeep(message))) return null
-  const isTold = tellsOnce(message) || tellsItDone(written, message) || isDeed(written, order, message)
+  const isTold = hour !== '' || tellsOnce(message) || tellsItDone(written, message) || isDeed(written, order, message)
   if (!isTold && !countsOne(written, message) && !isOneMore(written, message)) return null
   const name = (!isTold && restOf(written, [])) || written.trim()
   const day = dayNamedIn(message, today()) ?? today()
-  return { kind: 'health', metric: begunLarge(name), value: 1, date: dayText(day) }
+  return { kind: 'health', metric: begunLarge(name), value: 1, date: dayText(day), ...(hour && { note: hour }) }
+}
+
+/** "Temp 38.4, paracetamol at half two": when the next one is due hangs on it. Empty for an hour that is still to come, as that of the dentist. */
+function hourDone(order: string, message: string): string {
+  const hour = hourWritten(order)
+  const [clock] = hour ? timesIn(order).flatMap(({ said }) => said.clock ?? []) : []
+  const { h, mi } = partsIn(Date.now(), userZone())
+  const isOver = clock !== undefined && clock.h * 60 + clock.mi <= h * 60 + mi
+  const isTold = timesIn(message).some(({ said }) => said.clock) && !says(message, 'not', 'no', 'remind')
+  return (isOver || dayNamedIn(message, today()) !== null) && isTold ? hour : ''
 }
 
 /** "A terrible day", "schöner Abend": nobody has done that. "This morning" and "ce matin" only say when. */

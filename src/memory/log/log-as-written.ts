@@ -59,7 +59,7 @@ function logOfOne(given: string, typed: string): LogOrder | null {
   const entries = order.entries.map((entry) => {
     const meant = asMeasured(entry, said, written) ?? inMoneySaid(asPaid(entry, said, message), message)
     const isIncome = meant.kind === 'budget' && cameIn(meant, written, message)
-    const [, hour] = (meant.kind === 'health' && order.entries.length === 1 && atHour.exec(written)) || []
+    const hour = meant.kind === 'health' && order.entries.length === 1 && hourWritten(written)
     const note = hour ? { note: [meant.note, hour].filter(Boolean).join(', ') } : {}
     const own = day && measureOf(meant.metric ?? '')?.isState ? dayOfFigure(message) : day
     return { ...(isIncome ? asIncome(meant) : meant), ...note, ...(own && { date: dayText(own) }) }
@@ -104,6 +104,7 @@ const partOfSum = new RegExp(
 /** "5 ml of syrup at 15:50": when the next one is due hangs on it. "1 km in 4:32" has no hour, nor has "at 5:05 a km". */
 const atHour =
   /(?<!\p{L})(?:at|um|gegen|a las|à|alle|às|as|a|vers)\s(\d{1,2}(?::\d{2}(?:\s?[ap]m)?|\s?h(?:\d{2})?))(?![\d:\p{L}]|\s?(?:an?|the|per|pro|je|den|por|el|par|le|al|ao|o|\/|min)(?!\p{L}))/iu
+export const hourWritten = (written: string): string => atHour.exec(written)?.[1] ?? ''
 
 const valuesIn = (text: string) =>
   [pressureIn(text) ?? amountsIn(withoutDates(text), true)].flat().map(({ value }) => value)

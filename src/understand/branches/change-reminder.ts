@@ -23,6 +23,7 @@ import {
   comesAlike,
   comesTooOften,
   daysLeft,
+  daysOfRun,
   hoursIn,
   isUnread,
   keepOnly,
@@ -62,6 +63,8 @@ export const change: Act = async (asked, task, wish) => {
   const { chat, said, text: message } = asked
   const { text = '', isOneTime } = wish
   const tell = scheduleSays(said)
+  const days = isOneTime ? null : daysOfRun(wish.when ?? '', task)
+  if (days) return changeTimes(asked, task, wish.when!, days)
   const last = isOneTime ? null : lastDayAtSameHours(task, wish.when ?? '')
   if (last) return endOn(asked, task, last)
   const isSeries = Boolean(task.copy?.rule) && !isOnce(task.copy?.rule)

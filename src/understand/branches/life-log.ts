@@ -155,7 +155,9 @@ async function log(asked: Asked, what: string, order = ''): Promise<Dispatch> {
   const { written, place } = placeApart(order, asked)
   const says = memorySays(said)
   const once = doneOnce(written, text)
-  const found = logAsWritten(written, text) ?? logOrder(text, what) ?? (once && { entries: [once] })
+  // What has its hour is none of the other figures in the message.
+  const isOnce = once?.note !== undefined
+  const found = logAsWritten(written, text) ?? (isOnce ? null : logOrder(text, what)) ?? (once && { entries: [once] })
   if (!found) return say(chat, says('log.how'))
   const due = found.entries.every(({ kind }) => kind === 'budget') ? dueToPay(text) : ''
   if (due) {

@@ -297,6 +297,18 @@ export function hoursIn(when: string, { copy }: Task): SpokenTime | null {
   return [time, rhythmIn(rhythm)?.time].find((one) => one?.said.moreClocks) ?? null
 }
 
+/**
+ * "Monday, Tuesday and Friday until the 18th", of three shifts that each come once: they are set anew, at the hour that they have. Null for anything else.
+ */
+export function daysOfRun(when: string, task: Task): SpokenTime | null {
+  const all = wholeOf(task)
+  const spoken = wholeTime(lastDayOf(when)?.rest ?? when)
+  const isOfDays = spoken !== null && !spoken.said.every && (spoken.said.weekdays?.length ?? 0) > 1
+  if (!isOfDays || all.length < 2 || !all.every(({ copy }) => isOnce(copy?.rule))) return null
+  const { h, mi } = partsIn(task.nextTs ?? Date.now(), userZone())
+  return { ...spoken, said: { clock: { h, mi, isExact: true }, ...spoken.said } }
+}
+
 /** Ten days of pills are ten, also at other hours. */
 function withLastDay(when: string, task: Task): string {
   const all = wholeOf(task)
@@ -323,7 +335,7 @@ export const changeTimes = async (
   const said = { ...spoken.said, ...(isSameSeries && { every: 'day' as const }) }
   const args = ruleArgumentsOf({ ...spoken, said }, Date.now(), userZone())
   const given = args && (isSameSeries ? { ...old, time: args.time } : args)
-  const times = given && (untilLastDay(given, withLastDay(when, task), '', Date.now())?.times ?? given)
+  const times = given && (untilLastDay(given, args.at ? when : withLastDay(when, task), '', Date.now())?.times ?? given)
   if (!copy || !times) return say(chat, tell('unclearTime', { said: when }))
   const goBack = wayBack([task])
   const { text: words = title, kind = 'reminder', chatId = null, extra, serverKind } = copy
