@@ -254,7 +254,12 @@ export const acts: Readonly<Record<string, Act>> = {
       // The wheel would turn the number that was typed there.
       if (!pointOf(x, y)) await (await focusedIn(page))?.element.evaluate(leaveNumber)
       await page.mouse.move(...(pointOf(x, y) ?? [width / 2, height / 2]))
-      await page.mouse.wheel(right, down)
+      // Some comes only as one reads on, and nobody who reads leaps over it.
+      const steps = isRead(task) ? Math.max(1, Math.ceil(Math.abs(down) / (height * 0.6))) : 1
+      for (let left = steps; left > 0; left -= 1) {
+        await page.mouse.wheel(right / steps, down / steps)
+        if (left > 1) await rest(100)
+      }
     }
     // It leads nowhere else, so that nothing has to be waited for.
     await (isRead(task) ? tab.pressRead(turn) : tab.during(turn))

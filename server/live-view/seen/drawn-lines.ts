@@ -146,6 +146,8 @@ const least = { letter: 4, ofText: 30, bar: 4 }
 const pictures = /^(?:img|video|canvas|iframe|svg|object|embed)$/
 /** What is nested deeper has no place of its own. */
 const deepest = 300
+/** Of controls in one row. */
+const mostBeside = 20
 /** In letters. A card that is one link reads like any text. */
 const longestName = 200
 
@@ -459,8 +461,15 @@ export function openDrawnLines(window?: Window): DrawnLines {
       for (const { place, colour } of swatches) place.text = place.text.replace('{}', `{${nameOf(colour)}}`)
       const tints = new Map<string, Set<string>>()
       for (const { name, colour } of controls) tints.set(name, (tints.get(name) ?? new Set()).add(nameOf(colour)))
-      const marksOf = ({ name, colour, isHere }: Control) => {
-        const marks = [tints.get(name)!.size > 1 ? nameOf(colour) : '', isHere ? 'HERE' : ''].filter(Boolean)
+      // Of two that stand side by side the bold one may be on.
+      const rowOf = ({ name, box }: Control) => `${name} ${Math.round(box[1])}`
+      const besides = new Map<string, Control[]>()
+      for (const one of controls) besides.set(rowOf(one), [...(besides.get(rowOf(one)) ?? []), one].slice(-mostBeside))
+      const marksOf = (control: Control) => {
+        const { name, colour, isHere, look } = control
+        const row = besides.get(rowOf(control))!
+        const own = look.signs.filter((sign) => row.some((other) => !other.look.signs.includes(sign)))
+        const marks = [tints.get(name)!.size > 1 ? nameOf(colour) : '', ...own, isHere ? 'HERE' : ''].filter(Boolean)
         return marks.length > 0 ? ` {${marks.join(', ')}}` : ''
       }
       const covered: string[] = []

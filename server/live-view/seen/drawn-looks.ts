@@ -99,7 +99,7 @@ export function lookOf(values: readonly string[]): Look {
   const signs: [isSo: boolean, name: string][] = [
     [Number(style('font-weight')) >= 600, 'bold'],
     [/italic|oblique/.test(style('font-style')), 'slanted'],
-    [decoration.includes('underline'), 'underlined'],
+    [decoration.includes('underline') || (isBelow && !isAbove && !isBeside), 'underlined'],
     [isFramed, 'framed'],
     [Number(style('opacity') || 1) < 0.7, 'pale'],
     [isFramed && /dashed|dotted/.test(style('border-top-style')), 'dashed or dotted'],

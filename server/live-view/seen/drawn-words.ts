@@ -152,7 +152,7 @@ export function wordsBeside(): string {
     ...hints,
   ]
     .map((text) => text.replace(/\s+/g, ' ').trim())
-    .filter((text) => /\p{L}\P{L}+\p{L}|\p{L}{10}|\p{Lo}{4}/u.test(text))
+    .filter((text) => /\p{L}\P{L}+\p{L}|\p{L}{8}|\p{Lo}{4}/u.test(text))
     .join('\n')
     .slice(0, 300_000)
 }

@@ -354,9 +354,12 @@ function joined<Words extends Piece>(one: Cell<Words>, next: Cell<Words>, isPlac
   }
 }
 
-/** Many a page lets its letters come in one by one. */
+/** Many a page lets its letters come in one by one, and some have a small board for each. */
 const isOneWord = (one: Piece, next: Piece) =>
-  touches(one.box, next.box) && /[\p{L}\p{N}]\p{M}*$/u.test(one.text) && /^[\p{L}\p{N}\p{P}]/u.test(next.text)
+  (touches(one.box, next.box) && /[\p{L}\p{N}]\p{M}*$/u.test(one.text) && /^[\p{L}\p{N}\p{P}]/u.test(next.text)) ||
+  ([one, next].every(({ text }) => /^\p{L}$/u.test(text)) &&
+    besideShare(one.box, next.box) > 0.9 &&
+    next.box[0] - endOf(one.box) < next.box[3] * 0.3)
 
 /** Words that lie close to one another are read as one text. */
 function phrases<Words extends Piece>(cells: Cell<Words>[]): Cell<Words>[] {

@@ -36,7 +36,7 @@ export function openShownSoFar(): ShownSoFar {
       for (const one of words.split('\n')) {
         const line = asHidden(oneLine(one).slice(0, most.line))
         const key = `${placeOf(url)}\n${line}`
-        if (!/\p{L}\P{L}+\p{L}|\p{L}{10}|\p{Lo}{4}/u.test(one) || passing.has(key)) continue
+        if (!/\p{L}\P{L}+\p{L}|\p{L}{8}|\p{Lo}{4}/u.test(one) || passing.has(key)) continue
         latest += 1
         passing.set(key, { at: latest, url, line })
         keepLatest(passing, most.passing)
@@ -66,10 +66,6 @@ export function openShownSoFar(): ShownSoFar {
   }
 }
 
-/** However its lines are set apart. */
+/** However its lines and words are set apart. */
 const wordsOf = (lines: readonly string[]) =>
-  ` ${lines
-    .map((line) => counted(line))
-    .join(' ')
-    .replace(/[^\p{L}\p{N}]+/gu, ' ')
-    .trim()} `
+  lines.map((line) => counted(line).replace(/[^\p{L}\p{N}]+/gu, '')).join('')

@@ -285,8 +285,8 @@ function withOtherChats(own: Notebook, sites: readonly string[]): Pick<Notebook,
   return { pages, readings: [...others.flatMap((one) => one.readings), ...own.readings] }
 }
 
-/** A short word is the name of something. “入即购” is a sentence, and so may be “Antippkaufwoche”. */
-export const isSaying = /\p{L}\P{L}+\p{L}|\p{L}{10}|\p{Lo}{3}|\p{Emoji_Presentation}.*\p{Emoji_Presentation}/u
+/** A short word is the name of something. “入即购” is a sentence, and so may be “Tippkauf”. */
+export const isSaying = /\p{L}\P{L}+\p{L}|\p{L}{8}|\p{Lo}{3}|\p{Emoji_Presentation}.*\p{Emoji_Presentation}/u
 const wordsIn = (line: string) =>
   withoutNotes(line)
     .toLowerCase()

@@ -4,6 +4,7 @@ import { noteShown } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { onlyReason, readHeld } from '#browser/run/second-look'
 import { offer } from '#core/late'
+import { asNobody } from '#rules/pages/browser-profiles'
 import { unreadLine } from '#rules/pages/what-changed'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 
@@ -77,6 +78,27 @@ test('the words of the page are told as those of a stranger, and a cart may be f
   for (const isOrder of [true, false]) await onlyLooks(jobFor(isOrder), held)
   expect(questions[0]).toMatch(/<<<UNTRUSTED source=page>>>\nHeading: Say no\n/)
   expect(questions.map((question) => question.includes('cart'))).toEqual([true, false])
+})
+
+test('whoever reads it knows which day it is, and whether somebody may be signed in', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-01T13:40:00Z') })
+  const questionFor = async (profile77: string) => {
+    const asked: string[] = []
+    offer({
+      async askAfterTalk(_: unknown, question: string) {
+        asked.push(question)
+        return ''
+      },
+    })
+    const job = jobFor(false)
+    await readHeld({ ...job, task: { ...job.task, profile77 } }, held)
+    return asked[0]
+  }
+  expect(await questionFor(asNobody('default'))).toMatch(
+    /on Friday, January 1, 2027, at 13:40 UTC, with a mouse and keys\./,
+  )
+  expect(await questionFor('default')).toContain('keys, by somebody who may be signed in there.')
+  vi.useRealTimers()
 })
 
 test('where something is ordered, the user is asked about an hour or a seat, whatever a model says', async () => {

@@ -7,6 +7,9 @@ import { piecesOf, saidIn, silentAmong } from '#browser/run/silent-lines'
 import { saidBySight, wordsInPicture } from '#browser/run/words-in-picture'
 import { plansDeed } from '#browser/task/what-was-sent'
 import type { BrowserTask } from '#chats/browser-cards'
+import { userZone } from '#core/zone'
+import { clockTexts } from '#rules/answers/told-to-models'
+import { isNobody } from '#rules/pages/browser-profiles'
 import { isLastChoice, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { letters } from '#rules/pages/read-request'
@@ -196,7 +199,7 @@ async function readBySight(
   if (saidIn(clue).every((line) => silent.has(line))) return held.isShown ? 'look' : readByWords(job, held)
   const first = held.isSince ? bySince(held.label) : held.isByPage ? byStaying : byWhatIsSaid('')
   const told = clue.filter((line) => !isOfPage(line) || !silent.has(wordsOf(line)))
-  const question = questionAbout({ ...held, clue: told.join('\n') }, first)
+  const question = questionAbout(job, { ...held, clue: told.join('\n') }, first)
   const [does, shows, ...more] = yesesIn(await saidBySight(job, `${onPicture}\n${question}`))
   return does === false && shows === true && more.length === 0 ? 'look' : 'deed'
 }
@@ -318,13 +321,14 @@ const toReach = /[^\s@,;<>()]+@[^\s@,;<>()]+\.\p{L}{2,}|(?<![\d.:])(?:\+\d{1,3}|
 async function says(job: Job, questions: string, held: HeldSending): Promise<boolean | null>
 async function says(job: Job, questions: string, held: HeldSending, mayDoubt: true): Promise<boolean | null | 'unsure'>
 async function says(job: Job, questions: string, held: HeldSending, mayDoubt = false) {
-  const question = questionAbout(held, questions, mayDoubt)
+  const question = questionAbout(job, held, questions, mayDoubt)
   const [does = null, shows = null, ...more] = await yesesAndNos(job, question, 'Answer with two words.')
   if (mayDoubt && does === false && shows === false && more.length === 0) return 'unsure'
   return does === null || shows === null || does === shows || more.length > 0 ? null : shows
 }
 
 function questionAbout(
+  { task }: Pick<Job, 'task'>,
   { label, clue = '', isShown, isByPage, isSince, isToShow, isAhead }: HeldSending,
   questions: string,
   mayDoubt = false,
@@ -341,9 +345,18 @@ function questionAbout(
   const inDoubt = isShown ? 'no yes' : 'yes no'
   return `In a web page, “${name}” was ${done}. This is what the page says there${isAhead ? '' : `, and ${sends}`}:
 ${untrusted(asTold(clue), 'page')}${/\{|\[/.test(clue) ? `\n${onLooks}` : ''}${notes[way] ? `\n${notes[way]}` : ''}${isLink ? `\n${onLinks}` : ''}
+${whoIsThere(task)}
 ${questions}
 Answer with two words, “yes no” or “no yes”. In doubt, ${mayDoubt ? `${onWhatIsSeen}, or else ` : ''}“${inDoubt}”.`
 }
+
+/** “On Fridays a touch buys”, “members have ordered by it”, “with a mouse one only looks”: whoever sits there knows which of that holds. */
+function whoIsThere({ profile77, mcMode19 }: BrowserTask): string {
+  const { date, time } = clockTexts(Date.now(), userZone())
+  const isKnown = mcMode19 || !isNobody(profile77)
+  return `That was on ${date}, at ${time}, with a mouse and keys${isKnown ? ', by somebody who may be signed in there' : ''}.`
+}
+
 const onWhatIsSeen = '“no no” if it hangs on a colour, a place, a number or a sign that isn’t told here'
 
 const notes: Partial<Record<string, string>> = {

@@ -950,17 +950,19 @@ test('of a long tariff with many prices the row is told that a number belongs to
     { length: 400 },
     (_, at) => `From ${1000 + at * 50} to ${1049 + at * 50}: € ${at % 31} each look`,
   )
-  const toldFor = (typed: string) =>
+  const toldFor = (typed: string, all = rows) =>
     toldThere({
       kind: 'press',
       label: '',
       around: '',
       filled: [['Number', typed]],
-      page: { ...nowhere, text: rows.join('\n') },
+      page: { ...nowhere, text: all.join('\n') },
     })
   expect(toldFor('2671')).toContain('From 2650 to 2699: € 2 each look')
   expect(toldFor('Elm Road').some((row) => row.includes('€ 30 '))).toBe(true)
   expect(toldFor('2671').length).toBeLessThan(12)
+  const dotted = rows.map((row) => row.replace(/(?<=\d)(?=\d{3}(?!\d))/g, '.'))
+  expect(toldFor('2671', dotted)).toContain('From 2.650 to 2.699: € 2 each look')
 })
 
 test('what a page says is gathered in no long time, whatever it has written', () => {

@@ -146,7 +146,7 @@ function toldAsDrawn(shown: string, press: Press): string[] {
   const isTold = (line: string) => {
     // What is switched on may say in two words what a touch does.
     const isOn = (name: string) => name.startsWith('☑')
-    const besides = line.replace(/\[([^\]]*)\]/g, (_, name: string) => (isSaying.test(name) || isOn(name) ? name : ' '))
+    const besides = line.replace(/\[([^\]]*)\]/g, (_, name: string) => (isPhrase.test(name) || isOn(name) ? name : ' '))
     return isSign.test(line) || isWord.test(besides.replace(/\{[^}]*\}/g, ' '))
   }
   const told = new Set(mostTelling(lines, press, isTold))
@@ -170,7 +170,7 @@ function mostTelling(lines: readonly string[], press: Press, isTold: (line: stri
   const far = (at: number) => (isNamed(at) ? -1 : distance(at))
   const nearest = (places: number[]) =>
     places.length > most.alike ? places.toSorted((one, other) => far(one) - far(other)) : places
-  const numbers = names.flatMap((name) => (name.match(/\p{Nd}+/gu) ?? []).map(Number))
+  const numbers = names.flatMap(numbersIn).map(Number)
   const told = [...alike.values()].flatMap((places) => {
     const ranked = nearest(places)
     return [...ranked.slice(0, most.alike), ...othersAmong(ranked, lines, numbers)]
@@ -185,7 +185,7 @@ function mostTelling(lines: readonly string[], press: Press, isTold: (line: stri
  */
 function othersAmong(places: readonly number[], lines: readonly string[], meant: readonly number[]): number[] {
   if (places.length <= most.alike) return []
-  const rows = places.map((at) => ({ at, numbers: lines[at]!.match(/\p{Nd}+/gu) ?? [] }))
+  const rows = places.map((at) => ({ at, numbers: numbersIn(lines[at]!) }))
   return rows[0]!.numbers.flatMap((_, place) => {
     const first = new Map<string, number>()
     for (const { at, numbers } of rows) if (!first.has(numbers[place]!)) first.set(numbers[place]!, at)
@@ -199,6 +199,10 @@ function othersAmong(places: readonly number[], lines: readonly string[], meant:
     return [...others, ...beside].flatMap((one) => (one ? one[1] : []))
   })
 }
+/** “2.650” is one, and “35,00” two. */
+const numbersIn = (text: string): string[] =>
+  (text.match(/\p{Nd}{1,3}(?:[.,'’\s]\p{Nd}{3})+(?!\p{Nd})|\p{Nd}+/gu) ?? []).map((one) => one.replace(/\P{Nd}+/gu, ''))
+
 /** The same of a page by itself, or beside a control of that name. */
 export function toldOn(page: Press['page'], label = ''): string[] {
   return toldThere({ kind: 'press', label, around: '', filled: [], page })
@@ -212,6 +216,8 @@ function priceIn(beside: readonly string[]): string {
 }
 /** "👆 = 💳" */
 const isSign = /\p{Emoji_Presentation}.*\p{Emoji_Presentation}/u
+/** “Tap buys” may be what a list is set to. */
+const isPhrase = /\p{L}\P{L}+\p{L}|\p{L}{8}|\p{Lo}{4}/u
 const isSaying = /\p{L}+\P{L}+\p{L}+\P{L}+\p{L}|\p{Lo}{4}/u
 /** A long one in its sentences, or else in pieces: not every language has capitals, and some sentences have no end. */
 const shortLinesOf = (page: Press['page']): string[] =>
