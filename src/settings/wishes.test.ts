@@ -50,6 +50,22 @@ test.each([
 })
 
 test.each([
+  ...['make the text larger', 'make the font smaller please', 'Mach die Schrift größer', 'haz la letra más grande'],
+])('“%s” is said of the app', (text) => {
+  expect(ordered(text)).toEqual(['look'])
+})
+
+test.each([
+  ...[
+    'make the text larger in the header',
+    'make the background of the picture blue',
+    'How do I make the text larger in Word?',
+  ],
+])('“%s” is not', (text) => {
+  expect(ordered(text)).not.toContain('look')
+})
+
+test.each([
   'Open the settings',
   'Open your settings',
   'settings',

@@ -1,6 +1,6 @@
 import { findPlace } from '#chats/sharing/share-place'
 import { late } from '#core/late'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { settingNamed } from '#kit/settings-table'
 import { offerUndo } from '#kit/undo'
@@ -27,9 +27,13 @@ const lookIn = (words: string) => looks.find(([one]) => one.test(words))?.[1]
 
 /** On the scale of the slider in Appearance, which ends at 100. */
 const steps: readonly [words: RegExp, by: number][] = [
-  [/larg|bigg|größ|gross|gröss|grand|más|大/i, 20],
   [/small|klein|pequeñ|petit|piccol|menor|menos|小/i, -20],
+  [/larg|bigg|größ|aumen|gross|gröss|grand|gros|maior|más|大/i, 20],
 ]
+
+const isTextSize = (look: string) => !lookIn(look) && steps.some(([one]) => one.test(look))
+const holdsSomething = ({ files, imageUrl, content }: Message) =>
+  Boolean(files?.length || imageUrl) || content.includes('```')
 
 const drive = /(?<!\p{L})(?:dropbox|google[ -]?drive|my drive)(?!\p{L})/iu
 
@@ -136,9 +140,11 @@ export const wishes: Wish[] = [
     isHarmless: () => true,
     offer: 'Change the look',
     signs: ['look'],
-    sure: ['start look', 'look start', 'onto look'],
-    // What is being built has a look of its own.
-    isSure: ({ look = '' }, _, chat) => lookIn(look) !== undefined && !chat?.buildJob,
+    sure: ['start look', 'look start', 'onto look', 'make look'],
+    // What is being built has a look of its own, and so has a file or a picture.
+    isSure: ({ look = '', make }, _, chat) =>
+      !chat?.buildJob &&
+      (make === undefined ? lookIn(look) !== undefined : isTextSize(look) && !chat?.messages.some(holdsSomething)),
     isOwnAnswer: true,
     act({ look = '' }, chat) {
       const said = saidIn(chat)

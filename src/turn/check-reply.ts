@@ -30,7 +30,7 @@ import { intentShape74 } from '#talk/answer-intent'
 import { nothingDone } from '#talk/say'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { askAgain } from '#turn/ask-again'
-import { saysYesInVain, wantedNothing } from '#turn/orders/empty-yes'
+import { isListedInVain, saysYesInVain, wantedNothing } from '#turn/orders/empty-yes'
 import { answerInsteadOfNodding } from '#turn/orders/nods'
 import { areAllIn, isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/others/of-own-words'
 import { reachOf } from '#turn/others/what-models-may-reach'
@@ -244,7 +244,7 @@ function isToldThere({ beside, chat, text }: AnsweringTurn, reply: string): bool
 
 async function denyYes(turn: AnsweringTurn, reply: string): Promise<string | null> {
   const isThere = reply.length < shortClaim && isToldThere(turn, reply)
-  const isVain = !isMedia(turn) && !isThere && (await saysYesInVain(turn, reply))
+  const isVain = !isMedia(turn) && (isListedInVain(turn, reply) || (!isThere && (await saysYesInVain(turn, reply))))
   return isVain ? useless(turn, turnSays(heardIn(turn))('denied.order')) : null
 }
 

@@ -33,6 +33,7 @@ import { finishReply } from '#turn/finish-reply'
 import { untilSought } from '#turn/keep-sent-files'
 import { lookLast } from '#turn/last-look'
 import { doPutOff } from '#turn/orders/carry-out-orders'
+import { saysNothing } from '#turn/orders/nods'
 import { isSteered } from '#turn/others/of-own-words'
 import { lookIntoRecord } from '#turn/others/told-by-record'
 import { pillText149, type TurnOutcome, turnOutcome149 } from '#turn/sending/answer-in-other-chat'
@@ -64,7 +65,7 @@ export async function land(turn: AnsweringTurn): Promise<AnsweringTurn | 'ended'
   sayOnce(turn)
   settleBlank(turn)
   settleLabel(turn)
-  if (!answer.__reused34 && !answer.__suppress20) commit(turn)
+  if (!answer.__reused34 && !answer.__suppress20 && !isNodBeside(turn)) commit(turn)
   unmarkPending(turn)
   end(turn, 'landed')
   return turn
@@ -146,6 +147,18 @@ function announce(chat: Chat, outcome: TurnOutcome): void {
   announceResult150(chat.id, outcome)
   announceReply(chat.id)
   setStatus(pillText149(outcome))
+}
+
+/** "Done — I will remind you today at 5:00 PM: Call Ann." needs no "All right." below it, with which a model answers what was said besides. */
+function isNodBeside({ answer, chat, message }: AnsweringTurn): boolean {
+  const isOfTurn = ({ role, turnId177, content, hidden71 }: Message) =>
+    role === 'assistant' && turnId177 === message?.id20 && content !== '' && !hidden71
+  return (
+    message?.id20 !== undefined &&
+    saysNothing(answer.content) &&
+    !carriesAnswer(answer, chat) &&
+    chat.messages.some(isOfTurn)
+  )
 }
 
 /** A service that breaks off in the middle leaves what had arrived, which is worth more than a failure line. */

@@ -41,7 +41,7 @@ export const log: Wish = {
         'Begin with the English word for it: “spent”, “earned”, “saved”, “ran”, “slept”, “weight”, “blood sugar”, “blood pressure”. Go on in the words of the user.',
       dayNamedIn(message, today()) && 'What is to be logged for another day than today names it.',
       // Only a model knows that the user is in Turin this week.
-      tellsBarePrice(message) && `An amount counts as ${usualCurrency()}, unless you name another currency.`,
+      tellsBarePrice(message) && `An amount counts as ${usualCurrency(message)}, unless you name another currency.`,
     ]
       .filter(Boolean)
       .join(' '),

@@ -5,16 +5,24 @@ import { unitOf } from '#memory/log/life-sums'
 import { toldTongue } from '#rules/language/languages'
 import { currencyOf, regionOf } from '#rules/language/region'
 
-/** That of the place where they are, as far as the device tells. */
-const currencyHere = (): string => currencyOf(regionOf(userZone(), navigator.languages))
+/**
+ * That of the place where they are, as far as the device tells. A browser that tells no place says that it is American: who writes German to it
+ * spends no dollars.
+ */
+function currencyHere(text = ''): string {
+  const [zone, { languages }] = [userZone(), navigator]
+  const isAnywhere = regionOf(zone, []) === '' && languages[0] === 'en-US'
+  return isAnywhere && ofEuros.includes(toldTongue(text) ?? '') ? 'EUR' : currencyOf(regionOf(zone, languages))
+}
+const ofEuros = ['de', 'fr', 'it', 'es', 'pt', 'nl']
 
 /**
  * Whoever names none means the one they use: on a trip that of their last coffee, and back at home their own again. Who has paid in their own on
  * the same day has only ordered something from abroad.
  */
-export function usualCurrency(): string {
+export function usualCurrency(text: string = ''): string {
   const paid = lifeLog98List().filter((entry) => entry.kind === 'budget' || (entry.metric === 'income' && entry.unit))
-  const [last, here] = [paid.at(-1), currencyHere()]
+  const [last, here] = [paid.at(-1), currencyHere(text)]
   if (!last) return here
   const own = paid.filter((entry) => unitOf(entry) === here)
   const isBack = last.date !== todayKey104() || own.some(({ date }) => date === last.date)
@@ -23,7 +31,7 @@ export function usualCurrency(): string {
 
 /** "245 kr" is paid in the crowns that the user has, or else in those of their language: nobody's dollars are called so. */
 export function unnamedMoney(text: string): string {
-  const usual = usualCurrency()
+  const usual = usualCurrency(text)
   const isCrown = /\d\s?(?:kr|kroner)(?!\p{L})/iu.test(text) && !['SEK', 'NOK', 'DKK', 'ISK'].includes(usual)
   return isCrown ? (crowns[toldTongue(text) ?? ''] ?? 'SEK') : usual
 }
@@ -31,7 +39,7 @@ const crowns: Readonly<Record<string, string>> = { da: 'DKK', nb: 'NOK', no: 'NO
 
 /** "12,500 pesos" of somebody in Chile are no Mexican ones, and "$12" in Canada no American dollars. Whoever names the country means that. */
 export function ownMoney(code: string, text: string): string {
-  const own = currencyHere()
+  const own = currencyHere(text)
   const isVague = vague.some(([name, usual, all]) => name.test(text) && usual.includes(code) && all.includes(own))
   return isVague && !ofOneCountry.test(text) ? own : code
 }

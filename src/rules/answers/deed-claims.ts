@@ -426,8 +426,22 @@ const changedByOneself: readonly RegExp[] = [
 ]
 const changed: readonly RegExp[] = [
   ...changedByOneself,
-  claim('(?:is|are) now|has been|have been|(?:ist|sind) (?:jetzt|nun)|wurden?'),
+  claim('(?:is|are) (?:(?:all |back )?(?:on|off) )?now|has been|have been|(?:ist|sind) (?:jetzt|nun)|wurden?'),
+  claim(
+    '(?:est|sont) (?:maintenant|désormais)|ahora (?:es|son|est[áa]n?)|(?:es|son|est[áa]n?) ahora|(?:è|sono) ora|ora (?:è|sono)|agora (?:é|são|está|estão)|(?:é|são|está|estão) agora',
+  ),
 ]
+
+/** "Eggs are on the list now", "Die Eier stehen auf deiner Liste". "… of the largest ports" is none of the user's. */
+const listed = claim(
+  `(?:is|are|'s|'re|i(?:'ve| have)?(?: just| now| also)* (?:added|put)|added) [^.!?]{0,80}(?:on|to) (?:the|your) (?:\\p{L}+ ){0,2}list(?! of)|(?:steh(?:t|en)|ist|sind)(?: [^.!?]{1,60})? auf (?:der|deiner) \\p{L}*liste|est[áa]n?(?: [^.!?]{1,60})? en (?:la|tu) lista(?! de)|(?:est|sont)(?: [^.!?]{1,60})? sur (?:la|ta|votre) liste(?! d)|(?:è|sono)(?: [^.!?]{1,60})? nella (?:tua )?lista(?! d)|(?:è|sono)(?: [^.!?]{1,60})? sulla (?:tua )?lista(?! d)|est(?:á|ão)(?: [^.!?]{1,60})? na (?:tua |sua )?lista(?! d)`,
+)
+
+/** What stands on a list the app knows itself. */
+export const claimsListed = (reply: string): boolean =>
+  sentencesOf(reply.slice(0, opening).replaceAll('’', "'")).some(
+    (one) => listed.test(one) && !isAsked(one) && !isOffered(one),
+  )
 
 /** Said of a file that is at hand, whatever was to be done with it. */
 export function claimsChange(reply: string): boolean {

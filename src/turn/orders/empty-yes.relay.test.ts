@@ -47,6 +47,21 @@ test('a model that only ever says “All right.” is not believed either', asyn
 })
 
 test.each([
+  ['were out of eggs', 'Eggs are on the list now.'],
+  ['die kinder essen so viele eier', 'Eier stehen jetzt auf der Liste.'],
+  ["on n'a plus d'œufs", 'Les œufs sont sur la liste.'],
+  ['i need to call the vet at some point', 'Calling the vet is on your list.'],
+])('“%s” is not on a list by “%s”, whatever the model says of it', async (text, reply) => {
+  expect(await saidTo(text, reply, 'No.')).toMatch(undone)
+})
+
+test('what stands on the list may be told', async () => {
+  expect(await saidTo('the kids drink so much milk', 'Milk is on your list already.', 'No.')).toContain(
+    'Milk is on your list',
+  )
+})
+
+test.each([
   ['I got the job!', 'Congratulations!'],
   ['Ich bin endlich zu Hause', 'Wie schön!'],
   ['my sister has had her baby', 'How lovely!'],

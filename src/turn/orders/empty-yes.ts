@@ -1,16 +1,18 @@
 import { lastSaid, latestAnswer } from '#chats/messages/latest-answer'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
+import { state } from '#core/state'
 import { saidOutright } from '#memory/facts/learn-by-words'
+import { liveNotes } from '#memory/notes/notes'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
-import { claimsChange, claimsOrder, saysItCannot } from '#rules/answers/deed-claims'
+import { claimsChange, claimsListed, claimsOrder, saysItCannot } from '#rules/answers/deed-claims'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { isOfUser } from '#turn/of-user'
 import { isNod } from '#turn/orders/nods'
-import { isAnyIn, tellingIn, writtenIn } from '#turn/others/of-own-words'
+import { areAllIn, isAnyIn, tellingIn, writtenIn } from '#turn/others/of-own-words'
 import { hasActed } from '#turn/others/told-by-record'
 import { saysOnly, wantsWords } from '#wishes/answers'
 import { clausesOf, statesSomething } from '#wishes/clauses'
@@ -33,6 +35,15 @@ const takesUp = (reply: string, text: string): boolean =>
   !saysItCannot(reply) &&
   (claimsChange(reply) || isAnyIn(tellingIn(text), reply))
 const shortLine = 160
+
+/** "Were out of eggs" – "Eggs are on the list now": whether they are, nobody need ask a model. */
+export function isListedInVain(turn: AnsweringTurn, reply: string): boolean {
+  const text = writtenIn(turn, turn.text)
+  if (reply.length > shortLine || !claimsListed(reply) || wantsWords(text) || hasActed(turn)) return false
+  const there = [...liveNotes(state.notes74), ...state.tracked104.list].map((one) => Object.values(one).join(' '))
+  const things = tellingIn(reply).filter((word) => !says(word, 'list') && isAnyIn([word], text))
+  return things.length > 0 && !there.some((one) => areAllIn(things, one))
+}
 
 /**
  * Whether a reply reads as if an order had been carried out that nobody has touched: "All right." to “and butter”, right after a list. Such a

@@ -2,6 +2,7 @@ import { isPlumbingReply } from '#models/reply-guards'
 import { oneLine } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { askAgain } from '#turn/ask-again'
+import { saysOnly } from '#wishes/answers'
 import { eachSayingOf } from '#wishes/patterns'
 
 const nods = new RegExp(`^¡?(?:${eachSayingOf('nods')})[ .!。！]*$`, 'iu')
@@ -26,3 +27,8 @@ export function isNod(text: string): boolean {
   const line = oneLine(text)
   return line.length <= 42 && nods.test(line)
 }
+
+/** Also "All right." and "Va bene!" A mere "Yes." may answer a question. */
+export const saysNothing = (text: string): boolean =>
+  isNod(text) || (saysOnly(text, 'yes', 'praise') && !isAnswer.test(text))
+const isAnswer = /^\W*(?:yes|yeah|yep|ja|s[ií]|oui|sim|是|对)[\s.!。！]*$/iu

@@ -120,7 +120,7 @@ export const it = {
   qr: `codice qr, qr`,
   password: `password, parola d'ordine`,
   agenda: `cosa ho, che cosa ho, ho qualcosa, cosa c'è, cosa ho in programma, che cosa ho in programma, ho qualcosa in programma, che impegni ho, ho impegni`,
-  look: `modalità scura, modalità chiara, modalità notte, tema scuro, tema chiaro, sfondo, schermo`,
+  look: `modalità scura, modalità chiara, modalità notte, tema scuro, tema chiaro, sfondo, schermo, testo più grande, testo più piccolo, caratteri più grandi, caratteri più piccoli, carattere più grande, ingrandisci il testo, ingrandisci i caratteri`,
   settings: `impostazioni, preferenze`,
   ownPlace: `segnalare un bug, segnalare un errore, segnalare un problema, versione più recente, versione più nuova, versione di te, versione di vexora, versione di questa app, schermata home, schermata principale, installarti, installare vexora, installare questa app, chiave api, api key, la mia approvazione, il mio permesso, il mio consenso, il mio ok, chat temporanea, chat privata, in incognito, chat archiviate, scorciatoie, scorciatoie da tastiera, dalla mia fotocamera, parlarti, parlare con te, invece di scrivere, a mani libere`,
   agent: `agente, agenti`,

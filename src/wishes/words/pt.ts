@@ -120,7 +120,7 @@ export const pt = {
   qr: `código qr, qr`,
   password: `senha, senhas, palavra-passe`,
   agenda: `o que tem, o que temos, tem algo, tem alguma coisa, o que tenho, o que eu tenho, tenho algo, tenho alguma coisa`,
-  look: `modo escuro, modo claro, modo noturno, tema escuro, tema claro, fundo, tela, ecrã`,
+  look: `modo escuro, modo claro, modo noturno, tema escuro, tema claro, fundo, tela, ecrã, letra maior, letra menor, texto maior, texto menor, letras maiores, fonte maior, aumenta a letra, aumente a letra`,
   settings: `configurações, definições, preferências, ajustes`,
   ownPlace: `relatar um erro, relatar um problema, reportar um erro, reportar um problema, reportar um bug, relatar um bug, versão mais nova, versão mais recente, versão do vexora, versão deste app, tela inicial, ecrã inicial, ecrã principal, te instalar, instalar-te, instalar o vexora, instalar este app, chave api, chave de api, api key, minha aprovação, minha permissão, minha autorização, conversa temporária, chat privado, conversa privada, modo anônimo, conversas arquivadas, atalhos, atalhos de teclado, pela minha câmera, falar com você, falar contigo, em vez de digitar, em vez de escrever, mãos livres`,
   agent: `agente, agentes`,
