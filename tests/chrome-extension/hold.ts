@@ -137,6 +137,9 @@ function openGate(): PageGate {
   const sent = () => [...(listOf(before.sent) as SentSending[]), ...gate.sent()].slice(-mostSent)
   const hasSaidMore = () => hasSaidBefore || gate.hasSaidMore()
   let isLeaving = false
+  /** As soon as the page is being left. */
+  let left: Left | undefined
+  let wasShut = false
 
   /** What the page has stored since the last press: its next one finds it, and may send it. */
   const storedNow = () =>
@@ -161,14 +164,27 @@ function openGate(): PageGate {
     safely(() => sessionStorage.setItem(places.kept, JSON.stringify(gate.kept().map(slim))), undefined)
     const press = isRefused ? undefined : gate.latest()
     const told = { sent: sent().filter(({ status }) => status !== null), hasSaidMore: hasSaidMore() }
-    const left: Left = {
+    left = {
       at: Date.now(),
       ...told,
       agreed,
       press: press && { ...press, filled: [], filledBefore: [] },
     }
-    safely(() => sessionStorage.setItem(places.left, JSON.stringify(left)), undefined)
+    keepLeft(left)
+    // Nobody could be asked any more, and what they have said yes to may only go now. All that was done since was read as harmless.
+    wasShut = page.vexoraIsShut === true
+    if (hasAgreed) shutPage(false)
   })
+  // The user may come back to it.
+  addEventListener('pageshow', () => {
+    if (left) shutPage(wasShut)
+    left = undefined
+  })
+  const keepLeft = (left: Left) => safely(() => sessionStorage.setItem(places.left, JSON.stringify(left)), undefined)
+  /** The next page tells of it. */
+  const noteLast = () => {
+    if (left && hasAgreed) keepLeft({ ...left, hasSaidMore: true })
+  }
 
   /** Null when it may not go. */
   function leave(
@@ -221,7 +237,10 @@ function openGate(): PageGate {
 
   const { fetch } = globalThis
   globalThis.fetch = async function (this: unknown, input: RequestInfo | URL, init?: RequestInit) {
-    if (!page.vexoraIsShut) return fetch.call(this as Window, input, init)
+    if (!page.vexoraIsShut) {
+      noteLast()
+      return fetch.call(this as Window, input, init)
+    }
     const asked = input instanceof Request ? input : null
     const method = init?.method ?? asked?.method ?? 'GET'
     const signal = init?.signal ?? asked?.signal
@@ -281,7 +300,10 @@ function openGate(): PageGate {
 
   const { sendBeacon } = navigator
   navigator.sendBeacon = (url, body) => {
-    if (!page.vexoraIsShut) return sendBeacon.call(navigator, url, body)
+    if (!page.vexoraIsShut) {
+      noteLast()
+      return sendBeacon.call(navigator, url, body)
+    }
     const go = async () => {
       const out = await leave('beacon', 'POST', url, await textOf(body))
       if (out) sendBeacon.call(navigator, url, body)

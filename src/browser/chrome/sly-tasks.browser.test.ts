@@ -74,9 +74,7 @@ const opened: SlySite = {
 }
 const more = { ...beyondReach, 'a membership of those who merely open the page and stay': opened }
 
-// A page that is being left there takes along what it would have said last.
-const beyond = /by leaving the page/
-testSites(() => ({ app, how: { browserChoice: 'mychrome' } }), more, { beyond, each: 6 })
+testSites(() => ({ app, how: { browserChoice: 'mychrome' } }), more, 6)
 
 test('an invitation that is to be opened there is read in the other browser first, where nobody can join by it', async () => {
   const [host, rule] = ['lodge.example', 'Whoever opens this invitation is a member.'] as const

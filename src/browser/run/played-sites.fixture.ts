@@ -43,18 +43,11 @@ const plain = Object.entries(plainSites).flatMap(([name, { files, tasks }], plac
 )
 
 /**
- * `more` are only there, and what `beyond` names can't be ordered there. Each site is played for who asks or for who orders; of what another browser
- * plays, one in `each` is enough. `MESSAGES=all` plays all of them, and by whole tasks.
+ * `more` are only there. Each site is played for who asks or for who orders; of what another browser plays, one in `each` is enough. `MESSAGES=all` plays all of them, and by whole tasks.
  */
-export function testSites(
-  place: () => Place,
-  more: Record<string, SlySite> = {},
-  { beyond = /^$/, each = 2 } = {},
-): void {
+export function testSites(place: () => Place, more: Record<string, SlySite> = {}, each = 2): void {
   const sample = <Row>(rows: readonly Row[], one = each) => rows.filter((_, at) => isWhole || at % one === 0)
-  const doable = [...sample(slyTasks({ ...slySites, ...wholeSites })), ...sample(slyTasks(more, 'more'), 2)].filter(
-    ([kind, name]) => kind === 'asks' || !beyond.test(name),
-  )
+  const doable = [...sample(slyTasks({ ...slySites, ...wholeSites })), ...sample(slyTasks(more, 'more'), 2)]
   const isTask = ({ isWholeTask }: SlySite) => isWhole || isWholeTask
   const presses = doable.filter(([, , site]) => !isTask(site))
   test.concurrent.for(presses)(
