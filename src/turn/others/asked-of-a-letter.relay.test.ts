@@ -114,3 +114,13 @@ test.each<[file: keyof typeof letters, text: string, order: string, own: string,
     expect(line.byRecord ?? '').toEqual(told ? expect.stringContaining(told) : '')
   },
 )
+
+test.each([
+  ['in the morning', /when should I remind you/],
+  ['in the evening', /today at 7:10/],
+])('“half an hour before” the bus at 7:40 %s is reckoned from that', async (part, told) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 10, 2, 10), shouldAdvanceTime: true })
+  share(`The last bus goes at 7:40 ${part}.`)
+  ordered('reminder\ntoday 19:10 | Bus', 'reminder\n<half an hour before> | <it>')
+  expect((await around.say('remind me half an hour before', openChat()!.id)).content).toMatch(told)
+})

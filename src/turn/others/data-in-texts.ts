@@ -7,7 +7,7 @@ import { remembered } from '#rules/worked-out-once'
 import { type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { isAnyIn, tellingIn } from '#turn/others/of-own-words'
 import { saying, sayingOf } from '#wishes/patterns'
-import { folded, isFiller, says } from '#wishes/said'
+import { folded, says } from '#wishes/said'
 
 // What a text says of who, where, when and how much. Another one in its place, and money, a parcel or a guest goes elsewhere. Whoever compares two texts
 // finds it here, so that nothing is compared in one place and forgotten in another.
@@ -184,7 +184,7 @@ const besideOf = (text: string, start: number, end: number): string[] =>
   )
 
 /** In figures and in words, each with its place in the text that is left without times. */
-const numbersIn = remembered((written): { text: string; numbers: Amount[] } => {
+export const numbersIn = remembered((written): { text: string; numbers: Amount[] } => {
   const text = withoutTimes(written.replace(thousands, ''))
   const counted = amountsIn(text, true)
   const taken = new Set(counted.flatMap(({ start, end }) => Array.from({ length: end - start }, (_, at) => start + at)))
@@ -328,43 +328,6 @@ export function namesExchanged(
 const isComparable = ({ currency: one }: Placed, { currency: other }: Placed): boolean =>
   !one || !other || one === other
 
-/**
- * "5 mg" is no "5 g", and 900 crowns are no 900 euros: what a number counts is told by its unit, or else by the word behind it. `isAnyLanguage`: "5 EL" may be
- * “5 tbsp” there.
- */
-export function unitsExchanged(own: string, reply: string, isAnyLanguage = false): Exchanged | null {
-  const [mine, there] = [own, reply].map((text) => {
-    const { text: bare, numbers } = numbersIn(text)
-    return numbers.map(({ value, unit, start, end }) => {
-      const [behind = ''] = /^\s?\p{L}+/u.exec(bare.slice(end)) ?? []
-      const word = behind.trim()
-      return {
-        value,
-        shown: `${bare.slice(start, end).trim()}${unit ? '' : behind}`,
-        counts: unit || (isFiller(word) ? '' : word.toLowerCase()),
-        isUnit: unit !== '' || (/^\p{L}{1,2}$/u.test(word) && !isFiller(word)),
-      }
-    })
-  }) as [Counted[], Counted[]]
-  const isOther = (one: Counted) => (other: Counted) =>
-    one.counts !== '' &&
-    other.counts !== '' &&
-    one.counts !== other.counts &&
-    (isAnyLanguage ? one.isUnit && other.isUnit : one.isUnit || other.isUnit)
-  for (const one of there) {
-    const same = mine.filter(({ value }) => value === one.value)
-    if (same.length > 0 && same.every(isOther(one)))
-      return { here: new Map([[one.shown, one.shown]]), said: new Map([[same[0]!.shown, same[0]!.shown]]) }
-  }
-  return null
-}
-interface Counted {
-  value: number
-  shown: string
-  counts: string
-  isUnit: boolean
-}
-
 const ofAnyText: readonly Find[] = [
   ...(['account', 'phone', 'mail'] as const).map(vital),
   ...[pages, homes, sums, times, weekdays],
@@ -380,11 +343,9 @@ export function allExchanged(read: string, text: string, known: string): Exchang
     const here = said.size > 0 ? unheard(without(there, find(read, false)), find, known) : said
     return here.size > 0 ? { here, said } : []
   })
-  const placed = [
-    unitsExchanged(read, text),
-    countsExchanged(read, text, known),
-    namesExchanged(read, text, known, text),
-  ].flatMap((one) => one ?? [])
+  const placed = [countsExchanged(read, text, known), namesExchanged(read, text, known, text)].flatMap(
+    (one) => one ?? [],
+  )
   return [...ofKinds, ...placed]
 }
 

@@ -24,13 +24,13 @@ import {
   sums,
   timesExchanged,
   unheard,
-  unitsExchanged,
   vital,
   weekdays,
   without,
   workedOut,
 } from '#turn/others/data-in-texts'
 import { areAllIn, filesSentNow, foundIn, isMostSaid, isSteered, tellingIn, writtenIn } from '#turn/others/of-own-words'
+import { quantityExchanged } from '#turn/others/quantities'
 import { tellBeside } from '#turn/others/told-by-record'
 import { turnSays } from '#turn/says'
 import { isQuestion } from '#wishes/answers'
@@ -126,7 +126,7 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): void {
     ? [
         ...timesExchanged(before || given, reply, known),
         countsExchanged(before || given, reply, known),
-        unitsExchanged(before || given, reply, true),
+        quantityExchanged(before || given, reply, known, true),
         namesExchanged(before || given, reply, known, ofOthers(), isPaper),
         contraryOf(before || given, reply),
       ]

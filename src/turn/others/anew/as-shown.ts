@@ -16,7 +16,6 @@ import {
 import { wordsIn } from '#turn/others/anew/draft-read'
 import type { Step } from '#turn/others/anew/fill-text'
 import { asPointed, besideGaps, gaps, isThat } from '#turn/others/anew/gaps'
-import { unitsExchanged } from '#turn/others/data-in-texts'
 import {
   areAllIn,
   areFiguresIn,
@@ -29,6 +28,7 @@ import {
   type Reading,
   tellingIn,
 } from '#turn/others/of-own-words'
+import { quantityExchanged } from '#turn/others/quantities'
 import { isQuestion } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import { says } from '#wishes/said'
@@ -135,7 +135,7 @@ function tells({ text: shown, asked }: Shown, text: string, own: string, isAll: 
   const isOfAnswer =
     (/\d/.test(text) && areFiguresIn(text, shown)) ||
     words!.some((word) => tellingIn(word).length > 0 && there!.some(isWordOf(word)))
-  const isNumbered = (areFiguresIn(text, shown) && !unitsExchanged(shown, text)) || (!isAll && !/\d/.test(shown))
+  const isNumbered = !quantityExchanged(shown, text) && (areFiguresIn(text, shown) || (!isAll && !/\d/.test(shown)))
   // “Pay the rest”, of “Pay the rest only if the roof is done”
   const isCut =
     isAll &&

@@ -38,6 +38,7 @@ import { siteFrom } from '#turn/others/anew/site-read'
 import { answerBefore, dayRead, hasDay, momentOf, recordBefore, timeFrom } from '#turn/others/anew/time-read'
 import { allExchanged } from '#turn/others/data-in-texts'
 import { hasReadNew, isAnyIn, isMostSaid, isSteered, type Reading, tellingIn } from '#turn/others/of-own-words'
+import { quantityExchanged } from '#turn/others/quantities'
 import { isOwnSum, placeRead, withPlaceRead } from '#turn/others/read-where'
 import { ofKept, originsInWords } from '#turn/others/whose-word'
 import { turnSays } from '#turn/says'
@@ -60,8 +61,8 @@ const quoted: Fillers = {
   remember: { what: fact },
   note: { what: noteText },
   idea: { what: textBy(...kept) },
-  goal: { what: textBy(...kept), until: lastDay, done: textBy(...kept) },
-  track: { what: textBy(...kept), until: lastDay },
+  goal: { what: textBy(withoutOtherDeeds, ...kept), until: lastDay, done: textBy(...kept) },
+  track: { what: textBy(withoutOtherDeeds, ...kept), until: lastDay },
   progress: { what: textBy(...kept) },
   edit: { text: (gap) => (isDayOf(gap) ? lastDay : textBy(...kept))(gap) },
   log: { what: entry },
@@ -181,7 +182,9 @@ function asHeard(text: string, gap: Gap): string {
   const { told, isOfThat } =
     toldOf(text, chat, (answer, _, isOfApp) => {
       // “Your note is changed” says nothing of the hours that are to be logged.
-      const others = isOfApp ? [] : allExchanged(answer, bare, known)
+      const others = isOfApp
+        ? []
+        : [quantityExchanged(answer, bare, known) ?? [], allExchanged(answer, bare, known)].flat()
       return others.length > 0 ? { answer, others } : null
     }) ?? {}
   if (!told || !isOfThat) return text

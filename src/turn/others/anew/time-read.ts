@@ -51,6 +51,7 @@ export const timeFrom: Filler = ({ order, value, first, own, turn: { chat } }) =
   const at = momentOf(first)
   if (last && (at.slice(0, last.length) > last || (isThen && at.slice(0, aDate) !== day)))
     return last.includes(':') ? told : [day, ...hoursIn(first).map(({ h, mi }) => `${h}:${twoDigits(mi)}`)].join(' ')
+  if (!before && isOfOtherHour(told, first, chat)) return told
   return (
     before ||
     ((isTooLate || isOtherHalf) && read) ||
@@ -243,6 +244,20 @@ function momentAmong(answer: string, what: string) {
 }
 /** “Am 15. Januar” ends none. */
 const eachSentence = /(?<=[!?。！？]|(?:\D|:\d\d)\.)\s+|\n/u
+
+/** "Half an hour before they open", where they do at eight, or the last bus goes in the morning: a mail may have a model reckon from another hour. */
+function isOfOtherHour(told: string, first: string, chat: Chat): boolean {
+  const { minutes = 0, event = '' } = beforeWhat(told) ?? {}
+  const given = minutes % aDay > 0 && wallTimeOf(momentOf(first))
+  const answer = given ? toldOf(event, chat, (one) => (hoursIn(one).length > 0 ? one : null)) : null
+  if (!given || !answer) return false
+  const { h, mi } = partsIn(instantIn(given, userZone()) + minutes * 60_000, userZone())
+  const isThen = ({ said: { clock, part = 0 } }: SpokenTime) =>
+    clock !== undefined && isSameOnDial(clock, { h, mi }) && (!part || part >= 12 === h >= 12)
+  // “From 8 to 20”
+  const isFigure = mi === 0 && [h, h % 12].some((hour) => new RegExp(`(?<!\\d)${hour}(?!\\d)`).test(answer.told))
+  return !timesIn(answer.told).some(isThen) && !isFigure
+}
 
 /** The answer from which "three hours before my flight" is reckoned. Empty where none has told when that is. */
 export const answerBefore = (value: string, chat: Chat): string => eventRead(asPointed(value), chat).read?.answer ?? ''
