@@ -107,7 +107,7 @@ test('whoever has closed it hears of the next time again', async () => {
   expect(findId('dueElsewhere')).toBe(null)
   vi.setSystemTime(start + 2 * 3_600_000)
   await look()
-  expect(findId('dueElsewhere')).not.toBe(null)
+  await vi.waitFor(() => expect(findId('dueElsewhere')).not.toBe(null))
 })
 
 test.each<[string, NewReminder, (reminder: Reminder) => unknown, string]>([
