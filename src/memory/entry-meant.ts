@@ -237,7 +237,10 @@ export function entryCorrected(
   const name = kind === 'budget' || measureOf(metric) ? note : metric
   const isAlike = (entry: LifeEntry) =>
     entry.of === of && (entry.kind === 'budget' ? kind === 'budget' : kind === 'health' && entry.metric === metric)
-  const isNamed = (entry: LifeEntry) => sharedWords(nameOf(entry), name) > 0
+  // The temperature of Tom is none of the syrup that he has had.
+  const bare = name.replace(/(?<=\S\s+)\p{Lu}\p{L}+|\p{Lu}\p{L}+['’]s(?=\s)/gu, '')
+  const telling = bare.split(/\s+/).filter((word) => word && !isFiller(word))
+  const isNamed = (entry: LifeEntry) => sharedWords(telling.join(' ') || name, nameOf(entry)) > 0
   const [latest] = recent
   return (
     (name && recent.find(isNamed)) || (latest && isAlike(latest) && (!name || latest.kind === 'health') ? latest : null)

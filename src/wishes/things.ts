@@ -113,7 +113,7 @@ function thingOf(group: readonly Piece[]): readonly Piece[] | null {
 const kinds =
   `red|white|rosé|green|black|brown|big|small|large|little|good|best|cheap|fresh|frozen|organic|ripe|sweet|dry|
   (?:rot|weiß|grün|schwarz|braun|groß|klein|gut|best|billig|frisch|tiefgekühlt|reif|trocken|süß)(?:e[nrs]?)?|bio|
-  (?:rouge|vert|noir|grand|petit|bon|meilleur|surgelé|mûr)e?s?|blanc(?:he)?s?|frais|fraîches?|doux|douce|sec|sèche|
+  (?:rouge|vert|noir|grand|petit|meilleur|surgelé|mûr)e?s?|bon(?:ne)?s?|blanc(?:he)?s?|frais|fraîches?|doux|douce|sec|sèche|
   (?:roj|tint|blanc|negr|pequeñ|buen|fresc|congelad|madur|sec|ross|bianc|ner|piccol|buon|surgelat|matur|secc|vermelh|branc|pret|pequen)[oaie]s?|
   verdes?|grandes?|mejor(?:es)?|dulces?|migliore|dolce|bom|melhor|doce`.replace(/\s+/g, '')
 /**
@@ -127,7 +127,7 @@ const tellsWhich = new RegExp(
 
 /** In French nobody buys "beurre", but "du beurre". */
 const portion = /^(?:du\s|des\s|de la\s|de l['’])/i
-const and = /\s+(?:and|und|y|e|et|i|['’]?n['’]?)\s+|和/iu
+export const and: RegExp = /\s+(?:and|und|y|e|et|i|['’]?n['’]?)\s+|和/iu
 
 /**
  * The things that a model has written, parted by commas. One that only repeats what was said may have left an "and" before

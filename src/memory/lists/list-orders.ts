@@ -17,7 +17,7 @@ import { saysOnly } from '#wishes/answers'
 import { saying, sayingFirst } from '#wishes/patterns'
 import { meansTold } from '#wishes/pointing'
 import { folded, is, isFiller, type Piece, said, saidWithin, says } from '#wishes/said'
-import { bareThing, thingsIn, thingsSaid } from '#wishes/things'
+import { and, bareThing, thingsIn, thingsSaid } from '#wishes/things'
 import { endsVerb } from '#wishes/told'
 import type { Found, Order, Unmet } from '#wishes/wish'
 
@@ -193,7 +193,7 @@ export function unmetOnList(found: Found, clause: string): Unmet | null {
   const note = way === 'remove' && what ? noteNamed(list, true) : undefined
   if (!note || isAllOfIt(what) || exceptedIn(what) !== null) return null
   const lines = linesOf(note)
-  const things = thingsSaid(what, clause) ?? thingsIn(what, clause)
+  const things = asListed(thingsSaid(what, clause) ?? thingsIn(what, clause), lines, clause)
   const names = things.filter((thing) => lineCalled(lines, thing, clause) === null)
   const there = lines.filter(({ id }) => !things.some((thing) => lineCalled(lines, thing, clause) === id))
   const meant = (those: readonly string[]) => ({
@@ -251,6 +251,14 @@ function lineCalled(lines: ReturnType<typeof linesOf>, thing: string, clause: st
   return found && others.length === 0 ? found.id : null
 }
 
+/** "Blood, fish and bone" may stand there as two things. */
+const asListed = (things: readonly string[], lines: ReturnType<typeof linesOf>, clause: string): readonly string[] =>
+  things.flatMap((thing) => {
+    const isThere = (one: string) => lineCalled(lines, one, clause) !== null
+    const ends = thing.split(and)
+    return !isThere(thing) && ends.every(isThere) ? ends : thing
+  })
+
 /** "Rice and detergent", of the note "Rice, eggs and detergent": what else stands in the line isn't lost with the eggs. */
 function restOfLine(line: string, things: readonly string[]): string {
   const parts = line.split(/(,(?!\d)\s*|[、，]|\s+(?:and|und|y|et?)\s+)/u)
@@ -278,7 +286,7 @@ function without(note: Note | undefined, what: string, things: readonly string[]
   const isAll = isAllOfIt(what) || said(clause).pieces.some((one) => one.text === what && one.marks.has('all'))
   const lines = linesOf(note)
   const kept = exceptedIn(what)
-  const named = (kept === null ? things : thingsIn(kept, clause)).flatMap(
+  const named = asListed(kept === null ? things : thingsIn(kept, clause), lines, clause).flatMap(
     (thing) => lineCalled(lines, thing, clause) ?? [],
   )
   // What is to stay has to be there: nothing goes by mistake.

@@ -15,6 +15,7 @@ import { amountsIn } from '#rules/records/amounts'
 import { LIFE98_METRICS } from '#rules/records/measures'
 import { sitesIn } from '#rules/safety/reach'
 import { begunLarge } from '#rules/text'
+import { namesMonth } from '#rules/time/periods'
 import { isQuestion } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import { isOneOf, saying, sayingOf } from '#wishes/patterns'
@@ -83,6 +84,7 @@ function noteHeading(text: string): [Hit, string] | null {
 /** "Note that …" is said to whoever answers as often. */
 const isPlainNote = ({ what = '', name, keep = '' }: Found, clause: string, chat?: Chat): boolean =>
   !pointsBack(what) &&
+  !leavesOutWhat(what) &&
   !isBesideThis(keep, what) &&
   // "Schreib das auf Englisch" wants no note.
   !asksForLanguage(clause) &&
@@ -106,6 +108,16 @@ const isPlainNote = ({ what = '', name, keep = '' }: Found, clause: string, chat
   (name
     ? courseOf(name) !== undefined || noteToGrow(clause) !== undefined
     : tellsPrice(what) || (logOrder(clause) === null && !tellsMoney(clause)))
+
+/** "Annota che da gennaio sono 13": of what, was said before. */
+const leavesOutWhat = (what: string): boolean =>
+  /\d/.test(what) &&
+  said(what).pieces.every(
+    (piece) =>
+      is(piece, 'time', 'when', 'amount', 'little', 'tells', 'price', 'end') ||
+      piece.text.length < 3 ||
+      namesMonth(piece.text),
+  )
 
 /** "Note: lunch 8 euros" may be for the log, and "Note: 5 people are coming, what shall I cook?" asks. "Save a note: …" leaves nothing open. */
 const mayBeMore = ({ head = '', what = '' }: Found): boolean =>
