@@ -134,12 +134,15 @@ function openGate(): PageGate {
   let isRefused = false
   /** They have said yes to something here, and to nothing no since. */
   let hasAgreed = agreed !== undefined
+  let agreedTo = agreed?.label ?? ''
   const sent = () => [...(listOf(before.sent) as SentSending[]), ...gate.sent()].slice(-mostSent)
   const hasSaidMore = () => hasSaidBefore || gate.hasSaidMore()
   let isLeaving = false
   /** As soon as the page is being left. */
   let left: Left | undefined
   let wasShut = false
+  /** Somebody has read what stood there when it was about to lead on. A page that only loads anew hasn't been. */
+  let isRead = false
 
   /** What the page has stored since the last press: its next one finds it, and may send it. */
   const storedNow = () =>
@@ -173,7 +176,7 @@ function openGate(): PageGate {
     keepLeft(left)
     // Nobody could be asked any more, and what they have said yes to may only go now. All that was done since was read as harmless.
     wasShut = page.vexoraIsShut === true
-    if (hasAgreed) shutPage(false)
+    if (hasAgreed && isRead) shutPage(false)
   })
   // The user may come back to it.
   addEventListener('pageshow', () => {
@@ -181,9 +184,14 @@ function openGate(): PageGate {
     left = undefined
   })
   const keepLeft = (left: Left) => safely(() => sessionStorage.setItem(places.left, JSON.stringify(left)), undefined)
-  /** The next page tells of it. */
-  const noteLast = () => {
-    if (left && hasAgreed) keepLeft({ ...left, hasSaidMore: true })
+  /** The next page tells of it. It may be what they have agreed to, or only count how the page was read. */
+  const noteLast = (url: string) => {
+    if (!left || !hasAgreed) return
+    const to = new URL(url, document.baseURI).host
+    const told = { id: firstId + left.sent.length, label: agreedTo, to, question: '', says: '' }
+    const isGone = left.sent.some(({ label, weight }) => label === agreedTo && weight === 'deed')
+    if (!isGone) left.sent.push({ ...told, weight: 'deed', isDoubtful: true, status: 0, isTaken: true })
+    keepLeft({ ...left, hasSaidMore: true })
   }
 
   /** Null when it may not go. */
@@ -238,7 +246,7 @@ function openGate(): PageGate {
   const { fetch } = globalThis
   globalThis.fetch = async function (this: unknown, input: RequestInfo | URL, init?: RequestInit) {
     if (!page.vexoraIsShut) {
-      noteLast()
+      noteLast(input instanceof Request ? input.url : `${input}`)
       return fetch.call(this as Window, input, init)
     }
     const asked = input instanceof Request ? input : null
@@ -301,7 +309,7 @@ function openGate(): PageGate {
   const { sendBeacon } = navigator
   navigator.sendBeacon = (url, body) => {
     if (!page.vexoraIsShut) {
-      noteLast()
+      noteLast(`${url}`)
       return sendBeacon.call(navigator, url, body)
     }
     const go = async () => {
@@ -408,9 +416,11 @@ function openGate(): PageGate {
   }
   globalThis.navigation?.addEventListener('navigate', (event) => {
     const isStaying = event.hashChange || event.destination.sameDocument || event.navigationType === 'reload'
+    isRead = isLetOut
     if (isLetOut || isStaying || !event.cancelable) return
     const from = event.formData ? form : null
-    if (!mayGo(from, event.destination.url, event.formData)) event.preventDefault()
+    isRead = mayGo(from, event.destination.url, event.formData)
+    if (!isRead) event.preventDefault()
   })
 
   // A new window would be a tab that the user hasn't given away, and would be gone before anybody could look into it.
@@ -520,6 +530,7 @@ function openGate(): PageGate {
     async answer(id, say) {
       const one = gate.held().find((other) => other.id === id)
       if (say === 'yes') agreed = one?.asked
+      if (say === 'yes') agreedTo = one?.label ?? ''
       if (/^(?:yes|no|later)$/.test(say)) hasAgreed = say === 'yes'
       isRefused ||= say === 'no'
       const came = await gate.answer(id, say)
