@@ -8,19 +8,21 @@ import {
   shiftOf,
   timeIn,
   timesIn,
+  toWake,
   wholeTime,
   withoutRelative,
 } from '#rules/asks/reminder-asks'
 import { contentWords104 } from '#rules/language/titles'
 import { textOf } from '#rules/text'
 import { clockText, DAY_MS, instantIn, partsIn, wallTimeOf } from '#rules/time/calendar'
+import type { SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce } from '#rules/time/schedule'
 import { justSet } from '#schedule/correct-last-reminder'
 import { reminderNamed } from '#schedule/reminders-here'
 import { hasTwin, nameOf, remindersCalled, titled } from '#schedule/which-reminder'
 import { isQuestion, saysOnly } from '#wishes/answers'
-import { is, said } from '#wishes/said'
+import { is, said, says } from '#wishes/said'
 import type { Found } from '#wishes/wish'
 
 /**
@@ -32,7 +34,7 @@ export function beforeTold(found: Found, clause: string, chat?: Chat): Found {
   const now = timeOfAsking(chat)
   const event = time && what ? eventIn(clause, now) : null
   if (!event) return found
-  const written = isRelative(time) ? event.before : momentOf(time, now)
+  const written = isRelative(time) ? event.before : momentOf(time, now, clause)
   if (written !== event.at && written !== event.before) return found
   // "The wedding of 11" tells it, too.
   const [hour, minutes] = event.at.slice(11).split(':').map(Number)
@@ -47,7 +49,7 @@ function eventIn(clause: string, now: number): { at: string; before: string } | 
   const isOfTold = event === '' || saysOnly(event, 'remind')
   const time = minutes && isOfTold ? timeIn(withoutRelative(clause)) : null
   if (!time?.said.clock || time.said.every || joinsBoth(clause)) return null
-  const at = textOf(ruleArgumentsOf(time, now, userZone())?.at)
+  const at = momentSaid(time, now, clause)
   const start = wallTimeOf(at)
   if (!start) return null
   const before = instantIn(start, userZone()) - minutes! * 60_000
@@ -67,9 +69,15 @@ const joinsBoth = (clause: string): boolean => {
   return is(last, 'and', 'too')
 }
 
-function momentOf(time: string, now: number): string {
+function momentOf(time: string, now: number, clause: string): string {
   const spoken = wholeTime(time)
-  return spoken ? textOf(ruleArgumentsOf(spoken, now, userZone())?.at).slice(0, 16) : time
+  return spoken ? momentSaid(spoken, now, clause).slice(0, 16) : time
+}
+
+/** "Train goes 5.52 tomorrow, wake me an hour before": nobody is woken for the one in the afternoon. */
+function momentSaid(time: SpokenTime, now: number, clause: string): string {
+  const said = says(clause, 'alarm') ? toWake(time, now, userZone()) : time.said
+  return textOf(ruleArgumentsOf({ ...time, said }, now, userZone())?.at)
 }
 
 /** "Order the cake, two days before", right after the birthday */

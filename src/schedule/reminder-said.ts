@@ -118,7 +118,7 @@ const tellsReminder = ({ reminderId, id20 }: Partial<Message>) =>
 /** After "What shall I remind you of?": "never mind", "nein" and "I told you, the dentist" say more than a thing, or none. */
 export function isOnlyThing(what: string): boolean {
   const { pieces } = words(what)
-  const isMore = pieces.some((piece) => is(piece, 'no', 'not', 'mend', 'quit', 'thanks', 'bye'))
+  const isMore = pieces.some((piece) => is(piece, 'no', 'not', 'mend', 'holds', 'quit', 'thanks', 'bye'))
   const isIdle = isQuestion(what) || tellsOfMe(what) || saysOnly(what, 'yes', 'praise', 'little')
   return !isMore && !isIdle && timesIn(what).length === 0
 }

@@ -7,8 +7,11 @@ import { state } from '#core/state'
 import type { ReplyOption } from '#render/reply-options'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { bare } from '#rules/asks/order-words'
+import { timesIn } from '#rules/asks/reminder-asks'
+import { isSameOnDial } from '#rules/time/said-time'
 import { placeNamed, saysYes } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
+import { is, said } from '#wishes/said'
 
 type Wish = Pick<Understanding, 'intent'> & Partial<Understanding>
 
@@ -62,14 +65,21 @@ function thingNamed(text: string, buttons: readonly ReplyOption[], chat: Chat): 
   const isLast = options104?.options === buttons
   const isOpen = isLast || (!/[?？]\s*$/.test(content) && ordinalIn(text) === null)
   const isChoice = buttons.length > 1 && buttons.every(({ order, isYes }) => order !== undefined && !isYes)
-  const place =
-    isOpen && isChoice
-      ? placeNamed(
-          buttons.map(({ label }) => label),
-          text,
-        )
-      : null
-  return place === null ? undefined : buttons[place]
+  if (!isOpen || !isChoice) return undefined
+  const labels = buttons.map(({ label }) => label)
+  return buttons[placeNamed(labels, text) ?? placeOfHour(labels, text)]
+}
+
+/** "The 9 o'clock one", of "Walk the dog (today at 9:00 PM)" */
+function placeOfHour(labels: readonly string[], text: string): number {
+  const [time, ...more] = timesIn(text)
+  const isPlain =
+    time?.said.clock &&
+    more.length === 0 &&
+    said(text).pieces.every((piece) => is(piece, 'time', 'little', 'it', 'end'))
+  if (!isPlain) return -1
+  const isThen = (label: string) => timesIn(label).some((one) => isSameOnDial(one.said.clock, time.said.clock))
+  return labels.filter(isThen).length === 1 ? labels.findIndex(isThen) : -1
 }
 
 /** An idea is described already, so it is built like anything that the user has said. */

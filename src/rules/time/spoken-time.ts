@@ -24,7 +24,7 @@ const fromNow: Step = (reader) => {
   const isLed = reader.take('in') !== null
   // "2200 hrs" is on the clock.
   if (!isLed && reader.pieces[reader.at]?.withoutColon && reader.look('unit', 1) === 60) return false
-  let total = amount(reader)
+  let total = (isLed ? lengthWritten(reader) : null) ?? amount(reader)
   if (total === null) return false
   for (;;) {
     const before = reader.at
@@ -48,6 +48,14 @@ const fromNow: Step = (reader) => {
   }
   Object.assign(reader.said, { fromNow: total, ...(reader.fullDays > 0 && { fullDays: reader.fullDays }) })
   return true
+}
+
+/** "Dans 1h45", "tra 1 h 30" */
+function lengthWritten(reader: Reader): number | null {
+  const { clock, form = '' } = reader.pieces[reader.at] ?? {}
+  if (!clock || !/h/.test(form)) return null
+  reader.at += 1
+  return clock.h * 60 + clock.mi
 }
 
 /** "in a month", "in 2 years" */

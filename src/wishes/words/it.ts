@@ -229,7 +229,7 @@ export const it = {
   urges: `prima, dimentico, dimenticare, dimentichi, importante, urgente, presto, fretta, serve, servono, manca, mancano, sempre, possibile, altrimenti`,
   since: `perché, siccome, visto che, poiché`,
   unrun: `non eseguire, non eseguirlo, non eseguirla, senza eseguire, senza eseguirlo, senza eseguirla, non lanciare`,
-  holds: `aspetta, un attimo, non ancora`,
+  holds: `aspetta, un attimo, non ancora, un secondo, un momento, fammi pensare`,
   recap: `verbale, riepilogo`,
   logins: `la mia password, le mie password, credenziali`,
   away: `in background, in sottofondo, mentre sono via`,

@@ -227,7 +227,7 @@ export const pt = {
   urges: `antes, esquecer, esqueço, esqueça, esqueci, deixa, importante, urgente, rápido, pressa, preciso, falta, faltam, acabou, sempre, puder`,
   since: `porque, pois, já que`,
   unrun: `não execute, não executa, não executes, não rode, não roda, sem executar, sem rodar`,
-  holds: `espera, um momento, ainda não`,
+  holds: `espera, um momento, ainda não, um segundo, um instante, deixa eu pensar, deixa-me pensar`,
   recap: `ata, resumo da reunião`,
   logins: `minha senha, minhas senhas, credenciais`,
   away: `em segundo plano, enquanto estou fora`,
