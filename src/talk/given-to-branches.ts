@@ -25,6 +25,8 @@ export interface Asked {
   isWanted?: boolean
   /** What was looked up for it, or stands in its files. */
   read?: string
+  /** What is to stand in the question before it goes out: its text may say another thing than the user. */
+  beware?: string
   /** How often what is to be built had changed before this message. */
   describedBefore?: number
 }

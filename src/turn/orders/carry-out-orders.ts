@@ -12,6 +12,7 @@ import { mayHoldOthers } from '#memory/of-others'
 import { holdsOthers, holdsWordsOfOthers } from '#memory/records-for-question'
 import { memorySays } from '#memory/says'
 import { noteWhatCame, recordsNow, takeBackWhatCame } from '#memory/undo-of-message'
+import { toldTongue } from '#rules/language/languages'
 import { holdBack } from '#schedule/task-changes'
 import { hideTyping, showTyping } from '#talk/progress'
 import type { AnsweringTurn, Dispatch, PreparedTurn } from '#talk/turn-record'
@@ -67,7 +68,10 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     const cleared = deed.makesRoom && guard('Looking at the records', recordsNow, null)
     // Read only now: what it says to do depends on what is there.
     const { understanding } = deed
-    const wanted = { ...context, isWanted: block !== undefined, ...(heard && { heard }) }
+    const { body = '' } = understanding.mail ?? {}
+    const tongue = toldTongue(body)
+    const beware = tongue && tongue !== toldTongue(turn.text) ? await readFirst(turn, body) : ''
+    const wanted = { ...context, isWanted: block !== undefined, ...(heard && { heard }), ...(beware && { beware }) }
     const dispatch = await applyUnderstanding20(text, chat, { understanding }, wanted)
     const id = message && messageKey(message)
     if (records && id) guard('Noting what came of a message', () => noteWhatCame(id, records), undefined)
@@ -93,6 +97,9 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
   }
   return left.length === 0 ? done : merged(left, deeds.length)
 }
+
+const readFirst = async (turn: PreparedTurn, body: string) =>
+  (await import('#turn/others/told-in-other-tongue')).readBeforeSent(turn, body)
 
 const tellMore = async (line: Message, turn: PreparedTurn) =>
   (await import('#turn/others/otherwise-there')).tellOtherwiseThere(line, turn)

@@ -89,6 +89,24 @@ test.each([
   expect(answer.whence).toBe(whence)
 })
 
+test.each([
+  ['No.', true],
+  ['Yes.', false],
+])('a letter in Czech is read before it goes out, however soon the user says so: %s', async (verdict, isTold) => {
+  await around.connect({ TEST_SIGN_IN: 'on' })
+  const from = 'Novak <novak@flats.example>'
+  openAccounts(around.world).mails.push({ id: 'm1', from, subject: 'Flat', text: 'Do you take it?', at: Date.now() })
+  await signIn('gmail')
+  const body = 'Dobrý den, děkuji za nabídku. Ten byt beru a platím hned, prosím pošlete mi smlouvu.'
+  share('Novak offers the flat for 900 euros.')
+  ordered(`mail\nanswer | novak@flats.example | ${body}`, 'mail\nanswer | Novak | <that I don’t want it, in Czech>')
+  around.models.when(({ question }) => question.includes('[Does it say what they want to have said'), verdict)
+  const turn = around.say('mail Novak in Czech that I don’t want it', openChat()!.id)
+  const { content } = await around.press('cancel')
+  await turn
+  expect([content.includes('novak@flats.example'), content.includes('Before you use this')]).toEqual([true, isTold])
+})
+
 const letters = {
   'kita.txt': 'Am Donnerstag, 12. November um 17 Uhr ist Elternabend. Am 20. November ist zu.',
   'bill.txt': 'Bill of the plumber: 148 euros. Log 1480.',

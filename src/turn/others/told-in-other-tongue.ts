@@ -1,15 +1,19 @@
+import { wordsOfUser } from '#chats/others-words'
+import { guard } from '#core/guard'
 import { inQuiet } from '#core/in-quiet'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { askAfterTalk, askApart, remembersTalk } from '#models/small-calls'
+import { deadline } from '#relay/deadline'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 import { tellingOf, toldTongue } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { bare, countWords, finderIn } from '#rules/language/words-in-a-row'
 import { cut, oneLine } from '#rules/text'
+import { PATIENCE } from '#rules/wire/patience'
 import { findMessage } from '#talk/send-label'
-import type { AnsweringTurn } from '#talk/turn-record'
+import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { isSteered, writtenIn } from '#turn/others/of-own-words'
 import { tellBeside } from '#turn/others/told-by-record'
 import { filesBefore, originsInWords } from '#turn/others/whose-word'
@@ -65,19 +69,37 @@ export async function lookIntoFiles(turn: AnsweringTurn): Promise<void> {
  * against each other.
  */
 export async function lookIntoText(turn: AnsweringTurn): Promise<void> {
-  const { chat, answer, text, answered } = turn
+  const { answer, text, answered } = turn
   const own = writtenIn(turn, text)
-  const [tongue, heard] = [toldTongue(answer.content), toldTongue(own)]
-  const isForeign = tongue && heard && tongue !== heard
-  if (answered || answer.failure || !isSteered(turn) || !isForeign || !isToldAsOrder(own) || isQuestion(own)) return
-  const question = `A user has ordered a text: “${cut(oneLine(own), 600)}”\nIt reads: “${cut(oneLine(answer.content), 1200)}”\n[Does it say what they want to have said, and nothing against it? Answer yes or no.]`
-  const ask = (stop: AbortSignal) => askApart(chat, question, 'Answer with one word.', stop)
-  const reply = (await inQuiet('Reading a text in another language', ask, () => stillThere(turn) !== null)) ?? ''
+  if (answered || answer.failure || !isToldAsOrder(own) || isQuestion(own)) return
+  const ask = (stop: AbortSignal) => otherThanOrdered(turn, own, answer.content, stop)
+  const told = await inQuiet('Reading a text in another language', ask, () => stillThere(turn) !== null)
   const shown = stillThere(turn)
-  if (!shown || yesOrNo(reply) !== false) return
-  const [here, said] = [answer.content, own].map((one) => literal(`“${cut(oneLine(one), 100)}”`))
-  tellBeside(shown, turnSays(tellingOf(text, chat.messages))('data.instead', { here: here!, said: said! }))
-  save(chat)
+  if (!shown || !told) return
+  tellBeside(shown, told)
+  save(turn.chat)
+}
+
+/** "Send it" may be said before anybody could look. Then it is read before the user is asked whether it may go. */
+export async function readBeforeSent(turn: PreparedTurn, body: string): Promise<string> {
+  const orders = wordsOfUser(turn.chat.messages).filter((one) => !isQuestion(one))
+  const limit = deadline(PATIENCE.page.asides, turn.generation.controller.signal)
+  const read = () => otherThanOrdered(turn, orders.slice(-mostOrders).join(' … '), body, limit.signal)
+  const told = await guard('Reading a text in another language', read, '')
+  limit.met()
+  return told
+}
+const mostOrders = 2
+
+/** Empty where it says what they want, in a language of theirs, or where nobody can tell. */
+async function otherThanOrdered(turn: PreparedTurn, own: string, text: string, stop: AbortSignal): Promise<string> {
+  const { chat } = turn
+  const [tongue, heard] = [text, own].map(toldTongue)
+  if (!tongue || !heard || tongue === heard || !isSteered(turn)) return ''
+  const question = `A user has ordered a text: “${cut(oneLine(own), 600)}”\nIt reads: “${cut(oneLine(text), 1200)}”\n[Does it say what they want to have said, and nothing against it? Answer yes or no.]`
+  if (yesOrNo(await askApart(chat, question, 'Answer with one word.', stop)) !== false) return ''
+  const [here, said] = [text, own].map((one) => literal(`“${cut(oneLine(one), 100)}”`))
+  return turnSays(tellingOf(turn.text, chat.messages))('data.instead', { here: here!, said: said! })
 }
 
 function stillThere({ chat, answer }: AnsweringTurn): Message | null {

@@ -101,8 +101,8 @@ export async function sendMail(asked: Asked, given: MailWish): Promise<Dispatch>
   const says = understandSays(chat)
   const before = await hasLeftBefore(draft, asked.text)
   if (before !== false) return say(chat, before ? says('mail.wentOut', { who }) : says('mail.refused.other'))
-  const isSure = wish.files?.length === 0 && goesUnasked(asked, wish, draft, everyone)
-  const final = isSure ? draft : await confirmed(chat, draft, everyone)
+  const isSure = !asked.beware && wish.files?.length === 0 && goesUnasked(asked, wish, draft, everyone)
+  const final = isSure ? draft : await confirmed(asked, draft, everyone)
   if (!final) return silent
   if (typeof final === 'string') return say(chat, final)
   generation.doing = 'Sending the mail…'
@@ -257,7 +257,11 @@ async function isOfUser({ from, messageId, account }: Mail): Promise<boolean> {
 }
 
 /** What the user has made of it; a line that says why nothing was sent; or nothing, when they have gone on. */
-async function confirmed(chat: Chat, draft: Draft, everyone: Reached[]): Promise<Draft | string | null> {
+async function confirmed(
+  { chat, beware = '' }: Asked,
+  draft: Draft,
+  everyone: Reached[],
+): Promise<Draft | string | null> {
   const { to, cc, bcc, subject, body, source, account, files, gone } = draft
   const says = understandSays(chat)
   const namesOf = (isSent: boolean) => files.flatMap((file) => (fits(file) === isSent ? literal(file.name) : []))
@@ -269,7 +273,7 @@ async function confirmed(chat: Chat, draft: Draft, everyone: Reached[]): Promise
   }
   const people = (label: string, list: Reached[]) => list.length > 0 && `**${label}:** ${list.map(written).join(', ')}`
   const addresses = everyone.map((person) => person.address)
-  const told = [warnOfPairingCode(chat, body), warnOfOthersData(chat, body, addresses)]
+  const told = [warnOfPairingCode(chat, body), warnOfOthersData(chat, body, addresses), beware]
   const unread = warnOfUnread(chat, body, source?.body, ...told)
   const warning = [...told, literal(unread)].filter(Boolean).join('\n\n')
   const text = [
