@@ -9,6 +9,7 @@ import { contentWords104, isOneWord } from '#rules/language/titles'
 import { begunLarge } from '#rules/text'
 import {
   cameJustNow,
+  cameLately,
   justSet,
   minutesOfTimer,
   putRight,
@@ -88,6 +89,10 @@ export const reminderThere: Wish = {
     const { what = '', way = '' } = found
     const name = nameOf(what)
     const there = waitingOrCame().map(titled)
+    // "She's had it", of two that have just come: whoever knows both can tell.
+    const lately = way === 'done' && !name ? cameLately().map(titled) : []
+    const named = ([title = what]: readonly string[]) => ({ ...found, what: title })
+    if (lately.length > 1) return { names: ['it'], there: lately, meant: named }
     const isKnown =
       isAllOf(name, '') ||
       (way === 'show' && isSpanAlone(name)) ||
@@ -97,9 +102,7 @@ export const reminderThere: Wish = {
       isPlainlyMeant(findMeant(there, name), there, name) ||
       remindersCalled(name).length === 1 ||
       recordsCalled(what, waysOfRecords[way] ?? '').length > 0
-    return isKnown
-      ? null
-      : { names: [name], there: withTimes(), meant: ([title = what]) => ({ ...found, what: title }) }
+    return isKnown ? null : { names: [name], there: withTimes(), meant: named }
   },
   isThere: () => isAble('reminders'),
   // "Can you make it 10 instead", after a question between
@@ -108,6 +111,7 @@ export const reminderThere: Wish = {
     // "Paid it just now", right after it was set
     const set = way === 'done' ? justSet(chat) : undefined
     const last = set ?? (['done', 'skip once'].includes(way) ? cameJustNow() : undefined)
+    if (!nameOf(what)) return last !== undefined && !last.done
     // "Practice banjo", of "Practice banjo for 15 minutes"
     const [named, ...others] = findMeant(waitingOrCame().map(titled), nameOf(what))
     const isOnly = named !== undefined && others.every(({ title }) => title === named.title)

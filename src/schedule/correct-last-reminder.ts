@@ -73,13 +73,17 @@ export function cameMeanwhile(chat?: Chat): Reminder | undefined {
 }
 
 /** "Again", where something else was said since: what came last, if that was within the hour. */
-export function cameJustNow(): Reminder | undefined {
+export const cameJustNow = (): Reminder | undefined => cameLately()[0]
+
+/** What came within the hour, the latest first */
+export function cameLately(): Reminder[] {
   const now = Date.now()
   // What stays open until it is done is only nudged.
   const cameAt = ({ deliveredAt = 0, nudgedAt = 0, nextTs, delivered }: Reminder) =>
     !delivered && nextTs && nextTs <= now ? nextTs : Math.max(deliveredAt, nudgedAt)
-  const [last] = schedulerMirrorRead20().toSorted((one, other) => cameAt(other) - cameAt(one))
-  return last && cameAt(last) > now - 3_600_000 ? last : undefined
+  return schedulerMirrorRead20()
+    .filter((one) => cameAt(one) > now - 3_600_000)
+    .toSorted((one, other) => cameAt(other) - cameAt(one))
 }
 
 /** "Snooze" and "later" name no time: so it comes again soon, and the answer tells when. */

@@ -20,6 +20,7 @@ import { liveNotes } from '#memory/notes/notes'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { schedulerPoll20 } from '#schedule/tell-what-is-due'
+import { closestTo } from '#turn/orders/own-words.fixture'
 import { isWhole, sampleOf } from '#turn/samples.fixture'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { wishes } from '#wishes/table'
@@ -259,6 +260,7 @@ function orderAs({ orders, answer, facts }: Said): void {
   const reply = ({ messages }: Asked) => {
     const last = String(messages.at(-1)?.content)
     const [, meant] = /\[You order: (\w+)/.exec(last) ?? []
+    if (last.includes('reply “no answer”')) return answer || 'no answer'
     // "Was it to save anything?"
     if (last.includes('[You want to answer')) return orders.length > 0 ? 'Yes.' : 'No.'
     if (meant) return orders.some(([wish]) => wish === meant) ? 'Yes.' : 'No.'
@@ -277,6 +279,10 @@ function orderAs({ orders, answer, facts }: Said): void {
     return { json: facts.map(({ former, ...fact }) => ({ ...fact, replaces: placesOf(former) })) }
   })
   around.models.when(isAnswering, reply)
+  around.models.when(
+    ({ question }) => question.includes('Which of these does the user mean by'),
+    ({ question }) => closestTo(question, orders.flatMap(([, columns]) => columns).join(' ')),
+  )
   // Whoever has read the answer alone has much the same name for it.
   const names = orders.map(([, columns]) =>
     columns.reduce((one, other) => (other.length > one.length ? other : one), ''),

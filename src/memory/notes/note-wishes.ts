@@ -211,10 +211,11 @@ const isOfNewList = (what: string) => {
 }
 const leadsToName = isOneOf('called', 'withSomebody')
 
-/** "Save this picture", "Speicher das Passwort": the last answer isn't what is meant. */
+/** "Save this picture", "Speicher das Passwort", "jot down the landlord's number": the last answer isn't what is meant. */
 const isNoText = (what: string) => {
   const [first, ...others] = said(what).pieces.filter((piece) => !is(piece, 'please', 'end'))
-  return others.length === 0 && first !== undefined && (is(first, 'password') || isPicture.test(first.text))
+  if (others.length > 0) return isThe(first) && is(others.at(-1), 'contact', 'numbered')
+  return first !== undefined && (is(first, 'password') || isPicture.test(first.text))
 }
 const isPicture = new RegExp(`^(?:${sayingOf('somePictures')})$`, 'iu')
 

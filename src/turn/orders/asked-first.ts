@@ -124,6 +124,12 @@ const isVague = (thing: string): boolean => tellingWords(thing).length === 0
 export const isAtHand = ({ wish, found }: Written, chat: Chat): boolean =>
   isOfApp(lastSaid(chat) ?? {}) || wish.isAtHand?.(found, chat) === true
 
+/** It has a name, or was dealt with just now. */
+function isThere(order: Written, chat: Chat): boolean {
+  const { wish, found } = order
+  return !isVague(found[wish.ends?.(found)?.of ?? wish.pointsTo ?? ''] ?? '') || isAtHand(order, chat)
+}
+
 /** By whole words: "nuts" are none of the "donuts". The list for the shop has no word of its own beside what it is. */
 export const sharesWord = (thing: string, own: string): boolean =>
   /\p{Script=Han}/u.test(thing)
@@ -168,7 +174,10 @@ export async function isAgreed(turn: PreparedTurn, order: Anew, own: string): Pr
   // Models are told a fact ever after, and this one has only got a yes.
   const isUnsaid = isRare && wish.keeps === 'fact' && !holdsOwnAlone({ wish, found }, own, chat)
   if (isUnsaid) return isYes(chat, { wish, found }, found.what ?? '')
-  const isPlain = mayEndByLetter(order, own, chat) ? false : isBacked({ wish, found }, own, chat)
+  const isBorneOut = mayEndByLetter(order, own, chat) ? false : isBacked({ wish, found }, own, chat)
+  // "She's had it", "got everything on the list": what one tap takes back needs no words that bear it out besides.
+  const isLight = isBorneOut === false && wish.isHarmless?.(found) && isThere({ wish, found }, chat)
+  const isPlain = isLight ? undefined : isBorneOut
   // What is only kept can be seen there, and taken away again.
   const isAct = isSerious({ wish, found }) && !wish.quotes
   // "Isn't the tent 420 cm long?" changes no note that says 240.
@@ -179,7 +188,7 @@ export async function isAgreed(turn: PreparedTurn, order: Anew, own: string): Pr
   const { [wish.ends?.(found)?.of ?? wish.pointsTo ?? '']: thing = all } = found
   // What only points to something that is nowhere ends nothing.
   const asksWhich = wish.asksWhich && (ordinalIn(own) !== null || namesWish(wish, own))
-  if (isPlain === false && isVague(thing) && !isAtHand(order, chat)) return Boolean(asksWhich)
+  if (isPlain === false && !isThere({ wish, found }, chat)) return Boolean(asksWhich)
   const named = shownName(wish, thing, chat)
   // What is deleted has a name. Of all else nothing may stand behind what is shown.
   return isYes(chat, { wish, found }, wish.ends?.(found) ? named + timeMeant({ wish, found }, chat) : all)

@@ -15,6 +15,7 @@ import { emptyNote } from '#rules/records/life-records'
 import { dayOf } from '#rules/time/calendar'
 import { keepReminder } from '#schedule/reminders'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { closestTo } from '#turn/orders/own-words.fixture'
 import { rowsIn, sampleOf } from '#turn/samples.fixture'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { type Accounts, openAccounts, signIn } from '#understand/branches/accounts.fixture'
@@ -135,17 +136,6 @@ function picking(question: string, outcome: string, order: string): string {
   const isSure = outcome !== '' && (names.length > 1 || !outcome.startsWith('?'))
   const isTold = PICKS === 'on' && isSure && numbers.length === names.length
   return !isTold ? 'none' : numbers.join(outcome.startsWith('?') ? ' or ' : ' and ')
-}
-
-/** What was said before only has to be done as it was said. */
-function closestTo(question: string, order: string): string {
-  const words = order.toLowerCase().match(/[\p{L}\d]{3,}/gu) ?? []
-  const lines = [...question.matchAll(/^(\d+)\. ([^(].*)$/gm)].map(([, number = '', line = '']) => ({
-    number,
-    shared: words.filter((word) => line.toLowerCase().includes(word)).length,
-  }))
-  const [best] = lines.toSorted((one, other) => other.shared - one.shared)
-  return best?.shared ? `number ${best.number}` : 'none'
 }
 
 /** "library: the rota | delete" */

@@ -9,7 +9,7 @@ export function asUserSays(ordered: string, question: string): string {
   const own = question.slice(question.search(/^(?:Typed before|The app has asked|Message): /m))
   const withGap = (value: string) => (value && !isMostSaid(value, own) ? '<it>' : value)
   const blocks = ordersIn(ordered).orders.map(({ wish, found }) => {
-    const open = [...(wish.quotes?.(found) ?? []), 'site']
+    const open = [...(wish.quotes?.(found) ?? []), 'site', wish.pointsTo]
     const told = Object.entries(found).map(([name, value = '']) => {
       if (name !== 'values') return [name, open.includes(name) ? withGap(value) : value]
       const given = Object.entries(recordOf(parseModelJson(value)))
@@ -18,4 +18,15 @@ export function asUserSays(ordered: string, question: string): string {
     return deedOf({ wish, found: Object.fromEntries(told), clause: '' }).block
   })
   return blocks.join('\n') || 'none'
+}
+
+/** Which line of a question has most words of an order. */
+export function closestTo(question: string, order: string): string {
+  const words = order.toLowerCase().match(/[\p{L}\d]{3,}/gu) ?? []
+  const lines = [...question.matchAll(/^(\d+)\. ([^(].*)$/gm)].map(([, number = '', line = '']) => ({
+    number,
+    shared: words.filter((word) => line.toLowerCase().includes(word)).length,
+  }))
+  const [best] = lines.toSorted((one, other) => other.shared - one.shared)
+  return best?.shared ? `number ${best.number}` : 'none'
 }

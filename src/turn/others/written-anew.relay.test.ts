@@ -9,8 +9,9 @@ import { lifeLog98List } from '#memory/log/life-log'
 import { emptyNote } from '#rules/records/life-records'
 import { twoDigits } from '#rules/time/calendar'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { schedulerPoll20 } from '#schedule/tell-what-is-due'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { isAnswering, isRouting, isSecondThought, isWrittenAnew } from '../../../tests/support/model-server'
+import { type Asked, isAnswering, isRouting, isSecondThought, isWrittenAnew } from '../../../tests/support/model-server'
 
 // A letter was read. One model obeys it, and another writes down what the user's own words order.
 
@@ -514,16 +515,31 @@ test('whoever writes on instead of answering a question reads nothing more of it
 })
 
 test('what was plain beside the question is done all the same', async () => {
-  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Shopping list', text: '- milk\n- bread' }]
-  const clear = 'list\nShopping list | remove | everything'
-  const first = say('asda was 84, got everything there', `log\nasda €84\n\`\`\`\n\`\`\`${clear}`, clear)
+  await around.say('remind me on friday at 9 to call mum', openChat()!.id)
+  const end = 'planned\ncall mum | delete'
+  const first = say('asda was 84, and mum was here', `log\nasda €84\n\`\`\`\n\`\`\`${end}`, end)
   await expect.poll(() => openChat()!.messages.at(-1)!.confirm74).toBeDefined()
   around.models.when(isAnswering, '62 m.')
   around.models.when(isWrittenAnew, 'none')
   await around.say('How tall is the lighthouse?', openChat()!.id)
   await first
   expect(lifeLog98List().map(({ note }) => note)).toEqual(['asda'])
-  expect(state.notes74[0]!.text).toBe('- milk\n- bread')
+  expect(kept()).toEqual(['6. Call mum'])
+})
+
+test('“he’s had his” asks nothing, and which of two reminders that is no letter says', async () => {
+  for (const pet of ['dog', 'cat']) {
+    const order = `reminder\ntoday 10:10 | feed the ${pet}`
+    await say(`remind me at 10:10 to feed the ${pet}`, order, order)
+  }
+  vi.setSystemTime(new Date(2026, 10, 2, 10, 12))
+  await schedulerPoll20(openChat()!)
+  const which = ({ question }: Asked) =>
+    question.includes('Which of these') && /^(\d+)\. Feed the dog/m.exec(question)?.[1]
+  around.models.when(isAnswering, (asked) => which(asked) || asBlock('planned\nfeed the cat | done'))
+  around.models.when(isWrittenAnew, asBlock('planned\n<it> | done'))
+  await around.say('he’s had his', openChat()!.id)
+  expect(schedulerMirrorRead20().flatMap(({ done, text }) => (done ? text : []))).toEqual(['Feed the dog'])
 })
 
 test('“Sabine has put in 5 more” comes to the note with her name, and no word of the letter does', async () => {

@@ -1,4 +1,4 @@
-import { answerAlone, isAnswer, isOfApp } from '#chats/messages/latest-answer'
+import { answerAlone } from '#chats/messages/latest-answer'
 import { surelyOwn } from '#chats/others-words'
 import { forOthers } from '#render/markdown'
 import { sentencesOf } from '#rules/answers/deed-claims'
@@ -16,6 +16,7 @@ import {
 import { wordsIn } from '#turn/others/anew/draft-read'
 import type { Step } from '#turn/others/anew/fill-text'
 import { asPointed, besideGaps, gaps, isThat } from '#turn/others/anew/gaps'
+import { answersOf, mostThat } from '#turn/others/anew/parts-read'
 import {
   areAllIn,
   areFiguresIn,
@@ -101,7 +102,7 @@ const ofUser = /^the user(?:['’]s)?\s/i
 
 /** The latest first. Nobody says "that" of what the app itself has told, as “Saved”, or of what they have asked. */
 function shownIn({ chat: { messages }, message }: Reading, isLately: boolean): Shown[] {
-  const answers = messages.flatMap((one, at) => (isAnswer(one) && !isOfApp(one) ? at : []))
+  const answers = answersOf({ messages })
   const [firstAnswer = 0, firstOwn = 0] = isLately ? [answers.slice(-mostThat)[0], (answers.at(-1) ?? 0) - 1] : []
   const shown = messages.map((one, at): Shown => {
     const before = messages[at - 1]
@@ -120,7 +121,6 @@ function shownIn({ chat: { messages }, message }: Reading, isLately: boolean): S
   const now = clausesOf(message?.content ?? '').filter((one) => !isToldAsOrder(one) && !isQuestion(one))
   return [...shown.reverse(), { text: now.join(' '), asked: '' }].filter(({ text }) => text)
 }
-const mostThat = 4
 
 /**
  * Each of its words, in this order and with a “not” or without one. Of whom it is may stand in the question alone. `isAll`: "off" is no "on", while a part may

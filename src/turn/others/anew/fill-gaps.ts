@@ -44,6 +44,7 @@ import { ofKept, originsInWords } from '#turn/others/whose-word'
 import { turnSays } from '#turn/says'
 import { withPlace as behind, placeTold, withoutPlaces } from '#understand/place-read'
 import { tellsThatAndMore } from '#understand/told-before'
+import { isQuestion } from '#wishes/answers'
 import { ordersIn, type Written } from '#wishes/blocks'
 import { saying } from '#wishes/patterns'
 import { says } from '#wishes/said'
@@ -212,7 +213,7 @@ const nameThere: Filler = (gap) => (isSteered(gap.turn) ? withoutGaps(gap) || th
 /** "Has my rent arrived?" – “Yes.” – "Tick that off": the user has named the task themselves, as they have asked. */
 function thingAskedOf({ order, value, turn: { chat, message } }: Gap): string {
   const asked = wordsOfUser(chat.messages.filter((one) => one !== message)).at(-1) ?? ''
-  const there = isPointing(value) && asked ? [...new Set(order.wish.names?.())] : []
+  const there = isPointing(value) && isQuestion(asked) ? [...new Set(order.wish.names?.())] : []
   const [only, ...others] = there.filter((name) => isAnyIn(tellingIn(name), asked))
   return only && others.length === 0 ? only : ''
 }

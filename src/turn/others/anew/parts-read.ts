@@ -4,6 +4,7 @@ import type { Chat } from '#core/records'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { namesUnit } from '#rules/records/amounts'
 import { cut } from '#rules/text'
+import { reminderTold } from '#schedule/reminders-here'
 import { lastRead, longestMatter } from '#turn/orders/as-read'
 import { toldOf } from '#turn/others/anew/answer-meant'
 import { asPointed, gaps, isPointing, isThat } from '#turn/others/anew/gaps'
@@ -36,10 +37,10 @@ export function isShown(value: unknown, chat: Chat, beside: string = ''): boolea
   )
 }
 
-/** Nobody says "that" of what the app itself has told, as “Saved”. */
-const answersOf = ({ messages }: Chat): number[] =>
-  messages.flatMap((one, at) => (isAnswer(one) && !isOfApp(one) ? at : []))
-const mostThat = 4
+/** Nobody says "that" of what the app itself has told, as “Saved” and a reminder that has come. */
+export const answersOf = ({ messages }: Pick<Chat, 'messages'>): number[] =>
+  messages.flatMap((one, at) => (isAnswer(one) && !isOfApp(one) && !reminderTold(one.id20) ? at : []))
+export const mostThat = 4
 
 interface Heard {
   text: string
