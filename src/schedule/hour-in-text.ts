@@ -40,7 +40,8 @@ export function withHourMoved(text: string, old: Hour & Partial<Day>, now: Hour,
   const start = own.start + there.index
   const withHour = (hour: string) => text.slice(0, start) + hour + text.slice(start + there[0].length)
   const shifted = (before + minutesOf(now) - minutesOf(old) + 2 * halfDay) % (2 * halfDay)
-  if (isLate(text, message, minutesOf(now) - minutesOf(old))) return withHour(asWrittenBefore(there[0], shifted))
+  if (isLate(text, message, minutesOf(now) - minutesOf(old)))
+    return withHour(asWrittenBefore(there[0], shifted)).replace(/(?<=\d):(\d\d)h(?!\p{L})/u, 'h$1')
   const then = hourOfThing(text, { before, old, now }, message) ?? shifted
   const written = clocksAt(message, then)[0]?.[0]
   const heard = written ?? inFigures(message, then)
@@ -78,8 +79,9 @@ function hoursWithWords(text: string) {
     if (!hour) return []
     const at = start + hour.index
     const before = text.slice(last, at)
-    last = at + hour[0].length
-    return { before, written: hour[0], start: at, end: last }
+    // "Um 16 Uhr"
+    last = end
+    return { before, written: hour[0], start: at, end: at + hour[0].length }
   })
 }
 
@@ -89,27 +91,28 @@ function hoursWithWords(text: string) {
  */
 function isLate(text: string, message: string, by: number): boolean {
   const isOfUser = said(message).pieces.some((piece) => is(piece, 'own') && !mine.test(piece.text))
-  if (isOfUser || !(says(message, 'delayed') ? comesByClock.test(text) : isPutBack(message, text))) return false
+  const isDelayed = says(message, 'delayed') && (comesByClock.test(text) || speaksOfThing(message, text))
+  if (isOfUser || !(isDelayed || isPutBack(message, text))) return false
   const words = message.split(/[\s,;.!?]+/)
   const spans = words.flatMap((_, at) => [1, 2, 3, 4, 5].map((count) => words.slice(at, at + count).join(' ')))
   return spans.some((span) => wholeTime(span)?.said.fromNow === by)
 }
 const comesByClock = saying('mayBeLate')
 
-/** "The appointment's an hour later now", and not "an hour later, please": that is said of the reminder. */
+/** "The appointment's an hour later now", "Kessler comes half an hour later", and not "an hour later, please": that is said of the reminder. */
 function isPutBack(message: string, text: string): boolean {
   const plain = message.replace(/['’]s(?!\p{L})/gu, ' is')
-  const isOfThing = says(plain, 'calendar') || speaksOfThing(plain, text)
-  return says(plain, 'later') && says(plain, 'tells') && isOfThing && !isToldAsOrder(plain)
+  const isOfThing = speaksOfThing(plain, text) || (says(plain, 'calendar') && says(plain, 'tells'))
+  return says(plain, 'later') && isOfThing && !says(plain, 'please') && !isToldAsOrder(plain)
 }
 
 /** “5:30pm” becomes “6:15pm”, “17h40” “18h40”, “1” “2”, and “12” “13:00”. */
 function asWrittenBefore(hour: string, then: number): string {
-  const [, h = '', between = ':', mi = '', half = ''] = /^(\d+)(?:([:.h])(\d\d))?(.*)$/.exec(hour) ?? []
+  const [, h = '', between = ':', mi = '', half = ''] = /^(\d+)(?:([:.h])(\d\d)?)?(.*)$/.exec(hour) ?? []
   const [hours, minutes] = [Math.floor(then / 60), then % 60]
   const isFirst = !half && Number(h) <= 12 && hours > 12
   const shown = half ? hours % 12 || 12 : hours
-  const rest = mi || minutes > 0 || isFirst ? between + twoDigits(minutes) : ''
+  const rest = mi || minutes > 0 || isFirst ? between + twoDigits(minutes) : between.replace(':', '')
   return `${h.startsWith('0') ? twoDigits(shown) : shown}${rest}${half.replace(/[ap]/i, hours < 12 ? 'a' : 'p')}`
 }
 

@@ -1,6 +1,6 @@
 import { eachPressure, pressure, pressureIn, toldBefore } from '#memory/log/blood-pressure'
 import { countedNow, isCounted, isJustNow, latestLogged } from '#memory/log/latest-logged'
-import type { Candidate } from '#memory/log/life-log'
+import { type Candidate, lifeLog98List } from '#memory/log/life-log'
 import { unitOf } from '#memory/log/life-sums'
 import { type LogOrder, logOrder, today } from '#memory/log/log-words'
 import { withNumberPutRight, writtenRight } from '#memory/log/number-put-right'
@@ -11,6 +11,7 @@ import { amountsIn } from '#rules/records/amounts'
 import {
   alwaysPaid,
   isReceived,
+  isTipKept,
   measureOf,
   metricNamed,
   partAbout,
@@ -244,6 +245,18 @@ function cameIn({ amount }: Candidate, written: string, message: string): boolea
   const { part, start } = partAbout(said, there)
   const isEarned = readingsIn(part).some((one) => one.metric === 'income' && one.amount.start === start)
   return isEarned || isReceived(part, { start, end: start + there.end - there.start })
+}
+
+/** "30 Trinkgeld" has come in, and not that of "Pizza 12, Trinkgeld 2": there, nothing beside it has. */
+export function withTipKept(entry: Candidate, message: string): Candidate {
+  const amounts = amountsIn(withoutDates(message), true)
+  const there = amounts.find(({ value }) => value === entry.amount)
+  if (!there || entry.kind !== 'budget' || !isTipKept(partAbout(message, there).part)) return entry
+  const cameInNow = lifeLog98List().flatMap((one) =>
+    one.kind === 'health' && one.metric === 'income' && isJustNow(one) ? one.value : [],
+  )
+  const isOfWork = amounts.length === 1 || amounts.some((one) => one !== there && cameInNow.includes(one.value))
+  return isOfWork ? asIncome(entry) : entry
 }
 
 const asIncome = ({ amount, currency, ...about }: Candidate): Candidate => ({

@@ -300,9 +300,12 @@ const eitherWay = words(
   '零花钱|小费|お小遣い',
 )
 const givesAway = words(
-  'for, to, gave, give, given, left, für, an, gegeben, gebe, para, dado, dada, pour, aux, donné, per, ai, dato, data',
+  'for, to, gave, give, given, left, für, an, gegeben, gebe, para, dado, dada, pour, aux, donné, per, ai, dato, data, dejé, dejado, laissé, lasciato, deixei, deixado, dagelassen',
   '给',
 )
+/** "30 Trinkgeld" alone. In English it's "tips" that are kept. */
+export const isTipKept = (part: string): boolean => tip.test(part) && !givesAway.test(part) && !spending.test(part)
+const tip = anyOf('trinkgeld, propina, pourboire, mancia, gorjeta', 'i')
 
 function placesOf(text: string): Place[] {
   const all = [...LIFE98_METRICS, ['budget', { words: spending }] as const]

@@ -164,7 +164,7 @@ const rows: readonly Row[] = [
     'span',
     {
       15: `a quarter of an hour, quarter of an hour, einer viertelstunde, eine viertelstunde, ne viertelstunde, ner viertelstunde, viertelstunde, un cuarto de hora, un quart d'heure, 一刻钟, un quarto d'ora, um quarto de hora`,
-      30: `half an hour, a half hour, half hour, einer halben stunde, eine halbe stunde, ne halbe stunde, ner halben stunde, halben stunde, halbe stunde, media hora, une demi-heure,
+      30: `half an hour, a half hour, half hour, einer halben stunde, eine halbe stunde, ne halbe stunde, ner halben stunde, halben stunde, halbe stunde, ne halbe std, halbe std, media hora, une demi-heure,
       demi-heure, une demi heure, 半小时, 半个小时, 半小時, 半個小時, mezz'ora, mezzora, meia hora`,
       60: "un'ora",
       120: "due ore, un paio d'ore",

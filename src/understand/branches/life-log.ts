@@ -20,7 +20,7 @@ import {
 import { candidateOf, correctLogged, deleteLogged, logEntries } from '#memory/log/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/log/life-log'
 import { amountText, entryNamed, entryText, isState, noteOf, numberIn, unitOf } from '#memory/log/life-sums'
-import { dayOfFigure, inMoneySaid, logAsWritten } from '#memory/log/log-as-written'
+import { dayOfFigure, inMoneySaid, logAsWritten, withTipKept } from '#memory/log/log-as-written'
 import { logQuestion, questionAsWritten, questionsIn } from '#memory/log/log-questions'
 import { endInDigits, logOrder, today, withHalves } from '#memory/log/log-words'
 import { ownMoney, unnamedMoney } from '#memory/log/own-money'
@@ -218,7 +218,10 @@ const ordered = (asked: Asked, entries: readonly Candidate[], written = '') => {
   const message = asked.chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
   return entries.map((entry, place) => ({
     ...withCurrency(
-      { ...inMoneySaid(entry, message), ...(entry.metric && { metric: calledBefore(entry.metric) }) },
+      {
+        ...inMoneySaid(withTipKept(entry, message), message),
+        ...(entry.metric && { metric: calledBefore(entry.metric) }),
+      },
       `${asked.text} ${written}`,
     ),
     ...(name && { askedBy: `${name}-${place}` }),

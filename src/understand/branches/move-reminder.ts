@@ -10,7 +10,15 @@ import { recordOf } from '#rules/record'
 import { clockText, DAY_MS, dayOf, dayText, hourText, instantIn, partsIn } from '#rules/time/calendar'
 import type { SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
-import { isOnce, nextFire, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
+import {
+  isOnce,
+  lastFire,
+  nextFire,
+  ruleFromArgs,
+  rulesFromArgs,
+  type ScheduleRule,
+  type StoredRule,
+} from '#rules/time/schedule'
 import { spanOfList } from '#schedule/day-asked-for'
 import { withDayMoved } from '#schedule/day-in-text'
 import { withHourMoved } from '#schedule/hour-in-text'
@@ -98,8 +106,10 @@ export async function moveAll(
 /** The hour of an appointment may stand in the words, too. */
 function wordsThen([task, ...others]: readonly Task[], [id]: readonly unknown[], message: string, chat: Chat): string {
   const now = typeof id === 'string' ? taskOfCopy(id)?.nextTs : null
-  const { nextTs: old, copy } = task ?? {}
+  const { nextTs, copy } = task ?? {}
   const zone = userZone()
+  // What has come already is put off with its words.
+  const old = nextTs ?? (isOnce(copy?.rule) ? lastFire(copy?.rule, 0, Date.now(), zone) : null)
   const { text = '' } = copy ?? {}
   // "An hour before is enough": the parents' evening is at half past six all the same.
   const isSaidAhead = old && now && beforeWhat(message)?.minutes === (old - now) / 60_000
