@@ -270,7 +270,11 @@ export interface WayThere {
  */
 export async function readOn(control: Element, part?: PartOfFrame | null): Promise<WayThere> {
   // A busy computer takes its time to draw, and a tab that nobody looks at isn't drawn at all. Some pages grow as one reads on.
-  const most = { windows: 1000, ...(document.hidden ? { ms: 1000, toDraw: 100 } : { ms: 15_000, toDraw: 2000 }) }
+  const most = {
+    windows: 1000,
+    gone: 200,
+    ...(document.hidden ? { ms: 1000, toDraw: 100 } : { ms: 15_000, toDraw: 2000 }),
+  }
   const isShown = (one: Element) => one.checkVisibility({ opacityProperty: true, visibilityProperty: true })
   const isWritten = (one: Element) =>
     !one.matches('script, style, noscript, template') &&
@@ -314,6 +318,15 @@ export async function readOn(control: Element, part?: PartOfFrame | null): Promi
     ...boxes.map((box, at) => [box, boxes[at + 1] ?? control] as const),
     ...boxes.map((box) => [box, control] as const).reverse(),
   ]
+  // What comes in sight may also be written only then, and be wiped out again.
+  const gone: string[] = []
+  const noteGone = (all: MutationRecord[]) => {
+    for (const node of all.flatMap(({ removedNodes }) => [...removedNodes]))
+      if (!(node instanceof Element && node.matches('script, style, noscript, template')))
+        gone.push(node.textContent?.slice(0, 2000) ?? '')
+  }
+  const watching = new MutationObserver(noteGone)
+  watching.observe(document, { childList: true, subtree: true })
   const end = performance.now() + most.ms
   let isThere = true
   let left = most.windows
@@ -333,8 +346,10 @@ export async function readOn(control: Element, part?: PartOfFrame | null): Promi
     }
   }
   await drawn()
-  const passed = seen.filter((one) => !isShown(one)).map((one) => one.textContent?.replace(/\s+/g, ' ').trim())
-  return { isThere, passed: passed.join('\n') }
+  noteGone(watching.takeRecords())
+  watching.disconnect()
+  const passed = [...seen.filter((one) => !isShown(one)).map((one) => one.textContent), ...gone.slice(-most.gone)]
+  return { isThere, passed: passed.map((text) => text?.replace(/\s+/g, ' ').trim()).join('\n') }
 }
 
 /**
