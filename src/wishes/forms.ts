@@ -164,8 +164,8 @@ function isOfPlace(piece: Piece, before: Piece | undefined, named: readonly Piec
     ? beginsPlace(piece, text) || (isCapital && !namesMonth(piece.text))
     : is(before, 'sky') &&
         !leadsToPlace.test(piece.text) &&
-        // "Va a llover mucho"
-        (isCapital || (piece.marks.size === 0 && !/\s/.test(before.text)))
+        // "Va a llover mucho", "how's the weather looking"
+        (isCapital || (piece.marks.size === 0 && !/\s/.test(before.text) && !ofSky.test(piece.text)))
 }
 const isHan = /^\p{Script=Han}{2,4}$/u
 const leadsToPlace = /^(?:in|at|for|near|auf|bei|für|en|em|à|au|ad?)$/i

@@ -121,6 +121,8 @@ const thingsIn = (text: string): string[] =>
     .flatMap(({ text }) => wordsOf103(text))
     .map((word) => word.replace(/(?<=\p{L}{3})(?:code|pin|passwort|kennwort)$/u, ''))
     .filter((word) => !(isFiller(word) || namesSecret(word) || isWord(tells, word) || isWord(ofChange, word)))
+/** "Password" alone says of nothing what it opens, and "gate code" does. */
+export const namesOpened = (title: string): boolean => thingsIn(title.replace(passwords, ' ')).length > 0
 const besideThings: readonly Mark[] = [
   ...(['little', 'asks', 'please', 'end', 'when', 'show', 'words', 'again', 'newly', 'move', 'mend'] as const),
   ...(['know', 'keep', 'store', 'take', 'drop', 'remind', 'it'] as const),

@@ -61,16 +61,23 @@ export function numbersIn(message: string): string[] {
   const thing = things.find(({ names }) => has(names, message))
   if (!thing) return []
   const isOpened = has(opening, message)
-  let end = 0
+  let former = { number: '', end: 0, proof: 0 }
   const all = Array.from(message.matchAll(numbers)).filter(([number]) => isNumber(number))
   const found = all.map(({ 0: number, index }) => {
     const before = message.slice(Math.max(0, index - reach), index)
     const after = message.slice(index + number.length, index + number.length + reach)
     const proof = isOther(number, before, after) ? 0 : proofOf(number, before, after, thing, isOpened)
+    const between = message.slice(former.end, index)
+    // "Door code 4471 and the gate is 9920"
+    const isAlike =
+      former.proof === 2 &&
+      former.number.length === number.length &&
+      !isOnDoor.test(before) &&
+      things.some(({ names }) => has(names, between))
     // "Door code 2580 and the code of the gate 1122"
-    const isNext = end > 0 && proof > 0 && has(codeOrPin, message.slice(end, index))
-    end = index + number.length
-    return { number, proof: isNext ? 2 : proof }
+    const isNext = former.end > 0 && proof > 0 && (isAlike || has(codeOrPin, between))
+    former = { number, end: index + number.length, proof: isNext ? 2 : proof }
+    return former
   })
   // "Locker 212, code 0639"
   const most = Math.max(1, ...found.map(({ proof }) => proof))

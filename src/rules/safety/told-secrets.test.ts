@@ -12,8 +12,8 @@ const rows = (table: string) =>
     .map((row) => row.replace(/\s*⏎ ?/g, '\n'))
 
 test.each(rows(told))('%s', (row) => {
-  const [, secret = ''] = /\[([^\]]+)\]/.exec(row) ?? []
-  expect(confidedIn(row.replace(/[[\]]/g, ''))).toEqual([secret])
+  const secrets = Array.from(row.matchAll(/\[([^\]]+)\]/g), ([, secret]) => secret)
+  expect(confidedIn(row.replace(/[[\]]/g, ''))).toEqual(secrets)
 })
 
 test.each(rows(harmless))('%s holds none', (row) => {

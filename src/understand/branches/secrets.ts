@@ -6,7 +6,7 @@ import { filesSays } from '#files/says'
 import { change } from '#memory/change-with-undo'
 import { thingIn } from '#memory/lists/lines-of-list'
 import { liveNotes, type NoteRefusal, noteRefusals, titleOf, writeNote } from '#memory/notes/notes'
-import { titleOfSecret } from '#memory/notes/secret-notes'
+import { namesOpened, titleOfSecret } from '#memory/notes/secret-notes'
 import { holdsWordsOfFile } from '#memory/records-for-question'
 import { memorySays } from '#memory/says'
 import { struck } from '#rules/safety/struck'
@@ -32,7 +32,7 @@ export async function keepSecret(asked: Asked, name = '', whole = ''): Promise<D
   // "Save that" has none, and is said of the one before.
   const own = findMessage(chat, generation.messageId20)?.content
   const message = own?.includes(struck) ? own : text
-  const sentences = text.split(/(?<=[.!。！])\s*|\n/).filter((part) => part.includes(struck))
+  const sentences = text.split(/(?<=[.!])\s+|(?<=[。！])\s*|\n/).filter((part) => part.includes(struck))
   const parts = name ? [text] : sentences.flatMap(eachNamed)
   const each = parts.map((part) => ({
     title: name || titleOfSecret(part) || struck,
@@ -88,10 +88,20 @@ function withCodes(text: string, codes: readonly string[]): string {
   return text.replaceAll(struck, () => left.shift() ?? struck)
 }
 
-/** "The door code is •••••• and that of the gate ••••••": whoever asks for one wants no other. Two of one gym stay together. */
+/**
+ * "The door code is •••••• and that of the gate ••••••": whoever asks for one wants no other. Two of one gym stay together, and so does "the wifi is ••••••,
+ * password ••••••": apart, the password would be of nothing.
+ */
 function eachNamed(sentence: string): string[] {
-  const parts = sentence.split(behindSecret)
-  const names = new Set(parts.map((part) => titleOfSecret(part.slice(0, part.indexOf(struck) + struck.length))))
+  const nameOf = (part: string) => titleOfSecret(part.slice(0, part.indexOf(struck) + struck.length))
+  const parts = sentence
+    .split(behindSecret)
+    .reduce<string[]>(
+      (all, part) =>
+        all.length > 0 && !namesOpened(nameOf(part)) ? [...all.slice(0, -1), all.at(-1) + part] : [...all, part],
+      [],
+    )
+  const names = new Set(parts.map(nameOf))
   return names.size === parts.length && !names.has('') ? parts : [sentence]
 }
 const behindSecret = new RegExp(`(?<=${struck})(?=.*${struck})`, 'u')
