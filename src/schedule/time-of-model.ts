@@ -269,7 +269,7 @@ const slashedDay = /^(\d{1,2})\/(\d{1,2})(?:\/(\d{4}))?(?=$|[\s,])/
 export function isWrittenExactly(time: string): boolean {
   const times = timesIn(time)
   const days = wholeTime(time)?.said.weekdays ?? times.flatMap(({ said }) => said.weekdays ?? [])
-  if (days.length > 2) return false
+  if (days.length > 1) return false
   return time === '' || /\d:\d\d/.test(time) || (times.length > 0 && times.every(({ said }) => !said.clock))
 }
 

@@ -184,7 +184,7 @@ function besideReminder(text: string, chat: Chat): Reading | null {
       .join(' ')
       .replace(/[\s,;]+$/, ''),
   ) as [string, string]
-  const isBoth = says(rest, 'remind', 'alarm') && timesIn(rest).length > 0 && !says(code, 'remind', 'alarm')
+  const isBoth = says(rest, 'remind', 'alarm') && timesIn(rest).length > 0 && !isToldAsOrder(code)
   const order = isBoth ? secretOrder(code, chat) : null
   if (!order) return null
   const deeds = deedsOf(read(withMendedTime(respelled(rest)), chat).sure, chat)
