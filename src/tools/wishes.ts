@@ -1,4 +1,5 @@
-import { isAnswer } from '#chats/messages/latest-answer'
+import { isAnswer, latestAnswer } from '#chats/messages/latest-answer'
+import { stillAsked } from '#chats/messages/still-asked'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
@@ -73,7 +74,7 @@ function townOf(place: string, clause: string, chat?: Chat): string {
 
 /** "And in Vienna?" and "Und morgen?" go on from the weather in Graz. Whoever was asked for the town names it alone. */
 function goingOn({ onPage = '', name = onPage, goes = '' }: Found, chat?: Chat): LiveAsk | null {
-  const before = lastLookUp(chat)
+  const before = lastLookUp(chat) ?? townAskedFor(nameIn(name), chat)
   const goesOn = goes !== '' || before?.city === '' || /呢/.test(name)
   if (before?.city === undefined || !goesOn || asksForLanguage(`in ${nameIn(name)}`)) return null
   const words = nameIn(name).replace(inPlace, '').replace(/呢/, '')
@@ -92,6 +93,18 @@ function goingOn({ onPage = '', name = onPage, goes = '' }: Found, chat?: Chat):
     pieces.length <= 3 &&
     (isNew(pieces) || (leadsIn.test(`${goes} ${nameIn(name)}`) && beginsPlace(pieces[0]!, words)))
   return isName ? { ...before, before: before.city, city: words } : null
+}
+
+/** "Leeds", two messages after "Which town are you in?" */
+function townAskedFor(name: string, chat?: Chat): LiveAsk | undefined {
+  const isTown =
+    /^\p{L}{4,}(?:[ -]\p{L}+)?$/u.test(name) && !/^(?:ha|he|hm|oh|lol)/i.test(name) && isNew(said(name).pieces)
+  if (!isTown || /[?？]\s*$/.test(latestAnswer(chat)?.content ?? '')) return undefined
+  return stillAsked(
+    chat,
+    ({ lookedUp }) => lookedUp?.city === '',
+    ({ lookedUp }) => lookedUp !== undefined,
+  )?.lookedUp
 }
 
 const inPlace = new RegExp(`^(?:(?:${sayingOf('inPlace')})\\s+|那\\s*)`, 'i')
