@@ -5,8 +5,9 @@ import { orderOf as recordOrder, recordsCalled } from '#memory/record-kinds'
 import { isAble } from '#models/abilities'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { wholeTime } from '#rules/asks/reminder-asks'
-import { contentWords104, isOneWord } from '#rules/language/titles'
+import { contentWords104, isOneWord, wordsShared } from '#rules/language/titles'
 import { begunLarge } from '#rules/text'
+import { isOnce } from '#rules/time/schedule'
 import {
   cameJustNow,
   cameLately,
@@ -65,6 +66,12 @@ export const reminderThere: Wish = {
   ends({ way = '' }) {
     const by = endedBy[way]
     return by && { by, of: 'what', ...(way === 'skip once' && { which: 'time' }) }
+  },
+  // What comes but once and is done would be gone before it could come again.
+  isDoneBy({ way, what = '' }, others) {
+    const isAgain = (one: Found) => one.way?.startsWith('move') === true && wordsShared(one.what ?? '', what) > 0
+    const isSingle = () => remindersCalled(nameOf(what)).every(({ id }) => isOnce(reminderNamed(id)?.rule))
+    return way === 'done' && others.some(isAgain) && isSingle()
   },
   quotes: ({ way }) => (way === 'reword' ? ['time'] : []),
   reads: ({ way }) => way === 'show',

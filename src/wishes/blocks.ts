@@ -19,11 +19,23 @@ const block = ({ name, told }: Wish) => fence(name, Object.values(told))
 
 /** The deeds of one message: "… and remind me to buy them" means the things that the order before has named. */
 export const deedsOf = (orders: readonly Ordered[], chat?: Chat): Deed[] =>
-  endedFirst(renamedLast(orders)).flatMap((order, at, all) => {
+  endedFirst(renamedLast(eachByItself(orders))).flatMap((order, at, all) => {
     const named = withNames(order, all[at - 1])
     const beside = all.flatMap((one) => (one === order ? [] : one.wish))
     return (named.wish.apart?.(named.found) ?? [named.found]).map((found) => deedOf({ ...named, found }, chat, beside))
   })
+
+/** "Done. Tomorrow at 7 in the morning", of what comes every day: today's is over first, or tomorrow's would be. */
+function eachByItself(orders: readonly Ordered[]): readonly Ordered[] {
+  const isNew = (order: Ordered) => {
+    const others = orders.filter((one) => one !== order && one.wish === order.wish).map(({ found }) => found)
+    return !order.wish.isDoneBy?.(order.found, others)
+  }
+  const left = orders.filter(isNew)
+  const isDone = ({ found }: Ordered) => found.way === 'done'
+  const isMoved = left.some(({ found }) => found.way?.startsWith('move'))
+  return isMoved ? [...left.filter(isDone), ...left.filter((order) => !isDone(order))] : left
+}
 
 /** "Make it 10,000 steps, until Easter": a model orders a new name and a new day, and calls it as before in both. */
 function renamedLast(orders: readonly Ordered[]): Ordered[] {

@@ -37,6 +37,8 @@ export interface Wish {
    * Where the message says the opposite of what a small model has ordered: "No jam left" takes none off the list. `all` are the orders for it.
    */
   asSaid?(found: Found, message: string, all: readonly Found[]): Found
+  /** Another order for the same thing does this as well: "Done, tomorrow at 7 again" ends nothing first. `others` are those of the message. */
+  isDoneBy?(found: Found, others: readonly Found[]): boolean
   /**
    * What its words have found, in the columns of `told`. An order that is shown to a model without the name of its list, or that has taken
    * something off and doesn't say so, would be one to put things on the first list there is.

@@ -1,5 +1,6 @@
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
+import { contentWords104, wordsShared } from '#rules/language/titles'
 import { reminderNamed } from '#schedule/reminders-here'
 import { folded } from '#wishes/said'
 
@@ -25,7 +26,14 @@ function isOfSame(before: Message, line: Message): boolean {
   if (!now || before.isListed || line.isListed || (before.isSkip && line.isSkip)) return false
   if (was && [now.localId, now.extra?.insteadOf].includes(was.localId)) return true
   const name = was?.text ?? before.untimed ?? ''
-  return (!was || Boolean(was.done || was.delivered)) && folded(name) === folded(now.text ?? '')
+  return (!was || Boolean(was.done || was.delivered)) && isSameName(name, now.text)
+}
+
+/** "Take my paracetamol" is over, and "Paracetamol" comes tomorrow. */
+function isSameName(name: string, other: string = ''): boolean {
+  const [one, next] = [contentWords104(name), contentWords104(other)]
+  const shared = wordsShared(name, other)
+  return folded(name) === folded(other) || (shared > 0 && shared === Math.min(one.size, next.size))
 }
 
 /** Two photos come back with the same words, and each is there. */
