@@ -3,9 +3,10 @@ import { userZone } from '#core/zone'
 import { namesPressure, pressureMended } from '#memory/log/blood-pressure'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/log/life-log'
 import { numberIn, sharedWords } from '#memory/log/life-sums'
+import { timesIn } from '#rules/asks/reminder-asks'
 import { amountsIn, namesUnit, numberWords } from '#rules/records/amounts'
 import { measureOf, metricNamed } from '#rules/records/measures'
-import { partsIn } from '#rules/time/calendar'
+import { dayText, partsIn } from '#rules/time/calendar'
 import { periodIn, withoutDates } from '#rules/time/periods'
 import { isQuestion } from '#wishes/answers'
 import { eachSayingOf, saying, sayingOf } from '#wishes/patterns'
@@ -229,7 +230,11 @@ export function entryCorrected(
   { kind, metric = '', note = '', of, ...given }: Candidate,
   text: string,
 ): LifeEntry | null {
-  const recent = latestEntries().filter(isRecent)
+  // "139 was yesterday, today it's 131"
+  const isToday = timesIn(text).some(({ said }) => said.plusDays === 0)
+  const recent = latestEntries().filter(
+    (entry) => isRecent(entry) && !(isToday && entry.date !== dayText(partsIn(Date.now(), userZone()))),
+  )
   const numbers = amountsIn(text).map(({ value }) => value)
   const isOld = (entry: LifeEntry) => numbers.includes(numberIn(entry)) && says(text, 'not')
   const number = Number(given.amount ?? given.value)

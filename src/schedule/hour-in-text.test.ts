@@ -85,6 +85,27 @@ test.each([
     'Ceremony at 14:30, speeches at 17:30',
   ],
   [
+    'Um 10 aus dem Haus, Augenarzt um 10:40',
+    '9:30',
+    '10:30',
+    'die haben den augenarzt auf 11:40 gelegt, also um 11 los',
+    'Um 11 aus dem Haus, Augenarzt um 11:40',
+  ],
+  [
+    'Leave at 9: shoot with Lena at 10 at the lake',
+    '8:45',
+    '9:45',
+    'lena says 11 instead so i leave at 10',
+    'Leave at 10: shoot with Lena at 11 at the lake',
+  ],
+  [
+    'Sair às 14h: sessão às 15h no jardim',
+    '13:45',
+    '14:45',
+    'a sessão passou para as 16h, então saio às 15h',
+    'Sair às 15h: sessão às 16h no jardim',
+  ],
+  [
     'Salir a las 9, el médico es a las 10:15',
     '8:30',
     '9:30',

@@ -1,5 +1,6 @@
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { contentWords104 } from '#rules/language/titles'
+import { wordsOf103 } from '#rules/language/words'
 import { addDays, type Day, twoDigits, weekdayOf } from '#rules/time/calendar'
 import type { SpokenTime } from '#rules/time/said-time'
 import type { ScheduleRule } from '#rules/time/schedule'
@@ -29,7 +30,7 @@ export function withHourMoved(text: string, old: Hour & Partial<Day>, now: Hour,
     return isOther ? text.replace(hours, '').trim() || text : text
   }
   const [own, ...others] = timesIn(text).filter(({ said }) => said.clock)
-  if (others.length > 0) return withHoursNamed(text, message)
+  if (others.length > 0) return withHoursNamed(text, old, now, message)
   if (!own || isOfNextDay(own)) return text
   const before = minutesOf(own.said.clock!)
   if (before !== minutesOf(old) && isOfOtherDay(own, old)) return text
@@ -56,18 +57,34 @@ export function withHourMoved(text: string, old: Hour & Partial<Day>, now: Hour,
 
 /**
  * "The flight's at 16:25, so we leave at 1", of "Leave at 11 for the flight at 14:25": each hour that is named anew, by a word that stands before it
- * there, and before no other.
+ * there, and before no other. "So we're off at 1" names that by the hour alone, as it has moved as far as the reminder.
  */
-function withHoursNamed(text: string, message: string): string {
+function withHoursNamed(text: string, old: Hour, now: Hour, message: string): string {
   const there = hoursWithWords(text)
   const named = hoursWithWords(message).filter(({ before }) => !says(before, 'remind', 'alarm', 'planned'))
-  return there.reduceRight((left, hour) => {
+  const spokenOf = there.map((hour) => {
     const others = there.filter((one) => one !== hour).map(({ before }) => before)
     const own = [...contentWords104(hour.before)].filter(
       (word) => !others.some((one) => contentWords104(one).has(word)),
     )
-    const [now, ...more] = named.filter(({ before }) => own.some((word) => contentWords104(before).has(word)))
-    return now && more.length === 0 ? left.slice(0, hour.start) + now.written + left.slice(hour.end) : left
+    const [then, ...more] = named.filter(({ before }) => own.some((word) => contentWords104(before).has(word)))
+    const places = own.map((word) => (then ? wordsOf103(then.before).lastIndexOf(word) : -1))
+    return { hour: more.length === 0 ? then : undefined, near: Math.max(-1, ...places) }
+  })
+  // "Lena says 11, so I leave at 10": the word next to it tells whose hour that is.
+  const isNearest = ({ hour, near }: (typeof spokenOf)[number]) =>
+    spokenOf.every((one) => one.hour !== hour || one.near <= near)
+  const byWords = spokenOf.map((one) => (isNearest(one) ? one.hour : undefined))
+  const by = minutesOf(now) - minutesOf(old)
+  const byHour = ({ time }: (typeof there)[number]) => {
+    const then = (time + by + 2 * halfDay) % (2 * halfDay)
+    const isFree = ({ index }: RegExpExecArray) => !byWords.some((one) => one?.start === index)
+    return by === 0 || isSameOnDial(then, minutesOf(now)) ? undefined : clocksAt(message, then).find(isFree)?.[0]
+  }
+  const isAny = byWords.some((one) => one !== undefined)
+  return there.reduceRight((left, hour, at) => {
+    const then = byWords[at]?.written ?? (isAny ? byHour(hour) : undefined)
+    return then ? left.slice(0, hour.start) + then + left.slice(hour.end) : left
   }, text)
 }
 
@@ -81,7 +98,7 @@ function hoursWithWords(text: string) {
     const before = text.slice(last, at)
     // "Um 16 Uhr"
     last = end
-    return { before, written: hour[0], start: at, end: at + hour[0].length }
+    return { before, written: hour[0], time: minutesOf(clock!), start: at, end: at + hour[0].length }
   })
 }
 

@@ -255,6 +255,8 @@ async function correct({ chat, said: spoken, ...asked }: Asked, entry: LifeEntry
   // "Scrap my run, was a walk" says in another clause what it was.
   const message = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
   const whole = withHalves(`${text} ; ${message}`)
+  const then = dayApart(written, text)
+  if (then) return corrected(chat, entry, { ...given, date: then }, spoken)
   const other = otherThing(entry, written, whole)
   if (other) return corrected(chat, entry, withCurrency({ ...given, ...other, date: entry.date }, whole), spoken)
   const isSpent = entry.kind === 'budget'
@@ -293,6 +295,15 @@ async function correct({ chat, said: spoken, ...asked }: Asked, entry: LifeEntry
   const note = isSpent && amounts.length > 0 ? partLeft(entry.note, written, text) : ''
   const right = { ...candidateOf(now), ...both, ...(note && { note }), ...(day && { date: dayText(day) }) }
   return corrected(chat, entry, withCurrency(right, `${text} ${written}`), spoken)
+}
+
+/** "That was yesterday, today it's 131": the day of what was logged, and the figure is another one. Empty where both are said of the same. */
+function dayApart(written: string, text: string): string {
+  const isBare = amountsIn(withoutDates(written)).length === 0
+  const day = isBare ? dayNamedIn(written, today()) : null
+  const ofFigure = text.split(/[,;!?]\s+/).find((part) => amountsIn(withoutDates(part)).length > 0)
+  const other = ofFigure && dayNamedIn(ofFigure, today())
+  return day && other && dayText(other) !== dayText(day) ? dayText(day) : ''
 }
 
 /** "The bun was his treat, just 1.80 for the tea", of "tea and a bun". Empty where all of it stays. */
