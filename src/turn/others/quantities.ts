@@ -1,4 +1,5 @@
 import { numberWords } from '#rules/records/amounts'
+import { timeWords } from '#rules/time/time-words'
 import { type Exchanged, numbersIn } from '#turn/others/data-in-texts'
 import { tellingIn } from '#turn/others/of-own-words'
 import { saying } from '#wishes/patterns'
@@ -59,6 +60,10 @@ function quantitiesIn(written: string): Quantity[] {
     const [behind = ''] = wordBehind.exec(text.slice(end)) ?? []
     const word = behind.trim()
     const isShort = /^(?:\p{Script=Latin}{1,2}|[^\p{L}]|\p{Script=Han}+)$/u.test(word)
+    // "90 euros a night", and not a week
+    const [time] = (!unit && timeWords.get(word.toLowerCase())?.filter(({ sense }) => isSpan.test(sense))) || []
+    if (time)
+      return { value, of: `${time.sense} ${time.value}`, isUnit: true, shown: text.slice(start, end + behind.length) }
     return {
       value,
       of: unit || (isFiller(word) ? '' : isShort ? word.toLowerCase() : folded(tellingIn(word)[0] ?? '').slice(0, 5)),
@@ -67,6 +72,7 @@ function quantitiesIn(written: string): Quantity[] {
     }
   })
 }
+const isSpan = /^(?:unit|months|part)$/
 const wordBehind = /^\s?(?:[毫微]?克|[片粒滴]|\p{Script=Latin}+|[%‰°])/u
 /** "A tablet", "half a tablet" */
 const smallest = new RegExp(

@@ -1,5 +1,6 @@
 import { latestAnswer } from '#chats/messages/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
+import { escapePattern } from '#rules/phrases'
 import { asShown } from '#turn/others/anew/as-shown'
 import type { Filler, Gap } from '#turn/others/anew/fill-text'
 import { asPointed, besideGaps, filledWith, gaps, hasGap, isPointing, isThat } from '#turn/others/anew/gaps'
@@ -59,12 +60,15 @@ function thingsFrom({ value, first, turn }: Gap): string {
 /** "Flour and two eggs." – "Put that on my list": and no gift cards. An answer that names hardly any of them has left them to the list. */
 function thingsRead(things: readonly string[], value: string, turn: Reading): readonly string[] {
   const heard = isThat(value) ? toldAsThat(turn) : heardIn(turn.chat)
-  const read = things.filter((thing) => isAnyIn(tellingIn(thing), heard))
+  // “Öl” and “Ei” are too short to tell anything elsewhere.
+  const read = things.filter((thing) => isAnyIn(tellingIn(thing), heard) || heard.search(wholeWord(thing)) >= 0)
   if (!isSteered(turn) || hasReadNew(turn)) return things
   if (2 * read.length >= things.length) return read
   const others = withoutOthers(things, turn)
   return others.length > 0 ? others : [answerLike(value, turn.chat)]
 }
+
+const wholeWord = (thing: string) => new RegExp(`(?<!\\p{L})${escapePattern(thing.trim())}(?!\\p{L})`, 'iu')
 
 /** What the user has said of something else is none of it. "What's in the rice pudding again?" has asked for the answer that "that" is said of. */
 function withoutOthers(things: readonly string[], turn: Reading): readonly string[] {
