@@ -246,7 +246,7 @@ async function endQuestions(before: number = Date.now() - 600_000): Promise<void
 }
 
 /** A model that orders what it should, in its answers as well as when it sorts messages. */
-function orderAs({ orders, answer, facts }: Said): void {
+function orderAs({ text, orders, answer, facts }: Said): void {
   const words = answer || 'All right.'
   // A quick model is told of what is seldom said, too.
   const columnsOf = (wish: string) => {
@@ -260,7 +260,8 @@ function orderAs({ orders, answer, facts }: Said): void {
   const reply = ({ messages }: Asked) => {
     const last = String(messages.at(-1)?.content)
     const [, meant] = /\[You order: (\w+)/.exec(last) ?? []
-    if (last.includes('reply “no answer”')) return answer || 'no answer'
+    // All of it is done, unless only a part of the message is asked about.
+    if (last.includes(`${text}.\n`) && last.includes('reply “no answer”')) return answer || 'no answer'
     // "Was it to save anything?"
     if (last.includes('[You want to answer')) return orders.length > 0 ? 'Yes.' : 'No.'
     if (meant) return orders.some(([wish]) => wish === meant) ? 'Yes.' : 'No.'

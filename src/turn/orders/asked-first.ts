@@ -41,8 +41,6 @@ export function isBacked({ wish, found }: Written, own: string, chat: Chat): boo
   // "Pause the plants, I'm in Rome": what is told beside it needs no question, where one tap takes it back.
   const isWhole = (order: string) => sharesWord(thing, order) && !isLostIn(thing, order)
   if (!isVague(thing) && wish.isHarmless?.(found) && orders.some(isWhole)) return true
-  const isDone = by.includes('done') && !isQuestion(own) && !isLostIn(thing, own)
-  if (isDone && tellsDeedOf(thing, own)) return true
   // "Yep, got it", right after the reminder
   if (isSaid && wish.isHarmless?.(found) && wish.isAtHand?.(found, chat)) return true
   return isVague(thing)
@@ -92,23 +90,6 @@ export function mayEndByLetter({ wish, found }: Written, own: string, chat: Chat
   if (!wish.ends?.(found) || wish.isHarmless?.(found) || !mayShowLetter(own)) return false
   const sentences = own.trim().split(/(?<=[.!])\s+|(?<=[。！])|\n/)
   return /[?？]/.test(own) || ![sentences[0], sentences.at(-1)].some((one) => isBacked({ wish, found }, one!, chat))
-}
-
-/** "Ok just sent it", "grad abgeschickt", of "send the form to the council": the verb alone says which one is done. */
-function tellsDeedOf(thing: string, own: string): boolean {
-  const wordsIn = (text: string): string[] => folded(text).match(/\p{L}{3,}/gu) ?? []
-  // "Sent" and "send", "paid" and "pay", "rang" and "ring"
-  const bones = (word: string) =>
-    word
-      .replace(/[aeiouy]/g, '')
-      .replace(/(.)\1/g, '$1')
-      .replace(/(?<=.)[td]$/, '')
-  const isForm = (past: string, verb: string) =>
-    isInflected(past.replace(/^(\p{L}{0,4}?)ge(?=\p{L}{3})/u, '$1'), verb) ||
-    (past !== verb && past[0] === verb[0] && bones(past) === bones(verb))
-  const words = wordsIn(thing)
-  const verbs = [words[0], words.at(-1)].filter((word) => word !== undefined)
-  return wordsIn(own).some((past) => verbs.some((verb) => isForm(past, verb)))
 }
 
 /** Whoever has written on instead of answering wants nothing said of it any more. */

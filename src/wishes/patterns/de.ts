@@ -183,7 +183,7 @@ export const de = {
   wrong: /falsch\p{L}{0,2}/u,
   // "Hat er genommen" has left out what, and nobody asks so
   withoutSubject:
-    /(?:war|waren|ist|sind) \d[\d.,]*|(?:hat|hatte|haben) (?:(?:mich|uns|alles|insgesamt|zusammen|nur|etwa|fast|knapp) )*\d[\d.,]*|(?:hat|hab|haben) (?:er|sie|ich|wir) (?:(?:schon|gerade|eben|heute|alles?|brav) )*(?:genommen|gegeben|gemacht|erledigt|besorgt|gekauft|geholt|bekommen|gegossen|geschluckt)(?=[\s.!…]*$)|(?:hat|war|ist|sind|waren) (?:super|gut|toll|lecker|schön|klasse|prima|erledigt|schon|geklappt)/u,
+    /(?:war|waren|ist|sind) \d[\d.,]*|(?:hat|hatte|haben) (?:(?:mich|uns|alles|insgesamt|zusammen|nur|etwa|fast|knapp) )*\d[\d.,]*|(?:hat|hab|haben) (?:er|sie|ich|wir) (?:(?:schon|gerade|eben|heute|alles?|brav) )*(?:genommen|gegeben|gemacht|erledigt|besorgt|gekauft|geholt|bekommen|gegossen|geschluckt)(?=[\s.!…]*$)|(?:ist|sind|war|waren) (?:zu|auf|aus|an|drin|draußen|raus|weg|fertig)(?=[\s.!…]*$)|(?:hat|war|ist|sind|waren) (?:super|gut|toll|lecker|schön|klasse|prima|erledigt|schon|geklappt)/u,
   whoItIs: /\((?:d(?:er|ie|as)|unsere?|meine?) (?:kater|katze|hund|hase|kaninchen|pferd|vogel|nachbar(?:in)?|chefin?)/u,
   saidOfOne:
     /(?:isst|trinkt|raucht|verträgt|mag|darf) (?:kein\p{L}*|nichts?)|hei(?:ß|ss)t(?= \p{L})|ich (?:hasse|liebe)|(?:hasse|liebe) ich/u,
