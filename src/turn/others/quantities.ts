@@ -66,7 +66,10 @@ function quantitiesIn(written: string): Quantity[] {
       return { value, of: `${time.sense} ${time.value}`, isUnit: true, shown: text.slice(start, end + behind.length) }
     return {
       value,
-      of: unit || (isFiller(word) ? '' : isShort ? word.toLowerCase() : folded(tellingIn(word)[0] ?? '').slice(0, 5)),
+      // “325 °F” is 325 F.
+      of:
+        unit.replace('°F', 'f') ||
+        (isFiller(word) ? '' : isShort ? word.toLowerCase() : folded(tellingIn(word)[0] ?? '').slice(0, 5)),
       isUnit: unit !== '' || (isShort && !isFiller(word)),
       shown: text.slice(start, unit ? end : end + behind.length).trim(),
     }

@@ -135,7 +135,8 @@ function tells({ text: shown, asked }: Shown, text: string, own: string, isAll: 
   const isOfAnswer =
     (/\d/.test(text) && areFiguresIn(text, shown)) ||
     words!.some((word) => tellingIn(word).length > 0 && there!.some(isWordOf(word)))
-  const isNumbered = !quantityExchanged(shown, text) && (areFiguresIn(text, shown) || (!isAll && !/\d/.test(shown)))
+  const isNumbered =
+    !quantityExchanged(shown, text, asked) && (areFiguresIn(text, shown) || (!isAll && !/\d/.test(shown)))
   // “Pay the rest”, of “Pay the rest only if the roof is done”
   const isCut =
     isAll &&
