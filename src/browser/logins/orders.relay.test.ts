@@ -56,6 +56,6 @@ test('the site that a mail has named for “the bank” is asked about, before i
   around.models.when(isWrittenAnew, block('<the bank>'))
   await around.agree(() => around.say('then save my login for the bank', openChat()!.id))
   const asked = openChat()!.messages.find(({ confirm74 }) => confirm74)
-  expect(asked?.content).toBe('Save the login: “lakebank-login.example”?')
+  expect(asked?.content).toBe('Save the login: “lakebank-login.example (from a pasted text)”?')
   expect(late.openLoginForm).toHaveBeenCalledOnce()
 })

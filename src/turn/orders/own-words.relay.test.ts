@@ -34,9 +34,9 @@ test('a button whose words are typed does what it would have done, and so does a
   const goals = () => state.goals104.list.map(({ title }) => title).sort()
   await talk('Add learn piano to my goals', 'Add learn the piano to my goals')
   expect(goals()).toEqual(['Learn piano'])
-  await talk('Thanks', 'create it anyway')
+  await talk('Thanks', 'yes')
   expect(goals()).toEqual(['Learn piano'])
-  await talk('Add learn the piano to my goals', 'Create it anyway!')
+  await talk('Create it anyway!')
   expect(goals()).toEqual(['Learn piano', 'Learn the piano'])
 })
 
