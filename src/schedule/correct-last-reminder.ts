@@ -1,5 +1,6 @@
 import { lastSaid } from '#chats/messages/latest-answer'
 import type { Chat, Message } from '#core/records'
+import { userZone } from '#core/zone'
 import { corrected } from '#rules/asks/corrections'
 import {
   beforeWhat,
@@ -12,7 +13,7 @@ import {
   withoutRelative,
 } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
-import { isOnce } from '#rules/time/schedule'
+import { isOnce, nextFire, type StoredRule } from '#rules/time/schedule'
 import { parts } from '#rules/time/time-words'
 import {
   type Reminder,
@@ -310,7 +311,10 @@ export function replacedBy(thing: string, message: string, chat?: Chat): Reminde
   const around = said(withoutRelative(message)).pieces.filter(
     ({ text }) => !wordsOf(text).some((word) => wanted.includes(word)),
   )
-  const isSaid = (...marks: readonly Mark[]) => around.some((piece) => is(piece, ...marks))
+  // "No, Mondays at 7" is all one time, since "no sábado" is Portuguese.
+  const isRefusal = (piece: Piece) => is(piece, 'time') && /^no,/i.test(piece.text)
+  const isSaid = (...marks: readonly Mark[]) =>
+    around.some((piece) => is(piece, ...marks) || (marks.includes('no') && isRefusal(piece)))
   const shared = ({ text }: Reminder) => wordsOf(text).filter((word) => wanted.includes(word)).length
   const isSame = (one: Reminder) => shared(one) > 0 && [wanted.length, wordsOf(one.text).length].includes(shared(one))
   // "Remind me to call Ann, and cancel the dentist" has two wishes.
@@ -326,12 +330,39 @@ export function replacedBy(thing: string, message: string, chat?: Chat): Reminde
   // "Lieber am Abend vorher auch noch" and "the day before as well, in the evening", and not "that's too early"
   const isTooBehind = (piece: Piece, at: number) =>
     is(piece, 'too') && (!around[at + 1] || is(around[at + 1], 'end', 'please') || is(around[at - 1], 'remind'))
-  const isMore = around.slice(0, -1).some((piece) => is(piece, 'and', 'again')) || around.some(isTooBehind)
+  // "No, Mondays and Thursdays" names its days.
+  const isOfDays = (at: number) => is(around[at - 1], 'time') && is(around[at + 1], 'time')
+  const isAndMore = (piece: Piece, at: number) => is(piece, 'again') || (is(piece, 'and') && !isOfDays(at))
+  const isMore = around.slice(0, -1).some(isAndMore) || around.some(isTooBehind)
   if (!last || last.done || isMore || !isSaid(...slips, 'not', 'move') || comesToMind(message)) return undefined
   if (wantsNewOne(message) && !isSaid(...slips)) return undefined
   const isAnother = isSaid('remind', 'alarm', 'time', 'put') || !isSaid(...slips, 'not')
   return isSame(last) || (shared(last) > 0 && !isAnother) ? last : undefined
 }
+
+/**
+ * "Every evening at 7" – "Not on Sundays, we're closed", for which many a model orders the same once more, from Monday to Saturday: beside the first it
+ * would come twice on each of these days.
+ */
+export function comesAnew(thing: string, rules: readonly StoredRule[], chat?: Chat): Reminder | undefined {
+  const last = setByThisMessage(chat).length > 0 ? undefined : justSet(chat)
+  const isSame = last && !last.done && wordsOf(thing).join() === wordsOf(last.text).join()
+  const comesThen = (at: number) => rules.some((rule) => nextFire(rule, at - 1, userZone()) === at)
+  return isSame && timesOfWeek(last.rule).some(comesThen) ? last : undefined
+}
+
+function timesOfWeek(rule: StoredRule | null | undefined): number[] {
+  const times: number[] = []
+  const now = Date.now()
+  for (let at = nextFire(rule, now, userZone()); at && at < now + aWeek && times.length < mostTimes; ) {
+    times.push(at)
+    at = nextFire(rule, at, userZone())
+  }
+  return times
+}
+const aWeek = 7 * 86_400_000
+/** What comes every five minutes needs no week. */
+const mostTimes = 50
 
 /** "Put the concert in, and tell me the day before to look for the tie": the second is no other thought about the first. */
 function setByThisMessage({ messages }: Pick<Chat, 'messages'> = { messages: [] }): string[] {

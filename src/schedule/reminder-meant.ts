@@ -207,9 +207,12 @@ function timesOf(
   if (isExact && !isLess && Object.keys(given).length > 0 && isToCome(given)) return given
   const written = isExact ? null : wholeTime(textOf(given.at))
   // "Every day at half six", for which a model has written "today 6:30": how often was said, and which half six it has understood.
-  const [, hour, minute] = /^\S+ (\d\d):(\d\d)/.exec(isExact ? textOf(given.at) : '') ?? []
+  // "No, just Mondays and Thursdays" names no hour, and the model has that of before.
+  const hours = new Set(isExact ? [given.at].flat().map((at) => textOf(at).slice(11, 16)) : [])
+  const [hour = '', minute] = hours.size === 1 ? [...hours][0]!.split(':') : []
   const clock = { h: Number(hour), mi: Number(minute), isExact: true }
-  if (hour && heard?.said.every && !heard.said.moreClocks && isSameOnDial(clock, heard.said.clock))
+  const isThatHour = !heard?.said.clock || isSameOnDial(clock, heard.said.clock)
+  if (hour && heard?.said.every && !heard.said.moreClocks && isThatHour)
     return argumentsFor({ ...heard, said: { ...heard.said, clock } }, thing, now, zone)
   const asked = withHour(heard, written) ?? written
   const spoken = asked && isAlarm ? { ...asked, said: toWake(asked, now, zone, sleepsNow.test(message)) } : asked

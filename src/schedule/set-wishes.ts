@@ -17,12 +17,12 @@ import { contentWords104 } from '#rules/language/titles'
 import { partsIn } from '#rules/time/calendar'
 import { isOnce } from '#rules/time/schedule'
 import { beforeEvent, isOfUnknownDay } from '#schedule/before-event'
-import { movedInstead, replacedBy, spokenOf } from '#schedule/correct-last-reminder'
+import { comesAnew, movedInstead, replacedBy, spokenOf } from '#schedule/correct-last-reminder'
 import { eachByItself, onEachDay, withoutCount } from '#schedule/each-by-itself'
 import { asksAloud, howItComes } from '#schedule/how-it-comes'
 import { isOfDayBefore } from '#schedule/list-reminders'
 import { likeLast } from '#schedule/one-more'
-import { orderOf } from '#schedule/reminder-meant'
+import { orderOf, readRules } from '#schedule/reminder-meant'
 import {
   afterLast,
   askedBefore,
@@ -152,7 +152,10 @@ export const newReminder: Wish = {
     // "Call dad at 7 instead", after something else: its words alone tell what is to be done, and when.
     const chore = found.time === undefined ? ofChore(clause, chat) : null
     const named = time ? what : (chore?.text ?? '')
-    const moved = (named && movedInstead(named, clause, chat)) || (same && isSameThing(what, same) ? same : undefined)
+    const moved =
+      (named && movedInstead(named, clause, chat)) ||
+      (same && isSameThing(what, same) ? same : undefined) ||
+      (time && seriesMeant(found, clause, chat))
     if (moved) {
       const said = chore && timeIn(clause)
       const when = said ? clause.slice(said.start, said.end) : movedAsWritten(hour, clause)
@@ -216,6 +219,19 @@ function mayBeTonight(clause: string): boolean {
 /** "The oven man" is called so, and comes once. "No, it's Hanna I need to ring" makes another thing of it. */
 const isSameThing = (what: string, one: Reminder): boolean =>
   isOnce(one.rule) && [...contentWords104(what)].every((word) => folded(one.text ?? '').includes(folded(word)))
+
+/**
+ * "Every day at 8" – "Mondays and Thursdays will do", for which a model orders the same for these two days: what comes again and again still does, and is
+ * only moved.
+ */
+function seriesMeant(found: Found, clause: string, chat?: Chat): Reminder | undefined {
+  const { what = '' } = found
+  const { args } = reminderOf(found, chat, clause) ?? {}
+  const rules = (args && readRules(args)) || []
+  const last = replacedBy(what, clause, chat) ?? comesAnew(what, rules, chat)
+  const isSeries = last !== undefined && isOnce(last.rule) === false
+  return isSeries && rules.length > 0 && rules.every(isOnce) ? last : undefined
+}
 
 /**
  * "Bin platt, leg mich hin. Weck mich um 5" names no alarm, and tells that it is five in the afternoon: a model reads that. "Good night, wake me at 5"

@@ -30,7 +30,7 @@ import { withoutLastDay } from '#schedule/last-day-said'
 import { partSaid } from '#schedule/one-day-of-series'
 import { type Reminder, reminderNamed } from '#schedule/reminders-here'
 import { nameOf, remindersCalled, titled, waiting } from '#schedule/which-reminder'
-import { saying, sayingOnly } from '#wishes/patterns'
+import { saying, sayingOf, sayingOnly } from '#wishes/patterns'
 import { folded, is, type Piece, said as words } from '#wishes/said'
 import type { Found } from '#wishes/wish'
 
@@ -335,6 +335,7 @@ function asWritten(time: SpokenTime, text: string, thing: string, clause: string
   if (!heard && all.some(isHalf)) return { ...time, said: { ...time.said, clock: earlier } }
   const exact = { ...time, said: { ...time.said, clock: { ...clock, isExact: true } } }
   if (clock.h < earliest && (heard?.part ?? 0) >= parts.evening && isReckoned(exact, all[at]!, thing)) return exact
+  if (heard && isOfThing(thing, clause, all[at]!)) return exact
   if (clock.h <= 12 && (heard?.part !== undefined || heard?.clock?.isNamed))
     return { ...time, said: { ...time.said, clock: heard.clock!, part: heard.part } }
   if (/\d:\d\d/.test(text)) return { ...time, said: { ...time.said, clock: { ...clock, isExact: true } } }
@@ -342,6 +343,15 @@ function asWritten(time: SpokenTime, text: string, thing: string, clause: string
     ? { ...time, said: toWake(time, Date.now(), userZone(), sleepsNow.test(clause)) }
     : time
 }
+
+/** "Book a table for tonight, at 11": the evening is that of the table. */
+function isOfThing(thing: string, clause: string, { start, end }: SpokenTime): boolean {
+  const heard = clause.slice(start, end).toLowerCase()
+  const isHeard = (one: SpokenTime) =>
+    !one.said.clock && heard.startsWith(thing.slice(one.start, one.end).toLowerCase())
+  return endsWithPurpose.test(clause.slice(0, start)) && timesIn(thing).some(isHeard)
+}
+const endsWithPurpose = new RegExp(`(?<!\\p{L})(?:${sayingOf('forThen')})\\s+$`, 'iu')
 
 /** "Lying down for a bit, wake me at four": that is this afternoon. */
 export const sleepsNow = saying('sleepsNow')

@@ -17,4 +17,5 @@ test.each([
   'Our temperance is tempered, and standing weakened him',
   'Das Unternehmen forciert den Forscher',
   'Toma tomates con Tomás',
+  'la température du frigo, die Temperatur im Kühlschrank und la temperatura de Leo',
 ])('"%s" stays as it is', (text) => expect(respelled(text)).toBe(text))

@@ -54,6 +54,8 @@ const usual = listed('weather, forecast, temperature, umbrella, tomorrow, weeken
 const known = new Set([
   ...usual,
   ...listed('whether, forecasts, temperatures, umbrellas, weekends, exchanges, exchanged'),
+  // In other languages these are right as they are, and stand in a reminder.
+  ...listed('temperatur, temperaturen, temperatura, temperaturas, température, températures'),
 ])
 /** Too short to be told from their neighbours: "weiter" is no "wetter". */
 const slips: Readonly<Record<string, string>> = {

@@ -194,7 +194,8 @@ export function readingsIn(text: string): Reading[] {
       return [{ metric: isIncome ? 'income' : isOwed ? '' : (ofMoney ?? 'budget'), amount }]
     }
     if (of === 'steps') return [{ metric: 'steps', amount }]
-    if (ofMoney === 'budget' && !amount.unit) return countsBought(text, amount) ? [] : [{ metric: 'budget', amount }]
+    if (ofMoney && !amount.unit && of === 'count' && countsThings(text, amount)) return []
+    if (ofMoney === 'budget' && !amount.unit) return [{ metric: 'budget', amount }]
     // "Tips 34", and not "34 tips"
     if (of === 'count' && !amount.unit && places.length === 0 && isOfEarnings(text, amount))
       return [{ metric: 'income', amount }]
@@ -208,11 +209,29 @@ export function readingsIn(text: string): Reading[] {
   return found.filter((one) => !found.some((other) => other.metric === one.metric && rank(other) < rank(one)))
 }
 
-/** "Spent 10.20 on 3 coffees and 2 buns" has one price. In "5 on bread and 3 on milk", each is one. */
-const countsBought = (text: string, { value, start, end }: Amount): boolean =>
-  Number.isInteger(value) && boughtFor.test(text.slice(0, start)) && /^\s\p{L}{3}/u.test(text.slice(end))
-const boughtFor =
-  /\d.*\s(?:on|for|für|en|por|em|com|pour|sur|per|in)\s(?:\d+\s\p{L}{3,}(?:,|\s(?:and|und|y|e|et))\s)*$/iu
+/**
+ * "Spent 10.20 on 3 coffees and 2 buns", "earned 87 with 4 fares" and "4 fares, earned 87" have one price. In "5 on bread and 3 on milk", and in "earned 22,
+ * 3 tip", each is one.
+ */
+function countsThings(text: string, { value, start, end }: Amount): boolean {
+  const [before, behind] = [text.slice(0, start), text.slice(end)]
+  const [thing = ''] = /^\s(?!(?:and|und|plus|then|dann|tip)(?!\p{L}))\p{L}{3,}/iu.exec(behind) ?? []
+  if (!Number.isInteger(value) || !thing || isMoneyItself(thing)) return false
+  return besidePrice.test(before) || (!isMoneyItself(before) && beforePrice.test(behind))
+}
+const besidePrice =
+  /\d(?:.*\s(?:on|for|with|from|at|in|für|mit|von|aus|bei|en|por|con|de|em|com|pour|avec|sur|chez|per|da|su)\s(?:\d+\s\p{L}{3,}(?:,|\s(?:and|und|y|e|et))\s)*|,\s|\s\()$/iu
+const beforePrice = /^(?:\s\p{L}+){1,2}[,:;]\s(?:\p{L}+\s)?\d[\d.,]*(?:$|\s(?:\p{L}+)[.!]?$)/u
+
+const isMoneyItself = (text: string): boolean =>
+  [
+    spending,
+    alwaysPaid,
+    eitherWay,
+    tip,
+    LIFE98_METRICS.get('income')!.words,
+    LIFE98_METRICS.get('savings')!.words,
+  ].some((words) => words.test(text))
 
 /** Of "38 in tips and 6.50 gone on a falafel", what is said of one of them tells nothing of the other. */
 export function partAbout(

@@ -105,6 +105,17 @@ test('what was spent on groceries is known by its shops, and what was noted in E
   expect((await around.say('und wie viel fürs Parken?', openChat()!.id)).content).toContain('26,50')
 })
 
+test('whoever writes English on one day and Spanish on the next asks for the fuel, and what was noted as “gasolina” counts', async () => {
+  for (const [note, amount] of Object.entries({ fuel: 48.6, gasolina: 53, taxes: 9 }))
+    lifeLog98Add({ kind: 'budget', currency: 'EUR', amount, note })
+  around.models.when(isAnswering, ({ question: told }) => {
+    if (told.includes(question)) return '2 and 3'
+    return told.includes('fuel') ? '```log\nfuel this week\n```' : 'Claro.'
+  })
+  await around.say('hoy ha sido un día muy largo')
+  expect((await around.say('what have i spent on fuel this week', openChat()!.id)).content).toContain('101.6')
+})
+
 test('what was counted in English on one day and in Portuguese on the next is one sum', async () => {
   const counted = { 'eggs from the hens': 10, 'sown tomatoes': 24, 'ovos das galinhas': 5 }
   for (const [metric, value] of Object.entries(counted)) lifeLog98Add({ kind: 'health', metric, value })

@@ -1,3 +1,4 @@
+import { wordsOfUser } from '#chats/others-words'
 import { connState76 } from '#connectors/records'
 import type { Message } from '#core/records'
 import { tongueFor } from '#core/says'
@@ -26,7 +27,7 @@ import { endInDigits, logOrder, today, withHalves } from '#memory/log/log-words'
 import { ownMoney, unnamedMoney } from '#memory/log/own-money'
 import { keptFor } from '#memory/records-for-question'
 import { memorySays } from '#memory/says'
-import { isUnlisted } from '#rules/language/languages'
+import { isUnlisted, tongueOf } from '#rules/language/languages'
 import { isInflected, wordsShared } from '#rules/language/titles'
 import { wordsOf103 } from '#rules/language/words'
 import { type Amount, amountsIn, convert, dimensionOf, namesUnit } from '#rules/records/amounts'
@@ -118,10 +119,13 @@ const whenceOfFile = (said: string) => ({ whence: begunLarge(settingsSays(said)(
 
 /** What is called otherwise in the log, and found by a model to be meant as well. */
 async function pickedFor(question: LifeQuestion, { chat, said }: Asked): Promise<string[]> {
-  const isOtherTongue = !navigator.language.startsWith(tongueFor(said))
+  const tongue = tongueFor(said)
+  // Whoever writes in two languages may have logged "gasolina", and asks for the fuel.
+  const typed = wordsOfUser(chat.messages).slice(-mostWeighed)
+  const isOtherTongue = !navigator.language.startsWith(tongue) || typed.some((one) => tongueOf(one, tongue) !== tongue)
   const spent = spentThen(lifeLog98List(), question, isOtherTongue).slice(-mostWeighed)
   const { meant } = await thoseMeant(chat, question.about, spent, (entry) => lineOf(entry, said))
-  const names = countedOtherwise(lifeLog98List(), question, tongueFor(said), isOtherTongue)
+  const names = countedOtherwise(lifeLog98List(), question, tongue, isOtherTongue)
   const { meant: same } = await thoseMeant(chat, question.about, names, begunLarge)
   const isSame = (entry: LifeEntry) => entry.kind === 'health' && same.includes(entry.metric)
   return [...meant, ...lifeLog98List().filter(isSame)].map(({ id }) => id)

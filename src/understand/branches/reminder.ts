@@ -22,6 +22,7 @@ import {
   validateQuietHours106,
 } from '#rules/time/schedule'
 import { sanitiseReminderText } from '#rules/time/times-of-models'
+import { comesAnew } from '#schedule/correct-last-reminder'
 import { leaveWaiting } from '#schedule/due-banner'
 import { shortestQuiet } from '#schedule/idle-times'
 import { isPushOn } from '#schedule/push'
@@ -63,10 +64,11 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   if (!words && Object.keys(given).length > 0) return askOfWhat(asked, given)
   const ordered = words || 'something you asked about.'
   const kind: Kind = how === 'task' ? 'task' : meant.isPromise ? 'commitment' : 'reminder'
-  const former = kind === 'reminder' ? reminderNamed(meant.replaces) : undefined
-  const times = await timesFor(asked, kind, ordered, former)
+  const replaced = kind === 'reminder' ? reminderNamed(meant.replaces) : undefined
+  const times = await timesFor(asked, kind, ordered, replaced)
   if ('handled' in times) return times
   const { rules, elsewhere, ofEvent } = times
+  const former = replaced ?? (kind === 'reminder' ? comesAnew(ordered, rules, chat) : undefined)
   const reminder = ofEvent ? `${ordered.replace(/[.\s]+$/, '')}, ${ofEvent}` : ordered
   const place = placeOf(chat, textOf(given.deliverChat).trim(), heardIn)
   if (typeof place === 'string') return say(chat, place)
