@@ -138,7 +138,17 @@ function areWeighed(group: readonly LifeEntry[]): boolean {
   const [least, most] = [Math.min(...weights), Math.max(...weights)]
   return weights.length > 1 && least >= 30 && most <= 250 && most <= 1.1 * least
 }
-const stands = (group: readonly LifeEntry[]): boolean => isState(group.at(-1)!) || areWeighed(group)
+
+/** "Gas 48213", and 48377 two days later: whatever its name, a meter only ever goes on a little, while 2000 and 2050 calories are eaten. */
+function areRead(group: readonly LifeEntry[]): boolean {
+  const isOfMeter = group.every((one) => one.kind === 'health' && !measureOf(one.metric))
+  const readings = isOfMeter ? group.map(numberIn) : []
+  const [first = 0, last = 0] = [readings[0], readings.at(-1)]
+  const goOn = readings.every((reading, at) => reading >= (readings[at - 1] ?? 1000))
+  return goOn && last > first && last <= 1.01 * first
+}
+
+const stands = (group: readonly LifeEntry[]): boolean => isState(group.at(-1)!) || areWeighed(group) || areRead(group)
 
 /** Each with its unit, as far as they can be added up. How something stands has its day, unless the question was of one. */
 export function textsOf(group: readonly LifeEntry[], said: string, isDated = true): string[] {
