@@ -4,6 +4,7 @@ import { userZone } from '#core/zone'
 import { corrected } from '#rules/asks/corrections'
 import {
   beforeWhat,
+  isDayBefore,
   isRelative,
   tellsDuty,
   tellsMove,
@@ -206,7 +207,10 @@ export function putRight(clause: string, chat?: Chat): Order['reminderOrder'] | 
   const inAll = when && minutesAsBefore(when, chat)
   if (inAll) return { wants: 'change', task: last.localId, when: `in ${inAll} minutes` }
   // "The meeting is at 3, remind me 10 minutes before" – "no, at 4": whoever has understood the one knows when to remind now.
-  return when && wholeTime(when) && !isRelative(askedFor(chat)) ? { wants: 'change', task: last.localId, when } : null
+  const before = askedFor(chat)
+  return when && wholeTime(when) && !isRelative(before) && !isDayBefore(before)
+    ? { wants: 'change', task: last.localId, when }
+    : null
 }
 
 /** "Rather two hours before", where it comes an hour before the exam: the exam is meant, and not its reminder. "Earlier" is said of that. */

@@ -210,8 +210,10 @@ function dateIn(reader: Reader, isLed: boolean): Partial<Day> | null {
   const isWhole = reader.isBare && behind === undefined
   const isDated = isLed && (said.clock !== undefined || isBeforeHour || isWhole)
   if (d === null || d > 31 || (mo === null && !isOrdinal && !isMonthly && !isDated)) return null
-  const year = mo ? reader.look('number') : null
+  // "14 de marzo de 2027", "14 marzo del 2027"
+  const ahead = /^del?$/.test(reader.pieces[reader.at]?.form ?? '') ? 1 : 0
+  const year = mo ? reader.look('number', ahead) : null
   const hasYear = year !== null && year > 2000
-  if (hasYear) reader.at += 1
+  if (hasYear) reader.at += ahead + 1
   return { d, ...(mo && { mo }), ...(hasYear && { y: year }) }
 }
