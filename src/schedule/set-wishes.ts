@@ -106,7 +106,7 @@ export const newReminder: Wish = {
     const isOrdered =
       found.time !== undefined ||
       found.remind ||
-      (found.again && reminder.text && isAgain(clause)) ||
+      (found.again && reminder.text && isAgain(clause) && !greetsAgain(clause, chat)) ||
       isNotToBeForgotten(found)
     // "Monday is my birthday" answers no "When?".
     const isAnswer = untimed ? reminder.text === untimed : untold && isOnlyThing(found.what ?? '')
@@ -271,6 +271,21 @@ function isAgain(clause: string): boolean {
   return (rest.length === 0 || isTimeAlone()) && !says(clause, 'write', 'tells')
 }
 
+/** "Hello again", below what has come, puts nothing off. */
+function greetsAgain(clause: string, chat?: Chat): boolean {
+  const message = wholeOf(clause, chat)
+  const [greeting = ''] = greets.exec(message) ?? []
+  const rest = message.slice(greeting.length)
+  return greeting !== '' && rest.startsWith(' ') && saysOnly(rest, 'again')
+}
+const greets = sayingFirst('welcomes')
+
+/** The clause has lost its "OK" and its "hey". */
+function wholeOf(clause: string, chat?: Chat): string {
+  const last = chat?.messages.at(-1)
+  return (last?.role === 'user' && last.content) || clause
+}
+
 /** "Remind me about the needle on Friday instead", and not "to clean the coop instead" */
 const movesOne = (clause: string) => takesPlaceOf.test(clause) && ofOneThere.test(clause)
 const ofOneThere = /(?<!\p{L})(?:about (?:the|my)|an d(?:ie|en|as)|del?|della?|du|d[ao]) \p{L}/iu
@@ -279,9 +294,7 @@ const concludes = new RegExp(`\\s(?:${eachSayingOf('atThatTime')})[\\s.!]*$`, 'i
 
 /** "OK, remind me of the money on the 20th": what for, the answer before tells. */
 function agreesToThing(clause: string, thing: string, chat?: Chat): boolean {
-  const last = chat?.messages.at(-1)
-  // The clause has lost its "OK".
-  const [first] = words((last?.role === 'user' && last.content) || clause).pieces
+  const [first] = words(wholeOf(clause, chat)).pieces
   const telling = words(thing).pieces.filter((piece) => !is(piece, 'little', 'article', 'end'))
   return is(first, 'yes', 'praise') && telling.length === 1 && telling[0]!.marks.size === 0
 }
