@@ -24,7 +24,7 @@ import { codeToDraw } from '#studio/code-to-draw'
 import { describedPicture, orderedByCommand } from '#studio/ordered-by-command'
 import type { Reading } from '#talk/latest-understanding'
 import { reckoned } from '#tools/sums-and-units'
-import { remindersWithCode } from '#understand/codes-told'
+import { codeAskedBeside, codeOfReminder } from '#understand/codes-told'
 import { pastedForFile } from '#understand/document-in-message'
 import { ownAnswer, saidFor, typedButton } from '#understand/own-answers'
 import type { Situation } from '#understand/prompt'
@@ -167,11 +167,10 @@ function secretTold({ own, typed, chat, hasFiles }: Heard): Settled {
   if (hasFiles || (mayBeLogin(own) && signInWaitIn(chat.id))) return null
   // "Write a poem on …", below a stranger's "Note: the gate code is 4711", keeps none.
   const told = typed === own || keepsBeside(typed) ? own : typed
-  const isPlanned = () => typed === own && remindersWithCode(own, chat).length > 0
   return (
     (typed === own && besideReminder(own, chat)) ||
     secretOrder(told, chat) ||
-    (isPlanned() ? { intent: 'schedule_action', reminderOrder: { wants: 'code' } } : null)
+    (typed === own ? codeOfReminder(own, chat) : null)
   )
 }
 
@@ -254,7 +253,11 @@ function withQuestion(message: string, chat: Chat, generation: Generation): Read
   const [first, ...others] = ordered ? deedsOf(read(ordered, withAsked).sure, chat) : []
   if (!first) return null
   generation.likely = read(asked, chat).likely
-  return { understanding: first.understanding, deeds: [first, ...others, toAnswer(asked)], dropped: [] }
+  return {
+    understanding: first.understanding,
+    deeds: [first, ...others, codeAskedBeside(asked, chat) ?? toAnswer(asked)],
+    dropped: [],
+  }
 }
 
 function pageToOpen({ typed: own, chat, hasFiles, generation }: Heard): Order | null {

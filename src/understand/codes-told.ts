@@ -2,7 +2,7 @@ import { confidedTo } from '#chats/writing/strike-out-secrets'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { isSecretNote, liveNotes } from '#memory/notes/notes'
-import { codeAskedOf } from '#memory/notes/secret-notes'
+import { codeAskedOf, secretOrder } from '#memory/notes/secret-notes'
 import { wordsShared } from '#rules/language/titles'
 import { holdsWords, searchForm, searchWords } from '#rules/language/words'
 import { struck } from '#rules/safety/struck'
@@ -10,6 +10,8 @@ import { secretsIn } from '#rules/safety/told-secrets'
 import { spokenOf } from '#schedule/correct-last-reminder'
 import { type Reminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import type { Asked } from '#talk/given-to-branches'
+import { toAnswer } from '#wishes/blocks'
+import type { Deed, Order } from '#wishes/wish'
 
 /**
  * "Keep that with the appointment", after "Tuesday at ten, door code 4821": whoever writes the reminder has only seen dots, and at the door
@@ -46,6 +48,16 @@ export function remindersWithCode(text: string, chat: Chat): Reminder[] {
   // What comes every day is there once for each time.
   return found.filter((one, at) => found.findIndex((other) => other.text === one.text) === at)
 }
+
+/** "Done. What's the alarm code?": no model has seen it, so the app shows it beside what else is done. Null where none that is kept is asked for. */
+export function codeAskedBeside(question: string, chat: Chat): Deed | null {
+  const order = question ? (secretOrder(question, chat) ?? codeOfReminder(question, chat)) : null
+  const { understanding } = toAnswer(question)
+  return order && { text: question, understanding: { ...understanding, ...order } }
+}
+
+export const codeOfReminder = (text: string, chat: Chat): Order | null =>
+  remindersWithCode(text, chat).length > 0 ? { intent: 'schedule_action', reminderOrder: { wants: 'code' } } : null
 
 const namesOne = new Set(['task', 'item'])
 

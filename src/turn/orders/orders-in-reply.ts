@@ -27,6 +27,7 @@ import { turnSays } from '#turn/says'
 import { settle } from '#turn/tool-calls'
 import { lookUp, takeFindings } from '#turn/use-look-ups'
 import { haveWritten } from '#turn/write-document'
+import { codeAskedBeside } from '#understand/codes-told'
 import { isQuestion, statesMore, wantsWords } from '#wishes/answers'
 import { deedsOf, holdsOrder, isSameOrder, ordersIn, reminded, type Written } from '#wishes/blocks'
 import { askedBeside, clausesOf, restOf } from '#wishes/clauses'
@@ -101,12 +102,14 @@ async function doAndAnswer(turn: AnsweringTurn, orders: readonly Written[], rest
   }
   if (wanted.length === 0 && left.some(({ isUnwanted }) => isUnwanted)) turn.isRefused = true
   const clauses = wanted.map(({ clause }) => clause)
-  const deeds = deedsOf(wanted, chat)
+  const asked = askedBeside(text, clauses) || askedWhenDone(text, wanted)
+  const code = wanted.length > 0 ? codeAskedBeside(asked, chat) : null
+  const deeds = [...deedsOf(wanted, chat), ...(code ? [code] : [])]
   if (deeds.length === 0 && left.length > 0 && !rest && hasAskedTooMuch(turn, text)) {
     answer.content = turnSays(chat)('denied.yes')
     return 'next'
   }
-  const question = askedBeside(text, clauses) || askedWhenDone(text, wanted)
+  const question = code ? '' : asked
   // "Put it in my calendar" asks for no words: what is reported beside it, a mail may have had the model say.
   const isReport = question === '' && isSteered(turn) && !wantsWords(text) && claimsDeed(text, rest, true)
   const isLong = rest.length >= leastAnswer && !isReport

@@ -9,6 +9,7 @@ import { type Judged, judge, mayBeOfOthers } from '#turn/orders/is-it-wanted'
 import { areAllIn, isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/others/of-own-words'
 import { reachOf } from '#turn/others/what-models-may-reach'
 import { writtenAnew } from '#turn/others/written-anew'
+import { codeAskedBeside } from '#understand/codes-told'
 import { isQuestion, saysThanksAlone } from '#wishes/answers'
 import { deedsOf, isFree, isProven, toAnswer, type Written } from '#wishes/blocks'
 import { askedBeside, asksBeside } from '#wishes/clauses'
@@ -52,7 +53,8 @@ export async function asWanted(turn: PreparedTurn, given: Reading): Promise<Read
   const asked = question || askedBeside(text, clauses) || toldWhenDone(text, wanted)
   if (!talk.includes(understanding.intent)) deeds.push({ text: ordered, understanding })
   if (deeds.length === 0) return reading
-  return { ...reading, understanding: deeds[0]!.understanding, deeds: [...deeds, ...(asked ? [toAnswer(asked)] : [])] }
+  if (asked) deeds.push(codeAskedBeside(asked, chat) ?? toAnswer(asked))
+  return { ...reading, understanding: deeds[0]!.understanding, deeds }
 }
 
 /** What is told by an intent, and no order of the table, though it makes something. */
