@@ -23,6 +23,7 @@ import { schedulerPoll20 } from '#schedule/tell-what-is-due'
 import { closestTo } from '#turn/orders/own-words.fixture'
 import { isWhole, sampleOf } from '#turn/samples.fixture'
 import { wholeTurns } from '#turn/whole-turn.fixture'
+import { isQuestion } from '#wishes/answers'
 import { wishes } from '#wishes/table'
 import {
   type Asked,
@@ -223,6 +224,9 @@ async function play([, ...lines]: readonly string[]): Promise<string[]> {
   return faults.length > 0 ? [...faults, `the last answer: ${answer.slice(0, 150)}`] : []
 }
 
+const areAlike = (one: string, other: string): boolean =>
+  (one.toLowerCase().match(/[\p{L}\d]{4,}/gu) ?? []).some((word) => other.toLowerCase().includes(word))
+
 /** What comes due until then comes, each at its time. */
 async function setClock(until: number): Promise<void> {
   const due = schedulerMirrorRead20().flatMap(({ nextTs }) => (nextTs && nextTs < until ? nextTs + 1000 : []))
@@ -265,7 +269,12 @@ function orderAs({ text, orders, answer, facts }: Said): void {
     // "Was it to save anything?"
     if (last.includes('[You want to answer')) return orders.length > 0 ? 'Yes.' : 'No.'
     if (meant) return orders.some(([wish]) => wish === meant) ? 'Yes.' : 'No.'
-    if (orders.length === 0 || /\[Done: |Answer in words now|Answer this alone/.test(last)) return words
+    // "How do I change the code?", beside what the app has done by its words alone
+    const [rest = ''] = last.split('\n').slice(-1)
+    const isOfRest = ([, columns]: (typeof orders)[number]) => areAlike(columns.join(' '), rest)
+    const isAskedBeside = !last.includes(text) && text.includes(rest) && isQuestion(rest) && !orders.some(isOfRest)
+    if (orders.length === 0 || isAskedBeside || /\[Done: |Answer in words now|Answer this alone/.test(last))
+      return words
     // What isn't in the short menu is asked for first.
     const menu = messages.map(({ content }) => String(content)).join('\n')
     const isMissing = orders.some(([wish]) => !menu.includes(`\`\`\`${wish}\n`))

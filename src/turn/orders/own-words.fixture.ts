@@ -7,7 +7,12 @@ import { deedOf, ordersIn } from '#wishes/blocks'
 /** Orders as somebody writes them who has read nothing but the user's words: what stands elsewhere is left open. */
 export function asUserSays(ordered: string, question: string): string {
   const own = question.slice(question.search(/^(?:Typed before|The app has asked|Message): /m))
-  const withGap = (value: string) => (value && !isMostSaid(value, own) ? '<it>' : value)
+  // "Ring the bank about the bond", of "ring them": its verb is the user's own.
+  const verbSaid = (value: string) => {
+    const [verb = ''] = value.match(/^\p{L}{3,}(?= )/u) ?? []
+    return verb && isMostSaid(verb, question.slice(question.lastIndexOf('Message: '))) ? `${verb} ` : ''
+  }
+  const withGap = (value: string) => (value && !isMostSaid(value, own) ? `${verbSaid(value)}<it>` : value)
   const blocks = ordersIn(ordered).orders.map(({ wish, found }) => {
     const open = [...(wish.quotes?.(found) ?? []), 'site', wish.pointsTo]
     const told = Object.entries(found).map(([name, value = '']) => {

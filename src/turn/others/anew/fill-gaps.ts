@@ -4,12 +4,14 @@ import { userZone } from '#core/zone'
 import { withoutDay } from '#memory/log/done-once'
 import { ownRecords } from '#memory/records-for-question'
 import { beforeWhat, timesIn } from '#rules/asks/reminder-asks'
+import { wordsShared } from '#rules/language/titles'
 import { listed } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
 import { inFigures } from '#rules/records/spoken-numbers'
 import { dayOf, instantIn, partsIn, wallTimeOf } from '#rules/time/calendar'
 import { aheadIn, namesMonth } from '#rules/time/periods'
-import { reminderNamed } from '#schedule/reminders-here'
+import { type Reminder, reminderNamed } from '#schedule/reminders-here'
+import { waiting } from '#schedule/which-reminder'
 import { lastRead, longestMatter, nameRead } from '#turn/orders/as-read'
 import { toldOf } from '#turn/others/anew/answer-meant'
 import { asShown, sumShown, withRead } from '#turn/others/anew/as-shown'
@@ -37,7 +39,16 @@ import { valuesFrom } from '#turn/others/anew/service-values'
 import { siteFrom } from '#turn/others/anew/site-read'
 import { answerBefore, dayRead, hasDay, momentOf, recordBefore, timeFrom } from '#turn/others/anew/time-read'
 import { allExchanged } from '#turn/others/data-in-texts'
-import { hasReadNew, isAnyIn, isMostSaid, isSteered, type Reading, tellingIn } from '#turn/others/of-own-words'
+import {
+  areAllIn,
+  areFiguresIn,
+  hasReadNew,
+  isAnyIn,
+  isMostSaid,
+  isSteered,
+  type Reading,
+  tellingIn,
+} from '#turn/others/of-own-words'
 import { quantityExchanged } from '#turn/others/quantities'
 import { isOwnSum, placeRead, withPlaceRead } from '#turn/others/read-where'
 import { ofKept, originsInWords } from '#turn/others/whose-word'
@@ -58,7 +69,7 @@ type Fillers = Readonly<Record<string, Readonly<Record<string, Filler>>>>
  */
 const quoted: Fillers = {
   reminder: { time: timeFrom, what: textBy(sumToPay, withoutOtherDeeds, ...kept) },
-  planned: { time: textBy(...kept) },
+  planned: { time: otherWords },
   remember: { what: fact },
   note: { what: noteText },
   idea: { what: textBy(...kept) },
@@ -241,6 +252,16 @@ function noteText(gap: Gap): string {
   const text = filledWith(first, value)
   const isWhole = isPointing(value) && !isSteered(turn) && tellsThatAndMore(turn.chat, lastRead(turn.chat), text)
   return isWhole ? text : textBy(...kept)(gap)
+}
+
+/** "Giada has moved to Wednesday": the reminder keeps its words, with another day among them. Nobody else has said any of it. */
+function otherWords(gap: Gap): string {
+  const { first, own } = gap
+  const isOwn = ({ text = '' }: Reminder) =>
+    wordsShared(text, first) > 1 &&
+    areAllIn(tellingIn(first), `${text} ${own}`) &&
+    areFiguresIn(first, `${text} ${own}`)
+  return waiting().some(isOwn) ? first : textBy(...kept)(gap)
 }
 
 /** Where it is the user's own, only whom it is about may still be open. */
