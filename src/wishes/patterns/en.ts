@@ -97,7 +97,8 @@ export const en = {
     /mother|father|mum|mom|dad|parents|kid|child|children|baby|grandma|grandpa|gran|nan|aunt|uncle|friend|mate|colleague|horse|puppy|kitten/u,
 
   // What stands somewhere, where two of it make no sum: a temperature, a height, the reading of a meter
-  standing: /\p{L}*temperat\p{L}*|temp|\p{L}*fever\p{L}*|height|waist|(?:gas|electric(?:ity)?|power|water|heat(?:ing)?) meter|\p{L}*meter readings?|odometer|mileage/u,
+  standing:
+    /\p{L}*temperat\p{L}*|temp|\p{L}*fever\p{L}*|height|waist|(?:gas|electric(?:ity)?|power|water|heat(?:ing)?) meter|\p{L}*meter readings?|odometer|mileage/u,
 
   // The shape of a picture. Behind the second of each, "a wide river" is in the picture, and "wide, please" is its shape
   upright:
