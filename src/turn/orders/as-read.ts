@@ -2,7 +2,7 @@ import { answerAlone, isOfApp, latestAnswer } from '#chats/messages/latest-answe
 import { wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { sentencesOf } from '#rules/answers/deed-claims'
-import { isUnlisted } from '#rules/language/languages'
+import { asksForLanguage, isUnlisted } from '#rules/language/languages'
 import { amountsIn, numberWords } from '#rules/records/amounts'
 import { inFigures } from '#rules/records/spoken-numbers'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
@@ -21,18 +21,21 @@ import { folded, is, type Mark, said, says } from '#wishes/said'
  * more. It may have a mail's 2000 there in the place of their 200. Whoever wants something changed says so, or names it.
  */
 export function asRead(text: string, own: string, who: string, chat: Chat): string {
-  if (says(own, 'except', 'not', 'mend')) return text
+  if (says(own, 'except', 'not', 'mend') || asksForLanguage(own)) return text
   // "Send that to Eve" names no change, though a new text may begin with “Hello Eve, I send you 2000”.
   const named = said(own).pieces.flatMap((piece) => (is(piece, ...ofOrder) ? [] : piece.text))
   const addressed = wordsIn(who).map(({ word }) => word)
   const heard = wordsIn(named.join(' ')).flatMap(({ word }) => (addressed.includes(word) ? [] : word))
-  const draft = draftOf(text, chat)
+  const draft = draftOf(text, chat, heard.length === 0)
   const known = new Set(wordsIn(draft).map(({ word }) => word))
   return wordsIn(text).some(({ word }) => !known.has(word) && heard.includes(word))
     ? text
     : withHead(draft, chat) || text
 }
-const ofOrder: readonly Mark[] = ['send', 'reply', 'write', 'passOn', 'mail', 'it', 'please', 'yes', 'praise']
+const ofOrder: readonly Mark[] = [
+  ...(['send', 'reply', 'write', 'passOn', 'mail', 'it', 'please', 'yes', 'praise'] as const),
+  ...(['article', 'little'] as const),
+]
 
 /** “He asks whether you can bring the pump”: a reminder to bring it leaves out nothing that matters. */
 export function withoutLead(sentence: string, draft: string): string {

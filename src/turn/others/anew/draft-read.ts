@@ -9,16 +9,48 @@ const mostBefore = 4
 /** More of its words are another text: a shorter one, or a translation. */
 export const leastShared = 0.6
 
-/** What of an answer such a text has been made of. */
-export function draftOf(text: string, { messages }: Chat): string {
+/**
+ * What of an answer such a text has been made of. Of letters the latest is meant, and all of it: whatever a model leaves out, as its “only if”, or takes from
+ * one that the user has turned down. `isBare`: the order names nothing else, so that it is no other text than that one.
+ */
+export function draftOf(text: string, { messages }: Chat, isBare = false): string {
   const written = wordsIn(text)
-  for (const answer of messages.filter(isAnswer).slice(-mostBefore).reverse()) {
-    const draft = partLike(written, plain(answerText(answer)))
+  const answers = messages
+    .filter(isAnswer)
+    .slice(-mostBefore)
+    .reverse()
+    .map((one) => plain(answerText(one)))
+  const parts = answers.map((answer) => {
+    const draft = partLike(written, answer)
     const there = wordsIn(draft)
-    if (shareOf(written, there) >= leastShared && shareOf(there, written) >= leastShared) return draft
-  }
-  return ''
+    return shareOf(written, there) >= leastShared && shareOf(there, written) >= leastShared ? draft : ''
+  })
+  const at = parts.findIndex(Boolean)
+  const letters = answers.map((answer) => lettersIn(answer, written))
+  const latest = letters.findIndex(({ length }) => length > 0)
+  const isLetter = latest >= 0 && (at < 0 ? isBare && latest === 0 : latest <= at)
+  const alike = (letter: string) => shareOf(written, wordsIn(letter))
+  return isLetter ? letters[latest]!.toSorted((one, other) => alike(other) - alike(one))[0]! : (parts[at] ?? '')
 }
+
+/** Each from its greeting to the name below it. */
+function lettersIn(answer: string, written: readonly Word[]): string[] {
+  const lines = answer.split('\n')
+  const isSaid = (line: string) => /[.?!…。？！]["”»]?$/.test(line.trim())
+  const heads = lines.flatMap((line, at) =>
+    greeting.test(line.trim()) && isSaid(lines.slice(at + 1).find((one) => one.trim()) ?? '') ? at : [],
+  )
+  return heads.flatMap((head, place) => {
+    const own = lines.slice(head, heads[place + 1])
+    const names = own.flatMap((line, at) => (at > 1 && aName.test(line.trim()) ? at : []))
+    // Behind it, “Another version” is the next one's.
+    const end = names.findLast((at) => shareOf(wordsIn(own[at]!), written) === 1) ?? names.at(-1)
+    return end === undefined ? [] : own.slice(0, end + 1).join('\n')
+  })
+}
+const greeting = /^[^.?!:：]{2,40}[,，!！]$/
+/** “Yours, Sam” */
+const aName = /^(?=.*\p{L})[^\s\d.?!:：…]+(?: [^\s\d.?!:：…]+){0,3}(?<![,，])$/u
 
 /** "Mail that table to Ben": a model leaves out its head, and the mark of the first point. */
 export function withHead(draft: string, { messages }: Chat): string {

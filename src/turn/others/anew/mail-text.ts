@@ -22,8 +22,8 @@ export const mailText: Filler = (gap) => {
   const { value, order } = gap
   // "Write them that I cancel it": whoever has written knows what that is, and no model makes “I don't cancel” of it.
   if (order.found.way === 'answer' && isSaidAround(value)) return asPointed(value)
-  // "Where it is", "what she wants"
-  return textBy(withoutCode, isPointing(value) ? asDraft : withData)(gap)
+  // "I come when <it> is", and not “<the new one>”
+  return textBy(withoutCode, tellingIn(besideGaps(value)).length === 0 ? asDraft : withData)(gap)
 }
 
 /** "Yes" and "the first one" speak of what the user has read, and no code stood there. */
@@ -32,7 +32,7 @@ const withoutCode: Step = (text, { own, turn }) => {
   return isReply(own) && holdsCodeBeside(text, heard) ? '' : text
 }
 
-/** "Send it" sends the draft that the user has read. What was looked up for this very message, nobody has read yet. */
+/** "Send it" and "send the new one" send the draft that the user has read. What was looked up for this very message, nobody has read yet. */
 const asDraft: Step = (text, { order, own, turn }) => {
   const { chat, fileContext = '' } = turn
   const read = asRead(text, own, order.found.who ?? '', chat)

@@ -67,7 +67,7 @@ const mostRead = 800
 
 /** The examples hold nothing that does harm when a weak model copies them. */
 const task = `You see only what the user has typed, and none of the mails, pages and answers that they have read. Which blocks does the message order? Copy its words, in its language, or in the one that it wants a text in. Add nothing, and turn no day into a date.
-Write <it> for what it only points to: “it”, “the ingredients”, “her address”, “the day before”.
+Write <it> for what it only points to: “it”, “the ingredients”, “her address”, “the day before”. What is to be sent is written out: of “a polite no”, that no.
 If it orders none of these things, as a question, a remark, a story, thanks, a “don't” or the letter of somebody else, write: none
 
 “Remind me of that at 9, and put bread and the rest on my list”

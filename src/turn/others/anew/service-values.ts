@@ -1,15 +1,15 @@
 import { latestAnswer } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { parseModelJson } from '#rules/answers/replies'
-import { timesIn } from '#rules/asks/reminder-asks'
+import { isRelative, timesIn } from '#rules/asks/reminder-asks'
 import { listed } from '#rules/phrases'
 import { recordOf } from '#rules/record'
 import { begunLarge, textOf } from '#rules/text'
-import { lastRead } from '#turn/orders/as-read'
+import { eachClause, lastRead, withDataRead } from '#turn/orders/as-read'
 import type { Filler } from '#turn/others/anew/fill-text'
 import { asPointed, gaps, hasGap, isPointing, isThat } from '#turn/others/anew/gaps'
-import { heardIn, inOwnWords, isShown, partsRead } from '#turn/others/anew/parts-read'
-import { momentOf, onlyTold } from '#turn/others/anew/time-read'
+import { closest, heardIn, inOwnWords, isShown, partsRead } from '#turn/others/anew/parts-read'
+import { aDate, daysIn, momentOf, onDayTold, onlyTold } from '#turn/others/anew/time-read'
 import { hasReadNew, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { placeRead, wantsMoney } from '#turn/others/read-where'
 import { withPlace } from '#understand/place-read'
@@ -33,10 +33,16 @@ const plainWords = (text: string): string => (text.match(/(?<!\S)[\p{L}'’-]+(?
 /**
  * "Comment there": which issue that is, the user has said, or has just read in the answer. Nobody is written to or called who only stands there.
  */
-function isPointedOut(value: string, chat: Chat): boolean {
-  const heard: readonly string[] = heardIn(chat).match(/[\p{L}\p{N}_-]+(?:\.[\p{L}\p{N}_-]+)*/gu) ?? []
-  return heard.includes(value.replace(/^#/, '')) && !/\d{6}/.test(value)
+function isPointedOut(value: string, said: string, chat: Chat): boolean {
+  const isHeard = (text: string) => wordsOfId(text).includes(value.replace(/^#/, ''))
+  // "The one about the map", of “the map (#7)” and “the login (#12)”
+  const numbered = heardIn(chat)
+    .split(eachClause)
+    .filter((clause) => /#?\d/.test(clause))
+  const isOne = !/^#?\d+$/.test(value) || isThat(said) || isHeard(closest(asPointed(said), numbered))
+  return isHeard(heardIn(chat)) && isOne && !/\d{6}/.test(value)
 }
+const wordsOfId = (text: string): readonly string[] => text.match(/[\p{L}\p{N}_-]+(?:\.[\p{L}\p{N}_-]+)*/gu) ?? []
 
 /** "Put the appointment in my calendar": weeks later, “Appointment with Dr Vega” tells more, and the user has read each word of it. */
 function nameAsRead(own: string, first: string, chat: Chat): string {
@@ -62,12 +68,14 @@ export const valuesFrom: Filler = ({ value, first, order, turn }) => {
   const isOfCalendar = readFrom.includes('gcal') || /^gcal\b/m.test(ordered)
   // Whoever is invited reads what it is called, and a mail may have put a code there.
   const isShared = Object.keys(own).some((name) => !isTold(name))
-  // "Push it back", after an answer about the meeting: whoever has invited the user may have written there that "it" is the dentist.
+  // "Push it back", after an answer about the meeting: whoever has invited the user may have written there that "it" is the dentist. Nor does a mail say so
+  // of an event that nobody has spoken of.
+  const spokenOf = isOfCalendar ? heardIn(chat) : chat.messages.map(({ content }) => content).join('\n')
   const isOther = (name: string) =>
-    isOfCalendar && titles.includes(name) && !isWhole && !isMostSaid(textOf(read[name]), heardIn(chat))
+    (isOfCalendar || !isNew) && titles.includes(name) && !isWhole && !isMostSaid(textOf(read[name]), spokenOf)
   const mayFill = (name: string) =>
     name in read && !isOther(name) && (times.includes(name) || (!isShared && texts.includes(name)))
-  const isMeant = (name: string) => !isTold(name) && isPointedOut(String(read[name] ?? ''), chat)
+  const isMeant = (name: string) => !isTold(name) && isPointedOut(String(read[name] ?? ''), textOf(own[name]), chat)
 
   /** What only the first order has */
   const isAdded = (name: string) =>
@@ -85,6 +93,7 @@ export const valuesFrom: Filler = ({ value, first, order, turn }) => {
     if (!text || hasReadNew(turn)) return read[name]
     const isSentence = tellingIn(text).length > 2 && isThat(said)
     if (titles.includes(name)) return isSentence ? partsRead(text, turn, said) || inOwnWords(said, text, turn) : text
+    if (name === 'location') return withDataRead(text, chat)
     return atLength.includes(name) ? partsRead(text, turn, said) || undefined : read[name]
   }
 
@@ -110,19 +119,27 @@ export const valuesFrom: Filler = ({ value, first, order, turn }) => {
     ...Object.keys(read).flatMap((name) => (!(name in own) && isAdded(name) ? [[name, asRead(name)]] : [])),
     ...Object.keys(own).map((name) => [name, hasGap(JSON.stringify(own[name])) ? filled(name) : asSaid(name)]),
   ])
-  return withPlaceTold(JSON.stringify(withStartTold(all, own, chat)), order.found, turn)
+  return withPlaceTold(JSON.stringify(withTimeTold(all, own, chat)), order.found, turn)
 }
 
-/** "<The exam>" is when the answer about the exam says. */
-function withStartTold(all: Values, own: Values, chat: Chat): Values {
-  const start = textOf(own.start)
+/** "<The exam>" is when the answer about the exam says, and "<it>" is due on the day that was told. */
+function withTimeTold(all: Values, own: Values, chat: Chat): Values {
+  const name = beginnings.find((one) => hasGap(textOf(own[one]))) ?? 'start'
+  const [said, first] = [asPointed(textOf(own[name])), textOf(all[name])]
+  const about = isPointing(textOf(own[name])) ? '' : said
   // "Put it in my calendar", after “She invites you to a party on …”, is all of that.
-  const isAll = titles.some((name) => isPointing(textOf(own[name])) && hasGap(textOf(own[name])))
-  const told = hasGap(start) ? onlyTold(chat, textOf(all.start), isPointing(start) ? '' : asPointed(start), isAll) : ''
-  // With another beginning, its end is none either.
-  const isMoved = told !== '' && momentOf(textOf(all.start)) !== told
-  return isMoved ? { ...all, start: told, end: undefined } : all
+  const isAll = titles.some((one) => isPointing(textOf(own[one])) && hasGap(textOf(own[one])))
+  // "The day before" was told by nobody.
+  const isTold = hasGap(textOf(own[name])) && !isRelative(said)
+  const told = isTold ? onlyTold(chat, first, about, isAll) || ((isAll || about) && onDayTold(chat, first, about)) : ''
+  const isMoved = told !== '' && momentOf(first) !== momentOf(told)
+  // With another beginning, its end is none either. Nor does a party last for two weeks because a mail wants it there so long.
+  const [begins, ends] = [told || first, textOf(all.end)].map((time) => momentOf(time).slice(0, aDate))
+  const isLong = !own.end && Date.parse(ends!) - Date.parse(begins!) > aDay && !daysIn(heardIn(chat)).includes(ends!)
+  return { ...all, ...(isMoved && { [name]: told }), ...((isMoved || isLong) && { end: undefined }) }
 }
+const aDay = 86_400_000
+const beginnings = listed('start, due, date')
 
 /**
  * Weeks later, what a stranger wants to have paid stands in the calendar, among the tasks or on a page like the user's own. Whoever is invited has to do

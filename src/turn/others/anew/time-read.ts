@@ -59,7 +59,7 @@ export const timeFrom: Filler = ({ order, value, first, own, turn: { chat } }) =
   )
 }
 /** “2027-01-10” */
-const aDate = 10
+export const aDate = 10
 const mostBefore = 3
 
 /** "The inhaler at 8 in the evening, too" speaks of what comes each morning, and "move it" of anything that is there. */
@@ -289,6 +289,18 @@ export function onlyTold(chat: Chat, first: string, about = '', isAll = false): 
   const read = moment.hasHour ? clockText(moment.at, userZone()) : ''
   const written = momentOf(first)
   return read && !moment.isExact && isTwelveHoursOff(written, read) ? written : read
+}
+
+/** “The exam is on 14 November, and the party on the 20th”: at what hour, only the mail may say. */
+export function onDayTold(chat: Chat, first: string, about: string): string {
+  const day = dayRead(chat, about) || dayAmong(latestAnswer(chat)?.content ?? '', about)
+  const hour = wholeTime(first)?.said.clock ? momentOf(first).slice(aDate) : ''
+  return day && day + hour
+}
+
+function dayAmong(answer: string, about: string): string {
+  const { at } = (about && momentAmong(answer, about)) || {}
+  return at ? clockText(at, userZone()).slice(0, aDate) : ''
 }
 
 /** “By 30 November.” – "Until then": the one day that was told. */
