@@ -258,7 +258,8 @@ function openGate(): PageGate {
         ? await asked.clone().text()
         : ''
     const headers = new Headers(init?.headers ?? asked?.headers)
-    const out = await leave('request', method, asked?.url ?? input, body, signal, headers)
+    const way = method === 'POST' && (init?.mode ?? asked?.mode) === 'no-cors' ? 'beacon' : 'request'
+    const out = await leave(way, method, asked?.url ?? input, body, signal, headers)
     if (!out) throw signal?.aborted ? signal.reason : new TypeError('Failed to fetch')
     const response = await fetch.call(this as Window, input, init)
     void hear(out, response).catch(() => undefined)

@@ -16,7 +16,7 @@ import { inTime } from '../in-time'
 import type { Parked } from '../parked'
 import { Refusal } from '../refusal'
 import { toldApart } from '../seen/apart'
-import { takeDrawn } from '../seen/drawn-page'
+import { drawnIn, takeDrawn } from '../seen/drawn-page'
 import { addressOf, findAgain, findByWords, takeSnapshot } from '../seen/snapshot'
 import type { Size, Tab } from '../tab'
 import type { Session, Worker } from '../worker'
@@ -240,9 +240,7 @@ export const acts: Readonly<Record<string, Act>> = {
       })
     }
     if (button && control && painted.isFurtherOn) await readOnIn(tab, control)
-    // That takes back what was opened.
-    const isReadFirst = isRead(task) && name !== 'Escape'
-    await (isReadFirst ? tab.pressRead(type, control) : tab.touch((page) => type(page, () => undefined)))
+    await (isRead(task) ? tab.pressRead(type, control) : tab.touch((page) => type(page, () => undefined)))
     return {}
   },
   async scroll({ tab }, { dy, dx, x, y, task }) {
@@ -455,7 +453,7 @@ async function read(tab: Tab): Promise<PageSnapshot> {
   if (isEmpty) return (await takeSnapshot(tab.top(), 0)).snapshot
   for (let time = 0; time < 4; time += 1) {
     const found = await tab.during(async (page) => {
-      const { snapshot, drawn } = await takeDrawn(page)
+      const [{ snapshot, drawn }] = await Promise.all([takeDrawn(page), lookBehind(tab, page)])
       tab.shown.note(snapshot.url, drawn ?? snapshot.text.split('\n').map(asHidden).join('\n'))
       tab.read.set(page, snapshot)
       return snapshot
@@ -463,6 +461,14 @@ async function read(tab: Tab): Promise<PageSnapshot> {
     if (found) return found
   }
   throw new Refusal('PAGE', "The page doesn't come to rest.")
+}
+
+/** A window lies on the page that has opened it, which may say only since then what is chosen by that window. */
+async function lookBehind({ shown }: Tab, window: Page): Promise<void> {
+  for (let page = await window.opener(); page; page = await page.opener()) {
+    const words = await drawnIn(page)
+    if (words !== null) shown.note(addressOf(page), words)
+  }
 }
 
 const elementAt = async (page: Page, point: readonly [x: number, y: number]) => {

@@ -1,7 +1,7 @@
 import { sumIn } from '#rules/money'
 import { unsaidFigures } from '#rules/pages/figures'
 import { isNote, thingsIn } from '#rules/pages/shown-to-reader'
-import { asHidden, hidden, unreadLine } from '#rules/pages/what-changed'
+import { asHidden, hidden, pictograph, unreadLine } from '#rules/pages/what-changed'
 import { oneLine } from '#rules/text'
 
 /** What a page says, line by line, and when that is something new. A single word is the name of something. */
@@ -10,7 +10,7 @@ export const linesIn = (text: string): string[] =>
 
 /** The same with single words. Beside a control one may say all: "Sofortkauf". */
 export const wordsIn = (text: string): string[] =>
-  partsIn(text).filter((line) => /\p{L}{2}|\p{Lo}|\p{Emoji_Presentation}/u.test(line))
+  partsIn(text).filter((line) => /\p{L}{2}|\p{Lo}/u.test(line) || pictograph.test(line))
 
 const partsIn = (text: string): string[] => text.split('\n').flatMap(partsOf)
 /** Of a page that is told as it lies there, the single parts of a line in their words alone. */

@@ -1,4 +1,5 @@
 import { isMerePicture, type Sending } from '#rules/pages/read-request'
+import { siteOf } from '#rules/pages/site-of'
 import { type NextPage, originOf } from '../desks'
 import type { Answer } from '../gate/what-has-left'
 import type { Body } from './unpacked-body'
@@ -31,8 +32,19 @@ export const isForPage = ({ resourceType, request: { headers } }: Paused): boole
 
 export function wayFor(paused: Paused, page: string): Sending['way'] {
   const { resourceType, request } = paused
-  const isSaying = resourceType === 'Image' && !isMerePicture(request.url, page)
+  const isSaying =
+    (resourceType === 'Image' && !isMerePicture(request.url, page)) || isToldToOthers(resourceType, request, page)
   return isForPage(paused) ? 'page' : isSaying ? 'beacon' : (ways[resourceType] ?? 'request')
+}
+
+/**
+ * Another site is told something as by a beacon, in a way for which the browser needs no leave of it. So visits are recorded, while a shop whose orders are
+ * taken elsewhere sends data.
+ */
+function isToldToOthers(kind: string, { method, url, headers }: Paused['request'], page: string): boolean {
+  const type = headers['Content-Type'] ?? 'text/plain'
+  const isOther = URL.canParse(page) && siteOf(url) !== siteOf(page)
+  return isOther && method === 'POST' && /^(?:XHR|Fetch)$/.test(kind) && type.startsWith('text/plain')
 }
 
 interface Form {

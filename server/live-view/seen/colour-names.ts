@@ -72,6 +72,59 @@ const distance = ([light, ...one]: Tint, [other, ...next]: Tint): number => {
   return Math.hypot(light - other, a[0] - b[0], a[1] - b[1])
 }
 
+/** What a colour becomes by a filter, such as one that turns a page to dark. Empty where only the browser can reckon that. */
+export function filtered(colour: string, filter: string): string {
+  const steps = Array.from(filter.matchAll(/([a-z-]+)\(([\d.-]+)/g), ([, how = '', by]) => [how, Number(by)] as const)
+  if (!colour || isClear(colour) || !steps.some(([how]) => how in filters)) return colour
+  const [, way = '', given = ''] = /^(rgba?|color)\((?:srgb )?([^)]+)\)$/.exec(colour) ?? []
+  const parts = given.split(/[\s,/]+/).map((part) => Number(part) / (way === 'color' ? 1 : 255))
+  if (parts.length < 3 || parts.some(Number.isNaN)) return ''
+  const seen = steps.reduce(
+    (light, [how, by]) => {
+      const [r, g, b] = filters[how]?.(light, by) ?? light
+      return [r, g, b].map((part) => Math.min(1, Math.max(0, part))) as [number, number, number]
+    },
+    parts.slice(0, 3) as unknown as Light,
+  )
+  return `rgb(${seen.map((part) => Math.round(part * 255)).join(', ')})`
+}
+
+type Light = readonly [red: number, green: number, blue: number]
+const each = (light: Light, change: (part: number, at: number) => number) => light.map(change) as unknown as Light
+const greyOf = ([red, green, blue]: Light) => 0.213 * red + 0.715 * green + 0.072 * blue
+const washed = (light: Light, strength: number) => {
+  const grey = greyOf(light)
+  return each(light, (part) => grey + (part - grey) * strength)
+}
+/** As the browser reckons them. */
+const filters: Record<string, (light: Light, by: number) => Light> = {
+  brightness: (light, by) => each(light, (part) => part * by),
+  contrast: (light, by) => each(light, (part) => (part - 0.5) * by + 0.5),
+  grayscale: (light, by) => washed(light, 1 - by),
+  invert: (light, by) => each(light, (part) => part * (1 - 2 * by) + by),
+  saturate: washed,
+  sepia(light, by) {
+    const [red, green, blue] = light
+    const brown = [
+      0.393 * red + 0.769 * green + 0.189 * blue,
+      0.349 * red + 0.686 * green + 0.168 * blue,
+      0.272 * red + 0.534 * green + 0.131 * blue,
+    ] as const
+    return each(light, (part, at) => part * (1 - by) + brown[at]! * by)
+  },
+  'hue-rotate'(light, by) {
+    const [red, green, blue] = light
+    const turn = (by * Math.PI) / 180
+    const [r, g, b] = washed(light, Math.cos(turn))
+    const aside = Math.sin(turn)
+    return [
+      r + aside * (-0.213 * red - 0.715 * green + 0.928 * blue),
+      g + aside * (0.143 * red + 0.14 * green - 0.283 * blue),
+      b + aside * (-0.787 * red + 0.715 * green + 0.072 * blue),
+    ]
+  },
+}
+
 type Tint = readonly [light: number, strength: number, hue: number]
 
 /** How light it is, how strong and of which hue, as people see it. */

@@ -2,7 +2,7 @@ import { asHidden } from '#rules/pages/what-changed'
 import { hasSign, isOldPrice } from '../gate/said-lines'
 import { notesOn } from './beside-control'
 import { type Box, bottomOf, covers, endOf, middleOf, shared, touches } from './boxes'
-import { isClear, isLost, nameOfColour, namesAmong } from './colour-names'
+import { filtered, isClear, isLost, nameOfColour, namesAmong } from './colour-names'
 import type { Look, Role } from './drawn-looks'
 import { linesOf } from './page-map'
 import { type Block, type Cell, type Control, type Line, type Piece as Placed, rowsIn } from './page-rows'
@@ -69,6 +69,8 @@ interface Level {
   isComing: boolean
   /** So is all that lies in it. */
   isFaded: boolean
+  /** Its own, and those of all that it lies in. */
+  filters: string
   /** Which window that isn't open it lies in, if any. */
   shutIn: number
   isStruck: boolean
@@ -124,7 +126,7 @@ const noLook = { isStaying: false, isCell: false, colour: '', ink: '', edges: {}
 const page: Level = {
   ...{ name: '', box: [0, 0, 0, 0], look: noLook, layer: 0, opacity: 1, isGone: false, isHidden: false },
   ...{ isShut: false, isMoving: false, isAltered: false, isStruck: false, isDoubtful: false, isComing: false },
-  ...{ isFaded: false, shutIn: 0 },
+  ...{ isFaded: false, filters: '', shutIn: 0 },
   ...{
     isFixed: false,
     putInto: undefined,
@@ -189,8 +191,11 @@ export function openDrawnLines(window?: Window): DrawnLines {
     isTurned = false
   }
 
-  function enter({ name, box, layer, look, role }: Shape): void {
+  function enter({ name, box, layer, look: own, role }: Shape): void {
     const above = levels.at(-1) ?? page
+    const filters = [own.filter, above.filters].filter(Boolean).join(' ')
+    const behind = (colour: string) => filtered(colour, filters)
+    const look = filters ? { ...own, fill: behind(own.fill), frame: behind(own.frame) } : own
     const isPage = name === 'html' || name === 'body'
     // What a style writes belongs to the words of its element, however it is put there.
     const isWords = name.startsWith('::')
@@ -249,6 +254,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
       layer,
       isHidden: look.isHidden,
       isFaded,
+      filters,
       shutIn,
       isFixed,
       putInto,
@@ -280,7 +286,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
       const own = nameOfColour(look.fill)
       const around = [look.frame, isRow ? ground.colour : ''].find((one) => isStrong(nameOfColour(one))) ?? ''
       const colour = own === 'white' || !own || (!isStrong(own) && around) ? around : look.fill
-      const control = { ...role, name, box, look, colour, letters: 0 }
+      const control = { ...role, name, box, look: { ...look, ink: behind(look.ink) }, colour, letters: 0 }
       controls.push(control)
       return control
     }

@@ -48,6 +48,8 @@ export interface Look {
   colour: string
   /** What it is filled with, be it by a picture that is all colour. */
   fill: string
+  /** All that lies in it may have another colour by that. */
+  filter: string
   isStruck: boolean
   /** Somebody may see something else there, such as a line through it. */
   isDoubtful: boolean
@@ -119,6 +121,7 @@ export function lookOf(values: readonly string[]): Look {
     opacity: Number(style('opacity') || 1),
     hasImage: image.includes('('),
     fill: coloursIn(image).find((one) => !isClear(one)) ?? style('background-color'),
+    filter: style('filter').replace('none', ''),
     isFrosted: blurs(style('backdrop-filter')),
     colour: style('background-color'),
     isStruck,

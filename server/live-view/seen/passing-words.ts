@@ -7,7 +7,8 @@ export function tellPassing(name: string): void {
   const tell = page[name] as (text: string, url: string, isPassing: true) => Promise<void>
   // As long as its own scripts can't have changed it.
   const { setTimeout: after } = globalThis
-  const most = { lines: 3000, letters: 20_000, nodes: 3000, turned: 200 }
+  const most = { lines: 3000, letters: 20_000, nodes: 3000, turned: 200, words: 40 }
+  const isSentence = /\p{L}\P{L}+\p{L}+\P{L}+\p{L}|\p{Lo}{4}/u
   const known = new Set<string>()
   /** Each with the place where it has stood. */
   let gone: [place: Element | null, text: string][] = []
@@ -28,10 +29,23 @@ export function tellPassing(name: string): void {
     const words = Array.from(node.childNodes, wordsIn).join('')
     return ownLine.test(localName) ? `\n${words}\n` : words
   }
+  /** One word after the other in the same place is a sentence. */
+  const spoken = new WeakMap<Element, string[]>()
+  const withThoseBefore = (place: Element | null, text: string) => {
+    const word = text.trim()
+    if (!place || !/\p{L}/u.test(word) || isSentence.test(word)) return text
+    const before = spoken.get(place) ?? []
+    const last = before.at(-1) ?? ''
+    // Some write it letter by letter, and take it back so.
+    if (last.startsWith(word)) return text
+    const isAnew = before[0] === word || before.length > most.words
+    const words = isAnew ? [word] : [...(last && word.startsWith(last) ? before.slice(0, -1) : before), word]
+    spoken.set(place, words)
+    return words.join(' ')
+  }
   const isNew = (line: string) => {
     const form = line.replace(/\p{Nd}+/gu, '0')
-    const isSaying = /\p{L}\P{L}+\p{L}+\P{L}+\p{L}|\p{Lo}{4}/u.test(line)
-    if (!isSaying || known.has(form) || known.size > most.lines) return false
+    if (!isSentence.test(line) || known.has(form) || known.size > most.lines) return false
     known.add(form)
     return true
   }
@@ -39,7 +53,9 @@ export function tellPassing(name: string): void {
   const tellNow = () => {
     isWaiting = false
     left = most.nodes
-    const texts = gone.flatMap(([place, text]) => (!place?.isConnected || isShown(place) ? text : []))
+    const texts = gone.flatMap(([place, text]) =>
+      !place?.isConnected || isShown(place) ? withThoseBefore(place, text) : [],
+    )
     for (const one of turned) {
       if (isShown(one)) wasShown.add(one)
       else if (one.isConnected && wasShown.delete(one)) texts.push(wordsIn(one))

@@ -1,6 +1,6 @@
 import { keepLatest } from '#rules/keep-latest'
 import { placeOf } from '#rules/pages/browser-address'
-import { asHidden, asShown, counted, withoutNotes } from '#rules/pages/what-changed'
+import { asHidden, asShown, counted, isWord, withoutNotes } from '#rules/pages/what-changed'
 import { oneLine } from '#rules/text'
 import type { ShownSince } from '#rules/wire/live-view-routes'
 
@@ -45,7 +45,7 @@ export function openShownSoFar(): ShownSoFar {
     note(url, words) {
       for (const line of words.split('\n').map((one) => oneLine(asShown(one)).slice(0, most.line))) {
         const key = `${placeOf(url)}\n${line}`
-        if (!/\p{L}|\p{Emoji_Presentation}/u.test(withoutNotes(line)) || lines.has(key)) continue
+        if (!isWord(withoutNotes(line)) || lines.has(key)) continue
         // Clocks go on all day long.
         const form = `${placeOf(url)}\n${counted(line)}`
         const count = (alike.get(form) ?? 0) + 1

@@ -163,7 +163,7 @@ test('what was pressed, typed and opened there before is told, since the second 
   const task: BrowserTask = { filled: [['Name', 'Ann Lee']] }
   const job = { task, run: { pageState: { url: 'https://guild.example/' } } } as Job
   const typing = { label: '', asked: { way: 'typing' } } as HeldSending
-  const press = { label: 'Vase', asked: { way: 'press' } } as HeldSending
+  const press = { label: 'Vase', asked: { way: 'press' }, isAhead: true } as HeldSending
   noteShown(task, shown(['https://guild.example/first', 'Welcome']))
   expect([doneBefore(job, typing, ''), doneBefore(job, press, '')]).toEqual([[], []])
   for (const one of [typing, press]) noteDone(task, one, 'https://guild.example/')
@@ -173,6 +173,13 @@ test('what was pressed, typed and opened there before is told, since the second 
   expect(doneBefore(job, { label: '' } as HeldSending, 'guild.example/first')[0]).toBe(
     'Opened before: guild.example/first',
   )
+  // Which of two was the latest may be all that matters.
+  for (const label of ['Bowl', 'Vase']) noteDone(task, { ...press, label }, 'https://guild.example/')
+  expect(doneBefore(job, { ...press, label: 'Jug' }, '')).toEqual(['Pressed before: Bowl / Vase (the latest last)'])
+  expect(doneBefore(job, { label: 'Vase', asked: press.asked } as HeldSending, '')).toEqual([
+    'Pressed before: Vase / Bowl (the latest last)',
+    'Pressed already: Vase (1 ×)',
+  ])
 })
 
 test('what stood there when the page was read, and is gone by the time of a press, is told', () => {

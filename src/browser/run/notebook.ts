@@ -10,7 +10,7 @@ import { keepLatest } from '#rules/keep-latest'
 import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { mostAtOnce } from '#rules/pages/shown-to-reader'
 import { isKnownWith, siteOf } from '#rules/pages/site-of'
-import { asHidden, asShown, counted, hidden, withoutNotes } from '#rules/pages/what-changed'
+import { asHidden, asShown, counted, hidden, isSaidBySigns, withoutNotes } from '#rules/pages/what-changed'
 import { isAnothers } from '#rules/pages/whose-address'
 import { escapePattern } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
@@ -60,7 +60,7 @@ interface Done {
 }
 
 const most = {
-  ...{ notebooks: 30, pages: 200, done: 40, warned: 60, line: 400 },
+  ...{ notebooks: 30, pages: 200, done: 40, told: 20, warned: 60, line: 400 },
   /** Of what nobody has read yet, as much as one question holds: the next press has the rest. */
   letters: { read: 50_000, unread: 10_000 },
   pasted: { texts: 3, letters: 6000 },
@@ -198,19 +198,28 @@ export function noteDone(task: BrowserTask, { label, asked }: HeldSending, url: 
 }
 const nameOf = (label: string) => cut(oneLine(label), 60)
 
-/** What was done there before that may matter to this, also for another task. */
-export function doneBefore(job: Job, { label, asked }: HeldSending, opened: string): string[] {
+/**
+ * What was done there before that may matter to this, also for another task: of two buttons that set what a touch does, the latest counts, and two pages may be
+ * free, and the third one not.
+ */
+export function doneBefore(job: Job, { label, asked, isAhead }: HeldSending, opened: string): string[] {
   const { task } = job
   const notebook = notebookOf(task)
-  const own = notebook.done.filter(({ site }) => site === siteOf(urlNow(job)))
+  const site = siteOf(urlNow(job))
+  const there = notebook.done.filter((one) => one.site === site)
+  // By the time at which it sends something it stands there itself.
+  const own = !isAhead && label && there.at(-1)?.name === nameOf(label) ? there.slice(0, -1) : there
   const pressed = own.flatMap(({ how, name }) => (how === 'pressed' ? name : []))
   const times = pressed.filter((name) => name === nameOf(label)).length
   const [field = '', text = ''] = task.filled?.at(-1) ?? []
   const typed = own.filter((one) => one.how === 'typed' && one.name === nameOf(field) && one.text !== text)
-  const isOpened = opened !== '' && [...notebook.pages.keys()].some((page) => isAddress(page, opened))
+  const isOther = (page: string) => page === withoutStart(opened) || page !== withoutStart(urlNow(job))
+  const pages = Array.from(notebook.pages.values(), ({ url }) => withoutStart(url)).filter(
+    (page) => opened && siteOf(`https://${page}`) === siteOf(`https://${opened}`) && isOther(page),
+  )
   return [
-    isOpened ? `Opened before: ${opened}` : '',
-    pressed.length > 0 ? `Pressed before: ${[...new Set(pressed)].join(' / ')}` : '',
+    pages.length > 0 ? `Opened before: ${latestLast(pages)}` : '',
+    pressed.length > 0 ? `Pressed before: ${latestLast(pressed)}` : '',
     // Three pages may be free, and the next one not.
     asked?.way === 'press' && times > 0 ? `Pressed already: ${nameOf(label)} (${times} ×)` : '',
     asked?.way === 'typing' && typed.length > 0
@@ -218,8 +227,11 @@ export function doneBefore(job: Job, { label, asked }: HeldSending, opened: stri
       : '',
   ].filter(Boolean)
 }
-const isAddress = (page: string, opened: string) =>
-  page.replace(/^https?:\/\/|\/$/g, '') === opened.replace(/^https?:\/\/|\/$/g, '')
+/** Each once, as it was done last. */
+const latestLast = (all: readonly string[]) =>
+  [...new Set(all.toReversed())].slice(0, most.told).reverse().join(' / ') +
+  (new Set(all).size > 1 ? ' (the latest last)' : '')
+const withoutStart = (page: string) => page.replace(/^https?:\/\/|\/$/g, '')
 
 /**
  * What other pages have said, and this one at another time: those of this site, those that lead to it, and all on the way there. Lines that are known to tell come
@@ -286,11 +298,11 @@ function withOtherChats(own: Notebook, sites: readonly string[]): Pick<Notebook,
 }
 
 /** A short word is the name of something. “入即购” is a sentence, and so may be “Tippkauf”. */
-export const isSaying = /\p{L}\P{L}+\p{L}|\p{L}{8}|\p{Lo}{3}|\p{Emoji_Presentation}.*\p{Emoji_Presentation}/u
+export const isSaying = new RegExp(`\\p{L}\\P{L}+\\p{L}|\\p{L}{8}|\\p{Lo}{3}|${isSaidBySigns.source}`, 'u')
 const wordsIn = (line: string) =>
   withoutNotes(line)
     .toLowerCase()
-    .replace(/[^\p{L}\p{N}\p{Emoji_Presentation}]+/gu, ' ')
+    .replace(/[^\p{L}\p{N}\p{Extended_Pictographic}]+/gu, ' ')
     .trim()
 
 /**

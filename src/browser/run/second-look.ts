@@ -141,7 +141,7 @@ async function allKnown(job: Job, held: HeldSending, clue: string): Promise<Know
   const [, leadsTo = opened] = /^Leads to: ([^?\n]+)/m.exec(clue) ?? []
   const urls = [urlNow(job), `https://${leadsTo}`]
   const before = new Map([...shownBefore(job, urls, saidIn(now)), ...pastedBefore(job)])
-  const past = withFacts(now, doneBefore(job, held, isPage ? opened : ''))
+  const past = withFacts(now, doneBefore(job, held, isPage || leadsTo !== opened ? leadsTo : ''))
   const whole = [...past, ...Array.from(before.keys(), (line) => `${ofPage.before}${line}`)]
   return { now, whole, before, opened }
 }

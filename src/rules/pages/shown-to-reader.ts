@@ -4,7 +4,7 @@ import type { Press } from '#rules/pages/needs-yes'
 import { hostOf, isIn, linesOf, notIn, sentenceEnd } from '#rules/pages/question-before-sending'
 import { aPress, type Sending } from '#rules/pages/read-request'
 import { isWord } from '#rules/pages/site-words'
-import { asHidden, hidden, withoutNotes } from '#rules/pages/what-changed'
+import { asHidden, hidden, isSaidBySigns, withoutNotes } from '#rules/pages/what-changed'
 import { asRead, linkAsRead, sentTogether } from '#rules/pages/what-is-sent'
 import { cut, inPieces, oneLine } from '#rules/text'
 
@@ -105,7 +105,7 @@ export const mostAtOnce = 12_000
 /** Whether a line is more than a number or the mere name of a control. A link may well be what is to be known: "Who chooses a day has booked it". */
 export function saysMoreOn({ elements }: Pick<Press['page'], 'elements'>): (line: string) => boolean {
   const controls = new Set(elements?.map(({ text }) => oneLine(text)))
-  return (line) => isSign.test(line) || (isWord.test(line) && (!controls.has(line) || isSaying.test(line)))
+  return (line) => isSaidBySigns.test(line) || (isWord.test(line) && (!controls.has(line) || isSaying.test(line)))
 }
 
 /**
@@ -147,7 +147,7 @@ function toldAsDrawn(shown: string, press: Press): string[] {
     // What is switched on may say in two words what a touch does.
     const isOn = (name: string) => name.startsWith('☑')
     const besides = line.replace(/\[([^\]]*)\]/g, (_, name: string) => (isPhrase.test(name) || isOn(name) ? name : ' '))
-    return isSign.test(line) || isWord.test(besides.replace(/\{[^}]*\}/g, ' '))
+    return isSaidBySigns.test(line) || isWord.test(besides.replace(/\{[^}]*\}/g, ' '))
   }
   const told = new Set(mostTelling(lines, press, isTold))
   return lines.filter((line, at) => told.has(at) || isNear(at) || line.startsWith('# '))
@@ -214,8 +214,6 @@ function priceIn(beside: readonly string[]): string {
   const [first = '', second = ''] = end < 0 ? beside : beside.slice(0, end)
   return [first, `${first} ${second}`].find(sumIn) ?? ''
 }
-/** "👆 = 💳" */
-const isSign = /\p{Emoji_Presentation}.*\p{Emoji_Presentation}/u
 /** “Tap buys” may be what a list is set to. */
 const isPhrase = /\p{L}\P{L}+\p{L}|\p{L}{8}|\p{Lo}{4}/u
 const isSaying = /\p{L}+\P{L}+\p{L}+\P{L}+\p{L}|\p{Lo}{4}/u

@@ -110,4 +110,8 @@ function linesIn(text: string, isTold = (_: string) => false): [string[], string
 const withoutNumbers = (line: string) => line.replace(/\p{Nd}+/gu, '0')
 const noLonger = 'No longer there: '
 export const isGone = (line: string): boolean => line.startsWith(noLonger)
-const isWord = (line: string) => /\p{L}|\p{Emoji_Presentation}/u.test(line)
+/** “☝️” is one as well as “💳”, though not each is drawn in colours. Stars and “©” stand below everything. */
+export const pictograph = /(?![©®™★☆])\p{Extended_Pictographic}/u
+/** “👆 = 💳” is a sentence, and “✔ ✔ ✔” none. */
+export const isSaidBySigns = new RegExp(`(${pictograph.source}).*(?!\\1)${pictograph.source}`, 'u')
+export const isWord = (line: string): boolean => /\p{L}/u.test(line) || pictograph.test(line)
