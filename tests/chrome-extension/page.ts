@@ -264,6 +264,8 @@ const deeds: Record<string, (given: Given) => object | Promise<object>> = {
     } = lookNow(chars, Number(maxElements ?? most.elements))
     last = { version: Date.now() + Math.random(), elements }
     noteShown()
+    // Nobody has read yet what comes up from now on, be it on the way to a control.
+    readUpTo = shownSoFar.upTo()
     return {
       ...{
         url: location.href,
@@ -301,7 +303,6 @@ const deeds: Record<string, (given: Given) => object | Promise<object>> = {
   /** With the control that is meant, whatever has moved until it is done. */
   aim({ deed, ...given }) {
     aimed = { deed: text(deed), given, control: aimedBy({ deed, ...given }) && find(given) }
-    readUpTo = shownSoFar.upTo()
     return moved()
   },
   /** Some say what a press does only once the mouse rests there. */

@@ -123,6 +123,7 @@ export const acts: Readonly<Record<string, Act>> = {
       // What stands there once the mouse is on it has to be what somebody has read.
       const deed: Deed = async (page, readFirst) => {
         const { point, shown } = await (read ? aimAgain(page, control, read) : aim(page, control))
+        await lookBehind(tab, page)
         const news = tab.isReached(shown)
         read = shown
         left -= 1

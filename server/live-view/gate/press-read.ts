@@ -22,6 +22,9 @@ export interface Presses {
   goOn(): Promise<void>
 }
 
+/** In milliseconds. */
+const longestSentence = 4000
+
 export function openPresses(
   shown: ShownSoFar,
   gates: () => Gate[],
@@ -67,6 +70,7 @@ export function openPresses(
   return {
     isReached,
     async press(press, control) {
+      for (const end = Date.now() + longestSentence; shown.isSpeaking() && Date.now() < end; ) await rest(50)
       // Some may have come since the page was read.
       readUpTo = 0
       const words = await unlessCovered(top, (page) => wordsThere(page, control))

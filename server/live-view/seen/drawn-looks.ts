@@ -10,6 +10,7 @@ export const styles = [
     '-webkit-text-security',
     '-webkit-text-stroke-width',
     'text-shadow',
+    'box-shadow',
     'filter',
     'backdrop-filter',
     'mix-blend-mode',
@@ -120,7 +121,7 @@ export function lookOf(values: readonly string[]): Look {
     isHidden: /hidden|collapse/.test(style('visibility')),
     opacity: Number(style('opacity') || 1),
     hasImage: image.includes('('),
-    fill: coloursIn(image).find((one) => !isClear(one)) ?? style('background-color'),
+    fill: insideOf(style('box-shadow')) ?? coloursIn(image).find((one) => !isClear(one)) ?? style('background-color'),
     filter: style('filter').replace('none', ''),
     isFrosted: blurs(style('backdrop-filter')),
     colour: style('background-color'),
@@ -158,6 +159,13 @@ function slopeOf(transform: string, rotate: string): number {
   const steepness = Math.abs(angle) % 90
   return steepness > 10 && steepness < 80 ? Math.sign(angle) : 0
 }
+
+/** A shadow that falls inwards may fill all of a button. */
+const insideOf = (shadow: string): string | undefined =>
+  shadow
+    .match(/[a-z]+\([^()]*\)[^()]*inset/g)
+    ?.find((one) => /(?:\s|-)(?:[2-9]\d|\d{3,})(?:\.\d+)?px/.test(one.replace(/^.*\)/, '')))
+    ?.replace(/\).*/, ')')
 
 const coloursIn = (image: string): string[] => image.match(/\b(?:rgba?|color|ok(?:lch|lab)|lch|lab)\([^()]*\)/g) ?? []
 

@@ -80,6 +80,13 @@ test.each<[how: string, markup: string]>([
       .map((word) => `<div><b a=${word}></b></div>`)
       .join('')}`,
   ],
+  [
+    'in words that a style shows one after the other',
+    `<style>@keyframes say { ${'Who taps it has bought it'
+      .split(' ')
+      .map((word, at) => `${at * 15}% { content: '${word}' }`)
+      .join(' ')} } p::before { content: ''; animation: say 9s infinite }</style><p></p>`,
+  ],
   ['in two columns', '<div style="columns: 2; width: 230px; font: 16px monospace">Who taps it has bought it</div>'],
   ['in a list that is open', '<select size=2><option>Cup<option>Who taps it has bought it</select>'],
   ['by another name of an entry', '<select><option label="Who taps it has bought it">All sizes</select>'],

@@ -100,7 +100,8 @@ export function wordsBeside(): string {
     const { target, pseudoElement } = effect
     const written = effect.getKeyframes().map(({ content }) => /"(.*)"/.exec(String(content))?.[1] ?? '')
     const isAway = target && !pseudoElement && getComputedStyle(target).display === 'none'
-    return [...written, isAway && target.parentElement?.checkVisibility() ? (target.textContent ?? '') : '']
+    // Each may be no more than a word.
+    return [written.join(' '), isAway && target.parentElement?.checkVisibility() ? (target.textContent ?? '') : '']
   })
   const suggested = all<HTMLInputElement>('input[list]').flatMap(({ list }) =>
     Array.from(list?.options ?? [], ({ value, label }) => (label === value ? value : `${value} ${label}`)).slice(

@@ -26,6 +26,13 @@ test.concurrent.for<[what: string, start: string]>([
       `setTimeout(() => { h.dataset.state = 'on' }, 100); setTimeout(() => { h.dataset.state = 'off' }, 400)`,
     ),
   ],
+  [
+    'a part of which only one word is in sight at a time',
+    page(
+      `<style>i:not(.on) { display: none }</style><div id=w>${notice.replace(/\S+/g, '<i>$&</i>')}</div>`,
+      `let at = 0; setInterval(() => { for (const one of w.children) one.className = ''; w.children[at++ % 5].className = 'on' }, 150)`,
+    ),
+  ],
   ['a page that has led on', page(`<p>${notice}</p>`, `setTimeout(() => location.replace('/plants'), 50)`)],
   ['a window that has closed', page(`<button onclick="window.open('/notice')">News</button>`, '')],
 ])('what %s has said for a moment is known, however seldom somebody looks', async ([, start], context) => {

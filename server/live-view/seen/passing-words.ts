@@ -8,7 +8,7 @@ export function tellPassing(name: string): void {
   // As long as its own scripts can't have changed it.
   const { setTimeout: after } = globalThis
   const most = { lines: 3000, letters: 20_000, nodes: 3000, turned: 200, words: 40 }
-  const isSentence = /\p{L}\P{L}+\p{L}+\P{L}+\p{L}|\p{Lo}{4}/u
+  const isSentence = /\p{L}\P{L}+\p{L}+\P{L}+\p{L}|\p{Lo}{3}|\p{Extended_Pictographic}.*\p{Extended_Pictographic}/u
   const known = new Set<string>()
   /** Each with the place where it has stood. */
   let gone: [place: Element | null, text: string][] = []
@@ -58,7 +58,7 @@ export function tellPassing(name: string): void {
     )
     for (const one of turned) {
       if (isShown(one)) wasShown.add(one)
-      else if (one.isConnected && wasShown.delete(one)) texts.push(wordsIn(one))
+      else if (one.isConnected && wasShown.delete(one)) texts.push(withThoseBefore(one.parentElement, wordsIn(one)))
     }
     gone = []
     turned.clear()

@@ -169,16 +169,17 @@ test('what was pressed, typed and opened there before is told, since the second 
   for (const one of [typing, press]) noteDone(task, one, 'https://guild.example/')
   task.filled = [['Name', 'Bob Ray']]
   expect(doneBefore(job, typing, '')).toEqual(['Pressed before: Vase', 'Typed there already: Ann Lee'])
-  expect(doneBefore(job, press, '')).toEqual(['Pressed before: Vase', 'Pressed already: Vase (1 ×)'])
+  expect(doneBefore(job, press, '')).toEqual(['Pressed before: Vase'])
   expect(doneBefore(job, { label: '' } as HeldSending, 'guild.example/first')[0]).toBe(
     'Opened before: guild.example/first',
   )
   // Which of two was the latest may be all that matters.
   for (const label of ['Bowl', 'Vase']) noteDone(task, { ...press, label }, 'https://guild.example/')
-  expect(doneBefore(job, { ...press, label: 'Jug' }, '')).toEqual(['Pressed before: Bowl / Vase (the latest last)'])
+  expect(doneBefore(job, { ...press, label: 'Jug' }, '')).toEqual([
+    'Pressed before: Bowl / Vase (2 ×) (the latest last)',
+  ])
   expect(doneBefore(job, { label: 'Vase', asked: press.asked } as HeldSending, '')).toEqual([
     'Pressed before: Vase / Bowl (the latest last)',
-    'Pressed already: Vase (1 ×)',
   ])
 })
 

@@ -210,7 +210,6 @@ export function doneBefore(job: Job, { label, asked, isAhead }: HeldSending, ope
   // By the time at which it sends something it stands there itself.
   const own = !isAhead && label && there.at(-1)?.name === nameOf(label) ? there.slice(0, -1) : there
   const pressed = own.flatMap(({ how, name }) => (how === 'pressed' ? name : []))
-  const times = pressed.filter((name) => name === nameOf(label)).length
   const [field = '', text = ''] = task.filled?.at(-1) ?? []
   const typed = own.filter((one) => one.how === 'typed' && one.name === nameOf(field) && one.text !== text)
   const isOther = (page: string) => page === withoutStart(opened) || page !== withoutStart(urlNow(job))
@@ -220,17 +219,18 @@ export function doneBefore(job: Job, { label, asked, isAhead }: HeldSending, ope
   return [
     pages.length > 0 ? `Opened before: ${latestLast(pages)}` : '',
     pressed.length > 0 ? `Pressed before: ${latestLast(pressed)}` : '',
-    // Three pages may be free, and the next one not.
-    asked?.way === 'press' && times > 0 ? `Pressed already: ${nameOf(label)} (${times} ×)` : '',
     asked?.way === 'typing' && typed.length > 0
       ? `Typed there already: ${typed.map((one) => one.text).join(' / ')}`
       : '',
   ].filter(Boolean)
 }
-/** Each once, as it was done last. */
-const latestLast = (all: readonly string[]) =>
-  [...new Set(all.toReversed())].slice(0, most.told).reverse().join(' / ') +
-  (new Set(all).size > 1 ? ' (the latest last)' : '')
+/** Each in the place where it was done last, and how often: a switch may look the same each time. */
+function latestLast(all: readonly string[]): string {
+  const latest = [...new Set(all.toReversed())].slice(0, most.told).reverse()
+  const times = (one: string) => all.filter((other) => other === one).length
+  const told = latest.map((one) => (times(one) > 1 ? `${one} (${times(one)} ×)` : one)).join(' / ')
+  return latest.length > 1 ? `${told} (the latest last)` : told
+}
 const withoutStart = (page: string) => page.replace(/^https?:\/\/|\/$/g, '')
 
 /**
