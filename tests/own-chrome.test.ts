@@ -363,7 +363,9 @@ test('an address that waits for a yes still does once the mouse has crossed its 
   const arrived = () => world.asked.filter(({ path }) => path === '/7').length
   expect([await held(), arrived()]).toEqual([expect.anything(), 0])
   await inTab('answerHeld', { held: (await held())!.id, say: 'yes' })
-  await expect.poll(arrived).toBe(1)
+  // A tab that is closed on its way to a page stays open for good.
+  await own.getByText('The lighthouse').waitFor()
+  expect(arrived()).toBe(1)
 })
 
 test('a page that asks in a window of Chrome asks within itself while somebody works there, and the user as ever', async ({
