@@ -2,6 +2,7 @@ import { userZone } from '#core/zone'
 import { folded } from '#memory/facts/compare-facts'
 import { begs } from '#rules/asks/politeness'
 import { timeIn } from '#rules/asks/reminder-asks'
+import { dayText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { kinNamed, living } from '#wishes/kin'
 import { eachSayingOf, saying, sayingFirst, sayingOf, signsOf } from '#wishes/patterns'
@@ -40,13 +41,16 @@ export function asSaid(message: string, quote: string, fact: string, isOfUser: b
 
 const longestClause = 120
 
-/** "Our flight is on the 21st" would be of any month later, and "on Friday" of any week. */
+/** "Our flight is on the 21st" would be of any month later, "on Friday" of any week, and "three months old today" of any day. */
 function withDate(told: string): string {
   const time = timeIn(told)
   const { every, weekdays, plusDays, date } = time?.said ?? {}
   const isOfNow = !every && Boolean(weekdays || plusDays !== undefined || (date && !date.mo))
-  const { at } = (isOfNow && ruleArgumentsOf(time!, Date.now(), userZone())) || {}
-  return typeof at === 'string' ? `${told} (${at.slice(0, 10)})` : told
+  const now = Date.now()
+  const { at } = (isOfNow && ruleArgumentsOf(time!, now, userZone())) || {}
+  // No reminder could come this morning any more.
+  const day = plusDays === 0 ? dayText(partsIn(now, userZone())) : typeof at === 'string' && at.slice(0, 10)
+  return day ? `${told} (${day})` : told
 }
 
 /** Behind "my brother Tom" stands what he is to be asked. */
