@@ -322,7 +322,11 @@ function asWritten(time: SpokenTime, text: string, thing: string, clause: string
   if (!clock || part !== undefined) return time
   // "8:00 and 20:00" is morning and evening, whatever "morgens und abends um 8 und 20 Uhr" has before them.
   const all = timesIn(clause)
-  const at = all.findIndex(({ said }) => isSameOnDial(said.clock, clock))
+  const same = all.filter(({ said }) => isSameOnDial(said.clock, clock))
+  // "Drops at 9 tonight and 9 tomorrow morning" has each hour on its own day.
+  const isOfDay = ({ said }: SpokenTime) => said.plusDays === time.said.plusDays
+  const ofDay = all.find((one) => isOfDay(one) && one.said.plusDays && !one.said.clock && one.said.part !== undefined)
+  const at = all.indexOf((same.find(isOfDay) ?? ofDay ?? same[0])!)
   const heard = all[at]?.said
   // Nor is the eight of "morning and evening at 8" only that of the evening.
   const isBoth = at > 0 && all[at - 1]!.said.part !== undefined && isAnd(clause.slice(all[at - 1]!.end, all[at]!.start))
@@ -337,7 +341,7 @@ function asWritten(time: SpokenTime, text: string, thing: string, clause: string
   if (clock.h < earliest && (heard?.part ?? 0) >= parts.evening && isReckoned(exact, all[at]!, thing)) return exact
   if (heard && isOfThing(thing, clause, all[at]!)) return exact
   if (clock.h <= 12 && (heard?.part !== undefined || heard?.clock?.isNamed))
-    return { ...time, said: { ...time.said, clock: heard.clock!, part: heard.part } }
+    return { ...time, said: { ...time.said, clock: heard.clock ?? clock, part: heard.part } }
   if (/\d:\d\d/.test(text)) return { ...time, said: { ...time.said, clock: { ...clock, isExact: true } } }
   return ordersAlarm(clause, thing)
     ? { ...time, said: toWake(time, Date.now(), userZone(), sleepsNow.test(clause)) }

@@ -31,7 +31,10 @@ export const moreClocks: Step = (reader) => {
   const isOfOtherDays = said.every === 'week' && (reader.look('every') ?? reader.look('eachWeekday')) !== null
   // "…, 12 April to 31 May" has no hour in it.
   const isOther = (['unit', 'month'] as const).some((name) => reader.look(name) !== null) || isOfOtherDays
-  if (!found || isOther) return false
+  // "At 8 tonight and at 8 tomorrow morning" are two times.
+  const hasDay = [said.part, said.plusDays, said.weekdays].some((one) => one !== undefined)
+  const isOnNext = hasDay && (reader.look('day') ?? reader.look('weekday')) !== null
+  if (!found || isOther || isOnNext) return false
   said.moreClocks = [...(said.moreClocks ?? []), found]
   return true
 }
