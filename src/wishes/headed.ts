@@ -10,8 +10,8 @@ import { wishes } from '#wishes/table'
 import { isToldAsOrder } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
 
-/** The first colon that belongs to no hour or address. */
-const border = /^([^:：\n]{1,80}(?::\d[^:：\n]{0,60})?)[:：](?![/\d])\s*(\S[\s\S]*)$/u
+/** The first colon that belongs to no hour, address or smiley. */
+const border = /^([^:：\n]{1,80}(?::\d[^:：\n]{0,60})?)[:：](?![/\d]|-?[()DP|](?:\s|$))\s*(\S[\s\S]*)$/u
 /** "… titled Garage", "… namens Garage" */
 const calling = new RegExp(`\\s+(?:${sayingOf('titledAs')})\\s+["“„«]?([^"“”„«»]+?)["”“»]?\\s*$`, 'iu')
 

@@ -211,6 +211,13 @@ function piecesIn(text: string, plain: string, values: readonly Piece[], classes
       at += blank[0].length
       continue
     }
+    // "Got all but the beer :(" ends there, and is no heading.
+    const [face = ''] = smiley.exec(rest) ?? []
+    if (face) {
+      pieces.push(pieceOf(text, at + 1, at + face.length, ['end']))
+      at += face.length
+      continue
+    }
     const stop = /^(?:[.!?。！？;；:：]+|[,，、]|[-–—](?=\s))/u.exec(rest)
     if (stop) {
       pieces.push(pieceOf(text, at, at + stop[0].length, ['end']))
@@ -235,6 +242,8 @@ function piecesIn(text: string, plain: string, values: readonly Piece[], classes
   }
   return pieces
 }
+
+const smiley = /^[:;]-?[()DP|/](?![\p{L}\p{N}/])/u
 
 /** "Can you", and nothing behind it but "please" and "me". */
 const isAskedFor = (pieces: readonly Piece[]): boolean =>
