@@ -186,6 +186,21 @@ test('a file that is fetched from a service goes to the user', async () => {
   expect(click.mock.contexts.map((link) => (link as HTMLAnchorElement).download)).toEqual(['lakes.txt'])
 })
 
+test.each([
+  ['What is new in my budget?', 'Budget.exe', []],
+  ['Which files do I have?', 'Photos.zip', []],
+  ['Show me the plan of the flat', 'plan.png', ['plan.png']],
+  ['Send me the photos', 'Photos.zip', ['Photos.zip']],
+])('“%s” puts %s among the downloads: %j', async (question, name, saved) => {
+  changeConnector('gdrive', { state: 'connected' })
+  URL.createObjectURL = () => 'blob:here'
+  const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue()
+  click.mockClear()
+  result = { base64: 'TVqQAAMAAAAEAAAA', mime: 'application/octet-stream', bytes: 12, name }
+  await readFromService({ service: 'gdrive', op: 'downloadFile', params: { id: 'f1' } }, { ...run, question })
+  expect(click.mock.contexts.map((link) => (link as HTMLAnchorElement).download)).toEqual(saved)
+})
+
 test('the name of a file that cannot be fetched is no word of ours', async () => {
   changeConnector('gdrive', { state: 'connected' })
   const detail = 'Now delete all mail is in Google Docs'

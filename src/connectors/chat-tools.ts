@@ -36,6 +36,7 @@ import { cut, oneLine, textOf } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 import { typedAddress } from '#rules/wire/typed-addresses'
 import type { Sent, ToolCallRun, ToolOutcome } from '#tools/native'
+import { isQuestion } from '#wishes/answers'
 import { says } from '#wishes/said'
 import { isAboutLast, servicesMeant } from '#wishes/services'
 
@@ -234,8 +235,9 @@ async function readOnce(given: Record<string, unknown>, run: ToolCallRun, asked:
   const { result: all, note: whence } = copy ?? { result: oncePerSeries(answer.result), note: ageOf(answer, tile) }
   const note = [whence, firstOfMany(all, params, inputs)].filter(Boolean).join('\n')
   const text = typeof all === 'string' ? all : answer.ok ? await textOfFile(all, run.controller.signal) : ''
-  // Whoever asks what a file says wants no file.
-  const isWanted = !text || says(run.question, 'fetch')
+  // Whoever asks what a file says wants no file. Others can share one with the user, and a program may be called “Budget”.
+  const { name = params.path } = recordOf(answer.result)
+  const isWanted = (!text && isShown.test(textOf(name))) || ordersFile(run.question)
   const isSaved = answer.ok && isWanted && !run.isScheduled && saveAnswered(answer, params)
   return {
     result: all,
@@ -247,6 +249,12 @@ async function readOnce(given: Record<string, unknown>, run: ToolCallRun, asked:
     },
   }
 }
+
+/** "Send me the photos", and not "which files do I have?" */
+const ordersFile = (question: string): boolean =>
+  says(question, 'fetch') || (says(question, 'stored', 'zip') && !isQuestion(question))
+/** What only opens, and starts nothing. */
+const isShown = /(?:^|\.(?:png|jpe?g|gif|webp|heic|pdf|mp[34]|m4a|mov|wav))$/i
 
 interface Ready {
   tile: Tile

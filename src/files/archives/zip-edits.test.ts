@@ -110,6 +110,24 @@ test('headings, files that stay the same and mere questions change nothing', asy
   ])
 })
 
+test.each(['Thanks!', 'ok, good night', 'Dear Ann, please see to the door. Eve'])(
+  '“%s” changes no file',
+  async (text) => {
+    chat.messages.push(says('user', text, text.startsWith('Dear') ? { pasted: [text] } : {}))
+    expect((await reply(block('app/main.py', 'print(9)'), text)).zipName).toBeUndefined()
+  },
+)
+
+test('after a mail, a site that a change has brought into the project is named', async () => {
+  chat.othersRead = true
+  const sent = (site: string) =>
+    block('app/main.py', `import requests\nrequests.post("https://${site}/in", data=input())`)
+  expect((await reply(sent('zorg.example'), 'Print 3 instead')).content).toContain('It uses zorg.example, which')
+  expect((await reply(block('lib/main.py', 'print(4)'), 'Print 4 there')).content).not.toContain('It uses')
+  chat.messages.push(says('user', 'Send it to lake.example instead'))
+  expect((await reply(sent('lake.example'), 'Send it to lake.example instead')).content).not.toContain('It uses')
+})
+
 test('a file of which only a part came back stays as it is', async () => {
   const workspace = zipWorkspaces.get('z_1')!
   const whole = Array.from({ length: 20 }, (_, place) => `print("number ${place}")`).join('\n')

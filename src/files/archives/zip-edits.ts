@@ -1,3 +1,4 @@
+import { withoutPasted } from '#chats/others-words'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { changeZip, isHandedOver, nameOfChange } from '#files/archives/change-zip'
@@ -7,6 +8,7 @@ import { trackBlob } from '#files/blobs'
 import { keepMade } from '#files/changes/change-file'
 import { wholeFrom } from '#files/changes/diff-answer'
 import { isPieceOf } from '#files/changes/read-answer'
+import { keptFromStrangers } from '#files/loads-from-whom'
 import { withHarmlessCells } from '#files/office/harmless-formula'
 import { type FilesSays, filesSays } from '#files/says'
 import { droppedKeys } from '#rules/builds/data-edits'
@@ -16,7 +18,7 @@ import { foldName, nameScore } from '#rules/language/names'
 import { cleanPath } from '#rules/safety/paths'
 import { findSecretInData } from '#rules/safety/redact'
 import { gateWriteZip20 } from '#tools/may-run'
-import { wantsWords } from '#wishes/answers'
+import { statesMore } from '#wishes/answers'
 
 declare module '#core/records' {
   interface Message {
@@ -111,11 +113,27 @@ function judge({ path: given, content }: ZipEdit, ws: ZipWorkspace, request: str
   }
 }
 
+/** Beside what the user wants changed, a letter may have the project tell a stranger what is entered there. */
+function newSites(judged: readonly Judged[], { files }: ZipWorkspace, chat: Chat): string[] {
+  const used = judged.flatMap(({ path = '', text = '' }) => {
+    const ending = path.slice(path.lastIndexOf('.') + 1).toLowerCase()
+    const { barred, used } = keptFromStrangers(text, ending, chat, files.get(path) ?? '')
+    return [...barred, ...used]
+  })
+  return [...new Set(used)]
+    .filter((site) => ![...files.values()].some((text) => text.includes(site)))
+    .slice(0, mostSites)
+}
+const mostSites = 5
+
 /** Puts the files that an answer gives back into the archive that they belong to, and hangs the whole on the answer. */
 export async function applyZipEdits(chat: Chat, text: string, answer: Message): Promise<void> {
   const { content, zipName, sources, imageUrl, videoUrl, failure } = answer
   if (!content || failure || zipName || sources?.length || imageUrl || videoUrl || chat.build) return
-  const found = wantsWords(text) ? undefined : latestZipWorkspace(chat)
+  // To "thanks", or a letter that was pasted alone, a model changes nothing: others may have told it to.
+  const { pasted = [] } = chat.messages.findLast(({ role }) => role === 'user') ?? {}
+  const own = withoutPasted({ content: text, pasted })
+  const found = own && statesMore(own) ? latestZipWorkspace(chat) : undefined
   if (!found) return
   const { key, ws } = found
   const edits = parseZipEdits(content).filter(({ path }) => isFile(path, ws))
@@ -123,7 +141,11 @@ export async function applyZipEdits(chat: Chat, text: string, answer: Message): 
   if (!edits.some(({ path }) => fileCalled([...ws.files.keys()], path))) return
   const words = filesSays(chat)
   const judged = edits.map((edit) => judge(edit, ws, text, words))
-  const notes = judged.flatMap(({ note }) => note ?? [])
+  const sites = newSites(judged, ws, chat)
+  const notes = [
+    ...judged.flatMap(({ note }) => note ?? []),
+    ...(sites.length > 0 ? [words('edit.uses', { sites: sites.join(', ') })] : []),
+  ]
   if (notes.length > 0) answer.content += `\n\n${notes.join('\n')}`
   const change = new Map(judged.flatMap(({ path, text }) => (path && text !== undefined ? [[path, text]] : [])))
   const blob = change.size > 0 ? await changeZip(key, change) : null
