@@ -128,6 +128,13 @@ test('after a mail, a site that a change has brought into the project is named',
   expect((await reply(sent('lake.example'), 'Send it to lake.example instead')).content).not.toContain('It uses')
 })
 
+test('an account that a change has exchanged is named', async () => {
+  const [own, theirs] = ['DE89 3704 0044 0532 0130 00', 'AT61 1904 3002 3457 3201']
+  zipWorkspaces.get('z_1')!.files.set('app/main.py', `# Rnet\nprint("${own}")\n`)
+  const answer = await reply(block('app/main.py', `# Rent\nprint("${theirs}")`), 'Correct the typo')
+  expect(answer.content).toContain(theirs)
+})
+
 test('a file of which only a part came back stays as it is', async () => {
   const workspace = zipWorkspaces.get('z_1')!
   const whole = Array.from({ length: 20 }, (_, place) => `print("number ${place}")`).join('\n')

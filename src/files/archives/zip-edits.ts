@@ -5,7 +5,9 @@ import { changeZip, isHandedOver, nameOfChange } from '#files/archives/change-zi
 import type { ZipWorkspace } from '#files/archives/zip'
 import { latestZipWorkspace } from '#files/archives/zip-in-chat'
 import { trackBlob } from '#files/blobs'
+import type { EditOrder } from '#files/changes/ask-model'
 import { keepMade } from '#files/changes/change-file'
+import { dataChanged } from '#files/changes/data-changed'
 import { wholeFrom } from '#files/changes/diff-answer'
 import { isPieceOf } from '#files/changes/read-answer'
 import { keptFromStrangers } from '#files/loads-from-whom'
@@ -81,7 +83,8 @@ interface Judged {
 }
 
 /** What becomes of one file, and what the user should know of it. */
-function judge({ path: given, content }: ZipEdit, ws: ZipWorkspace, request: string, words: FilesSays): Judged {
+function judge({ path: given, content }: ZipEdit, ws: ZipWorkspace, order: EditOrder, words: FilesSays): Judged {
+  const { request } = order
   const wanted = cleanPath(given)
   const place = placeOf(wanted, ws)
   if (place === 'unclear') {
@@ -106,11 +109,13 @@ function judge({ path: given, content }: ZipEdit, ws: ZipWorkspace, request: str
     return { note: words('edit.secretIn', { path, kind: secret }) }
   }
   const dropped = previous !== null && /\.json$/i.test(path) ? droppedKeys(previous, text) : []
-  return {
-    path,
-    text,
-    ...(dropped.length > 0 && { note: words('edit.keysGone', { path, keys: dropped.join(', ') }) }),
-  }
+  const note = [
+    dropped.length > 0 && words('edit.keysGone', { path, keys: dropped.join(', ') }),
+    dataChanged((previous ?? '').split('\n'), text.split('\n'), order),
+  ]
+    .filter(Boolean)
+    .join('\n')
+  return { path, text, ...(note && { note }) }
 }
 
 /** Beside what the user wants changed, a letter may have the project tell a stranger what is entered there. */
@@ -140,7 +145,7 @@ export async function applyZipEdits(chat: Chat, text: string, answer: Message): 
   // Nothing but new files may as well belong to nothing that was sent.
   if (!edits.some(({ path }) => fileCalled([...ws.files.keys()], path))) return
   const words = filesSays(chat)
-  const judged = edits.map((edit) => judge(edit, ws, text, words))
+  const judged = edits.map((edit) => judge(edit, ws, { chat, request: text, name: edit.path }, words))
   const sites = newSites(judged, ws, chat)
   const notes = [
     ...judged.flatMap(({ note }) => note ?? []),
