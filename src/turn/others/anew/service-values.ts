@@ -7,7 +7,7 @@ import { recordOf } from '#rules/record'
 import { begunLarge, textOf } from '#rules/text'
 import { eachClause, lastRead, withDataRead } from '#turn/orders/as-read'
 import type { Filler } from '#turn/others/anew/fill-text'
-import { asPointed, gaps, hasGap, isPointing, isThat } from '#turn/others/anew/gaps'
+import { asPointed, besideGaps, gaps, hasGap, isPointing, isThat } from '#turn/others/anew/gaps'
 import { closest, heardIn, inOwnWords, isShown, partsRead } from '#turn/others/anew/parts-read'
 import { aDate, daysIn, momentOf, onDayTold, onlyTold } from '#turn/others/anew/time-read'
 import { hasReadNew, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
@@ -92,8 +92,10 @@ export const valuesFrom: Filler = ({ value, first, order, turn }) => {
     const [text, said] = [textOf(read[name]), textOf(own[name])]
     if (!text || hasReadNew(turn)) return read[name]
     const isSentence = tellingIn(text).length > 2 && isThat(said)
-    if (titles.includes(name)) return isSentence ? partsRead(text, turn, said) || inOwnWords(said, text, turn) : text
-    if (name === 'location') return withDataRead(text, chat)
+    const isName = titles.includes(name)
+    if (isName && isSentence) return partsRead(text, turn, said) || inOwnWords(said, text, turn)
+    // No other house, and no other number to call
+    if (isName || name === 'location') return withDataRead(text, chat)
     return atLength.includes(name) ? partsRead(text, turn, said) || undefined : read[name]
   }
 
@@ -127,11 +129,20 @@ function withTimeTold(all: Values, own: Values, chat: Chat): Values {
   const name = beginnings.find((one) => hasGap(textOf(own[one]))) ?? 'start'
   const [said, first] = [asPointed(textOf(own[name])), textOf(all[name])]
   const about = isPointing(textOf(own[name])) ? '' : said
+  // "Set it up with Ben then", where Ben can on Friday, and Zoe on Monday
+  const named =
+    about ||
+    titles
+      .map((one) => besideGaps(textOf(own[one])))
+      .join(' ')
+      .trim()
   // "Put it in my calendar", after “She invites you to a party on …”, is all of that.
   const isAll = titles.some((one) => isPointing(textOf(own[one])) && hasGap(textOf(own[one])))
   // "The day before" was told by nobody.
   const isTold = hasGap(textOf(own[name])) && !isRelative(said)
-  const told = isTold ? onlyTold(chat, first, about, isAll) || ((isAll || about) && onDayTold(chat, first, about)) : ''
+  const told = isTold
+    ? onlyTold(chat, first, about, isAll) || ((isAll || named) && onDayTold(chat, first, about, named))
+    : ''
   const isMoved = told !== '' && momentOf(first) !== momentOf(told)
   // With another beginning, its end is none either. Nor does a party last for two weeks because a mail wants it there so long.
   const [begins, ends] = [told || first, textOf(all.end)].map((time) => momentOf(time).slice(0, aDate))

@@ -292,8 +292,8 @@ export function onlyTold(chat: Chat, first: string, about = '', isAll = false): 
 }
 
 /** “The exam is on 14 November, and the party on the 20th”: at what hour, only the mail may say. */
-export function onDayTold(chat: Chat, first: string, about: string): string {
-  const day = dayRead(chat, about) || dayAmong(latestAnswer(chat)?.content ?? '', about)
+export function onDayTold(chat: Chat, first: string, about: string, named: string): string {
+  const day = dayRead(chat, about) || dayAmong(latestAnswer(chat)?.content ?? '', named)
   const hour = wholeTime(first)?.said.clock ? momentOf(first).slice(aDate) : ''
   return day && day + hour
 }
