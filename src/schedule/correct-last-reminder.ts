@@ -14,6 +14,7 @@ import {
   withoutRelative,
 } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
+import { dayText, partsIn } from '#rules/time/calendar'
 import { isOnce, nextFire, type StoredRule } from '#rules/time/schedule'
 import { parts } from '#rules/time/time-words'
 import {
@@ -349,10 +350,25 @@ export function replacedBy(thing: string, message: string, chat?: Chat): Reminde
  * would come twice on each of these days.
  */
 export function comesAnew(thing: string, rules: readonly StoredRule[], chat?: Chat): Reminder | undefined {
-  const last = setByThisMessage(chat).length > 0 ? undefined : justSet(chat)
-  const isSame = last && !last.done && wordsOf(thing).join() === wordsOf(last.text).join()
+  const last = sameJustSet(thing, chat)
   const comesThen = (at: number) => rules.some((rule) => nextFire(rule, at - 1, userZone()) === at)
-  return isSame && timesOfWeek(last.rule).some(comesThen) ? last : undefined
+  return timesOfWeek(last?.rule).some(comesThen) ? last : undefined
+}
+
+/** "10 on Sundays though", of what comes every day at 8: on that day it comes then instead, while "and at 10 on Sundays, too" wants both. */
+export function otherHourFor(thing: string, rules: readonly StoredRule[], chat?: Chat): Reminder | undefined {
+  // The clause may have lost its "and".
+  const { content = '' } = chat?.messages.findLast(({ role }) => role === 'user') ?? {}
+  const last = says(content, 'and', 'too', 'again', 'remind', 'alarm') ? undefined : sameJustSet(thing, chat)
+  const daysOf = (rule?: StoredRule | null) => timesOfWeek(rule).map((at) => dayText(partsIn(at, userZone())))
+  const [there, wanted] = [daysOf(last?.rule), rules.flatMap(daysOf)]
+  const isOfSome = wanted.length > 0 && wanted.length < there.length && wanted.every((day) => there.includes(day))
+  return isOfSome && !rules.some(isOnce) ? last : undefined
+}
+
+function sameJustSet(thing: string, chat?: Chat): Reminder | undefined {
+  const last = setByThisMessage(chat).length > 0 ? undefined : justSet(chat)
+  return last && !last.done && wordsOf(thing).join() === wordsOf(last.text).join() ? last : undefined
 }
 
 function timesOfWeek(rule: StoredRule | null | undefined): number[] {

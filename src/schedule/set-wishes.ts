@@ -17,7 +17,7 @@ import { contentWords104 } from '#rules/language/titles'
 import { partsIn } from '#rules/time/calendar'
 import { isOnce } from '#rules/time/schedule'
 import { beforeEvent, isOfUnknownDay } from '#schedule/before-event'
-import { comesAnew, movedInstead, replacedBy, spokenOf } from '#schedule/correct-last-reminder'
+import { comesAnew, movedInstead, otherHourFor, replacedBy, spokenOf } from '#schedule/correct-last-reminder'
 import { eachByItself, onEachDay, withoutCount } from '#schedule/each-by-itself'
 import { asksAloud, howItComes } from '#schedule/how-it-comes'
 import { isOfDayBefore } from '#schedule/list-reminders'
@@ -163,11 +163,12 @@ export const newReminder: Wish = {
     }
     const spoken = found.time === undefined && (ofEvent(clause) ?? ofSame(clause, chat) ?? chore)
     // "And one with Tom at 2", for which a model writes "today 2:00", is on the day of the one before.
-    const asWritten = spoken || reminderOf(found, chat, clause)!
+    const asWritten = spoken || reminderOf(found, chat, clause) || { text: what, args: null }
     // "And at 12.15 I need to ring Neil's mum" is a thing of its own, and today where a model has read that.
     const goesOn = chat?.messages.at(-1)?.reminderId || likeLast(asWritten, clause, chat) !== asWritten
     const asHeard = hour !== time && lastBefore(clause, chat) && goesOn ? { ...found, time: hour } : found
-    const told = likeLast(spoken || reminderOf(asHeard, chat, clause)!, clause, chat)
+    const heard = spoken || reminderOf(asHeard, chat, clause) || { text: what, args: null }
+    const told = likeLast(heard, clause, chat)
     return create(afterLast(told, clause, chat, asHeard.time), 'say', found, clause, chat)
   },
 }
@@ -230,7 +231,8 @@ function seriesMeant(found: Found, clause: string, chat?: Chat): Reminder | unde
   const rules = (args && readRules(args)) || []
   const last = replacedBy(what, clause, chat) ?? comesAnew(what, rules, chat)
   const isSeries = last !== undefined && isOnce(last.rule) === false
-  return isSeries && rules.length > 0 && rules.every(isOnce) ? last : undefined
+  const isMoved = isSeries && rules.length > 0 && rules.every(isOnce)
+  return isMoved ? last : last ? undefined : otherHourFor(what, rules, chat)
 }
 
 /**

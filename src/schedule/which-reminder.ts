@@ -147,6 +147,12 @@ function onlyOn(day: DayOfList | null, those: readonly Reminder[]): Reminder | u
   return others.length === 0 ? only : undefined
 }
 
+/** "And on Wednesday at 8 already", which names nothing: the only one that comes then. */
+export const onlyOfDay = (clause: string): string => {
+  const one = onlyOn(dayOfList(dayNamed(clause)), waiting())
+  return one ? titled(one).title : ''
+}
+
 /** "Den morgen" is that of tomorrow, though "den Morgen" alone would be a part of the day. Empty where no day is named. */
 function dayNamed(clause: string): string {
   const isDay = (text: string) =>

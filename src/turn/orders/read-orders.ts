@@ -8,9 +8,10 @@ import { askModel } from '#turn/model-call'
 import { tellsDayBeside } from '#turn/orders/day-beside'
 import { hasLookedUp, isMostSaid } from '#turn/others/of-own-words'
 import { isOfPaste } from '#understand/place-read'
-import { isQuestion, saysThanks, statesMore, wantsWords } from '#wishes/answers'
+import { isQuestion, saysOnly, saysThanks, statesMore, wantsWords } from '#wishes/answers'
 import { holdsOrder, isSameOrder, ordersIn, reminded, restOfMenu, type Written } from '#wishes/blocks'
 import { clausesOf } from '#wishes/clauses'
+import { saying } from '#wishes/patterns'
 import { likelyBeside, namesWish, type Ordered, orderedAsSaid, partsOf, read, wishesThere } from '#wishes/read'
 import { is, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
@@ -150,6 +151,8 @@ const namesTimeAhead = (clause: string): boolean =>
     return fromNow !== undefined || (clock !== undefined && (isDated || isToldAsOrder(clause)))
   })
 
+const sameTime = saying('sameTime')
+
 /** Of two wishes, a small model often takes up one. */
 async function withSecond(first: Reply, turn: AnsweringTurn): Promise<Reply> {
   const [done, ...more] = first.orders
@@ -168,7 +171,11 @@ async function withSecond(first: Reply, turn: AnsweringTurn): Promise<Reply> {
     }))
     return { ...first, orders: [...first.orders, ...inColumns] }
   }
-  const open = clausesOf(text).filter((clause) => !isMostSaid(clause, Object.values(done.found).join(' ')))
+  // "It's Sunday, silly me. Tomorrow, same time": that is when it comes now, and no other wish.
+  const isItsTime = (clause: string) =>
+    Boolean(done.found.time) && saysOnly(clause.replace(sameTime, ' '), 'time', 'little', 'end')
+  const isTold = (clause: string) => isItsTime(clause) || isMostSaid(clause, Object.values(done.found).join(' '))
+  const open = clausesOf(text).filter((clause) => !isTold(clause))
   // "Ran 6 km, and remind me to stretch at 9": the rest may leave no doubt by itself.
   const isOther = ({ wish, found, clause }: Ordered) =>
     wish === done.wish ? wish.isLeft?.(done.found, clause, chat) : !wish.reads?.(found)

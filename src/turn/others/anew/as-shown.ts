@@ -60,7 +60,8 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn }) =>
   if (isBoth ? parts.every(isTold) : isTold(text)) return written
   const about = isAll ? text : `${text} ${asPointed(value)}`
   // "Doctor is booked, 22nd 3pm", of which a small model leaves nothing but a gap: what was told of something else names no doctor.
-  const named = tellingIn(text).filter((word) => isAnyIn([word], own) && !isAnyIn([word], value))
+  // "And post it tomorrow" says only with what was read what is to be posted.
+  const named = says(own, 'it') ? [] : tellingIn(text).filter((word) => isAnyIn([word], own) && !isAnyIn([word], value))
   const ofThat = named.length > 0 ? all.filter((one) => isAnyIn(named, `${one.asked} ${one.text}`)) : []
   const read = sentencesMeant(about, closest(about, ofThat.length > 0 ? ofThat : all))
   // Nobody can hold a translation against what was read, unless that stands beside it.

@@ -11,7 +11,7 @@ import { inFigures } from '#rules/records/spoken-numbers'
 import { dayOf, instantIn, partsIn, wallTimeOf } from '#rules/time/calendar'
 import { aheadIn, namesMonth } from '#rules/time/periods'
 import { type Reminder, reminderNamed } from '#schedule/reminders-here'
-import { waiting } from '#schedule/which-reminder'
+import { onlyOfDay, waiting } from '#schedule/which-reminder'
 import { lastRead, longestMatter, nameRead } from '#turn/orders/as-read'
 import { toldOf } from '#turn/others/anew/answer-meant'
 import { asShown, sumShown, withRead } from '#turn/others/anew/as-shown'
@@ -89,7 +89,7 @@ const quoted: Fillers = {
 
 /** These say what is done, to what or where. No stranger tells that: they are filled with what the user has named, or has read and means. */
 const meant: Fillers = {
-  planned: { time: timeFrom },
+  planned: { time: timeFrom, what: (gap) => nameThere(gap) || (isPointing(gap.value) ? onlyOfDay(gap.own) : '') },
   service: { values: valuesFrom },
   // No list is called "as she says".
   list: { what: (gap) => (says(gap.order.found.way ?? '', 'rename') ? withoutGaps(gap) : thingsToTake(gap)) },
