@@ -30,7 +30,10 @@ export async function isBrowserReady(): Promise<boolean> {
  * Reads a page that shows itself to browsers alone. The user can watch it beside the chat, and what they have open stays
  * as it is.
  */
-export async function browseDeep88(address: string): Promise<BrowserRead | null> {
+export async function browseDeep88(
+  address: string,
+  show = async (): Promise<void> => late.showReading?.(),
+): Promise<BrowserRead | null> {
   const url = lvNormUrl102(address)
   if (!url || left <= 0) return null
   left -= 1
@@ -39,7 +42,7 @@ export async function browseDeep88(address: string): Promise<BrowserRead | null>
     return null
   }
   const tab = tabFor(url)
-  await guard('Showing what is read', async () => late.showReading?.(), undefined)
+  await guard('Showing what is read', async () => show(), undefined)
   const page = await readInto(tab, url)
   if (!page) {
     const where = lvHost102(url)

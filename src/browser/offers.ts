@@ -94,7 +94,8 @@ const browser = {
     const host = lvHost102(address)
     if (hasPeeked || !host || !asked.includes(host)) return
     hasPeeked = true
-    const show = async () => (await import('#browser/reading/pane')).peek(address)
+    const { currentChatId } = state
+    const show = async () => (await import('#browser/reading/pane')).peek(address, currentChatId)
     void guard('Showing a page that was read', show, undefined)
   },
   VexoraBrowserCard,

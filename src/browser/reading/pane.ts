@@ -88,20 +88,25 @@ const hasRoom = () => matches(`(min-width: ${widths.lists}px)`)
 /** There is room for one thing beside the chat. */
 const hasOther = () => ['bw-open', 'canvas-open'].some((name) => byId('app').classList.contains(name))
 
-/** Somebody waits for an answer there, and nothing else is in view. On a phone it would cover the chat. */
-function mayShow(): boolean {
-  const isWatched = state.currentChatId !== null && isAnswering(state.currentChatId)
-  return isWatched && !isUnwanted && hasRoom() && !hasOther() && !hasLayer()
-}
+/** Nothing else is in view. On a phone it would cover the chat. */
+const hasPlace = () => !isUnwanted && hasRoom() && !hasOther() && !hasLayer()
 
-/** A page is being read for an answer. */
+/** A page is being read for an answer that somebody waits for there. */
 export function showReading(): void {
-  if (mayShow()) show()
+  if (state.currentChatId !== null && isAnswering(state.currentChatId) && hasPlace()) show()
 }
 
-/** A page that the user has named was read without a browser, and comes up beside the answer all the same. */
-export async function peek(url: string): Promise<void> {
-  if (mayShow() && !(await browseDeep88(url)) && tabsOf().every((tab) => !tab.shot)) hide()
+/**
+ * A page that the user has named was read without a browser, and comes up beside the answer all the same. A quick one may stand there before
+ * this file has come.
+ */
+export async function peek(url: string, chatId: string | null): Promise<void> {
+  const mayShow = () => state.currentChatId === chatId && hasPlace()
+  if (!mayShow()) return
+  const isRead = await browseDeep88(url, async () => {
+    if (mayShow()) show()
+  })
+  if (!isRead && tabsOf().every((tab) => !tab.shot)) hide()
 }
 
 /** From the card of an answer: the page that was read for it. */
