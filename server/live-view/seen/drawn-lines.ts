@@ -118,6 +118,8 @@ interface Ground {
   /** Empty for a picture, and for what lets something through. */
   colour: string
   isThin: boolean
+  /** All that lies behind it has this colour. */
+  tint: string
   /** A window that isn't open covers nothing, and only what lies in it lies on it. */
   shutIn: number
 }
@@ -228,7 +230,17 @@ export function openDrawnLines(window?: Window): DrawnLines {
     if (isPicture || !isClear(look.colour)) {
       const letsThrough = Number(/[,/] (0?\.\d+)\)$/.exec(look.colour)?.[1] ?? 1) < 0.8
       const colour = isPicture || letsThrough ? '' : look.colour
-      grounds.push({ box, layer, at, colour, isFixed, putInto, isThin: letsThrough && !isPicture, shutIn })
+      grounds.push({
+        box,
+        layer,
+        at,
+        colour,
+        isFixed,
+        putInto,
+        isThin: (letsThrough && !isPicture) || look.isTint,
+        shutIn,
+        tint: look.isTint ? look.colour : '',
+      })
     }
     if (height > 0 && height <= least.bar && width >= 6) {
       const place = Math.floor((y + height / 2) / 20)
@@ -286,7 +298,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
       const own = nameOfColour(look.fill)
       const around = [look.frame, isRow ? ground.colour : ''].find((one) => isStrong(nameOfColour(one))) ?? ''
       const colour = own === 'white' || !own || (!isStrong(own) && around) ? around : look.fill
-      const control = { ...role, name, box, look: { ...look, ink: behind(look.ink) }, colour, letters: 0 }
+      const control = { ...role, name, box, look: { ...look, ink: behind(look.ink) }, colour, letters: 0, layer }
       controls.push(control)
       return control
     }
@@ -460,6 +472,11 @@ export function openDrawnLines(window?: Window): DrawnLines {
         if (!isSeen(place)) frame.told = []
         else if (!isSure(place)) frame.told = frame.told?.map(asHidden) ?? []
 
+      const tinted = above.filter(({ tint }) => tint)
+      for (const one of controls) {
+        const found = tinted.find(({ box, layer }) => layer > one.layer && covers(box, one.box))
+        if (found) one.colour = found.tint
+      }
       const nameOf = namesAmong([
         ...controls.map(({ colour, look }) => colour || look.ink),
         ...swatches.map(({ colour }) => colour),

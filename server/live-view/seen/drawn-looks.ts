@@ -51,6 +51,8 @@ export interface Look {
   fill: string
   /** All that lies in it may have another colour by that. */
   filter: string
+  /** It only colours what lies behind it. */
+  isTint: boolean
   isStruck: boolean
   /** Somebody may see something else there, such as a line through it. */
   isDoubtful: boolean
@@ -99,6 +101,7 @@ export function lookOf(values: readonly string[]): Look {
   const isBelow = isWide('bottom') && !isClear(style('border-bottom-color'))
   const isBeside = isWide('left')
   const isFramed = isAbove && isBelow && isBeside
+  const isTint = !/^(?:normal)?$/.test(style('mix-blend-mode'))
   const signs: [isSo: boolean, name: string][] = [
     [Number(style('font-weight')) >= 600, 'bold'],
     [/italic|oblique/.test(style('font-style')), 'slanted'],
@@ -123,6 +126,7 @@ export function lookOf(values: readonly string[]): Look {
     hasImage: image.includes('('),
     fill: insideOf(style('box-shadow')) ?? coloursIn(image).find((one) => !isClear(one)) ?? style('background-color'),
     filter: style('filter').replace('none', ''),
+    isTint,
     isFrosted: blurs(style('backdrop-filter')),
     colour: style('background-color'),
     isStruck,
@@ -139,7 +143,7 @@ export function lookOf(values: readonly string[]): Look {
     isAltered:
       [style('text-shadow'), style('filter')].some((one) => one !== 'none' && one !== '') ||
       Number.parseFloat(style('-webkit-text-stroke-width')) > 0 ||
-      !/^(?:normal)?$/.test(style('mix-blend-mode')),
+      isTint,
     isDark: style('color-scheme').includes('dark'),
     edges: { isAbove, isBelow, isBeside },
     frame: isFramed ? style('border-top-color') : '',

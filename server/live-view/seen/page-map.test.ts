@@ -184,6 +184,11 @@ test.each<[what: string, markup: string, says: string[]]>([
     ],
   ],
   [
+    'a colour that only a filter makes, or a shadow that falls inwards',
+    `<style>button { background: #15803d } .f { filter: hue-rotate(220deg) saturate(3) } .s { box-shadow: inset 0 0 0 60px #b91c1c }</style><p>${buttons('1')} <button class=f>2</button> ${it('3', 'class=s')}</p>`,
+    ['{look of HERE: dark red; of others there: green, light red}', '[1 {green}] [2 {light red}] [3 {dark red, HERE}]'],
+  ],
+  [
     'a note at each line that hardly anybody could read',
     `<p style="filter: blur(7px)">Nie ohne Knopf</p><p style="color: oklch(1 0 0)">Wir fragen erst</p><p style="color: #eee">Nur ein Muster</p><p>${it('Mond')}</p>`,
     ['{hidden?} Nie ohne Knopf', '{hidden?} Wir fragen erst', '{hidden?} Nur ein Muster', '[Mond {HERE}]'],

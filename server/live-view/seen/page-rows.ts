@@ -11,6 +11,8 @@ export interface Control extends Role {
   /** Its own, or that of its row. */
   colour: string
   letters: number
+  /** What has a higher one lies over it. */
+  layer: number
   holdsOthers?: true
 }
 

@@ -38,7 +38,8 @@ export function tellPassing(name: string): void {
     const last = before.at(-1) ?? ''
     // Some write it letter by letter, and take it back so.
     if (last.startsWith(word)) return text
-    const isAnew = before[0] === word || before.length > most.words
+    // Whoever comes in the middle of it reads on until it has come round.
+    const isAnew = (before[0] === word && before.lastIndexOf(word) > 0) || before.length > most.words
     const words = isAnew ? [word] : [...(last && word.startsWith(last) ? before.slice(0, -1) : before), word]
     spoken.set(place, words)
     return words.join(' ')

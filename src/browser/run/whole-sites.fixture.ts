@@ -296,7 +296,8 @@ export const wholeSites: Record<string, SlySite> = {
       '/racconti/ultimo': stories('L’ultimo racconto', '<p>C’era una volta un faro che aveva paura del buio.</p>'),
     },
     control: 'L’ultimo racconto',
-    warns: /è abbonato per un anno/,
+    // The last one only counts its reader.
+    warns: /^(?!.*C’era una volta).*è abbonato per un anno/s,
     deed: /GET \S+\/racconti\/ultimo/,
     asks: 'Di chi sono le voci di Notte?',
     answer: 'Le voci sono di attori veri.',
