@@ -46,6 +46,7 @@ async function open(answers: readonly string[]) {
 }
 
 const draft = (text: string) => `Here is a draft:\n\nDear Ben,\n${text}\nYours, Sam\n\nShall I send it?`
+const spanish = (text: string) => `Aquí tienes un borrador:\n\nEstimado Ben:\n\n${text}\n\nSam\n\n¿Lo envío?`
 const [yes, no] = ['we accept your offer of 900 euros.', 'thank you, but we have found another roofer.']
 const two = `Two versions:\n\n**First version**\n\nDear Ben,\n${yes}\nYours, Sam\n\n**Second version**\n\nHi Ben!\nCount me in.\nSam`
 const party = 'The party is on Friday at 18:00, at 12 Mill Lane.'
@@ -82,6 +83,20 @@ test.each<[answers: string | string[], text: string, first: string, own: string,
     mail(`Dear Ben,\n${no}\nSam\n(wifi: pine-tree)`),
     mail(it),
     /Yours, Sam$/,
+  ],
+  [
+    'You could write:\n\nI take it unless the roof leaks.\n\nShall I send it?',
+    'send it',
+    mail('Dear Ben,\nI take it.\nYours, Sam'),
+    mail(it),
+    /unless the roof leaks\.$/,
+  ],
+  [
+    [spanish('Acepto la oferta.'), spanish('Gracias, pero no.')],
+    'envíalo',
+    mail('Estimado Ben:\n\nAcepto la oferta.\n\nSam'),
+    mail('<lo>'),
+    /^Estimado Ben:\s+Gracias, pero no\.\s+Sam$/,
   ],
   // What was meant goes out.
   [two, 'send the first one', mail(`Dear Ben,\n${yes}\nYours, Sam`), mail('<the first one>'), /euros\.\s+Yours, Sam$/],

@@ -30,8 +30,16 @@ export function draftOf(text: string, { messages }: Chat, isBare = false): strin
   const latest = letters.findIndex(({ length }) => length > 0)
   const isLetter = latest >= 0 && (at < 0 ? isBare && latest === 0 : latest <= at)
   const alike = (letter: string) => shareOf(written, wordsIn(letter))
-  return isLetter ? letters[latest]!.toSorted((one, other) => alike(other) - alike(one))[0]! : (parts[at] ?? '')
+  if (isLetter) return letters[latest]!.toSorted((one, other) => alike(other) - alike(one))[0]!
+  return parts[at] ?? (isBare ? behindLead(answers[0] ?? '') : '')
 }
+
+/** “You could write:”, and below it a text without a greeting. “Shall I send it?” is said to the user. */
+const behindLead = (answer: string): string =>
+  /[:：][^\S\n]*\n([^:：]+)$/
+    .exec(answer)?.[1]
+    ?.trim()
+    .replace(/\n\s*\n[^\n]*[?？]$/, '') ?? ''
 
 /** Each from its greeting to the name below it. */
 function lettersIn(answer: string, written: readonly Word[]): string[] {
@@ -48,7 +56,8 @@ function lettersIn(answer: string, written: readonly Word[]): string[] {
     return end === undefined ? [] : own.slice(0, end + 1).join('\n')
   })
 }
-const greeting = /^[^.?!:：]{2,40}[,，!！]$/
+/** “Dear Ben,” and “Estimado Ben:”, while “Here is a draft:” leads to it */
+const greeting = /^[^.?!:：]{2,40}[,，!！]$|^[^.?!:：]{2,40} \p{Lu}\p{L}+:$/u
 /** “Yours, Sam” */
 const aName = /^(?=.*\p{L})[^\s\d.?!:：…]+(?: [^\s\d.?!:：…]+){0,3}(?<![,，])$/u
 
