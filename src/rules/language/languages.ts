@@ -76,7 +76,7 @@ const understood = {
     lunes martes miércoles jueves viernes sábado domingo
     enero febrero marzo abril mayo junio julio agosto septiembre octubre noviembre diciembre reserva resérvame
     yo eso aquí ahora estoy tengo soy tiene hacer hecho listo vale bueno buenas buenos noche noches días fue también hasta después antes
-    otra otro mejor nada mucho todavía jaja jajaja semana dormido dormí comido comí pagado pagué gastado gasté comprado compré corrido
+    otra otro todo mejor nada mucho todavía jaja jajaja semana dormido dormí comido comí pagado pagué gastado gasté comprado compré corrido
     tomado bebido ido sido estado dos cerveza cervezas cafés leche huevos agua desayuno comida glucosa tensión presión pasos sueño gimnasio hijo hija gasolina farmacia derecha izquierda solo contraseña contraseñas respuesta respuestas`,
   fr: `mis côté langue paramètres réglages rappels minuteur minuterie réveil le la les de des du que va vas vais me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je retiens oublie
     ouvre ferme montre connecte déconnecte publie cherche
