@@ -106,7 +106,7 @@ export function listOrder(
   const isTaking = take !== undefined || way === 'remove' || way === 'rename'
   const isReading = !what || way === 'show' || ((show ?? asks) !== undefined && !put)
   const isThere = (isTaking || isReading) && !isOfTasks(given)
-  const known = noteNamed(given, isThere)
+  const known = noteNamed(given, isThere, isThere && !(isTaking && isAllOfIt(what ?? '')))
   const spokenOf = known || isThere ? [] : listsSpokenOf(given, clause, chat)
   const note = known ?? (spokenOf.length === 1 ? spokenOf[0] : undefined)
   if (!note && isOfTasks(given)) {
@@ -213,7 +213,8 @@ export function unmetList(found: Found, clause: string): Unmet | null {
   const title = titleOf(given)
   const isThere = !what || ['remove', 'show'].includes(way)
   if (!isThere && (asksForNew(clause) || listApart.test(clause))) return null
-  if (!title || justList.test(title) || says(given, 'task', 'shopping', 'notes') || noteNamed(given, isThere))
+  const isOpen = isThere && !(way === 'remove' && isAllOfIt(what))
+  if (!title || justList.test(title) || says(given, 'task', 'shopping', 'notes') || noteNamed(given, isThere, isOpen))
     return null
   const lists = liveNotes(state.notes74).filter(
     (one) => one.text !== '' && !isSecretNote(one) && (isList(one) || (!isThere && holdsThings(one))),
@@ -374,8 +375,11 @@ const shoppingLists: Readonly<Record<string, string>> = {
   ...{ pt: 'Lista de compras', zh: '购物清单' },
 }
 
-/** What is taken off a list, or read, stands on one that is there, by whatever name. Only a new thing may begin another. */
-function noteNamed(name: string, isThere: boolean): Note | undefined {
+/**
+ * What is taken off a list, or read, stands on one that is there, by whatever name. Only a new thing may begin another. "All jobs are done" empties no
+ * other list, though it is the only one: that has to be called so (`isOpen`).
+ */
+function noteNamed(name: string, isThere: boolean, isOpen: boolean = isThere): Note | undefined {
   const notes = liveNotes(state.notes74)
   // What everything was taken off is still the list for the shop.
   const isEmptied = ({ text, title }: Note) => text === '' && says(title, 'list', 'shopping')
@@ -395,7 +399,7 @@ function noteNamed(name: string, isThere: boolean): Note | undefined {
     lists.filter((one) => isSameList(one.title, title)),
     // Of several, "my list" is the one for the shop.
     isJustList ? lists.filter((one) => says(one.title, 'shopping')) : [],
-    isThere || isJustList ? lists : [],
+    isOpen || !name || isJustList ? lists : [],
   ]
   const [best = []] = found.filter(({ length }) => length > 0)
   return best.length === 1 ? best[0] : undefined
