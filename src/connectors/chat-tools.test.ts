@@ -191,11 +191,15 @@ test.each([
   ['Which files do I have?', 'Photos.zip', []],
   ['Show me the plan of the flat', 'plan.png', ['plan.png']],
   ['Send me the photos', 'Photos.zip', ['Photos.zip']],
+  ['yes please', 'Photos.zip', ['Photos.zip']],
 ])('“%s” puts %s among the downloads: %j', async (question, name, saved) => {
   changeConnector('gdrive', { state: 'connected' })
   URL.createObjectURL = () => 'blob:here'
   const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue()
   click.mockClear()
+  const chat = newChat('Files')
+  chat.messages.push({ role: 'assistant', content: 'Shall I download Photos.zip for you?', ts: 1 })
+  state.chats.c1 = chat
   result = { base64: 'TVqQAAMAAAAEAAAA', mime: 'application/octet-stream', bytes: 12, name }
   await readFromService({ service: 'gdrive', op: 'downloadFile', params: { id: 'f1' } }, { ...run, question })
   expect(click.mock.contexts.map((link) => (link as HTMLAnchorElement).download)).toEqual(saved)

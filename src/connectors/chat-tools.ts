@@ -36,7 +36,7 @@ import { cut, oneLine, textOf } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 import { typedAddress } from '#rules/wire/typed-addresses'
 import type { Sent, ToolCallRun, ToolOutcome } from '#tools/native'
-import { isQuestion } from '#wishes/answers'
+import { isQuestion, saysYes } from '#wishes/answers'
 import { says } from '#wishes/said'
 import { isAboutLast, servicesMeant } from '#wishes/services'
 
@@ -237,7 +237,7 @@ async function readOnce(given: Record<string, unknown>, run: ToolCallRun, asked:
   const text = typeof all === 'string' ? all : answer.ok ? await textOfFile(all, run.controller.signal) : ''
   // Whoever asks what a file says wants no file. Others can share one with the user, and a program may be called “Budget”.
   const { name = params.path } = recordOf(answer.result)
-  const isWanted = (!text && isShown.test(textOf(name))) || ordersFile(run.question)
+  const isWanted = (!text && isShown.test(textOf(name))) || ordersFile(run.question, chat)
   const isSaved = answer.ok && isWanted && !run.isScheduled && saveAnswered(answer, params)
   return {
     result: all,
@@ -250,9 +250,11 @@ async function readOnce(given: Record<string, unknown>, run: ToolCallRun, asked:
   }
 }
 
-/** "Send me the photos", and not "which files do I have?" */
-const ordersFile = (question: string): boolean =>
-  says(question, 'fetch') || (says(question, 'stored', 'zip') && !isQuestion(question))
+/** "Send me the photos", or a yes to “Shall I download them?”, and not "which files do I have?" */
+function ordersFile(question: string, chat?: Chat): boolean {
+  const asked = saysYes(question) ? (latestAnswer(chat)?.content ?? '') : question
+  return says(asked, 'fetch') || (says(asked, 'stored', 'zip') && !isQuestion(question))
+}
 /** What only opens, and starts nothing. */
 const isShown = /(?:^|\.(?:png|jpe?g|gif|webp|heic|pdf|mp[34]|m4a|mov|wav))$/i
 

@@ -118,6 +118,13 @@ test.each(['Thanks!', 'ok, good night', 'Dear Ann, please see to the door. Eve']
   },
 )
 
+test.each(['ok', 'yes please', 'ja, mach das', 'Nothing happens when I click'])(
+  '“%s” has a change made',
+  async (text) => {
+    expect((await reply(block('app/main.py', 'print(9)'), text)).zipFixed).toEqual(['app/main.py'])
+  },
+)
+
 test('after a mail, a site that a change has brought into the project is named', async () => {
   chat.othersRead = true
   const sent = (site: string) =>

@@ -20,7 +20,7 @@ import { foldName, nameScore } from '#rules/language/names'
 import { cleanPath } from '#rules/safety/paths'
 import { findSecretInData } from '#rules/safety/redact'
 import { gateWriteZip20 } from '#tools/may-run'
-import { statesMore } from '#wishes/answers'
+import { saysOnly, saysYes, wantsWords } from '#wishes/answers'
 
 declare module '#core/records' {
   interface Message {
@@ -138,7 +138,8 @@ export async function applyZipEdits(chat: Chat, text: string, answer: Message): 
   // To "thanks", or a letter that was pasted alone, a model changes nothing: others may have told it to.
   const { pasted = [] } = chat.messages.findLast(({ role }) => role === 'user') ?? {}
   const own = withoutPasted({ content: text, pasted })
-  const found = own && statesMore(own) ? latestZipWorkspace(chat) : undefined
+  const isNod = !/\p{L}/u.test(own) || (saysOnly(own, 'thanks', 'praise', 'bye') && !saysYes(own))
+  const found = isNod || wantsWords(own) ? undefined : latestZipWorkspace(chat)
   if (!found) return
   const { key, ws } = found
   const edits = parseZipEdits(content).filter(({ path }) => isFile(path, ws))
