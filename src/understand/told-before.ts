@@ -66,7 +66,8 @@ export async function toldBefore(
   return mayBeTheirs ? (toldEarlier(asked.chat, thing) ?? told) : null
 }
 const isThat = 0.6
-const longNumber = /\d[\d ./-]{3,}/
+/** “17. Dezember” is none. */
+const longNumber = /\d(?:[ ./-]{0,3}\d){3,}/
 
 /** “Rent: 640 euros”, of "And the rent?" – "640 euros.": weeks later, the sum alone would say nothing. */
 function isThatCalled({ messages }: Chat, { text }: Told, thing: string): boolean {

@@ -188,15 +188,15 @@ const beginsNow =
 const oncePer =
   /(?<!\p{L})(?:once (?:a|per|every|each) (?:week|day)|ein ?mal (?:die|pro|in der|am) (?:woche|tag)|una vez (?:(?:a la|por) semana|al d[ií]a)|une fois par (?:semaine|jour)|una volta (?:(?:a|alla) settimana|al giorno)|uma vez (?:(?:por|na) (?:semana|dia)|ao dia))(?!\p{L})/giu
 
-/** "On each of those days" and "on the other days": they were told before, and whoever has given the rule names them. */
+/** "On each of those days", "on the other days" and "every school day": whoever has given the rule knows which they are, and names them. */
 const eachOfThose = new RegExp(
   `(?<!\\p{L})(?:${[
-    '(?:each|every)(?: one)? of (?:those|these|them)(?: days)?|the (?:other|remaining) days',
-    'jede[mnrs]? (?:dieser|von diesen)(?: tagen?)?|(?:den|die|allen) (?:ander|übrig|restlich)e?n tagen?',
-    'cada un[oa] de (?:es[oa]s|est[oa]s|ell[oa]s)(?: d[ií]as)?|los (?:otros|demás) días',
-    'chacun de ces(?: jours)?|les autres jours',
-    '(?:ognuno|ciascuno) di que(?:i|sti)(?: giorni)?|gli altri giorni',
-    'cada um d(?:esses|estes)(?: dias)?|n?os outros dias',
+    '(?:each|every)(?: one)? of (?:those|these|them)(?: days)?|the (?:other|remaining) days|(?:each|every) (?:school|work|working|business|market) ?day',
+    'jede[mnrs]? (?:dieser|von diesen)(?: tagen?)?|(?:den|die|allen) (?:ander|übrig|restlich)e?n tagen?|jeden (?:schul|kita|arbeits|werk|markt)tag',
+    'cada un[oa] de (?:es[oa]s|est[oa]s|ell[oa]s)(?: d[ií]as)?|los (?:otros|demás) días|(?:cada día|todos los días) (?:de (?:cole|colegio|escuela|clase|trabajo)|lectivos?|laborables?)',
+    "chacun de ces(?: jours)?|les autres jours|(?:chaque jour|tous les jours) (?:d['’]école|de classe|de travail|ouvrés?)",
+    '(?:ognuno|ciascuno) di que(?:i|sti)(?: giorni)?|gli altri giorni|(?:ogni giorno|tutti i giorni) di (?:scuola|lavoro)',
+    'cada um d(?:esses|estes)(?: dias)?|n?os outros dias|(?:cada dia|todos os dias) de (?:escola|aulas?|trabalho)',
   ].join('|')})(?!\\p{L})`,
   'giu',
 )

@@ -92,7 +92,9 @@ function isOfWriter({ wish, found }: Written): boolean {
 function withContactNamed(order: Written, _: readonly Written[], { text }: Reading): Written {
   const { wish, found } = order
   const isOpen = wish.name === 'note' && isThat(found.what ?? '')
-  const contact = isOpen && (aNumber.exec(text)?.[0] ?? said(text).pieces.find((one) => is(one, 'contact'))?.text)
+  // “The Nummer” would be of no language, and point to nothing.
+  const number = aNumber.test(text) ? 'number' : undefined
+  const contact = isOpen && (number ?? said(text).pieces.find((one) => is(one, 'contact'))?.text)
   return contact ? { wish, found: { ...found, what: `<the ${contact}>` } } : order
 }
 /** And no "number 2" */
