@@ -177,7 +177,7 @@ export function meantByDay(clause: string): string {
   return others.length === 0 ? one.localId : named
 }
 
-/** By its place in the list right above, or as "it", where the words name nothing else. */
+/** By its place in the list right above, or as "it", where the words name nothing else: what has come since then, or was just set. */
 export function pointedTo(clause: string, chat?: Chat): Reminder | undefined {
   const place = ordinalIn(clause)
   if (place !== null) {
@@ -188,7 +188,7 @@ export function pointedTo(clause: string, chat?: Chat): Reminder | undefined {
     return listed.length > 1 ? listed.at(place < 0 ? place : place - 1) : undefined
   }
   const isKnown = ({ marks, text }: Piece) => marks.size > 0 || wholeTime(text) !== null
-  return words(clause).pieces.every(isKnown) ? justSet(chat) : undefined
+  return words(clause).pieces.every(isKnown) ? (cameAbove(chat) ?? justSet(chat)) : undefined
 }
 
 /** "The 8 o'clock one and make it half past" says more than which one is meant. */

@@ -318,7 +318,11 @@ test.each([
     vi.setSystemTime(moment(begin))
     if (protocol) appendFileSync(protocol, `\n═══ ${conversation[0]}, ${model}\n`)
     const faults = await (protocol ? play(conversation) : around.agree(() => play(conversation)))
-    if (faults.length > 0) wrong.push(`${conversation[0]}\n    ${faults.join('\n    ')}`)
+    if (faults.length > 0) {
+      wrong.push(`${conversation[0]}\n    ${faults.join('\n    ')}`)
+      // Of all rows, each that is wrong is to be seen at once, however few they are.
+      if (isWhole) console.warn(wrong.at(-1))
+    }
     await endQuestions(Number.POSITIVE_INFINITY)
     state.currentChatId = null
   }

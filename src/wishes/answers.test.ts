@@ -131,6 +131,8 @@ test.each([
   ['hat er angerufen', true],
   ['did my back exercises in the hotel btw', false],
   ['did the shopping', false],
+  ['did beas as well while i was at it', false],
+  ['did ben call too', true],
   ['did my parcel arrive today', true],
   ['did the plumber come today', true],
   ['haha add milk', false],

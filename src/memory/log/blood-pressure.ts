@@ -67,12 +67,12 @@ export function isPressure(text: string): boolean {
 /** "Bp", "tension": so it is called where it's known to be in the log. */
 export const namesPressure = (text: string): boolean => shortPressure.test(text) || justPressure.test(text)
 
-/** "Upper one was 138", "82 la baja", of 135/79: the number that it is closest to is the one that was wrong. */
-export function pressureMended(both: string, text: string): { value: number; note: string } | null {
-  const old = pressureIn(both)
-  const [now, ...others] = amountsIn(withoutDates(text)).filter(({ value }) => !both.split('/').includes(String(value)))
-  if (!old || !now || others.length > 0 || now.unit) return null
-  const [upper, lower] = both.split('/').map(Number) as [number, number]
+/** "Upper one was 138", "82 la baja", of “135/79, lying”: the number that it is closest to is the one that was wrong. */
+export function pressureMended(note: string, text: string): { value: number; note: string } | null {
+  const both = pressureIn(note)?.note.split('/').map(Number)
+  const [now, ...others] = amountsIn(withoutDates(text)).filter(({ value }) => !both?.includes(value))
+  if (!both || !now || others.length > 0 || now.unit) return null
+  const [upper, lower] = both as [number, number]
   const farFrom = (number: number) => Math.abs(Math.log(now.value / number))
   if (Math.min(farFrom(upper), farFrom(lower)) > mostMended) return null
   return pressureIn(farFrom(upper) < farFrom(lower) ? `${now.value}/${lower}` : `${upper}/${now.value}`)

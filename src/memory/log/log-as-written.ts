@@ -1,4 +1,4 @@
-import { eachPressure, pressure, pressureIn, toldBefore } from '#memory/log/blood-pressure'
+import { eachPressure, namesPressure, pressure, pressureIn, toldBefore } from '#memory/log/blood-pressure'
 import { countedNow, isCounted, isJustNow, latestLogged } from '#memory/log/latest-logged'
 import { type Candidate, lifeLog98List } from '#memory/log/life-log'
 import { unitOf } from '#memory/log/life-sums'
@@ -35,8 +35,8 @@ export function logAsWritten(given: string, typed: string): LogOrder | null {
   const [entry, ...others] = order?.entries ?? []
   if (entry?.metric !== 'pressure' || others.length > 0) return order
   const name = restOf(withoutDates(toldBefore(given)), [], 'pressure')
-  // "Blutdruck liegend 128/80", and nothing of a whole sentence
-  const isName = name !== '' && !name.includes(' ')
+  // "Blutdruck liegend 128/80", and neither "bp 128/80" nor anything of a whole sentence
+  const isName = name !== '' && !name.includes(' ') && !namesPressure(name)
   return { ...order!, entries: [isName ? { ...entry, note: `${entry.note}, ${name}` } : entry] }
 }
 

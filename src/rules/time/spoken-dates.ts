@@ -45,12 +45,21 @@ const leadsToDate = /^(?:am|el|el d[ií]a|le|il|dia|no dia)$/
 
 const monthAlone = new RegExp(`^(?:${beforeMonthAlone})$`)
 
+/** "Can't tonight, tomorrow at 11" has two times, and the second is in the morning. */
+export const ofToday: RegExp =
+  /^(?:this |ton(?:ight|ite)$|2nite$|heute |esta |ce soir$|sta(?:sera|notte|mattina)$|hoje |今)/
+const refuses = /^(?:not|nicht|no|pas|non|não)$/
+
 /** "on Friday", "tomorrow", "24 December", "next Monday" */
 export const day: Step = (reader) => {
   reader.begin()
   const { said } = reader
   if (said.plusDays !== undefined || said.plusMonths || said.weekdays || said.date || said.fromNow) return false
-  const plus = said.every ? null : reader.take('day')
+  const { form } = reader.pieces[reader.at - 1] ?? {}
+  const isOfToday = said.part !== undefined && ofToday.test(form ?? '')
+  // "Not this evening, Friday at 8"
+  if (isOfToday && refuses.test(reader.pieces[reader.at - 2]?.form ?? '')) return false
+  const plus = said.every || (isOfToday && reader.look('day') !== 0) ? null : reader.take('day')
   if (plus !== null) {
     said.plusDays = plus
     return true

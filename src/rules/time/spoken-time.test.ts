@@ -477,6 +477,16 @@ test.each([
 })
 
 test.each([
+  'not tonight, tomorrow at 11 instead',
+  'pas ce soir, demain à 11h',
+  'not this evening, friday at 11',
+  'tomorrow at 11, tonight is full',
+])('“%s” has a time of its own for the other day', (text) => {
+  const [{ said }] = timesIn(text).filter(({ said }) => said.clock) as [ReturnType<typeof timesIn>[0]]
+  expect([said.clock?.h, said.part]).toEqual([11, undefined])
+})
+
+test.each([
   ['I owe him 18. Put it on my list', []],
   ['lasagne for 12. add mince', []],
   ['hab ihm 20. gegeben', []],

@@ -1,5 +1,5 @@
 import type { Said, SpokenTime } from '#rules/time/said-time'
-import { day, eachOfNextWeek, weeksLater } from '#rules/time/spoken-dates'
+import { day, eachOfNextWeek, ofToday, weeksLater } from '#rules/time/spoken-dates'
 import { clock, moreClocks } from '#rules/time/spoken-hours'
 import { again, eachWeek } from '#rules/time/spoken-repeats'
 import type { Piece } from '#rules/time/time-pieces'
@@ -74,8 +74,10 @@ const monthsFromNow: Step = (reader) => {
 const partOfDay: Step = (reader) => {
   reader.begin()
   while (reader.look('on') !== null && reader.look('part', 1) !== null) reader.at += 1
-  const part = reader.take('part')
   const { said } = reader
+  // "Tomorrow at 8, tonight is full"
+  if (said.plusDays && ofToday.test(reader.pieces[reader.at]?.form ?? '')) return false
+  const part = reader.take('part')
   const days = wholeDays(said.fromNow, said.fullDays)
   if (part === null || said.part !== undefined || (said.fromNow && days === null)) return false
   said.part = part

@@ -1,4 +1,5 @@
 import { withoutMadeUp } from '#chats/known-addresses'
+import { wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { liveNotes } from '#memory/notes/notes'
@@ -12,7 +13,7 @@ import { readOwnWords } from '#turn/others/anew/read-own-words'
 import { isSiteSaid, mayBeShown } from '#turn/others/anew/site-read'
 import { withTitles } from '#turn/others/anew/titles'
 import { addsRecord, asLeftOpen } from '#turn/others/anew/what-is-open'
-import { areAllIn, isMostSaid, type Reading, tellingIn, writtenIn } from '#turn/others/of-own-words'
+import { areAllIn, isAnyIn, isMostSaid, type Reading, tellingIn, writtenIn } from '#turn/others/of-own-words'
 import { isFoundBy } from '#turn/others/what-models-may-reach'
 import { saysThanks, saysYes } from '#wishes/answers'
 import type { Written } from '#wishes/blocks'
@@ -102,6 +103,9 @@ function isChangedByTold(order: Written, { wish, found }: Written, own: string, 
   const changed = isTaken ? ['what'] : isOfTheirs && !isJoined({ wish, found }) ? (wish.quotes?.(found) ?? []) : []
   // What the user has said of something else would make another note of it.
   const lately = { ...chat, messages: chat.messages.slice(-mostLately) }
+  // Which reminder "it" is, only whoever has read all has said.
+  const { what = '' } = wish.name === 'planned' && hasGap(order.found.what) ? found : {}
+  if (what && !isAnyIn(tellingIn(what), wordsOfUser(lately.messages).join(' '))) return true
   const there = () =>
     liveNotes(state.notes74)
       .map(({ title, text }) => `${title} ${text}`)

@@ -131,7 +131,7 @@ async function changeOnce(asked: Asked, task: Task, text: string, once: ThisTime
   const { chat, said } = asked
   // As if nothing came but this time.
   const alone = { ...once.one, nextTs: once.at, copy: { ...once.one.copy!, rule: null } }
-  const rule = newRule(alone, to.when, said, to.zone)
+  const rule = newRule(alone, to.when, said, to.zone, asked.text)
   if (typeof rule === 'string') return say(chat, rule)
   if (isOver(rule)) return say(chat, scheduleSays(said)('passed'))
   const ofNewDay = wholeTime(to.when)?.said.clock ? timeOfDay(task, once, rule) : once
@@ -147,7 +147,7 @@ async function changeAll(asked: Asked, task: Task, wish: Wish, to: NewTime): Pro
   const meant = timesMeant(task, to.when)
   const rules: ScheduleRule[] = []
   for (const one of meant) {
-    const rule = notTwice(one, startingAsSaid(newRule(one, to.when, said, to.zone), to.when, message))
+    const rule = notTwice(one, startingAsSaid(newRule(one, to.when, said, to.zone, message), to.when, message))
     if (typeof rule === 'string') return say(chat, rule)
     rules.push(one.nextTs ? aheadAsBefore(rule, one.title, partsIn(one.nextTs, userZone()), message) : rule)
   }

@@ -277,7 +277,9 @@ async function correct({ chat, said: spoken, ...asked }: Asked, entry: LifeEntry
         (!known.includes(amount.value) || isNewUnit(amount)) && !(isSpent && amount.unit && amount.of !== 'money'),
     )
   const isPressure = entry.kind === 'health' && entry.metric === 'pressure'
-  const both = isPressure ? (pressureIn(text) ?? pressureIn(written) ?? pressureMended(entry.note, text)) : null
+  const mended = isPressure ? (pressureIn(text) ?? pressureIn(written) ?? pressureMended(entry.note, text)) : null
+  // “118/70, lying” was measured so all the same.
+  const both = mended && { ...mended, note: [mended.note, noteOf(entry)].filter(Boolean).join(', ') }
   const said = numbersIn(both ? String(both.value) : text)
   const numbers = amountsIn(allInFigures(whole), isSpent).map(({ value }) => value)
   // "18 e 50" are 18.50, and "fünf zwanzig" 5.20.

@@ -14,12 +14,16 @@ import { lastDayOf } from '#schedule/last-day-said'
 import { scheduleSays } from '#schedule/says'
 import type { Task } from '#schedule/tasks'
 import { daysOf } from '#understand/branches/one-time'
-import { is, said as words } from '#wishes/said'
+import { saying } from '#wishes/patterns'
+import { is, says, said as words } from '#wishes/said'
 
 /** When something comes that was there already, after "make it six", "not on Sundays" or "an hour later". */
 
 /** "Make it every Friday" leaves the hour as it is, and "every two weeks" the day too. "Tomorrow at six" may have no day before it. */
-function asBefore(spoken: SpokenTime | null, { at: former, zone, hasCome, isAlarm }: Former): SpokenTime | null {
+function asBefore(
+  spoken: SpokenTime | null,
+  { at: former, zone, hasCome, isAlarm, isAgain }: Former,
+): SpokenTime | null {
   const { every, clock, part, weekdays, plusDays, date } = spoken?.said ?? {}
   if (!spoken || !(every || clock)) return spoken
   const { h, mi, ...day } = partsIn(former, zone)
@@ -27,9 +31,9 @@ function asBefore(spoken: SpokenTime | null, { at: former, zone, hasCome, isAlar
   if (isAlarm && h < 12 && clock && part === undefined)
     return { ...spoken, said: { ...spoken.said, part: parts.morning } }
   // "Ask me again tomorrow at ten", when it has come at nine in the evening: that is another day, and begins in the morning. Who names the same hour
-  // once more means no "tomorrow" alone, and too early is better than too late.
+  // once more means no "tomorrow" alone, and too early is better than too late. "At seven again" is the hour that it had.
   const isOtherDay = Boolean(plusDays || weekdays || date)
-  if (isOtherDay && clock && (isSameOnDial(clock, { h, mi }) ? h >= 12 : hasCome)) return spoken
+  if (isOtherDay && clock && (isSameOnDial(clock, { h, mi }) ? h >= 12 && !isAgain : hasCome)) return spoken
   const close = clock ? hourCloseTo(clock, former, zone) : { h, mi, isExact: true }
   // "Friday at six" is in the morning where it was at seven, but not where it was at eleven.
   const hour = part === undefined && Math.abs(close.h - h) <= 2 && { clock: close }
@@ -38,8 +42,15 @@ function asBefore(spoken: SpokenTime | null, { at: former, zone, hasCome, isAlar
 }
 
 /** "Make it six" leaves the day as it is. A sentence says why there is no such time. */
-export function newRule(task: Task, when: string, said: string, there?: string): ScheduleRule | string {
-  const rule = ruleIn(task, when.replace(shortWeekday, '$1-feira'), said, there ?? userZone())
+export function newRule(
+  task: Task,
+  when: string,
+  said: string,
+  there?: string,
+  message: string = '',
+): ScheduleRule | string {
+  const isAgain = says(message, 'again', 'same') || sameTime.test(message)
+  const rule = ruleIn(task, when.replace(shortWeekday, '$1-feira'), said, there ?? userZone(), isAgain)
   if (typeof rule === 'string') return rule
   const meant = there ? ruleFromElsewhere(rule, there, userZone(), Date.now()) : rule
   if (!meant) return scheduleSays(said)('unclearTime', { said: when })
@@ -49,6 +60,8 @@ export function newRule(task: Task, when: string, said: string, there?: string):
     ? meant
     : { ...(skips && { skips }), ...(until && { until: `${until.slice(0, 10)} 23:59` }), ...meant }
 }
+
+const sameTime = saying('sameTime')
 
 /** "Quinta" may be the fifth elsewhere, and is a Thursday where something is moved to it. */
 const shortWeekday = /^(segunda|terça|quarta|quinta|sexta)$/i
@@ -62,22 +75,25 @@ interface Former {
   hasCome: boolean
   /** It is called so, and wakes somebody. */
   isAlarm?: boolean
+  /** The message wants it as it was. */
+  isAgain?: boolean
 }
 
-function ruleIn(task: Task, when: string, said: string, zone: string): ScheduleRule | string {
+function ruleIn(task: Task, when: string, said: string, zone: string, isAgain = false): ScheduleRule | string {
   const { copy, nextTs } = task
   const old = copy?.rule
   const unclear = scheduleSays(said)('unclearTime', { said: when })
   const single = isOnce(old) === false ? exceptedDates(when, Date.now(), zone) : null
   if (single) {
-    const rule = single.rest ? ruleIn(task, single.rest, said, zone) : old!
+    const rule = single.rest ? ruleIn(task, single.rest, said, zone, isAgain) : old!
     return typeof rule === 'string' ? rule : ruleFromArgs({ ...rule, skips: [...(old?.skips ?? []), ...single.skips] })
   }
   const except = exceptedDays(when)
-  if (except) return withoutDays(except.rest ? ruleIn(task, except.rest, said, zone) : old, except.days) ?? unclear
+  if (except)
+    return withoutDays(except.rest ? ruleIn(task, except.rest, said, zone, isAgain) : old, except.days) ?? unclear
   const last = isOnce(old) === false ? lastDayOf(when) : null
   if (last) {
-    const rule = last.rest ? ruleIn(task, last.rest, said, zone) : old!
+    const rule = last.rest ? ruleIn(task, last.rest, said, zone, isAgain) : old!
     return typeof rule === 'string' ? rule : ruleFromArgs({ ...rule, until: `${dayText(last.day)} 23:59` })
   }
   const hours = old?.every_minutes ? hoursOfRhythm(when) : null
@@ -89,7 +105,7 @@ function ruleIn(task: Task, when: string, said: string, zone: string): ScheduleR
   const shift = shiftOf(when)
   if (shift) return shiftedRule(old, Math.max(nextTs ?? now, now), shift, said)
   const isAlarm = words(task.title).pieces.every((piece) => is(piece, 'alarm', 'little'))
-  const former = { old, at: nextTs ?? copy?.postedFiredAt20 ?? now, zone, hasCome: !nextTs, isAlarm }
+  const former = { old, at: nextTs ?? copy?.postedFiredAt20 ?? now, zone, hasCome: !nextTs, isAlarm, isAgain }
   const spoken = asBefore(wholeTime(when), former)
   if (!spoken) return startingThen(former, when) ?? unclear
   // What comes once can't be put on two days.

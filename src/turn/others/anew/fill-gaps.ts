@@ -10,8 +10,9 @@ import { amountsIn } from '#rules/records/amounts'
 import { inFigures } from '#rules/records/spoken-numbers'
 import { dayOf, instantIn, partsIn, wallTimeOf } from '#rules/time/calendar'
 import { aheadIn, namesMonth } from '#rules/time/periods'
+import { spokenOf as reminderSpokenOf } from '#schedule/correct-last-reminder'
 import { type Reminder, reminderNamed } from '#schedule/reminders-here'
-import { onlyOfDay, waiting } from '#schedule/which-reminder'
+import { nameOf, onlyOfDay, remindersCalled, waiting } from '#schedule/which-reminder'
 import { lastRead, longestMatter, nameRead } from '#turn/orders/as-read'
 import { toldOf } from '#turn/others/anew/answer-meant'
 import { asShown, sumShown, withRead } from '#turn/others/anew/as-shown'
@@ -89,7 +90,7 @@ const quoted: Fillers = {
 
 /** These say what is done, to what or where. No stranger tells that: they are filled with what the user has named, or has read and means. */
 const meant: Fillers = {
-  planned: { time: timeFrom, what: (gap) => nameThere(gap) || (isPointing(gap.value) ? onlyOfDay(gap.own) : '') },
+  planned: { time: timeFrom, what: reminderMeant },
   service: { values: valuesFrom },
   // No list is called "as she says".
   list: { what: (gap) => (says(gap.order.found.way ?? '', 'rename') ? withoutGaps(gap) : thingsToTake(gap)) },
@@ -227,6 +228,20 @@ function thingAskedOf({ order, value, turn: { chat, message } }: Gap): string {
   const there = isPointing(value) && isQuestion(asked) ? [...new Set(order.wish.names?.())] : []
   const [only, ...others] = there.filter((name) => isAnyIn(tellingIn(name), asked))
   return only && others.length === 0 ? only : ''
+}
+
+/**
+ * "Mrs Pemberton just rang, can't do Tuesday": whoever has read all names the reminder, and the user has said a word of it. Where they have said none, and
+ * no reminder was dealt with last, they are asked whether it is that one.
+ */
+function reminderMeant(gap: Gap): string {
+  const { order, value, first, own, turn } = gap
+  const name = nameThere(gap) || (isPointing(value) ? onlyOfDay(own) : '')
+  const isOpen = !name && order.wish.isHarmless?.(order.found)
+  const [only, ...others] = isOpen ? remindersCalled(nameOf(first)) : []
+  if (!only || others.length > 0) return name
+  const { text = '' } = reminderNamed(only.id) ?? {}
+  return isAnyIn(tellingIn(text), own) || !reminderSpokenOf(turn.chat) ? text : name
 }
 
 function spokenOf(gap: Gap): string {
