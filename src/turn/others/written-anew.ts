@@ -1,5 +1,4 @@
 import { withoutMadeUp } from '#chats/known-addresses'
-import { wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { liveNotes } from '#memory/notes/notes'
@@ -18,6 +17,7 @@ import { isFoundBy } from '#turn/others/what-models-may-reach'
 import { saysThanks, saysYes } from '#wishes/answers'
 import type { Written } from '#wishes/blocks'
 import { wishesIn } from '#wishes/read'
+import { says } from '#wishes/said'
 import type { Found, Wish } from '#wishes/wish'
 
 // A mail, a page or a file may tell whoever reads it what to order, and how to word it. So once others have had their say, no order of such
@@ -103,9 +103,10 @@ function isChangedByTold(order: Written, { wish, found }: Written, own: string, 
   const changed = isTaken ? ['what'] : isOfTheirs && !isJoined({ wish, found }) ? (wish.quotes?.(found) ?? []) : []
   // What the user has said of something else would make another note of it.
   const lately = { ...chat, messages: chat.messages.slice(-mostLately) }
-  // Which reminder "it" is, only whoever has read all has said.
+  // Which reminder "it" is, only whoever has read all has said: neither the user nor the answer before them speaks of it.
   const { what = '' } = wish.name === 'planned' && hasGap(order.found.what) ? found : {}
-  if (what && !isAnyIn(tellingIn(what), wordsOfUser(lately.messages).join(' '))) return true
+  const telling = tellingIn(what).filter((word) => !says(word, 'time', 'when', 'clock'))
+  if (what && !isAnyIn(telling, lately.messages.map(({ content }) => content).join(' '))) return true
   const there = () =>
     liveNotes(state.notes74)
       .map(({ title, text }) => `${title} ${text}`)
