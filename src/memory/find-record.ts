@@ -129,6 +129,9 @@ function closestTo<T extends Titled>(
       return holds([...wordsOf(record.title), ...tellingWords(text)], words, isOne)
     }
   const isWithin: Likeness<T> = ({ title }) => holds(words, wordsOf(title), isLike)
+  // Paula is no Pablo who was mistyped, as long as there is a Paula.
+  const isThere = remembered((word: string) => records.some(({ title }) => wordsOf(title).includes(word)), words.length)
+  const isAlike: Alike = (there, word) => (isThere(word) ? isSaidOf(there, word) : isLike(there, word))
   const { holdsAll } = likenessesOf(name)
   // Which of the words say that it is a note nobody knows in every language.
   const isOtherTongue = isForeign(name) || otherLetters.test(name)
@@ -142,7 +145,7 @@ function closestTo<T extends Titled>(
     isTitled(isForThing),
     // "Work" is the calendar of that name as well as a "workout".
     (one) => isTitled(isSaidOf)(one) || isTold(isForm)(one),
-    isTitled(isLike),
+    isTitled(isAlike),
   ])
   if (whole.length > 0) return whole
   const within = records.filter(isWithin)

@@ -107,9 +107,19 @@ export function askedBefore(said: string, chat?: Chat): Partial<Message> {
   const last: Partial<Message> = lastSaid(chat) ?? {}
   if (lacksPart(last) || tellsReminder(last) || /[?？]\s*$/.test(last.content ?? '')) return last
   const isTime = wholeTime(said) !== null && !mayGreet(said)
-  if (!isTime && !(isOnlyThing(said) && isChore(words(said).pieces))) return last
+  if (!isTime && !isOnlyThing(said)) return last
   const open = stillAsked(chat, lacksPart, tellsReminder)
+  if (!isTime && !isChore(words(said).pieces) && !hasOnlyWaited(said, open, chat)) return last
   return open?.[isTime ? 'untimed' : 'untold'] ? open : last
+}
+/** "What shall I remind you of?" – "Hang on" – “Sure.” – "Put the bins out" */
+function hasOnlyWaited(
+  said: string,
+  asked?: Message,
+  { messages }: Pick<Chat, 'messages'> = { messages: [] },
+): boolean {
+  const since = messages.slice(asked ? messages.indexOf(asked) : messages.length).filter(({ role }) => role === 'user')
+  return since.length > 0 && since.every(({ content }) => saysOnly(content, 'holds') || content.includes(said))
 }
 const lacksPart = ({ untimed, untold }: Partial<Message>) => untimed !== undefined || untold !== undefined
 const tellsReminder = ({ reminderId, id20 }: Partial<Message>) =>

@@ -289,9 +289,10 @@ function orderAs({ text, orders, answer, facts }: Said): void {
     return { json: facts.map(({ former, ...fact }) => ({ ...fact, replaces: placesOf(former) })) }
   })
   around.models.when(isAnswering, reply)
+  around.models.when(({ question }) => question.includes('as it reads now'), orders.at(-1)?.[1].at(-1) ?? '')
   around.models.when(
     ({ question }) => question.includes('Which of these does the user mean by'),
-    ({ question }) => closestTo(question, orders.flatMap(([, columns]) => columns).join(' ')),
+    ({ question }) => closestTo(question, wordsMeant(question, text, orders)),
   )
   // Whoever has read the answer alone has much the same name for it.
   const names = orders.map(([, columns]) =>
@@ -300,6 +301,14 @@ function orderAs({ text, orders, answer, facts }: Said): void {
   around.models.when(isForTitles, names.join('\n'))
   around.models.when(isRouting, { json: { intent: orders.length > 0 ? 'unsure' : 'chat' } })
   around.models.when(isUnderstanding, { json: orders.length > 0 ? { orders: json } : { intent: 'chat' } })
+}
+
+/** "It" is what the model has in mind, and any other name is known by what the user has said of it: no list for Dad is meant by one for Mum. */
+function wordsMeant(question: string, text: string, orders: Said['orders']): string {
+  const [, name = ''] = /mean by “([^”]*)”/.exec(question) ?? []
+  if (name === 'it') return orders.map(([, [first]]) => first).join(' ')
+  const words: readonly string[] = name.toLowerCase().match(/[\p{L}\d]{4,}/gu) ?? []
+  return words.filter((word) => text.toLowerCase().includes(word)).join(' ')
 }
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: moment(begin), shouldAdvanceTime: true }))

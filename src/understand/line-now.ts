@@ -38,7 +38,10 @@ export async function lineNow(
   const isThere = (number: string) => [number, ...sumsWith(number)].some((one) => line.includes(one))
   const isTold = numbersIn(told).every(isThere) && wordsShared(line, told) > 0
   if (!line.includes('\n') && isHeard && isTold && holdsMost(line, there)) return line
-  return holdsMost(told, there) || isOtherTongue(told, there) ? '' : `${there}; ${told}`
+  // "It's with the neighbour now", of the key under the blue pot: who has read both leaves nothing of the old line, as the order did.
+  const isAgreed =
+    contentWords104(line).size > 0 && [...contentWords104(line)].every((word) => contentWords104(told).has(word))
+  return isAgreed || holdsMost(told, there) || isOtherTongue(told, there) ? '' : `${there}; ${told}`
 }
 
 function holdsMost(line: string, text: string): boolean {

@@ -101,7 +101,7 @@ export async function judge(turn: Judging, given: readonly Written[], text: stri
   const placeOf = ({ wish, found }: Written) =>
     written.findIndex((order) => order.wish === wish && order.found.way === found.way)
   const wanted = judged.wanted.toSorted((one, other) => placeOf(one) - placeOf(other))
-  return { ...anew, ...judged, wanted: isAsOrdered ? wanted : [...wanted, ...offFormerList(wanted, own, turn.chat)] }
+  return { ...anew, ...judged, wanted: [...wanted, ...offFormerList(wanted, own, turn.chat)] }
 }
 
 const asSaid = (given: readonly Written[], text: string): Written[] =>

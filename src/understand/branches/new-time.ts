@@ -31,9 +31,10 @@ function asBefore(
   if (isAlarm && h < 12 && clock && part === undefined)
     return { ...spoken, said: { ...spoken.said, part: parts.morning } }
   // "Ask me again tomorrow at ten", when it has come at nine in the evening: that is another day, and begins in the morning. Who names the same hour
-  // once more means no "tomorrow" alone, and too early is better than too late. "At seven again" is the hour that it had.
+  // once more means no "tomorrow" alone, and too early is better than too late. "At seven again" is the hour at which it came.
   const isOtherDay = Boolean(plusDays || weekdays || date)
-  if (isOtherDay && clock && (isSameOnDial(clock, { h, mi }) ? h >= 12 && !isAgain : hasCome)) return spoken
+  if (isOtherDay && clock && (isSameOnDial(clock, { h, mi }) ? h >= 12 && !(isAgain && former <= Date.now()) : hasCome))
+    return spoken
   const close = clock ? hourCloseTo(clock, former, zone) : { h, mi, isExact: true }
   // "Friday at six" is in the morning where it was at seven, but not where it was at eleven.
   const hour = part === undefined && Math.abs(close.h - h) <= 2 && { clock: close }
