@@ -169,7 +169,7 @@ export function meantByDay(clause: string): string {
   const named = dayNamed(clause)
   const day = named && dayOfList(named)
   const namesNothing = (piece: Piece) =>
-    is(piece, 'little', 'it', 'time', 'when', 'take', 'not', 'planned', 'alarm', 'too', 'end', 'asks', 'please')
+    is(piece, 'little', 'it', 'time', 'when', 'take', 'not', 'no', 'planned', 'alarm', 'too', 'end', 'asks', 'please')
   if (!day || !words(clause).pieces.every(namesNothing)) return ''
   const those = waiting().filter(({ rule }) => comesOn(day, rule) !== null)
   const [one, ...others] = those
