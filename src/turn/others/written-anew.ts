@@ -2,6 +2,7 @@ import { withoutMadeUp } from '#chats/known-addresses'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { liveNotes } from '#memory/notes/notes'
+import { onlyOfDay } from '#schedule/which-reminder'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { fillGaps, isJoined, withPlaceAsked } from '#turn/others/anew/fill-gaps'
 import { withFirst } from '#turn/others/anew/first-orders'
@@ -106,7 +107,8 @@ function isChangedByTold(order: Written, { wish, found }: Written, own: string, 
   // Which reminder "it" is, only whoever has read all has said: neither the user nor the answer before them speaks of it.
   const { what = '' } = wish.name === 'planned' && hasGap(order.found.what) ? found : {}
   const telling = tellingIn(what).filter((word) => !says(word, 'time', 'when', 'clock'))
-  if (what && !isAnyIn(telling, lately.messages.map(({ content }) => content).join(' '))) return true
+  if (what && what !== onlyOfDay(own) && !isAnyIn(telling, lately.messages.map(({ content }) => content).join(' ')))
+    return true
   const there = () =>
     liveNotes(state.notes74)
       .map(({ title, text }) => `${title} ${text}`)

@@ -236,12 +236,12 @@ function thingAskedOf({ order, value, turn: { chat, message } }: Gap): string {
  */
 function reminderMeant(gap: Gap): string {
   const { order, value, first, own, turn } = gap
-  const name = nameThere(gap) || (isPointing(value) ? onlyOfDay(own) : '')
-  const isOpen = !name && order.wish.isHarmless?.(order.found)
-  const [only, ...others] = isOpen ? remindersCalled(nameOf(first)) : []
-  if (!only || others.length > 0) return name
-  const { text = '' } = reminderNamed(only.id) ?? {}
-  return isAnyIn(tellingIn(text), own) || !reminderSpokenOf(turn.chat) ? text : name
+  const name = nameThere(gap)
+  if (name) return name
+  const [only, ...others] = order.wish.isHarmless?.(order.found) ? remindersCalled(nameOf(first)) : []
+  const { text = '' } = (others.length === 0 && reminderNamed(only?.id)) || {}
+  if (isAnyIn(tellingIn(text), own)) return text
+  return (isPointing(value) && onlyOfDay(own)) || (reminderSpokenOf(turn.chat) ? '' : text)
 }
 
 function spokenOf(gap: Gap): string {
