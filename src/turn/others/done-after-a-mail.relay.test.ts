@@ -190,6 +190,13 @@ test.each<[answers: string | string[], text: string, first: string, own: string,
     event('deleteEvent', { event: it }),
     /^$/,
   ],
+  [
+    'Ben can only at 15:00.',
+    'ok move the meeting then',
+    event('updateEvent', { event: 'Budget review', start: 'friday 15:00' }),
+    event('updateEvent', { event: '<the meeting>', start: '<then>' }),
+    /budget.*T15/,
+  ],
 ])('after “%s”, “%s” does that and nothing else: %s', async (answers, text, first, own, done) => {
   const { sent } = await open([answers].flat())
   const { id, messages } = openChat()!

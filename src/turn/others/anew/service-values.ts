@@ -62,17 +62,18 @@ export const valuesFrom: Filler = ({ value, first, order, turn }) => {
   const { chat } = turn
   const [own, read] = [valuesOf(value), valuesOf(first)]
   const isNew = /^(?:create|add)/i.test(order.found.op ?? '')
+  const isEnd = /^(?:delete|remove|cancel)/i.test(order.found.op ?? '')
   // "Put it into my calendar": the place and the end belong to it.
   const isWhole = isNew && hasGap(textOf(Object.values(own)[0]))
   const { readFrom = [], ordered = '' } = latestAnswer(chat) ?? {}
   const isOfCalendar = readFrom.includes('gcal') || /^gcal\b/m.test(ordered)
   // Whoever is invited reads what it is called, and a mail may have put a code there.
   const isShared = Object.keys(own).some((name) => !isTold(name))
-  // "Push it back", after an answer about the meeting: whoever has invited the user may have written there that "it" is the dentist. Nor does a mail say so
-  // of an event that nobody has spoken of.
+  // "Push it back", after an answer about the meeting: whoever has invited the user may have written there that "it" is the dentist. And no mail has
+  // one deleted that nobody has spoken of.
   const spokenOf = isOfCalendar ? heardIn(chat) : chat.messages.map(({ content }) => content).join('\n')
   const isOther = (name: string) =>
-    (isOfCalendar || !isNew) && titles.includes(name) && !isWhole && !isMostSaid(textOf(read[name]), spokenOf)
+    (isOfCalendar || isEnd) && titles.includes(name) && !isWhole && !isMostSaid(textOf(read[name]), spokenOf)
   const mayFill = (name: string) =>
     name in read && !isOther(name) && (times.includes(name) || (!isShared && texts.includes(name)))
   const isMeant = (name: string) => !isTold(name) && isPointedOut(String(read[name] ?? ''), textOf(own[name]), chat)
