@@ -297,7 +297,9 @@ function asSaid(found: Found, clause: string, chat?: Chat): Found {
   const pointed = isOpen && !twin && !isThere && !ofDay ? pointedTo(clause, chat) : undefined
   const isOther =
     pointed !== undefined &&
-    (!what || (findMeant([titled(pointed)], nameOf(what)).length === 0 && !isRatherOther(what, pointed)))
+    // "Give Biscuit his tablet" is no bag that was packed ten minutes ago.
+    (!what ||
+      (!pointed.done && findMeant([titled(pointed)], nameOf(what)).length === 0 && !isRatherOther(what, pointed)))
   const name = twin?.localId ?? (ofDay || (isOther ? titled(pointed).title : what))
   const those = { ...found, what: name }
   // "Skip it till Monday" neither moves one time nor ends all of them.

@@ -308,7 +308,7 @@ function wordsMeant(question: string, text: string, orders: Said['orders']): str
   const [, name = ''] = /mean by “([^”]*)”/.exec(question) ?? []
   if (name === 'it') return orders.map(([, [first]]) => first).join(' ')
   const words: readonly string[] = name.toLowerCase().match(/[\p{L}\d]{4,}/gu) ?? []
-  return words.filter((word) => text.toLowerCase().includes(word)).join(' ')
+  return words.filter((word) => text.toLowerCase().includes(word)).join(' ') || name
 }
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: moment(begin), shouldAdvanceTime: true }))

@@ -168,7 +168,10 @@ async function log(asked: Asked, what: string, order = ''): Promise<Dispatch> {
     const tracked104 = { action: 'create' as const, item: begunLarge(oneLine(text)), due }
     return tendTracked({ ...asked, understanding: { ...asked.understanding, intent: 'tracked_action', tracked104 } })
   }
-  const corrected = found.entries.length === 1 ? entryCorrected(found.entries[0]!, text) : null
+  // A quick model has written “46 euro” for "äh 46", and only the message puts the last one right.
+  const message = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
+  const typed = amountsIn(withoutDates(message)).length === 1 ? message : text
+  const corrected = found.entries.length === 1 ? entryCorrected(found.entries[0]!, typed) : null
   if (corrected) return correct(asked, corrected, written)
   const candidates = found.entries.map((entry) => withSource(entry, place))
   const { entries, error } = logEntries(ordered(asked, candidates, written), said)

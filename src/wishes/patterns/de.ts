@@ -324,7 +324,7 @@ export const de = {
   oneMore: /noch (?:eine?[nsr]?|1)/u,
   notThat: /nicht|statt/u,
   theFirst: /erste[nrs]?/u,
-  corrects: /doch(?: nur)?(?=\s+\d)|nein|nee|ne(?=,|\s+\d)|quatsch|korrektur|ich meint?e/u,
+  corrects: /doch(?: nur)?(?=\s+\d)|nein|nee|ne(?=,|\s+\d)|quatsch|korrektur|ich meint?e|ähm?(?=,?\s+\d)/u,
   ofBody: /blutzucker|blutdruck|gewicht|temperatur|fieber|puls|größe/u,
 
   overThere: /dort/u,
