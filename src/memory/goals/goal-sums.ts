@@ -33,7 +33,7 @@ export function doneInAll({ title, entries }: Pick<Goal, 'title' | 'entries'>, s
       more.length === 0 &&
       !only.unit &&
       spoken(told.slice(only.end)).pieces.every((piece) => is(piece, 'when', 'time', 'end')) &&
-      is(spoken(told.slice(0, only.start)).pieces.at(-1), 'done')
+      (only.start === 0 || is(spoken(told.slice(0, only.start)).pieces.at(-1), 'done'))
     const amount = all.find(isAlike) ?? (isBare ? { ...only, unit: aim.unit } : undefined)
     return amount ? { ...amount, isByNow: byNow.test(text) } : []
   })

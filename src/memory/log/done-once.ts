@@ -72,7 +72,7 @@ const tellsItDone = (written: string, message: string): boolean =>
 
 /** It was said that it is to be kept, or when it was done. */
 export const tellsOnce = (message: string): boolean =>
-  isToldToKeep(message) || tellsOfDay(message) || tellsOfMeal(message)
+  isToldToKeep(message) || tellsOfDay(message) || tellsOfNow(message) || tellsOfMeal(message)
 
 const isToldToKeep = (message: string): boolean => message.search(logIt) >= 0 || toldToKeep.test(message)
 
@@ -129,8 +129,19 @@ const oneMore = saying('oneMore')
 function tellsOfDay(message: string): boolean {
   if (message.length > longestDeed || says(message, 'not', 'no')) return false
   if (dayNamedIn(message, today()) === null && !says(message, 'time')) return false
-  const first = said(message).pieces.find((piece) => !is(piece, 'time', 'when', 'end'))
-  return hasBeen.test(said(message).text.slice(first?.start))
+  return beginsWithDeed(message)
+}
+
+/** "Gave her the syrup just now, remind me in six hours": when the next one is due hangs on it. */
+const tellsOfNow = (message: string): boolean =>
+  message
+    .split(/[,;.!?]+(?:\s|$)/)
+    .some((part) => part.length <= longestDeed && ofNow.test(part) && !says(part, 'not', 'no') && beginsWithDeed(part))
+const ofNow = saying('now')
+
+function beginsWithDeed(text: string): boolean {
+  const first = said(text).pieces.find((piece) => !is(piece, 'time', 'when', 'end'))
+  return hasBeen.test(said(text).text.slice(first?.start))
 }
 const hasBeen = sayingFirst('hasBeen')
 

@@ -1,9 +1,11 @@
+import type { Goal } from '#core/records'
 import { state } from '#core/state'
 import { entryCalled } from '#memory/entry-meant'
 import { findRecords } from '#memory/find-record'
 import { progressIn, tellsDeed } from '#memory/goals/goal-progress'
 import { priceBehind } from '#memory/lists/list-at-hand'
 import { countsAnother, doneOnce, tellsOnce, tellsOneHad } from '#memory/log/done-once'
+import { entryText, sharedWords } from '#memory/log/life-sums'
 import { asksHowMuch, isSum, logQuestion } from '#memory/log/log-questions'
 import { type LogOrder, logOrder, tellsMeasure, today } from '#memory/log/log-words'
 import { loggedAgain, sumGoingOn } from '#memory/log/logged-again'
@@ -17,7 +19,7 @@ import { namesSecret } from '#rules/safety/told-secrets'
 import { dayNamedIn } from '#rules/time/periods'
 import { isQuestion } from '#wishes/answers'
 import { saying } from '#wishes/patterns'
-import { is, said, says } from '#wishes/said'
+import { is, isFiller, said, says } from '#wishes/said'
 import type { Wish } from '#wishes/wish'
 
 export const log: Wish = {
@@ -63,7 +65,7 @@ export const log: Wish = {
     asksHowMuch.test(message) ||
     isUnlisted(message) ||
     metricNamed(what) !== '' ||
-    entryCalled(what) !== undefined,
+    isOfEntry(what, message),
   reads: ({ what = '' }) => isSum(what),
   isLeft: ({ what = '' }, part) => countsAnother(what, part),
   keeps: 'figures',
@@ -79,8 +81,7 @@ export const log: Wish = {
   needsNoOrder: (_, clause, chat) => loggedAgain(clause, chat) !== null,
   isSure(found, clause, chat) {
     if (found.count === undefined && (sumGoingOn(clause, chat) ?? loggedAgain(clause, chat))) return true
-    if (found.count === undefined)
-      return !says(clause, 'every') && !ofAssistant.test(clause) && logQuestion(clause) !== null
+    if (found.count === undefined) return !says(clause, 'every') && !ofAssistant.test(clause) && isOfLogAlone(clause)
     // "Torcode 3390, notier das" is a code to keep, and no figure of the day.
     if (namesSecret(clause)) return false
     // "My essay is due on the 24th, 2500 words. Track it": what has its day is no figure of this one.
@@ -98,6 +99,13 @@ export const log: Wish = {
     const what = loggedAgain(clause, chat) ?? (told === '' || told === clause ? sumGoingOn(clause, chat) : null) ?? told
     return { intent: 'log_action', life98: { action: isSum(what, clause || what) ? 'sum' : 'log', text: what } }
   },
+}
+
+/** "Gave Lola her syrup" tells something new of her, and asks for no temperature of hers. */
+function isOfEntry(what: string, message: string): boolean {
+  const entry = entryCalled(what)
+  const told = what.split(/\s+/).filter((word) => !isFiller(word) && sharedWords(word, message) > 0)
+  return entry !== undefined && told.every((word) => sharedWords(word, entryText(entry)) > 0)
 }
 
 const isKnownKind = ({ kind, metric = '', unit }: LogOrder['entries'][number]): boolean =>
@@ -126,6 +134,14 @@ function isOfGoal(text: string): boolean {
     return aimed && measure ? aimed === measure : says(title, 'did')
   }
   return open.some(({ title }) => findRecords([{ id: '', title }], text).length > 0 || mayCount(title))
+}
+
+/** "How far am I with the swimming?", of somebody who wants to swim 20 km and has told that goal of some of them: only a model knows which is meant. */
+function isOfLogAlone(clause: string): boolean {
+  const question = logQuestion(clause)
+  const isCounted = ({ title, status, entries }: Goal) =>
+    status === 'active' && entries.length > 0 && metricNamed(title) === question?.metric
+  return question !== null && (question.period !== null || !question.metric || !state.goals104.list.some(isCounted))
 }
 
 /** "7 km run", for "just ran 7k" */

@@ -19,7 +19,7 @@ import { namesMonth } from '#rules/time/periods'
 import { isQuestion } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import { isOneOf, saying, sayingOf } from '#wishes/patterns'
-import { endsInThis, keepsOnlyThis, meansTold, ofSomebody, pointsBack } from '#wishes/pointing'
+import { endsInThis, keepsOnlyThis, meansSomebody, meansTold, ofSomebody, pointsBack } from '#wishes/pointing'
 import { mayNote } from '#wishes/private'
 import { folded, is, isThe, said, says } from '#wishes/said'
 import { isBareLabel } from '#wishes/told'
@@ -46,7 +46,8 @@ export const note: Wish = {
   ],
   // An "Einkaufszettel" is called like a note, and is a list.
   isSure: (found, clause, chat) =>
-    found.head ? !mayBeMore(found) && !says(found.head, 'shopping') : isPlainNote(found, clause, chat),
+    !meansSomebody(forWhom.exec(clause)?.[1] ?? '') &&
+    (found.head ? !mayBeMore(found) && !says(found.head, 'shopping') : isPlainNote(found, clause, chat)),
   order({ what = '', keep, name, head, title, ...given }, clause, chat) {
     if (head && !courseSaid(clause) && !noteToGrow(clause, chat))
       return {
@@ -237,6 +238,8 @@ const namedBehind = new RegExp(
 const isNamedAfterSomebody = (what: string): boolean => ofSomebody(namedBehind.exec(what)?.[2] ?? '')
 /** "Apunta para el mercado tomates y pan": whether that is a note, a list or a reminder, a model knows. */
 const beginsWithPurpose = new RegExp(`^(?:${sayingOf('forPurpose')})\\s[^:：]+$`, 'iu')
+/** "Note for him: left knee": who that is was said before, and a model writes it. */
+const forWhom = new RegExp(`^[^:：]*(?<!\\p{L})(?:${sayingOf('forPurpose')})\\s([^\\s:：]+)\\s*[:：]`, 'iu')
 const purposeBehind = new RegExp(`(?<!\\S)(?:${sayingOf('forPurpose')})\\s\\S.*$`, 'iu')
 const countsKnown = (what: string) =>
   logOrder(what)?.entries.some(({ metric }) => !metric || LIFE98_METRICS.has(metric)) === true || tellsMoney(what)

@@ -121,7 +121,8 @@ function wordsThen([task, ...others]: readonly Task[], [id]: readonly unknown[],
   const isAhead = isSaidAhead || (isEarlier && comes.test(text))
   // Of a call that is to be made, nothing is left for the old hour.
   const isEvent = isOfGuest || (isAhead && !isChore(said(text).pieces))
-  if (isEvent && text && timesIn(text).every((time) => !time.said.clock))
+  // “The costume has to be ready tomorrow” came on the eve, and its hour is none of the costume's.
+  if (isEvent && text && timesIn(text).every((time) => !time.said.clock && !time.said.plusDays))
     return `${text}, ${clockText(old, zone).slice(11)}`
   const isSameRun = others.every(
     ({ nextTs }) => nextTs && old && clockText(nextTs, zone).slice(11) === clockText(old, zone).slice(11),

@@ -345,7 +345,7 @@ export const es: Patterns = {
   asksOfWording: /c[oó]mo se dice|est[aá] bien dicho|corrige mi (?:español|inglés)/u,
   praisesYou: /eres (?:una?|el|la|lo|muy|tan) \p{L}+(?: \p{L}+)?/u,
   hasBeen:
-    /(?:yo )?(?:(?:me )?he (?:ido|estado|hecho|tomado|bebido|comido)|fui|estuve|hice|(?:me )?(?:tomé|bebí|comí))/u,
+    /(?:yo )?(?:(?:(?:me|les?) )?he (?:ido|estado|hecho|dado|tomado|bebido|comido)|fui|estuve|hice|(?:me )?(?:tomé|bebí|comí))/u,
   atMeal: /(?:para|de) (?:desayunar|desayuno|almorzar|almuerzo|comer|cenar|cena)/u,
   dayOrPart: /día|mañana|tarde|noche|semana|fin de semana|rato/u,
   notEach: /no (?:siempre|cada|tod[oa]s)|s[oó]lo una vez/u,

@@ -303,7 +303,8 @@ export const it: Patterns = {
   onlyIf: /se (?:piove|nevica|fa|c['’]è|posso|riesco)/u,
   asksOfWording: /come si dice|è corretto|correggi il mio (?:italiano|inglese)/u,
   praisesYou: /sei (?:una?|un['’]|il|la|troppo|proprio|così) \p{L}+(?: \p{L}+)?/u,
-  hasBeen: /(?:sono (?:andat[oa]|stat[oa])|ho (?:appena )?(?:fatto|bevuto|preso|mangiato)|bevuto|mangiato)/u,
+  hasBeen:
+    /(?:sono (?:andat[oa]|stat[oa])|(?:gli |le )?ho (?:appena )?(?:fatto|dato|bevuto|preso|mangiato)|bevuto|mangiato)/u,
   atMeal: /(?:a|per) (?:colazione|pranzo|cena)/u,
   dayOrPart: /giornata|giorno|mattinata|mattina|pomeriggio|serata|sera|notte|settimana/u,
   notEach: /non (?:sempre|ogni|tutt[ei])|solo una volta/u,
