@@ -159,7 +159,9 @@ const lately = 20
 /** Whoever is about to say something that is kept waits for the words of that language, and of what was said lately. */
 export async function readyToSay(told: Told): Promise<void> {
   // Until one can tell, it is taken for the language of the browser.
-  await Promise.all([guard('Loading what tells a language', tongues.come, undefined), takeWords(tongueFor(told))])
+  const isWritten = typeof told === 'string' || (told && ('messages' in told ? told.messages.length > 0 : !told.tongue))
+  const bring = async () => (isWritten ? void (await tongues.come()) : undefined)
+  await Promise.all([guard('Loading what tells a language', bring, undefined), takeWords(tongueFor(told))])
   const messages = told && typeof told === 'object' && 'messages' in told ? told.messages : []
   const ours = messages.filter(({ role }) => role === 'assistant').slice(-lately)
   const needed = new Set([tongueFor(told), ...ours.map((message) => tongueFor(told, message))])
