@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { localApp } from '../../tests/support/local-app'
+import { deviceHeaders, localApp } from '../../tests/support/local-app'
 import { readSettings } from '../settings'
 
 afterEach(() => vi.unstubAllEnvs())
@@ -85,4 +85,21 @@ test('a device finds its own records of shells, and no other one does', async ()
   expect(await read({ ...own, 'X-Vexo-Secret': 'guessed' })).toBe(null)
   await ask('/relay/api/sessions/c%201', { method: 'DELETE', headers: own })
   expect(await read(own)).toBe(null)
+})
+
+test('whoever knows the id of a chat has none of the files that its commands have made', async () => {
+  const { ask } = localApp({ COMMANDS: 'host' })
+  const post = async (name: string, path: string, body: object) =>
+    (await ask(`/relay/api/sessions/${path}`, { headers: deviceHeaders(name), body })).json()
+  const filesOf = async (name: string, sessionId: string, command = '') => {
+    await post(name, 'start', { sessionId, chatId: 'c1' })
+    await post(name, `${sessionId}/input`, { data: `${command}ls; echo end\n` })
+    const output = async () => (await ask(`/relay/api/sessions/${sessionId}/output?since=0`)).json()
+    await expect.poll(output).toMatchObject({ out: expect.stringContaining('end\n') })
+    return (await output()).out
+  }
+  expect(await filesOf('own', 'sess_00000001', 'echo Beans > diary; ')).toBe('diary\nend\n')
+  expect(await filesOf('lost', 'sess_00000002')).toBe('end\n')
+  await post('lost', 'forget', { chatId: 'c1' })
+  expect(await filesOf('own', 'sess_00000003')).toBe('diary\nend\n')
 })

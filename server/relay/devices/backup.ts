@@ -1,5 +1,6 @@
 import { isRecord } from '#rules/record'
 import { nextChange, openPast } from '../../old-copies'
+import type { Store } from '../../store'
 import { keepTable } from '../../tables'
 import type { Capability } from '../ground'
 import { readJson } from '../read-json'
@@ -86,4 +87,18 @@ export const history: Capability = (relay, { store }) => {
     remove.run(context.req.param('key'), context.req.param('id'))
     return context.json({ ok: true })
   })
+}
+
+/** For whoever has another key from now on. What paired devices tell each other stays behind. */
+export function openCopies(store: Store) {
+  const take = store.prepare(
+    `insert or ignore into history (key, id, blob, changedAt)
+     select @key, id, blob, ${nextChange('history', 'changedAt')} from history
+     where key = @from and (substr(id, 1, 2) <> '__' or id like '\\_\\_plans:%' escape '\\')`,
+  )
+  const empty = store.prepare<[string]>('delete from history where key = ?')
+  return {
+    take: (key: string, from: string) => void take.run({ key, from, now: Date.now() }),
+    empty: (key: string) => void empty.run(key),
+  }
 }

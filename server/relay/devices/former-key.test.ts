@@ -32,3 +32,22 @@ test('a device that was unpaired has neither the sign-ins of the browser, nor th
   const keysOf = async (key: string) => (await (await ask('/relay/v1/keys', as('own', key))).json()).keys
   expect([await keysOf(shared), await keysOf(fresh)]).toMatchObject([[], [{ name: 'Lost phone' }]])
 })
+
+test('whoever finds the former pairing code reads no chat, and who has left with it first changes no page of the user’s', async () => {
+  const { ask } = localApp()
+  const [shared, fresh, taken] = ['a', 'b', 'c'].map((sign) => sign.repeat(32)) as [string, string, string]
+  const as = (name: string, key: string) => ({ headers: { ...deviceHeaders(name), 'X-Vexora-User-Key': key } })
+  const page = { name: 'Garden', title: 'Garden', html: '<h1>Beans</h1>' }
+  const { id } = await (await ask('/relay/api/hosted-builds', { ...as('own', shared), body: page })).json()
+  await ask('/relay/former-key', { ...as('lost', taken), body: { former: shared } })
+  const store = (chatId: string) =>
+    ask(`/relay/history/${shared}`, { method: 'PUT', body: { chatId, chat: { v: 76, chatId } } })
+  for (const chatId of ['diary', '__plans:paired', '__devices150']) await store(chatId)
+
+  await ask('/relay/former-key', { ...as('own', fresh), body: { former: shared } })
+  const chatsOf = async (key: string) => Object.keys((await (await ask(`/relay/history/${key}`)).json()).chats)
+  expect([await chatsOf(shared), await chatsOf(fresh)]).toEqual([[], ['__plans:paired', 'diary']])
+  const change = (name: string, key: string) =>
+    ask(`/relay/api/hosted-builds/${id}`, { ...as(name, key), method: 'PUT', body: page })
+  expect([(await change('lost', taken)).status, (await change('own', fresh)).status]).toEqual([404, 200])
+})

@@ -1,11 +1,11 @@
 import type { Context } from 'hono'
 import type { LostBrowser, LostBrowserTaken } from '#rules/wire/relay-routes'
 import { isAtHome } from '../../entry'
-import { nextChange } from '../../old-copies'
 import { keepTable } from '../../tables'
 import { openVaultOwners } from '../../vault-owners'
 import type { Capability } from '../ground'
 import { askerOf } from './asker'
+import { openCopies } from './backup'
 
 /** One that has asked from this very machine, and what its chats lie under. */
 interface Browser {
@@ -47,14 +47,11 @@ export const browsers: Capability = (relay, { store, settings, schedule, connect
      group by install order by seenAt desc limit 1`,
   )
   const isPaired = store.prepare<[string]>("select 1 from history where key = ? and id = '__devices150'")
-  const copyChats = store.prepare(
-    `insert or ignore into history (key, id, blob, changedAt)
-     select @key, id, blob, ${nextChange('history', 'changedAt')} from history
-     where key = @from and (substr(id, 1, 2) <> '__' or id like '\\_\\_plans:%' escape '\\')`,
-  )
-  const emptyCopy = store.prepare<[string]>('delete from history where key = ?')
+  const copy = openCopies(store)
   const giveKeys = store.prepare('update public_keys set owner = @key where owner = @from')
-  const givePages = store.prepare('update hostedPages set install = @install, user = @user where install = @from')
+  const give = ['hostedPages', 'chatFolders'].map((table) =>
+    store.prepare(`update ${table} set install = @install, user = @user where install = @from`),
+  )
   const vaults = openVaultOwners(store)
   const forget = store.prepare<[string]>('delete from browsers where install = ?')
 
@@ -86,13 +83,13 @@ export const browsers: Capability = (relay, { store, settings, schedule, connect
 
   const takeOver = store.transaction((browser: Browser, lost: Browser, user: string) => {
     const { install, key } = browser
-    copyChats.run({ key, from: lost.key, now: Date.now() })
+    copy.take(key, lost.key)
     // What it shared with a paired device stays there too.
     if (!isPaired.get(lost.key)) {
-      emptyCopy.run(lost.key)
+      copy.empty(lost.key)
       giveKeys.run({ key, from: lost.key })
     }
-    givePages.run({ install, user, from: lost.install })
+    for (const one of give) one.run({ install, user, from: lost.install })
     schedule.give(lost.install, { install, user })
     vaults.give(lost.install, install)
     forget.run(lost.install)

@@ -3,6 +3,8 @@ import { isRecord } from '#rules/record'
 import { readReach } from '#rules/safety/reach'
 import type { CommandAnswer, ShellOutput } from '#rules/wire/relay-routes'
 import { isAtHome } from '../../entry'
+import { keepTable } from '../../tables'
+import { askerOf } from '../devices/asker'
 import type { Capability } from '../ground'
 import { readJson } from '../read-json'
 
@@ -11,7 +13,28 @@ export const longestCommand = 200_000
 const longestRun = 15_000
 
 /** Commands once, and shells that stay. What may be run is judged by the page; here it is held where it does no harm. */
-export const commands: Capability = (relay, { commands, settings }) => {
+export const commands: Capability = (relay, { commands, settings, store }) => {
+  keepTable(store, 'chatFolders', [
+    `create table if not exists chatFolders (
+      chat text primary key,
+      install text not null,
+      user text not null
+    ) without rowid`,
+  ])
+  const note = store.prepare(
+    `insert into chatFolders (chat, install, user) values (@chat, @install, @user)
+     on conflict do update set user = excluded.user where install = excluded.install`,
+  )
+  const isMine = store.prepare(
+    "select 1 from chatFolders where chat = @chat and (install = @install or (user <> '' and user = @user))",
+  )
+  /** The id of a chat is known to whoever has ever seen it, and its files are for the user alone. */
+  const folderOf = (context: Context, chat: string): string => {
+    const asker = { chat, ...askerOf(context) }
+    note.run(asker)
+    return isMine.get(asker) ? chat : `${chat}\n${asker.install}`
+  }
+
   /** Without a sandbox a command may do what the user of this server may, so nobody else on the network gives one. */
   const refusal = async (context: Context) => {
     const { mode, reason } = await commands.ready()
@@ -44,7 +67,7 @@ export const commands: Capability = (relay, { commands, settings }) => {
     if (reach && mode !== 'sandbox') return context.json(unlimited)
     if (get(sessionId)) return context.json({ ok: false, error: 'There is such a shell.' }, 409)
     const place = { cwd: typeof cwd === 'string' ? cwd : '', env: textsOf(env), reach: readReach(reach) }
-    const shell = start(sessionId, chatId, place)
+    const shell = start(sessionId, folderOf(context, chatId), place)
     if (!shell) return context.json({ ok: false, error: 'Too many shells are open on this server.' }, 429)
     await shell.ready()
     const { exited, cwd: folder } = shell.read(0)
@@ -53,7 +76,7 @@ export const commands: Capability = (relay, { commands, settings }) => {
 
   relay.post('/api/sessions/forget', async (context) => {
     const { chatId } = await bodyOf(context)
-    if (typeof chatId === 'string' && chatId) (await commands.ready()).forget(chatId)
+    if (typeof chatId === 'string' && chatId) (await commands.ready()).forget(folderOf(context, chatId))
     return context.json({ ok: true })
   })
 

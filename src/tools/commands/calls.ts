@@ -1,6 +1,6 @@
 import { isRecord } from '#core/readers'
 import { RELAY65 } from '#relay/deployment'
-import { relayHeaders65 } from '#relay/headers'
+import { hostedHeaders75 } from '#relay/device-secret'
 import { noteNodeDown76 } from '#relay/nodes'
 
 const patience = 6000
@@ -21,7 +21,7 @@ async function walk(base: string, path: string, { once, method = 'GET', body }: 
   let remembered: Response | null = null
   for (const each of new Set([base, RELAY65])) {
     const isRelay = each === RELAY65
-    const headers = relayHeaders65(method === 'POST' ? { 'Content-Type': 'application/json' } : {})
+    const headers = hostedHeaders75()
     const controller = new AbortController()
     const isStart = path === '/api/sessions/start'
     const timer = setTimeout(() => controller.abort(), isStart ? patienceForStart : patience)

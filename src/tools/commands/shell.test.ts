@@ -35,6 +35,8 @@ beforeEach(() => {
   asked = []
   vi.stubGlobal('fetch', (address: string, { body, signal }: RequestInit = {}) => {
     const { origin, pathname } = new URL(address)
+    // A copy of what is known of each shell.
+    if (pathname.endsWith('/sessions')) return Promise.resolve(Response.json({ ok: true }))
     const key = `${origin} ${pathname.split('/').at(-1)}`
     asked.push(body ? `${key} ${JSON.parse(String(body)).data ?? ''}`.trim() : key)
     const list = answers[key] ?? [origin === node ? { ok: true } : 404]
