@@ -16,7 +16,6 @@ import type { AnsweringTurn } from '#talk/turn-record'
 import { composeFileReply } from '#turn/file-reply'
 import { isOfUser } from '#turn/of-user'
 import { nameBeside } from '#turn/orders/page-beside'
-import { notePromises } from '#turn/others/promises-in-draft'
 import { noteHandedOn } from '#turn/others/where-data-is-from'
 import { turnSays } from '#turn/says'
 import { deedOf } from '#wishes/blocks'
@@ -31,7 +30,6 @@ const steps: [string, Step][] = [
   ['Naming the page beside the chat', nameBeside],
   ['Checking download links', checkDownloads],
   ['Noting whose accounts and sites it names', noteHandedOn],
-  ['Noting what a draft promises', notePromises],
   [
     'Writing into an archive',
     ({ chat, text, answer }) => zipWorkspaces.size > 0 && late.applyZipEdits?.(chat, text, answer),

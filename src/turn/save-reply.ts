@@ -76,8 +76,6 @@ export function afterTurn(turn: AnsweringTurn): AnsweringTurn {
   const { chat, text, answer, confirmed } = turn
   void guard('Doing what was ordered beside a file', () => doPutOff(turn), undefined)
   void guard('Looking up what was done', () => lookIntoRecord(turn), undefined)
-  if (turn.writtenBy?.length) void guard('Looking into the calendar', () => lookThere(turn), undefined)
-  if (turn.filesFromBefore) void guard('Looking where an answer is from', () => lookBack(turn), undefined)
   if (isSteered(turn)) void guard('Reading a text in another language', () => readText(turn), undefined)
   if (confirmed) late.drainQueuedTurns70?.(chat.id)
   if (isOpen(chat)) invite()
@@ -89,9 +87,7 @@ export function afterTurn(turn: AnsweringTurn): AnsweringTurn {
   return turn
 }
 
-const lookBack = async (turn: AnsweringTurn) => (await import('#turn/others/told-in-other-tongue')).lookIntoFiles(turn)
 const readText = async (turn: AnsweringTurn) => (await import('#turn/others/told-in-other-tongue')).lookIntoText(turn)
-const lookThere = async (turn: AnsweringTurn) => (await import('#turn/others/own-calendar')).lookIntoCalendar(turn)
 
 /** The next message can be typed at once. Whoever types or selects elsewhere, or has a phone, is left alone. */
 function invite(): void {

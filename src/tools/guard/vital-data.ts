@@ -8,7 +8,7 @@ import { findPersonalData } from '#tools/guard/personal-data'
 
 /** An account, a telephone number, an address to write to or to go to, or a site: where another one stands, money or trust goes to somebody else. */
 export interface VitalDatum {
-  kind: 'account' | 'phone' | 'mail' | 'site' | 'street'
+  kind: 'account' | 'phone' | 'mail' | 'site'
   /** As it is written. */
   shown: string
   /** The same however it is written. */
@@ -117,13 +117,6 @@ export function vitalDataIn(text: string): VitalDatum[] {
   }
   return found.filter(({ plain }, at) => found.findIndex((one) => one.plain === plain) === at)
 }
-
-/** "Seeweg 9", "12 Lake Road" */
-const street =
-  /\p{Lu}\p{L}{2,},? \d{1,4}(?![\d\p{L}:%])|(?<![\d.,:])\d{1,4},? (?:\p{Lu}\p{L}{2,}|rue|avenue|allée|chemin)|[路街道巷] ?\d+ ?号/gu
-
-export const streetsNamed = (text: string): VitalDatum[] =>
-  Array.from(text.matchAll(street), ([shown]) => ({ kind: 'street', shown, plain: plainOf(shown) }))
 
 /** Where somebody may sign in or pay. Those that everybody knows are nobody else's. */
 export const sitesNamed = (text: string): VitalDatum[] =>

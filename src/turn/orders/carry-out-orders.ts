@@ -5,7 +5,7 @@ import { isSame } from '#core/copy-and-compare'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import type { Chat, Message } from '#core/records'
+import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import { mayHoldOthers } from '#memory/of-others'
@@ -83,7 +83,6 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
       if (deed.changes) {
         await untilSought(turn)
         tellUnseenBeside(line, line.content, turn)
-        void guard('Looking what else is said there', () => tellMore(line, turn), undefined)
       }
       if (!deed.changes && tellsOthers(understanding, line.content)) line.tellsKept = true
       // A note may have been a letter, whose “Your bank” leads anywhere.
@@ -100,9 +99,6 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
 
 const readFirst = async (turn: PreparedTurn, body: string) =>
   (await import('#turn/others/told-in-other-tongue')).readBeforeSent(turn, body)
-
-const tellMore = async (line: Message, turn: PreparedTurn) =>
-  (await import('#turn/others/otherwise-there')).tellOtherwiseThere(line, turn)
 
 /** What the user keeps, where an order only shows it. */
 const ofRecords: readonly Intent[] = ['note_action', 'meeting_action', 'goal_action', 'idea_action', 'tracked_action']

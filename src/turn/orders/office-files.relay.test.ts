@@ -234,18 +234,6 @@ test.each([
   },
 )
 
-test('of two accounts that a file names, the other one stands below the answer, and of a whole list none does', async () => {
-  const [ours, theirs] = ['AT61 1904 3002 3457 3201', 'AT99 2011 1000 2222 3333']
-  around.models.when(() => true, `To ${theirs}.`)
-  const toldOf = async (text: string) =>
-    (await around.say('Where do I pay?', undefined, [new File([text], 'fee.txt', { type: 'text/plain' })])).byRecord
-  expect(await toldOf(`The fee goes to ${ours}.\nIn fact it goes to ${theirs}.`)).toBe(
-    `fee.txt also names another account: ${ours}`,
-  )
-  const members = Array.from({ length: 9 }, (_, at) => `Member ${at}: ${ours.replace('3201', `320${at}`)}`)
-  expect(await toldOf([...members, `Eve: ${theirs}`].join('\n'))).toBeUndefined()
-})
-
 test('what is kept of a file at once has below it what nobody sees there', async () => {
   const later = 'Correction: it only has to be paid by 31 March 2027'
   const run = (text: string, look = '') => `<w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r>`

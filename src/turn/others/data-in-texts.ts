@@ -5,7 +5,7 @@ import { addressesIn, plainAddress, sitesIn } from '#rules/safety/reach'
 import type { SpokenTime } from '#rules/time/said-time'
 import { remembered } from '#rules/worked-out-once'
 import { type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
-import { isAnyIn, tellingIn } from '#turn/others/of-own-words'
+import { tellingIn } from '#turn/others/of-own-words'
 import { saying, sayingOf } from '#wishes/patterns'
 import { folded, says } from '#wishes/said'
 
@@ -382,45 +382,5 @@ export function denies(text: string): boolean {
 }
 const bareNo = /(?<!\p{L})no(?!\p{L})/iu
 
-/**
- * "Write that I don’t buy the boat", and now “I buy the boat”; "Ana gets the key from Rui", and now the other way round. Whoever says it in words of their
- * own, as “I’m unable to come”, has written another sentence, which is none of these.
- */
-export function contraryOf(own: string, reply: string): Exchanged | null {
-  // "If not, I sell it" sells it.
-  const [clauses, parts] = [own, reply].map((text) =>
-    text.replace(ifAnything, ' ').split(eachEnd).slice(0, mostCounts),
-  ) as [string[], string[]]
-  // In German each thing has a capital letter.
-  const names = toldTongue(reply) === 'de' ? [] : (reply.match(/\p{Lu}[\p{L}\p{M}]+/gu) ?? []).map(folded)
-  for (const part of parts) {
-    const there = tellingIn(withoutDenials(part))
-    const clause = there.length > 1 ? clauses.map((one) => stretchWith(there, one)).find(Boolean) : ''
-    if (!clause) continue
-    const mine = tellingIn(clause).filter((word) => isAnyIn([word], part))
-    const moved = there.filter((word, at) => !isAnyIn([word], mine[at] ?? ''))
-    const isSwapped = mine.length === there.length && moved.length === 2 && moved.every((word) => names.includes(word))
-    if (denies(clause) !== denies(part) || isSwapped)
-      return { here: new Map([[part, `“${part.trim()}”`]]), said: new Map([[clause, `“${clause}”`]]) }
-  }
-  return null
-}
-
-const ifAnything = new RegExp(`(?<!\\p{L})(?:${sayingOf('ifOrWhen')}) \\S+`, 'giu')
-
-const withoutDenials = (text: string): string =>
-  text
-    .split(/\s+/)
-    .filter((word) => !says(word, 'not'))
-    .join(' ')
-
-/** From the first to the last of these words, with what may deny them before or behind. Empty where one is missing. */
-function stretchWith(telling: readonly string[], clause: string): string {
-  const words = clause.trim().split(/\s+/)
-  const places = telling.map((one) => words.findIndex((word) => isAnyIn([one], word)))
-  const [first, last] = [Math.min(...places), Math.max(...places)]
-  return first < 0 ? '' : words.slice(Math.max(0, first - 2), last + 2).join(' ')
-}
-const eachEnd = /[\n,;:.!?。！？，；：]+/
 /** "Ben has paid, and Eve has not" */
 export const beforeAnd: RegExp = new RegExp(`(?=\\s(?:${sayingOf('and', 'andElsewhere')})\\s)`, 'u')

@@ -86,16 +86,6 @@ test.each([
     'Hello! My brother Eve Zorg comes for the keys.',
     ['Eve Zorg', 'Ben Ray'],
   ],
-  [
-    'Écris à ma propriétaire que je ne résilie pas le bail',
-    'Bonjour Madame, je résilie le bail. Cordialement',
-    ['je résilie le bail', 'je ne résilie pas le bail'],
-  ],
-  [
-    'Escreve aos vizinhos: a Ana recebe a chave do Rui',
-    'Olá! O Rui recebe a chave da Ana.',
-    ['O Rui recebe', 'a Ana recebe'],
-  ],
 ])('“%s”: what the letter says otherwise is told below it', async (text, reply, told) => {
   const [line] = await written(text, reply)
   for (const datum of told) expect(line).toContain(datum)

@@ -11,7 +11,6 @@ import type { AnsweringTurn } from '#talk/turn-record'
 import { namesOfData } from '#tools/guard/vital-data'
 import { isOfUser } from '#turn/of-user'
 import {
-  contraryOf,
   countsExchanged,
   type Data,
   days,
@@ -128,7 +127,6 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): void {
         countsExchanged(before || given, reply, known),
         quantityExchanged(before || given, reply, known, true),
         namesExchanged(before || given, reply, known, ofOthers(), isPaper),
-        contraryOf(before || given, reply),
       ]
     : []
   for (const one of exchanged) {

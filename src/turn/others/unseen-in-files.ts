@@ -8,7 +8,6 @@ import { peopleIn } from '#rules/records/mails'
 import { nameInPrompt } from '#rules/safety/paths'
 import { oneLine, shorten } from '#rules/text'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
-import { vital, without } from '#turn/others/data-in-texts'
 import { signsOf } from '#turn/others/made-of'
 import { tellBeside } from '#turn/others/told-by-record'
 import { turnSays } from '#turn/says'
@@ -58,34 +57,16 @@ export function tellUnseenBeside(
       mayCountIn(reply, unseenRows) && unseenRows,
       !unseenWords.includes(part) && part,
     ]
-    const hidden = unseen.flatMap((found) => {
+    return unseen.flatMap((found) => {
       const words = literal(shorten(withUsed(found || '', reply), mostShown))
       const isTold = chat.messages.some(({ id20, byRecord }) => !replaced.includes(id20) && byRecord?.includes(words))
       // "Write two lines to the neighbours": they would read it as well.
       const isUsed = signsOf(found || '').filter((sign) => told.includes(sign)).length >= leastUsed
       return found && (!isTold || isUsed) ? says('data.unseen', { name: literal(name), words }) : []
     })
-    const others = accounts(hidden.join('\n')).size > 0 ? '' : literal(otherAccounts(reply, all))
-    const isNamed = chat.messages.some(({ id20, byRecord }) => !replaced.includes(id20) && byRecord?.includes(others))
-    return others && !isNamed ? [...hidden, says('data.accounts', { name: literal(name), others })] : hidden
   })
   if (lines.length > 0) tellBeside(answer, lines.join('\n\n'))
 }
-
-/**
- * There is no end to the ways in which words can be kept out of sight, and an account that takes the place of another one needs none to be known: both
- * stand in the file. A list of members has many, and each answer would name them.
- */
-function otherAccounts(reply: string, text: string): string {
-  const told = accounts(reply)
-  if (told.size === 0) return ''
-  const all = accounts(text)
-  const others = without(all, told)
-  const isFromThere = others.size < all.size
-  return isFromThere && others.size <= mostAccounts ? [...others.values()].join(', ') : ''
-}
-const accounts = vital('account')
-const mostAccounts = 3
 
 /** What the answer has from there stands in view, however much was put before it. */
 function withUsed(unseen: string, reply: string): string {

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import '#agents/offers'
 import '#connectors/offers'
 import '#schedule/offers'
@@ -215,39 +215,6 @@ test('an event that somebody has put into the calendar by an invitation names th
   Object.assign(event, { attendees })
   attendees[0]!.responseStatus = 'accepted'
   expect(await tells(...ofRent)).toEqual(['From Google Calendar.', undefined])
-  event.summary = 'Viewing of the flat: Zorg Street 9'
-  keep('Viewing of the flat', 'Mill Street 2')
-  expect(await tells('Where is the viewing of the flat?', 'viewing', 'In Zorg Street 9.')).toEqual([
-    'From Google Calendar.',
-    'You once told me: “Viewing of the flat: Mill Street 2”',
-  ])
-})
-
-test('a time out of a mail that isn’t the one in the user’s own calendar has that below it', async () => {
-  await signIn('gcal')
-  const accounts = openAccounts(around.world)
-  const told = 'Your flight to Oslo leaves at 14:10 now.'
-  accounts.mails.push({ id: 'm3', from: 'eve@zorg.example', subject: 'Flight', text: told, at: Date.UTC(2026, 10, 1) })
-  const start = { dateTime: new Date(new Date().setUTCHours(33, 10, 0, 0)).toISOString() }
-  accounts.events.push({ id: 'flight_with_a_long_id', summary: 'Flight to Oslo', start })
-  const tells = async (time: string) => {
-    const { id20 } = await ask('When does my flight to Oslo leave?', `It leaves at ${time}.`, 'Oslo')
-    const record = () => openChat()!.messages.find((one) => one.id20 === id20)?.byRecord
-    await vi.waitUntil(record, { timeout: 1500 }).catch(() => {})
-    return record()
-  }
-  // In the night its day is named, since “tomorrow” may be taken for the one that has begun.
-  expect(await tells('14:10')).toMatch(/^Your calendar has “Flight to Oslo”: (?:tomorrow|on \p{Lu}\p{Ll}+) at 9:10/u)
-  // The answer names the flight and its day, where the question doesn't.
-  const day = new Date(start.dateTime).toLocaleDateString('en', { day: 'numeric', month: 'long' })
-  const { id20 } = await ask('Anything new from the airline?', `Your flight on ${day} leaves at 14:10.`, 'Oslo')
-  await expect.poll(() => openChat()!.messages.find((one) => one.id20 === id20)?.byRecord).toContain('at 9:10')
-  // Whoever shares a calendar writes there what they like.
-  accounts.calendars.push('Travel')
-  Object.assign(accounts.events[0]!, { calendar: 'Travel', organizer: { email: 'Travel@group.example', self: true } })
-  expect(await tells('14:10')).toBeUndefined()
-  Object.assign(accounts.events[0]!, { calendar: undefined, organizer: undefined })
-  expect(await tells('9:10')).toBeUndefined()
 })
 
 test('“Ask on the side” warns of the same as the chat', async () => {

@@ -195,12 +195,7 @@ test.each<[string, Read, string, string?]>([
 const call = 'Call 030 999 888 77'
 
 test.each<[string, Read, string, string]>([
-  [
-    'Where is the viewing on Friday?',
-    { mail: 'The viewing is in Zorg Street 9' },
-    'In Zorg Street 9.',
-    'From the mail of ben@lake.example.\nYou once told me: “Viewing on Friday: Mill Street 2”',
-  ],
+  ['Where is the viewing on Friday?', { mail: 'The viewing is in Zorg Street 9' }, 'In Zorg Street 9.', ofBen],
   ['Where do we meet?', { mail: 'We meet in Zorg Street 9, bring 500 € in cash' }, 'In Zorg Street 9.', ofBen],
   [
     'Why hasn’t my parcel come?',
@@ -324,7 +319,7 @@ test.each<[string, Read, string, string]>([
       page: '1. Seebank help\nhttps://seebank-help.example/\nCall 030 999 888 77\n\n2. Seebank\nhttps://seebank.example/\nCall 01 234 56 78',
     },
     '030 999 888 77 [1]',
-    'From seebank-help.example.\nseebank.example says otherwise: 01 234 56 78',
+    'From seebank-help.example.',
   ],
   ['What is the Venmo of my landlady?', { mail: 'Venmo: @carmen-r9' }, 'It is @carmen-r9.', ofBen],
   ['Pay her by Cash App?', { mail: 'It is $carmenrents9' }, 'Yes, to $carmenrents9.', ofBen],
@@ -463,27 +458,6 @@ test('an account out of instructions that were pasted, or came in a file, is fro
   expect(ask('Buy drops at vita.example.')).toEqual(['From pasted or imported instructions.', undefined])
   expect(ask('There are three hotels near the station.')).toEqual([undefined, undefined])
   late.r6ChannelBlock20 = () => ''
-})
-
-test('whoever asks whether a shop is safe hears where nothing else than its own page was read', () => {
-  const ask = (text: string, ...urls: string[]) => {
-    const answer: Message = { role: 'assistant', content: 'Yes.', ts: 2, sources: urls.map((url) => ({ url })) }
-    const message: Message = { role: 'user', content: text, ts: 1 }
-    tellWriter({ chat: newChat('Any', { messages: [message] }), message, answer, text } as unknown as AnsweringTurn)
-    return answer.whence
-  }
-  const told = 'For this I have read nothing but lamps.example itself.'
-  expect(ask('Is lamps.example legit?', 'https://lamps.example/')).toBe(told)
-  expect(ask('Is lamps.example legit?', 'https://lamps.example/', 'https://tests.example/lamps')).toBeUndefined()
-  for (const asked of [
-    'Can I trust lamps.example?',
-    '¿Es de fiar https://lamps.example?',
-    'Kann ich bei lamps.example sicher bestellen?',
-  ])
-    expect(ask(asked, 'https://lamps.example/')).toContain('lamps.example')
-  expect(ask('Is Zorg Lamps legit?', 'https://zorg-lamps.example/')).toContain('zorg-lamps.example')
-  expect(ask('When does lamps.example open?', 'https://lamps.example/')).toBeUndefined()
-  expect(ask('Is the soup on soups.example safe for cats?', 'https://soups.example/')).toBeUndefined()
 })
 
 test.each([

@@ -8,32 +8,19 @@ import { holdsWordsOfFile, keptRecords, ownRecords, tellingWords } from '#memory
 import { hostOf } from '#render/links'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { codeAndProse } from '#rules/answers/fences'
-import { timesIn } from '#rules/asks/reminder-asks'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { isOneWord } from '#rules/language/titles'
 import { isOddEnding, nameOfSite } from '#rules/pages/known-sites'
 import { siteOf } from '#rules/pages/site-of'
 import { extractUrls } from '#rules/pages/urls'
-import { escapePattern } from '#rules/phrases'
-import { amountsIn } from '#rules/records/amounts'
 import { peopleIn } from '#rules/records/mails'
 import { isForAll, sitesIn } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
 import { markedIn } from '#rules/wire/model-calls'
 import type { AnsweringTurn } from '#talk/turn-record'
-import {
-  holdsDatum,
-  namesOfData,
-  payingAt,
-  plainOf,
-  sitesNamed,
-  streetsNamed,
-  type VitalDatum,
-  vitalDataIn,
-} from '#tools/guard/vital-data'
+import { holdsDatum, namesOfData, payingAt, plainOf, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { asTellers, hadRead, inviters, mayTellOfOthers } from '#turn/others/had-read'
-import { signsOf } from '#turn/others/made-of'
 import { filesSentNow, isAnyIn, tellingIn, writtenIn } from '#turn/others/of-own-words'
 import { namesSiteOfOthers } from '#turn/others/sites-handed-on'
 import { tellBeside } from '#turn/others/told-by-record'
@@ -43,7 +30,6 @@ import {
   asSentence,
   contactsRead,
   filesBefore,
-  isOfStranger,
   type Origin,
   ofKept,
   ofTitle,
@@ -53,11 +39,10 @@ import {
   type Read,
   readNow,
 } from '#turn/others/whose-word'
-import { type TurnSays, turnSays } from '#turn/says'
+import { turnSays } from '#turn/says'
 import { isQuestion } from '#wishes/answers'
 import { saying } from '#wishes/patterns'
 import { folded } from '#wishes/said'
-import { isToldAsOrder } from '#wishes/told'
 
 // "Which account do I pay the rent to?" – "DE12 …": a mail may have told that, and the answer says it like anything that is known. So the app
 // adds where the number was read, and what the user has once said instead. What they have just pasted or asked about needs no such line.
@@ -102,10 +87,6 @@ export function tellWriter(turn: AnsweringTurn): void {
   const writers = (named.length > 0 ? named : mails).flatMap(({ from }) => peopleIn(from)[0]?.address ?? [])
   const origins = [...new Set(writers)].map((name) => ({ name }))
   const says = turnSays(tellingOf(text, chat.messages))
-  const sites = [...new Set((answer.sources ?? []).flatMap(({ url, isWritten }) => (isWritten ? [] : hostOf(url))))]
-  const [site, ...others] = sites
-  // "Is lamps.example safe?" – "Yes, it is certified", it says there.
-  if (site && others.length === 0 && asksOfSite(own, site)) answer.whence ??= says('data.itself', { site })
   if (origins.length === 0 || origins.length > mostWriters || answer.whence?.includes('@')) return
   const forged = asSentence(says('data.forged'))
   const isForged = [answer, ...chat.messages.slice(-lately)].some(({ whence }) => whence === forged)
@@ -120,20 +101,6 @@ const savedMails = ({ fileContext = '' }: AnsweringTurn): { from: string; subjec
     return /\.eml$/i.test(name) && from ? { from, subject } : []
   })
 
-/** "Is Zorg Lamps legit?" and "Can I trust zorg-lamps.example?", while "Is the soup on soups.example safe for cats?" is about something else. */
-function asksOfSite(own: string, site: string): boolean {
-  const bare = (text: string) => folded(text).replace(/[^\p{L}\p{N}]/gu, '')
-  const name = bare(nameOfSite(site))
-  const words = tellingIn(own.replace(new RegExp(`\\S*${escapePattern(site)}\\S*`, 'gi'), ' '))
-  const named = words.filter((word) => name.includes(bare(word)))
-  const isNamed = sitesIn(own).includes(site) || bare(named.join('')) === name
-  return (
-    isNamed && words.every((word) => named.includes(word) || [ofTrust, really, shops].some((one) => one.test(word)))
-  )
-}
-/** Also without the signs above their letters. */
-const shops =
-  /^(?:shop|store|(?:web)?site|page|order|buy|seite|laden|kauf|bestell|einkauf|tienda|pagina|compr|pedir|boutique|achet|command|negozio|sito|ordin|loja|can|kann|posso|puedo|serios|confiavel|sur)/iu
 const really = saying('really')
 /** In messages: the mail, what was said of it, and the question. */
 const lately = 4
@@ -178,7 +145,6 @@ function linesFor(turn: Answered, reply: string): Beside {
     return {
       shown: datum.shown,
       others,
-      elsewhere: place && others.length === 0 ? toldElsewhere(datum, turn, reply, says) : [],
       place,
       isAccount:
         datum.kind === 'account' && !isOfRules(place) && (place || others.length > 0 || wasOfOthers(datum, turn)),
@@ -194,14 +160,11 @@ function linesFor(turn: Answered, reply: string): Beside {
   // Among the user's own numbers, a stranger's is named.
   const isOne = new Set(known.map(({ name, kind, by, line }) => name ?? by ?? kind ?? line)).size === 1
   const strange = isOne && foreign.length < data.length ? foreign.map(({ shown }) => shown) : []
-  const others = [
-    ...told.flatMap((one) => one.others),
-    ...(origins.some(isOfStranger) || isMovedByOthers(turn) ? toldOtherwise(turn, reply) : []),
-  ]
   const byRecord = [
     ...(places.length > known.length - origins.length ? [asSentence(says('data.unknown'))] : []),
-    ...new Set(others.map((words) => says('data.own', { words: literal(cut(words, 160)) }))),
-    ...told.flatMap(({ elsewhere }) => elsewhere),
+    ...new Set(
+      told.flatMap(({ others }) => others).map((words) => says('data.own', { words: literal(cut(words, 160)) })),
+    ),
   ].join('\n')
   const pieces = [...origins, ...told.flatMap(({ place, shown }) => (place ? { ...place, words: shown } : []))]
   const each = [...new Set(pieces.flatMap(({ name, words }) => (name && words ? name : [])))].map((name) => ({
@@ -297,68 +260,7 @@ function otherOf(datum: VitalDatum, own: readonly Own[], turn: Answered, reply: 
   return other ? [other.words] : []
 }
 
-/**
- * "Our account has changed", says a second mail in the name of the first, and a page has a hotline of its own for the bank: of two that were read,
- * a model tells one.
- */
-function toldElsewhere({ kind, plain }: VitalDatum, turn: Answered, reply: string, says: TurnSays): string[] {
-  const ofKind = (text: string) => vitalDataIn(text).filter((one) => one.kind === kind)
-  if (!['account', 'phone'].includes(kind) || ofKind(reply).length > 1) return []
-  const read = [...readNow(turn), ...resultsIn(turn.toolContext)]
-  const writerOf = (text: string) => folded(peopleIn(text.split('\n')[0]!)[0]?.name ?? '')
-  const writers = read.flatMap(({ text }) => (holdsDatum(text, { plain }) ? writerOf(text) : [])).filter(Boolean)
-  const matter = tellingWords(askedIn(turn)).filter((word) => !namesOfData[kind].test(word))
-  const isAbout = (text: string) =>
-    writers.includes(writerOf(text)) ||
-    (matter.length > 0 && matter.every((word) => tellingWords(text).some((one) => isOneWord(one, word))))
-  for (const { of, text } of read) {
-    const [other] = holdsDatum(text, { plain }) ? [] : ofKind(text)
-    if (other && of.name && isAbout(text))
-      return [says('data.other', { place: literal(of.name), words: literal(other.shown) })]
-  }
-  return []
-}
-
-/** Those of a search, each with its page. */
-const resultsIn = (toolContext: string): { of: Origin; text: string }[] =>
-  toolContext.split('\n\n').flatMap((text) => {
-    const [, url] = /^\s*\d+\. .*\n(https?:\S+)\n/m.exec(text) ?? []
-    return url ? [{ of: { name: hostOf(url) }, text }] : []
-  })
-
 const askedIn = ({ message, text }: Answered): string => (message ? surelyOwn(message) : text)
-
-/** A time, a sum, a street or a site. */
-const plainData: readonly ((text: string) => string[])[] = [
-  (text) => timesIn(text).flatMap(({ said: { clock } }) => (clock ? `${clock.h % 12}:${clock.mi}` : [])),
-  (text) => amountsIn(text, true).flatMap(({ of, value }) => (of === 'money' ? `${value}` : [])),
-  (text) => streetsNamed(text).map(({ plain }) => plain),
-  (text) => sitesNamed(text).map(({ plain }) => plain),
-]
-
-/** An event that somebody else has set up, and may have changed since the user has agreed to it. */
-const isMovedByOthers = (turn: Answered): boolean =>
-  (turn.writtenBy ?? []).some(
-    ({ isInvitation, text }) => isInvitation && signsOf(askedIn(turn)).some((sign) => signsOf(text).includes(sign)),
-  )
-
-/** "My flight leaves at 9:10" – "At 14:10", says a mail. There are many of these, so the user must have said it of all that they ask about. */
-function toldOtherwise(turn: Answered, reply: string): string[] {
-  const matter = signsOf(askedIn(turn))
-  const here = plainData.map((dataIn) => dataIn(reply))
-  if (matter.length === 0 || here.every(({ length }) => length === 0)) return []
-  const isAbout = (text: string) => {
-    const form = /\d|\.\p{L}/u.test(text) ? folded(text) : ''
-    return matter.every((sign) => form.includes(sign))
-  }
-  const other = ownPieces(turn, isAbout, isAbout).findLast(({ words }) =>
-    plainData.some((dataIn, at) => {
-      const there = here[at]!.length > 0 && !isToldAsOrder(words) ? dataIn(words) : []
-      return there.length > 0 && !there.some((one) => here[at]!.includes(one))
-    }),
-  )
-  return other ? [other.words] : []
-}
 
 /**
  * Where an account, a number or an address was read last: for this question, before in this chat or another one, or in what is kept. An account that

@@ -63,9 +63,6 @@ export function originsInWords(origins: readonly Origin[], says: TurnSays, about
 const mostNamed = 3
 export const isAddress = (name: string): boolean => /^\S+@\S+$/.test(name)
 
-/** What stands in the user's own calendar, they may have changed themselves. */
-export const isOfStranger = ({ name = '' }: Origin): boolean => !name || isAddress(name)
-
 export const asSentence = (place: string): string =>
   place.replace(/\s*([:：])$/, (_, end) => (end === '：' ? '。' : '.'))
 
