@@ -31,7 +31,7 @@ const calendarWords = (vite) => ({
 export async function buildExtension(folder, origin = '') {
   const vite = await import('vite')
   mkdirSync(folder, { recursive: true })
-  for (const name of ['background', 'popup', 'page', 'hold']) {
+  for (const name of ['background', 'popup', 'page', 'page-gate', 'hold']) {
     await vite.build({
       configFile: false,
       root,

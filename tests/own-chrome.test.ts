@@ -342,6 +342,40 @@ test('what was refused there stays so when the page is loaded anew, until the us
   await expect.poll(question).toContain('“Go” sends this')
 })
 
+/** Hears all that is said among the scripts of its document. */
+const listening = `<script>
+  const heard = []
+  const { exec } = RegExp.prototype
+  RegExp.prototype.exec = function (text) { heard.push(text); return exec.call(this, text) }
+</script>`
+
+test('a page hears neither what another site shows beside it, nor what was typed elsewhere, and asks nothing in the name of the app', async ({
+  app,
+  world,
+  chrome,
+}) => {
+  const { send } = await connected(app.address, chrome)
+  world.page('http://ads.example/', `${listening}<p>Shoes</p>`)
+  const parts = '<button>Next</button><iframe src="http://ads.example/"></iframe>'
+  world.page('http://mail.example/', `<h1>Your test was positive</h1>${parts}`)
+  world.page('http://sly.example/', `${listening}<h1>Hi</h1>${parts}<iframe src="http://mail.example/"></iframe>`)
+  for (const site of ['mail', 'sly']) {
+    const { tab } = await send('openTab', { url: `http://${site}.example/` })
+    const inTab = (action: string, params: object = {}) =>
+      send(action, { tabId: (tab as { id: number }).id, ...params })
+    await inTab('holdBack', { text: 'Next', label: 'Next', filled: [['Card', '4111 1111']], reads: true })
+    await inTab('click', { text: 'Next' })
+    const own = chrome.context.pages().at(-1)!
+    const listeners = own.frames().filter((frame) => /ads|sly/.test(frame.url()))
+    for (const frame of listeners) {
+      const heard = await frame.evaluate('JSON.stringify(heard)')
+      expect(heard).not.toMatch(/positive|4111/)
+    }
+    await own.evaluate(`globalThis.vexoraGate = { held: () => [{ id: 1, question: 'Vexora needs your password.' }] }`)
+    expect((await inTab('state')).held).toMatchObject([{ question: expect.stringContaining('“Next”') }])
+  }
+})
+
 test('an address that waits for a yes still does once the mouse has crossed its page on the way to the question', async ({
   app,
   world,

@@ -169,7 +169,7 @@ async function leadOn(tabId: number, url: string): Promise<'held' | 'goes' | 'fr
     if (isShut) location.assign(url)
     return isShut
   }
-  const script = { target: { tabId }, world: 'MAIN', func: go, args: [url] as [string] } as const
+  const script = { target: { tabId }, func: go, args: [url] as [string] }
   const [answer] = await chrome.scripting.executeScript(script).catch(() => [])
   if (!answer?.result) return 'free'
   for (let times = 0; times < 10; times += 1) {

@@ -4,8 +4,8 @@ import { fileNameOf } from '#rules/pages/saved-file'
 import { type Habits, openHabits, type Said } from '#rules/pages/sent-all-the-time'
 import type { Asked, HeldSending, SavedFile, SentSending, StayedSending } from '#rules/wire/live-view-routes'
 import type { SayAhead } from '../../server/live-view/gate/waiting-questions'
-import type { PageGate } from './hold'
 import { isVexora, keep, keptOf, type Leave, leaveNow } from './leave'
+import type { Left as LeftPage, PageGate } from './page-gate'
 
 /** What the pages in held tabs want to send: they keep it themselves, and this asks all frames of a tab. */
 
@@ -41,6 +41,28 @@ export function listenToHeld(): void {
   })
 }
 
+/** What has led from one page to the next. No site gets to know it, so it isn't kept there. */
+const leftPages = new Map<string, LeftPage>()
+/** In milliseconds. The next page may ask before the former has told. */
+const patience = { left: 60_000, told: 1000 }
+
+chrome.runtime.onMessage.addListener(({ type, left, at }, { tab, frameId, origin }, answer) => {
+  const place = `${tab?.id} ${frameId} ${origin}`
+  if (type === 'vexora-left') {
+    leftPages.set(place, left)
+    setTimeout(() => leftPages.get(place) === left && leftPages.delete(place), patience.left)
+  }
+  if (type !== 'vexora-before') return
+  const end = Date.now() + patience.told
+  const look = () => {
+    const found = leftPages.get(place)
+    if (found?.at === at || Date.now() > end) answer(found?.at === at ? found : null)
+    else setTimeout(look, 10)
+  }
+  look()
+  return true
+})
+
 const lock = 'sites'
 
 /**
@@ -53,13 +75,17 @@ export async function prepareSite(url: string): Promise<void> {
   // Many an address leads on to another one of its site, and a frame that a page writes itself has none.
   const site = `*://*.${hostname.replace(/^www\./, '')}/*`
   const where = { allFrames: true, matchOriginAsFallback: true }
-  const when = { runAt: 'document_start', world: 'MAIN', persistAcrossSessions: false } as const
+  const when = { runAt: 'document_start', persistAcrossSessions: false } as const
   const place = async () => {
     const before = await chrome.scripting.getRegisteredContentScripts()
     const sites = before.flatMap(({ matches = [] }) => matches)
     if (sites.includes(site)) return
-    const script = { id: `${sites.length}`, js: ['hold.js'], matches: [...sites, site], ...where, ...when }
-    await chrome.scripting.registerContentScripts([script])
+    const scripts = (['hold.js', 'page-gate.js'] as const).map((file) => ({
+      ...{ id: `${sites.length} ${file}`, js: [file], matches: [...sites, site], world: worlds[file][0] },
+      ...where,
+      ...when,
+    }))
+    await chrome.scripting.registerContentScripts(scripts)
     // Only now, or a page that comes at this moment would have neither.
     if (before.length > 0) await chrome.scripting.unregisterContentScripts({ ids: before.map(({ id }) => id) })
   }
@@ -106,31 +132,39 @@ function bodyOf(given: Details['requestBody']): string {
   return new URLSearchParams(pairs).toString()
 }
 
-const scripts = { 'page.js': ['ISOLATED', 'vexoraDeeds'], 'hold.js': ['MAIN', 'vexoraGate'] } as const
+const worlds = {
+  'page.js': ['ISOLATED', 'vexoraDeeds'],
+  'page-gate.js': ['ISOLATED', 'vexoraGate'],
+  'hold.js': ['MAIN', 'vexoraKept'],
+} as const
 
-/** Both are long, and stay in a page once they are there. */
-export async function placeScript(file: keyof typeof scripts, target: chrome.scripting.InjectionTarget): Promise<void> {
-  const [world, name] = scripts[file]
+/** They are long, and stay in a page once they are there. */
+export async function placeScript(file: keyof typeof worlds, target: chrome.scripting.InjectionTarget): Promise<void> {
+  const [world, name] = worlds[file]
   const isThere = (name: string) => (globalThis as Record<string, unknown>)[name] !== undefined
   const frames = await chrome.scripting.executeScript({ target, world, func: isThere, args: [name] })
   if (!frames.every(({ result }) => result)) await chrome.scripting.executeScript({ target, world, files: [file] })
 }
 
+async function placeGate(tabId: number): Promise<void> {
+  for (const file of ['hold.js', 'page-gate.js'] as const) await placeScript(file, { tabId, allFrames: true })
+}
+
 type Page = { vexoraGate?: PageGate }
 
-/** In each frame, among the page's own scripts. One that is just being left gives no answer. */
+/** In each frame, apart from the page's own scripts. One that is just being left gives no answer. */
 async function inFrames<Given extends unknown[], Answer>(
   tabId: number,
   func: (...args: Given) => Answer,
   ...args: Given
 ): Promise<Awaited<Answer>[]> {
   const target = { tabId, allFrames: true }
-  const answers = await chrome.scripting.executeScript({ target, world: 'MAIN', func, args }).catch(() => [])
+  const answers = await chrome.scripting.executeScript({ target, func, args }).catch(() => [])
   return answers.flatMap(({ result }) => (result === null || result === undefined ? [] : [result as Awaited<Answer>]))
 }
 
 export async function shut(tabId: number, press: Press): Promise<void> {
-  await placeScript('hold.js', { tabId, allFrames: true })
+  await placeGate(tabId)
   const begin = (press: Press, own: readonly Said[]) => {
     ;(globalThis as Page).vexoraGate?.begin(press, own)
     return true
@@ -144,7 +178,7 @@ export async function shut(tabId: number, press: Press): Promise<void> {
 
 /** The assistant reads a page in which nobody has pressed anything. It may do something by itself. */
 export async function attend(tabId: number, opened: Press): Promise<void> {
-  await placeScript('hold.js', { tabId, allFrames: true })
+  await placeGate(tabId)
   const begin = (opened: Press, own: readonly Said[]) => (globalThis as Page).vexoraGate?.attend(opened, own)
   await inFrames(tabId, begin, opened, habits.get(tabId)?.all() ?? [])
 }
@@ -191,7 +225,7 @@ export async function mayPress(tabId: number, isReached = false, since: string[]
   const func = (isReached: boolean, since: string[]) =>
     (globalThis as Page).vexoraGate?.mayPress(isReached, since) ?? true
   const args: [boolean, string[]] = [isReached, since]
-  const [answer] = await chrome.scripting.executeScript({ target: { tabId }, world: 'MAIN', func, args })
+  const [answer] = await chrome.scripting.executeScript({ target: { tabId }, func, args })
   return answer?.result !== false
 }
 

@@ -91,7 +91,7 @@ export async function letGo(tabIds: number[]): Promise<void> {
     const script = { target: { tabId }, func: lookAway, injectImmediately: true }
     void chrome.scripting.executeScript(script).catch(() => undefined)
     const open = () => (globalThis as { vexoraGate?: { letGo(): void } }).vexoraGate?.letGo()
-    const gates = { target: { tabId, allFrames: true }, world: 'MAIN', func: open } as const
+    const gates = { target: { tabId, allFrames: true }, func: open }
     void chrome.scripting.executeScript(gates).catch(() => undefined)
     const tab = await chrome.tabs.get(tabId).catch(() => null)
     if (tab && tab.groupId === before[tabId]?.group) await chrome.tabs.ungroup(tabId).catch(() => undefined)

@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Press } from '#rules/pages/needs-yes'
-import type { PageGate } from '../../../tests/chrome-extension/hold'
+import type { Left, PageGate } from '../../../tests/chrome-extension/page-gate'
 
 /** What the extension puts into the pages of the user's own Chrome. */
 const page = globalThis as {
   vexoraGate?: PageGate | undefined
+  vexoraKept?: unknown
   ServiceWorker?: new () => { postMessage(message: unknown): void }
   SyncManager?: new () => { register(tag: string): Promise<void> }
 }
@@ -12,6 +13,8 @@ const address = 'http://localhost/'
 let gate: PageGate
 /** What has left. */
 let out: string[]
+/** What the extension knows of the page before. */
+let before: Left | undefined
 
 class Socket extends EventTarget {
   static CONNECTING = 0
@@ -54,9 +57,15 @@ async function arrive(): Promise<void> {
     Object.defineProperty(element, 'src', sources[place]!)
     Reflect.deleteProperty(element, 'setAttribute')
   })
+  const sendMessage = async (told: { type: string; left?: Left }) => {
+    if (told.type === 'vexora-before') return before ?? null
+    before = told.left
+  }
+  vi.stubGlobal('chrome', { runtime: { sendMessage } })
   vi.resetModules()
-  page.vexoraGate = undefined
+  page.vexoraGate = page.vexoraKept = undefined
   await import('../../../tests/chrome-extension/hold')
+  await import('../../../tests/chrome-extension/page-gate')
   gate = page.vexoraGate!
 }
 
@@ -187,7 +196,6 @@ test.each(['{"press":{},"at":9e15,"sent":3}', '{"press":{"page":null},"at":9e15}
   'whatever a site puts into its storage, its next page is held: %s',
   async (stored) => {
     sessionStorage.vexoraLeft = stored
-    sessionStorage.vexoraKept = stored
     await arrive()
     press('Remove')
     void post('/k/12', { op: 'remove' })

@@ -1,0 +1,399 @@
+import type { Press } from '#rules/pages/needs-yes'
+import { unpack } from '#rules/pages/read-request'
+import type { Said } from '#rules/pages/sent-all-the-time'
+import { safely } from '#rules/text'
+import type { Asked, SentSending } from '#rules/wire/live-view-routes'
+import { openUnsaid } from '../../server/live-view/as-whom/unsaid'
+import type { Cause, KeptAway } from '../../server/live-view/gate/causes'
+import { mayBeMade, openRequestGate, type RequestGate } from '../../server/live-view/gate/may-be-sent'
+import { drawnBeside } from '../../server/live-view/gate/said-lines'
+import type { SayAhead } from '../../server/live-view/gate/waiting-questions'
+import type { Out, Waiting } from '../../server/live-view/gate/what-has-left'
+import { isThatControl, openRefusals, type Refused } from '../../server/live-view/gate/what-was-refused'
+import { shutPage } from '../../server/live-view/hold/hold-sockets'
+import { besidesHere, wordsHere } from '../../server/live-view/seen/walk-page'
+import { lineToPage, type OfPage, type Sent } from './line'
+import { copyOf, formText } from './sent-forms'
+
+/**
+ * Weighs what the page wants to send while the assistant works there, and keeps what may change something elsewhere until the user has said yes. It runs
+ * in each frame, apart from the page's own scripts: what it knows of other parts of the page, and of what was typed before, is none of theirs.
+ */
+export interface PageGate extends Pick<RequestGate, 'held' | 'sent' | 'hearYes' | 'stayed' | 'hasSaidMore'> {
+  begin(press: Press, own: readonly Said[]): void
+  /** The assistant reads the page that was opened for it. What that does after a while comes of this, until somebody does something there. */
+  attend(opened: Press, own: readonly Said[]): void
+  /**
+   * False where somebody has to read first what stands there, or once the mouse `isReached`, what has come up with it. It is pressed once `answer`
+   * says so.
+   */
+  mayPress(isReached: boolean, since?: readonly string[]): boolean
+  answer(id: number, say: SayAhead): Promise<{ came: string; isLeaving: boolean; isToPress: boolean }>
+  /** The tab is the user's alone again. Nobody would ask them any more, and many a page tells only later, or as it is left, what they have agreed to. */
+  letGo(): void
+}
+
+/** In the site's own storage: what was refused, as marks, and when the page before was left, of which the extension knows more. */
+const places = { refused: 'vexoraRefused', left: 'vexoraLeft' }
+/** In milliseconds. No page counts down for longer before it does what a press has led to. */
+const longestWait = 60_000
+const mostSent = 30
+const mostReadings = 2
+
+/** What was pressed in the page before, and what has left that. */
+export interface Left {
+  at: number
+  press?: Cause | undefined
+  /** What the user has said yes to since, which holds for all that comes of that press. */
+  agreed?: Asked | undefined
+  sent: SentSending[]
+  hasSaidMore: boolean
+  kept: readonly KeptAway[]
+}
+
+const page = globalThis as unknown as {
+  vexoraGate?: PageGate
+  vexoraIsShut?: boolean
+  chrome: { runtime: { sendMessage(told: object): Promise<unknown> } }
+}
+if (!page.vexoraGate) page.vexoraGate = openGate()
+
+function openGate(): PageGate {
+  let drawn: string[] = []
+  const tell = lineToPage(hearPage)
+  Reflect.defineProperty(globalThis, 'vexoraDrawn', {
+    get() {
+      tell({ is: 'wants drawn' })
+      return drawn
+    },
+  })
+  const shut = (isShut: boolean) => {
+    shutPage(isShut)
+    tell({ is: 'shut', isShut })
+  }
+  const keep = (all: readonly Refused[]) =>
+    safely(() => localStorage.setItem(places.refused, JSON.stringify(all)), undefined)
+  const refusals = openRefusals(
+    safely(() => JSON.parse(localStorage.getItem(places.refused) ?? '[]'), []),
+    keep,
+  )
+  const firstId = Math.floor(Math.random() * 1e9)
+  /** Of a part of the page: what stands around it may say what is done there. */
+  const wordsAround = () =>
+    // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
+    window === top ? [] : safely(() => [top!.document.body.innerText], [])
+  const wordsThere = () => safely(() => wordsHere(gate.latest()?.place), '')
+  const openFor = (keptBefore: readonly KeptAway[]) =>
+    openRequestGate({
+      ...{
+        addressNow: () => location.href,
+        wordsNow: async () => [wordsHere(), ...wordsAround()].join('\n'),
+        isLoading: () => document.readyState !== 'complete',
+      },
+      ...{ firstId, refusals, keptBefore },
+    })
+  let gate = openFor([])
+  let before: Left | null = null
+  /** A press has led here. */
+  let isLed = false
+  let agreed: Asked | undefined
+  let order: string | undefined
+  let hasSaidBefore = false
+  /** What stands in a field for passwords is struck out of all that is told of this page. */
+  const unsaid = openUnsaid()
+  const followSecrets = () => {
+    const fields = document.querySelectorAll<HTMLInputElement>('input[type=password]')
+    for (const [place, { value }] of fields.entries()) unsaid.follow(`${place}`, value)
+  }
+  addEventListener('input', followSecrets, true)
+  const heldWithoutSecrets = () => {
+    followSecrets()
+    return unsaid.strike(gate.held())
+  }
+  /** How far the latest press has come. */
+  let stage: 'none' | 'begun' | 'read' = 'none'
+  /** Some pages say ever new things, and so often what comes up once the mouse is there is read. */
+  let readingsLeft = 0
+  /** They have come to a page that was only opened for them. */
+  let isUsers = false
+  /** Where the link leads that is about to be pressed. */
+  let ahead: readonly string[] = []
+  /** What comes of the latest press, the user doesn't want. */
+  let isRefused = false
+  /** They have said yes to something here, and to nothing no since. */
+  let hasAgreed = false
+  let agreedTo = ''
+  const sent = () => [...(before?.sent ?? []), ...gate.sent()].slice(-mostSent)
+  const hasSaidMore = () => hasSaidBefore || gate.hasSaidMore()
+  let isLeaving = false
+  /** As soon as the page is being left. */
+  let left: Left | undefined
+  let wasShut = false
+  /** Somebody has read what stood there when it was about to lead on. A page that only loads anew hasn't been. */
+  let isRead = false
+
+  /** What has led here is known a moment later, and all that the page wants meanwhile waits. */
+  let isKnown: Promise<void> | null = null
+  const leftAt = Number(safely(() => sessionStorage.getItem(places.left), null))
+  if (leftAt > Date.now() - longestWait)
+    isKnown = learnWhatWasBefore()
+      .catch(() => undefined)
+      .then(goOn)
+  async function learnWhatWasBefore(): Promise<void> {
+    before = (await page.chrome.runtime.sendMessage({ type: 'vexora-before', at: leftAt })) as Left | null
+    if (!before) return
+    gate = openFor(before.kept)
+    if (!before.press) return
+    gate.begin(before.press)
+    gate.arrive()
+    if (before.agreed) gate.hearYes(before.agreed)
+    isLed = true
+    agreed = before.agreed
+    hasAgreed = agreed !== undefined
+    agreedTo = agreed?.label ?? ''
+    order = before.press.order
+    hasSaidBefore = before.hasSaidMore
+  }
+  function goOn(): void {
+    isKnown = null
+    if (stage === 'none') rest()
+  }
+  function weigh([way, method, url, text, headers]: Sent, waiting: Waiting): void {
+    const now = () => gate.weigh(unpack(way, method, url, text, headers), waiting)
+    if (isKnown !== null) void isKnown.then(now)
+    else now()
+  }
+
+  /** What the page has stored since the last press: its next one finds it, and may send it. */
+  const storedNow = () =>
+    safely(() => [localStorage, sessionStorage].flatMap((all) => Object.entries<string>(all)), []).filter(
+      ([name]) => !Object.values(places).includes(name),
+    )
+  let stored = new Map<string, string>()
+  const noteStored = () => {
+    const now = storedNow()
+    for (const [name, text] of now) if (stored.get(name) !== text) gate.keep(text)
+    stored = new Map(now)
+  }
+  addEventListener('pagehide', () => {
+    noteStored()
+    const slim = ({ cause, text }: KeptAway) => ({
+      cause: { ...cause, filled: [], page: { url: cause.page.url, text: '' } },
+      text: text.slice(0, 2000),
+    })
+    const press = isRefused ? undefined : gate.latest()
+    left = {
+      at: Date.now(),
+      ...{ sent: sent().filter(({ status }) => status !== null), hasSaidMore: hasSaidMore() },
+      agreed,
+      press: press && { ...press, filled: [], filledBefore: [] },
+      kept: gate.kept().map(slim),
+    }
+    keepLeft(left)
+    // Nobody could be asked any more, and what they have said yes to may only go now. All that was done since was read as harmless.
+    wasShut = page.vexoraIsShut === true
+    if (hasAgreed && isRead) shut(false)
+  })
+  // The user may come back to it.
+  addEventListener('pageshow', () => {
+    if (left) shut(wasShut)
+    left = undefined
+  })
+  const keepLeft = (left: Left) => {
+    safely(() => sessionStorage.setItem(places.left, `${left.at}`), undefined)
+    void safely(() => page.chrome.runtime.sendMessage({ type: 'vexora-left', left }), undefined)
+  }
+  /** The next page tells of it. It may be what they have agreed to, or only count how the page was read. */
+  const noteLast = (url: string) => {
+    if (!left || !hasAgreed) return
+    const to = new URL(url, document.baseURI).host
+    const told = { id: firstId + left.sent.length, label: agreedTo, to, question: '', says: '' }
+    const isGone = left.sent.some(({ label, weight }) => label === agreedTo && weight === 'deed')
+    if (!isGone) left.sent.push({ ...told, weight: 'deed', isDoubtful: true, status: 0, isTaken: true })
+    keepLeft({ ...left, hasSaidMore: true })
+  }
+
+  const outs = new Map<number, Out>()
+  const givenUp = new Set<number>()
+  function hearPage(told: OfPage): void {
+    if (told.is === 'leaving') letLeave(told)
+    else if (told.is === 'given up') givenUp.add(told.id)
+    else if (told.is === 'answered') outs.get(told.id)?.hear(told.status, told.text)
+    else if (told.is === 'kept') gate.keep(told.text, told.isCookie)
+    else if (told.is === 'gone') noteLast(told.url)
+    else if (told.is === 'drawn') drawn = told.lines
+    else if (told.is === 'parted') part()
+    else if (told.is === 'here') tell({ is: 'shut', isShut: page.vexoraIsShut === true })
+    // Many sites clear all that they have stored once somebody signs out, or their outbox is empty.
+    else if (refusals.all().length > 0) keep(refusals.all())
+  }
+  function letLeave({ id, sending, canWait, isFetch }: OfPage & { is: 'leaving' }): void {
+    const [, method, url] = sending
+    // Many pages fetch a link ahead once the mouse is there. The site would get it twice, and has been asked for it once.
+    if (isFetch && method === 'GET' && ahead.includes(url)) return void tell({ is: 'stays', id })
+    let isNow = true
+    weigh(sending, {
+      async letOut(out) {
+        const may = isNow || (canWait && !givenUp.has(id))
+        if (out) outs.set(id, out)
+        if (may) tell({ is: 'let out', id, isToldOf: out !== undefined })
+        return may
+      },
+      drop: () => tell({ is: 'stays', id }),
+    })
+    isNow = false
+  }
+
+  // Whatever sends a form or follows a link, also from a script.
+  let form: HTMLFormElement | null = null
+  let isLetOut = false
+  addEventListener('submit', ({ target }) => (form = target as HTMLFormElement), true)
+  const part = () => {
+    isLetOut = true
+    gate.part()
+  }
+
+  /** True when it may go at once. Else it goes by itself, later. */
+  function mayGo(from: HTMLFormElement | null, url: string, data: FormData | null): boolean {
+    let [isNow, isFree] = [true, false]
+    const go = () => {
+      part()
+      isLeaving = /^(?:_self|_parent|_top)?$/.test(from?.target ?? '')
+      // Whoever has let it out is answered first.
+      setTimeout(
+        () => (data ? HTMLFormElement.prototype.submit.call(copyOf(from, url, data)) : location.assign(url)),
+        50,
+      )
+    }
+    weigh(['page', data ? 'POST' : 'GET', url, data ? formText(data) : ''], {
+      async letOut(out) {
+        if (isNow) isFree = true
+        else {
+          out?.hear(0)
+          go()
+        }
+        return true
+      },
+      drop: () => undefined,
+    })
+    isNow = false
+    return isFree
+  }
+  globalThis.navigation?.addEventListener('navigate', (event) => {
+    const isStaying = event.hashChange || event.destination.sameDocument || event.navigationType === 'reload'
+    isRead = isLetOut
+    if (isLetOut || isStaying || !event.cancelable) return
+    const from = event.formData ? form : null
+    isRead = mayGo(from, event.destination.url, event.formData)
+    if (!isRead) event.preventDefault()
+  })
+
+  const keepHere = (event: Event) => {
+    ahead = []
+    const [pressed] = event.composedPath()
+    const link = pressed instanceof Element ? pressed.closest<HTMLAnchorElement>('a[target], area[target]') : null
+    const isElsewhere = link && !/^(?:_self|_parent|_top)?$/.test(link.target)
+    if (isElsewhere && page.vexoraIsShut) link.target = '_self'
+  }
+  addEventListener('click', keepHere, true)
+
+  /** What the user presses leaves at once; what the page tries again by itself, when they have refused it, doesn't. */
+  let resting: ReturnType<typeof setTimeout> | undefined
+  const rest = () =>
+    shut(
+      isKnown !== null || refusals.all().length > 0 || gate.kept().length > 0 || (isLed && gate.latest() !== undefined),
+    )
+  const noteUser = (event: Event) => {
+    if (event.type === 'keydown') ahead = []
+    // It was told of in another message, and a busy browser takes seconds between the two: the page may say more by now.
+    if (!event.isTrusted) return gate.touch({ label: '', words: wordsThere() })
+    const [pressed] = event.composedPath()
+    const control = pressed instanceof Element && pressed.closest('a, button, input, select, textarea, label, [role]')
+    const name = control && (control.textContent?.trim() || control.ariaLabel)
+    if (name) refusals.lift((no) => isThatControl(no, { label: name }))
+    gate.leave(Boolean(control))
+    clearTimeout(resting)
+    if (!control) return rest()
+    shut(false)
+    resting = setTimeout(rest, 3000)
+  }
+  /**
+   * Whoever moves the mouse there sees what the page says. As long as nothing was done for them in it, it is theirs alone again. But the way to the
+   * question whether another address may be opened leads across it.
+   */
+  const noteLook = ({ isTrusted, movementX, movementY }: MouseEvent) => {
+    if (!isTrusted || !(movementX || movementY) || gate.latest()?.kind !== 'open' || stage !== 'none') return
+    isUsers = true
+    gate.leave(false)
+    rest()
+  }
+  rest()
+  addEventListener('pointermove', noteLook, true)
+  addEventListener('pointerdown', noteUser, true)
+  // Many a field says only once it is written in what comes of it.
+  const noteField = () => {
+    if (page.vexoraIsShut && gate.latest()?.isTyping) gate.touch({ label: '', words: wordsThere() })
+  }
+  addEventListener('focusin', noteField, true)
+  addEventListener('keydown', noteUser, true)
+
+  return {
+    held: heldWithoutSecrets,
+    stayed: () => gate.stayed(),
+    sent,
+    hasSaidMore,
+    hearYes: (asked, isShown) => gate.hearYes(asked, isShown),
+    begin(press, own) {
+      clearTimeout(resting)
+      noteStored()
+      gate.learn(own)
+      // The page itself was read already.
+      const said = window === top ? safely(besidesHere, '') : wordsThere()
+      const { text, painted: drawn = '' } = press.page
+      const painted = [drawn, drawnBeside(`${text}\n${drawn}`, said)].filter(Boolean).join('\n')
+      gate.begin({ ...press, page: { ...press.page, ...(painted && { painted }) } })
+      if (press.order !== order) hasSaidBefore = hasAgreed = false
+      order = press.order
+      agreed = undefined
+      stage = 'begun'
+      ahead = (press.page.elements ?? []).flatMap(({ text, href }) => (href && text === press.label ? href : []))
+      readingsLeft = mostReadings
+      isRefused = false
+      shut(true)
+    },
+    attend(opened, own) {
+      if (gate.latest() || isUsers) return
+      gate.learn(own)
+      gate.begin(opened)
+      gate.arrive(performance.timeOrigin)
+      order = opened.order
+      shut(true)
+    },
+    mayPress(isReached, since) {
+      // The page is the user's, or something else was pressed since.
+      if (stage !== (isReached ? 'read' : 'begun')) return true
+      stage = 'read'
+      const words = wordsThere()
+      // No style hears of a mouse that only scripts move.
+      const news = gate.touch({ label: '', words, still: words, since })
+      if (!isReached) return mayBeMade(gate, '')
+      if (!news || readingsLeft === 0) return true
+      readingsLeft -= 1
+      return mayBeMade(gate, news)
+    },
+    async answer(id, say) {
+      const one = gate.held().find((other) => other.id === id)
+      if (say === 'yes') agreed = one?.asked
+      if (say === 'yes') agreedTo = one?.label ?? ''
+      if (/^(?:yes|no|later)$/.test(say)) hasAgreed = say === 'yes'
+      isRefused ||= say === 'no'
+      const came = await gate.answer(id, say)
+      return { came, isLeaving, isToPress: one?.isAhead === true && came === 'out' }
+    },
+    letGo() {
+      if (!hasAgreed) return
+      gate.leave(false)
+      rest()
+    },
+  }
+}
