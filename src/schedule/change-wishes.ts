@@ -11,6 +11,8 @@ import { isOnce } from '#rules/time/schedule'
 import {
   cameJustNow,
   cameLately,
+  eachWeekend,
+  isForWeekendsToo,
   justSet,
   minutesOfTimer,
   putRight,
@@ -68,10 +70,11 @@ export const reminderThere: Wish = {
     return by && { by, of: 'what', ...(way === 'skip once' && { which: 'time' }) }
   },
   // What comes but once and is done would be gone before it could come again.
-  isDoneBy({ way, what = '' }, others) {
+  isDoneBy(found, others, clause) {
+    const { way, what = '' } = found
     const isAgain = (one: Found) => one.way?.startsWith('move') === true && wordsShared(one.what ?? '', what) > 0
     const isSingle = () => remindersCalled(nameOf(what)).every(({ id }) => isOnce(reminderNamed(id)?.rule))
-    return way === 'done' && others.some(isAgain) && isSingle()
+    return (way === 'done' && others.some(isAgain) && isSingle()) || isForWeekendsToo(found, others, clause)
   },
   quotes: ({ way }) => (way === 'reword' ? ['time'] : []),
   reads: ({ way }) => way === 'show',
@@ -197,7 +200,7 @@ export const reminderThere: Wish = {
     const another = way === 'move' ? ofSame(withoutSigh(clause).split(/[,;.]\s/)[0]!, chat) : null
     // "And Friday too, they always lose it": a weak model moves the one of Thursday.
     if (another) return create(another, 'say', {}, clause, chat)
-    const time = newTimeMeant(given, clause, chat)
+    const time = (way === 'move' && eachWeekend(given, clause, chat)?.when) || newTimeMeant(given, clause, chat)
     const found: Found = { ...given, ...(time && { time }) }
     const correction = way ? null : putRight(clause, chat)
     if (way === 'show' && isSpanAlone(what))

@@ -14,7 +14,9 @@ import {
   withoutRelative,
 } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
-import { dayText, partsIn } from '#rules/time/calendar'
+import { textOf } from '#rules/text'
+import { dayText, partsIn, wallTimeOf, weekdayOf } from '#rules/time/calendar'
+import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, type StoredRule } from '#rules/time/schedule'
 import { parts } from '#rules/time/time-words'
 import {
@@ -29,7 +31,7 @@ import { saysOnly } from '#wishes/answers'
 import { saying, sayingOf } from '#wishes/patterns'
 import { folded, is, isWordOf, type Mark, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
-import type { Order } from '#wishes/wish'
+import type { Found, Order } from '#wishes/wish'
 
 declare module '#core/generation' {
   interface Generation {
@@ -363,8 +365,37 @@ export function otherHourFor(thing: string, rules: readonly StoredRule[], chat?:
   const daysOf = (rule?: StoredRule | null) => timesOfWeek(rule).map((at) => dayText(partsIn(at, userZone())))
   const [there, wanted] = [daysOf(last?.rule), rules.flatMap(daysOf)]
   const isOfSome = wanted.length > 0 && wanted.length < there.length && wanted.every((day) => there.includes(day))
-  return isOfSome && !rules.some(isOnce) ? last : undefined
+  return isOfSome ? last : undefined
 }
+
+/**
+ * "At the weekend 9 is enough", of what comes each day at 7: many a model orders it for the next Saturday and Sunday, where it would come at both hours, and
+ * from the week after at 7 again.
+ */
+export function eachWeekend(
+  { what = '', time = '' }: Found,
+  clause: string,
+  chat?: Chat,
+): { task: string; when: string } | null {
+  // What a capable model has ordered comes without its clause.
+  const heard = clause || (chat?.messages.findLast(({ role }) => role === 'user')?.content ?? '')
+  const [hour] = /\d{1,2}:\d\d/.exec(time) ?? []
+  const spoken = hour && weekends.test(heard) ? wholeTime(time) : null
+  const day = wallTimeOf(textOf(spoken && ruleArgumentsOf(spoken, Date.now(), userZone())?.at))
+  if (!day || weekdayOf(day) < saturday) return null
+  const thing = wordsOf(what).join()
+  // "Weck mich" has no other name than "Alarm", and a model calls it "getting up".
+  const isIt = ({ text = '' }: Reminder) =>
+    wordsOf(text).join() === thing || (says(text, 'bell') && !wordsOf(heard).some((word) => thing.includes(word)))
+  const [series, ...others] = schedulerMirrorRead20().filter((one) => !one.done && !isOnce(one.rule) && isIt(one))
+  return series && others.length === 0 ? { task: series.localId, when: `weekends ${hour}` } : null
+}
+/** The Saturday stands for the Sunday. */
+export const isForWeekendsToo = (found: Found, others: readonly Found[], clause: string): boolean =>
+  eachWeekend(found, clause) !== null &&
+  others.some((one) => (one.time ?? '') < (found.time ?? '') && eachWeekend(one, clause) !== null)
+const weekends = saying('weekend')
+const saturday = 6
 
 function sameJustSet(thing: string, chat?: Chat): Reminder | undefined {
   const last = setByThisMessage(chat).length > 0 ? undefined : justSet(chat)

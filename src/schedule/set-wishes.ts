@@ -17,7 +17,15 @@ import { contentWords104 } from '#rules/language/titles'
 import { partsIn } from '#rules/time/calendar'
 import { isOnce } from '#rules/time/schedule'
 import { beforeEvent, isOfUnknownDay } from '#schedule/before-event'
-import { comesAnew, movedInstead, otherHourFor, replacedBy, spokenOf } from '#schedule/correct-last-reminder'
+import {
+  comesAnew,
+  eachWeekend,
+  isForWeekendsToo,
+  movedInstead,
+  otherHourFor,
+  replacedBy,
+  spokenOf,
+} from '#schedule/correct-last-reminder'
 import { eachByItself, onEachDay, withoutCount } from '#schedule/each-by-itself'
 import { asksAloud, howItComes } from '#schedule/how-it-comes'
 import { isOfDayBefore } from '#schedule/list-reminders'
@@ -79,6 +87,7 @@ export const newReminder: Wish = {
   ],
   heads: ['= remind time sought'],
   repeated: eachByItself,
+  isDoneBy: isForWeekendsToo,
   apart: onEachDay,
   isSure(given, clause, chat) {
     if (given.head) return Boolean(given.time && reminderOf(given, chat, clause)?.args)
@@ -147,6 +156,8 @@ export const newReminder: Wish = {
   order(given, clause, chat) {
     const found = withTimeMeant(withoutHow(given), clause, chat)
     const { time = '', what = '' } = found
+    const weekly = eachWeekend(found, clause, chat)
+    if (weekly) return { intent: 'schedule_action', reminderOrder: { wants: 'change', ...weekly } }
     const hour = withoutDayMadeUp(time, clause)
     const same = hour === time ? undefined : replacedBy(what, clause, chat)
     // "Call dad at 7 instead", after something else: its words alone tell what is to be done, and when.

@@ -5,6 +5,7 @@ import { carriesAnswer } from '#chats/messages/row-parts'
 import { notThere, ordersChange, toChange } from '#connectors/changes/service-meant'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import { userZone } from '#core/zone'
 import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
 import { stripToolTail } from '#render/clean-text'
 import {
@@ -13,6 +14,7 @@ import {
   claimsOrder,
   claimsReturn,
   isDraft,
+  promisesDeed,
   promisesReminder,
   saysItCannot,
   sentencesOf,
@@ -26,6 +28,7 @@ import { createStreamFilter } from '#rules/media/speech'
 import { escapePattern } from '#rules/phrases'
 import { redactReply } from '#rules/safety/redact'
 import { cut } from '#rules/text'
+import { partsIn } from '#rules/time/calendar'
 import { intentShape74 } from '#talk/answer-intent'
 import { nothingDone } from '#talk/say'
 import type { AnsweringTurn } from '#talk/turn-record'
@@ -184,7 +187,9 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
   const mayOrder = isTold || !chat.messages.some(({ ordered }) => ordered)
   const claims = generation.likely?.length ? claimsOrder : promisesReminder
   const isShort = reply.length < shortClaim
-  const isOrder = isShort && ((mayOrder && statesSomething(text) && claims(reply)) || leavesReminder(turn, reply))
+  const isVain = () => statesSomething(text) && !wantsWords(text) && promisesLater(reply)
+  const isOrder =
+    isShort && ((mayOrder && statesSomething(text) && claims(reply)) || leavesReminder(turn, reply) || isVain())
   if (!(isDeed || isOrder) || isMedia(turn) || (!isDeed && isToldThere(turn, reply))) return null
   const hasNews = dispatch.note && dispatch.note !== nothingDone.note
   const hasLooked = Boolean((toolContext && !beside) || answer.steps?.length)
@@ -226,6 +231,20 @@ function leavesReminder(turn: AnsweringTurn, reply: string): boolean {
   })
   // "Let me know by tonight. Karol" was typed below his message, and what is written back to him sets none.
   return isOrdered && !wantsWords(text) && !/[?？]/.test(reply) && !saysItCannot(reply) && !isDraft(reply)
+}
+
+/**
+ * "Good to know, I'll stop it from next week": whoever only answers does nothing later. "I'll remind you at 8" is true where something comes at that hour.
+ */
+function promisesLater(reply: string): boolean {
+  const hours = (late.schedulerMirrorRead20?.() ?? []).flatMap(({ nextTs }) =>
+    nextTs ? partsIn(nextTs, userZone()).h : [],
+  )
+  return sentencesOf(reply).some((one) => {
+    const times = timesIn(one)
+    const isKept = times.some(({ said: { clock } }) => clock && hours.some((h) => h % 12 === clock.h % 12))
+    return times.length > 0 && !isKept && (promisesDeed(one) || promisesReminder(one))
+  })
 }
 
 /** “Your table is booked” is true where the open page says it, or what the browser's last task has told. An order is a new one. */

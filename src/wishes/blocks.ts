@@ -22,14 +22,16 @@ export const deedsOf = (orders: readonly Ordered[], chat?: Chat): Deed[] =>
   endedFirst(renamedLast(eachByItself(orders))).flatMap((order, at, all) => {
     const named = withNames(order, all[at - 1])
     const beside = all.flatMap((one) => (one === order ? [] : one.wish))
-    return (named.wish.apart?.(named.found) ?? [named.found]).map((found) => deedOf({ ...named, found }, chat, beside))
+    return (named.wish.apart?.(named.found, named.clause) ?? [named.found]).map((found) =>
+      deedOf({ ...named, found }, chat, beside),
+    )
   })
 
 /** "Done. Tomorrow at 7 in the morning", of what comes every day: today's is over first, or tomorrow's would be. */
 function eachByItself(orders: readonly Ordered[]): readonly Ordered[] {
   const isNew = (order: Ordered) => {
     const others = orders.filter((one) => one !== order && one.wish === order.wish).map(({ found }) => found)
-    return !order.wish.isDoneBy?.(order.found, others)
+    return !order.wish.isDoneBy?.(order.found, others, order.clause)
   }
   const left = orders.filter(isNew)
   const isDone = ({ found }: Ordered) => found.way === 'done'

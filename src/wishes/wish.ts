@@ -38,7 +38,7 @@ export interface Wish {
    */
   asSaid?(found: Found, message: string, all: readonly Found[]): Found
   /** Another order for the same thing does this as well: "Done, tomorrow at 7 again" ends nothing first. `others` are those of the message. */
-  isDoneBy?(found: Found, others: readonly Found[]): boolean
+  isDoneBy?(found: Found, others: readonly Found[], clause: string): boolean
   /**
    * What its words have found, in the columns of `told`. An order that is shown to a model without the name of its list, or that has taken
    * something off and doesn't say so, would be one to put things on the first list there is.
@@ -86,7 +86,7 @@ export interface Wish {
   /** Where not just one thing is called as the order says: a model then tells which of what is there is meant. */
   unmet?(found: Found, clause: string, chat?: Chat): Unmet | null
   /** What one order names, each by itself: two things to do are two tasks. */
-  apart?(found: Found): readonly Found[]
+  apart?(found: Found, clause: string): readonly Found[]
   /** Where one word orders several things: the same message as orders that each have that word. */
   repeated?(message: string): readonly string[] | null
   /** Its name may be the model's own: "Wake up", for "Weck mich um 6". */

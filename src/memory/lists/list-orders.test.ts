@@ -18,7 +18,7 @@ test.each([
   ['to do', 'ring the bank, before noon', 1],
   ['packing', 'warm socks, rain coat', 1],
 ])('on the list “%s”, “%s” is so many orders: %i', (list, what, count) => {
-  expect(eachTask({ list, way: 'add', what })).toHaveLength(count)
+  expect(eachTask({ list, way: 'add', what }, what)).toHaveLength(count)
 })
 
 test.each([

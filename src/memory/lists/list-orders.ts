@@ -4,6 +4,7 @@ import type { Chat, Note } from '#core/records'
 import { state } from '#core/state'
 import { findMeant, findNear, findRecords, isCalledLike } from '#memory/find-record'
 import { isLine, isList, linesFor, thingIn, thingsOn } from '#memory/lists/lines-of-list'
+import { withMore } from '#memory/lists/more-of-line'
 import { isOpen } from '#memory/lists/to-dos'
 import { dayNamed } from '#memory/log/days'
 import { isSecretNote, liveNotes } from '#memory/notes/notes'
@@ -11,6 +12,7 @@ import { orderOf, recordsCalled } from '#memory/record-kinds'
 import { takesPlaceOf } from '#rules/asks/corrections'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { isForeign, tongueOf } from '#rules/language/languages'
+import { wordsShared } from '#rules/language/titles'
 import { wordsOf103 } from '#rules/language/words'
 import { begunLarge, cut, oneLine } from '#rules/text'
 import { saysOnly } from '#wishes/answers'
@@ -23,11 +25,18 @@ import type { Found, Order, Unmet } from '#wishes/wish'
 
 /**
  * "Register with the GP, change the address at the bank" are two tasks, as a model writes them, and "dentist, insurance" are two as well.
- * "Call Mum, Dad and Ann" is one more task, as "ring the bank, before noon" is.
+ * "Call Mum, Dad and Ann" is one more task, as "ring the bank, before noon" is. "What's left on my lists?" asks for each of them.
  */
-export function eachTask(found: Found): readonly Found[] {
+export function eachTask(found: Found, clause: string): readonly Found[] {
   const { name = '', task = '', list = task, way = '', what = '' } = found
   const given = name || list
+  if ((!what || way === 'show') && severalLists.test(clause)) {
+    const lists = liveNotes(state.notes74).filter((note) => note.text !== '' && isList(note))
+    const titles = [...lists.map(({ title }) => title), ...(state.tracked104.list.some(isOpen) ? ['to-do'] : [])]
+    // "What's on the two lists for Mum" names them.
+    const isNamed = titles.some((title) => wordsShared(title, clause) > 0)
+    if (titles.length > 1 && !isNamed) return titles.map((title) => ({ list: title, way: 'show' }))
+  }
   const things = partsOf(what)
   const isEach = way !== 'rename' && isOfTasks(given) && things.length > 1 && areAlike(things)
   return isEach && !noteNamed(given, way === 'remove') ? things.map((thing) => ({ ...found, what: thing })) : [found]
@@ -42,6 +51,7 @@ function isOfTasks(list: string): boolean {
   return says(list, 'task') && !isOwn
 }
 const leadsToAim = sayingFirst('leadsToAim')
+const severalLists = saying('lists')
 
 const partsOf = (what: string) => what.split(/\s*[,;，；]\s*/).filter(Boolean)
 
@@ -127,10 +137,13 @@ export function listOrder(
   if (!note && says(given, 'notes') && recordsCalled(given, 'add').length > 0)
     return orderOf(given, 'add', things.join(', '))
   const lines = note && isList(note) ? linesOf(note) : []
+  const sums = things.map((thing) => withMore(thing, lines, clause))
   // Many a small model only adds what is wanted instead.
-  const left = lines.filter(({ title }) => !things.some((thing) => takesPlaceOf(thing, title, clause)))
+  const isOver = ({ id, title }: (typeof lines)[number]) =>
+    sums.some((sum) => sum?.of === id) || things.some((thing) => takesPlaceOf(thing, title, clause))
+  const left = lines.filter((line) => !isOver(line))
   if (left.length < lines.length) {
-    const text = [...left.map(({ id }) => id), linesFor(things)].join('\n')
+    const text = [...left.map(({ id }) => id), linesFor(things.map((thing, at) => sums[at]?.now ?? thing))].join('\n')
     return { intent: 'note_action', note105: { action: 'update', note: title, text }, isWholeNote: true }
   }
   const isInLines = !note?.text || isList(note) || !holdsThings(note)

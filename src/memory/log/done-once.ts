@@ -101,7 +101,10 @@ const isOne = (piece?: Piece): boolean => is(piece, 'some') || numberWords.get(p
 function isDeed(written: string, order: string, message: string): boolean {
   const isStory = says(message, 'not', 'no', 'asks', 'show') || isQuestion(message)
   const isBelieved = isCapable() && written === oneLine(order)
-  return !isStory && sharedWords(written, message) > 1 && (isCounted(written) || isBelieved)
+  const shared = sharedWords(written, message)
+  // "Took ibuprofen", of what has no other name
+  const isAgain = shared === 1 && isCounted(written) && message.length <= longestDeed && beginsWithDeed(message)
+  return !isStory && (isAgain || (shared > 1 && (isCounted(written) || isBelieved)))
 }
 
 const mostBeside = 5

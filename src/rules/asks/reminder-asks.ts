@@ -404,10 +404,17 @@ function earlyArguments({ said, ...where }: SpokenTime, thing: string, now: numb
   return isToday ? null : ruleArgumentsOf({ said: { ...said, part: parts.morning }, ...where }, now, zone)
 }
 
-/** When to remind of a thing. */
+/** When to remind of a thing. Whoever is to be woken sleeps at night, the user or their children. */
 export function argumentsFor(time: SpokenTime, thing: string, now: number, zone: string): RuleArguments | null {
-  return earlyArguments(time, thing, now, zone) ?? ruleArgumentsOf(time, now, zone)
+  const isToWake = wakesSomeone.test(thing) && !naps.test(thing) && !time.said.clock?.isExact
+  const meant = isToWake ? { ...time, said: toWake(time, now, zone) } : time
+  return earlyArguments(meant, thing, now, zone) ?? ruleArgumentsOf(meant, now, zone)
 }
+/** "Granddad's wake" is none of it. */
+const wakesSomeone =
+  /^(?:to )?(?:wake|get \p{L}.* up$)(?!\p{L})|(?<!\p{L})(?:(?:auf|zu)*wecken|despertar\p{L}*|réveiller|svegliar\p{L}*|acordar|wakker maken|o?budzić)(?!\p{L})|叫醒/iu
+const naps =
+  /(?<!\p{L})(?:nap|siesta|sieste|mittagsschlaf|nickerchen|pisolino|soneca|sesta|dutje|drzemk\p{L}+)(?!\p{L})|午睡/iu
 
 /** "18:00" where a message said "at 6", and the morning was taken for the sake of a journey. */
 export function laterHour(message: string, thing: string, now: number, zone: string): string {

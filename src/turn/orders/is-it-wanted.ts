@@ -321,7 +321,7 @@ async function whyNot(turn: Judging, order: Ordered, orders: readonly Written[])
   if ((share === 0 || (!isSaid && wish.isFinal?.(found))) && !isBacked(order, text, chat)) {
     // "Maak me om 7 uur wakker" has no word that is known here, nor one of "Alarm". Its model has read it, and is asked once more.
     // "I need a nap. 40 mins" and "same time every weekday" say when, and "Wake up" is the model's own word for what.
-    const isUnread = isUnlisted(text) || (wish.keeps === 'deeds' && saysTime(text, found.time))
+    const isUnread = isUnlisted(text) || goesOn(order, chat) || (wish.keeps === 'deeds' && saysTime(text, found.time))
     if (!(isUnread || namesWish(wish, text, chat)) || !(await isMeantNow(turn, order)))
       return 'the user has not said so'
     if (isUnread && !wish.isFinal?.(found)) return null
@@ -391,6 +391,11 @@ const isReplaced = ({ wish, found }: Written, orders: readonly Written[]): boole
     (other) =>
       other.wish === wish && other.found.way === 'add' && wordsShared(other.found.what ?? '', found.what ?? '') > 0,
   )
+
+/** "I forgot the bread", said of a list that was just changed: a model that keeps it in Spanish puts "pan" there. */
+const goesOn = ({ wish }: Ordered, { messages }: Chat): boolean =>
+  messages.slice(-lately).some(({ ordered }) => ordered?.startsWith(`\`\`\`${wish.name}\n`))
+const lately = 5
 
 /** "In 40 minutes", of "40 mins"; "every weekday 5:30 until 1 October", of "same time every weekday till …" */
 function saysTime(text: string, time = ''): boolean {

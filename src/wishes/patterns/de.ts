@@ -458,6 +458,7 @@ export const de = {
 
   onDay: /am|im/u,
 
+  lists: /(?:meinen?|allen?|den|die|unseren?|beiden?) (?:listen|zetteln?)/u,
   listApart: /(?:eigenen?|extra|separate|neue) (?:\p{L}+)?liste/u,
 
   toldToDo: /frage? (?:mich|uns)(?: nach| ?,?(?= (?:wie|ob|was ich)(?!\p{L})))/u,

@@ -468,7 +468,7 @@ export const en = {
   praisesYou: /(?:you['’]?re|you are|ur|u r) (?:an?|the|so|such|too|very|really|just) \p{L}+(?: \p{L}+)?/u,
 
   // “Went to the gym today”
-  hasBeen: /(?:i(?:['’]ve| have)? )?(?:just |also )?(?:went|been|did|had|gave|given|played|trained|was at|drank|ate)/u,
+  hasBeen: /(?:i(?:['’]ve| have)? )?(?:just |also )?(?:went|been|did|had|took|taken|gave|given|played|trained|was at|drank|ate)/u,
   atMeal: /for (?:breakfast|brekk(?:ie|y)|brunch|lunch|dinner|tea|supper)/u,
   // “Had a terrible day”
   dayOrPart: /day|morning|afternoon|evening|night|week(?:end)?|time/u,
@@ -605,6 +605,7 @@ export const en = {
   onDay: /on/u,
 
   // “Put his things on a list of their own”
+  lists: /(?:my|all|the|our|both)(?: \p{L}+)? lists/u,
   listApart:
     /(?:its|their|his|her|an?) own (?:\p{L}+ )?list|separate list|list (?:of (?:its|their|his|her) own|apart)/u,
 }

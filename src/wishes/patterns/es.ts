@@ -197,7 +197,7 @@ export const es: Patterns = {
   ofBuild: /eso|est[ae]|p[aá]gina|juego|código/u,
   onlyThis: /s[oó]lo|solamente|únicamente|en (?:vez|lugar) de/u,
   changesIt: /cambia|cámbialo/u,
-  weekend: /(?:e[ln] )?(?:el )?fin de semana/u,
+  weekend: /(?<!(?:este|próximo|proximo) )(?:e[ln] )?(?:el )?fin de semana/u,
   endOfMonth: /(?:fin|finales|fines) de(?: este)? mes/u,
   feasts: /navidad|año nuevo|semana santa|pascua/u,
   endOfYear: /(?:fin|finales) de(?: este)? año/u,
@@ -300,7 +300,7 @@ export const es: Patterns = {
   hasCome: /(?:ha )?llegad?[oó]/u,
   forMe: /para m[íi]/u,
   onYou: /en ti|para ti/u,
-  oneMore: /otr[oa]|un[oa] más/u,
+  oneMore: /otr[oa]s?|un[oa] más/u,
   notThat: /no|en vez de/u,
   theFirst: /primera?/u,
   corrects: /no|perdón|en realidad|quise decir/u,
@@ -432,6 +432,7 @@ export const es: Patterns = {
 
   onDay: /el/u,
 
+  lists: /(?:mis|las|todas|nuestras|ambas) listas/u,
   listApart: /lista (?:aparte|propia|separada)|(?:propia|otra) lista/u,
 
   toldToDo: /pregúntame(?: por|(?= (?:cómo|cuánt\p{L}+|si)(?!\p{L})))/u,

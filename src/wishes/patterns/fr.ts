@@ -394,5 +394,6 @@ export const fr: Patterns = {
 
   onDay: /le/u,
 
+  lists: /(?:mes|les|toutes|nos) listes/u,
   listApart: /liste (?:à part|séparée)|(?:propre|autre) liste/u,
 }

@@ -261,7 +261,7 @@ export const it: Patterns = {
   hasCome: /è arrivat[oa]/u,
   forMe: /per me/u,
   onYou: /per te/u,
-  oneMore: /un['’ ]?altr[oa]/u,
+  oneMore: /(?:un['’ ]?)?altr[oaie]/u,
   notThat: /non|invece di/u,
   theFirst: /prim[oa]/u,
   corrects: /no/u,
@@ -383,5 +383,6 @@ export const it: Patterns = {
 
   onDay: /il/u,
 
+  lists: /(?:mie|le|nelle|sulle|nostre|tutte) liste/u,
   listApart: /(?:lista|elenco) (?:a parte|separat[ao])|propria lista|altra lista/u,
 }

@@ -24,5 +24,7 @@ export const others: Patterns = {
 
   whom: /hem|haar|ham|hende|honom|henne|niego|nim|niej|nią|jego|jej|ему|ей|его|её|ним|ней/u,
 
+  lists: /(?:mijn|alle|onze) lijst(?:en|jes)|(?:moich|wszystkich|moje|wszystkie) list(?:ach|y)/u,
+
   andElsewhere: /en|och|og/u,
 }

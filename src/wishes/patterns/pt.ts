@@ -364,5 +364,6 @@ export const pt: Patterns = {
 
   onDay: /em/u,
 
+  lists: /(?:minhas|as|nas|todas|nossas) listas/u,
   listApart: /lista (?:à parte|a parte|separada|própria)|(?:própria|outra) lista/u,
 }
