@@ -21,7 +21,7 @@ import { isQuestion, saysOnly, wantsLink } from '#wishes/answers'
 import { isFree, isSerious, type Written } from '#wishes/blocks'
 import { clausesOf } from '#wishes/clauses'
 import { namesWish } from '#wishes/read'
-import { folded, is, type Mark, said, says } from '#wishes/said'
+import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 import { mine, withoutTold } from '#wishes/told-by-others'
 import type { Found, Wish } from '#wishes/wish'
@@ -36,6 +36,7 @@ export function isBacked({ wish, found }: Written, own: string, chat: Chat): boo
   const thing = found[of ?? ''] ?? ''
   // "Took my pill" needs no verb, since one tap takes it back.
   const orders = orderedIn(own).filter((order) => by.some((way) => holdsAll(order, way)))
+  if (wish.name === 'planned' && saysNone(thing, own)) return true
   const isSaid = wish.isHarmless?.(found) || orders.length > 0
   if (!of) return isSaid && namesWish(wish, own)
   // "Pause the plants, I'm in Rome": what is told beside it needs no question, where one tap takes it back.
@@ -46,6 +47,14 @@ export function isBacked({ wish, found }: Written, own: string, chat: Chat): boo
   return isVague(thing)
     ? isAtHand({ wish, found }, chat) && (isSaid || ordinalIn(own) !== null)
     : isSaid && sharesWord(thing, own) && !isLostIn(thing, wish.pointsTo ? toldOf(thing, own) : own)
+}
+
+/** "So no plumber", after his letter: nothing is said but that it's off, and one tap brings the reminder back. */
+function saysNone(thing: string, own: string): boolean {
+  const isIdle = (piece: Piece) => is(piece, 'little', 'and', 'end', 'mend', 'yes', 'time') && !/\d/.test(piece.text)
+  const pieces = said(own).pieces.filter((piece) => !isIdle(piece) || is(piece, 'no', 'not'))
+  const [first, ...rest] = pieces
+  return is(first, 'no', 'not') && rest.length > 0 && rest.every(({ text }) => isAnyIn([text], thing))
 }
 
 const holdsAll = (text: string, way: string) => way.split(' ').every((mark) => says(text, mark as Mark))

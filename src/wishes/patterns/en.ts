@@ -468,7 +468,8 @@ export const en = {
   praisesYou: /(?:you['’]?re|you are|ur|u r) (?:an?|the|so|such|too|very|really|just) \p{L}+(?: \p{L}+)?/u,
 
   // “Went to the gym today”
-  hasBeen: /(?:i(?:['’]ve| have)? )?(?:just |also )?(?:went|been|did|had|took|taken|gave|given|played|trained|was at|drank|ate)/u,
+  hasBeen:
+    /(?:i(?:['’]ve| have)? )?(?:just |also )?(?:went|been|did|had|took|taken|gave|given|played|trained|was at|drank|ate)/u,
   atMeal: /for (?:breakfast|brekk(?:ie|y)|brunch|lunch|dinner|tea|supper)/u,
   // “Had a terrible day”
   dayOrPart: /day|morning|afternoon|evening|night|week(?:end)?|time/u,
