@@ -237,12 +237,11 @@ function leavesReminder(turn: AnsweringTurn, reply: string): boolean {
  * "Good to know, I'll stop it from next week": whoever only answers does nothing later. "I'll remind you at 8" is true where something comes at that hour.
  */
 function promisesLater(reply: string): boolean {
-  const hours = (late.schedulerMirrorRead20?.() ?? []).flatMap(({ nextTs }) =>
-    nextTs ? partsIn(nextTs, userZone()).h : [],
-  )
+  const planned = late.schedulerMirrorRead20?.()
+  const hours = planned?.flatMap(({ nextTs }) => (nextTs ? partsIn(nextTs, userZone()).h : []))
   return sentencesOf(reply).some((one) => {
     const times = timesIn(one)
-    const isKept = times.some(({ said: { clock } }) => clock && hours.some((h) => h % 12 === clock.h % 12))
+    const isKept = !hours || times.some(({ said: { clock } }) => clock && hours.some((h) => h % 12 === clock.h % 12))
     return times.length > 0 && !isKept && (promisesDeed(one) || promisesReminder(one))
   })
 }
