@@ -114,7 +114,7 @@ const isSeen = ({ content, knownLinks, byRecord, outsideText, confirm74, failure
  * Others have had their say, and a server has answered, or the user has stopped the answer: it warns of the same as any other. Until that is
  * here, each link has its address beside it.
  */
-function lookAt(chat: Chat, message: Message, isOfApp: boolean): void {
+export function lookAt(chat: Chat, message: Message, isOfApp: boolean = false): void {
   if (!isOfApp) message.knownLinks = []
   void guard('Looking at an answer', async () => late.lookAtAnswer?.(chat, message, isOfApp), undefined)
 }

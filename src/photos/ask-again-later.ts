@@ -1,5 +1,5 @@
 import { markChatNew76 } from '#chats/lists/unseen'
-import { postAssistant20 } from '#chats/post'
+import { appendChatMessage20 } from '#chats/message'
 import { readDevice, writeDevice } from '#core/device-store'
 import { guard } from '#core/guard'
 import { isMainTab } from '#core/main-tab'
@@ -142,21 +142,20 @@ async function retried(item: KeptQuestion): Promise<KeptQuestion | null> {
   if (!isThere()) return null
   if (result?.ok) {
     if (isAnswered(chat, item)) return null
-    const now = filesSays(chat)('sight.now')
-    return (await post(chat, `${now}\n\n${result.text}`)) ? null : later
+    // A model has written it, of a photo on which others may have written something.
+    tell(chat, `${filesSays(chat)('sight.now')}\n\n${result.text}`)
+    return null
   }
   if (Date.now() - createdAt <= DAY_MS && attempts < mostRetries) return later
-  await post(chat, filesSays(chat)('sight.givenUp'))
+  tell(chat, filesSays(chat)('sight.givenUp'), 'app')
   return null
 }
 
-async function post(chat: Chat, text: string): Promise<boolean> {
-  const posted = await postAssistant20(chat, text).catch(() => null)
-  const isThere = posted ?? chat.messages.some(({ role, content }) => role === 'assistant' && content.includes(text))
-  if (!isThere) return false
-  if (!posted) save(chat)
+function tell(chat: Chat, content: string, by?: 'app'): void {
+  appendChatMessage20(chat, { role: 'assistant', content, ts: Date.now() }, by)
+  chat.updated = Date.now()
+  save(chat)
   markChatNew76(chat.id)
-  return true
 }
 
 /** The user has asked again meanwhile, and got the answer. */

@@ -1,4 +1,4 @@
-import { appendChatMessage20 } from '#chats/message'
+import { appendChatMessage20, lookAt } from '#chats/message'
 import { chatsSays } from '#chats/says'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -14,6 +14,8 @@ export async function lookOffline(chat: Chat, message: Message): Promise<void> {
     message.content = answer.text
     // What was said before, and that nothing was, holds no longer.
     for (const former of ['smolvlm', 'bareText', 'failure'] as const) delete message[former]
+    // It says what stands on a photo of a letter, too.
+    lookAt(chat, message)
   } else {
     const content = chatsSays(chat)('offline.failed')
     appendChatMessage20(chat, { role: 'assistant', content, ts: Date.now() }, 'app')
