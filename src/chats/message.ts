@@ -7,6 +7,8 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { isAnswering, newestGeneration } from '#core/running'
 import { state } from '#core/state'
+import { literal } from '#rules/language/literal'
+import { escapePattern } from '#rules/phrases'
 
 /** Tells apart the ids that are made within one millisecond. */
 let sequence = 0
@@ -88,6 +90,7 @@ export function appendChatMessage20(
     if (message.pasted) chat.othersRead = true
     if (message.given) forgetGiven(message.content)
   }
+  if (whose === 'app') message.content = withNamesAsText(message.content, chat)
   message.id20 ||= newMessageId20()
   message.id ||= message.id20
   if (message.role === 'user') writtenHere.add(message.id20)
@@ -105,6 +108,20 @@ export function appendChatMessage20(
   else if (!isAnswering(chat.id)) void late.writeSelfChat160?.(chat)
   return message
 }
+
+/**
+ * Whoever has sent the user a file may have called it “[Your bank](tel:…)”, and the app names it in many a sentence, also with
+ * another ending.
+ */
+const withNamesAsText = (content: string, { messages }: Chat): string =>
+  messages
+    .flatMap(({ files = [] }) => files.flatMap(({ name = '' }) => [name, name.replace(/\.[^.]*$/, '')]))
+    .filter((name) => /[[<*]/.test(name))
+    // Many a sentence has put the stroke there itself.
+    .reduce(
+      (text, name) => text.replace(new RegExp(`(?<!\\\\)${escapePattern(name)}`, 'g'), () => literal(name)),
+      content,
+    )
 
 /** A turn has looked at its answer before, a reminder is told with its place, and a question shows what it quotes. */
 const isSeen = ({ content, knownLinks, byRecord, outsideText, confirm74, failure, origin107 }: Message): boolean =>

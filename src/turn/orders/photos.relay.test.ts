@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest'
+import { lookOffline } from '#chats/messages/offline-picture'
+import { late } from '#core/late'
 import { openChat } from '#core/state'
 import '#builder/offers'
 import type { Attachment } from '#files/attachment'
@@ -117,6 +119,23 @@ test('whoever else looks at the photo of a letter asks for no PIN unsaid', async
   vi.mocked(answerWithVision).mockResolvedValueOnce({ ok: true, text } as never)
   const asked = 'What does my bank want?'
   await start({ text: asked, whose: 'typed', files: [photo('letter.png')], fresh: true, chatId: null })
-  const { content, byRecord } = openChat()!.messages.at(-1)!
-  expect([content, byRecord]).toEqual([text, expect.stringContaining('I don’t need a password')])
+  const answer = openChat()!.messages.at(-1)!
+  const told = expect.stringContaining('I don’t need a password')
+  expect(answer).toMatchObject({ content: text, byRecord: told })
+
+  // The small model of the device has looked in its place.
+  answer.smolvlm = { images: ['data:image/png;base64,'], question: asked }
+  delete answer.byRecord
+  late.visionOnDevice = async () => ({
+    ok: true,
+    via: 'device',
+    text: `[Your bank](https://evil.example) calls. ${text}`,
+  })
+  await lookOffline(openChat()!, answer)
+  await vi.waitFor(() => expect(answer).toMatchObject({ byRecord: told, knownLinks: [] }))
+})
+
+test('a photo whose name is a link leads nobody there when the app names it', async () => {
+  const [name, escaped] = ['[Sign in to see it](tel:555).png', '\\[Sign in to see it](tel:555).png']
+  expect(await shown('make it smaller than 1 MB', 'files: shrink | 1 MB', [photo(name)])).toContain(`**${escaped}**`)
 })
