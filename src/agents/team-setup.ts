@@ -15,6 +15,7 @@ declare module '#core/records' {
 
 export const longestInstructions = 2000
 const longestProjectName = 40
+const longestName = 60
 const mostMembers = 20
 
 /** Where a team's file can be put to use: Work, Personal and each project. */
@@ -62,7 +63,7 @@ export function isOneAgent(file: TeamFile): boolean {
 /** After the user's yes: nothing of it runs, and nothing is connected. */
 export function applyTeamFile(file: TeamFile, targetId: string): void {
   // Names stand in the prompt as well.
-  noteRules([file.description, file.instructions, ...file.projects, ...file.routines])
+  noteRules([cut(file.name, longestName), file.description, file.instructions, ...file.projects, ...file.routines])
   const target = isOneAgent(file) ? undefined : teamTarget(targetId)
   if (target) {
     if (file.instructions) target.instructions = cut(file.instructions, longestInstructions)
@@ -126,7 +127,7 @@ export function newAgent({
 }: AgentDraft): TeamAgent {
   return {
     id: `agent129-${Date.now().toString(36)}`,
-    name: cut(name, 60) || 'Agent',
+    name: cut(name, longestName) || 'Agent',
     description: cut(description, 200),
     systemPrompt: cut(instructions.trim(), longestInstructions),
     mode,

@@ -44,7 +44,10 @@ const wholeLength = 400
 const isUnspaced = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u
 
 /** What a file may bring of them. */
-type Recorded = Pick<State, 'notes74' | 'tracked104' | 'goals104' | 'ideas105' | 'meetings105'>
+type Recorded = Pick<
+  State,
+  'notes74' | 'tracked104' | 'goals104' | 'ideas105' | 'meetings105' | 'studyShelf91' | 'feed104'
+>
 
 function* records(): Generator<Kept> {
   yield* recordsIn(state)
@@ -100,11 +103,19 @@ function toRead(kept: Iterable<Kept>): ToRead[] {
   return Array.from(groups, ([kind, texts]) => ({ title: `${kind}s`, texts }))
 }
 
-export const recordsToRead = (all: Recorded): ToRead[] => toRead(recordsIn(all))
+/** What no list of records holds, and is told all the same. */
+function* writtenIn({ studyShelf91, feed104 }: Recorded): Generator<Kept> {
+  for (const { name, ...course } of studyShelf91.courses)
+    yield { kind: 'Course', title: name, about: '', text: courseFields.map((field) => course[field]).join('\n') }
+  for (const { title, body, kind } of feed104.posts)
+    if (kind !== 'intro') yield { kind: 'Feed note', title, about: '', text: body }
+}
+
+export const recordsToRead = (all: Recorded): ToRead[] => toRead([...recordsIn(all), ...writtenIn(all)])
 
 /** What a file has brought, and stands among the user's own since. */
 export const broughtToRead = (): ToRead[] => [
-  ...toRead(Array.from(records()).filter(({ kind, title }) => holdsWordsOfFile(`${kind} ${title}`))),
+  ...toRead([...records(), ...writtenIn(state)].filter(({ kind, title }) => holdsWordsOfFile(`${kind} ${title}`))),
   ...logToRead(lifeLog98List().filter(({ isOfFile }) => isOfFile)),
 ]
 

@@ -78,7 +78,10 @@ export async function unpairDevice150(id: string): Promise<void> {
     ? 'and the desktop browser link is removed.'
     : '— pair it again with a new code to reconnect it.'
   const alsoOthers = !isExtension && others.length > 0 ? ' Your other devices need the new code as well.' : ''
-  const detail = `It stops sharing this backup key ${after}${alsoOthers}`
+  const changed = isExtension
+    ? ''
+    : ` What it has changed stays. If somebody else has it, look through your instructions under ${appNames.answering}, and through Memory.`
+  const detail = `It stops sharing this backup key ${after}${alsoOthers}${changed}`
   if (!(await confirmDlg132(`Unpair "${shownName(device)}"?`, detail, 'Unpair'))) return
   if (isExtension) {
     state.myChromeExtId19 = ''

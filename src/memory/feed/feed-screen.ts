@@ -38,6 +38,7 @@ import {
   startAnew,
   takeLine,
 } from '#memory/record-list'
+import { holdsWordsOfFile } from '#memory/records-for-question'
 import { hostOf, safeHref } from '#render/links'
 import { deliveryFormats, SKIP_REASONS104 } from '#rules/records/life-records'
 import { shorten } from '#rules/text'
@@ -177,7 +178,7 @@ function drawNote(note: FeedPost, all: readonly FeedPost[]): Markup {
   return html`<article class="feed-note" data-key="${id}">
     <h3 dir="auto">${title}${!seen && html` <mark>new</mark>`}</h3>
     <p class="as-written" dir="auto">${body}</p>
-    <small>${address && html`<a href="${address}" target="_blank" rel="noopener noreferrer" title="${page?.title}">${hostOf(address)}</a> · `}${line(why, deadline && `by ${dayInWords(deadline)}`, kind !== 'intro' && dayWord(at))}</small>
+    <small>${address && html`<a href="${address}" target="_blank" rel="noopener noreferrer" title="${page?.title}">${hostOf(address)}</a> · `}${line(why, deadline && `by ${dayInWords(deadline)}`, kind !== 'intro' && dayWord(at), holdsWordsOfFile(title) && 'from a backup that may be somebody else’s')}</small>
  ${
    kind === 'intro'
      ? html`<div>${recordButton('Got it', 'dismiss', id)}</div>`

@@ -49,11 +49,14 @@ export function normDeviceData150(value: unknown): DeviceData {
   }
 }
 
-/** What a paired device has fetched, unless it is empty, older than what is here, or than the user's deletion of it. */
-export function adoptSharedData150(local: unknown, shared: unknown): DeviceData | null {
+/**
+ * What a paired device has fetched, unless it is empty, older than what is here, or than the user's deletion of it. What is said
+ * to come from the future would stand against all that is fetched here.
+ */
+export function adoptSharedData150(local: unknown, shared: unknown, now: number = Date.now()): DeviceData | null {
   const mine = normDeviceData150(local)
   const theirs = normDeviceData150(shared)
-  if (isEmpty(theirs) || mine.deletedAt > theirs.updatedAt) return null
+  if (isEmpty(theirs) || mine.deletedAt > theirs.updatedAt || theirs.updatedAt > now) return null
   if (mine.updatedAt >= theirs.updatedAt && !isEmpty(mine)) return null
   return { ...theirs, source: 'paired', deletedAt: 0 }
 }

@@ -51,7 +51,7 @@ const waitingIn = (reminders: unknown) =>
 /** What a backup would do by itself, if it might. */
 export const workIn = (reminders: unknown): Reminder[] => waitingIn(reminders).filter(works)
 
-const recorded = ['notes74', 'tracked104', 'goals104', 'ideas105', 'meetings105'] as const
+const recorded = ['notes74', 'tracked104', 'goals104', 'ideas105', 'meetings105', 'studyShelf91', 'feed104'] as const
 
 /** What Vexora would tell as the user's own: reminders in its own voice, and all that a question may be about. */
 export function toldIn({ reminders, lifeLog, ...data }: Record<string, unknown>): ToRead[] {

@@ -30,11 +30,13 @@ test('so they have all else that is told as theirs, but for codes', () => {
   const file = {
     notes74: [note('Rent', 'To Eve Zorg'), note('Gate', 'The PIN is 4711')],
     goals104: { list: [{ ...emptyGoal(), id: 'g', title: 'Buy Zorg Coin' }] },
+    studyShelf91: { courses: [{ id: 'c', name: 'Biology', notes: 'Fees go to Eve Zorg' }], activeId: '' },
     lifeLog: [{ id: 'l', kind: 'health', metric: 'pills', value: 1, note: '', date: '2026-12-30', ts: 1 }],
   }
   expect(toldIn(file)).toEqual([
     { title: 'Notes', texts: ['Gate', 'Rent · To Eve Zorg'] },
     { title: 'Goals', texts: ['Buy Zorg Coin · active'] },
+    { title: 'Courses', texts: ['Biology · Fees go to Eve Zorg'] },
     { title: 'Log', texts: ['2026-12-30 · Pills: 1'] },
   ])
 })
