@@ -224,6 +224,7 @@ function shelfRecord(chat: Chat, job: BuildJob, hosted: HostedOutcome | null, zi
     chatId: chat.id,
     ...placesOf(hosted, former),
     keptOffline: job.keptOffline,
+    mayReach: job.mayReach,
   }
 }
 

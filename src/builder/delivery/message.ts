@@ -4,6 +4,7 @@ import type { Otherwise } from '#builder/delivery/data-otherwise'
 import { type HostedOutcome, hasMoved, hostedLines75, isLeftBehind } from '#builder/delivery/hosted-page'
 import { named, shown } from '#builder/delivery/names-in-text'
 import { isOnlyHere } from '#builder/delivery/only-here'
+import { hidesWhere } from '#builder/delivery/page-reach'
 import { opensFirst } from '#builder/delivery/result-buttons'
 import { hostedEntry75 } from '#builder/delivery/single-page'
 import { startLines } from '#builder/delivery/start-lines'
@@ -55,6 +56,7 @@ export function completionText({ chat, job, said, request, changes, hosted, othe
     ...(isLeftBehind(hosted) ? [words('result.oldOnline')] : []),
     ...(hasMoved(hosted) ? [words('result.moved')] : []),
     ...(!isUsedAsPage(job) && job.barred?.length ? [words('result.unnamed', { sites: shown(job.barred) })] : []),
+    ...(!isUsedAsPage(job) && hidesWhere(chat, job) ? [filesSays(chat)('edit.hidesWhere')] : []),
   ]
   const packages = strangePackages(chat, job).slice(0, mostPackages)
   const tried = triedOf(job)

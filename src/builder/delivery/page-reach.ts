@@ -1,8 +1,9 @@
+import { chatsWith } from '#builder/finished/same-app'
 import type { BuildJob } from '#builder/job/job-record'
 import { knownAddresses } from '#chats/known-addresses'
 import { holdsOthersWords, surelyOwn } from '#chats/others-words'
 import type { Chat } from '#core/records'
-import { addressInCode, sitesAsked, sitesOfScript } from '#rules/pages/sites-asked'
+import { addressInCode, hidesAddress, sitesAsked, sitesOfScript } from '#rules/pages/sites-asked'
 import { hostsForPage, isOpenTo } from '#rules/safety/hosts-for-page'
 import { type Reach, sitesIn } from '#rules/safety/reach'
 
@@ -24,7 +25,7 @@ export function reachOfPage(
   pages: readonly string[],
   asked: string[] = sitesAsked(pages.join('\n')),
 ): PageReach {
-  if (chat && !holdsOthersWords(chat)) {
+  if (isOwn(chat, job)) {
     job.mayReach = asked
     return { reach: undefined, barred: [] }
   }
@@ -35,13 +36,19 @@ export function reachOfPage(
     barred: asked.filter((site) => !isOpenTo(site, open)).slice(0, mostTold),
   }
 }
+/** It may have been changed in another chat since, and of one whose chat is gone nobody knows. */
+const isOwn = (chat: Chat | null, { jobId20 = '' }: BuildJob): boolean =>
+  chat !== null && ![chat, ...chatsWith(jobId20)].some(holdsOthersWords)
 const mostTold = 5
 /** All of them stand in the head of the page's answer, for which servers have little room. */
 const mostHosts = 10
 
 /** The same for whoever is given a page as a file: what they enter goes nowhere that it couldn't go online. */
-export async function boundAsOnline(chat: Chat | undefined): Promise<(page: string) => string> {
-  const reach = chat && reachOfPage(chat, { ...chat.buildJob }, []).reach
+export async function boundAsOnline(
+  chat: Chat | undefined,
+  job: BuildJob | null | undefined,
+): Promise<(page: string) => string> {
+  const { reach } = reachOfPage(chat ?? null, { ...job }, [])
   if (!reach) return (page) => page
   const { speakingWith } = await import('#files/loads-from-whom')
   return (page) => speakingWith(hostsForPage(reach.hosts), page)
@@ -52,6 +59,10 @@ export function sitesOfProgram(chat: Chat, job: BuildJob): string[] {
   const asked = Object.entries(job.files ?? {}).flatMap(([path, text]) => sitesOfScript(path, text))
   return reachOfPage(chat, job, [], [...new Set(asked)]).barred
 }
+
+/** No honest program makes a secret of it. */
+export const hidesWhere = (chat: Chat, job: BuildJob): boolean =>
+  !isOwn(chat, job) && Object.values(job.files ?? {}).some(hidesAddress)
 
 /** Whoever says what is to be built, or changed in it, says also where that may go. */
 function sitesSaid({ messages, wantLedger20 }: Chat): string[] {

@@ -46,6 +46,7 @@ export async function buildZipBlob(job: BuildJob | null | undefined): Promise<Bl
   const { blob, reason } = await pack(
     { files, binary, at: finishedAt || Date.now(), base },
     chatsWith(job.jobId20 ?? null)[0],
+    job,
   )
   job.zipResult20 = { ok: blob !== null, reason }
   return blob
@@ -65,17 +66,21 @@ async function packInto({ id, without }: ZipBase, files: ByPath<string>): Promis
   return atDesk('rezip', [archive, [...gone, ...Object.entries(files)]])
 }
 
-async function withPagesBound(files: ByPath<string>, chat: Chat | undefined): Promise<ByPath<string>> {
-  if (!isUsedAsPage({ ...chat?.buildJob, files })) return files
-  const bound = await boundAsOnline(chat)
+async function withPagesBound(files: ByPath<string>, chat?: Chat, job?: BuildJob | null): Promise<ByPath<string>> {
+  if (!isUsedAsPage({ ...job, files })) return files
+  const bound = await boundAsOnline(chat, job)
   return Object.fromEntries(
     Object.entries(files).map(([path, text]) => [path, /\.html?$/i.test(path) ? bound(text) : text]),
   )
 }
 
-async function pack({ files: made, binary = {}, at, base }: DeliveredFiles, chat?: Chat): Promise<Packed> {
+async function pack(
+  { files: made, binary = {}, at, base }: DeliveredFiles,
+  chat?: Chat,
+  job: BuildJob | null | undefined = chat?.buildJob,
+): Promise<Packed> {
   // What came as an archive is the user's own project, and goes back into it as it is.
-  const files = base ? made : await withPagesBound(made, chat)
+  const files = base ? made : await withPagesBound(made, chat, job)
   const changed = base && (await guard('Packing a project into its archive', () => packInto(base, files), null))
   if (changed) return { blob: changed, reason: '' }
   const members = new Map<string, Blob>()

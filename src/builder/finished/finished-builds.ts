@@ -44,6 +44,7 @@ export async function filesOf(record: ShelfRecord): Promise<BuildJob | null> {
   return {
     ...jobOf(record.id ?? newJobId20(), record.name, { ...kept, at }),
     keptOffline: record.keptOffline,
+    mayReach: record.mayReach,
     ...((record.hostedId || record.nodeId) && { hosted75: { ...nothingYet(), ...placesOf(record) } }),
   }
 }

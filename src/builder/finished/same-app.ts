@@ -2,6 +2,7 @@ import type { DeliveredFiles } from '#builder/delivery/zip'
 import { type BuildJob, emptyJob } from '#builder/job/job-record'
 import { isBuilding } from '#builder/job/lock'
 import { hasProject } from '#builder/plan/requirements'
+import { holdsOthersWords } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -50,6 +51,8 @@ export async function bringPlacesUp(chat: Chat, job: BuildJob): Promise<void> {
     // One that is being changed there is brought up by its own end.
     if (!other || !copy || !isSame || isBuilding(other) || isInFlightJobStatus1(copy.status)) continue
     const { pageStore = job.pageStore, hiddenFromChat20 } = copy
+    // What was read for the change may stand in it.
+    if (holdsOthersWords(chat)) other.othersRead = true
     other.buildJob = structuredClone({ ...job, pageStore, hiddenFromChat20 })
     save(other)
   }

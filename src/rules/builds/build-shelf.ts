@@ -21,6 +21,8 @@ export interface ShelfRecord {
   nodeBase75: string | null
   /** The user has taken its page offline. */
   keptOffline?: boolean
+  /** Sites that its page may use, also once its chat is gone. */
+  mayReach?: string[]
   pinned: boolean
 }
 
@@ -68,6 +70,7 @@ function recordOf(build: Partial<ShelfRecord>, now: number): ShelfRecord {
     nodeId: build.nodeId ?? null,
     nodeBase75: build.nodeBase75 ?? null,
     ...(build.keptOffline && { keptOffline: true }),
+    ...(build.mayReach && { mayReach: build.mayReach }),
     pinned: Boolean(build.pinned),
   }
 }

@@ -9,9 +9,17 @@ const forPages = listed(
   api.dictionaryapi.dev, opentdb.com, openlibrary.org, themealdb.com, date.nager.at, jsonplaceholder.typicode.com, www.youtube-nocookie.com`,
 )
 
+/** Under these names each site belongs to somebody else. */
+const shared = listed(
+  `pages.dev, workers.dev, web.app, firebaseapp.com, firebaseio.com, supabase.co, herokuapp.com, onrender.com, fly.dev, surge.sh, glitch.me, replit.app,
+  ngrok.io, ngrok.app, azurewebsites.net, amazonaws.com, s3.amazonaws.com, cloudfront.net, webhook.site`,
+)
+const isShared = (site: string) =>
+  isForAll(site) || shared.includes(site) || /^(?:co|com|net|org|ac|gov|edu)\.[a-z]{2}$/.test(site)
+
 /** All hosts with which a page may speak that strangers may have had a say in. A star stands for every part of a site. */
 export const hostsForPage = (sites: readonly string[]): string[] => [
-  ...sites.flatMap((site) => (isForAll(site) ? [site, `www.${site}`, `api.${site}`] : [site, `*.${site}`])),
+  ...sites.flatMap((site) => (isShared(site) ? [site, `www.${site}`, `api.${site}`] : [site, `*.${site}`])),
   ...forPages.flatMap((site) => [site, `*.${site}`]),
 ]
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { gatekeeper } from '#rules/safety/gatekeeper'
+import { hostsForPage } from '#rules/safety/hosts-for-page'
 import { plainAddress, sitesIn } from '#rules/safety/reach'
 
 test.each([
@@ -62,4 +63,10 @@ test('two ways to write an address are one', () => {
   expect(['https://www.a.example/x/', 'http://a.example/x#y', 'a.example/x'].map(plainAddress)).toEqual(
     Array(3).fill('a.example/x'),
   )
+})
+
+test('a page that may speak with a site may do so with its parts, and not with whoever else has a site under that name', () => {
+  const hosts = hostsForPage(['budget.example', 'workers.dev', 'co.uk'])
+  expect(hosts).toEqual(expect.arrayContaining(['*.budget.example', 'workers.dev']))
+  expect(hosts.filter((host) => /^\*\.(?:workers\.dev|co\.uk)$/.test(host))).toEqual([])
 })

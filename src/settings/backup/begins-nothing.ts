@@ -82,7 +82,8 @@ const settled: Settled = {
           return [id, settleRestored({ ...chat, id }, isOwn)]
         }),
     ),
-  jobShelf20: (records, isOwn) => (isOwn ? records : records.map((one) => ({ ...one, ...pagesHere(one.id, one) }))),
+  jobShelf20: (records, isOwn) =>
+    isOwn ? records : records.map((one) => ({ ...one, ...pagesHere(one.id, one), mayReach: undefined })),
   // Each device lists itself, and results go to none that the user hasn't chosen here.
   devices150: (devices, isOwn) => (isOwn ? devices : state.devices150),
   // What was on its way to the public, or back from there, would go on by itself.

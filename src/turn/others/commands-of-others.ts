@@ -3,6 +3,7 @@ import { isAnswer } from '#chats/messages/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { filesIn } from '#files/for-model'
+import { filesSays } from '#files/says'
 import { codeAndProse, stretches } from '#rules/answers/fences'
 import { isKnownPackage } from '#rules/builds/known-packages'
 import { tellingOf } from '#rules/language/languages'
@@ -76,7 +77,8 @@ export function tellForeignCommand(turn: AnsweringTurn, reply: string): void {
   ].map((one) => cut(one, longestShown))
   const says = turnSays(tellingOf(text, chat.messages))
   if (strange.length > 0) tellBeside(answer, says('data.command', { what: literal(strange.join(', ')) }))
-  else if (commands.some(hidesAddress) && !brought.some(hidesAddress)) tellBeside(answer, says('data.hiddenAddress'))
+  else if (commands.some(hidesAddress) && !brought.some(hidesAddress))
+    tellBeside(answer, filesSays(tellingOf(text, chat.messages))('edit.hidesWhere'))
 }
 const longestShown = 60
 
