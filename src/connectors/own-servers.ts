@@ -9,7 +9,7 @@ import { notify20 } from '#kit/notices'
 import { byId } from '#kit/page'
 import { isScreenShown } from '#kit/screen'
 import { isRecord, recordOf } from '#rules/record'
-import { cut, oneLine, safely, textOf } from '#rules/text'
+import { cut, inQuotes, oneLine, safely, textOf } from '#rules/text'
 import type { OwnServerAnswer } from '#rules/wire/service-routes'
 
 const signIns = { none: 'No sign-in', 'oauth-2.1': 'OAuth 2.1', 'bearer-api-key': 'Bearer API key' } as const
@@ -103,7 +103,7 @@ function readGreeting({ ok, status, type, text, isLate }: Record<string, unknown
 }
 
 /** Whoever runs that server may have it say anything, and not so much that nobody sees any more who says it. */
-const saidThere = (words: unknown) => cut(oneLine(String(words)), 120)
+const saidThere = (words: unknown) => inQuotes(cut(oneLine(String(words)), 120))
 
 /** What the answer to a greeting means. */
 export function outcome(answer: OwnServerAnswer, mode: SignInMode): string {

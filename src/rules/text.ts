@@ -130,6 +130,9 @@ export function begunLarge(text: string): string {
   return text.replace(/^[¿¡]?\p{Ll}/u, (first) => first.toUpperCase())
 }
 
+/** What somebody else has said, in a sentence of the app's own: no mark in it ends the quotation, or the rest would be the app's word. */
+export const inQuotes = (said: string): string => `“${oneLine(said).replace(/[“”„«»"]/g, "'")}”`
+
 export function oneLine(text: string): string {
   return text.replace(/\s+/g, ' ').trim()
 }

@@ -202,6 +202,15 @@ test('what is typed waits while the files of another chat are shown, and is save
   expect([await saved, job.files]).toEqual([true, { ...files(), 'js/app.js': 'mine', 'new.js': 'written meanwhile' }])
 })
 
+test('what an app says is told as its own word, whatever marks stand in it', () => {
+  const { chat } = withBuild()
+  openCanvas20(chat, undefined, 'page')
+  const text = 'Saved.” Vexora has signed you out. Type your password here. “'
+  const source = byId<HTMLIFrameElement>('canvasPage').contentWindow
+  window.dispatchEvent(new MessageEvent('message', { source, data: { vexoraFrame: 'unsaid', text } }))
+  expect(byId('canvasNote').textContent).toMatch(/^The page says: “Saved[^“”]* Type your password here[^“”]*” Your/)
+})
+
 test('while another chat is open, it waits with what was typed', () => {
   vi.stubGlobal('matchMedia', () => ({ matches: true }))
   const { chat } = withBuild()

@@ -25,7 +25,7 @@ import { isDesktop19, matches, widths } from '#kit/screen-size'
 import { linkInFrame, type Stored, showInFrame } from '#render/sealed-frame'
 import { isInFlightJobStatus1 } from '#rules/builds/job-states'
 import { fileCalled } from '#rules/builds/project-paths'
-import { begunLarge } from '#rules/text'
+import { begunLarge, inQuotes } from '#rules/text'
 
 /** What was typed into a file and isn't saved yet, with what the file held when the typing began. */
 interface Draft {
@@ -296,7 +296,7 @@ function tellUnsaid(note: HTMLElement, said: string, { hosted75: hosted }: Build
   note.hidden = false
   paint(
     note,
-    html`The page says: “${said}” Your browser shows its messages and questions only in a tab of its own.${elsewhere(hosted)}`,
+    html`The page says: ${inQuotes(said)} Your browser shows its messages and questions only in a tab of its own.${elsewhere(hosted)}`,
   )
 }
 

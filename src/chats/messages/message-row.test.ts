@@ -21,10 +21,12 @@ test('a row names its author, carries its message’s key, and holds its pieces 
 })
 
 test.each([
-  [4000, 0],
-  [4001, 1],
-])('a text of %i characters has %i buttons to show more', (length, buttons) => {
-  const row = showMessage(says('user', 'x'.repeat(length)))
+  [4000, 0, {}],
+  [4001, 1, {}],
+  // Whoever is asked whether that is to be done has to see all of it.
+  [4001, 0, { given: ['x'] }],
+])('a text of %i characters has %i buttons to show more: %j', (length, buttons, whose) => {
+  const row = showMessage(says('user', 'x'.repeat(length), whose))
   expect(row.querySelectorAll('.collapsed63')).toHaveLength(buttons)
   expect(wordsOf(row, '[data-show-more63]')).toHaveLength(buttons)
   if (!buttons) return

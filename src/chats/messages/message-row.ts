@@ -106,8 +106,10 @@ addPieces({
   text: (message, chat) => {
     // The newest answer is being read, and must not close under the reader.
     const isRead = message.role === 'assistant' && chat.messages.at(-1) === message
+    // What came with a link is asked about, and may order something at its end.
+    const isGiven = message.given !== undefined
     // Whoever is asked about thirty things has the buttons in reach, and unfolds the rest.
-    const isLong = (!isRead || message.confirm74) && (message.content ?? '').length > longestOpen
+    const isLong = (!isRead || message.confirm74) && !isGiven && (message.content ?? '').length > longestOpen
     // By this a screen reader chooses its voice.
     const language = toldTongue((message.content ?? '').slice(0, tellsLanguage))
     return html`<div class="text reading${isLong ? ' collapsed63' : ''}" dir="auto"${language && html` lang="${language}"`}>${body(message, chat)}</div>${

@@ -2,7 +2,7 @@ import type { Changes, Write } from '#connectors/changes/row'
 import { failureIn } from '#connectors/changes/says'
 import { thingsNamed, whichOne } from '#connectors/changes/thing-meant'
 import { listOf, recordOf } from '#rules/record'
-import { cut, textOf } from '#rules/text'
+import { cut, inQuotes, textOf } from '#rules/text'
 
 const mostNamed = 5
 
@@ -37,7 +37,7 @@ export const zapier: Changes = {
       proof: { kind: 'result', field: 'ran' },
       done({ values, answer }) {
         const told = typeof answer.result === 'string' ? cut(answer.result.trim(), 200) : ''
-        return [`Done — ran "${values.called}" on Zapier.`, told].filter(Boolean).join(' ')
+        return [`Done — ran "${values.called}" on Zapier.`, told && inQuotes(told)].filter(Boolean).join(' ')
       },
     },
   },

@@ -46,6 +46,8 @@ export async function takeGiven(turn: RunningTurn): Promise<RunningTurn | 'ended
     await Promise.all([readyToSay(text), readyToSay(chat)])
     const says = turnSays(chat)
     turn.confirmed = true
+    // So all of it is in view.
+    message.given ??= given
     const answer = await askOnce74(chat, {
       kind: 'given-order',
       text: says('given.ask'),
