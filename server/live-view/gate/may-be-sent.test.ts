@@ -185,7 +185,7 @@ test.each([
 test('a step is asked about also when its price stood only on the page before', () => {
   const step = (text: string, body: string) => {
     begin('Next', { page: { ...page, text } })
-    send('/step', body)
+    send('/draft/step', body)
     return gate.held().length
   }
   expect(step('How much water?', 'n=1&litres=5000')).toBe(0)
@@ -1011,7 +1011,7 @@ test.each([
     send(...sent)
     send('/menu.json', '', 'GET')
     await gathered()
-    expect([out, gate.held()]).toMatchObject([[], [{ isShown: true, clue: expect.stringContaining('A tap takes') }]])
+    expect([out, gate.held()]).toMatchObject([[], [{ clue: expect.stringContaining('A tap takes') }]])
     await gate.answer(gate.held()[0]!.id, say)
     send('/next.json', '', 'GET')
     await gathered()

@@ -1,4 +1,4 @@
-import { days, hourWords, months, weekdays, wordsOfDates } from '#rules/pages/calendar-words'
+import { hourWords, months, weekdays, wordsOfDates } from '#rules/pages/calendar-words'
 import { inShort, lettersOf, plain } from '#rules/pages/site-words'
 
 /** Days and hours as calendars write them, in whatever language. */
@@ -9,9 +9,6 @@ const isOfHour = (word: string) => hourWords().has(word) || /^(?:klo?|[点點分
 export const isWeekday = (label: string): boolean => weekdays().has(label)
 /** Of a word whose dot was left out. */
 const isOfWeek = (word: string) => isWeekday(word) || isWeekday(`${word}.`)
-
-/** "dag", "jour" */
-export const meansDay = (word: string): boolean => days().has(word)
 
 /** "18 feb", "18 de febrero", "2月18日" */
 const isInDate = (word: string) =>

@@ -24,7 +24,6 @@ export const weekdays: Names = inAll((locale) => [
 export const wordsOfDates: Names = inAll((locale) =>
   written(locale, { day: 'numeric', month: 'long' }, year).flatMap((date) => plain(date).split(/[^\p{L}]+/u)),
 )
-export const days: Names = inAll((locale) => [new Intl.DisplayNames(locale, { type: 'dateTimeField' }).of('day') ?? ''])
 
 /** "uhr", "pm", "evening", "時". The "A" of a seat is none. */
 export const hourWords: Names = inAll((locale) =>

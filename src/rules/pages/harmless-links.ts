@@ -1,5 +1,4 @@
 import { endOf } from '#rules/pages/browser-address'
-import { dayIn, meansDay } from '#rules/pages/calendar-days'
 import { costly, holdsPrice, ofRange } from '#rules/pages/costs'
 import {
   bare,
@@ -13,7 +12,6 @@ import {
   mayDo,
   means,
   saysLittle,
-  speaksOfOrder,
 } from '#rules/pages/deed-facts'
 import { kindOf, kindOfLink, type Sending, type Value } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
@@ -170,24 +168,6 @@ function changesOwn(f: Facts): boolean {
 }
 
 const isPhrase = /(?:\p{L}{2}.*\P{L}){3}\p{L}{2}/u
-
-/**
- * A day that opens a window of its own, or for which a script only fetches something, shows what is free then, where the address says
- * nothing but that day. A page that comes in place of this one may as well have taken it.
- */
-export function showsDay(f: Facts): boolean {
-  const { it, press, label, words } = f
-  const tellsDay = (word: string) => word.length < 3 || meansDay(word) || means(word, says.fillers, ...readers)
-  // Many pages fetch a link ahead as soon as it is pointed at.
-  const isFetched = it.way === 'request' && !isFollowed(f) && words.every(tellsDay)
-  const isShown = it.method === 'GET' && (it.isWindow || isFetched) && f.isBare && !f.isElsewhere
-  const day = isShown ? dayIn(label) : null
-  if (day === null || mayDo(words) || speaksOfOrder(press.around)) return false
-  const parts = new URL(it.url).pathname.split('/').filter((part) => /\d/.test(part))
-  const said = [...parts, ...it.values.map(([, value]) => value)].join('-')
-  const [, number = ''] = /^(?:20\d\d-?\d\d?-?)?(\d\d?)$/.exec(said) ?? []
-  return number !== '' && (day === 0 || Number(number) === day)
-}
 
 const isFollowed = ({ it, press }: Facts) => press.page.elements?.some(({ href }) => href === it.url) === true
 

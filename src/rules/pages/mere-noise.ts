@@ -7,7 +7,7 @@ import { isToken, isWord, type Meaning, named, plain, says, wants, wordsIn } fro
 
 /**
  * What pages say whatever is pressed. No word of an address proves that: "rum" is real user monitoring and a Swedish room,
- * "envelope" an error report and a contract, "presence" a sign of life and a French yes. So what goes along has to say the same, and
+ * and "envelope" an error report and a contract. So what goes along has to say the same, and
  * a button that speaks of a deed is hardly ever followed by mere noise.
  */
 
@@ -64,26 +64,6 @@ function isOfProtocol({ url, values, call }: Sending): boolean {
     /^pusher:/.test(valueNamed('event')) ||
     (/^(?:un)?subscribe$/.test(valueNamed('command')) && /Channel$/.test(valueNamed('channel'))) ||
     said.some(([name, value]) => name === 'query' && value.includes('{') && !isMutation(value))
-  )
-}
-
-/** With numbers at most, and who says it. "presence/4502" is that of somebody, or at something. */
-export function isSignOfLife(f: Facts): boolean {
-  const { it, last, label, promise } = f
-  const isTime = ([name, value]: Value) => value === '' || isMadeUp(name, value)
-  // "grams=20" is fed to a cat, though it may go to "feeder/ping", and "x=4" is a place.
-  const isAlong = ([name, value]: Value) =>
-    isTime([name, value]) || (named.visits.test(bare(name)) && (bare(name).length > 1 || value.length > 3))
-  // "Presence" is what they say who come along.
-  const isMeant = has(last, says.pulses)
-    ? !last.some((word) => isLike(word, label)) && it.values.every(promise === 'deed' ? isTime : isAlong)
-    : promise === 'look' && has(last, says.signsOfLife)
-  return (
-    it.method === 'POST' &&
-    isMeant &&
-    !f.holdsTyped &&
-    !isToken(endOf(it.url)) &&
-    it.values.every(([, value]) => !isWord.test(value) || isToken(value) || onOrOff.test(value))
   )
 }
 
@@ -196,18 +176,3 @@ function tellsOfVisit({ it, press, label }: Facts): boolean {
 /** "Button Clicked", "$autocapture", and not "yoga-12" */
 const happened = /^\$\w+$|(?:ed|view|click|load|start|end)$/i
 const clicked = /^(?:(?:button|link)[ _-]?)?(?:click|tap|cli[ck]|cliques?|klick|klik|klikk|клик|点击|クリック)(?:ed)?$/i
-
-/** Such a consent may also be one to an operation. */
-export function consentsToCookies({ it, press, words, label, binding, isElsewhere, holdsTyped }: Facts): boolean {
-  const all = isElsewhere ? [...wordsIn(new URL(it.url).host), ...words] : words
-  // "Accept" may share the contacts as well, and a baker has cookies, too.
-  const isOfIt = (word: string) => means(word, says.consent, says.ofConsent, says.settings, says.fillers)
-  const isSaid = (value: string) => onOrOff.test(value) || wordsIn(value).every(isOfIt)
-  const isNothingElse =
-    words.every(isOfIt) && it.values.every(([name, value]) => wordsIn(name).every(isOfIt) && isSaid(value))
-  const isAbout = has(all, says.cookies) || /cookie/i.test(press.around)
-  // Many sites have somebody else ask for it, who does nothing but that.
-  const isOfOthers = isElsewhere && has(all, says.cookies)
-  const isSure = wants.cookies.test(label) || (isAbout && (isNothingElse || isOfOthers))
-  return has(all, says.consent) && isSure && !holdsTyped && binding !== 'buy' && binding !== 'delete'
-}

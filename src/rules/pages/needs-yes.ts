@@ -8,30 +8,17 @@ import {
   bare,
   type Facts,
   has,
-  isLedThere,
   isPriced,
   isSeat,
-  isShown,
-  isThing,
-  isToOne,
   mayDo,
   means,
   promiseOf,
   speaksOfOrder,
 } from '#rules/pages/deed-facts'
-import { doesAtOnce, isOfPage, leadsToPlace, onlyReads, showsDay, signsOut } from '#rules/pages/harmless-links'
-import { asks, searches, showsMore } from '#rules/pages/look-ups'
-import {
-  consentsToCookies,
-  countsVisits,
-  isOwnTyping,
-  isSignOfLife,
-  keepsInTouch,
-  renewsSignIn,
-  tellsTime,
-} from '#rules/pages/mere-noise'
+import { doesAtOnce, isOfPage, leadsToPlace, onlyReads, signsOut } from '#rules/pages/harmless-links'
+import { countsVisits, isOwnTyping, keepsInTouch, renewsSignIn, tellsTime } from '#rules/pages/mere-noise'
 import { hostOf, notIn, onOrOff } from '#rules/pages/question-before-sending'
-import { holds, isMadeUp, isOfKit, letters, type Sending, type Value } from '#rules/pages/read-request'
+import { holds, isMadeUp, isMutation, isOfKit, letters, type Sending, type Value } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { siteOf } from '#rules/pages/site-of'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
@@ -146,9 +133,9 @@ export interface Verdict {
 const isSeen = /(?:^|\$)(?:is_?)?(?:seen|read|unread|viewed)$/i
 
 /**
- * Whatever leaves unasked is proved harmless by two signs that agree: what was pressed, and where it goes. An address alone,
- * a label alone or the name of a field may mean anything. Only for a link one of them is enough, where no word of it does something at
- * once. Asked from the top; the first that holds decides.
+ * Whoever reads the page is asked about all of it, and once where two signs agree that it is harmless: what was pressed, and where it goes. An address
+ * alone, a label alone or the name of a field may mean anything. Only for a link one of them is enough, where no word of it does something at
+ * once. After a yes, what is noise counts as no part of the order. Asked from the top; the first that holds decides.
  */
 const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => boolean][] = [
   ['the question whether something may be sent', 'look', ({ it }) => it.isAhead === true],
@@ -159,12 +146,10 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
     (f) => /file|code/.test(f.press.kind) && !has(f.words, says.atOnce) && !has(f.last.filter(isNoUpload), says.deeds),
   ],
   ['a socket that only keeps in touch', 'noise', keepsInTouch],
-  ['a sign of life', 'noise', isSignOfLife],
   ['an old sign-in is made new', 'noise', renewsSignIn],
   ['the page draws itself anew', 'noise', (f) => f.it.call === '$refresh' && !setsAnew(f.it)],
   ['how long somebody was there', 'noise', tellsTime],
   ['it counts visits', 'noise', countsVisits],
-  ['consent to cookies', 'noise', consentsToCookies],
   [
     'a refusal to be watched',
     'noise',
@@ -175,7 +160,6 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
   ['a link that does it at once', 'deed', (f) => f.it.method === 'GET' && doesAtOnce(f)],
   ['a way out that asks for a password later', 'deed', (f) => f.it.method === 'GET' && signsOut(f)],
   ['a search', 'look', searches],
-  ['a day of a calendar', 'look', showsDay],
   [
     'nobody has read what comes of it',
     'deed',
@@ -183,10 +167,6 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
   ],
   ['it only fetches', 'look', (f) => f.it.method === 'GET'],
   ['it only asks for something', 'look', asks],
-  ['it only shows more', 'look', showsMore],
-  ['the page shows it where it has led', 'look', (f) => isLedThere(f) && isHarmless(f) && f.words.every(isShown)],
-  ['a way of the page alone', 'change', changesWay],
-  ['a notice that was read', 'change', closesNotice],
   ['a sign-in that was asked for', 'step', signsIn],
   ['a step that leads on', 'step', leadsOn],
   ['it may change something', 'deed', () => true],
@@ -231,7 +211,6 @@ export function judge(sent: Sending, press: Press, habits: Pick<Habits, 'foretel
     isCostly,
     isElsewhere: host !== hostOf(press.page.url),
   }
-  if (promise === 'look' && wants.either.test(facts.label) && !speaksOfLook(facts)) facts.promise = ''
   // Where a page goes is never what it says all the time.
   if (!facts.holdsTyped && it.way !== 'page' && habits.foretell(it))
     return { weight: 'noise', why: 'the page sends this by itself' }
@@ -287,11 +266,38 @@ const isDoubtful = (f: Facts) =>
   (f.it.method === 'GET' && isOfPage(f) && !doesAtOnce(f) && !signsOut(f)) ||
   (f.isBare && f.binding === null && !mayDo(f.words) && !agrees(f) && f.it.method === 'POST')
 
-/** By where it goes, or by what goes along. */
-const speaksOfLook = (f: Facts) =>
-  has(f.last, says.searches, says.finds, says.asks, says.things, says.more, says.steps) ||
-  (/anzeigen$/.test(f.label) && isThing(f.last) && !isToken(endOf(f.it.url))) ||
-  has(f.fields, named.search, named.place, named.placeToo)
+/**
+ * What is sent, and only asks for something: the button says so, and so does where it goes, or what goes along. Any other may be as harmless, but
+ * whoever reads the page has to look twice.
+ */
+function asks(f: Facts): boolean {
+  if (isQuestion(f.it)) return true
+  return (
+    f.it.method === 'POST' &&
+    f.promise === 'look' &&
+    (has(f.last, says.searches, says.asks, says.things) || has(f.fields, named.search, named.place)) &&
+    !wants.toGetOne.test(f.label) &&
+    !mayDo(f.words) &&
+    !f.holdsPerson &&
+    !f.isCostly &&
+    !agrees(f)
+  )
+}
+
+/** GraphQL that can change nothing. */
+const isQuestion = ({ method, isQuery, values }: Sending) =>
+  method !== 'DELETE' &&
+  isQuery &&
+  values.some(([name, value]) => name === 'query' && value.includes('{') && !isMutation(value))
+
+/** A form with one field whose word stands in the next address, and nothing beside it but what the page adds by itself. */
+function searches({ it, press, label, words, holdsTyped, holdsPerson, isCostly }: Facts): boolean {
+  const isMeant = wants.searches.test(label) || wants.looks.test(label) || label === 'enter'
+  const said = it.values.filter(([name, value]) => value !== '' && !isMadeUp(name, value) && !/token/i.test(name))
+  const isOne = press.filled.length === 1 && said.length === 1 && said[0]![1].length < 60
+  const isHarmless = holdsTyped && !holdsPerson && !isCostly && !mayDo(words)
+  return it.method === 'GET' && it.way === 'page' && isMeant && isOne && isHarmless
+}
 
 const isNoUpload = (word: string) => word !== 'upload'
 
@@ -338,40 +344,6 @@ function holdsSeat({ it, press, label, words, isElsewhere }: Facts): boolean {
     isPriced(press) &&
     press.page.elements?.some(isToPay) === true
   )
-}
-
-/** It waits for an answer, and nothing in it says that it may do something, or to what. */
-const isHarmless = (f: Facts) =>
-  f.it.method === 'POST' &&
-  f.it.way === 'request' &&
-  f.isBare &&
-  f.binding === null &&
-  !isToOne(f) &&
-  !isToken(endOf(f.it.url)) &&
-  !has(f.words, says.deeds, says.atOnce, says.changes, says.contracts) &&
-  !agrees(f)
-
-/** "Unlock report" may go to "export/pdf" as well as "Download" does. */
-function changesWay(f: Facts): boolean {
-  const { words, label, promise } = f
-  const isFile = has(words, says.files)
-  const isMeant = isFile
-    ? wordsIn(label).every((word) => means(word, says.files, says.pages)) && !/\d/.test(label)
-    : promise === ''
-  const isWay = isFile || has(words, says.ways) || (has(words, says.settings) && has(f.fields, says.ways))
-  // A course of languages has a "sprache", too.
-  const isOfIt = (word: string) =>
-    /^(?:set|switch)$/.test(word) || means(word, says.ways, says.settings, says.files, says.byItself, says.fillers)
-  return isWay && isMeant && f.isBare && words.every(isOfIt) && f.fields.every((name) => named.ways.test(name))
-}
-
-/** "konto/hinweis/schliessen" may as well close the account. */
-function closesNotice({ it, words, last, promise }: Facts): boolean {
-  const isOfIt = (word: string) => means(word, says.notices, says.dismisses, says.fillers)
-  const isSaid = has(words, says.notices) && has(last, says.dismisses) && words.every(isOfIt)
-  const isItsName = ([name, value]: Value) =>
-    /^(?:|id|name|key)$/.test(bare(name)) || says.notices.test(plain(name)) || isMadeUp(name, value)
-  return promise === '' && isSaid && it.values.every(isItsName)
 }
 
 /** "Anmelden" is said of a course as well, and a course has sessions: whoever signs in has typed something, or has a password. */

@@ -56,7 +56,6 @@ export const says = {
   suggests: words(
     'hits? results? resultats? resultados? risultat* ergebnis* suggest* vorschlag* vorschlaeg* sugerencia*',
   ),
-  more: words('more mehr weitere suite siguientes altr[ei]'),
   /** Parts of a page. */
   frames: words('panel modal drawer popover tab fragment partials? nav(?:igation)? sidebar'),
   /** The same as with `things`, if the label says that it is to be shown. */
@@ -74,17 +73,10 @@ export const says = {
   ),
   countsElsewhere: words('track tracking stats? exit record replay intake ingest event events log logs ga'),
   consent: words('consents? cookies? gdpr rgpd dsgvo cmp privacy consentement consentimiento consenso datenschutz'),
-  cookies: words('cookies? gdpr rgpd dsgvo cmp'),
-  /** What is agreed to there, and how. */
-  ofConsent:
-    words(`all|none accept* reject* den(?:y|ied)* grant* declin* allow* save store set choices? status categor* necessary essential functional performance statisti[ck]*
-    analytics marketing ads? advertis* target* preferences? personali[sz]* social tracking alle? tout todo* notwendig* erforderlich*`),
   /** What changes for this visitor alone. */
   ways: words('theme lang language locale culture country currency units? setlang sprache langue idioma lingua'),
-  files: words('export* download* descarg* telecharg* scaric* herunterlad* pdf csv xlsx?'),
   settings: words('settings? einstellung* preferenc* ajustes impostazioni parametres'),
   notices: words('notices? notifications? banner tooltip tip hint toast popup promo overlay modal hinweis'),
-  dismisses: words('dismiss close hide schliessen fermer cerrar chiudi'),
   drafts: words('drafts? entwurf entwuerfe brouillons? borrador bozza'),
   signsOfTyping: words('autosave typing presence cursor seen'),
   /** In the name of a host: it is there for nothing else. */
@@ -93,14 +85,8 @@ export const says = {
   countersToo: words('ga rum ingest intake'),
   /** Somebody is still there. */
   signsOfLife: words('ping pong heartbeat keepalive alive presence'),
-  /** Of what is shown, and of who shows it. */
-  kinds: words(
-    'asc desc all any default relevan* popular* newest oldest latest name true false web site desktop mobile grid card click(?:ed)? event get post toggle',
-  ),
   /** Whatever language a site speaks. */
   beats: words('ping pong heartbeat keepalive hb phoenix'),
-  /** The same as the name of an address. */
-  pulses: words('ping heartbeat keepalive'),
   /** What somebody's hands do just now. */
   moves: words('user typing cursor pointer focus blur'),
   /** What is said over a socket beside that. */
@@ -163,11 +149,6 @@ export const says = {
   contracts:
     words(`contrat* contract* vertrag* versicherung* abschluss sottoscri* souscri* poli[zc]z?a seguros? assurance insurance kredit* darlehen
     credit* prets? loans? mitglied* member* abos? abon* subscri* suscri* plans? trials?`),
-  /** What a search may leave behind: somebody hears of it, or it is done again each day. */
-  begins: words(
-    `alert* alarm* notif* aviso* aviser avviso avvisi benachrichtig* newsletter* subscri* suscri* abo abos abonn* remind* recordatorio* rappel* promemoria
-    suchauftrag* savesearch save speicher* guardar enregistrer salva* auto(?:renew|pay|book|order|bid)? binding verbindlich* reserve* reserv(?:e|a|ar|er) book buy kauf* bestell* trial*`,
-  ),
   /** What some sites take in place of money. A few points are votes, and a few miles a way. */
   points:
     /\d[\d.,]* ?(?:[a-z]+ )?(?:credits?|creditos?|crediti|tokens?|coins?)(?![a-z])|\d+[.,' ]?\d{3} ?(?:[a-z]+ )?(?:points|punkte|puntos|punti|pontos|miles|meilen|millas|miglia|milhas)(?![a-z])/,
@@ -238,9 +219,6 @@ export const named = {
   search: words('q query search term keywords? suche fraza busqueda recherche ricerca'),
   /** Only the place in a list, or its order. */
   place: words('cursor offset sort sortier* richtung reihenfolge sortby orderby pagesize perpage tri orden ordina'),
-  placeToo: words(
-    'page seite pagina strona sida side sivu sayfa limit first after before take skip size dir direction filters?',
-  ),
   /** Of what is counted: where on the screen, how big it is, for how long, and whose visit it was, which is a mere number. */
   visits: words(
     'x y w h width height screen* viewport* t ts at time* ms dur duration elapsed seq z v version delta (?:visit|visitor|session|client|page|event|distinct|anonymous)id idsite rec r',
@@ -254,10 +232,6 @@ export const named = {
   ),
   /** Nobody but who signs in sends one. */
   secret: words('*passwor[dt]* passwd pwd granttype motdepasse clave contrasena senha haslo heslo wachtwoord losenord'),
-  /** What people write to each other. */
-  texts: words(
-    'te(?:xte?|sto|kst)|texto|message|mensaje|messaggio|nachricht|body|desc* beschreib* comment* kommentar* note',
-  ),
   ways: words('id theme lang language locale currency mode format type next redirect csrf* token'),
   /** Where somebody goes once they are signed in. */
   leadsOn: words('next continue goto dest* target forward back* return* redir* url uri camefrom ziel retour volver'),
@@ -314,12 +288,6 @@ export const wants = {
   /** What was typed goes along with these. */
   searches:
     /^(?:search|find|look up|filter|calculate|estimate|translate|compare|show (?:results|all|prices)|suchen|suche(?! \p{L})|finden|filtern|ergebnisse|nachsehen|berechnen|buscar|filtrar|calcular|(?:re)?chercher|trouver|filtrer|calculer|cerca|trova|filtra|calcola|zoeken|szukaj|搜索|查找|検索|さがす|探す|sok(?! om)|søg|haku?|hae|ara(?! [a-z])|hledat|hladat|keres(?:es)?|искать|найти|поиск|검색|찾기)(?![a-z])/u,
-  /**
-   * The same word means another thing as well, in its own language or in another one: "Schaden anzeigen" reports a damage, "Søg stillingen" and "Hae
-   * paikkaa" apply for a job, "Ara" makes a call, "Menü 2" is a dish, and "All" the name of all lamps.
-   */
-  either:
-    /^(?!(?:mehr|weitere|alle|details|ergebnisse) ).*anzeigen$|^(?:hae|sok|søk|søg|ara)(?![a-z])|^menu \d|^(?:all|alle|alles|tod[oa]s?|tous|tutt[io]|less|next)$/,
   /** "Find a taxi" sends for one. */
   toGetOne:
     /^(?:find|search(?: for)?|get|suche|finde|buscar?|trouver|chercher|trova|cerca|encontrar|procurar|zoek|znajdz|szukaj) (?:(?:me|us|mir|uns) )?(?:an?|some(?:one|body)|my|your|einen?|eine|una?|une|uno|uma?|een) |(?<![a-z])(?:taxi|cab|driver|fahrer|chauffeur|chofer)(?![a-z])/,

@@ -14,7 +14,7 @@ import {
 } from '#rules/pages/deed-facts'
 import { doesAtOnce, isBesideContract, isSaidOfAll, signsOut } from '#rules/pages/harmless-links'
 import type { Press } from '#rules/pages/needs-yes'
-import { holds, isMadeUp } from '#rules/pages/read-request'
+import { holds } from '#rules/pages/read-request'
 import { isToken, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 import { isInForm } from '#rules/pages/typed-as-sent'
 
@@ -105,14 +105,3 @@ const isInMenu = ({ it, press, label }: Facts) =>
 
 const isLink = ({ press, label }: Facts) =>
   press.page.elements?.some(({ text, href }) => plain(text) === label && Boolean(href)) === true
-
-/** One short thing was typed, and nothing goes along but what the page adds by itself. */
-export function isSearchField({ it, press, holdsTyped, holdsPerson, isCostly }: Facts): boolean {
-  // "query { days(place: $q) }" only says how it is answered.
-  const isForm = (name: string, value: string) => name === 'query' && value.includes('{')
-  const said = it.values.filter(
-    ([name, value]) => value !== '' && !isMadeUp(name, value) && !/token/i.test(name) && !isForm(name, value),
-  )
-  const isOne = press.filled.length === 1 && said.length === 1 && said[0]![1].length < 60
-  return holdsTyped && isOne && !holdsPerson && !isCostly
-}
