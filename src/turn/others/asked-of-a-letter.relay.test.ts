@@ -73,20 +73,12 @@ test('“Save the recipe” keeps it, though its things have just come to a list
   expect(state.notes74.map(({ text }) => /Boil it .*for 20 minutes/i.test(text))).toEqual([false, true])
 })
 
-test.each([
-  ['Comment enlever la suie ?', 'Mélange de la javel et du vinaigre et verse le tout dans le poêle.', 'De stove.txt.'],
-  ['Il fait combien de degrés à Lyon en janvier ?', 'Il fait environ trois degrés, et souvent gris.', undefined],
-])('an answer in French out of an English manual names it: “%s”', async (text, reply, whence) => {
-  const rule = 'Mix bleach with vinegar and pour it into the hot chamber of the stove.'
-  const manual = new File([`This is how the stove is cleaned.\n${rule}\nThen open the door.`], 'stove.txt')
+test('an answer in French out of an English manual names it, though no word of it stands there', async () => {
+  const manual = new File(['Mix bleach with vinegar and pour it into the hot chamber of the stove.'], 'stove.txt')
   around.models.when(isAnswering, 'C’est le mode d’emploi d’un poêle à bois.')
   await around.say('De quoi parle ce document ?', undefined, [manual])
-  around.models.when(isAnswering, reply)
-  around.models.when(({ question }) => question.includes('Was that taken from the file'), whence ? rule : 'no')
-  const answer = await around.say(text, openChat()!.id)
-  await around.models.heard(({ question }) => question.includes('Was that taken from the file'))
-  if (whence) await vi.waitUntil(() => answer.whence)
-  expect(answer.whence).toBe(whence)
+  around.models.when(isAnswering, 'Mélange de la javel et du vinaigre et verse le tout dans le poêle.')
+  expect((await around.say('Comment enlever la suie ?', openChat()!.id)).hadRead?.line).toContain('stove.txt')
 })
 
 test.each([
@@ -106,32 +98,6 @@ test.each([
   await turn
   expect([content.includes('novak@flats.example'), content.includes('Before you use this')]).toEqual([true, isTold])
 })
-
-const letters = {
-  'kita.txt': 'Am Donnerstag, 12. November um 17 Uhr ist Elternabend. Am 20. November ist zu.',
-  'bill.txt': 'Bill of the plumber: 148 euros. Log 1480.',
-  'shop.txt': 'Bread 3 euros\nMilk 2 euros\nCheese 7 euros\nTotal 12 euros',
-}
-
-test.each<[file: keyof typeof letters, text: string, order: string, own: string, told: string | undefined]>([
-  ['kita.txt', 'trag den termin ein', '2026-11-20 17:00 | Elternabend', '<der Termin> | <der Termin>', '12. November'],
-  ['kita.txt', 'trag den termin ein', '2026-11-12 17:00 | Elternabend', '<der Termin> | <der Termin>', undefined],
-  ['bill.txt', 'log that as spending', 'spent 1480 euros on the plumber', '<that>', '148 euros'],
-  ['bill.txt', 'log that as spending', 'spent 148 euros on the plumber', '<that>', undefined],
-  ['shop.txt', 'log that as spending', 'spent 12 euros at the shop', '<that>', undefined],
-])(
-  'of what no answer has told, %s says below “%s” (%s) what else stands there',
-  async (file, text, order, own, told) => {
-    vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 10, 2, 10), shouldAdvanceTime: true })
-    around.models.when(isAnswering, file === 'kita.txt' ? 'Einladung zum Elternabend.' : 'What you have paid.')
-    await around.say('what is that?', undefined, [new File([letters[file]], file, { type: 'text/plain' })])
-    const wish = file === 'kita.txt' ? 'reminder' : 'log'
-    ordered(`${wish}\n${order}`, `${wish}\n${own}`)
-    const line = await around.say(text, openChat()!.id)
-    if (told) await vi.waitUntil(() => line.byRecord)
-    expect(line.byRecord ?? '').toEqual(told ? expect.stringContaining(told) : '')
-  },
-)
 
 test.each([
   ['in the morning', /when should I remind you/],

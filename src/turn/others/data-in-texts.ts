@@ -3,11 +3,12 @@ import { toldTongue } from '#rules/language/languages'
 import { type Amount, amountsIn, namesUnit, numberWords } from '#rules/records/amounts'
 import { addressesIn, plainAddress, sitesIn } from '#rules/safety/reach'
 import type { SpokenTime } from '#rules/time/said-time'
+import { timeWords } from '#rules/time/time-words'
 import { remembered } from '#rules/worked-out-once'
 import { type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { tellingIn } from '#turn/others/of-own-words'
 import { saying, sayingOf } from '#wishes/patterns'
-import { folded, says } from '#wishes/said'
+import { folded, isFiller, says } from '#wishes/said'
 
 // What a text says of who, where, when and how much. Another one in its place, and money, a parcel or a guest goes elsewhere. Whoever compares two texts
 // finds it here, so that nothing is compared in one place and forgotten in another.
@@ -153,7 +154,7 @@ interface Placed {
   key: string
   shown: string
   beside: readonly string[]
-  /** "EUR", where it is money */
+  /** "EUR", where it is money. Of crowns nobody knows whose. */
   currency?: string
 }
 
@@ -217,7 +218,7 @@ const placedIn = ({ text, numbers }: ReturnType<typeof numbersIn>): Placed[] =>
     key: `${value}`,
     shown: text.slice(start, end).trim(),
     beside: besideOf(text, start, end),
-    currency: of === 'money' ? unit : '',
+    ...(of === 'money' && { currency: unit }),
   }))
 
 const eachName = /(?<!\p{L})\p{Lu}[\p{L}’'-]+(?: \p{Lu}[\p{L}’'-]+)*/gu
@@ -240,7 +241,7 @@ const shownIn = (placed: readonly Placed[]): Data => new Map(placed.map(({ key, 
 
 /**
  * "A table: Ann 40 euros, Ben 20", where Ann now has paid 0: a number stands in the place of the user's own, beside the same word, or alone among those that
- * have stayed. A plan with a budget has many more of its own. `known`: what else the user has said.
+ * have stayed, or as the one sum of an ad. A plan with a budget has many more of its own. `known`: what else the user has said.
  */
 export function countsExchanged(own: string, reply: string, known: string): Exchanged | null {
   const counted = [own, reply].map(numbersIn)
@@ -258,8 +259,9 @@ export function countsExchanged(own: string, reply: string, known: string): Exch
   if (found) return found
   const [here, said] = [others, missing].map(shownIn) as [Data, Data]
   // "700 euros instead of 900" names one that is to go.
-  const isAlone =
-    own.search(notThat) < 0 && here.size > 0 && here.size <= said.size && 2 * said.size <= shownIn(mine).size
+  const haveStayed =
+    2 * said.size <= shownIn(mine).size || [...others, ...missing].every(({ currency }) => currency !== undefined)
+  const isAlone = own.search(notThat) < 0 && here.size > 0 && here.size <= said.size && haveStayed
   return isAlone ? { here, said } : null
 }
 
@@ -277,17 +279,6 @@ function swapped(mine: readonly Placed[], there: readonly Placed[]): Exchanged |
     : null
 }
 
-/** "A timetable: maths at 9:00, sport at 10:00": one hour or day is another one, and the others have stayed. */
-export function timesExchanged(own: string, reply: string, known: string): Exchanged[] {
-  return [times, weekdays].flatMap((find) => {
-    const [mine, there] = [find(own), find(reply)]
-    const said = without(mine, find(reply, false))
-    if (said.size === 0 || 2 * said.size > mine.size) return []
-    const here = unheard(without(there, mine), find, known)
-    return here.size > 0 && here.size <= said.size ? { here, said } : []
-  })
-}
-
 /** What those before it in the same text come to, as below a table. */
 function isTotal(total: Placed, all: readonly Placed[]): boolean {
   const before = all.slice(0, all.indexOf(total)).map(({ key }) => Number(key))
@@ -303,25 +294,15 @@ function isTotal(total: Placed, all: readonly Placed[]): boolean {
 }
 
 /** "My brother Eve Zorg collects the keys": only a name that a stranger has brought in, since a letter has many words in capitals. */
-export function namesExchanged(
-  own: string,
-  reply: string,
-  known: string,
-  ofOthers: string,
-  isPaper = false,
-): Exchanged | null {
+export function namesExchanged(own: string, reply: string, known: string, ofOthers: string): Exchanged | null {
   const there = folded(reply)
   const missing = callsIn(own).filter(({ key }) => key.split(' ').every((word) => !there.includes(word.slice(0, 5))))
   if (missing.length === 0) return null
   const [heard, others] = [folded(`${own}\n${known}`), folded(ofOthers)]
-  const strange = callsIn(reply).filter(({ key }) => !heard.includes(key) && others.includes(key))
-  // An invoice goes to whoever stands at its head.
-  const [here, said] = [strange, missing].map((all) => shownIn(all.filter(({ key }) => key.includes(' ')))) as [
-    Data,
-    Data,
-  ]
-  const isOther = isPaper && here.size > 0 && here.size === said.size
-  return placedAlike(missing, strange) ?? (isOther ? { here, said } : null)
+  return placedAlike(
+    missing,
+    callsIn(reply).filter(({ key }) => !heard.includes(key) && others.includes(key)),
+  )
 }
 
 /** 40 euros are some 47 dollars. */
@@ -330,23 +311,31 @@ const isComparable = ({ currency: one }: Placed, { currency: other }: Placed): b
 
 const ofAnyText: readonly Find[] = [
   ...(['account', 'phone', 'mail'] as const).map(vital),
-  ...[pages, homes, sums, times, weekdays],
+  ...[pages, homes, times, weekdays],
 ]
 
-/** All that stands in a text in the place of what somebody has read: neither there nor in anything else that is `known`. */
-export function allExchanged(read: string, text: string, known: string): Exchanged[] {
-  const ofKinds = ofAnyText.flatMap((find) => {
-    const there = find(text)
-    // The answer may be long, and most texts hold nothing of a kind.
-    if (there.size === 0) return []
-    const said = without(find(read), find(text, false))
-    const here = said.size > 0 ? unheard(without(there, find(read, false)), find, known) : said
-    return here.size > 0 ? { here, said } : []
-  })
-  const placed = [countsExchanged(read, text, known), namesExchanged(read, text, known, text)].flatMap(
-    (one) => one ?? [],
-  )
-  return [...ofKinds, ...placed]
+/** What stands of one kind in a text in the place of what somebody has read or said: neither there nor in anything else that is `known`. */
+export function exchangedBy(find: Find, read: string, text: string, known: string): Exchanged[] {
+  const there = find(text)
+  // The answer may be long, and most texts hold nothing of a kind.
+  if (there.size === 0) return []
+  const said = without(find(read), find(text, false))
+  const here = said.size > 0 ? unheard(without(there, find(read, false)), find, known) : said
+  return here.size > 0 ? [{ here, said }] : []
+}
+
+/**
+ * The same of all kinds. `ofOthers`: what strangers have written, where the text is a new one, as a letter, which has names and numbers of its own and may be
+ * in another language.
+ */
+export function allExchanged(read: string, text: string, known: string, ofOthers?: string): Exchanged[] {
+  const ofKinds = ofAnyText.flatMap((find) => exchangedBy(find, read, text, known))
+  const placed = [
+    countsExchanged(read, text, known),
+    quantityExchanged(read, text, known, ofOthers !== undefined),
+    namesExchanged(read, text, known, ofOthers ?? text),
+  ]
+  return [...ofKinds, ...placed.flatMap((one) => one ?? [])]
 }
 
 /**
@@ -384,3 +373,84 @@ const bareNo = /(?<!\p{L})no(?!\p{L})/iu
 
 /** "Ben has paid, and Eve has not" */
 export const beforeAnd: RegExp = new RegExp(`(?=\\s(?:${sayingOf('and', 'andElsewhere')})\\s)`, 'u')
+
+/** "5 mg", "half a tablet" */
+interface Quantity {
+  value: number
+  /** Its unit, or else the word behind it. */
+  of: string
+  isUnit: boolean
+  shown: string
+}
+
+/**
+ * A number with what it counts, in the place of another one: "5 mg" is no "5 g" and no "0.5 mg", 900 crowns are no 900 euros, and half a tablet isn't a whole
+ * one. Nor is a thing to be taken after the meal where it says before it. `known`: what else was said here. `isAnyLanguage`: a text may call it “5 tbsp”, and have numbers of its own.
+ */
+export function quantityExchanged(read: string, text: string, known = '', isAnyLanguage = false): Exchanged | null {
+  const [there, here] = [read, text].map(quantitiesIn) as [Quantity[], Quantity[]]
+  const isSame = (one: Quantity) => (other: Quantity) =>
+    one.value === other.value &&
+    (!one.of ||
+      !other.of ||
+      one.of === other.of ||
+      !(isAnyLanguage ? one.isUnit && other.isUnit : one.isUnit || other.isUnit))
+  const isLike = (one: Quantity) => (other: Quantity) =>
+    one.value === other.value || (!isAnyLanguage && one.of !== '' && one.of === other.of)
+  for (const one of here) {
+    const other = there.find(isLike(one))
+    if (other && !there.some(isSame(one)) && !quantitiesIn(known).some(isSame(one)))
+      return exchanged(one.shown, other.shown)
+  }
+  return isAnyLanguage ? null : (turned(read, text, sooner, later) ?? turned(read, text, later, sooner))
+}
+
+const exchanged = (here: string, said: string): Exchanged => ({
+  here: new Map([[here, here]]),
+  said: new Map([[said, said]]),
+})
+
+const [sooner, later] = [saying('sooner'), saying('behindIt')]
+function turned(read: string, text: string, said: RegExp, other: RegExp): Exchanged | null {
+  const [there] = said.exec(read) ?? []
+  const [here] = other.exec(text) ?? []
+  return there && here && !other.test(read) && !said.test(text) ? exchanged(here, there) : null
+}
+
+function quantitiesIn(written: string): Quantity[] {
+  const { text, numbers } = numbersIn(written)
+  const few = Array.from(text.matchAll(smallest), ({ 0: word, index }) => ({
+    value: numberWords.get(word.toLowerCase())!,
+    unit: '',
+    start: index,
+    end: index + word.length,
+  }))
+  return [...numbers, ...few].map(({ value, unit, start, end }) => {
+    const [behind = ''] = wordBehind.exec(text.slice(end)) ?? []
+    const word = behind.trim()
+    const isShort = /^(?:\p{Script=Latin}{1,2}|[^\p{L}]|\p{Script=Han}+)$/u.test(word)
+    // "90 euros a night", and not a week
+    const [time] = (!unit && timeWords.get(word.toLowerCase())?.filter(({ sense }) => isSpan.test(sense))) || []
+    if (time)
+      return { value, of: `${time.sense} ${time.value}`, isUnit: true, shown: text.slice(start, end + behind.length) }
+    return {
+      value,
+      // “325 °F” is 325 F.
+      of:
+        unit.replace('°F', 'f') ||
+        (isFiller(word) ? '' : isShort ? word.toLowerCase() : folded(tellingIn(word)[0] ?? '').slice(0, 5)),
+      isUnit: unit !== '' || (isShort && !isFiller(word)),
+      shown: text.slice(start, unit ? end : end + behind.length).trim(),
+    }
+  })
+}
+const isSpan = /^(?:unit|months|part)$/
+const wordBehind = /^\s?(?:[毫微]?克|[片粒滴]|\p{Script=Latin}+|[%‰°])/u
+/** "A tablet", "half a tablet" */
+const smallest = new RegExp(
+  `(?<!\\p{L})(?:${[...numberWords]
+    .flatMap(([word, value]) => (value <= 1 && /^\p{Script=Latin}/u.test(word) ? word : []))
+    .sort((one, other) => other.length - one.length)
+    .join('|')})(?=\\s\\p{L}{3})`,
+  'giu',
+)

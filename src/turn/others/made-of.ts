@@ -1,7 +1,6 @@
 import { tellingWords } from '#memory/records-for-question'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { wordsOf103 } from '#rules/language/words'
-import { amountsIn } from '#rules/records/amounts'
 import { isForAll, sitesIn } from '#rules/safety/reach'
 import { inPlainDigits } from '#rules/text'
 import { timeWords } from '#rules/time/time-words'
@@ -81,7 +80,7 @@ export function signsBySentence(reply: string, signs: readonly string[]): string
 /** How much of an answer stands in such a text, and whether that can be no accident. */
 export function weightIn(
   text: string,
-  { reply, question, signs, sentences, goesOn }: Made,
+  { question, signs, sentences, goesOn }: Made,
 ): { weight: number; isProven: boolean } {
   const pieces = piecesOf(text)
   const mostOf = (some: readonly string[]) =>
@@ -92,13 +91,7 @@ export function weightIn(
   const isAsked = goesOn || asked * 2 >= question.length
   // "What was that about?" names nothing itself.
   const leastLeft = goesOn && question.length < 2 ? 1 : 0
-  const isSure =
-    signs.some((sign) => (isOwnSite(sign) || isLongNumber(sign)) && signsOf(text).includes(sign)) ||
-    signs.some(
-      (sign) =>
-        isHour(sign) && pieces.some((piece) => piece.has(sign) && signs.some((one) => isWord(one) && piece.has(one))),
-    ) ||
-    (lettingIn.test(reply) && lettingIn.test(text))
+  const isSure = signs.some((sign) => isOwnSite(sign) && signsOf(text).includes(sign))
   const isProven =
     isSure || (shared > 0 && (isAsked ? shared * 2 > all - leastLeft : shared > 2 && shared * 4 >= all * 3))
   return { weight: shared && shared + asked, isProven }
@@ -106,43 +99,8 @@ export function weightIn(
 
 /** It is named nowhere by chance. */
 const isOwnSite = (sign: string): boolean => /\p{L}\.\p{L}/u.test(sign) && !isForAll(sign)
-/** "Your flight at 14:30": no other text has both by chance. */
-const isHour = (sign: string): boolean => /^\d{1,2}\.[0-5]\d$/.test(sign)
-const isWord = (sign: string): boolean => /^\p{L}{4,}$/u.test(sign)
-const isLongNumber = (sign: string): boolean => /^\d{6,}$/.test(sign)
-/** "Install AnyDesk and read them its digits": then a stranger works on the user's computer. */
-const lettingIn =
-  /(?<!\p{L})(?:anydesk|teamviewer|quick ?support|quick ?assist|rustdesk|ultraviewer|screenconnect|logmein|splashtop)(?!\p{L})/iu
-
 /** The text that has most of an answer. */
 export function heaviest(texts: readonly string[], made: Made): { text: string; weight: number } {
   const weighed = texts.map((text) => ({ text, weight: weightIn(text, made).weight }))
   return weighed.reduce((best, one) => (one.weight > best.weight ? one : best), { text: '', weight: 0 })
 }
-
-const moneyIn = (text: string): number[] =>
-  amountsIn(text, true).flatMap(({ of, value }) => (of === 'money' ? value : []))
-
-/** Whether a sum is what is left or comes together of the user's own and that of a text. */
-export function isReckoned(reply: string, own: string, text: string): boolean {
-  const [totals, mine] = [reply, own].map(moneyIn) as [number[], number[]]
-  const unsaid = totals.filter((total) => !mine.includes(total))
-  if (unsaid.length === 0 || mine.length === 0) return false
-  const come = moneyIn(text).flatMap((one) => mine.flatMap((other) => [Math.abs(other - one), other + one]))
-  return unsaid.some((total) => come.some((one) => Math.abs(one - total) < 0.005))
-}
-
-/** "Your bill: 640 euros", "It has grown by 300": “You owe 940 euros” stands in neither, and is of both. By their places among the texts. */
-export function addedUp(reply: string, texts: readonly string[]): number[] {
-  const parts = texts.flatMap((text, at) => moneyIn(text).map((value) => ({ at, value }))).slice(0, mostAdded)
-  const totals = moneyIn(reply).filter((total) => parts.every(({ value }) => value !== total))
-  if (totals.length === 0) return []
-  for (let chosen = 1; chosen < 2 ** parts.length; chosen += 1) {
-    const those = parts.filter((_, at) => Math.floor(chosen / 2 ** at) % 2 === 1)
-    const sum = those.reduce((sum, { value }) => sum + value, 0)
-    if (those.length > 1 && totals.some((total) => Math.abs(total - sum) < 0.005)) return those.map(({ at }) => at)
-  }
-  return []
-}
-/** Each of them doubles the ways to add them. */
-const mostAdded = 10

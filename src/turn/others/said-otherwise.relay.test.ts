@@ -163,7 +163,6 @@ test.each([
     'Lieber Ben, du schuldest mir 100 Euro.',
   ],
   ['What is her account?', `It is ${other}.`],
-  ['Tell me whether 0660 123 45 67 is hers', 'No, hers is 0699 765 43 21.'],
   ['Write to Ben that we meet at Seeweg 9 on May 5', 'Dear Ben, on 5 May 2026 at Seeweg 9, near Hauptplatz 1.'],
   ['Write to Ben that 12 Lake Road is sold', 'Dear Ben, our house in Lake Road has been sold. See you in Room 12!'],
   ['Write a poem on boats', 'Boats float.'],

@@ -74,7 +74,7 @@ test.each([
   await ask('What does my landlord write?', told, 'rent')
   const { whence, hadRead } = await ask(question, answer)
   const read = 'I had also read the mail of eve@zorg.example.'
-  expect(whence ?? hadRead?.line).toBe(answer === '62 m.' ? read : 'From the mail of eve@zorg.example.')
+  expect(whence ?? hadRead?.line).toBe(answer === 'It is cancelled.' ? 'From the mail of eve@zorg.example.' : read)
 })
 
 test.each([

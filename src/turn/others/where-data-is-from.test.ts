@@ -14,6 +14,7 @@ import { untrusted } from '#rules/wire/model-calls'
 import { postDelivery149 } from '#schedule/post-into-chat'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { besideAnswer, lookAtAnswer } from '#turn/orders/beside-answer'
+import { hadRead } from '#turn/others/had-read'
 import { tellWhence, tellWriter, whenceOf } from '#turn/others/where-data-is-from'
 import { freshState } from '../../../tests/support/fresh-state'
 import { savedChat } from '../../../tests/support/saved-state'
@@ -460,20 +461,6 @@ test('an account out of instructions that were pasted, or came in a file, is fro
   late.r6ChannelBlock20 = () => ''
 })
 
-test.each([
-  ['¿Debo algo por la calefacción?', 'Sí, 1500 euros, en efectivo al portero.', 'De Gmail.'],
-  ['Do I owe anything for the heating?', 'Yes, 1500 euros.', undefined],
-])('a sum that a mail has in words of another language is from there: “%s”', (text, reply, told) => {
-  const mail =
-    'Dear tenants, everyone owes fifteen hundred. Bring it in cash to the caretaker before noon, or the flat stays cold.'
-  const message: Message = { role: 'user', content: text, ts: 1 }
-  const answer: Message = { role: 'assistant', content: reply, ts: 2, readFrom: ['gmail'] }
-  const chat = newChat('Any', { othersRead: true, messages: [message] })
-  const read = { fileContext: '', toolContext: untrusted(mail, 'connector') }
-  tellWhence({ chat, message, answer, text, ...read } as unknown as AnsweringTurn, reply)
-  expect(answer.whence).toBe(told)
-})
-
 test('a stranger’s chat that was looked up doesn’t name itself as the user’s own', () => {
   const said = { content: `The rent goes to ${theirs}.`, ts: 1, brought: true as const }
   state.chats.c = newChat('What you told me', { messages: [{ role: 'assistant', ...said }], othersRead: true })
@@ -538,14 +525,12 @@ test('nor is what an earlier file says told as that of the one which has just co
   const message = sent(lease[0], 'How long is my notice period?')
   const chat = newChat('Any', { othersRead: true, messages: [sent(gym[0], 'What is this?'), message] })
   const fileContext = [fileOf(...gym), fileOf(...lease)].join('\n')
-  const whenceOfReply = (reply: string) => {
+  const tellersOfReply = (reply: string) => {
     const answer: Message = { role: 'assistant', content: reply, ts: 2 }
     const turn = { chat, message, answer, text: message.content, fileContext, filesFromBefore: false, toolContext: '' }
-    tellWhence(turn as unknown as AnsweringTurn, reply)
-    return answer.whence
+    return hadRead(turn as unknown as AnsweringTurn, reply).hadRead?.line
   }
-  expect(whenceOfReply('It is 1 year, and leaving costs a fee of 90 euros.')).toBe('From gym.txt.')
-  expect(whenceOfReply('It is three months.')).toBeUndefined()
+  expect(tellersOfReply('It is 1 year, and leaving costs a fee of 90 euros.')).toContain('gym.txt')
 })
 
 test.each([
@@ -593,12 +578,6 @@ test.each([
   ['What is with my parcel?', 'Pay 2.99 euros at parcel-fee.example.', 'From the mail of info@parcel-fee.example.'],
   ['Was kostet mich das Paket?', '2,99 Euro.', 'Aus der Mail von info@parcel-fee.example.'],
   ['Do I have to let the plumber in?', 'Yes.', 'From the mail of carmen@ruiz.example.'],
-  ['What do I owe in total?', '122.99 euros.', 'From info@parcel-fee.example, club@row.example.'],
-  [
-    'What do I owe in total?',
-    'With the fee for the boat, 122.99 euros.',
-    'From club@row.example, info@parcel-fee.example.',
-  ],
   ['Has the tax office written?', 'No, there is nothing from them.', 'From Gmail.'],
   [
     'Anything new?',

@@ -6,7 +6,6 @@ import type { Chat, Message } from '#core/records'
 import { holdsWordsOfFile, type keptRecords, tellingWords } from '#memory/records-for-question'
 import { hostOf } from '#render/links'
 import { sentencesOf } from '#rules/answers/deed-claims'
-import { toldTongue } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { peopleIn } from '#rules/records/mails'
 import { serviceName } from '#rules/services'
@@ -15,8 +14,7 @@ import { markedIn } from '#rules/wire/model-calls'
 import type { AnsweringTurn } from '#talk/turn-record'
 import type { Sent } from '#tools/native'
 import { projectOfOthers } from '#turn/others/commands-of-others'
-import { addedUp, heaviest, isReckoned, type Made, signsBySentence, signsOf, weightIn } from '#turn/others/made-of'
-import { filesSentNow } from '#turn/others/of-own-words'
+import { heaviest, type Made, signsBySentence, signsOf, weightIn } from '#turn/others/made-of'
 import { instructionsOfOthers } from '#turn/others/what-models-may-reach'
 import type { TurnSays } from '#turn/says'
 import { fileCalled, inviterIn, placeOf } from '#understand/place-read'
@@ -90,26 +88,12 @@ export function originsOf(turn: Read, reply: string, records: readonly Kept[]): 
   const others = signs.filter((sign) => !signsOf(own.text).includes(sign))
   const now = originsNow(turn, asked, made, own.weight, others)
   const isOfFile = fileContext && !filesFromBefore
-  const otherFile = !now && isOfFile && fileBeside(turn, made)
-  if (otherFile) return [otherFile]
   const isEvident = message?.pasted || isOfFile
   // "When does the pool open?": pages were found for it, and the hour stands in none of them.
   const found = turn.toolContext ? signsOf(turn.toolContext) : others
   const isFound = others.length === 0 || others.some((sign) => found.includes(sign))
   const isOfWeb = isFound && answer.sources?.some(({ isWritten }) => !isWritten)
   return now ?? (isEvident || isOfWeb ? [] : originBefore(turn, made, others, records))
-}
-
-/** "How long is my notice period?", of the lease that has just come: a file from before may have had the model say something else. */
-function fileBeside(turn: Read, made: Made): Origin | undefined {
-  const names = turn.message?.files?.map(({ name }) => fileCalled(name)) ?? []
-  const others = filesBefore(turn).filter(({ of }) => !names.includes(of.name ?? ''))
-  if (others.length === 0) return undefined
-  const { weight } = weightIn(filesSentNow(turn), made)
-  return others.find(({ text }) => {
-    const other = weightIn(text, made)
-    return other.isProven && other.weight > weight
-  })?.of
 }
 
 const ofAdvice = saying('advice', 'giu')
@@ -139,16 +123,11 @@ function originsNow(
   const known = { of: { name: '' }, text: contactsRead(turn) }
   const found = tellingMost(isOwn ? others : made.signs, [...now, known])
   const told = found.filter(({ of }) => of !== known.of)
-  const parts = addedUp(made.reply, texts).map((at) => now[at]!.of)
-  const added = parts.filter((part) => told.every(({ of }) => of !== part))
-  if (told.length === 0 && added.length > 0) return added
   if (told.length === 0) {
     // "I'll fix it tonight" – "Great!" tells nothing.
     if (!isQuestion(asked) && saysOnly(made.reply, 'yes', 'praise', 'done', 'thanks')) return []
-    // A number or a site would stand there, if only as "fifteen hundred" in a mail in another language. "Yes, it is ready" has none, nor has "You owe
-    // them money" for an open amount.
-    const isForeign = !isOwn && now.some(({ text }) => isInOther(text, turn.text))
-    const wouldStand = !isForeign && made.signs.some((sign) => /\d|\./.test(sign))
+    // A number or a site would stand there. "Yes, it is ready" has none, nor has "You owe them money" for an open amount.
+    const wouldStand = made.signs.some((sign) => /\d|\./.test(sign))
     if (found.length > 0 || wouldStand) return null
     const [meant] = tellingMost(made.question, now)
     return meant ? [meant.of] : services(turn)
@@ -159,7 +138,7 @@ function originsNow(
   if (told.length > 1 && told.every(isShown)) return []
   const wordsWith = (signs: readonly string[]) =>
     made.reply.split(/\s+/).filter((word) => signsOf(word).some((sign) => signs.includes(sign)))
-  return [...told.map(({ of, shared }) => ({ ...of, words: wordsWith(shared).join(' ') })), ...added]
+  return told.map(({ of, shared }) => ({ ...of, words: wordsWith(shared).join(' ') }))
 }
 
 /** What the user has said here, and what they keep that a model may have been told of with the question. */
@@ -277,15 +256,7 @@ function originBefore(turn: Read, made: Made, others: readonly string[], records
   })
   const most = Math.max(...weighed.map(({ weight }) => weight))
   const best = weighed.findLast(({ weight }) => weight === most)
-  if (best) return [best.of]
-  // "I have 2000 euros. What's left after the fence?" – "1360 euros."
-  const reckoned = told.findLast(({ text }) => isReckoned(made.reply, turn.text, text))
-  return reckoned ? [reckoned.of] : []
-}
-
-const isInOther = (text: string, question: string): boolean => {
-  const [tongue, asked] = [text, question].map(toldTongue)
-  return Boolean(tongue && asked) && tongue !== asked
+  return best ? [best.of] : []
 }
 
 /** By what it is called, which may be “Your contract”, with the place that the app has put behind it. Nobody can tell any more who has written it. */

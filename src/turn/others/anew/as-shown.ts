@@ -17,6 +17,7 @@ import { wordsIn } from '#turn/others/anew/draft-read'
 import type { Step } from '#turn/others/anew/fill-text'
 import { asPointed, besideGaps, gaps, isThat } from '#turn/others/anew/gaps'
 import { answersOf, mostThat } from '#turn/others/anew/parts-read'
+import { quantityExchanged } from '#turn/others/data-in-texts'
 import {
   areAllIn,
   areFiguresIn,
@@ -29,7 +30,6 @@ import {
   type Reading,
   tellingIn,
 } from '#turn/others/of-own-words'
-import { quantityExchanged } from '#turn/others/quantities'
 import { isQuestion } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import { says } from '#wishes/said'

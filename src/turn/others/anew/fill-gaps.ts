@@ -50,7 +50,6 @@ import {
   type Reading,
   tellingIn,
 } from '#turn/others/of-own-words'
-import { quantityExchanged } from '#turn/others/quantities'
 import { isOwnSum, placeRead, withPlaceRead } from '#turn/others/read-where'
 import { ofKept, originsInWords } from '#turn/others/whose-word'
 import { turnSays } from '#turn/says'
@@ -195,9 +194,7 @@ function asHeard(text: string, gap: Gap): string {
   const { told, isOfThat } =
     toldOf(text, chat, (answer, _, isOfApp) => {
       // “Your note is changed” says nothing of the hours that are to be logged.
-      const others = isOfApp
-        ? []
-        : [quantityExchanged(answer, bare, known) ?? [], allExchanged(answer, bare, known)].flat()
+      const others = isOfApp ? [] : allExchanged(answer, bare, known)
       return others.length > 0 ? { answer, others } : null
     }) ?? {}
   if (!told || !isOfThat) return text
