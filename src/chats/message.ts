@@ -132,7 +132,7 @@ const isSeen = ({ content, knownLinks, byRecord, outsideText, confirm74, failure
  * here, each link has its address beside it.
  */
 export function lookAt(chat: Chat, message: Message, isOfApp: boolean = false): void {
-  if (!isOfApp) message.knownLinks = []
+  if (!isOfApp || message.tellsKept) message.knownLinks = []
   void guard('Looking at an answer', async () => late.lookAtAnswer?.(chat, message, isOfApp), undefined)
 }
 

@@ -13,6 +13,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { noteUndo } from '#kit/undo'
+import { literal } from '#rules/language/literal'
 import { cut } from '#rules/text'
 import { saysOnly } from '#wishes/answers'
 import { saying } from '#wishes/patterns'
@@ -113,14 +114,14 @@ async function copied(chat: Chat): Promise<string> {
   const order = chat.messages.findLastIndex(({ role }) => role === 'user')
   const id = order > 0 && (await late.forkChat129?.(chat.id, order - 1))
   if (!id) return chatsSays(chat)('way.one')
-  const line = chatsSays(chat)('way.copied', { title: state.chats[id]!.title })
+  const line = chatsSays(chat)('way.copied', { title: literal(state.chats[id]!.title) })
   await postAssistant20(state.chats[id]!, line)
   return line
 }
 
 async function opened(name: string, chat: Chat): Promise<string> {
   const title = await (await import('#chats/chat-tools')).openOther(name, chat)
-  return chatsSays(chat)(title === null ? 'noChat' : 'way.open', { name: title ?? name })
+  return chatsSays(chat)(title === null ? 'noChat' : 'way.open', { name: literal(title ?? name) })
 }
 
 /** "Archive the chat Holiday" is none of this one, while a model may call this one "current". */
