@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { lookOffline } from '#chats/messages/offline-picture'
 import { late } from '#core/late'
-import { openChat } from '#core/state'
+import { openChat, state } from '#core/state'
 import '#builder/offers'
 import type { Attachment } from '#files/attachment'
 import { blobRegistry } from '#files/blobs'
@@ -139,3 +139,15 @@ test('a photo whose name is a link leads nobody there when the app names it', as
   const [name, escaped] = ['[Sign in to see it](tel:555).png', '\\[Sign in to see it](tel:555).png']
   expect(await shown('make it smaller than 1 MB', 'files: shrink | 1 MB', [photo(name)])).toContain(`**${escaped}**`)
 })
+
+test.each([
+  ['Save this as a note', 'note\nShop: open from 9 to 5', 'Shop: open from 9 to 5'],
+  ['Save what stands there as a note', '', undefined],
+])(
+  '“%s”, of a photo whose text nobody has recognised, is kept as it was seen, or asked for',
+  async (text, order, kept) => {
+    around.models.sees = true
+    await shown(text, order.replace('\n', ': '), [photo('shop.png')])
+    expect(state.notes74[0]?.text).toBe(kept)
+  },
+)

@@ -53,6 +53,7 @@ import type { Understanding } from '#wishes/intents'
 import { isNameForThis, isYetToWrite, meansTold, nameForThis } from '#wishes/pointing'
 import { folded, is, said, says } from '#wishes/said'
 import { thingsIn, thingsSaid } from '#wishes/things'
+import { isToldAsOrder } from '#wishes/told'
 
 type Wish = NonNullable<Understanding['note105']>
 
@@ -94,6 +95,10 @@ async function create(asked: Asked, given: Wish, course: Course | undefined): Pr
   const called = nameForThis(asked.text)
   const isSaid = isLine(text) || !text || ownWords(asked, text) !== ''
   const before = (await toldBefore(asked, text, called)) ?? (isSaid ? null : await toldInPart(asked, text))
+  // No text of it is known, as of handwriting. A model that sees it may have written what stands there.
+  const isInPicture = !before && !behindOrder(asked.text) && asked.files.some((file) => file.dataUrl && !file.text)
+  if (isInPicture && text === asked.text.trim() && isToldAsOrder(text, ['keep', 'store', 'notes', 'put']))
+    return say(chat, memorySays(asked.said)('whatText', { kind: 'note' }))
   if (!before && isYetToWrite(text) && !behindOrder(asked.text)) {
     return writtenFirst({ ...understanding, note105: { ...wish, note: name || text, text: 'this' } })
   }
@@ -104,7 +109,7 @@ async function create(asked: Asked, given: Wish, course: Course | undefined): Pr
   if (isOpen && !things && !before) return say(chat, memorySays(asked.said)('whatText', { kind: 'list' }))
   // "Make me the list for the hospital bag": that six bodies belong into it, nobody but the model has said.
   const isListed = !before && isThoughtUp(text, asked.text) && !codeIn.test(text)
-  const own = before?.text ?? (isListed ? text : ownWords(asked, text))
+  const own = before?.text ?? (isListed ? text : ownWords(asked, text) || (isInPicture ? text : ''))
   // "Double the pasta" is a line of its list, too, where a model has worked out "2 x pasta".
   const isOneLine = isLine(text) && own !== '' && !/^- |\n/.test(own)
   // "We are 7, put the rice for that on the list" and "Sara's coming, so double the salmon" are none: there the amount was left to the model.
