@@ -376,6 +376,25 @@ test('a page hears neither what another site shows beside it, nor what was typed
   }
 })
 
+test('a tab that the user had open is held on its next page, too', async ({ app, world, chrome }) => {
+  const { send } = await connected(app.address, chrome)
+  const host = 'list.example'
+  const next = `<h1>Lists</h1><script>fetch('/lists/3', { method: 'DELETE' })</script>`
+  world.page(`http://${host}/`, `<h1>Hello</h1><button onclick="location = '/lists'">Lists</button>`)
+  world.page(`http://${host}/lists`, next)
+  const own = await chrome.context.newPage()
+  await own.goto(`http://${host}/`)
+  await own.bringToFront()
+  await chrome.press('Let Vexora use this tab')
+  const [tab] = (await send('listTabs', {})).tabs as { id: number }[]
+  const inTab = (action: string, params: object = {}) => send(action, { tabId: tab!.id, ...params })
+  await inTab('holdBack', { text: 'Lists', label: 'Lists', filled: [] })
+  await inTab('click', { text: 'Lists' })
+  await own.getByText('Lists', { exact: true }).and(own.locator('h1')).waitFor()
+  await expect.poll(async () => ((await inTab('state')).held as object[]).length).toBe(1)
+  expect(world.asked.filter(({ method }) => method === 'DELETE')).toEqual([])
+})
+
 test('an address that waits for a yes still does once the mouse has crossed its page on the way to the question', async ({
   app,
   world,

@@ -22,7 +22,7 @@ export function listenToHeld(): void {
   const follow = (leave: Partial<Leave> = {}) => {
     const held = Object.keys(leave.held ?? {}).map(Number)
     for (const tabId of listeners.keys()) if (!held.includes(tabId)) stopListening(tabId)
-    for (const tabId of held) if (!listeners.has(tabId)) listenTo(tabId)
+    for (const tabId of held) if (!listeners.has(tabId)) void takeUp(tabId)
     if (held.length === 0) void navigator.locks.request(lock, () => chrome.scripting.unregisterContentScripts())
   }
   // After each rest this worker begins anew.
@@ -90,6 +90,13 @@ export async function prepareSite(url: string): Promise<void> {
     if (before.length > 0) await chrome.scripting.unregisterContentScripts({ ids: before.map(({ id }) => id) })
   }
   await navigator.locks.request(lock, place).catch(() => undefined)
+}
+
+/** One that the user has given away leads on to pages that have to be held from their beginning. */
+async function takeUp(tabId: number): Promise<void> {
+  listenTo(tabId)
+  const { url = '' } = await chrome.tabs.get(tabId)
+  if (url) await prepareSite(url)
 }
 
 function listenTo(tabId: number): void {
