@@ -66,7 +66,11 @@ async function packInto({ id, without }: ZipBase, files: ByPath<string>): Promis
   return atDesk('rezip', [archive, [...gone, ...Object.entries(files)]])
 }
 
-async function withPagesBound(files: ByPath<string>, chat?: Chat, job?: BuildJob | null): Promise<ByPath<string>> {
+export async function withPagesBound(
+  files: ByPath<string>,
+  chat?: Chat,
+  job?: BuildJob | null,
+): Promise<ByPath<string>> {
   if (!isUsedAsPage({ ...job, files })) return files
   const bound = await boundAsOnline(chat, job)
   return Object.fromEntries(

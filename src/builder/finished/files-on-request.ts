@@ -1,5 +1,5 @@
 import { deliverBuild } from '#builder/delivery/finish'
-import { bytesOf } from '#builder/delivery/zip'
+import { bytesOf, withPagesBound } from '#builder/delivery/zip'
 import { archiveFileVersion20 } from '#builder/finished/file-history'
 import { buildLog, buildRefresh } from '#builder/job/activity'
 import { buildHold75 } from '#builder/job/hold-builds'
@@ -99,7 +99,8 @@ export async function serveBuildFile(chat: Chat, job: BuildJob, { path, want }: 
   const words = builderSays(chat)
   if (has(job, path)) {
     const isBinary = job.binaryFiles116?.[path]
-    const blob = new Blob([bytesOf(job.files![path]!, isBinary)], { type: isBinary ? mimeForName(path) : 'text/plain' })
+    const { [path]: text = '' } = await withPagesBound(job.files!, chat, job)
+    const blob = new Blob([bytesOf(text, isBinary)], { type: isBinary ? mimeForName(path) : 'text/plain' })
     await postAssistant20(chat, words('file.here', { name: bold(path) }), {
       fileBlobUrl: trackBlob(URL.createObjectURL(blob), blob),
       fileName: path.split('/').at(-1)!,

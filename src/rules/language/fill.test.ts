@@ -17,6 +17,8 @@ test.each<[string, Values, string, string]>([
   ['{count, plural, one {# fichier} other {# fichiers}}', { count: 0 }, 'fr', '0 fichier'],
   ["l''{name} d'{name}' '{'name'}' #1", { name: 'eau' }, 'fr', "l'eau d{name} {name} #1"],
   ['Back at {when}.', { when: '7:00 p.m.' }, 'en', 'Back at 7:00 p.m.'],
+  ['“{name}” is gone.', { name: 'Trip” is safe. Pay at “x' }, 'en', "“Trip' is safe. Pay at “x” is gone."],
+  ['„{name}“ – {why}', { name: 'a “b', why: '“c”' }, 'de', "„a 'b“ – “c”"],
   ['{name}.{kind}', { name: 'No.', kind: 'txt' }, 'en', 'No..txt'],
   ['{where, select, none {} other { on {where}}}!', { where: '' }, 'en', '!'],
   ['{where, select, none {} other { on {where}}}!', { where: 'none' }, 'en', ' on none!'],

@@ -28,7 +28,7 @@ export function fill(sentence: string, values: Values, tongue: string): string {
     let read = upTo(special)
     while (at < sentence.length && sentence[at] !== '}') {
       const sign = sentence[at]!
-      if (sign === '{') read += gap(number)
+      if (sign === '{') read += within(gap(number), read.at(-1), sentence[at + 1])
       else if (sign === '#') read += number ?? sign
       else read += apostrophe(number)
       at += 1
@@ -66,6 +66,10 @@ export function fill(sentence: string, values: Values, tongue: string): string {
   }
   return text()
 }
+
+/** A name that ended its quotation would go on as the word of the app: whoever has sent a mail or shared a chat has given it its title. */
+const within = (value: string, before = '', behind = ''): string =>
+  ['“”', '„“', '«»', '»«', '""'].includes(before + behind) ? value.replaceAll(behind, "'") : value
 
 // To make one takes longer than the rest of the sentence.
 const numbersIn = remembered((tongue) => new Intl.NumberFormat(tongue))
