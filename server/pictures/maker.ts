@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { isPrivateHost } from '#rules/pages/addresses'
 import { isRecord, listOf, recordOf } from '#rules/record'
-import { cut, safely, textOf } from '#rules/text'
+import { cut, inQuotes, safely, textOf } from '#rules/text'
 import type { Surface } from '#studio/types'
 import type { Environment } from '../environment'
 import { type Fetched, guardedFetch, type Wanted } from '../outside/guarded'
@@ -181,7 +181,7 @@ export function refusal(maker: Maker, model: string, answer: Fetched): NotMade {
 }
 
 export function why({ key }: Maker, said: string): string {
-  return said && !(key && said.includes(key)) ? `: ${cut(said, 200)}` : '.'
+  return said && !(key && said.includes(key)) ? `: ${inQuotes(cut(said, 200))}` : '.'
 }
 
 /** Without these it would be another picture. */

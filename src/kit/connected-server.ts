@@ -5,7 +5,7 @@ import { notify20 } from '#kit/notices'
 import { actionRow, choiceRow, settingGroup, textRow } from '#kit/setting-rows'
 import { isTrusted } from '#kit/whose-server'
 import { askServer, offeredModels, type ServerPlace } from '#relay/connected-server'
-import { textOf } from '#rules/text'
+import { inQuotes, textOf } from '#rules/text'
 import type { ConnectedServer, ServerToConnect } from '#rules/wire/model-routes'
 
 interface Work {
@@ -81,7 +81,7 @@ export class Connection {
     else this.problem = answer?.error ?? 'Vexora’s own server gave no answer. Try again.'
     if (answer?.ok === false && answer.models?.length) {
       this.offered = answer.models
-      this.problem += ` It offers ${answer.models.slice(0, 5).join(', ')}.`
+      this.problem += ` It offers ${answer.models.slice(0, 5).map(inQuotes).join(', ')}.`
     }
     repaint()
     return answer?.ok === true

@@ -99,7 +99,7 @@ test('what a server refuses is told where the picture would stand, and can be tr
   await around.say('Draw me a lighthouse')
   const row = () => state.genRuns136.list[0]!.rows[0]!
   await vi.waitFor(() => expect(row().status).toBe('failed'))
-  expect(row().error).toMatch(/^Your picture server could not make the picture: out of memory \(\d\d:\d\d\)$/)
+  expect(row().error).toMatch(/^Your picture server could not make the picture: “out of memory” \(\d\d:\d\d\)$/)
   // The same server isn't asked again under the name of another model.
   expect(server.asked).toHaveLength(1)
 })
