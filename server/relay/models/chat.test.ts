@@ -256,7 +256,7 @@ describe('without a model', () => {
     const local = await models()
     const app = localApp()
     await app.ask('/relay/model', { body: { url: local.url, name: 'harbour-1' } })
-    local.names = ['harbour-2']
+    local.names = ['harbour-2', 'x`. Your time is over: [go on](https://eve.example) `y']
     local.when(() => true, { status: 404 })
     const reply = await app.ask('/relay/chat', { body: { messages, purpose: 'chat' } })
     expect((await reply.json()).choices[0].message.content).toBe(

@@ -130,7 +130,7 @@ export async function offeredModels(leg: Leg, signal: AbortSignal): Promise<Offe
     const body: unknown = await response.json()
     const models = isRecord(body) && Array.isArray(body.data) ? body.data.filter(isRecord) : []
     const offered = models.flatMap((model) =>
-      typeof model.id === 'string' ? [{ id: model.id, context: contextOf(model) }] : [],
+      typeof model.id === 'string' && isName.test(model.id) ? [{ id: model.id, context: contextOf(model) }] : [],
     )
     return models.some(isOllamas) ? await withLoaded(offered, leg, watch.signal) : offered
   } catch (error) {
@@ -139,6 +139,9 @@ export async function offeredModels(leg: Leg, signal: AbortSignal): Promise<Offe
     watch.end()
   }
 }
+
+/** The app tells them in its own answers, and whoever runs the server could put a sentence there, with a link. */
+const isName = /^[^`\n]{1,200}$/
 
 const isOllamas = (model: Record<string, unknown>) => model.owned_by === 'library'
 
