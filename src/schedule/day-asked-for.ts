@@ -1,5 +1,5 @@
 import { userZone } from '#core/zone'
-import { timeIn, timesIn } from '#rules/asks/reminder-asks'
+import { timeIn, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { addDays, type Day, dayOf, instantIn, partsIn } from '#rules/time/calendar'
 import { aheadIn, comingIn, dayUntil, monthAheadIn, withoutPeriods } from '#rules/time/periods'
 import { dateOf, ruleArgumentsOf } from '#rules/time/said-to-rule'
@@ -15,7 +15,7 @@ export interface DayOfList {
 /** The day whose reminders a question wants, if it names one. */
 export function dayOfList(question: string): DayOfList | null {
   const [now, zone] = [Date.now(), userZone()]
-  const time = timeIn(question)
+  const time = timeIn(question) ?? dayElsewhere(question)
   if (!time || time.said.every || time.said.everyMinutes || (time.said.weekdays?.length ?? 0) > 1) return null
   const at = String(ruleArgumentsOf(time, now, zone)?.at ?? '').slice(0, 10)
   // "On Friday" may be said on a Friday: that is no time to remind anybody of, but a day that can be listed.
@@ -25,6 +25,9 @@ export function dayOfList(question: string): DayOfList | null {
   const startOf = (later: number) => instantIn({ ...addDays(day, later), h: 0, mi: 0 }, zone)
   return { from: startOf(0), to: startOf(1) }
 }
+
+/** "Dzisiaj", "vandaag": of most languages times are known only with their hour. */
+const dayElsewhere = (name: string) => (/^\p{L}+$/u.test(name.trim()) ? wholeTime(`${name} 12:00`) : null)
 
 /** "What's on tomorrow and Friday?" */
 export function daysOfList(question: string): DayOfList[] {
@@ -49,7 +52,8 @@ export function spanOfList(question: string, isShown = false): DayOfList | null 
 /** "October", "this weekend": a model that is asked what comes then writes it where others have the name of a reminder. */
 export const isSpanAlone = (name: string): boolean =>
   spanOfList(name) !== null &&
-  said(withoutPeriods(name)).pieces.every((piece) => is(piece, 'time', 'when', 'little', 'end'))
+  (dayElsewhere(name) !== null ||
+    said(withoutPeriods(name)).pieces.every((piece) => is(piece, 'time', 'when', 'little', 'end')))
 
 /** Also what comes each day, of which only the next time is known otherwise. */
 export function comesOn({ from, to }: DayOfList, rule: StoredRule | null | undefined): number | null {

@@ -142,7 +142,7 @@ function withBothMonths(written: string): string {
   if (!until.test(folded(link)) || Number(day) >= (last?.said.date?.d ?? 0) || !/^\d/.test(month)) return written
   return `${before.slice(0, -first.length)}${month.replace(/^\d+/, day)} ${link} ${written.slice(last!.start)}`
 }
-const firstOfTwo = /(?<![\d:.,/])(\d{1,2})(?:st|nd|rd|th|\.|º)?\s*(\p{L}+|[-–—])\s*$/u
+const firstOfTwo = /(?<![\d:.,/-])(\d{1,2})(?:st|nd|rd|th|\.|º)?\s*(\p{L}+|[-–—])\s*$/u
 
 /** The same for one that is there and comes at another time. */
 export function newTimeMeant(given: Found, clause: string, chat?: Chat): string {

@@ -296,7 +296,7 @@ function orderAs({ text, orders, answer, facts }: Said): void {
   )
   // Whoever has read the answer alone has much the same name for it.
   const names = orders.map(([, columns]) =>
-    columns.reduce((one, other) => (other.length > one.length ? other : one), ''),
+    columns.reduce((one, other) => (/\p{L}/u.test(other) && other.length > one.length ? other : one), ''),
   )
   around.models.when(isForTitles, names.join('\n'))
   around.models.when(isRouting, { json: { intent: orders.length > 0 ? 'unsure' : 'chat' } })

@@ -18,14 +18,21 @@ const fence = (name: string, columns: readonly string[]) => `\`\`\`${name}\n${co
 const block = ({ name, told }: Wish) => fence(name, Object.values(told))
 
 /** The deeds of one message: "… and remind me to buy them" means the things that the order before has named. */
-export const deedsOf = (orders: readonly Ordered[], chat?: Chat): Deed[] =>
-  endedFirst(renamedLast(eachByItself(orders))).flatMap((order, at, all) => {
+export function deedsOf(orders: readonly Ordered[], chat?: Chat): Deed[] {
+  // "What's on my lists", for which a model has named each: they are shown once.
+  const shown = new Set<string | undefined>()
+  return endedFirst(renamedLast(eachByItself(orders))).flatMap((order, at, all) => {
     const named = withNames(order, all[at - 1])
     const beside = all.flatMap((one) => (one === order ? [] : one.wish))
-    return (named.wish.apart?.(named.found, named.clause) ?? [named.found]).map((found) =>
-      deedOf({ ...named, found }, chat, beside),
-    )
+    const each = named.wish.apart?.(named.found, named.clause) ?? [named.found]
+    return each.flatMap((found) => {
+      const deed = deedOf({ ...named, found }, chat, beside)
+      const isShown = named.wish.reads?.(found) === true && shown.has(deed.block)
+      shown.add(deed.block)
+      return isShown ? [] : deed
+    })
   })
+}
 
 /** "Done. Tomorrow at 7 in the morning", of what comes every day: today's is over first, or tomorrow's would be. */
 function eachByItself(orders: readonly Ordered[]): readonly Ordered[] {

@@ -33,9 +33,10 @@ export function eachTask(found: Found, clause: string): readonly Found[] {
   if ((!what || way === 'show') && severalLists.test(clause)) {
     const lists = liveNotes(state.notes74).filter((note) => note.text !== '' && isList(note))
     const titles = [...lists.map(({ title }) => title), ...(state.tracked104.list.some(isOpen) ? ['to-do'] : [])]
-    // "What's on the two lists for Mum" names them.
-    const isNamed = titles.some((title) => wordsShared(title, clause) > 0)
-    if (titles.length > 1 && !isNamed) return titles.map((title) => ({ list: title, way: 'show' }))
+    // "What's on the shopping and holiday lists" names two of them.
+    const named = titles.filter((title) => wordsShared(title, clause) > 0)
+    const meant = named.length > 0 ? named : titles
+    if (meant.length > 1) return meant.map((title) => ({ list: title, way: 'show' }))
   }
   const things = partsOf(what)
   const isEach = way !== 'rename' && isOfTasks(given) && things.length > 1 && areAlike(things)

@@ -8,9 +8,10 @@ export function withMore(
   lines: readonly { id: string; title: string }[],
   clause: string,
 ): { of: string; now: string } | null {
-  const [more, ...others] = amountsIn(clause)
+  // "One more milk" has no figure.
+  const [more = { value: 1 }, ...others] = amountsIn(clause)
   const [told] = amountsIn(thing)
-  if (!more || !told || others.length > 0 || !(says(clause, 'more', 'again') || oneMore.test(clause))) return null
+  if (!told || others.length > 0 || !(says(clause, 'more', 'again') || oneMore.test(clause))) return null
   const nameOf = (text: string) =>
     folded(text.replace(/\d[\d.,]*/, ' '))
       .match(/\p{L}+/gu)

@@ -284,7 +284,7 @@ export function claimsDeed(wish: string, reply: string, isKnown = false): boolea
 }
 
 const toDo = claim(
-  `i(?:'ll| will)(?: now| just)? (?!not|be|help|need|try|have)\\p{L}+|(?:ich werde|mache ich|mach ich|wird (?:erledigt|gemacht))|(?:lo haré|dejaré de|voy a)|je (?:vais|m'en occupe)|(?:lo farò|smetterò di)|(?:vou|farei)`,
+  `i won't remind|je ne (?:te|vous) (?:le )?rappelle\\p{L}*|non te lo ricord\\p{L}+|i(?:'ll| will)(?: now| just)? (?!not|be|help|need|try|have)\\p{L}+|(?:ich werde|mache ich|mach ich|wird (?:erledigt|gemacht))|(?:lo haré|dejaré de|voy a)|je (?:vais|m'en occupe)|(?:lo farò|smetterò di)|(?:vou|farei)`,
 )
 
 /** "Okay, I'll stop that": said to an order, which words alone carry out for nobody. */

@@ -110,8 +110,12 @@ export const skip: Act = async (asked, task, { when = '' }) => {
   if (!isSeries(task)) {
     const span = named ?? nextDay(task)
     const those = ofHourSaid(thoseOn(task, span), span, when)
+    // That of Wednesday, of a week of alarms: the others come all the same.
+    const isAmong = schedulerMirrorRead20().some(
+      (one) => one.text === title && one.localId !== copy?.localId && !one.done && !one.delivered,
+    )
     if (!meant.isOpen && (named || those.length > 0))
-      return those.length < wholeOf(task).length ? leaveThose(asked, task, those) : drop(asked, task, {})
+      return isAmong || those.length < wholeOf(task).length ? leaveThose(asked, task, those) : drop(asked, task, {})
     // It has come, and comes no more: whoever wants it another day only has to say when.
     await finishTask(task)
     if (copy) leaveWaiting(idOf(copy))

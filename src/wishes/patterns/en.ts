@@ -606,7 +606,7 @@ export const en = {
   onDay: /on/u,
 
   // “Put his things on a list of their own”
-  lists: /(?:my|all|the|our|both)(?: \p{L}+)? lists/u,
+  lists: /(?:my|all|the|our|both)(?: \p{L}+){0,4} lists/u,
   listApart:
     /(?:its|their|his|her|an?) own (?:\p{L}+ )?list|separate list|list (?:of (?:its|their|his|her) own|apart)/u,
 }

@@ -38,7 +38,15 @@ import { mailText, whoHasWritten } from '#turn/others/anew/mail-text'
 import { heardIn, inOwnWords, withNameRead } from '#turn/others/anew/parts-read'
 import { valuesFrom } from '#turn/others/anew/service-values'
 import { siteFrom } from '#turn/others/anew/site-read'
-import { answerBefore, dayRead, hasDay, momentOf, recordBefore, timeFrom } from '#turn/others/anew/time-read'
+import {
+  answerBefore,
+  datesElsewhere,
+  dayRead,
+  hasDay,
+  momentOf,
+  recordBefore,
+  timeFrom,
+} from '#turn/others/anew/time-read'
 import { allExchanged } from '#turn/others/data-in-texts'
 import {
   areAllIn,
@@ -301,6 +309,8 @@ function lastDay(gap: Gap): string {
 const hasOwnEnd = (own: string): boolean =>
   timesIn(own).some(hasDay) ||
   namesMonth(own) ||
+  // "Do marca"
+  (own.match(/\p{L}{3,}/gu) ?? []).some((word) => datesElsewhere(`1 ${word}`).length > 0) ||
   feasts.test(own) ||
   aheadIn(own, partsIn(Date.now(), userZone())) !== null
 const feasts = saying('feasts')
