@@ -4,6 +4,7 @@ import { userZone } from '#core/zone'
 import { withoutDay } from '#memory/log/done-once'
 import { ownRecords } from '#memory/records-for-question'
 import { beforeWhat, timesIn } from '#rules/asks/reminder-asks'
+import { isUnlisted } from '#rules/language/languages'
 import { wordsShared } from '#rules/language/titles'
 import { listed } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
@@ -310,7 +311,7 @@ const hasOwnEnd = (own: string): boolean =>
   timesIn(own).some(hasDay) ||
   namesMonth(own) ||
   // "Do marca"
-  (own.match(/\p{L}{3,}/gu) ?? []).some((word) => datesElsewhere(`1 ${word}`).length > 0) ||
+  (isUnlisted(own) && own.split(/\s+/).some((word) => datesElsewhere(`1 ${word}`).length > 0)) ||
   feasts.test(own) ||
   aheadIn(own, partsIn(Date.now(), userZone())) !== null
 const feasts = saying('feasts')
