@@ -167,7 +167,10 @@ async function outcomeOf(write: Write, changes: Changes, label: string): Promise
   const { isThere, link } = await prove(write, changes)
   const where = link || (changes.linkTo?.(write) ?? '')
   if (!isThere) return words('write.unconfirmed', { service: label, where })
-  return [doneLine(write, changes), write.note, row.proof.kind === 'gone' ? '' : where].filter(Boolean).join(' ')
+  // Whoever has invited the user has given the event its title.
+  return [literalLines(doneLine(write, changes)), write.note, row.proof.kind === 'gone' ? '' : where]
+    .filter(Boolean)
+    .join(' ')
 }
 
 /** Each change tells best itself what was done, if it can in the user's language. */
