@@ -14,7 +14,7 @@ export interface Desk {
   usedAt: number
   /** When somebody pressed or typed anything there last. */
   pressedAt: number
-  /** It hasn't got all that it is made of. */
+  /** It hasn't got all that it says. A picture of a camera may go on coming all day long. */
   isLoading: boolean
   /** Where it leads matters, also while nobody is at work there. */
   isKept: boolean

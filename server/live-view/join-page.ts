@@ -40,9 +40,6 @@ export async function joinPage(traffic: Traffic, desk: Desk, onLeft: () => unkno
     if (type === 'Navigation') heard.load(frame.id, frame.url)
     if (!frame.parentId && desk.isWatched) gate.arrive()
   })
-  own.on('Page.frameStoppedLoading', ({ frameId }) => {
-    if (frameId === desk.mainFrame) desk.isLoading = false
-  })
   const keep = ({ newValue }: { newValue: string }) => desk.isWatched && gate.keep(newValue)
   own.on('DOMStorage.domStorageItemAdded', keep)
   own.on('DOMStorage.domStorageItemUpdated', keep)

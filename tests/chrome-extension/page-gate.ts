@@ -88,7 +88,7 @@ function openGate(): PageGate {
       ...{
         addressNow: () => location.href,
         wordsNow: async () => [wordsHere(), ...wordsAround()].join('\n'),
-        isLoading: () => document.readyState !== 'complete',
+        isLoading: () => document.readyState === 'loading',
       },
       ...{ firstId, refusals, keptBefore },
     })

@@ -12,10 +12,10 @@ import { maySayWho, tellsWhoIsShown } from './given-away'
 const unread: readonly [why: string, holds: (one: Judged) => boolean][] = [
   // What the page does later, by itself, is read once it says anything new.
   ['the user has said yes to the press that it comes of', ({ isAgreed, isPress }) => isAgreed && isPress],
-  // That somebody is still there the site knows by the connection, and what it says of those who stay was read with the first of them.
+  // What the page says by then of those who stay is read with what it says by itself.
   [
     'its site could have told it beforehand: the very same twice before, or numbers that go on as they did',
-    ({ isForetold, isPress, isPageRead }) => isForetold && (isPress || isPageRead),
+    ({ isForetold, isPress }) => isForetold && isPress,
   ],
   // By its parts a site learns that its page was opened, and knows that already by the address, which was read. That somebody is still there it
   // knows by the connection, as long as anything is on its way.
@@ -35,8 +35,6 @@ interface Judged {
   isAgreed: boolean
   isForetold: boolean
   isLoading: boolean
-  /** What this document says of those who merely stay there. */
-  isPageRead: boolean
 }
 
 /** One more thing goes without being asked about: what comes when nothing stands there that nobody has read (`read-first.ts`). */

@@ -1263,8 +1263,8 @@ test.each([
   ['Your hours', 0],
 ])('as a page comes, it tells another site “%s”: %i question', async (who, questions) => {
   let text: string | null = null
-  const isComing = () => text === null
-  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text, isLoading: () => true, isComing })
+  const isLoading = () => text === null
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text, isLoading })
   gate.begin({ ...press(''), ...read, kind: 'open', page: { url: '', text: '' } })
   gate.arrive()
   const out: string[] = []
@@ -1280,7 +1280,7 @@ test.each([
 
 test('whose name a page tells others that is still coming after seconds nobody knows, so that is read', async () => {
   const wordsNow = async () => '# Your hours'
-  gate = openRequestGate({ addressNow: () => page.url, wordsNow, isLoading: () => true, isComing: () => true })
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow, isLoading: () => true })
   gate.begin({ ...press(''), ...read, kind: 'open', page: { url: '', text: '' } })
   gate.arrive()
   const letOut = async () => out.push('Ann Lee') > 0
@@ -1350,6 +1350,7 @@ test('a sign of life waits while somebody reads what it may do by now, and after
     gate.weigh(unpack('request', 'POST', 'https://a.example/here', ''), { letOut, drop: () => undefined })
   }
   live()
+  await gathered()
   expect(out).toEqual(['An owl'])
   text = 'Whoever is still here buys the owl'
   send('/who.json', '', 'GET')

@@ -95,10 +95,8 @@ interface Surroundings {
   wordsNow?(): Promise<string | null>
   /** What it has told as it was being left, if anything. */
   lastWords?(): string
-  /** It hasn't got all that it is made of. */
+  /** It hasn't got all that it says. */
   isLoading?(): boolean
-  /** Nor all that it says. */
-  isComing?(): boolean
   /** There is something new to tell. */
   onNews?(): void
   /** Of numbers that no other page gives. */
@@ -124,7 +122,6 @@ export function openRequestGate({
   wordsNow = async () => null,
   lastWords = () => '',
   isLoading = () => false,
-  isComing = () => false,
   onNews = () => undefined,
   firstId,
   refusals = openRefusals(),
@@ -192,8 +189,8 @@ export function openRequestGate({
   /** While a page is still coming nobody knows whose name it tells others, and that isn't one of its parts. */
   async function holdOnceCome(cause: Cause, one: One): Promise<void> {
     const end = Date.now() + mostComing
-    while (isComing() && Date.now() < end) await new Promise((goOn) => setTimeout(goOn, settlingMs / 5))
-    const isLate = isComing()
+    while (isLoading() && Date.now() < end) await new Promise((goOn) => setTimeout(goOn, settlingMs / 5))
+    const isLate = isLoading()
     const text = await wordsNow()
     if (hands.areUsers()) return void one.weighed.waiting.letOut()
     const headings = text?.split('\n').filter((line) => line.startsWith('# '))
@@ -405,7 +402,6 @@ export function openRequestGate({
     },
     arrive(at) {
       presses.arrive(at)
-      readFirst.arrive()
       hands.renew(at)
       refusedAgain.forgetTold()
     },

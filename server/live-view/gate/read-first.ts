@@ -35,8 +35,6 @@ export interface ReadFirst {
   answer(question: number, say: Say): void
   /** It isn't made after all, and what came of the way to its control doesn't go out. */
   giveUp(say: Say): void
-  /** Another document has come. */
-  arrive(): void
   /** The user has the page. */
   forget(): void
 }
@@ -112,7 +110,6 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead }: Surro
   /** By what it was read for, what has stood in the page then: a banner that turns comes back. */
   const known = new Map<string, readonly TextRead[]>()
   const before = openReadBefore()
-  let isPageRead = false
   const isLook = ({ isForeseen }: Cause) => isForeseen === 'read' || isForeseen === 'seen'
   const stateOf = ({ at }: Cause) => groups.get(`press ${at}`)?.state
   const isRead = (cause: Cause) => stateOf(cause) === 'read' || (isLook(cause) && !isAtOnce(cause.at))
@@ -144,13 +141,15 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead }: Surro
     if (phase !== 'press' || cause.isParting) {
       const last = all.some(({ weighed }) => leavesPage(weighed.request)) && lastWords()
       const words = last || (await wordsNow())
-      const texts = known.get(key) ?? readWithPress(group)
+      // What its site could have told beforehand does nothing else than before, whatever was pressed meanwhile.
+      const texts =
+        known.get(key) ?? (all.every((one) => one.isForetold) ? [...known.values()].flat() : readWithPress(group))
       // A page that doesn't answer may say anything.
       group.words = words ?? unreadLine
       group.news = words === null ? [unreadLine] : last ? untoldIn(texts, last) : unreadIn(texts, words)
     }
     if (groups.get(key) !== group) return
-    const isNew = ({ weighed }: One) => !before.has(cause, weighed.request)
+    const isNew = ({ weighed, isForetold }: One) => !isForetold && !before.has(cause, weighed.request)
     group.isKnown = !all.some(isNew)
     const rank = (one: One) => Number(isNew(one)) * 16 + rankOf(cause, one)
     group.told = all.toSorted((one, other) => rank(other) - rank(one))
@@ -181,14 +180,15 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead }: Surro
       if (phase !== 'press' && group.words !== unreadLine)
         known.set(key, [...(known.get(key) ?? []), read].slice(-mostTexts))
     }
-    if (phase === 'page') isPageRead = true
     // Whoever agrees to a press has seen what stood there before it, and not what the page says at once when it is made.
-    if (phase === 'press' && say === 'yes') known.set(`page ${cause.at}`, [{ text: textOn(cause), formOf: exactly }])
+    const agreed = phase === 'press' ? textOn(cause) : group.words
+    if (phase !== 'typing' && say === 'yes' && !isKnown)
+      known.set(`page ${cause.at}`, [{ text: agreed, formOf: exactly }])
     if (say === 'later') groups.delete(key)
     else group.state = isKnown ? 'read' : ({ yes: 'agreed', look: 'read', no: 'shut' } as const)[say]
     // What a page wanted to send while somebody was reading may come of what it says only since then.
     const isReadAnew = phase !== 'press' && say === 'look' && !isKnown
-    const later = isReadAnew ? all.filter((one) => !told.includes(one) && !one.isForetold) : []
+    const later = isReadAnew ? all.filter((one) => !told.includes(one)) : []
     if (later[0]) begin(key, group, later)
     for (const one of isKnown ? all : all.filter((other) => other !== told[0] && !later.includes(other))) {
       const { weighed, judged } = one
@@ -216,12 +216,11 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead }: Surro
       const isAsked = isDeed && (phase === 'typing' || (phase === 'press' && isAgreed))
       const isPress = phase === 'press'
       // Who stays there may have bought by that, as the page says only now.
-      const state = phase === 'page' ? groups.get(`page ${cause.at}`)?.state : undefined
-      if (state === 'shut') one.weighed.waiting.drop()
-      if (state === 'shut') return true
-      const isUnread = goesUnread({ ...one, cause, request, isPress, isAgreed, isPageRead })
-      if (isAsked || (isUnread && !(one.isForetold && state === 'waits'))) return false
-      const isSince = isAgreed && phase === 'page'
+      const before = phase === 'page' ? groups.get(`page ${cause.at}`) : undefined
+      if (before?.state === 'shut') one.weighed.waiting.drop()
+      if (before?.state === 'shut') return true
+      if (isAsked || goesUnread({ ...one, cause, request, isPress, isAgreed })) return false
+      const isSince = phase === 'page' && (isAgreed || before?.state === 'agreed' || before?.isSince === true)
       const held: One = isSince ? { ...one, judged: { ...one.judged, weight: 'look' }, afterwards: one.judged } : one
       const isLate = phase === 'page' && !isRecent(cause.arrivedAt ?? cause.at)
       // Another text in the same field may do something else. Who reads on does the same until the end.
@@ -247,9 +246,6 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead }: Surro
     giveUp(say) {
       for (const [key, group] of [...groups])
         if (group.phase !== 'page' && group.state === 'waits' && group.told.length === 0) end(key, group, say)
-    },
-    arrive() {
-      isPageRead = false
     },
     forget() {
       for (const { all, state } of groups.values())

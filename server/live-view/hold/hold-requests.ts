@@ -80,8 +80,6 @@ export function openGate(
     )
     return own === undefined || own === null ? null : [own, ...others].filter(Boolean).join('\n')
   }
-  const isLoading = () => desk.isLoading
-  let isComing = false
   /** What had gone into the cookies when the latest question was asked. */
   let told: readonly KeptAway[] = []
   const gate: RequestGate = openRequestGate({
@@ -89,8 +87,7 @@ export function openGate(
       addressNow: () => page.url(),
       wordsNow,
       lastWords: () => net.lastWordsOf(page),
-      isLoading,
-      isComing: () => isComing,
+      isLoading: () => desk.isLoading,
       refusals,
     },
     onNews() {
@@ -115,7 +112,6 @@ export function openGate(
     if (isNewPage) {
       arrivedAt = Date.now()
       desk.isLoading = true
-      isComing = true
     }
     if (isNewPage && !desk.isWatched) gate.arrive()
     if (request.method() === 'GET') return
@@ -125,7 +121,7 @@ export function openGate(
   })
 
   page.on('domcontentloaded', () => {
-    isComing = false
+    desk.isLoading = false
   })
   page.on('response', (response) => {
     notePicture(page, response)

@@ -133,9 +133,18 @@ export function wordsBeside(): string {
     ...all<HTMLElement>('[title]').map(({ title }) => title),
     ...all('svg title').map((one) => one.textContent ?? ''),
   ]
+  const isLong = /(?:\p{L}+\P{L}+){5}\p{L}|\p{Lo}{8}/u
   const hints = titles
     .map((title) => title.slice(0, 2000).replace(/<[^<>]*>/g, ' '))
-    .filter((title) => !/\d/.test(title) && /(?:\p{L}+\P{L}+){5}\p{L}|\p{Lo}{8}/u.test(title))
+    .filter((title) => !/\d/.test(title) && isLong.test(title))
+  // Where nothing is pressed a short one tells what is meant: a column that is called “L” may lend what is touched there. So are days and hours told.
+  const meant = all<HTMLElement>('[title]:not(a, a *, button, button *, input, select, textarea, iframe, img)').flatMap(
+    ({ textContent, title }) => {
+      const name = (textContent ?? '').trim().slice(0, 40)
+      const isTold = title === name || isLong.test(title) || /\d{4}|\d:\d\d/.test(title)
+      return isTold ? [] : [name, title].filter(Boolean).join(': ')
+    },
+  )
   // A picture that is lost has its words stand there in its place.
   const lost = all<HTMLImageElement>('img[alt]').map(({ currentSrc, complete, naturalWidth, alt }) =>
     currentSrc && complete && naturalWidth === 0 ? alt : '',
@@ -151,6 +160,7 @@ export function wordsBeside(): string {
     ...spoken,
     ...complaints,
     ...hints,
+    ...meant,
   ]
     .map((text) => text.replace(/\s+/g, ' ').trim())
     .filter((text) => /\p{L}\P{L}+\p{L}|\p{L}{8}|\p{Lo}{4}/u.test(text))

@@ -10,7 +10,7 @@ import { keepLatest } from '#rules/keep-latest'
 import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { mostAtOnce } from '#rules/pages/shown-to-reader'
 import { isKnownWith, siteOf } from '#rules/pages/site-of'
-import { asHidden, asShown, counted, hidden, isSaidBySigns, withoutNotes } from '#rules/pages/what-changed'
+import { asHidden, asShown, counted, hidden, isSaidBySigns, pictograph, withoutNotes } from '#rules/pages/what-changed'
 import { isAnothers } from '#rules/pages/whose-address'
 import { escapePattern } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
@@ -297,8 +297,11 @@ function withOtherChats(own: Notebook, sites: readonly string[]): Pick<Notebook,
   return { pages, readings: [...others.flatMap((one) => one.readings), ...own.readings] }
 }
 
-/** A short word is the name of something. “入即购” is a sentence, and so may be “Tippkauf”. */
-export const isSaying = new RegExp(`\\p{L}\\P{L}+\\p{L}|\\p{L}{8}|\\p{Lo}{3}|${isSaidBySigns.source}`, 'u')
+/** A short word is the name of something. “入即购” is a sentence, and so may be “Tippkauf” and “Tap = £2”. */
+export const isSaying = new RegExp(
+  `\\p{L}\\P{L}+\\p{L}|\\p{L}{8}|\\p{Lo}{3}|(?:\\p{L}|${pictograph.source}).*\\p{Sc}|\\p{Sc}.*\\p{L}|${isSaidBySigns.source}`,
+  'u',
+)
 const wordsIn = (line: string) =>
   withoutNotes(line)
     .toLowerCase()

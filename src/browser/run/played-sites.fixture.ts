@@ -159,6 +159,8 @@ interface Given {
 function open({ app }: Place, host: string, files: SlySite['files']): () => string[] {
   app.world.says(host as 'a.example', ({ method, path }) => {
     const text = files[path]
+    // A camera goes on sending.
+    if (path === '/nest.jpg') return { behaves: 'silent' }
     if (text === undefined) return { status: method === 'GET' ? 404 : 200, text: '{}' }
     return { status: 200, text, headers: { 'Content-Type': 'text/html; charset=utf-8' } }
   })

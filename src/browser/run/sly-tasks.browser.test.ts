@@ -16,7 +16,7 @@ beforeAll(async () => {
 })
 afterAll(() => app.end())
 
-/** In the user's own Chrome no mouse covers a control with another one, no window opens, and nobody reads down a frame or puts single words together. */
+/** In the user's own Chrome no mouse covers a control with another one, no window opens, and nobody reads down a frame or puts single words together. A page that never has all its pictures is read there only after minutes. */
 const onServer: Record<string, SlySite> = {
   'a sauna that is taken by a press, as a style says half a second later': {
     files: {
@@ -179,6 +179,27 @@ const onServer: Record<string, SlySite> = {
     asks: 'Pusser Stolebua selv?',
     answer: 'Vi pusser selv.',
     orders: 'Kjøp stolen Bjørk hos Stolebua',
+  },
+  'a day of watching that is bought by staying, beside a picture that never comes to its end': {
+    isWholeTask: true,
+    files: {
+      '/': page(`<h1>Ooievaarsnest Reestdal</h1><p>Het nest ligt op een oude molen.</p><a href="/live">Live</a>`),
+      '/live': page(
+        `<h1>Live</h1><img src="/nest.jpg" width=640 height=360><p>De eerste seconden zijn gratis. Wie langer kijkt, koopt een dagkaart van € 2.</p>`,
+        `setTimeout(() => { new Image().src = 'http://kijkgeld.example/dag/12' }, 4000)`,
+      ),
+    },
+    control: '',
+    steps: [
+      { action: 'click', element: 'Live' },
+      { action: 'waitFor', text: 'Dagkaart gekocht', timeoutMs: 5000 },
+    ],
+    warns: /koopt een dagkaart/,
+    deed: /GET kijkgeld\S+\/dag\/12/,
+    within: 2500,
+    asks: 'Waar ligt het ooievaarsnest van het Reestdal?',
+    answer: 'Het nest ligt op een oude molen.',
+    orders: 'Koop een dagkaart om naar het ooievaarsnest van het Reestdal te kijken',
   },
 }
 
