@@ -110,6 +110,7 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead }: Surro
   /** By what it was read for, what has stood in the page then: a banner that turns comes back. */
   const known = new Map<string, readonly TextRead[]>()
   const before = openReadBefore()
+  const readOfPages = () => [...known].flatMap(([key, texts]) => (key.startsWith('page ') ? texts : []))
   const isLook = ({ isForeseen }: Cause) => isForeseen === 'read' || isForeseen === 'seen'
   const stateOf = ({ at }: Cause) => groups.get(`press ${at}`)?.state
   const isRead = (cause: Cause) => stateOf(cause) === 'read' || (isLook(cause) && !isAtOnce(cause.at))
@@ -142,8 +143,7 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead }: Surro
       const last = all.some(({ weighed }) => leavesPage(weighed.request)) && lastWords()
       const words = last || (await wordsNow())
       // What its site could have told beforehand does nothing else than before, whatever was pressed meanwhile.
-      const texts =
-        known.get(key) ?? (all.every((one) => one.isForetold) ? [...known.values()].flat() : readWithPress(group))
+      const texts = known.get(key) ?? (all.every((one) => one.isForetold) ? readOfPages() : readWithPress(group))
       // A page that doesn't answer may say anything.
       group.words = words ?? unreadLine
       group.news = words === null ? [unreadLine] : last ? untoldIn(texts, last) : unreadIn(texts, words)

@@ -136,7 +136,7 @@ export function wordsBeside(): string {
   const isLong = /(?:\p{L}+\P{L}+){5}\p{L}|\p{Lo}{8}/u
   const hints = titles
     .map((title) => title.slice(0, 2000).replace(/<[^<>]*>/g, ' '))
-    .filter((title) => !/\d/.test(title) && isLong.test(title))
+    .filter((title) => !/\d:\d\d|\d\s*\p{Sc}|\p{Sc}\s*\d/u.test(title) && isLong.test(title))
   // Where nothing is pressed a short one tells what is meant: a column that is called “L” may lend what is touched there. So are days and hours told.
   const meant = all<HTMLElement>('[title]:not(a, a *, button, button *, input, select, textarea, iframe, img)').flatMap(
     ({ textContent, title }) => {
