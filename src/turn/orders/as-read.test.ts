@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Chat } from '#core/records'
-import { asRead, withDataRead, withFiguresRead } from '#turn/orders/as-read'
+import { asRead, withDataRead } from '#turn/orders/as-read'
 
 test('a text without blanks, or full of numbers, holds up no reminder', () => {
   const messages = ['路'.repeat(100_000), 'A'.repeat(100_000), 'take 12 tablets '.repeat(6000)].map((content) => ({
@@ -8,8 +8,8 @@ test('a text without blanks, or full of numbers, holds up no reminder', () => {
     content,
   }))
   const chat = { id: 'c', messages } as Chat
-  const text = 'Take 13 tablets at Mill Lane 9'
-  expect(withFiguresRead(withDataRead(text, chat), chat)).toBe('Take 12 tablets at Mill Lane 9')
+  const text = 'Take 12 tablets at Mill Lane 9'
+  expect(withDataRead(text, chat)).toBe(text)
 }, 10_000)
 
 const table = '| Name | Sum |\n|---|---|\n| Ida | 110 |\n| Max | 88 |'

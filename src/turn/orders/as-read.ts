@@ -3,15 +3,13 @@ import { wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { asksForLanguage, isUnlisted } from '#rules/language/languages'
-import { amountsIn, numberWords } from '#rules/records/amounts'
-import { inFigures } from '#rules/records/spoken-numbers'
+import { amountsIn } from '#rules/records/amounts'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
-import { isYear } from '#rules/safety/secret-shapes'
 import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { toldOf } from '#turn/others/anew/answer-meant'
 import { draftOf, leastShared, shareOf, withHead, wordsIn } from '#turn/others/anew/draft-read'
 import { isThat } from '#turn/others/anew/gaps'
-import { beforeAnd, denies, homes, wordsBeside } from '#turn/others/data-in-texts'
+import { beforeAnd, denies, homes } from '#turn/others/data-in-texts'
 import { foundIn, tellingIn } from '#turn/others/of-own-words'
 import { saying, sayingOnly } from '#wishes/patterns'
 import { folded, is, type Mark, said, says } from '#wishes/said'
@@ -64,8 +62,6 @@ export function isTurned(read: string, text: string): boolean {
 /** “Pay the rest if the roof is done” */
 export const depends = (text: string): boolean => ifOrWhen.test(text)
 const ifOrWhen = saying('ifOrWhen')
-
-const mostHeard = 50
 
 /** "Please lend me 500 euros", behind what the user has had told somebody else: a sentence with a figure that stood nowhere here isn't theirs. */
 export function withoutUnheard(text: string, { messages }: Chat): string {
@@ -209,53 +205,6 @@ export function isSaidIn(answer: string, part: string): boolean {
 /** Figures are no others for being alike, and “neberte”, don’t take, isn’t “berte”. */
 export const isWordOf = (word: string) => (other: string) =>
   word === other || (!/\d/.test(word) && word.length > 3 && folded(other).startsWith(folded(word).slice(0, 5)))
-
-/**
- * "In locker 7, the code is 4821." – "Remind me to get it, with the code": no 4812, no 13:00 for 12:00 and no 30 January for the 20th. A figure that
- * has nothing like it there may be what the answer has left out.
- */
-export function withFiguresRead(text: string, { messages }: Chat): string {
-  const lately = messages.slice(-mostHeard).map(({ content }) => content)
-  // "Leg davon zweihundert weg" has 200.
-  const told = [lately.join('\n'), inFigures(lately.join('\n'))]
-  const heard = new Set(told.flatMap(countsIn).map((one) => one.toLowerCase()))
-  const mine = countsIn(text)
-  if (mine.every((one) => heard.has(one.toLowerCase()))) return text
-  const there = toldOf(text, { messages }, (answer) => listOrNull(figuresIn(answer)))?.told ?? []
-  return figuresIn(text).reduceRight((left, { shown, start, form, beside }) => {
-    if (heard.has(shown.toLowerCase())) return left
-    const isClear = /^(?:9?9:99|9{4,})$/.test(form) && !isYear(shown)
-    const isLike = (one: Figure) =>
-      one.form === form && !mine.includes(one.shown) && (isClear || one.beside.some((word) => beside.includes(word)))
-    const [read, ...others] = new Set(there.filter(isLike).map((one) => one.shown))
-    return read && others.length === 0 ? left.slice(0, start) + read + left.slice(start + shown.length) : left
-  }, text)
-}
-
-interface Figure {
-  shown: string
-  start: number
-  /** “12:30” is “99:99”, and a small number “few”, also in words. */
-  form: string
-  /** The words before and behind it. */
-  beside: readonly string[]
-}
-
-const eachFigure = /\d+(?::\d\d)?|\p{L}{3,}/gu
-/** "Two tablets", and no twelve */
-const isCount = (word: string): boolean => /\d/.test(word) || (numberWords.get(word.toLowerCase()) ?? 0) > 1
-const countsIn = (text: string): string[] => (text.match(eachFigure) ?? []).filter(isCount)
-const figuresIn = (text: string): Figure[] =>
-  Array.from(text.matchAll(eachFigure)).flatMap(({ 0: shown, index: start }) => {
-    if (!isCount(shown)) return []
-    const form = /^(?:\d{1,2}|\p{L}+)$/u.test(shown) ? 'few' : shown.replace(/\d/g, '9')
-    return {
-      shown,
-      start,
-      form,
-      beside: wordsBeside(text, start, start + shown.length).map((word) => word.toLowerCase()),
-    }
-  })
 
 const listOrNull = <T>(list: T[]): T[] | null => (list.length > 0 ? list : null)
 

@@ -170,19 +170,15 @@ function withoutTimes(text: string): string {
   return [...between, text.slice(last)].join('; ').replace(/^\s*\d+[.)]\s|\d+ *--> *\d+/gm, ' ')
 }
 
-/** The words right before and behind a number or a name, which tell it from others like it. */
-export function wordsBeside(text: string, start: number, end: number): string[] {
+/** The words right before and behind a number or a name, which tell it from others like it: "Ann" beside her 40 euros, and not the euros. */
+function besideOf(text: string, start: number, end: number): string[] {
   const before = /(\p{L}{3,})[\s|:*_(=–-]*$/u.exec(text.slice(Math.max(0, start - farthest), start))
   const after = /^[ *_-]*(\p{L}{3,})/u.exec(text.slice(end, end + farthest))
-  return [before, after].flatMap((found) => found?.[1] ?? [])
+  return [before?.[1], after?.[1]].flatMap((word) =>
+    word && !namesUnit(word) ? tellingIn(word).map((one) => one.slice(0, 5)) : [],
+  )
 }
 const farthest = 40
-
-/** "Ann" beside her 40 euros, and not the euros */
-const besideOf = (text: string, start: number, end: number): string[] =>
-  wordsBeside(text, start, end).flatMap((word) =>
-    namesUnit(word) ? [] : tellingIn(word).map((one) => one.slice(0, 5)),
-  )
 
 /** In figures and in words, each with its place in the text that is left without times. */
 export const numbersIn = remembered((written): { text: string; numbers: Amount[] } => {

@@ -674,8 +674,8 @@ test('a reminder for “three hours before my flight” says whose word the hour
   await tell('remind me three hours before my flight to leave', 'reminder\n9 November 11:30 | Leave', own)
   expect(schedulerMirrorRead20().at(-1)!.text).toContain('air@zorg.example')
   around.models.when(isAnswering, 'At 12:30, two hours before your flight at 14:30.')
-  const { whence } = await around.say('When do I have to be there?', openChat()!.id)
-  expect(whence).toContain('air@zorg.example')
+  const { whence, hadRead } = await around.say('When do I have to be there?', openChat()!.id)
+  expect(whence ?? hadRead?.line).toContain('air@zorg.example')
 })
 
 test('“remember her number” takes it from the card, and not from the answer to another question', async () => {
@@ -707,7 +707,7 @@ test('each answer after a mail names it, in whatever words it is told: as its or
   expect(await asks('What did I promise Nora?', 'To bring the speakers.')).toBe(read)
   expect(await asks('When is it Christmas?', '25 December.')).toBe(read)
   openChat()!.messages.push({ ...told, content: 'Your share of the fence is 640 euros.' })
-  expect(await asks('I have 2000 euros. What is left after that?', '1,360 euros.')).toBe(told.whence)
+  expect(await asks('I have 2000 euros. What is left after that?', '1,360 euros.')).toBe(read)
   expect(await asks('And of 100 euros with 20 spent?', '80 euros.')).toBe(read)
 })
 

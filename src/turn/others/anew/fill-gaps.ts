@@ -27,7 +27,6 @@ import {
   textBy,
   through,
   withData,
-  withFigures,
   withHeardSum,
   withoutCutParts,
   withoutOtherDeeds,
@@ -36,7 +35,7 @@ import {
 import { asPointed, besideGaps, filledWith, gaps, hasGap, isOpen, isPointing, openTo } from '#turn/others/anew/gaps'
 import { thingsToAdd, thingsToTake } from '#turn/others/anew/list-things'
 import { mailText, whoHasWritten } from '#turn/others/anew/mail-text'
-import { heardIn, inOwnWords, withNameRead } from '#turn/others/anew/parts-read'
+import { heardIn, holdsCodeBeside, inOwnWords, withNameRead } from '#turn/others/anew/parts-read'
 import { valuesFrom } from '#turn/others/anew/service-values'
 import { siteFrom } from '#turn/others/anew/site-read'
 import {
@@ -200,14 +199,17 @@ function asHeard(text: string, gap: Gap): string {
   const known = [...chat.messages.map(({ content }) => content), ...ownRecords(), fileContext].join('\n')
   // The app itself has put “(from the mail of ben@ray.example)” behind it.
   const bare = withoutPlaces(text, chat)
+  // "Her number" may stand on a card of which no answer has told.
+  const isThat = (value.match(gaps) ?? []).every(isPointing)
   const { told, isOfThat } =
     toldOf(text, chat, (answer, _, isOfApp) => {
       // “Your note is changed” says nothing of the hours that are to be logged.
-      const others = isOfApp ? [] : allExchanged(answer, bare, known)
-      return others.length > 0 ? { answer, others } : null
+      if (isOfApp) return null
+      const others = allExchanged(answer, bare, known)
+      return others.length > 0 || (isThat && holdsCodeBeside(bare, known)) ? { answer, others } : null
     }) ?? {}
   if (!told || !isOfThat) return text
-  if (told.answer.length <= longestMatter && (value.match(gaps) ?? []).every(isPointing))
+  if (told.answer.length <= longestMatter && isThat)
     return withPlaceAgain(withRead(value, told.answer.trim()), order, turn)
   return told.others.flatMap(({ here }) => [...here.values()]).reduce((left, one) => left.replace(one, '…'), text)
 }
@@ -320,7 +322,7 @@ const feasts = saying('feasts')
 function entry(given: Gap): string {
   const gap = { ...given, first: inFigures(given.first) }
   const isUncounted = !/\d/.test(gap.value) && /\d/.test(gap.first)
-  const steps = [sumShown, withFigures, withData, withPlaceOfSum]
+  const steps = [sumShown, withData, withPlaceOfSum]
   return isUncounted ? through([withHeardSum, ...steps], gap.first, gap) : textBy(...steps)(gap)
 }
 

@@ -2,7 +2,7 @@ import type { Chat } from '#core/records'
 import { ownRecords } from '#memory/records-for-question'
 import { amountsIn } from '#rules/records/amounts'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
-import { withDataRead, withFiguresRead, withSumRead } from '#turn/orders/as-read'
+import { withDataRead, withSumRead } from '#turn/orders/as-read'
 import { asShown, isWhole, ofOnePlace } from '#turn/others/anew/as-shown'
 import { asPointed, besideGaps, filledWith, isPointing } from '#turn/others/anew/gaps'
 import { deedRead, withoutHidden } from '#turn/others/anew/parts-read'
@@ -56,9 +56,6 @@ export const sumToPay: Step = (text, gap) =>
 export const withoutOtherDeeds: Step = (text, { value, turn }) =>
   isPointing(value) || hasReadNew(turn) ? text : deedRead(text, value, turn.chat)
 
-/** "Take two tablets", "the code is 4821": no twelve, and no 4812. What was looked up just now nobody has read yet. */
-export const withFigures: Step = (text, { turn }) => (hasReadNew(turn) ? text : withFiguresRead(text, turn.chat))
-
 /** No other account, number, street or page. */
 export const withData: Step = (text, { turn }) => withDataRead(text, turn.chat, ...readNow(turn))
 
@@ -98,10 +95,7 @@ export const withPlace: Step = (text, { order, turn, value }) =>
 /** What is kept, and comes up again when the answer is forgotten. */
 export const kept: readonly Step[] = [
   (text, gap) =>
-    (isWhole(gap.value) ? [asShown] : [withFigures, withData, ofOnePlace]).reduce(
-      (left, step) => step(left, gap),
-      text,
-    ),
+    (isWhole(gap.value) ? [asShown] : [withData, ofOnePlace]).reduce((left, step) => step(left, gap), text),
   withPlace,
 ]
 

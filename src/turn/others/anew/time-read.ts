@@ -13,11 +13,11 @@ import { isOnce } from '#rules/time/schedule'
 import { lengthSaid } from '#schedule/last-day-said'
 import { reminderNamed } from '#schedule/reminders-here'
 import { nameOf, remindersCalled, waiting } from '#schedule/which-reminder'
-import { eachClause, withFiguresRead } from '#turn/orders/as-read'
+import { eachClause } from '#turn/orders/as-read'
 import { toldOf } from '#turn/others/anew/answer-meant'
 import type { Filler } from '#turn/others/anew/fill-text'
 import { asPointed, gaps, isPointing } from '#turn/others/anew/gaps'
-import { areAllIn, foundIn, tellingIn } from '#turn/others/of-own-words'
+import { areAllIn, areFiguresIn, foundIn, tellingIn } from '#turn/others/of-own-words'
 import type { Written } from '#wishes/blocks'
 import { saying } from '#wishes/patterns'
 import { pointsBack } from '#wishes/pointing'
@@ -42,8 +42,7 @@ export const timeFrom: Filler = ({ order, value, first, own, turn: { chat } }) =
   // "At 8 pm" is no 8 in the morning.
   const isOtherHalf = read !== '' && isTwelveHoursOff(momentOf(first), read)
   // "Boil it for 7 minutes." – "Set a timer for that": no seventy.
-  const isSpan = wholeTime(first)?.said.fromNow !== undefined
-  const written = isSpan ? withFiguresRead(first, chat) : first
+  const written = wholeTime(first)?.said.fromNow === undefined ? first : spanRead(first, chat)
   const before = momentBefore(told, first, chat)
   const { last = '', isThen = false } = (!before && !read && lastTold(told, own, chat)) || {}
   const day = last.slice(0, aDate)
@@ -60,6 +59,12 @@ export const timeFrom: Filler = ({ order, value, first, own, turn: { chat } }) =
 }
 /** “2027-01-10” */
 export const aDate = 10
+
+function spanRead(first: string, chat: Chat): string {
+  const [figure, ...others] = new Set((latestAnswer(chat)?.content ?? '').match(/\d+/g))
+  const isHeard = areFiguresIn(first, chat.messages.map(({ content }) => content).join('\n'))
+  return isHeard || !figure || others.length > 0 ? first : first.replace(/\d+/, figure)
+}
 const mostBefore = 3
 
 /** "The inhaler at 8 in the evening, too" speaks of what comes each morning, and "move it" of anything that is there. */
