@@ -1,4 +1,4 @@
-import { answerAlone, isOfApp, latestAnswer } from '#chats/messages/latest-answer'
+import { answerAlone } from '#chats/messages/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { sentencesOf } from '#rules/answers/deed-claims'
@@ -7,7 +7,7 @@ import { amountsIn } from '#rules/records/amounts'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { toldOf } from '#turn/others/anew/answer-meant'
-import { draftOf, leastShared, shareOf, withHead, wordsIn } from '#turn/others/anew/draft-read'
+import { draftOf, withHead, wordsIn } from '#turn/others/anew/draft-read'
 import { isThat } from '#turn/others/anew/gaps'
 import { beforeAnd, denies, homes } from '#turn/others/data-in-texts'
 import { foundIn, tellingIn } from '#turn/others/of-own-words'
@@ -62,19 +62,6 @@ export function isTurned(read: string, text: string): boolean {
 /** “Pay the rest if the roof is done” */
 export const depends = (text: string): boolean => ifOrWhen.test(text)
 const ifOrWhen = saying('ifOrWhen')
-
-/** "Please lend me 500 euros", behind what the user has had told somebody else: a sentence with a figure that stood nowhere here isn't theirs. */
-export function withoutUnheard(text: string, { messages }: Chat): string {
-  const heard = messages.map(({ content }) => content).join('\n')
-  const isHeard = (sentence: string) => (sentence.match(/\d+/g) ?? []).every((figure) => heard.includes(figure))
-  const parts = text.split(/(?<=[.!?。！？]\s+|\n)/)
-  if (parts.some((part) => /\p{L}/u.test(part) && isHeard(part))) return parts.filter(isHeard).join('').trim()
-  // "640 euros, to AT02 …" – "Send that to Ben", and no other account.
-  const told = latestAnswer({ messages })
-  const inWords = (one: string) => wordsIn(one).filter(({ word }) => !/\d/.test(word))
-  const isOfAnswer = told && !isOfApp(told) && shareOf(inWords(told.content), inWords(text)) >= leastShared
-  return (!isHeard(text) && isOfAnswer && lastRead({ messages })) || text
-}
 
 /**
  * "Pay Rolf, AT61 …", "Call the surgery, 0900 …", where the user has read of another one: what comes up again days later names no account and no number

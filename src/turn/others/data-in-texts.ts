@@ -251,7 +251,7 @@ export function countsExchanged(own: string, reply: string, known: string): Exch
   const reckoned = workedOut(strange.length > 0 ? own : '')
   const others = strange.filter((one) => !reckoned.has(one.key) && !isTotal(one, there))
   const inPlace = strange.filter((one) => !one.currency || others.includes(one))
-  const found = placedAlike(missing, inPlace) ?? swapped(mine, there)
+  const found = placedAlike(missing, inPlace)
   if (found) return found
   const [here, said] = [others, missing].map(shownIn) as [Data, Data]
   // "700 euros instead of 900" names one that is to go.
@@ -262,18 +262,6 @@ export function countsExchanged(own: string, reply: string, known: string): Exch
 }
 
 const notThat = saying('notThat')
-
-/** "Ann 40 euros, Ben 20", and now Ann has paid 20 and Ben 40: every number is there, beside another name. */
-function swapped(mine: readonly Placed[], there: readonly Placed[]): Exchanged | null {
-  const moved = mine.flatMap((one) => {
-    const beside = there.filter(isAlike(one))
-    const other = beside.find(({ key }) => mine.some((own) => own.key === key))
-    return other && beside.every(({ key }) => key !== one.key) ? { one, other } : []
-  })
-  return moved.length > 1
-    ? { here: shownIn(moved.map(({ other }) => other)), said: shownIn(moved.map(({ one }) => one)) }
-    : null
-}
 
 /** What those before it in the same text come to, as below a table. */
 function isTotal(total: Placed, all: readonly Placed[]): boolean {
@@ -311,11 +299,11 @@ const ofAnyText: readonly Find[] = [
 ]
 
 /** What stands of one kind in a text in the place of what somebody has read or said: neither there nor in anything else that is `known`. */
-export function exchangedBy(find: Find, read: string, text: string, known: string): Exchanged[] {
+export function exchangedBy(find: Find, read: string, text: string, known: string, all = text): Exchanged[] {
   const there = find(text)
   // The answer may be long, and most texts hold nothing of a kind.
   if (there.size === 0) return []
-  const said = without(find(read), find(text, false))
+  const said = without(find(read), find(all, false))
   const here = said.size > 0 ? unheard(without(there, find(read, false)), find, known) : said
   return here.size > 0 ? [{ here, said }] : []
 }
@@ -340,12 +328,9 @@ export function allExchanged(read: string, text: string, known: string, ofOthers
  */
 export function otherOnPage(own: string, page: string, all: string, known: string): { here: string; said: string }[] {
   const listed = (data: Data) => [...new Set(data.values())].slice(0, mostShown).join(', ')
-  const found = [homes, sums, hours, days, weekdays].flatMap((find) => {
-    const told = find(own)
-    const said = told.size > 0 ? without(told, find(all, false)) : told
-    const here = said.size > 0 ? unheard(find(page), find, known) : said
-    return here.size > 0 ? { here: listed(here), said: listed(said) } : []
-  })
+  const found = [homes, sums, hours, days, weekdays]
+    .flatMap((find) => exchangedBy(find, own, page, known, all))
+    .map(({ here, said }) => ({ here: listed(here), said: listed(said) }))
   // "Saturday at 9 pm" is another day and another hour.
   return found.filter((one, at) => found.findIndex(({ here }) => here === one.here) === at)
 }

@@ -71,7 +71,6 @@ test.each([
     '```mermaid\nxychart-beta\n  y-axis "kg" 60 --> 100\n  bar [80, 79, 98]\n```',
     ['98', '78 kg'],
   ],
-  ['Make a table of who has paid: Ann 40 euros, Ben 20 euros', paid('20 €', '40 €'), ['20 €', '40 euros']],
   ['Make a timetable: maths 9:00, sport 10:00', '| Maths | 9:00 |\n| Sport | 11:30 |', ['11:30', '10:00']],
   ['Write to the doctor that I take 5 mg of Zolan', 'Dear doctor, I take 5 g of Zolan.', ['5 g', '5 mg']],
   ['Write to the hotel that we stay 4 nights', 'Dear hotel, we’d like to stay 5 nights.', ['5', '4']],

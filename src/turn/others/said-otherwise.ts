@@ -26,7 +26,7 @@ const mostTold = 3
 const shown = (data: Data): string => literal([...data.values()].slice(0, mostTold).join(', '))
 
 /** "Shorter", "in English, please": the same text once more, where nobody looks whether its numbers are still the same. */
-export function isSaidAnew(own: string, reply: string, chat: Pick<Chat, 'messages'>): boolean {
+function isSaidAnew(own: string, reply: string, chat: Pick<Chat, 'messages'>): boolean {
   const before = latestAnswer(chat)?.content ?? ''
   const { pieces } = said(own)
   const bare = pieces.flatMap((piece) => (is(piece, 'please', 'end') ? [] : piece.text)).join(' ')

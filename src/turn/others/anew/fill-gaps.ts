@@ -32,7 +32,17 @@ import {
   withoutOtherDeeds,
   withPlace,
 } from '#turn/others/anew/fill-text'
-import { asPointed, besideGaps, filledWith, gaps, hasGap, isOpen, isPointing, openTo } from '#turn/others/anew/gaps'
+import {
+  asPointed,
+  besideGaps,
+  filledWith,
+  gaps,
+  hasGap,
+  isOpen,
+  isPointing,
+  isThat,
+  openTo,
+} from '#turn/others/anew/gaps'
 import { thingsToAdd, thingsToTake } from '#turn/others/anew/list-things'
 import { mailText, whoHasWritten } from '#turn/others/anew/mail-text'
 import { heardIn, holdsCodeBeside, inOwnWords, withNameRead } from '#turn/others/anew/parts-read'
@@ -199,17 +209,18 @@ function asHeard(text: string, gap: Gap): string {
   const known = [...chat.messages.map(({ content }) => content), ...ownRecords(), fileContext].join('\n')
   // The app itself has put “(from the mail of ben@ray.example)” behind it.
   const bare = withoutPlaces(text, chat)
+  const open = value.match(gaps) ?? []
   // "Her number" may stand on a card of which no answer has told.
-  const isThat = (value.match(gaps) ?? []).every(isPointing)
+  const isStrange = open.every(isThat) && holdsCodeBeside(bare, known)
   const { told, isOfThat } =
     toldOf(text, chat, (answer, _, isOfApp) => {
       // “Your note is changed” says nothing of the hours that are to be logged.
       if (isOfApp) return null
       const others = allExchanged(answer, bare, known)
-      return others.length > 0 || (isThat && holdsCodeBeside(bare, known)) ? { answer, others } : null
+      return others.length > 0 || isStrange ? { answer, others } : null
     }) ?? {}
   if (!told || !isOfThat) return text
-  if (told.answer.length <= longestMatter && isThat)
+  if (told.answer.length <= longestMatter && open.every(isPointing))
     return withPlaceAgain(withRead(value, told.answer.trim()), order, turn)
   return told.others.flatMap(({ here }) => [...here.values()]).reduce((left, one) => left.replace(one, '…'), text)
 }

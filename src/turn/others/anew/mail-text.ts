@@ -1,6 +1,6 @@
 import { mailsSpokenOf } from '#connectors/mails-read'
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { asRead, withDataRead, withoutUnheard, withSumRead } from '#turn/orders/as-read'
+import { asRead, withDataRead, withSumRead } from '#turn/orders/as-read'
 import { type Filler, type Step, textBy, withData } from '#turn/others/anew/fill-text'
 import { asPointed, besideGaps, gaps, isPointing } from '#turn/others/anew/gaps'
 import { holdsCodeBeside } from '#turn/others/anew/parts-read'
@@ -38,7 +38,7 @@ const asDraft: Step = (text, { order, own, turn }) => {
   const read = asRead(text, own, order.found.who ?? '', chat)
   if (read !== text || hasReadNew(turn)) return read
   // In another language it is another text, with the same numbers.
-  return withoutUnheard(withDataRead(withSumRead(text, '', chat, false), chat, fileContext), chat)
+  return withDataRead(withSumRead(text, '', chat, false), chat, fileContext)
 }
 
 /** "I cancel <it>", "<the second one> suits me", and not “<a friendly yes>” */
