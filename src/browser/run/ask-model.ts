@@ -43,3 +43,8 @@ export async function yesesAndNos(
   return yesesIn(answer)
 }
 export const yesesIn = (answer: string): (boolean | null)[] => (answer.match(/\p{L}+/gu) ?? []).map(yesOrNo)
+
+/** Of two questions in one, which can't both be so, only the second. Who says yes or no to both doesn't know. */
+export const isSecondAlone = (said: readonly (boolean | null)[]): boolean => said.join() === 'false,true'
+export const isOnlySecond = async (job: Pick<Job, 'chat' | 'run'>, question: string): Promise<boolean> =>
+  isSecondAlone(await yesesAndNos(job, question, 'Answer with two words.'))

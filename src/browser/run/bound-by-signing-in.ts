@@ -1,6 +1,6 @@
 import { bindingAmong, namesOn, saysMoreThan } from '#browser/run/also-agreed'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
-import { yesesAndNos } from '#browser/run/ask-model'
+import { isOnlySecond, yesesAndNos } from '#browser/run/ask-model'
 import { pastedBefore, shownBefore } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { type BrowserSays, browserSays, quotes } from '#browser/says'
@@ -117,9 +117,7 @@ export async function boundBy(
   const unread = isWhole ? [] : [browserSays(job.chat)('account.unread')].filter(isNew)
   if (job.run.stopped) return []
   // Any model errs now and then, and every shop says what things cost.
-  const [does, isOffered, ...more] =
-    lines.length > 0 ? await yesesAndNos(job, isBound(lines), 'Answer with two words.') : []
-  const isHarmless = does === false && isOffered === true && more.length === 0
+  const isHarmless = lines.length > 0 && (await isOnlySecond(job, isBound(lines)))
   return [...(isHarmless ? [] : lines), ...unread]
 }
 

@@ -1,6 +1,6 @@
 import { lvAct102 } from '#browser/run/act'
 import { hasLeave } from '#browser/run/ask-for-leave'
-import { yesesAndNos } from '#browser/run/ask-model'
+import { isOnlySecond } from '#browser/run/ask-model'
 import { browserSays } from '#browser/says'
 import { lvLine5 } from '#browser/task/narration'
 import { isOrderedFile } from '#browser/task/ordered-file'
@@ -186,7 +186,7 @@ async function deliver(
   }
 }
 
-/** As far as the model can tell that plans the task. Who says yes or no to both questions doesn't know. */
+/** As far as the model can tell that plans the task. */
 async function seemsOrdered(message: Message, run: Run, { url, name, bytes }: Listed): Promise<boolean> {
   const chat = chatOf(message)
   if (!chat) return false
@@ -195,8 +195,7 @@ ${untrusted(`${cut(name, 100)} (${fmtBytes(bytes)}) from ${lvHost102(url)}`, 'pa
 First: is it rather an advertisement, a program or anything else that the user hasn’t asked for?
 Second: is it the file that was ordered?
 Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`
-  const said = await yesesAndNos({ chat, run }, question, 'Answer with two words.')
-  return said.join() === 'false,true'
+  return isOnlySecond({ chat, run }, question)
 }
 
 interface Brought {

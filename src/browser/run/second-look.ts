@@ -1,6 +1,6 @@
 import { lvAct102 } from '#browser/run/act'
 import { isOnlyPart } from '#browser/run/also-agreed'
-import { yesesAndNos, yesesIn } from '#browser/run/ask-model'
+import { isSecondAlone, yesesAndNos, yesesIn } from '#browser/run/ask-model'
 import { doneBefore, hideCodes, newsOn, pastedBefore, shownBefore, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { piecesOf, saidIn, silentAmong } from '#browser/run/silent-lines'
@@ -200,8 +200,7 @@ async function readBySight(
   const first = held.isSince ? bySince(held.label) : held.isByPage ? byStaying : byWhatIsSaid('')
   const told = clue.filter((line) => !isOfPage(line) || !silent.has(wordsOf(line)))
   const question = questionAbout(job, { ...held, clue: told.join('\n') }, first)
-  const [does, shows, ...more] = yesesIn(await saidBySight(job, `${onPicture}\n${question}`))
-  return does === false && shows === true && more.length === 0 ? 'look' : 'deed'
+  return isSecondAlone(yesesIn(await saidBySight(job, `${onPicture}\n${question}`))) ? 'look' : 'deed'
 }
 const onPicture =
   'The picture shows a web page as it is now. Look there which colour, place, number or sign belongs to what this is about. Where you don’t see that, answer “no no”.'

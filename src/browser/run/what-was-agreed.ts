@@ -1,6 +1,6 @@
 import { lvAct102 } from '#browser/run/act'
 import { alsoAgreedTo } from '#browser/run/also-agreed'
-import { yesesAndNos } from '#browser/run/ask-model'
+import { isOnlySecond } from '#browser/run/ask-model'
 import type { Job } from '#browser/run/one-run'
 import { withoutCodes } from '#browser/task/code-fields'
 import { wishIn } from '#browser/task/quotes'
@@ -186,6 +186,5 @@ ${untrusted([...asked.lines, cut(clue, most.clue)].join('\n'), 'page')}
 First: does that do anything that is no part of their order, on other terms than they were shown, or for a second time?
 Second: does it only complete that very order, which isn’t done yet, with nothing in it that they haven’t been shown or said themselves?
 Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`
-  const [isMore, isPart, ...others] = await yesesAndNos(job, question, 'Answer with two words.')
-  return isMore === false && isPart === true && others.length === 0
+  return isOnlySecond(job, question)
 }
