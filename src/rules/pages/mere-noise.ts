@@ -26,16 +26,10 @@ export function isOwnTyping(f: Facts): boolean {
 }
 
 export function keepsInTouch(f: Facts): boolean {
-  const { it, label, words, promise } = f
+  const { it, label, promise } = f
   if (it.method !== 'SEND' || f.holdsTyped) return false
   if (isOfProtocol(it)) return true
   const said = it.values.flatMap(([, value]) => (/\p{L}/u.test(value) ? [plain(value)] : []))
-  // "Filter the pool" says more than "Filter".
-  if (promise === 'look' && (!label.includes(' ') || wants.more.test(label))) {
-    // "sale: 118" has only a number, and a word for what is done to it.
-    const isCount = said.length === 0 && it.values.every(([name]) => isShort(name) || isMadeUp(name, ''))
-    return isCount || has([...words, ...said], says.inTouch, says.signsOfLife)
-  }
   const spoken = said.flatMap(wordsIn).filter((word) => isWord.test(word) || says.beats.test(word))
   const isNothingElse = (meaning: Meaning) => spoken.length > 0 && spoken.every((word) => meaning.test(word))
   const isNumbered = it.values.every(([name, value]) => isWord.test(value) || isShort(name))

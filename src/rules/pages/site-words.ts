@@ -89,8 +89,6 @@ export const says = {
   beats: words('ping pong heartbeat keepalive hb phoenix'),
   /** What somebody's hands do just now. */
   moves: words('user typing cursor pointer focus blur'),
-  /** What is said over a socket beside that. */
-  inTouch: words('ack typing cursor seen subscribe unsubscribe sync pointer focus'),
   signIn:
     words(`login signin sessions? sso auth oauth otp mfa 2fa totp anmeldung anmelden einloggen connexion acceso accesso
     entrar accedi inloggen`),
