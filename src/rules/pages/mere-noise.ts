@@ -170,3 +170,18 @@ function tellsOfVisit({ it, press, label }: Facts): boolean {
 /** "Button Clicked", "$autocapture", and not "yoga-12" */
 const happened = /^\$\w+$|(?:ed|view|click|load|start|end)$/i
 const clicked = /^(?:(?:button|link)[ _-]?)?(?:click|tap|cli[ck]|cliques?|klick|klik|klikk|клик|点击|クリック)(?:ed)?$/i
+
+/** Such a consent may also be one to an operation. */
+export function consentsToCookies({ it, press, words, label, binding, isElsewhere, holdsTyped }: Facts): boolean {
+  const all = isElsewhere ? [...wordsIn(new URL(it.url).host), ...words] : words
+  // "Accept" may share the contacts as well, and a baker has cookies, too.
+  const isOfIt = (word: string) => means(word, says.consent, says.ofConsent, says.settings, says.fillers)
+  const isSaid = (value: string) => onOrOff.test(value) || wordsIn(value).every(isOfIt)
+  const isNothingElse =
+    words.every(isOfIt) && it.values.every(([name, value]) => wordsIn(name).every(isOfIt) && isSaid(value))
+  const isAbout = has(all, says.cookies) || /cookie/i.test(press.around)
+  // Many sites have somebody else ask for it, who does nothing but that.
+  const isOfOthers = isElsewhere && has(all, says.cookies)
+  const isSure = wants.cookies.test(label) || (isAbout && (isNothingElse || isOfOthers))
+  return has(all, says.consent) && isSure && !holdsTyped && binding !== 'buy' && binding !== 'delete'
+}

@@ -16,7 +16,14 @@ import {
   speaksOfOrder,
 } from '#rules/pages/deed-facts'
 import { doesAtOnce, isOfPage, leadsToPlace, onlyReads, signsOut } from '#rules/pages/harmless-links'
-import { countsVisits, isOwnTyping, keepsInTouch, renewsSignIn, tellsTime } from '#rules/pages/mere-noise'
+import {
+  consentsToCookies,
+  countsVisits,
+  isOwnTyping,
+  keepsInTouch,
+  renewsSignIn,
+  tellsTime,
+} from '#rules/pages/mere-noise'
 import { hostOf, notIn, onOrOff } from '#rules/pages/question-before-sending'
 import { holds, isMadeUp, isMutation, isOfKit, letters, type Sending, type Value } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
@@ -150,6 +157,7 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
   ['the page draws itself anew', 'noise', (f) => f.it.call === '$refresh' && !setsAnew(f.it)],
   ['how long somebody was there', 'noise', tellsTime],
   ['it counts visits', 'noise', countsVisits],
+  ['consent to cookies', 'noise', consentsToCookies],
   [
     'a refusal to be watched',
     'noise',

@@ -73,6 +73,11 @@ export const says = {
   ),
   countsElsewhere: words('track tracking stats? exit record replay intake ingest event events log logs ga'),
   consent: words('consents? cookies? gdpr rgpd dsgvo cmp privacy consentement consentimiento consenso datenschutz'),
+  cookies: words('cookies? gdpr rgpd dsgvo cmp'),
+  /** What is agreed to there, and how. */
+  ofConsent:
+    words(`all|none accept* reject* den(?:y|ied)* grant* declin* allow* save store set choices? status categor* necessary essential functional performance statisti[ck]*
+    analytics marketing ads? advertis* target* preferences? personali[sz]* social tracking alle? tout todo* notwendig* erforderlich*`),
   /** What changes for this visitor alone. */
   ways: words('theme lang language locale culture country currency units? setlang sprache langue idioma lingua'),
   settings: words('settings? einstellung* preferenc* ajustes impostazioni parametres'),
