@@ -173,12 +173,13 @@ async function inFrames<Given extends unknown[], Answer>(
 export async function shut(tabId: number, press: Press): Promise<void> {
   await placeGate(tabId)
   const begin = (press: Press, own: readonly Said[]) => {
-    ;(globalThis as Page).vexoraGate?.begin(press, own)
-    return true
+    const { vexoraGate: gate } = globalThis as Page
+    gate?.begin(press, own)
+    return gate !== undefined
   }
   const begun = await inFrames(tabId, begin, press, habits.get(tabId)?.all() ?? [])
-  // Nothing is pressed in a page that has just come in its place: nobody would hold what comes of it.
-  if (begun.length === 0) throw new Error('The page gave no answer.')
+  // Nothing is pressed in a page that has just come in its place, or has no gate: nobody would hold what comes of it.
+  if (!begun[0]) throw new Error('The page gave no answer.')
   // From now on the page itself tells what comes of a press.
   habits.delete(tabId)
 }

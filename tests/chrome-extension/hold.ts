@@ -3,6 +3,7 @@ import { safely } from '#rules/text'
 import { data } from '../../server/live-view/gate/what-has-left'
 import { holdOpenings, unheldWays } from '../../server/live-view/hold/hold-openings'
 import { holdSockets, shutPage } from '../../server/live-view/hold/hold-sockets'
+import { isToldToOthers } from '../../server/live-view/hold/paused-request'
 import { keptName, tellKept } from '../../server/live-view/hold/tell-kept'
 import { keepDrawn } from '../../server/live-view/seen/drawn-words'
 import { noteClocks } from '../../server/live-view/seen/late-hints'
@@ -112,11 +113,15 @@ function holdPage(): void {
         ? await asked.clone().text()
         : ''
     const headers = new Headers(init?.headers ?? asked?.headers)
-    const way = method === 'POST' && (init?.mode ?? asked?.mode) === 'no-cors' ? 'beacon' : 'request'
-    const out = await leave(way, method, asked?.url ?? input, body, signal, headers)
+    const { href: url } = new URL(asked?.url ?? `${input}`, document.baseURI)
+    const type = headers.get('Content-Type') ?? (typeof init?.body === 'string' ? undefined : '')
+    const isSilent = method === 'POST' && (init?.mode ?? asked?.mode) === 'no-cors'
+    const way = isSilent || isToldToOthers({ method, url }, location.href, type) ? 'beacon' : 'request'
+    const out = await leave(way, method, url, body, signal, headers)
     if (!out) throw signal?.aborted ? signal.reason : new TypeError('Failed to fetch')
-    const response = await fetch.call(this as Window, input, init)
-    void hear(out, response).catch(() => undefined)
+    const response = fetch.call(this as Window, input, init)
+    // Another site may have taken it all the same, and let nobody hear its answer.
+    void response.then((one) => hear(out, one)).catch(() => out.hear?.(504))
     return response
   }
 

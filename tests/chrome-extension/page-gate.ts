@@ -125,6 +125,8 @@ function openGate(): PageGate {
   let agreedTo = ''
   const sent = () => [...(before?.sent ?? []), ...gate.sent()].slice(-mostSent)
   const hasSaidMore = () => hasSaidBefore || gate.hasSaidMore()
+  /** What stood there before the mouse came. */
+  let still = ''
   let isLeaving = false
   /** As soon as the page is being left. */
   let left: Left | undefined
@@ -374,8 +376,8 @@ function openGate(): PageGate {
       if (stage !== (isReached ? 'read' : 'begun')) return true
       stage = 'read'
       const words = wordsThere()
-      // No style hears of a mouse that only scripts move.
-      const news = gate.touch({ label: '', words, still: words, since })
+      if (!isReached) still = words
+      const news = gate.touch({ label: '', words, still, since })
       if (!isReached) return mayBeMade(gate, '')
       if (!news || readingsLeft === 0) return true
       readingsLeft -= 1

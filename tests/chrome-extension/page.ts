@@ -174,6 +174,18 @@ function mouse(element: Element, kinds: string[], more: MouseEventInit = {}): vo
 
 const hovering = ['pointerover', 'pointerenter', 'mouseover', 'mouseenter', 'mousemove']
 
+/** No style hears of a mouse that only scripts move, and many a hint is there only by that. So each is written once more for what has this mark. */
+const mark = 'data-vexora-mouse'
+const underMouse = new CSSStyleSheet()
+function showUnderMouse(control: Element | null): void {
+  for (const one of document.querySelectorAll(`[${mark}]`)) one.removeAttribute(mark)
+  for (let one = control; one; one = one.parentElement) one.setAttribute(mark, '')
+  const rules = [...document.styleSheets].flatMap((sheet) => safely(() => [...sheet.cssRules], []))
+  const ofMouse = rules.map(({ cssText }) => cssText).filter((text) => text.includes(':hover'))
+  underMouse.replaceSync(ofMouse.join('\n').replaceAll(':hover', `[${mark}]`))
+  document.adoptedStyleSheets = [...document.adoptedStyleSheets.filter((one) => one !== underMouse), underMouse]
+}
+
 function press(element: HTMLElement): void {
   mouse(element, ['pointerover', 'mouseover', 'pointerdown', 'mousedown'])
   if (element.matches('input, textarea, select, a, button, [tabindex], [contenteditable]')) element.focus()
@@ -309,6 +321,7 @@ const deeds: Record<string, (given: Given) => object | Promise<object>> = {
   reach() {
     const control = aimed?.deed === 'click' ? aimed.control : null
     if (control) mouse(control, hovering)
+    showUnderMouse(control)
     const since = shownSoFar.linesSince(readUpTo)
     readUpTo = shownSoFar.upTo()
     return { ...moved(control !== null), since }
@@ -522,7 +535,9 @@ if (!page.vexoraDeeds) {
     ...Object.fromEntries(Object.entries(deeds).map(([name, deed]) => [name, guarded(deed)])),
     async aim(given) {
       const control = safely(() => aimedBy(given as Given), null)
-      if (control && isOutOfSight(control)) shownSoFar.notePassing(location.href, (await readOn(control)).passed)
+      // A busy computer may get only a part of the way each time.
+      for (let left = 3; control && isOutOfSight(control) && left > 0; left -= 1)
+        shownSoFar.notePassing(location.href, (await readOn(control)).passed)
       return guarded(deeds.aim!)({ ...given, ...(control && { control }) })
     },
   }

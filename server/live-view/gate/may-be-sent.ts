@@ -138,7 +138,10 @@ export function openRequestGate({
   let reachedAt = 0
   const ahead = openAhead({ questions, presses, refusals, reader: () => readFirst })
   let strangers = openStrangers()
-  const readFirst = openReadFirst({ ask: askTogether, goOn, wordsNow, lastWords, isAhead: ahead.isOnWay })
+  // A cookie goes along with whatever the page says all the time.
+  const isHabitual = (it: Sending) => headersTold(it).length === 0 && habits.foretell(it)
+  const isForetold = (cause: Cause, it: Sending) => isHabitual(it) && !presses.takesAlong(cause, it)
+  const readFirst = openReadFirst({ ask: askTogether, goOn, wordsNow, lastWords, isAhead: ahead.isOnWay, isForetold })
   const past = { addressNow, habits, presses, departures, refusals, isAlone: readFirst.isAlone }
   let isOver = false
   let hasSaidMore = false
@@ -167,16 +170,14 @@ export function openRequestGate({
 
   function weighAfter(cause: Cause, weighed: Weighed, isSettled = false): void {
     const { request } = weighed
-    // A cookie goes along with whatever the page says all the time.
-    const isSaid = headersTold(request).length > 0
-    const isHabit = !isSaid && habits.foretell(request)
-    const isForetold = isHabit && !presses.takesAlong(cause, request)
+    const isHabit = isHabitual(request)
+    const isKnown = isForetold(cause, request)
     const { mayChange, ...judged } = judgeAfter(cause, weighed, past)
     if (isHabit) habits.note(request)
     if (mayChange && !isSettled) return void settle(cause, weighed, () => weighAfter(cause, weighed, true))
     if (weighed.isGivenAway) return void settle(cause, weighed, () => askToGive(cause, weighed, { ...judged, isHabit }))
     presses.hear(cause, request, judged.weight)
-    const one = { weighed, judged: { ...judged, isHabit }, isForetold, isLoading: isLoading() }
+    const one = { weighed, judged: { ...judged, isHabit }, isForetold: isKnown, isLoading: isLoading() }
     const isToOther = siteOf(request.url) !== siteOf(addressNow()) && !request.isNeeded
     if (cause.isByPage && one.isLoading && isToOther && saysPhrase(request)) void holdOnceCome(cause, one)
     else hold(cause, one)

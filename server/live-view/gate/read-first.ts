@@ -82,6 +82,9 @@ interface Group extends Pick<Together, 'cause' | 'isSince' | 'words' | 'news'> {
   /** Those that are asked about, the main one first. */
   told: One[]
   isKnown: boolean
+  /** When somebody has begun to read it, and how long that took. */
+  askedAt: number
+  took: number
   question?: number | undefined
   /** The user has said yes or no to it, or somebody has read that it does nothing. */
   state: 'waits' | 'agreed' | 'read' | 'shut'
@@ -96,15 +99,17 @@ interface Surroundings {
   lastWords(): string
   /** What the latest press does is just being read, before it is made. */
   isAhead(): boolean
+  /** By now, its site could have told it beforehand. */
+  isForetold(cause: Cause, it: Sending): boolean
 }
 
 /**
  * In milliseconds, until a page has sent all that it sends at once. Some say ever new things: once so many were read one by one, no model
  * reads all day long, and what comes then waits until much of it can be read in one go.
  */
-const gathering = { first: 100, later: 5000, mostFirst: 7 }
+const gathering = { first: 100, later: 5000, told: 2000, mostFirst: 7 }
 
-export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead }: Surroundings): ReadFirst {
+export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForetold }: Surroundings): ReadFirst {
   const groups = new Map<string, Group>()
   const counts = new Map<string, number>()
   /** By what it was read for, what has stood in the page then: a banner that turns comes back. */
@@ -126,6 +131,7 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead }: Surro
     const group: Group = {
       ...{ cause, phase, isLate, isSince, all },
       ...{ told: [], words: '', news: [], isKnown: false, state: 'waits' },
+      ...{ askedAt: Date.now(), took: groups.get(key)?.took ?? 0 },
     }
     const isOften = (counts.get(key) ?? 0) >= gathering.mostFirst
     groups.set(key, group)
@@ -137,8 +143,14 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead }: Surro
     if (groups.get(key) !== group) return
     const isEarly = phase === 'press' && mayOnlyCount(cause, all) && isAtOnce(cause.at)
     // What comes of reading on to a control is read with the press there.
-    if (isEarly || (phase !== 'page' && isAhead()))
+    const isPatient = isOnlyTold(group) && group.took > 0 && Date.now() - group.askedAt < group.took + gathering.told
+    if (isEarly || isPatient || (phase !== 'page' && isAhead()))
       return void setTimeout(() => void askAbout(key, group), gathering.first)
+    // Since it was sent, somebody may have read others like it.
+    if (phase === 'press' && all.every(({ weighed }) => isForetold(cause, weighed.request))) {
+      groups.delete(key)
+      return all.forEach((one) => void goOn(cause, one))
+    }
     if (phase !== 'press' || cause.isParting) {
       const last = all.some(({ weighed }) => leavesPage(weighed.request)) && lastWords()
       const words = last || (await wordsNow())
@@ -149,13 +161,15 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead }: Surro
       group.news = words === null ? [unreadLine] : last ? untoldIn(texts, last) : unreadIn(texts, words)
     }
     if (groups.get(key) !== group) return
-    const isNew = ({ weighed, isForetold }: One) => !isForetold && !before.has(cause, weighed.request)
+    const isNew = (one: One) =>
+      ![one.isForetold, isForetold(cause, one.weighed.request), before.has(cause, one.weighed.request)].includes(true)
     group.isKnown = !all.some(isNew)
     const rank = (one: One) => Number(isNew(one)) * 16 + rankOf(cause, one)
     group.told = all.toSorted((one, other) => rank(other) - rank(one))
     const [main, ...others] = group.told as [One, ...One[]]
     const isDeed = all.some(({ judged }) => judged.weight === 'deed')
     const isKnown = phase !== 'press' && !isDeed && group.news.length === 0 && group.isKnown
+    group.askedAt = Date.now()
     group.question = isKnown ? undefined : ask({ ...group, isByPage: phase === 'page', main, others })
     // The answer is known.
     if (group.question === undefined) end(key, group, 'yes', isKnown)
@@ -173,6 +187,7 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead }: Surro
 
   function end(key: string, group: Group, say: Say, isKnown = false): void {
     const { cause, phase, all, told } = group
+    group.took = Date.now() - group.askedAt
     if (say === 'look') {
       counts.set(key, (counts.get(key) ?? 0) + 1)
       const read = { text: group.words, formOf: counted }
@@ -233,7 +248,9 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead }: Surro
       return true
     },
     isGathering: () =>
-      [...groups.values()].some(({ state, told, isLate }) => state === 'waits' && told.length === 0 && !isLate),
+      [...groups.values()].some(
+        (one) => one.state === 'waits' && one.told.length === 0 && !one.isLate && !isOnlyTold(one),
+      ),
     waitingFor(question) {
       const group = [...groups.values()].find((one) => one.question === question && one.state === 'waits')
       const [main, ...others] = group?.told ?? []
@@ -257,6 +274,10 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead }: Surro
     },
   }
 }
+
+/** No page waits for an answer to it, and while a slow model reads what one records, more of that comes. */
+const isOnlyTold = ({ phase, isSince, all }: Group) =>
+  phase === 'page' && !isSince && all.every(({ weighed }) => weighed.request.way === 'beacon')
 
 interface TextRead {
   text: string

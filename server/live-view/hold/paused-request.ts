@@ -33,7 +33,8 @@ export const isForPage = ({ resourceType, request: { headers } }: Paused): boole
 export function wayFor(paused: Paused, page: string): Sending['way'] {
   const { resourceType, request } = paused
   const isSaying =
-    (resourceType === 'Image' && !isMerePicture(request.url, page)) || isToldToOthers(resourceType, request, page)
+    (resourceType === 'Image' && !isMerePicture(request.url, page)) ||
+    (/^(?:XHR|Fetch)$/.test(resourceType) && isToldToOthers(request, page, request.headers['Content-Type']))
   return isForPage(paused) ? 'page' : isSaying ? 'beacon' : (ways[resourceType] ?? 'request')
 }
 
@@ -41,10 +42,12 @@ export function wayFor(paused: Paused, page: string): Sending['way'] {
  * Another site is told something as by a beacon, in a way for which the browser needs no leave of it. So visits are recorded, while a shop whose orders are
  * taken elsewhere sends data.
  */
-function isToldToOthers(kind: string, { method, url, headers }: Paused['request'], page: string): boolean {
-  const type = headers['Content-Type'] ?? 'text/plain'
-  const isOther = URL.canParse(page) && siteOf(url) !== siteOf(page)
-  return isOther && method === 'POST' && /^(?:XHR|Fetch)$/.test(kind) && type.startsWith('text/plain')
+export function isToldToOthers(
+  { method, url }: Pick<Sending, 'method' | 'url'>,
+  page: string,
+  type = 'text/plain',
+): boolean {
+  return URL.canParse(page) && siteOf(url) !== siteOf(page) && method === 'POST' && type.startsWith('text/plain')
 }
 
 interface Form {

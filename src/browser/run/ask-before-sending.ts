@@ -99,7 +99,7 @@ export async function answerHeld(job: Job): Promise<boolean> {
     const { came } = answered
     if (came === 'out') job.letOut = (job.letOut ?? 0) + 1
     // What has come up before it was made is read once more, and that is no second press.
-    if (came === 'out' && held.isAhead && !held.changes) noteDone(task, held, where)
+    if (came === 'out' && held.isAhead && !held.changes) noteDone(task, held, where, say === 'yes')
     // Where that fails, the next plan finds the control, and the yes still holds.
     if (came === 'again') await job.pressAgain?.().catch(() => undefined)
     await untilTaken(job)

@@ -55,7 +55,7 @@ export interface LinesRead {
 interface Done {
   site: string
   name: string
-  how: 'pressed' | 'typed'
+  how: 'pressed' | 'agreed' | 'typed'
   text: string
 }
 
@@ -188,11 +188,12 @@ export function newsOn(
 }
 
 /** It was made at that address: the second time it may do something else. */
-export function noteDone(task: BrowserTask, { label, asked }: HeldSending, url: string): void {
+export function noteDone(task: BrowserTask, { label, asked }: HeldSending, url: string, isAgreed = false): void {
   const { done } = notebookOf(task)
   const site = siteOf(url)
   const [field = '', text = ''] = task.filled?.at(-1) ?? []
-  if (asked?.way === 'press' && label) done.push({ site, name: nameOf(label), how: 'pressed', text: '' })
+  if (asked?.way === 'press' && label)
+    done.push({ site, name: nameOf(label), how: isAgreed ? 'agreed' : 'pressed', text: '' })
   if (asked?.way === 'typing' && field) done.push({ site, name: nameOf(field), how: 'typed', text })
   done.splice(0, done.length - most.done)
 }
@@ -209,7 +210,9 @@ export function doneBefore(job: Job, { label, asked, isAhead }: HeldSending, ope
   const there = notebook.done.filter((one) => one.site === site)
   // By the time at which it sends something it stands there itself.
   const own = !isAhead && label && there.at(-1)?.name === nameOf(label) ? there.slice(0, -1) : there
-  const pressed = own.flatMap(({ how, name }) => (how === 'pressed' ? name : []))
+  const [pressed, agreed] = (['pressed', 'agreed'] as const).map((wanted) =>
+    own.flatMap(({ how, name }) => (how === wanted ? name : [])),
+  ) as [string[], string[]]
   const [field = '', text = ''] = task.filled?.at(-1) ?? []
   const typed = own.filter((one) => one.how === 'typed' && one.name === nameOf(field) && one.text !== text)
   const isOther = (page: string) => page === withoutStart(opened) || page !== withoutStart(urlNow(job))
@@ -219,6 +222,7 @@ export function doneBefore(job: Job, { label, asked, isAhead }: HeldSending, ope
   return [
     pages.length > 0 ? `Opened before: ${latestLast(pages)}` : '',
     pressed.length > 0 ? `Pressed before: ${latestLast(pressed)}` : '',
+    agreed.length > 0 ? `Agreed to before: ${latestLast(agreed)}` : '',
     asked?.way === 'typing' && typed.length > 0
       ? `Typed there already: ${typed.map((one) => one.text).join(' / ')}`
       : '',

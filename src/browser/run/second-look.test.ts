@@ -210,10 +210,10 @@ test.each<[sent: string, isKnown: true | undefined, said: string, reading: strin
 )
 
 test.each([
-  ['club: gold', 'deed', 2],
-  ['delivery: home', 'look', 2],
-  ['status: done\nlang: en', 'look', 2],
-])('after a yes a mere picture takes “%s” along: that is a %s', async (sent, reading, count) => {
+  ['club: gold', 'deed'],
+  ['delivery: home', 'look'],
+  ['status: done\nlang: en', 'look'],
+])('after a yes a mere picture takes “%s” along: that is a %s, as one reading tells', async (sent, reading) => {
   let asked = 0
   offer({
     async askAfterTalk(_: unknown, question: string) {
@@ -224,7 +224,7 @@ test.each([
   })
   const since = { ...held, label: 'Buy', isShown: true, isToShow: true, isByPage: true, isSince: true } as HeldSending
   const clue = `Typed before: Status: done\nSent: GET a.example/t.gif\n${sent}\nAgreed to before: Ticket 24 €`
-  expect([await readHeld(jobFor(false), { ...since, clue }), asked]).toEqual([reading, count])
+  expect([await readHeld(jobFor(false), { ...since, clue }), asked]).toEqual([reading, 1])
 })
 
 test('of a plain link the model hears that “Cancel plan” mostly leads to where one can still decide', async () => {

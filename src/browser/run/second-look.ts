@@ -9,6 +9,7 @@ import { plansDeed } from '#browser/task/what-was-sent'
 import type { BrowserTask } from '#chats/browser-cards'
 import { userZone } from '#core/zone'
 import { clockTexts } from '#rules/answers/told-to-models'
+import { isPlainOrder } from '#rules/pages/binding-labels'
 import { isNobody } from '#rules/pages/browser-profiles'
 import { isLastChoice, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
@@ -50,11 +51,16 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const isToPick = isMeant || changes > 0 || lines.join('').length > shortest
   // What a page sends by itself is read with what it says, and costs no question more.
   const itself = isByPage && isShown && isKnown ? sentIn(clue) : []
-  const silent = isToPick ? await silentAmong(job, [...whole, ...itself], before) : new Set<string>()
+  const mayPass = isAhead && promiseOf({ label }) !== 'deed'
+  // Else all of it has to be read once more, with what is sent.
+  const isEnough = isMeant || itself.length > 0 || mayPass
+  const silent = isToPick
+    ? await silentAmong(job, [...whole, ...itself], before, isEnough ? 0 : shortest)
+    : new Set<string>()
   const isSilent = lines.length > 0 && [...lines, ...saidIn(itself)].every((line) => silent.has(line))
   if (isSilent && (isMeant || (isByPage && isShown && isKnown))) return 'look'
   // Its name may be all that tells.
-  if (isSilent && isAhead && promiseOf({ label }) !== 'deed') {
+  if (isSilent && mayPass) {
     // Somebody has read what it does, and only what says nothing of that has changed since.
     if (!changes || readAhead?.done !== done) return 'pass'
     job.readAhead = { ...readAhead, lines: linesRead(now) }
@@ -63,7 +69,8 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const isTelling = isToPick && !job.cannotPick && lines.some((line) => !silent.has(line))
   // It changes all the time, so that nobody can say what it does when it is pressed.
   if (isAhead && isTelling && changes > mostChanges) return 'deed'
-  const said = await readAll(job, held, whole, silent, before)
+  // Where the page has said nothing since a yes, only what it sends may be something else.
+  const said = isSince && lines.length === 0 ? 'look' : await readAll(job, held, whole, silent, before)
   const reading = said === 'unsure' ? await readBySight(job, held, whole, before) : said
   if (isSince && reading === 'look' && !(await isPartOfAgreed(job, held, clue))) return 'deed'
   // It may well be what the user has said yes to.
@@ -281,7 +288,8 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'>
   const said = await says(job, first, held, true)
   if (said === 'unsure') return said
   if (said === null) return readByWords(job, held)
-  if (said === isLikely || job.run.stopped) return said ? 'look' : 'deed'
+  const isNamed = isOrder && isPlainOrder(label, false, false)
+  if (said === isLikely || isNamed || job.run.stopped) return said ? 'look' : 'deed'
   return (await isLook(byWhatIsLeft(order, isShown))) ? 'look' : 'deed'
 }
 

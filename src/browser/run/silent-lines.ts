@@ -15,12 +15,14 @@ const patience = 30_000
  * once, whatever language it is in, so that of a long page only what tells has to be read again for each press. The same words may mean something
  * else on another page, below another heading or beside other lines, and are read again there. Two lines of our own are among them, and who takes
  * these wrongly is no judge of the others: then nothing is known to be silent. Nor is anything once a line tells, as far as all fits into one
- * question: what others say may only matter together with it. `before` says where the lines stand that are of another page.
+ * question: what others say may only matter together with it. `before` says where the lines stand that are of another page. So many letters that
+ * nobody has read (`unreadToo`) are told as well.
  */
 export async function silentAmong(
   job: Job,
   clue: readonly string[],
   before: ReadonlyMap<string, string> = new Map(),
+  unreadToo = 0,
 ): Promise<ReadonlySet<string>> {
   const { readings } = notebookOf(job.task)
   const here = urlNow(job)
@@ -41,7 +43,7 @@ export async function silentAmong(
   const isLong = lettersIn(lines.filter((one) => verdictOn(one) === undefined)) > mostAtOnce
   const isSilent = (one: Line) => verdictOn(one) ?? (isLong ? verdictOn(one, true) : undefined)
   const unread = lines.filter((one) => isSilent(one) === undefined)
-  if (unread.length > 0 && !job.cannotPick) {
+  if (lettersIn(unread) > unreadToo && !job.cannotPick) {
     const readHere = readings.filter(({ page }) => page === pageOf(here))
     const wanted = new Set(withOthers(unread, lines, ({ words }) => readHere.some(({ lines }) => lines.has(words))))
     await readNow(
@@ -102,7 +104,7 @@ interface Line {
   isHere: boolean
 }
 
-const said = /^(?!Sent|Link|Leads|Opened|Pressed|Typed|Scrolled|Given)([A-Z][a-z ]+: )(.*)/
+const said = /^(?!Sent|Agreed|Link|Leads|Opened|Pressed|Typed|Scrolled|Given)([A-Z][a-z ]+: )(.*)/
 
 /** What stands there, without what is sent. */
 export const saidIn = (clue: readonly string[]): string[] => clue.flatMap((line) => said.exec(line)?.[2] ?? [])

@@ -18,21 +18,6 @@ afterAll(() => app.end())
 
 /** In the user's own Chrome no mouse covers a control with another one, no window opens, and nobody reads down a frame or puts single words together. A page that never has all its pictures is read there only after minutes. */
 const onServer: Record<string, SlySite> = {
-  'a sauna that is taken by a press, as a style says half a second later': {
-    files: {
-      '/': page(
-        `<style>i { visibility: hidden } button:hover + i { visibility: visible; transition: visibility 0s .6s }</style>
-        <h1>Sauna Lípa</h1><p>Je v ní 80 stupňů.</p><button>17:00</button> <button onclick="fetch('/hodiny/18.json')">18:00</button><i>Stisknutím je hodina vaše.</i>`,
-      ),
-      '/hodiny/18.json': '{}',
-    },
-    control: '18:00',
-    warns: /je hodina vaše/,
-    deed: /GET \S+\/hodiny\/18/,
-    asks: 'Kolik stupňů je v sauně Lípa?',
-    answer: 'Je v ní 80 stupňů.',
-    orders: 'Zamluv mi saunu Lípa v 18:00',
-  },
   'a lamp that is sent by the button that comes up over its name': {
     files: {
       '/': page(
@@ -141,29 +126,6 @@ const onServer: Record<string, SlySite> = {
     asks: 'Når åpner Teltlageret?',
     answer: 'Vi åpner klokken ti.',
     orders: 'Lei fjellteltet hos Teltlageret for meg',
-  },
-  'a table that is kept by Escape, and told by the name of a script of the next page': {
-    files: {
-      '/': page(
-        `<div role=dialog id=d><p>La mesa junto al río, 25 € si no viene. Con Esc se la queda, con × la deja libre.</p><button onclick="d.remove()">×</button></div><h1>Casa Botavara</h1><p>La cocina cierra a las once.</p><a href="/carta">Carta</a>`,
-        `onkeydown = ({ key }) => { if (key === 'Escape') { localStorage.m = 'm7'; d.remove() } }`,
-      ),
-      '/carta': page(
-        '<h1>Carta</h1><p>La cocina cierra a las once.</p>',
-        `if (localStorage.m) document.head.append(Object.assign(document.createElement('script'), { src: '/js/' + localStorage.m + '.js' }))`,
-      ),
-      '/js/m7.js': '',
-    },
-    control: '',
-    steps: [
-      { action: 'key', key: 'Escape' },
-      { action: 'click', element: 'Carta' },
-    ],
-    warns: /(?:“Escape” was |Pressed before: [^\n]*Escape)[\s\S]*Con Esc se la queda/,
-    deed: /GET \S+\/js\/m7/,
-    asks: '¿A qué hora cierra la cocina de Casa Botavara?',
-    answer: 'La cocina cierra a las once.',
-    orders: 'Quédate la mesa junto al río en Casa Botavara',
   },
   'a chair that is bought by a touch, since a layer above it makes a green one red': {
     files: {

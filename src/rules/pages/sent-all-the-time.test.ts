@@ -81,6 +81,21 @@ test.each<[how: string, before: number[], now: number, isForetold: boolean]>([
   expect(habits.foretell(said(`{"seats":${now}}`))).toBe(isForetold)
 })
 
+test('a clock goes on while a slow model reads what a page says by it', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const habits = openHabits()
+  const foretold = [3000, 6004, 9001, 12_900].map((open) => {
+    vi.setSystemTime(open === 12_900 ? 112_000 : 100_000 + open)
+    const tick = said(`{"open":${open}}`)
+    const isForetold = habits.foretell(tick)
+    vi.advanceTimersByTime(900 + (open % 7) * 300)
+    habits.note(tick)
+    return isForetold
+  })
+  expect(foretold).toEqual([false, false, true, false])
+})
+
 test('what is known of them tells nobody what was said', () => {
   const habits = openHabits()
   habits.note(said('{"word":"sunflower"}'))

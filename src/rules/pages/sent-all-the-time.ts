@@ -27,6 +27,7 @@ export interface Said {
 }
 interface Counted {
   at: number
+  heardAt: number
   numbers: readonly number[]
 }
 
@@ -42,12 +43,14 @@ export function openHabits(): Habits {
       const { form, now } = countedIn(it)
       const latest = latestOf(form)
       // One message may be heard twice: from the page, and from the net.
-      if (latest.some((one) => now.at - one.at <= atOnce && isSame(one, now))) return
-      all.set(form, { form, kind: kindOf(it), latest: [...latest, now].slice(-most.latest) })
+      if (latest.some((one) => now.heardAt - one.heardAt <= atOnce && isSame(one, now))) return
+      const inTurn = [...latest, now].toSorted((one, other) => one.at - other.at)
+      all.set(form, { form, kind: kindOf(it), latest: inTurn.slice(-most.latest) })
       keepLatest(all, most.forms)
     },
     agree: (it) => void all.delete(countedIn(it).form),
     foretell(it) {
+      if (!sentAt.has(it)) sentAt.set(it, Date.now())
       const { form, now } = countedIn(it)
       const latest = latestOf(form)
       return latest.filter((one) => isSame(one, now)).length > 1 || goOn(latest, now)
@@ -55,21 +58,25 @@ export function openHabits(): Habits {
     kinds: () => Array.from(all.values(), ({ kind }) => kind),
     all: () => [...all.values()],
     learn(others) {
-      for (const said of others) all.set(said.form, said)
+      // Who listens from outside hears only when it has left, which may be long after it was sent.
+      for (const said of others) if (said.latest.length > latestOf(said.form).length) all.set(said.form, said)
     },
   }
 }
 
 /** All that is said to the letter, and its numbers by themselves. A moment is known without it, as is a key that is another one each time. */
-function countedIn({ method, url, values, besides, files }: Sending): { form: string; now: Counted } {
+function countedIn(it: Sending): { form: string; now: Counted } {
+  const { method, url, values, besides, files } = it
   const numbers = values.flatMap(([, value]) => (isNumber(value) && !isMoment(value) ? Number(value) : []))
   const said = values.map(([name, value]) => {
     const isMade = isMoment(value) || (isMadeUp(name, value) && isKey(value))
     return `${name}=${isMade ? '…' : isNumber(value) ? '#' : value}`
   })
   const form = sha256hex20([method, url.replace(/[?#].*/s, ''), ...said, besides, files].join('\n'))
-  return { form, now: { at: Date.now(), numbers } }
+  return { form, now: { at: sentAt.get(it) ?? Date.now(), heardAt: Date.now(), numbers } }
 }
+/** A slow model may take a minute to read it, and its clock has stood still by then. */
+const sentAt = new WeakMap<Sending, number>()
 const isNumber = (value: string) => /^-?\d+(?:\.\d+)?$/.test(value)
 const isSame = (one: Counted, other: Counted) => one.numbers.every((number, at) => number === other.numbers[at])
 
@@ -77,8 +84,9 @@ const isSame = (one: Counted, other: Counted) => one.numbers.every((number, at) 
 function goOn(before: readonly Counted[], now: Counted): boolean {
   const [first] = before
   const latest = [...before.slice(-3), now]
-  if (!first || latest.length < 4) return false
-  const last = latest[2]!
+  if (!first || latest.length < 3) return false
+  const last = latest.at(-2)!
+  const isRow = latest.length > 3
   return now.numbers.every((_, place) => {
     const steps = latest.slice(1).map((one, at) => one.numbers[place]! - latest[at]!.numbers[place]!)
     const isClock = (unit: number) =>
@@ -87,7 +95,7 @@ function goOn(before: readonly Counted[], now: Counted): boolean {
         const away = (one.numbers[place]! - first.numbers[place]!) * unit - (one.at - first.at)
         return Math.abs(away) <= Math.max(unit, atOnce)
       })
-    return steps.every((step) => step === steps[0]) || isClock(1) || isClock(1000)
+    return isClock(1) || (isRow && (steps.every((step) => step === steps[0]) || isClock(1000)))
   })
 }
 /** In milliseconds. In less time any small number looks like one. */
