@@ -1,9 +1,9 @@
 import { knownAddresses } from '#chats/known-addresses'
 import { holdsOthersWords, surelyOwn } from '#chats/others-words'
-import { loadingNothing } from '#chats/sharing/export'
 import type { Chat } from '#core/records'
 import { escapeText } from '#kit/markup'
 import { harmlessDrawing } from '#render/harmless-drawing'
+import { loadingNothing } from '#render/loading-nothing'
 import { addressInCode, sitesAsked, sitesOfScript } from '#rules/pages/sites-asked'
 import { hostsForPage, isOpenTo } from '#rules/safety/hosts-for-page'
 import { sitesIn } from '#rules/safety/reach'
@@ -30,30 +30,42 @@ export function keptFromStrangers(text: string, ending: string, chat: Chat, own:
   const [before, used] = [own, text].map((script) => sitesOfScript(`script.${ending}`, script))
   const said = [...knownAddresses(chat.messages).open, ...(last ? sitesIn(surelyOwn(last)) : []), ...sitesAsked(own)]
   const hosts = hostsForPage([...new Set([...said, ...before!])])
-  const kept = writers[ending]?.(text, hosts) ?? { text, barred: [] }
+  const kept = openedAlone(ending, text, hosts)
   return { ...kept, used: used!.filter((site) => !isOpenTo(site, hosts)) }
 }
 
-type Writer = (text: string, hosts: readonly string[]) => Omit<Kept, 'used'>
+type Written = Omit<Kept, 'used'>
+
+/** As it may be opened from a disk, by the program that goes with its ending. */
+export function openedAlone(ending: string, text: string, hosts: readonly string[]): Written {
+  const write = writers.find(([of]) => of.test(ending))?.[1]
+  return write?.(text, hosts) ?? { text, barred: [] }
+}
 
 /** A drawing without any of these loads nothing. Its forms have addresses for names. */
 const mayLoad = [
   /<script|<foreignObject|\bon\w+\s*=|&#|<!ENTITY|\\|url\(\s*["']?(?!#)/i,
-  /(?<!xmlns(?::\w+)?\s*=\s*["'][^"']*)\/\//i,
+  /(?<!xmlns(?::\w+)?\s*=\s*["'][^"']*)(?:\/\/|https?:)/i,
 ]
-const linesOfPictures = /^.*(?:!\[|<\w|^\s*\[[^\]]+\]:).*$/gm
+const loadsMore = (text: string) => mayLoad.some((sign) => sign.test(text))
 
-const writers: Readonly<Record<string, Writer>> = {
-  html: (text, hosts) => ({
-    text: speakingWith(hosts, text),
-    barred: sitesAsked(text).filter((site) => !isOpenTo(site, hosts)),
-  }),
-  svg: (text) => ({ text: mayLoad.some((sign) => sign.test(text)) ? harmlessDrawing(text) : text, barred: [] }),
-  md(text, hosts) {
-    const shown = sitesIn((text.match(linesOfPictures) ?? []).join('\n'))
-    return { text: shown.every((site) => isOpenTo(site, hosts)) ? text : loadingNothing(text), barred: [] }
-  },
-}
+/** By these, a browser makes a page or a drawing of data, which it would show as they stand. */
+const asPage =
+  /<\?xml-stylesheet[\s\S]*?\?>|<!DOCTYPE[^>]*\[[\s\S]*?\]\s*>|\bxmlns(?=[:\w.-]*\s*=\s*(?:"[^"]*(?:xhtml|svg|&)|'[^']*(?:xhtml|svg|&)))/gi
+const asData = (text: string) => text.replace(asPage, (sign) => (sign.startsWith('<') ? ' ' : 'of'))
+
+const writers: readonly [ending: RegExp, (text: string, hosts: readonly string[]) => Written][] = [
+  [
+    /^s?html?$/i,
+    (text, hosts) => ({
+      text: speakingWith(hosts, text),
+      barred: sitesAsked(text).filter((site) => !isOpenTo(site, hosts)),
+    }),
+  ],
+  [/^svg$/i, (text) => ({ text: loadsMore(text) ? harmlessDrawing(text) : text, barred: [] })],
+  [/^(?:xml|xsl|xht(?:ml)?)$/i, (text) => ({ text: loadsMore(text) ? asData(text) : text, barred: [] })],
+  [/^(?:md|markdown)$/i, (text, hosts) => ({ text: loadingNothing(text, hosts), barred: [] })],
+]
 
 /** Libraries and the weather are loaded by any page, and no page leads there. */
 const isNamed = (host: string) => !usual.includes(host)

@@ -90,7 +90,7 @@ export async function passOn(record: ShelfRecord, chat: Chat, words: LibrarySays
   const page = found && onlyPageOf(found)
   if (!page || page.length > longestPage) return handAgain(record, chat, words, said)
   const { boundAsOnline } = await import('#builder/delivery/page-reach')
-  const text = (await boundAsOnline(chatOf(record.id), found))(page)
+  const text = (await boundAsOnline(chatOf(record.id), found))(page, 'index.html')
   const name = `${fileNameOf(record.name) || 'index'}.html`
   const blob = new Blob([text], { type: 'text/html' })
   hand(chat, said, {

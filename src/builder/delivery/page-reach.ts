@@ -43,15 +43,15 @@ const mostTold = 5
 /** All of them stand in the head of the page's answer, for which servers have little room. */
 const mostHosts = 10
 
-/** The same for whoever is given a page as a file: what they enter goes nowhere that it couldn't go online. */
+/** The same for whoever is given its files: what they enter goes nowhere that it couldn't go online. */
 export async function boundAsOnline(
   chat: Chat | undefined,
   job: BuildJob | null | undefined,
-): Promise<(page: string) => string> {
+): Promise<(file: string, path: string) => string> {
   const { reach } = reachOfPage(chat ?? null, { ...job }, [])
-  if (!reach) return (page) => page
-  const { speakingWith } = await import('#files/loads-from-whom')
-  return (page) => speakingWith(hostsForPage(reach.hosts), page)
+  if (!reach) return (file) => file
+  const { openedAlone } = await import('#files/loads-from-whom')
+  return (file, path) => openedAlone(path.slice(path.lastIndexOf('.') + 1), file, hostsForPage(reach.hosts)).text
 }
 
 /** A program runs on the user's own computer, where nothing holds it: of one that others may have had a say in, this can only be told. */

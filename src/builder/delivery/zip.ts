@@ -73,9 +73,7 @@ export async function withPagesBound(
 ): Promise<ByPath<string>> {
   if (!isUsedAsPage({ ...job, files })) return files
   const bound = await boundAsOnline(chat, job)
-  return Object.fromEntries(
-    Object.entries(files).map(([path, text]) => [path, /\.html?$/i.test(path) ? bound(text) : text]),
-  )
+  return Object.fromEntries(Object.entries(files).map(([path, text]) => [path, bound(text, path)]))
 }
 
 async function pack(

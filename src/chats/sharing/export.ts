@@ -2,7 +2,7 @@ import { toHandOn } from '#chats/messages/answer-text'
 import type { Chat, Message } from '#core/records'
 import { wholeChat } from '#core/whole-chats'
 import { downloadText } from '#files/downloads'
-import { outsideCode } from '#render/outside-code'
+import { loadingNothing } from '#render/loading-nothing'
 import { csvText } from '#rules/csv'
 import { fileTitle } from '#rules/media/file-titles'
 import { CHAT_EXPORT_FORMAT } from '#rules/records/chat-export'
@@ -44,23 +44,17 @@ export function chatExport129({ title, messages }: Chat, hidesSecrets: boolean):
   }
 }
 
-const pictureFromWeb = /!(?=\[[^\]\n]*\](?:\[|\(\s*<?(?:https?:)?\/\/))/gi
-const markup = /<(?=\/?[a-z!])(?!https?:|mailto:|br\b)/gi
-
-/** Other programs load every picture of a text, also one whose address holds what was said here. Of it the link is left. */
-export const loadingNothing = (text: string): string =>
-  outsideCode(text, (prose) => prose.replace(pictureFromWeb, '').replace(markup, '\\<'))
-
 /** The chat as a text to read and to keep. */
 export function chatMarkdown159({ title, messages }: Chat): string {
   const lines = [`# ${title || 'Untitled chat'}`]
   for (const { role, content, files = [], sources = [] } of saidIn(messages)) {
-    lines.push('', `## ${role === 'assistant' ? 'Vexora' : 'You'}`, '', loadingNothing(content))
+    lines.push('', `## ${role === 'assistant' ? 'Vexora' : 'You'}`, '', content)
     if (files.length > 0) lines.push('', ...files.map(({ name }) => `- File: ${name || 'file'}`))
     if (sources.length > 0) lines.push('', '### Sources', '')
     lines.push(...sources.map((source, place) => `${place + 1}. ${source.title || source.url} — ${source.url}`))
   }
-  return `${lines.join('\n')}\n`
+  // One message may say where the picture of another one is.
+  return `${loadingNothing(lines.join('\n'))}\n`
 }
 
 /** The chat as a table, one message a row. */

@@ -59,7 +59,10 @@ export function passesOn(formula: string): boolean {
   return formula.startsWith('=') && asks && /\$?[A-Z]{1,3}\$?\d/i.test(bare)
 }
 
-const cell = /(?<=^|[,;\t\r\n])(?:"(?:[^"]|"")*"|[^,;\t\r\n]+)/g
+/** What follows a quotation belongs to it: `""=1` is a formula, too. */
+const cell = /(?<=^|[,;\t\r\n])(?:"((?:[^"]|"")*)"([^,;\t\r\n]*)|[^,;\t\r\n]+)/g
+/** By such a first line, any other sign may part the cells. */
+const otherSign = /^\uFEFF?"?sep=[^,;\t]"?\r?\n/i
 
 /** "- Milk (2 l)" is read as a formula too, and is none: one that reaches anybody says whom, or how. */
 const reaches = /["|]|(?:WEBSERVICE|HYPERLINK|IMAGE|IMPORT\w+|RTD|STOCKHISTORY)\s*\(/i
@@ -77,9 +80,9 @@ export function shownOf(formula: string): string {
  * What stood there `before` stays as it is.
  */
 export const harmlessTable = (table: string, before = ''): string =>
-  table.replace(cell, (given) => {
-    const quote = given.startsWith('"') ? '"' : ''
-    const value = quote ? given.slice(1, -1).replaceAll('""', '"') : given
+  table.replace(otherSign, '').replace(cell, (given: string, inside?: string, behind?: string) => {
+    const quote = inside === undefined ? '' : '"'
+    const value = inside === undefined ? given : inside.replaceAll('""', '"') + behind
     return mayReach(value) && !isHarmless(value) && !before.includes(given)
       ? `${quote}'${given.slice(quote.length)}`
       : given
