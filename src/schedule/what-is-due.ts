@@ -5,12 +5,14 @@ import { shape } from '#core/readers'
 import type { Chat, TaskRun } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { cut, safely } from '#rules/text'
+import { holdsWordsOfFile } from '#memory/records-for-question'
+import { begunLarge, cut, safely } from '#rules/text'
 import { clockText, DEFAULT_ZONE } from '#rules/time/calendar'
 import { isOnce, lastFire, nextFire } from '#rules/time/schedule'
 import type { DueTask } from '#rules/wire/task-routes'
 import { tellOverScreen } from '#schedule/over-screen'
 import { idOf, type Reminder, schedulerMirrorRead20, schedulerMirrorUpdate20 } from '#schedule/reminders-here'
+import { settingsSays } from '#settings/says'
 import { recordRun105 } from '#settings/status/records'
 
 /** A task whose time has come, whoever has noticed it: the relay, or this device by its own copy. */
@@ -137,8 +139,11 @@ export const isNewsElsewhere = (firing: Firing): boolean => isNews(firing, elsew
 
 /** When it is due, wherever the user is: over what hides the chats, and aloud where they want that. */
 export function sayReminder(firing: Firing): void {
-  const { text, entry } = firing
-  void guard('Telling a reminder over a screen', () => tellOverScreen(firing), undefined)
+  const { entry, chatId } = firing
+  // Below the message stands whence it is, which nobody hears.
+  const isOfFile = holdsWordsOfFile(`Reminder ${firing.text}`)
+  const text = isOfFile ? `${begunLarge(settingsSays(firing.text)('ofBackup'))}: ${firing.text}` : firing.text
+  void guard('Telling a reminder over a screen', () => tellOverScreen({ text, chatId }), undefined)
   const speak = entry?.extra?.speak === true
   void guard('Reading a reminder aloud', async () => late.speakDeliveryText117?.(`Reminder: ${text}`, { speak }), null)
 }

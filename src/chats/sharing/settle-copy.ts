@@ -32,7 +32,7 @@ const all = <One extends Kind, Line extends string>(kind: One, ...lines: readonl
 const ofChat: Brought<Chat> = {
   ...all(
     'kept',
-    'id, title, pinned, pinOrder164, projectId, ephemeral, model76, channel76, mode, build, archived, deletedAt',
+    'id, title, pinned, pinOrder164, projectId, ephemeral, channel76, mode, build, archived, deletedAt',
     'created, updated, parentChatId, mainChat78, hasNew76, unreadAt76, newOutcome149, attentionSeen172',
     'eventLog20, votes176, compactionSkipped67',
     'imported129, othersRead, brought, accountsRead, fileTainted, tree158, inspect73, sharedBanner159',
@@ -41,6 +41,8 @@ const ofChat: Brought<Chat> = {
   ),
   // A paired device deletes there what a chat of this name has removed.
   ...all('known', 'removed'),
+  // Who gets to hear all that is said there.
+  ...all('known', 'model76'),
   // Whoever shares the chat would hand on the address that a file names, and the other one is told to each model.
   // What it is said to want built may stand in none of its messages.
   ...all('known', 'sharedLink76, personaInstruction33, wantLedger20'),

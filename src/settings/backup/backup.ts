@@ -5,7 +5,7 @@ import { confirmDlg132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
 import { appNames } from '#rules/app-names'
 import { recordOf } from '#rules/record'
-import { cut } from '#rules/text'
+import { cut, inQuotes } from '#rules/text'
 import type { Reminder } from '#schedule/reminders-here'
 import { exportSettings131, importSettings131, validateSettingsImport131 } from '#settings/backup/file'
 import { holdBack } from '#settings/backup/held-back'
@@ -23,7 +23,7 @@ const chatsIn = (count = 0) => `${count} ${count === 1 ? 'chat' : 'chats'}`
 
 /** What the file would do by itself. */
 function waitingLine(work: readonly Reminder[]): string {
-  const names = [...new Set(work.map(({ text, name }) => `“${cut(text || name || 'a routine', 60)}”`))]
+  const names = [...new Set(work.map(({ text, name }) => inQuotes(cut(text || name || 'a routine', 60))))]
   if (names.length === 0) return ''
   const named = names.slice(0, mostNamed).join(', ')
   const others = names.length > mostNamed ? ` and ${names.length - mostNamed} more` : ''

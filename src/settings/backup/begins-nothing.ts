@@ -117,8 +117,9 @@ const settled: Settled = {
     }
     return projects
   },
-  // Whoever says that all of it is theirs has not read what is looked for each day. It is worked out anew.
-  feed104: (feed, isOwn) => (isOwn ? feed : { ...feed, searches: emptyFeed().searches }),
+  // Whoever says that all of it is theirs has not read what is looked for each day, nor what is suggested in the app's own words. Both are
+  // worked out anew.
+  feed104: (feed, isOwn) => (isOwn ? feed : { ...feed, searches: emptyFeed().searches, queue: [] }),
   r6PermRules20: withoutAllowed,
   r6Agents20: (agents) => agents.map(boundAgent),
   teamAgents129: (agents) => agents.map(boundAgent),

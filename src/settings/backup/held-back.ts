@@ -88,7 +88,7 @@ const kinds = {
       const [kept, held] = [structuredClone(given), structuredClone(given)]
       for (const id of ['work', 'personal'] as const) {
         const isNew = toldIn(given[id]) !== toldIn(here[id])
-        Object.assign((isNew ? kept : held)[id], { instructions: '', routines: [] })
+        Object.assign((isNew ? kept : held)[id], nothingTold())
       }
       return { kept, held }
     },
@@ -105,9 +105,9 @@ const kinds = {
       const held: State['projects'] = {}
       const kept = Object.entries(given).map(([id, project]): [string, Project] => {
         if (!toldIn(project) || toldIn(project) === toldIn(here[id])) return [id, project]
-        const { name = '', instructions = '', projectNotes40 = '', routines = [] } = project
-        held[id] = { name, instructions, projectNotes40, routines }
-        return [id, { ...project, instructions: '', projectNotes40: '', routines: [] }]
+        const { name = '', instructions = '', projectNotes40 = '', routines = [], model76 = '' } = project
+        held[id] = { name, instructions, projectNotes40, routines, model76 }
+        return [id, { ...project, ...nothingTold(), projectNotes40: '' }]
       })
       return { kept: Object.fromEntries(kept), held }
     },
@@ -169,11 +169,18 @@ function list<Row>(title: string, tell: (row: Row) => string): Kind<Row[]> {
   }
 }
 
-type Space = Pick<Project, 'instructions' | 'projectNotes40' | 'routines'>
+type Space = Pick<Project, 'instructions' | 'projectNotes40' | 'routines' | 'model76'>
 
-/** The names of its routines stand in the prompt, too. */
-const toldIn = ({ instructions, projectNotes40, routines }: Space = {}): string =>
-  [instructions, projectNotes40, ...listOf(routines).map((one) => recordOf(one).name)]
+const nothingTold = () => ({ instructions: '', routines: [], model76: '' })
+
+/** The names of its routines stand in the prompt, too, and its model hears all that is said there. */
+const toldIn = ({ instructions, projectNotes40, routines, model76 }: Space = {}): string =>
+  [
+    instructions,
+    projectNotes40,
+    ...listOf(routines).map((one) => recordOf(one).name),
+    model76 && fullModel76(textOf(model76)),
+  ]
     .map(textOf)
     .filter((text) => text.trim())
     .join('\n')
@@ -182,13 +189,16 @@ const joinTold = (here: Space, held: Space): Space => ({
   instructions: both(textOf(here.instructions), textOf(held.instructions)),
   ...(held.projectNotes40 && { projectNotes40: both(textOf(here.projectNotes40), textOf(held.projectNotes40)) }),
   routines: [...(here.routines ?? []), ...(held.routines ?? [])],
+  ...(held.model76 && { model76: here.model76 || held.model76 }),
 })
 
 const named = (name: unknown, text: string) => (text.trim() ? `${textOf(name)}: ${text}` : '')
 
 function tellAgent(agent: object): string {
-  const { name, description, systemPrompt, fileText } = agent as Record<string, unknown>
-  const words = [description, systemPrompt || fileText].map(textOf).filter((text) => text.trim())
+  const { name, description, systemPrompt, fileText, model } = agent as Record<string, unknown>
+  const words = [description, systemPrompt || fileText, model && fullModel76(textOf(model))]
+    .map(textOf)
+    .filter((text) => text.trim())
   return words.length > 0 ? [textOf(name), ...words].join(': ') : ''
 }
 
