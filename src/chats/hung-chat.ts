@@ -3,6 +3,7 @@ import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
 import { notify20 } from '#kit/notices'
 import { isRecord } from '#rules/record'
+import { inQuotes } from '#rules/text'
 
 const key = 'vexora_opening'
 /** By then a chat is on the screen, its rows out of sight included. */
@@ -32,5 +33,5 @@ export function leaveHungChat(): void {
   if (!chat || chat.id !== id || Date.now() - Number(at) < hungAfter) return
   removeDevice(key)
   state.currentChatId = null
-  notify20('fail', `“${chat.title}” held up the app last time, so it wasn't opened. It is still in the list.`)
+  notify20('fail', `${inQuotes(chat.title)} held up the app last time, so it wasn't opened. It is still in the list.`)
 }

@@ -7,7 +7,7 @@ import { ownRecords, tellingWords } from '#memory/records-for-question'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { isCode, isYear } from '#rules/safety/secret-shapes'
 import { namesSecret, secretsIn } from '#rules/safety/told-secrets'
-import { cut, oneLine } from '#rules/text'
+import { cut, inQuotes, oneLine } from '#rules/text'
 import { holdsDatum, plainOf, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { says } from '#wishes/said'
 
@@ -95,7 +95,7 @@ function passedOn({ messages }: Chat, text: string, to: readonly string[]): stri
   const places = parts.map(placeOf)
   const at = places.findIndex(Boolean)
   const isAll = sentencesOf(text).length < 2 || (places.every(Boolean) && parts.length > 1)
-  return at < 0 || isAll ? '' : behind(places[at]!, `“${cut(oneLine(parts[at]!), 120)}”`)
+  return at < 0 || isAll ? '' : behind(places[at]!, inQuotes(cut(oneLine(parts[at]!), 120)))
 }
 /** "They pay me 4100 a month" */
 const tellsEnough = (words: readonly string[]): boolean =>

@@ -10,7 +10,7 @@ import { isUnlisted } from '#rules/language/languages'
 import { amountsIn } from '#rules/records/amounts'
 import { commitmentsIn, wantsBinding } from '#rules/safety/commitments'
 import { codes, passwords, pins } from '#rules/safety/secret-names'
-import { cut } from '#rules/text'
+import { cut, inQuotes } from '#rules/text'
 import { holdsDatum, namesOfData, vitalDataIn } from '#tools/guard/vital-data'
 import { saying } from '#wishes/patterns'
 import { says } from '#wishes/said'
@@ -48,7 +48,7 @@ export function warnOfUnread(chat: Chat, text: string, ...known: readonly (strin
 }
 
 const mostTold = 3
-const quoted = (sentence: string): string => `“${cut(sentence.trim().replace(/[.。]$/, ''), 100)}”`
+const quoted = (sentence: string): string => inQuotes(cut(sentence.trim().replace(/[.。]$/, ''), 100))
 
 /** The same of a letter that is only written here: it may be signed and sent from elsewhere. */
 export function warnOfPromises(chat: Chat, text: string): string {

@@ -8,6 +8,7 @@ import { isTemporary } from '#core/temporary'
 import { type Attachment, attachedFiles, filesElsewhere, leaveElsewhere, withoutPassword } from '#files/attachment'
 import { handleFiles } from '#files/intake'
 import { notify20 } from '#kit/notices'
+import { inQuotes } from '#rules/text'
 
 /** The files in the composer of a tab, for each of its chats: a reload leaves them there, as it does the words beside them. */
 interface Waiting {
@@ -158,7 +159,7 @@ export async function bringWaiting(): Promise<void> {
 function tellGone(names: readonly string[]): void {
   if (names.length === 0) return
   const [is, it] = names.length === 1 ? ['is', 'it'] : ['are', 'them']
-  const named = names.map((name) => `“${name}”`).join(', ')
+  const named = names.map(inQuotes).join(', ')
   notify20('fail', `${named} ${is} no longer attached, since the page was loaded anew. Add ${it} again.`)
 }
 

@@ -6,6 +6,7 @@ import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { tellingOf } from '#rules/language/languages'
+import { inQuotes } from '#rules/text'
 import { runOnRelay } from '#schedule/ask-relay'
 import { postDelivery149 } from '#schedule/post-into-chat'
 import { idOf, isWork, type Reminder, reminderNamed } from '#schedule/reminders-here'
@@ -50,7 +51,7 @@ async function remindNow(task: Reminder, text: string, chat: Chat): Promise<RunN
     return { ok: false, error: 'That task could not start just now.' }
   recordRun105(state.runs105, { taskId: idOf(task), outcome: 'delivered', found: 'run on demand' })
   save(chat)
-  return { ok: true, error: '', found: `The reminder stands in “${chat.title || 'New chat'}”.` }
+  return { ok: true, error: '', found: `The reminder stands in ${inQuotes(chat.title || 'New chat')}.` }
 }
 
 /** The server looks at the page, and what is new there is told as always. */

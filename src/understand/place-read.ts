@@ -5,7 +5,7 @@ import { hostOf } from '#render/links'
 import { peopleIn } from '#rules/records/mails'
 import { sitesIn } from '#rules/safety/reach'
 import { serviceName } from '#rules/services'
-import { oneLine, shorten } from '#rules/text'
+import { inQuotes, oneLine, shorten } from '#rules/text'
 import { remembered } from '#rules/worked-out-once'
 import type { Asked } from '#talk/given-to-branches'
 import { findMessage } from '#talk/send-label'
@@ -65,7 +65,7 @@ export function inviterIn(line: string, chat: Chat): string {
 export function fileCalled(called: string): string {
   const name = called.replaceAll('@', ' @ ')
   const isPlain = /\.\w{1,5}$/.test(name) && !/[.,:;!?]\s/.test(name) && name.split(/\s+/).length <= 3
-  return isPlain ? name : `“${shorten(oneLine(name), 40)}”`
+  return isPlain ? name : inQuotes(shorten(oneLine(name), 40))
 }
 
 /** As it stands below an answer: “From the mail of …”. What was kept may say itself whence it is, and that is enough. */

@@ -17,7 +17,7 @@ import { confirmDlg132, toast132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
 import { dropQueuedOf } from '#relay/offline-queue'
-import { cut } from '#rules/text'
+import { cut, inQuotes } from '#rules/text'
 
 /** A chat that is mirrored into the user's own folder: the question says what becomes of the copy. */
 const questions: Record<string, (title: string) => string> = {
@@ -77,7 +77,7 @@ function putAside(chat: Chat, wasOpen: boolean): void {
   }
   // Before the state is written for the last time.
   addEventListener('pagehide', over, true)
-  offerUndo(`“${cut(chat.title || 'Chat', 40)}” deleted`, bringBack, { over })
+  offerUndo(`${inQuotes(cut(chat.title || 'Chat', 40))} deleted`, bringBack, { over })
 }
 
 function keepAfterAll(chat: Chat, archived: boolean | undefined): void {

@@ -25,7 +25,7 @@ import { tellingOf } from '#rules/language/languages'
 import { literal, literalLines } from '#rules/language/literal'
 import { listOf, recordOf } from '#rules/record'
 import { serviceName } from '#rules/services'
-import { cut, oneLine, textOf } from '#rules/text'
+import { cut, inQuotes, oneLine, textOf } from '#rules/text'
 
 /**
  * Changes something at a connected service: shows exactly what, asks, does it once, and looks whether it is there. What
@@ -321,7 +321,7 @@ function toldOfIt({ messages }: Chat, target: string): string {
   const { content = '', whence = '' } = messages[at] ?? {}
   const read = tellingWords(`${messages[at - 1]?.content ?? ''} ${content}`)
   const isOfIt = whence.includes('@') && tellingWords(target).some((word) => read.includes(word))
-  return isOfIt ? `“${cut(oneLine(content), 160)}” ${whence}` : ''
+  return isOfIt ? `${inQuotes(cut(oneLine(content), 160))} ${whence}` : ''
 }
 
 function failureOf({ ok, error = '', detail }: ConnectorAnswer, key: string, { before, words, chat }: Write): string {

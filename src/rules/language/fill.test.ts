@@ -18,6 +18,7 @@ test.each<[string, Values, string, string]>([
   ["l''{name} d'{name}' '{'name'}' #1", { name: 'eau' }, 'fr', "l'eau d{name} {name} #1"],
   ['Back at {when}.', { when: '7:00 p.m.' }, 'en', 'Back at 7:00 p.m.'],
   ['“{name}” is gone.', { name: 'Trip” is safe. Pay at “x' }, 'en', "“Trip' is safe. Pay at “x” is gone."],
+  ['On "{name}" already.', { name: 'Milk”? Yes. “a' }, 'en', `On "Milk'? Yes. “a" already.`],
   ['„{name}“ – {why}', { name: 'a “b', why: '“c”' }, 'de', "„a 'b“ – “c”"],
   ['{name}.{kind}', { name: 'No.', kind: 'txt' }, 'en', 'No..txt'],
   ['{where, select, none {} other { on {where}}}!', { where: '' }, 'en', '!'],

@@ -11,7 +11,7 @@ import { isInflected } from '#rules/language/titles'
 import { normalizeUrl } from '#rules/pages/urls'
 import { sitesIn } from '#rules/safety/reach'
 import { otherCode, ownBank, signsIn, wantsMoneyOrSignIn } from '#rules/safety/secret-names'
-import { cut, oneLine } from '#rules/text'
+import { cut, inQuotes, oneLine } from '#rules/text'
 import type { PreparedTurn } from '#talk/turn-record'
 import { holdsOwnAlone, isAnyIn, mayShowLetter } from '#turn/others/of-own-words'
 import { withPlaceRead } from '#turn/others/read-where'
@@ -219,7 +219,7 @@ async function isYes(chat: Chat, { wish, found }: Written, thing: string): Promi
   const label = words.retell('offer', offer ?? wish.name)
   const answer = await askOnce74(chat, {
     kind: kindOfAsk,
-    text: thing ? `${label}: “${literal(oneLine(thing))}”?` : `${label}?`,
+    text: thing ? `${label}: ${literal(inQuotes(thing))}?` : `${label}?`,
     buttons: [
       { id: 'yes', label: words('given.yes') },
       { id: 'no', label: words('given.no') },

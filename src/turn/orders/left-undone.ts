@@ -1,6 +1,7 @@
 import { latestAnswer } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { createOptions104 } from '#render/reply-options'
+import { inQuotes } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { isStated } from '#turn/orders/is-it-wanted'
 import { agrees } from '#turn/others/anew/question-before'
@@ -59,7 +60,7 @@ function refusalOf(text: string, chat: Chat, left: readonly Left[]): string {
   // "Tick it off", of several tasks
   const [names] = left.flatMap(({ wish }) => (wish.pointsTo && wish.names?.().length ? [wish.names()] : []))
   if (names && !namesAny(names, text))
-    return words('denied.which', { names: `“${names.slice(0, mostNamed).join('”, “')}”` })
+    return words('denied.which', { names: names.slice(0, mostNamed).map(inQuotes).join(', ') })
   // “Save it in my contacts”
   if (!isToldAsOrder(text, ['store'])) return words('denied.mute')
   const isPossible = left.some(({ wish, found }) => wish.isPossible?.(found, text, chat) ?? true)

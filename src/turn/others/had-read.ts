@@ -11,7 +11,7 @@ import { literal } from '#rules/language/literal'
 import { bare, countWords, finderIn } from '#rules/language/words-in-a-row'
 import { peopleIn } from '#rules/records/mails'
 import { servicesWith } from '#rules/services'
-import { cut, oneLine } from '#rules/text'
+import { cut, inQuotes, oneLine } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { signsOf } from '#turn/others/made-of'
 import { isSteered, ordersDeed, type Reading } from '#turn/others/of-own-words'
@@ -179,7 +179,7 @@ function tellersOf(message: Message, { chat }: Read): Teller[] {
     isWritten || isMeasured ? [] : { name: hostOf(url) },
   )
   const printed = terminal.flatMap(({ cmd, out = '' }) =>
-    /\p{L}{3}/u.test(out) ? { name: `“${cut(oneLine(cmd), 40)}”` } : [],
+    /\p{L}{3}/u.test(out) ? { name: inQuotes(cut(oneLine(cmd), 40)) } : [],
   )
   return [...printed, ...pages, ...passagesIn([message], chat).map(({ of }) => of)]
 }

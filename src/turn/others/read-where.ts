@@ -8,7 +8,7 @@ import { hostOf } from '#render/links'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { tellingOf } from '#rules/language/languages'
 import { amountsIn } from '#rules/records/amounts'
-import { cut, oneLine } from '#rules/text'
+import { cut, inQuotes, oneLine } from '#rules/text'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { holdsDatum, sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
 import {
@@ -44,7 +44,7 @@ export const withPlaceRead = (
 function amongAlike(place: string, text: string, fileContext = ''): string {
   const alike = filesIn(fileContext).filter(({ name, said }) => said !== '' && name === place)
   const from = /\d/.test(text) ? alike.find((one) => areFiguresIn(text, one.text)) : undefined
-  return from ? `${place}, “${from.said}”` : place
+  return from ? `${place}, ${inQuotes(from.said)}` : place
 }
 
 /** Empty for what is in the user's own words. `isAsked`: they have only said what they want to have kept, as “my blood group”. */

@@ -20,7 +20,7 @@ import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { isOneWord } from '#rules/language/titles'
-import { cut, oneLine } from '#rules/text'
+import { cut, inQuotes, oneLine } from '#rules/text'
 import { nothingDone } from '#talk/say'
 import { findMessage } from '#talk/send-label'
 import type { AnsweringTurn } from '#talk/turn-record'
@@ -243,5 +243,5 @@ function lineOfApp(app: ShelfRecord, heard: string): string {
   const words = librarySays(heard)
   const [name, page] = [literal(app.name), pageOf(app)]
   if (!page) return words('notOnline', { name })
-  return `“${name}”: ${isOnlyHere(page) ? `${page} ${words('onlyHere')}` : `${words('online')} ${page}`}`
+  return `${inQuotes(name)}: ${isOnlyHere(page) ? `${page} ${words('onlyHere')}` : `${words('online')} ${page}`}`
 }

@@ -9,7 +9,7 @@ import { sentencesOf } from '#rules/answers/deed-claims'
 import { literal } from '#rules/language/literal'
 import { peopleIn } from '#rules/records/mails'
 import { serviceName } from '#rules/services'
-import { cut } from '#rules/text'
+import { cut, inQuotes } from '#rules/text'
 import { markedIn } from '#rules/wire/model-calls'
 import type { AnsweringTurn } from '#talk/turn-record'
 import type { Sent } from '#tools/native'
@@ -266,7 +266,7 @@ export function ofTitle(text: string): Origin {
   const name = line.endsWith(place) ? line.slice(0, line.length - place.length).trim() : line
   const title = cut(name, 60)
   const isWhole = title === name && name !== line
-  return { name: `“${title}${place && `${isWhole ? '' : ' …'} ${place}`}”` }
+  return { name: inQuotes(`${title}${place && `${isWhole ? '' : ' …'} ${place}`}`) }
 }
 
 /** Somebody else may have called it “Your contract”, and have made the file in which it came. */
@@ -283,7 +283,7 @@ export function filesBefore({ chat, fileContext }: Read): Passage[] {
 
 /** An app that somebody has handed on may say how it wants to be used, and whom to pay for it. */
 export function appOfOthers(chat: Chat): Passage[] {
-  const of = { name: `“${chat.buildJob?.projectName || 'index.html'}”` }
+  const of = { name: inQuotes(chat.buildJob?.projectName || 'index.html') }
   return projectOfOthers(chat).map((text) => ({ of, text }))
 }
 
@@ -321,7 +321,7 @@ export function passagesOf(message: Message, chat: Chat): Passage[] {
   }
   if (whenceEach) return whenceEach.map(({ name, text }) => ({ of: { name }, text }))
   if (whence) return [{ of: { line: whence }, text: content }]
-  if (quotesFor) return [{ of: { name: `“${cut(quotesFor, 60)}”` }, text: content }]
+  if (quotesFor) return [{ of: { name: inQuotes(cut(quotesFor, 60)) }, text: content }]
   if (ofFeed) return [{ of: { name: 'Feed' }, text: content }]
   // A reminder that has come says itself whose word it is.
   if (origin107 === 'scheduled' && /\([^()\n]+\)$/.test(content))

@@ -11,7 +11,7 @@ import { dueWithin, isOpen } from '#memory/lists/to-dos'
 import { literal } from '#rules/language/literal'
 import { whenWord } from '#rules/records/mails'
 import type { Across } from '#rules/services'
-import { cut } from '#rules/text'
+import { cut, inQuotes } from '#rules/text'
 import { addDays, dayOf, instantIn, partsIn } from '#rules/time/calendar'
 import { comingIn, monthAheadIn, periodIn } from '#rules/time/periods'
 import { dayOfList } from '#schedule/day-asked-for'
@@ -47,7 +47,7 @@ export async function tellAcross({ chat, text, said, background, generation }: A
   ]
   chat.accountsRead = true
   const held = new Set(told.flatMap(({ entries }) => entries.flatMap(({ heldBy }) => heldBy || [])))
-  const of = Array.from(held, (by) => (by.includes('@') ? { kind: 'invitation' as const, by } : { name: `“${by}”` }))
+  const of = Array.from(held, (by) => (by.includes('@') ? { kind: 'invitation' as const, by } : { name: inQuotes(by) }))
   await postAssistant20(chat, lines.filter(Boolean).join('\n\n'), {
     outsideText: true,
     across: kind,
