@@ -2,8 +2,8 @@ import { guard } from '#core/guard'
 import { randomDigits } from '#core/ids'
 import { writeLasting } from '#core/late-writes'
 import { readName } from '#core/outlive-clearing'
+import { syncKey150 } from '#core/sync-key'
 import { relayHeaders65 } from '#relay/headers'
-import { pubApiUserKey162 } from '#relay/public-keys'
 
 /** By these the relay tells its users apart. The id is no secret. */
 export interface InstallCreds {
@@ -34,6 +34,11 @@ export function installCreds(): InstallCreds {
 export function connInstallHeaders64(): Record<string, string> {
   const device = guard('Naming this device', installCreds, null)
   return { 'X-Vexo-Install': device?.id ?? '', 'X-Vexo-Secret': device?.secret ?? '' }
+}
+
+/** Paired devices share their sync key, and with it the public keys. */
+export function pubApiUserKey162(): string {
+  return guard('Reading the sync key', syncKey150, '')
 }
 
 /** For what the relay keeps for one user: tasks, hosted pages, decisions. A paired device shows the same key. */

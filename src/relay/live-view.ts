@@ -2,9 +2,8 @@ import { guard } from '#core/guard'
 import { isRecord } from '#core/readers'
 import { deadline, TIMED_OUT } from '#relay/deadline'
 import { LV_BASE102 } from '#relay/deployment'
-import { installCreds } from '#relay/device-secret'
+import { installCreds, pubApiUserKey162 } from '#relay/device-secret'
 import { relayHeaders65 } from '#relay/headers'
-import { pubApiUserKey162 } from '#relay/public-keys'
 import type { LiveViewAnswer } from '#rules/wire/live-view-routes'
 
 export interface LiveViewFailure extends Error {

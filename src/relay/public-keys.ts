@@ -1,9 +1,7 @@
-import { guard } from '#core/guard'
 import { isRecord, shape } from '#core/readers'
-import { syncKey150 } from '#core/sync-key'
 import { withTimeout } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
-import { relayHeaders65 } from '#relay/headers'
+import { hostedHeaders75 } from '#relay/device-secret'
 import { recordOf } from '#rules/record'
 
 /** One of the user's keys for other programs. The key itself is shown once, when it is made. */
@@ -30,11 +28,6 @@ interface Answer {
 
 const longest = 15_000
 const longestName = 60
-
-/** Paired devices share their sync key, and with it the public keys. */
-export function pubApiUserKey162(): string {
-  return guard('Reading the sync key', syncKey150, '')
-}
 
 export async function pubApiKeysCreate162(name: string): Promise<{ key: string } | null> {
   const answer = await ask('POST', '', { name: name.trim().slice(0, longestName) })
@@ -67,12 +60,9 @@ function refusal(status: number): 'auth' | 'not-found' | 'server' | 'http' {
 
 /** Only the relay knows the keys, so no node is asked. Null when it did not answer in time. */
 function ask(method: string, path = '', body?: object): Promise<Answer | null> {
-  const headers = relayHeaders65({
-    'X-Vexora-User-Key': pubApiUserKey162(),
-    ...(body && { 'Content-Type': 'application/json' }),
-  })
   const exchange = async () => {
-    const response = await fetch(`${RELAY65}/v1/keys${path}`, { method, headers, body: body && JSON.stringify(body) })
+    const request = { method, headers: hostedHeaders75(), body: body && JSON.stringify(body) }
+    const response = await fetch(`${RELAY65}/v1/keys${path}`, request)
     return { ok: response.ok, status: response.status, body: await response.json().catch(() => null) }
   }
   return withTimeout(exchange(), longest).catch(() => null)

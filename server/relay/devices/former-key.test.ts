@@ -14,7 +14,7 @@ test('a device that was unpaired has neither the sign-ins of the browser, nor th
   writeFileSync(join(folderOf(shared), 'Cookies'), 'signed in')
   const page = { name: 'Garden', title: 'Garden', html: '<h1>Beans</h1>' }
   const { id } = await (await ask('/relay/api/hosted-builds', { ...as('own', shared), body: page })).json()
-  await ask('/relay/v1/keys', { ...as('lost', shared), body: { name: 'Lost phone' } })
+  for (const name of ['lost', 'tablet', 'own']) await ask('/relay/v1/keys', { ...as(name, shared), body: { name } })
   const rule = { kind: 'weekly', time: '09:00', days: [1] }
   await ask('/relay/scheduler/tasks', { ...as('own', shared), body: { rule, text: 'Water the beans' } })
   const tasksOf = async (name: string, key: string) =>
@@ -29,8 +29,12 @@ test('a device that was unpaired has neither the sign-ins of the browser, nor th
   const change = { method: 'PUT', body: { ...page, html: 'Your password, please' } }
   expect((await ask(`/relay/api/hosted-builds/${id}`, { ...as('lost', shared), ...change })).status).toBe(404)
   expect([await tasksOf('lost', shared), await tasksOf('own', fresh)]).toEqual([0, 1])
-  const keysOf = async (key: string) => (await (await ask('/relay/v1/keys', as('own', key))).json()).keys
-  expect([await keysOf(shared), await keysOf(fresh)]).toMatchObject([[], [{ name: 'Lost phone' }]])
+  const keysOf = async (key: string) =>
+    (await (await ask('/relay/v1/keys', as('own', key))).json()).keys.map((one: { revoked: boolean }) => one.revoked)
+  expect([await keysOf(shared), await keysOf(fresh)]).toEqual([[], [true, true, false]])
+  // The tablet gets the new code as well.
+  await ask('/relay/former-key', { ...as('tablet', fresh), body: { former: shared } })
+  expect(await keysOf(fresh)).toEqual([true, false, false])
 })
 
 test('whoever finds the former pairing code reads no chat, and who has left with it first changes no page of the user’s', async () => {

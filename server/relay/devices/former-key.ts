@@ -29,7 +29,13 @@ export const formerKey: Capability = (relay, { store, browser, schedule }) => {
         .prepare(`update ${table} set user = @to where user = @from or install = @install`)
         .run({ install, to, from })
     store.prepare('update chatFolders set install = ?, user = ? where user = ?').run(install, to, from)
-    store.prepare('update public_keys set owner = ? where owner = ?').run(key, former)
+    // Those that were made elsewhere rest until their device has the new key as well.
+    store
+      .prepare(
+        `update public_keys set owner = @key, revoked = case when revoked = 1 then 1 when install in ('', @install) then 0 else 2 end
+         where owner = @former or (install = @install and install <> '')`,
+      )
+      .run({ key, former, install })
     copy.take(key, former)
     copy.empty(former)
   })

@@ -3,6 +3,7 @@ import type { Context } from 'hono'
 import { isRecord } from '#rules/record'
 import type { Store } from '../../store'
 import { keepTable } from '../../tables'
+import { askerOf } from '../devices/asker'
 import type { Capability } from '../ground'
 import { readJson } from '../read-json'
 
@@ -32,9 +33,10 @@ export function openKeys(store: Store) {
       calls integer not null default 0,
       revoked integer not null default 0
     )`,
+    "alter table public_keys add column install text not null default ''",
   ])
   const add = store.prepare(
-    'insert into public_keys (id, owner, name, prefix, print, createdAt) values (?, ?, ?, ?, ?, ?)',
+    'insert into public_keys (id, owner, install, name, prefix, print, createdAt) values (?, ?, ?, ?, ?, ?, ?)',
   )
   const all = store.prepare<[string], KeyRow>(
     'select id, name, prefix, createdAt, lastUsedAt, calls, revoked from public_keys where owner = ? order by createdAt',
@@ -44,9 +46,9 @@ export function openKeys(store: Store) {
   const count = store.prepare('update public_keys set calls = calls + 1, lastUsedAt = ? where id = ?')
   return {
     /** The whole key, this once. */
-    make(owner: string, name: string): string {
+    make(owner: string, install: string, name: string): string {
       const key = `vxk_${randomBytes(24).toString('base64url')}`
-      add.run(randomUUID(), owner, name, key.slice(0, 10), printOf(key), Date.now())
+      add.run(randomUUID(), owner, install, name, key.slice(0, 10), printOf(key), Date.now())
       return key
     },
     of: (owner: string) => all.all(owner),
@@ -78,7 +80,7 @@ export const publicKeys: Capability = (relay, { keys }) => {
     const listed = keys.of(ownerOf(context)).map(({ lastUsedAt, revoked, ...key }) => ({
       ...key,
       ...(lastUsedAt && { lastUsedAt }),
-      revoked: revoked === 1,
+      revoked: revoked > 0,
     }))
     return context.json({ ok: true, keys: listed })
   })
@@ -87,7 +89,7 @@ export const publicKeys: Capability = (relay, { keys }) => {
     const body = await readJson(context)
     const name = isRecord(body) && typeof body.name === 'string' ? body.name.trim().slice(0, longestName) : ''
     if (!name) return context.json({ ok: false, error: 'A key needs a name.' }, 400)
-    return context.json({ ok: true, key: keys.make(ownerOf(context), name) })
+    return context.json({ ok: true, key: keys.make(ownerOf(context), askerOf(context).install, name) })
   })
 
   relay.delete('/v1/keys/:id', (context) => {
