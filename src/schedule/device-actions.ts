@@ -80,7 +80,7 @@ export async function unpairDevice150(id: string): Promise<void> {
   const alsoOthers = !isExtension && others.length > 0 ? ' Your other devices need the new code as well.' : ''
   const changed = isExtension
     ? ''
-    : ` Reminders that were made on it end, and keys for other programs, and what it has changed stays. If somebody else has it, look through your instructions under ${appNames.answering}, and through Memory.`
+    : ` Reminders that were made on it end, and keys for other programs, and what it has changed stays. If somebody else has it, look through Memory, too.`
   const detail = `It stops sharing this backup key ${after}${alsoOthers}${changed}`
   if (!(await confirmDlg132(`Unpair "${shownName(device)}"?`, detail, 'Unpair'))) return
   if (isExtension) {
@@ -99,6 +99,9 @@ export async function unpairDevice150(id: string): Promise<void> {
   void changeSharedBlob('__devices150', without)
   if (!isExtension) offerCode()
   void renewNotifications()
+  if (isExtension) return
+  const { readInstructionsAgain } = await import('#settings/backup/whose-words')
+  await guard('Reading the instructions again', readInstructionsAgain, undefined)
 }
 
 /** The relay knows the devices of one user by the key that they share. */

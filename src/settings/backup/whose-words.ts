@@ -1,11 +1,13 @@
-import { state } from '#core/state'
+import { fields, firstState, put, state } from '#core/state'
+import { save } from '#core/storage'
+import { storedValue } from '#core/stored-text'
 import { isPaired150 } from '#core/sync-key'
 import { closeSheet132, openSheet132 } from '#kit/dialogs'
 import { html } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { settingGroup } from '#kit/setting-rows'
 import { broughtToRead, type ToRead } from '#memory/records-for-question'
-import { dropHeld, type Held, readHeld, takeHeld, textsIn } from '#settings/backup/held-back'
+import { dropHeld, type Held, holdBack, joinHeld, readHeld, takeHeld, textsIn } from '#settings/backup/held-back'
 
 type Answer = 'use' | 'delete' | 'later'
 
@@ -26,12 +28,33 @@ export async function answerHeld(): Promise<void> {
   }
 }
 
+const instructing = ['channels76', 'projects', 'personas20', 'teamAgents129'] as const
+
+/** A device that was removed may have written what Vexora goes by in every chat. Until the user has read it, it waits as that of a file does. */
+export async function readInstructionsAgain(): Promise<void> {
+  const now = Object.fromEntries(instructing.map((name) => [fields[name].stored ?? name, storedValue(name)]))
+  const held = holdBack(now, firstState())
+  if (
+    textsIn(held).length === 0 ||
+    (await ask(held, 'later', [], 'The device that you have removed could change them.')) === 'use'
+  )
+    return
+  for (const name of instructing) put(state, name, fields[name].read(now[fields[name].stored ?? name])!)
+  state.heldBack = joinHeld(readHeld(state.heldBack), held)
+  save()
+}
+
 const otherWay = { later: 'Not now', delete: 'Delete them' } as const
 
 /** What names an address stands on top: among sixty facts nobody reads the last one. */
 const leadsOut = /@|https?:|www\.|\w\.[a-z]{2,}(?![\w.])/i
 
-function ask(held: Held, other: keyof typeof otherWay, others: readonly ToRead[]): Promise<Answer> {
+function ask(
+  held: Held,
+  other: keyof typeof otherWay,
+  others: readonly ToRead[],
+  whence: string = 'They came in a file.',
+): Promise<Answer> {
   return new Promise((settle) => {
     const groups = [...textsIn(held), ...others].map(({ title, texts }) =>
       settingGroup(
@@ -44,7 +67,7 @@ function ask(held: Held, other: keyof typeof otherWay, others: readonly ToRead[]
     const body = openSheet132(
       'Are these your words?',
       html`<div class="sheet-text">
-          <p>They came in a file. Vexora would go by them in every chat, so use them only if you know them all.${other === 'later' && ' Until then they wait in Settings.'}</p>
+          <p>${whence} Vexora would go by them in every chat, so use them only if you know them all.${other === 'later' && ' Until then they wait in Settings.'}</p>
           ${other === 'later' && !isPaired150() && html`<p class="setting-note">Paired devices know each other’s backups. If you have the code of yours, enter it first under Settings → Devices.</p>`}
           ${groups}
         </div>
