@@ -151,6 +151,23 @@ test('where both devices have had an answer or a question said anew, each way of
   expect(answer).toMatchObject({ content: 'Yes', imageUrl: 'Yes.png', videoUrl: 'yes.mp4' })
 })
 
+test('what another device says in the place of an old question or answer can be paged back, on both', () => {
+  const chatOf = (asked: string, told: string) =>
+    savedChat('a', [], {
+      messages: [message('q', 1, { content: asked }), message('b', 2, { role: 'assistant', content: told })],
+    })
+  const [mine, theirs] = [chatOf('Whose account?', 'Ben: AT61'), chatOf('Ben’s account, please', 'Ben has DE02 now')]
+  const back = structuredClone(theirs)
+  joinChat(back, structuredClone(mine))
+  joinChat(mine, theirs)
+  expect(back).toEqual(mine)
+  expect(joinChat(mine, back)).toBe(false)
+  expect(mine.messages).toMatchObject([
+    { content: 'Ben’s account, please', variants58: [{ content: 'Whose account?' }, {}] },
+    { content: 'Ben has DE02 now', answerVersions71: ['Ben: AT61', 'Ben has DE02 now'] },
+  ])
+})
+
 test('a former state of this device brings back what is lost, and undoes no change', () => {
   const mine = savedChat('a', ['Hello', 'Short'], { title: 'Named' })
   joinChat(mine, savedChat('a', ['Hello', 'Long before', 'Lakes?']), true)

@@ -191,6 +191,7 @@ function fuller(mine: Message, theirs: Message): Message {
 /** Where two devices have had something else said in the same place, the user can page to what the other one has. */
 function withVersionsOf(other: Message, kept: Message): Message {
   const known = versionsIn(kept)
+  if (known.length + versionsIn(other).length === 0 && isRewritten(other, kept)) keepFormer(other, kept)
   if (kept.variants58 && other.variants58) {
     const added = other.variants58.filter(({ content }) => !known.includes(content))
     if (added.length > 0) kept.variants58 = [...kept.variants58, ...added]
@@ -204,6 +205,21 @@ function withVersionsOf(other: Message, kept: Message): Message {
     }
   }
   return kept
+}
+
+/** Whoever says something anew leaves the former version behind. A device that somebody else has may put another account there long after. */
+const isRewritten = ({ content: one, ts = 0 }: Message, { content: other }: Message): boolean =>
+  Boolean(one && other) && !one.includes(other) && !other.includes(one) && Date.now() - ts > hour
+const hour = 3_600_000
+
+function keepFormer(other: Message, kept: Message): void {
+  const both = [other, kept]
+  if (kept.role !== 'user')
+    Object.assign(kept, { answerVersions71: both.map(({ content }) => content), answerVersionIdx71: 1 })
+  else {
+    const variants58 = both.map(({ content, files = [] }) => ({ content, files, tail: [], buildJob: null }))
+    Object.assign(kept, { variants58, variantIdx58: 1 })
+  }
 }
 
 function whatIsGone(mine: Chat, theirs: Chat): (message: Message) => boolean {
