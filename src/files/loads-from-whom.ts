@@ -75,6 +75,9 @@ const usual = hostsForPage([])
 const formerBounds =
   /^<meta http-equiv="Content-Security-Policy"[^>]*>\n(?:<script data-open="[^"]*">[\s\S]*?<\/script>\n)?/
 
+/** No policy keeps a browser from calling ahead there, and the name of a host may say a lot. */
+const callsAhead = /<link\b(?=[^>]*(?:preconnect|dns-prefetch|\brel\s*=\s*["']?[^"'>]*&))[^>]*>/gi
+
 /** A page that speaks with these hosts alone and leads to nobody else unasked, wherever it is opened. */
 export function speakingWith(hosts: readonly string[], page: string): string {
   const here = ["'self'", 'file:', 'data:', 'blob:']
@@ -86,5 +89,5 @@ export function speakingWith(hosts: readonly string[], page: string): string {
   // Further on it could stand in the middle of a tag, or behind a script.
   const open = escapeText(JSON.stringify({ hosts: hosts.filter(isNamed), links: page.match(addressInCode) ?? [] }))
   const before = `<meta http-equiv="Content-Security-Policy" content="${policy}">\n<script data-open="${open}">\n${[leadsNowhere, withoutCalls, writtenWindow].join('\n')}</script>\n`
-  return `${start}${before}${page.slice(start.length).replace(formerBounds, '')}`
+  return `${start}${before}${page.slice(start.length).replace(formerBounds, '').replace(callsAhead, '')}`
 }

