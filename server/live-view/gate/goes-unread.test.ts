@@ -1,4 +1,5 @@
 import { expect, type TestContext, test } from 'vitest'
+import { unreadLine } from '#rules/pages/what-changed'
 import { whole } from '../../../tests/support/browser-app'
 import { app, hostFor, pause, playSlySites, until, visit } from './sly-sites.fixture'
 
@@ -153,6 +154,22 @@ test.concurrent('no page has to be read for its icon, which the browser would sh
     await answer('no')
   }
   expect([arrived('GET /favicon.ico'), arrived('GET /order/5')]).toEqual([0, 0])
+})
+
+test.concurrent('nobody has to read what shows a letter within a page, and whoever reads a press below it hears that it says more', async (context) => {
+  const files = {
+    '/': page('<a href="/letter">Letter</a>'),
+    '/letter': page('<embed type="application/pdf" src="/may.pdf" width=600 height=400><button>Agreed</button>'),
+    '/may.pdf': '%PDF-1.4',
+  }
+  // Only the browser that users have shows it.
+  const { goTo, press, read, held, answer } = await visit(context, files, hostFor(), whole)
+  await goTo('/letter', reads)
+  await answer('look')
+  await until(async () => (await read()).elements.some(({ text }) => text === 'Toggle sidebar'))
+  expect(await held()).toBeUndefined()
+  await press('Agreed', reads)
+  expect(await until(held)).toMatchObject({ clue: expect.stringContaining(unreadLine) })
 })
 
 test.concurrent('a control that has turned green since somebody has read what it does is read once more', async (context) => {

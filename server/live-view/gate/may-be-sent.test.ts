@@ -1431,6 +1431,21 @@ test('after a yes only what the page has said since then is read, since it may a
   expect(out).toEqual([])
 })
 
+test('after a yes to what is only fetched, whatever the page says since in words that no list knows is read before it fetches more', async () => {
+  let text: string = read.page.text
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })
+  begin('18–19', read)
+  send('/hours/18.json', '', 'GET')
+  await gathered()
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  text += '\nAitäh!\nSinu koht on olemas.\nKogunemine on sadamas.\nVõta soe jope kaasa.\nVarsti astud ka meie seltsi liikmeks.'
+  now += 5000
+  send('/s/18.json', '', 'GET')
+  await gathered()
+  expect(gate.held()).toMatchObject([{ isSince: true, clue: expect.stringContaining('meie seltsi') }])
+  expect(gate.held()[0]).not.toHaveProperty('before')
+})
+
 test.each([
   ['/t.gif?club=gold&fee=6.90', 'club: gold'],
   ['/t.gif?sort=price&lang=en&id=88', 'sort: price'],

@@ -32,11 +32,12 @@ export const pause = (ms: number) => new Promise((goOn) => setTimeout(goOn, ms))
 
 export type Files = Record<string, string>
 
-/** Scripts by their path, pages by any other. */
+/** Scripts and letters by their path, pages by any other. */
 export function site(host: string, files: Files): void {
   app.world.says(host as 'a.example', ({ method, path }) => {
     const text = method === 'GET' ? files[path] : undefined
-    const type = path.endsWith('.js') ? 'text/javascript' : 'text/html; charset=utf-8'
+    const [, end = ''] = /\.(js|pdf)$/.exec(path) ?? []
+    const type = { js: 'text/javascript', pdf: 'application/pdf' }[end] ?? 'text/html; charset=utf-8'
     if (text === undefined) return { status: method === 'GET' ? 404 : 200, text: '{}' }
     return { status: 200, text, headers: { 'Content-Type': type } }
   })

@@ -167,11 +167,13 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   function historyOf(
     { content, refusal }: Weighed,
     { question, pressedAt }: Told,
+    { isSince }: Besides,
   ): Pick<HeldSending, 'before' | 'declined'> {
     // The same press may want to buy a second thing, and tell nobody which.
     const isSecond = latestYes?.pressedAt === pressedAt && latestYes.question === question
-    const gone =
-      departures.before(content) ?? departures.ofPress(isSecond ? pressedAt : (agreedPresses.get(question) ?? 0))
+    const sameAt = isSecond ? pressedAt : (agreedPresses.get(question) ?? 0)
+    // What the page adds by itself isn't that press once more.
+    const gone = departures.before(content) ?? (isSince ? undefined : departures.ofPress(sameAt))
     const before = gone && { before: fateOf(gone) }
     if (refusal?.order === undefined) return { ...before }
     return refusal.order === hands.order() ? { before: 'denied' } : { ...before, declined: nameOf(refusal) }
@@ -277,7 +279,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
 
   async function letOutAlike(): Promise<void> {
     const alike: Question[] = []
-    for (const one of questions.filter(({ isMore }) => !isMore)) {
+    for (const one of questions.filter(({ isMore, isSince }) => !isMore && !isSince)) {
       const agreed = agreedIn(one)
       if (agreed === 'all') alike.push(one)
       else if (agreed) one.isMore = true
@@ -313,7 +315,9 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       const pressed = either ? { ...cause, label: either[1] } : cause
       const { wish, isAgreedBefore } = wishFor(weighed, cause, pressed, verdict, besides)
       const { told, asked, headings } = wish
-      const agreed = isAgreedBefore ? 'all' : agreedIn(wish)
+      // What a page says since a yes no yes can be for: somebody reads it first.
+      const isNews = besides.isSince && besides.words !== ''
+      const agreed = isAgreedBefore ? 'all' : isNews ? null : agreedIn(wish)
       if (agreed === 'all') {
         // Some pages tell all the time how everything is to be, and by now it is so.
         if (!isPress(request)) habits.agree(request)
@@ -334,7 +338,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
         ...(verdict.isDoubtful && !isNamesake(label)
           ? { kind: `${label} ${kindOf(request)}`, isForAll: true }
           : { kind: kindOf(request) }),
-        ...(!agreed && historyOf(weighed, told)),
+        ...(!agreed && historyOf(weighed, told, besides)),
       })
       refusals.add(refused)
       onNews()

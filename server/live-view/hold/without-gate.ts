@@ -7,7 +7,7 @@ import { order, sentBefore, type Traffic } from './traffic'
  * What no gate weighs any more, since it was weighed before or never leaves. The first that fits sends it on from here, or ends it. Besides, only where an
  * answer has led goes on unweighed.
  */
-const ways = [replacesPage, isAtEndOfWay, isLetOutBefore, isMereIcon, isOnceMore]
+const ways = [replacesPage, isAtEndOfWay, isLetOutBefore, isMereIcon, isOfViewer, isOnceMore]
 
 export const goesWithoutGate = (traffic: Traffic, paused: Paused): boolean => ways.some((way) => way(traffic, paused))
 
@@ -43,6 +43,13 @@ function isMereIcon(traffic: Traffic, paused: Paused): boolean {
   const isMere = isIcon(paused)
   if (isMere) void order(traffic, paused, 'failRequest', { errorReason: 'Aborted' })
   return isMere
+}
+
+/** The browser has its own viewer of letters on this computer, and no site hears what that is made of. */
+function isOfViewer(traffic: Traffic, paused: Paused): boolean {
+  const isOwn = /^chrome(?:-extension)?:/.test(paused.request.url)
+  if (isOwn) void order(traffic, paused, 'continueRequest')
+  return isOwn
 }
 
 /** The same once more, at an address with a stroke behind it: its site could have done that itself. */

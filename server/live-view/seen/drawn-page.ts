@@ -96,9 +96,11 @@ async function readFrame(
 ): Promise<Read | null> {
   if (!(await sessionOf(frame).catch(() => null))) return null
   const place = await inTime(placeOfFrame(frame), milliseconds)
-  const read = await inTime(readWith(frame, sessionOf(frame), hasBesides, isAll), milliseconds)
+  // A letter is drawn there by the browser's own viewer, and what it says stands in no page.
+  const isLetter = frame.url().startsWith('chrome-extension:')
+  const read = isLetter ? null : await inTime(readWith(frame, sessionOf(frame), hasBesides, isAll), milliseconds)
   if (read) return { ...read, place }
-  const text = (await textIn(frame, milliseconds)) ?? (isAll ? unreadLine : '')
+  const text = isLetter ? unreadLine : ((await textIn(frame, milliseconds)) ?? (isAll ? unreadLine : ''))
   return { place, strings: [], documents: [], isWhole: true, beside: '', unseen: [], text }
 }
 const placeOfFrame = async (frame: Frame) => toldApart(await frame.frameElement(), 'placeOf')

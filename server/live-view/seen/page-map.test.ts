@@ -262,6 +262,17 @@ test('what a frame says stands where it lies, and no page can write our own note
   ])
 })
 
+test.each([
+  '<embed type="application/pdf" width=300 height=90>',
+  '<iframe src="about:blank?may.pdf" height=90></iframe>',
+])('in the user’s own Chrome a letter within a page says more than could be read: %s', async (letter) => {
+  await page.goto('about:blank')
+  await page.setContent(`<p>Mai</p>${letter}<p>${it('Gelesen')}</p>`)
+  expect(await page.evaluate(`(() => { ${walk}; return walk.linesHere() })()`)).toEqual([
+    ...['Mai', unreadLine, '[Gelesen]'],
+  ])
+})
+
 test('of two frames that are alike only the right one is marked', async () => {
   const frame = (says: string) => `<iframe height=90 srcdoc="<p>${says}</p><button>10:00</button>"></iframe>`
   await page.goto('about:blank')

@@ -101,6 +101,9 @@ function roleAt(element: Element): Role {
 /** What stands in a field, where that is no secret, or is chosen in a list. */
 function textIn(field: HTMLInputElement): string {
   const { localName: name, type, value, placeholder } = field
+  // Chrome draws a letter by itself, and no script finds its words.
+  const isLetter = /^(?:embed|object|iframe)$/.test(name) && /\bpdf\b/i.test([type, field.src, field.getAttribute('data')].join(' '))
+  if (isLetter) return unreadLine
   if (name === 'select')
     return Array.from((field as unknown as HTMLSelectElement).selectedOptions, ({ text }) => ` ${text} `).join('')
   if (name === 'progress' || name === 'meter')

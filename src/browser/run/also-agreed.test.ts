@@ -3,6 +3,7 @@ import { alsoAgreedTo, cartOn, isOnlyPart, otherKindIn } from '#browser/run/also
 import { begunBy, boundBy } from '#browser/run/bound-by-signing-in'
 import { noteShown } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
+import { silentAmong } from '#browser/run/silent-lines'
 import { offer } from '#core/late'
 import { withFewTicked } from '#rules/pages/set-choices'
 import type { Asked, PageElement } from '#rules/wire/live-view-routes'
@@ -20,7 +21,7 @@ function listen(): string[] {
   offer({
     async askAfterTalk(_: unknown, question: string) {
       heard.push(question)
-      return (question.match(/^\d+(?=: .*(?:club|Protection))/gm) ?? []).join(', ')
+      return (question.match(/^\d+(?=: .*(?:club|Protection|Whoever looks))/gm) ?? []).join(', ')
     },
   })
   return heard
@@ -115,6 +116,17 @@ test('what an order means is read where the thing was chosen, too, however long 
   const soup = 'The first tin joins you to the soup club.'
   noteShown(job.task, undefined, { url: 'https://a.example/soup', text: soup, elements: [] })
   expect(await alsoAgreedTo(job, asked)).toEqual([soup])
+})
+
+test('what each order brings along is told however much one has read since', async () => {
+  listen()
+  const job = jobAt('Dr Vale')
+  const news = 'Each visit that is booked here renews the club card.'
+  noteShown(job.task, undefined, { url: 'https://a.example/news', text: news, elements: [] })
+  const doctors = Array.from({ length: 300 }, (_, n) => `Dr ${n} ${'speaks with young and old people '.repeat(3)}`)
+  await silentAmong(job, [`The page before: ${news}`], new Map([[news, 'https://a.example/news']]))
+  noteShown(job.task, undefined, { url: 'https://a.example/doctors', text: doctors.join('\n'), elements: [] })
+  expect(await alsoAgreedTo(job, asked)).toEqual([news])
 })
 
 test('after a yes to all of a kind only what the page has never said is read, so nobody waits for what they know', async () => {

@@ -33,6 +33,7 @@ import { isChoice } from '#rules/pages/deed-facts'
 import { isIn, questionOf } from '#rules/pages/question-before-sending'
 import { withFewTicked, withSetChoices } from '#rules/pages/set-choices'
 import { plain, says, wants } from '#rules/pages/site-words'
+import { unreadLine } from '#rules/pages/what-changed'
 import { cut, oneLine } from '#rules/text'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
 import { accountKey } from '#tools/login-rules'
@@ -242,7 +243,8 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const cart = asked && run.seen ? cartOn(run.seen.page, asked.label) : []
   const reason = more.length === 0 ? onlyReason(job, held) : []
   const whereTo = reason.length > 0 && !held.isMore ? [...saysAlong(clue), ...reason] : reason
-  const all = [...(asked?.lines ?? []), ...more, ...whereTo, ...cart]
+  const unread = clue?.includes(unreadLine) ? [unreadLine] : []
+  const all = [...(asked?.lines ?? []), ...more, ...whereTo, ...cart, ...unread]
   // Of the same once more they have to see what that is.
   const told = asked && !past && (held.isMore || held.isSince) ? linesBeyond(job, asked, all) : all
   const lines = withSetChoices(told, run.seen?.page.elements, asked?.label)
