@@ -1438,7 +1438,8 @@ test('after a yes to what is only fetched, whatever the page says since in words
   send('/hours/18.json', '', 'GET')
   await gathered()
   await gate.answer(gate.held()[0]!.id, 'yes')
-  text += '\nAitäh!\nSinu koht on olemas.\nKogunemine on sadamas.\nVõta soe jope kaasa.\nVarsti astud ka meie seltsi liikmeks.'
+  text +=
+    '\nAitäh!\nSinu koht on olemas.\nKogunemine on sadamas.\nVõta soe jope kaasa.\nVarsti astud ka meie seltsi liikmeks.'
   now += 5000
   send('/s/18.json', '', 'GET')
   await gathered()

@@ -102,7 +102,8 @@ function roleAt(element: Element): Role {
 function textIn(field: HTMLInputElement): string {
   const { localName: name, type, value, placeholder } = field
   // Chrome draws a letter by itself, and no script finds its words.
-  const isLetter = /^(?:embed|object|iframe)$/.test(name) && /\bpdf\b/i.test([type, field.src, field.getAttribute('data')].join(' '))
+  const isLetter =
+    /^(?:embed|object|iframe)$/.test(name) && /\bpdf\b/i.test([type, field.src, field.getAttribute('data')].join(' '))
   if (isLetter) return unreadLine
   if (name === 'select')
     return Array.from((field as unknown as HTMLSelectElement).selectedOptions, ({ text }) => ` ${text} `).join('')
