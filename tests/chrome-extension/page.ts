@@ -34,7 +34,7 @@ class Refusal extends Error {
   }
 }
 
-const most = { chars: 200_000, elements: 400 }
+const most = { chars: 200_000, elements: 400, banners: 8 }
 
 /** Some parts keep their words to themselves, which everybody sees all the same. */
 const mayHaveRoot = /-|^(?:article|aside|blockquote|body|div|footer|h[1-6]|header|main|nav|p|section|span)$/
@@ -263,7 +263,7 @@ let aimed: { deed: string; given: Given; control: HTMLElement | null } | null = 
 let userAt = 0
 
 const deeds: Record<string, (given: Given) => object | Promise<object>> = {
-  readText({ maxChars, maxElements, includeText }) {
+  readText({ maxChars, maxElements, includeText, includeFrames }) {
     const chars = Math.min(Number(maxChars ?? 20_000), most.chars)
     const {
       title,
@@ -289,6 +289,7 @@ const deeds: Record<string, (given: Given) => object | Promise<object>> = {
       ...{ headings, walls, elements, totalElements: total, elementsTruncated: total > elements.length },
       shown: shownSoFar.since(0).pages,
       links: elements.filter(({ href }) => href).map(({ text, href }) => ({ text, href })),
+      ...(includeFrames === true && { images: bannersHere() }),
       ...{ viewport: { w: innerWidth, h: innerHeight }, snapshotVersion: last.version, userAt },
     }
   },
@@ -483,6 +484,34 @@ function describe(given: Given): Seen {
     ...(control && isPictured(control) && { isPictured: true }),
     ...(control && isOutOfSight(control) && { isFurtherOn: true }),
   }
+}
+
+/** “Reading on subscribes” may stand in a picture alone, far from any button. */
+function bannersHere(): string[] {
+  const isBanner = ({ naturalWidth, naturalHeight }: HTMLImageElement) =>
+    naturalWidth > 300 && naturalWidth > 2 * naturalHeight
+  const inSight = [...document.images].filter((one) => isBanner(one) && one.checkVisibility())
+  return inSight.slice(0, most.banners).flatMap(pictureOf)
+}
+
+/** By their addresses: each is drawn once. */
+const pictures = new Map<string, string[]>()
+
+/** As it is there already: nobody is asked for it a second time. Of another site Chrome gives none, unless that lets everybody have it. */
+function pictureOf(image: HTMLImageElement): string[] {
+  const known = pictures.get(image.currentSrc)
+  if (known) return known
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.min(image.naturalWidth, 1000)
+  canvas.height = (image.naturalHeight * canvas.width) / image.naturalWidth
+  const drawing = canvas.getContext('2d')!
+  // Letters on nothing would be read on black.
+  drawing.fillStyle = '#fff'
+  drawing.fillRect(0, 0, canvas.width, canvas.height)
+  drawing.drawImage(image, 0, 0, canvas.width, canvas.height)
+  const drawn = safely(() => [canvas.toDataURL('image/jpeg', 0.8)], [])
+  pictures.set(image.currentSrc, drawn)
+  return drawn
 }
 
 /** Null for what is done to the page as a whole, or to the field that has the keys. */

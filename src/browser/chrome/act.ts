@@ -2,6 +2,7 @@ import { type AnswerOf, ChromeError, type Target } from '#browser/chrome/actions
 import { mcExplain19 } from '#browser/chrome/explain'
 import { type Calls, callsThrough, isUnknown } from '#browser/chrome/my-chrome'
 import { actionAsked, approve, type SendOptions, send } from '#browser/chrome/transport'
+import { wordsInBanners } from '#browser/chrome/words-in-banners'
 import type { Patience } from '#browser/live/worker'
 import type { Deed } from '#browser/run/act'
 import { updateSession } from '#browser/sessions'
@@ -48,11 +49,12 @@ const mostTyped = 10_000
 const restful = { every: 300, usual: 4000 }
 
 const deeds: { [Name in OwnDeed['action']]?: Handler<Name> } = {
-  async snapshot(_, { chrome, tabId, task }) {
+  async snapshot(_, { chrome, tabId, task, signal }) {
     const read = await chrome.readText(tabId, { maxChars: 200_000, includeFrames: true })
     const snapshot = mcSnapFromRead19(read, task.url)
     seen.set(task, snapshot)
     const pages = read.shown?.map(({ url = '', lines = [] }) => ({ url, lines }))
+    pages?.push({ url: snapshot.url, lines: await wordsInBanners(read.images, signal) })
     return { url: snapshot.url, title: snapshot.title, snapshot, ...(pages && { shown: { upTo: 0, pages } }) }
   },
   /** The page is there, and stays where it is. */
