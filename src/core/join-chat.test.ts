@@ -162,6 +162,9 @@ test('what another device says in the place of an old question or answer can be 
   joinChat(mine, theirs)
   expect(back).toEqual(mine)
   expect(joinChat(mine, back)).toBe(false)
+  const taken = savedChat('a', [], { messages: [message('q', 1, { content: 'Sign in with [taken out]' })] })
+  joinChat(taken, savedChat('a', [], { messages: [message('q', 1, { content: 'Sign in with Kiel4711' })] }))
+  expect(taken.messages[0]).not.toHaveProperty('variants58')
   expect(mine.messages).toMatchObject([
     { content: 'Ben’s account, please', variants58: [{ content: 'Whose account?' }, {}] },
     { content: 'Ben has DE02 now', answerVersions71: ['Ben: AT61', 'Ben has DE02 now'] },

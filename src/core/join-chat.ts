@@ -207,10 +207,17 @@ function withVersionsOf(other: Message, kept: Message): Message {
   return kept
 }
 
-/** Whoever says something anew leaves the former version behind. A device that somebody else has may put another account there long after. */
-const isRewritten = ({ content: one, ts = 0 }: Message, { content: other }: Message): boolean =>
-  Boolean(one && other) && !one.includes(other) && !other.includes(one) && Date.now() - ts > hour
+/**
+ * Whoever says something anew leaves the former version behind. A device that somebody else has may put another account there long after. Half an
+ * answer is none, nor is what the app tells of its work, and a secret that was taken out must not come back like that.
+ */
+function isRewritten(one: Message, other: Message): boolean {
+  const [text = '', now = ''] = [one, other].map(({ content }) => content ?? '').sort((a, b) => a.length - b.length)
+  const isOfWork = [one, other].every((message) => recordOf(message).lvTask || recordOf(message).buildJobId20)
+  return text !== '' && !now.startsWith(text) && !takenOut.test(text + now) && !isOfWork && Date.now() - one.ts > hour
+}
 const hour = 3_600_000
+const takenOut = /•{6}|\[(?:taken out|sign-in code)\]/
 
 function keepFormer(other: Message, kept: Message): void {
   const both = [other, kept]

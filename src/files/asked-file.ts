@@ -4,7 +4,6 @@ import { trackBlob } from '#files/blobs'
 import { isWhole } from '#files/changes/read-answer'
 import { mimeForName } from '#files/downloads'
 import { keptFromStrangers } from '#files/loads-from-whom'
-import { harmlessTable } from '#files/office/harmless-formula'
 import { filesSays } from '#files/says'
 import { fileStore20 } from '#files/store'
 import { codeBlocks } from '#rules/builds/reply-files'
@@ -50,11 +49,7 @@ export async function attachAskedFile52(chat: Chat, text: string, answer: Messag
   if (own && !isWhole(written.split('\n'), { lines: own.split('\n'), request: text })) return
   const isToRead = !own && /^(?:txt|md)$/.test(ending)
   const toGive = isToRead ? toHandOn(answer, written) : written
-  const {
-    text: body,
-    barred,
-    used,
-  } = keptFromStrangers(/^[ct]sv$/.test(ending) ? harmlessTable(toGive) : toGive, ending, chat, own)
+  const { text: body, barred, used } = keptFromStrangers(toGive, ending, chat, own)
   const blob = new Blob([body], { type: mimeForName(name) })
   const rest = (content.slice(0, block.start) + content.slice(block.end)).replace(/\n{3,}/g, '\n\n').trim()
   const says = filesSays(chat)

@@ -1,6 +1,7 @@
 import { knownAddresses } from '#chats/known-addresses'
 import { holdsOthersWords, surelyOwn } from '#chats/others-words'
 import type { Chat } from '#core/records'
+import { withHarmlessCells } from '#files/office/harmless-formula'
 import { escapeText } from '#kit/markup'
 import { harmlessDrawing } from '#render/harmless-drawing'
 import { loadingNothing } from '#render/loading-nothing'
@@ -24,7 +25,8 @@ export interface Kept {
  * page speaks with sites that the user has named, and what shows a drawing or a note loads nothing else either. `own` is the
  * user's file of that name, which goes on to use what it uses.
  */
-export function keptFromStrangers(text: string, ending: string, chat: Chat, own: string): Kept {
+export function keptFromStrangers(written: string, ending: string, chat: Chat, own: string): Kept {
+  const text = withHarmlessCells(`.${ending}`, written, own)
   if (!holdsOthersWords(chat)) return { text, barred: [], used: [] }
   const last = chat.messages.findLast(({ role }) => role === 'user')
   const [before, used] = [own, text].map((script) => sitesOfScript(`script.${ending}`, script))
@@ -63,7 +65,7 @@ const writers: readonly [ending: RegExp, (text: string, hosts: readonly string[]
     }),
   ],
   [/^svg$/i, (text) => ({ text: loadsMore(text) ? harmlessDrawing(text) : text, barred: [] })],
-  [/^(?:xml|xsl|xht(?:ml)?)$/i, (text) => ({ text: loadsMore(text) ? asData(text) : text, barred: [] })],
+  [/^(?:xml|rss|atom|xht(?:ml)?)$/i, (text) => ({ text: loadsMore(text) ? asData(text) : text, barred: [] })],
   [/^(?:md|markdown)$/i, (text, hosts) => ({ text: loadingNothing(text, hosts), barred: [] })],
 ]
 

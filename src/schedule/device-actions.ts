@@ -18,6 +18,7 @@ import { appNames } from '#rules/app-names'
 import { listOf, recordOf } from '#rules/record'
 import { type Device, lastSeenText150, normDevices150 } from '#rules/records/devices'
 import { foldPairCode } from '#rules/safety/pairing'
+import { inQuotes } from '#rules/text'
 import { DAY_MS } from '#rules/time/calendar'
 
 const extension = 'chrome-extension'
@@ -82,7 +83,7 @@ export async function unpairDevice150(id: string): Promise<void> {
     ? ''
     : ` Reminders that were made on it end, and keys for other programs, and what it has changed stays. If somebody else has it, look through Memory, too.`
   const detail = `It stops sharing this backup key ${after}${alsoOthers}${changed}`
-  if (!(await confirmDlg132(`Unpair "${shownName(device)}"?`, detail, 'Unpair'))) return
+  if (!(await confirmDlg132(`Unpair ${inQuotes(shownName(device))}?`, detail, 'Unpair'))) return
   if (isExtension) {
     state.myChromeExtId19 = ''
     guard('Letting go of the desktop browser', () => late.syncMyChrome19?.(), undefined)
@@ -142,7 +143,7 @@ const lately = 10 * 60_000
 async function isAtHand(code: string): Promise<boolean> {
   const asked = await guard('Asking the other device', () => askToPair(code), null)
   const latest = asked?.others[0]
-  const name = latest && `“${shownName(latest)}”`
+  const name = latest && inQuotes(shownName(latest))
   const isThere = name && Date.now() - latest.lastSeen < lately
   let isGone = !isThere
   if (isThere) {

@@ -14,6 +14,7 @@ import { html, type Markup } from '#kit/markup'
 import { actionRow, settingGroup, textRow } from '#kit/setting-rows'
 import { takeLine } from '#memory/record-list'
 import { type Device, lastSeenText150 } from '#rules/records/devices'
+import { inQuotes } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import {
   deleteDeviceData150,
@@ -80,7 +81,7 @@ let isAwaited = false
 
 /** Whoever has sent this code to somebody sees here that it is used. */
 function drawAsked({ name, number, at }: PairingAsked): Markup {
-  const who = `“${shownName({ id: '', name })}” has asked to be paired ${momentOf(at)}`
+  const who = `${inQuotes(shownName({ id: '', name }))} has asked to be paired ${momentOf(at)}`
   return html`<p id="devicesAsked150" class="setting-note" role="status">${who}. If you have it in your hands, type this number there: <strong>${number}</strong></p>`
 }
 
