@@ -100,9 +100,12 @@ export async function unpairDevice150(id: string): Promise<void> {
   void changeSharedBlob('__devices150', without)
   if (!isExtension) offerCode()
   void renewNotifications()
-  if (isExtension) return
-  const { readInstructionsAgain } = await import('#settings/backup/whose-words')
-  await guard('Reading the instructions again', readInstructionsAgain, undefined)
+  if (!isExtension) await readAgain()
+}
+
+async function readAgain(): Promise<void> {
+  const read = async () => (await import('#settings/backup/whose-words')).readInstructionsAgain()
+  await guard('Reading the instructions again', read, undefined)
 }
 
 /** The relay knows the devices of one user by the key that they share. */
@@ -111,8 +114,9 @@ async function renewNotifications(): Promise<void> {
 }
 
 export async function newCode150(): Promise<void> {
+  const wasPaired = isPaired150()
   const isSure =
-    !isPaired150() ||
+    !wasPaired ||
     (await confirmDlg132(
       'Make a new pairing code?',
       'Your other device will need the new code to stay paired.',
@@ -123,6 +127,7 @@ export async function newCode150(): Promise<void> {
   notify20('action', 'New pairing code — your other device needs this new code to stay paired.')
   repaint()
   void renewNotifications()
+  if (wasPaired) await readAgain()
 }
 
 const usualProblem = 'That code does not look right — it is 10 letters and numbers, shown on your other device.'

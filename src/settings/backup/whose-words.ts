@@ -9,7 +9,7 @@ import { settingGroup } from '#kit/setting-rows'
 import { broughtToRead, type ToRead } from '#memory/records-for-question'
 import { dropHeld, type Held, holdBack, joinHeld, readHeld, takeHeld, textsIn } from '#settings/backup/held-back'
 
-type Answer = 'use' | 'delete' | 'later'
+type Answer = 'use' | 'delete' | 'later' | 'closed'
 
 /** Shows all that a file would have Vexora go by, to the last word. True when the user says that it is theirs. So is then all else that is told as theirs. */
 export async function isTheirs(held: Held, others: readonly ToRead[] = []): Promise<boolean> {
@@ -28,17 +28,17 @@ export async function answerHeld(): Promise<void> {
   }
 }
 
-const instructing = ['channels76', 'projects', 'personas20', 'teamAgents129'] as const
+const instructing = ['longTerm', 'channels76', 'projects', 'personas20', 'teamAgents129'] as const
 
-/** A device that was removed may have written what Vexora goes by in every chat. Until the user has read it, it waits as that of a file does. */
+/**
+ * Who was paired until now may have written what Vexora goes by in every chat. What the user doesn't know waits, as that of a file does. Whoever
+ * closes the sheet has changed nothing.
+ */
 export async function readInstructionsAgain(): Promise<void> {
   const now = Object.fromEntries(instructing.map((name) => [fields[name].stored ?? name, storedValue(name)]))
   const held = holdBack(now, firstState())
-  if (
-    textsIn(held).length === 0 ||
-    (await ask(held, 'later', [], 'The device that you have removed could change them.')) === 'use'
-  )
-    return
+  const isToWait = async () => (await ask(held, 'later', [], 'Another device could change them until now.')) === 'later'
+  if (textsIn(held).length === 0 || !(await isToWait())) return
   for (const name of instructing) put(state, name, fields[name].read(now[fields[name].stored ?? name])!)
   state.heldBack = joinHeld(readHeld(state.heldBack), held)
   save()
@@ -76,9 +76,9 @@ function ask(
           <button type="button" class="button primary" data-answer="use">Use them</button>
         </div>`,
       true,
-      () => settle('later'),
+      () => settle('closed'),
     )
-    if (!body) settle('later')
+    if (!body) settle('closed')
     for (const button of body?.querySelectorAll<HTMLElement>('[data-answer]') ?? []) {
       button.addEventListener('click', () => {
         settle(button.dataset.answer as Answer)
