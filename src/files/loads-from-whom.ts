@@ -49,7 +49,9 @@ const mayLoad = [
   /<script|<foreignObject|\bon\w+\s*=|&#|<!ENTITY|\\|url\(\s*["']?(?!#)/i,
   /(?<!xmlns(?::\w+)?\s*=\s*["'][^"']*)(?:\/\/|https?:)/i,
 ]
-const loadsMore = (text: string) => mayLoad.some((sign) => sign.test(text))
+/** Drawing programs note their own address, where nothing is loaded. */
+const notes = /<!--[^<]*-->|\srdf:\w+="[^"<]*"/g
+const loadsMore = (text: string) => mayLoad.some((sign) => sign.test(text.replace(notes, '')))
 
 /** By these, a browser makes a page or a drawing of data, which it would show as they stand. */
 const asPage =

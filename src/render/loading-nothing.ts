@@ -1,4 +1,4 @@
-import { type Token, type Tokens, walkTokens } from 'marked'
+import type { Token, Tokens } from 'marked'
 import { tokensOf } from '#render/parser'
 import { isOpenTo } from '#rules/safety/hosts-for-page'
 import { safely } from '#rules/text'
@@ -8,23 +8,46 @@ import { safely } from '#rules/text'
  * written, but for plain tags where the text is a file that may speak with these `hosts`.
  */
 export function loadingNothing(text: string, hosts?: readonly string[]): string {
-  const found = safely(() => partsOf(text), null)
+  const told = safely(() => withLinks(text, hosts), '')
+  const isStrange = (part: Part) => !mayStay(part, hosts) && withoutLoading(part.raw) !== part.raw
   // What can't be followed here may be read otherwise elsewhere.
-  if (!found?.every((part) => text.includes(part.raw))) return withoutLoading(text)
-  const strange = found.filter((part) => !mayStay(part, hosts))
-  return strange.reduce((told, { raw }) => told.replaceAll(raw, () => withoutLoading(raw)), text)
+  return safely(() => !partsOf(tokensOf(told)).some(isStrange), false) && told ? told : withoutLoading(text)
 }
 
-/** Some programs take for a tag what is a text by the standard. */
-const isPart = (token: Token) =>
-  /^(?:image|html)$/.test(token.type) ||
-  (token.type === 'text' && !('tokens' in token && token.tokens) && /<[a-z!?]/i.test(token.raw))
-
-function partsOf(text: string): Token[] {
-  const parts: Token[] = []
-  void walkTokens(tokensOf(text), (token) => void (isPart(token) && parts.push(token)))
-  return parts
+function withLinks(text: string, hosts?: readonly string[]): string {
+  let [told, at] = ['', 0]
+  for (const part of partsOf(tokensOf(text))) {
+    const place = text.indexOf(part.raw, at)
+    if (place < 0) return ''
+    told += text.slice(at, place) + (mayStay(part, hosts) ? part.raw : withoutLoading(part.raw))
+    at = place + part.raw.length
+  }
+  return told + text.slice(at)
 }
+
+type Part = Pick<Token, 'type' | 'raw'> & { href?: string }
+
+/** In their order. In a quote, each line of a text has signs before it. */
+function partsOf(tokens: readonly Token[]): Part[] {
+  return tokens.flatMap((token): Part[] => {
+    if (token.type === 'image' || token.type === 'html') return [token]
+    const {
+      tokens,
+      items,
+      header = [],
+      rows = [],
+    } = token as Partial<Omit<Tokens.Table, 'type'>> & {
+      tokens?: Token[]
+      items?: Token[]
+    }
+    const within = tokens ?? items ?? ([header, ...rows].flat() as unknown as Token[])
+    if (within.length > 0 || !/^(?:text|code|codespan)$/.test(token.type)) return partsOf(within)
+    return token.raw.split('\n').flatMap((raw) => (mayLoad.test(raw) ? { type: token.type, raw } : []))
+  })
+}
+
+/** Some programs take for a tag what is a text by the standard, and where a picture is may stand in another text of the same file. */
+const mayLoad = /<[a-z!?]|!\[/i
 
 const withoutLoading = (text: string): string => text.replace(/!(?=\[)/g, '').replace(markup, '\\<')
 const markup = /<(?=\/?[a-z!?])(?!https?:|mailto:|br\s*\/?>)/gi
@@ -34,16 +57,15 @@ const isThere = /^(?:data:image\/[^&]*|[\w%][\w.% /-]*)$/i
 const tag = /<!--[\s\S]*?-->|<[^>]*>?/g
 const plain =
   /^(?:<!--[\s\S]*|<\/?(?!script|style|link|meta|base)[a-z]\w*(?:\s+(?:align|class|id|open|colspan|rowspan|width|height|dir|lang)="[^"&]*")*\s*\/?>)$/i
-
 /** Within markup, some programs read Markdown as well. */
 const strangePicture = /!\[(?![^[\]]*\]\([\w%][\w.%/-]*\))/
 
-function mayStay(part: Token, hosts: readonly string[] = []): boolean {
-  if (part.type !== 'image') {
-    const isPlain = part.raw.match(tag)?.every((one) => plain.test(one)) === true
-    return hosts.length > 0 && isPlain && !strangePicture.test(part.raw)
+function mayStay({ type, raw, href }: Part, hosts: readonly string[] = []): boolean {
+  if (type.startsWith('code')) return true
+  if (type !== 'image' || href === undefined) {
+    const isPlain = raw.match(tag)?.every((one) => plain.test(one)) === true
+    return hosts.length > 0 && isPlain && !strangePicture.test(raw)
   }
-  const { href } = part as Tokens.Image
   const [, host] = /^https?:\/\/([\w.-]+)(?=[/?#]|$)/i.exec(href) ?? []
   return host ? isOpenTo(host.toLowerCase(), hosts) : isThere.test(href)
 }

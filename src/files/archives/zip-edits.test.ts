@@ -212,7 +212,11 @@ test.each([
     `<script src="https://unpkg.com/leaflet@1.9.4/dist/leaflet.js"></script>${lines}`,
     /unpkg\.com [^>]*>\n<script/,
   ],
-  ['logo.svg', drawing('<use href="#b"/><text>Lake</text>'), /<style>\.a\{fill:red\}.*<use href="#b"/],
+  [
+    'logo.svg',
+    `<!-- Made with Ink (http://ink.example/) -->${drawing('<use href="#b"/><text>Lake</text>')}`,
+    /<style>\.a\{fill:red\}.*<use href="#b"/,
+  ],
   ['notes.md', `# Party\n\n${lines}[Map](https://lake.example/map) ![plan](plan.png)`, /<p>We.*!\[plan\]/s],
 ])('after a mail, %s stays as people want it', async (name, body, kept) => {
   chat.othersRead = true
