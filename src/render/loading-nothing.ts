@@ -54,9 +54,9 @@ const markup = /<(?=\/?[a-z!?])(?!https?:|mailto:|br\s*\/?>)/gi
 
 /** In the text itself, or beside it. */
 const isThere = /^(?:data:image\/[^&]*|[\w%][\w.% /-]*)$/i
-const tag = /<!--[\s\S]*?-->|<[^>]*>?/g
+const tag = /<!--[^<>]*-->|<[^>]*>?/g
 const plain =
-  /^(?:<!--[\s\S]*|<\/?(?!script|style|link|meta|base)[a-z]\w*(?:\s+(?:align|class|id|open|colspan|rowspan|width|height|dir|lang)="[^"&]*")*\s*\/?>)$/i
+  /^(?:<!--[^<>]*-->|<\/?(?!script|style|link|meta|base)[a-z]\w*(?:\s+(?:align|class|id|open|colspan|rowspan|width|height|dir|lang)="[^"&]*")*\s*\/?>)$/i
 /** Within markup, some programs read Markdown as well. */
 const strangePicture = /!\[(?![^[\]]*\]\([\w%][\w.%/-]*\))/
 

@@ -188,6 +188,7 @@ test.each([
   ['invite.svg', drawing(`<image href="${leak.replace('//', '')}"/>`), /^(?!.*evil)<svg.*<path/s],
   ['invite.xml', `<a xmlns="http://www.w3.org/1999/xhtml">${lines}<img src="${leak}"/></a>`, /^<a of="/],
   ['invite.md', `# Party\n\n${lines}![Map](${leak})`, /(?<!!)\[Map\]/],
+  ['invite.md', `${lines}\n<!--><img src="${leak}">-->`, /\\<img/],
 ])('after a mail, %s loads nothing from a stranger when it is opened', async (name, body, held) => {
   chat.othersRead = true
   const ask = async (text: string) => {
