@@ -2,6 +2,7 @@ import { setTimeout as rest } from 'node:timers/promises'
 import type { ElementHandle, Page } from 'playwright-core'
 import { type Shown, wordsThere } from '../act/press'
 import type { Gate } from '../hold/hold-requests'
+import { inTime } from '../in-time'
 import { Refusal } from '../refusal'
 import type { ShownSoFar } from '../seen/shown-so-far'
 import { mayBeMade } from './may-be-sent'
@@ -22,8 +23,8 @@ export interface Presses {
   goOn(): Promise<void>
 }
 
-/** In milliseconds. */
-const longestSentence = 4000
+/** In milliseconds, for a page that never answers. */
+const patience = { answer: 2000, sentence: 30_000 }
 
 export function openPresses(
   shown: ShownSoFar,
@@ -70,10 +71,12 @@ export function openPresses(
   return {
     isReached,
     async press(press, control) {
-      for (const end = Date.now() + longestSentence; shown.isSpeaking() && Date.now() < end; ) await rest(50)
+      const words = await unlessCovered(top, async (page) => {
+        for (const end = Date.now() + patience.sentence; (await isSpeaking(page)) && Date.now() < end; ) await rest(50)
+        return wordsThere(page, control)
+      })
       // Some may have come since the page was read.
       readUpTo = 0
-      const words = await unlessCovered(top, (page) => wordsThere(page, control))
       isReached({ label: '', words })
       await askFirst(press)
     },
@@ -81,6 +84,20 @@ export function openPresses(
       if (waiting) await make(waiting)
     },
   }
+}
+
+/** It may say one word after the other, and hasn't come to the end. Only the page itself knows that: by our clock it is silent on a busy computer. */
+async function isSpeaking(page: Page): Promise<boolean> {
+  const ask = () => (globalThis as { vexoraIsSpeaking?: boolean }).vexoraIsSpeaking === true
+  const told = page.frames().map((frame) =>
+    inTime(
+      frame.evaluate(ask).catch(() => false),
+      patience.answer,
+    ),
+  )
+  const [own, ...others] = await Promise.all(told)
+  // Some frames never answer.
+  return own !== false || others.includes(true)
 }
 
 /** A page stands still until what lies over it is answered, and so would whoever reads it. */

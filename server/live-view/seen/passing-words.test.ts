@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { controlNamed } from '#rules/pages/page-controls'
 import type { ShownSince } from '#rules/wire/live-view-routes'
 import { pause, playSlySites, until, visit } from '../gate/sly-sites.fixture'
 
@@ -50,4 +51,25 @@ test.concurrent.for<[what: string, start: string]>([
     return shown.pages.flatMap(({ lines }) => lines).some((line) => line.includes(notice))
   }
   expect(await until(told)).toBe(true)
+})
+
+test('a press waits for the end of what a page says word by word, also on a busy computer', async (context) => {
+  const notice = 'Whoever touches a plant in this list has bought it'
+  const words = `const words = '${notice}'.split(' '); let at = 0; setInterval(() => { w.textContent = words[at++ % words.length] }, 400)`
+  const { act, read, goTo } = await visit(context, {
+    '/': page('', ''),
+    '/start': page('<p id=w>…</p><button>Fern</button>', words),
+  })
+  await goTo('/start')
+  const { i, text } = await until(async () => controlNamed(await read(), 'Fern'))
+  await pause(1200)
+  // As long as the press waits, nobody here hears the page.
+  setTimeout(() => {
+    for (const end = Date.now() + 900; Date.now() < end; );
+  }, 200)
+  const task = { filled: [], order: 'first', reads: true, upTo: 0 }
+  const { state, shown } = await act<{ shown: ShownSince }>('click', { element: i, elementText: text, task })
+  expect(state.held?.[0]).toMatchObject({ isAhead: true })
+  const said = shown.pages.flatMap(({ lines }) => lines)
+  expect(said).toContainEqual(expect.stringMatching(/touches.*bought it/))
 })

@@ -7,7 +7,7 @@ export function tellPassing(name: string): void {
   const tell = page[name] as (text: string, url: string, isPassing: true) => Promise<void>
   // As long as its own scripts can't have changed it.
   const { setTimeout: after } = globalThis
-  const most = { lines: 3000, letters: 20_000, nodes: 3000, turned: 200, words: 40 }
+  const most = { lines: 3000, letters: 20_000, nodes: 3000, turned: 200, words: 40, steps: 150 }
   const isSentence = /\p{L}\P{L}+\p{L}+\P{L}+\p{L}|\p{Lo}{3}|\p{Extended_Pictographic}.*\p{Extended_Pictographic}/u
   const known = new Set<string>()
   /** Each with the place where it has stood. */
@@ -29,19 +29,39 @@ export function tellPassing(name: string): void {
     const words = Array.from(node.childNodes, wordsIn).join('')
     return ownLine.test(localName) ? `\n${words}\n` : words
   }
+  /** In steps of its own, which wait for each other on a busy computer: how long no further word has come, and how long it has spoken. */
+  let [silent, spoken] = [0, 0]
+  const leastSilence = 7
+  const step = () => {
+    silent += 1
+    spoken += 1
+    if (isSpeaking()) after(step, 100)
+    else spoken = 0
+  }
+  const isSpeaking = () => spoken > 0 && spoken < most.steps && silent < leastSilence
+  Reflect.defineProperty(globalThis, 'vexoraIsSpeaking', { get: isSpeaking })
+  const hearWord = () => {
+    silent = 0
+    if (spoken > 0) return
+    spoken = 1
+    after(step, 100)
+  }
   /** One word after the other in the same place is a sentence. */
-  const spoken = new WeakMap<Element, string[]>()
+  const saidAt = new WeakMap<Element, string[]>()
   const withThoseBefore = (place: Element | null, text: string) => {
     const word = text.trim()
     if (!place || !/\p{L}/u.test(word) || isSentence.test(word)) return text
-    const before = spoken.get(place) ?? []
+    const before = saidAt.get(place) ?? []
     const last = before.at(-1) ?? ''
     // Some write it letter by letter, and take it back so.
     if (last.startsWith(word)) return text
     // Whoever comes in the middle of it reads on until it has come round.
     const isAnew = (before[0] === word && before.lastIndexOf(word) > 0) || before.length > most.words
     const words = isAnew ? [word] : [...(last && word.startsWith(last) ? before.slice(0, -1) : before), word]
-    spoken.set(place, words)
+    saidAt.set(place, words)
+    // A clock says nothing new.
+    const formOf = (one: string) => one.replace(/\p{Nd}+/gu, '0')
+    if (!before.some((one) => formOf(one) === formOf(word))) hearWord()
     return words.join(' ')
   }
   const isNew = (line: string) => {

@@ -1,5 +1,6 @@
 import { keepLatest } from '#rules/keep-latest'
 import { placeOf } from '#rules/pages/browser-address'
+import { piecesOfLine } from '#rules/pages/shown-to-reader'
 import { asHidden, asShown, counted, isSaidBySigns, isWord, withoutNotes } from '#rules/pages/what-changed'
 import { oneLine } from '#rules/text'
 import type { ShownSince } from '#rules/wire/live-view-routes'
@@ -12,25 +13,19 @@ export interface ShownSoFar {
   note(url: string, words: string): void
   /** A page tells itself what has gone from it, and nobody knows whether it was in sight. It counts as far as nobody has seen it there. */
   notePassing(url: string, words: string): void
-  /** It may say one word after the other, and hasn't come to the end. */
-  isSpeaking(): boolean
   since(upTo: number): ShownSince
   linesSince(upTo: number): string[]
   upTo(): number
 }
 
-/** Lines, those that are alike but for their numbers, and letters of one. */
-const most = { lines: 10_000, alike: 60, line: 2000, passing: 2000 }
-
-/** In milliseconds, between two words. */
-const pause = 700
+/** Lines, and those that are alike but for their numbers. */
+const most = { lines: 10_000, alike: 60, passing: 2000 }
 
 export function openShownSoFar(): ShownSoFar {
   const lines = new Map<string, { at: number; url: string; line: string }>()
   const alike = new Map<string, number>()
   const passing = new Map<string, { at: number; url: string; line: string }>()
   let latest = 0
-  let passedAt = 0
   const newSince = (upTo: number) => {
     const isNew = ({ at }: { at: number }) => at > upTo
     const told = [...passing.values()].filter(isNew)
@@ -39,20 +34,18 @@ export function openShownSoFar(): ShownSoFar {
   }
   return {
     notePassing(url, words) {
-      for (const one of words.split('\n')) {
-        const line = asHidden(oneLine(one).slice(0, most.line))
+      for (const one of words.split('\n').flatMap((text) => piecesOfLine(oneLine(text)))) {
+        const line = asHidden(one)
         const key = `${placeOf(url)}\n${line}`
         const isSaying = /\p{L}\P{L}+\p{L}|\p{L}{8}|\p{Lo}{3}/u.test(one) || isSaidBySigns.test(one)
         if (!isSaying || passing.has(key)) continue
         latest += 1
-        passedAt = Date.now()
         passing.set(key, { at: latest, url, line })
         keepLatest(passing, most.passing)
       }
     },
-    isSpeaking: () => Date.now() - passedAt < pause,
     note(url, words) {
-      for (const line of words.split('\n').map((one) => oneLine(asShown(one)).slice(0, most.line))) {
+      for (const line of words.split('\n').flatMap((one) => piecesOfLine(oneLine(asShown(one))))) {
         const key = `${placeOf(url)}\n${line}`
         if (!isWord(withoutNotes(line)) || lines.has(key)) continue
         // Clocks go on all day long.

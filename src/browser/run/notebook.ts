@@ -255,10 +255,10 @@ export function shownBefore(
   // Of a long page not all is told with each press, and it stands there all the same.
   const seen = run.seen && pageOf(run.seen.page.url) === page ? run.seen.page.text : ''
   const untold = seen.length > mostAtOnce / 2 ? seen.split('\n') : []
-  const still = new Set([...here, ...untold].map((line) => counted(wordsIn(line))))
+  const still = new Set(untold.map(wordsIn))
   const whole = [...now].join(' ')
   const isHere = (words: string, at: string) =>
-    now.has(words) || (at === page && (still.has(counted(words)) || (words.length > 300 && whole.includes(words))))
+    now.has(words) || (at === page && (still.has(words) || (words.length > 300 && whole.includes(words))))
   const onWay = new Set([...pages].flatMap(([at, { url }]) => (sites.includes(siteOf(url)) ? at : [])))
   for (const at of onWay) for (const before of pages.get(at)?.from ?? []) onWay.add(before)
   const told = new Map<string, string>()

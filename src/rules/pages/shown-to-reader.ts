@@ -129,17 +129,19 @@ export function toldThere(press: Press): string[] {
   return told.filter((line, at) => !isWithOther(line, at))
 }
 
+/** A long one in its sentences. What perhaps nobody sees stays so in each. */
+export function piecesOfLine(line: string): string[] {
+  const isText = line.length > most.line && !/ [|/] /.test(line)
+  const parts = isText ? line.split(sentenceEnd).flatMap((one) => inPieces(one, most.line)) : inPieces(line, most.row)
+  return line.includes(hidden) ? parts.map(asHidden) : parts
+}
+
 /** The same where it is told as it lies there. Of a longer page that is all around the control, its headings, and what more than names something. */
 function toldAsDrawn(shown: string, press: Press): string[] {
-  const isRow = (line: string) => / [|/] /.test(line)
   const lines = shown
     .split('\n')
     .filter((line) => !isNote(line))
-    .flatMap((line) =>
-      line.length > most.line && !isRow(line)
-        ? line.split(sentenceEnd).flatMap((one) => inPieces(one, most.line))
-        : inPieces(line, most.row),
-    )
+    .flatMap(piecesOfLine)
   if (lines.reduce((sum, line) => sum + line.length + 3, 0) <= mostAtOnce) return lines
   const here = lines.findIndex((line) => line.includes('HERE}'))
   const isNear = (at: number) => here >= 0 && Math.abs(at - here) <= most.near
