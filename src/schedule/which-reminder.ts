@@ -216,7 +216,7 @@ export function hasTwin(id: string): boolean {
 function isOfThatJustCame(name: string, wants: string, when: string): boolean {
   const last = cameJustNow()
   const isOfNow = wants === 'done' || (wants === 'change' && wholeTime(when)?.said.fromNow !== undefined)
-  return isOfNow && last?.delivered === true && folded(titled(last).title) === folded(name)
+  return isOfNow && last !== undefined && folded(titled(last).title) === folded(name)
 }
 
 /** The reminder that is meant where none is named. "Done" and "later" alone are said of what has just come, or of a promise. */

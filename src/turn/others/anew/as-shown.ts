@@ -3,6 +3,7 @@ import { surelyOwn } from '#chats/others-words'
 import { forOthers } from '#render/markdown'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { asksForLanguage } from '#rules/language/languages'
+import { reminderNamed, reminderTold } from '#schedule/reminders-here'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import {
   eachClause,
@@ -116,6 +117,9 @@ function shownIn({ chat: { messages }, message }: Reading, isLately: boolean): S
         text: withoutQuestions(forOthers(answerAlone({ messages: [one] }).content)),
         asked: before?.role === 'user' ? surelyOwn(before) : '',
       }
+    // "Next one in a year", of the reminder that has come or was ticked off
+    const reminder = at >= firstOwn && (reminderNamed(one.reminderId) ?? reminderTold(one.id20))
+    if (reminder) return { text: reminder.text ?? '', asked: '' }
     // “I measured 226 volts. Is that much?”
     const isOwn = one.role === 'user' && one !== message && at >= firstOwn
     const told = isOwn ? sentencesOf(surelyOwn(one)).filter((sentence) => !isQuestion(sentence)) : []

@@ -10,6 +10,7 @@ import { clockText, instantIn, partsIn, twoDigits, wallText, wallTimeOf } from '
 import { isSameOnDial, type SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce } from '#rules/time/schedule'
+import { piecesOf } from '#rules/time/time-pieces'
 import { lengthSaid } from '#schedule/last-day-said'
 import { reminderNamed } from '#schedule/reminders-here'
 import { nameOf, remindersCalled, waiting } from '#schedule/which-reminder'
@@ -17,7 +18,7 @@ import { eachClause } from '#turn/orders/as-read'
 import { toldOf } from '#turn/others/anew/answer-meant'
 import type { Filler } from '#turn/others/anew/fill-text'
 import { asPointed, gaps, isPointing } from '#turn/others/anew/gaps'
-import { areAllIn, areFiguresIn, foundIn, tellingIn } from '#turn/others/of-own-words'
+import { areAllIn, areFiguresIn, foundIn, isSteered, tellingIn } from '#turn/others/of-own-words'
 import type { Written } from '#wishes/blocks'
 import { saying } from '#wishes/patterns'
 import { pointsBack } from '#wishes/pointing'
@@ -26,7 +27,8 @@ import { folded, says } from '#wishes/said'
 const aDay = 24 * 60
 
 /** When a reminder comes: as the user says it, or reckoned from what they have read, and never as a mail has had it set. */
-export const timeFrom: Filler = ({ order, value, first, own, turn: { chat } }) => {
+export const timeFrom: Filler = ({ order, value, first, own, turn }) => {
+  const { chat } = turn
   const told = asPointed(value)
   const hours = hoursTold(value, first, chat)
   if (hours) return value.replace(gaps, hours)
@@ -34,8 +36,9 @@ export const timeFrom: Filler = ({ order, value, first, own, turn: { chat } }) =
   // "In time" is no "every night", while what comes each month may well be moved to another day of it.
   const isOfSeries = speaksOfSeries(order)
   // "Twice a day, five days" may have been said before the assistant has asked for the hours.
-  const isEachSaid = [own, ...wordsOfUser(chat.messages).slice(-mostBefore)].some((one) => says(one, 'every'))
-  if (says(first, 'every') && !isEachSaid && !isOfSeries) return told
+  const isEachSaid =
+    [own, ...wordsOfUser(chat.messages).slice(-mostBefore)].some((one) => says(one, 'every')) || saysEach(own)
+  if (says(first, 'every') && !isEachSaid && !isOfSeries && isSteered(turn)) return told
   const read = isPointing(value) ? onlyTold(chat, first) : ''
   // Whoever is reminded of a thing once it is over has missed it.
   const isTooLate = read !== '' && momentOf(first) > read
@@ -57,6 +60,10 @@ export const timeFrom: Filler = ({ order, value, first, own, turn: { chat } }) =
     (first && isSameTime(told, first) ? notPast(written, day, own, chat) : told)
   )
 }
+/** "Every winter night" is no time that a list knows, and says how often all the same. */
+const saysEach = (own: string): boolean =>
+  piecesOf(own).some(({ words }) => words.some(({ sense }) => sense === 'every'))
+
 /** “2027-01-10” */
 export const aDate = 10
 
