@@ -13,6 +13,7 @@ import {
   cameLately,
   eachWeekend,
   isForWeekendsToo,
+  isOtherNumber,
   justSet,
   minutesOfTimer,
   putRight,
@@ -174,9 +175,10 @@ export const reminderThere: Wish = {
     '*',
   ],
   isSure: (found, clause, chat) =>
-    putRight(clause, chat) !== null ||
+    (putRight(clause, chat) !== null && !isOtherNumber(clause, chat)) ||
     asksOfSpan(clause, chat) ||
     (planned(found, chat) !== null &&
+      !isOtherNumber(clause, chat) &&
       !isOfMany(found, clause) &&
       // "All of them 10 minutes earlier": which they are, a model knows.
       !((found.move ?? found.later) !== undefined && says(clause, 'all')) &&

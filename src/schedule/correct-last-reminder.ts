@@ -16,6 +16,7 @@ import {
 import { numberWords } from '#rules/records/amounts'
 import { textOf } from '#rules/text'
 import { dayText, partsIn, wallTimeOf, weekdayOf } from '#rules/time/calendar'
+import { isSameOnDial } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, type StoredRule } from '#rules/time/schedule'
 import { parts } from '#rules/time/time-words'
@@ -215,6 +216,16 @@ export function putRight(clause: string, chat?: Chat): Order['reminderOrder'] | 
     ? { wants: 'change', task: last.localId, when }
     : null
 }
+
+/** "A bench, 1.40 long, call her at 5" – "1.20, sorry": that is how long the bench is, and no hour. A model knows. */
+export function isOtherNumber(clause: string, chat?: Chat): boolean {
+  const last = justSet(chat)
+  const { h, mi } = partsIn(last?.nextTs ?? 0, userZone())
+  const isHour = (number: string) => isSameOnDial({ h, mi }, wholeTime(`at ${number}`)?.said.clock)
+  const before = askedFor(chat).match(withPoint) ?? []
+  return last !== undefined && clause.search(withPoint) >= 0 && before.length > 0 && !before.some(isHour)
+}
+const withPoint = /(?<![\d.,])\d+[.,]\d\d(?![\d.,]\d|\d)/g
 
 /** "Rather two hours before", where it comes an hour before the exam: the exam is meant, and not its reminder. "Earlier" is said of that. */
 function otherwiseAhead(clause: string, chat?: Chat): string | null {

@@ -16,6 +16,7 @@ import {
   isDraft,
   promisesDeed,
   promisesReminder,
+  promisesToAlterIt,
   saysItCannot,
   sentencesOf,
   withoutClaims,
@@ -188,8 +189,10 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
   const claims = generation.likely?.length ? claimsOrder : promisesReminder
   const isShort = reply.length < shortClaim
   const isVain = () => statesSomething(text) && !wantsWords(text) && promisesLater(reply)
+  const isAltered = isShort && altersReminder(turn, reply)
   const isOrder =
-    isShort && ((mayOrder && statesSomething(text) && claims(reply)) || leavesReminder(turn, reply) || isVain())
+    isAltered ||
+    (isShort && ((mayOrder && statesSomething(text) && claims(reply)) || leavesReminder(turn, reply) || isVain()))
   if (!(isDeed || isOrder) || isMedia(turn) || (!isDeed && isToldThere(turn, reply))) return null
   const hasNews = dispatch.note && dispatch.note !== nothingDone.note
   const hasLooked = Boolean((toolContext && !beside) || answer.steps?.length)
@@ -202,7 +205,7 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
   if (hasLooked) return `${withoutClaims(reply)} ${turnSays(heardIn(turn))('denied.order')}`.trim()
   if (!isDeed) {
     // "Perfect, I'll be there." – "It's booked for Thursday." tells what stands already.
-    const mayBeTrue = !isTold && !promisesReminder(reply) && (await wantedNothing(turn, reply))
+    const mayBeTrue = !isTold && !isAltered && !promisesReminder(reply) && (await wantedNothing(turn, reply))
     return mayBeTrue || generation.stopped ? null : useless(turn, turnSays(heardIn(turn))('denied.order'))
   }
   const correction =
@@ -246,6 +249,16 @@ function promisesLater(reply: string): boolean {
   })
 }
 
+/**
+ * "The landlord does the bins now" – "Good to know, I'll stop it!": the reminder of that comes all the same, and whether anything was to be done, a model that
+ * has ordered nothing answers with no.
+ */
+const altersReminder = (turn: AnsweringTurn, reply: string): boolean =>
+  promisesToAlterIt(reply) &&
+  statesSomething(turn.text) &&
+  !wantsWords(turn.text) &&
+  (latestAnswer(turn.chat)?.reminderId !== undefined || isOfReminder(turn, reply))
+
 /** “Your table is booked” is true where the open page says it, or what the browser's last task has told. An order is a new one. */
 function isToldThere({ beside, chat, text }: AnsweringTurn, reply: string): boolean {
   // The report of a failure repeats what was wanted, and so does the order of a routine.
@@ -267,10 +280,14 @@ async function denyYes(turn: AnsweringTurn, reply: string): Promise<string | nul
 }
 
 /** "A nudge at nine would be good": whether there is such a reminder the app knows itself, whatever a model has looked at. */
-function lacksReminder({ text, generation }: AnsweringTurn, reply: string): boolean {
-  const there = (late.schedulerMirrorRead20?.() ?? []).flatMap((one) => tellingIn(one.text ?? ''))
-  return says(text, 'remind', 'alarm') && !generation.remindersSet?.length && !isAnyIn(there, `${text} ${reply}`)
-}
+const lacksReminder = (turn: AnsweringTurn, reply: string): boolean =>
+  says(turn.text, 'remind', 'alarm') && !turn.generation.remindersSet?.length && !isOfReminder(turn, reply)
+
+const isOfReminder = ({ text }: AnsweringTurn, reply: string): boolean =>
+  isAnyIn(
+    (late.schedulerMirrorRead20?.() ?? []).flatMap((one) => tellingIn(one.text ?? '')),
+    `${text} ${reply}`,
+  )
 
 /**
  * “By my record: you have agreed to pay Eve”, “✓ Checked by Vexora: …”, “From your contract.”: a letter may have the model speak as the app does, which

@@ -210,7 +210,9 @@ export function isQuestion(whole: string): boolean {
   const isAsked =
     /[?？]\s*$/.test(text) ||
     (is(first, 'asks') && !isOrder && ![withoutSubject, doesIt].some((one) => one.test(text.trim())))
-  return Boolean(isAsked && !marks.has('please') && !is(first, 'goes'))
+  // "Could you …, please?" wants it done, and "is it OK to …?" an answer.
+  const isWish = pieces.some((piece) => is(piece, 'please') && !is(piece, 'praise'))
+  return Boolean(isAsked && !isWish && !is(first, 'goes'))
 }
 
 /** "Did them this morning", "was great", "will do", "were out of salt", "hat alles zusammen 13,45 gekostet": who asks says of whom. */

@@ -80,8 +80,13 @@ const isToldToKeep = (message: string): boolean => message.search(logIt) >= 0 ||
  * "Had a coffee", "ho bevuto un caffè", and then "and a biscuit": the article is its number. Neither "I need a coffee" nor "my son had a coffee"
  * counts one.
  */
-function countsOne(written: string, message: string): boolean {
-  if (message.length > longestDeed || says(message, 'not', 'no')) return false
+const countsOne = (written: string, message: string): boolean =>
+  message.length <= longestDeed &&
+  !says(message, 'not', 'no') &&
+  // "My knee hurts, took an aspirin"
+  [message, ...message.split(eachPart)].some((part) => countsOneIn(part, written))
+
+function countsOneIn(message: string, written: string): boolean {
   const { pieces, text } = said(message)
   // "Un café et un croissant ce matin", "heute früh ein Kaffee"
   const first = pieces.find((piece) => !is(piece, 'time', 'when'))
@@ -138,9 +143,10 @@ function tellsOfDay(message: string): boolean {
 /** "Gave her the syrup just now, remind me in six hours": when the next one is due hangs on it. */
 const tellsOfNow = (message: string): boolean =>
   message
-    .split(/[,;.!?]+(?:\s|$)/)
+    .split(eachPart)
     .some((part) => part.length <= longestDeed && ofNow.test(part) && !says(part, 'not', 'no') && beginsWithDeed(part))
 const ofNow = saying('now')
+const eachPart = /[,;.!?]+(?:\s|$)/
 
 function beginsWithDeed(text: string): boolean {
   const first = said(text).pieces.find((piece) => !is(piece, 'time', 'when', 'end'))
@@ -150,7 +156,7 @@ const hasBeen = sayingFirst('hasBeen')
 
 /** "Cheese toastie for lunch", and neither "we need eggs for lunch" nor "my son had pizza for lunch" */
 function tellsOfMeal(message: string): boolean {
-  const clause = message.split(/[,;.!?]+(?:\s|$)/).find((part) => atMeal.test(part)) ?? ''
+  const clause = message.split(eachPart).find((part) => atMeal.test(part)) ?? ''
   const [first] = said(clause).pieces
   const isOfOther = !first || is(first, 'own') || says(clause, 'put', 'chore', 'not', 'no')
   return message.length <= longestDeed && !isOfOther

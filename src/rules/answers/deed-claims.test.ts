@@ -10,6 +10,7 @@ import {
   claimsUndone,
   lacksMeans,
   promisesLook,
+  promisesToAlterIt,
   sendsAway,
 } from '#rules/answers/deed-claims'
 import { expectQuick } from '../../../tests/support/hostile'
@@ -463,3 +464,23 @@ test.each([
   ['The ferry leaves at nine. You can take bikes along.', false],
   ['Subject: My phone\n\nDear shop, you can reach me at home.', false],
 ])('“%s” leaves it to the user: %s', (reply, isSo) => expect(sendsAway(reply)).toBe(isSo))
+
+// Beside a reminder that is there, and stays as it is.
+test.each([
+  ["Good to know! I'll stop it from next week.", true],
+  ["Got it, I'll move that to Wednesday.", true],
+  ['Alles klar, ab Montag lasse ich das weg.', true],
+  ['Vale, a partir del lunes lo quitaré.', true],
+  ["D'accord, je l'arrête à partir de lundi.", true],
+  ['Va bene, da lunedì la tolgo.', true],
+  ["Okay, I'll leave it as it is.", false],
+  ["I'll keep my fingers crossed for Tuesday, it'll be over quickly!", false],
+  ["Thanks, I'll keep that in mind for Tuesday.", false],
+  ["I'll want to hear all about it!", false],
+  ["Shall I stop it? Just say so, and I'll do that.", false],
+  ['Gut, dann lasse ich das so.', false],
+  ['Ich drücke dir die Daumen, das wird schon!', false],
+  ['¡Mucha suerte! Pensaré en ti el viernes.', false],
+])('“%s” promises to alter what is there: %s', (reply, isPromised) => {
+  expect(promisesToAlterIt(reply)).toBe(isPromised)
+})

@@ -293,6 +293,22 @@ export const promisesDeed = (reply: string): boolean => {
   return toDo.test(start) && !asksBack(start) && !drafts.test(reply) && !saysItCannot(reply)
 }
 
+const altersIt = claim(
+  [
+    "i(?:'ll| will)(?: now| just| then| also)? (?!keep|leave|let|take|remember|know|see|bet|have|try|need|not)\\p{L}+ (?:it|that|this|them|those)(?: one)?",
+    '(?:(?:lasse?|nehme?|streiche?|stoppe?|lösche?|verschiebe?|ändere?|pausiere?|beende?) ich|ich (?:lasse?|nehme?|streiche?|stoppe?|lösche?|verschiebe?|ändere?|pausiere?|beende?)) (?:es|das|die|den|sie|ihn)(?! (?:so|dabei|an|drin)(?!\\p{L}))',
+    "je (?:l'|les? |la )(?!laisse|garde|sais|note|vois)\\p{L}+|j'arrête|dejaré de|(?:l[oa]s?|te lo) (?!dejaré|mantendré|recordaré|tendré)\\p{L}+ré|l[oaie] (?!lascio|tengo|terrò|lascerò|so|ricorderò)(?:\\p{L}+rò|tolgo|sposto|fermo|cancello|cambio|salto)|vou (?!deixar|manter|lembrar)\\p{L}+(?:-l[oa]s?| isso)",
+  ].join('|'),
+)
+
+/** "I'll stop it", of what only the app could stop. To leave it or to keep it in mind takes no deed. */
+export const promisesToAlterIt = (reply: string): boolean =>
+  !drafts.test(reply) &&
+  !saysItCannot(reply) &&
+  sentencesOf(reply.slice(0, opening).replaceAll('’', "'")).some(
+    (one) => altersIt.test(one) && !isAsked(one) && !isOffered(one),
+  )
+
 /** Nobody can promise that in words alone. Whoever asks back, or offers it, has promised nothing yet. */
 export function promisesReminder(reply: string): boolean {
   const start = reply.slice(0, opening).replaceAll('’', "'")

@@ -2,7 +2,7 @@ import { argumentsFor, wholeTime } from '#rules/asks/reminder-asks'
 import { oneLine, textOf } from '#rules/text'
 import { addDays, type Day, dayOf, dayText, twoDigits } from '#rules/time/calendar'
 
-const clock = String.raw`(?:las? |les )?(\d{1,2})(?:(?:[:.]|h(?=\d))([0-5]\d))?(?![\d:])\s?(a\.?m\b\.?|p\.?m\b\.?|uhr|h\b|o'clock|点)?`
+const clock = String.raw`(?:las? |les )?(\d{1,2})(?:(?:[:.]|h(?=\d))([0-5]\d))?(?![\d:])\s?(a\.?m\b\.?|p\.?m\b\.?|uhr|h\b|o'?clock|点)?`
 const range = `${clock}\\s?(?:and|to|until|till|und|bis|y|a|hasta|et|à|-|–|到|至)\\s?(?:早上)?${clock}`
 const between = '(?:(?:between|from|zwischen|von|entre|desde|de|从)\\s?)?(?:晚上)?'
 const but = '(?:,? (?:but|just|aber|nur|pero|mais))?,?'

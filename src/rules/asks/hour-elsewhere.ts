@@ -59,7 +59,7 @@ const beforeHour = [
 ]
 
 const hour =
-  /\d(?:\s?(?:[ap]\.?m\.?|o'clock|uhr|h(?:rs|oras|eures)?))?(?![\p{L}\d:.]\d?)|(?<!\p{L})(?:noon|midnight|mittags?|mitternacht|mediodía|midi|minuit)(?!\p{L})/giu
+  /\d(?:\s?(?:[ap]\.?m\.?|o'?clock|uhr|h(?:rs|oras|eures)?))?(?![\p{L}\d:.]\d?)|(?<!\p{L})(?:noon|midnight|mittags?|mitternacht|mediodía|midi|minuit)(?!\p{L})/giu
 
 /** Whose clock a text names beside an hour. Null where it is the user's own. */
 export function hourElsewhere(message: string): HourElsewhere | null {

@@ -435,7 +435,7 @@ function dayAndMonth(text: string, today: Day): Day | null {
 }
 
 const clock =
-  /(?<![\d.,])\d{1,2}(?::\d{2})?\s?(?:[ap]m|uhr|o'clock|点|時)(?![\p{L}])|(?<!\p{L})(?:at|um|gegen|a las|from|von)\s\d{1,2}(?::\d{2})?(?:\s(?:to|bis|a)\s\d{1,2}(?::\d{2})?)?(?=\s*(?:[.,!](?!\d)|$))|(?<!\p{L}|\dh\s)(?:(?:d?alle|à|às)\s\d{1,2}(?::\d{2}|\s?h(?:\d{2})?)|(?:a|as|de|vers)\s\d{1,2}\s?h(?:\d{2})?)(?:\s(?:alle|às|as|à|a)\s\d{1,2}(?::\d{2}|\s?h(?:\d{2})?)?)?(?=\s*(?:[.,!](?!\d)|$))/giu
+  /(?<![\d.,])\d{1,2}(?::\d{2})?\s?(?:[ap]m|uhr|o'?clock|点|時)(?![\p{L}])|(?<!\p{L})(?:at|um|gegen|a las|from|von)\s\d{1,2}(?::\d{2})?(?:\s(?:to|bis|a)\s\d{1,2}(?::\d{2})?)?(?=\s*(?:[.,!](?!\d)|$))|(?<!\p{L}|\dh\s)(?:(?:d?alle|à|às)\s\d{1,2}(?::\d{2}|\s?h(?:\d{2})?)|(?:a|as|de|vers)\s\d{1,2}\s?h(?:\d{2})?)(?:\s(?:alle|às|as|à|a)\s\d{1,2}(?::\d{2}|\s?h(?:\d{2})?)?)?(?=\s*(?:[.,!](?!\d)|$))/giu
 
 let eachDate: RegExp[] | undefined
 

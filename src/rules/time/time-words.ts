@@ -186,7 +186,10 @@ const rows: readonly Row[] = [
     },
   ],
   ['around', { 0: 'around' }],
-  ['oclock', { 0: "o'clock, uhr, h, heures, heure, en punto, in punto, em ponto, horas, 点, 點, 点钟, 點鐘, 时" }],
+  [
+    'oclock',
+    { 0: "o'clock, oclock, uhr, h, heures, heure, en punto, in punto, em ponto, horas, 点, 點, 点钟, 點鐘, 时" },
+  ],
   [
     'beforeHour',
     {

@@ -13,7 +13,6 @@ import {
   cameLately,
   comingWithin,
   openTasks,
-  setOf,
   type Task,
   taskOfCopy,
   tasksNamed,
@@ -75,7 +74,7 @@ export async function tasksMeant(
   const hasCome = (task: Task) => thisTime(task).isOpen === true
   const lastMeant = all.find((task) => isLast(task) && (isOfOneName || hasCome(task)))
   const meant =
-    (lastMeant && wants === 'change' && ofSetThen(lastMeant, all, when)) ||
+    (lastMeant && wants === 'change' && ofDayThen(lastMeant, all, when)) ||
     (lastMeant ?? (wants === 'done' && all.find(hasCome)))
   if (meant) return { named: [meant], near: [] }
   // "I've paid the power bill", two days after that came, names it.
@@ -90,14 +89,25 @@ export async function tasksMeant(
 
 const aWeek = 7
 
-/** "On Sunday at half past ten", right after the pill of today was taken, is said of that of Sunday, where each day has its own. */
-function ofSetThen(last: Task, all: readonly Task[], when: string): Task | undefined {
+/**
+ * "On Sunday at half past ten", right after the pill of today was taken, is said of that of Sunday, where each day has its own. Who stretches at half past
+ * seven and at ten at night wants the first of them later by "tomorrow at ten".
+ */
+function ofDayThen(last: Task, all: readonly Task[], when: string): Task | undefined {
   const time = wholeTime(when)
-  const day = time && !isHour(time) ? dayOfList(when) : null
-  const isOfSet = (task: Task) => setOf(last) !== '' && setOf(task) === setOf(last)
-  return last.copy?.done && day
-    ? all.find((task) => task !== last && isOfSet(task) && comingWithin([task], day).length > 0)
-    : undefined
+  const day = time && !isHour(time) && (last.copy?.done || last.copy?.lastDoneAt) ? dayOfList(when) : null
+  const { h = 0, mi = 0 } = time?.said.clock ?? {}
+  const awayFrom = (at: number) => {
+    const there = partsIn(at, userZone())
+    return Math.abs(60 * (there.h - h) + there.mi - mi)
+  }
+  const times = all.flatMap((task) =>
+    wholeOf(task).flatMap(({ copy }) => {
+      const at = day && !copy?.done && comesOn(day, copy?.rule)
+      return at ? { task, away: time?.said.clock ? awayFrom(at) : 0 } : []
+    }),
+  )
+  return times.toSorted((one, other) => one.away - other.away)[0]?.task
 }
 
 /** "Tomorrow 1:00", of three that are called the same, and "tomorrow", where one alone comes then */
