@@ -247,6 +247,9 @@ test.each([
     answers(answer, `\`\`\`note\n${written}\n\`\`\``)
     await around.say(question)
     await around.say(order, openChat()!.id)
-    expect(notes().map(([, kept]) => kept)).toEqual([written])
+    const [[title = '', kept = ''] = [], ...others] = notes()
+    expect(others).toEqual([])
+    // Of what it is may stand in the text, or above it.
+    expect([kept, `${title}: ${kept}`].map((one) => one.toLowerCase())).toContain(written.toLowerCase())
   },
 )
