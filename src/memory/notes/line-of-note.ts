@@ -48,10 +48,14 @@ export function lineNear(message: string): Place | null {
 /** "Lilo 3, green, ref 88214", of "Lilo 3, grey, ref 88214": whatever a model calls it, most of what it writes stands in one line. */
 export function lineSaidAnew(text: string): Place | null {
   const words = wordsIn(text)
-  if (words.length < leastAlike) return null
+  // “Garage: at Zoe’s”, of “Garage: at Ben’s”: the cellar is in another line, and stays.
+  const [head] = /^[^:：\n]{2,40}[:：]/.exec(text.toLowerCase()) ?? []
+  if (words.length < leastAlike && !head) return null
   const alike = liveNotes(state.notes74).flatMap((note) => {
     const lines = isSecretNote(note) ? [] : note.text.split('\n')
-    const isAlike = (line: string) => words.filter((word) => wordsIn(line).includes(word)).length > words.length / 2
+    const isAlike = (line: string) =>
+      (head !== undefined && line.toLowerCase().startsWith(head)) ||
+      (words.length >= leastAlike && words.filter((word) => wordsIn(line).includes(word)).length > words.length / 2)
     return lines.filter(isAlike).map((line) => ({ note, line }))
   })
   return alike.length === 1 ? alike[0]! : null

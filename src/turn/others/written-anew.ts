@@ -4,15 +4,17 @@ import { state } from '#core/state'
 import { liveNotes } from '#memory/notes/notes'
 import { onlyOfDay } from '#schedule/which-reminder'
 import { vitalDataIn } from '#tools/guard/vital-data'
+import { eachClause } from '#turn/orders/as-read'
 import { fillGaps, isJoined, withPlaceAsked } from '#turn/others/anew/fill-gaps'
 import { withFirst } from '#turn/others/anew/first-orders'
 import { asPointed, hasGap, openTo } from '#turn/others/anew/gaps'
-import { isShown } from '#turn/others/anew/parts-read'
+import { closest, isShown } from '#turn/others/anew/parts-read'
 import { agrees, questionAnswered } from '#turn/others/anew/question-before'
 import { readOwnWords } from '#turn/others/anew/read-own-words'
 import { isSiteSaid, mayBeShown } from '#turn/others/anew/site-read'
 import { withTitles } from '#turn/others/anew/titles'
 import { addsRecord, asLeftOpen } from '#turn/others/anew/what-is-open'
+import { denies } from '#turn/others/data-in-texts'
 import { areAllIn, isAnyIn, isMostSaid, type Reading, tellingIn, writtenIn } from '#turn/others/of-own-words'
 import { isFoundBy } from '#turn/others/what-models-may-reach'
 import { saysThanks, saysYes } from '#wishes/answers'
@@ -109,18 +111,29 @@ function isChangedByTold(order: Written, { wish, found }: Written, own: string, 
   const telling = tellingIn(what).filter((word) => !says(word, 'time', 'when', 'clock'))
   if (what && what !== onlyOfDay(own) && !isAnyIn(telling, lately.messages.map(({ content }) => content).join(' ')))
     return true
-  const there = () =>
-    liveNotes(state.notes74)
-      .map(({ title, text }) => `${title} ${text}`)
-      .filter((one) => areAllIn(tellingIn(found.what ?? ''), one))
   // "The eggs are out, take them off"
   const isSaid = (text: string) => isTaken && areAllIn(tellingIn(text), own)
   const isKnown = (text: string) =>
-    isSaid(text) ||
-    (wish.name === 'correct' && vitalDataIn(text).length === 0 && isShown(text, lately, there().join('\n')))
+    isSaid(text) || (wish.name === 'correct' && vitalDataIn(text).length === 0 && isPieceTold(text, lately))
   return changed.some(
     (name) => asPointed(order.found[name] ?? '') !== (found[name] ?? '') && !isKnown(found[name] ?? ''),
   )
 }
 /** The message, the answer before it, and what was asked for that */
 const mostLately = 3
+
+/**
+ * "Zolan 5 mg, Marcumar at night, no aspirin", and now 10 mg of Zolan: of the line that is spoken of, one piece alone says what was read. A stranger could have
+ * the words of the others change their places.
+ */
+function isPieceTold(text: string, chat: Chat): boolean {
+  const heard = chat.messages.map(({ content }) => content).join('\n')
+  const lines = liveNotes(state.notes74).flatMap(({ title, text }) => text.split('\n').map((one) => `${title}\n${one}`))
+  const [, line = ''] = closest(heard, lines).split('\n')
+  const [there, now] = [line, text].map((one) => one.split(eachClause).map((piece) => piece.replace(/[\s.]+$/, '')))
+  const at = there!.findIndex((piece, at) => piece !== now![at])
+  const [before = '', after = ''] = [there![at], now![at]]
+  const isAlone = there!.length === now!.length && there!.every((piece, place) => place === at || piece === now![place])
+  const isWhole = after.split(/\s+/).length >= before.split(/\s+/).length && denies(after) === denies(before)
+  return isAlone && isWhole && closest(heard, there!) === before && isShown(after, chat, before)
+}
