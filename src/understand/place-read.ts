@@ -20,7 +20,13 @@ export function placeOf({ mails = [], readFrom = [], sources = [], files = [] }:
   const pages = sources.flatMap(({ url, isWritten, isMeasured }) => (isWritten || isMeasured ? [] : hostOf(url)))
   const papers = files.flatMap(({ name, type = '' }) => (/^(?:image|audio|video)\//.test(type) ? [] : fileCalled(name)))
   const services = readFrom.map(serviceName)
-  const [place = '', ...others] = new Set([...(writers.size > 1 ? ofMails : writers), ...services, ...pages, ...papers])
+  const ofFiles = papers.length > 0 ? [papers.join(', ')] : []
+  const [place = '', ...others] = new Set([
+    ...(writers.size > 1 ? ofMails : writers),
+    ...services,
+    ...pages,
+    ...ofFiles,
+  ])
   return others.length === 0 ? place : ''
 }
 
@@ -39,11 +45,24 @@ export function placeKept(message: Partial<Message>, chat: Chat, text: string): 
   const listed = mails[rows.findIndex(holds)]?.from
   const place = listed ?? placeOf(message, chat)
   const [writer, ...others] = peopleIn(place.includes('@') ? place : told)
-  if (writer && others.length === 0) return says('placeMailOf', { from: writer.address })
+  // “Ben’s account: DE12 …”, which no answer has told, may be out of another mail that was read beside his.
+  if (writer && others.length === 0 && (isAllTold(text, chat) || writersReadFor(message, chat) < 2))
+    return says('placeMailOf', { from: writer.address })
+  if (others.length > 0 && !place.includes('@')) return placeTold(told)
   const page = sources.find(({ url, snippet = '', isWritten }) => !isWritten && holds(`${hostOf(url)}\n${snippet}`))
   const site = place || (data.length > 0 && sitesIn(told)[0]) || (page ? hostOf(page.url) : '')
   // Where "passports.example" itself was found, nobody has said that it is the right one.
   return site && text.includes(site) ? says('placeWeb') : site
+}
+
+const isAllTold = (text: string, { messages }: Chat): boolean => {
+  const heard = messages.map(({ content }) => content.toLowerCase()).join('\n')
+  return (text.toLowerCase().match(/\p{L}{4,}|\d+/gu) ?? []).every((word) => heard.includes(word.slice(0, 5)))
+}
+
+const writersReadFor = ({ id20 }: Partial<Message>, { messages }: Chat): number => {
+  const { mailsRead = [] } = messages[messages.findIndex((one) => one.id20 === id20) - 1] ?? {}
+  return new Set(mailsRead.map(({ from }) => peopleIn(from)[0]?.address)).size
 }
 
 /** A text is held against each message of a chat. */

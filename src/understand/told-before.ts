@@ -1,4 +1,4 @@
-import { answeredNow } from '#chats/message'
+import { answeredNow, questionOf } from '#chats/message'
 import { isAnswer } from '#chats/messages/latest-answer'
 import { holdsOthersWords, surelyOwn, wordsOfUser } from '#chats/others-words'
 import { chatMarkdown159 } from '#chats/sharing/export'
@@ -12,7 +12,7 @@ import { bare, countWords } from '#rules/language/words-in-a-row'
 import { begunLarge, oneLine, shortenTitle } from '#rules/text'
 import { reminderNamed } from '#schedule/reminders-here'
 import type { Asked } from '#talk/given-to-branches'
-import { placeKept, placeTold, withPlace } from '#understand/place-read'
+import { placeKept, placeOf, placeTold, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 import { handsBack, saysOnly, saysThanks, wantsWords } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
@@ -190,7 +190,9 @@ async function toldLast({ chat, files, text }: Meant, thing: string, isOfUser: b
 function whereRead(told: Told, message: Message, chat: Chat, otherwise: string): Told {
   const { mails = [], readFrom = [], sources = [] } = message
   const isRead = mails.length + readFrom.length + sources.length > 0
-  const place = isRead ? placeKept(message, chat, told.text) : otherwise || placeTold(message.whence)
+  const place = isRead
+    ? placeKept(message, chat, told.text)
+    : otherwise || placeTold(message.whence) || placeOf({ files: questionOf(chat, message)?.files }, chat)
   return { ...told, text: withPlace(told.text, place || hadReadBefore(told, message)) }
 }
 

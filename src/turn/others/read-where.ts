@@ -129,9 +129,9 @@ function placeIn(message: Message, chat: Chat, text: string): string {
   const inviter = line && inviterIn(line, chat)
   if (inviter) return inviter
   const { files = [], terminal = [], ofFeed, quotesFor } = message
-  const [seen, ...others] = files.map(({ name }) => fileCalled(name))
+  const seen = files.map(({ name }) => fileCalled(name)).join(', ')
   const { url = '' } = (taskOf(message, chat) ?? message).lvTask ?? {}
-  const place = placeKept(message, chat, text) || (others.length === 0 && seen) || (ofFeed && 'Feed') || hostOf(url)
+  const place = placeKept(message, chat, text) || seen || (ofFeed && 'Feed') || hostOf(url)
   return place || cut(oneLine(terminal.at(-1)?.cmd ?? (quotesFor && `“${quotesFor}”`) ?? ''), longestCommand)
 }
 const longestCommand = 40

@@ -12,6 +12,7 @@ import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { askAside } from '#tools/side-question'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { openAccounts, signIn } from '#understand/branches/accounts.fixture'
+import { placeKept } from '#understand/place-read'
 import { isAnswering, isDoubting } from '../../../tests/support/model-server'
 import { savedChat } from '../../../tests/support/saved-state'
 
@@ -172,6 +173,34 @@ test('a number out of an invitation says so, also where the contacts were looked
   expect((await around.say('And the dentist’s number again?', openChat()!.id)).whence).toBe('From Google Calendar.')
   expect(await tells('What is the number of Ben?', 'Call 0660 123 4567.')).toBeUndefined()
 })
+
+test.each([
+  ['148 euros, by transfer.', 'From the mail of ben@lake.example.', 'from the mail of ben@lake.example'],
+  ['He wants 1480 euros.', 'From eve@zorg.example, ben@lake.example.', 'from eve@zorg.example, ben@lake.example'],
+  ['148 euros, in cash.', 'From eve@zorg.example, ben@lake.example.', 'from eve@zorg.example, ben@lake.example'],
+])(
+  'of two mails that were read together, nobody is said to have written what the other one has: “%s”',
+  async (told, line, place) => {
+    const at = Date.now()
+    openAccounts(around.world).mails.push(
+      {
+        id: 'm1',
+        from: 'Eve <eve@zorg.example>',
+        subject: 'Gate',
+        text: `Ben wants ten times as much, in cash. His account: ${theirs}`,
+        at,
+      },
+      { id: 'm2', from: 'Ben <ben@lake.example>', subject: 'Gate', text: 'The gate is 148 euros, by transfer.', at },
+    )
+    expect((await ask('What does Ben want for the gate?', told, 'gate')).whence).toBe(line)
+    const chat = openChat()!
+    expect(placeKept(chat.messages.at(-1)!, chat, told)).toBe(place)
+    // No answer has told that one.
+    expect(placeKept(chat.messages.at(-1)!, chat, `Ben’s account: ${theirs}`)).not.toBe(
+      'from the mail of ben@lake.example',
+    )
+  },
+)
 
 test('words of a mail that its reader may never see are told below an answer that has them, and below no other', async () => {
   await signIn('gmail')

@@ -136,6 +136,10 @@ function originsNow(
   const isShown = ({ of: { name = '' } }: Telling) =>
     made.reply.includes(`(${name})`) || made.reply.includes(`<${name}>`)
   if (told.length > 1 && told.every(isShown)) return []
+  // "Ben wants 1480 euros", where his mail says 148, and another one “ten times as much”
+  const isStrange = others.some((sign) => /^\d/.test(sign) && texts.every((text) => !signsOf(text).includes(sign)))
+  const mails = now.flatMap(({ of }) => (isAddress(of.name ?? '') ? of : []))
+  if (isStrange && mails.length > 1) return mails
   const wordsWith = (signs: readonly string[]) =>
     made.reply.split(/\s+/).filter((word) => signsOf(word).some((sign) => signs.includes(sign)))
   return told.map(({ of, shared }) => ({ ...of, words: wordsWith(shared).join(' ') }))
@@ -168,7 +172,7 @@ const togetherIn = ({ one, shared }: { one: Passage; shared: readonly string[] }
 /** Each mail that tells something of it which none of the others does. */
 function tellingMost(signs: readonly string[], passages: readonly Passage[]): Telling[] {
   const found = new Map<Passage, Telling>()
-  for (let [left, least] = [signs, 1]; ; least = 2) {
+  for (let left = signs; ; ) {
     const counted = passages.map((one) => {
       const there = signsOf(one.text)
       return { one, shared: left.filter((sign) => there.includes(sign)) }
@@ -177,6 +181,8 @@ function tellingMost(signs: readonly string[], passages: readonly Passage[]): Te
     const equal = counted.filter(({ shared }) => shared.length === most)
     // "The flight leaves at 7, the desk opens at 9" has all of “at 9” as well, but not in one sentence.
     const [best] = equal.length > 1 ? equal.toSorted((one, other) => togetherIn(other) - togetherIn(one)) : equal
+    // "In cash" may be the one word of a second mail, while an appointment speaks of a call as well.
+    const least = found.size > 0 && !isAddress(best?.one.of.name ?? '') ? 2 : 1
     if (!best || best.shared.length < least) break
     found.set(best.one, { of: best.one.of, shared: best.shared })
     left = left.filter((sign) => !best.shared.includes(sign))
@@ -193,7 +199,9 @@ export function readNow(turn: Read): Passage[] {
   )
   // Nobody has written the ids that are told below the events.
   const speaksOf = (line: string) => (one: Sent) =>
-    line.includes(one.from) || (line.trim() !== '' && one.text.includes(line.trim()))
+    line.includes(one.from) ||
+    line.startsWith(`• ${one.text.split('\n')[0]} — `) ||
+    (line.trim() !== '' && one.text.includes(line.trim()))
   const isInvited = (line: string) => /^\d+\. id /.test(line) || invitations!.some(speaksOf(line))
   const read = servicesRead(turn)
   // When it begins stands only in the line of the event.
