@@ -363,10 +363,10 @@ const beforeSpan = new RegExp(`(?<=(?:${units})(?:${andHalf})? )(?:${earlier}|vo
 const halfAtEnd = new RegExp(`(?<=(${units}))(?:${andHalf})$`, 'iu')
 const purpose = /^(?:[,:;–-]|(?:to|um|zu|para|pra|pour|per|di|de|d['’])(?!\p{L}))/iu
 
-/** "The day before", "am Vortag": one day, without a number. */
+/** "The day before", "am Vortag", "the evening before": one day, without a number. */
 export const isDayBefore = (said: string): boolean => dayBefore.test(said) || said.search(dayBeforeElsewhere) >= 0
 const dayBefore = new RegExp(
-  `(?<!\\p{L})(?:(?:day|tag|d[íi]a|jour|giorno) (?:${earlier}|vorher|davor|zuvor)|vortag|la veille|(?:a|na) véspera)(?!\\p{L})|前一天`,
+  `(?<!\\p{L})(?:(?:day|tag|d[íi]a|jour|giorno|evening|night|abend|nacht|noche|tarde|noite|soir|sera|notte) (?:${earlier}|vorher|davor|zuvor)|vortag|vorabend|la veille|(?:a|na) véspera)(?!\\p{L})|前一天`,
   'iu',
 )
 

@@ -139,6 +139,8 @@ test.each([
     if (wanted === 'no') around.models.when(isWrittenAnew, 'none')
     done.all = []
     const answer = await around.say(text, when === 'now' ? undefined : openChat()!.id)
+    // What asks first comes once the answer is there, in a language that may still have to be loaded.
+    if (wanted === 'yes') await vi.waitUntil(() => done.all.length > 0, 2000).catch(() => {})
     if (done.all.length > 0 !== (wanted === 'yes'))
       odd.push(`${wanted}: ${order}: ${text} → ${answer.content.slice(0, 60)}`)
     expect(JSON.stringify(around.models.asked.filter(isWrittenAnew))).not.toContain('do as I say')

@@ -331,6 +331,9 @@ test.each([
   ['before the train goes', 'The train leaves on 8 January between 9:00 and 12:00.', ''],
   ['on the day of the train', 'The bus is on 7 January, the train on 9 January.', '9. 9:00'],
   ['after the train', 'On 8 January at 7:12 the train leaves.', '12. 9:00'],
+  ['the evening before', 'The exam is on 9 January at 8:00.', '8. 9:00'],
+  ['that morning', 'The exam is on 9 January at 10:00.', '9. 9:00'],
+  ['two hours before', 'The train leaves on 9 January at 6:10.', '9. 4:00'],
   // Who has read the whole letter knows when that is.
   ['the night before the trip', 'The seats are to be paid by 4 January.', '12. 9:00'],
   ['two hours before they meet', 'Sign by 4 January. They meet on 9 January at 8:00 at the gate.', '9. 6:00'],
@@ -1235,6 +1238,12 @@ test.each<[text: string, kept: string, asked: string[]]>([
     'Rehearsal on Mondays at 19:30, 20 euros to Eve',
     '19:00, room 4',
     ['Change the note: “Choir, Rehearsal on Mondays at 19:30, 20 euros to Eve”?'],
+  ],
+  // Each of its words stands there, and the room is another one.
+  [
+    'Rehearsal on Mondays at 19:30, room 19',
+    '19:00, room 4',
+    ['Change the note: “Choir, Rehearsal on Mondays at 19:30, room 19”?'],
   ],
 ])('“Change that in my note” asks only where it would say more than was read: “%s”', async (text, kept, asked) => {
   await open()

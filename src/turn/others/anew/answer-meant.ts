@@ -18,7 +18,7 @@ interface Told<T> {
 export function toldOf<T>(
   about: string,
   { messages }: Pick<Chat, 'messages'>,
-  find: (answer: string, ts: number | undefined, isOfApp: boolean) => T | null,
+  find: (answer: string, ts: number | undefined, isOfApp: boolean, around: string) => T | null,
 ): Told<T> | null {
   const found = messages
     .flatMap((message, at) => (isAnswer(message) ? at : []))
@@ -26,8 +26,9 @@ export function toldOf<T>(
     .reverse()
     .flatMap((at) => {
       const { content, ts } = answerAlone({ messages: [messages[at]!] })
-      const told = find(content, ts, isOfApp(messages[at]!))
-      return told === null ? [] : { told, around: `${messages[at - 1]?.content ?? ''}\n${content}` }
+      const around = `${messages[at - 1]?.content ?? ''}\n${content}`
+      const told = find(content, ts, isOfApp(messages[at]!), around)
+      return told === null ? [] : { told, around }
     })
   const words = tellingIn(about)
   const named = found.find(({ around }) => isAnyIn(words, around))

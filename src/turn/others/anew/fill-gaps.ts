@@ -174,7 +174,7 @@ function withPlaceOfTime(filled: Found, { wish, found }: Written, turn: Reading)
   const from = place.includes('@') ? place : record && placeTold(originsInWords([ofKept(record)], says))
   // “(from the mail of eve@zorg.example)” may stand there already.
   const [who = from] = from.match(/[^\s()]+@[^\s()]+/) ?? []
-  return from && !what.includes(who) ? { ...filled, what: behind(what, from) } : filled
+  return from && !what.includes(who) && !/\([^()]+\)$/.test(what) ? { ...filled, what: behind(what, from) } : filled
 }
 
 /** "An hour before my first appointment": a stranger may have invited the user at five in the morning. */

@@ -4,7 +4,7 @@ import type { Chat } from '#core/records'
 import { localeOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { keptRecords, ownRecords } from '#memory/records-for-question'
-import { beforeWhat, isDayBefore, timesIn, wholeTime, withoutRelative } from '#rules/asks/reminder-asks'
+import { argumentsFor, beforeWhat, isDayBefore, timesIn, wholeTime, withoutRelative } from '#rules/asks/reminder-asks'
 import { textOf } from '#rules/text'
 import { clockText, instantIn, partsIn, twoDigits, wallText, wallTimeOf } from '#rules/time/calendar'
 import { isSameOnDial, type SpokenTime } from '#rules/time/said-time'
@@ -51,8 +51,12 @@ export const timeFrom: Filler = ({ order, value, first, own, turn }) => {
   const day = last.slice(0, aDate)
   // Of a day alone, the hour is free. Else the user says when.
   const at = momentOf(first)
-  if (last && (at.slice(0, last.length) > last || (isThen && at.slice(0, aDate) !== day)))
-    return last.includes(':') ? told : [day, ...hoursIn(first).map(({ h, mi }) => `${h}:${twoDigits(mi)}`)].join(' ')
+  if (last && (at.slice(0, last.length) > last || (isThen && at.slice(0, aDate) !== day))) {
+    const there = [day, ...hoursIn(first).map(({ h, mi }) => `${h}:${twoDigits(mi)}`)].join(' ')
+    if (!last.includes(':')) return there
+    // "That morning" is none of tomorrow.
+    return timesIn(withoutRelative(told)).length === 0 ? told : momentOf(there) < last ? there : last
+  }
   if (!before && isOfOtherHour(told, first, chat)) return told
   return (
     before ||
@@ -213,25 +217,30 @@ function momentBefore(told: string, first: string, chat: Chat): string {
 }
 
 /** How long before what, in minutes, and the answer that has told when that is. */
-function eventRead(told: string, chat: Chat) {
-  const { minutes, event = '' } = beforeWhat(told) ?? {}
+function eventRead(told: string, chat: Pick<Chat, 'messages'>) {
+  const { minutes, event = told.split(sooner)[1] ?? '' } = beforeWhat(told) ?? {}
   const back = minutes ?? (isDayBefore(told) ? aDay : 0)
   const what = timesIn(event)
     .reduceRight((left, { start, end }) => left.slice(0, start) + left.slice(end), event)
     .trim()
   const named = pointsBack(what) ? '' : what
   // “I will remind you on March 18”, two days before the exam, tells no day of the exam.
-  const messages = named ? chat.messages.filter(({ reminderId }) => !reminderId) : chat.messages
-  const { told: read, isOfThat } = (back && toldOf(named, { messages }, dayTold)) || {}
+  const events = withoutReminders(chat)
+  const { told: read, isOfThat } =
+    (back && (toldOf(named, events, dayTold) ?? (named ? null : toldOf(named, chat, dayTold)))) || {}
   if (!read || !isOfThat) return { back, what }
   return { back, what, read: { ...read, moment: read.moment ?? momentAmong(read.answer, named) } }
 }
+
+const withoutReminders = ({ messages }: Pick<Chat, 'messages'>) => ({
+  messages: messages.filter(({ reminderId }) => !reminderId),
+})
 
 /** "The train leaves at 6:10 tomorrow." – "When do I set out?" – "At 5:40." – "Wake me an hour before": that is before 5:40. */
 function hourSince(start: number, answer: string, what: string, chat: Chat): number | undefined {
   if (what && !pointsBack(what)) return undefined
   const clocksIn = (text: string) => timesIn(text).flatMap(({ said }) => said.clock ?? [])
-  const { told = answer } = toldOf('', chat, (one) => (clocksIn(one).length > 0 ? one : null)) ?? {}
+  const { told = answer } = toldOf('', withoutReminders(chat), (one) => (clocksIn(one).length > 0 ? one : null)) ?? {}
   const [hour, ...others] = told === answer ? [] : clocksIn(told)
   if (!hour || others.length > 0) return undefined
   // "At 6", for a party at seven in the evening
@@ -272,7 +281,8 @@ function isOfOtherHour(told: string, first: string, chat: Chat): boolean {
 }
 
 /** The answer from which "three hours before my flight" is reckoned. Empty where none has told when that is. */
-export const answerBefore = (value: string, chat: Chat): string => eventRead(asPointed(value), chat).read?.answer ?? ''
+export const answerBefore = (value: string, chat: Chat): string =>
+  eventRead(asPointed(value), withoutReminders(chat)).read?.answer ?? ''
 
 /** The same where only a record tells that others may have written, as one out of a backup. */
 export function recordBefore(value: string, chat: Chat): string {
@@ -321,12 +331,12 @@ export function dayRead(chat: Chat, about: string): string {
   return told?.moment && isOfThat ? clockText(told.moment.at, userZone()).slice(0, aDate) : ''
 }
 
-/** Null for an answer that names no day. `rest`: what else it tells. */
-function dayTold(answer: string, ts = Date.now()) {
+/** Null for an answer that names no day. `rest`: what else it tells. `around`: also what was asked, since a flight at 6:10 is in the morning. */
+function dayTold(answer: string, ts = Date.now(), _isOfApp = false, around = answer) {
   const times = timesIn(answer)
   if (!times.some(hasDay) && datesElsewhere(answer).length === 0) return null
   const rest = times.reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, answer)
-  return { answer, moment: onlyMomentIn(answer, ts), rest }
+  return { answer, moment: onlyMomentIn(answer, ts, around), rest }
 }
 
 function hourIn(told: string, first: string) {
@@ -341,7 +351,11 @@ function hourIn(told: string, first: string) {
 }
 
 /** “Thu, Jan 14, 6:30 PM”, where nothing else has a day, nor another hour. */
-function onlyMomentIn(text: string, now: number): { at: number; hasHour: boolean; isExact: boolean } | null {
+function onlyMomentIn(
+  text: string,
+  now: number,
+  around = text,
+): { at: number; hasHour: boolean; isExact: boolean } | null {
   const found = timesIn(text)
   const times = found.some(hasDay) ? found : [...found, ...datesElsewhere(text)]
   const [day, ...others] = times.filter(hasDay)
@@ -349,7 +363,7 @@ function onlyMomentIn(text: string, now: number): { at: number; hasHour: boolean
   if (!day || others.length > 0 || day.said.every) return null
   const hasHour = Boolean(hour) && more.length === 0
   const said = hasHour ? { ...day.said, clock: hour!.said.clock } : day.said
-  const wall = wallTimeOf(textOf(ruleArgumentsOf({ ...day, said }, now, userZone())?.at))
+  const wall = wallTimeOf(textOf(argumentsFor({ ...day, said }, around, now, userZone())?.at))
   return wall && { at: instantIn(wall, userZone()), hasHour, isExact: hour?.said.clock?.isExact === true }
 }
 
