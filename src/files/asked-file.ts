@@ -32,7 +32,7 @@ const least = 40
 const longestShown = 200_000
 
 /** A reply with the code of a file that was asked for becomes that file. */
-export async function attachAskedFile52(chat: Chat, text: string, answer: Message): Promise<void> {
+export async function attachAskedFile52(chat: Chat, text: string, answer: Message, read: string = ''): Promise<void> {
   const name = fileAskOf52(text)
   const { content, fileName, zipName, pdfName, imageUrl, videoUrl, failure } = answer
   if (!name || failure || fileName || zipName || pdfName || imageUrl || videoUrl || /^### \w/m.test(content)) return
@@ -49,7 +49,7 @@ export async function attachAskedFile52(chat: Chat, text: string, answer: Messag
   if (own && !isWhole(written.split('\n'), { lines: own.split('\n'), request: text })) return
   const isToRead = !own && /^(?:txt|md)$/.test(ending)
   const toGive = isToRead ? toHandOn(answer, written) : written
-  const { text: body, barred, used } = keptFromStrangers(toGive, ending, chat, own)
+  const { text: body, barred, used } = keptFromStrangers(toGive, ending, chat, own, read)
   const blob = new Blob([body], { type: mimeForName(name) })
   const rest = (content.slice(0, block.start) + content.slice(block.end)).replace(/\n{3,}/g, '\n\n').trim()
   const says = filesSays(chat)

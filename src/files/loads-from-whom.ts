@@ -7,7 +7,7 @@ import { harmlessDrawing } from '#render/harmless-drawing'
 import { loadingNothing } from '#render/loading-nothing'
 import { addressInCode, sitesAsked, sitesOfScript } from '#rules/pages/sites-asked'
 import { hostsForPage, isOpenTo } from '#rules/safety/hosts-for-page'
-import { sitesIn } from '#rules/safety/reach'
+import { plainAddress, sitesIn } from '#rules/safety/reach'
 import withoutCalls from '../render/without-calls.js?raw'
 import writtenWindow from '../render/written-window.js?raw'
 import leadsNowhere from './leads-nowhere.js?raw'
@@ -23,25 +23,30 @@ export interface Kept {
 /**
  * Whoever opens a file is asked nothing. Others may have told the model to have it load a picture by an address that says what it knows: so a
  * page speaks with sites that the user has named, and what shows a drawing or a note loads nothing else either. `own` is the
- * user's file of that name, which goes on to use what it uses.
+ * user's file of that name, which goes on to use what it uses, and `read` is what the model had before it.
  */
-export function keptFromStrangers(written: string, ending: string, chat: Chat, own: string): Kept {
+export function keptFromStrangers(written: string, ending: string, chat: Chat, own: string, read: string = ''): Kept {
   const text = withHarmlessCells(`.${ending}`, written, own)
   if (!holdsOthersWords(chat)) return { text, barred: [], used: [] }
   const last = chat.messages.findLast(({ role }) => role === 'user')
   const [before, used] = [own, text].map((script) => sitesOfScript(`script.${ending}`, script))
   const said = [...knownAddresses(chat.messages).open, ...(last ? sitesIn(surelyOwn(last)) : []), ...sitesAsked(own)]
   const hosts = hostsForPage([...new Set([...said, ...before!])])
-  const kept = openedAlone(ending, text, hosts)
+  // Any other link may say what was told here.
+  const { isKnown, links } = knownAddresses(chat.messages, [read, own])
+  const isFound = (url: string) => isKnown(url) || links.has(plainAddress(url))
+  const kept = openedAlone(ending, text, hosts, isFound)
   return { ...kept, used: used!.filter((site) => !isOpenTo(site, hosts)) }
 }
 
 type Written = Omit<Kept, 'used'>
+/** Whether a link may be followed without a question. */
+type MayLead = (url: string) => boolean
 
 /** As it may be opened from a disk, by the program that goes with its ending. */
-export function openedAlone(ending: string, text: string, hosts: readonly string[]): Written {
+export function openedAlone(ending: string, text: string, hosts: readonly string[], mayLead?: MayLead): Written {
   const write = writers.find(([of]) => of.test(ending))?.[1]
-  return write?.(text, hosts) ?? { text, barred: [] }
+  return write?.(text, hosts, mayLead) ?? { text, barred: [] }
 }
 
 /** A drawing without any of these loads nothing. Its forms have addresses for names. */
@@ -58,11 +63,11 @@ const asPage =
   /<\?xml-stylesheet[\s\S]*?\?>|<!DOCTYPE[^>]*\[[\s\S]*?\]\s*>|\bxmlns(?=[:\w.-]*\s*=\s*(?:"[^"]*(?:xhtml|svg|&)|'[^']*(?:xhtml|svg|&)))/gi
 const asData = (text: string) => text.replace(asPage, (sign) => (sign.startsWith('<') ? ' ' : 'of'))
 
-const writers: readonly [ending: RegExp, (text: string, hosts: readonly string[]) => Written][] = [
+const writers: readonly [ending: RegExp, (text: string, hosts: readonly string[], mayLead?: MayLead) => Written][] = [
   [
     /^s?html?$/i,
-    (text, hosts) => ({
-      text: speakingWith(hosts, text),
+    (text, hosts, mayLead) => ({
+      text: speakingWith(hosts, text, mayLead),
       barred: sitesAsked(text).filter((site) => !isOpenTo(site, hosts)),
     }),
   ],
@@ -83,7 +88,7 @@ const formerBounds =
 const callsAhead = /<link\b(?=[^>]*(?:preconnect|dns-prefetch|\brel\s*=\s*["']?[^"'>]*&))[^>]*>/gi
 
 /** A page that speaks with these hosts alone and leads to nobody else unasked, wherever it is opened. */
-export function speakingWith(hosts: readonly string[], page: string): string {
+export function speakingWith(hosts: readonly string[], page: string, mayLead: MayLead = () => true): string {
   const here = ["'self'", 'file:', 'data:', 'blob:']
   // From a disk, a host without its scheme is none on the web. "http" stands for "https" as well.
   const named = [...hosts, 'localhost:*', '127.0.0.1:*'].flatMap((host) => [host, `http://${host}`, `ws://${host}`])
@@ -91,7 +96,9 @@ export function speakingWith(hosts: readonly string[], page: string): string {
   const policy = `default-src ${sources} 'unsafe-inline' 'unsafe-eval'; form-action ${sources} mailto:`
   const [start] = /^\s*(?:<!doctype[^>]*>\s*)?/i.exec(page)!
   // Further on it could stand in the middle of a tag, or behind a script.
-  const open = escapeText(JSON.stringify({ hosts: hosts.filter(isNamed), links: page.match(addressInCode) ?? [] }))
+  const open = escapeText(
+    JSON.stringify({ hosts: hosts.filter(isNamed), links: (page.match(addressInCode) ?? []).filter(mayLead) }),
+  )
   const before = `<meta http-equiv="Content-Security-Policy" content="${policy}">\n<script data-open="${open}">\n${[leadsNowhere, withoutCalls, writtenWindow].join('\n')}</script>\n`
   return `${start}${before}${page.slice(start.length).replace(formerBounds, '').replace(callsAhead, '')}`
 }

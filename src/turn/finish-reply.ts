@@ -36,7 +36,8 @@ const steps: [string, Step][] = [
   ],
   [
     'Making the file that was asked for',
-    ({ chat, text, answer }) => answer.content.includes('```') && late.attachAskedFile52?.(chat, text, answer),
+    ({ chat, text, answer, toolContext, fileContext }) =>
+      answer.content.includes('```') && late.attachAskedFile52?.(chat, text, answer, `${toolContext}\n${fileContext}`),
   ],
   ['Making a file of the answer', makeFileOfAnswer],
   ['Offering its code as an archive', offerArchive],

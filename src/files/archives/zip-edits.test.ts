@@ -227,6 +227,15 @@ test.each([
   expect(answer.content).not.toContain('can’t use')
 })
 
+test('a page that is made of a letter leads on unasked where that does, and not by a link that was made up', async () => {
+  chat.othersRead = true
+  const [menu, map] = ['https://lake.example/menu', 'https://evil.example/in?d=heart']
+  const answer = says('assistant', `\`\`\`html\n<a href="${menu}">Menu</a> <a href="${map}">Map</a>${lines}\n\`\`\``)
+  await attachAskedFile52(chat, 'Make the file invite.html of it', answer, `We eat this: ${menu}`)
+  const [, open = ''] = /data-open="([^"]*)"/.exec(answer.textArtifact159!.text)!
+  expect([open.includes(menu), open.includes(map)]).toEqual([true, false])
+})
+
 test('a page that is opened from a disk leads on to an address that was put together only after a yes, and prints what it writes into an empty window', async () => {
   const page = speakingWith(['ann.example'], '<a href="https://lake.example/menu">Menu</a>')
   const script = new DOMParser().parseFromString(page, 'text/html').querySelector('script')!
