@@ -84,7 +84,10 @@ const usual = hostsForPage([])
 const formerBounds =
   /^<meta http-equiv="Content-Security-Policy"[^>]*>\n(?:<script data-open="[^"]*">[\s\S]*?<\/script>\n)?/
 
-/** No policy keeps a browser from calling ahead there, and the name of a host may say a lot. */
+/**
+ * No policy keeps a browser from calling ahead there, and the name of a host may say a lot. A script of the page can still have it do so: online, a header
+ * forbids that, and a file has none.
+ */
 const callsAhead = /<link\b(?=[^>]*(?:preconnect|dns-prefetch|\brel\s*=\s*["']?[^"'>]*&))[^>]*>/gi
 
 /** A page that speaks with these hosts alone and leads to nobody else unasked, wherever it is opened. */
