@@ -64,10 +64,10 @@ test('services are connected with a key that nobody finds again or at their own 
   await press('Remove key')
   await press('Confirm remove')
   await page.getByPlaceholder('Paste your API key').waitFor()
-  const asked = world.asked.length
+  const before = world.asked.length
   await press('Run')
   await say('That service is not connected yet')
-  expect(world.asked).toHaveLength(asked)
+  expect(world.asked).toHaveLength(before)
   // The list is long, and stays where it was.
   await page.locator('#connDetailBack').tap()
   await expect.poll(async () => (await github.boundingBox())?.y).toBeLessThan(800)
@@ -115,8 +115,12 @@ test('services are connected with a key that nobody finds again or at their own 
   const again = await opens(() => page.getByRole('button', { name: 'Add access' }).tap())
   await again.getByRole('button', { name: 'Allow' }).click()
   await answer(again, 'Send this mail?')
-  // The user may have gone back to the tab in which it was ordered.
-  await page.getByRole('button', { name: 'Don’t send' }).tap()
+  // With the page that has asked its question would be dead. Now the tab in which it was ordered asks, and either can answer.
+  const asked = () => again.locator('[data-confirm74]').first().getAttribute('data-confirm74')
+  const former = await asked()
+  await again.reload()
+  await expect.poll(asked).not.toBe(former)
+  await again.getByRole('button', { name: 'Don’t send' }).tap()
   await answer(again, 'Not sent.')
   await answer(page, 'Not sent.')
 

@@ -19,26 +19,18 @@ export function accountConnected(account: Partial<Account> & { grantedScopes?: s
   const id = serviceTile112(service) || service
   if (!provider || signInPage(id)?.provider !== provider) return
   const { state, pendingWrite } = connectorRecord(id) ?? {}
-  if (state !== 'pending' && !pendingWrite) {
-    // Another tab has heard of it first. One that was cancelled meanwhile stays so.
-    if (state === 'connected') {
-      noteConnectors('')
-      goOn(id, account)
-    }
+  const isAwaited = state === 'pending' || pendingWrite
+  // Another tab may have heard of it first. One that was cancelled meanwhile stays so.
+  if (!isAwaited && state !== 'connected') return
+  if (serviceGranted === false) {
+    tellOfNoPermission(id, provider)
     return
   }
-  if (serviceGranted === false) tellOfNoPermission(id, provider)
-  else {
-    markConnected(id, account)
-    noteConnectors('')
-    tell('done', `${connFind76(id)?.name ?? id} is connected.`)
-    goOn(id, account)
-  }
-}
-
-/** With what was ordered before, in the one tab that the user is looking at. */
-function goOn(id: string, { isHere, scopeLevel }: Partial<Account>): void {
-  if (isHere && scopeLevel === 'write') void late.goOnWithAccess?.(id)
+  if (isAwaited) markConnected(id, account)
+  noteConnectors('')
+  tell('done', `${connFind76(id)?.name ?? id} is connected.`)
+  // With what was ordered before, in the one tab that the user is looking at.
+  if (account.isHere && account.scopeLevel === 'write') void late.goOnWithAccess?.(id)
 }
 
 /** The server has kept them while this browser had lost its data. */

@@ -46,7 +46,7 @@ declare module '#core/records' {
     awaitsAccess?: true
   }
   interface Message {
-    /** What was ordered while a sign-in was opened for it: it goes on by itself once the service allows it. */
+    /** What was ordered while a sign-in was opened for it: it goes on by itself once the service allows it. From then on the order itself has it. */
     untilAccess?: { tile: string; text: string; understanding: Understanding }
   }
 }
@@ -58,6 +58,12 @@ export function untilAccess(chat: Chat, service: string, text: string, understan
   if (kind !== cardKind || resolved !== 'add') return {}
   chat.awaitsAccess = true
   return { untilAccess: { tile, text, understanding } }
+}
+
+/** What was said of a permission that is there now. Without it the message is still unanswered, and is taken up again if its page goes. */
+export function dropAccessAsked(chat: Chat, waiting: Message): void {
+  const question = chat.messages.findLast(({ confirm74 }) => confirm74?.kind === cardKind)
+  chat.messages = chat.messages.filter((message) => message !== waiting && message !== question)
 }
 
 const cardKind = 'service-add-access'

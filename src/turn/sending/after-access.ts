@@ -1,8 +1,10 @@
 import { switchChat } from '#chats/chat'
 import { lastSaid } from '#chats/messages/latest-answer'
-import type { Chat } from '#core/records'
+import { dropAccessAsked } from '#connectors/changes/may-change'
+import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { holdTurn } from '#core/tabs'
 import { wholeChat } from '#core/whole-chats'
 import { workOn } from '#turn/orders/carry-out-orders'
 import { applyUnderstanding20 } from '#understand/carry-out'
@@ -19,14 +21,28 @@ export async function goOnWithAccess(tile: string): Promise<void> {
   const chat = waiting.sort((one, other) => lastSaid(other)!.ts - lastSaid(one)!.ts)[0]
   const message = lastSaid(chat)
   if (!chat || !message?.untilAccess) return
-  const { text, understanding } = message.untilAccess
-  delete message.untilAccess
+  const question = chat.messages.findLast(({ role }) => role === 'user')
+  if (!question) return
+  question.untilAccess = message.untilAccess
   delete chat.awaitsAccess
+  dropAccessAsked(chat, message)
   save(chat)
   if (state.currentChatId !== chat.id) switchChat(chat.id)
-  await workOn(chat, (generation) =>
-    applyUnderstanding20(text, chat, { understanding }, { files: [], generation, background: false, fromUser: true }),
-  )
+  await goOnWithOrder(chat, question)
+}
+
+/** Whoever closes the page to which the sign-in has led, or loads it anew, is asked once more, and no model has to understand it again. */
+export async function goOnWithOrder(chat: Chat, { id20, untilAccess }: Message): Promise<void> {
+  if (!untilAccess) return
+  const { text, understanding } = untilAccess
+  // As long as it asks, its question marks it anew.
+  delete chat.pendingGen57
+  await workOn(chat, async (generation) => {
+    generation.messageId20 = id20
+    holdTurn({ generation })
+    const how = { files: [], generation, background: false, fromUser: true }
+    await applyUnderstanding20(text, chat, { understanding }, how).finally(generation.release)
+  })
 }
 
 /** Whoever has written since wants something else. */

@@ -212,6 +212,18 @@ test('a question that waited when the page went is asked anew, and no dead one i
   expect(chat.messages[1]!.sendState20).toBeUndefined()
 })
 
+test('what waited for a permission is asked about anew without a model, once the page that has asked is gone', async () => {
+  vi.mocked(chatWithFallbacksFor).mockClear()
+  const connection105 = { action: 'list' } as const
+  const understanding = { intent: 'connection_action', what_user_wants: '', requirements: [], connection105 } as const
+  Object.assign(chat.messages[1]!, { untilAccess: { tile: 'gmail', text: '', understanding } })
+  Object.assign(chat, { pendingGen57: { t: 1, msgId20: 'm2' } })
+  resumePending57()
+  await vi.waitFor(() => expect(said()).toEqual([expect.stringContaining('Nothing is connected')]))
+  await idle()
+  expect([chat.pendingGen57, vi.mocked(chatWithFallbacksFor).mock.calls]).toEqual([undefined, []])
+})
+
 test('a reminder that came in between is no answer to a turn that was cut off', async () => {
   chat.messages.push({ ...says('r1', { origin107: 'scheduled' }), role: 'assistant' })
   Object.assign(chat, { pendingGen57: { t: 1, msgId20: 'm2' } })

@@ -77,6 +77,7 @@ async function takeUp(chat: Chat): Promise<void> {
     noteResumeExhausted81(chat, message.id20)
   } else {
     dropOpenQuestions(chat, message.id20)
+    if (message.untilAccess) return (await import('#turn/sending/after-access')).goOnWithOrder(chat, message)
     sendBackground81(chat.id, message.content, message.id20, undefined, message.origin107)
   }
 }

@@ -718,17 +718,18 @@ test('where Google lets Vexora only read, the permission is offered before anyth
   expect(await say('Send it', undefined, 'send')).toBe('Sent to ben@lake.example.')
 })
 
+const openCard = () => chat.messages.find(({ confirm74 }) => confirm74?.resolved === '')
+
 test('a mail that waited for a permission is asked about as soon as that is there, and only then', async () => {
   says['gmail/permission'] = () => ({ ok: true, scope_status: 'not_granted' })
   state.connectors76.gmail!.alwaysAllow = { 'ben@lake.example': true }
   await say('Mail Ben hello', { action: 'send', to: 'ben@lake.example', body: 'Hello' }, 'add')
   await goOnWithAccess('gcal')
-  const before = chat.messages.length
   says['gmail/permission'] = () => ({ ok: true, scope_status: 'granted' })
   // The sign-in may have led to a new page, with another chat.
   state.currentChatId = null
   const going = goOnWithAccess('gmail')
-  const card = await vi.waitUntil(() => chat.messages.slice(before).find(({ confirm74 }) => confirm74)?.confirm74)
+  const card = await vi.waitUntil(() => openCard()?.confirm74)
   expect([sent(), state.currentChatId]).toEqual([[], chat.id])
   resolveAsk74(card.id, 'send')
   await going
@@ -750,9 +751,8 @@ test('a file still goes along after the permission or the address was asked for,
   says['gmail/permission'] = () => ({ ok: true, scope_status: 'not_granted' })
   await say('Mail plan.txt to ben@lake.example', { action: 'send', to: 'ben@lake.example', body: 'Here.' }, 'add')
   says['gmail/permission'] = () => ({ ok: true, scope_status: 'granted' })
-  const before = chat.messages.length
   const going = goOnWithAccess('gmail')
-  const card = await vi.waitUntil(() => chat.messages.slice(before).find(({ confirm74 }) => confirm74))
+  const card = await vi.waitUntil(openCard)
   expect(card.content).toContain('Attached: plan.txt')
   resolveAsk74(card.confirm74!.id, 'send')
   await going
