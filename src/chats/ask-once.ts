@@ -7,7 +7,7 @@ import { guard } from '#core/guard'
 import { newId } from '#core/ids'
 import { late } from '#core/late'
 import type { Approval, Chat } from '#core/records'
-import { isAnswering } from '#core/running'
+import { isAnswering, newestGeneration } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
@@ -106,7 +106,8 @@ export async function askOnce74(chat: Chat | null, ask: Ask & Partial<EditableAs
 function markWhileAsked(chat: Chat): string | undefined {
   const message = isAnswering(chat.id) && !isTemporary(chat) ? answeredNow(chat) : undefined
   if (!message || chat.pendingGen57 || message.queueId20 || turnAlreadyReplied81(chat, message.id20)) return undefined
-  chat.pendingGen57 = { t: Date.now(), text: message.content }
+  const { allowed } = newestGeneration(chat.id) ?? {}
+  chat.pendingGen57 = { t: Date.now(), text: message.content, ...(allowed && { allowed }) }
   stampPendingTurn177(chat, message)
   save(chat)
   return messageKey(message)

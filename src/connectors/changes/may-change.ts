@@ -46,8 +46,25 @@ declare module '#core/records' {
     awaitsAccess?: true
   }
   interface Message {
-    /** What was ordered while a sign-in was opened for it: it goes on by itself once the service allows it. From then on the order itself has it. */
-    untilAccess?: { tile: string; text: string; understanding: Understanding }
+    /** What was ordered while a sign-in was opened for it: it goes on by itself once the service allows it. */
+    untilAccess?: AwaitedOrder
+  }
+}
+interface AwaitedOrder {
+  tile: string
+  text: string
+  understanding: Understanding
+}
+declare module '#core/generation' {
+  interface Generation {
+    /** What is carried out now that a service allows it. */
+    allowed?: AwaitedOrder
+  }
+}
+declare module '#render/failure-answers' {
+  interface PendingTurn {
+    /** What was understood already. */
+    allowed?: AwaitedOrder
   }
 }
 

@@ -219,7 +219,8 @@ async function isYes(chat: Chat, { wish, found }: Written, thing: string): Promi
   const label = words.retell('offer', offer ?? wish.name)
   const answer = await askOnce74(chat, {
     kind: kindOfAsk,
-    text: thing ? `${label}: ${literal(inQuotes(thing))}?` : `${label}?`,
+    // The sentence has the marks of its language.
+    text: thing ? words('given.order', { label, thing: literal(inQuotes(thing).slice(1, -1)) }) : `${label}?`,
     buttons: [
       { id: 'yes', label: words('given.yes') },
       { id: 'no', label: words('given.no') },

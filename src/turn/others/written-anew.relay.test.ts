@@ -212,7 +212,7 @@ test('how it is done, the question says in the user’s words alone', async () =
   await around.say('remind me on friday at 9 to call mum', openChat()!.id)
   openChat()!.messages.push({ role: 'assistant', content: 'I can move “Call mum” to Saturday.', ts: Date.now() })
   const turn = say('va bene', 'planned\ncall mum | move | saturday', 'planned\ncall mum | move | saturday')
-  expect((await around.press('yes')).content).toBe('Sposta il promemoria: “call mum, saturday”?')
+  expect((await around.press('yes')).content).toBe('Sposta il promemoria: «call mum, saturday»?')
   await turn
   expect(kept()).toEqual(['7. Call mum'])
 })

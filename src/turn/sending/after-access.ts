@@ -21,24 +21,21 @@ export async function goOnWithAccess(tile: string): Promise<void> {
   const chat = waiting.sort((one, other) => lastSaid(other)!.ts - lastSaid(one)!.ts)[0]
   const message = lastSaid(chat)
   if (!chat || !message?.untilAccess) return
-  const question = chat.messages.findLast(({ role }) => role === 'user')
-  if (!question) return
-  question.untilAccess = message.untilAccess
   delete chat.awaitsAccess
   dropAccessAsked(chat, message)
   save(chat)
   if (state.currentChatId !== chat.id) switchChat(chat.id)
-  await goOnWithOrder(chat, question)
+  await carryOutAllowed(chat, message.untilAccess)
 }
 
-/** Whoever closes the page to which the sign-in has led, or loads it anew, is asked once more, and no model has to understand it again. */
-export async function goOnWithOrder(chat: Chat, { id20, untilAccess }: Message): Promise<void> {
-  if (!untilAccess) return
-  const { text, understanding } = untilAccess
-  // As long as it asks, its question marks it anew.
+/** Whoever closes the page that asks, or loads it anew, is asked once more, and no model has to understand it again. */
+export async function carryOutAllowed(chat: Chat, allowed: NonNullable<Message['untilAccess']>): Promise<void> {
+  const { text, understanding } = allowed
+  // Its question marks it anew.
   delete chat.pendingGen57
   await workOn(chat, async (generation) => {
-    generation.messageId20 = id20
+    const messageId20 = chat.messages.findLast(({ role }) => role === 'user')?.id20
+    Object.assign(generation, { allowed, messageId20 })
     holdTurn({ generation })
     const how = { files: [], generation, background: false, fromUser: true }
     await applyUnderstanding20(text, chat, { understanding }, how).finally(generation.release)

@@ -216,8 +216,8 @@ test('what waited for a permission is asked about anew without a model, once the
   vi.mocked(chatWithFallbacksFor).mockClear()
   const connection105 = { action: 'list' } as const
   const understanding = { intent: 'connection_action', what_user_wants: '', requirements: [], connection105 } as const
-  Object.assign(chat.messages[1]!, { untilAccess: { tile: 'gmail', text: '', understanding } })
-  Object.assign(chat, { pendingGen57: { t: 1, msgId20: 'm2' } })
+  const allowed = { tile: 'gmail', text: '', understanding }
+  Object.assign(chat, { pendingGen57: { t: 1, msgId20: 'm2', allowed } })
   resumePending57()
   await vi.waitFor(() => expect(said()).toEqual([expect.stringContaining('Nothing is connected')]))
   await idle()

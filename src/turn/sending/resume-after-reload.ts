@@ -77,7 +77,8 @@ async function takeUp(chat: Chat): Promise<void> {
     noteResumeExhausted81(chat, message.id20)
   } else {
     dropOpenQuestions(chat, message.id20)
-    if (message.untilAccess) return (await import('#turn/sending/after-access')).goOnWithOrder(chat, message)
+    const { allowed } = chat.pendingGen57!
+    if (allowed) return (await import('#turn/sending/after-access')).carryOutAllowed(chat, allowed)
     sendBackground81(chat.id, message.content, message.id20, undefined, message.origin107)
   }
 }

@@ -2,7 +2,7 @@ import { localeOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { literal } from '#rules/language/literal'
 import { type Mail, whenWord } from '#rules/records/mails'
-import { cut, oneLine } from '#rules/text'
+import { cut, oneLine, shortenTitle } from '#rules/text'
 import { writersShown } from '#understand/branches/mail-people'
 import { understandSays } from '#understand/says'
 
@@ -22,7 +22,7 @@ function mailRow(mail: Mail, place: string, who: string, said: string, allUnread
     isUnread && !allUnread && says('mail.unread'),
     attachments.length > 0 && says('mail.files', { count: attachments.length }),
   ]
-  const start = literal(cut(oneLine(snippet || body), 140))
+  const start = literal(shortenTitle(oneLine(snippet || body), 140))
   const title = literal(cut(subject, 120)) || says('mail.noSubject')
   const head = `${place}**${title}** — ${about.filter(Boolean).join(' · ')}`
   return start ? `${head}\n   ${start}` : head
