@@ -75,6 +75,8 @@ function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = '
   if (again) {
     const minutes = minutesAsBefore(what, chat)
     const next = reminderIn(minutes ? `in ${minutes} min` : what || inAWhile, now, zone)
+    // "Again in half an hour, for him" names none: a model knows what.
+    if (next?.text && saysOnly(next.text, 'person', 'little') && says(next.text, 'person')) return null
     // "Again to call Ann in ten minutes" names another thing than the one that came last.
     const isNamed = next?.text && !pointsBack(next.text) && !isAside(next.text, what)
     return next?.args ? { text: isNamed ? next.text : last, args: next.args } : null

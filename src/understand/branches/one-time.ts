@@ -16,7 +16,17 @@ import { backOn } from '#schedule/last-day-said'
 import { keepReminder } from '#schedule/reminders'
 import { idOf, isPaused, type Reminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { scheduleSays } from '#schedule/says'
-import { dropTask, finishTask, moveTask, type Task, taskOfCopy, wayBack, wholeOf } from '#schedule/tasks'
+import {
+  cameLately,
+  dropTask,
+  finishTask,
+  moveTask,
+  setOf,
+  type Task,
+  taskOfCopy,
+  wayBack,
+  wholeOf,
+} from '#schedule/tasks'
 import { isOfToday, type ThisTime, thisTime } from '#schedule/this-time'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
@@ -58,8 +68,8 @@ export const finish: Act = async (asked, task) => {
   const { one, at, isAhead, isOpen } = thisTime(task)
   const isLeftOut = isAhead && isSeries(one)
   const goBack = isLeftOut ? await leaveOut([one], [dayText(partsIn(at, userZone()))]) : wayBack([one])
-  // Of several hours of a day that come but once, none has come yet. A week of pills goes on.
-  const toCome = isOpen || isSeries(one) ? [] : thoseOn(task, nextDay(task))
+  // Of several hours of a day that come but once, none has come yet. A week of pills goes on, also for who says once more that today's was taken.
+  const toCome = isOpen || isSeries(one) || hasBegunToday(one) ? [] : thoseOn(task, nextDay(task))
   // What came yesterday, and still waits in another chat, is no time to come.
   const over = toCome.length > 0 ? toCome : [taskOfCopy(one.copy?.localId ?? '') ?? one]
   const finished = isLeftOut && !goBack ? [false] : await Promise.all(over.map(finishTask))
@@ -75,6 +85,10 @@ export const finish: Act = async (asked, task) => {
     offerUndo(tell('notice.changed', { title }), undo, { back: tell('again', { title }), said, isPromised: true })
   return say(chat, next ? tell('nextTime', { title, when: next }) : tell('closed', { kind, title }), about(one))
 }
+
+const hasBegunToday = (task: Task): boolean =>
+  setOf(task) !== '' &&
+  cameLately().some((one) => setOf(one) === setOf(task) && isOfToday(one.copy?.deliveredAt ?? Number.NaN))
 
 /** "Ring the bank" stands on the list of things to do as well, and whoever has rung it is through with both. Gives the way back. */
 function closeTaskCalled(title: string): (() => void) | null {
