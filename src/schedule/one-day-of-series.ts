@@ -5,7 +5,9 @@ import type { SpokenTime } from '#rules/time/said-time'
 import { isOnce, parseDays } from '#rules/time/schedule'
 import { comesOn, dayOfList } from '#schedule/day-asked-for'
 import type { Reminder } from '#schedule/reminders-here'
+import { saysOnly } from '#wishes/answers'
 import { saying, sayingOf } from '#wishes/patterns'
+import { says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
 /**
@@ -30,11 +32,18 @@ export function leftOutOf(one: Reminder | undefined, clause: string): Order['rem
   return isSeveral && day && comesOn(day, one.rule) !== null ? { wants: 'skip', task: one.localId, when } : null
 }
 
-/** "She's back tomorrow, so I don't need it any more" tells why it is over, while "heute nicht mehr" is said of today. */
+/**
+ * "She's back tomorrow, so I don't need it any more" and "I go home tomorrow, stop my pills here" tell why it is over, while "heute nicht mehr" and "tomorrow,
+ * stop the pills" are said of that day.
+ */
 function isNoLongerWanted(clause: string): boolean {
-  const over = clause.split(behindReason).find((part) => noLonger.test(part))
+  const parts = clause.split(behindReason)
+  const tellsWhy = parts.some((part) => timeIn(part) && !saysOnly(part, 'time', 'when', 'little', 'and', 'end'))
+  const over = parts.find((part) => noLonger.test(part) || (tellsWhy && says(part, 'stop') && !behindIt.test(part)))
   return over !== undefined && timeIn(over) === null
 }
+/** “Stop it after that” goes on until then. */
+const behindIt = saying('behindIt')
 const noLonger = saying('noLonger')
 const behindReason = new RegExp(`[,;.!–—]\\s+|\\s(?=(?:${sayingOf('soOrBut')})\\s)`, 'iu')
 const names = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday']
