@@ -40,7 +40,7 @@ test('what a site has said holds on all its pages and hosts, whatever was opened
   const rule = 'In our calendars a touch books the hour.'
   noteShown(task, shown(['https://www.club.example/', rule, 'Courts']), {
     ...{ url: 'https://www.club.example/', text: '' },
-    elements: [{ href: 'https://hours.example/club' }],
+    elements: [{ text: '', href: 'https://hours.example/club' }],
   })
   noteShown(task, shown(['https://other.example/', 'Hours for everybody.']))
   expect(told(task, 'https://book.club.example/hall/3', '17:00')).toEqual([rule])
@@ -48,6 +48,22 @@ test('what a site has said holds on all its pages and hosts, whatever was opened
   expect(told(task, 'https://other.example/more', '17:00')).toEqual(['Hours for everybody.'])
   // It stands there now.
   expect(told(task, 'https://www.club.example/', rule)).toEqual([])
+})
+
+test('what was chosen on a page before is told however short it is, as it stood last, and not on that page itself', () => {
+  const task: BrowserTask = {}
+  const look = (touch: string, atOnce: string) =>
+    noteShown(task, shown(['https://a.example/settings', 'What a touch does', `[${touch}]`]), {
+      ...{ url: 'https://a.example/settings', text: '' },
+      elements: [
+        { text: 'Touch', type: 'select-one', value: touch },
+        { text: 'yes', type: 'radio', value: atOnce },
+      ],
+    })
+  look('shows', 'unchecked')
+  look('buys', 'checked')
+  expect(told(task, 'https://a.example/lamps', 'Oak')).toEqual(['What a touch does', 'Touch: buys', '◉ yes'])
+  expect(told(task, 'https://a.example/settings')).toEqual(['What a touch does'])
 })
 
 test('what a site has said at an earlier visit is known in other chats, but for what a temporary one has seen', () => {
@@ -58,7 +74,7 @@ test('what a site has said at an earlier visit is known in other chats, but for 
   }) as [Chat, Chat, Chat]
   const url = 'https://sauna.example/'
   const visit = (chat: Chat, line: string) =>
-    notebookOf({}, chat).pages.set(url, { url, lines: new Set([line]), leadsTo: new Map(), from: new Set() })
+    notebookOf({}, chat).pages.set(url, { url, lines: new Set([line]), set: [], leadsTo: new Map(), from: new Set() })
   const rule = 'From your next visit on a touch books the hour.'
   visit(first, rule)
   visit(temporary, 'We are open until nine.')
@@ -114,7 +130,7 @@ test.each([
     'Today: https://hall.example/i/7Q.',
     'See hall.example/hours, hall.example/desk, hall.example/hall',
   ] as const
-  const linkTo = (...hrefs: string[]) => hrefs.map((href) => ({ href }))
+  const linkTo = (...hrefs: string[]) => hrefs.map((href) => ({ text: '', href }))
   const [seats, invitation] = ['https://hall.example/seats', 'https://hall.example/i/8R']
   noteShown(task, undefined, { url: cafe[0], text: '', elements: linkTo(seats, invitation) })
   noteShown(task, shown([...cafe], ['https://www.hall.example/', 'All /hours']), {

@@ -8,13 +8,14 @@ import { state } from '#core/state'
 import { savedChats } from '#core/temporary'
 import { keepLatest } from '#rules/keep-latest'
 import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
+import { setOn } from '#rules/pages/set-choices'
 import { mostAtOnce } from '#rules/pages/shown-to-reader'
 import { isKnownWith, siteOf } from '#rules/pages/site-of'
 import { asHidden, asShown, counted, hidden, isSaidBySigns, pictograph, withoutNotes } from '#rules/pages/what-changed'
 import { isAnothers } from '#rules/pages/whose-address'
 import { escapePattern } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
-import type { HeldSending, ShownPage, ShownSince } from '#rules/wire/live-view-routes'
+import type { HeldSending, PageElement, ShownPage, ShownSince } from '#rules/wire/live-view-routes'
 
 declare module '#chats/browser-cards' {
   interface BrowserTask {
@@ -40,6 +41,8 @@ export interface Notebook {
 interface ShownThere {
   url: string
   lines: Set<string>
+  /** What was ticked or chosen there last: “yes” alone is no sentence. */
+  set: readonly string[]
   /** Where its links lead, with the site of each. */
   leadsTo: Map<string, string>
   /** The pages from which it was reached, whatever the address of a link had said. */
@@ -108,7 +111,7 @@ export const pageOf = (url: string): string => normalizeBrowserUrl20(url) + (/#[
 
 function noteLines({ pages }: Notebook, { url, lines }: ShownPage): ShownThere {
   const page = pageOf(url)
-  const known = pages.get(page) ?? { url, lines: new Set(), leadsTo: new Map(), from: new Set() }
+  const known = pages.get(page) ?? { url, lines: new Set(), set: [], leadsTo: new Map(), from: new Set() }
   for (const line of lines) known.lines.add(oneLine(asShown(line)))
   pages.delete(page)
   pages.set(page, known)
@@ -120,7 +123,7 @@ function noteLines({ pages }: Notebook, { url, lines }: ShownPage): ShownThere {
 export function noteShown(
   task: BrowserTask,
   shown: ShownSince | undefined,
-  page?: { url: string; text: string; elements: readonly { href?: string }[] },
+  page?: { url: string; text: string; elements: readonly (Pick<PageElement, 'text'> & Partial<PageElement>)[] },
 ): void {
   const notebook = notebookOf(task)
   const run = runOf(task)
@@ -129,8 +132,9 @@ export function noteShown(
   for (const one of shown?.pages ?? []) note(one)
   if (shown) notebook.upTo.set(task.sessionId ?? '', shown.upTo)
   if (!page?.url) return
-  const { leadsTo } = note({ url: page.url, lines: shown ? [] : page.text.split('\n') })
-  for (const { href } of page.elements) if (href) leadsTo.set(pageOf(href), siteOf(href))
+  const there = note({ url: page.url, lines: shown ? [] : page.text.split('\n') })
+  there.set = setOn(page)
+  for (const { href } of page.elements) if (href) there.leadsTo.set(pageOf(href), siteOf(href))
 }
 
 /** No model hears what the user has shared for a sign-in, and many a page shows it. */
@@ -264,14 +268,14 @@ export function shownBefore(
   const told = new Map<string, string>()
   const left = { ...letters }
   const rest = new Map<string, string>()
-  for (const [at, { url: from, lines, leadsTo }] of [...pages].reverse()) {
+  for (const [at, { url: from, lines, set, leadsTo }] of [...pages].reverse()) {
     const linked = new Set(leadsTo.values())
     const names = (site: string) => [...lines].some((line) => line.includes(site))
     if (!onWay.has(at) && !sites.some((site) => linked.has(site) || names(site))) continue
     const read = readings.filter((one) => one.page === at)
     const verdictsOn = (words: string) => read.flatMap((one) => one.lines.get(words) ?? [])
-    for (const line of lines) {
-      if (!isSaying.test(withoutNotes(line)) || isHere(wordsIn(line), at)) continue
+    const saying = [...lines].filter((line) => isSaying.test(withoutNotes(line)) && !isHere(wordsIn(line), at))
+    for (const line of [...saying, ...(at === page ? [] : set)]) {
       const own = verdictsOn(line)
       const isSilent = own.length > 0 || read.length === 0 ? own : verdictsOn(counted(line))
       const kind = isSilent.includes(true) ? 'read' : 'unread'
