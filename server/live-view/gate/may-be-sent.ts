@@ -159,7 +159,7 @@ export function openRequestGate({
     const isPressed = cause !== null && !cause.isByPage
     // The assistant has got the page back a moment after they have pressed something there.
     const isUsers = !isPressed && hands.mayHaveBegun(request)
-    const refusal = refusedAgain.find(request, content, !isPressed && !isUsers)
+    const refusal = refusedAgain.find(request, content, !isPressed && !isUsers, cause)
     if (refusal && !(cause && refusedAgain.isMeantAnew(refusal, request, cause)))
       return void refusedAgain.stay(refusal, waiting, cause)
     if (cause && !isUsers) return void weighAfter(cause, { ...weighed, refusal })

@@ -635,3 +635,22 @@ describe.concurrent('and nothing is broken by that', () => {
     expect([page.arrived('POST /letters'), (await page.read()).elements[0]?.value]).toEqual([0, 'Dear Ann'])
   })
 })
+
+test('what a page orders while the user is asked about the first thing is neither lost nor let out by their yes', async (context) => {
+  const { press, answer, arrived, held } = await visit(context, {
+    '/': '<!doctype html><meta charset=utf-8><h1>Larder</h1><a href="/order">Order all three</a>',
+    '/order': `<!doctype html><meta charset=utf-8><h1>Your order</h1><p>All three are being ordered.</p><script>
+      const order = (dish) => fetch('/lines', { method: 'POST', body: JSON.stringify({ dish }) })
+      order('soup'); setTimeout(() => order('bread'), 1200); setTimeout(() => order('lobster'), 1500)</script>`,
+  })
+  await press('Order all three', { filled: [], order: 'Order all three', reads: true, isOrder: true, upTo: 0 })
+  // The press, and the page that it leads to.
+  for (const _ of ['press', 'page']) await answer('look')
+  await until(async () => (await held())?.isByPage)
+  await pause(2000)
+  await answer('yes')
+  const rest = await until(held)
+  expect([arrived('POST /lines'), rest.clue]).toEqual([1, expect.stringMatching(/bread(?:.*\n)+.*lobster/)])
+  await answer('look')
+  await until(async () => arrived('POST /lines') === 3)
+})

@@ -203,14 +203,45 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
     else group.state = isKnown ? 'read' : ({ yes: 'agreed', look: 'read', no: 'shut' } as const)[say]
     // What a page wanted to send while somebody was reading may come of what it says only since then.
     const isReadAnew = phase !== 'press' && say === 'look' && !isKnown
-    const later = isReadAnew ? all.filter((one) => !told.includes(one)) : []
-    if (later[0]) begin(key, group, later)
+    // And whoever was asked about the soup has said nothing of the lobster behind it.
+    const isSinceYes = phase === 'page' && say === 'yes' && !isKnown
+    const later = isReadAnew || isSinceYes ? all.filter((one) => !told.includes(one)) : []
+    if (isReadAnew && later[0]) begin(key, group, later)
+    else for (const one of later) if (!hold(cause, one)) goOn(cause, one)
     for (const one of isKnown ? all : all.filter((other) => other !== told[0] && !later.includes(other))) {
       const { weighed, judged } = one
       const isRead = say === 'look' && judged.weight === 'deed' && told.includes(one)
       if (say === 'no' || say === 'later') weighed.waiting.drop()
       else goOn(cause, isRead ? { ...one, judged: { ...judged, weight: 'look', isRead } } : one)
     }
+  }
+
+  function hold(given: Cause, one: One): boolean {
+    const cause = causeNow(given)
+    if (!cause.isUnread) return false
+    const { request } = one.weighed
+    const isAgreed = stateOf(cause) === 'agreed'
+    const isDeed = one.judged.weight === 'deed'
+    const phase = isTyped(cause, one) ? 'typing' : isRead(cause) || isAlone(cause) ? 'page' : 'press'
+    // Whatever is a deed for certain the user is asked about, whoever has read it.
+    const isAsked = isDeed && (phase === 'typing' || (phase === 'press' && isAgreed))
+    const isPress = phase === 'press'
+    // Who stays there may have bought by that, as the page says only now.
+    const before = phase === 'page' ? groups.get(`page ${cause.at}`) : undefined
+    if (before?.state === 'shut') one.weighed.waiting.drop()
+    if (before?.state === 'shut') return true
+    if (isAsked || goesUnread({ ...one, cause, request, isPress, isAgreed })) return false
+    const isSince = phase === 'page' && (isAgreed || before?.state === 'agreed' || before?.isSince === true)
+    const held: One = isSince ? { ...one, judged: { ...one.judged, weight: 'look' }, afterwards: one.judged } : one
+    const isLate = phase === 'page' && !isRecent(cause.arrivedAt ?? cause.at)
+    // Another text in the same field may do something else. Who reads on does the same until the end.
+    const key = `${phase} ${phase === 'typing' ? `${cause.page.url} ${typedBy(cause)}` : cause.at}`
+    const group = groups.get(key)
+    // What is typed next may be something else.
+    if (group?.state === 'shut' && (phase !== 'typing' || cause.isScrolled)) one.weighed.waiting.drop()
+    else if (group?.state === 'waits') group.all.push(held)
+    else begin(key, { cause, phase, isLate, isSince }, [held])
+    return true
   }
 
   const causeNow = (given: Cause): Cause =>
@@ -220,33 +251,7 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
     causeNow,
     isAlone,
     isOver,
-    hold(given, one) {
-      const cause = causeNow(given)
-      if (!cause.isUnread) return false
-      const { request } = one.weighed
-      const isAgreed = stateOf(cause) === 'agreed'
-      const isDeed = one.judged.weight === 'deed'
-      const phase = isTyped(cause, one) ? 'typing' : isRead(cause) || isAlone(cause) ? 'page' : 'press'
-      // Whatever is a deed for certain the user is asked about, whoever has read it.
-      const isAsked = isDeed && (phase === 'typing' || (phase === 'press' && isAgreed))
-      const isPress = phase === 'press'
-      // Who stays there may have bought by that, as the page says only now.
-      const before = phase === 'page' ? groups.get(`page ${cause.at}`) : undefined
-      if (before?.state === 'shut') one.weighed.waiting.drop()
-      if (before?.state === 'shut') return true
-      if (isAsked || goesUnread({ ...one, cause, request, isPress, isAgreed })) return false
-      const isSince = phase === 'page' && (isAgreed || before?.state === 'agreed' || before?.isSince === true)
-      const held: One = isSince ? { ...one, judged: { ...one.judged, weight: 'look' }, afterwards: one.judged } : one
-      const isLate = phase === 'page' && !isRecent(cause.arrivedAt ?? cause.at)
-      // Another text in the same field may do something else. Who reads on does the same until the end.
-      const key = `${phase} ${phase === 'typing' ? `${cause.page.url} ${typedBy(cause)}` : cause.at}`
-      const group = groups.get(key)
-      // What is typed next may be something else.
-      if (group?.state === 'shut' && (phase !== 'typing' || cause.isScrolled)) one.weighed.waiting.drop()
-      else if (group?.state === 'waits') group.all.push(held)
-      else begin(key, { cause, phase, isLate, isSince }, [held])
-      return true
-    },
+    hold,
     isGathering: () =>
       [...groups.values()].some(
         (one) => one.state === 'waits' && one.told.length === 0 && !one.isLate && !isOnlyTold(one),

@@ -11,8 +11,8 @@ import { isThatControl, isUnanswered, nameOf, type Refusals, type Refused } from
 
 /** What the user has refused, and a page tries again: by itself, or because something else was pressed there. */
 export interface RefusedAgain {
-  /** The refusal that this would pass by. `isByItself`: nobody has pressed anything for it. */
-  find(request: Sending, content: string, isByItself: boolean): Refused | undefined
+  /** The refusal that this would pass by. `isByItself`: nobody has pressed anything for it, though it may come of a `cause`, and then it is read. */
+  find(request: Sending, content: string, isByItself: boolean, cause: Cause | null): Refused | undefined
   /** Somebody may want it after all, so they are asked. */
   isMeantAnew(refusal: Refused, request: Sending, cause: Cause): boolean
   /** It isn't sent. The user hears so where they may have wanted it. */
@@ -40,11 +40,14 @@ export function openRefusedAgain(refusals: Refusals, habits: Habits, hands: Hand
   }
 
   return {
-    find(request, content, isByItself) {
+    find(request, content, isByItself, cause) {
       const mayDiffer = () => isByItself
       const found = refusals.find(content, mayDiffer)
       if (found || !isByItself) return found
-      return wordedAnew(request, content) ?? (request.method === 'GET' ? undefined : refusals.findKept(content))
+      const anew = wordedAnew(request, content)
+      // While the user is asked about the soup, the bread of the same order waits for its own answer.
+      if (anew && !(cause && isUnanswered(anew))) return anew
+      return request.method === 'GET' ? undefined : refusals.findKept(content)
     },
     /**
      * Pressed again, it may be meant. So may another control or address, once the user has ordered something new, unless it only
