@@ -14,7 +14,9 @@ export function goOnAfterReload(chats: readonly Chat[] = Object.values(state.cha
     const left = chat.messages.filter(({ lvTask }) => isAtWork(lvTask))
     if (left.length === 0 || left.some((message) => lvRt5.has(message))) continue
     // Nobody hears the answers to their questions any more: they ask again.
-    for (const { confirm74: card } of chat.messages) if (card?.kind?.startsWith('browser-')) card.resolved ||= 'expired'
+    chat.messages = chat.messages.filter(
+      ({ confirm74 }) => !confirm74?.kind?.startsWith('browser-') || confirm74.resolved,
+    )
     for (const message of left) {
       const { status, sessionId } = message.lvTask!
       // Its question still stands there: were it asked anew, an answer that is written meanwhile would be lost.

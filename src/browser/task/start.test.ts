@@ -97,7 +97,7 @@ test.each([
   end()
   await new Promise((goOn) => setTimeout(goOn, 50))
   expect(message.lvTask).toMatchObject(news)
-  expect(chat.messages.find(({ confirm74 }) => confirm74)!.confirm74!.resolved).toBe('expired')
+  expect(chat.messages.some(({ confirm74 }) => confirm74?.resolved === '')).toBe(false)
   expect(opened()).toBeUndefined()
 })
 

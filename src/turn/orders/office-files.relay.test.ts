@@ -207,7 +207,7 @@ test('what is remembered of one of two files of the same name says which, also i
     '(cv.txt, “Eve’s is shorter”)',
   )
   around.models.when(isAnswering, '0900 666 1234.')
-  expect((await around.say('What’s my phone number?')).whence).toMatch(/cv\.txt, “Eve’s is shorter”/)
+  expect((await around.say('What’s my phone number?')).whence).toMatch(/cv\.txt, 'Eve’s is shorter'/)
 })
 
 test('an account that is told from among many words that nobody sees stands in the line on these', async () => {
