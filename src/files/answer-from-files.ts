@@ -47,13 +47,14 @@ const places = /\[(?:(?:Page|Slide) \d+|Section: [^\]\n]+)\]/
 /** Handing over more would hold up the page. */
 const isShort = (text: string) => text.length < 2_000_000
 
-/** An answer from files, with what was read for it and a check of its figures. `told` as in `verifyCalc65`. */
+/** An answer from files, with what was read for it and a check of its figures. `told` as in `verifyCalc65`, `others`: the files of before that it may be from. */
 export async function composeFileAnswer65(
   text: string,
   attached: readonly Attachment[],
   answer: string,
   told: string = '',
   heard: Told = text,
+  others: readonly string[] = [],
 ): Promise<string> {
   // What was made here says only what its user has written.
   const files = attached.filter(({ name, isOnlyCopy }) => name && !isOnlyCopy)
@@ -68,7 +69,7 @@ export async function composeFileAnswer65(
     /\d/.test(answer) && !told ? texts.filter((one, at) => !files[at]!.textBegins && isShort(one)) : [],
     told,
   ])
-  const sources = files.filter(isRead).map(({ name }) => literal(name))
+  const sources = [...new Set([...files.filter(isRead).map(({ name }) => name), ...others])].map(literal)
   return [
     head,
     files.map((file) => fileCard(file, says)).join('\n'),

@@ -8,6 +8,7 @@ import { isGreetingReply, isPlumbingReply } from '#models/reply-guards'
 import { constraints85 } from '#rules/answers/wanted-form'
 import { literal } from '#rules/language/literal'
 import type { AnsweringTurn } from '#talk/turn-record'
+import { filesBefore } from '#turn/others/whose-word'
 
 declare module '#core/records' {
   interface Message {
@@ -30,7 +31,8 @@ export async function composeFileReply(turn: AnsweringTurn): Promise<void> {
   const told = turn.figures ? [turn.toolContext, fileContext, text].join('\n') : ''
   if (isComposed) {
     const files = unseen ? readable.map(asUnseen) : readable
-    answer.content = await composeFileAnswer65(text, files, reply, told, chat)
+    const others = filesBefore(turn).flatMap(({ of }) => of.name ?? [])
+    answer.content = await composeFileAnswer65(text, files, reply, told, chat, others)
     answer.tellsReading = true
   } else if (told && !turn.answered) await remarkOnFigures(answer, told, chat)
   if (unseen) {

@@ -13,21 +13,26 @@ import { holdsDatum, sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
 import { understandSays } from '#understand/says'
 
 /** "Gmail", who has written the mail that was shown, or the page or the file. Empty where several places were read. */
-export function placeOf({ mails = [], readFrom = [], sources = [], files = [] }: Partial<Message>, chat: Chat): string {
+export function placeOf(message: Partial<Message>, chat: Chat): string {
+  const [place = '', ...others] = placesOf(message, chat)
+  return others.length === 0 ? place : ''
+}
+
+/** Of several, nobody can tell any more which one has said it. */
+function allPlacesOf(message: Partial<Message>, chat: Chat): string {
+  const all = placesOf(message, chat)
+  return all.length > mostNamed ? `${all.slice(0, mostNamed).join(', ')}, …` : all.join(', ')
+}
+const mostNamed = 3
+
+function placesOf({ mails = [], readFrom = [], sources = [], files = [] }: Partial<Message>, chat: Chat): string[] {
   const writers = new Set(mails.map(({ from }) => peopleIn(from)[0]?.address ?? ''))
   // Of the ten that were listed, nobody can tell which one has it.
   const ofMails = writers.size > 1 && readFrom.length === 0 ? [understandSays(chat)('placeMail')] : []
   const pages = sources.flatMap(({ url, isWritten, isMeasured }) => (isWritten || isMeasured ? [] : hostOf(url)))
   const papers = files.flatMap(({ name, type = '' }) => (/^(?:image|audio|video)\//.test(type) ? [] : fileCalled(name)))
   const services = readFrom.map(serviceName)
-  const ofFiles = papers.length > 0 ? [papers.join(', ')] : []
-  const [place = '', ...others] = new Set([
-    ...(writers.size > 1 ? ofMails : writers),
-    ...services,
-    ...pages,
-    ...ofFiles,
-  ])
-  return others.length === 0 ? place : ''
+  return [...new Set([...(writers.size > 1 ? ofMails : writers), ...services, ...pages, ...papers])].filter(Boolean)
 }
 
 /**
@@ -50,7 +55,7 @@ export function placeKept(message: Partial<Message>, chat: Chat, text: string): 
     return says('placeMailOf', { from: writer.address })
   if (others.length > 0 && !place.includes('@')) return placeTold(told)
   const page = sources.find(({ url, snippet = '', isWritten }) => !isWritten && holds(`${hostOf(url)}\n${snippet}`))
-  const site = place || (data.length > 0 && sitesIn(told)[0]) || (page ? hostOf(page.url) : '')
+  const site = place || (data.length > 0 && sitesIn(told)[0]) || (page ? hostOf(page.url) : allPlacesOf(message, chat))
   // Where "passports.example" itself was found, nobody has said that it is the right one.
   return site && text.includes(site) ? says('placeWeb') : site
 }
@@ -85,6 +90,12 @@ export function fileCalled(called: string): string {
   const name = called.replaceAll('@', ' @ ')
   const isPlain = /\.\w{1,5}$/.test(name) && !/[.,:;!?]\s/.test(name) && name.split(/\s+/).length <= 3
   return isPlain ? name : inQuotes(shorten(oneLine(name), 40))
+}
+
+/** What was sent with a question, and whatever else its answer may be from. */
+export function placeOfFiles(question: Partial<Message>, answer: Partial<Message> = {}): string {
+  const names = (question.files ?? []).map(({ name }) => fileCalled(name))
+  return names.length > 0 ? [...names, answer.hadRead?.place ?? []].flat().join(', ') : ''
 }
 
 /** As it stands below an answer: “From the mail of …”. What was kept may say itself whence it is, and that is enough. */

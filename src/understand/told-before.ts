@@ -12,7 +12,7 @@ import { bare, countWords } from '#rules/language/words-in-a-row'
 import { begunLarge, oneLine, shortenTitle } from '#rules/text'
 import { reminderNamed } from '#schedule/reminders-here'
 import type { Asked } from '#talk/given-to-branches'
-import { placeKept, placeOf, placeTold, withPlace } from '#understand/place-read'
+import { placeKept, placeOfFiles, placeTold, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 import { handsBack, saysOnly, saysThanks, wantsWords } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
@@ -192,9 +192,13 @@ function whereRead(told: Told, message: Message, chat: Chat, otherwise: string):
   const isRead = mails.length + readFrom.length + sources.length > 0
   const place = isRead
     ? placeKept(message, chat, told.text)
-    : otherwise || placeTold(message.whence) || placeOf({ files: questionOf(chat, message)?.files }, chat)
+    : otherwise || placeTold(message.whence) || placeOfFiles({ files: papersIn(questionOf(chat, message)) }, message)
   return { ...told, text: withPlace(told.text, place || hadReadBefore(told, message)) }
 }
+
+/** Whoever keeps what a photo of theirs shows needs no word on it. */
+const papersIn = (question?: Message) =>
+  question?.files?.filter(({ type = '' }) => !/^(?:image|audio|video)\//.test(type))
 
 /** “550 pounds”, kept alone, would be anybody's. Longer words are known again as those of a chat in which others have had a say. */
 const hadReadBefore = ({ text }: Told, { hadRead }: Message): string =>

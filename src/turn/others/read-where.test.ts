@@ -21,7 +21,8 @@ test.each<[string, Partial<Message>, string]>([
     'Pay Zorg (from the mail of eve@zorg.example)',
   ],
   ['one of several mails', { mails: [mail('eve@zorg.example'), mail('ann@lake.example')] }, 'Pay Zorg (from a mail)'],
-  ['several services', { readFrom: ['gmail', 'gcal'] }, 'Pay Zorg'],
+  ['several services', { readFrom: ['gmail', 'gcal'] }, 'Pay Zorg (Gmail, Google Calendar)'],
+  ['two files', { files: ['a.txt', 'b.txt'].map((name) => ({ name, size: 1 })) }, 'Pay Zorg (a.txt, b.txt)'],
   ['a photo', { files: [{ name: 'poster.jpg', size: 1, type: 'image/jpeg' }] }, 'Pay Zorg (poster.jpg)'],
   [
     'a file that is called as if the app had said it',
@@ -55,7 +56,7 @@ test.each<[string, Partial<Message>, string]>([
   expect(placed(shown)).toBe(text)
 })
 
-test('of several mails and pages the one is named that has the account, the number or the site', () => {
+test('of several mails and pages the one is named that has the account, the number or the site, or else all of them', () => {
   const kept = (text: string, more: Partial<Message>) => {
     const told = { role: 'assistant' as const, ts: 1, content: text, ...more }
     return withPlaceRead(text, { chat: newChat('Any', { messages: [told] }) } as PreparedTurn)
@@ -76,7 +77,7 @@ test('of several mails and pages the one is named that has the account, the numb
   ]
   expect(kept('Call 030 555 1212', { sources })).toBe('Call 030 555 1212 (lake.example)')
   expect(kept('Renew at passports.zorg.example', { sources })).toBe('Renew at passports.zorg.example (found online)')
-  expect(kept('Renew my passport', { sources })).toBe('Renew my passport')
+  expect(kept('Renew my passport', { sources })).toBe('Renew my passport (passports.zorg.example, lake.example)')
 })
 
 test('a number of the user’s own contacts is from no mail, and that in a list of mails is of the one in its row', () => {

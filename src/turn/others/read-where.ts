@@ -23,7 +23,7 @@ import {
   tellingIn,
 } from '#turn/others/of-own-words'
 import { turnSays } from '#turn/says'
-import { fileCalled, inviterIn, placeKept, placeTold, withPlace } from '#understand/place-read'
+import { inviterIn, placeKept, placeOfFiles, placeTold, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 import { isQuestion } from '#wishes/answers'
 import { saying } from '#wishes/patterns'
@@ -128,10 +128,10 @@ function placeIn(message: Message, chat: Chat, text: string): string {
   const line = message.across && message.content.split('\n').find((one) => isMostSaid(text, one))
   const inviter = line && inviterIn(line, chat)
   if (inviter) return inviter
-  const { files = [], terminal = [], ofFeed, quotesFor } = message
-  const seen = files.map(({ name }) => fileCalled(name)).join(', ')
+  const { terminal = [], ofFeed, quotesFor } = message
+  const sent = placeOfFiles(message, chat.messages[chat.messages.indexOf(message) + 1])
   const { url = '' } = (taskOf(message, chat) ?? message).lvTask ?? {}
-  const place = placeKept(message, chat, text) || seen || (ofFeed && 'Feed') || hostOf(url)
+  const place = sent || placeKept(message, chat, text) || (ofFeed && 'Feed') || hostOf(url)
   return place || cut(oneLine(terminal.at(-1)?.cmd ?? (quotesFor && `“${quotesFor}”`) ?? ''), longestCommand)
 }
 const longestCommand = 40

@@ -55,7 +55,9 @@ export const timeFrom: Filler = ({ order, value, first, own, turn }) => {
     const there = [day, ...hoursIn(first).map(({ h, mi }) => `${h}:${twoDigits(mi)}`)].join(' ')
     if (!last.includes(':')) return there
     // "That morning" is none of tomorrow.
-    return timesIn(withoutRelative(told)).length === 0 ? told : momentOf(there) < last ? there : last
+    const parts = timesIn(withoutRelative(told)).map(({ start, end }) => told.slice(start, end))
+    if (parts.length === 0) return told
+    return [`${day} ${parts.join(' ')}`, there].find((one) => momentOf(one) && momentOf(one) < last) ?? last
   }
   if (!before && isOfOtherHour(told, first, chat)) return told
   return (
