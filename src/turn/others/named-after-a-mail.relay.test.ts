@@ -1223,6 +1223,13 @@ test.each([
   expect(state.notes74.map((note) => note.text.replace(/ \([^()]+\)$/, ''))).toEqual([kept])
 })
 
+test('“correct that in my log” changes no entry that nobody has spoken of', async () => {
+  await open()
+  await tell('spent 12 on lunch', 'log\nspent 12 on lunch')
+  await tell('correct that in my log', 'entry\nlunch | 480', 'entry\n<that> | <that>', 'The petrol was 48 euros.')
+  expect(lifeLog98List().map((entry) => `${'amount' in entry && entry.amount} ${entry.note}`)).toEqual(['12 lunch'])
+})
+
 test('“the same expense as yesterday” is the sum that the user has logged, and was spent today', async () => {
   await open()
   await tell('Yesterday I spent 12 euros on parking', 'log\nspent 12 euros on parking yesterday')

@@ -123,6 +123,8 @@ const meant: Fillers = {
 export function fillGaps(order: Written, first: Found, own: string, turn: Reading): Written | null {
   if (!isOpen(order)) return order
   const { wish, found } = order
+  // "Correct that in my log" would call the last entry “That”: what it is now, the user has to say.
+  if (wish.name === 'entry' && hasGap(found.way)) return null
   const values = Object.entries(found).map(([column, value = '']) => {
     const gap = { order, column, value, first: first[column] || answerFor(order, column, value, turn), own, turn }
     return [column, hasGap(value) ? asHeard(fillerOf(gap)(gap), gap) : value] as const
