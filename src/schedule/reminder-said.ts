@@ -88,7 +88,9 @@ function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = '
     reminderIn(plain, now, zone, isAlarm) ??
     reminderIn(plain.replace(article, ''), now, zone, isAlarm) ??
     (alarm ? spanIn(plain, now, zone) : null)
-  if (!spoken || (pointsBack(spoken.text) && !last) || saysOnly(spoken.text, 'again')) return null
+  // "Remind me of that", behind an answer, is said of the answer, and not of what came before it.
+  const isOfAnswer = !spokenOf(chat) && lastSaid(chat) !== undefined
+  if (!spoken || (pointsBack(spoken.text) && (!last || isOfAnswer)) || saysOnly(spoken.text, 'again')) return null
   // "Remind me at 5" says nothing of what, whatever came before.
   // "I'm off to bed, wake me at seven", "good night, wake me at seven"
   const isNamed =
