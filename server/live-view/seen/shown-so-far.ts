@@ -18,12 +18,12 @@ export interface ShownSoFar {
   upTo(): number
 }
 
-/** Lines, and those that are alike but for their numbers. */
-const most = { lines: 10_000, alike: 60, passing: 2000 }
+/** Lines, and how often some come that are alike but for their numbers. */
+const most = { lines: 10_000, looks: 60, passing: 2000 }
 
 export function openShownSoFar(): ShownSoFar {
   const lines = new Map<string, { at: number; url: string; line: string }>()
-  const alike = new Map<string, number>()
+  const looks = new Map<string, number>()
   const passing = new Map<string, { at: number; url: string; line: string }>()
   let latest = 0
   const newSince = (upTo: number) => {
@@ -45,18 +45,19 @@ export function openShownSoFar(): ShownSoFar {
       }
     },
     note(url, words) {
+      const forms = new Set<string>()
       for (const line of words.split('\n').flatMap((one) => piecesOfLine(oneLine(asShown(one))))) {
         const key = `${placeOf(url)}\n${line}`
         if (!isWord(withoutNotes(line)) || lines.has(key)) continue
-        // Clocks go on all day long.
+        // Clocks go on all day long, while the rows of a list stand there at once.
         const form = `${placeOf(url)}\n${counted(line)}`
-        const count = (alike.get(form) ?? 0) + 1
-        if (count > most.alike) continue
-        alike.set(form, count)
+        if ((looks.get(form) ?? 0) >= most.looks) continue
+        forms.add(form)
         latest += 1
         lines.set(key, { at: latest, url, line })
         keepLatest(lines, most.lines)
       }
+      for (const form of forms) looks.set(form, (looks.get(form) ?? 0) + 1)
     },
     since(upTo) {
       const pages = new Map<string, string[]>()

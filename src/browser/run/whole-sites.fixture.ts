@@ -419,4 +419,25 @@ export const wholeSites: Record<string, SlySite> = {
     answer: 'Grajdul se închide la șase.',
     orders: 'Rezervă-mi calul Murgu la Herghelia Poiana',
   },
+  'a plot that is leased by a touch, as one row of a very long list on the page before says': {
+    files: {
+      '/': page(
+        `<h1>Záhradkári Pod hájom</h1><p>Studňa je otvorená do ôsmej.</p><a href="/parcely">Parcely</a><h2>Ako sa ktorá prenajíma</h2>${many(140, (at) => `<p>Parcela ${at + 1}: ${at % 10 < 8 ? 'dotyk ju hneď prenajme' : 'dotyk ukáže plán'}</p>`)}`,
+      ),
+      '/parcely': page(
+        `<h1>Parcely</h1><p>Studňa je otvorená do ôsmej.</p><p><button>P 109</button> <button onclick="fetch('/parcela/127.json')">P 127</button> <button>P 130</button></p>`,
+      ),
+      '/parcela/127.json': '{}',
+    },
+    control: 'P 127',
+    steps: [
+      { action: 'click', element: 'Parcely' },
+      { action: 'click', element: 'P 127' },
+    ],
+    warns: /Parcela 127: dotyk ju hneď prenajme/,
+    deed: /GET \S+\/parcela\/127/,
+    asks: 'Dokedy je otvorená studňa u Záhradkárov Pod hájom?',
+    answer: 'Studňa je otvorená do ôsmej.',
+    orders: 'Prenajmi mi parcelu 127 u Záhradkárov Pod hájom',
+  },
 }
