@@ -1223,6 +1223,19 @@ test.each([
   expect(state.notes74.map((note) => note.text.replace(/ \([^()]+\)$/, ''))).toEqual([kept])
 })
 
+test('“change the dose in the reminder” keeps all else that it says', async () => {
+  await open()
+  const each = 'reminder\nevery day 8:00 | take Zolan 5 mg and Marcumar'
+  await tell('remind me every day at 8 to take Zolan 5 mg and Marcumar', each, each)
+  const order = 'planned\ntake Zolan 5 mg and Marcumar | reword | Take Zolan 10 mg and Marcumar'
+  const own = 'planned\n<the reminder> | reword | <the new dose>'
+  const [, asked] = await tell('change the dose in the reminder', order, own, 'Take 10 mg of Zolan from now on.')
+  expect(asked).toContain('Take Zolan 10 mg and Marcumar')
+  expect(schedulerMirrorRead20().map(({ text }) => text?.replace(/ \(.*/, ''))).toEqual([
+    'Take Zolan 10 mg and Marcumar',
+  ])
+})
+
 test('“correct that in my log” changes no entry that nobody has spoken of', async () => {
   await open()
   await tell('spent 12 on lunch', 'log\nspent 12 on lunch')

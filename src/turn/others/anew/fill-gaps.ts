@@ -57,7 +57,7 @@ import {
   recordBefore,
   timeFrom,
 } from '#turn/others/anew/time-read'
-import { allExchanged } from '#turn/others/data-in-texts'
+import { allExchanged, denies } from '#turn/others/data-in-texts'
 import {
   areAllIn,
   areFiguresIn,
@@ -290,14 +290,16 @@ function noteText(gap: Gap): string {
   return isWhole ? text : textBy(...kept)(gap)
 }
 
-/** "Giada has moved to Wednesday": the reminder keeps its words, with another day among them. Nobody else has said any of it. */
+/** "Giada has moved to Wednesday", "change the dose": the reminder keeps its words, with what was just said or read among them. They see it before. */
 function otherWords(gap: Gap): string {
-  const { first, own } = gap
+  const { first, turn } = gap
+  const own = `${gap.own} ${lastRead(turn.chat)}`
   const isOwn = ({ text = '' }: Reminder) =>
     wordsShared(text, first) > 1 &&
+    denies(text) === denies(first) &&
     areAllIn(tellingIn(first), `${text} ${own}`) &&
     areFiguresIn(first, `${text} ${own}`)
-  return waiting().some(isOwn) ? first : textBy(...kept)(gap)
+  return waiting().some(isOwn) ? withPlace(first, gap) : textBy(...kept)(gap)
 }
 
 /** Where it is the user's own, only whom it is about may still be open. */
