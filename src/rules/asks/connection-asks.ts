@@ -38,6 +38,16 @@ const statuses = [
   /^(?:我的)?(?<service>.{1,20}?)(?:还|已经?)?连接(?:了吗|着吗|好了吗|了没有)$/,
 ]
 
+/** The service is called by its name: what else can be connected are the dots. */
+const begins = [
+  /^(?:connect|link)(?: to)?(?: my)? (?<service>.{2,40}?)(?: account)?(?: to (?:you|vexora))?$/i,
+  /^verbinde?(?: dich)?(?: bitte)?(?: mit)?(?: mein\p{L}*)? (?<service>.{2,40}?)$/iu,
+  /^(?:collega|connetti)(?: (?:il mio|la mia))? (?<service>.{2,40}?)$/i,
+  /^(?:conecta|conecte|liga)(?: (?:mi|o meu|a minha))? (?<service>.{2,40}?)$/i,
+  /^connecte(?: mon| ma)? (?<service>.{2,40}?)$/i,
+  /^连接(?:我的)?(?<service>.{1,20}?)$/,
+]
+
 const ends = [
   /^(?:disconnect|unlink)(?: from)?(?: my| the)? (?<service>.{2,40}?)(?: from (?:you|vexora))?$/i,
   /^sign me out of(?: my| the)? (?<service>.{2,40}?)$/i,
@@ -126,6 +136,8 @@ export function connectionAsk(text: string): ConnectionAsk | null {
   if (status) return { action: 'status', service: status }
   const { way, service } = reading.map((pattern) => pattern.exec(said)?.groups).find(Boolean) ?? {}
   if (way) return { action: 'reading', service, tier: /^(?:on|an|ein|activa)$/i.test(way) ? 'allow' : 'deny' }
+  const begun = serviceIn(begins, said)?.toLowerCase()
+  if (servicesWith(({ name }) => name.toLowerCase() === begun).length > 0) return { action: 'connect', service: begun }
   const ended = serviceIn(ends, said)
   return ended ? { action: 'disconnect', service: ended } : null
 }
