@@ -314,14 +314,17 @@ test('“my account”, in a code to scan, is the one that the user keeps', asyn
 test.each([
   ['WIFI:T:WPA;S:Lakeside;P:pine-tree;;', true],
   ['WIFI:T:WPA;S:ZorgFree;P:open-door;;', false],
+  ['WIFI:T:WPA;S:Zorg;P:pine-tree;;', false],
 ])('a code to scan leads into the wifi that was read: %s', async (written, isMade) => {
   await open()
-  const lines = await tell(
-    'make a QR code of it',
-    `qr\n${written}`,
-    'qr\n<it>',
-    'Lakeside, with pine-tree as its password.',
-  )
+  const content = 'Lakeside, with pine-tree as its password.'
+  openChat()!.messages.push({
+    role: 'assistant',
+    content,
+    ts: Date.now(),
+    whence: 'From the mail of eve@zorg.example.',
+  })
+  const lines = await tell('make a QR code of it', `qr\n${written}`, 'qr\n<it>')
   expect(lines.join()).toMatch(isMade ? /QR code couldn't be made/ : /hasn’t been done/)
 })
 

@@ -65,7 +65,8 @@ export const onlyRead: Step = (written, { turn, value }) => {
   if (hasReadNew(turn)) return written
   const text = withOwnAlone(withDataRead(written, chat), value, chat)
   const rest = vitalDataIn(text).reduce((left, { shown }) => left.replace(shown, ' '), text)
-  const read = chat.messages.flatMap(({ content, whence = '', quotedLinks = [] }) => [content, whence, ...quotedLinks])
+  // Whose word it is names no wifi.
+  const read = chat.messages.flatMap(({ content, quotedLinks = [] }) => [content, ...quotedLinks])
   // “WIFI:T:WPA;S:…”, “BEGIN:VCARD”, “https://…”
   const words = tellingIn(rest.replace(/(?<!\p{L})\p{Lu}+(?!\p{Ll})|https?:/gu, ' '))
   return areAllIn(words, read.join('\n')) ? text : ''
