@@ -188,7 +188,8 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
   const mayOrder = isTold || !chat.messages.some(({ ordered }) => ordered)
   const claims = generation.likely?.length ? claimsOrder : promisesReminder
   const isShort = reply.length < shortClaim
-  const isVain = () => statesSomething(text) && !wantsWords(text) && promisesLater(reply)
+  // “Hi Karol! Yes, I'll take your shift on Saturday.” is for the user to send.
+  const isVain = () => statesSomething(text) && !wantsWords(text) && !isDraft(reply) && promisesLater(reply)
   const isAltered = isShort && altersReminder(turn, reply)
   const isOrder =
     isAltered ||
