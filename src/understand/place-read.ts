@@ -95,7 +95,9 @@ export function fileCalled(called: string): string {
 /** What was sent with a question, and whatever else its answer may be from. */
 export function placeOfFiles(question: Partial<Message>, answer: Partial<Message> = {}): string {
   const names = (question.files ?? []).map(({ name }) => fileCalled(name))
-  return names.length > 0 ? [...names, answer.hadRead?.place ?? []].flat().join(', ') : ''
+  const { of = [], place = [] } = answer.hadRead ?? {}
+  const isOfOthers = of.some(({ name }) => !names.includes(name ?? ''))
+  return names.length > 0 ? [...names, isOfOthers ? place : []].flat().join(', ') : ''
 }
 
 /** As it stands below an answer: “From the mail of …”. What was kept may say itself whence it is, and that is enough. */
