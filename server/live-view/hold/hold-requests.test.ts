@@ -31,6 +31,11 @@ async function visit(site: DeedSite, host: string, say: 'yes' | 'no') {
     const control = await until(async () => controlNamed(await read(), name))
     return app.act(sessionId, 'click', { element: control.i, elementText: control.text, task })
   }
+  /** A link with a name that says nothing is read first, and so is what a page sends a moment after a press. */
+  const readHeld = async () => {
+    const read = (await app.act(sessionId, 'ping')).state.held?.find(({ clue }) => clue)
+    if (read) await app.act(sessionId, 'answer', { held: read.id, say: 'look' })
+  }
   for (const [kind, name, text = ''] of site.steps) {
     if (kind === 'write') {
       const { i, text: elementText } = controlNamed(await read(), name)!
@@ -42,9 +47,7 @@ async function visit(site: DeedSite, host: string, say: 'yes' | 'no') {
     }
     await press(name)
     if (kind === 'free') {
-      // A link with a name that says nothing is read first.
-      const read = (await app.act(sessionId, 'ping')).state.held?.find(({ clue }) => clue)
-      if (read) await app.act(sessionId, 'answer', { held: read.id, say: 'look' })
+      await readHeld()
       continue
     }
     const held = await until(async () => (await app.act(sessionId, 'ping')).state.held?.[0])
@@ -54,14 +57,18 @@ async function visit(site: DeedSite, host: string, say: 'yes' | 'no') {
     const { came } = await app.act<HeldAnswered>(sessionId, 'answer', { held: held.id, say })
     if (came === 'again') await press(name)
   }
-  return { sessionId, questions, arrived, read }
+  return { sessionId, questions, arrived, read, readHeld }
 }
 
 describe.concurrent('what may change something waits until the user has said yes', () => {
   test.each(Object.entries(deedSites))('%s', async (name, site) => {
     const host = `s${Object.keys(deedSites).indexOf(name)}.example`
-    const { sessionId, questions, arrived, read } = await visit(site, host, 'yes')
-    await until(async () => (await read()).text.includes(site.says))
+    const { sessionId, questions, arrived, read, readHeld } = await visit(site, host, 'yes')
+    const isFree = site.steps.every(([kind]) => kind !== 'asked')
+    await until(async () => {
+      if (isFree) await readHeld()
+      return (await read()).text.includes(site.says)
+    })
     expect(questions).toHaveLength(site.steps.filter(([kind]) => kind === 'asked').length)
     if (site.deed) {
       expect(arrived()).toBe(1)
