@@ -176,11 +176,14 @@ export async function openTab(
     isTyping: () => knownAt.driven()?.isTyping === true,
   })
   const { during, untilHeld, touch } = deeds
+  /** The page in which the assistant is about to do something. */
+  let drivenIn: Page | undefined
   const presses = openPresses(
     shown,
     () => [...gates.values()],
     () => gates.get(pile.layers.findLast(({ page }) => gates.has(page))?.page ?? topPage()),
     topPage,
+    () => drivenIn ?? topPage(),
     touch,
   )
 
@@ -428,6 +431,7 @@ export async function openTab(
       const url = address ?? pile.layers.map((one) => addressOf(one.page)).findLast(Boolean) ?? ''
       const seen = { url, title, text, headings, elements, ...more }
       if (press) onlooker.work()
+      drivenIn = press ? page : undefined
       const now = press && { ...press, page: seen }
       isFillingIn = !press && !isByHand
       knownAt.drive(now, url)

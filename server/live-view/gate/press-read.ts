@@ -32,6 +32,8 @@ export function openPresses(
   /** Of the page in which is pressed. What the browser itself asks is answered to the page below. */
   gate: () => Gate | undefined,
   top: () => Page,
+  /** Where the control of the latest press was found: something may have come up over that since. */
+  found: () => Page,
   touch: (work: (page: Page) => Promise<unknown>) => Promise<void>,
 ): Presses {
   /** What was shown since then nobody has read for the latest press. */
@@ -71,7 +73,7 @@ export function openPresses(
   return {
     isReached,
     async press(press, control) {
-      const words = await unlessCovered(top, async (page) => {
+      const words = await unlessCovered(found(), top, async (page) => {
         for (const end = Date.now() + patience.sentence; (await isSpeaking(page)) && Date.now() < end; ) await rest(50)
         return wordsThere(page, control)
       })
@@ -101,8 +103,7 @@ async function isSpeaking(page: Page): Promise<boolean> {
 }
 
 /** A page stands still until what lies over it is answered, and so would whoever reads it. */
-async function unlessCovered<Told>(top: () => Page, read: (page: Page) => Promise<Told>): Promise<Told> {
-  const there = top()
+async function unlessCovered<Told>(there: Page, top: () => Page, read: (page: Page) => Promise<Told>): Promise<Told> {
   let isRead = false
   const covered = async () => {
     while (!isRead && top() === there) await rest(25)
