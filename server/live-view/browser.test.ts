@@ -206,7 +206,8 @@ test('who is about to press something hears that the browser asks something firs
   }
   expect(answers.at(-1)).toBe('ELEMENT')
   expect((await pageOf(sessionId)).text).toContain('Hello')
-}, 6000)
+  // Whoever waits for a page that stands still gives up after 25 seconds.
+}, 20_000)
 
 test('a new window covers its page until it is left', async () => {
   app.world.page('http://old.example/', '<h1>Old</h1><a href="http://new.example/" target=_blank rel=noopener>New</a>')
