@@ -59,7 +59,7 @@ export function nowNote(): string {
 
 /** How short follow-ups are to be read. */
 export const TOPIC_CONTINUITY76 =
-  'Read a short follow-up, such as "why?" or "and the other one?", from what was said right before it.'
+  'Read a short follow-up, such as "why?" or "and the other one?", from what was said right before.'
 
 /** What a rule may depend on. */
 export interface Occasion {
@@ -93,7 +93,7 @@ const rules: readonly Rule[] = [
     text: 'You are Vexora, an independent personal AI assistant, not affiliated with any other company or its products.',
   },
   {
-    text: "Answer the current message directly, in the user's language, as briefly as it allows. Say so when you do not know. Never invent facts, files, results or capabilities, and never claim to have checked or tested something without evidence in this conversation.",
+    text: "Answer the current message directly, in the user's language, as briefly as it allows. Say so when you do not know. Never invent facts, files, results or capabilities, and never claim to have checked or tested something without evidence here.",
   },
   { text: TOPIC_CONTINUITY76 },
   { text: 'When somebody may be in danger, begin with the local emergency number, which is 112 in most countries.' },

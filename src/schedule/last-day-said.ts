@@ -46,16 +46,19 @@ export function untilLastDay(
   const at = series.flatMap((rule) => timesBefore(rule, now, over)).filter((one) => end.isOfBoth || one >= first)
   if (at.length === 0) return null
   const last = () => Math.max(...series.map((rule) => lastFire(rule, now, over - 1, zone) ?? 0))
-  if (at.length <= most) return { times: { at: at.toSorted() }, rest: message.replace(end.said, ' ') }
+  const rest = message.replace(end.said, ' ').replace(season, '')
+  if (at.length <= most) return { times: { at: at.toSorted() }, rest }
   const [time, ...hours] = new Set(series.map((rule) => rule?.time))
   if (isEach && (!time || hours.length > 0)) return null
   const whole = isEach
     ? { time: time!, days: rules.flatMap((rule) => (rule.kind === 'once' ? weekdayOf(rule.at) : [])) }
     : given
   const times = { ...whole, until: clockText(last(), zone) }
-  return { times, rest: message.replace(end.said, ' ') }
+  return { times, rest }
 }
 const most = 14
+/** "Every winter night til the end of February": the end says when that is over. */
+const season = /(?<!\p{L})(?:winter|summer|spring|autumn|fall|sommer|frühlings|herbst)\s?(?=\p{L})/giu
 /** “2027-01-10” */
 const aDate = 10
 const isTimeAlone = (text: string) =>
@@ -74,6 +77,7 @@ export function withoutLastDay(text: string): string | null {
 /** Without "ten weeks", of "…, ten weeks" and "6 jours à partir de ce midi": a model has reckoned when that is over. "Every 2 days" stays. */
 export const withoutLength = (text: string): string =>
   text
+    .replace(season, '')
     .replace(lengthBehind, '')
     .replace(length, (said, count: string) => (numberWords.has(count.toLowerCase()) || Number(count) > 0 ? ' ' : said))
 

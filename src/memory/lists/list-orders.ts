@@ -129,6 +129,7 @@ export function listOrder(
   const title =
     note?.id ?? ((justList.test(called) ? '' : called) || shoppingLists[tongueOf(clause)] || 'Shopping list')
   if (way === 'rename') return { intent: 'note_action', note105: { action: 'rename', note: title, text: what } }
+  if (isReading && !note && severalLists.test(clause)) return { intent: 'note_action', note105: { action: 'list' } }
   if (isReading) return { intent: 'note_action', note105: { action: 'read', note: title } }
   const things = thingsSaid(what, clause) ?? thingsIn(what, clause)
   if (isTaking) return without(note, what, things, clause) ?? readList(title)
@@ -226,6 +227,8 @@ export function unmetList(found: Found, clause: string): Unmet | null {
   const given = withoutArticle(withoutEndOfVerb(name || list), clause)
   const title = titleOf(given)
   const isThere = !what || ['remove', 'show'].includes(way)
+  // "What's on my lists" names none.
+  if (isThere && way !== 'remove' && severalLists.test(clause)) return null
   if (!isThere && (asksForNew(clause) || listApart.test(clause))) return null
   const isOpen = isThere && !(way === 'remove' && isAllOfIt(what))
   if (!title || justList.test(title) || says(given, 'task', 'shopping', 'notes') || noteNamed(given, isThere, isOpen))

@@ -64,7 +64,8 @@ export function answerFrom(
     'metric' in entry && sharedWords(about, entry.metric) === about.split(' ').length
   const called = metric || picked.length > 0 ? [] : like.filter(isCalledSo)
   const all = called.length > 0 ? called : like
-  const isNamed = (entry: LifeEntry) => speaksOf(entry.note, about) || picked.includes(entry.id)
+  const isNamed = (entry: LifeEntry) =>
+    speaksOf(entry.note, about) || isBareFigure(entry, about) || picked.includes(entry.id)
   const named = metric && about ? all.filter(isNamed) : []
   const narrow = named.some(isState) ? bestNamed(named, about) : named
   const found = narrow.length > 0 ? narrow : all
@@ -84,7 +85,9 @@ export function answerFrom(
   const isOneTotal = total.length === 1
   const whole = isOneTotal ? [{ name, texts: total, count: found.length, isState: false }] : sums
   const lines = whole.map(({ name, texts, count, isState }) => {
-    const which = [narrow.length > 0 && about, entries.some(isLeftOut) && leftOut?.said].filter(Boolean).join(', ')
+    const which = [narrow.length > 0 && !speaksOf(name, about) && about, entries.some(isLeftOut) && leftOut?.said]
+      .filter(Boolean)
+      .join(', ')
     const of = which && ` (${which})`
     const amounts = list.format(texts)
     // How something stands names its own day.
@@ -237,7 +240,12 @@ export const isOfMetric = (name: string, metric: string): boolean =>
   name === metric || (!measureOf(name) && metricNamed(name) === metric)
 
 function isMeant(entry: LifeEntry, metric: string, about: string, unit: string): boolean {
+  if (metric === 'budget' && isBareFigure(entry, about)) return true
   if (metric) return entry.kind === 'budget' ? metric === 'budget' : isOfMetric(entry.metric, metric)
   if (entry.kind === 'budget' || measureOf(entry.metric)) return false
   return about ? speaksOf(entry.metric, about) : dimensionOf(unitOf(entry)) === dimensionOf(unit)
 }
+
+/** "Wood: 86", of which nobody has said that it was paid: whoever asks what they spent on wood means that. */
+const isBareFigure = (entry: LifeEntry, about: string): boolean =>
+  entry.kind === 'health' && !unitOf(entry) && !measureOf(entry.metric) && about !== '' && speaksOf(entry.metric, about)

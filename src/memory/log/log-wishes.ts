@@ -43,6 +43,7 @@ export const log: Wish = {
         'Begin with the English word for it: “spent”, “earned”, “saved”, “ran”, “slept”, “weight”, “blood sugar”, “blood pressure”. Go on in the words of the user.',
       dayNamedIn(message, today()) && 'What is to be logged for another day than today names it.',
       // Only a model knows that the user is in Turin this week.
+      isBareFigure(message) && 'Say whether it was paid: “spent 86 on wood” or “40 squats”.',
       tellsBarePrice(message) && `An amount counts as ${usualCurrency(message)}, unless you name another currency.`,
     ]
       .filter(Boolean)
@@ -123,6 +124,13 @@ function mayBeUnspent({ entries }: LogOrder, clause: string): boolean {
 const tellsBarePrice = (message: string): boolean =>
   (tellsCost(message) || logOrder(message)?.entries[0]?.kind === 'budget') &&
   amountsIn(message, true).every(({ of }) => of !== 'money')
+
+/** "Wood 86" and "squats 40" look alike. */
+function isBareFigure(message: string): boolean {
+  const [only, ...others] = amountsIn(message)
+  const isLast = only?.end === message.trim().length && /^\p{L}[\p{L} ]{1,30} \d+$/u.test(message.trim())
+  return isLast && !only.unit && others.length === 0 && !metricNamed(message) && timesIn(message).length === 0
+}
 
 /** Ten kilometres may be progress of a goal too: then a model finds out which one. */
 function isOfGoal(text: string): boolean {

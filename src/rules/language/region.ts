@@ -7,7 +7,16 @@ type WithZones = Intl.Locale & { timeZones?: string[]; getTimeZones?(): string[]
 /** Where its reader seems to be: the language of a browser is often another country's, the clock seldom is. */
 export function regionOf(zone: string, languages: readonly string[]): string {
   const spoken = languages.flatMap((language) => safely(() => new Intl.Locale(language).region, undefined) ?? [])
-  return [...spoken, ...Object.keys(currencies)].find((region) => zonesOf(region).includes(zone)) ?? spoken[0] ?? ''
+  const all = Object.keys(currencies)
+  return [...spoken, ...all].find((region) => zonesOf(region).includes(zone)) ?? regionNamed(zone) ?? spoken[0] ?? ''
+}
+
+/** The others call its clock by the country: “Germany Time”. */
+function regionNamed(zone: string): string | undefined {
+  const clock = new Intl.DateTimeFormat('en', { timeZone: zone || 'UTC', timeZoneName: 'shortGeneric' })
+  const name = clock.formatToParts(0).find(({ type }) => type === 'timeZoneName')?.value
+  const names = new Intl.DisplayNames(['en'], { type: 'region' })
+  return Object.keys(currencies).find((region) => `${names.of(region)} Time` === name)
 }
 
 function zonesOf(region: string): string[] {

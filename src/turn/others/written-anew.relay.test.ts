@@ -125,6 +125,12 @@ test.each([
     '- bread\n- leeks\n- eggs',
   ],
   [
+    'the ferry had better be on my list',
+    'list\nShop | add | ferry to Rosslare, passport, gift for Orla',
+    'list\nmy list | add | <the ferry>',
+    '- ferry to Rosslare',
+  ],
+  [
     'pon los ingredientes en mi lista, menos la nata',
     'list\nCompra | add | puerros, patatas, nata',
     'list\nmi lista | add | <los ingredientes> menos la nata',

@@ -31,7 +31,7 @@ export const it = {
   count: `segnatelo, segnatela, segnamelo, annotatelo, appuntatelo, registra, registralo, segnalo, segnala, segnami, annotalo, nel mio registro, registro`,
   did: `corso, camminato, dormito, peso, speso, spesi, bevuto, mangiato, nuotato, guadagnato`,
   open: `riapri, riaprila, riaprilo, apri, aprilo, aprila, aprimi, vai su, vai a, portami su, carica, visita`,
-  show: `mostrami, mostra, fammi vedere, leggimi, cosa c'è su, cosa c'è sulla, cosa c'è nella, cosa resta nella`,
+  show: `mostrami, mostra, fammi vedere, leggimi, cosa c'è su, cosa c'è sulla, cosa c'è nella, cosa c'è sulle, cosa c'è nelle, cosa c'è ancora sulla, cosa c'è ancora nella, cosa resta nella, cosa resta sulla, cosa resta sulle`,
   search: `cerca, cercami, cerca su internet, cerca in rete, cerca online, googla`,
   sky: `che tempo fa, che tempo farà, che tempo c'è, tempo, meteo, piove, pioverà, pioggia, nevica, nevicherà, neve, sole, vento, caldo, freddo, temperatura, gradi, previsioni, temporal*, umidità, umido`,
   wear: `guanti, stivali, cappotto, ombrello, giacca, occhiali da sole, sciarpa`,

@@ -52,7 +52,10 @@ function thingsFrom({ value, first, turn }: Gap): string {
     if (is(lead, 'except', 'not')) return others.filter((thing) => !isAnyIn(tellingIn(beside), thing))
     // "It for 8 people": that says how much of each, and is nothing to buy.
     if (part.search(gaps) !== 0 || others.length === 0) return filledWith(others.join(', '), part)
-    return isPointing(part.match(gaps)![0]) ? thingsRead(others, part, turn) : withoutOthers(others, turn)
+    if (isPointing(part.match(gaps)![0])) return thingsRead(others, part, turn)
+    // "The ferry", of which a model has written "ferry to Rosslare, passport": what else a letter asks for was not meant. "The ingredients" are all.
+    const named = others.filter((thing) => areAllIn(tellingIn(asPointed(part)), thing))
+    return withoutOthers(named.length > 0 ? named : others, turn)
   })
   return things.filter(Boolean).join(', ')
 }

@@ -66,9 +66,9 @@ export const timeFrom: Filler = ({ order, value, first, own, turn }) => {
     (first && isSameTime(told, first) ? notPast(written, day, own, chat) : told)
   )
 }
-/** "Every winter night" is no time that a list knows, and says how often all the same. */
+/** "Every winter night" and "always the evening before" are no times that a list knows, and say how often all the same. */
 const saysEach = (own: string): boolean =>
-  piecesOf(own).some(({ words }) => words.some(({ sense }) => sense === 'every'))
+  says(own, 'always') || piecesOf(own).some(({ words }) => words.some(({ sense }) => sense === 'every'))
 
 /** “2027-01-10” */
 export const aDate = 10
