@@ -1,6 +1,6 @@
 import type { Attachment } from '#files/attachment'
 import { anyOf, listed } from '#rules/phrases'
-import { cut, textOf } from '#rules/text'
+import { cut, safely, textOf } from '#rules/text'
 
 export interface RunIntent {
   /** What the shell gets. */
@@ -25,6 +25,15 @@ function fromFile(code: string, file: string, program: string): string {
   const bytes = new TextEncoder().encode(code)
   const base64 = btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(''))
   return `printf %s ${base64} | base64 -d > ${file} && ${program} ${file}`
+}
+
+const inFile = /^printf %s ([\w+/=]+) \| base64 -d > (\/tmp\/main\.\w+) && (\w+ \2)$/
+
+/** What such a command runs: whoever says yes to it has to be able to read that, be it ours or in a letter. */
+export function withoutFile(command: string): string {
+  const [, base64 = '', , run = ''] = inFile.exec(command) ?? []
+  const code = () => new TextDecoder().decode(Uint8Array.from(atob(base64), (byte) => byte.charCodeAt(0)))
+  return base64 ? safely(() => `${run}\n${code()}`, command) : command
 }
 
 export function codeToCommand(code: string, language = ''): RunIntent | null {

@@ -1,5 +1,4 @@
 import { checkpointStep20, logChatEvent20 } from '#chats/event-log'
-import { readableCommand } from '#chats/messages/terminal-card'
 import { holdsOthersWords } from '#chats/others-words'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
@@ -13,9 +12,10 @@ import { normalizeUrl } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
 import type { GateDecision } from '#rules/safety/safety-gate'
 import { normPath } from '#rules/safety/safety-gate'
-import { cut, messageOf, oneLine, shorten } from '#rules/text'
+import { messageOf, oneLine, shorten } from '#rules/text'
 import { createSkillRegistry, type SkillRegistry } from '#rules/tool-declarations'
-import { fenced } from '#tools/commands/approved'
+import { withoutFile } from '#tools/code-to-command'
+import { asCode, fenced } from '#tools/commands/approved'
 import { whyNoCommands } from '#tools/commands/place'
 import { type RunResult, runInSandbox } from '#tools/commands/run'
 import { guardArgs } from '#tools/guard/calls'
@@ -151,7 +151,6 @@ async function isVetoed(tool: SkillName, text: string, chatId: string): Promise<
 
 const refusalOf = ({ reason }: GateDecision): string => reason || 'blocked by the safety gate.'
 
-const longestCommand = 120
 const longestOutput = 2000
 const longestPage = 4000
 
@@ -161,7 +160,7 @@ async function runScript(text: string, { chat, controller, isApproved }: Situati
   if (decided.decision === 'BLOCK') return { text: `I will not run that: ${refusalOf(decided)}` }
   const off = whyNoCommands()
   if (off) return { text: `The command did not run: ${off}` }
-  const shown = code(cut(oneLine(readableCommand(command)), longestCommand))
+  const shown = asCode(withoutFile(command))
   if (decided.decision === 'ASK' && !isApproved) {
     return { asks: `That command needs your go-ahead first — say yes and I will run it: ${shown}` }
   }
@@ -173,11 +172,6 @@ async function runScript(text: string, { chat, controller, isApproved }: Situati
   const output = out.trim() ? fenced(shorten(out.trimEnd(), longestOutput)) : '(no output)'
   // It may have printed a letter.
   return { text: `Ran: ${shown}\n\n${output}${ending}`, fields: { tellsKept: true } }
-}
-
-/** What the command was, to the letter, whatever signs Markdown would take from it. */
-function code(text: string): string {
-  return text.includes('`') ? `\`\` ${text} \`\`` : `\`${text}\``
 }
 
 function whyNotRun({ error, out, reason, cancelled, timedOut }: RunResult): string {
@@ -201,7 +195,7 @@ async function writeFile(text: string, { chat, isApproved }: Situation): Promise
   const decided = gateWriteZip20(given)
   if (decided.decision === 'BLOCK') return { text: `I will not write that file: ${refusalOf(decided)}` }
   if (decided.decision === 'ASK' && !isApproved) {
-    return { asks: `Writing ${code(given)} needs your go-ahead first — say yes and I will write it.` }
+    return { asks: `Writing ${asCode(given)} needs your go-ahead first — say yes and I will write it.` }
   }
   // The path that was judged is the one that is written.
   const file = normPath(`/${given}`).slice(1)
@@ -231,7 +225,7 @@ async function writeFile(text: string, { chat, isApproved }: Situation): Promise
   logChatEvent20(chat, 'work', { jobId: job.jobId20 ?? null, outcome: 'handled', step })
   save()
   void guard('Bringing copies of a build up to date', async () => late.bringCopiesUp?.(chat, job, file), undefined)
-  return { text: `Wrote ${code(file)} (${content.length} chars) into the open build.`, fields: { ofBuild: true } }
+  return { text: `Wrote ${asCode(file)} (${content.length} chars) into the open build.`, fields: { ofBuild: true } }
 }
 
 async function fetchPage(text: string, { controller }: Situation): Promise<Answer> {

@@ -14,6 +14,7 @@ import type { Attachment } from '#files/attachment'
 import { chatWithFallbacksFor } from '#models/ask'
 import { execNodeFresh24 } from '#relay/nodes'
 import { untilCall } from '#rules/answers/written-calls'
+import { turning } from '#rules/language/literal'
 import { judgeRunResult } from '#rules/run-verdict'
 import { followShell, leaveShell, noteRead, noteShell } from '#tools/commands/follow'
 import { bothEnds, settledLines } from '#tools/commands/output-and-limits'
@@ -200,11 +201,28 @@ async function modelAnswer(
     return text
   }
   const says = toolsSays(chat)
-  return `${says('command.ran', { command: `\`${readableCommand(command)}\``, code: code ?? 'unknown' })}\n${fenced(out || says('command.nothing'))}`
+  return `${says('command.ran', { command: asCode(readableCommand(command)), code: code ?? 'unknown' })}\n${fenced(out || says('command.nothing'))}`
 }
+
+/**
+ * A command as one says yes to it: each line by itself, since a blank one would end the code, and what stands behind it could be a link that nobody
+ * sees.
+ */
+export function asCode(text: string): string {
+  const lines = text.replace(turning, '').split(/[\r\n]+/)
+  const marked = lines
+    .filter((line) => line.trim())
+    .map((line) => {
+      const marks = '`'.repeat(longestRow(line) + 1)
+      return marks.length > 1 ? `${marks} ${line} ${marks}` : marks + line + marks
+    })
+  return marked.join('\n')
+}
+
+const longestRow = (text: string) => Math.max(0, ...Array.from(text.matchAll(/`+/g), ([ticks]) => ticks.length))
 
 /** As Markdown the output would lose half of its signs. */
 export function fenced(output: string): string {
-  const fence = '`'.repeat(Math.max(3, ...Array.from(output.matchAll(/`+/g), ([ticks]) => ticks.length + 1)))
+  const fence = '`'.repeat(Math.max(3, longestRow(output) + 1))
   return `${fence}\n${output}\n${fence}`
 }

@@ -1,5 +1,4 @@
 import { ensureConversationState20, type PendingCommand, transitionConversationState20 } from '#builder/conversation'
-import { readableCommand } from '#chats/messages/terminal-card'
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -13,8 +12,8 @@ import type { Asked, Outcome } from '#talk/given-to-branches'
 import { setFeedLive83 } from '#talk/progress'
 import { nothingDone, say } from '#talk/say'
 import { lastUserMessage20, markSendState20 } from '#talk/send-label'
-import { detectRunIntent, inlineCommand23, isRealCommandToken20 } from '#tools/code-to-command'
-import { runApprovedTerminal20 } from '#tools/commands/approved'
+import { detectRunIntent, inlineCommand23, isRealCommandToken20, withoutFile } from '#tools/code-to-command'
+import { asCode, runApprovedTerminal20 } from '#tools/commands/approved'
 import {
   deletesNamedFiles,
   execConsentAlways20,
@@ -83,7 +82,7 @@ function pendingOf(chat: Chat, command: string): PendingCommand {
 
 /** Without a build, the project is only the chat itself, which everybody sees. */
 function shownText({ command, cwd, project, jobId }: PendingCommand, says: ToolsSays): string {
-  return `${says('command.runs', { project: jobId ? project : '', folder: cwd })}\n\n\`${readableCommand(command)}\``
+  return `${says('command.runs', { project: jobId ? project : '', folder: cwd })}\n\n${asCode(withoutFile(command))}`
 }
 
 /** Only what stands in the message by itself counts: a model may have read a command into it. */
