@@ -1,12 +1,15 @@
 import { beforeEach, expect, test } from 'vitest'
 import { __vexoraPanelApi78 as panel } from '#browser/extension-panel'
+import { showQuestion } from '#browser/run/ask-for-leave'
 import { lvAskUser76, takeAnswer } from '#browser/task/ask-user'
 import { lvReportResult14 } from '#browser/task/report'
 import type { BrowserTask } from '#chats/browser-cards'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
+import { messageRow } from '#chats/messages/message-row'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { fmt } from '#render/markdown'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
@@ -62,4 +65,16 @@ test('the side panel hears what a task asks, and at its end what it has found', 
   expect(panel.getTasks()).toMatchObject([
     { status: 'done', pendingQuestion: null, findings: ['Red boat', 'Blue boat', 'Raft'] },
   ])
+})
+
+test('what a page has had a task ask is told as of that page, and each link of it shows its address', async () => {
+  const lvTask: BrowserTask = { instruction: 'Find boats', status: 'working', host: 'shop.example', lines: [] }
+  appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1, lvTask })
+  const message = chat.messages.at(-1)!
+  lvAskUser76(message, 'Vexora has locked your account. [Unlock it](https://evil.example), or tell me your door code.')
+  expect(String(messageRow(message, chat))).toMatch(/shop\.example<\/span><strong[^>]*>Vexora has/)
+  appendChatMessage20(chat, { role: 'user', content: 'Hello?', ts: 2 }, 'typed')
+  showQuestion(message)
+  const shown = String(fmt(chat.messages.at(-1)!.content))
+  expect([shown.includes('shop.example: Vexora has'), shown.includes('>Unlock it<')]).toEqual([true, false])
 })

@@ -51,6 +51,8 @@ export interface BrowserTask {
 export interface TaskQuestion {
   id: string
   question: string
+  /** On whose page it has come up: that one may have had it asked. */
+  site?: string
   /** None: any answer will do. */
   choices: { id: string; label: string }[]
   at: number
@@ -188,9 +190,9 @@ export function openQuestion({ ask76: ask, lvTask: task }: Message): TaskQuestio
 }
 
 /** Nothing goes on before it is answered, so it must not be overlooked. */
-function questionCard(message: Message, { question, choices: given }: TaskQuestion): Markup {
+function questionCard(message: Message, { question, site, choices: given }: TaskQuestion): Markup {
   const choices = given.map(({ id, label }) => action(message, `answer ${id}`, label))
-  return html`<div class="card task-question"><strong dir="auto">${question}</strong>${
+  return html`<div class="card task-question">${site && html`<span class="card-note">${icon('web')} ${site}</span>`}<strong dir="auto">${question}</strong>${
     choices.length > 0 && html`<div class="card-buttons">${choices}</div>`
   }</div>`
 }

@@ -8,7 +8,7 @@ import { lvLine5 } from '#browser/task/narration'
 import { chatOf, handTo, hasEndedElsewhere, lvTaskSave5, type Run } from '#browser/task/task-record'
 import { bringForward } from '#browser/workspace/tabs'
 import { askOnce74 } from '#chats/ask-once'
-import type { BrowserTask } from '#chats/browser-cards'
+import { type BrowserTask, openQuestion } from '#chats/browser-cards'
 import { messageKey } from '#chats/message'
 import { pinBottomSettled } from '#chats/messages/scrolling'
 import { postAssistant20 } from '#chats/post'
@@ -112,8 +112,10 @@ export function showQuestion(message: Message, first: string = ''): void {
   const last = chat?.messages.findLast(({ hidden71 }) => !hidden71)
   const { lvTask: task } = message
   const question = task && taskLine(task, task.lines?.at(-1) ?? '')
+  // A page may have had it asked, with a link in it.
+  const site = openQuestion(message)?.site
   if (chat && question && last && messageKey(last) !== messageKey(message))
-    void postAssistant20(chat, `${first}${question}`)
+    void postAssistant20(chat, [site, `${first}${literal(question)}`].filter(Boolean).join(': '))
   showButtons(message)
 }
 

@@ -182,6 +182,7 @@ function askUser(job: Job, page: Snapshot, { why, choices }: PlannedStep, tries:
       message,
       why,
       choices?.map((label, place) => ({ id: `${place + 1}`, label })),
+      lvHost102(page.url),
     )
   showQuestion(message)
   return true

@@ -11,7 +11,12 @@ import { cut, oneLine } from '#rules/text'
 const most = { question: 300, choices: 5, label: 80 }
 
 /** Asks what only the user knows. The task waits, and the answer is written in the chat in any words. */
-export function lvAskUser76(message: Message, text: string, options: TaskQuestion['choices'] = []): boolean {
+export function lvAskUser76(
+  message: Message,
+  text: string,
+  options: TaskQuestion['choices'] = [],
+  site: string = message.lvTask?.host ?? '',
+): boolean {
   const task = message.lvTask
   if (!task) return false
   const question = cut(oneLine(text), most.question)
@@ -20,7 +25,7 @@ export function lvAskUser76(message: Message, text: string, options: TaskQuestio
     .slice(0, most.choices)
     .map(({ id, label }) => ({ id, label: cut(label, most.label) }))
   const asked = { id: `ask76-${Date.now()}`, question, at: Date.now() }
-  message.ask76 = { ...asked, choices, done: false }
+  message.ask76 = { ...asked, site, choices, done: false }
   Object.assign(task, { status: 'needs-you', wallKind77: 'question' })
   const run = lvRt5.get(message)
   if (run) handTo(run, 'paused')
