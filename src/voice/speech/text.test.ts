@@ -11,6 +11,7 @@ test.each([
   ['At 00:30, 12:15 and 09:05', 'At twelve thirty a m, twelve fifteen p m and nine oh five'],
   ['$1,250.75', 'one thousand two hundred fifty dollars'],
   ['It costs $1,250,000 or $12.50', 'It costs $1,250,000 or twelve dollars'],
+  ['I pay $10.000, $1.500,00 or $5.', 'I pay $10.000, $1.500,00 or five dollars.'],
   ['12.5%', 'twelve point five%'],
   ['So 40% of 2,026 in 2026', 'So forty percent of two thousand twenty-six in twenty twenty-six'],
   [

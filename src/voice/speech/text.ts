@@ -61,13 +61,19 @@ const grouped = String.raw`\d{1,3}(?:,\d{3})+`
 const start = String.raw`(?<![\p{L}\d_])`
 const end = String.raw`(?![\p{L}\d_])`
 
+const dollars = new RegExp(`^\\$(?:${grouped}|\\d+)(?:\\.\\d\\d?)?$`)
+
 /**
  * What is written in digits, the longest form first. Each is found once, as a whole: what can't be said in words stays
  * for the engine as it is, instead of being heard in pieces.
  */
 const figures: readonly [pattern: string, say: (found: string) => string | null][] = [
   [`${start}\\d{1,2}:\\d\\d${end}`, voiceTimeToken117],
-  [`\\$(?:${grouped}|\\d+)(?:\\.\\d+)?`, (found) => withUnit(found.slice(1).replace(/\..*/, ''), 'dollars')],
+  // “$10.000” is as it is written in Chile, and no ten dollars.
+  [
+    '\\$\\d[\\d.,]*(?<=\\d)',
+    (found) => (dollars.test(found) ? withUnit(found.slice(1).replace(/\..*/, ''), 'dollars') : null),
+  ],
   [`${start}${grouped}(?:\\.\\d+)?${end}`, (found) => (found.includes('.') ? decimal(found) : whole(found))],
   [`${start}\\d+(?:(?:\\.\\d+){2,}|(?::\\d+)+)`, () => null],
   [`${start}\\d+\\.\\d+${end}`, decimal],
