@@ -5,7 +5,6 @@ import { askAfterTalk, auxCall79, remembersTalk } from '#models/small-calls'
 import { deadline } from '#relay/deadline'
 import { listOf, recordOf } from '#rules/record'
 import { cut, safely } from '#rules/text'
-import { untrusted } from '#rules/wire/model-calls'
 import type { Deep } from '#tools/deep-research'
 
 export interface Verdict {
@@ -47,7 +46,7 @@ export async function critiqueDraft(
     `You are the Critic on a research team. Compare the DRAFT below against the numbered SOURCES it was written from. ${flags} ${form}`,
     `TOPIC: ${topic}`,
     `[DRAFT]\n${cut(draft, 8000)}`,
-    untrusted(cut(pack, 30_000), 'web'),
+    cut(pack, 30_000),
   ].join('\n\n')
   const ask = () => auxCall79(prompt, system, attemptMs, undefined, undefined, signal)
   const said = await guard('Checking a report', ask, '')

@@ -5,6 +5,7 @@ import { untilStopped } from '#relay/deadline'
 import { type ResearchAsk, researchAsk85, sourceTier85 } from '#rules/answers/research-reports'
 import type { Step } from '#rules/asks/research-asks'
 import { cut, oneLine } from '#rules/text'
+import { untrusted } from '#rules/wire/model-calls'
 import type { Miss } from '#tools/outside/sources'
 import { researchTopic } from '#tools/research-topic'
 import { fetchPageRich88, selectPagePassages20 } from '#tools/search/read-page'
@@ -163,7 +164,7 @@ async function packOf(pages: readonly ReadPage[], subject: string, room: number)
     const question = `${asks} ${subject}`
     const isShort = each < leastPassages
     const said = isShort ? selectPagePassages20(text, question, each) : await passagesFor(text, question, each)
-    return `\n[SOURCE ${at + 1}] ${title}\nURL: ${url}\n${said}\n`
+    return `\n[SOURCE ${at + 1}] ${url}\n${untrusted(`${title}\n\n${said}`, 'page')}\n`
   })
   const sources = pages.map(({ title, url, snippet, text }, at): Source => {
     const words = oneLine((snippet || text.slice(0, 1000)).replace(/[#>*`-]+/g, ' '))

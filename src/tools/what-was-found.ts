@@ -1,4 +1,6 @@
+import { extractUrls } from '#rules/pages/urls'
 import { safely } from '#rules/text'
+import { markedIn } from '#rules/wire/model-calls'
 import { jsonText } from '#tools/live/json-text'
 import { type NothingThere, type ToolStatus, toolKinds } from '#tools/look-ups'
 
@@ -50,4 +52,15 @@ export function formatToolReply(toolCtx: string, userText: string): string {
 
 function readable(body: string): string {
   return /^[[{]/.test(body) ? safely(() => jsonText(JSON.parse(body) as unknown, 900), '') : body
+}
+
+/** What each page and result has said, by what the app has written around them: a page has its address above it, and each result of a search in its second line. */
+export function saidByPages(toolCtx: string): { url: string; text: string }[] {
+  return markedIn(toolCtx).flatMap(({ above, source, text }) => {
+    if (source === 'page') return extractUrls(above.trim().split('\n').at(-1)!).map((url) => ({ url, text }))
+    return text.split('\n\n').flatMap((result) => {
+      const [, url] = /^\s*\d+\. .*\n(https?:\S+)\n/.exec(result) ?? []
+      return url ? { url, text: result } : []
+    })
+  })
 }

@@ -1,6 +1,7 @@
 import type { Message } from '#core/records'
 import { createOptions104 } from '#render/reply-options'
 import { onlyFound } from '#rules/answers/citations'
+import { citedAsFound } from '#rules/answers/cited-as-found'
 import type { LiveAsk } from '#rules/asks/live-asks'
 import { withoutAddresses } from '#rules/pages/urls'
 import { cut, oneLine } from '#rules/text'
@@ -12,7 +13,7 @@ import { lookUpsFor, requestsFor } from '#tools/look-up-requests'
 import type { ToolRequest } from '#tools/offers'
 import { isAboutPages, pagesFromBefore } from '#tools/pages-before'
 import { runTools, type ToolSection } from '#tools/run'
-import { groundedToolCtx33, withoutHeader } from '#tools/what-was-found'
+import { groundedToolCtx33, saidByPages, withoutHeader } from '#tools/what-was-found'
 import { lookBeside } from '#turn/orders/page-beside'
 import { isMostSaid, writtenIn } from '#turn/others/of-own-words'
 import { reachOf } from '#turn/others/what-models-may-reach'
@@ -200,12 +201,18 @@ function tellSources(turn: AnsweringTurn, before: readonly Message[]): void {
   turn.question += `\n\n${note}\n${untrusted(told.join('\n\n'), 'web')}`
 }
 
-/** Numbers and links that nothing stands behind. Models write both from habit. */
+/** Numbers and links that nothing stands behind, or another page. Models write them from habit. */
 export function dropInvented({ chat, answer, toolContext, text }: AnsweringTurn, reply: string): string | null {
   const { sources = [] } = answer
   if (sources.length === 0 || !toolContext) return null
   const known = [toolContext, text, ...chat.messages.map(({ content }) => content ?? '')].join('\n')
-  return onlyFound(reply, sources.length, (url) => known.includes(url.replace(/[/#]+$/, '')))
+  const found = onlyFound(reply, sources.length, (url) => known.includes(url.replace(/[/#]+$/, '')))
+  const said = saidByPages(toolContext)
+  const textAt = (place: string) => said.flatMap(({ url, text }) => (url === place ? text : [])).join('\n')
+  return citedAsFound(
+    found,
+    sources.map(({ url }) => textAt(url)),
+  )
 }
 
 function howToAnswer(hasSources: boolean): string {

@@ -9,16 +9,15 @@ const bare = /<?https?:\/\/[^\s<>"'\])]{1,2000}>?/g
  * and code is left alone.
  */
 export function onlyFound(answer: string, count: number, isKnown: (url: string) => boolean): string {
-  return stretches(answer)
-    .map(({ fenced, text }) => (fenced ? text : outsideCode(text, (words) => withoutUnknown(words, count, isKnown))))
-    .join('')
+  return inWords(answer, (words) => withoutUnknown(words, count, isKnown))
 }
 
 /** "`list[9]`" is no citation. */
-function outsideCode(text: string, change: (words: string) => string): string {
-  return text
-    .split(/(`[^`\n]+`)/)
-    .map((part, at) => (at % 2 === 1 ? part : change(part)))
+export function inWords(answer: string, change: (words: string) => string): string {
+  const outsideCode = (text: string) =>
+    text.split(/(`[^`\n]+`)/).map((part, at) => (at % 2 === 1 ? part : change(part)))
+  return stretches(answer)
+    .flatMap(({ fenced, text }) => (fenced ? text : outsideCode(text)))
     .join('')
 }
 

@@ -13,13 +13,13 @@ import { literal } from '#rules/language/literal'
 import { isOneWord } from '#rules/language/titles'
 import { isOddEnding, nameOfSite } from '#rules/pages/known-sites'
 import { siteOf } from '#rules/pages/site-of'
-import { extractUrls } from '#rules/pages/urls'
 import { peopleIn } from '#rules/records/mails'
 import { isForAll, sitesIn } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
 import { markedIn } from '#rules/wire/model-calls'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { holdsDatum, namesOfData, payingAt, plainOf, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
+import { saidByPages } from '#tools/what-was-found'
 import { asTellers, hadRead, inviters, mayTellOfOthers } from '#turn/others/had-read'
 import { filesSentNow, isAnyIn, tellingIn, writtenIn } from '#turn/others/of-own-words'
 import { namesSiteOfOthers } from '#turn/others/sites-handed-on'
@@ -365,12 +365,5 @@ function ofWeb(datum: VitalDatum, { sources = [] }: Message, turn: Answered): Or
 const hostsRead = (toolContext: string): string[] =>
   Array.from(toolContext.matchAll(/^\s*\d+\. .*\n(https?:\S+)$/gm), ([, url]) => hostOf(url!))
 
-/** By what the app has written around them: a page has its address above it, and each result of a search in its second line. */
-function pagesWith(datum: VitalDatum, toolContext: string): string[] {
-  return markedIn(toolContext).flatMap(({ above, source, text }) => {
-    if (!holdsDatum(text, datum)) return []
-    if (source === 'page') return extractUrls(above.trim().split('\n').at(-1)!)
-    const results = text.split('\n\n').filter((result) => holdsDatum(result, datum))
-    return results.flatMap((result) => /^\s*\d+\. .*\n(https?:\S+)\n/.exec(result)?.[1] ?? [])
-  })
-}
+const pagesWith = (datum: VitalDatum, toolContext: string): string[] =>
+  saidByPages(toolContext).flatMap(({ url, text }) => (holdsDatum(text, datum) ? url : []))

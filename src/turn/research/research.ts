@@ -51,8 +51,7 @@ export async function research(turn: AnsweringTurn): Promise<Outcome> {
   const pages = [...(notes?.pages ?? [])]
   if (message) message.research = { steps, pages }
   const deep = await look(turn, topic, steps, pages)
-  const told = deep.pack && untrusted(deep.pack, 'web')
-  const work: Work = { turn, topic, deep, told, until, writingMs: 0 }
+  const work: Work = { turn, topic, deep, told: deep.pack, until, writingMs: 0 }
   turn.answered = true
   const isDone = generation.stopped ? keepFound(work, '') : await report(work)
   if (isDone && message) delete message.research
