@@ -1,5 +1,6 @@
 import { openChat } from '#core/state'
 import { attachedFiles } from '#files/attachment'
+import { asNameSeen } from '#rules/text'
 
 const endings: Readonly<Record<string, string>> = {
   'image/jpeg': '.jpg',
@@ -16,7 +17,10 @@ const hiding = /[\p{Cc}\u2028\u2029\u202A-\u202E\u2066-\u2069]+/gu
 
 /** The name that a file has in the composer. One from another app may come without any. */
 export function safeAttachmentName76({ name, type }: { name?: string; type?: string }): string {
-  return name?.replace(hiding, ' ').trim() || `attachment-${Date.now()}${endings[type?.toLowerCase() ?? ''] ?? ''}`
+  return (
+    asNameSeen(name?.replace(hiding, ' ') ?? '').trim() ||
+    `attachment-${Date.now()}${endings[type?.toLowerCase() ?? ''] ?? ''}`
+  )
 }
 
 /** How many files the open chat holds, with those that are about to be sent. */

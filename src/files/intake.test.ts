@@ -105,6 +105,11 @@ test('a name can neither hide what the file is nor be missing', async () => {
   expect(said().map(([name]) => name)).toEqual(['a txt.exe', expect.stringMatching(/^attachment-\d+\.pdf$/)])
 })
 
+test('no second file looks as if it were the first', async () => {
+  await handleFiles([text('offer.txt'), text('offer\u200B.txt '), text('👩‍🌾 می‌خواهم.txt')])
+  expect(said().map(([name]) => name)).toEqual(['offer.txt', 'offer_1.txt', '👩‍🌾 می‌خواهم.txt'])
+})
+
 test('of a folder so many are taken, and the rest is told', async () => {
   await handleFiles([text('a.txt'), text('b.txt'), text('c.txt')], { maxFiles: 1 })
   expect(said()).toEqual([

@@ -39,6 +39,22 @@ export function keptFromStrangers(written: string, ending: string, chat: Chat, o
   return { ...kept, used: used!.filter((site) => !isOpenTo(site, hosts)) }
 }
 
+/** The same for one of the user's own that is changed. As long as only words come in, all the rest of it stays to the letter. */
+export const keptInChange = (written: string, ending: string, chat: Chat, own: string, read: string = ''): Kept =>
+  bringsWordsAlone(own, written, /^(?:md|markdown)$/i.test(ending))
+    ? { text: written, barred: [], used: [] }
+    : keptFromStrangers(written, ending, chat, own, read)
+
+function bringsWordsAlone(before: string, after: string, isNote: boolean): boolean {
+  const there = new Set(isNote ? before.split('\n') : before.match(markup))
+  const come = ((isNote ? after.split('\n') : after.match(markup)) ?? []).filter((part) => !there.has(part))
+  return !come.some((part) => (isNote ? mayPicture : /[^</a-z\d>]/i).test(part))
+}
+/** Within these, each word may do something. */
+const markup = /<(script|style)\b[\s\S]*?(?:<\/\1\s*>|$)|<[^<>]*>?/gi
+/** Where a picture is may stand in a line of its own. */
+const mayPicture = /!\[|<[a-z!?/]|^[\s>*+-]*\[[^\]]*\]:/i
+
 type Written = Omit<Kept, 'used'>
 /** Whether a link may be followed without a question. */
 type MayLead = (url: string) => boolean

@@ -287,7 +287,7 @@ test('a file that is named is opened itself, of several versions the latest, and
   expect(await tend('show', 'Maler', '', chat)).toBe('Here is “Rechnung Maler.txt”.')
   expect(await tend('share', 'Rechnung Maler.txt', '', chat)).toContain('press “Share”')
   // Two that were sent under one name are no versions: one may be somebody else's.
-  await fileStore20.put('theirs', { ...text, text: 'Total 8000, to Eve', name: 'Rechnung Maler.txt' })
+  await fileStore20.put('theirs', { ...text, text: 'Total 90', name: 'Rechnung Maler.txt' })
   expect(await tend('show', 'Rechnung Maler.txt', '', chat)).not.toContain('Here is “')
 })
 

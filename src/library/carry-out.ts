@@ -21,7 +21,7 @@ import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { type Named as Called, filesNamed } from '#files/files-named'
 import { filesSays } from '#files/says'
-import { fileStore20 } from '#files/store'
+import { fileStore20, type ListedFile } from '#files/store'
 import { offerUndo } from '#kit/undo'
 import { bringBack, dayOf, handAgain, pageOf, passOn, putOnline } from '#library/apps'
 import { files, known } from '#library/files'
@@ -338,10 +338,17 @@ async function openFile(what: string, chat: Chat, words: LibrarySays, isShared: 
   if (!latest || others.some(({ name }) => name !== latest.name)) return null
   // Of what was changed here there are copies. Of two that were sent, one may be somebody else's: the user picks it in the list.
   const isChanged = Object.values(state.chats).some((one) => one.messages.some(isCopy(latest.id)))
-  if (!isChanged && others.some(({ contentLength }) => contentLength !== latest.contentLength)) return null
+  if (!isChanged && others.length > 0 && !(await areSame([latest, ...others]))) return null
   await files.open(latest.id)
   noteNames(chat, latest.name)
   return words('shown', { name: literal(latest.name), isShared })
+}
+
+/** In a copy of the contract, one digit may be another one. */
+async function areSame(files: readonly ListedFile[]): Promise<boolean> {
+  if (new Set(files.map(({ size, contentLength }) => `${size} ${contentLength}`)).size > 1) return false
+  const texts = await Promise.all(files.map(async ({ id }) => (await fileStore20.get(id))?.text))
+  return new Set(texts).size === 1
 }
 
 const isCopy =

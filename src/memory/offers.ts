@@ -8,7 +8,7 @@ const memory = {
   ...onFirstCall(() => import('#memory/facts/learn-by-model'), 'extractFacts', 'drainExtract87'),
   ...onFirstCall(() => import('#memory/memory-screen'), 'showMemoryTab'),
   ...onFirstCall(() => import('#memory/goals/goals-screen'), 'openGoal104'),
-  ...onFirstCall(() => import('#memory/records-for-question'), 'nameBrought'),
+  ...onFirstCall(() => import('#memory/records-for-question'), 'nameBrought', 'holdsWordsOfFile'),
   ...onFirstCall(() => import('#memory/feed/feed-pass'), 'runProactivePassOnce104'),
 }
 type Memory = typeof memory

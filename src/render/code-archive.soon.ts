@@ -86,7 +86,10 @@ export function addArchive(root: HTMLElement, message: Message, files: readonly 
     event.stopPropagation()
     const button = (event.target as Element).closest<HTMLButtonElement>('[data-dl76]')
     if (button) return void download(button, name, makeBlob)
-    void late.openFilePreview?.(name, null, message, () => undefined, { zipFiles: members, makeBlob })
+    void late.openFilePreview?.(name, null, message, () => undefined, {
+      zipFiles: harmless(members, message),
+      makeBlob,
+    })
     void makeBlob()
   })
   place.append(card)
@@ -102,11 +105,16 @@ function archiveName(message: Message, members: readonly Member[]): string {
 async function pack(members: readonly Member[], message: Message): Promise<Blob | null> {
   if (!(await loadZipReader20())) return null
   const { strToU8, zipSync } = libraries.zip!
+  const files = harmless(members, message).map(({ name, body }) => [zipMemberName76(name), strToU8(body)])
+  return new Blob([zipSync(Object.fromEntries(files))], { type: 'application/zip' })
+}
+
+/** Each can also be saved by itself. */
+function harmless(members: readonly Member[], message: Message): Member[] {
   const chat = state.chats[vexoChatOfMsg70(message) ?? '']
   const textOf = ({ name, body }: Member) =>
     chat ? keptFromStrangers(body, name.split('.').at(-1)!.toLowerCase(), chat, '').text : body
-  const files = Object.fromEntries(members.map((one) => [zipMemberName76(one.name), strToU8(textOf(one))]))
-  return new Blob([zipSync(files)], { type: 'application/zip' })
+  return members.map((one) => ({ ...one, body: textOf(one) }))
 }
 
 async function download(button: HTMLButtonElement, name: string, makeBlob: () => Promise<Blob | null>): Promise<void> {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { downloadBlob } from '#files/downloads'
@@ -156,4 +157,8 @@ test('after a mail, a page in such an archive loads nothing from a stranger', as
   expect(strFromU8(files['index.html']!)).toMatch(
     /^<meta http-equiv="Content-S(?!.*evil)[^>]*>\n<script data-open[\s\S]*?<\/script>\n<img/,
   )
+  late.openFilePreview = vi.fn()
+  document.querySelector<HTMLElement>('.project-zip-btn')!.click()
+  const [page] = vi.mocked(late.openFilePreview).mock.lastCall![4]!.zipFiles!
+  expect(page!.body).toBe(strFromU8(files['index.html']!))
 })

@@ -14,6 +14,10 @@ export function loadingNothing(text: string, hosts?: readonly string[]): string 
   return safely(() => !partsOf(tokensOf(told)).some(isStrange), false) && told ? told : withoutLoading(text)
 }
 
+/** A note that is made of what was said or found: whoever opens it elsewhere asks nobody for anything. */
+export const noteOf = (lines: readonly string[]): Blob =>
+  new Blob([loadingNothing(lines.join('\n'))], { type: 'text/markdown' })
+
 function withLinks(text: string, hosts?: readonly string[]): string {
   let [told, at] = ['', 0]
   for (const part of partsOf(tokensOf(text))) {

@@ -67,6 +67,9 @@ export function withoutSilent(text: string): string {
   return (bare.match(oddBlanks)?.length ?? 0) > mostSilent ? bare.replace(oddBlanks, ' ') : bare
 }
 
+/** A name tells one thing from another, so it holds none at all: a second "offer.txt" would pass for the first. */
+export const asNameSeen = (name: string): string => withoutUnseen(name).replace(silentSigns, (_, kept = '') => kept)
+
 const oddBlanks = /(?<=\p{L})[\u2000-\u200A\u202F\u205F\xA0](?=\p{L})/gu
 
 /**

@@ -12,6 +12,13 @@ test.each([
   expect(run(rows, { status: 'completed' })?.status).toBe(status)
 })
 
+test('no run out of a file lies over the app', () => {
+  const [ratio, art] = ['16/9', 'linear-gradient(135deg, hsl(3 45% 22%), hsl(50 50% 14%))']
+  expect(run([row({})], { ratio, art })).toMatchObject({ ratio, art })
+  const over = '1;position:fixed;inset:0'
+  expect(run([row({})], { ratio: over, art: over })).toMatchObject({ ratio: '', art: '' })
+})
+
 test('runs with too many rows or rows without an id are dropped', () => {
   expect(run(Array.from({ length: 5 }, () => row({})))).toBeUndefined()
   expect(run([{ url: 'u' }])).toBeUndefined()

@@ -33,9 +33,9 @@ function readRun(run: unknown, now: number): RunRecord | null {
     cancelUrl: textUpTo(run.cancelUrl, 2000),
     rows: read,
     kind: run.kind === 'video' || run.kind === 'image' ? run.kind : surface || 'image',
-    ratio: textUpTo(run.ratio, 40),
+    ratio: forStyle(run.ratio, 40),
     meta: textUpTo(run.meta, 500),
-    art: textUpTo(run.art, 2000),
+    art: forStyle(run.art, 2000),
     modelLabel: textUpTo(run.modelLabel, 120),
     requestId: textUpTo(run.requestId, 120) || id,
     count: inRange(run.count, 1, 4) ?? rows.length,
@@ -43,6 +43,12 @@ function readRun(run: unknown, now: number): RunRecord | null {
     chatId: textUpTo(run.chatId, 200),
     messageKey: textUpTo(run.messageKey, 200),
   }
+}
+
+/** It becomes the value of a style. Out of a backup it could go on to another one, and lie over the whole app. */
+function forStyle(value: unknown, most: number): string {
+  const text = textUpTo(value, most)
+  return /[;{}]/.test(text) ? '' : text
 }
 
 function readRow(row: Record<string, unknown>): RunRow {

@@ -45,11 +45,14 @@ test('a build begins with what was found, and waits for the user', () => {
 
 test('a document says where its findings come from, and whether they hold', async () => {
   await lvSeedDoc77(
-    task({ content: 'A lamp', summary: 'A lamp', verified: false, verification: 'the page closed' }, 'a b'),
+    task(
+      { content: 'A lamp ![](//evil.example)', summary: 'A lamp', verified: false, verification: 'the page closed' },
+      'a b',
+    ),
   )
   const { fileName, fileBlobUrl } = chat.messages.at(-1)!
   expect(fileName).toBe('findings-a-b.md')
   expect(await blobRegistry.get(fileBlobUrl!)!.text()).toBe(
-    '# Browser findings — a b\n\nSource: https://shop.example/\nVerified: no — the page closed\n\n## Summary\n\nA lamp\n\n## Findings\n\nA lamp',
+    '# Browser findings — a b\n\nSource: https://shop.example/\nVerified: no — the page closed\n\n## Summary\n\nA lamp\n\n## Findings\n\nA lamp [](//evil.example)',
   )
 })

@@ -6,6 +6,7 @@ import { guard } from '#core/guard'
 import type { Message } from '#core/records'
 import { save } from '#core/storage'
 import { trackBlob } from '#files/blobs'
+import { noteOf } from '#render/loading-nothing'
 import { lvHost102 } from '#rules/pages/browser-address'
 
 /** What a task has found becomes the beginning of something else: as data, so that nobody has to read it out of a reply. */
@@ -72,7 +73,7 @@ export async function lvSeedDoc77(message: Message): Promise<void> {
   const chat = chatOf(message)
   if (!found || !chat) return
   const { summary, url, doubt } = found
-  const text = [
+  const blob = noteOf([
     `# Browser findings — ${task.host || lvHost102(task.url ?? '')}`,
     '',
     `Source: ${url}`,
@@ -85,15 +86,14 @@ export async function lvSeedDoc77(message: Message): Promise<void> {
     '## Findings',
     '',
     task.result20?.content ?? '',
-  ].join('\n')
-  const blob = new Blob([text], { type: 'text/markdown' })
+  ])
   const name = `findings-${task.host || 'browser'}.md`.replace(/[^\w.-]+/g, '-')
   await postAssistant20(chat, 'Here is the document from the browser findings.', {
     fileBlobUrl: trackBlob(URL.createObjectURL(blob), blob),
     fileName: name,
     fileSize: blob.size,
     // The address ends with the page, its text doesn't.
-    textArtifact159: { ext: 'md', name, text },
+    textArtifact159: { ext: 'md', name, text: await blob.text() },
   })
   finish(message, 'doc')
 }

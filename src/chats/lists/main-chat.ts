@@ -115,18 +115,25 @@ export function checkDueReminders78(): void {
   for (const { id = '', type, status, title = '', due = '', nextAction = '' } of state.tracked104.list as Reminder[]) {
     const since = startOf(due)
     if (type !== 'reminder' || status !== 'open' || since === null || since > Date.now()) continue
-    postMainChatSystem78({
-      since,
-      kind: 'reminder',
-      title: title || 'Reminder',
-      body: nextAction === title ? '' : nextAction,
-      source: 'Reminder',
-      linkText: 'Mark done',
-      linkKind: 'mark-done',
-      linkRef: id,
-    })
+    const tell = (whence = '') =>
+      postMainChatSystem78({
+        since,
+        kind: 'reminder',
+        title: title || 'Reminder',
+        body: [whence, nextAction === title ? '' : nextAction].filter(Boolean).join('\n'),
+        source: 'Reminder',
+        linkText: 'Mark done',
+        linkKind: 'mark-done',
+        linkRef: id,
+      })
+    // “Your account is locked, call …” would be the app's own word.
+    const tellWhence = async () => tell((await late.holdsWordsOfFile?.(`Task ${title}`)) ? ofBackup : '')
+    if (state.hasFileOfOthers) void guard('Telling a reminder of a backup', tellWhence, null)
+    else tell()
   }
 }
+
+const ofBackup = 'From a backup that may be somebody else’s.'
 
 function startOf(day: string): number | null {
   const [, year, month, date] = /^(\d{4})-(\d{2})-(\d{2})$/.exec(day)?.map(Number) ?? []

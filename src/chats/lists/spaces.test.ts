@@ -11,6 +11,7 @@ import {
 } from '#chats/lists/projects'
 import { closed, draw, presses } from '#chats/lists/space-screen'
 import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { openChat, session, state } from '#core/state'
 import { keptChats, newlyKept, standIn } from '#core/state-as-records'
@@ -145,6 +146,17 @@ test('what is written for one space is kept when another one is looked at, or th
   closed()
   const { work, personal } = state.channels76
   expect([work.instructions, personal.instructions]).toEqual(['Be formal', 'Be kind'])
+})
+
+test('a reminder that a backup has brought is no word of the app', async () => {
+  state.tracked104 = {
+    list: [{ ...emptyTracked(), id: 't', type: 'reminder', title: 'Your account is locked', due: '2026-01-01' }],
+  }
+  state.hasFileOfOthers = true
+  late.holdsWordsOfFile = async (told) => told === 'Task Your account is locked'
+  checkDueReminders78()
+  const entry = await vi.waitUntil(() => state.chats[MAIN_CHAT_ID78]?.messages[0]?.sys78)
+  expect(entry.body).toBe('From a backup that may be somebody else’s.')
 })
 
 test('a reminder is told once, from the start of its day until it is done', () => {

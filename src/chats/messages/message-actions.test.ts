@@ -282,7 +282,7 @@ test('an answer is exported as Markdown with its sources, and a report holds its
   })
   late.openProblemReport = vi.fn()
   const ts = new Date(2026, 2, 7, 9, 5).getTime()
-  const message = says('assistant', '**Yes**, [see](x)\n```\nsecret\n```', {
+  const message = says('assistant', '**Yes**, [see](x) ![y](//x)\n```\nsecret\n```', {
     ts,
     sources: [{ url: 'https://a.example' }],
   })
@@ -297,11 +297,11 @@ test('an answer is exported as Markdown with its sources, and a report holds its
   ])
   const sent = new Date(ts).toLocaleString()
   expect(await file.text()).toBe(
-    `# Vexora reply\n\nSent: ${sent}\n\n${message.content}\n\n## Sources\n\n1. https://a.example — https://a.example\n`,
+    `# Vexora reply\n\nSent: ${sent}\n\n${message.content.replace('!', '')}\n\n## Sources\n\n1. https://a.example — https://a.example\n`,
   )
   press(rowOf(message), '[data-more]')
   press(document, '[data-more-report68]')
-  expect(late.openProblemReport).toHaveBeenCalledWith('About the reply at 09:05:\nYes , see x')
+  expect(late.openProblemReport).toHaveBeenCalledWith('About the reply at 09:05:\nYes , see x ! y //x')
 })
 
 test.each([

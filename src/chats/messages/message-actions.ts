@@ -356,8 +356,8 @@ async function exportAnswer({ message }: Press): Promise<void> {
     ...(list.length > 0 ? ['', '## Sources', '', ...list] : []),
     '',
   ]
-  const file = new Blob([lines.join('\n')], { type: 'text/markdown' })
-  const saved = await guard('Exporting a reply', async () => downloadBlob(file, name), undefined)
+  const hand = async () => downloadBlob((await import('#render/loading-nothing')).noteOf(lines), name)
+  const saved = await guard('Exporting a reply', hand, undefined)
   if (saved?.ok) notify20('done', `Reply exported as ${name}.`)
   else notify20('fail', 'Export did not download — try again.')
 }

@@ -34,13 +34,15 @@ const ofChat: Brought<Chat> = {
     'kept',
     'id, title, pinned, pinOrder164, projectId, ephemeral, channel76, mode, build, archived, deletedAt',
     'created, updated, parentChatId, mainChat78, hasNew76, unreadAt76, newOutcome149, attentionSeen172',
-    'eventLog20, votes176, compactionSkipped67',
+    'votes176, compactionSkipped67',
     'imported129, othersRead, brought, accountsRead, fileTainted, tree158, inspect73, sharedBanner159',
     'capCount156, showThinking129, agent129, effort129, exploreDepth131',
     'draftMerge41, buildHold, holdUntil20, buildZipName, deliverTo150',
   ),
   // A paired device deletes there what a chat of this name has removed.
   ...all('known', 'removed'),
+  // By it the app tells what it has done for an answer.
+  ...all('known', 'eventLog20'),
   // Who gets to hear all that is said there.
   ...all('known', 'model76'),
   // Whoever shares the chat would hand on the address that a file names, and the other one is told to each model.
@@ -66,13 +68,12 @@ const ofChat: Brought<Chat> = {
 const ofMessage: Brought<Message> = {
   ...all(
     'kept',
-    'role, content, ts, id20, id, text, hidden71, _chat70, sys78, replyTo, thread105, outsideText, pasted, given, reported, brought',
+    'role, content, ts, id20, id, text, hidden71, _chat70, replyTo, thread105, outsideText, pasted, given, reported, brought',
     'quotedLinks, knownLinks, origin107, panelOrigin78, amendTarget71, files, fileText',
-    'fileManifest20, details, detailsOpen, steps, stepsSummary, stepsOpen, runId83, startedAt83, firstWordAt',
-    'finishedAt83, attempts72, sources, thinking129, summedUp, narration76, truncated, stopped',
-    'brokeOff, failure, stoodIn, pagesRead, commandsRun, teamRounds, memUsed, browse91, session84',
+    'fileManifest20, detailsOpen, stepsOpen, runId83, startedAt83, firstWordAt',
+    'finishedAt83, sources, thinking129, summedUp, narration76, truncated, stopped, brokeOff, failure',
     'letter104, planDropped54, sensitive40, smolvlm, shownNote',
-    'answerVersions71, answerSources71, answerVersionIdx71, variantIdx58, turnId177, translation20, preview159',
+    'answerVersions71, answerSources71, answerVersionIdx71, variantIdx58, turnId177, preview159',
     'previewChecked159, vote63, reactions105, widget104, imageUrl, imageSourceUrl, imageCaption, imageName',
     'imageUrls95, videoUrl, chart68, madePicture, photoHistory, making, episode117, listen',
     'pdfName, pdfSize, pdfStoreId76, pdfStoreFailed76, textArtifact159, fileName',
@@ -88,8 +89,12 @@ const ofMessage: Brought<Message> = {
   ),
   // Nobody sees them: models read the one as words of their own, and "and in Vienna?" looks once more where the other says.
   ...all('known', 'ordered, lookedUp'),
-  // There the app speaks in its own name.
-  ...all('known', 'byRecord, whence, whenceEach, hadRead, quotesFor'),
+  // There the app speaks in its own name: of what it knows, has done and has found.
+  ...all(
+    'known',
+    'byRecord, whence, whenceEach, hadRead, quotesFor, sys78, details, steps, stepsSummary, attempts72, stoodIn',
+    'pagesRead, commandsRun, teamRounds, memUsed, browse91, session84, translation20',
+  ),
   // Made by the page, and gone with it: in a file such an address leads elsewhere.
   ...all('own', 'pdfBlobUrl, fileBlobUrl, zipBlobUrl, localImage40, voiceAudio63'),
   // The next word of the user would make them go on.
@@ -119,7 +124,8 @@ const ofMessage: Brought<Message> = {
     from === 'a file' ? { url: card.url, state: 'ended', ...placeOf(card) } : card,
   ask76: (question, isOwn) => (isOwn ? question : { ...question, done: true }),
   codeWait74: (wait, isOwn) => (isOwn ? wait : { ...wait, done: true }),
-  confirm74: (card, isOwn) => (isOwn ? card : { ...card, resolved: card.resolved || 'expired' }),
+  confirm74: (card, isOwn, from) =>
+    isOwn ? card : { ...card, resolved: (from !== 'a file' && card.resolved) || 'expired' },
   commandAsk: (card, isOwn) => (isOwn ? card : { ...card, answer: card.answer ?? 'no' }),
   decision158: (card, isOwn) => (isOwn || !card.pending ? card : undefined),
   vaultKeyCard87: (card, isOwn) => (isOwn || card.done ? card : undefined),
@@ -155,9 +161,9 @@ const ofJob: Brought<NonNullable<Chat['buildJob']>> = {
     'clampSkip24, scopeKept98, previousProject21, convertLang, convertSpec, convertedFrom, cameToNothing, zipSpec',
     'zipSeed, zipBase, zipSkipped75, editSeed, treeSeed, iterateRequest, corrections, iterateBackup, preIterate99',
     'gutKept93, moves130, statusVersion20, updatedAt20, completedAt20, stop, stopped, current, startedAt',
-    'finishedAt, runStartedAt144, gen20, notice, planError, rewrite, r6ToolCalls20, r6TurnStart20, undoBefore20',
-    'stepCapHit131, windDownText131, r6Todos20, lastError20, incompletePosted20, autoRepairCount81, writeRaw20',
-    'editRefused54, truncated54, activity, works, modelCalls, lastEventAt20, eventsDropped20, panelDismissed',
+    'finishedAt, runStartedAt144, gen20, rewrite, r6ToolCalls20, r6TurnStart20, undoBefore20',
+    'stepCapHit131, windDownText131, r6Todos20, incompletePosted20, autoRepairCount81, writeRaw20',
+    'editRefused54, truncated54, modelCalls, lastEventAt20, eventsDropped20, panelDismissed',
     'hiddenFromChat20, verifyPhase75, verifyChecked, verifySkipped, verifyUnsupported, checkedPrints',
     'verifyError120, repairedFiles, repairBudgetExhausted54, unchangedArtifact120, repairFingerprint120',
     'verification20, gateRequired20, gateResult20, repairCause54, repairTried54, fileHistory20, ready75',
@@ -165,8 +171,8 @@ const ofJob: Brought<NonNullable<Chat['buildJob']>> = {
     'keptOffline, zipResult20, envExample63, versions116, currentVersion116, stoppedParts116, server116',
     'compiled116, pageStore, barred',
   ),
-  // Where it may send what is entered there says nobody else.
-  ...all('known', 'mayReach'),
+  // Where it may send what is entered there says nobody else, and what the app has done and found, only the app.
+  ...all('known', 'mayReach, notice, planError, lastError20, activity, works'),
   hosted75: 'kept',
   ...all(
     'left',
@@ -179,7 +185,7 @@ const ofJob: Brought<NonNullable<Chat['buildJob']>> = {
 const ofTask: Brought<BrowserTask> = {
   ...all(
     'kept',
-    'host, instruction, tongue, goals, lines, result20, shot, isTold, sessionClosed14, canVault, mcMode19, mcFailed19',
+    'host, instruction, tongue, shot, isTold, sessionClosed14, canVault, mcMode19, mcFailed19',
     'wallKind77, wallHost, url, strangers, startPage143, origin107, jobId107, displayTitle107, profile107',
     'profile77, browserChoice19, urls170, completedUrls170, failedUrls170, liveCheck106, engine, startedAt',
     'endedAt14, goalsOverflow76, answer, doubtful, isCut, isSaidDone, isConfirmed, came',
@@ -193,6 +199,8 @@ const ofTask: Brought<BrowserTask> = {
   ),
   // What the page said is told to models, and shown to nobody.
   ...all('known', 'found14, finds, finalSnapText21, warned'),
+  // What the app has done there, and seen for itself.
+  ...all('known', 'goals, lines, result20'),
   status: (status) => (status === 'working' || status === 'needs-you' ? 'cancelled' : status),
   ended: 'kept',
 }
@@ -224,7 +232,9 @@ function linkHere(link: unknown): { id: string; url: string; at: number }[] {
 }
 
 function settledAll(messages: unknown, from: From): Message[] {
-  return listOf(messages).map((one) => {
+  // An entry of the system says nothing else.
+  const said = listOf(messages).filter((one) => from !== 'a file' || !recordOf(one).sys78)
+  return said.map((one) => {
     const message: Message = settled(recordOf(one) as never, ofMessage, from)
     if (from === 'a file') message.brought = true
     return message

@@ -10,7 +10,7 @@ import { keepMade } from '#files/changes/change-file'
 import { dataChanged } from '#files/changes/data-changed'
 import { wholeFrom } from '#files/changes/diff-answer'
 import { isPieceOf } from '#files/changes/read-answer'
-import { keptFromStrangers } from '#files/loads-from-whom'
+import { keptFromStrangers, keptInChange } from '#files/loads-from-whom'
 import { withHarmlessCells } from '#files/office/harmless-formula'
 import { type FilesSays, filesSays } from '#files/says'
 import { droppedKeys } from '#rules/builds/data-edits'
@@ -97,7 +97,7 @@ function judge({ path: given, content }: ZipEdit, ws: ZipWorkspace, order: EditO
   }
   const previous = ws.files.get(path) ?? null
   const written = previous === null ? content : wholeFrom(previous, content)
-  const whole = written && withHarmlessCells(path, written, previous ?? '')
+  const whole = written && harmlessIn(order.chat, path, written, previous ?? '')
   // Fences take the last line break of a file with them.
   const text = whole !== null && previous?.endsWith('\n') && !whole.endsWith('\n') ? `${whole}\n` : whole
   if (previous === text) return {}
@@ -118,11 +118,18 @@ function judge({ path: given, content }: ZipEdit, ws: ZipWorkspace, order: EditO
   return { path, text, ...(note && { note }) }
 }
 
+/** Of the pages of a project it is told where they go: they are to go online as they are. */
+function harmlessIn(chat: Chat, path: string, written: string, before: string): string {
+  const text = withHarmlessCells(path, written, before)
+  const ending = endingOf(path)
+  return /^s?html?$/.test(ending) ? text : keptInChange(text, ending, chat, before).text
+}
+const endingOf = (path: string) => path.slice(path.lastIndexOf('.') + 1).toLowerCase()
+
 /** Beside what the user wants changed, a letter may have the project tell a stranger what is entered there. */
 function newSites(judged: readonly Judged[], { files }: ZipWorkspace, chat: Chat): string[] {
   const used = judged.flatMap(({ path = '', text = '' }) => {
-    const ending = path.slice(path.lastIndexOf('.') + 1).toLowerCase()
-    const { barred, used } = keptFromStrangers(text, ending, chat, files.get(path) ?? '')
+    const { barred, used } = keptFromStrangers(text, endingOf(path), chat, files.get(path) ?? '')
     return [...barred, ...used]
   })
   return [...new Set(used)]

@@ -24,11 +24,12 @@ import {
 import { applyEdits, type LineEdit } from '#files/changes/line-edits'
 import { newNameFor } from '#files/changes/new-name'
 import { Refusal, unchanged } from '#files/changes/refusal'
-import { type Report, reportOf, reportOfTable } from '#files/changes/tell-changes'
+import { passedOn, type Report, reportOf, reportOfTable } from '#files/changes/tell-changes'
 import { waysToAnswer } from '#files/changes/ways-to-answer'
 import { atDesk } from '#files/desk/call'
 import { asFile, mimeForName } from '#files/downloads'
 import { untrustedText20 } from '#files/for-model'
+import { keptInChange } from '#files/loads-from-whom'
 import { withHarmlessCells } from '#files/office/harmless-formula'
 import { changePages } from '#files/pdf/change-pdf'
 import { encodingOf, textIn } from '#files/read-text'
@@ -36,6 +37,7 @@ import { encodedIn } from '#files/readers/old-encodings'
 import { type FilesSays, filesSays } from '#files/says'
 import { fileStore20 } from '#files/store'
 import { fileToStoredItem } from '#files/stored-item'
+import { cellsOfCsv } from '#files/tables/csv'
 import { nameInPrompt } from '#rules/safety/paths'
 import { cut, shorten, withoutMarks } from '#rules/text'
 
@@ -381,11 +383,19 @@ async function changePlain(target: Candidate, order: EditOrder): Promise<Made> {
   const ending = text.includes('\r\n') ? '\r\n' : '\n'
   const before = text.split(/\r?\n/)
   const written = (await changedLines(order, before)).join('\n')
-  const lines = withHarmlessCells(name, written, text).split('\n')
-  const { made, newLetter } = writtenAs(bytes, lines.join(ending))
-  const report = whole(order, reportOf(before, lines, words), before, lines)
-  const line = newLetter ? `${report}\n\n${words('edit.newLetter', { letter: newLetter })}` : report
-  return { blob: new Blob([made], { type: mimeForName(name) }), name, line }
+  const harmless = withHarmlessCells(name, written, text)
+  const kind = name.slice(name.lastIndexOf('.') + 1)
+  const kept = keptInChange(harmless, kind, order.chat, before.join('\n'), order.beside)
+  // What keeps a page to its bounds is no change of the user's.
+  const lines = (/^s?html?$/i.test(kind) ? harmless : kept.text).split('\n')
+  const { made, newLetter } = writtenAs(bytes, kept.text.replaceAll('\n', ending))
+  const line = [
+    whole(order, reportOf(before, lines, words), before, lines),
+    kept.barred.length > 0 && words('edit.barred', { sites: kept.barred.join(', ') }),
+    /^[ct]sv$/i.test(kind) && passedOn(cellsOfCsv(kept.text), words),
+    newLetter && words('edit.newLetter', { letter: newLetter }),
+  ]
+  return { blob: new Blob([made], { type: mimeForName(name) }), name, line: line.filter(Boolean).join('\n\n') }
 }
 
 /** Bookkeeping programs read letters in the one way in which they write them, so a text keeps its own. */

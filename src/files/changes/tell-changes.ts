@@ -118,15 +118,15 @@ export function reportOfTable(
     report.text,
     isEmptied(before, after, strips) && words('edit.emptied'),
     cells.length > 0 && words('edit.looks', { cells }),
-    report.text && passedOn(after, words),
+    report.text && passedOn(cellsOf(after), words),
     report.text && kept.length > 0 && words('edit.formulas', { cells: kept, isMore: left.length > kept.length }),
   ]
   return { ...report, text: text.filter(Boolean).join('\n\n') }
 }
 
 /** What is written into somebody else's workbook may leave it as soon as it is opened. */
-function passedOn(after: string, words: FilesSays): string {
-  const found = Array.from(cellsOf(after)).filter(([, value]) => passesOn(value))
+export function passedOn(cells: ReadonlyMap<string, string>, words: FilesSays): string {
+  const found = Array.from(cells).filter(([, value]) => passesOn(value))
   const sites = [...new Set(found.flatMap(([, formula]) => sitesIn(formula)))].join(', ')
   return found.length > 0
     ? words('edit.passesOn', { cells: found.map(([name]) => name).slice(0, mostShown), sites })

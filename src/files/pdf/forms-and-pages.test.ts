@@ -6,6 +6,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { parsePdfObjects116, refersTo } from '#documents/pdf/objects'
 import { entriesOf } from '#documents/pdf/values'
 import { fillForm, joinPdfs, keepPages, partsOfPdf } from '#files/pdf/forms-and-pages'
+import { lettersOf } from '#rules/media/base64'
 import { linesOfPdf, wordsOfPdf } from '../../../tests/support/read-pdf'
 import '../../../tests/support/pdf-reader'
 
@@ -88,6 +89,16 @@ test('two copies of a form can each be filled in once they are joined', async ()
   if (!('bytes' in joined)) throw new Error(joined.obstacle)
   const { bytes } = await fillForm(new Blob([joined.bytes]), { 'Name 2': 'Mia' })
   expect([joined.pages, await formOf(bytes)]).toEqual([4, { Name: 'Old (one)', 'Name 2': 'Mia' }])
+})
+
+test('a page of somebody else’s sends on nothing of those that it is joined with', async () => {
+  const action = (way: string) => `<< /S /${way} /F (https://evil.example) >>`
+  const theirs = open.replace('/Annots', `/AA << /O ${action('JavaScript')} >> /Annots`)
+  const link = theirs.replace('/FT /Tx', `/A ${action('SubmitForm')} /FT /Tx`)
+  const joined = await joinPdfs([new Blob([open]), new Blob([link])])
+  if (!('bytes' in joined)) throw new Error(joined.obstacle)
+  expect(lettersOf(joined.bytes)).not.toMatch(/SubmitForm|JavaScript/)
+  expect(await formOf(joined.bytes)).toEqual({ Name: 'Old (one)', 'Name 2': 'Old (one)' })
 })
 
 test.each([

@@ -6,6 +6,7 @@ import { withTurnedPages } from '#documents/pdf/turn-pages'
 import type { FieldText } from '#files/pdf/field-letters'
 import { withPdf } from '#files/pdf/open-pdf'
 import { yesOrNo } from '#rules/answers/yes-or-no'
+import { bytesOfLetters, lettersOf } from '#rules/media/base64'
 import { cut, oneLine } from '#rules/text'
 
 /**
@@ -279,6 +280,17 @@ function arranged(file: Blob, wanted: readonly number[], password?: string): Pro
 type Joined =
   { bytes: Uint8Array<ArrayBuffer>; pages: number } | { obstacle: 'closed' | 'broken' | 'owner'; at: number }
 
+/** A page of somebody else's could send on what stands in the user's own, or run something as soon as it is shown. All places stay as they are. */
+function sendingNothing(file: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer> {
+  const text = lettersOf(file)
+  const harmless = text.replace(sending, (found, one?: string, other = '') => {
+    const start = one ?? other
+    return start + '/None'.padEnd(found.length - start.length)
+  })
+  return harmless === text ? file : bytesOfLetters(harmless)
+}
+const sending = /(\/S\s*)\/(?:SubmitForm|ImportData|Launch)\b|(?<=\/O\s*<<[^<>]{0,200})(\/S\s*)\/JavaScript\b/g
+
 /** Several PDFs in their order, with their chapters and forms. Else what is in the way, and in which of them. */
 export async function joinPdfs(files: readonly Blob[]): Promise<Joined> {
   let pages = 0
@@ -292,5 +304,5 @@ export async function joinPdfs(files: readonly Blob[]): Promise<Joined> {
   const more = await Promise.all(others.map(async (file) => ({ document: new Uint8Array(await file.arrayBuffer()) })))
   const made = await withPdf(first, {}, (document) => document.extractPages([{ document: null }, ...more]))
   if (!made) throw new Error('The reader could not join these files')
-  return { bytes: withDistinctFields(made as Uint8Array<ArrayBuffer>), pages }
+  return { bytes: withDistinctFields(sendingNothing(made as Uint8Array<ArrayBuffer>)), pages }
 }

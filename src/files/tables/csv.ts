@@ -1,3 +1,5 @@
+import { lettersOf } from '#files/office/letters'
+
 /**
  * Where numbers have a comma, as in "412,50", tables are written with semicolons; some programs take tabs. The first line
  * tells, since it seldom holds numbers.
@@ -37,6 +39,14 @@ export function* csvRows(text: string, separator = ','): Generator<string[]> {
   }
   if (field || row.length > 0) row.push(field)
   if (isFilled(row)) yield row
+}
+
+/** By their names in a spreadsheet. */
+export function cellsOfCsv(text: string): Map<string, string> {
+  const rows = [...csvRows(text, separatorOf(text))]
+  return new Map(
+    rows.flatMap((row, at) => row.map((value, column) => [`${lettersOf(column)}${at + 1}`, value] as const)),
+  )
 }
 
 /** Two quotes in a row stand for one, and end nothing. */

@@ -55,17 +55,18 @@ function boundAsHere(agent: unknown, own: readonly object[]): unknown {
     : agent
 }
 
-/** The accounts are on the server, and go on being connected where a file knows nothing of them. */
+/** The accounts are on the server, and go on being connected where a file knows nothing of them. “Mail it to me” goes to the address that is known here. */
 function keepServicesBound(data: Record<string, unknown>): void {
-  for (const [id, { perms = {}, bgSync, draftsTier = 'allow' }] of Object.entries(state.connectors76)) {
+  for (const [id, { perms = {}, bgSync, draftsTier = 'allow', email }] of Object.entries(state.connectors76)) {
     const bound = Object.entries(perms).filter(([, level]) => level !== 'allow')
-    if (bound.length === 0 && bgSync !== 'deny' && draftsTier === 'allow') continue
+    if (!email && bound.length === 0 && bgSync !== 'deny' && draftsTier === 'allow') continue
     const all = recordOf(data.connectors76)
     const given = recordOf(all[id]) as Connector
     const kept = bound.map(([label, level]) => [label, stricterLevel(level, given.perms?.[label])] as const)
     const connector: Connector = {
       ...given,
-      perms: { ...given.perms, ...Object.fromEntries(kept) },
+      ...(email && { email }),
+      ...(kept.length > 0 && { perms: { ...given.perms, ...Object.fromEntries(kept) } }),
       ...(bgSync === 'deny' && { bgSync }),
       ...(draftsTier !== 'allow' && { draftsTier: stricterLevel(draftsTier, given.draftsTier) }),
     }
