@@ -87,14 +87,6 @@ export const ofOnePlace: Step = (text, { value, turn }) => {
   return withRead(value, sentencesMeant(text, closest(text, shownIn(turn, true))))
 }
 
-/** "Log what I paid for the gate", of an answer that tells of the fence as well */
-export const sumShown: Step = (text, { value, turn }) => {
-  const clauses = shownIn(turn, false).flatMap((one) => one.text.split(eachClause).map((text) => ({ text, asked: '' })))
-  const { text: read = '' } = closest(asPointed(value), clauses) ?? {}
-  const isOfThat = !hasReadNew(turn) && /\d/.test(read) && isAnyIn(tellingIn(asPointed(value)), read)
-  return isOfThat && !areFiguresIn(text, read) ? read : text
-}
-
 /** Nothing is said beside what is open, but under which head it belongs. */
 export const isWhole = (value: string): boolean =>
   /^(?:[^<>]+:)?\s*<[^<>]+>\s*$/.test(value) || asksForLanguage(besideGaps(value))
@@ -106,7 +98,7 @@ const tellsOnly = /^(?:note|remember|edit|correct)$/
 const ofUser = /^the user(?:['’]s)?\s/i
 
 /** The latest first. Nobody says "that" of what the app itself has told, as “Saved”, or of what they have asked. */
-function shownIn({ chat: { messages }, message }: Reading, isLately: boolean): Shown[] {
+export function shownIn({ chat: { messages }, message }: Reading, isLately: boolean): Shown[] {
   const answers = answersOf({ messages })
   const [firstAnswer = 0, firstOwn = 0] = isLately ? [answers.slice(-mostThat)[0], (answers.at(-1) ?? 0) - 1] : []
   const shown = messages.map((one, at): Shown => {
@@ -165,7 +157,7 @@ function isLabelled(shown: string, part: string): boolean {
   return shapesIn(body).length > 0 && shapesIn(body).every(isOnly) && [label, body].every((one) => isSaidIn(shown, one))
 }
 /** Of several that fit, and where none does, the latest. */
-function closest(text: string, all: readonly Shown[]): Shown | undefined {
+export function closest(text: string, all: readonly Shown[]): Shown | undefined {
   const words = tellingIn(text)
   const fits = all.map((one) => foundIn(words, one.text).length)
   return all[fits.indexOf(Math.max(...fits))]

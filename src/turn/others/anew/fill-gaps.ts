@@ -16,7 +16,7 @@ import { type Reminder, reminderNamed } from '#schedule/reminders-here'
 import { nameOf, onlyOfDay, remindersCalled, waiting } from '#schedule/which-reminder'
 import { lastRead, longestMatter, nameRead } from '#turn/orders/as-read'
 import { toldOf } from '#turn/others/anew/answer-meant'
-import { asShown, sumShown, withRead } from '#turn/others/anew/as-shown'
+import { asShown, withRead } from '#turn/others/anew/as-shown'
 import {
   type Filler,
   type Gap,
@@ -27,7 +27,6 @@ import {
   textBy,
   through,
   withData,
-  withHeardSum,
   withoutCutParts,
   withoutOtherDeeds,
   withPlace,
@@ -48,6 +47,7 @@ import { mailText, whoHasWritten } from '#turn/others/anew/mail-text'
 import { heardIn, holdsCodeBeside, inOwnWords, withNameRead } from '#turn/others/anew/parts-read'
 import { valuesFrom } from '#turn/others/anew/service-values'
 import { siteFrom } from '#turn/others/anew/site-read'
+import { sumTold } from '#turn/others/anew/sum-told'
 import {
   answerBefore,
   datesElsewhere,
@@ -209,6 +209,8 @@ function asHeard(text: string, gap: Gap): string {
   // "It for 8 people" is another amount of each.
   if (amountsIn(besideGaps(value)).length > 0) return text
   const known = [...chat.messages.map(({ content }) => content), ...ownRecords(), fileContext].join('\n')
+  // "Log half of it": what that comes to stands nowhere.
+  if (order.wish.keeps === 'figures' && !areFiguresIn(text, known)) return text
   // The app itself has put “(from the mail of ben@ray.example)” behind it.
   const bare = withoutPlaces(text, chat)
   const open = value.match(gaps) ?? []
@@ -335,14 +337,14 @@ const feasts = saying('feasts')
 
 /** "Log that as spending": only a number can be logged. */
 function entry(given: Gap): string {
-  const gap = { ...given, first: inFigures(given.first) }
+  const gap = { ...given, first: inFigures(given.first), value: inFigures(given.value) }
   const isUncounted = !/\d/.test(gap.value) && /\d/.test(gap.first)
-  const steps = [sumShown, withData, withPlaceOfSum]
-  return isUncounted ? through([withHeardSum, ...steps], gap.first, gap) : textBy(...steps)(gap)
+  const steps = [sumTold, withData, withPlaceOfSum]
+  return isUncounted ? through(steps, gap.first, gap) : textBy(...steps)(gap)
 }
 
 /** "38.75 at Aldi" are “groceries” to a model: the sum is the user's, and that name stands in no letter of before. */
-const withPlaceOfSum: Step = (text, gap) => (isOwnSum(text, gap.own, gap.turn) ? text : withPlace(text, gap))
+const withPlaceOfSum: Step = (text, gap) => (!text || isOwnSum(text, gap.own, gap.turn) ? text : withPlace(text, gap))
 
 /** It only comes to what is there, as progress does to a goal. */
 export const isJoined = ({ wish, found: { way = '' } }: Written): boolean =>

@@ -42,7 +42,7 @@ export const through = (steps: readonly Step[], text: string, gap: Gap): string 
   steps.reduce((left, step) => step(left, gap), withoutHidden(text, gap.turn.chat))
 
 /** "Log it", of 49 euros: no 490. "20 minutes in the end", of what was to take 15, says its own. */
-export const withHeardSum: Step = (text, { value, own, turn }) => {
+const withHeardSum: Step = (text, { value, own, turn }) => {
   const heard = amountsIn(own, true).map((sum) => sum.value)
   const isOwn = amountsIn(text, true).some((sum) => heard.includes(sum.value))
   return isOwn ? text : withSumRead(text, asPointed(value), turn.chat)

@@ -1,5 +1,7 @@
 import { isOpenThing } from '#memory/facts/compare-facts'
 import { asksForLanguage } from '#rules/language/languages'
+import { numberWords } from '#rules/records/amounts'
+import { numbersIn } from '#turn/others/data-in-texts'
 import { isAnyIn, tellingIn } from '#turn/others/of-own-words'
 import type { Written } from '#wishes/blocks'
 import { sayingOnly } from '#wishes/patterns'
@@ -40,8 +42,19 @@ const atThatTime = sayingOnly('atThatTime')
 export function filledWith(first: string, value: string): string {
   const beside = besideGaps(value)
   // “<That> in German” is the same in other words.
-  const own = asksForLanguage(beside) ? [] : tellingIn(beside).filter((word) => !says(word, 'notes', 'own'))
+  const isWord = (word: string) => !says(word, 'notes', 'own') && !numberWords.has(word)
+  const own = asksForLanguage(beside) ? [] : tellingIn(beside).filter(isWord)
   // "Que la llame" is told as “Llamar a Clara”: a short verb differs in its last letter.
   const isThere = (word: string) => isAnyIn([word.length === 5 ? word.slice(0, 4) : word], first)
-  return own.every(isThere) || (first && isOpenThing(asPointed(value))) ? first : asPointed(value)
+  const isAbout = own.every(isThere) || (first && isOpenThing(asPointed(value)))
+  return isAbout && !isOtherNumber(beside, first) ? first : asPointed(value)
+}
+
+/** "Give her 20 euros for <it>": that many the user has said, and no 2000 of a mail stands in their place. */
+function isOtherNumber(own: string, first: string): boolean {
+  const [said, there] = [own, first].map((text) => numbersIn(text).numbers.map(({ value }) => value)) as [
+    number[],
+    number[],
+  ]
+  return said.some((one) => !there.includes(one)) && there.some((one) => !said.includes(one))
 }

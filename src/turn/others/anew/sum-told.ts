@@ -1,0 +1,62 @@
+import { wordsOfUser } from '#chats/others-words'
+import { ownRecords } from '#memory/records-for-question'
+import { ordinalIn } from '#rules/asks/follow-ups'
+import { amountsIn } from '#rules/records/amounts'
+import { vitalDataIn } from '#tools/guard/vital-data'
+import { eachClause } from '#turn/orders/as-read'
+import { closest, shownIn } from '#turn/others/anew/as-shown'
+import type { Gap, Step } from '#turn/others/anew/fill-text'
+import { asPointed, isThat } from '#turn/others/anew/gaps'
+import { answersOf, mostThat } from '#turn/others/anew/parts-read'
+import { numbersIn } from '#turn/others/data-in-texts'
+import { filesSentNow, hasReadNew, isAnyIn, tellingIn } from '#turn/others/of-own-words'
+
+/**
+ * "Log the second one", of 40 and 60 euros: no 6000. A figure was said or read, or comes of those, as half of it and both together. Another one gives way to
+ * what was told there, and where that leaves open which, nothing is logged.
+ */
+export const sumTold: Step = (text, gap) => {
+  const { value, own, turn } = gap
+  if (hasReadNew(turn) || filesSentNow(turn)) return text
+  const { messages } = turn.chat
+  const clause = clauseNamed(gap)
+  const answers = answersOf(turn.chat).slice(-mostThat)
+  const read = clause ? [clause] : answers.map((at) => messages[at]!.content)
+  const last = numbersIn(withoutData(read.at(-1) ?? '')).numbers.map(({ value }) => value)
+  const said = [own, ...(clause ? [] : [...wordsOfUser(messages), ...ownRecords()])]
+  const together = last.reduce((sum, one) => sum + one, 0)
+  const reckoned = isThat(value) ? [] : last.flatMap((one) => partsOf(one, valuesIn(own)))
+  const known = [...[...read, ...said].flatMap(valuesIn), ...reckoned, together]
+  const written = numbersIn(text)
+  const isStrange = (sum: number) => known.every((one) => Math.abs(one - sum) > 0.01)
+  const [strange, ...others] = written.numbers.filter((one) => isStrange(one.value))
+  // "She wants to be paid", and how much only her mail has said
+  if (!strange || last.length === 0) return text
+  const place = last.length === 1 ? 1 : ordinalIn(asPointed(value))
+  const meant = others.length === 0 && place ? last.at(place > 0 ? place - 1 : place) : undefined
+  const shown = written.text.slice(strange.start, strange.end)
+  return meant === undefined ? clause : text.replace(shown, shown.replace(figure, `${meant}`))
+}
+const figure = /\d(?:[\d.,’' ]*\d)?/
+
+/** "What I paid for the gate", of an answer that tells of the fence as well */
+function clauseNamed({ value, turn }: Gap): string {
+  const clauses = shownIn(turn, false).flatMap((one) => one.text.split(eachClause).map((text) => ({ text, asked: '' })))
+  const counted = clauses.filter(({ text }) => numbersIn(text).numbers.length > 0)
+  const { text = '' } = closest(asPointed(value), counted) ?? {}
+  return isAnyIn(tellingIn(asPointed(value)), text) ? text : ''
+}
+
+/** A number to call is no sum. */
+const withoutData = (text: string): string =>
+  vitalDataIn(text).reduce((left, { shown }) => left.replace(shown, ' '), text)
+
+/** "7h30" may be an hour of the day as well. */
+const valuesIn = (text: string): number[] =>
+  [...numbersIn(text).numbers, ...amountsIn(text, true)].map(({ value }) => value)
+
+/** "A third of it", "three of them", "20 less" */
+const partsOf = (one: number, own: readonly number[]): number[] => [
+  ...[2, 3, 4].map((parts) => one / parts),
+  ...own.flatMap((by) => [one * by, one / by, one + by, one - by]),
+]
