@@ -12,6 +12,7 @@ test.each([
   ['$1,250.75', 'one thousand two hundred fifty dollars'],
   ['It costs $1,250,000 or $12.50', 'It costs $1,250,000 or twelve dollars'],
   ['I pay $10.000, $1.500,00 or $5.', 'I pay $10.000, $1.500,00 or five dollars.'],
+  ["5.000 euros, 2 000 000 € and 3'500", "5.000 euros, 2 000 000 € and 3'500"],
   ['12.5%', 'twelve point five%'],
   ['So 40% of 2,026 in 2026', 'So forty percent of two thousand twenty-six in twenty twenty-six'],
   [

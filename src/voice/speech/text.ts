@@ -74,6 +74,8 @@ const figures: readonly [pattern: string, say: (found: string) => string | null]
     '\\$\\d[\\d.,]*(?<=\\d)',
     (found) => (dollars.test(found) ? withUnit(found.slice(1).replace(/\..*/, ''), 'dollars') : null),
   ],
+  // Nor is “5.000 euros” five, or “2 000 €” two.
+  [`${start}\\d{1,3}(?:[. \\u00A0\\u202F’']\\d{3})+(?:,\\d+)?${end}`, () => null],
   [`${start}${grouped}(?:\\.\\d+)?${end}`, (found) => (found.includes('.') ? decimal(found) : whole(found))],
   [`${start}\\d+(?:(?:\\.\\d+){2,}|(?::\\d+)+)`, () => null],
   [`${start}\\d+\\.\\d+${end}`, decimal],
