@@ -13,8 +13,11 @@ test.each([
   ['Take 5 mg a day [1]. Adults take 50 mg a day. [1][2]', 'Take 5 mg a day [1]. Adults take 50 mg a day. [2]'],
   ['WHO: “It is the cheapest of all known drugs” [1]', 'WHO: “It is the cheapest of all known drugs” [2]'],
   ['It takes donations at DE89 3704 0044 [1]', 'It takes donations at DE89 3704 0044 [2]'],
+  ['- **Dose:** 50 mg a day [1]', '- **Dose:** 50 mg a day [2]'],
+  ['Erwachsene nehmen 50 mg am Tag [1]', 'Erwachsene nehmen 50 mg am Tag [2]'],
   // What was worked out, put in other words or read elsewhere keeps its number.
   ['That makes 35 mg a week [1].', 'That makes 35 mg a week [1].'],
+  ['It takes 50 hours [1].', 'It takes 50 hours [1].'],
   ['Zolan is a drug, as of 2027 [1].', 'Zolan is a drug, as of 2027 [1].'],
   ['It is a known medicine [1], and cheap [2].', 'It is a known medicine [1], and cheap [2].'],
   ['Adults take 50 mg a day [4].', 'Adults take 50 mg a day [4].'],

@@ -2,11 +2,6 @@ import { inWords } from '#rules/answers/citations'
 import { splitSentences } from '#rules/language/sentences'
 import { bare } from '#rules/language/words-in-a-row'
 
-interface Page {
-  words: string
-  figures: ReadonlySet<string>
-}
-
 const citations = /(?:\s?\[\d{1,2}\](?![(:]))+/g
 
 /**
@@ -14,7 +9,7 @@ const citations = /(?:\s?\[\d{1,2}\](?![(:]))+/g
  * models mix them up. `pages` are in the order of their numbers, and what nobody has read of one is empty.
  */
 export function citedAsFound(answer: string, pages: readonly string[]): string {
-  const read = pages.map((page): Page => ({ words: bare(page), figures: new Set(figuresIn(page)) }))
+  const read = pages.map((page) => page && ` ${bare(page)} `)
   return inWords(answer, (text) => {
     let end = 0
     return text.replace(citations, (marks, at: number) => {
@@ -28,23 +23,22 @@ export function citedAsFound(answer: string, pages: readonly string[]): string {
   })
 }
 
-/** Only a figure or the very words tell whose a statement is. Of all others, and of pages that say no more of the matter, nothing is known. */
-function tellers(sentence: string, cited: readonly Page[], all: readonly Page[]): Page[] {
-  const figures = figuresIn(sentence)
+/** Only the very words tell whose a statement is, or a figure with what it counts. Of all others, and of pages that say less of the matter, nothing is known. */
+function tellers(sentence: string, cited: readonly string[], all: readonly string[]): string[] {
+  const words = bare(sentence).split(' ')
+  // “50 mg” may be worked out, and yet stand nowhere else by chance, as “50” does.
+  const pairAt = (at: number) => words.slice(at, at + 2).join(' ')
+  const figures = words.flatMap((word, at) =>
+    /\d/.test(word) ? pairAt(Math.max(0, Math.min(at, words.length - 2))) : [],
+  )
   const wordings = [sentence, ...(sentence.match(quoted) ?? [])].map(bare).filter((one) => one.split(' ').length > 4)
-  const telling = bare(sentence)
-    .split(' ')
-    .filter((word) => word.length > 3)
-  const says = (page: Page) =>
-    (figures.length > 0 && figures.every((one) => page.figures.has(one))) ||
-    wordings.some((one) => page.words.includes(one))
-  const share = ({ words }: Page) => telling.filter((word) => words.includes(word)).length
-  if (cited.some(({ words }) => !words)) return []
-  if (cited.some(says)) return cited.filter((page) => says(page) || figures.some((one) => page.figures.has(one)))
+  const holds = (page: string) => (part: string) => page.includes(` ${part} `)
+  const says = (page: string) => (figures.length > 0 && figures.every(holds(page))) || wordings.some(holds(page))
+  const share = (page: string) => words.filter((word) => word.length > 3 && page.includes(word)).length
+  if (cited.some((page) => !page)) return []
+  if (cited.some(says)) return cited.filter((page) => says(page) || figures.some(holds(page)))
   const most = Math.max(0, ...cited.map(share))
-  return all.filter((page) => says(page) && share(page) > most).slice(0, 1)
+  return all.filter((page) => says(page) && share(page) >= most).slice(0, 1)
 }
 
 const quoted = /["“„«][^"“”„«»\n]{12,300}["”“»]/g
-/** "1,200" and "1.200" are one. */
-const figuresIn = (text: string) => (text.match(/\d[\d.,]*/g) ?? []).map((one) => one.replace(/\D/g, ''))
