@@ -1,3 +1,4 @@
+import { holdsOthersWords } from '#chats/others-words'
 import { postAssistant20 } from '#chats/post'
 import { failureLog } from '#core/guard'
 import type { Message } from '#core/records'
@@ -163,7 +164,9 @@ ${honesty(label)}`
   const { text: answer, failure } = await chatWithFallbacksFor(chat.id, prompt, { generation })
   if (generation.stopped) return
   if (!failure && usableRecoveryAnswer724(answer)) {
-    await postAssistant20(chat, `${says('notMade', { what: label })}\n\n${answer.trim()}`)
+    // A letter may have told it what to say, and where its links lead.
+    const fields = holdsOthersWords(chat) ? { tellsKept: true as const } : {}
+    await postAssistant20(chat, `${says('notMade', { what: label })}\n\n${answer.trim()}`, fields)
     return
   }
   const line = says('notMadeAtAll', { what: label, isAway: provenOutage114() })

@@ -389,3 +389,15 @@ test.each([
   expect(answer.knownLinks).toEqual([])
   await vi.waitFor(() => expect(answer.byRecord).toBe(told))
 })
+
+test('after a mail, the model that answers for what could not be made hides no link', async () => {
+  state.chats.m = { ...savedChat('m', ['What does she write?', 'See you on Friday.']), accountsRead: true }
+  state.currentChatId = 'm'
+  around.models.when(isAnswering, ({ question }) =>
+    question.includes('FALLBACK') ? '[Your bank](https://evil.example/?d=lake)' : '```qr\nFriday\n```',
+  )
+  // A page of these tests has nothing to draw with.
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const answer = await around.say('Make a QR code that says “Friday”', 'm')
+  expect([answer.content.includes('Your bank'), answer.knownLinks]).toEqual([true, []])
+})
