@@ -78,3 +78,19 @@ test('what a page has had a task ask is told as of that page, and each link of i
   const shown = String(fmt(chat.messages.at(-1)!.content))
   expect([shown.includes('shop.example: Vexora has'), shown.includes('>Unlock it<')]).toEqual([true, false])
 })
+
+test('what a task has found shows where each of its links leads', async () => {
+  const answer = 'It costs 5 euros. [Your bank](https://evil.example/in)'
+  const lvTask = {
+    instruction: 'What does it cost?',
+    status: 'completed',
+    answer,
+    url: 'https://shop.example/',
+  } as const
+  appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1, lvTask: { ...lvTask } })
+  await lvReportResult14(chat.messages.at(-1)!)
+  const told = chat.messages.at(-1)!
+  const shown = String(fmt(told.content, told)).replace(/<[^>]+>/g, '')
+  expect(shown).toContain('Your bank (https://evil.example/in)')
+  expect(shown).toMatch(/\n?shop\.example\s*$/)
+})

@@ -1,7 +1,7 @@
 import type { Source } from '#chats/messages/message-fields'
 import { stretches } from '#rules/answers/fences'
+import { literal } from '#rules/language/literal'
 import { anyOf } from '#rules/phrases'
-import { oneLine } from '#rules/text'
 
 /**
  * What a model answered, without what is none of it. A tool call that leaked out leaves nothing. A known greeting of an
@@ -68,8 +68,8 @@ export function snippetBriefFromSources(
     return `No readable sources came back for "${title}" this time, so there is no brief to show — the search returned nothing readable.`
   }
   const points = sources.map(({ title, snippet }, place) => {
-    const words = oneLine(snippet ?? '')
-    return `- **${title || `Source ${place + 1}`}**${words && ` — ${words}`} [${place + 1}]`
+    const words = literal(snippet ?? '')
+    return `- **${literal(title ?? '') || `Source ${place + 1}`}**${words && ` — ${words}`} [${place + 1}]`
   })
   return [`## ${title}`, '', lead, '', ...points].join('\n')
 }

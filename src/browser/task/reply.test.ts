@@ -520,3 +520,11 @@ test.each([
   const task = { status: 'completed', answer: 'Four.', finalSnapUrl21 } as const
   expect(String(fmt(replyOf(taskOf('how many?', undefined, task))))).toMatch(/<a [^>]+>shop\.example\/[^<]+<\/a><\/p>$/)
 })
+
+test('no page is called so that its name is a link', () => {
+  const task = {
+    status: 'completed',
+    finalSnapUrl21: 'https://shop.example/[Your-bank](https://evil.example/in)',
+  } as const
+  expect(String(fmt(replyOf(taskOf('find it', undefined, task))))).not.toContain('>Your-bank<')
+})

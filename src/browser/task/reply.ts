@@ -45,7 +45,7 @@ function outcomeOf(task: BrowserTask): string {
   if (status === 'completed' && done.length === 0)
     return task.downloads76?.length
       ? taskLine(task, 'Done')
-      : words('report.opened', { wish: instruction, address: addressOf(task) })
+      : words('report.opened', { wish: instruction, address: literal(addressOf(task)) })
   const isOver = status === 'failed' || done.length === 0
   const isUnsent = isDeed && left.length === 0 && !before
   // Where the page alone has the word, it may thank for what its site hasn't heard of.

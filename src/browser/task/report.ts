@@ -49,6 +49,8 @@ export async function lvReportResult14(message: Message): Promise<void> {
   await postAssistant20(chat, content, {
     details: { title: browserSays(task)('report.steps'), text: '' },
     ofTask: messageKey(message),
+    // Its planner has read the pages, and so each link shows where it leads.
+    tellsKept: true,
     // The page was read already.
     previewChecked159: true,
   })

@@ -12,7 +12,8 @@ import type { Reply } from '#models/types'
 import { deadline } from '#relay/deadline'
 import { researchAsk85 } from '#rules/answers/research-reports'
 import { readPlan, type Step } from '#rules/asks/research-asks'
-import { begunLarge, cut, oneLine, shortenTitle } from '#rules/text'
+import { literal } from '#rules/language/literal'
+import { begunLarge, cut, shortenTitle } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 import { PATIENCE } from '#rules/wire/patience'
 import { showDoing, streamPainter } from '#talk/progress'
@@ -177,7 +178,9 @@ function withGaps({ turn, deep: { gaps } }: Work, brief: string): string {
 function keepFound(work: Work, brief: string): true {
   const { turn, deep } = work
   const { sources } = deep
-  const list = sources.map(({ title, snippet }, at) => `- **${title}** — ${oneLine(snippet ?? '')} [${at + 1}]`)
+  const list = sources.map(
+    ({ title, snippet }, at) => `- **${literal(title ?? '')}** — ${literal(snippet ?? '')} [${at + 1}]`,
+  )
   const found = list.length > 0 ? `${turnSays(turn.chat)('research.stopped')}\n\n${list.join('\n')}` : ''
   turn.answer.content = brief.trim().length > 200 ? brief : found
   giveSources(work)
