@@ -4,7 +4,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { noteUndo } from '#kit/undo'
 import { foldName } from '#rules/language/names'
-import { begunLarge } from '#rules/text'
+import { begunLarge, inQuotes } from '#rules/text'
 
 const usual = { mode: 'primary', model: '', variant: '', temperature: '', steps: '', depth: '' } as const
 
@@ -28,7 +28,7 @@ function answersIn(chat: Chat, { id, name = '' }: TeamAgent, undo?: () => void):
   const { agent129: before } = chat
   chat.agent129 = id ?? null
   save(chat)
-  noteUndo(`“${name}”`, () => {
+  noteUndo(inQuotes(name), () => {
     undo?.()
     chat.agent129 = before ?? null
     save(chat)

@@ -6,7 +6,7 @@ import { confirmDlg132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { pickRow, rowWithButton, settingGroup } from '#kit/setting-rows'
-import { cut, shorten } from '#rules/text'
+import { cut, inQuotes, shorten } from '#rules/text'
 
 const mostPersonas = 12
 const longestName = 40
@@ -82,7 +82,7 @@ function addPersona(_: string, element: HTMLElement): void {
 
 async function removePersona(id: string): Promise<void> {
   const { name } = state.personas20.find((persona) => persona.id === id)!
-  if (!(await confirmDlg132(`Remove “${name}”?`, 'Its instruction goes with it.', 'Remove'))) return
+  if (!(await confirmDlg132(`Remove ${inQuotes(name)}?`, 'Its instruction goes with it.', 'Remove'))) return
   state.personas20 = state.personas20.filter((persona) => persona.id !== id)
   if (state.activePersona20 === id) state.activePersona20 = usual
   save()

@@ -15,6 +15,7 @@ import {
   renameProfile107,
   SHARED,
 } from '#rules/pages/browser-profiles'
+import { inQuotes, quoted } from '#rules/text'
 
 const refusals: Record<Extract<ProfileChange, { ok: false }>['reason'], string> = {
   'bad-name': 'A profile name is 1–32 letters, digits, - or _.',
@@ -50,20 +51,20 @@ export async function renameProfile(from: string): Promise<void> {
   state.browserProfile77 = to
   save()
   const stayed = (await askServer('rename', from, { from, to })) ? '' : leftBehind
-  notify20('done', `Profile renamed to "${to}".${stayed}`)
+  notify20('done', `Profile renamed to "${quoted(to)}".${stayed}`)
 }
 
 const leftBehind = ' Its sign-ins stayed under the old name.'
 
 export async function removeProfile(name: string): Promise<void> {
   const detail = 'You are signed out of the websites that were opened with it.'
-  if (!(await confirmDlg132(`Remove the profile “${name}”?`, detail, 'Remove'))) return
+  if (!(await confirmDlg132(`Remove the profile ${inQuotes(name)}?`, detail, 'Remove'))) return
   if (!keep(removeProfile107(state.browserProfiles107, name))) return
   const wasUsed = lvProfile77() === name
   if (wasUsed) state.browserProfile77 = SHARED
   save()
   const stayed = (await askServer('clear', name, { profile: name })) ? '' : leftBehind
-  notify20('done', `Profile removed${wasUsed ? ` — using "${SHARED}" now` : ''}.${stayed}`)
+  notify20('done', `Profile removed${wasUsed ? ` — using "${quoted(SHARED)}" now` : ''}.${stayed}`)
 }
 
 export async function forgetSignIns(): Promise<void> {

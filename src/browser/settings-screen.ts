@@ -25,6 +25,7 @@ import {
   setBrowserPerm107,
 } from '#rules/pages/browser-permissions'
 import { profileLabel107, profileList107, SHARED } from '#rules/pages/browser-profiles'
+import { quoted } from '#rules/text'
 import { changePermissions, permsLoad6 } from '#tools/permission-store'
 
 export function draw(): Markup {
@@ -97,14 +98,14 @@ export const presses = {
   choose(name: string): void {
     state.browserProfile77 = name
     save()
-    notify20('done', `Profile saved — Vexora’s browser will use "${name}" from now on.`)
+    notify20('done', `Profile saved — Vexora’s browser will use "${quoted(name)}" from now on.`)
   },
   async add(): Promise<void> {
     const name = await makeProfile()
     if (!name) return
     state.browserProfile77 = name
     save()
-    notify20('done', `Profile "${name}" added and selected.`)
+    notify20('done', `Profile "${quoted(name)}" added and selected.`)
   },
   manage(name: string, button: HTMLElement): void {
     const menu = document.createElement('div')

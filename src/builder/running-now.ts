@@ -3,6 +3,7 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import type { RunningWork } from '#core/running-work'
 import { state } from '#core/state'
+import { quoted } from '#rules/text'
 
 /** Builds under way, also those of chats that aren't open. */
 export function runningNow(): RunningWork[] {
@@ -18,7 +19,7 @@ function building(chat: Chat): RunningWork[] {
     {
       id: `build:${id}`,
       kind: 'build',
-      title: `Building in "${title || 'Chat'}"`,
+      title: `Building in "${quoted(title || 'Chat')}"`,
       said: chat,
       about: current ? `Writing ${current}` : status === 'idle' ? 'about to begin' : status,
       ...(latest?.text && { detail: latest.text }),

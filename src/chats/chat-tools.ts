@@ -25,7 +25,7 @@ import { state } from '#core/state'
 import { isTemporary } from '#core/temporary'
 import { allChats, wholeChat } from '#core/whole-chats'
 import { userZone } from '#core/zone'
-import { cut, textOf } from '#rules/text'
+import { cut, quoted, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 
 /** A tool by which the model looks at other chats and at the memory. */
@@ -129,7 +129,7 @@ async function readChat(call: Record<string, unknown>, chatId: string): Promise<
     ({ role, text, isShared }) => `[${role}${isShared ? `, ${ofShared}` : ''}] ${withoutSecrets(text)}`,
   )
   return {
-    step: `✓ Read "${found.title}"`,
+    step: `✓ Read "${quoted(found.title)}"`,
     output: block(`read_chat "${found.title}"`, excerpts.join('\n\n') || 'That chat has no messages to read.'),
     recalled: state.chats[found.chatId]?.messages,
     row: { input: cut(reference, 60), outcome: `${excerpts.length} excerpts` },
@@ -216,7 +216,7 @@ async function instructChat(call: Record<string, unknown>, chatId: string): Prom
   const sent = await sendTo(found.id, text, state.chats[chatId])
   const title = found.chat.title || 'that chat'
   return {
-    step: sent ? `✓ Sent to "${title}"` : `✕ Could not send to "${title}"`,
+    step: sent ? `✓ Sent to "${quoted(title)}"` : `✕ Could not send to "${quoted(title)}"`,
     output: block(
       'instruct_chat',
       sent

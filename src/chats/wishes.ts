@@ -14,7 +14,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { noteUndo } from '#kit/undo'
 import { literal } from '#rules/language/literal'
-import { cut } from '#rules/text'
+import { cut, inQuotes } from '#rules/text'
 import { saysOnly } from '#wishes/answers'
 import { saying } from '#wishes/patterns'
 import { pointsBack } from '#wishes/pointing'
@@ -69,7 +69,7 @@ const placeIn = ({ way = '', name = '' }: Found) => (way === 'move' && name ? pl
 function moveInto(chat: Chat, { name, move }: NonNullable<ReturnType<typeof placeCalled>>): string {
   const { projectId, channel76 } = chat
   move(chat)
-  noteUndo(`“${name}”`, () => {
+  noteUndo(inQuotes(name), () => {
     Object.assign(chat, { projectId, channel76 })
     save(chat)
   })
@@ -87,7 +87,7 @@ function intoSpace(what: string, chat: Chat): string {
   const { projectId } = chat
   chat.projectId = id
   save(chat)
-  noteUndo(`“${name}”`, () => {
+  noteUndo(inQuotes(name), () => {
     delete state.projects[id]
     chat.projectId = projectId
     save(chat)
@@ -232,7 +232,7 @@ export const wishes: Wish[] = [
       const { title, pinned = false } = chat
       if ('name' in change) {
         chat.title = change.name
-        noteUndo(`“${change.name}”`, () => {
+        noteUndo(inQuotes(change.name), () => {
           chat.title = title
           save(chat)
         })
@@ -245,7 +245,7 @@ export const wishes: Wish[] = [
       }
       if (pinned !== change.pinned) {
         pinChat(chat.id)
-        noteUndo(`“${title}”`, () => pinChat(chat.id))
+        noteUndo(inQuotes(title), () => pinChat(chat.id))
       }
       return words(change.pinned ? 'pinned' : 'unpinned')
     },

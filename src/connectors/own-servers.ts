@@ -65,7 +65,7 @@ export function connAddCustom76(): boolean {
   Object.assign(view, { message: '', mode: 'none' })
   connectorView.note = ''
   repaint()
-  notify20('done', `“${name}” is added.`)
+  notify20('done', `${inQuotes(name)} is added.`)
   return true
 }
 

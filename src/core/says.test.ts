@@ -169,3 +169,11 @@ test('after a reload, a question is still known that was asked in another langua
   expect(builderSays(chat, chat.messages[1])('shall')).toBe(asked)
   expect(builderSays(chat)('shall')).toBe('Shall I build it?')
 })
+
+test('no name of a chat, a file or a goal ends its quotation in a notice, and goes on as the app’s word', () => {
+  const telling = /(?:notify20|offerUndo|noteUndo|confirmDlg132|toast132)\(|^\s*(?:const )?(?:title|step|back)\b.*`/
+  const bare = /(?<!=)[“"]\$\{(?!quoted\()[^}]*\}[”"]/
+  const isBare = (line: string) => telling.test(line) && bare.test(line) && !line.includes('html`')
+  const own = files.filter((file) => /(?<!\.test|\.fixture)\.ts$/.test(file))
+  expect(own.flatMap((file) => readFileSync(`src/${file}`, 'utf8').split('\n').filter(isBare))).toEqual([])
+})

@@ -21,7 +21,7 @@ import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { type Named as Called, filesNamed } from '#files/files-named'
 import { filesSays } from '#files/says'
-import { fileStore20, type ListedFile } from '#files/store'
+import { fileStore20 } from '#files/store'
 import { offerUndo } from '#kit/undo'
 import { bringBack, dayOf, handAgain, pageOf, passOn, putOnline } from '#library/apps'
 import { files, known } from '#library/files'
@@ -345,10 +345,9 @@ async function openFile(what: string, chat: Chat, words: LibrarySays, isShared: 
 }
 
 /** In a copy of the contract, one digit may be another one. */
-async function areSame(files: readonly ListedFile[]): Promise<boolean> {
-  if (new Set(files.map(({ size, contentLength }) => `${size} ${contentLength}`)).size > 1) return false
-  const texts = await Promise.all(files.map(async ({ id }) => (await fileStore20.get(id))?.text))
-  return new Set(texts).size === 1
+async function areSame([one, ...others]: readonly { id: string }[]): Promise<boolean> {
+  for (const { id } of [one!, ...others]) await fileStore20.ensure(id)
+  return others.every(({ id }) => fileStore20.holdSame(one!.id, id))
 }
 
 const isCopy =

@@ -134,7 +134,10 @@ export function begunLarge(text: string): string {
 }
 
 /** What somebody else has said, in a sentence of the app's own: no mark in it ends the quotation, or the rest would be the app's word. */
-export const inQuotes = (said: string): string => `“${oneLine(said).replace(/[“”„«»"]/g, "'")}”`
+export const inQuotes = (said: string): string => `“${quoted(said)}”`
+
+/** The same between marks that stand there already. */
+export const quoted = (said: string): string => oneLine(said).replace(/[“”„«»"]/g, "'")
 
 export function oneLine(text: string): string {
   return text.replace(/\s+/g, ' ').trim()

@@ -6,7 +6,7 @@ import { userZone } from '#core/zone'
 import { decideDelivery149 } from '#memory/facts/whether-to-tell'
 import { type Level, permFor105 } from '#rules/records/item-rules'
 import type { DeliveryReason } from '#rules/records/life-records'
-import { cut, safely } from '#rules/text'
+import { cut, quoted, safely } from '#rules/text'
 import { inQuietHours } from '#rules/time/schedule'
 import { claimFiring } from '#schedule/ask-relay'
 import { showWaiting } from '#schedule/due-banner'
@@ -128,7 +128,7 @@ const permissions: Record<Level, Gate['stops']> = {
     if (asked?.status === 'allowed' && !isTurn(firing)) return null
     if (asked && asked.status !== 'pending') return 'over'
     if (!asked) {
-      const title = `Run scheduled task "${cut(firing.text, 80)}"`
+      const title = `Run scheduled task "${quoted(cut(firing.text, 80))}"`
       // The clock of this device may be behind that of the relay.
       const at = Math.max(Date.now(), firing.firedAt)
       recordApproval105(state.approvals105, { kind: 'schedule-run', chatId: chat.id, title, detail, at })

@@ -9,7 +9,7 @@ import { notify20 } from '#kit/notices'
 import { actionRow, type Options, rowWithButton, settingGroup, textRow } from '#kit/setting-rows'
 import { offerUndo } from '#kit/undo'
 import { emptyLine, recordButton, selectField, takeLine } from '#memory/record-list'
-import { begunLarge, messageOf } from '#rules/text'
+import { begunLarge, inQuotes, messageOf } from '#rules/text'
 import { partsIn, twoDigits, weekdayOf } from '#rules/time/calendar'
 import { isOnce, nextFire, ruleFromArgs, type StoredRule } from '#rules/time/schedule'
 import { idOf, isLeft, isPaused, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
@@ -234,10 +234,14 @@ async function deleteReminder(id: string): Promise<void> {
   if (!task?.copy) return
   const goBack = wayBack([task])
   if (!(await dropTask(task))) {
-    return void notify20('fail', `The reminder service could not be reached, so “${task.title}” is still there.`)
+    return void notify20(
+      'fail',
+      `The reminder service could not be reached, so ${inQuotes(task.title)} is still there.`,
+    )
   }
   repaint()
-  if (goBack) offerUndo(`“${task.title}” is deleted`, goBack, { back: `“${task.title}” is there again.` })
+  if (goBack)
+    offerUndo(`${inQuotes(task.title)} is deleted`, goBack, { back: `${inQuotes(task.title)} is there again.` })
 }
 
 /** At each of its times. */

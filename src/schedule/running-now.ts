@@ -1,6 +1,6 @@
 import type { RunningWork } from '#core/running-work'
 import { state } from '#core/state'
-import { cut } from '#rules/text'
+import { cut, quoted } from '#rules/text'
 import { giveUp } from '#schedule/background-jobs'
 import { type PendingJob, pendingJobs } from '#schedule/pending-jobs'
 
@@ -18,7 +18,9 @@ function shown(job: PendingJob): RunningWork {
   return {
     id: `job:${id}`,
     kind: jobId ? 'job' : 'waiting',
-    title: jobId ? `Working in the background for "${title}"` : `Waiting for a connection in "${title}"`,
+    title: jobId
+      ? `Working in the background for "${quoted(title)}"`
+      : `Waiting for a connection in "${quoted(title)}"`,
     said: state.chats[chatId],
     about: cut(prompt, 120),
     startedAt: createdAt,

@@ -7,6 +7,7 @@ import { raise } from '#kit/layers'
 import { html, type Markup, paint } from '#kit/markup'
 import { byId, isComposing, onPress } from '#kit/page'
 import { isDesktop19 } from '#kit/screen-size'
+import { inQuotes } from '#rules/text'
 import { buildPaletteSections103, type Found, type PaletteMode } from '#shell/palette-finds'
 import type { StoredFile } from '#shell/stored-files'
 import { sendText } from '#turn/sending/send'
@@ -98,7 +99,7 @@ function renderPalette103(): void {
 
 /** A message of its own: what waits in the composer stays there. */
 function asMessage(text: string): Found {
-  return { title: `Send “${text}” as a message`, open: () => sendText(text), mustBeChosen: true }
+  return { title: `Send ${inQuotes(text)} as a message`, open: () => sendText(text), mustBeChosen: true }
 }
 
 function rowOf({ title, detail, mustBeChosen }: Found, place: number, drawing: Markup): Markup {

@@ -1,6 +1,7 @@
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { offerUndo } from '#kit/undo'
+import { inQuotes } from '#rules/text'
 import {
   capOf,
   genApplyRole135,
@@ -180,7 +181,7 @@ async function remove(id: string): Promise<void> {
   const name = genLibraryFind135(id)?.name ?? 'file'
   const bringBack = await removeUpload135(id)
   await genLibraryRefresh135()
-  offerUndo(`Removed “${name}”`, async () => {
+  offerUndo(`Removed ${inQuotes(name)}`, async () => {
     await bringBack()
     await genLibraryRefresh135()
   })

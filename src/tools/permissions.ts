@@ -18,7 +18,7 @@ export interface AskOptions {
   forceAsk?: boolean
   /** The user has just said yes to this very thing. Nothing more is asked, but a refusal for good still holds. */
   agreed?: boolean
-  /** All that would leave the device, where the detail holds only its beginning. It is searched for secrets. */
+  /** What would leave the device, where the detail says more than that. It is searched for secrets. */
   shared?: string
   /** The chat that asks, which needn't be the one on the screen. */
   chatId?: string

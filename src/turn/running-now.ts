@@ -6,7 +6,7 @@ import { state } from '#core/state'
 import { answersElsewhere } from '#core/tabs'
 import { _readQueue, forgetUnsent, type QueueEntry, removeQueued20 } from '#relay/offline-queue'
 import { isRecord } from '#rules/record'
-import { cut } from '#rules/text'
+import { cut, quoted } from '#rules/text'
 import { thinksOrWaits } from '#talk/doing-words'
 import { markSendState20 } from '#talk/send-label'
 import { stopTurn } from '#turn/stop'
@@ -34,7 +34,7 @@ export function runningNow(): RunningWork[] {
 function answering(generation: Generation): RunningWork {
   const { chatId, t0, runId83 } = generation
   const chat = state.chats[chatId]
-  const title = `Answering in "${titleOf(chat)}"`
+  const title = `Answering in "${quoted(titleOf(chat))}"`
   const step = latestStep(chat, runId83)
   return {
     id: `gen:${chatId}`,
@@ -63,7 +63,7 @@ function inAnotherTab({ messageId, at }: { messageId: string; at: number }): Run
   return {
     id: `tab:${messageId}`,
     kind: 'generation',
-    title: `Answering in "${titleOf(chat)}"`,
+    title: `Answering in "${quoted(titleOf(chat))}"`,
     said: chat,
     about: 'In another tab',
     startedAt: 0,
@@ -75,7 +75,7 @@ function toBeSent(entry: QueueEntry, chat: Chat | undefined, message: Message | 
   return {
     id: `queue:${entry.id}`,
     kind: 'waiting',
-    title: `Waiting for a connection in "${titleOf(chat)}"`,
+    title: `Waiting for a connection in "${quoted(titleOf(chat))}"`,
     said: chat,
     about: cut(entry.text, longestText),
     startedAt: entry.ts,

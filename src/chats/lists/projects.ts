@@ -10,7 +10,7 @@ import { html } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { onPress } from '#kit/page'
 import { channelForChat76 } from '#rules/records/spaces'
-import { cut } from '#rules/text'
+import { cut, quoted } from '#rules/text'
 
 declare module '#core/records' {
   interface Project {
@@ -62,7 +62,7 @@ export function openProject(projectId: string): void {
 export async function deleteProject(id: string): Promise<void> {
   const project = state.projects[id]
   if (!project) return
-  const detail = `Delete "${project.name}"? Its chats stay in the list.`
+  const detail = `Delete "${quoted(project.name ?? '')}"? Its chats stay in the list.`
   if (!(await confirmDlg132('Delete project?', detail))) return
   const { projects } = state
   const chats = chatsOf(id)

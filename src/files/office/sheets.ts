@@ -23,7 +23,7 @@ import {
 } from '#files/office/unseen-cells'
 import { elementsOf, localName, readXml } from '#files/xml'
 import { nameInPrompt } from '#rules/safety/paths'
-import { safely } from '#rules/text'
+import { inQuotes, safely } from '#rules/text'
 
 /**
  * With a language, cells are given as they are printed for people who speak it: 23.90 € instead of 23.8975, and nothing of what
@@ -87,7 +87,7 @@ function extract(office: OfficePackage, tell: Tell, language: string) {
       lines.push(line)
       length += line.length + 1
       if (length > mostText) throw new ArchiveError('too large', 'its text is too long')
-      if (lines.length % 1000 === 0) tell(`Reading “${title}”, row ${lines.length.toLocaleString('en')}…`)
+      if (lines.length % 1000 === 0) tell(`Reading ${inQuotes(title)}, row ${lines.length.toLocaleString('en')}…`)
     }
     try {
       const below = belowRows(office.part(path))

@@ -5,7 +5,7 @@ import { daysAfter, todayKey104, validDay } from '#memory/log/days'
 import { timedId } from '#rules/ids'
 import { titlesMatch104 } from '#rules/language/titles'
 import { type DeliveryFormat, type DeliveryReason, emptyDraft } from '#rules/records/life-records'
-import { cut, safely } from '#rules/text'
+import { cut, quoted, safely } from '#rules/text'
 import { DAY_MS } from '#rules/time/calendar'
 
 /**
@@ -65,7 +65,7 @@ const item =
   ): Check =>
   ({ tracked, nowMs }) => {
     const found = tracked.find((one) => one.type === type && isOpen(one) && fits(one, nowMs))
-    return found && { title: title(`"${found.title}"`), body, subjectKey: found.id }
+    return found && { title: title(`"${quoted(found.title)}"`), body, subjectKey: found.id }
   }
 
 const fortnight = 14
@@ -76,7 +76,7 @@ const quietGoal =
     const found = goals.find((goal) => isAlive(goal) && fits(goal) && quietDays(goal, nowMs) >= fortnight)
     return (
       found && {
-        title: `No progress on "${found.title}" in two weeks`,
+        title: `No progress on "${quoted(found.title)}" in two weeks`,
         body: `This ${kind}goal has had no progress note in two weeks. A small step today, or a later start?`,
         subjectKey: found.id,
       }
@@ -120,7 +120,7 @@ const sameThing: Check = ({ goals, tracked }) => {
     const twin = tracked.find((one) => isOpen(one) && titlesMatch104(goal.title, one.title))
     if (twin) {
       return {
-        title: `"${goal.title}" and "${twin.title}" look like the same thing`,
+        title: `"${quoted(goal.title)}" and "${quoted(twin.title)}" look like the same thing`,
         body: 'A goal and a tracked item share the same words. They may be one commitment written twice — combine them, or keep both?',
         subjectKey: `${goal.id}+${twin.id}`,
       }
@@ -145,7 +145,7 @@ const promise: Check = ({ mirror, nowMs }) => {
   const found = mirror.find(({ kind, done, nextTs }) => kind === 'commitment' && !done && nextTs && nextTs < nowMs)
   return (
     found && {
-      title: `You said you would: "${cut(found.text ?? '', 80)}"`,
+      title: `You said you would: "${quoted(cut(found.text ?? '', 80))}"`,
       body: 'This commitment came due and is still open. Done, or does it need more time?',
       subjectKey: found.localId || found.workerId || 'commitment',
     }

@@ -49,7 +49,7 @@ import {
 } from '#memory/record-list'
 import { showStoredFile } from '#memory/stored-file'
 import { GOAL_CATS173, goalShaping } from '#rules/records/goal-kinds'
-import { shorten } from '#rules/text'
+import { inQuotes, shorten } from '#rules/text'
 
 const goals = ['goals104'] as const
 /** So few are seen at a glance. */
@@ -222,7 +222,7 @@ const update = (notice: string, field: 'title' | 'timeframe' | 'description') =>
 
 async function add(title: string, parentId: string | null): Promise<boolean> {
   const [similar] = parentId ? [] : findSimilar104(state.goals104, title)
-  const question = `You already have “${similar?.title}”. Add another one anyway?`
+  const question = `You already have ${inQuotes(similar?.title ?? '')}. Add another one anyway?`
   if (similar && !(await confirmDlg132('Add another one?', question, 'Add anyway', 'primary'))) return false
   let made: ReturnType<typeof createGoal104> = 'too-many'
   const tell = () => (typeof made === 'string' ? '' : `“${shorten(title, 40)}” added`)

@@ -40,7 +40,7 @@ import {
   takeName,
 } from '#memory/record-list'
 import { trackedTypes } from '#rules/records/life-records'
-import { begunLarge } from '#rules/text'
+import { begunLarge, inQuotes } from '#rules/text'
 
 const items = ['tracked104'] as const
 const fewEnough = 8
@@ -190,7 +190,7 @@ async function addItem(_: string, element: HTMLElement): Promise<void> {
   if (!title) return
   const [type, due, priority] = ['type', 'due', 'priority'].map((name) => takeLine(form, name))
   const [similar] = findSimilarTracked104(state.tracked104, title)
-  const question = `You already track “${similar?.title}”. Add another one anyway?`
+  const question = `You already track ${inQuotes(similar?.title ?? '')}. Add another one anyway?`
   if (similar && !(await confirmDlg132('Add another one?', question, 'Add anyway', 'primary'))) return
   let made: TrackedItem | null = null
   const isKept = change(

@@ -5,7 +5,7 @@ import { deadline } from '#relay/deadline'
 import { relayHeaders65 } from '#relay/headers'
 import { execBase76 } from '#relay/nodes'
 import type { Reach } from '#rules/safety/reach'
-import { cut, textOf } from '#rules/text'
+import { textOf } from '#rules/text'
 import {
   oc2CapOutput130,
   oc2ClampTimeout130,
@@ -116,15 +116,11 @@ export async function runInSandbox(
   }
 }
 
-/** The popup shows the beginning of a command. All of it is searched for secrets. */
+/** Whoever says yes has seen all of it: what matters may stand at its end. */
 async function mayShare(command: string): Promise<boolean> {
   if (!late.permAsk6) return true
   const words = toolsSays(openChat())
-  return late.permAsk6(
-    'e2b',
-    words('permission.command'),
-    words('permission.commandDetail', { command: cut(command, 120) }),
-    undefined,
-    { shared: command },
-  )
+  return late.permAsk6('e2b', words('permission.command'), words('permission.commandDetail', { command }), undefined, {
+    shared: command,
+  })
 }

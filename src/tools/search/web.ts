@@ -184,7 +184,7 @@ function prefersDeepseek(): boolean {
 
 async function mayShare(query: string, { signal, chatId }: SearchOptions): Promise<boolean> {
   const services = `Serper, Exa, Tavily, Firecrawl, DuckDuckGo, Wikipedia${prefersDeepseek() ? ', DeepSeek' : ''}`
-  const detail = `Vexora sends these words out to search services (${services}) to look this up: “${query.slice(0, 120)}”`
+  const detail = `Vexora sends these words out to search services (${services}) to look this up: “${query}”`
   const title = 'Share your search with the web search services?'
   return (await late.permAsk6?.('websearch', title, detail, undefined, { shared: query, signal, chatId })) ?? false
 }

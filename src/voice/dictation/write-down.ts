@@ -6,6 +6,7 @@ import { transcribeRecording } from '#files/transcripts'
 import { notify20 } from '#kit/notices'
 import { isDesktop19 } from '#kit/screen-size'
 import { neverTwice } from '#rules/never-twice'
+import { inQuotes } from '#rules/text'
 import { clockText } from '#rules/time/durations'
 import { dropPieces, type SpokenPiece } from '#voice/dictation/kept'
 import { uncertainNames105 } from '#voice/dictation/names'
@@ -126,6 +127,7 @@ function tellResult(texts: readonly string[]): void {
   // Whoever has stopped it there can go on writing.
   if (isDesktop19() && document.activeElement?.id === 'micBtn20') focusComposer()
   const [names] = uncertainNames105(texts.join(' '))
-  if (names) notify20('action', `“${names[0]}” and “${names[1]}” may be the same name — look before sending.`)
+  if (names)
+    notify20('action', `${inQuotes(names[0])} and ${inQuotes(names[1])} may be the same name — look before sending.`)
   else notify20('action', 'Dictation ready — edit it before sending.')
 }

@@ -1,4 +1,5 @@
 import { offerUndo } from '#kit/undo'
+import { inQuotes } from '#rules/text'
 import { forgetSound, keepSound, soundOf } from '#voice/podcast/sounds'
 import { podcastFindEpisode117 } from '#voice/podcast/speak-episode'
 import { removeEpisode } from '#voice/podcast/write-episode'
@@ -8,7 +9,7 @@ export async function deleteEpisode(id: string): Promise<void> {
   const { episode } = podcastFindEpisode117(id)!
   const sound = await soundOf(episode)
   const putBack = removeEpisode(id)
-  offerUndo(`“${episode.title}” deleted`, async () => {
+  offerUndo(`${inQuotes(episode.title)} deleted`, async () => {
     if (sound) await keepSound(episode, sound)
     putBack()
   })

@@ -1,3 +1,4 @@
+import { inQuotes } from '#rules/text'
 import './podcast.late.css'
 import type { PodcastSeries } from '#core/records'
 import { repaint } from '#core/shows'
@@ -139,7 +140,7 @@ export const presses = {
   writeEpisode(_: string, form: HTMLElement): void {
     const wish = Object.fromEntries(new FormData(form as HTMLFormElement)) as Record<string, string>
     const made = podcastCreateEpisodeArgs117(wish)
-    tell(made, made.ok ? `Episode “${made.episode.title}” written — render it when you are ready.` : '')
+    tell(made, made.ok ? `Episode ${inQuotes(made.episode.title)} written — render it when you are ready.` : '')
     if (!made.ok) return
     ;(form as HTMLFormElement).reset()
     open = { id: made.episode.episode_id, address: '' }
@@ -150,7 +151,7 @@ export const presses = {
   },
   async render(id: string): Promise<void> {
     const made = await podcastRenderEpisode117(id)
-    tell(made, made.ok ? `Episode “${made.title}” is ready to listen to.` : '')
+    tell(made, made.ok ? `Episode ${inQuotes(made.title)} is ready to listen to.` : '')
     await findSound(id)
   },
   publish: async (id: string) =>
@@ -163,7 +164,7 @@ export const presses = {
   },
   async makeCover(id: string, form: HTMLElement): Promise<void> {
     const { title = '' } = podcastFindEpisode117(id)?.episode ?? {}
-    tell(await podcastCoverEpisode117(id, takeLine(form)), `Cover set for “${title}”.`)
+    tell(await podcastCoverEpisode117(id, takeLine(form)), `Cover set for ${inQuotes(title)}.`)
   },
   setDaily(seriesId: string, form: HTMLElement): void {
     const series = state.podcastCatalog117.series.find(({ series_id }) => series_id === seriesId)
