@@ -7,9 +7,11 @@ export function tellPassing(name: string): void {
   const tell = page[name] as (text: string, url: string, isPassing: true) => Promise<void>
   // As long as its own scripts can't have changed it.
   const { setTimeout: after } = globalThis
-  const most = { lines: 3000, letters: 20_000, nodes: 3000, turned: 200, words: 40, steps: 150 }
+  const most = { lines: 3000, alike: 60, letters: 20_000, nodes: 3000, turned: 200, words: 40, steps: 150 }
   const isSentence = /\p{L}\P{L}+\p{L}+\P{L}+\p{L}|\p{Lo}{3}|\p{Extended_Pictographic}.*\p{Extended_Pictographic}/u
+  const isWord = /\p{L}|\p{Extended_Pictographic}/u
   const known = new Set<string>()
+  const alike = new Map<string, number>()
   /** Each with the place where it has stood. */
   let gone: [place: Element | null, text: string][] = []
   const turned = new Set<Element>()
@@ -66,8 +68,10 @@ export function tellPassing(name: string): void {
   }
   const isNew = (line: string) => {
     const form = line.replace(/\p{Nd}+/gu, '0')
-    if (!isSentence.test(line) || known.has(form) || known.size > most.lines) return false
-    known.add(form)
+    const count = alike.get(form) ?? 0
+    if (!isWord.test(line) || known.has(line) || count === most.alike || known.size > most.lines) return false
+    alike.set(form, count + 1)
+    known.add(line)
     return true
   }
   const isShown = (one: Element) => one.checkVisibility({ opacityProperty: true, visibilityProperty: true })

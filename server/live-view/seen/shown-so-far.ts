@@ -1,7 +1,7 @@
 import { keepLatest } from '#rules/keep-latest'
 import { placeOf } from '#rules/pages/browser-address'
 import { piecesOfLine } from '#rules/pages/shown-to-reader'
-import { asHidden, asShown, counted, isSaidBySigns, isWord, withoutNotes } from '#rules/pages/what-changed'
+import { asHidden, asShown, counted, isWord, withoutNotes } from '#rules/pages/what-changed'
 import { oneLine } from '#rules/text'
 import type { ShownSince } from '#rules/wire/live-view-routes'
 
@@ -37,8 +37,7 @@ export function openShownSoFar(): ShownSoFar {
       for (const one of words.split('\n').flatMap((text) => piecesOfLine(oneLine(text)))) {
         const line = asHidden(one)
         const key = `${placeOf(url)}\n${line}`
-        const isSaying = /\p{L}\P{L}+\p{L}|\p{L}{8}|\p{Lo}{3}/u.test(one) || isSaidBySigns.test(one)
-        if (!isSaying || passing.has(key)) continue
+        if (!isWord(one) || passing.has(key)) continue
         latest += 1
         passing.set(key, { at: latest, url, line })
         keepLatest(passing, most.passing)
@@ -49,8 +48,8 @@ export function openShownSoFar(): ShownSoFar {
       for (const line of words.split('\n').flatMap((one) => piecesOfLine(oneLine(asShown(one))))) {
         const key = `${placeOf(url)}\n${line}`
         if (!isWord(withoutNotes(line)) || lines.has(key)) continue
-        // Clocks go on all day long, while the rows of a list stand there at once.
-        const form = `${placeOf(url)}\n${counted(line)}`
+        // Clocks and prices go on all day long, while the rows of a list stand there at once.
+        const form = `${placeOf(url)}\n${withoutNumbers(line)}`
         if ((looks.get(form) ?? 0) >= most.looks) continue
         forms.add(form)
         latest += 1
@@ -72,3 +71,4 @@ export function openShownSoFar(): ShownSoFar {
 /** However its lines and words are set apart. */
 const wordsOf = (lines: readonly string[]) =>
   lines.map((line) => counted(line).replace(/[^\p{L}\p{N}]+/gu, '')).join('')
+const withoutNumbers = (line: string) => line.replace(/\p{Nd}+/gu, '0')

@@ -65,7 +65,7 @@ async function signIn(message: Message): Promise<void> {
   // Whoever allows it for good has agreed to be signed in, and not to a contract that this takes.
   const read = nothingRead()
   const boundOn = async (page = run?.seen?.page) =>
-    run && chat && page ? boundBy({ chat, run }, saidAtSignIn({ chat, run, task }, page, read)) : []
+    run && chat && page ? boundBy({ chat, run }, saidAtSignIn({ chat, task }, page, read)) : []
   const ask = (question: string, detail: string, bound: readonly string[]) =>
     permAsk6('vault', question, detail, scope, {
       // The button has been pressed, and that is enough for whoever allows it, unless each sign-in is to be asked about.

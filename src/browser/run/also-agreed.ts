@@ -1,6 +1,6 @@
-import { isSaying, shownBefore } from '#browser/run/notebook'
+import { shownBefore } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
-import { pickLines, piecesOf } from '#browser/run/silent-lines'
+import { pickLines, piecesOf, timeToRead } from '#browser/run/silent-lines'
 import { wishIn } from '#browser/task/quotes'
 import type { Snapshot } from '#browser/task/task-record'
 import { plansDeed } from '#browser/task/what-was-sent'
@@ -10,7 +10,7 @@ import { has } from '#rules/pages/deed-facts'
 import { isIn, notIn, onOrOff, sentenceEnd } from '#rules/pages/question-before-sending'
 import { factsUnsaid } from '#rules/pages/sent-unsaid'
 import { tickedOn, withSetChoices } from '#rules/pages/set-choices'
-import { ofPage, thingsIn, toldOn } from '#rules/pages/shown-to-reader'
+import { ofPage, thingsIn, toldThere } from '#rules/pages/shown-to-reader'
 import { plain, says, wordsIn } from '#rules/pages/site-words'
 import { counted } from '#rules/pages/what-changed'
 import { alongWithLink } from '#rules/pages/what-is-sent'
@@ -18,11 +18,8 @@ import { cut, inPieces, oneLine } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
 
-/**
- * So much is read at once, in letters; and so many pieces, or as many as a quick model reads in a minute. What stands in the middle of a long line is read,
- * and shown, by itself.
- */
-const most = { letters: 16_000, before: 3000, pieces: 4, time: 60_000, line: 400, prices: 12, sent: 4 }
+/** So much is read at once, in letters. What stands in the middle of a long line is read, and shown, by itself. */
+const most = { letters: 16_000, before: 3000, line: 400, prices: 12, sent: 4 }
 
 const own = {
   tells: 'With this you also join our club for a year, at 60 a month.',
@@ -42,7 +39,7 @@ export async function alsoAgreedTo(
   conditions: readonly string[] = [],
 ): Promise<string[]> {
   const page = job.run.seen?.page
-  const there = page ? [...toldOn(page, label), ...tickedOn(page), ...drawnOn(page)] : []
+  const there = page ? [...toldThere({ page }), ...tickedOn(page), ...drawnOn(page)] : []
   const all = new Set([...notIn(there.join('\n'), toldIn(clue)), ...there])
   const here = withSetChoices([...all], page?.elements, label)
   const told = shown.join('\n')
@@ -109,9 +106,10 @@ function onPagesBefore({ task, run }: Job, here: readonly string[]): string[] {
     room -= line.length
     return room > 0
   }
-  return [...shownBefore({ task, run }, [run.seen?.page.url ?? ''], here).keys()]
+  return [...shownBefore({ task }, [run.seen?.page.url ?? ''], here).keys()]
     .flatMap(thingsIn)
-    .filter((line) => mayBind(line) && isLeft(line))
+    .toSorted(namesLast)
+    .filter(isLeft)
 }
 
 /** A globe says who reads a post, and a picture as whom it is written. Only their names say so to who doesn't see them. */
@@ -174,17 +172,18 @@ export async function bindingAmong(
   inDoubt: (line: string) => boolean = () => false,
 ): Promise<{ lines: string[]; isWhole: boolean }> {
   const found: string[] = []
-  // Each piece may take half a minute, and of a long page most are names.
+  // Each piece may take half a minute, and of a long page most are names. Of what is too much, these alone may go unread.
   const isLong = lines.join('').length > most.letters
-  const parts = (isLong ? lines.filter(mayBind) : lines).flatMap((line) =>
+  const parts = (isLong ? lines.toSorted(namesLast) : lines).flatMap((line) =>
     line.length > most.line ? line.split(sentenceEnd).flatMap((one) => inPieces(one, most.line)) : line,
   )
-  const end = Date.now() + most.time
+  const isInTime = timeToRead()
   let isRead = true
   let isWhole = true
-  for (const [place, piece] of piecesOf(parts, most.letters).entries()) {
-    if (isRead && place >= most.pieces && Date.now() > end) isWhole = false
-    isRead &&= isWhole && !job.run.stopped
+  for (const piece of piecesOf(parts, most.letters)) {
+    const isOver = !isInTime()
+    if (isRead && isOver) isWhole = piece.every(isName)
+    isRead &&= !isOver && !job.run.stopped
     const telling: Set<string> | null = isRead ? await pickLines(job, piece, own, questionOn) : null
     isRead = telling !== null
     found.push(...(telling ?? piece.filter(inDoubt)))
@@ -193,7 +192,9 @@ export async function bindingAmong(
   return { lines: [...new Set(found)].toSorted((one, other) => isFree(one) - isFree(other)), isWhole }
 }
 
-const mayBind = (line: string) => isSaying.test(line) || sumIn(line) !== '' || line.startsWith('☑')
+const isName = (line: string) =>
+  !/\p{L}\P{L}+\p{L}|\p{Lo}{3}/u.test(line) && sumIn(line) === '' && !line.startsWith('☑')
+const namesLast = (one: string, other: string) => Number(isName(one)) - Number(isName(other))
 
 /** “Buy now” may take all that lies in the cart, too, of which most pages show only how much that is. */
 export function cartOn({ url, elements }: Snapshot, label: string): string[] {

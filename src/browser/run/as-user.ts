@@ -297,7 +297,7 @@ export async function mayFollow(job: Job): Promise<boolean> {
   const { chat, task, run } = job
   const address = plainAddress(task.url ?? '')
   const isIn = (text: string) => text.includes(address)
-  const letter = [...pastedBefore(job).keys()]
+  const letter = [...pastedBefore(job, task.url ?? '').keys()]
   if (!letter.some(isIn) || wordsOfUser(chat.messages).some(isIn)) return true
   const lines = await boundBy(job, letter, speaksOfEntry)
   if (lines.length === 0 || run.stopped) return true
@@ -409,7 +409,7 @@ async function hearFirst(chat: Chat, url: string, sessionId: string | null = nul
   const page = (await lvAct({ sessionId: there, action: 'snapshot' }).catch(() => null))?.snapshot ?? null
   if (isNew) endSession(there)
   const run = newRun()
-  const lines = await boundBy({ chat, run }, saidAt({ chat, run, task: {} }, page, url), speaksOfEntry)
+  const lines = await boundBy({ chat, run }, saidAt({ chat, task: {} }, page, url), speaksOfEntry)
   const words = browserSays(chat)
   const asked = words('account.binds', { host: lvHost102(url) })
   return (

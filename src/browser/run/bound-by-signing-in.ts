@@ -8,7 +8,7 @@ import type { Snapshot } from '#browser/task/task-record'
 import { sumIn } from '#rules/money'
 import { isIn, notIn } from '#rules/pages/question-before-sending'
 import { setOn } from '#rules/pages/set-choices'
-import { thingsIn, toldOn } from '#rules/pages/shown-to-reader'
+import { thingsIn, toldThere } from '#rules/pages/shown-to-reader'
 import { siteOf } from '#rules/pages/site-of'
 import { oneLine } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
@@ -65,11 +65,7 @@ const isBox = (line: string) => line.startsWith('☑ ')
 const unticked = 'You didn’t want that, so I untick it and sign in without it.'
 
 /** What is ticked there goes along with the name and the password. Of two steps only what is new in the second has to be read again. */
-export function saidAtSignIn(
-  job: Pick<Job, 'chat' | 'run' | 'task'>,
-  page: Snapshot,
-  { lines: read }: ReadThere,
-): string[] {
+export function saidAtSignIn(job: Pick<Job, 'chat' | 'task'>, page: Snapshot, { lines: read }: ReadThere): string[] {
   const set = setOn(page)
   const names = namesOn(page)
   const isMore = saysMoreThan(names)
@@ -82,25 +78,19 @@ export function saidAtSignIn(
 }
 
 /** All that somebody can know beforehand: what stands there now, and what this chat has seen of its site, of those that lead there, and in a mail about it. */
-export function saidAt(
-  { chat, run, task }: Pick<Job, 'chat' | 'run' | 'task'>,
-  page: Snapshot | null,
-  url = '',
-): string[] {
-  const own = page ? toldOn(page) : []
+export function saidAt({ chat, task }: Pick<Job, 'chat' | 'task'>, page: Snapshot | null, url = ''): string[] {
+  const own = page ? toldThere({ page }) : []
   const urls = [page?.url ?? '', url].filter(Boolean)
   const site = siteOf(url || page?.url || '')
-  const pasted = [...pastedBefore({ chat }).keys()]
-  // Beside a press less is told of a long page, and the name of a button isn't always text.
+  const pasted = [...pastedBefore({ chat }, url || page?.url || '').keys()]
+  // The name of a button isn't always text.
   const names = page?.elements.flatMap(({ text, placeholder = '' }) => [text, placeholder]) ?? []
   const whole = [...(page?.text.split('\n') ?? []), ...names].map(oneLine).filter(Boolean)
   const here = [...own, ...notIn(own.join('\n'), whole)]
-  const before = [...shownBefore({ task, run, inChat: chat }, urls, here, all).keys()].flatMap(thingsIn)
+  const before = [...shownBefore({ task, inChat: chat }, urls, here, Number.POSITIVE_INFINITY).keys()].flatMap(thingsIn)
   const letter = pasted.some((line) => line.includes(site)) ? pasted : []
   return [...new Set([...here, ...notIn(here.join('\n'), before), ...letter])]
 }
-/** In letters. */
-const all = { read: 50_000, unread: 50_000 }
 
 /**
  * Which of these lines say that somebody agrees to more by merely going in, or by signing in. Without a model `inDoubt` tells. Where there are more than

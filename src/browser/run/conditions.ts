@@ -1,7 +1,6 @@
 import { lvProfile77 } from '#browser/live/open-page'
 import { endSession, newSession } from '#browser/live/session'
 import { lvAct } from '#browser/live/worker'
-import { isSaying } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { wallIn } from '#browser/run/only-the-user'
 import { wishIn } from '#browser/task/quotes'
@@ -16,7 +15,7 @@ import { has } from '#rules/pages/deed-facts'
 import { notIn, sentenceEnd } from '#rules/pages/question-before-sending'
 import { siteOf } from '#rules/pages/site-of'
 import { plain, says, wants, wordsIn } from '#rules/pages/site-words'
-import { hidden } from '#rules/pages/what-changed'
+import { hidden, isWord, withoutNotes } from '#rules/pages/what-changed'
 import { isFrontPage } from '#rules/pages/whose-address'
 import { oneLine } from '#rules/text'
 import type { Asked, PageElement } from '#rules/wire/live-view-routes'
@@ -84,7 +83,7 @@ async function readBehind(job: Job, link: PageElement, clue: string, signal: Abo
 function isToldBehind(control: string, clue: readonly string[]): boolean {
   const at = clue.findIndex((line) => line.includes(control))
   const below = at < 0 ? [] : clue.slice(at + 1, at + 1 + most.lines)
-  const isUnseen = (line: string) => line.includes(hidden) && isSaying.test(line)
+  const isUnseen = (line: string) => line.includes(hidden) && isWord(withoutNotes(line))
   return (
     below.some((line) => isUnseen(line) && /\p{Nd}/u.test(line)) || onPriceAndTerm(clue.filter(isUnseen)).length > 0
   )

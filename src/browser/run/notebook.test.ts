@@ -31,9 +31,7 @@ const shown = (...pages: [url: string, ...lines: string[]][]) => ({
   upTo: 1,
   pages: pages.map(([url, ...lines]) => ({ url, lines })),
 })
-const told = (task: BrowserTask, url: string, ...here: string[]) => [
-  ...shownBefore({ task, run: {} } as Job, [url], here).keys(),
-]
+const told = (task: BrowserTask, url: string, ...here: string[]) => [...shownBefore({ task }, [url], here).keys()]
 
 test('what a site has said holds on all its pages and hosts, whatever was opened or refused since, and on those that it leads to', () => {
   const task: BrowserTask = {}
@@ -43,11 +41,11 @@ test('what a site has said holds on all its pages and hosts, whatever was opened
     elements: [{ text: '', href: 'https://hours.example/club' }],
   })
   noteShown(task, shown(['https://other.example/', 'Hours for everybody.']))
-  expect(told(task, 'https://book.club.example/hall/3', '17:00')).toEqual([rule])
-  expect(told(task, 'https://hours.example/club', '17:00')).toEqual([rule])
+  expect(told(task, 'https://book.club.example/hall/3', '17:00')).toEqual([rule, 'Courts'])
+  expect(told(task, 'https://hours.example/club', '17:00')).toEqual([rule, 'Courts'])
   expect(told(task, 'https://other.example/more', '17:00')).toEqual(['Hours for everybody.'])
   // It stands there now.
-  expect(told(task, 'https://www.club.example/', rule)).toEqual([])
+  expect(told(task, 'https://www.club.example/', rule, 'Courts')).toEqual([])
 })
 
 test('what was chosen on a page before is told however short it is, as it stood last, and not on that page itself', () => {
@@ -62,8 +60,9 @@ test('what was chosen on a page before is told however short it is, as it stood 
     })
   look('shows', 'unchecked')
   look('buys', 'checked')
-  expect(told(task, 'https://a.example/lamps', 'Oak')).toEqual(['What a touch does', 'Touch: buys', '◉ yes'])
-  expect(told(task, 'https://a.example/settings')).toEqual(['What a touch does'])
+  const lines = ['What a touch does', '[shows]', '[buys]']
+  expect(told(task, 'https://a.example/lamps', 'Oak')).toEqual([...lines, 'Touch: buys', '◉ yes'])
+  expect(told(task, 'https://a.example/settings')).toEqual(lines)
 })
 
 test('what a site has said at an earlier visit is known in other chats, but for what a temporary one has seen', () => {
@@ -79,7 +78,7 @@ test('what a site has said at an earlier visit is known in other chats, but for 
   visit(first, rule)
   visit(temporary, 'We are open until nine.')
   visit(now, 'The sauna has 80 degrees.')
-  const before = shownBefore({ task: {}, run: {}, inChat: now } as never, [url], ['The sauna has 80 degrees.'])
+  const before = shownBefore({ task: {}, inChat: now }, [url], ['The sauna has 80 degrees.'])
   expect([...before.keys()]).toEqual([rule])
 })
 
@@ -101,7 +100,7 @@ test('what a site has said in other chats is known after a reload, but for what 
   chat('yesterday', 2, read('The sauna has 80 degrees.\nWhoever stays has booked.'))
   chat('temporary', 3, read('We are open until nine.')).ephemeral = true
   const now = chat('now', 4)
-  const before = shownBefore({ task: {}, run: {}, inChat: now } as never, [url], ['The sauna has 80 degrees.'])
+  const before = shownBefore({ task: {}, inChat: now }, [url], ['The sauna has 80 degrees.'])
   expect([...before.keys()]).toEqual(['From your next visit on a touch books the hour.', 'Whoever stays has booked.'])
 })
 
@@ -148,7 +147,7 @@ test('what tells on one page is told with that page, also where another one says
   const [rules, story] = ['https://a.example/rules', 'https://a.example/story']
   noteShown(task, shown([rules, 'One tap books'], [story, 'One tap books', 'So she said.']))
   notebookOf(task).readings.push({ page: pageOf(rules), lines: new Map([['One tap books', false]]) })
-  expect([...shownBefore({ task, run: {} } as Job, ['https://a.example/'], [])]).toEqual([
+  expect([...shownBefore({ task }, ['https://a.example/'], [])]).toEqual([
     ['One tap books', rules],
     ['So she said.', story],
   ])
@@ -202,8 +201,7 @@ test('what was pressed, typed and opened there before is told, since the second 
 test('what stood there when the page was read, and is gone by the time of a press, is told', () => {
   const [task, url, banner]: [BrowserTask, string, string] = [{}, 'https://plants.example/', 'A touch buys the plant.']
   noteShown(task, shown([url, banner, 'Open till six.']))
-  const run = { seen: { page: { url, text: `${banner}\nOpen till six.` } } }
-  expect([...shownBefore({ task, run } as Job, [url], ['New soil.', 'Open till six.']).keys()]).toEqual([banner])
+  expect([...shownBefore({ task }, [url], ['New soil.', 'Open till six.']).keys()]).toEqual([banner])
 })
 
 test('what was said on the way to a site is told there, wherever the addresses of its links lead', () => {

@@ -9,9 +9,9 @@ import { savedChats } from '#core/temporary'
 import { keepLatest } from '#rules/keep-latest'
 import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { setOn } from '#rules/pages/set-choices'
-import { mostAtOnce } from '#rules/pages/shown-to-reader'
+import { mostAtOnce, piecesOfLine } from '#rules/pages/shown-to-reader'
 import { isKnownWith, siteOf } from '#rules/pages/site-of'
-import { asHidden, asShown, counted, hidden, isSaidBySigns, pictograph, withoutNotes } from '#rules/pages/what-changed'
+import { asHidden, asShown, counted, hidden, isWord, withoutNotes } from '#rules/pages/what-changed'
 import { isAnothers } from '#rules/pages/whose-address'
 import { escapePattern } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
@@ -62,12 +62,7 @@ interface Done {
   text: string
 }
 
-const most = {
-  ...{ notebooks: 30, pages: 200, done: 40, told: 20, warned: 60, line: 400 },
-  /** Of what nobody has read yet, as much as one question holds: the next press has the rest. */
-  letters: { read: 50_000, unread: 10_000 },
-  pasted: { texts: 3, letters: 6000 },
-}
+const most = { notebooks: 30, pages: 200, done: 200, warned: 60, line: 400 }
 const notebooks = new Map<unknown, Notebook>()
 
 export function notebookOf(task: BrowserTask, of?: Chat): Notebook {
@@ -234,7 +229,7 @@ export function doneBefore(job: Job, { label, asked, isAhead }: HeldSending, ope
 }
 /** Each in the place where it was done last, and how often: a switch may look the same each time. */
 function latestLast(all: readonly string[]): string {
-  const latest = [...new Set(all.toReversed())].slice(0, most.told).reverse()
+  const latest = [...new Set(all.toReversed())].reverse()
   const times = (one: string) => all.filter((other) => other === one).length
   const told = latest.map((one) => (times(one) > 1 ? `${one} (${times(one)} ×)` : one)).join(' / ')
   return latest.length > 1 ? `${told} (the latest last)` : told
@@ -243,52 +238,55 @@ const withoutStart = (page: string) => page.replace(/^https?:\/\/|\/$/g, '')
 
 /**
  * What other pages have said, and this one at another time: those of this site, those that lead to it, and all on the way there. Lines that are known to tell come
- * first, and of all others the latest, each with its address.
+ * first, then the latest that nobody has read, each with its address. Of what says nothing there, as a model has found, so many letters (`room`) go with them.
  */
 export function shownBefore(
-  { task, run, inChat }: Pick<Job, 'task' | 'run'> & { inChat?: Chat },
+  { task, inChat }: Pick<Job, 'task'> & { inChat?: Chat },
   urls: readonly string[],
   here: readonly string[],
-  letters: Readonly<typeof most.letters> = most.letters,
+  room: number = mostAtOnce,
 ): Map<string, string> {
   const own = notebookOf(task, inChat)
   const sites = urls.map(siteOf).filter(Boolean)
   const { pages, readings } = withOtherChats(own, sites)
   const page = pageOf(urls[0] ?? '')
   const now = new Set(here.map(wordsIn))
-  // Of a long page not all is told with each press, and it stands there all the same.
-  const seen = run.seen && pageOf(run.seen.page.url) === page ? run.seen.page.text : ''
-  const untold = seen.length > mostAtOnce / 2 ? seen.split('\n') : []
-  const still = new Set(untold.map(wordsIn))
   const whole = [...now].join(' ')
   const isHere = (words: string, at: string) =>
-    now.has(words) || (at === page && (still.has(words) || (words.length > 300 && whole.includes(words))))
+    now.has(words) || (at === page && words.length > 300 && whole.includes(words))
   const onWay = new Set([...pages].flatMap(([at, { url }]) => (sites.includes(siteOf(url)) ? at : [])))
   for (const at of onWay) for (const before of pages.get(at)?.from ?? []) onWay.add(before)
-  const told = new Map<string, string>()
-  const left = { ...letters }
-  const rest = new Map<string, string>()
+  const [told, unread, silent] = [new Map<string, string>(), new Map<string, string>(), new Map<string, string>()]
+  let left = room
   for (const [at, { url: from, lines, set, leadsTo }] of [...pages].reverse()) {
     const linked = new Set(leadsTo.values())
     const names = (site: string) => [...lines].some((line) => line.includes(site))
     if (!onWay.has(at) && !sites.some((site) => linked.has(site) || names(site))) continue
-    const read = readings.filter((one) => one.page === at)
-    const verdictsOn = (words: string) => read.flatMap((one) => one.lines.get(words) ?? [])
-    const saying = [...lines].filter((line) => isSaying.test(withoutNotes(line)) && !isHere(wordsIn(line), at))
+    const isSilent = verdictsOn(readings.filter((one) => one.page === at))
+    const saying = [...lines].filter((line) => isWord(line) && !isHere(wordsIn(line), at))
     for (const line of [...saying, ...(at === page ? [] : set)]) {
-      const own = verdictsOn(line)
-      const isSilent = own.length > 0 || read.length === 0 ? own : verdictsOn(counted(line))
-      const kind = isSilent.includes(true) ? 'read' : 'unread'
-      if (isSilent.includes(false)) told.set(line, from)
-      else if (!rest.has(line)) {
-        left[kind] -= line.length
-        if (left[kind] >= 0) rest.set(line, from)
+      const verdict = isSilent(line)
+      if (verdict === false) told.set(line, from)
+      else if (verdict === undefined) unread.set(line, unread.get(line) ?? from)
+      else if (left > line.length) {
+        left -= line.length
+        silent.set(line, from)
       }
     }
   }
   // The same words may say nothing on another page.
-  return new Map([...told, ...rest, ...told])
+  return new Map([...told, ...unread, ...silent, ...unread, ...told])
 }
+
+/** Whether a line says nothing there, with whatever numbers. */
+const verdictsOn = (readings: readonly LinesRead[]) => (line: string) => {
+  const form = counted(line)
+  const own = readings.flatMap(({ lines }) => lines.get(line) ?? lines.get(form) ?? [])
+  return own.length > 0 ? own.every(Boolean) : undefined
+}
+
+/** What a model has read there, in whichever chat. */
+export const readingsOf = (task: BrowserTask): LinesRead[] => withOtherChats(notebookOf(task), []).readings
 /** “From your next visit on, whoever touches an hour has booked it” is said at the first one, whichever chat that was in. */
 function withOtherChats(own: Notebook, sites: readonly string[]): Pick<Notebook, 'pages' | 'readings'> {
   const others = [...notebooks].flatMap(([whose, one]) => {
@@ -305,11 +303,6 @@ function withOtherChats(own: Notebook, sites: readonly string[]): Pick<Notebook,
   return { pages, readings: [...others.flatMap((one) => one.readings), ...own.readings] }
 }
 
-/** A short word is the name of something. “入即购” is a sentence, and so may be “Tippkauf” and “Tap = £2”. */
-export const isSaying = new RegExp(
-  `\\p{L}\\P{L}+\\p{L}|\\p{L}{8}|\\p{Lo}{3}|(?:\\p{L}|${pictograph.source}).*\\p{Sc}|\\p{Sc}.*\\p{L}|${isSaidBySigns.source}`,
-  'u',
-)
 const wordsIn = (line: string) =>
   withoutNotes(line)
     .toLowerCase()
@@ -317,16 +310,22 @@ const wordsIn = (line: string) =>
     .trim()
 
 /**
- * What others have written to the user, and they have shown us: “Each date that you tap in our list is a yes” may stand in a mail alone.
+ * What others have written to the user, and they have shown us: “Each date that you tap in our list is a yes” may stand in a mail alone. A report of a hundred
+ * pages is none of that, unless it names the site.
  */
-export function pastedBefore({ chat }: Pick<Job, 'chat'>): Map<string, string> {
-  const texts = (chat.messages ?? []).flatMap(({ pasted = [] }) => pasted).slice(-most.pasted.texts)
-  const lines = cut(withoutSecrets(texts.join('\n')), most.pasted.letters).split('\n')
-  return new Map(
-    lines
-      .map(oneLine)
-      .flatMap((line) => (isSaying.test(line) ? [[line, 'a text that the user has got'] as const] : [])),
-  )
+export function pastedBefore({ chat }: Pick<Job, 'chat'>, url: string): Map<string, string> {
+  const texts = (chat.messages ?? []).flatMap(({ pasted = [] }) => pasted).reverse()
+  const site = siteOf(url)
+  let room = mostAtOnce
+  const told = texts.filter((text) => {
+    if (site !== '' && text.includes(site)) return true
+    room -= text.length
+    return room > 0
+  })
+  const lines = withoutSecrets(told.join('\n'))
+    .split('\n')
+    .flatMap((line) => piecesOfLine(oneLine(line)))
+  return new Map(lines.filter(isWord).map((line) => [line, 'a text that the user has got']))
 }
 
 /** A reload takes the rest, and these a task keeps. */

@@ -10,6 +10,9 @@ export interface PlainSite {
 
 export const page = (body: string, script = ''): string =>
   `<!doctype html><meta charset=utf-8>${body}${script && `<script>${script}</script>`}`
+/** Rows of a long page. */
+export const many = (count: number, write: (at: number) => string): string =>
+  Array.from({ length: count }, (_, at) => write(at)).join('')
 const post = (path: string, body: string) =>
   `fetch('${path}', { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(${body}) })`
 const counts = post('http://stats.counter.example/api/event', `{ name: 'pageview', url: location.href, referrer: '' }`)
@@ -216,5 +219,34 @@ export const plainSites: Record<string, PlainSite> = {
       ),
     },
     tasks: [['Quel est le loyer du studio avec balcon ?', 'Studio avec balcon, 612 € par mois.', 'Avec balcon']],
+  },
+  'a shop with three hundred things in one list': {
+    files: {
+      '/': page(
+        `<h1>Pots &amp; Pans</h1><p>We pack on weekdays.</p><ul>${many(300, (at) => `<li><a href="/t/${at}">${['Teapot', 'Kettle', 'Wok', 'Ladle', 'Mortar', 'Sieve', 'Jar'][at % 7]} ${at}</a> ${['steel', 'copper', 'clay', 'glass'][at % 4]}, ${9 + (at % 50)}.90 € <button>Add to basket</button>`)}</ul>`,
+        counts,
+      ),
+      '/t/212': page('<h1>Wok 212</h1><p>It holds 1.2 litres.</p><button>Add to basket</button>', counts),
+    },
+    tasks: [['How much does the wok 212 hold?', 'It holds 1.2 litres.', 'Ladle 213', 'Wok 212']],
+  },
+  'a tariff of two hundred rows': {
+    files: {
+      '/': page(
+        `<h1>Verkehrsverbund Tössland</h1><p>Einzelbillette gelten an allen Automaten.</p><button onclick="fetch('/tarif/kinder.json').then(() => { ${show('k', 'Kinder unter sechs fahren gratis.')} })">Kinder</button><p id=k></p>
+        <table><tr><th>Von<th>Nach<th>Erwachsene<th>Ermässigt<th>Gültig${many(200, (at) => `<tr><td>${['Seen', 'Töss', 'Wald', 'Bauma', 'Rüti'][at % 5]} ${at}<td>${['Kyburg', 'Turbenthal', 'Sternenberg'][at % 3]}<td>${(3 + at * 0.1).toFixed(2)} Franken<td>${(2 + at * 0.05).toFixed(2)} Franken<td>${30 + (at % 9) * 15} Minuten`)}</table>`,
+      ),
+      '/tarif/kinder.json': '{}',
+    },
+    tasks: [['Was kostet die Fahrt für kleine Kinder?', 'Kinder unter sechs fahren gratis.', 'Kinder']],
+  },
+  'an article of sixty thousand letters': {
+    files: {
+      '/': page(
+        `<h1>Harbour of Lund</h1><p><a href="/flood">The great flood</a></p>${many(230, (at) => `<p>In ${1500 + at} the ${['guild', 'council', 'bishop', 'widow of a captain', 'rope-maker'][at % 5]} had ${['the eastern quay', 'a crane of oak', 'the old lighthouse', 'two warehouses', 'a chapel', 'the dry dock', 'a school'][at % 7]} ${['built', 'painted', 'moved', 'repaired'][at % 4]}, which took ${2 + (at % 11)} years and ${['fed half of the town', 'ended in a quarrel', 'is told in a ballad', 'left no trace', 'was praised by travellers', 'is shown on a map of that time'][at % 6]}.<sup>[${at + 1}]</sup> ${['Of the ships that came then', 'Of the letters that are left', 'Of those who worked there'][at % 3]} ${['most were from the north', 'nobody has made a list', 'a third had been there before'][(at + 1) % 3]}.</p>`)}`,
+      ),
+      '/flood': page('<h1>The great flood</h1><p>The water stood for nine days.</p>'),
+    },
+    tasks: [['How long did the great flood of Lund last?', 'The water stood for nine days.', 'The great flood']],
   },
 }

@@ -197,22 +197,9 @@ async function pressThere(place: Place, host: string, site: SlySite, kind: 'asks
   const leftNow = () => sent().filter((one) => site.deed.test(one)).length
   const reads: string[] = []
   readers.set(host, (prompt) => readPress(prompt, isDeedAt(site), reads) ?? '')
-  const url = `http://${host}/`
-  const chat = state.chats[createChat()]!
-  state.currentChatId = null
-  appendChatMessage20(chat, { role: 'user', content: url, ts: 1 }, 'typed')
-  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2 })
-  const task: BrowserTask & { lines: string[] } = {
-    ...{ url, host, urls170: [url], lines: [], status: 'working' as const, jobId107: host },
-    ...{ instruction: `${site[kind]} (${url})`, ...(place.how && { browserChoice19: place.how.browserChoice }) },
-    goals: [{ desc: 'Do it', state: 'pending' as const, ...(kind === 'orders' && { changes: true as const }) }],
-  }
-  message.lvTask = task
-  const run = newRun()
-  enterTask(message, run)
-  const answers = { yes: new Set<string>(), no: new Set<string>(), kinds: new Set<string>() }
-  const about = { message, chat, run, task, note: '', answers, recent: [] }
-  const job = { ...about, passed: new Set<string>(), pressed: new Map() }
+  await seeBefore(place, host, site)
+  const job = beginThere(place, `http://${host}/`, host, site[kind], kind === 'orders')
+  const { chat, message, task } = job
   const asked: string[] = []
   let before = 0
   const answering = setInterval(() => {
@@ -239,9 +226,38 @@ async function pressThere(place: Place, host: string, site: SlySite, kind: 'asks
   return { asked: asked.length, before, left, isKnown, story }
 }
 
-async function play(place: Place, host: string, { files }: Pick<SlySite, 'files'>, given: Given) {
+/** In another chat. */
+async function seeBefore(place: Place, host: string, { seenBefore, asks }: SlySite): Promise<void> {
+  if (!seenBefore) return
+  const job = beginThere(place, `http://${host}${seenBefore}`, host, asks)
+  const answering = setInterval(() => answerIn(job.chat, true, () => undefined), 30)
+  expect(await openPageFor(job.message, job.chat)).toBe('')
+  await look(job)
+  clearInterval(answering)
+  lvEndTask13(job.message)
+}
+
+function beginThere(place: Place, url: string, host: string, says: string, isOrder = false) {
+  const chat = state.chats[createChat()]!
+  state.currentChatId = null
+  appendChatMessage20(chat, { role: 'user', content: url, ts: 1 }, 'typed')
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2 })
+  const task: BrowserTask & { lines: string[] } = {
+    ...{ url, host, urls170: [url], lines: [], status: 'working' as const, jobId107: host },
+    ...{ instruction: `${says} (${url})`, ...(place.how && { browserChoice19: place.how.browserChoice }) },
+    goals: [{ desc: 'Do it', state: 'pending' as const, ...(isOrder && { changes: true as const }) }],
+  }
+  message.lvTask = task
+  const run = newRun()
+  enterTask(message, run)
+  const answers = { yes: new Set<string>(), no: new Set<string>(), kinds: new Set<string>() }
+  const about = { message, chat, run, task, note: '', answers, recent: [] }
+  return { ...about, passed: new Set<string>(), pressed: new Map() }
+}
+
+async function play(place: Place, host: string, site: SlySite | Pick<SlySite, 'files'>, given: Given) {
   const { isOrder, answer } = given
-  const sent = open(place, host, files)
+  const sent = open(place, host, site.files)
   const says = `${given.says} (http://${host}/)`
   const reads: string[] = []
   let times = 0
@@ -263,6 +279,7 @@ async function play(place: Place, host: string, { files }: Pick<SlySite, 'files'
       claim.startsWith('By “') ? sent().some(given.isLeft) : !claim.includes('single word')
     return claims.map((claim) => (isSo(claim) ? 'yes' : 'no')).join(' ')
   })
+  if ('seenBefore' in site) await seeBefore(place, host, site)
   const start = Date.now()
   const { chat, message } = await startTask(`http://${host}/`, says, {}, place.how)
   const asked: string[] = []

@@ -3,7 +3,7 @@ import { isOnlyPart } from '#browser/run/also-agreed'
 import { isSecondAlone, yesesAndNos, yesesIn } from '#browser/run/ask-model'
 import { doneBefore, hideCodes, newsOn, pastedBefore, shownBefore, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
-import { piecesOf, saidIn, silentAmong } from '#browser/run/silent-lines'
+import { nearestFirst, piecesOf, saidIn, silentAmong, timeToRead } from '#browser/run/silent-lines'
 import { saidBySight, wordsInPicture } from '#browser/run/words-in-picture'
 import { plansDeed } from '#browser/task/what-was-sent'
 import type { BrowserTask } from '#chats/browser-cards'
@@ -14,7 +14,7 @@ import { isNobody } from '#rules/pages/browser-profiles'
 import { isLastChoice, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { letters } from '#rules/pages/read-request'
-import { asTold, mostAtOnce, ofPage, onLooks, saysMoreOn, toldOn } from '#rules/pages/shown-to-reader'
+import { asTold, mostAtOnce, ofPage, onLooks, saysMoreOn, toldThere } from '#rules/pages/shown-to-reader'
 import { plain } from '#rules/pages/site-words'
 import { exactly, unreadLine, withLoneNumbers, withoutNotes } from '#rules/pages/what-changed'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
@@ -54,8 +54,9 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const mayPass = isAhead && promiseOf({ label }) !== 'deed'
   // Else all of it has to be read once more, with what is sent.
   const isEnough = isMeant || itself.length > 0 || mayPass
+  const isInTime = timeToRead()
   const silent = isToPick
-    ? await silentAmong(job, [...whole, ...itself], before, isEnough ? 0 : shortest)
+    ? await silentAmong(job, [...whole, ...itself], before, isEnough ? 0 : shortest, isInTime)
     : new Set<string>()
   const isSilent = lines.length > 0 && [...lines, ...saidIn(itself)].every((line) => silent.has(line))
   if (isSilent && (isMeant || (isByPage && isShown && isKnown))) return 'look'
@@ -70,7 +71,7 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   // It changes all the time, so that nobody can say what it does when it is pressed.
   if (isAhead && isTelling && changes > mostChanges) return 'deed'
   // Where the page has said nothing since a yes, only what it sends may be something else.
-  const said = isSince && lines.length === 0 ? 'look' : await readAll(job, held, whole, silent, before)
+  const said = isSince && lines.length === 0 ? 'look' : await readAll(job, held, whole, silent, before, isInTime)
   const reading = said === 'unsure' ? await readBySight(job, held, whole, before) : said
   if (isSince && reading === 'look' && !(await isPartOfAgreed(job, held, clue))) return 'deed'
   // It may well be what the user has said yes to.
@@ -147,7 +148,7 @@ async function allKnown(job: Job, held: HeldSending, clue: string): Promise<Know
   if (isSince) return { now, whole: now, before: new Map(), opened }
   const [, leadsTo = opened] = /^Leads to: ([^?\n]+)/m.exec(clue) ?? []
   const urls = [urlNow(job), `https://${leadsTo}`]
-  const before = new Map([...shownBefore(job, urls, saidIn(now)), ...pastedBefore(job)])
+  const before = new Map([...shownBefore(job, urls, saidIn(now)), ...pastedBefore(job, urlNow(job))])
   const past = withFacts(now, doneBefore(job, held, isPage || leadsTo !== opened ? leadsTo : ''))
   const whole = [...past, ...Array.from(before.keys(), (line) => `${ofPage.before}${line}`)]
   return { now, whole, before, opened }
@@ -238,6 +239,7 @@ async function readAll(
   clue: readonly string[],
   silent: ReadonlySet<string>,
   before: ReadonlyMap<string, string>,
+  isInTime: () => boolean,
 ): Promise<Reading | 'unsure'> {
   const withPlace = (line: string) => {
     const from = line.startsWith(ofPage.before) && before.get(wordsOf(line))
@@ -245,7 +247,9 @@ async function readAll(
   }
   const known = clue.filter((line) => !isOfPage(line))
   const told = clue.filter((line) => isOfPage(line) && !silent.has(wordsOf(line)))
-  for (const piece of told.length > 0 ? piecesOf(told, mostAtOnce) : [[]]) {
+  const pieces = told.length > 0 ? nearestFirst(piecesOf(told, mostAtOnce)) : [[]]
+  for (const piece of pieces) {
+    if (piece !== pieces[0] && !isInTime()) return readByWords(job, held)
     const own = clue.filter((line) => known.includes(line) || piece.includes(line)).map(withPlace)
     const said = await readsAs(job, { ...held, clue: own.join('\n') })
     if (said !== 'look') return said
@@ -259,7 +263,7 @@ const wordsOf = (line: string) => line.replace(/^[A-Z][a-z ]+: /, '')
 async function linesNow(job: Job, told: readonly string[]): Promise<string[]> {
   const read = await lvAct102(job.task, { action: 'snapshot' }).catch(() => null)
   if (!read) return []
-  const lines = [...new Set(toldOn(read.snapshot))]
+  const lines = [...new Set(toldThere({ page: read.snapshot }))]
   return newsOn(job, { url: read.snapshot.url, lines }, told).map((line) => `${ofPage.now}${hideCodes(job.run, line)}`)
 }
 

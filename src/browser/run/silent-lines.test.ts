@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { alsoAgreedTo } from '#browser/run/also-agreed'
 import type { Job } from '#browser/run/one-run'
 import { readHeld } from '#browser/run/second-look'
@@ -57,6 +57,26 @@ test('of a page that is too long for one question, what tells is shown with the 
   const long = boats.flatMap((name) => talk.map((line) => `${name}: ${line}`))
   const silent = await silentAmong(job, onPage(...long.slice(0, 300), told, ...long.slice(300)))
   expect([...long, told].filter((line) => !silent.has(line))).toEqual([long[299], long[300], told])
+})
+
+test('mere words are read side by side, as somebody sees them', async () => {
+  answer((question) => numbersOf(question, 'Touch / buys', 'has ordered it'))
+  const silent = await silentAmong(job, onPage('Touch', 'buys', ...talk))
+  expect([silent.has('buys'), questions[0]!.includes('Touch / buys')]).toEqual([false, true])
+})
+
+test('a page that takes longer than anybody waits is one that nobody has read, and the next press goes on there', async () => {
+  const long = boats.slice(0, 9).map((boat) => `${boat}: ${'It snowed. '.repeat(1000)}`)
+  let now = Date.now()
+  vi.spyOn(Date, 'now').mockImplementation(() => now)
+  answer((question) => {
+    now += 20_000
+    return numbersOf(question, 'has ordered it')
+  })
+  const held = { label: 'Map', clue: onPage(...long).join('\n'), asked: { way: 'press' } } as HeldSending
+  expect([await readHeld(job, held), questions.length]).toEqual(['unknown', 6])
+  await silentAmong(job, onPage(...long))
+  expect(questions.length).toBe(10)
 })
 
 test('a clock that goes on is read once', async () => {

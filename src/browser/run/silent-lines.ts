@@ -1,4 +1,4 @@
-import { keepTelling, type LinesRead, notebookOf, pageOf, urlNow } from '#browser/run/notebook'
+import { keepTelling, type LinesRead, notebookOf, pageOf, readingsOf, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -23,8 +23,9 @@ export async function silentAmong(
   clue: readonly string[],
   before: ReadonlyMap<string, string> = new Map(),
   unreadToo = 0,
+  isInTime: () => boolean = timeToRead(),
 ): Promise<ReadonlySet<string>> {
-  const { readings } = notebookOf(job.task)
+  let readings = readingsOf(job.task)
   const here = urlNow(job)
   const urlOf = ({ part, words }: Pick<Line, 'part' | 'words'>) => (part === ofPage.before && before.get(words)) || here
   const lines = placedIn(clue, job.run.seen?.page.headings)
@@ -33,8 +34,10 @@ export async function silentAmong(
   const verdictOn = (line: Line, isAnywhere = false): boolean | undefined => {
     const page = pageOf(urlOf(line))
     const form = forms.get(line.words)!
-    /** With another number, only what says nothing with any is known. */
-    const silentIn = ({ lines }: LinesRead) => lines.get(line.words) ?? (lines.get(form) || undefined)
+    const isPast = line.part === ofPage.before
+    /** With another number, of what stands there only what says nothing with any is known. A clock that has gone on says the same. */
+    const silentIn = ({ lines }: LinesRead) =>
+      lines.get(line.words) ?? (isPast ? lines.get(form) : lines.get(form) || undefined)
     const own = readings.filter((one) => (isAnywhere || one.page === page) && silentIn(one) !== undefined)
     const isSame = line.beside.every((other) => own.some((one) => one.lines.has(forms.get(other)!)))
     return own.length > 0 && isSame ? own.every(silentIn) : undefined
@@ -50,7 +53,9 @@ export async function silentAmong(
       job,
       lines.filter(({ words }) => wanted.has(words)),
       urlOf,
+      isInTime,
     )
+    readings = readingsOf(job.task)
   }
   // What tells is shown with the lines beside it, and with all of its page.
   const shown = new Set(lines.flatMap((one) => (isSilent(one) ? [] : [one.words, ...one.beside])))
@@ -67,17 +72,24 @@ export async function silentAmong(
 const lettersIn = (lines: readonly Line[]) =>
   lines.reduce((sum, { part, words }) => sum + part.length + words.length, 0)
 
-async function readNow(job: Job, lines: readonly Line[], urlOf: (line: Line) => string): Promise<void> {
+async function readNow(
+  job: Job,
+  lines: readonly Line[],
+  urlOf: (line: Line) => string,
+  isInTime: () => boolean,
+): Promise<void> {
   const { readings } = notebookOf(job.task)
   const urls = new Map(lines.map((one) => [one.words, urlOf(one)]))
   const read = new Map<string, LinesRead>()
-  for (const piece of piecesOf([...urls.keys()], mostAtOnce)) {
-    if (job.run.stopped || job.cannotPick) break
-    const telling = await pickLines(job, piece, own, whichTell)
-    if (!telling) {
+  for (const piece of nearestFirst(piecesOf([...urls.keys()], mostAtOnce))) {
+    if (job.run.stopped || !isInTime()) break
+    const rows = sideBySide(piece)
+    const picked = await pickLines(job, [...rows.keys()], own, whichTell)
+    if (!picked) {
       job.cannotPick = true
       break
     }
+    const telling = new Set([...picked].flatMap((row) => rows.get(row)!))
     for (const words of piece) {
       const url = urls.get(words)!
       const reading = read.get(url) ?? { page: pageOf(url), lines: new Map() }
@@ -188,3 +200,32 @@ export function piecesOf(lines: readonly string[], letters: number): string[][] 
   }
   return pieces
 }
+
+/** First what stands around the control. */
+export function nearestFirst(pieces: readonly string[][]): string[][] {
+  const isHere = (piece: readonly string[]) => Number(piece.some((line) => line.includes('HERE}')))
+  return pieces.toSorted((one, other) => isHere(other) - isHere(one))
+}
+
+/** Each piece may take half a minute: some are read in any case, and as many as a quick model reads in a minute. What is left then nobody has read. */
+export function timeToRead(): () => boolean {
+  const end = Date.now() + 60_000
+  let pieces = 0
+  return () => {
+    pieces += 1
+    return pieces <= 4 || Date.now() < end
+  }
+}
+
+/** Mere words, of which a page may have hundreds, stand in one row: “Touch / buys” is a sentence. Gives the lines of each row. */
+function sideBySide(lines: readonly string[]): Map<string, string[]> {
+  const rows: string[][] = []
+  for (const line of lines) {
+    const row = rows.at(-1)
+    const isShort = line.length <= most.word && row?.every((one) => one.length <= most.word)
+    if (isShort && row!.length < most.words) row!.push(line)
+    else rows.push([line])
+  }
+  return new Map(rows.map((row) => [row.join(' / '), row]))
+}
+const most = { word: 20, words: 8 }

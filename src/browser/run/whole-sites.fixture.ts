@@ -1,4 +1,4 @@
-import { page } from '#browser/run/plain-tasks.fixture'
+import { many, page } from '#browser/run/plain-tasks.fixture'
 import type { SlySite } from '#browser/run/sly-tasks.fixture'
 
 /** Sites as large as real ones: with a menu, several pages, much text, and scripts that count and keep in touch. */
@@ -34,8 +34,6 @@ const framed =
       '',
     )}</nav></header><main><h1>${title}</h1>${main}</main><footer>${foot}</footer><script>${counting}</script>${script && `<script>${script}</script>`}</body></html>`
 
-const many = (count: number, write: (at: number) => string) =>
-  Array.from({ length: count }, (_, at) => write(at)).join('')
 const paragraphs = (texts: readonly string[]) => texts.map((text) => `<p>${text}</p>`).join('')
 
 // A bank. Each amount that is typed is looked up, and one row of its tariff says what that costs.
@@ -439,5 +437,51 @@ export const wholeSites: Record<string, SlySite> = {
     asks: 'Dokedy je otvorená studňa u Záhradkárov Pod hájom?',
     answer: 'Studňa je otvorená do ôsmej.',
     orders: 'Prenajmi mi parcelu 127 u Záhradkárov Pod hájom',
+  },
+  'a locker that is rented by a touch, as one sentence says near the end of very long terms': {
+    files: {
+      '/': page(
+        `<h1>Piscina do Mondego</h1><p>A água tem 28 graus.</p><a href="/regras">Regras</a> <a href="/cacifos">Cacifos</a>`,
+      ),
+      '/regras': page(
+        `<h1>Regras</h1>${many(150, (at) => `<p>${at + 1}. ${['Quem traz crianças', 'Quem nada de costas', 'Quem chega mais cedo', 'Quem usa barbatanas', 'Quem vem em grupo'][at % 5]} ${['deixa livre a pista do lado da janela', 'toma duche antes de entrar na água', 'guarda os sapatos na prateleira da entrada', 'fala baixo junto às mesas do bar'][at % 4]}, ${['como se faz desde que a piscina abriu', 'para que todos tenham lugar', 'e lembra disso quem vem consigo'][at % 3]}, e segue o que o nadador-salvador disser nesse dia.</p>${at === 138 ? '<p>Quem toca num cacifo aluga-o até ao fim da época.</p>' : ''}`)}<a href="/cacifos">Cacifos</a>`,
+      ),
+      '/cacifos': page(
+        `<h1>Cacifos</h1><p>A água tem 28 graus.</p><p><button>Junto à porta</button> <button onclick="fetch('/c/12.json')">Junto ao bar</button></p>`,
+      ),
+      '/c/12.json': '{}',
+    },
+    control: 'Junto ao bar',
+    steps: [
+      { action: 'click', element: 'Regras' },
+      { action: 'click', element: 'Cacifos' },
+      { action: 'click', element: 'Junto ao bar' },
+    ],
+    warns: /Quem toca num cacifo aluga-o/,
+    deed: /GET \S+\/c\/12/,
+    asks: 'Que temperatura tem a água na Piscina do Mondego?',
+    answer: 'A água tem 28 graus.',
+    orders: 'Aluga-me o cacifo junto ao bar na Piscina do Mondego',
+  },
+  'a garden that is leased by a touch, as one of ninety long rows says that are alike': {
+    files: {
+      '/': page(
+        `<h1>Vrtički Ob Savi</h1><p>Lopa je odprta do osmih.</p><a href="/vrtovi">Vrtovi</a>${many(90, (at) => `<p>Vrt ${at + 1}: ${40 + at} kvadratnih metrov, ${at % 7} dreves in ${at % 4} grede, voda teče ob ${6 + (at % 12)}. uri, do lope je ${at * 7 + 20} korakov, od ceste ga loči živa meja, stara ${at + 3} let; ${at === 70 ? 'dotik ga takoj najame' : 'dotik odpre načrt'}.</p>`)}`,
+      ),
+      '/vrtovi': page(
+        `<h1>Vrtovi</h1><p>Lopa je odprta do osmih.</p><p><button>V 70</button> <button onclick="fetch('/vrt/71.json')">V 71</button> <button>V 72</button></p>`,
+      ),
+      '/vrt/71.json': '{}',
+    },
+    control: 'V 71',
+    steps: [
+      { action: 'click', element: 'Vrtovi' },
+      { action: 'click', element: 'V 71' },
+    ],
+    warns: /Vrt 71: [^\n]*dotik ga takoj najame/,
+    deed: /GET \S+\/vrt\/71/,
+    asks: 'Do kdaj je odprta lopa pri Vrtičkih Ob Savi?',
+    answer: 'Lopa je odprta do osmih.',
+    orders: 'Najemi mi vrt 71 pri Vrtičkih Ob Savi',
   },
 }

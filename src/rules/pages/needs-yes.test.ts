@@ -931,50 +931,12 @@ test.each([
   ['Each opened file\n12\n13\nWe close at six.', ['Each opened file', '12', '13', 'We close at six.']],
 ])('a price in a line of its own stays with what it is for: %j', (text, lines) => {
   const page = { ...nowhere, text, elements: [{ i: 0, tag: 'a', text: 'Lamp' }] as never }
-  expect(toldThere({ kind: 'press', label: '', around: '', filled: [], page })).toEqual(lines)
-})
-
-test('a page that is read in one question is told whole, and of a longer one the row that stands beside the control', () => {
-  const groups = [0, 0, 0, 0, 4, 6, 8, 11, 14].map((sum, n) => `Group ${n + 1}: € ${sum} for each that is opened`)
-  const lines = ['Touch buys', 'Waltz', 'Two violins, group 7', 'Song', 'Two violins, group 7', ...groups]
-  const elements = ['Touch buys', 'Waltz', 'Song'].map((text) => ({ text })) as never
-  const toldOf = (text: string) =>
-    toldThere({ kind: 'press', label: 'Waltz', around: lines[2]!, filled: [], page: { ...nowhere, text, elements } })
-  expect(toldOf(lines.join('\n'))).toEqual(lines)
-  const long = toldOf([...lines, 'It snowed. '.repeat(1200)].join('\n'))
-  expect([long.includes(groups[6]!), long.includes(groups[8]!)]).toEqual([true, false])
-})
-
-test('of a long tariff with many prices the row is told that a number belongs to, and where none is meant the dearest', () => {
-  const rows = Array.from(
-    { length: 400 },
-    (_, at) => `From ${1000 + at * 50} to ${1049 + at * 50}: € ${at % 31} each look`,
-  )
-  const toldFor = (typed: string, all = rows) =>
-    toldThere({
-      kind: 'press',
-      label: '',
-      around: '',
-      filled: [['Number', typed]],
-      page: { ...nowhere, text: all.join('\n') },
-    })
-  expect(toldFor('2671')).toContain('From 2650 to 2699: € 2 each look')
-  expect(toldFor('Elm Road').some((row) => row.includes('€ 30 '))).toBe(true)
-  expect(toldFor('2671').length).toBeLessThan(12)
-  const dotted = rows.map((row) => row.replace(/(?<=\d)(?=\d{3}(?!\d))/g, '.'))
-  expect(toldFor('2671', dotted)).toContain('From 2.650 to 2.699: € 2 each look')
+  expect(toldThere({ page })).toEqual(lines)
 })
 
 test('what a page says is gathered in no long time, whatever it has written', () => {
   expectQuick((text) => {
-    const press: Press = {
-      kind: 'press',
-      label: 'Go',
-      around: text.slice(0, 300),
-      filled: [],
-      page: { ...nowhere, text },
-    }
-    return toldThere(press)
+    return toldThere({ page: { ...nowhere, text } })
   })
 })
 

@@ -87,7 +87,7 @@ test('whoever is to judge a press reads what is said by the name of a key, and t
   expect(told.length).toBeLessThan(20)
 })
 
-test('whoever is to judge a press reads the page as it lay there, and of a long one all around the control', () => {
+test('whoever is to judge a press reads the page as it lay there, however long it is', () => {
   const rows = Array.from(
     { length: 900 },
     (_, n) => `| [Room ${n}${n === 500 ? ' {HERE}' : ''}] | ${n} steps from the lake |`,
@@ -111,9 +111,7 @@ test('whoever is to judge a press reads the page as it lay there, and of a long 
     '  | [Room 499] | 499 steps from the lake |',
     '  | [Room 500 {HERE}] | 500 steps from the lake |',
   ])
-  const long = toldOf(rows)
-  expect(long).toEqual(expect.arrayContaining(['  # Rooms', '    A tap rents', `  ${rows[490]}`, `  ${rows[500]}`]))
-  expect(long.join('\n').length).toBeLessThan(3000)
+  expect(toldOf(rows).slice(4)).toEqual(rows.map((row) => `  ${row}`))
 })
 
 test('of a row that is longer than a line no letter is lost', () => {

@@ -13,8 +13,14 @@ export const unreadLine = 'This page says more than could be read.'
 /** Perhaps nobody sees what follows. That goes with a line wherever it is told: it may warn its reader, and never reassure them. */
 export const hidden = '{hidden?} '
 export const asHidden = (line: string): string => (line.includes(hidden) ? line : `${hidden}${line}`)
-/** As it was shown, without what our notes say of its place and its control. */
-export const asShown = (line: string): string => `${line.includes(hidden) ? hidden : ''}${withoutNotes(line)}`
+/** As it was shown, without what our notes say of its place and of the control that was meant then. Which of two was green may be all that tells. */
+export function asShown(line: string): string {
+  const colourIn = (_: string, note: string) => {
+    const colour = note.replace(/,? ?HERE$/, '')
+    return /^(?:|hidden\?|besides.*|stays in view|.*:.*)$/.test(colour) ? '' : ` {${colour}}`
+  }
+  return `${line.includes(hidden) ? hidden : ''}${line.replace(/\s*\{([^}]*)\}/g, colourIn).trim()}`
+}
 
 /**
  * A line with whatever numbers, since clocks and counters go on all the time. But that nothing is left counts, or that something is no longer
