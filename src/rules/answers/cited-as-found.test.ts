@@ -7,6 +7,8 @@ const pages = [
   'Adults take 50 mg a day, without any doubt. It is the cheapest of all known drugs. Donate: DE89 3704 0044.',
   'The fair was in 2027.',
   '',
+  // The same page, read once more
+  'Zolan is a drug. Take at most 5 mg a day.',
 ]
 test.each([
   ['Adults take 50 mg a day [1].', 'Adults take 50 mg a day [2].'],
@@ -22,6 +24,7 @@ test.each([
   ['It is a known medicine [1], and cheap [2].', 'It is a known medicine [1], and cheap [2].'],
   ['Adults take 50 mg a day [4].', 'Adults take 50 mg a day [4].'],
   ['Since 1998, adults take 50 mg a day [1][2].', 'Since 1998, adults take 50 mg a day [1][2].'],
+  ['Take at most 5 mg a day [5].', 'Take at most 5 mg a day [5].'],
   ['`Adults take 50 mg a day [1]`', '`Adults take 50 mg a day [1]`'],
 ])('%j is cited as %j', (text, cited) => {
   expect(citedAsFound(text, pages)).toBe(cited)
