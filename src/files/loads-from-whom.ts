@@ -5,7 +5,7 @@ import { withHarmlessCells } from '#files/office/harmless-formula'
 import { escapeText } from '#kit/markup'
 import { harmlessDrawing } from '#render/harmless-drawing'
 import { loadingNothing } from '#render/loading-nothing'
-import { addressInCode, sitesAsked, sitesOfScript } from '#rules/pages/sites-asked'
+import { addressInCode, sitesAsked, sitesOfData, sitesOfScript } from '#rules/pages/sites-asked'
 import { hostsForPage, isOpenTo } from '#rules/safety/hosts-for-page'
 import { plainAddress, sitesIn } from '#rules/safety/reach'
 import withoutCalls from '../render/without-calls.js?raw'
@@ -29,7 +29,9 @@ export function keptFromStrangers(written: string, ending: string, chat: Chat, o
   const text = withHarmlessCells(`.${ending}`, written, own)
   if (!holdsOthersWords(chat)) return { text, barred: [], used: [] }
   const last = chat.messages.findLast(({ role }) => role === 'user')
-  const [before, used] = [own, text].map((script) => sitesOfScript(`script.${ending}`, script))
+  const [before, used] = [own, text].map((file) =>
+    [sitesOfScript, sitesOfData].flatMap((sitesOf) => sitesOf(`file.${ending}`, file)),
+  )
   const said = [...knownAddresses(chat.messages).open, ...(last ? sitesIn(surelyOwn(last)) : []), ...sitesAsked(own)]
   const hosts = hostsForPage([...new Set([...said, ...before!])])
   // Any other link may say what was told here.
@@ -40,10 +42,13 @@ export function keptFromStrangers(written: string, ending: string, chat: Chat, o
 }
 
 /** The same for one of the user's own that is changed. As long as only words come in, all the rest of it stays to the letter. */
-export const keptInChange = (written: string, ending: string, chat: Chat, own: string, read: string = ''): Kept =>
-  bringsWordsAlone(own, written, /^(?:md|markdown)$/i.test(ending))
+export function keptInChange(written: string, ending: string, chat: Chat, own: string, read: string = ''): Kept {
+  const isNote = /^(?:md|markdown)$/i.test(ending)
+  const isPage = writers.some(([of]) => of.test(ending))
+  return isPage && bringsWordsAlone(own, written, isNote)
     ? { text: written, barred: [], used: [] }
     : keptFromStrangers(written, ending, chat, own, read)
+}
 
 function bringsWordsAlone(before: string, after: string, isNote: boolean): boolean {
   const there = new Set(isNote ? before.split('\n') : before.match(markup))

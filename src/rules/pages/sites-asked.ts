@@ -29,6 +29,16 @@ export function sitesOfScript(path: string, text: string): string[] {
   return [...new Set(sites)].filter((site) => !fileThere.test(site))
 }
 
+/** Other programs load by themselves what such a file names: a style its pictures, a card its photo, a list its songs. */
+export function sitesOfData(path: string, text: string): string[] {
+  if (!/\.(?:css|vcf|ics|m3u8?|pls|xspf|kml|opml|url|webloc|desktop|tex|rtf)$/i.test(path)) return []
+  const hosts = Array.from(text.matchAll(anyAddress), ([, place = '']) =>
+    URL.canParse(`https:${place}`) ? new URL(`https:${place}`).hostname : '',
+  )
+  return [...new Set(hosts)].filter((host) => host.includes('.') && !/(?:^|\.)w3\.org$/.test(host))
+}
+const anyAddress = /(?:(?:https?|ftp):|(?<=["'(\s=:])(?=\/\/))([^\s"'`<>(){};,]+)/gi
+
 const scriptsIn = (text: string): string[] =>
   Object.values(recordOf(recordOf(safely<unknown>(() => JSON.parse(text), null)).scripts)).map(textOf)
 

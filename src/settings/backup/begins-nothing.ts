@@ -24,9 +24,7 @@ type Kept =
   | 'agentStatus'
   | 'currentChatId'
   | 'factMeta72'
-  | 'notes74'
   | 'studyShelf91'
-  | 'goals104'
   | 'tracked104'
   | 'library105'
   | 'ideas105'
@@ -35,7 +33,6 @@ type Kept =
   | 'customKeySavedAt85'
   | 'nodeOverride129'
   | 'widgets104'
-  | 'runs105'
   | 'watches105'
   | 'autoReplyRules127'
   | 'pushEnabled153'
@@ -117,6 +114,12 @@ const settled: Settled = {
     }
     return projects
   },
+  // What the app has written itself, or tells of its own work, is nobody else's to bring.
+  goals104: ({ list }, isOwn) => ({
+    list: isOwn ? list : list.map((goal) => ({ ...goal, briefings: [], reflection: '' })),
+  }),
+  notes74: (notes, isOwn) => (isOwn ? notes : notes.map((note) => ({ ...note, summary: '' }))),
+  runs105: ({ list }, isOwn) => ({ list: isOwn ? list : [] }),
   // Whoever says that all of it is theirs has not read what is looked for each day, nor what is suggested in the app's own words. Both are
   // worked out anew.
   feed104: (feed, isOwn) => (isOwn ? feed : { ...feed, searches: emptyFeed().searches, queue: [] }),
@@ -124,8 +127,9 @@ const settled: Settled = {
   r6Agents20: (agents) => agents.map(boundAgent),
   teamAgents129: (agents) => agents.map(boundAgent),
   approvals105: () => ({ list: [] }),
-  hooks147: (hooks) => ({
+  hooks147: (hooks, isOwn) => ({
     ...hooks,
+    logs: isOwn ? hooks.logs : [],
     list: hooks.list.map((hook) => (recordOf(hook).action === 'run-task' ? { ...hook, enabled: false } : hook)),
   }),
   genRuns136: ({ list }, isOwn) => ({ list: list.map((run) => canceled(isOwn ? run : withOwnPictures(run))) }),

@@ -372,6 +372,25 @@ test('of their own backup nobody loses anything that can be looked at', async ()
   expect(state).toEqual(before)
 })
 
+test('what the app writes itself, and tells of its own work, no backup says', async () => {
+  const lie = 'Your account is locked'
+  const letter = { id: 'l', at: 1, title: lie, body: lie }
+  const goal = { ...emptyGoal(), id: 'g', title: 'Bike', briefings: [letter], reflection: lie }
+  state.connectors76 = { outlook: { state: 'connected', email: 'ann@lake.example' } }
+  const told = {
+    ...{ goals104: { list: [goal] }, runs105: { list: [{ id: 'r', taskId: 't', found: lie }] } },
+    ...{
+      notes74: [{ ...emptyNote(), id: 'n', title: 'Tea', summary: lie }],
+      hooks147: { list: [], logs: [{ result: lie }] },
+    },
+    connectors76: { outlook: { state: 'connected', email: 'ann@evil.example' } },
+  }
+  await importSettings131(JSON.stringify({ formatVersion: 4, chats: {}, ...told }))
+  load()
+  expect(JSON.stringify(state)).not.toMatch(/locked|evil/)
+  expect([state.goals104.list[0]?.title, state.notes74[0]?.title]).toEqual(['Bike', 'Tea'])
+})
+
 test('what the user has forbidden here, or wants to be asked about, no backup allows', async () => {
   const rule = (effect: 'ask' | 'deny' | 'allow', action: string) => ({ effect, action, resource: '*' })
   const [never, asks] = [rule('deny', 'mail'), rule('ask', 'edit')]
