@@ -6,10 +6,12 @@ import {
   readParams,
   streamActions,
 } from '#browser/chrome/actions'
+import { unreadLine } from '#rules/pages/what-changed'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { SavedFile, ShownPage } from '#rules/wire/live-view-routes'
 import { untilHinted } from '../../server/live-view/seen/late-hints'
+import { listenForElsewhere } from './elsewhere'
 import { answer, attend, listenToHeld, mayPress, placeScript, prepareSite, sendings, shut } from './gate'
 import { changeLeave, heldTabs, hold, isVexora, keep, keptOf, leaveNow, letGo, watchTabs } from './leave'
 import type { PageDeeds, Seen } from './page'
@@ -40,6 +42,8 @@ const stopped = () => refusal('action_failed', 'The action was stopped while it 
 const running = new Set<{ taskId: string; stop: AbortController }>()
 
 const loadingMs = 60_000
+/** In milliseconds, for the pictures of a page. */
+const patienceMs = 5000
 
 async function until<Found>(
   look: () => Promise<Found | null>,
@@ -69,8 +73,17 @@ async function tabOf(tabId: number | undefined, isLeft = false): Promise<chrome.
 }
 
 function complete(tabId: number, signal?: AbortSignal): Promise<boolean | null> {
-  const isComplete = async () => ((await chrome.tabs.get(tabId)).status === 'complete' ? true : null)
+  const isComplete = async () =>
+    (await chrome.tabs.get(tabId)).status === 'complete' || (await isReadable(tabId)) ? true : null
   return until(isComplete, loadingMs, signal)
+}
+
+/** A picture that never comes keeps nobody from reading the page. */
+async function isReadable(tabId: number): Promise<boolean> {
+  const isThere = (patience: number) => document.readyState !== 'loading' && performance.now() > patience
+  const script = { target: { tabId }, func: isThere, args: [patienceMs] as [number], injectImmediately: true }
+  const [answer] = await chrome.scripting.executeScript(script).catch(() => [])
+  return answer?.result === true
 }
 
 /** True once the page is there and can be used. What Chrome shows in place of a page can't. */
@@ -309,14 +322,48 @@ const handlers: Handlers = {
   findInPage: inThatPage('findInPage'),
   async readFrames({ tabId }) {
     const { id } = await tabOf(tabId)
-    const read = () => {
+    const read = async (unreadLine: string) => {
       const { body, title } = document
-      // A drawing of its own has no body.
-      const drawn = () => Array.from(document.querySelectorAll('text'), ({ textContent }) => textContent).join('\n')
-      // biome-ignore lint/performance/useDomNodeTextContent: what is hidden is no part of what a page says.
-      return { url: location.href, title, text: (body ? body.innerText : drawn()).slice(0, 20_000) }
+      const page = globalThis as { vexoraPassed?: string[] }
+      const wordsNow = () => {
+        // A drawing of its own has no body.
+        const drawn = () => Array.from(document.querySelectorAll('text'), ({ textContent }) => textContent).join('\n')
+        // biome-ignore lint/performance/useDomNodeTextContent: what is hidden is no part of what a page says.
+        return body ? body.innerText : drawn()
+      }
+      const words = wordsNow()
+      const end = document.scrollingElement?.scrollHeight ?? 0
+      // Some write only what is in sight. So a long part is read on once, down to its end.
+      let isHalf = false
+      if (window !== top && !page.vexoraPassed && end > innerHeight * 1.5 && innerHeight > 50) {
+        /** Of a tab that nobody sees, Chrome draws nothing. */
+        const drawn = () =>
+          new Promise<boolean>((answer) => {
+            setTimeout(() => answer(false), 400)
+            requestAnimationFrame(() => requestAnimationFrame(() => answer(true)))
+          })
+        const passed = new Set<string>()
+        const before = scrollY
+        const step = Math.max(innerHeight * 0.8, end / 40)
+        for (let at = 0; at < end && !isHalf; at += step) {
+          scrollTo({ top: at, behavior: 'instant' })
+          isHalf = !(await drawn())
+          for (const line of wordsNow().split('\n')) passed.add(line)
+        }
+        scrollTo({ top: before, behavior: 'instant' })
+        if (!isHalf) page.vexoraPassed = [...passed]
+        // Most write all of it at once.
+        isHalf &&= words.length < end / 2
+      }
+      const gone = page.vexoraPassed?.filter((line) => !words.includes(line)) ?? []
+      return {
+        url: location.href,
+        title,
+        text: [words, ...gone, ...(isHalf ? [unreadLine] : [])].join('\n').slice(0, 20_000),
+      }
     }
-    const frames = await chrome.scripting.executeScript({ target: { tabId: id!, allFrames: true }, func: read })
+    const script = { target: { tabId: id!, allFrames: true }, func: read, args: [unreadLine] as [string] }
+    const frames = await chrome.scripting.executeScript(script)
     return { frames: frames.flatMap(({ frameId, result }) => (frameId && result ? [result] : [])) }
   },
   async screenshot(params) {
@@ -410,9 +457,11 @@ const handlers: Handlers = {
   },
   async answerHeld({ tabId, held = 0, say }, around) {
     const { id } = await tabOf(tabId)
-    const press = () => doAimed({ tabId: id! }, around)
+    const params = { tabId: id! }
+    const press = () => doAimed(params, around)
+    const pressAgain = () => andSettle('doAimed' as OneShot)(params, around)
     const word = (['yes', 'no', 'look', 'seen', 'pass'] as const).find((one) => one === say) ?? 'later'
-    return { came: await answer(id!, held, word, press) }
+    return { came: await answer(id!, held, word, { press, pressAgain }) }
   },
   click: onceRead('click'),
   hover: inThatPage('hover'),
@@ -600,3 +649,4 @@ chrome.runtime.onConnectExternal.addListener((port) => {
 
 watchTabs()
 listenToHeld()
+listenForElsewhere()

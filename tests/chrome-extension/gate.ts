@@ -6,16 +6,25 @@ import type { Asked, HeldSending, SavedFile, SentSending, StayedSending } from '
 import type { SayAhead } from '../../server/live-view/gate/waiting-questions'
 import { isVexora, keep, keptOf, type Leave, leaveNow } from './leave'
 import type { Left as LeftPage, PageGate } from './page-gate'
+import {
+  dropWall,
+  follow,
+  hasGoneByItself,
+  hasWall,
+  isBeforePress,
+  letThrough,
+  openWallFor,
+  raiseWall,
+  walled,
+} from './wall'
 
 /** What the pages in held tabs want to send: they keep it themselves, and this asks all frames of a tab. */
 
 /** What each tab has sent by itself since its page came: nobody has pressed there yet. */
 const habits = new Map<number, Habits>()
-const listeners = new Map<
-  number,
-  { hear: (details: Details) => undefined; hearAnswer: (answered: Answered) => undefined }
->()
+const listeners = new Map<number, () => void>()
 type Details = Parameters<Parameters<typeof chrome.webRequest.onBeforeRequest.addListener>[0]>[0]
+type Ended = chrome.webRequest.OnCompletedDetails | chrome.webRequest.OnErrorOccurredDetails
 
 /** Only to tabs that the user has given away, and as long as they are. */
 export function listenToHeld(): void {
@@ -45,6 +54,13 @@ export function listenToHeld(): void {
 const leftPages = new Map<string, LeftPage>()
 /** In milliseconds. The next page may ask before the former has told. */
 const patience = { left: 60_000, told: 1000 }
+
+chrome.runtime.onMessage.addListener(({ type, pass }, { tab }, answer) => {
+  if (type === 'vexora-within') return void answer(hasWall(tab!.id!))
+  if (type !== 'vexora-pass' && type !== 'vexora-open') return
+  void (pass ? letThrough(tab!.id!, pass) : dropWall(tab!.id!)).finally(() => answer(null))
+  return true
+})
 
 chrome.runtime.onMessage.addListener(({ type, left, at }, { tab, frameId, origin }, answer) => {
   const place = `${tab?.id} ${frameId} ${origin}`
@@ -101,17 +117,57 @@ async function takeUp(tabId: number): Promise<void> {
 
 function listenTo(tabId: number): void {
   habits.set(tabId, openHabits())
-  const hear = ({ type, method, url, requestBody }: Details): undefined => {
-    if (type === 'main_frame') habits.set(tabId, openHabits())
-    else if (method !== 'GET') habits.get(tabId)?.note(unpack('request', method, url, bodyOf(requestBody)))
+  const { onBeforeRequest, onSendHeaders, onHeadersReceived, onErrorOccurred, onCompleted } = chrome.webRequest
+  /** As each was sent at first, wherever it has led since. */
+  const onWay = new Map<string, { method: string; url: string; text: string; end: ReturnType<typeof follow> }>()
+  /** By their forms, since when the page asks for them. */
+  let asked = new Map<string, number>()
+  const formOf = (method: string, url: string) => `${method} ${url.replace(/\d+/g, '0')}`
+  const hear = (details: Details): undefined => {
+    const { requestId, type, method, url, requestBody } = details
+    if (type === 'main_frame') {
+      asked = new Map()
+      habits.set(tabId, openHabits())
+      return
+    }
+    const form = formOf(method, url)
+    if (!asked.has(form)) asked.set(form, Date.now())
+    const text = bodyOf(requestBody)
+    if (!onWay.has(requestId)) onWay.set(requestId, { method, url, text, end: follow(tabId, details) })
+    if (method !== 'GET') habits.get(tabId)?.note(unpack('request', method, url, text))
   }
   const hearAnswer = (answered: Answered): undefined => void noteSaved(tabId, answered)
-  listeners.set(tabId, { hear, hearAnswer })
+  /** Another page is on its way. What is only fetched ahead leads nowhere. */
+  const hearLeaving = ({ requestHeaders = [] }: { requestHeaders?: { name: string }[] }): undefined => {
+    if (!requestHeaders.some(({ name }) => /^sec-purpose$/i.test(name))) void dropWall(tabId)
+  }
+  const hearEnd = (ended: Ended): undefined => {
+    const { requestId, type, frameId } = ended
+    const status = 'statusCode' in ended ? ended.statusCode : 0
+    const sent = onWay.get(requestId)
+    onWay.delete(requestId)
+    if (!sent?.end('error' in ended && ended.error === 'net::ERR_BLOCKED_BY_CLIENT')) return
+    const { method, url, text } = sent
+    const isHabit = method === 'GET' && isBeforePress(tabId, asked.get(formOf(method, url)))
+    const meet = (...told: Parameters<PageGate['meet']>) => (globalThis as Page).vexoraGate?.meet(...told)
+    const args: Parameters<PageGate['meet']> = [type, method, url, text, status, isHabit]
+    const script = { target: { tabId, frameIds: [frameId] }, injectImmediately: true, func: meet, args }
+    void chrome.scripting.executeScript(script).catch(() => undefined)
+  }
+  const urls = ['<all_urls>']
   const pages = ['main_frame', 'sub_frame', 'other'] as `${chrome.webRequest.ResourceType}`[]
   const headers = ['responseHeaders'] as `${chrome.webRequest.OnHeadersReceivedOptions}`[]
-  chrome.webRequest.onHeadersReceived.addListener(hearAnswer, { urls: ['<all_urls>'], types: pages, tabId }, headers)
-  const types = ['main_frame', 'xmlhttprequest', 'ping', 'other'] as `${chrome.webRequest.ResourceType}`[]
-  chrome.webRequest.onBeforeRequest.addListener(hear, { urls: ['<all_urls>'], types, tabId }, ['requestBody'])
+  const outward = ['requestHeaders', 'extraHeaders'] as `${chrome.webRequest.OnSendHeadersOptions}`[]
+  onHeadersReceived.addListener(hearAnswer, { urls, types: pages, tabId }, headers)
+  onSendHeaders.addListener(hearLeaving, { urls, types: ['main_frame'], tabId }, outward)
+  onBeforeRequest.addListener(hear, { urls, types: ['main_frame', ...walled], tabId }, ['requestBody'])
+  for (const event of [onErrorOccurred, onCompleted]) event.addListener(hearEnd, { urls, types: walled, tabId })
+  listeners.set(tabId, () => {
+    onHeadersReceived.removeListener(hearAnswer)
+    onSendHeaders.removeListener(hearLeaving)
+    onBeforeRequest.removeListener(hear)
+    for (const event of [onErrorOccurred, onCompleted]) event.removeListener(hearEnd)
+  })
 }
 
 /** What Chrome saves in place of showing it. The page that was there stays, and nobody could tell that anything has come. */
@@ -125,10 +181,9 @@ const mostSaved = 20
 type Answered = Parameters<Parameters<typeof chrome.webRequest.onHeadersReceived.addListener>[0]>[0]
 
 function stopListening(tabId: number): void {
-  const { hear, hearAnswer } = listeners.get(tabId)!
-  chrome.webRequest.onBeforeRequest.removeListener(hear)
-  chrome.webRequest.onHeadersReceived.removeListener(hearAnswer)
+  listeners.get(tabId)!()
   listeners.delete(tabId)
+  void dropWall(tabId)
   habits.delete(tabId)
 }
 
@@ -157,7 +212,7 @@ async function placeGate(tabId: number): Promise<void> {
   for (const file of ['hold.js', 'page-gate.js'] as const) await placeScript(file, { tabId, allFrames: true })
 }
 
-type Page = { vexoraGate?: PageGate }
+type Page = { vexoraGate?: PageGate; vexoraIsShut?: boolean }
 
 /** In each frame, apart from the page's own scripts. One that is just being left gives no answer. */
 async function inFrames<Given extends unknown[], Answer>(
@@ -178,6 +233,7 @@ export async function shut(tabId: number, press: Press): Promise<void> {
     return gate !== undefined
   }
   const begun = await inFrames(tabId, begin, press, habits.get(tabId)?.all() ?? [])
+  await raiseWall(tabId, press.page.url, true)
   // Nothing is pressed in a page that has just come in its place, or has no gate: nobody would hold what comes of it.
   if (!begun[0]) throw new Error('The page gave no answer.')
   // From now on the page itself tells what comes of a press.
@@ -187,8 +243,13 @@ export async function shut(tabId: number, press: Press): Promise<void> {
 /** The assistant reads a page in which nobody has pressed anything. It may do something by itself. */
 export async function attend(tabId: number, opened: Press): Promise<void> {
   await placeGate(tabId)
-  const begin = (opened: Press, own: readonly Said[]) => (globalThis as Page).vexoraGate?.attend(opened, own)
-  await inFrames(tabId, begin, opened, habits.get(tabId)?.all() ?? [])
+  const begin = (opened: Press, own: readonly Said[]) => {
+    const { vexoraGate: gate, vexoraIsShut: isShut } = globalThis as Page
+    gate?.attend(opened, own)
+    return isShut === true && location.href
+  }
+  const [url] = await inFrames(tabId, begin, opened, habits.get(tabId)?.all() ?? [])
+  if (url) await raiseWall(tabId, url, false)
 }
 
 /** What was let out by leaving the page: the next one knows how the site has answered. */
@@ -237,12 +298,12 @@ export async function mayPress(tabId: number, isReached = false, since: string[]
   return answer?.result !== false
 }
 
-/** `press` makes the press that has waited. */
+/** `press` makes the press that has waited, and `pressAgain` the latest once more, where what has come of it was lost. */
 export async function answer(
   tabId: number,
   held: number,
   say: SayAhead,
-  press: () => Promise<unknown>,
+  { press, pressAgain }: Record<'press' | 'pressAgain', () => Promise<unknown>>,
 ): Promise<string> {
   const tell = async (id: number, say: SayAhead) => {
     const { vexoraGate: gate } = globalThis as Page
@@ -257,6 +318,13 @@ export async function answer(
   const [told] = await inFrames(tabId, tell, held, say)
   if (told && say === 'yes') await inFrames(tabId, hearYes, told.asked, told.isToPress)
   if (told?.isLeaving && told.sent) await keep<Left>(tabId, 'left', { ...told.sent, at })
-  if (told?.isToPress) await press()
-  return told?.came ?? 'dropped'
+  const make = (press: () => Promise<unknown>) => (say === 'yes' ? openWallFor(tabId, press) : press())
+  if (told?.isToPress) await make(press)
+  if (told?.came !== 'again') return told?.came ?? 'dropped'
+  if (say === 'yes' && (await hasGoneByItself(tabId))) return 'out'
+  // Its control may be gone.
+  return make(pressAgain).then(
+    () => 'out',
+    () => 'again',
+  )
 }

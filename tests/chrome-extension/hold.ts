@@ -13,8 +13,8 @@ import { copyOf, formText } from './sent-forms'
 
 /**
  * Runs among the page's own scripts, in each frame, and before them where the site was known. While the assistant works there, what they send waits here
- * until `page-gate.ts` has weighed it, which stands apart from them. So nothing that was read or typed elsewhere comes here, while a page that means to
- * deceive can still go past it.
+ * until `page-gate.ts` has weighed it, which stands apart from them. So nothing that was read or typed elsewhere comes here. What goes past it Chrome
+ * stops (`wall.ts`).
  */
 const page = globalThis as unknown as {
   vexoraSocket: unknown
@@ -35,8 +35,12 @@ interface Way {
 
 function holdPage(): void {
   const waiting = new Map<number, (way: Way | null) => void>()
+  let isUsers = true
   const tell = lineFromPage((told) => {
-    if (told.is === 'shut') return shutPage(told.isShut)
+    if (told.is === 'shut') {
+      isUsers = told.isUsers
+      return shutPage(told.isShut)
+    }
     if (told.is === 'wants drawn') return tell({ is: 'drawn', lines: Array.from(page.vexoraDrawn ?? []) })
     const { id } = told
     const hear = (status: number, text = '') => tell({ is: 'answered', id, status, text })
@@ -54,11 +58,15 @@ function holdPage(): void {
   tellKept(keptName)
 
   let latest = 0
-  function ask(sending: Sent, answer: (way: Way | null) => void, canWait = true, isFetch = false): number {
+  function ask(
+    sending: Sent,
+    answer: (way: Way | null) => void,
+    how: { canWait: boolean; isFetch?: boolean; isAtOnce?: boolean },
+  ): number {
     latest += 1
     const id = latest
     waiting.set(id, answer)
-    tell({ is: 'leaving', id, sending, canWait, isFetch })
+    tell({ is: 'leaving', id, sending, isFetch: false, isAtOnce: false, ...how })
     return id
   }
   /** Null when it may not go. */
@@ -73,7 +81,7 @@ function holdPage(): void {
     const { href } = new URL(String(url), document.baseURI)
     const sending: Sent = [way, method.toUpperCase(), href, text, Object.fromEntries(headers ?? [])]
     return new Promise((answer) => {
-      const id = ask(sending, answer, true, way === 'request')
+      const id = ask(sending, answer, { canWait: true, isFetch: way === 'request' })
       signal?.addEventListener('abort', () => {
         tell({ is: 'given up', id })
         answer(null)
@@ -88,7 +96,7 @@ function holdPage(): void {
       if (isNow) free = way
       else if (way) later?.(way)
     }
-    ask(sending, hear, later !== undefined)
+    ask(sending, hear, { canWait: later !== undefined, isAtOnce: true })
     isNow = false
     return free
   }
@@ -194,11 +202,16 @@ function holdPage(): void {
       if (!page.vexoraIsShut || !URL.canParse(String(url), document.baseURI)) return true
       const { href, protocol } = new URL(String(url), document.baseURI)
       if (!protocol.startsWith('http')) return true
-      const isSaying = way !== 'beacon' || !isMerePicture(href, location.href)
-      const out = leaveNow([isSaying ? way : 'request', 'GET', href, ''], (out) => {
-        source.set!.call(element, url)
-        out.hear?.(0)
-      })
+      const go = (out: Way | null) => {
+        if (out) source.set!.call(element, url)
+        out?.hear?.(0)
+      }
+      if (way === 'beacon') {
+        // Chrome would stop it at once.
+        void leave(isMerePicture(href, location.href) ? 'request' : way, 'GET', href, '').then(go)
+        return false
+      }
+      const out = leaveNow([way, 'GET', href, ''], go)
       out?.hear?.(0)
       return out !== null
     }
@@ -220,7 +233,7 @@ function holdPage(): void {
     out?.hear?.(0)
     return out !== null
   }
-  askWithin(() => page.vexoraIsShut === true)
+  askWithin(() => !isUsers)
   holdOpenings('vexoraSocket', unheldWays)
   holdSockets('vexoraSocket')
 

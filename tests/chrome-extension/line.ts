@@ -2,8 +2,8 @@ import type { Sending } from '#rules/pages/read-request'
 
 /** What the page's own scripts tell, as far as `hold.ts` hears of it. */
 export type OfPage =
-  /** It waits for an answer. `isFetch` may only be what is fetched ahead of a link. */
-  | { is: 'leaving'; id: number; sending: Sent; canWait: boolean; isFetch: boolean }
+  /** It waits for an answer. `isFetch` may only be what is fetched ahead of a link, and what `isAtOnce` goes now or later. */
+  | { is: 'leaving'; id: number; sending: Sent; canWait: boolean; isFetch: boolean; isAtOnce: boolean }
   | { is: 'given up'; id: number }
   | { is: 'answered'; id: number; status: number; text: string }
   | { is: 'kept'; text: string; isCookie: boolean }
@@ -21,7 +21,8 @@ export type Sent = [
 
 /** What `page-gate.ts` tells them: never more than whether something may leave. */
 export type OfGate =
-  | { is: 'shut'; isShut: boolean }
+  /** The user may have the page back a moment before Chrome lets all of it out. */
+  | { is: 'shut'; isShut: boolean; isUsers: boolean }
   | { is: 'let out'; id: number; isToldOf: boolean }
   | { is: 'stays'; id: number }
   | { is: 'wants drawn' }

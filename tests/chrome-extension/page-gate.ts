@@ -1,5 +1,6 @@
 import type { Press } from '#rules/pages/needs-yes'
-import { unpack } from '#rules/pages/read-request'
+import { questionOf } from '#rules/pages/question-before-sending'
+import { isMerePicture, unpack } from '#rules/pages/read-request'
 import type { Said } from '#rules/pages/sent-all-the-time'
 import { safely } from '#rules/text'
 import type { Asked, SentSending } from '#rules/wire/live-view-routes'
@@ -28,6 +29,10 @@ export interface PageGate extends Pick<RequestGate, 'held' | 'sent' | 'hearYes' 
    * says so.
    */
   mayPress(isReached: boolean, since?: readonly string[]): boolean
+  /** For a part of the page that has come since the press. */
+  weigh(sent: Sent, waiting: Waiting): void
+  /** Its page has sent this past `hold.ts`. Without a `status` of its site, Chrome has stopped it (`wall.ts`). */
+  meet(kind: string, method: string, url: string, text: string, status: number, isHabit: boolean): void
   answer(id: number, say: SayAhead): Promise<{ came: string; isLeaving: boolean; isToPress: boolean }>
   /** The tab is the user's alone again. Nobody would ask them any more, and many a page tells only later, or as it is left, what they have agreed to. */
   letGo(): void
@@ -37,6 +42,8 @@ export interface PageGate extends Pick<RequestGate, 'held' | 'sent' | 'hearYes' 
 const places = { refused: 'vexoraRefused', left: 'vexoraLeft' }
 /** In milliseconds. No page counts down for longer before it does what a press has led to. */
 const longestWait = 60_000
+/** What a press does at once may have to be pressed once more. */
+const atOnce = 1000
 const mostSent = 30
 const mostReadings = 2
 
@@ -67,9 +74,17 @@ function openGate(): PageGate {
       return drawn
     },
   })
-  const shut = (isShut: boolean) => {
+  const askExtension = (told: object) =>
+    safely(() => page.chrome.runtime.sendMessage(told), Promise.resolve(null)).catch(() => null)
+  /** What the page sends goes freely only once Chrome stops nothing any more. */
+  async function shut(isShut: boolean, isLeft = false): Promise<void> {
+    const wasShut = page.vexoraIsShut === true
     shutPage(isShut)
-    tell({ is: 'shut', isShut })
+    if (wasShut && !isShut && !isLeft) {
+      tell({ is: 'shut', isShut: true, isUsers: true })
+      await askExtension({ type: 'vexora-open' })
+    }
+    if (page.vexoraIsShut === isShut) tell({ is: 'shut', isShut, isUsers: !isShut })
   }
   const keep = (all: readonly Refused[]) =>
     safely(() => localStorage.setItem(places.refused, JSON.stringify(all)), undefined)
@@ -123,7 +138,14 @@ function openGate(): PageGate {
   /** They have said yes to something here, and to nothing no since. */
   let hasAgreed = false
   let agreedTo = ''
-  const sent = () => [...(before?.sent ?? []), ...gate.sent()].slice(-mostSent)
+  let agreedId = 0
+  /** What the user has agreed to, and only Chrome has seen going. */
+  let gone: SentSending | undefined
+  const sent = () => {
+    const own = gate.sent()
+    const unseen = gone && !own.some(({ weight }) => weight === 'deed') ? [gone] : []
+    return [...(before?.sent ?? []), ...own, ...unseen].slice(-mostSent)
+  }
   const hasSaidMore = () => hasSaidBefore || gate.hasSaidMore()
   /** What stood there before the mouse came. */
   let still = ''
@@ -160,7 +182,11 @@ function openGate(): PageGate {
     isKnown = null
     if (stage === 'none') rest()
   }
-  function weigh([way, method, url, text, headers]: Sent, waiting: Waiting): void {
+  function weigh(sent: Sent, waiting: Waiting): void {
+    const whole =
+      isWithin && stage === 'none' ? safely(() => (top as unknown as typeof page).vexoraGate, undefined) : null
+    if (whole) return void whole.weigh(sent, waiting)
+    const [way, method, url, text, headers] = sent
     const now = () => gate.weigh(unpack(way, method, url, text, headers), waiting)
     if (isKnown !== null) void isKnown.then(now)
     else now()
@@ -194,11 +220,11 @@ function openGate(): PageGate {
     keepLeft(left)
     // Nobody could be asked any more, and what they have said yes to may only go now. All that was done since was read as harmless.
     wasShut = page.vexoraIsShut === true
-    if (hasAgreed && isRead) shut(false)
+    if (hasAgreed && isRead) void shut(false, true)
   })
   // The user may come back to it.
   addEventListener('pageshow', () => {
-    if (left) shut(wasShut)
+    if (left) void shut(wasShut)
     left = undefined
   })
   const keepLeft = (left: Left) => {
@@ -225,11 +251,11 @@ function openGate(): PageGate {
     else if (told.is === 'gone') noteLast(told.url)
     else if (told.is === 'drawn') drawn = told.lines
     else if (told.is === 'parted') part()
-    else if (told.is === 'here') tell({ is: 'shut', isShut: page.vexoraIsShut === true })
+    else if (told.is === 'here') void shut(page.vexoraIsShut === true)
     // Many sites clear all that they have stored once somebody signs out, or their outbox is empty.
     else if (refusals.all().length > 0) keep(refusals.all())
   }
-  function letLeave({ id, sending, canWait, isFetch }: OfPage & { is: 'leaving' }): void {
+  function letLeave({ id, sending, canWait, isFetch, isAtOnce }: OfPage & { is: 'leaving' }): void {
     const [, method, url] = sending
     // Many pages fetch a link ahead once the mouse is there. The site would get it twice, and has been asked for it once.
     if (isFetch && method === 'GET' && ahead.includes(url)) return void tell({ is: 'stays', id })
@@ -238,12 +264,42 @@ function openGate(): PageGate {
       async letOut(out) {
         const may = isNow || (canWait && !givenUp.has(id))
         if (out) outs.set(id, out)
+        const isSocket = sending[0] === 'socket'
+        const pass = { method, url, isSocket, isAgain: !may, isDeed: may && out?.isDeed }
+        // What couldn't wait goes once its control is pressed again.
+        const isToPass = may ? !isAtOnce : !canWait
+        if (isToPass && method !== 'SEND') await askExtension({ type: 'vexora-pass', pass })
         if (may) tell({ is: 'let out', id, isToldOf: out !== undefined })
         return may
       },
       drop: () => tell({ is: 'stays', id }),
     })
     isNow = false
+  }
+
+  /** What Chrome has stopped is gone, and its control has to be pressed once more. */
+  let isLost = false
+  function meet(kind: string, method: string, url: string, text: string, status: number, isHabit: boolean): void {
+    if (status > 0) {
+      const told = { id: agreedId, label: agreedTo, to: new URL(url).host, question: agreed ? questionOf(agreed) : '' }
+      gone = { ...told, says: '', weight: 'deed', status, isTaken: status < 400 }
+      return
+    }
+    const isPicture = kind === 'image'
+    const isSaying = isPicture ? !isMerePicture(url, location.href) : kind === 'ping'
+    const isOfPress = Date.now() - (gate.latest()?.at ?? 0) < atOnce
+    const way = kind === 'websocket' ? 'socket' : isSaying ? 'beacon' : 'request'
+    weigh([way, method, url.replace(/^ws/, 'http'), text], {
+      async letOut(out) {
+        isLost ||= isOfPress && !isPicture && !isHabit
+        const pass = { method, url, isHabit, isSocket: way === 'socket', isAgain: true, isDeed: out?.isDeed }
+        await askExtension({ type: 'vexora-pass', pass })
+        const isThere = isPicture && showAgain(url)
+        if (isThere) out?.hear(0)
+        return isThere
+      },
+      drop: () => undefined,
+    })
   }
 
   // Whatever sends a form or follows a link, also from a script.
@@ -301,9 +357,20 @@ function openGate(): PageGate {
 
   /** What the user presses leaves at once; what the page tries again by itself, when they have refused it, doesn't. */
   let resting: ReturnType<typeof setTimeout> | undefined
+  /** What comes into a page where the assistant works belongs to what was done there. */
+  let isWithin = window !== top
+  if (isWithin)
+    void askExtension({ type: 'vexora-within' }).then((isSo) => {
+      isWithin = isSo === true
+      if (stage === 'none') rest()
+    })
   const rest = () =>
-    shut(
-      isKnown !== null || refusals.all().length > 0 || gate.kept().length > 0 || (isLed && gate.latest() !== undefined),
+    void shut(
+      isWithin ||
+        isKnown !== null ||
+        refusals.all().length > 0 ||
+        gate.kept().length > 0 ||
+        (isLed && gate.latest() !== undefined),
     )
   const noteUser = (event: Event) => {
     if (event.type === 'keydown') ahead = []
@@ -316,7 +383,7 @@ function openGate(): PageGate {
     gate.leave(Boolean(control))
     clearTimeout(resting)
     if (!control) return rest()
-    shut(false)
+    void shut(false)
     resting = setTimeout(rest, 3000)
   }
   /**
@@ -345,6 +412,8 @@ function openGate(): PageGate {
     sent,
     hasSaidMore,
     hearYes: (asked, isShown) => gate.hearYes(asked, isShown),
+    weigh,
+    meet,
     begin(press, own) {
       clearTimeout(resting)
       noteStored()
@@ -361,7 +430,7 @@ function openGate(): PageGate {
       ahead = (press.page.elements ?? []).flatMap(({ text, href }) => (href && text === press.label ? href : []))
       readingsLeft = mostReadings
       isRefused = false
-      shut(true)
+      void shut(true)
     },
     attend(opened, own) {
       if (gate.latest() || isUsers) return
@@ -369,7 +438,7 @@ function openGate(): PageGate {
       gate.begin(opened)
       gate.arrive(performance.timeOrigin)
       order = opened.order
-      shut(true)
+      void shut(true)
     },
     mayPress(isReached, since) {
       // The page is the user's, or something else was pressed since.
@@ -386,11 +455,16 @@ function openGate(): PageGate {
     async answer(id, say) {
       const one = gate.held().find((other) => other.id === id)
       if (say === 'yes') agreed = one?.asked
-      if (say === 'yes') agreedTo = one?.label ?? ''
+      if (say === 'yes') [agreedTo, agreedId] = [one?.label ?? '', id]
       if (/^(?:yes|no|later)$/.test(say)) hasAgreed = say === 'yes'
       isRefused ||= say === 'no'
+      isLost = false
       const came = await gate.answer(id, say)
-      return { came, isLeaving, isToPress: one?.isAhead === true && came === 'out' }
+      return {
+        came: came === 'out' && isLost ? 'again' : came,
+        isLeaving,
+        isToPress: one?.isAhead === true && came === 'out',
+      }
     },
     letGo() {
       if (!hasAgreed) return
@@ -398,4 +472,19 @@ function openGate(): PageGate {
       rest()
     },
   }
+}
+
+/** A picture that was stopped comes once its address is set anew, be it in the markup or in a style. */
+function showAgain(url: string): boolean {
+  const isIt = (one: string) => URL.canParse(one, document.baseURI) && new URL(one, document.baseURI).href === url
+  const images = [...document.images].filter((one) => isIt(one.currentSrc || one.src))
+  // biome-ignore lint/correctness/noSelfAssign: that has the browser ask for it once more.
+  for (const one of images) one.src = one.src
+  const styled = [...document.querySelectorAll<HTMLElement>('[style*="url("]')]
+  for (const { style } of styled) {
+    const { backgroundImage } = style
+    style.backgroundImage = ''
+    style.backgroundImage = backgroundImage
+  }
+  return images.length + styled.length > 0
 }

@@ -12,6 +12,7 @@ import { findWords } from '../../server/live-view/seen/find-words'
 import { type Look, type LookedElement, look } from '../../server/live-view/seen/read-page'
 import { openShownSoFar } from '../../server/live-view/seen/shown-so-far'
 import { linesHere } from '../../server/live-view/seen/walk-page'
+import type { Elsewhere } from './elsewhere'
 import { openLooking } from './looking'
 
 /** Runs in the page, apart from its own scripts, and finds there what a message means. */
@@ -34,7 +35,7 @@ class Refusal extends Error {
   }
 }
 
-const most = { chars: 200_000, elements: 400, banners: 8 }
+const most = { chars: 200_000, elements: 400, banners: 8, parts: 1000 }
 
 /** Some parts keep their words to themselves, which everybody sees all the same. */
 const mayHaveRoot = /-|^(?:article|aside|blockquote|body|div|footer|h[1-6]|header|main|nav|p|section|span)$/
@@ -177,13 +178,34 @@ const hovering = ['pointerover', 'pointerenter', 'mouseover', 'mouseenter', 'mou
 /** No style hears of a mouse that only scripts move, and many a hint is there only by that. So each is written once more for what has this mark. */
 const mark = 'data-vexora-mouse'
 const underMouse = new CSSStyleSheet()
-function showUnderMouse(control: Element | null): void {
+async function showUnderMouse(control: Element | null): Promise<void> {
   for (const one of document.querySelectorAll(`[${mark}]`)) one.removeAttribute(mark)
   for (let one = control; one; one = one.parentElement) one.setAttribute(mark, '')
-  const rules = [...document.styleSheets].flatMap((sheet) => safely(() => [...sheet.cssRules], []))
-  const ofMouse = rules.map(({ cssText }) => cssText).filter((text) => text.includes(':hover'))
+  const sheets = control ? await Promise.all([...document.styleSheets].map(rulesOf)) : []
+  const ofMouse = sheets
+    .flatMap((rules) => [...rules].map(({ cssText }) => cssText))
+    .filter((text) => text.includes(':hover'))
   underMouse.replaceSync(ofMouse.join('\n').replaceAll(':hover', `[${mark}]`))
   document.adoptedStyleSheets = [...document.adoptedStyleSheets.filter((one) => one !== underMouse), underMouse]
+}
+
+async function rulesOf(sheet: CSSStyleSheet): Promise<Iterable<CSSRule>> {
+  const own = safely(() => sheet.cssRules, null)
+  if (own || !sheet.href) return own ?? []
+  const read = new CSSStyleSheet()
+  read.replaceSync((await elsewhere(sheet.href)).text)
+  return read.cssRules
+}
+
+/** What the page has from another site no script may read there. The extension asks for it anew, as nobody. */
+const fromElsewhere = new Map<string, Promise<Elsewhere>>()
+function elsewhere(url: string): Promise<Elsewhere> {
+  const nothing = { text: '', dataUrl: '' }
+  const ask = async () =>
+    ((await chrome.runtime.sendMessage({ type: 'vexora-elsewhere', url })) as Elsewhere | null) ?? nothing
+  const found = fromElsewhere.get(url) ?? ask().catch(() => nothing)
+  fromElsewhere.set(url, found)
+  return found
 }
 
 function press(element: HTMLElement): void {
@@ -263,7 +285,7 @@ let aimed: { deed: string; given: Given; control: HTMLElement | null } | null = 
 let userAt = 0
 
 const deeds: Record<string, (given: Given) => object | Promise<object>> = {
-  readText({ maxChars, maxElements, includeText, includeFrames }) {
+  async readText({ maxChars, maxElements, includeText, includeFrames }) {
     const chars = Math.min(Number(maxChars ?? 20_000), most.chars)
     const {
       title,
@@ -289,7 +311,7 @@ const deeds: Record<string, (given: Given) => object | Promise<object>> = {
       ...{ headings, walls, elements, totalElements: total, elementsTruncated: total > elements.length },
       shown: shownSoFar.since(0).pages,
       links: elements.filter(({ href }) => href).map(({ text, href }) => ({ text, href })),
-      ...(includeFrames === true && { images: bannersHere() }),
+      ...(includeFrames === true && { images: await bannersHere() }),
       ...{ viewport: { w: innerWidth, h: innerHeight }, snapshotVersion: last.version, userAt },
     }
   },
@@ -319,10 +341,10 @@ const deeds: Record<string, (given: Given) => object | Promise<object>> = {
     return moved()
   },
   /** Some say what a press does only once the mouse rests there. */
-  reach() {
+  async reach() {
     const control = aimed?.deed === 'click' ? aimed.control : null
     if (control) mouse(control, hovering)
-    showUnderMouse(control)
+    await showUnderMouse(control)
     const since = shownSoFar.linesSince(readUpTo)
     readUpTo = shownSoFar.upTo()
     return { ...moved(control !== null), since }
@@ -487,20 +509,42 @@ function describe(given: Given): Seen {
 }
 
 /** “Reading on subscribes” may stand in a picture alone, far from any button. */
-function bannersHere(): string[] {
-  const isBanner = ({ naturalWidth, naturalHeight }: HTMLImageElement) =>
-    naturalWidth > 300 && naturalWidth > 2 * naturalHeight
-  const inSight = [...document.images].filter((one) => isBanner(one) && one.checkVisibility())
-  return inSight.slice(0, most.banners).flatMap(pictureOf)
+async function bannersHere(): Promise<string[]> {
+  const isBanner = (width: number, height: number) => width > 300 && width > 2 * height && height > 20
+  const inSight = [...document.images].filter(
+    (one) => isBanner(one.naturalWidth, one.naturalHeight) && one.checkVisibility(),
+  )
+  const parts = [...document.querySelectorAll(mayBePainted)].slice(0, most.parts)
+  const painted = parts.flatMap((one) => {
+    const { width, height } = one.getBoundingClientRect()
+    const [, url] = isBanner(width, height) ? (/url\("(.+?)"\)/.exec(getComputedStyle(one).backgroundImage) ?? []) : []
+    return url && one.checkVisibility() ? [url] : []
+  })
+  const all = [...inSight.map((one) => pictureOf(one.currentSrc, one)), ...painted.map((url) => pictureOf(url))]
+  return (await Promise.all(all.slice(0, most.banners))).filter(Boolean)
 }
+const mayBePainted = 'a, article, aside, body, div, figure, footer, header, main, p, section'
 
 /** By their addresses: each is drawn once. */
-const pictures = new Map<string, string[]>()
+const pictures = new Map<string, Promise<string>>()
 
-/** As it is there already: nobody is asked for it a second time. Of another site Chrome gives none, unless that lets everybody have it. */
-function pictureOf(image: HTMLImageElement): string[] {
-  const known = pictures.get(image.currentSrc)
-  if (known) return known
+function pictureOf(url: string, image?: HTMLImageElement): Promise<string> {
+  const found = pictures.get(url) ?? drawnFrom(url, image).catch(() => '')
+  pictures.set(url, found)
+  return found
+}
+
+/** As it is there already, where Chrome gives that. */
+async function drawnFrom(url: string, image?: HTMLImageElement): Promise<string> {
+  const own = image && safely(() => draw(image), '')
+  if (own) return own
+  const copy = new Image()
+  copy.src = url.startsWith('data:') ? url : (await elsewhere(url)).dataUrl
+  await copy.decode()
+  return draw(copy)
+}
+
+function draw(image: HTMLImageElement): string {
   const canvas = document.createElement('canvas')
   canvas.width = Math.min(image.naturalWidth, 1000)
   canvas.height = (image.naturalHeight * canvas.width) / image.naturalWidth
@@ -509,9 +553,7 @@ function pictureOf(image: HTMLImageElement): string[] {
   drawing.fillStyle = '#fff'
   drawing.fillRect(0, 0, canvas.width, canvas.height)
   drawing.drawImage(image, 0, 0, canvas.width, canvas.height)
-  const drawn = safely(() => [canvas.toDataURL('image/jpeg', 0.8)], [])
-  pictures.set(image.currentSrc, drawn)
-  return drawn
+  return canvas.toDataURL('image/jpeg', 0.8)
 }
 
 /** Null for what is done to the page as a whole, or to the field that has the keys. */

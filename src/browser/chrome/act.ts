@@ -64,7 +64,8 @@ const deeds: { [Name in OwnDeed['action']]?: Handler<Name> } = {
     if (runOf(task)) await chrome.attend(tabId, orderOf(task)).catch(() => undefined)
     for (const end = Date.now() + timeoutMs; Date.now() < end; ) {
       const { url = '', readyState, held } = await chrome.state(tabId)
-      const isThere = readyState === 'complete'
+      // A picture may never come.
+      const isThere = readyState !== 'loading'
       // To the page the net is slow: it doesn't come to rest.
       if (held?.length) return { url }
       // Behind another tab each pause takes a second, and the extension has waited already.

@@ -13,6 +13,8 @@ const address = 'http://localhost/'
 let gate: PageGate
 /** What has left. */
 let out: string[]
+/** What Chrome no longer stops. */
+let free: string[]
 /** What the extension knows of the page before. */
 let before: Left | undefined
 
@@ -32,6 +34,7 @@ Object.defineProperty(HTMLElement.prototype, 'innerText', {
   configurable: true,
   get: (): string => '',
 })
+vi.mock('../../../server/live-view/seen/walk-page', () => ({ wordsHere: () => '', besidesHere: () => '' }))
 
 const elements = [HTMLImageElement, HTMLScriptElement, HTMLIFrameElement].map(({ prototype }) => prototype)
 const sources = elements.map((element) => Object.getOwnPropertyDescriptor(element, 'src')!)
@@ -57,9 +60,10 @@ async function arrive(): Promise<void> {
     Object.defineProperty(element, 'src', sources[place]!)
     Reflect.deleteProperty(element, 'setAttribute')
   })
-  const sendMessage = async (told: { type: string; left?: Left }) => {
+  const sendMessage = async (told: { type: string; left?: Left; pass?: { url: string } }) => {
     if (told.type === 'vexora-before') return before ?? null
-    before = told.left
+    if (told.type === 'vexora-left') before = told.left
+    if (told.pass) free.push(new URL(told.pass.url, address).pathname)
   }
   vi.stubGlobal('chrome', { runtime: { sendMessage } })
   vi.resetModules()
@@ -77,6 +81,7 @@ const held = () => gate.held().map(({ label }) => label)
 
 beforeEach(() => {
   out = []
+  free = []
   return arrive()
 })
 afterEach(() => {
@@ -90,10 +95,10 @@ test.each(['script', 'iframe', 'img'] as const)(
     press('关灯')
     const put = (src: string) => Object.assign(document.createElement(tag), { src })
     const [deed, part] = [put('/deng/guan?id=3'), put('/static/menu.svg')]
-    expect([deed.getAttribute('src'), part.getAttribute('src')]).toEqual([null, '/static/menu.svg'])
-    await vi.waitFor(() => expect(held()).toEqual(['关灯']))
+    await vi.waitFor(() => expect([held(), part.getAttribute('src')]).toEqual([['关灯'], '/static/menu.svg']))
+    expect(deed.getAttribute('src')).toBe(null)
     await gate.answer(gate.held()[0]!.id, 'yes')
-    expect(deed.getAttribute('src')).toBe('/deng/guan?id=3')
+    await vi.waitFor(() => expect(deed.getAttribute('src')).toBe('/deng/guan?id=3'))
   },
 )
 
@@ -162,13 +167,29 @@ test('what a page has kept is asked about when the next one sends it', async () 
 
 test('where somebody can read what a press does, nothing comes of it before they have, however harmless it is called', async () => {
   press('18–19', { isUnread: true })
-  const picture = Object.assign(new Image(), { src: '/kuvat/ma-18.png' })
+  document.body.innerHTML = '<img src="/kuvat/ma-18.png">'
+  const setAnew = vi.spyOn(document.images[0]!, 'src', 'set')
+  gate.meet('image', 'GET', `${address}kuvat/ma-18.png`, '', 0, false)
   void post('http://metrics.example/collect', { event: 'tap' })
   await vi.waitFor(() => expect(held()).toEqual(['18–19']))
-  expect([picture.getAttribute('src'), out]).toEqual([null, []])
+  expect([free, out]).toEqual([[], []])
   for (const address of ['/kuvat/ma-18.png', '/collect']) expect(gate.held()[0]!.clue).toContain(address)
   await gate.answer(gate.held()[0]!.id, 'look')
-  await vi.waitFor(() => expect([picture.getAttribute('src'), out.length]).toEqual(['/kuvat/ma-18.png', 1]))
+  await vi.waitFor(() => expect([free.sort(), out.length]).toEqual([['/collect', '/kuvat/ma-18.png'], 1]))
+  expect(setAnew).toHaveBeenCalledWith(`${address}kuvat/ma-18.png`)
+})
+
+test('what a worker of the page sends is asked about, and after a yes its control is pressed once more', async () => {
+  press('18:00')
+  const sent = ['xmlhttprequest', 'POST', `${address}api/tid/18`, '{}'] as const
+  gate.meet(...sent, 0, false)
+  await vi.waitFor(() => expect(held()).toEqual(['18:00']))
+  const { came } = await gate.answer(gate.held()[0]!.id, 'yes')
+  expect([came, free]).toEqual(['again', ['/api/tid/18']])
+  press('18:00')
+  gate.meet(...sent, 200, false)
+  await vi.waitFor(() => expect(gate.sent()).toMatchObject([{ label: '18:00', weight: 'deed', isTaken: true }]))
+  expect(held()).toEqual([])
 })
 
 test('what the page behind a press sends by itself waits too, unless the user has said yes to that press', async () => {

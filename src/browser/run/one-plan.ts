@@ -137,11 +137,13 @@ async function act({ job, done, tell }: Plan, wanted: PlannedStep, page: Snapsho
   const { message, task, run } = job
   const label = lvElByRef5(page, wanted.element)?.text ?? ''
   run.entersCode = asksForAnother(label) && codeAsked(page, true) !== null
-  job.pressAgain = async () => {
-    const { snapshot: now } = await lvAct102(task, { action: 'snapshot' })
-    const again = sameControl(page, now, wanted)
-    if (again) await lvDoAction76(task, again, { message, run, page: now })
-  }
+  // Whoever only waits for what comes of a press has pressed nothing.
+  if (wanted.action !== 'waitFor')
+    job.pressAgain = async () => {
+      const { snapshot: now } = await lvAct102(task, { action: 'snapshot' })
+      const again = sameControl(page, now, wanted)
+      if (again) await lvDoAction76(task, again, { message, run, page: now })
+    }
   try {
     job.button = buttonIn(page, wanted, run)
     const line = await lvDoAction76(task, wanted, { message, run, page })

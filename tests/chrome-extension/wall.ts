@@ -1,0 +1,179 @@
+/**
+ * What a page's scripts send by the functions that `hold.ts` has changed waits there. All else that they find, such as a worker, a picture in new
+ * markup, or a fetch from a frame of its own, Chrome itself stops while the assistant works in that tab: it lets through only what the gate has let
+ * out. What was stopped is weighed like all else (`meet` in `page-gate.ts`).
+ */
+interface Wall {
+  /** What a page shows of others has no gate that could let anything out. */
+  site: string
+  pressedAt: number
+  /** What the gate has let out. */
+  free: Map<string, Free>
+  /** The user has said yes to the press that was just made, and what they have ordered hasn't left. */
+  isOpen: boolean
+  /** So often each was stopped. */
+  stopped: Map<string, number>
+}
+interface Free {
+  /** One yes lets out one, and of that only Chrome tells when it has gone. */
+  isAgreed: boolean
+  leave(): void
+}
+const walls = new Map<number, Wall>()
+/**
+ * In milliseconds, until what was let out has left: at once, or when its control is pressed again. What a press does at once belongs to it, and some
+ * sites wait with an order for as long as it can be undone.
+ */
+const patience = { free: 5000, again: 20_000, press: 1000, undo: 15_000, itself: 3000, often: 12_000 }
+
+const { declarativeNetRequest: net } = chrome
+type Rule = chrome.declarativeNetRequest.Rule
+type Condition = Rule['condition']
+type Kind = `${chrome.webRequest.ResourceType}`
+/** Without its scripts, styles and letters a page would break. */
+export const walled = ['xmlhttprequest', 'ping', 'websocket', 'csp_report', 'other', 'image'] as Kind[]
+const resourceTypes = walled as Condition['resourceTypes']
+const methods = (...all: string[]) => all as Condition['requestMethods']
+
+/** After a rest this worker knows nothing of the rules before. */
+let isReady: Promise<void> | undefined
+let lastId = 0
+const takeAway = (removeRuleIds: number[]) => net.updateSessionRules({ removeRuleIds })
+const clear = async () => takeAway((await net.getSessionRules()).map(({ id }) => id))
+
+/** Those in place of which it comes go in the same moment. */
+async function put(type: 'block' | 'allow', condition: Condition, removeRuleIds: number[] = []): Promise<number> {
+  isReady ??= clear()
+  await isReady
+  lastId += 1
+  const id = lastId
+  const priority = type === 'allow' ? 2 : 1
+  await net.updateSessionRules({ removeRuleIds, addRules: [{ id, priority, action: { type }, condition } as Rule] })
+  return id
+}
+
+async function rulesOf(tabId: number, type?: 'block'): Promise<number[]> {
+  const all = await net.getSessionRules()
+  const isIts = ({ action, condition }: Rule) => condition.tabIds?.includes(tabId) && (!type || action.type === type)
+  return all.filter(isIts).map(({ id }) => id)
+}
+
+/** Until something was pressed there, a page may ask for whatever it wants: its address was read, or is the user's own. */
+export async function raiseWall(tabId: number, url: string, isPressed: boolean): Promise<void> {
+  const before = walls.get(tabId)
+  if (!isPressed && before) return
+  const site = new URL(url).hostname.replace(/^www\./, '')
+  // What was let out just before is still on its way.
+  const { free, stopped } = before ?? { free: new Map(), stopped: new Map() }
+  walls.set(tabId, { free, stopped, site, pressedAt: Date.now(), isOpen: false })
+  const condition = { tabIds: [tabId], initiatorDomains: [site], resourceTypes }
+  const asks = !isPressed && { excludedRequestMethods: methods('get') }
+  await put('block', { ...condition, ...asks }, await rulesOf(tabId, 'block'))
+}
+
+export const hasWall = (tabId: number): boolean => walls.has(tabId)
+
+export async function dropWall(tabId: number): Promise<void> {
+  if (walls.delete(tabId)) await takeAway(await rulesOf(tabId))
+}
+
+/** For a press to which the user has agreed, until what they have ordered has left. */
+export async function openWallFor(tabId: number, press: () => Promise<unknown>): Promise<void> {
+  const wall = walls.get(tabId)
+  if (!wall) return void (await press())
+  wall.isOpen = true
+  await takeAway(await rulesOf(tabId, 'block'))
+  const end = Date.now() + patience.undo
+  const close = () => {
+    // It may have led on, or something else was pressed.
+    if (walls.get(tabId) !== wall) return
+    if (wall.isOpen && Date.now() < end) setTimeout(close, patience.press)
+    else void raiseWall(tabId, `https://${wall.site}`, true)
+  }
+  try {
+    await press()
+  } finally {
+    setTimeout(close, patience.press)
+  }
+}
+
+export interface Pass {
+  method: string
+  url: string
+  isSocket?: boolean
+  /** It was stopped, and is sent once its control is pressed again. */
+  isAgain?: boolean
+  /** The user has said yes to it. */
+  isDeed?: boolean
+  /** The page says it all the time, with other numbers. */
+  isHabit?: boolean
+}
+const nameOf = ({ method, url }: Pass) => `${method} ${url.replace(/^ws/, 'http')}`
+
+export async function letThrough(tabId: number, pass: Pass): Promise<void> {
+  const wall = walls.get(tabId)
+  if (!wall) return
+  const address = pass.url.replace(/^\w+:\/\//, '||').replace(/#.*/s, '')
+  const urlFilter = `${pass.isHabit ? address.replace(/(?<=\/.*)\d+/g, '*') : address}|`
+  // A socket has no method.
+  const requestMethods = methods(pass.method.toLowerCase())
+  const own = await put('allow', { tabIds: [tabId], urlFilter, ...(!pass.isSocket && { requestMethods }) })
+  if (pass.isHabit) return
+  const name = nameOf(pass)
+  const one: Free = {
+    isAgreed: Boolean(pass.isAgain && pass.isDeed),
+    leave() {
+      if (wall.free.get(name) === one) wall.free.delete(name)
+      void takeAway([own])
+    },
+  }
+  wall.free.set(name, one)
+  setTimeout(one.leave, pass.isAgain ? patience.again : patience.free)
+}
+
+/** Where an answer leads is no further step, and nobody knows it beforehand. So until it is there the page may ask for anything, but tell nothing. */
+async function letAsk(tabId: number): Promise<() => void> {
+  const id = await put('allow', { tabIds: [tabId], requestMethods: methods('get') })
+  return () => void takeAway([id])
+}
+
+interface Sent {
+  type: string
+  method: string
+  url: string
+  initiator?: string
+}
+
+/** The page sends something. Gives what is to be done once that is over, which says whether it has gone past the gate. */
+export function follow(tabId: number, sent: Sent): (isStopped: boolean) => boolean {
+  const wall = walls.get(tabId)
+  const { hostname } = new URL(sent.initiator ?? 'http://-')
+  if (!wall || !(hostname === wall.site || hostname.endsWith(`.${wall.site}`))) return () => false
+  const name = nameOf(sent)
+  const one = wall.free.get(name)
+  const { isOpen } = wall
+  const isOrder = sent.type !== 'image' && (one ? one.isAgreed : isOpen)
+  const arrived = one || isOrder ? letAsk(tabId) : undefined
+  if (isOrder) one?.leave()
+  if (isOrder && isOpen) void raiseWall(tabId, `https://${wall.site}`, true)
+  return (isStopped) => {
+    void arrived?.then((arrive) => arrive())
+    if (isStopped) wall.stopped.set(name, (wall.stopped.get(name) ?? 0) + 1)
+    // Others may stop what was let out here.
+    return isOrder ? !isStopped : !one && (isStopped || isOpen)
+  }
+}
+
+/** Many a page tries again by itself what was stopped. To press its control once more would order it twice. */
+export async function hasGoneByItself(tabId: number): Promise<boolean> {
+  const { free, stopped } = walls.get(tabId) ?? {}
+  const agreed = [...(free ?? [])].find(([, { isAgreed }]) => isAgreed)
+  if (!free || !agreed) return false
+  const [name, one] = agreed
+  const end = Date.now() + ((stopped?.get(name) ?? 0) > 1 ? patience.often : patience.itself)
+  while (free.get(name) === one && Date.now() < end) await new Promise((goOn) => setTimeout(goOn, 100))
+  return free.get(name) !== one
+}
+
+/** The page has asked for it by itself before anything was pressed. */
+export const isBeforePress = (tabId: number, at = Infinity): boolean => at < (walls.get(tabId)?.pressedAt ?? 0)
