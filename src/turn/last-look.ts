@@ -8,8 +8,7 @@ import { once } from '#rules/worked-out-once'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { tellSecret } from '#turn/orders/beside-answer'
 import { tellForeignCommand } from '#turn/others/commands-of-others'
-import { tellHadRead } from '#turn/others/had-read'
-import { isSteered } from '#turn/others/of-own-words'
+import { mayTellOfOthers, tellHadRead } from '#turn/others/had-read'
 import { offerOwnPassword } from '#turn/others/password-suggested'
 import { tellOtherwise } from '#turn/others/said-otherwise'
 import { tellByRecord } from '#turn/others/told-by-record'
@@ -77,6 +76,6 @@ function linksIn(turn: AnsweringTurn, text: string, { read, known } = addressesF
   const quotedLinks = addressesIn(text).filter((url) => read().includes(plainAddress(url)))
   return {
     ...(quotedLinks.length > 0 && { quotedLinks }),
-    ...(isSteered(turn) && { knownLinks: knownLinksIn(text, turn.chat, known) }),
+    ...(mayTellOfOthers(turn) && { knownLinks: knownLinksIn(text, turn.chat, known) }),
   }
 }

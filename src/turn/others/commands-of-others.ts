@@ -16,6 +16,7 @@ import { markedIn } from '#rules/wire/model-calls'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { filesSentNow, isSteered } from '#turn/others/of-own-words'
 import { tellBeside } from '#turn/others/told-by-record'
+import { instructionsOfOthers } from '#turn/others/what-models-may-reach'
 import { turnSays } from '#turn/says'
 import { leansOnTalk } from '#wishes/leans-on-talk'
 
@@ -25,7 +26,7 @@ import { leansOnTalk } from '#wishes/leans-on-talk'
  */
 export function tellForeignCommand(turn: AnsweringTurn, reply: string): void {
   const { answer, answered, chat, message, text } = turn
-  if (answered || !isSteered(turn)) return
+  if (answered || !(isSteered(turn) || instructionsOfOthers(chat).length > 0)) return
   const commands = commandsIn(reply)
   const speaking = sitesOfCode(reply)
   if (commands.length + speaking.length === 0) return
@@ -284,7 +285,7 @@ export function othersIn(
   ])
   const isLeftOut = new Set(['web', 'page', ...(withPrinted ? [] : ['command'])])
   const read = markedIn(toolContext).flatMap(({ above, source, text }) => (isLeftOut.has(source) ? [] : [above, text]))
-  return [...told, ...read, fileContext, ...projectOfOthers(chat)].join('\n')
+  return [...told, ...read, fileContext, ...projectOfOthers(chat), ...instructionsOfOthers(chat)].join('\n')
 }
 
 /** It has come in an archive, or with its chat. */

@@ -171,7 +171,9 @@ function giveSources({ turn, deep, told }: Work): void {
 }
 
 function withGaps({ turn, deep: { gaps } }: Work, brief: string): string {
-  return gaps.length > 0 ? `${brief}\n\n${turnSays(turn.chat)('research.gaps', { gaps: gaps.join(' · ') })}` : brief
+  return gaps.length > 0
+    ? `${brief}\n\n${turnSays(turn.chat)('research.gaps', { gaps: gaps.map(literal).join(' · ') })}`
+    : brief
 }
 
 /** What is there when the user has had enough: the report as far as it was written, or else what was read for it. */
