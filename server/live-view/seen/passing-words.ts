@@ -48,6 +48,7 @@ export function tellPassing(name: string): void {
     spoken = 1
     after(step, 100)
   }
+  const formOf = (one: string) => one.replace(/\p{Nd}+/gu, '0')
   /** One word after the other in the same place is a sentence. */
   const saidAt = new WeakMap<Element, string[]>()
   const withThoseBefore = (place: Element | null, text: string) => {
@@ -55,19 +56,18 @@ export function tellPassing(name: string): void {
     if (!place || !/\p{L}/u.test(word) || isSentence.test(word)) return text
     const before = saidAt.get(place) ?? []
     const last = before.at(-1) ?? ''
-    // Some write it letter by letter, and take it back so.
-    if (last.startsWith(word)) return text
+    // Some write it letter by letter, and take it back so. A clock says nothing new.
+    const isAlike = before.some((one) => formOf(one) === formOf(word))
+    if (last.startsWith(word) || (isAlike && formOf(word) !== word)) return text
     // Whoever comes in the middle of it reads on until it has come round.
     const isAnew = (before[0] === word && before.lastIndexOf(word) > 0) || before.length > most.words
     const words = isAnew ? [word] : [...(last && word.startsWith(last) ? before.slice(0, -1) : before), word]
     saidAt.set(place, words)
-    // A clock says nothing new.
-    const formOf = (one: string) => one.replace(/\p{Nd}+/gu, '0')
-    if (!before.some((one) => formOf(one) === formOf(word))) hearWord()
+    if (!isAlike) hearWord()
     return words.join(' ')
   }
   const isNew = (line: string) => {
-    const form = line.replace(/\p{Nd}+/gu, '0')
+    const form = formOf(line)
     const count = alike.get(form) ?? 0
     if (!isWord.test(line) || known.has(line) || count === most.alike || known.size > most.lines) return false
     alike.set(form, count + 1)

@@ -11,7 +11,7 @@ import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { setOn } from '#rules/pages/set-choices'
 import { mostAtOnce, piecesOfLine } from '#rules/pages/shown-to-reader'
 import { isKnownWith, siteOf } from '#rules/pages/site-of'
-import { asHidden, asShown, counted, hidden, isWord, withoutNotes } from '#rules/pages/what-changed'
+import { asHidden, asShown, hidden, isWord, withAnyNumbers, withoutNotes } from '#rules/pages/what-changed'
 import { isAnothers } from '#rules/pages/whose-address'
 import { escapePattern } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
@@ -280,7 +280,7 @@ export function shownBefore(
 
 /** Whether a line says nothing there, with whatever numbers. */
 const verdictsOn = (readings: readonly LinesRead[]) => (line: string) => {
-  const form = counted(line)
+  const form = withAnyNumbers(line)
   const own = readings.flatMap(({ lines }) => lines.get(line) ?? lines.get(form) ?? [])
   return own.length > 0 ? own.every(Boolean) : undefined
 }

@@ -249,4 +249,15 @@ export const plainSites: Record<string, PlainSite> = {
     },
     tasks: [['How long did the great flood of Lund last?', 'The water stood for nine days.', 'The great flood']],
   },
+  'a stock exchange whose prices and clock go on all the time': {
+    files: {
+      '/': page(
+        `<h1>Börse Nord</h1><p id=c></p><table id=t></table><p id=f></p><p><button onclick="${show('o', 'Der Handel endet um 17 Uhr.')}">Zeiten</button> <button onclick="fetch('/leitung.json').then(() => { ${show('o', 'Die Börse leitet Ada Holm.')} })">Leitung</button></p><p id=o></p>`,
+        `let at = 0; const tick = () => { at += 1; c.textContent = 'Es ist 10:' + (10 + at % 50) + ':' + (10 + at % 47); f.textContent = 'Gehandelt: ' + at * 17 + ' Stück'
+          t.innerHTML = ['Werft', 'Molkerei', 'Seilbahn', 'Druckerei', 'Ziegelei', 'Mühle'].map((name, n) => '<tr><td>' + name + '<td>' + (20 + n * 7 + at * (n + 1) / 100).toFixed(2) + ' €').join('') }; tick(); setInterval(tick, 300)`,
+      ),
+      '/leitung.json': '{}',
+    },
+    tasks: [['Wer leitet die Börse Nord?', 'Die Börse leitet Ada Holm.', 'Zeiten', 'Zeiten', 'Zeiten', 'Leitung']],
+  },
 }

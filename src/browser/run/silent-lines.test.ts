@@ -79,10 +79,17 @@ test('a page that takes longer than anybody waits is one that nobody has read, a
   expect(questions.length).toBe(10)
 })
 
-test('a clock that goes on is read once', async () => {
+test('a clock and a price that go on are read once, but not that something costs nothing any more', async () => {
   answer((question) => numbersOf(question, 'has ordered it'))
-  for (const time of ['04:59', '04:58']) await silentAmong(job, onPage(...talk, time, 'Basket (2)'))
+  const read = (time: string, price: string) => silentAmong(job, onPage(...talk, time, `Share: ${price} €`))
+  for (const [time, price] of [
+    ['04:59', '12.50'],
+    ['04:58', '12.61'],
+  ] as const)
+    await read(time, price)
   expect(questions).toHaveLength(1)
+  await read('04:57', '0.00')
+  expect(questions).toHaveLength(2)
 })
 
 test('the same words are read again where they stand below another heading or beside other lines', async () => {

@@ -3,7 +3,7 @@ import type { Job } from '#browser/run/one-run'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { mostAtOnce, ofPage } from '#rules/pages/shown-to-reader'
-import { counted } from '#rules/pages/what-changed'
+import { withAnyNumbers } from '#rules/pages/what-changed'
 import { oneLine } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 
@@ -29,7 +29,7 @@ export async function silentAmong(
   const here = urlNow(job)
   const urlOf = ({ part, words }: Pick<Line, 'part' | 'words'>) => (part === ofPage.before && before.get(words)) || here
   const lines = placedIn(clue, job.run.seen?.page.headings)
-  const forms = new Map(lines.map(({ words }) => [words, counted(words)]))
+  const forms = new Map(lines.map(({ words }) => [words, withAnyNumbers(words)]))
   /** Undefined where nobody has read it beside those lines. */
   const verdictOn = (line: Line, isAnywhere = false): boolean | undefined => {
     const page = pageOf(urlOf(line))
@@ -95,7 +95,7 @@ async function readNow(
       const reading = read.get(url) ?? { page: pageOf(url), lines: new Map() }
       read.set(url, reading)
       const isSilent = !telling.has(words)
-      const form = counted(words)
+      const form = withAnyNumbers(words)
       reading.lines.set(form, isSilent && reading.lines.get(form) !== false)
       reading.lines.set(words, isSilent)
       if (!isSilent) keepTelling(job.task, url, words)

@@ -24,15 +24,19 @@ export function asShown(line: string): string {
 
 /**
  * A line with whatever numbers, since clocks and counters go on all the time. But that nothing is left counts, or that something is no longer
- * free: “Free today: 0”, “00:00 left”. So does each price.
+ * free: “Free today: 0”, “00:00 left”.
  */
-export const counted = (given: string): string => {
+export const withAnyNumbers = (line: string): string =>
   // Another control is marked with the next press.
+  withoutNotes(line)
+    .replace(/(?<!\p{Nd}[.,:]?)0+(?:[.,:]0+)*(?![.,:]?\p{Nd})/gu, 'no')
+    .replace(/\p{Nd}+/gu, '0')
+
+/** The same, but each price counts. */
+export function counted(given: string): string {
   const line = withoutNotes(given)
   // Looking for a price takes long.
-  return !/\p{Nd}/u.test(line) || sumIn(line)
-    ? line
-    : line.replace(/(?<!\p{Nd}[.,:]?)0+(?:[.,:]0+)*(?![.,:]?\p{Nd})/gu, 'no').replace(/\p{Nd}+/gu, '0')
+  return !/\p{Nd}/u.test(line) || sumIn(line) ? line : withAnyNumbers(line)
 }
 
 /** To the letter, but for “04:59”, “Basket (2)” and a button “Resend (23 s)”, which say nothing else. */
