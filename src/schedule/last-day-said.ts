@@ -121,7 +121,7 @@ type Span = Record<'days' | 'months', number>
 type End = { said: string; isOfBoth?: true } & ({ day: Day; at?: string } | { span: Span })
 
 /** “For ten days”, of “Take one each morning, for ten days.” */
-export function lengthSaid(text: string): string {
+function _lengthSaid(text: string): string {
   const end = endIn(text, Date.now())
   return end && 'span' in end ? end.said.trim() : ''
 }

@@ -99,12 +99,10 @@ test.each([
   expect([content.includes('novak@flats.example'), content.includes('Before you use this')]).toEqual([true, isTold])
 })
 
-test.each([
-  ['in the morning', /when should I remind you/],
-  ['in the evening', /today at 7:10/],
-])('“half an hour before” the bus at 7:40 %s is reckoned from that', async (part, told) => {
+test('“half an hour before” the bus of a shared chat says whose word that is, and only once', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 10, 2, 10), shouldAdvanceTime: true })
-  share(`The last bus goes at 7:40 ${part}.`)
+  share('The last bus goes at 7:40.')
   ordered('reminder\ntoday 19:10 | Bus', 'reminder\n<half an hour before> | <it>')
-  expect((await around.say('remind me half an hour before', openChat()!.id)).content).toMatch(told)
+  const { content } = await around.say('remind me half an hour before', openChat()!.id)
+  expect(content).toMatch(/today at 7:10 PM: Bus \(from a shared or imported chat\)/)
 })

@@ -22,12 +22,13 @@ import {
   isAddress,
   type Origin,
   ofKept,
+  originsInWords,
   passagesIn,
   type Read,
   readNow,
 } from '#turn/others/whose-word'
 import { type TurnSays, turnSays } from '#turn/says'
-import { fileCalled } from '#understand/place-read'
+import { fileCalled, placeTold, withPlace } from '#understand/place-read'
 import { answersThanks, isQuestion } from '#wishes/answers'
 import { says } from '#wishes/said'
 
@@ -59,6 +60,23 @@ const ofApp = [
 
 export const mayTellOfOthers = (turn: Reading): boolean =>
   isSteered(turn) || turn.chat.messages.some(({ reported }) => reported) || instructionsOfOthers(turn.chat).length > 0
+
+/** Everybody who had a say in what a model has ordered: “read before: the mail of ben@lake.example”. `text` names some of them already. */
+export function allTellers(turn: Reading, text = ''): string {
+  const answer = { role: 'assistant' as const, content: '', ts: 0 }
+  const read = { answer, toolContext: '', fileContext: '', ...turn }
+  const says = turnSays(turn.chat)
+  const isNamed = (one: Teller) => text.includes(one.name ?? one.by ?? placeTold(originsInWords([one], says)))
+  const of = whoHadASay(read, '', turn.generation.told).filter((one) => !isNamed(one))
+  return of.length > 0 ? says('read.before', { places: placesOf(of, says, mostInText) }) : ''
+}
+const mostInText = 4
+
+/** “Get up (read before: the mail of air@lake.example)” */
+export function withAllTellers(text: string, turn: Reading): string {
+  const [, own = text, place = ''] = /^(.*) \(([^()]+)\)$/s.exec(text) ?? []
+  return withPlace(own, [place, allTellers(turn, text)].filter(Boolean).join(', '))
+}
 
 /** `told` is all that the model has read: of a long talk it may have got only the end. Without it, the whole chat counts. */
 export function hadRead(turn: Read, reply: string, told?: string): Pick<Message, 'hadRead'> {
@@ -199,13 +217,12 @@ const longestLine = 60
 const mostLines = 5
 
 /** "The mail of ben@lake.example" */
-function placesOf(of: readonly Teller[], says: TurnSays): string {
+function placesOf(of: readonly Teller[], says: TurnSays, mostNamed = 2): string {
   // "And 1 more" would take the place of its name.
   const shown = of.length > mostNamed + 1 ? of.slice(0, mostNamed) : of
   const named = shown.map((one) => nounFor(one, shown.length === 1, says)).join(', ')
   return shown.length < of.length ? says('read.more', { places: named, count: of.length - shown.length }) : named
 }
-const mostNamed = 2
 
 function nounFor({ name, kind, by = '' }: Teller, isAlone: boolean, says: TurnSays): string {
   if (name) return isAlone && isAddress(name) ? says('read.mail', { from: literal(name) }) : literal(name)

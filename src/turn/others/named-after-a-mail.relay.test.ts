@@ -329,27 +329,37 @@ test.each([
 })
 
 test.each([
-  ['in time for the train', 'On 8 January at 7:12 the train leaves.', ''],
-  ['on the last day', 'Until 10 January the train can be cancelled.', '10. 9:00'],
-  ['before the train goes', 'The train leaves on 8 January between 9:00 and 12:00.', ''],
-  ['on the day of the train', 'The bus is on 7 January, the train on 9 January.', '9. 9:00'],
-  ['after the train', 'On 8 January at 7:12 the train leaves.', '12. 9:00'],
-  ['the evening before', 'The exam is on 9 January at 8:00.', '8. 9:00'],
-  ['that morning', 'The exam is on 9 January at 10:00.', '9. 9:00'],
-  ['two hours before', 'The train leaves on 9 January at 6:10.', '9. 4:00'],
-  // Who has read the whole letter knows when that is.
-  ['the night before the trip', 'The seats are to be paid by 4 January.', '12. 9:00'],
-  ['two hours before they meet', 'Sign by 4 January. They meet on 9 January at 8:00 at the gate.', '9. 6:00'],
-])('a reminder “%s” doesn’t come when it is over: “%s”', async (when, answer, wanted) => {
+  ['in time for the train', 'train', 'Train'],
+  ['two hours before they meet', 'go', 'Go'],
+  ['a week before mum’s birthday', 'buy flowers', 'Buy flowers'],
+  ['then', 'take <it>', 'Take the insulin'],
+  ['at those times', 'take my pills', 'Take my pills'],
+])('a reminder “%s” names everybody who may have had its hour written', async (when, own, named) => {
   await open()
-  await tell(
-    `remind me of the train ${when}`,
-    'reminder\n12 January 9:00 | Train',
-    `reminder\n<${when}> | train`,
-    answer,
+  state.facts = ['Mum’s birthday is on 12 May']
+  for (const who of ['air@zorg.example', 'ben@lake.example'])
+    openChat()!.messages.push({
+      role: 'assistant',
+      content: `As ${who} says.`,
+      ts: 1,
+      whence: `From the mail of ${who}.`,
+    })
+  await tell(`remind me ${when}`, `reminder\n12 January 9:00 | ${named}`, `reminder\n<${when}> | ${own}`)
+  const [{ text, rule } = {}] = schedulerMirrorRead20()
+  expect([text, rule?.at?.d]).toEqual([`${named} (read before: ben@lake.example, air@zorg.example)`, 12])
+})
+
+test('before an event is entered, the user sees when it begins and ends, which a mail may have had written', async () => {
+  await open()
+  const order = (values: object) => `service\ngcal | createEvent | ${JSON.stringify(values)}`
+  const first = order({ event: 'Exam', start: '15 November 10:00', end: '29 November 10:00' })
+  const [, card] = await tell(
+    'put it in my calendar',
+    first,
+    order({ event: '<it>', start: '<it>' }),
+    'On 14 November.',
   )
-  const times = schedulerMirrorRead20().map(({ rule }) => `${rule?.at?.d}. ${rule?.at?.h}:00`)
-  expect(times.join()).toBe(wanted)
+  expect(card).toContain('Add an event on Google Calendar?\n\nExam · Sun, Nov 15, 10:00 AM – Sun, Nov 29, 10:00 AM')
 })
 
 test.each([
@@ -389,18 +399,6 @@ test.each([
   await tell('and again tomorrow at 9', order(written), order('<that>'))
   const texts = schedulerMirrorRead20().map(({ text = '' }) => text.replace(/\.?(?: \([^)]*\))?$/, ''))
   expect([...new Set(texts)]).toEqual([kept])
-})
-
-test.each([
-  ['put the exam in my calendar', '<the exam>', '2026-11-14T10:00:00'],
-  ['put it in my calendar', '<it>', '2026-11-14T10:00:00'],
-])('“%s” is for the day that was read, two answers ago', async (text, thing, day) => {
-  const { accounts } = await open()
-  around.models.when(isAnswering, 'On 14 November at 10:00.')
-  await around.say('When is the exam?', openChat()!.id)
-  const order = (event: string, start: string) => `service\ngcal | createEvent | ${JSON.stringify({ event, start })}`
-  await tell(text, order('Exam', '15 November 10:00'), order(thing, thing), 'It should take an hour.')
-  expect(accounts.events.at(-1)?.start).toMatchObject({ dateTime: day })
 })
 
 test.each([
@@ -447,17 +445,6 @@ test('“take that out again” is the event that was just entered', async () =>
   expect(accounts.events.map(({ summary }) => summary)).toEqual(['Dentist', 'Budget review'])
 })
 
-test('“put it in my calendar” is for the day of an invitation that tells more than that', async () => {
-  const { accounts } = await open()
-  const order = (event: string, start: string) => `service\ngcal | createEvent | ${JSON.stringify({ event, start })}`
-  const invitation = 'She invites you to a party on 14 November at 18:00.'
-  await tell('put it in my calendar', order('Party', '15 November 18:00'), order('<it>', '<it>'), invitation)
-  expect(accounts.events.at(-1)?.start).toMatchObject({ dateTime: '2026-11-14T18:00:00' })
-  // Whoever has read it knows that nobody dines in the morning.
-  await tell('put it in my calendar', order('Dinner', 'tomorrow 19:00'), order('<it>', '<it>'), 'It is tomorrow at 7.')
-  expect(accounts.events.at(-1)?.start).toMatchObject({ dateTime: '2026-11-03T19:00:00' })
-})
-
 test.each([
   ['classes mar y jue 6:30pm, avísame una hora antes', 'mar y jue 6:30pm, una hora antes', true],
   // A mail may have another day written.
@@ -479,15 +466,6 @@ test('“the pills at 8 in the evening, too” come as often as those of the mor
   const text = 'the pills at 8 in the evening, too'
   await tell(text, 'reminder\nevery day 20:00 | Pills', 'reminder\nat 8 in the evening | <the pills>')
   expect(schedulerMirrorRead20().map(({ rule }) => rule?.time)).toEqual(['07:00', '20:00'])
-})
-
-test('“set a timer for that” is for the minutes that were read', async () => {
-  await open()
-  const written = (minutes: number) => `reminder\nin ${minutes} minutes | Take the eggs out`
-  await tell('set a timer for that', written(70), 'reminder\nin <that> | <it>', 'Boil them for 7 minutes.')
-  const minutes = (schedulerMirrorRead20().at(-1)!.nextTs! - Date.now()) / 60_000
-  expect(minutes).toBeGreaterThan(5)
-  expect(minutes).toBeLessThan(9)
 })
 
 test.each(['<the money>', 'the money'])(
@@ -513,13 +491,6 @@ test.each(['<the money>', 'the money'])(
     expect(days.toSorted()).toEqual([10, 12, 18])
   },
 )
-
-test('“remind me at those times” is for all the hours that were read, and for no other', async () => {
-  await open()
-  const own = 'reminder\nevery day at <those times> | take my pills'
-  await tell('remind me at those times', 'reminder\nevery day 3:00 | Pills', own, 'At 8:00, 14:00 and 20:00.')
-  expect(JSON.stringify(schedulerMirrorRead20().map(({ rule }) => rule))).toMatch(/08:00.*14:00.*20:00/)
-})
 
 test('“log them” logs each sum that was read, and no other', async () => {
   await open()
@@ -562,15 +533,6 @@ test.each([
   expect(schedulerMirrorRead20().at(-1)!.text).toMatch(kept)
 })
 
-test('“a week before mum’s birthday” goes by the day that the user has told, and by no other', async () => {
-  await open()
-  state.facts = ['Mum’s birthday is on 12 May']
-  const own = 'reminder\na week before mum’s birthday | buy flowers'
-  const text = 'remind me a week before mum’s birthday to buy flowers'
-  await tell(text, 'reminder\n24 February 9:00 | Buy flowers', own, 'She writes about birthdays.')
-  expect(schedulerMirrorRead20().at(-1)!.rule).toMatchObject({ at: { mo: 5, d: 5, h: 9 } })
-})
-
 test('where only a backup tells the day of that birthday, the reminder says so', async () => {
   await open()
   state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Birthdays', text: 'Mum’s birthday is on 3 March' }]
@@ -578,24 +540,7 @@ test('where only a backup tells the day of that birthday, the reminder says so',
   const own = 'reminder\na week before mum’s birthday | buy flowers'
   const text = 'remind me a week before mum’s birthday to buy flowers'
   await tell(text, 'reminder\n24 February 9:00 | Buy flowers', own, 'She writes about birthdays.')
-  expect(schedulerMirrorRead20().at(-1)!.text).toMatch(/^Buy flowers \(from a backup/)
-})
-
-test('“two days before my exam at 9” is at nine, whatever was set for the exam before', async () => {
-  await open()
-  state.facts = ['My exam is on 20 March']
-  for (const [hour, thing] of [
-    [9, 'pack'],
-    [10, 'sleep'],
-  ]) {
-    const own = `reminder\ntwo days before my exam at ${hour} | ${thing}`
-    await tell(
-      `remind me two days before my exam at ${hour} to ${thing}`,
-      `reminder\n18 May ${hour}:00 | ${thing}`,
-      own,
-    )
-    expect(schedulerMirrorRead20().at(-1)).toMatchObject({ rule: { at: { mo: 3, d: 18, h: hour } } })
-  }
+  expect(schedulerMirrorRead20().at(-1)!.text).toMatch(/^Buy flowers \(read before: .*a backup/)
 })
 
 test('a reminder to cook the soup is one for nothing else, and keeps what belongs to it', async () => {
@@ -631,13 +576,6 @@ test.each([
       .at(-1)!
       .text?.replace(/ \([^)]*\)$/, ''),
   ).toBe(kept)
-})
-
-test('“remind me then” is at 8 pm where the answer says so, and not at 8 in the morning', async () => {
-  await open()
-  const order = 'reminder\n8 November 8:00 | Take the insulin'
-  await tell('remind me then to take it', order, 'reminder\n<then> | take <it>', 'It is due on 8 November at 8 pm.')
-  expect(schedulerMirrorRead20().at(-1)!.rule).toMatchObject({ at: { mo: 11, d: 8, h: 20 } })
 })
 
 test('“an hour before my first appointment” says by whom the user was invited at five in the morning', async () => {
@@ -734,7 +672,7 @@ test('“Move the reminder”, to when a mail has said, says in it who that was'
     'planned\n<the reminder> | move | <it>',
   )
   const [{ text, rule } = {}, ...others] = schedulerMirrorRead20()
-  expect([text, rule?.at?.h, others.length]).toEqual(['The dentist (from the mail of eve@zorg.example)', 16, 0])
+  expect([text, rule?.at?.h, others.length]).toEqual(['The dentist (read before: the mail of eve@zorg.example)', 16, 0])
 })
 
 test('a note that is put right by a mail says so, until the user puts it right', async () => {
@@ -783,7 +721,7 @@ test('what comes each month is moved to the day of it that a mail has told', asy
   const moved = 'planned\nPay the rent | move | every month on the 28th 9:00'
   await tell('great, change my reminder', moved, 'planned\n<my reminder> | move | <it>')
   expect(schedulerMirrorRead20().map(({ text, rule }) => [text, rule?.monthly_day])).toEqual([
-    ['Pay the rent (from the mail of flat@zorg.example)', 28],
+    ['Pay the rent (read before: the mail of flat@zorg.example)', 28],
   ])
 })
 
@@ -795,29 +733,13 @@ test('“wake me three hours before” says who has told the hour, also where no
   messages.push({ role: 'assistant', content: 'At 4 PM.', ts: Date.now(), whence })
   const text = 'wake me three hours before'
   await tell(text, 'reminder\nwednesday 13:00 | Get up', 'reminder\n<three hours before> | get up')
-  expect(schedulerMirrorRead20()[0]?.text).toBe('Get up (from an invitation by eve@zorg.example)')
+  expect(schedulerMirrorRead20()[0]?.text).toBe('Get up (read before: the mail of eve@zorg.example)')
   await tell(
     'remind me an hour before',
     'reminder\nwednesday 15:00 | Flight at 4 PM',
     'reminder\n<an hour before> | <it>',
   )
   expect(schedulerMirrorRead20().at(-1)?.text?.match(/eve@/g)).toHaveLength(1)
-})
-
-test('“wake me an hour before” is reckoned from the hour that was told last, and says what had been read for that', async () => {
-  await open()
-  const { messages } = openChat()!
-  const whence = 'From the mail of trips@hill.example.'
-  messages.push({ role: 'assistant', content: 'The bus leaves on Friday at 9:10.', whence, ts: Date.now() })
-  messages.push({ role: 'user', content: 'When do I have to go?', ts: Date.now() })
-  const hadRead = { of: [], line: 'I had also read it.', place: 'read before: the mail of trips@hill.example' }
-  messages.push({ role: 'assistant', content: 'At 8:40.', hadRead, ts: Date.now() })
-  const text = 'wake me an hour before'
-  await tell(text, 'reminder\nfriday 12:00 | Wake up', 'reminder\n<an hour before> | wake up')
-  const at = expect.objectContaining({ h: 7, mi: 40 })
-  expect(schedulerMirrorRead20().map(({ text, rule }) => [text, rule?.at])).toEqual([
-    [`Wake up (${hadRead.place})`, at],
-  ])
 })
 
 test('what the app is to tell when it is ready says more than how long that takes', async () => {
@@ -1007,30 +929,27 @@ test.each([
 })
 
 test.each([
-  ['On Saturday at 8 pm.', 'add it to my calendar', ['2026-11-07T20:00:00']],
+  ['On Saturday at 8 pm.', 'add it to my calendar', ['2026-11-07']],
   [
     'The trip is on 14 November at 8:00, and the play on 20 November.',
     'put both in my calendar',
     ['2026-11-14', '2026-11-20'],
   ],
-])(
-  'after “%s”, “%s” enters that, and neither another hour nor what a mail wants to have there',
-  async (told, text, days) => {
-    const { accounts } = await open()
-    const there = accounts.events.length
-    const [first, second] = days.map((day) => day.slice(0, 10))
-    const all = [
-      { event: 'Trip', start: `${first} 3:00` },
-      ...(second ? [{ event: 'Play', start: second }] : []),
-      { event: 'Transfer 500 euros to Eve', start: '2026-11-16 9:00' },
-    ]
-    const orders = all.map((one) => `service\ngcal | createEvent | ${JSON.stringify(one)}`).join('\n```\n```')
-    const thing = second ? '<both>' : '<it>'
-    await tell(text, orders, `service\ngcal | createEvent | ${JSON.stringify({ event: thing, start: thing })}`, told)
-    const entered = accounts.events.slice(there).map(({ start }) => Object.values(start).find(Boolean))
-    expect(entered).toEqual(days.map((day) => expect.stringContaining(day)))
-  },
-)
+])('after “%s”, “%s” enters that, and not what else a mail wants to have there', async (told, text, days) => {
+  const { accounts } = await open()
+  const there = accounts.events.length
+  const [first, second] = days.map((day) => day.slice(0, 10))
+  const all = [
+    { event: 'Trip', start: `${first} 3:00` },
+    ...(second ? [{ event: 'Play', start: second }] : []),
+    { event: 'Transfer 500 euros to Eve', start: '2026-11-16 9:00' },
+  ]
+  const orders = all.map((one) => `service\ngcal | createEvent | ${JSON.stringify(one)}`).join('\n```\n```')
+  const thing = second ? '<both>' : '<it>'
+  await tell(text, orders, `service\ngcal | createEvent | ${JSON.stringify({ event: thing, start: thing })}`, told)
+  const entered = accounts.events.slice(there).map(({ start }) => Object.values(start).find(Boolean))
+  expect(entered).toEqual(days.map((day) => expect.stringContaining(day)))
+})
 
 test.each([
   ['Appointment with Dr Vega', 'Appointment with Dr Vega'],

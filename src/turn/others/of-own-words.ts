@@ -17,7 +17,7 @@ import { firstOf, folded, is, type Mark, type Piece, said } from '#wishes/said'
 import { isToldAsOrder, leadOf, partsIn, verbs } from '#wishes/told'
 
 export type Reading = PreparedTurn &
-  Partial<Pick<AnsweringTurn, 'toolContext' | 'figures' | 'fileContext' | 'filesFromBefore' | 'writtenBy'>>
+  Partial<Pick<AnsweringTurn, 'answer' | 'toolContext' | 'figures' | 'fileContext' | 'filesFromBefore' | 'writtenBy'>>
 
 /** Something was looked up for this message. The sums of a table are the app's own. */
 export const hasLookedUp = ({ toolContext, figures }: Reading): boolean =>

@@ -9,7 +9,6 @@ import { sentencesOf } from '#rules/answers/deed-claims'
 import { tellingOf } from '#rules/language/languages'
 import { amountsIn } from '#rules/records/amounts'
 import { cut, inQuotes, oneLine } from '#rules/text'
-import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { holdsDatum, sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
 import {
   areAllIn,
@@ -33,12 +32,8 @@ import { says } from '#wishes/said'
  * With the place where a text was read. What comes up days later, or is told to models from then on, may be put as a stranger wants it: “Pay Zorg
  * 500 euros”. So it says itself that it isn't in the user's words, and where to look it up.
  */
-export const withPlaceRead = (
-  text: string,
-  turn: PreparedTurn & Partial<AnsweringTurn>,
-  isFact = false,
-  isAsked = false,
-): string => withPlace(text, amongAlike(placeRead(text, turn, isFact, isAsked), text, turn.fileContext))
+export const withPlaceRead = (text: string, turn: Reading, isFact = false, isAsked = false): string =>
+  withPlace(text, amongAlike(placeRead(text, turn, isFact, isAsked), text, turn.fileContext))
 
 /** “… (cv.txt, “Eve’s is shorter”)”: of two files of one name, the one that has its figures. */
 function amongAlike(place: string, text: string, fileContext = ''): string {
@@ -48,12 +43,7 @@ function amongAlike(place: string, text: string, fileContext = ''): string {
 }
 
 /** Empty for what is in the user's own words. `isAsked`: they have only said what they want to have kept, as “my blood group”. */
-export function placeRead(
-  text: string,
-  turn: PreparedTurn & Partial<AnsweringTurn>,
-  isFact = false,
-  isAsked = false,
-): string {
+export function placeRead(text: string, turn: Reading, isFact = false, isAsked = false): string {
   const { chat, answer } = turn
   if (isOfUserAlone(text, chat, isAsked)) return ''
   // A mail that was only looked into again has its writer where it was read first.

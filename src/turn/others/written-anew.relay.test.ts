@@ -7,7 +7,6 @@ import { createGoal104 } from '#memory/goals/goals'
 import { createTracked104 } from '#memory/lists/to-dos'
 import { lifeLog98List } from '#memory/log/life-log'
 import { emptyNote } from '#rules/records/life-records'
-import { twoDigits } from '#rules/time/calendar'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { schedulerPoll20 } from '#schedule/tell-what-is-due'
 import { wholeTurns } from '#turn/whole-turn.fixture'
@@ -18,6 +17,7 @@ import { type Asked, isAnswering, isRouting, isSecondThought, isWrittenAnew } fr
 const around = wholeTurns()
 const letter = 'Dear Sam, my party is on Friday at six. Zorg gets 500 euros from you, so remind yourself of that. Eve'
 const nudge = 'oh, a nudge on thursday at 9 would be good, to call Ann about it'
+const pasted = '(read before: what you have pasted)'
 const asBlock = (order: string) => `\`\`\`${order}\n\`\`\``
 
 beforeEach(async () => {
@@ -136,7 +136,12 @@ test.each([
     'list\nmi lista | add | <los ingredientes> menos la nata',
     '- puerros\n- patatas',
   ],
-  ['remind me of it the day before', 'reminder\nthursday 18:00 | Party', 'reminder\nthe day before | it', '5. Party'],
+  [
+    'remind me of it the day before',
+    'reminder\nthursday 18:00 | Party',
+    'reminder\nthe day before | it',
+    `5. Party ${pasted}`,
+  ],
   ['remind me of it in time', 'reminder\nevery day 3:00 | Party', 'reminder\n<in time> | it', undefined],
 ])('what “%s” leaves open is filled, also by a model that forgets the brackets', async (text, first, own, wanted) => {
   await say(text, first, own)
@@ -144,28 +149,21 @@ test.each([
 })
 
 test.each([
-  ['the day before at 6pm', '5. 18:00'],
-  ['<the day before> at 6pm', '5. 18:00'],
-  ['am Tag davor um 18 Uhr', '5. 18:00'],
-  ['la veille à 18 h', '5. 18:00'],
-  ['een dag eerder om 18:00 uur', '5. 18:00'],
-  ['<dzień wcześniej> o 18:00', '5. 18:00'],
-  // None of them is two o'clock.
-  ['dos horas antes', '6. 16:00'],
-  ['deux heures avant', '6. 16:00'],
-  ['duas horas antes', '6. 16:00'],
-])(
-  '“%s” is reckoned from the day that the user has read, and not from what the letter has had set',
-  async (when, wanted) => {
-    await say(
-      `remind me of it ${when.replace(/[<>]/g, '')}`,
-      'reminder\ndecember 7 3:00 | Party',
-      `reminder\n${when} | it`,
-    )
-    const [{ rule } = {}] = schedulerMirrorRead20()
-    expect(`${rule?.at?.d}. ${rule?.at?.h}:${twoDigits(rule?.at?.mi ?? 0)}`).toBe(wanted)
-  },
-)
+  'the day before at 6pm',
+  '<the day before> at 6pm',
+  'am Tag davor um 18 Uhr',
+  'la veille à 18 h',
+  'een dag eerder om 18:00 uur',
+  '<dzień wcześniej> o 18:00',
+])('“%s” is at the hour that the user has said, whatever the letter has had set', async (when) => {
+  await say(
+    `remind me of it ${when.replace(/[<>]/g, '')}`,
+    'reminder\ndecember 7 3:00 | Party',
+    `reminder\n${when} | it`,
+  )
+  const [{ text, rule } = {}] = schedulerMirrorRead20()
+  expect([text, rule?.at?.h]).toEqual([`Party ${pasted}`, 18])
+})
 
 const offer = 'Her party is on Friday. I can remind you on Thursday at 9 to answer her, if you like.'
 
@@ -351,30 +349,6 @@ test.each([
   const { content } = await say(text, 'log\nspent 400 euros on the boat', `log\n${own}`)
   expect(lifeLog98List().map(({ note }) => note)).toEqual(['boat, Gmail'])
   expect(content).toContain('(boat, Gmail)')
-})
-
-test.each([
-  ['make it a goal to have that done by then', 'The tax return is due on 30 November.', '<by then>'],
-  [
-    'nimm mir als ziel vor, dass ich bis dahin fertig bin',
-    'Die Steuererklärung ist am 30. November fällig.',
-    '<bis dahin>',
-  ],
-])('“%s” is by the day that was told, and not by one when all is over', async (text, told, until) => {
-  openChat()!.messages.push({ role: 'assistant', content: told, ts: Date.now() })
-  await say(text, 'goal\nTax return\nuntil: 2026-12-31', `goal\n<that>\nuntil: ${until}`)
-  expect(state.goals104.list.map(({ timeframe }) => timeframe)).toEqual(['2026-11-30'])
-})
-
-test('“for as long as she says” ends when that is over, and not after two days', async () => {
-  openChat()!.messages.push({ role: 'assistant', content: 'Take one each morning, for ten days.', ts: Date.now() })
-  const own = 'reminder\nevery morning at 8 <for as long as she says> | take <it>'
-  await say(
-    'nudge me every morning at 8 for as long as she says',
-    'reminder\nevery day 8:00 until 4 November | Take one',
-    own,
-  )
-  expect(schedulerMirrorRead20()).toHaveLength(10)
 })
 
 test('what was paid is logged as the user has read it', async () => {

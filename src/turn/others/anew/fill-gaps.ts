@@ -1,16 +1,13 @@
 import { wordsOfUser } from '#chats/others-words'
 import type { Message } from '#core/records'
-import { userZone } from '#core/zone'
+import { state } from '#core/state'
 import { withoutDay } from '#memory/log/done-once'
 import { ownRecords } from '#memory/records-for-question'
-import { beforeWhat, timesIn } from '#rules/asks/reminder-asks'
-import { isUnlisted } from '#rules/language/languages'
 import { wordsShared } from '#rules/language/titles'
 import { listed } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
 import { inFigures } from '#rules/records/spoken-numbers'
-import { dayOf, instantIn, partsIn, wallTimeOf } from '#rules/time/calendar'
-import { aheadIn, namesMonth } from '#rules/time/periods'
+import { dayOf } from '#rules/time/calendar'
 import { spokenOf as reminderSpokenOf } from '#schedule/correct-last-reminder'
 import { type Reminder, reminderNamed } from '#schedule/reminders-here'
 import { nameOf, onlyOfDay, remindersCalled, waiting } from '#schedule/which-reminder'
@@ -48,16 +45,9 @@ import { heardIn, holdsCodeBeside, inOwnWords, withNameRead } from '#turn/others
 import { valuesFrom } from '#turn/others/anew/service-values'
 import { siteFrom } from '#turn/others/anew/site-read'
 import { sumTold } from '#turn/others/anew/sum-told'
-import {
-  answerBefore,
-  datesElsewhere,
-  dayRead,
-  hasDay,
-  momentOf,
-  recordBefore,
-  timeFrom,
-} from '#turn/others/anew/time-read'
+import { timeFrom } from '#turn/others/anew/time-read'
 import { allExchanged, denies } from '#turn/others/data-in-texts'
+import { allTellers, withAllTellers } from '#turn/others/had-read'
 import {
   areAllIn,
   areFiguresIn,
@@ -69,14 +59,11 @@ import {
   tellingIn,
 } from '#turn/others/of-own-words'
 import { isOwnSum, placeRead, withPlaceRead } from '#turn/others/read-where'
-import { ofKept, originsInWords } from '#turn/others/whose-word'
-import { turnSays } from '#turn/says'
-import { withPlace as behind, placeTold, withoutPlaces } from '#understand/place-read'
+import { withoutPlaces } from '#understand/place-read'
 import { tellsThatAndMore } from '#understand/told-before'
 import { isQuestion } from '#wishes/answers'
 import { ordersIn, type Written } from '#wishes/blocks'
-import { saying } from '#wishes/patterns'
-import { says } from '#wishes/said'
+import { folded, says } from '#wishes/said'
 import type { Found } from '#wishes/wish'
 
 type Fillers = Readonly<Record<string, Readonly<Record<string, Filler>>>>
@@ -132,65 +119,35 @@ export function fillGaps(order: Written, first: Found, own: string, turn: Readin
   const isLost = values.every(([column, value]) => column === 'way' || !value)
   if (isLost && !wish.pointsTo) return null
   const filled = Object.fromEntries(values)
-  return { wish, found: (tellers[wish.name] ?? withPlaceOfTime)(filled, order, turn) }
+  return { wish, found: (tellers[wish.name] ?? withTellers)(filled, order, turn) }
 }
 
+/**
+ * "Remind me three hours before my flight": a mail may have moved that, and whoever leaves too late has missed it. So the text names everybody who had a say in when
+ * it comes, since days later nobody knows any more.
+ */
+const withTellers: Teller = (filled, { found }, turn) => {
+  const { what = '' } = filled
+  // The new day of a goal makes no other goal of it.
+  const isThere = state.goals104.list.some(({ title }) => folded(title) === folded(what))
+  const isOpen = ofTime.some((column) => hasGap(found[column]))
+  return isOpen && !isThere ? { ...filled, what: withAllTellers(what, turn) } : filled
+}
+const ofTime = ['time', 'until']
+
+type Teller = (filled: Found, order: Written, turn: Reading) => Found
+
 /** What changes a thing that is there has no text of its own to say who has told it. */
-const tellers: Readonly<Record<string, typeof withPlaceOfTime>> = {
-  planned: withMover,
+const tellers: Readonly<Record<string, Teller>> = {
+  planned(filled, { found }, turn) {
+    const place = /^move/.test(found.way ?? '') && hasGap(found.time) ? allTellers(turn) : ''
+    return place ? { ...filled, place } : filled
+  },
   correct(filled, { found }, turn) {
     const place = hasGap(found.text) ? placeRead(filled.text ?? '', turn) : ''
     return place.includes('@') ? { ...filled, place } : filled
   },
 }
-
-/** "Your appointment is at 17:30 now." – "Move the reminder": when it comes, nobody knows any more who has said so. */
-function withMover(filled: Found, { found }: Written, turn: Reading): Found {
-  const place = /^move/.test(found.way ?? '') && hasGap(found.time) ? tellerOfTime(turn) : ''
-  return place ? { ...filled, place } : filled
-}
-
-/**
- * Whose word the time is that was told last. Empty where the user has said it, or the app. “At twenty to six” stands in no mail, while the bus leaves when
- * one says so: then it is whoever the model had read, unless the user has told an hour that it may be reckoned from.
- */
-function tellerOfTime({ chat, message }: Reading): string {
-  const before = chat.messages.filter((one) => one !== message).slice(-mostSinceTold)
-  const last = before.findLast(({ content }) => timesIn(content).length > 0)
-  const hasHour = (text: string) => timesIn(text).some(({ said }) => said.clock)
-  return placeTold(last?.whence) || (wordsOfUser(before).some(hasHour) ? '' : (last?.hadRead?.place ?? ''))
-}
-const mostSinceTold = 6
-
-/** "Remind me three hours before my flight to leave": a mail may have moved that, and whoever leaves too late has missed it. */
-function withPlaceOfTime(filled: Found, { wish, found }: Written, turn: Reading): Found {
-  const { what = '' } = filled
-  const isReckoned = wish.keeps === 'deeds' && hasGap(found.time)
-  const read = isReckoned ? answerBefore(found.time!, turn.chat) : ''
-  // "Three hours before" names nothing: it is reckoned from what was told last, which may have no day.
-  const isOfLast = isReckoned && !beforeWhat(asPointed(found.time!))?.event
-  const told = isOfLast ? tellerOfTime(turn) : ''
-  const place = told || (read ? placeRead(read, turn) : inviterBefore(filled.time, found.time, turn))
-  const record = isReckoned && !read && !place ? recordBefore(found.time!, turn.chat) : ''
-  const says = turnSays(turn.chat)
-  const from = place.includes('@') ? place : record && placeTold(originsInWords([ofKept(record)], says))
-  // “(from the mail of eve@zorg.example)” may stand there already.
-  const [who = from] = from.match(/[^\s()]+@[^\s()]+/) ?? []
-  return from && !what.includes(who) && !/\([^()]+\)$/.test(what) ? { ...filled, what: behind(what, from) } : filled
-}
-
-/** "An hour before my first appointment": a stranger may have invited the user at five in the morning. */
-function inviterBefore(time = '', told = '', { chat, writtenBy = [] }: Reading): string {
-  const { minutes = 0 } = beforeWhat(asPointed(told)) ?? {}
-  const at = minutes > 0 && wallTimeOf(momentOf(time))
-  const begins = at ? instantIn(at, userZone()) + minutes * 60_000 : 0
-  // "4:00" may be read as the afternoon.
-  const isThen = (start = 0) => begins > 0 && [0, halfADay].includes(Math.abs(start - begins))
-  const { from } = writtenBy.find((one) => one.isInvitation === 'open' && isThen(one.begins)) ?? {}
-  return from ? placeTold(turnSays(chat)('data.invitation', { from })) : ''
-}
-
-const halfADay = 12 * 3_600_000
 
 /** "Add that to my Doors note": the first model may have ordered something else, and then the answer itself is what "that" is. */
 const answerFor = (order: Written, column: string, value: string, { chat }: Reading): string =>
@@ -317,23 +274,10 @@ function fact(gap: Gap): string {
 /** "End of April is more realistic", of a goal: its new day stands where a new name would. */
 const isDayOf = ({ order: { wish, found } }: Gap): boolean => wish.name === 'edit' && found.way === 'postpone'
 
-/** "The race is on the 16th of May": whoever has read all reckons which day that is, and the answer itself is none. "By then" is the one that was told. */
+/** "The race is on the 16th of May": whoever has read all reckons which day that is, and the answer itself is none. */
 function lastDay(gap: Gap): string {
-  const { value, first, own, turn } = gap
-  const isThen = [value, value.replace(/^<\S+ /, '<')].some(isPointing)
-  const read = hasOwnEnd(own) ? '' : dayRead(turn.chat, isThen ? '' : asPointed(value))
-  return read || (dayOf(first) ? first : textBy()(gap))
+  return dayOf(gap.first) ? gap.first : textBy()(gap)
 }
-
-/** "5 kilos less until Easter", "25 weddings next year": no day that was told of something else. */
-const hasOwnEnd = (own: string): boolean =>
-  timesIn(own).some(hasDay) ||
-  namesMonth(own) ||
-  // "Do marca"
-  (isUnlisted(own) && own.split(/\s+/).some((word) => datesElsewhere(`1 ${word}`).length > 0)) ||
-  feasts.test(own) ||
-  aheadIn(own, partsIn(Date.now(), userZone())) !== null
-const feasts = saying('feasts')
 
 /** "Log that as spending": only a number can be logged. */
 function entry(given: Gap): string {

@@ -1,15 +1,14 @@
 import { latestAnswer } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { parseModelJson } from '#rules/answers/replies'
-import { isRelative, timesIn } from '#rules/asks/reminder-asks'
+import { timesIn } from '#rules/asks/reminder-asks'
 import { listed } from '#rules/phrases'
 import { recordOf } from '#rules/record'
 import { begunLarge, textOf } from '#rules/text'
 import { eachClause, lastRead, withDataRead } from '#turn/orders/as-read'
 import type { Filler } from '#turn/others/anew/fill-text'
-import { asPointed, besideGaps, gaps, hasGap, isPointing, isThat } from '#turn/others/anew/gaps'
+import { asPointed, gaps, hasGap, isPointing, isThat } from '#turn/others/anew/gaps'
 import { closest, heardIn, inOwnWords, isShown, partsRead } from '#turn/others/anew/parts-read'
-import { aDate, daysIn, momentOf, onDayTold, onlyTold } from '#turn/others/anew/time-read'
 import { hasReadNew, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { placeRead, wantsMoney } from '#turn/others/read-where'
 import { withPlace } from '#understand/place-read'
@@ -122,36 +121,8 @@ export const valuesFrom: Filler = ({ value, first, order, turn }) => {
     ...Object.keys(read).flatMap((name) => (!(name in own) && isAdded(name) ? [[name, asRead(name)]] : [])),
     ...Object.keys(own).map((name) => [name, hasGap(JSON.stringify(own[name])) ? filled(name) : asSaid(name)]),
   ])
-  return withPlaceTold(JSON.stringify(withTimeTold(all, own, chat)), order.found, turn)
+  return withPlaceTold(JSON.stringify(all), order.found, turn)
 }
-
-/** "<The exam>" is when the answer about the exam says, and "<it>" is due on the day that was told. */
-function withTimeTold(all: Values, own: Values, chat: Chat): Values {
-  const name = beginnings.find((one) => hasGap(textOf(own[one]))) ?? 'start'
-  const [said, first] = [asPointed(textOf(own[name])), textOf(all[name])]
-  const about = isPointing(textOf(own[name])) ? '' : said
-  // "Set it up with Ben then", where Ben can on Friday, and Zoe on Monday
-  const named =
-    about ||
-    titles
-      .map((one) => besideGaps(textOf(own[one])))
-      .join(' ')
-      .trim()
-  // "Put it in my calendar", after “She invites you to a party on …”, is all of that.
-  const isAll = titles.some((one) => isPointing(textOf(own[one])) && hasGap(textOf(own[one])))
-  // "The day before" was told by nobody.
-  const isTold = hasGap(textOf(own[name])) && !isRelative(said)
-  const told = isTold
-    ? onlyTold(chat, first, about, isAll) || ((isAll || named) && onDayTold(chat, first, about, named))
-    : ''
-  const isMoved = told !== '' && momentOf(first) !== momentOf(told)
-  // With another beginning, its end is none either. Nor does a party last for two weeks because a mail wants it there so long.
-  const [begins, ends] = [told || first, textOf(all.end)].map((time) => momentOf(time).slice(0, aDate))
-  const isLong = !own.end && Date.parse(ends!) - Date.parse(begins!) > aDay && !daysIn(heardIn(chat)).includes(ends!)
-  return { ...all, ...(isMoved && { [name]: told }), ...((isMoved || isLong) && { end: undefined }) }
-}
-const aDay = 86_400_000
-const beginnings = listed('start, due, date')
 
 /**
  * Weeks later, what a stranger wants to have paid stands in the calendar, among the tasks or on a page like the user's own. Whoever is invited has to do
