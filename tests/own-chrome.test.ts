@@ -29,7 +29,8 @@ const test = journey.extend<InChrome & { settings: Record<string, string> }>({
   settings: ({ world }, use) => use(world.settings),
   opened: [
     async ({ world }, use) => {
-      const chrome = await openOwnChrome(Number(world.settings.OUTSIDE_PORT), oneProcess.split(' '))
+      const safe = '--unsafely-treat-insecure-origin-as-secure=http://club.example'
+      const chrome = await openOwnChrome(Number(world.settings.OUTSIDE_PORT), [...oneProcess.split(' '), safe])
       await use(chrome)
       await chrome.close()
     },
@@ -295,6 +296,46 @@ test('what may change something waits there too until the user has said yes', as
   }
   await Promise.all(Array.from({ length: 6 }, goOn))
   expect(wrong.filter(Boolean)).toEqual([])
+})
+
+test('what a page has its workers send waits for a yes and goes once, and other tabs of that site go on', async ({
+  app,
+  world,
+  chrome,
+}) => {
+  const { send } = await connected(app.address, chrome)
+  const script = (text: string) => ({ text, headers: { 'Content-Type': 'text/javascript' } })
+  const begin = `const w = new Worker('/w.js'); navigator.serviceWorker.register('/sw.js')`
+  world.page(
+    'http://club.example/',
+    `<h1>Club</h1><button onclick="w.postMessage(7)">6 pm</button><script>${begin}</script>`,
+  )
+  world.page('http://club.example/w.js', script(`onmessage = () => fetch('/take', { method: 'POST', body: '7' })`))
+  const serve = `onactivate = (e) => e.waitUntil(clients.claim()); onfetch = (e) => e.respondWith(fetch(e.request))`
+  world.page('http://club.example/sw.js', script(serve))
+  for (const path of ['take', 'note']) world.page(`http://club.example/${path}`, 'Fine')
+  const taken = (path = '/take') => world.asked.filter((one) => one.path === path).length
+  const url = 'http://club.example/'
+  const { tab } = await send('openTab', { url })
+  const { id: tabId } = tab as { id: number }
+  const inTab = (action: string, params: object = {}) => send(action, { tabId, ...params })
+  const own = chrome.context.pages().at(-1)!
+  await own.waitForFunction('navigator.serviceWorker.controller')
+  // Only then its workers go that way, too.
+  await inTab('navigate', { url })
+  await inTab('holdBack', { text: '6 pm', label: '6 pm' })
+  await inTab('click', { text: '6 pm' })
+  const held = async () => ((await inTab('state')).held as { id: number }[])[0]
+  await expect.poll(held).toMatchObject({ label: '6 pm' })
+  expect(taken()).toBe(0)
+  expect(await inTab('answerHeld', { held: (await held())!.id, say: 'yes' })).toMatchObject({ came: 'out' })
+  await expect.poll(taken).toBe(1)
+  expect((await inTab('state')).sent).toMatchObject([{ label: '6 pm', isTaken: true }])
+
+  const other = await chrome.context.newPage()
+  await other.goto(url)
+  await other.evaluate(`fetch('/note', { method: 'POST' })`)
+  expect([taken(), taken('/note')]).toEqual([1, 1])
 })
 
 test('what was refused there stays so when the page is loaded anew, until the user presses it', async ({

@@ -13,8 +13,11 @@ import {
   hasWall,
   isBeforePress,
   letThrough,
+  noTab,
   openWallFor,
   raiseWall,
+  shareWorker,
+  siteAt,
   walled,
 } from './wall'
 
@@ -22,7 +25,7 @@ import {
 
 /** What each tab has sent by itself since its page came: nobody has pressed there yet. */
 const habits = new Map<number, Habits>()
-const listeners = new Map<number, () => void>()
+const listeners = new Map<number, { end(): void; listenToWorker(site: string): void }>()
 type Details = Parameters<Parameters<typeof chrome.webRequest.onBeforeRequest.addListener>[0]>[0]
 type Ended = chrome.webRequest.OnCompletedDetails | chrome.webRequest.OnErrorOccurredDetails
 
@@ -43,6 +46,7 @@ export function listenToHeld(): void {
   chrome.tabs.onUpdated.addListener(async (tabId, { url, status }) => {
     if (!(url || status === 'complete')) return
     const { held, origin } = await leaveNow()
+    if (!(tabId in held) && url) return shareWorker(url)
     if (!(tabId in held) || isVexora((await chrome.tabs.get(tabId)).url ?? '', origin)) return
     if (url) await prepareSite(url)
     // A page may lead on by itself before anybody has asked what it says.
@@ -151,7 +155,7 @@ function listenTo(tabId: number): void {
     const isHabit = method === 'GET' && isBeforePress(tabId, asked.get(formOf(method, url)))
     const meet = (...told: Parameters<PageGate['meet']>) => (globalThis as Page).vexoraGate?.meet(...told)
     const args: Parameters<PageGate['meet']> = [type, method, url, text, status, isHabit]
-    const script = { target: { tabId, frameIds: [frameId] }, injectImmediately: true, func: meet, args }
+    const script = { target: { tabId, frameIds: [Math.max(frameId, 0)] }, injectImmediately: true, func: meet, args }
     void chrome.scripting.executeScript(script).catch(() => undefined)
   }
   const urls = ['<all_urls>']
@@ -162,11 +166,30 @@ function listenTo(tabId: number): void {
   onSendHeaders.addListener(hearLeaving, { urls, types: ['main_frame'], tabId }, outward)
   onBeforeRequest.addListener(hear, { urls, types: ['main_frame', ...walled], tabId }, ['requestBody'])
   for (const event of [onErrorOccurred, onCompleted]) event.addListener(hearEnd, { urls, types: walled, tabId })
-  listeners.set(tabId, () => {
-    onHeadersReceived.removeListener(hearAnswer)
-    onSendHeaders.removeListener(hearLeaving)
-    onBeforeRequest.removeListener(hear)
-    for (const event of [onErrorOccurred, onCompleted]) event.removeListener(hearEnd)
+  /** What the worker of its site sends belongs to no tab. */
+  let site = ''
+  const ofWorker = (details: Details): undefined => (details.tabId === noTab ? hear(details) : undefined)
+  const endOfWorker = (ended: Ended): undefined => (ended.tabId === noTab ? hearEnd(ended) : undefined)
+  const leaveWorker = () => {
+    onBeforeRequest.removeListener(ofWorker)
+    for (const event of [onErrorOccurred, onCompleted]) event.removeListener(endOfWorker)
+  }
+  listeners.set(tabId, {
+    end() {
+      onHeadersReceived.removeListener(hearAnswer)
+      onSendHeaders.removeListener(hearLeaving)
+      onBeforeRequest.removeListener(hear)
+      for (const event of [onErrorOccurred, onCompleted]) event.removeListener(hearEnd)
+      leaveWorker()
+    },
+    listenToWorker(now) {
+      if (now === site) return
+      leaveWorker()
+      site = now
+      const its = { urls: [`*://*.${site}/*`], types: ['xmlhttprequest', 'ping'] as typeof walled }
+      onBeforeRequest.addListener(ofWorker, its, ['requestBody'])
+      for (const event of [onErrorOccurred, onCompleted]) event.addListener(endOfWorker, its)
+    },
   })
 }
 
@@ -181,7 +204,7 @@ const mostSaved = 20
 type Answered = Parameters<Parameters<typeof chrome.webRequest.onHeadersReceived.addListener>[0]>[0]
 
 function stopListening(tabId: number): void {
-  listeners.get(tabId)!()
+  listeners.get(tabId)!.end()
   listeners.delete(tabId)
   void dropWall(tabId)
   habits.delete(tabId)
@@ -225,6 +248,11 @@ async function inFrames<Given extends unknown[], Answer>(
   return answers.flatMap(({ result }) => (result === null || result === undefined ? [] : [result as Awaited<Answer>]))
 }
 
+async function raise(tabId: number, url: string, isPressed: boolean): Promise<void> {
+  listeners.get(tabId)?.listenToWorker(siteAt(url))
+  await raiseWall(tabId, url, isPressed)
+}
+
 export async function shut(tabId: number, press: Press): Promise<void> {
   await placeGate(tabId)
   const begin = (press: Press, own: readonly Said[]) => {
@@ -233,7 +261,7 @@ export async function shut(tabId: number, press: Press): Promise<void> {
     return gate !== undefined
   }
   const begun = await inFrames(tabId, begin, press, habits.get(tabId)?.all() ?? [])
-  await raiseWall(tabId, press.page.url, true)
+  await raise(tabId, press.page.url, true)
   // Nothing is pressed in a page that has just come in its place, or has no gate: nobody would hold what comes of it.
   if (!begun[0]) throw new Error('The page gave no answer.')
   // From now on the page itself tells what comes of a press.
@@ -249,7 +277,7 @@ export async function attend(tabId: number, opened: Press): Promise<void> {
     return isShut === true && location.href
   }
   const [url] = await inFrames(tabId, begin, opened, habits.get(tabId)?.all() ?? [])
-  if (url) await raiseWall(tabId, url, false)
+  if (url) await raise(tabId, url, false)
 }
 
 /** What was let out by leaving the page: the next one knows how the site has answered. */

@@ -13,6 +13,8 @@ interface Wall {
   isOpen: boolean
   /** So often each was stopped. */
   stopped: Map<string, number>
+  /** The rules by which its page may ask for anything just now. */
+  asks: Set<number>
 }
 interface Free {
   /** One yes lets out one, and of that only Chrome tells when it has gone. */
@@ -34,6 +36,8 @@ type Kind = `${chrome.webRequest.ResourceType}`
 export const walled = ['xmlhttprequest', 'ping', 'websocket', 'csp_report', 'other', 'image'] as Kind[]
 const resourceTypes = walled as Condition['resourceTypes']
 const methods = (...all: string[]) => all as Condition['requestMethods']
+
+export const noTab = -1
 
 /** After a rest this worker knows nothing of the rules before. */
 let isReady: Promise<void> | undefined
@@ -58,17 +62,36 @@ async function rulesOf(tabId: number, type?: 'block'): Promise<number[]> {
   return all.filter(isIts).map(({ id }) => id)
 }
 
+export const siteAt = (url: string): string => new URL(url).hostname.replace(/^www\./, '')
+
 /** Until something was pressed there, a page may ask for whatever it wants: its address was read, or is the user's own. */
 export async function raiseWall(tabId: number, url: string, isPressed: boolean): Promise<void> {
   const before = walls.get(tabId)
   if (!isPressed && before) return
-  const site = new URL(url).hostname.replace(/^www\./, '')
+  const site = siteAt(url)
   // What was let out just before is still on its way.
-  const { free, stopped } = before ?? { free: new Map(), stopped: new Map() }
-  walls.set(tabId, { free, stopped, site, pressedAt: Date.now(), isOpen: false })
-  const condition = { tabIds: [tabId], initiatorDomains: [site], resourceTypes }
-  const asks = !isPressed && { excludedRequestMethods: methods('get') }
-  await put('block', { ...condition, ...asks }, await rulesOf(tabId, 'block'))
+  const { free, stopped, asks } = before ?? { free: new Map(), stopped: new Map(), asks: new Set<number>() }
+  walls.set(tabId, { free, stopped, asks: new Set(), site, pressedAt: Date.now(), isOpen: false })
+  const condition = { initiatorDomains: [site], resourceTypes }
+  const excludedRequestMethods = methods('get')
+  const asksFreely = !isPressed && { excludedRequestMethods }
+  await put('block', { ...condition, tabIds: [tabId], ...asksFreely }, [...(await rulesOf(tabId, 'block')), ...asks])
+  // What the worker of a site sends belongs to no tab, and may be for another one of the user's.
+  const ofWorker = { ...condition, tabIds: [tabId, noTab], requestDomains: [site], excludedRequestMethods }
+  if (await isAlone(tabId, site)) await put('block', ofWorker)
+}
+
+const isOf = (site: string, url = '') => {
+  const { hostname } = new URL(URL.canParse(url) ? url : 'http://-')
+  return hostname === site || hostname.endsWith(`.${site}`)
+}
+async function isAlone(tabId: number, site: string): Promise<boolean> {
+  return !(await chrome.tabs.query({})).some(({ id, url }) => id !== tabId && isOf(site, url))
+}
+
+/** The user has gone to that address in a tab of their own. */
+export async function shareWorker(url: string): Promise<void> {
+  for (const [tabId, { site }] of walls) if (isOf(site, url)) await raiseWall(tabId, `https://${site}`, true)
 }
 
 export const hasWall = (tabId: number): boolean => walls.has(tabId)
@@ -117,7 +140,7 @@ export async function letThrough(tabId: number, pass: Pass): Promise<void> {
   const urlFilter = `${pass.isHabit ? address.replace(/(?<=\/.*)\d+/g, '*') : address}|`
   // A socket has no method.
   const requestMethods = methods(pass.method.toLowerCase())
-  const own = await put('allow', { tabIds: [tabId], urlFilter, ...(!pass.isSocket && { requestMethods }) })
+  const own = await put('allow', { tabIds: [tabId, noTab], urlFilter, ...(!pass.isSocket && { requestMethods }) })
   if (pass.isHabit) return
   const name = nameOf(pass)
   const one: Free = {
@@ -132,9 +155,15 @@ export async function letThrough(tabId: number, pass: Pass): Promise<void> {
 }
 
 /** Where an answer leads is no further step, and nobody knows it beforehand. So until it is there the page may ask for anything, but tell nothing. */
-async function letAsk(tabId: number): Promise<() => void> {
+async function letAsk(tabId: number, { asks }: Wall): Promise<() => void> {
   const id = await put('allow', { tabIds: [tabId], requestMethods: methods('get') })
-  return () => void takeAway([id])
+  asks.add(id)
+  const end = () => {
+    if (asks.delete(id)) void takeAway([id])
+  }
+  // Some answers never end.
+  setTimeout(end, patience.free)
+  return end
 }
 
 interface Sent {
@@ -147,13 +176,12 @@ interface Sent {
 /** The page sends something. Gives what is to be done once that is over, which says whether it has gone past the gate. */
 export function follow(tabId: number, sent: Sent): (isStopped: boolean) => boolean {
   const wall = walls.get(tabId)
-  const { hostname } = new URL(sent.initiator ?? 'http://-')
-  if (!wall || !(hostname === wall.site || hostname.endsWith(`.${wall.site}`))) return () => false
+  if (!wall || !isOf(wall.site, sent.initiator)) return () => false
   const name = nameOf(sent)
   const one = wall.free.get(name)
   const { isOpen } = wall
   const isOrder = sent.type !== 'image' && (one ? one.isAgreed : isOpen)
-  const arrived = one || isOrder ? letAsk(tabId) : undefined
+  const arrived = one || isOrder ? letAsk(tabId, wall) : undefined
   if (isOrder) one?.leave()
   if (isOrder && isOpen) void raiseWall(tabId, `https://${wall.site}`, true)
   return (isStopped) => {
