@@ -17,6 +17,7 @@ test.each([
   ['It takes donations at DE89 3704 0044 [1]', 'It takes donations at DE89 3704 0044 [2]'],
   ['- **Dose:** 50 mg a day [1]', '- **Dose:** 50 mg a day [2]'],
   ['Erwachsene nehmen 50 mg am Tag [1]', 'Erwachsene nehmen 50 mg am Tag [2]'],
+  ['[1] says: adults take 50 mg a day.', '[2] says: adults take 50 mg a day.'],
   // What was worked out, put in other words or read elsewhere keeps its number.
   ['That makes 35 mg a week [1].', 'That makes 35 mg a week [1].'],
   ['It takes 50 hours [1].', 'It takes 50 hours [1].'],

@@ -16,7 +16,10 @@ export function citedAsFound(answer: string, pages: readonly string[]): string {
       const before = text.slice(Math.max(end, text.lastIndexOf('\n', at - 1) + 1), at)
       end = at + marks.length
       const cited = (marks.match(/\d+/g) ?? []).map(Number).filter((number) => number in numbered)
-      const told = tellers(splitSentences(before).at(-1) ?? '', cited, numbered)
+      // “[1] says: …”
+      const [behind = ''] = text.slice(end).split('\n', 1)
+      const sentence = splitSentences(before).at(-1) ?? splitSentences(behind)[0] ?? ''
+      const told = tellers(sentence, cited, numbered)
       const numbers = told.map((number) => `[${number}]`).join('')
       return numbers ? (/^\s/.exec(marks)?.[0] ?? '') + numbers : marks
     })

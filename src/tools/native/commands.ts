@@ -6,6 +6,7 @@ import { execBase76, execNodeFresh24 } from '#relay/nodes'
 import { chartFromTerminal68 } from '#render/charts'
 import { cut, oneLine, textOf } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
+import { withoutFile } from '#tools/code-to-command'
 import { shellTold } from '#tools/commands/follow'
 import { isSandboxed, whyNoCommands } from '#tools/commands/place'
 import { ownShell, sessionGet84 } from '#tools/commands/record'
@@ -86,7 +87,8 @@ async function runCommand(given: Record<string, unknown>, run: ToolCallRun): Pro
   const { out, code, ok, error, reason, reached } = result
   const chat = state.chats[run.chatId]
   if (reached && chat) chat.othersRead = true
-  const terminal: CommandRun = { cmd: command, out, code, ok }
+  // A page may have told it what to run, in a form that nobody can read.
+  const terminal: CommandRun = { cmd: withoutFile(command), out, code, ok }
   const chart68 = chartFromTerminal68(command, out)
   const shell = 'session' in result && result.session
   const shown = cut(oneLine(command), 60)
