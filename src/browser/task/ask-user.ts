@@ -31,7 +31,9 @@ export function lvAskUser76(
   if (run) handTo(run, 'paused')
   const labels = choices.map(({ label }) => label).join(' / ')
   lvLine5(message, labels ? `${question} — ${labels}` : question)
-  lvTaskRecord78({ id: messageKey(message), pendingQuestion: asked })
+  // Beside the user's own pages, nobody would know whose question it is.
+  const shown = [site, question].filter(Boolean).join(': ')
+  lvTaskRecord78({ id: messageKey(message), pendingQuestion: { ...asked, question: shown } })
   lvTaskSave5(message)
   return true
 }
