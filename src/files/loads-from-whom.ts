@@ -34,31 +34,42 @@ export function keptFromStrangers(written: string, ending: string, chat: Chat, o
   )
   const said = [...knownAddresses(chat.messages).open, ...(last ? sitesIn(surelyOwn(last)) : []), ...sitesAsked(own)]
   const hosts = hostsForPage([...new Set([...said, ...before!])])
-  // Any other link may say what was told here.
-  const { isKnown, links } = knownAddresses(chat.messages, [read, own])
-  const isFound = (url: string) => isKnown(url) || links.has(plainAddress(url))
-  const kept = openedAlone(ending, text, hosts, isFound)
+  const kept = openedAlone(ending, text, hosts, foundIn(chat, [read, own]))
   return { ...kept, used: used!.filter((site) => !isOpenTo(site, hosts)) }
 }
 
-/** The same for one of the user's own that is changed. As long as only words come in, all the rest of it stays to the letter. */
+/** The same for one of the user's own that is changed. As long as nothing comes in that could load, all the rest of it stays to the letter. */
 export function keptInChange(written: string, ending: string, chat: Chat, own: string, read: string = ''): Kept {
   const isNote = /^(?:md|markdown)$/i.test(ending)
   const isPage = writers.some(([of]) => of.test(ending))
-  return isPage && bringsWordsAlone(own, written, isNote)
+  const partsOf = (text: string) => (isNote ? text.split('\n') : (text.match(markup) ?? []))
+  const there = new Set(partsOf(own))
+  const come = partsOf(written).filter((part) => !there.has(part))
+  const isQuiet = isNote ? (line: string) => !mayPicture.test(line) : quietWith(foundIn(chat, [read, own]))
+  return isPage && come.every(isQuiet)
     ? { text: written, barred: [], used: [] }
     : keptFromStrangers(written, ending, chat, own, read)
 }
 
-function bringsWordsAlone(before: string, after: string, isNote: boolean): boolean {
-  const there = new Set(isNote ? before.split('\n') : before.match(markup))
-  const come = ((isNote ? after.split('\n') : after.match(markup)) ?? []).filter((part) => !there.has(part))
-  return !come.some((part) => (isNote ? mayPicture : /[^</a-z\d>]/i).test(part))
-}
 /** Within these, each word may do something. */
 const markup = /<(script|style)\b[\s\S]*?(?:<\/\1\s*>|$)|<[^<>]*>?/gi
 /** Where a picture is may stand in a line of its own. */
 const mayPicture = /!\[|<[a-z!?/]|^[\s>*+-]*\[[^\]]*\]:/i
+
+/** A tag that runs nothing, and names nothing elsewhere but where a known link leads. */
+const quietWith = (mayLead: MayLead) => (part: string) => {
+  const elsewhere = Array.from(part.matchAll(valueElsewhere), ([, value]) => value!)
+  return quiet.test(part) && elsewhere.every((url) => /^<a\s/i.test(part) && mayLead(url))
+}
+const quiet =
+  /^<\/?(?!(?:script|style|link|meta|base|iframe|object|embed|form|set|animate\w*)\b)[a-z][a-z\d]*(?:\s+(?!on|style|src(?:set|doc)|ping|form)[a-z-]+(?:="[^"&\\]*")?)*\s*\/?>$/i
+const valueElsewhere = /="\s*((?:[a-z][a-z\d+.-]*:|\/\/)[^"]*)"/gi
+
+/** Any other link may say what was told here. */
+function foundIn({ messages }: Chat, read: readonly string[]): MayLead {
+  const { isKnown, links } = knownAddresses(messages, read)
+  return (url) => isKnown(url) || links.has(plainAddress(url))
+}
 
 type Written = Omit<Kept, 'used'>
 /** Whether a link may be followed without a question. */
