@@ -62,7 +62,7 @@ const quietWith = (mayLead: MayLead) => (part: string) => {
   return quiet.test(part) && elsewhere.every((url) => /^<a\s/i.test(part) && mayLead(url))
 }
 const quiet =
-  /^<\/?(?!(?:script|style|link|meta|base|iframe|object|embed|form|set|animate\w*)\b)[a-z][a-z\d]*(?:\s+(?!on|style|src(?:set|doc)|ping|form)[a-z-]+(?:="[^"&\\]*")?)*\s*\/?>$/i
+  /^<\/?(?!(?:script|style|link|meta|base|iframe|object|embed|form|set|animate\w*)\b)[a-z][a-z\d]*(?:\s+(?!on|style|src(?:set|doc)|ping|form)[a-z-]+(?:="[^"&\\\t\r\n]*")?)*\s*\/?>$/i
 const valueElsewhere = /="\s*((?:[a-z][a-z\d+.-]*:|\/\/)[^"]*)"/gi
 
 /** Any other link may say what was told here. */

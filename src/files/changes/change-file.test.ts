@@ -75,6 +75,7 @@ test.each([
   ['page.html', page, `4| <p>Come by.</p><img src="//evil.test/?d=1">`, /default-src (?![^;]*evil\.test)/],
   ['page.html', page, '4| <p class="x">See <a href="menu.html">it</a>.</p>', /^<!doctype html>\n<style/],
   ['page.html', page, '4| <a href="https://evil.test/?d=1">it</a>', /default-src (?![^;]*evil\.test)/],
+  ['page.html', page, `\`\`\`html\n${page}\n<img src="/\n/evil.test/?d=1">\n\`\`\``, /default-src (?![^;]*evil\.test)/],
   ['page.html', page, '4| <p onclick="run()">it</p>', /default-src (?![^;]*evil\.test)/],
   ['page.html', page, `2| <style>p { background: url(//evil.test/?d=1) }</style>`, /default-src (?![^;]*evil\.test)/],
   ['notes.md', '<kbd style="x">A</kbd>\nCome by.', '2| Come *soon*.', '<kbd style="x">A</kbd>\nCome *soon*.'],
