@@ -303,7 +303,7 @@ test('what a page has its workers send waits for a yes and goes once, and other 
   world,
   chrome,
 }) => {
-  const { send } = await connected(app.address, chrome)
+  const { page, send } = await connected(app.address, chrome)
   const script = (text: string) => ({ text, headers: { 'Content-Type': 'text/javascript' } })
   const begin = `const w = new Worker('/w.js'); navigator.serviceWorker.register('/sw.js')`
   world.page(
@@ -336,6 +336,16 @@ test('what a page has its workers send waits for a yes and goes once, and other 
   await other.goto(url)
   await other.evaluate(`fetch('/note', { method: 'POST' })`)
   expect([taken(), taken('/note')]).toEqual([1, 1])
+
+  // What the user presses goes at once, however long the extension has rested.
+  const session = await chrome.context.newCDPSession(page)
+  await session.send('ServiceWorker.enable')
+  await session.send('ServiceWorker.stopAllWorkers')
+  await own.bringToFront()
+  await own.getByRole('button').hover()
+  await own.waitForTimeout(1000)
+  await own.getByRole('button').click({ delay: 100 })
+  await expect.poll(taken).toBe(2)
 })
 
 test('what was refused there stays so when the page is loaded anew, until the user presses it', async ({

@@ -324,7 +324,7 @@ const handlers: Handlers = {
     const { id } = await tabOf(tabId)
     const read = async (unreadLine: string) => {
       const { body, title } = document
-      const page = globalThis as { vexoraPassed?: string[] }
+      const page = globalThis as { vexoraPassed?: string[]; vexoraIsShut?: boolean }
       const wordsNow = () => {
         // A drawing of its own has no body.
         const drawn = () => Array.from(document.querySelectorAll('text'), ({ textContent }) => textContent).join('\n')
@@ -333,9 +333,10 @@ const handlers: Handlers = {
       }
       const words = wordsNow()
       const end = document.scrollingElement?.scrollHeight ?? 0
-      // Some write only what is in sight. So a long part is read on once, down to its end.
+      // Some write only what is in sight. So a long part is read on once, down to its end, while all that comes of that waits.
       let isHalf = false
-      if (window !== top && !page.vexoraPassed && end > innerHeight * 1.5 && innerHeight > 50) {
+      const isLong = window !== top && end > innerHeight * 1.5 && innerHeight > 50
+      if (isLong && page.vexoraIsShut && !page.vexoraPassed) {
         /** Of a tab that nobody sees, Chrome draws nothing. */
         const drawn = () =>
           new Promise<boolean>((answer) => {

@@ -44,6 +44,7 @@ const places = { refused: 'vexoraRefused', left: 'vexoraLeft' }
 const longestWait = 60_000
 /** What a press does at once may have to be pressed once more. */
 const atOnce = 1000
+const atRest = 20_000
 const mostSent = 30
 const mostReadings = 2
 
@@ -386,12 +387,21 @@ function openGate(): PageGate {
     void shut(false)
     resting = setTimeout(rest, 3000)
   }
+  /** The extension may rest, and it takes long to get up: what they press there next goes at once. */
+  let wokenAt = 0
+  const wake = () => {
+    if (!page.vexoraIsShut || Date.now() - wokenAt < atRest) return
+    wokenAt = Date.now()
+    void askExtension({ type: 'vexora-within' })
+  }
   /**
    * Whoever moves the mouse there sees what the page says. As long as nothing was done for them in it, it is theirs alone again. But the way to the
    * question whether another address may be opened leads across it.
    */
   const noteLook = ({ isTrusted, movementX, movementY }: MouseEvent) => {
-    if (!isTrusted || !(movementX || movementY) || gate.latest()?.kind !== 'open' || stage !== 'none') return
+    if (!isTrusted || !(movementX || movementY)) return
+    wake()
+    if (gate.latest()?.kind !== 'open' || stage !== 'none') return
     isUsers = true
     gate.leave(false)
     rest()

@@ -22,6 +22,10 @@ interface Free {
   leave(): void
 }
 const walls = new Map<number, Wall>()
+const newWall = (site: string): Wall => ({
+  ...{ site, pressedAt: Date.now(), isOpen: false },
+  ...{ free: new Map(), stopped: new Map(), asks: new Set() },
+})
 /**
  * In milliseconds, until what was let out has left: at once, or when its control is pressed again. What a press does at once belongs to it, and some
  * sites wait with an order for as long as it can be undone.
@@ -39,15 +43,23 @@ const methods = (...all: string[]) => all as Condition['requestMethods']
 
 export const noTab = -1
 
-/** After a rest this worker knows nothing of the rules before. */
-let isReady: Promise<void> | undefined
-let lastId = 0
 const takeAway = (removeRuleIds: number[]) => net.updateSessionRules({ removeRuleIds })
-const clear = async () => takeAway((await net.getSessionRules()).map(({ id }) => id))
+
+let lastId = 0
+/** Chrome goes on stopping while this worker rests, who knows nothing of that afterwards. */
+const isReady = (async () => {
+  const all = await net.getSessionRules()
+  for (const { id, action, condition } of all) {
+    lastId = Math.max(lastId, id)
+    const tabId = condition.tabIds?.find((one) => one !== noTab)
+    const [site] = condition.initiatorDomains ?? []
+    if (action.type === 'block' && tabId && site) walls.set(tabId, newWall(site))
+  }
+  await takeAway(all.filter(({ action }) => action.type === 'allow').map(({ id }) => id))
+})()
 
 /** Those in place of which it comes go in the same moment. */
 async function put(type: 'block' | 'allow', condition: Condition, removeRuleIds: number[] = []): Promise<number> {
-  isReady ??= clear()
   await isReady
   lastId += 1
   const id = lastId
@@ -66,12 +78,13 @@ export const siteAt = (url: string): string => new URL(url).hostname.replace(/^w
 
 /** Until something was pressed there, a page may ask for whatever it wants: its address was read, or is the user's own. */
 export async function raiseWall(tabId: number, url: string, isPressed: boolean): Promise<void> {
+  await isReady
   const before = walls.get(tabId)
   if (!isPressed && before) return
   const site = siteAt(url)
   // What was let out just before is still on its way.
-  const { free, stopped, asks } = before ?? { free: new Map(), stopped: new Map(), asks: new Set<number>() }
-  walls.set(tabId, { free, stopped, asks: new Set(), site, pressedAt: Date.now(), isOpen: false })
+  const { free, stopped, asks } = before ?? newWall(site)
+  walls.set(tabId, { ...newWall(site), free, stopped })
   const condition = { initiatorDomains: [site], resourceTypes }
   const excludedRequestMethods = methods('get')
   const asksFreely = !isPressed && { excludedRequestMethods }
@@ -79,6 +92,8 @@ export async function raiseWall(tabId: number, url: string, isPressed: boolean):
   // What the worker of a site sends belongs to no tab, and may be for another one of the user's.
   const ofWorker = { ...condition, tabIds: [tabId, noTab], requestDomains: [site], excludedRequestMethods }
   if (await isAlone(tabId, site)) await put('block', ofWorker)
+  // Another page may have come meanwhile.
+  if (!walls.has(tabId)) await takeAway(await rulesOf(tabId))
 }
 
 const isOf = (site: string, url = '') => {
@@ -91,12 +106,14 @@ async function isAlone(tabId: number, site: string): Promise<boolean> {
 
 /** The user has gone to that address in a tab of their own. */
 export async function shareWorker(url: string): Promise<void> {
-  for (const [tabId, { site }] of walls) if (isOf(site, url)) await raiseWall(tabId, `https://${site}`, true)
+  const isIts = ({ condition }: Rule) => condition.requestDomains?.some((site) => isOf(site, url))
+  if (walls.size > 0) await takeAway((await net.getSessionRules()).filter(isIts).map(({ id }) => id))
 }
 
 export const hasWall = (tabId: number): boolean => walls.has(tabId)
 
 export async function dropWall(tabId: number): Promise<void> {
+  await isReady
   if (walls.delete(tabId)) await takeAway(await rulesOf(tabId))
 }
 
@@ -134,6 +151,7 @@ export interface Pass {
 const nameOf = ({ method, url }: Pass) => `${method} ${url.replace(/^ws/, 'http')}`
 
 export async function letThrough(tabId: number, pass: Pass): Promise<void> {
+  await isReady
   const wall = walls.get(tabId)
   if (!wall) return
   const address = pass.url.replace(/^\w+:\/\//, '||').replace(/#.*/s, '')
