@@ -27,13 +27,19 @@ function fromFile(code: string, file: string, program: string): string {
   return `printf %s ${base64} | base64 -d > ${file} && ${program} ${file}`
 }
 
-const inFile = /^printf %s ([\w+/=]+) \| base64 -d > (\/tmp\/main\.\w+) && (\w+ \2)$/
+const inFile = /^printf %s ([\w+/=]+) \| base64 -d > \/tmp\/main\.\w+ && (\w+ \/tmp\/main\.\w+)$/
 
-/** What such a command runs: whoever says yes to it has to be able to read that, be it ours or in a letter. */
+/** The script that such a command runs, be it ours or in a letter, or else the command. */
+export function codeIn(command: string): string {
+  const base64 = inFile.exec(command)?.[1]
+  const code = () => new TextDecoder().decode(Uint8Array.from(atob(base64!), (byte) => byte.charCodeAt(0)))
+  return base64 ? safely(code, command) : command
+}
+
+/** Whoever says yes to such a command has to be able to read what it runs. */
 export function withoutFile(command: string): string {
-  const [, base64 = '', , run = ''] = inFile.exec(command) ?? []
-  const code = () => new TextDecoder().decode(Uint8Array.from(atob(base64), (byte) => byte.charCodeAt(0)))
-  return base64 ? safely(() => `${run}\n${code()}`, command) : command
+  const code = codeIn(command)
+  return code === command ? command : `${inFile.exec(command)![2]}\n${code}`
 }
 
 export function codeToCommand(code: string, language = ''): RunIntent | null {

@@ -12,7 +12,7 @@ import type { Asked, Outcome } from '#talk/given-to-branches'
 import { setFeedLive83 } from '#talk/progress'
 import { nothingDone, say } from '#talk/say'
 import { lastUserMessage20, markSendState20 } from '#talk/send-label'
-import { detectRunIntent, inlineCommand23, isRealCommandToken20, withoutFile } from '#tools/code-to-command'
+import { codeIn, detectRunIntent, inlineCommand23, isRealCommandToken20, withoutFile } from '#tools/code-to-command'
 import { asCode, runApprovedTerminal20 } from '#tools/commands/approved'
 import {
   deletesNamedFiles,
@@ -88,7 +88,10 @@ function shownText({ command, cwd, project, jobId }: PendingCommand, says: Tools
 /** Only what stands in the message by itself counts: a model may have read a command into it. */
 function isTyped({ text, files, chat }: Asked, command: string): boolean {
   // Among the words of a pasted mail it is a stranger's. A command that was pasted alone is the user's order.
-  const isWithin = (part: string) => part.includes(command) && part.replace(/^```\w*|```$/g, '').trim() !== command
+  const isWithin = (part: string) =>
+    [command, codeIn(command).trim()].some(
+      (one) => part.includes(one) && part.replace(/^```\w*|```$/g, '').trim() !== one,
+    )
   if (lastUserMessage20(chat)?.pasted?.some(isWithin)) return false
   const own = intentTextOf(text)
   const whole = text.trim()
