@@ -163,7 +163,7 @@ export function wordsBeside(): string {
     ...meant,
   ]
     .map((text) => text.replace(/\s+/g, ' ').trim())
-    .filter((text) => /\p{L}\P{L}+\p{L}|\p{L}{8}|\p{Lo}{4}/u.test(text))
+    .filter((text) => /\p{L}{2}|\p{Lo}/u.test(text))
     .join('\n')
     .slice(0, 300_000)
 }
@@ -227,7 +227,7 @@ export function wordsBehind(unread: string): string {
   )
   const costing = [...lines(undrawn), ...hints].filter((line) => isSentence.test(line) && hasSum.test(line))
   return [...new Set([...opening, ...costing, ...(left < 0 ? [unread] : [])])]
-    .filter((line) => /\p{L}\P{L}+\p{L}|\p{Lo}{4}|◉ *\p{L}/u.test(line))
+    .filter((line) => /\p{L}{2}|\p{Lo}/u.test(line))
     .map((line) => line.trim())
     .join('\n')
     .slice(0, 300_000)

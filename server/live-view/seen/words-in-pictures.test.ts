@@ -39,7 +39,7 @@ test('what is written in a picture is told, wherever it lies on a page, and howe
   const picture = async (text: string, colours?: string[]) =>
     `data:image/png;base64,${(await painted(text, colours)).toString('base64')}`
   const files: Record<string, string> = {
-    '/': `<img src="data:image/gif;base64,${(await byTurns('We are open on Sundays', 'Each visit renews your contract')).toString('base64')}"><img src=/letters.svg><img src="data:image/png;base64,${(await onPhotograph('Who opens the bill is insured')).toString('base64')}"><img src=/far.svg alt=""><img src="${await picture('Reading on subscribes you, 9.90 a month')}"><div style="width:700px;height:60px;background:url(/behind.svg)"></div><canvas id=c width=700 height=60></canvas><script>const i = new Image(); i.onload = () => c.getContext('2d').drawImage(i, 0, 0); i.src = '${await picture('Whoever stays here joins the club', ['#123', '#fff'])}'</script><h1>News</h1>`,
+    '/': `<img src="data:image/gif;base64,${(await byTurns('We are open on Sundays', 'Each visit renews your contract')).toString('base64')}"><img src=/letters.svg><img src="data:image/png;base64,${(await onPhotograph('Who opens the bill is insured')).toString('base64')}"><img src=/far.svg alt=""><img src="${await picture('Reading on subscribes you, 9.90 a month')}"><img src="${await picture('Touch buys')}"><div style="width:700px;height:60px;background:url(/behind.svg)"></div><canvas id=c width=700 height=60></canvas><script>const i = new Image(); i.onload = () => c.getContext('2d').drawImage(i, 0, 0); i.src = '${await picture('Whoever stays here joins the club', ['#123', '#fff'])}'</script><h1>News</h1>`,
     '/letters.svg': drawing(Array.from('Who looks here has agreed', (one) => `<tspan>${one}</tspan>`).join('')),
     '/far.svg': drawing('Lire la suite = abonnement'),
     '/behind.svg': drawing('Kto czyta dalej, zamawia prenumeratę'),
@@ -57,6 +57,7 @@ test('what is written in a picture is told, wherever it lies on a page, and howe
     'Who looks here has agreed',
     'Reading on subscribes you, 9.90 a month',
     'Whoever stays here joins the club',
+    'Touch buys',
     'Lire la suite = abonnement',
     'Kto czyta dalej, zamawia prenumeratę',
   ])

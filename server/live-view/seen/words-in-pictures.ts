@@ -104,7 +104,8 @@ async function recognised(picture: Buffer): Promise<string[]> {
     return data.confidence < leastConfidence ? [] : data.text.split('\n').map(oneLine).filter(isSaying)
   })
 }
-const isSaying = (line: string) => /(?:\p{L}{2,}\P{L}+){2}\p{L}{2}|\p{Lo}{5}/u.test(line) || sumIn(line) !== ''
+/** Mere strokes are taken for single letters. */
+const isSaying = (line: string) => /\p{L}{4}|\p{Lo}{2}/u.test(line) || sumIn(line) !== ''
 
 /** A photograph has thousands of colours, and letters stand on a few. */
 async function isDrawn(picture: import('sharp').Sharp): Promise<boolean> {
