@@ -73,8 +73,8 @@ test.each([
   ['the shared data is empty', none, { ...none, updatedAt: now }, false],
   ['the user has deleted it since', { ...none, deletedAt: now + 1 }, data, false],
   ['what is here is as new', data, data, false],
-  ['it is said to come from the future', none, { ...data, updatedAt: Date.now() + hour }, false],
+  ['it is said to come from the future', none, { ...data, updatedAt: now + 2 * hour }, false],
   ['what is here is older', { ...data, updatedAt: now - 1 }, data, true],
 ])('shared data when %s', (_, local, shared, isTaken) => {
-  expect(adoptSharedData150(local, shared)).toEqual(isTaken ? { ...data, source: 'paired' } : null)
+  expect(adoptSharedData150(local, shared, now + hour)).toEqual(isTaken ? { ...data, source: 'paired' } : null)
 })
