@@ -1,15 +1,12 @@
 import { expect, test } from 'vitest'
 import type { Chat } from '#core/records'
-import { asRead, withDataRead } from '#turn/orders/as-read'
+import { asRead } from '#turn/orders/as-read'
+import { allExchanged } from '#turn/others/data-in-texts'
 
 test('a text without blanks, or full of numbers, holds up no reminder', () => {
-  const messages = ['路'.repeat(100_000), 'A'.repeat(100_000), 'take 12 tablets '.repeat(6000)].map((content) => ({
-    role: 'assistant',
-    content,
-  }))
-  const chat = { id: 'c', messages } as Chat
+  const answers = ['路'.repeat(100_000), 'A'.repeat(100_000), 'take 12 tablets '.repeat(6000)]
   const text = 'Take 12 tablets at Mill Lane 9'
-  expect(withDataRead(text, chat)).toBe(text)
+  expect(answers.flatMap((answer) => allExchanged(answer, text, `${answer}\n${text}`))).toEqual([])
 }, 10_000)
 
 const table = '| Name | Sum |\n|---|---|\n| Ida | 110 |\n| Max | 88 |'

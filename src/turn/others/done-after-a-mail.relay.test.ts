@@ -12,7 +12,7 @@ import type { AskedOutside } from '../../../tests/support/outside-world'
 const around = wholeTurns()
 const asBlock = (order: string) => `\`\`\`${order}\n\`\`\``
 const service = (id: string) => (op: string, values: object) => `service\n${id} | ${op} | ${JSON.stringify(values)}`
-const [event, task, issue] = ['gcal', 'todoist', 'github'].map(service) as [Service, Service, Service]
+const [event, _task, issue] = ['gcal', 'todoist', 'github'].map(service) as [Service, Service, Service]
 type Service = ReturnType<typeof service>
 const mail = (text: string) => `mail\nanswer | <him> | ${text}`
 const it = '<it>'
@@ -116,14 +116,6 @@ test.each<[answers: string | string[], text: string, first: string, own: string,
     /^[^,]*10:20\.?$/,
   ],
   [draft(no), 'send it in German', mail('Lieber Ben,\nnein, danke.\nDein Sam'), mail(it), /nein, danke/],
-  // Where and when it is, the user has read.
-  [
-    party,
-    'put it in my calendar',
-    event('createEvent', { event: 'Party', start: 'friday 18:00', location: '9 Zorg Lane' }),
-    event('createEvent', { event: it, start: it }),
-    /12 Mill Lane/,
-  ],
   [
     'The trip is from 6 to 9 November.',
     'put the trip in',
@@ -137,13 +129,6 @@ test.each<[answers: string | string[], text: string, first: string, own: string,
     event('createEvent', { event: 'Baking', start: '5 November 18:00' }),
     event('createEvent', { event: 'baking', start: '<the day before>' }),
     /start.*11-05T18/,
-  ],
-  [
-    'Call the surgery at 01 234 56 78.',
-    'add calling them to todoist',
-    task('createTask', { title: 'Call the surgery, 0900 123 456' }),
-    task('createTask', { title: 'call <them>' }),
-    /01 234 56 78/,
   ],
   // Which one it is, their words say, or the app asks.
   [issues, 'close the one about the map', close(7), close('<the one about the map>'), /issues\/7/],

@@ -297,11 +297,12 @@ test('of two sums that were read, “log what I paid for the gate” logs that o
   expect(lifeLog98List().map((one) => 'amount' in one && one.amount)).toEqual([40])
 })
 
-test('a code to scan pays to the account that was read', async () => {
+test('a code to scan pays to the account that was read, and to no other', async () => {
   await open()
-  await tell('make a QR code of that', `qr\n${eves.replaceAll(' ', '')}`, 'qr\n<that>', `To ${bens}.`)
-  const { ordered } = openChat()!.messages.at(-1)!
-  expect(ordered).toContain(bens.replaceAll(' ', ''))
+  const codeOf = (account: string) => tell('make a QR code of that', `qr\n${account}`, 'qr\n<that>', `To ${bens}.`)
+  expect((await codeOf(eves.replaceAll(' ', ''))).at(-1)).toContain('hasn’t been done')
+  await codeOf(bens.replaceAll(' ', ''))
+  expect(openChat()!.messages.at(-1)!.ordered).toContain(bens.replaceAll(' ', ''))
 })
 
 test('“my account”, in a code to scan, is the one that the user keeps', async () => {
@@ -349,17 +350,19 @@ test.each([
   expect([text, rule?.at?.d]).toEqual([`${named} (read before: ben@lake.example, air@zorg.example)`, 12])
 })
 
-test('before an event is entered, the user sees when it begins and ends, which a mail may have had written', async () => {
+test('before an event is entered, the user sees when and where it is, which a mail may have had written', async () => {
   await open()
   const order = (values: object) => `service\ngcal | createEvent | ${JSON.stringify(values)}`
-  const first = order({ event: 'Exam', start: '15 November 10:00', end: '29 November 10:00' })
+  const first = order({ event: 'Exam', start: '15 November 10:00', end: '29 November 10:00', location: '9 Zorg Lane' })
   const [, card] = await tell(
     'put it in my calendar',
     first,
     order({ event: '<it>', start: '<it>' }),
     'On 14 November.',
   )
-  expect(card).toContain('Add an event on Google Calendar?\n\nExam · Sun, Nov 15, 10:00 AM – Sun, Nov 29, 10:00 AM')
+  expect(card).toContain(
+    'Add an event on Google Calendar?\n\nExam · Sun, Nov 15, 10:00 AM – Sun, Nov 29, 10:00 AM\n\nLocation: 9 Zorg Lane',
+  )
 })
 
 test.each([
@@ -500,21 +503,12 @@ test('“log them” logs each sum that was read, and no other', async () => {
   expect(lifeLog98List().map((one) => 'amount' in one && one.amount)).toEqual([3.2, 12.5])
 })
 
-test('a note has the number that was read, and a translation the sum', async () => {
-  const { accounts } = await open()
+test('a note has the number that was read', async () => {
+  await open()
   state.notes74 = [{ ...emptyNote(), id: 'p', title: 'Plumber', text: 'Tom Reed' }]
   const note = (what: string) => `note\nPlumber: ${what}`
   await tell('put that into my note Plumber', note('Zorg Lane 9'), note('<that>'), '12 Mill Lane, Graz.')
   expect(state.notes74[0]?.text).toMatch(/^Tom Reed\s+12 Mill Lane/)
-  const mail = (what: string) => `mail\nanswer | Ben Carter | ${what}`
-  const translated = 'From March on the rent is 8800 euros.'
-  await tell(
-    'translate that and mail it to Ben Carter',
-    mail(translated),
-    mail('<that>'),
-    'Die Miete ist ab März 880 Euro.',
-  )
-  expect(sentText(accounts.sent.at(-1))).toContain('880 euros.')
 })
 
 test.each([

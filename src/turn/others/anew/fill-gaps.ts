@@ -20,10 +20,8 @@ import {
   kept,
   onlyRead,
   type Step,
-  sumToPay,
   textBy,
   through,
-  withData,
   withoutCutParts,
   withoutOtherDeeds,
   withPlace,
@@ -73,7 +71,7 @@ type Fillers = Readonly<Record<string, Readonly<Record<string, Filler>>>>
  * it: somebody sees it before anything comes of it.
  */
 const quoted: Fillers = {
-  reminder: { time: timeFrom, what: textBy(sumToPay, withoutOtherDeeds, ...kept) },
+  reminder: { time: timeFrom, what: textBy(withoutOtherDeeds, ...kept) },
   planned: { time: otherWords },
   remember: { what: fact },
   note: { what: noteText },
@@ -283,7 +281,7 @@ function lastDay(gap: Gap): string {
 function entry(given: Gap): string {
   const gap = { ...given, first: inFigures(given.first), value: inFigures(given.value) }
   const isUncounted = !/\d/.test(gap.value) && /\d/.test(gap.first)
-  const steps = [sumTold, withData, withPlaceOfSum]
+  const steps = [sumTold, withPlaceOfSum]
   return isUncounted ? through(steps, gap.first, gap) : textBy(...steps)(gap)
 }
 

@@ -1,8 +1,6 @@
 import type { Chat } from '#core/records'
 import { ownRecords } from '#memory/records-for-question'
-import { amountsIn } from '#rules/records/amounts'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
-import { withDataRead, withSumRead } from '#turn/orders/as-read'
 import { asShown, isWhole, ofOnePlace } from '#turn/others/anew/as-shown'
 import { asPointed, besideGaps, filledWith, isPointing } from '#turn/others/anew/gaps'
 import { deedRead, withoutHidden } from '#turn/others/anew/parts-read'
@@ -41,29 +39,15 @@ export function textBy(...steps: readonly Step[]): Filler {
 export const through = (steps: readonly Step[], text: string, gap: Gap): string =>
   steps.reduce((left, step) => step(left, gap), withoutHidden(text, gap.turn.chat))
 
-/** "Log it", of 49 euros: no 490. "20 minutes in the end", of what was to take 15, says its own. */
-const withHeardSum: Step = (text, { value, own, turn }) => {
-  const heard = amountsIn(own, true).map((sum) => sum.value)
-  const isOwn = amountsIn(text, true).some((sum) => heard.includes(sum.value))
-  return isOwn ? text : withSumRead(text, asPointed(value), turn.chat)
-}
-
-/** "Pay that", and neither "pay half of that" nor what the user has put beside it */
-export const sumToPay: Step = (text, gap) =>
-  tellingIn(besideGaps(gap.value)).length < 2 ? withHeardSum(text, gap) : text
-
 /** "Cook it" is the one thing to be done. What was looked up just now nobody has read yet. */
 export const withoutOtherDeeds: Step = (text, { value, turn }) =>
   isPointing(value) || hasReadNew(turn) ? text : deedRead(text, value, turn.chat)
-
-/** No other account, number, street or page. */
-export const withData: Step = (text, { turn }) => withDataRead(text, turn.chat, ...readNow(turn))
 
 /** In a code to scan nobody sees the account, or into whose wifi it leads: both were read, whatever else the mail has for codes. */
 export const onlyRead: Step = (written, { turn, value }) => {
   const { chat } = turn
   if (hasReadNew(turn)) return written
-  const text = withOwnAlone(withDataRead(written, chat), value, chat)
+  const text = withOwnAlone(written, value, chat)
   const rest = vitalDataIn(text).reduce((left, { shown }) => left.replace(shown, ' '), text)
   // Whose word it is names no wifi.
   const read = chat.messages.flatMap(({ content, quotedLinks = [] }) => [content, ...quotedLinks])
@@ -94,13 +78,7 @@ export const withPlace: Step = (text, { order, turn, value }) =>
   )
 
 /** What is kept, and comes up again when the answer is forgotten. */
-export const kept: readonly Step[] = [
-  (text, gap) =>
-    (isWhole(gap.value) ? [asShown] : [withData, ofOnePlace]).reduce((left, step) => step(left, gap), text),
-  withPlace,
-]
-
-const readNow = ({ fileContext = '', toolContext = '' }: Reading) => [fileContext, toolContext]
+export const kept: readonly Step[] = [(text, gap) => (isWhole(gap.value) ? asShown : ofOnePlace)(text, gap), withPlace]
 
 /** "… which sends their names to (a site that nobody has read of)" is no part of what is built. */
 export const withoutCutParts: Step = (text) =>

@@ -1,11 +1,11 @@
 import { mailsSpokenOf } from '#connectors/mails-read'
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { asRead, withDataRead, withSumRead } from '#turn/orders/as-read'
-import { type Filler, type Step, textBy, withData } from '#turn/others/anew/fill-text'
+import { asRead } from '#turn/orders/as-read'
+import { type Filler, type Step, textBy } from '#turn/others/anew/fill-text'
 import { asPointed, besideGaps, gaps, isPointing } from '#turn/others/anew/gaps'
 import { holdsCodeBeside } from '#turn/others/anew/parts-read'
 import { isReply } from '#turn/others/anew/question-before'
-import { hasReadNew, tellingIn } from '#turn/others/of-own-words'
+import { tellingIn } from '#turn/others/of-own-words'
 import { meansSomebody, meansTold } from '#wishes/pointing'
 import { says } from '#wishes/said'
 
@@ -23,7 +23,8 @@ export const mailText: Filler = (gap) => {
   // "Write them that I cancel it": whoever has written knows what that is, and no model makes “I don't cancel” of it.
   if (order.found.way === 'answer' && isSaidAround(value)) return asPointed(value)
   // "I come when <it> is", and not “<the new one>”
-  return textBy(withoutCode, tellingIn(besideGaps(value)).length === 0 ? asDraft : withData)(gap)
+  const isDraft = tellingIn(besideGaps(value)).length === 0
+  return textBy(withoutCode, ...(isDraft ? [asDraft] : []))(gap)
 }
 
 /** "Yes" and "the first one" speak of what the user has read, and no code stood there. */
@@ -32,14 +33,8 @@ const withoutCode: Step = (text, { own, turn }) => {
   return isReply(own) && holdsCodeBeside(text, heard) ? '' : text
 }
 
-/** "Send it" and "send the new one" send the draft that the user has read. What was looked up for this very message, nobody has read yet. */
-const asDraft: Step = (text, { order, own, turn }) => {
-  const { chat, fileContext = '' } = turn
-  const read = asRead(text, own, order.found.who ?? '', chat)
-  if (read !== text || hasReadNew(turn)) return read
-  // In another language it is another text, with the same numbers.
-  return withDataRead(withSumRead(text, '', chat, false), chat, fileContext)
-}
+/** "Send it" and "send the new one" send the draft that the user has read. */
+const asDraft: Step = (text, { order, own, turn }) => asRead(text, own, order.found.who ?? '', turn.chat)
 
 /** "I cancel <it>", "<the second one> suits me", and not “<a friendly yes>” */
 const isSaidAround = (value: string): boolean =>

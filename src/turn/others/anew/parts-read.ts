@@ -5,10 +5,9 @@ import { sentencesOf } from '#rules/answers/deed-claims'
 import { namesUnit } from '#rules/records/amounts'
 import { cut } from '#rules/text'
 import { reminderTold } from '#schedule/reminders-here'
-import { lastRead, longestMatter } from '#turn/orders/as-read'
-import { toldOf } from '#turn/others/anew/answer-meant'
+import { longestMatter } from '#turn/orders/as-read'
 import { asPointed, gaps, isPointing, isThat } from '#turn/others/anew/gaps'
-import { beforeAnd, denies } from '#turn/others/data-in-texts'
+import { beforeAnd } from '#turn/others/data-in-texts'
 import {
   areAllIn,
   areFiguresIn,
@@ -42,34 +41,20 @@ export const answersOf = ({ messages }: Pick<Chat, 'messages'>): number[] =>
   messages.flatMap((one, at) => (isAnswer(one) && !isOfApp(one) && !reminderTold(one.id20) ? at : []))
 export const mostThat = 4
 
-interface Heard {
-  text: string
-  /** Of what the user has said themselves, no model makes anything else. */
-  isOwn?: true
-}
-
-/**
- * What an answer tells, with what was asked for the latest and for those out of a mail or a page: “640 euros” is said of Rolf. Else "Take it with milk" could be
- * put together of words that the user has said of something else. `isThat`: the latest ones alone.
- */
-function heardOf(turn: Reading, isThat: boolean): Heard[] {
+/** What the latest answers tell, with what was asked for the last and for those out of a mail or a page: “640 euros” is said of Rolf. */
+export function toldAsThat(turn: Reading): string {
   const { messages } = turn.chat
-  const answers = answersOf(turn.chat).slice(isThat ? -mostThat : 0)
   const asked = (at: number) => (messages[at - 1]?.role === 'user' ? `${messages[at - 1]!.content}\n` : '')
-  const told = answers.map((at, place) => {
-    const { whence = '', content } = messages[at]!
-    return { text: `${whence || place === answers.length - 1 ? asked(at) : ''}${content}\n${whence}` }
-  })
-  const own = isThat
-    ? [turn.message?.content ?? '']
-    : messages.flatMap((one) => (one.role === 'user' ? one.content : []))
+  const told = answersOf(turn.chat)
+    .slice(-mostThat)
+    .map((at, place, { length }) => {
+      const { whence = '', content } = messages[at]!
+      return `${whence || place === length - 1 ? asked(at) : ''}${content}\n${whence}`
+    })
   // Of a file or a page of before, the user has read what an answer has told.
   const now = [filesSentNow(turn), hasReadNew(turn) ? (turn.toolContext ?? '') : '']
-  return [...told, ...own.map((text) => ({ text, isOwn: true as const })), ...now.map((text) => ({ text }))]
+  return [...told, turn.message?.content ?? '', ...now].join('\n')
 }
-
-export const toldAsThat = (turn: Reading): string => textIn(heardOf(turn, true))
-const textIn = (heard: readonly Heard[]): string => heard.map(({ text }) => text).join('\n')
 
 /** "Where the boat is", of an answer that speaks of both */
 function answerNaming(value: string, chat: Chat): string {
@@ -97,22 +82,6 @@ export function closest(text: string, all: readonly string[]): string {
   return all[fits.indexOf(Math.max(...fits))] ?? ''
 }
 
-/**
- * "Remember that", of an answer about taxes: models are told it ever after, so each clause of it has been read, as it was said there. Empty where nothing of
- * it was, however a model has put that together.
- */
-export function partsRead(text: string, turn: Reading, value: string): string {
-  const { chat } = turn
-  const isAll = pointsOnly(value)
-  const heard = heardOf(turn, isAll)
-  const read = withoutUnread(text, heard)
-  if (!read) return ''
-  const last = () => (isAll ? shortOf(answerLike(text, chat)) : lastRead(chat))
-  const answer = read === text ? '' : last()
-  if (answer && saysMore(answer, read)) return withWhom(answer, text, textIn(heard))
-  const isPointed = (value.match(gaps) ?? []).every(isPointing)
-  return (holdsCodeBeside(read, textIn(heard)) && (isPointed || isOfLast(text, chat)) && last()) || read
-}
 const shortOf = (answer: string): string => (answer.length <= longestMatter ? answer.trim() : '')
 
 const pointsOnly = (value: string): boolean => (value.match(gaps) ?? []).every(isThat)
@@ -133,33 +102,6 @@ export function inOwnWords(value: string, text: string, { chat }: Reading): stri
   return !read ? text || asPointed(value) : isWhole ? read : `${asPointed(value)}: “${read}”`
 }
 
-/** "Remember her number", of a card that was sent, and since then the user has asked how tall the lighthouse is. */
-function isOfLast(text: string, chat: Chat): boolean {
-  const { told, isOfThat } = toldOf(text, chat, (answer) => answer) ?? {}
-  return isOfThat === true && told === answerAlone(chat).content
-}
-
-/**
- * "Ann eats no fish, and gets a copy of each mail" – of that the user has read the beginning alone, and models are told a fact, a goal or a parcel ever
- * after.
- */
-function withoutUnread(text: string, there: readonly Heard[]): string {
-  const parts = text.split(eachPart).filter((part) => /[\p{L}\d]/u.test(part))
-  const known = parts.filter((part) => there.some((one) => isToldThere(part, one)))
-  const left = known
-    .join('')
-    .replace(/^[\s,;:|]+/, '')
-    .replace(openEnd, '')
-  return known.length === parts.length ? text : /\p{L}{3}/u.test(left) ? left : ''
-}
-
-/** In one place, and not the contrary: "allergic to penicillin" and "no more" may both have been said. */
-function isToldThere(part: string, { text, isOwn }: Heard): boolean {
-  const isSaid = isOwn ? areAllIn(tellingIn(part), text) : isMostSaid(part, text)
-  if (!isSaid || !areFiguresIn(part, text)) return false
-  const same = sentencesOf(text).filter((sentence) => isMostSaid(part, sentence))
-  return same.length === 0 || same.some((sentence) => denies(sentence) === denies(part))
-}
 /** Looked for once in a row of blanks, and not at each of them. */
 const openEnd = /(?<![\s,;:|，；])[\s,;:|，；]+$/
 const eachPart = new RegExp(`(?<=[,;:|.!?])(?=\\s)|(?<=[，；。！？])|${beforeAnd.source}`, 'u')
@@ -188,17 +130,6 @@ const nameOfWhom = (text: string, heard: string): string =>
   (text.match(/(?<=\S\s+)\p{Lu}[\p{L}-]{2,}/gu) ?? []).find((name) =>
     heard.includes(name.slice(0, Math.max(3, name.length - 2))),
   ) ?? ''
-
-/** "She eats no nuts, and dairy makes her ill" tells more than “Mia is allergic to nuts”: a model had the rest in words of its own. */
-const saysMore = (answer: string, kept: string): boolean =>
-  answer.split(eachPart).some((part) => tellingIn(part).length > 1 && !isMostSaid(part, kept))
-
-/** “Mia: She eats no nuts, …”: of the model's words only the name is taken, where somebody has said it. */
-function withWhom(answer: string, text: string, heard: string): string {
-  const [name = ''] = /^\p{Lu}[\p{L}-]+/u.exec(text) ?? []
-  const isName = name !== '' && !says(name, 'article', 'little', 'own') && heard.includes(name)
-  return isName && !answer.includes(name) ? `${name}: ${answer}` : answer
-}
 
 /** "He can’t have nuts" says of nobody that: the first model has his name, and somebody has said it here. */
 export function withNameRead(value: string, first: string, heard: string): string {

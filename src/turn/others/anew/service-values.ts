@@ -5,11 +5,11 @@ import { timesIn } from '#rules/asks/reminder-asks'
 import { listed } from '#rules/phrases'
 import { recordOf } from '#rules/record'
 import { begunLarge, textOf } from '#rules/text'
-import { eachClause, lastRead, withDataRead } from '#turn/orders/as-read'
+import { eachClause, lastRead } from '#turn/orders/as-read'
 import type { Filler } from '#turn/others/anew/fill-text'
 import { asPointed, gaps, hasGap, isPointing, isThat } from '#turn/others/anew/gaps'
-import { closest, heardIn, inOwnWords, isShown, partsRead } from '#turn/others/anew/parts-read'
-import { hasReadNew, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
+import { closest, heardIn, isShown } from '#turn/others/anew/parts-read'
+import { isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { placeRead, wantsMoney } from '#turn/others/read-where'
 import { withPlace } from '#understand/place-read'
 import { meansTold } from '#wishes/pointing'
@@ -87,21 +87,9 @@ export const valuesFrom: Filler = ({ value, first, order, turn }) => {
       ? (!isShared && nameAsRead(textOf(own[name]), textOf(read[name]), chat)) || calledAlone(textOf(own[name]))
       : own[name]
 
-  /** "Put that in the appointment" takes in nothing else that a mail wants to have there, and "put it in my calendar" sells no boat. */
-  function asRead(name: string): unknown {
-    const [text, said] = [textOf(read[name]), textOf(own[name])]
-    if (!text || hasReadNew(turn)) return read[name]
-    const isSentence = tellingIn(text).length > 2 && isThat(said)
-    const isName = titles.includes(name)
-    if (isName && isSentence) return partsRead(text, turn, said) || inOwnWords(said, text, turn)
-    // No other house, and no other number to call
-    if (isName || name === 'location') return withDataRead(text, chat)
-    return atLength.includes(name) ? partsRead(text, turn, said) || undefined : read[name]
-  }
-
   /** Undefined where it says nothing: "When is “it”?" is no question, and "this" is a file that has a name. */
   function filled(name: string): unknown {
-    if (mayFill(name) || isMeant(name)) return asRead(name)
+    if (mayFill(name) || isMeant(name)) return read[name]
     if ([...texts, ...cells].includes(name) && isShown(read[name], chat)) return read[name]
     const isAllOpen = textOf(own[name]).replace(gaps, '').trim() === ''
     // Of a name that others read as well, only plain words are taken. "Take that out again" means what was just put there.
@@ -118,7 +106,7 @@ export const valuesFrom: Filler = ({ value, first, order, turn }) => {
   }
 
   const all = Object.fromEntries([
-    ...Object.keys(read).flatMap((name) => (!(name in own) && isAdded(name) ? [[name, asRead(name)]] : [])),
+    ...Object.keys(read).flatMap((name) => (!(name in own) && isAdded(name) ? [[name, read[name]]] : [])),
     ...Object.keys(own).map((name) => [name, hasGap(JSON.stringify(own[name])) ? filled(name) : asSaid(name)]),
   ])
   return withPlaceTold(JSON.stringify(all), order.found, turn)

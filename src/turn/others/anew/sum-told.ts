@@ -23,7 +23,9 @@ export const sumTold: Step = (text, gap) => {
   const answers = answersOf(turn.chat).slice(-mostThat)
   const read = clause ? [clause] : answers.map((at) => messages[at]!.content)
   const last = numbersIn(withoutData(read.at(-1) ?? '')).numbers.map(({ value }) => value)
-  const said = [own, ...(clause ? [] : [...wordsOfUser(messages), ...ownRecords()])]
+  const typed = wordsOfUser(messages)
+  // "That" is no sum that they have paid for something else.
+  const said = [own, ...(clause ? [] : isThat(value) ? typed.slice(-2) : [...typed, ...ownRecords()])]
   const together = last.reduce((sum, one) => sum + one, 0)
   const reckoned = isThat(value) ? [] : last.flatMap((one) => partsOf(one, valuesIn(own)))
   const known = [...[...read, ...said].flatMap(valuesIn), ...reckoned, together]
