@@ -113,7 +113,9 @@ export function isOfPaste({ chat, generation }: Pick<Asked, 'chat' | 'generation
 }
 
 /** “Pay Zorg 500 euros (Gmail)” */
-export function withPlace(text: string, place: string): string {
+export function withPlace(text: string, told: string): string {
+  // “Eye test (clinic.txt)”, of a reminder that was read as well: a bracket within that one could no longer be told from the text.
+  const place = told.replace(/[“„«][^“”„«»]*\(([^()]+)\)\s?[”“»]/gu, '$1')
   if (!text || !place) return text
   return text.includes('\n') ? `${text}\n\n(${place})` : `${text.replace(/[.\s]+$/, '')} (${place})`
 }

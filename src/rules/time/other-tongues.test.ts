@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { wholeTime } from '#rules/asks/reminder-asks'
+import { saysEachElsewhere } from '#rules/time/other-tongues'
 
 test.each([
   ['elke zondag 19:00', { every: 'week', weekdays: [7] }],
@@ -19,9 +20,37 @@ test.each([
   ['dilluns 10:00', { weekdays: [1] }],
   ['26 stycznia 9:00', { date: { d: 26, mo: 1 } }],
   ['5 mars 18:00', { date: { d: 5, mo: 3 } }],
+  ['elke dag 8:00 en 22:00', { every: 'day', moreClocks: [{ h: 22 }] }],
+  ['codziennie o 8:00 i o 22:00', { every: 'day', moreClocks: [{ h: 22 }] }],
+  ['varje dag 8:00 och 22:00', { every: 'day', moreClocks: [{ h: 22 }] }],
+  ['elke maandag en donderdag 19:00', { every: 'week', weekdays: [1, 4] }],
+  ['w pon i wt 18:00', { weekdays: [1, 2] }],
+  ['dziś 15:00', { plusDays: 0 }],
+  ['jutro rano 8:00', { plusDays: 1 }],
+  ['vanavond 20:00', { clock: { h: 20 } }],
+  ['morgenochtend 9:15', { plusDays: 1 }],
+  ['donderdagavond 8:00', { weekdays: [4], part: 19 }],
+  ['elke ochtend 8:00', { every: 'day' }],
+  ['co wieczór 20:00', { every: 'day' }],
+  ['w dni robocze 7:00', { every: 'week', weekdays: [1, 2, 3, 4, 5] }],
+  ['elke maand op de 1e 9:00', { every: 'month', date: { d: 1 } }],
+  ['overmorgen 9:00', { plusDays: 2 }],
+  ['za tydzień 9:00', { plusDays: 7 }],
+  ['over een uur', { fromNow: 60 }],
+  ['za pół godziny', { fromNow: 30 }],
+  ['om en timme', { fromNow: 60 }],
+  ['через час', { fromNow: 60 }],
   ['3 ocak 9:00', { date: { d: 3, mo: 1 } }],
 ])('“%s” is a time', (text, said) => expect(wholeTime(text)?.said).toMatchObject(said))
 
 test.each(['call mum', 'the second one', 'her', 'toda', 'Minden', 'a segunda temporada'])('“%s” is none', (text) =>
   expect(wholeTime(text)).toBeNull(),
 )
+
+test.each([
+  ['Herinnert u mij telkens de avond tevoren?', true],
+  ['a co 2 godziny obrócić pana', true],
+  ['codziennie o 20', true],
+  ['co to jest', false],
+  ['przypomnij mi jutro, co oni chcą', false],
+])('“%s” says that it comes again and again: %s', (text, isEach) => expect(saysEachElsewhere(text)).toBe(isEach))

@@ -45,9 +45,9 @@ const days: Readonly<Record<string, string>> = {
   el: 'μέρα',
   id: 'hari',
 }
-const daily = word(
-  'dagelijks|codziennie|dagligen|dagligt|daglig|päivittäin|denně|denne|naponta|zilnic|diàriament|ежедневно|щодня|καθημερινά',
-)
+const eachDay =
+  'dagelijks|codziennie|dagligen|dagligt|daglig|päivittäin|denně|denne|naponta|zilnic|diàriament|ежедневно|щодня|καθημερινά'
+const daily = word(eachDay)
 /** "Om de dag 8:00": without it, that is "at 8:00" alone. */
 const alternate = [
   [
@@ -63,15 +63,106 @@ const alternate = [
     'every other week',
   ],
 ] as const
+const english = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
+
+/** What the platform has no name for: "vanavond 20:00", "jutro rano 8:00", "co wieczór 22:00". */
+const spoken = [
+  [
+    'dziś wieczorem|dzisiaj wieczorem|vanavond|ikväll|i kväll|i aften|i kveld|tänä iltana|dnes večer|ma este|bu akşam|сегодня вечером|сьогодні ввечері',
+    'this evening',
+  ],
+  [
+    'dziś po południu|dzisiaj po południu|vanmiddag|i eftermiddag|i ettermiddag|dnes odpoledne|ma délután|сегодня днём',
+    'this afternoon',
+  ],
+  ['dziś rano|dzisiaj rano|vanochtend|vanmorgen|i morse|dnes ráno|ma reggel|bu sabah|сегодня утром', 'this morning'],
+  [
+    'jutro (?:z )?rana?|morgenochtend|morgenvroeg|i ?morgon bitti|i morgen tidlig|huomenaamulla|z[ía][tj][rř]a ráno|holnap reggel|yarın sabah|завтра утром|завтра вранці',
+    'tomorrow morning',
+  ],
+  [
+    'jutro po południu|morgenmiddag|i ?morgon eftermiddag|i morgen (?:eftermiddag|ettermiddag)|завтра днём',
+    'tomorrow afternoon',
+  ],
+  [
+    'jutro wieczorem|morgenavond|i ?morgon kväll|i morgen (?:aften|kveld)|huomenillalla|z[ía][tj][rř]a večer|holnap este|yarın akşam|завтра вечером|завтра ввечері',
+    'tomorrow evening',
+  ],
+  [
+    'overmorgen|pojutrze|i ?övermorgon|i overmorgen|ylihuomenna|pozítří|pozajtra|holnapután|öbür gün|послезавтра|післязавтра',
+    'the day after tomorrow',
+  ],
+  ['dziś|idag', 'today'],
+  ['imorgon|imorgen', 'tomorrow'],
+  [
+    'elke werkdag|doordeweeks|w dni (?:robocze|powszednie)|(?:varje vardag|på vardagar)|(?:hver hverdag|på hverdage?r)|arkisin|hétköznap|hafta içi|по будням|у будні',
+    'every weekday',
+  ],
+  [
+    '(?:elke|iedere) (?:ochtend|morgen)|co rano|każdego ranka|varje morgon|hver morgen|joka aamu|každé ráno|minden reggel|her sabah|каждое утро|щоранку',
+    'every morning',
+  ],
+  [
+    '(?:elke|iedere) avond|co wieczór|każdego wieczor[ua]|varje kväll|hver (?:aften|kveld)|joka ilta|každý večer|minden este|her akşam|каждый вечер|щовечора',
+    'every evening',
+  ],
+  [
+    '(?:elke|iedere) maand|co miesiąc|każdego miesiąca|varje månad|hver måned|joka kuukausi|každý měsíc|minden hónapban|her ay|каждый месяц|щомісяця',
+    'every month',
+  ],
+  ['każdego dnia', 'every day'],
+  ['za tydzień|over een week|om en vecka|om en uge|om en uke|viikon päästä|bir hafta sonra|через неделю', 'in 1 week'],
+  ['volgende week|w przyszł(?:y|ą|ym tygodniu)|nästa(?: vecka)?|næste(?: uge)?|neste(?: uke)?', 'next'],
+  ['rano', 'morning'],
+  ['po południu', 'afternoon'],
+  ['wieczorem', 'evening'],
+  ...listed('niedz, pon, wt, śr, czw, pt, sob').map((day, at) => [day, english[at]!]),
+].map(([forms = '', name = '']) => [word(forms), name] as const)
+/** "Donderdagavond 20:00" */
+const partOfDay = [
+  [/dag(?:ochtend|morgen)/gu, 'dag morning'],
+  [/dagmiddag/gu, 'dag afternoon'],
+  [/dagavond/gu, 'dag evening'],
+  // "Elke dag 8:00 en 22:00", "pon i wt 18:00"
+  [/(?<=\S) (?:en|i|oraz|och|og|ja|a|és|și|ve|и|і|та|και|dan) (?=\S)/gu, ' and '],
+  [/(?<=every month) (?:op de |den |dnia )?(\d{1,2})(?:(?:st)?e|de|\.|:e)?(?= )/gu, ' on the $1th'],
+] as const
+/** "Over een uur" has no number. */
+const spans = [
+  [
+    'over een uur(?:tje)?|za godzinę|om en time?m?e|tunnin (?:kuluttua|päästä)|za hodinu|egy óra múlva|bir saat sonra|через час|за годину|через годину',
+    60,
+  ],
+  [
+    'over een half ?uur(?:tje)?|za pół godziny|om en halv ?timme?|om en halv ?time|puolen tunnin (?:kuluttua|päästä)|za p[uů]l hodiny|za pol hodiny|fél óra múlva|yarım saat sonra|через полчаса|через пів ?години|за пів ?години',
+    30,
+  ],
+  [
+    'over een kwartier(?:tje)?|za kwadrans|om en kvart|om et kvarter|vartin (?:kuluttua|päästä)|za čtvrt hodiny|negyed óra múlva|через четверть часа|за чверть години',
+    15,
+  ],
+].map(([forms, minutes]) => [new RegExp(`^(?:${forms})$`, 'u'), minutes] as const)
+
 /** "Een dag eerder", "dzień wcześniej" */
 export const dayBeforeElsewhere = word(
   'dag (?:eerder|ervoor|tevoren|van tevoren)|dzień (?:wcześniej|przed|przedtem)|dag(?:en)? (?:före|innan|tidigare|før|tidligere)|päivää (?:aiemmin|ennen)|edellisenä päivänä|den (?:předem|předtím|predtým|vopred)|nappal (?:előtte|korábban)|előző nap|zi (?:înainte|mai devreme)|dia abans|gün önce|(?:за )?день (?:до|раньше|раніше)|накануне|напередодні|μέρα πριν|hari sebelumnya',
 )
-const english = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
 const monthsInEnglish = listed(
   'january, february, march, april, may, june, july, august, september, october, november, december',
 )
 const units = ['minute', 'hour', 'day', 'week'] as const
+
+/** "Telkens de avond tevoren", "co 2 godziny", and not "co tam": it is to come again and again. */
+export const saysEachElsewhere = (text: string): boolean => text.search(eachTime) >= 0
+const eachTime = word(
+  [
+    'telkens|steeds|altijd|zawsze|za każdym razem|alltid|varje gång|altid|hver gang|aina|vždy|mindig|her zaman|всегда|каждый раз|завжди|щоразу',
+    Object.values(each)
+      .join('|')
+      .replace('co|', 'co(?= (?:\\d|drug|dzie|noc|tydz|mies|rano|wiecz|godz|pon|wt|śr|czw|pi|sob|niedz))|'),
+    eachDay,
+  ].join('|'),
+)
 
 interface Tongue {
   /** All of its forms, each in a group of its own, with what they are in English. */
@@ -108,7 +199,9 @@ let tongues: readonly Tongue[] | undefined
 /** The same time in English, as each language that has words for it tells it. */
 export function* inEnglish(text: string): Generator<string> {
   const plain = text.trim().toLowerCase()
-  // Most texts have no number, and so neither an hour nor a span.
+  const span = plain.length <= longest && spans.find(([forms]) => forms.test(plain))
+  if (span) yield `in ${span[1]} minutes`
+  // Most other texts have no number, and so neither an hour nor a span.
   if (plain.length > longestOfDays || !/\d/.test(plain) || !/\p{L}/u.test(plain)) return
   tongues ??= Object.keys(each).map(tongueOf)
   const [count] = /^\D+(\d+)\D+$/.exec(plain)?.slice(1) ?? []
@@ -116,7 +209,7 @@ export function* inEnglish(text: string): Generator<string> {
     const unit = units.find((one) => relative.format(Number(count), one).toLowerCase() === plain)
     if (unit) yield `in ${count} ${unit}s`
   }
-  const daysTold = alternate
+  const daysTold = [...alternate, ...spoken, ...partOfDay]
     .reduce((text, [forms, name]) => text.replace(forms, name), plain)
     .replace(daily, 'every day')
   for (const { forms, names } of tongues) {

@@ -2,6 +2,7 @@ import { withoutMadeUp } from '#chats/known-addresses'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { liveNotes } from '#memory/notes/notes'
+import { spokenOf } from '#schedule/correct-last-reminder'
 import { onlyOfDay } from '#schedule/which-reminder'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause } from '#turn/orders/as-read'
@@ -109,8 +110,9 @@ function isChangedByTold(order: Written, { wish, found }: Written, own: string, 
   // Which reminder "it" is, only whoever has read all has said: neither the user nor the answer before them speaks of it.
   const { what = '' } = wish.name === 'planned' && hasGap(order.found.what) ? found : {}
   const telling = tellingIn(what).filter((word) => !says(word, 'time', 'when', 'clock'))
-  if (what && what !== onlyOfDay(own) && !isAnyIn(telling, lately.messages.map(({ content }) => content).join(' ')))
-    return true
+  const last = spokenOf(chat)
+  const heard = last ? own : lately.messages.map(({ content }) => content).join(' ')
+  if (what && ![onlyOfDay(own), last?.text].includes(what) && !isAnyIn(telling, heard)) return true
   // "The eggs are out, take them off"
   const isSaid = (text: string) => isTaken && areAllIn(tellingIn(text), own)
   const isKnown = (text: string) =>

@@ -210,7 +210,8 @@ function thingAskedOf({ order, value, turn: { chat, message } }: Gap): string {
 
 /**
  * "Mrs Pemberton just rang, can't do Tuesday": whoever has read all names the reminder, and the user has said a word of it. Where they have said none, and
- * no reminder was dealt with last, they are asked whether it is that one.
+ * no reminder was dealt with last, they are asked whether it is that one. So they are where they point to none: “moved to 7 January”, of the jab, right
+ * after “ring them about the jab” has come.
  */
 function reminderMeant(gap: Gap): string {
   const { order, value, first, own, turn } = gap
@@ -219,7 +220,11 @@ function reminderMeant(gap: Gap): string {
   const [only, ...others] = order.wish.isHarmless?.(order.found) ? remindersCalled(nameOf(first)) : []
   const { text = '' } = (others.length === 0 && reminderNamed(only?.id)) || {}
   if (isAnyIn(tellingIn(text), own)) return text
-  return (isPointing(value) && onlyOfDay(own)) || (reminderSpokenOf(turn.chat) ? '' : text)
+  const last = reminderSpokenOf(turn.chat)
+  // "147 over 88, better": that is written down first, and then the app has dealt with something else last.
+  if (last?.text && folded(last.text) === folded(nameOf(first))) return last.text
+  const isLast = last !== undefined && (says(own, 'it', 'turn') || last.text === text)
+  return (isPointing(value) && onlyOfDay(own)) || (isLast ? '' : text)
 }
 
 function spokenOf(gap: Gap): string {

@@ -2,8 +2,10 @@ import { wordsOfUser } from '#chats/others-words'
 import { localeOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { beforeWhat, timesIn, wholeTime, withoutRelative } from '#rules/asks/reminder-asks'
+import { isUnlisted } from '#rules/language/languages'
 import { textOf } from '#rules/text'
 import { twoDigits } from '#rules/time/calendar'
+import { saysEachElsewhere } from '#rules/time/other-tongues'
 import { isSameOnDial, type SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce } from '#rules/time/schedule'
@@ -33,7 +35,9 @@ const mostBefore = 3
 
 /** "Every winter night" and "always the evening before" are no times that a list knows, and say how often all the same. */
 const saysEach = (own: string): boolean =>
-  says(own, 'every', 'always') || piecesOf(own).some(({ words }) => words.some(({ sense }) => sense === 'every'))
+  says(own, 'every', 'always') ||
+  (isUnlisted(own) && saysEachElsewhere(own)) ||
+  piecesOf(own).some(({ words }) => words.some(({ sense }) => sense === 'every'))
 
 /** "Classes tue and thu", also as “mar y jue”, which alone may be other words */
 function areDaysSaid(first: string, own: string): boolean {
