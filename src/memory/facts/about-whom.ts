@@ -2,6 +2,7 @@ import { userZone } from '#core/zone'
 import { folded } from '#memory/facts/compare-facts'
 import { begs } from '#rules/asks/politeness'
 import { timeIn } from '#rules/asks/reminder-asks'
+import { toldTongue } from '#rules/language/languages'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { kinNamed, living } from '#wishes/kin'
@@ -24,7 +25,9 @@ export function asSaid(message: string, quote: string, fact: string, isOfUser: b
   // "Remind me to give Biscuit her drops (the cat)" tells who Biscuit is beside the order, as "call my sister Ana" does.
   const isAside = (/\(\p{L}/u.test(found) || isKinNamed(found)) && !isAboutUser(fact)
   if (!isAside && orders.some((order) => order.test(ordered))) return ''
-  const isOpen = supposes.test(lead) || begins.test(sentence) || (isQuestion && asks.test(clause))
+  // "Si chiama Birba" tells it: an Italian "if" is "se".
+  const isIf = begins.test(sentence) && !(/^\s*si\s/i.test(sentence) && toldTongue(message) === 'it')
+  const isOpen = supposes.test(lead) || isIf || (isQuestion && asks.test(clause))
   if (isOpen && !holdsAnyway.test(found)) return ''
   if (!isAboutUser(fact) || isOfUser || firstPerson.test(found ? lastPart(lead, relative) + found : message))
     return fact

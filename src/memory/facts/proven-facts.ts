@@ -69,7 +69,7 @@ export function provenIn(
     const heard = gaveBack.test(own) ? `${own} ${toldIn(before)}` : own
     const replaced = known.filter(({ text }, place) => {
       if (sameFact(text, fact)) return false
-      if (fact && hasOneValue(text, fact, given.replaces !== undefined)) return true
+      if (fact && (hasOneValue(text, fact, given.replaces !== undefined) || isRefused(text, fact, own))) return true
       if (!numbers.includes(place + 1) || (fact ? holdsBeside(text, fact, own) : !endsFact(text, own, quote)))
         return false
       return (
@@ -84,6 +84,15 @@ export function provenIn(
   const isPart = ({ fact, replaced }: Learnt) =>
     fact !== '' && replaced.length === 0 && learnt.some((one) => one.fact !== fact && one.fact.includes(fact))
   return learnt.filter((one) => !isPart(one))
+}
+
+/** "He's called Birba, not Barba": the same was known, but for what is refused there. */
+function isRefused(old: string, fact: string, message: string): boolean {
+  const now = words(fact)
+  const gone = words(old).filter((word) => !now.includes(word))
+  const { pieces } = said(message)
+  const refused = pieces.flatMap((piece, at) => (is(piece, 'not', 'no') ? words(pieces[at + 1]?.text ?? '') : []))
+  return gone.length > 0 && gone.every((word) => refused.includes(word))
 }
 
 /** "Sorry, 21", of the house number: all that is new in the fact is all that was said. */

@@ -55,7 +55,8 @@ export const finish: Wish = {
 
 export const track: Wish = {
   name: 'track',
-  tellsAll: () => true,
+  // "It comes on 8 June" is no 7 June, whoever has written that.
+  tellsAll: ({ until = '' }) => until === '',
   brief: '',
   told: { what: 'something with a date to keep track of, such as a parcel' },
   more: { until: 'its date, as 2027-12-31' },

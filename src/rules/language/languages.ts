@@ -124,6 +124,8 @@ const foreign = {
   nl: `de het een en van ik je mij mijn is niet op in te dat die voor met aan naar om morgen vandaag elke wat er zijn ook maar open
     hoe hoeveel waar wanneer wie kost zet bedankt zoek schrijf ga kan kun jij uur deze geen nog bij uit twee weer verwijder lijst sluit
     gisteren vanavond vanochtend alles ja weg heb gehad gegeten gedronken gewandeld gelopen gefietst geslapen betaald uitgegeven gekocht gedaan nee graag
+    uw zou wilt hartelijk alstublieft moet moeten herinner herinnert goedemorgen goedemiddag goedenavond wij hij haar zij dus toen welke genomen liggen
+    bellen halen nemen brengen telkens altijd steeds iedere ieder wordt noteert ochtend avond volgende
     eerder toch boodschappen lijstje boodschappenlijstje koffie eieren kaas
     maandag dinsdag woensdag donderdag vrijdag zaterdag zondag
     januari februari maart april mei juni juli augustus september oktober november december`,
@@ -131,6 +133,7 @@ const foreign = {
     ile kiedy gdzie kto jaka jaki jakie kosztuje pogoda otwórz znajdź dodaj napisz przypomnij dzięki osób od za tej masz wszystko pokaż jej jego
     kup kupić zamów zarezerwuj sprawdź sprawdzić umów wyślij usuń zapisz odwołaj chcę chciałbym chciałabym dwa dwie trzy dwóch bilety jest czy która który które
     jeszcze też już żeby więc czyli jednak tylko przez przed tego muszę mogę jestem ona zł zl
+    lepiej gorzej codziennie godzinę godziny godzin pół pana pani wczoraj rano wieczorem dobranoc cześć razem
     dzis prosze moj otworz znajdz dzieki osob pokaz kupic zamow sprawdz sprawdzic umow wyslij usun odwolaj chce dwoch ktora ktore ktory
     tez juz zeby wiec musze moge poniedzialek sroda srode piatek sobote niedziele
     poniedziałek wtorek środa środę czwartek piątek sobota sobotę niedziela niedzielę`,

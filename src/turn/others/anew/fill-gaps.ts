@@ -8,7 +8,7 @@ import { listed } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
 import { inFigures } from '#rules/records/spoken-numbers'
 import { dayOf } from '#rules/time/calendar'
-import { spokenOf as reminderSpokenOf } from '#schedule/correct-last-reminder'
+import { cameLately, spokenOf as reminderSpokenOf } from '#schedule/correct-last-reminder'
 import { type Reminder, reminderNamed } from '#schedule/reminders-here'
 import { nameOf, onlyOfDay, remindersCalled, waiting } from '#schedule/which-reminder'
 import { lastRead, longestMatter, nameRead } from '#turn/orders/as-read'
@@ -222,7 +222,7 @@ function reminderMeant(gap: Gap): string {
   if (isAnyIn(tellingIn(text), own)) return text
   const last = reminderSpokenOf(turn.chat)
   // "147 over 88, better": that is written down first, and then the app has dealt with something else last.
-  if (last?.text && folded(last.text) === folded(nameOf(first))) return last.text
+  if (last?.text && cameLately().length < 2 && folded(last.text) === folded(nameOf(first))) return last.text
   const isLast = last !== undefined && (says(own, 'it', 'turn') || last.text === text)
   return (isPointing(value) && onlyOfDay(own)) || (isLast ? '' : text)
 }
