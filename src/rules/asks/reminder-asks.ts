@@ -549,8 +549,9 @@ function speaksOfTime(thing: string): boolean {
 /** "Die Flüge im Februar buchen, am 1. um 10": whose first that is, only a model knows. */
 const leadToMonth = new RegExp(`^(?:${beforeMonthAlone}|e[mn]|a)$`)
 
-/** "Am Abend davor", "la veille au soir" */
-const ofDayBefore = /^(?:davor|vorher|zuvor|(?:la )?veille|prima|anterior)(?!\p{L})/iu
+/** "Am Abend davor", "toujours la veille au soir" */
+const ofDayBefore =
+  /^(?:(?:always|immer|siempre|toujours|sempre) )?(?:davor|vorher|zuvor|(?:(?:la|na|am) )?(?:veille|v[ií]spera|véspera|vorabend)|prima|anterior)(?!\p{L})/iu
 
 const shifted = (time: SpokenTime | null, by: number) => time && { ...time, start: time.start + by, end: time.end + by }
 
