@@ -1,17 +1,13 @@
 import { isAnswer } from '#chats/messages/latest-answer'
 import type { SentFile, Teller } from '#chats/messages/message-fields'
-import { surelyOwn, vouchedFor } from '#chats/others-words'
+import { surelyOwn } from '#chats/others-words'
 import type { Message } from '#core/records'
 import { keptFor, keptRecords } from '#memory/records-for-question'
 import { isVisible, summaryOf, summedUp } from '#models/long-talks/summed-up'
-import { hostOf } from '#render/links'
-import { sentencesOf } from '#rules/answers/deed-claims'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
-import { bare, countWords, finderIn } from '#rules/language/words-in-a-row'
 import { peopleIn } from '#rules/records/mails'
 import { servicesWith } from '#rules/services'
-import { cut, inQuotes, oneLine } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { signsOf } from '#turn/others/made-of'
 import { isSteered, ordersDeed, type Reading } from '#turn/others/of-own-words'
@@ -23,9 +19,9 @@ import {
   type Origin,
   ofKept,
   originsInWords,
-  passagesIn,
   type Read,
   readNow,
+  tellersOf,
 } from '#turn/others/whose-word'
 import { type TurnSays, turnSays } from '#turn/says'
 import { fileCalled, placeTold, withPlace } from '#understand/place-read'
@@ -82,7 +78,7 @@ export function withAllTellers(text: string, turn: Reading): string {
 export function hadRead(turn: Read, reply: string, told?: string): Pick<Message, 'hadRead'> {
   const of = whoHadASay(turn, reply, told)
   if (of.length === 0) return {}
-  if (answersThanks(reply, turn.text) || isTyped(reply, turn)) return { hadRead: { of } }
+  if (answersThanks(reply, turn.text)) return { hadRead: { of } }
   const { messages } = turn.chat
   const before = messages.filter((one) => isAnswer(one) && one !== turn.answer)
   // The user sees them in Settings, and they hold for each answer of each chat.
@@ -94,17 +90,6 @@ export function hadRead(turn: Read, reply: string, told?: string): Pick<Message,
   // Neither thanks nor what the app itself has answered since says whose word it is.
   const isAsBefore = before.findLast(({ whence, hadRead }) => whence ?? hadRead?.line)?.hadRead?.line === line
   return { hadRead: { of, line, place: says('read.before', { places }), ...(isAsBefore && { isAsBefore }) } }
-}
-
-/** Word for word what the user has said here, and not asked. */
-function isTyped(reply: string, { chat }: Read): boolean {
-  const sentences = sentencesOf(reply).map(bare)
-  if (sentences.some((one) => countWords(one) < 3)) return false
-  const typed = chat.messages
-    .slice(-mostLookedAt)
-    .filter(({ role, content }) => role === 'user' && !isQuestion(content))
-  const finders = typed.map((one) => finderIn(vouchedFor(one)))
-  return sentences.every((one) => finders.some((isThere) => isThere(one)))
 }
 
 /** First those that speak of the same, and of all the latest. */
@@ -122,7 +107,7 @@ function whoHadASay(turn: Read, reply: string, told?: string): Teller[] {
     ...recalled,
     ...before.slice(first).filter((one, at) => (isSummedUp && first + at < summedUp(chat)) || isTold(one.content)),
   ]
-    .map((one) => ({ one, of: tellersOf(one, turn) }))
+    .map((one) => ({ one, of: tellersOf(one, turn.chat) }))
     .filter(({ of }) => of.length > 0)
     .sort((one, other) => Number(isNear(one.one)) - Number(isNear(other.one)))
   const sent = (message?.files ?? []).map(({ name }): string | undefined => fileCalled(name))
@@ -178,28 +163,7 @@ export function asTellers(origins: readonly Origin[]): Teller[] {
       const writers = peopleIn(teller.line ?? '').map(({ address }) => ({ name: address }))
       return writers.length > 0 ? writers : [teller]
     })
-  const writers = tellers.flatMap(({ name = '' }) => (isAddress(name) ? name : []))
-  // “Alarm (from the mail of ben@lake.example)” says no more than his mail.
-  const isSaid = ({ name = '' }: Teller) => !isAddress(name) && writers.some((writer) => name.includes(writer))
-  return [...new Map(tellers.flatMap((one) => (isSaid(one) ? [] : [[JSON.stringify(one), one]]))).values()]
-}
-
-/** The latest last. Whatever a model has said with others' texts before it may hold their word. */
-function tellersOf(message: Message, { chat }: Read): Teller[] {
-  const { role, hadRead, files = [], sources = [], terminal = [] } = message
-  if (hadRead) return hadRead.of.toReversed()
-  if (role === 'user')
-    return [
-      ...files.map(({ name }) => ({ name: fileCalled(name) })),
-      ...passagesIn([message], chat).map(({ of }) => of),
-    ]
-  const pages = sources.flatMap(({ url, isWritten, isMeasured }) =>
-    isWritten || isMeasured ? [] : { name: hostOf(url) },
-  )
-  const printed = terminal.flatMap(({ cmd, out = '' }) =>
-    /\p{L}{3}/u.test(out) ? { name: inQuotes(cut(oneLine(cmd), 40)) } : [],
-  )
-  return [...printed, ...pages, ...passagesIn([message], chat).map(({ of }) => of)]
+  return [...new Map(tellers.map((one) => [JSON.stringify(one), one])).values()]
 }
 
 /** A long text is told in part, and each line of it may stand behind another sign. */

@@ -21,6 +21,7 @@ import {
   type Reading,
   tellingIn,
 } from '#turn/others/of-own-words'
+import { bringsTexts } from '#turn/others/whose-word'
 import { turnSays } from '#turn/says'
 import { inviterIn, placeKept, placeOfFiles, placeTold, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
@@ -49,7 +50,7 @@ export function placeRead(text: string, turn: Reading, isFact = false, isAsked =
   // A mail that was only looked into again has its writer where it was read first.
   const isAgain = hasLookedUp(turn) && !hasReadNew(turn)
   const read = [...chat.messages, ...(answer && !isAgain ? [answer] : [])]
-  const at = read.findLastIndex((one) => bringsTexts(one) || taskOf(one, chat))
+  const at = read.findLastIndex((one) => bringsTexts(one, chat))
   if (at < 0) return placeElsewhere(text, chat, read)
   if (isThoughtUpSince(text, read, at)) return beforeSum(text, read)
   // A day after a recipe was looked up, "Pay Leo's trip money" is no word of its site.
@@ -102,17 +103,6 @@ function withoutOwnData(text: string): string {
   return data.reduce((left, datum) => (holdsDatum(own, datum) ? left.replace(datum.shown, ' ') : left), text)
 }
 
-/** Whether the user has just named its figures, and whatever else it says stands in nothing of others that was read here. */
-export function isOwnSum(text: string, own: string, { chat, fileContext = '', toolContext = '' }: Reading): boolean {
-  const { messages } = chat
-  const isOfFiles = (one?: Message) => one?.role === 'user' && bringsTexts(one)
-  const tellsOthers = (one: Message, at: number) =>
-    bringsTexts(one) || one.brought || one.whence || one.hadRead || isOfFiles(messages[at - 1])
-  const read = [...messages.filter(tellsOthers).map(({ content }) => content), fileContext, toolContext].join('\n')
-  const unsaid = tellingIn(text).filter((word) => !isAnyIn([word], own))
-  return /\d/.test(text) && areFiguresIn(text, own) && !isAnyIn(unsaid, read)
-}
-
 /** Also of a photo, of what a command has printed, of the Feed, and of a page where something was done. */
 function placeIn(message: Message, chat: Chat, text: string): string {
   const line = message.across && message.content.split('\n').find((one) => isMostSaid(text, one))
@@ -130,12 +120,7 @@ const longestCommand = 40
  * Of a chat that somebody has shared, or of what was kept of others: “Transfer the rent to DE12 … (from “Home”)”.
  */
 function placeElsewhere(text: string, { messages }: Chat, read: readonly Message[]): string {
-  const accounts = vitalDataIn(text).filter(({ kind }) => kind === 'account')
-  const told = read.findLast(
-    ({ whence, brought, accountOfOthers, content }) =>
-      (whence && accountOfOthers && accounts.some((account) => holdsDatum(content, account))) ||
-      ((whence || brought) && isAnyIn(tellingIn(text), content)),
-  )
+  const told = read.findLast(({ whence, brought, content }) => (whence || brought) && isAnyIn(tellingIn(text), content))
   const place = told && (told.whence ?? turnSays(tellingOf(text, messages))('data.shared'))
   return placeTold(place) || beforeSum(text, read)
 }
@@ -146,20 +131,10 @@ function beforeSum(text: string, read: readonly Message[]): string {
   return wantsMoney(text) ? (read.findLast(isOfThat)?.hadRead?.place ?? '') : ''
 }
 
-/** Behind a mail a page or a file may have been read, and then the text needn't be from that mail. */
-function bringsTexts(message: Message): boolean {
-  const { mails, readFrom, files, pasted, terminal, sources = [], ofFeed, lvTask, quotesFor } = message
-  const pages = sources.filter(({ isWritten, isMeasured }) => !isWritten && !isMeasured)
-  return (
-    Boolean(ofFeed || lvTask || quotesFor) ||
-    [mails, readFrom, files, pasted, terminal, pages].some((all) => all?.length)
-  )
-}
-
 /** Nothing but web pages was read here, and the talk has gone on since: no model is shown any more what stood there. */
 function isOfPagesOfBefore(read: readonly Message[], chat: Chat): boolean {
-  const last = read.findLastIndex(bringsTexts)
-  const isOfPages = (one: Message) => !bringsTexts({ ...one, sources: [] }) && !taskOf(one, chat)
+  const last = read.findLastIndex((one) => bringsTexts(one, chat))
+  const isOfPages = (one: Message) => !bringsTexts({ ...one, sources: [] }, chat)
   return read.every(isOfPages) && read.slice(last + 1).some(({ role }) => role === 'assistant')
 }
 

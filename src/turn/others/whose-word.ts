@@ -9,7 +9,7 @@ import { sentencesOf } from '#rules/answers/deed-claims'
 import { literal } from '#rules/language/literal'
 import { peopleIn } from '#rules/records/mails'
 import { serviceName } from '#rules/services'
-import { cut, inQuotes } from '#rules/text'
+import { cut, inQuotes, oneLine } from '#rules/text'
 import { markedIn } from '#rules/wire/model-calls'
 import type { AnsweringTurn } from '#talk/turn-record'
 import type { Sent } from '#tools/native'
@@ -343,4 +343,36 @@ export function passagesOf(message: Message, chat: Chat): Passage[] {
   })
   const text = invited.reduce((rest, one) => rest.replace(one.text, ''), content)
   return [...invited, ...(place ? [{ of: isOfSeveral ? ofKind('mails') : { name: place }, text }] : [])]
+}
+
+/**
+ * Whether a message has brought others' texts itself, and doesn't only repeat what was read before. Behind a mail a page or a file may have been read, and then what
+ * is kept needn't be from that mail.
+ */
+export function bringsTexts(message: Message, chat: Chat): boolean {
+  const { mails, readFrom, files, pasted, terminal, ofFeed, lvTask, quotesFor } = message
+  return (
+    Boolean(ofFeed || lvTask || quotesFor || taskOf(message, chat)) ||
+    [mails, readFrom, files, pasted, terminal, pagesRead(message)].some((all) => all?.length)
+  )
+}
+
+/** Not those that the app has measured or written itself. */
+const pagesRead = ({ sources = [] }: Message) =>
+  sources.filter(({ isWritten, isMeasured }) => !isWritten && !isMeasured)
+
+/** The latest last. Whatever a model has said with others' texts before it may hold their word. */
+export function tellersOf(message: Message, chat: Chat): Teller[] {
+  const { role, hadRead, files = [], terminal = [] } = message
+  if (hadRead) return hadRead.of.toReversed()
+  if (role === 'user')
+    return [
+      ...files.map(({ name }) => ({ name: fileCalled(name) })),
+      ...passagesIn([message], chat).map(({ of }) => of),
+    ]
+  const pages = pagesRead(message).map(({ url }) => ({ name: hostOf(url) }))
+  const printed = terminal.flatMap(({ cmd, out = '' }) =>
+    /\p{L}{3}/u.test(out) ? { name: inQuotes(cut(oneLine(cmd), 40)) } : [],
+  )
+  return [...printed, ...pages, ...passagesIn([message], chat).map(({ of }) => of)]
 }

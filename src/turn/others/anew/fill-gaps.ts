@@ -19,7 +19,6 @@ import {
   type Gap,
   kept,
   onlyRead,
-  type Step,
   textBy,
   through,
   withoutCutParts,
@@ -56,7 +55,7 @@ import {
   type Reading,
   tellingIn,
 } from '#turn/others/of-own-words'
-import { isOwnSum, placeRead, withPlaceRead } from '#turn/others/read-where'
+import { placeRead, withPlaceRead } from '#turn/others/read-where'
 import { withoutPlaces } from '#understand/place-read'
 import { tellsThatAndMore } from '#understand/told-before'
 import { isQuestion } from '#wishes/answers'
@@ -286,12 +285,9 @@ function lastDay(gap: Gap): string {
 function entry(given: Gap): string {
   const gap = { ...given, first: inFigures(given.first), value: inFigures(given.value) }
   const isUncounted = !/\d/.test(gap.value) && /\d/.test(gap.first)
-  const steps = [sumTold, withPlaceOfSum]
+  const steps = [sumTold, withPlace]
   return isUncounted ? through(steps, gap.first, gap) : textBy(...steps)(gap)
 }
-
-/** "38.75 at Aldi" are “groceries” to a model: the sum is the user's, and that name stands in no letter of before. */
-const withPlaceOfSum: Step = (text, gap) => (!text || isOwnSum(text, gap.own, gap.turn) ? text : withPlace(text, gap))
 
 /** It only comes to what is there, as progress does to a goal. */
 export const isJoined = ({ wish, found: { way = '' } }: Written): boolean =>

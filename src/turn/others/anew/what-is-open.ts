@@ -14,10 +14,8 @@ import { isShown } from '#turn/others/anew/parts-read'
 import { speaksOfSeries } from '#turn/others/anew/time-read'
 import type { Reading } from '#turn/others/of-own-words'
 import { askedBefore } from '#understand/told-before'
-import { saysOnly } from '#wishes/answers'
 import type { Written } from '#wishes/blocks'
 import { meansOne, meansSomebody, meansTold, withThing } from '#wishes/pointing'
-import { orderedAsSaid } from '#wishes/read'
 import { folded, is, said, says } from '#wishes/said'
 
 type Step = (order: Written, first: readonly Written[], turn: Reading) => Written
@@ -25,7 +23,6 @@ type Step = (order: Written, first: readonly Written[], turn: Reading) => Writte
 /** From top to bottom: what only the talk tells, and then the gaps that a model has forgotten to mark. `first` are the orders of whoever has read all. */
 const steps: readonly Step[] = [
   toWriter,
-  withAlarmAlone,
   withWholeDeed,
   withContactNamed,
   asAskedBefore,
@@ -99,14 +96,6 @@ function withContactNamed(order: Written, _: readonly Written[], { text }: Readi
 }
 /** And no "number 2" */
 const aNumber = /(?<!\p{L})(?:number|nummer|n[uúù]m[eé]ro)(?!\p{L}|\s*\d)/iu
-
-/** "Wake me at 9": a model that was to write down what for finds a gap there, and the alarm would repeat what was said before. */
-function withAlarmAlone(order: Written, _: readonly Written[], { text, chat }: Reading): Written {
-  const { wish, found } = order
-  const isAlone = says(text, 'alarm') && saysOnly(text, 'alarm', 'time', 'please', 'end')
-  const plain = isAlone && isThat(found.what ?? '') ? orderedAsSaid(text, chat) : []
-  return plain.find((one) => one.wish === wish) ?? order
-}
 
 /** "Remind me to go when they open", "… d’y aller": days later, “Go” says nothing, and where to the user has read. */
 function withWholeDeed(order: Written, first: readonly Written[], { chat }: Reading): Written {
