@@ -82,6 +82,23 @@ test('what a site has said at an earlier visit is known in other chats, but for 
   expect([...before.keys()]).toEqual([rule])
 })
 
+test('of much that other chats have seen of a site each press has a part, and all of what its own has', () => {
+  const text = (name: string) =>
+    Array.from({ length: 300 }, (_, at) => `${name} ${'abcdefghij'[at % 10]} ${at}: it snowed in the harbour`)
+  const url = (name: string) => `https://daily.example/${name}`
+  const chats = ['one', 'two', 'three', 'now'].map((id) => {
+    const chat = { id: `daily ${id}`, messages: [] } as unknown as Chat
+    state.chats[chat.id] = chat
+    const page = { url: url(id), lines: new Set(text(id)), set: [], leadsTo: new Map(), from: new Set<string>() }
+    notebookOf({}, chat).pages.set(url(id), page)
+    return chat
+  })
+  const told = [...shownBefore({ task: {}, inChat: chats.at(-1)! }, [url('start')], []).keys()]
+  expect(told.slice(0, 300)).toEqual(text('now'))
+  expect(told.slice(300).join('').length).toBeLessThan(12_000)
+  expect(told.length).toBeGreaterThan(400)
+})
+
 test('what a site has said in other chats is known after a reload, but for what a temporary one has seen', async () => {
   vi.resetModules()
   const { state } = await import('#core/state')

@@ -238,7 +238,8 @@ const withoutStart = (page: string) => page.replace(/^https?:\/\/|\/$/g, '')
 
 /**
  * What other pages have said, and this one at another time: those of this site, those that lead to it, and all on the way there. Lines that are known to tell come
- * first, then the latest that nobody has read, each with its address. Of what says nothing there, as a model has found, so many letters (`room`) go with them.
+ * first, then the latest that nobody has read, each with its address. Of what says nothing there, as a model has found, so many letters (`room`) go with them, and
+ * as many of what other chats have seen and nobody has read: the next press has the rest, or a site that is used each day would take minutes to begin.
  */
 export function shownBefore(
   { task, inChat }: Pick<Job, 'task'> & { inChat?: Chat },
@@ -257,7 +258,11 @@ export function shownBefore(
   const onWay = new Set([...pages].flatMap(([at, { url }]) => (sites.includes(siteOf(url)) ? at : [])))
   for (const at of onWay) for (const before of pages.get(at)?.from ?? []) onWay.add(before)
   const [told, unread, silent] = [new Map<string, string>(), new Map<string, string>(), new Map<string, string>()]
-  let left = room
+  const left = { silent: room, others: room }
+  const isRoom = (kind: keyof typeof left, line: string) => {
+    left[kind] -= line.length
+    return left[kind] > 0
+  }
   for (const [at, { url: from, lines, set, leadsTo }] of [...pages].reverse()) {
     const linked = new Set(leadsTo.values())
     const names = (site: string) => [...lines].some((line) => line.includes(site))
@@ -267,11 +272,10 @@ export function shownBefore(
     for (const line of [...saying, ...(at === page ? [] : set)]) {
       const verdict = isSilent(line)
       if (verdict === false) told.set(line, from)
-      else if (verdict === undefined) unread.set(line, unread.get(line) ?? from)
-      else if (left > line.length) {
-        left -= line.length
-        silent.set(line, from)
-      }
+      else if (verdict) {
+        if (isRoom('silent', line)) silent.set(line, from)
+      } else if (!unread.has(line) && (own.pages.get(at)?.lines.has(line) || isRoom('others', line)))
+        unread.set(line, from)
     }
   }
   // The same words may say nothing on another page.
