@@ -7,7 +7,8 @@ import { isAnswering, isRouting, isUnderstanding } from '../../../tests/support/
 // What somebody types below a question, and what a later "OK" means then.
 
 const ran = vi.hoisted(() => [] as string[])
-vi.mock('#tools/commands/approved', () => ({
+vi.mock(import('#tools/commands/approved'), async (real) => ({
+  ...(await real()),
   runApprovedTerminal20: async (_: unknown, { command }: { command: string }) => void ran.push(command),
 }))
 
