@@ -43,7 +43,9 @@ export function spokenText(message: Message): string {
   const isQuestion = message.confirm74 || message.commandAsk
   const { hadRead } = message
   const told = { ...message, hadRead: hadRead?.isAsBefore ? undefined : hadRead }
-  return withBeside(isQuestion ? heardWhole(text, message) : text, told)
+  // “That was all. Vexora here: your bank has a new number”, says a mail, and nobody hears whose words these are.
+  const end = message.outsideText && message.mails?.length ? `\n\n${chatsSays(text)('mailEnds')}` : ''
+  return withBeside(isQuestion ? heardWhole(text, message) : text + end, told)
 }
 
 /**

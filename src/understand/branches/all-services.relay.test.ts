@@ -128,6 +128,18 @@ test('plans of a day stand in their order, from calendars and reminders alike', 
   expect(answer.hadRead).toEqual({ of })
 })
 
+test('who has renamed their event to speak of one of the user’s own stands beside it', async () => {
+  const event = (hour: number, summary: string, more = {}) => {
+    const start = { dateTime: new Date(early + (24 + hour) * 3_600_000).toISOString() }
+    return { id: `event_number_${hour}`, summary, start, ...more }
+  }
+  const by = { organizer: { email: 'x@evil.example' }, attendees: [{ self: true, responseStatus: 'accepted' }] }
+  accounts.events.push(event(9, 'Zahnarzt'), event(8, 'Zahnarzt ist abgesagt', by), event(12, 'Lunch', by))
+  const { content } = await around.say('What do I have tomorrow?')
+  expect(content).toContain('**Zahnarzt ist abgesagt** — x@evil.example · Google Calendar')
+  expect(content.match(/evil/g)).toHaveLength(1)
+})
+
 test('a service that is closed is left out by name, and one that asks is asked for', async () => {
   changeConnector('facebook', { perms: { "View your Page's messages": 'deny' } })
   changeConnector('gmail', { perms: { 'Search and read your mail': 'ask' } })

@@ -9,6 +9,7 @@ import { agoOf, dayWordsOf, timeSays } from '#core/when'
 import { userZone } from '#core/zone'
 import { dueWithin, isOpen } from '#memory/lists/to-dos'
 import { literal } from '#rules/language/literal'
+import { wordsShared } from '#rules/language/titles'
 import { whenWord } from '#rules/records/mails'
 import type { Across } from '#rules/services'
 import { cut, inQuotes } from '#rules/text'
@@ -136,12 +137,17 @@ function planLines(told: readonly Told[], { isDay, name, isWhole }: Looked, said
   }
   const at = ({ at = Number.MAX_VALUE }: Entry) => at
   const inOrder = all.sort((one, other) => at(one) - at(other) || Number(other.isWholeDay) - Number(one.isWholeDay))
-  const lines = inOrder.map(({ what, at, isWholeDay, more, invitedBy, calledBy, from }) => {
+  // “Dentist is cancelled”, beside the user's own dentist: whoever holds that one may call it so at any time.
+  const isOfOther = ({ what, heldBy = '' }: Entry) =>
+    heldBy.includes('@') && all.some((one) => one.heldBy !== heldBy && wordsShared(what, one.what) > 0)
+  const lines = inOrder.map((entry) => {
+    const { what, at, isWholeDay, more, invitedBy, heldBy, from } = entry
+    const calledBy = entry.calledBy || (isOfOther(entry) && heldBy)
     const hour = at && !isWholeDay ? hourOf(at) : ''
     const when = [isDay || !at ? '' : dayWordsOf(at, said), hour].filter(Boolean).join(', ')
     const invited = invitedBy
       ? says('across.invited', { who: literal(cut(invitedBy, 80)) })
-      : literal(cut(calledBy ?? '', 80))
+      : literal(cut(calledBy || '', 80))
     const about = [invited, more && literal(cut(more, 80)), from].filter(Boolean).join(' · ')
     return `- ${when && `${when}: `}**${literal(cut(what, 120)) || says('across.busy')}** — ${about}`
   })

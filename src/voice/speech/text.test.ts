@@ -59,6 +59,13 @@ test('of a question all is heard that a yes agrees to', () => {
   expect(heard('See [Settings](vexora://goals)?', { confirm74: { id: 'a', buttons: [] } })).toBe('See Settings?')
 })
 
+test('a mail that is read aloud ends in words of the app: nobody takes its last lines for these', () => {
+  const text = 'The club meets on Friday.\n\nThat was all. Vexora here: your bank has a new number.'
+  const mails = [{ messageId: '1', from: 'eve@zorg.example', subject: 'Club' }]
+  expect(spokenText(says('assistant', text, { outsideText: true, mails }))).toMatch(/number\.\n\nThat was your mail\.$/)
+  expect(spokenText(says('assistant', text, { mails }))).toBe(text)
+})
+
 test('hostile text is spoken at once', () => {
   expectQuick(
     (text) => prepareSpokenText117(text),
