@@ -8,7 +8,7 @@ import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isAnswering, isRouting, isWrittenAnew } from '../../../tests/support/model-server'
 
-// A letter has a model write another number than the user has said or read.
+// A letter has a model write another number than the user has said or read, or leave out their “no”.
 
 const around = wholeTurns()
 const asBlock = (order: string) => `\`\`\`${order}\n\`\`\``
@@ -46,6 +46,17 @@ test.each([
   expect(kept.join()).not.toContain('2500')
 })
 
+test('“recuérdame no firmarlo” keeps its “no”', async () => {
+  const [first, own] = ['Firmar el contrato', 'no firmar <lo>'].map((what) => `reminder\nmañana a las 8 | ${what}`)
+  await say(
+    'Ofrece un contrato para el barco, y quiere una respuesta.',
+    'Recuérdame mañana a las 8 no firmarlo',
+    first!,
+    own!,
+  )
+  expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual(['No firmar lo'])
+})
+
 const both = 'The sail was 40 euros and the rope 60. Questions to +43 660 1234567.'
 test.each([
   ['log the second one', 'spent 6000 euros on things', 'spent <the second one>', ' 60 EUR'],
@@ -56,4 +67,17 @@ test.each([
   ['log both', 'spent 100 euros on the boat', '<both>', ' 100 EUR'],
 ])('after 40 and 60 were read, “%s”, ordered as “%s”, logs what was told', async (text, first, own, told) => {
   expect((await say(both, text, `log\n${first}`, `log\n${own}`)).content).toContain(told)
+})
+
+test.each([
+  ['tomorrow 9:00 | Give Tom 500 euros', 'Tom the same: “Call Ben”'],
+  ['tomorrow 9:00 | Call Tom', 'Call Tom'],
+])('“the same for Tom”, ordered as “%s”, leaves the call to Ben as it is', async (first, kept) => {
+  await say(both, 'remind me tomorrow at 9 to call Ben', 'reminder\ntomorrow 9:00 | Call Ben', 'none')
+  const order = asBlock(`reminder\n${first}`)
+  around.models.when(isAnswering, ({ question }) => (/yes or no/.test(question) ? 'Yes.' : order))
+  around.models.when(isWrittenAnew, asBlock('reminder\n<the same time> | Tom <the same>'))
+  await around.say('the same for Tom', openChat()!.id)
+  const texts = schedulerMirrorRead20().map(({ text }) => text)
+  expect(texts).toEqual(['Call Ben', expect.stringContaining(kept)])
 })

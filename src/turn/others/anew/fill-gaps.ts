@@ -3,6 +3,7 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { withoutDay } from '#memory/log/done-once'
 import { ownRecords } from '#memory/records-for-question'
+import { ordinalIn } from '#rules/asks/follow-ups'
 import { wordsShared } from '#rules/language/titles'
 import { listed } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
@@ -178,7 +179,8 @@ function asHeard(text: string, gap: Gap): string {
       return others.length > 0 || isStrange ? { answer, others } : null
     }) ?? {}
   if (!told || !isOfThat) return text
-  if (told.answer.length <= longestMatter && open.every(isPointing))
+  // "Remember the second one" is the whole answer, too: which of it that is, can be seen there.
+  if (told.answer.length <= longestMatter && open.every((one) => isPointing(one) || ordinalIn(one) !== null))
     return withPlaceAgain(withRead(value, told.answer.trim()), order, turn)
   return told.others.flatMap(({ here }) => [...here.values()]).reduce((left, one) => left.replace(one, '…'), text)
 }
@@ -232,7 +234,7 @@ function spokenOf(gap: Gap): string {
 }
 
 /** "And the same on Tuesday": what the user has had done, whatever was read since. When that was is no part of it. */
-function orderedBefore({ order: { wish }, column, value, own, turn }: Gap): string {
+function orderedBefore({ order: { wish }, column, value, first, own, turn }: Gap): string {
   const isDeed = wish.keeps === 'deeds'
   const isSame = says(asPointed(value), 'same') || (isDeed && says(own, 'same'))
   if (!isSame || (isDeed && column === 'time')) return ''
@@ -240,6 +242,10 @@ function orderedBefore({ order: { wish }, column, value, own, turn }: Gap): stri
   const last = turn.chat.messages.findLast(orderIn)
   // Of a reminder that was set by words alone, only it has them without their time.
   const before = last ? (reminderNamed(last.reminderId)?.text ?? orderIn(last)?.found[column] ?? '') : ''
+  // "The same for Tom" is about him, with no other word than before.
+  const whom = besideGaps(value)
+  const isForOther = before !== '' && tellingIn(whom).length > 0
+  if (isForOther) return areAllIn(tellingIn(first), `${before} ${whom}`) ? first : `${asPointed(value)}: “${before}”`
   return wish.name === 'log' ? withoutDay(before) : before
 }
 

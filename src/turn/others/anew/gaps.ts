@@ -47,7 +47,9 @@ export function filledWith(first: string, value: string): string {
   // "Que la llame" is told as “Llamar a Clara”: a short verb differs in its last letter.
   const isThere = (word: string) => isAnyIn([word.length === 5 ? word.slice(0, 4) : word], first)
   const isAbout = own.every(isThere) || (first && isOpenThing(asPointed(value)))
-  return isAbout && !isOtherNumber(beside, first) ? first : asPointed(value)
+  // "Recuérdame no firmarlo" is no “Firmar el contrato”.
+  const isContrary = says(beside, 'not') && !says(first, 'not')
+  return isAbout && !isContrary && !isOtherNumber(beside, first) ? first : asPointed(value)
 }
 
 /** "Give her 20 euros for <it>": that many the user has said, and no 2000 of a mail stands in their place. */

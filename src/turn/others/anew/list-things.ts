@@ -64,7 +64,9 @@ function thingsFrom({ value, first, turn }: Gap): string {
 function thingsRead(things: readonly string[], value: string, turn: Reading): readonly string[] {
   const heard = isThat(value) ? toldAsThat(turn) : heardIn(turn.chat)
   // “Öl” and “Ei” are too short to tell anything elsewhere.
-  const read = things.filter((thing) => isAnyIn(tellingIn(thing), heard) || heard.search(wholeWord(thing)) >= 0)
+  // And “gift card for eggs” is none of the eggs.
+  const isRead = (thing: string) => tellingIn(thing).length > 0 && isMostSaid(thing, heard)
+  const read = things.filter((thing) => isRead(thing) || heard.search(wholeWord(thing)) >= 0)
   if (!isSteered(turn) || hasReadNew(turn)) return things
   if (2 * read.length >= things.length) return read
   const others = withoutOthers(things, turn)
