@@ -115,9 +115,16 @@ export function isOfPaste({ chat, generation }: Pick<Asked, 'chat' | 'generation
 /** “Pay Zorg 500 euros (Gmail)” */
 export function withPlace(text: string, told: string): string {
   // “Eye test (clinic.txt)”, of a reminder that was read as well: a bracket within that one could no longer be told from the text.
-  const place = told.replace(/[“„«][^“”„«»]*\(([^()]+)\)\s?[”“»]/gu, '$1')
+  const place = eachOnce(told.replace(/[“„«][^“”„«»]*\(([^()]+)\)\s?[”“»]/gu, '$1'))
   if (!text || !place) return text
   return text.includes('\n') ? `${text}\n\n(${place})` : `${text.replace(/[.\s]+$/, '')} (${place})`
+}
+
+/** “Clinic.txt”, of several reminders that were read and are all from there. A comma within quotation marks parts nothing. */
+function eachOnce(place: string): string {
+  const parts = /[“„«]/.test(place) ? [place] : place.split(', ')
+  const names = parts.map((part) => part.replace(/^.*: /, ''))
+  return parts.filter((_, at) => names.indexOf(names[at]!) === at).join(', ')
 }
 
 /** “Lake Homes: 14 Harbour Street (Gmail)” says where it was read, which is no part of its name. */
