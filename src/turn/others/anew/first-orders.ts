@@ -26,10 +26,7 @@ export function withFirst(
   const firsts = new Map(orders.flatMap((one) => (isOpen(one) ? [] : [[one, [takeSame(left, one, false)]]])))
   // "Put the dates in, and remind me of the money on the 19th": the dates are what is left without the money.
   const open = orders.filter(isOpen).toSorted((one, other) => Number(isAllOpen(one)) - Number(isAllOpen(other)))
-  for (const order of open) {
-    const isLast = open.findLast((one) => isOfKind(one, order)) === order
-    firsts.set(order, firstFor(order, left, isLast, chat))
-  }
+  for (const order of open) firsts.set(order, firstFor(order, left, chat))
   const isDone = (first: Found) => settled.some(({ found }) => found === first)
   return orders.flatMap((order) =>
     firsts.get(order)!.flatMap((first) => (isDone(first) ? [] : { order, first: isOpen(order) ? first : {} })),
@@ -39,9 +36,9 @@ export function withFirst(
 const isAllOpen = (order: Written): boolean =>
   openTo(order).every((name) => !besideGaps(order.found[name] ?? '').trim())
 
-function firstFor(order: Written, left: Written[], isLast: boolean, chat: Chat): Found[] {
+function firstFor(order: Written, left: Written[], chat: Chat): Found[] {
   const alike = left.filter((one) => isOfKind(one, order))
-  const meant = isLast ? severalOf[order.wish.name]?.(order, alike, chat) : null
+  const meant = severalOf[order.wish.name]?.(order, alike, chat)
   if (!meant) return [takeSame(left, order)]
   return meant.length > 0 ? take(left, meant) : [{}]
 }
