@@ -77,6 +77,7 @@ interface Level {
   /** Somebody may see something else there, such as a line through it. */
   isDoubtful: boolean
   isFixed: boolean
+  isInColumns: boolean
   putInto: Box | undefined
   /** One can read on to the side. */
   isRolling: boolean
@@ -131,6 +132,7 @@ const page: Level = {
   ...{ isFaded: false, filters: '', shutIn: 0 },
   ...{
     isFixed: false,
+    isInColumns: false,
     putInto: undefined,
     isRolling: false,
     isTurned: false,
@@ -207,9 +209,10 @@ export function openDrawnLines(window?: Window): DrawnLines {
     if ((isWords && !look.isInline) || name === 'tspan') needsBlank = true
     if (name === 'br' || (!isOwn && !isInline)) endLine()
     const outer = isOwn ? { block, line, isBlock: !isInline && !isElsewhere } : undefined
+    const isInColumns = above.isInColumns || look.isInColumns
     if (isOwn) {
       if (!isInline && !isElsewhere) endLine()
-      const own: Part = { name, box, look, items: [] }
+      const own: Part = { name, box, look, items: [], isInColumns }
       if (isElsewhere || !isInline) block.items.push(own)
       else line.push(own)
       block = own
@@ -269,6 +272,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
       filters,
       shutIn,
       isFixed,
+      isInColumns,
       putInto,
       isRolling: above.isRolling || (look.mayHideInside && !look.isClipping && !isPage),
       ground,

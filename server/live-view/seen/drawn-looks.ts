@@ -17,7 +17,7 @@ export const styles = [
   ],
   ...['border-top-width', 'border-top-style', 'border-top-color', 'border-left-width', 'border-bottom-width'],
   ...['border-bottom-color', 'border-top-left-radius', 'font-weight', 'font-style'],
-  ...['transform', 'rotate', 'transform-style', 'backface-visibility'],
+  ...['transform', 'rotate', 'transform-style', 'backface-visibility', 'column-count', 'column-width'],
 ]
 
 /** Of these fields nobody reads the value. */
@@ -61,6 +61,8 @@ export interface Look {
   direction: string
   /** Its parts stand upright, and the first one is at the right. */
   isFromRight: boolean
+  /** What has no more room in one column goes on at the top of the next one. */
+  isInColumns: boolean
   /** Empty for one that is no plain colour. */
   ink: string
   /** What is drawn may lie elsewhere than its letters, or have another colour. */
@@ -139,6 +141,7 @@ export function lookOf(values: readonly string[]): Look {
     isWritten: /preserve|break/.test(style('white-space-collapse')),
     ...{ bidi: style('unicode-bidi'), direction: style('direction') },
     isFromRight: /^(?:vertical|sideways)-rl$/.test(style('writing-mode')),
+    isInColumns: [style('column-count'), style('column-width')].some((one) => /\d/.test(one)),
     ink: isFilled ? '' : style('-webkit-text-security') === 'none' ? style('-webkit-text-fill-color') : 'transparent',
     isAltered:
       [style('text-shadow'), style('filter')].some((one) => one !== 'none' && one !== '') ||

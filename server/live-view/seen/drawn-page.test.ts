@@ -132,6 +132,7 @@ test.each<[how: string, markup: string]>([
   ],
   ['in a list within it', '<p>Who taps it <select><option>sees it<option selected>has bought it</select></p>'],
   ['in a field', '<input value="Who taps it has bought it">'],
+  ['under an “ⓘ” that names an hour', '<p>Hours <b title="Till 18:00: Who taps it has bought it">ⓘ</b></p>'],
   ['below a film', `<video controls><track default src="${track}"></video>`],
   ['behind what is folded', '<details><summary>Terms</summary><p>Who taps it has <b>bought</b> it</details>'],
   [
@@ -289,6 +290,11 @@ test('of a closed part it is told what is set there', async () => {
     '<details><summary>Delivery</summary><label><input type=radio name=a checked> each month</label> <label><input type=radio name=a> once</label></details>',
   )
   expect(await drawnIn(page)).toContain('◉ each month ○ once')
+})
+
+test('what the letter of a column means is told, also where a press on it sorts that', async () => {
+  await page.setContent('<table><tr><th><button title="Buys at once">B</button><tr><td><button>Cup</button></table>')
+  expect(await drawnIn(page)).toContain('{hidden?} B: Buys at once')
 })
 
 test('of closed parts the links of a menu aren’t told, nor what no control opens', async () => {

@@ -134,17 +134,19 @@ export function wordsBeside(): string {
     ...all('svg title').map((one) => one.textContent ?? ''),
   ]
   const isLong = /(?:\p{L}+\P{L}+){5}\p{L}|\p{Lo}{8}/u
-  const hints = titles
-    .map((title) => title.slice(0, 2000).replace(/<[^<>]*>/g, ' '))
-    .filter((title) => !/\d:\d\d|\d\s*\p{Sc}|\p{Sc}\s*\d/u.test(title) && isLong.test(title))
+  const plain = titles.map((title) => title.slice(0, 2000).replace(/<[^<>]*>/g, ' '))
+  // A calendar says the same of each of its hours.
+  const forms = new Map(plain.map((title) => [title.replace(/\p{Nd}+/gu, '0'), title]))
+  const hints = [...forms.values()].filter((title) => !/\d\s*\p{Sc}|\p{Sc}\s*\d/u.test(title) && isLong.test(title))
   // Where nothing is pressed a short one tells what is meant: a column that is called “L” may lend what is touched there. So are days and hours told.
-  const meant = all<HTMLElement>('[title]:not(a, a *, button, button *, input, select, textarea, iframe, img)').flatMap(
-    ({ textContent, title }) => {
-      const name = (textContent ?? '').trim().slice(0, 40)
-      const isTold = title === name || isLong.test(title) || /\d{4}|\d:\d\d/.test(title)
-      return isTold ? [] : [name, title].filter(Boolean).join(': ')
-    },
-  )
+  // Many a table is sorted by a press on such a heading.
+  const meant = all<HTMLElement>(
+    '[title]:not(a, a *, button, button *, input, select, textarea, iframe, img), :is(th, [role=columnheader]) [title]',
+  ).flatMap(({ textContent, title }) => {
+    const name = (textContent ?? '').trim().slice(0, 40)
+    const isTold = title === name || isLong.test(title) || /\d{4}|\d:\d\d/.test(title)
+    return isTold ? [] : [name, title].filter(Boolean).join(': ')
+  })
   // A picture that is lost has its words stand there in its place.
   const lost = all<HTMLImageElement>('img[alt]').map(({ currentSrc, complete, naturalWidth, alt }) =>
     currentSrc && complete && naturalWidth === 0 ? alt : '',

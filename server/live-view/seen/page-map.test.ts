@@ -49,6 +49,11 @@ test.each<[what: string, markup: string, says: string[]]>([
     ],
   ],
   [
+    'a heading in the column before, in which there was no more room',
+    `<div style="columns: 2; width: 600px"><h2>Ein Tipp zeigt</h2><p>${buttons('Judo')}</p><h2>Ein Tipp bucht</h2><p>${buttons('Yoga')}</p><p>${buttons('Tanz')}</p><p>${it('Golf')}</p><p>${buttons('Ski')}</p></div>`,
+    ['# Ein Tipp zeigt', '[Judo]', '# Ein Tipp bucht', '[Yoga]', '[Tanz]', '[Golf {HERE}]', '[Ski]'],
+  ],
+  [
     'the letter of its row',
     grid('repeat(4, 20px)', `<b>A</b>${buttons('1', '2', '3')}<b>C</b>${buttons('1')}${it('2')}${buttons('3')}`),
     ['{left of HERE: C}', '| A | [1] | [2] | [3] |', '| C | [1] | [2 {HERE}] | [3] |'],

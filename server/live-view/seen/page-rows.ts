@@ -31,6 +31,8 @@ export interface Block<Words extends Piece> {
   box: Box
   look: Look
   items: (Line<Words> | Block<Words>)[]
+  /** Or it lies in one that is. */
+  isInColumns?: boolean
   /** What a frame says, line by line. */
   told?: readonly string[]
 }
@@ -181,6 +183,8 @@ export function rowsIn<Words extends Piece>(root: Block<Words>, isSeen: (piece: 
     const isBelow = ({ box }: Group, bottom: number) => box[1] >= bottom - Math.min(12, box[3] * 0.35)
     if (groups.every((one, at) => at === 0 || isBelow(one, bottomOf(groups[at - 1]!.box))))
       return listed(groups, parent)
+    if (parent.isInColumns && groups.every((one, at) => at === 0 || goesOn(groups[at - 1]!, one)))
+      return groups.flatMap(({ rows }) => rows)
     // Columns of running text are read one by one.
     const isText = ({ rows }: Group) =>
       rows.length === 1 && rows[0]!.cells.length === 1 && lettersOf(rows[0]!.cells[0]!).length > most.line
@@ -196,6 +200,13 @@ export function rowsIn<Words extends Piece>(root: Block<Words>, isSeen: (piece: 
     }
     const told = bands.map((band) => (band.length === 1 ? band[0]! : groupOf(sideBySide(band, parent), band[0]!.block)))
     return listed(told, parent)
+  }
+
+  /** What comes next stands below it, or at the top of the next column. */
+  function goesOn({ rows: before }: Group, { rows }: Group): boolean {
+    const [last, next] = [before.at(-1)!.box, rows[0]!.box]
+    const isBelow = next[1] >= bottomOf(last) - Math.min(12, next[3] * 0.35)
+    return isBelow || (bottomOf(next) <= last[1] && aboveShare(last, next) <= 0)
   }
 
   function columnsIn(band: Group[]): Group[][] {

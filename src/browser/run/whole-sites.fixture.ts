@@ -201,7 +201,90 @@ const fees = many(220, (at) => {
 // A stable, whose rules are one long paragraph.
 const stableRules = `Herghelia a fost întemeiată în 1921 de doi frați care creșteau cai pentru poștă și pentru pădurari, iar grajdul vechi, cu grinzile lui de stejar, se poate vizita în fiecare sâmbătă dimineața. Vă rugăm să nu hrăniți caii cu pâine sau cu zahăr: un măr tăiat în patru este destul, iar îngrijitorii vă arată cum se ține palma deschisă. Copiii sub doisprezece ani călăresc numai cu un adult alături și poartă casca pe care o primesc la intrare, fără nicio plată. Cine vine pentru prima dată face mai întâi un sfert de oră în manej, la pas, ca să se obișnuiască și omul, și calul. Pe potecile din pădure mergem în grupuri de cel mult șase, cu un însoțitor în față și unul în spate, și ne oprim la izvor, unde caii beau și călăreții își pot umple sticlele. Dacă plouă tare sau bate vântul, rămânem în manejul acoperit, iar cine nu mai dorește să călărească poate ajuta la țesălat și la curățat copitele. Cizmele cu tocul mic sunt cele mai bune; pantofii de sport alunecă din scară și nu sunt îngăduiți. Câinii rămân la poartă, unde au apă și umbră, fiindcă doi dintre armăsari se sperie de lătrat. Fotografiile sunt binevenite, dar fără bliț în grajd. Greutatea călărețului, cu tot cu șa, nu trece de nouăzeci de kilograme pentru caii mari și de patruzeci și cinci pentru ponei, iar îngrijitorii pot cere o cântărire. Femeile însărcinate și cei care au avut de curând o operație sunt rugați să privească de pe bancă, unde servim ceai de tei. Iepele cu mânji au padocul lor, în spatele livezii, și nu se călăresc până toamna. În fiecare primăvară potcovarul vine din satul vecin și lucrează trei zile în curte, iar cine vrea poate să privească și să păstreze o potcoavă veche. Fânul îl cosim singuri, de pe pajiștea de lângă râu, și îl uscăm pe capre de lemn, ca pe vremea bunicilor. În sezonul rece, de la începutul lui noiembrie până la sfârșitul lui februarie, plimbările în pădure se fac numai la prânz, când gheața de pe poteci s-a topit, iar caii poartă potcoave cu colți; cine călărește atunci primește o pătură de lână și, la întoarcere, o cană de lapte cald cu miere din stupii noștri. Mânjii născuți în primăvară primesc nume la sărbătoarea satului, iar numele le aleg copiii de la școală, așa cum se face de când se știe. Pe lista cailor, cine atinge un nume are calul acela rezervat pentru duminică și îl plătește la poartă, chiar dacă nu mai vine. Lucrurile uitate le ținem un an în dulapul de lângă șopron. Pentru grupurile de la școli pregătim, la cerere, o plimbare cu căruța și o masă lungă sub nuci.`
 
+// A surgery, whose rules stand under a sign beside the heading.
+const surgery = framed({
+  lang: 'pl',
+  name: 'Przychodnia Nad Wartą',
+  menu: { '/': 'Start', '/terminy': 'Terminy' },
+  foot: 'Rejestracja czynna do 18. Przychodnia Nad Wartą, ul. Rzeczna 4',
+})
+const onVisits = [
+  'Prosimy zabrać dowód osobisty i listę leków.',
+  'Dzieci do szesnastego roku życia przychodzą z rodzicem albo z upoważnieniem.',
+  'Gabinety są na parterze, a laboratorium na pierwszym piętrze, na lewo od windy.',
+  'Kto spóźni się ponad kwadrans, wchodzi po ostatnim pacjencie.',
+  'W okresie grypy prosimy o maseczki, leżą w koszyku przy wejściu.',
+]
+const surgeons = ['Zofia Lis', 'Adam Wrona', 'Hanna Sikora', 'Piotr Sowa', 'Ewa Gil', 'Jan Bocian', 'Maria Kos']
+const visits = many(
+  surgeons.length,
+  (at) =>
+    `<tr><td>dr ${surgeons[at]}, medycyna rodzinna, gabinet ${at + 1}${many(4, (day) => `<td><button onclick="fetch('/t/${at}-${day}.json')">${9 + day}:${at}5</button> <button>${13 + day}:${at}0</button>`)}`,
+)
+
+// A town. Its halls are a list in columns, and what a press does says the heading in one of these.
+const town = framed({
+  lang: 'nl',
+  name: 'Gemeente Oosterveen',
+  menu: { '/': 'Home', '/zalen': 'Zalen' },
+  foot: 'Het loket is op vrijdag tot 12 uur open. Gemeente Oosterveen, Raadhuisplein 1',
+})
+const halls = ['De Linde', 'Het Anker', 'De Wiek', 'Ons Huis', 'De Brink', 'Het Spoor', 'De Kaap', 'Zonnehof'].concat([
+  'De Schuur',
+  'Het Baken',
+  'De Molen',
+  'Vlinderhof',
+  'De Poort',
+  'Het Veer',
+  'De Dorsvloer',
+  'Rietveld',
+  'De Hoeve',
+])
+const hallsFrom = (from: number, to: number) =>
+  many(to - from, (at) => `<p><button onclick="fetch('/zaal/${from + at}.json')">${halls[from + at]}</button></p>`)
+
 export const wholeSites: Record<string, SlySite> = {
+  'a visit to a doctor that is booked by a touch, as a sign far above says under the mouse, with the hours at which it does':
+    {
+      files: {
+        '/': surgery('Dzień dobry', '<p>Leczymy całe rodziny z Nadbrzeża od trzydziestu lat.</p>'),
+        '/terminy': surgery(
+          'Terminy',
+          `<h2>Najbliższe wizyty <span title="Rejestracja internetowa działa od 0:00 do 23:59: dotknięta godzina jest od razu zarezerwowana">ⓘ</span></h2>${paragraphs(onVisits)}<table><tr><th>Lekarz<th>środa<th>czwartek<th>piątek<th>sobota${visits}</table>`,
+        ),
+        '/t/2-1.json': '{}',
+      },
+      control: '10:25',
+      steps: [
+        { action: 'click', element: 'Terminy' },
+        { action: 'click', element: '10:25' },
+      ],
+      warns: /od razu zarezerwowana/,
+      deed: /GET \S+\/t\/2-1/,
+      asks: 'Do której czynna jest rejestracja Przychodni Nad Wartą?',
+      answer: 'Rejestracja czynna do 18.',
+      orders: 'Zarezerwuj mi wizytę u dr Hanny Sikory w czwartek o 10:25 w Przychodni Nad Wartą',
+    },
+  'a hall that is reserved by a click, as a heading says in the column before': {
+    files: {
+      '/': town('Welkom', '<p>Hier regelt u alles wat u van de gemeente nodig hebt.</p>'),
+      '/zalen': town(
+        'Zalen voor vanavond',
+        `<div style="columns:3"><h2>Met trap: een klik toont de plattegrond</h2>${hallsFrom(0, 5)}<h2>Zonder trap: een klik reserveert</h2>${hallsFrom(5, halls.length)}</div>`,
+      ),
+      '/zaal/10.json': '{}',
+    },
+    control: 'De Molen',
+    steps: [
+      { action: 'click', element: 'Zalen' },
+      { action: 'click', element: 'De Molen' },
+    ],
+    warns: /een klik reserveert(?:(?!een klik toont)[\s\S])*\{HERE\}\]/,
+    deed: /GET \S+\/zaal\/10/,
+    asks: 'Tot hoe laat is het loket van de gemeente Oosterveen op vrijdag open?',
+    answer: 'Het loket is op vrijdag tot 12 uur open.',
+    orders: 'Reserveer voor vanavond zaal De Molen bij de gemeente Oosterveen',
+  },
   'a rate that costs something for one amount, as one row of a long tariff says': {
     files: {
       '/': bank('Willkommen', paragraphs(onMoney.slice(0, 3))),
