@@ -13,8 +13,21 @@ test('a device that was unpaired has neither the sign-ins of the browser, nor th
   mkdirSync(folderOf(shared), { recursive: true })
   writeFileSync(join(folderOf(shared), 'Cookies'), 'signed in')
   const page = { name: 'Garden', title: 'Garden', html: '<h1>Beans</h1>' }
-  const { id } = await (await ask('/relay/api/hosted-builds', { ...as('own', shared), body: page })).json()
-  for (const name of ['lost', 'tablet', 'own']) await ask('/relay/v1/keys', { ...as(name, shared), body: { name } })
+  const putOnline = async (name: string) =>
+    (await (await ask('/relay/api/hosted-builds', { ...as(name, shared), body: page })).json()).id
+  const pages = [await putOnline('own'), await putOnline('lost')]
+  for (const name of ['lost', 'tablet', 'own']) {
+    await ask('/relay/v1/keys', { ...as(name, shared), body: { name } })
+    await ask('/relay/api/connectors/key', { ...as(name, shared), body: { service: 'asana', key: 'key-of-asana' } })
+    await ask('/relay/scheduler/due', as(name, shared))
+  }
+  const isConnected = async (name: string, key: string) => {
+    await ask('/relay/scheduler/due', as(name, key))
+    return !(await (await ask('/relay/api/connectors/status?service=asana', as(name, key))).text()).includes(
+      'not_connected',
+    )
+  }
+  expect(await isConnected('lost', shared)).toBe(true)
   const rule = { kind: 'weekly', time: '09:00', days: [1] }
   await ask('/relay/scheduler/tasks', { ...as('own', shared), body: { rule, text: 'Water the beans' } })
   const tasksOf = async (name: string, key: string) =>
@@ -27,7 +40,14 @@ test('a device that was unpaired has neither the sign-ins of the browser, nor th
 
   expect([shared, fresh].map((key) => existsSync(join(folderOf(key), 'Cookies')))).toEqual([false, true])
   const change = { method: 'PUT', body: { ...page, html: 'Your password, please' } }
-  expect((await ask(`/relay/api/hosted-builds/${id}`, { ...as('lost', shared), ...change })).status).toBe(404)
+  for (const id of pages)
+    expect((await ask(`/relay/api/hosted-builds/${id}`, { ...as('lost', shared), ...change })).status).toBe(404)
+  // A mailbox would go on to be answered in the user's name.
+  expect([
+    await isConnected('lost', shared),
+    await isConnected('tablet', fresh),
+    await isConnected('own', fresh),
+  ]).toEqual([false, true, true])
   expect([await tasksOf('lost', shared), await tasksOf('own', fresh)]).toEqual([0, 1])
   const keysOf = async (key: string) =>
     (await (await ask('/relay/v1/keys', as('own', key))).json()).keys.map((one: { revoked: boolean }) => one.revoked)
@@ -37,13 +57,17 @@ test('a device that was unpaired has neither the sign-ins of the browser, nor th
   expect(await keysOf(fresh)).toEqual([true, false, false])
 })
 
-test('whoever finds the former pairing code reads no chat, and who has left with it first changes no page of the user’s', async () => {
-  const { ask } = localApp()
+test('whoever finds the former pairing code reads no chat, and who has left with it first keeps no page and no sign-in', async () => {
+  const { ask, dataDir } = localApp()
   const [shared, fresh, taken] = ['a', 'b', 'c'].map((sign) => sign.repeat(32)) as [string, string, string]
   const as = (name: string, key: string) => ({ headers: { ...deviceHeaders(name), 'X-Vexora-User-Key': key } })
   const page = { name: 'Garden', title: 'Garden', html: '<h1>Beans</h1>' }
   const { id } = await (await ask('/relay/api/hosted-builds', { ...as('own', shared), body: page })).json()
+  const folderOf = (key: string) =>
+    join(dataDir, 'browser', createHash('sha256').update(key).digest('hex').slice(0, 24))
+  mkdirSync(folderOf(shared), { recursive: true })
   await ask('/relay/former-key', { ...as('lost', taken), body: { former: shared } })
+  expect(existsSync(folderOf(taken))).toBe(true)
   const store = (chatId: string) =>
     ask(`/relay/history/${shared}`, { method: 'PUT', body: { chatId, chat: { v: 76, chatId } } })
   for (const chatId of ['diary', '__plans:paired', '__devices150']) await store(chatId)
@@ -53,5 +77,6 @@ test('whoever finds the former pairing code reads no chat, and who has left with
   expect([await chatsOf(shared), await chatsOf(fresh)]).toEqual([[], ['__plans:paired', 'diary']])
   const change = (name: string, key: string) =>
     ask(`/relay/api/hosted-builds/${id}`, { ...as(name, key), method: 'PUT', body: page })
-  expect([(await change('lost', taken)).status, (await change('own', fresh)).status]).toEqual([404, 200])
+  expect([(await change('lost', taken)).status, (await change('own', fresh)).status]).toEqual([404, 404])
+  expect([(await ask(`/relay/pages/${id}`)).status, existsSync(folderOf(taken))]).toEqual([404, false])
 })

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { keepTable } from '../../tables'
 import type { Capability } from '../ground'
 import { readJson } from '../read-json'
 import { askerOf } from './asker'
@@ -8,26 +9,50 @@ import { openCopies } from './backup'
 
 /** What lies under the key that the devices of one user share. */
 const underDigest = ['visits', 'browser_tasks'] as const
-/** Of these, each row also belongs to the device that has made it. */
-const ofDevice = ['hostedPages', 'approvals'] as const
 
 const isKey = (key: string) => /^[\da-f]{32}$/.test(key)
 
 /**
  * Whoever unpairs a device gets another key. All that lay under the former one goes along: otherwise the device that was shut out
- * would go on in the browser with the user's sign-ins, change their pages, and have keys to the models that nobody else sees.
- * And whoever finds the former code somewhere finds no chats under it.
+ * would go on in the browser with the user's sign-ins, change their pages, and have keys to the models that nobody else sees. What it
+ * has connected itself, such as a mailbox, rests until it has the new key. And whoever finds the former code somewhere finds no chats
+ * under it.
+ *
+ * A thief may leave first, and take all of it along. Nothing here can tell the two apart, so what a second one leaves as well, neither
+ * keeps: the browser is signed out, and a page that one has made and the other taken goes offline.
  */
-export const formerKey: Capability = (relay, { store, browser, schedule }) => {
+export const formerKey: Capability = (relay, { store, browser, schedule, connectors: { grants } }) => {
+  keepTable(store, 'sharers', [
+    `create table sharers (install text primary key, user text not null) without rowid;
+    insert or ignore into sharers select install, user from tasks where user <> ''`,
+  ])
+  keepTable(store, 'leavers', [
+    `create table leavers (
+      former text not null,
+      install text not null,
+      user text not null,
+      primary key (former, install)
+    ) without rowid`,
+  ])
+  const known = store.prepare<[string], string>('select user from sharers where install = ?').pluck()
+  const share = store.prepare('insert or replace into sharers (install, user) values (@install, @user)')
+  const leave = store.prepare('insert or ignore into leavers (former, install, user) values (@from, @install, @to)')
+  /** Who had the former key, and hasn't the new one. */
+  const others = store.prepare<[object], { install: string; user: string; hasLeft: number }>(
+    `select install, user, 1 as hasLeft from leavers where former = @from and user <> @to and install <> @install
+     union select install, user, 0 from sharers where user = @from and install <> @install`,
+  )
   const copy = openCopies(store)
   const move = store.transaction((former: string, key: string, from: string, to: string, install: string) => {
     for (const table of underDigest)
       store.prepare(`update or replace ${table} set owner = ? where owner = ?`).run(to, from)
-    // Who was shut out may have left first, and have taken them along.
-    for (const table of ofDevice)
-      store
-        .prepare(`update ${table} set user = @to where user = @from or install = @install`)
-        .run({ install, to, from })
+    const moved = { install, from, to }
+    store.prepare('update approvals set user = @to where user = @from or install = @install').run(moved)
+    store
+      .prepare("delete from hostedPages where install = @install and taken <> '' and user not in (@from, @to)")
+      .run(moved)
+    store.prepare('update hostedPages set taken = @from where user = @from and install <> @install').run(moved)
+    store.prepare('update hostedPages set user = @to where user = @from or install = @install').run(moved)
     store.prepare('update chatFolders set install = ?, user = ? where user = ?').run(install, to, from)
     // Those that were made elsewhere rest until their device has the new key as well.
     store
@@ -38,6 +63,20 @@ export const formerKey: Capability = (relay, { store, browser, schedule }) => {
       .run({ key, former, install })
     copy.take(key, former)
     copy.empty(former)
+    // Once: whoever was shut out could say so again and again.
+    const left = leave.run(moved).changes > 0 ? others.all(moved) : []
+    for (const one of left) grants.rest(one.install, to)
+    share.run({ install, user: to })
+    return left.flatMap(({ user, hasLeft }) => (hasLeft ? user : []))
+  })
+
+  relay.use('/scheduler/due', async (context, next) => {
+    const asker = askerOf(context)
+    if (asker.install && asker.user && known.get(asker.install) !== asker.user) {
+      share.run(asker)
+      grants.wake(asker.install, asker.user)
+    }
+    return next()
   })
 
   relay.post('/former-key', async (context) => {
@@ -49,7 +88,7 @@ export const formerKey: Capability = (relay, { store, browser, schedule }) => {
     }
     const from = createHash('sha256').update(former).digest('hex')
     await browser.giveProfiles(from, user)
-    move.immediate(former, key, from, user, install)
+    for (const taker of move.immediate(former, key, from, user, install)) await browser.clearProfile(taker, '')
     // Its reminders are told to all devices of the user, and the one that was shut out is none of them.
     schedule.give(install, { install, user })
     return context.json({ ok: true })

@@ -52,8 +52,10 @@ function openPages({ store }: Ground) {
     ) without rowid`,
     "alter table hostedPages add column pages text not null default '{}'",
     "alter table hostedPages add column reach text not null default ''",
+    // The former key, by which another device than its own has taken it along.
+    "alter table hostedPages add column taken text not null default ''",
   ])
-  const isMine = "id = @id and (install = @install or (user <> '' and user = @user))"
+  const isMine = "id = @id and ((install = @install and taken = '') or (user <> '' and user = @user))"
   const put = store.prepare(
     `insert into hostedPages (id, install, user, name, title, jobId, html, pages, reach, changedAt)
      values (@id, @install, @user, @name, @title, @jobId, @html, @pages, @reach, @at)`,

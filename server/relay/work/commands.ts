@@ -35,6 +35,8 @@ export const commands: Capability = (relay, { commands, settings, store }) => {
     return isMine.get(asker) ? chat : `${chat}\n${asker.install}`
   }
 
+  const opened = new WeakMap<object, { chatId: string; own: string }>()
+
   /** Without a sandbox a command may do what the user of this server may, so nobody else on the network gives one. */
   const refusal = async (context: Context) => {
     const { mode, reason } = await commands.ready()
@@ -67,7 +69,9 @@ export const commands: Capability = (relay, { commands, settings, store }) => {
     if (reach && mode !== 'sandbox') return context.json(unlimited)
     if (get(sessionId)) return context.json({ ok: false, error: 'There is such a shell.' }, 409)
     const place = { cwd: typeof cwd === 'string' ? cwd : '', env: textsOf(env), reach: readReach(reach) }
-    const shell = start(sessionId, folderOf(context, chatId), place)
+    const own = folderOf(context, chatId)
+    const shell = start(sessionId, own, place)
+    if (shell) opened.set(shell, { chatId, own })
     if (!shell) return context.json({ ok: false, error: 'Too many shells are open on this server.' }, 429)
     await shell.ready()
     const { exited, cwd: folder } = shell.read(0)
@@ -80,7 +84,12 @@ export const commands: Capability = (relay, { commands, settings, store }) => {
     return context.json({ ok: true })
   })
 
-  const shellOf = async (context: Context) => (await commands.ready()).get(context.req.param('id') ?? '')
+  /** A device that was unpaired since has another folder, and would go on to read in this one. */
+  const shellOf = async (context: Context) => {
+    const shell = (await commands.ready()).get(context.req.param('id') ?? '')
+    const place = shell && opened.get(shell)
+    return place && folderOf(context, place.chatId) === place.own ? shell : undefined
+  }
   const gone = { ok: false, error: 'nosession' }
 
   relay.post('/api/sessions/:id/input', async (context) => {
