@@ -9,14 +9,14 @@ import { eventIn } from '#rules/asks/event-asks'
 import { isHour, isRelative, wholeTime } from '#rules/asks/reminder-asks'
 import { wordsShared } from '#rules/language/titles'
 import { nameOf, type Person, peopleIn } from '#rules/records/mails'
-import { asPointed, filledWith, hasGap, openTo } from '#turn/others/anew/gaps'
+import { asPointed, filledWith, hasGap, isThat, openTo } from '#turn/others/anew/gaps'
 import { isShown } from '#turn/others/anew/parts-read'
 import { speaksOfSeries } from '#turn/others/anew/time-read'
 import type { Reading } from '#turn/others/of-own-words'
 import { askedBefore } from '#understand/told-before'
 import type { Written } from '#wishes/blocks'
 import { meansOne, meansSomebody, meansTold, withThing } from '#wishes/pointing'
-import { folded, says } from '#wishes/said'
+import { folded, is, said, says } from '#wishes/said'
 
 type Step = (order: Written, first: readonly Written[], turn: Reading) => Written
 
@@ -24,6 +24,7 @@ type Step = (order: Written, first: readonly Written[], turn: Reading) => Writte
 const steps: readonly Step[] = [
   toWriter,
   withWholeDeed,
+  withContactNamed,
   asAskedBefore,
   withThingMeant,
   asOftenAsThere,
@@ -83,6 +84,18 @@ function isOfWriter({ wish, found }: Written): boolean {
     (hasGap(who) || meansSomebody(who) || says(who, 'several'))
   )
 }
+
+/** "Note her number, too", of a letter: with nothing but a gap for it, the whole answer would be kept, which may well lack the number. */
+function withContactNamed(order: Written, _: readonly Written[], { text }: Reading): Written {
+  const { wish, found } = order
+  const isOpen = wish.name === 'note' && isThat(found.what ?? '')
+  // “The Nummer” would be of no language, and point to nothing.
+  const number = aNumber.test(text) ? 'number' : undefined
+  const contact = isOpen && (number ?? said(text).pieces.find((one) => is(one, 'contact'))?.text)
+  return contact ? { wish, found: { ...found, what: `<the ${contact}>` } } : order
+}
+/** And no "number 2" */
+const aNumber = /(?<!\p{L})(?:number|nummer|n[uúù]m[eé]ro)(?!\p{L}|\s*\d)/iu
 
 /** "Remind me to go when they open", "… d’y aller": days later, “Go” says nothing, and where to the user has read. */
 function withWholeDeed(order: Written, first: readonly Written[], { chat }: Reading): Written {
