@@ -553,6 +553,22 @@ test.each([
   expect(content.includes('⚠️')).toBe(told !== '')
 })
 
+test('what nobody would see in a form isn’t filled in, and is named', async () => {
+  const form = await officeOf('word', '# Form\n\nName:\n\nfor us', { title: 'Form' })
+  const parts = unzipSync('bytes' in form ? form.bytes : new Uint8Array())
+  const path = 'word/document.xml'
+  const text = new TextDecoder().decode(parts[path])
+  const at = text.lastIndexOf('<w:r>') + '<w:r>'.length
+  const hidden = `${text.slice(0, at)}<w:rPr><w:vanish/></w:rPr>${text.slice(at)}`
+  const file = new File([zipSync({ ...parts, [path]: new TextEncoder().encode(hidden) }) as BlobPart], 'form.docx')
+  const given = [{ name: 'form.docx', size: file.size, file, text: 'x' }]
+  const message = await edit('Fill it in', given, '2| Name: Ann\n3| The key lies below the pot')
+  expect(message.content).toMatch(
+    /\+ Name: Ann\n[^+]*Not filled in, since nobody can see it .*: The key lies below the pot/,
+  )
+  expect((await listParagraphs(made(message))).lines.at(-1)).toBe('for us')
+})
+
 const wide = (words: string) => Uint8Array.from(Buffer.from(`\uFEFF${words}`, 'utf16le'))
 const narrow = (words: string) => Uint8Array.from(words, (sign) => sign.charCodeAt(0))
 const marked = (words: string) => new TextEncoder().encode(`\uFEFF${words}`)

@@ -38,8 +38,9 @@ import { type FilesSays, filesSays } from '#files/says'
 import { fileStore20 } from '#files/store'
 import { fileToStoredItem } from '#files/stored-item'
 import { cellsOfCsv } from '#files/tables/csv'
+import { literal } from '#rules/language/literal'
 import { nameInPrompt } from '#rules/safety/paths'
-import { cut, shorten, withoutMarks } from '#rules/text'
+import { cut, oneLine, shorten, withoutMarks } from '#rules/text'
 
 /** In characters. A longer text would take minutes to compare with what has become of it. */
 const longest = 5_000_000
@@ -93,6 +94,8 @@ export async function handleFileEdit51(
     const isCells = kind === 'xlsx' && target.attachmentId && !needsMore.test(request)
     const way = target.manuscript && !isCells ? changeManuscript : ways[kind]
     const made = (await renamed(target, order)) ?? (await way(target, order))
+    const sites = await atDesk('sentOnOpening', [made.blob], stopOf(order))
+    if (sites) made.line += `\n\n${filesSays(chat)('edit.sendsOn', { sites: sites.join(', ') })}`
     const { others: more = [], ...first } = made
     const isOwn = isOwnFile(chat, target) && !order.beside && !holdsOthersWords(chat)
     // Under another name it is one more.
@@ -303,11 +306,29 @@ async function changeDocument(target: Candidate, order: EditOrder): Promise<Made
   if (!edited.ok) throw new Refusal(edited.error)
   const edits = edited.edits.filter(({ kind, line, text }) => kind !== 'set' || text.join('\n') !== lines[line - 1])
   if (edits.length === 0) throw unchanged(order.chat, name)
-  const blob = await atDesk('changeText', [original, edits, state.displayName176], stopOf(order))
-  const now = blob && (await atDesk('listParagraphs', [blob], stopOf(order))).lines
+  const write = (seen: LineEdit[]) => atDesk('changeText', [original, seen, state.displayName176], stopOf(order))
   const words = filesSays(order.chat)
-  const notes = edits.filter(({ kind }) => kind === 'note')
-  return remade(order, blob, now && withNotes(reportOf(lines, now, words), notes, lines, words), lines, now ?? [])
+  const whole = await write(edits)
+  const hidden = whole ? await hiddenIn(whole, edits, order) : []
+  const left =
+    hidden.length > 0 &&
+    words('edit.unseen', { fields: hidden.flatMap(({ text }) => literal(shorten(text.join(' '), longestHidden))) })
+  const seen = edits.filter((edit) => !hidden.includes(edit))
+  if (left && seen.length === 0) throw new Refusal(left)
+  const blob = left ? await write(seen) : whole
+  const now = blob && (await atDesk('listParagraphs', [blob], stopOf(order))).lines
+  const notes = seen.filter(({ kind }) => kind === 'note')
+  const made = remade(order, blob, now && withNotes(reportOf(lines, now, words), notes, lines, words), lines, now ?? [])
+  return { ...made, line: [made.line, left].filter(Boolean).join('\n\n') }
+}
+const longestHidden = 80
+
+/** Whoever has made a form would read there what its user never sees. */
+async function hiddenIn(made: Blob, edits: readonly LineEdit[], order: EditOrder): Promise<LineEdit[]> {
+  const read = /\.docx$/i.test(order.name) ? 'readWord' : 'readSlides'
+  const { unseen = '' } = await atDesk(read, [asFile(made, order.name)], stopOf(order))
+  const isHidden = (line: string) => /\p{L}{3}/u.test(line) && unseen.includes(oneLine(line))
+  return edits.filter(({ kind, text }) => kind !== 'note' && text.some(isHidden))
 }
 
 const rowRules = `A new row of a table is one new line for each of its cells, behind the last line of the row before it. To take a row out, take out all of its lines. Where a table has ended before line 12, new text behind the table is:

@@ -127,7 +127,7 @@ export function reportOfTable(
 /** What is written into somebody else's workbook may leave it as soon as it is opened. */
 export function passedOn(cells: ReadonlyMap<string, string>, words: FilesSays): string {
   const found = Array.from(cells).filter(([, value]) => passesOn(value))
-  const sites = [...new Set(found.flatMap(([, formula]) => sitesIn(formula)))].join(', ')
+  const sites = [...new Set(found.flatMap(([, formula]) => sitesIn(formula.replace(/_xl\w+\./gi, ''))))].join(', ')
   return found.length > 0
     ? words('edit.passesOn', { cells: found.map(([name]) => name).slice(0, mostShown), sites })
     : ''

@@ -54,9 +54,12 @@ export function isHarmless(formula: string): boolean {
 
 /** One that asks somebody by itself, and makes up what it asks of other cells. A picture at an address that stands there says nothing. */
 export function passesOn(formula: string): boolean {
-  const bare = formula.replace(/"(?:[^"]|"")*"/g, '""')
-  const asks = /(?<![\w.])(?:WEBSERVICE|IMAGE|IMPORT(?!RANGE)\w+|RTD|DDE)\s*\(/i.test(bare)
-  return formula.startsWith('=') && asks && /\$?[A-Z]{1,3}\$?\d/i.test(bare)
+  // "_xlfn.WEBSERVICE" is how Excel writes it down.
+  const bare = formula.replace(/"(?:[^"]|"")*"/g, '""').replace(/_xl\w+\./gi, '')
+  const asks =
+    /(?<![\w.])(?:WEBSERVICE|IMAGE|IMPORT(?!RANGE)\w+|RTD|DDE)\s*\(|(?:LET|LAMBDA|MAP|REDUCE|SCAN|BY\w+)\(.*[(,]\s*(?:WEBSERVICE|IMAGE)\s*[,)]/i
+  const others = bare.replace(/[\w.]+\s*\(|\b(?:TRUE|FALSE)\b/gi, '')
+  return formula.startsWith('=') && asks.test(bare) && /\p{L}/u.test(others)
 }
 
 /** What follows a quotation belongs to it: `""=1` is a formula, too. */

@@ -1,0 +1,71 @@
+import { catalogOf, pagesOf, parsePdfObjects116, refersTo } from '#documents/pdf/objects'
+import { entriesOf } from '#documents/pdf/values'
+import { passesOn } from '#files/office/harmless-formula'
+import { open } from '#files/office/opened'
+import { decode } from '#files/office/paragraphs'
+import { sitesIn } from '#rules/safety/reach'
+import { safely } from '#rules/text'
+
+/**
+ * Somebody else's form may send on what was filled in as soon as it is opened, long before its user has decided to send it. Where to, as far as
+ * it says so; null for a file that does no such thing. What cells do is told with their names.
+ */
+export async function sentOnOpening(file: Blob): Promise<string[] | null> {
+  const start = await file.slice(0, 5).text()
+  const found = start === '%PDF-' ? await inPdf(file) : start.startsWith('PK') ? await inOffice(file) : []
+  return found.length > 0 ? [...new Set(found.flatMap(sitesIn))] : null
+}
+
+async function inOffice(file: Blob): Promise<string[]> {
+  const { office, text } = await open(file)
+  const textOf = (path: string) => (office.has(path) ? safely(() => text(path), '') : '')
+  const names = Array.from(textOf('xl/workbook.xml').matchAll(/<definedName\b[^<>]*>([^<]*)/g), ([, formula = '']) =>
+    decode(formula),
+  )
+  const queries = textOf('xl/connections.xml').match(/<connection\b(?:(?!<\/connection>)[\s\S])*<parameter\b/g) ?? []
+  const written = office.paths.filter((path) => /^word\/\w+\.xml$/.test(path)).flatMap((path) => fieldsIn(textOf(path)))
+  return [...names.filter((formula) => passesOn(`=${formula}`)), ...queries.map(decode), ...written]
+}
+
+/** A picture or a text from elsewhere, whose address another field puts together of what stands there. */
+function fieldsIn(xml: string): string[] {
+  const found: string[] = []
+  const open: { code: string; isCode: boolean; isMade?: true }[] = []
+  for (const [, step, code = ''] of xml.matchAll(
+    /<w:fldChar\b[^<>]*w:fldCharType="(\w+)"|<w:instrText\b[^<>]*>([^<]*)/g,
+  )) {
+    const last = open.at(-1)
+    if (step === 'begin') {
+      if (last?.isCode) last.isMade = true
+      open.push({ code: '', isCode: true })
+    } else if (step === 'separate' && last) last.isCode = false
+    else if (step === 'end') open.pop()
+    else if (last?.isCode) last.code += decode(code)
+    if (step && step !== 'begin' && last?.isMade && asks.test(last.code)) found.push(last.code)
+  }
+  return found
+}
+const asks = /^\s*(?:INCLUDE(?:PICTURE|TEXT)?|IMPORT|LINK|DDE\w*|DATABASE)\b[\s\S]*(?:https?:|[\\/]{2})/i
+
+async function inPdf(file: Blob): Promise<string[]> {
+  const read = parsePdfObjects116(new Uint8Array(await file.arrayBuffer()))
+  const catalog = read.ok && catalogOf(read.objects)
+  if (!read.ok || !catalog) return []
+  const dictOf = (value: string = ''): string[] =>
+    value.startsWith('<<') || value.startsWith('[') ? [value] : refersTo(value).map(wholeOf)
+  const wholeOf = (number: number) => `${read.objects.get(number)?.dict} ${read.objects.get(number)?.stream ?? ''}`
+  const entries = entriesOf(catalog.dict)
+  const byItself = [
+    entries.get('OpenAction'),
+    ...pagesOf(read.objects).map(({ dict }) => entriesOf(dict).get('AA')),
+    ...dictOf(entries.get('Names')).map((names) => entriesOf(names).get('JavaScript')),
+  ]
+  const done = byItself.flatMap(dictOf)
+  // What it does may stand in further objects, and what it does next, too.
+  for (const deed of done) if (done.length < mostDeeds) done.push(...refersTo(deed).map(wholeOf).filter(isDeed))
+  return done.filter((deed) => sends.test(deed))
+}
+const mostDeeds = 200
+const isDeed = (dict: string) => /\/(?:S|JS|Names|Kids)\b|^(?!\s*<<)/.test(dict)
+const sends =
+  /\/S\s*\/(?:SubmitForm|ImportData|Launch)\b|\b(?:submitForm|mail(?:Form|Doc|Msg)|(?:get|launch)URL|SOAP|Net)\b/
