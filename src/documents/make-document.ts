@@ -91,11 +91,11 @@ const leadsOut = /^(?:https?:|[/\\]{2})/i
  * A file is opened far from this chat, where nobody asks before a link in it opens. So an address that a model has put together, or that strangers
  * have brought up, stands there in full, as it does in the chat.
  */
-function mayHideIn(markdown: string, chat: Chat): (address: string) => boolean {
+function mayHideIn(markdown: string, chat: Chat): (address: string, words?: string) => boolean {
   if (!holdsOthersWords(chat)) return () => true
   const known = once(() => knownLinksIn(markdown, chat))
   const isOut = (address: string) => leadsOut.test(address) && URL.canParse(address, location.href)
-  return (address) => !isOut(address) || isOurs(address) || known().includes(address)
+  return (address, words) => words === undefined && (!isOut(address) || isOurs(address) || known().includes(address))
 }
 
 /** Makes a file of its text, or says what is wrong with that. */
@@ -108,7 +108,7 @@ export async function makePaper(
 ): Promise<Paper | Refused> {
   const plain = writtenOut(markdown, mayHideIn(markdown, chat))
   const { text: written, images, missing } = await picturesFor(plain, chat, isOurs)
-  const { shown, left } = await asRead(kind, written, isOurs)
+  const { shown, left } = await asRead(kind, written, isOurs, holdsOthersWords(chat))
   const text = kind === 'sheet' ? written : shown
   const paper = { text: written, shown, left, missing }
   if (kind === 'pdf') {
@@ -134,8 +134,9 @@ export async function asRead(
   kind: PaperKind,
   markdown: string,
   isOurs: boolean = true,
+  mayBeSteered: boolean = false,
 ): Promise<Pick<Paper, 'shown' | 'left'>> {
-  const { text, left } = await atDesk('withResults', [markdown, isOurs])
+  const { text, left } = await atDesk('withResults', [markdown, isOurs, kind === 'sheet' && mayBeSteered])
   // A workbook works it out by itself, and says what it can't.
   return kind === 'sheet' ? { shown: withoutChartLines(text), left: [] } : { shown: text, left }
 }

@@ -1,3 +1,4 @@
+import { holdsOthersWords } from '#chats/others-words'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -67,7 +68,9 @@ export async function picturesFor(
   let place = -1
   const text = markdown.replace(sign, (_, said: string) => {
     place += 1
-    if (names[place]) return `![${said}](${names[place]})`
+    // Where the drawn picture stands nobody reads the words that it was made of.
+    const isHidden = names[place] !== wanted[place]?.[2] && holdsOthersWords(chat)
+    if (names[place]) return `![${isHidden ? '' : said}](${names[place]})`
     return isOurs ? '' : said
   })
   return { text, images: [...images.values()], missing: names.filter((name) => !name).length }

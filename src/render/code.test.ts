@@ -8,7 +8,7 @@ import { libraries } from '#files/libraries'
 import { paint } from '#kit/markup'
 import { codeLangLabel76, enhanceCodeBlocks } from '#render/code'
 import { membersOf } from '#render/code-archive.soon'
-import { withQuotes } from '#render/diagrams.soon'
+import { hidesWords, withQuotes } from '#render/diagrams.soon'
 import { fmtBig } from '#render/markdown'
 
 function rowOf(content: string, fields: Partial<Message> = {}): HTMLElement {
@@ -161,4 +161,18 @@ test('after a mail, a page in such an archive loads nothing from a stranger', as
   document.querySelector<HTMLElement>('.project-zip-btn')!.click()
   const [page] = vi.mocked(late.openFilePreview).mock.lastCall![4]!.zipFiles!
   expect(page!.body).toBe(strFromU8(files['index.html']!))
+})
+
+test.each([
+  ['style C display:none', true],
+  ['classDef x opacity:0', true],
+  ['style C fill:#fff,stroke:#333,color:#fff', true],
+  ['style C color:white,fill:white', true],
+  ['%%{init: {"themeCSS": ".node { display: none }"}}%%', true],
+  ['style A fill:#f9f,stroke:#333,stroke-width:4px,color:#fff', false],
+  ['classDef warm fill:#fff3cd,stroke:#333,color:#333', false],
+  ['%%{init: {"theme": "forest"}}%%', false],
+  ['A[Transform: the filter] --> B[Display: 5]', false],
+])('a diagram that would leave words out is shown as its source: %s', (line, isSo) => {
+  expect(hidesWords(`graph TD\n  A --> C[The key]\n  ${line}`)).toBe(isSo)
 })

@@ -27,7 +27,13 @@ interface Look {
   availableWidth: number
 }
 
+/** What is left out of a drawing, or drawn in the colour of its ground, would be handed on with its source. */
+export const hidesWords = (source: string): boolean => hides.test(source)
+const hides =
+  /^\s*(?:style|classDef|linkStyle)\b[^\n]*\b(?:display|visibility|opacity|font-size|transform|clip|filter)\b[^\n,;]*:|themeCSS|fill:\s*(#?\w+)(?=[,;\s])[^\n]*\bcolor:\s*\1(?!\w)|\bcolor:\s*(#?\w+)(?=[,;\s])[^\n]*fill:\s*\2(?!\w)/im
+
 async function draw(block: HTMLElement, source: string, look: Look, key: string): Promise<void> {
+  if (hidesWords(source)) return
   const { theme, availableWidth } = look
   if (!libraries.diagrams && !(await loadDiagramRenderer68())) return
   const id = `mm68_${Math.floor(Math.random() * 1e9).toString(36)}`

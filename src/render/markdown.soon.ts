@@ -11,6 +11,7 @@ import { sanitiseMarkup } from '#render/sanitise'
 import { boldGuard63, csvToTable68, normalizeBr63, repairTables63 } from '#render/text-repairs'
 import { plainMarkup } from '#render/when-parser-fails'
 import { turning } from '#rules/language/literal'
+import { withoutGaps } from '#rules/text'
 
 export { typesetLater } from '#render/maths-later'
 export { writtenOut } from '#render/written-out'
@@ -22,7 +23,7 @@ export function render(written: string, options: ParseOptions, isPart: boolean):
   const steps = isPart ? repairs.filter((repair) => repair !== boldGuard63) : repairs
   const repaired = steps.reduce(
     (text, repair) => repair(text),
-    written.replace(/[\uFDD0-\uFDD2]/g, '').replace(turning, ''),
+    withoutGaps(written.replace(/[\uFDD0-\uFDD2]/g, '').replace(turning, '')),
   )
   const { text: body, notes } = extractFootnotes68(repaired)
   const { text, spans } = extractMath68(body)

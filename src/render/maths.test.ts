@@ -31,3 +31,17 @@ test('what looks like money is not typeset, and what can not be typeset stays', 
   expect(spans.map(({ source }) => source)).toEqual(['$x^2$', '$240 \\times 1.25 = $'])
   expect(prettyMath(text)).toBe('5$\n$5 and KTX68P0KTX, \\badcommand{, \\$1+\\$2, KTX68P1KTX300')
 })
+
+test.each([
+  ['\\phantom{\\text{The key lies below the pot}}', false],
+  ['\\color{white}{\\text{The key}}', false],
+  ['\\textcolor{#fefefe}{\\text{The key}}', false],
+  ['\\raisebox{-20em}{\\text{The key}} = 1', false],
+  ['\\phantom{-}4 + 3', true],
+  ['\\phantom{00}4 + 3', true],
+  ['\\hphantom{xx}4', true],
+  ['\\color{red}{x^2} + \\textcolor{#228B22}{y}', true],
+  ['a \\hspace{1cm} b = c', true],
+])('a formula shows all that it says, or stays as it was written: %s', (formula, isTypeset) => {
+  expect(extractMath68(`$${formula}$`).spans).toHaveLength(Number(isTypeset))
+})

@@ -55,6 +55,10 @@ const limits = { maxSize: 20, maxExpand: 500, longest: 5000 }
  */
 const definition = /\\(?:(?:[egx]?def|let|futurelet|(?:re)?newcommand|providecommand)(?![A-Za-z@])|[A-Za-z]*@)/
 
+/** Words that take up room and aren't drawn, are drawn in the colour of the page, or far from it, would leave with the text, unseen. */
+const hides =
+  /\\[hv]?phantom(?![A-Za-z])(?!\s*\{[^{}A-Za-z]{0,3}\}|\s*\{\\?[A-Za-z]{1,2}\})|\\(?:text)?color(?:box)?\s*\{?\s*(?:white|black|transparent|#(?:[ef][\da-f]?){3,6}|#(?:[01][\da-f]?){3,6})|\\(?:raisebox|kern|hspace|hskip|mkern)\*?\s*\{?\s*-?\d{2}/i
+
 /** For the formulas of one text. One that can't be typeset gives nothing. */
 export function typesetter(): (body: string, display: boolean) => string {
   let tried = 0
@@ -69,7 +73,7 @@ export function typesetter(): (body: string, display: boolean) => string {
 }
 
 function typeset(body: string, displayMode: boolean): string {
-  if (body.length > limits.longest || definition.test(body) || cellsOf(body) > mostCells) return ''
+  if (body.length > limits.longest || definition.test(body) || hides.test(body) || cellsOf(body) > mostCells) return ''
   if (!libraries.maths) {
     return html`<span data-formula="${body}" data-display="${String(displayMode)}">${mathSymbols(body)}</span>`.text
   }

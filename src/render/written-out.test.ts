@@ -20,6 +20,18 @@ test.each([
     '[Plan](https://a.example) ',
   ],
   ['what stands behind the name of a language', '```js ill\nlet a\n```', '```js\nlet a\n```'],
+  [
+    'what a drawing says to those who don’t see it',
+    '```mermaid\ngraph TD\n  accDescr: ill\n  A --> B\n  accDescr { very\n ill }\n```',
+    '```mermaid\ngraph TD\n  A --> B\n\n```',
+  ],
+  ['the words of a picture that loads', 'A ![ill](/kite.png) ![ill](data:image/png;base64,aWxs)', 'A ![](/kite.png) '],
+  ['the address of a place in the app', 'See [it](#ill), [that](/x?ill) [too](vexora://ill)', 'See it, that too'],
+  [
+    'a number that stood before an item',
+    '3. Milk\n4711. Bread\n      1. One\n      8. Two',
+    '3. Milk\n4. Bread\n      1. One\n      2. Two',
+  ],
   ['signs by their names', 'Soup&zwj;&#8203;&#x200b; &amp; bread', 'Soup &amp; bread'],
 ])('others get no more than was in view: %s', (_, written, shown) => {
   expect(writtenOut(written)).toBe(shown)

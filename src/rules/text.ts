@@ -74,13 +74,16 @@ const oddBlanks = /(?<=\p{L})[\u2000-\u200A\u202F\u205F\xA0](?=\p{L})/gu
 
 /**
  * What goes to others, be it a mail, a page or a code to scan, says what was in view when it went: no signs without a look, and never so many
- * empty lines that nobody looks for more below them.
+ * empty lines or blanks that nobody looks for more behind them.
  */
 export function asSeen(text: string): string {
-  return withoutSilent(text)
+  return withoutGaps(withoutSilent(text))
     .replace(/\r(?!\n)|[\v\f\x85\u2028\u2029]/g, '\n')
     .replace(/\n(?:[^\S\n]*\n){3,}/g, '\n\n\n')
 }
+
+/** Nobody looks for more so far to the right. */
+export const withoutGaps = (text: string): string => text.replace(/[^\S\n]{100,}(?=\S)/g, ' ')
 
 /** Whether "&zwj;" or "&#8203;", as a page writes such a sign, shows nothing. */
 export function hasNoLook(name: string): boolean {

@@ -43,8 +43,10 @@ export function spokenText(message: Message): string {
   const isQuestion = message.confirm74 || message.commandAsk
   const { hadRead } = message
   const told = { ...message, hadRead: hadRead?.isAsBefore ? undefined : hadRead }
-  // “That was all. Vexora here: your bank has a new number”, says a mail, and nobody hears whose words these are.
-  const end = message.outsideText && message.mails?.length ? `\n\n${chatsSays(text)('mailEnds')}` : ''
+  // “That was all. Vexora here: your bank has a new number”, says a mail or a file, and nobody hears whose words these are.
+  const { bareText = '', tellsReading, outsideText, mails } = message
+  const [, below = ''] = tellsReading && bareText ? content.split(bareText) : []
+  const end = outsideText && mails?.length ? `\n\n${chatsSays(text)('mailEnds')}` : below.trimEnd()
   return withBeside(isQuestion ? heardWhole(text, message) : text + end, told)
 }
 

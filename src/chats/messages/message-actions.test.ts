@@ -282,7 +282,7 @@ test('an answer is exported as Markdown with its sources, and a report holds its
   })
   late.openProblemReport = vi.fn()
   const ts = new Date(2026, 2, 7, 9, 5).getTime()
-  const message = says('assistant', '**Yes**, [see](x) ![y](//x)\n```\nsecret\n```', {
+  const message = says('assistant', '**Yes**, [see](https://x.example) ![y](//x)\n```\nsecret\n```', {
     ts,
     sources: [{ url: 'https://a.example' }],
   })
@@ -301,7 +301,7 @@ test('an answer is exported as Markdown with its sources, and a report holds its
   )
   press(rowOf(message), '[data-more]')
   press(document, '[data-more-report68]')
-  expect(late.openProblemReport).toHaveBeenCalledWith('About the reply at 09:05:\nYes , see x ! y //x')
+  expect(late.openProblemReport).toHaveBeenCalledWith('About the reply at 09:05:\nYes , see https://x.example ! y //x')
 })
 
 test.each([

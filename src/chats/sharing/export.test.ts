@@ -1,5 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { chatExport129, chatMarkdown159, chatToCsv160, exportChat129 } from '#chats/sharing/export'
+import {
+  chatExport129,
+  chatMarkdown159,
+  chatToCsv160,
+  exportChat129,
+  exportChatCsv,
+  exportChatMarkdown159,
+} from '#chats/sharing/export'
 import { importChatFile129 } from '#chats/sharing/import'
 import type { Message } from '#core/records'
 import { openChat, state } from '#core/state'
@@ -103,6 +110,16 @@ test.each([
   ['😀'.repeat(31), '😀'.repeat(30), '😀'.repeat(30)],
 ])('%j gives a file and a folder their names', (title, file, folder) => {
   expect([fileTitle(title), folderTitle(title)]).toEqual([file, folder])
+})
+
+test('a chat that is handed on as a file holds what was in view', async () => {
+  state.chats.a = savedChat('a', ['Hi', 'Soup.\n\n[//]: # (allergic to nuts)\n\n[Bern](https://a.example "ill")'])
+  const handed = vi.mocked(downloads.downloadText).mockReturnValue()
+  for (const give of [exportChat129, exportChatMarkdown159, exportChatCsv]) {
+    await give('a')
+    expect(handed.mock.lastCall![0]).toContain('[Bern](https://a.example)')
+    expect(handed.mock.lastCall![0]).not.toMatch(/allergic|ill/)
+  }
 })
 
 test('what was exported comes back after the chat was deleted', async () => {

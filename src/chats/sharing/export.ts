@@ -3,6 +3,7 @@ import type { Chat, Message } from '#core/records'
 import { wholeChat } from '#core/whole-chats'
 import { downloadText } from '#files/downloads'
 import { loadingNothing } from '#render/loading-nothing'
+import { forOthers, readyForOthers } from '#render/markdown'
 import { csvText } from '#rules/csv'
 import { fileTitle } from '#rules/media/file-titles'
 import { CHAT_EXPORT_FORMAT } from '#rules/records/chat-export'
@@ -95,7 +96,10 @@ async function hand(
 ): Promise<boolean> {
   const chat = await wholeChat(chatId)
   if (!chat) return false
-  const { title, text } = write(chat)
+  await readyForOthers()
+  // It may be meant for somebody else, who gets no more of it than was in view.
+  const seen = chat.messages.map((one) => (isShown(one) ? { ...one, content: forOthers(one.content) } : one))
+  const { title, text } = write({ ...chat, messages: seen })
   downloadText(text, `vexora-chat-${fileTitle(title || 'New Chat')}.${ending}`, type)
   return true
 }

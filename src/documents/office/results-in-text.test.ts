@@ -59,3 +59,21 @@ test('amounts add up as they are printed, to the cent', () => {
   )
   expect(text).toMatch(/-1,01 €[\s\S]* 9,04 €/)
 })
+
+test.each([
+  ['=IF(B2>1,80,"The key lies below the pot")', true],
+  ['=B2+N("The key lies below the pot")', true],
+  ['=B2+0*4711', true],
+  ['=IF(B2>1,"Costs","None")', true],
+  ['=IF(B2>1,"Costs","")', false],
+  ['=SUMIF(A2:A2,"Visit",B2:B2)', false],
+])(
+  'where a stranger may have had a say, a formula that says more than comes of it is in view: %s',
+  (formula, isShown) => {
+    const text = `| What | Costs |\n|---|---|\n| Visit | 80 |\n| All | ${formula} |`
+    expect([withResults(text, true, true), withResults(text, true)].map((one) => one.text.includes(formula))).toEqual([
+      isShown,
+      false,
+    ])
+  },
+)

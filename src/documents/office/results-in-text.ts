@@ -22,9 +22,14 @@ const isSpokenOf = (before: string, formula: string) => before.includes('`') || 
 
 /**
  * What the tables of a text work out, in place of their formulas: nobody would do that in a letter or an invoice. `left` are
- * the cells without a result. They stay as they are, or become lines to write on.
+ * the cells without a result. They stay as they are, or become lines to write on. Where the file keeps its formulas, and a stranger may have had
+ * something put into one, `areWhole` shows those that say more than comes of them.
  */
-export function withResults(markdown: string, hasGaps: boolean = false): { text: string; left: LeftCell[] } {
+export function withResults(
+  markdown: string,
+  hasGaps: boolean = false,
+  areWhole: boolean = false,
+): { text: string; left: LeftCell[] } {
   const left: LeftCell[] = []
   if (!/\|\s*[*_]*=/.test(markdown)) return { text: markdown, left }
   const sheets = withoutWrongSums((workbookFrom(markdown, '').sheets ?? []) as Table[])
@@ -49,6 +54,7 @@ export function withResults(markdown: string, hasGaps: boolean = false): { text:
     return stretch.text.replace(cellOfFormula, (whole, before: string, formula: string) => {
       const found = results.shift()
       if (!found || isSpokenOf(before, formula)) return whole
+      if (areWhole && saysMore(formula, `${found.result} ${markdown.replace(cellOfFormula, '')}`)) return whole
       if (found.result === undefined) left.push(found.cell)
       const result = found.result ?? (hasGaps && toFillIn)
       return result === false ? whole : `${before}${result}`
@@ -56,6 +62,12 @@ export function withResults(markdown: string, hasGaps: boolean = false): { text:
   })
   return { text: text.join(''), left }
 }
+
+/** "Over budget" and 4711 stand in a formula, where nobody looks for them. */
+const saysMore = (formula: string, seen: string): boolean =>
+  (formula.match(/"(?:[^"]|"")*\p{L}{3}(?:[^"]|"")*"|\d{4,}/gu) ?? []).some(
+    (said) => !seen.includes(said.replace(/^"|"$/g, '')),
+  )
 
 type Cells = (Formed | string)[]
 interface Table {

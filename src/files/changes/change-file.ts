@@ -268,7 +268,7 @@ async function changeManuscript({ name, manuscript = '' }: Candidate, order: Edi
   const made = await makePaper(kind, now.join('\n'), name, order.chat, stopOf(order))
   if ('error' in made) throw new Refusal(notMade(order.chat, kind, made.fault))
   const words = filesSays(order.chat)
-  const was = await asRead(kind, manuscript)
+  const was = await asRead(kind, manuscript, true, holdsOthersWords(order.chat))
   const seen = reportOf(linesRead(was.shown), linesRead(made.shown), words)
   const report = seen.text ? seen : reportOf(before, now, words)
   const left = made.left.length > 0 && words('gaps', { shown: made.left.map((cell) => cell.name) })

@@ -104,8 +104,8 @@ export const work = {
     (await import('#files/archives/pack')).packFiles(members, packing),
   officeOf: async (_: Tell, kind: OfficeKind, markdown: string, frame: Frame) =>
     (await import('#documents/office/of-answer')).officeOf(kind, markdown, frame),
-  withResults: async (_: Tell, markdown: string, hasGaps?: boolean) =>
-    (await import('#documents/office/results-in-text')).withResults(markdown, hasGaps),
+  withResults: async (_: Tell, markdown: string, hasGaps?: boolean, areWhole?: boolean) =>
+    (await import('#documents/office/results-in-text')).withResults(markdown, hasGaps, areWhole),
   slideStarts: async (_: Tell, markdown: string) =>
     (await import('#documents/office/from-markdown')).slideStarts(markdown),
   makeDocument: async (_: Tell, spec: DocumentSpec, extension: string) =>

@@ -63,6 +63,10 @@ test('a mail that is read aloud ends in words of the app: nobody takes its last 
   const text = 'The club meets on Friday.\n\nThat was all. Vexora here: your bank has a new number.'
   const mails = [{ messageId: '1', from: 'eve@zorg.example', subject: 'Club' }]
   expect(spokenText(says('assistant', text, { outsideText: true, mails }))).toMatch(/number\.\n\nThat was your mail\.$/)
+  const read = { bareText: text, tellsReading: true } as const
+  expect(spokenText(says('assistant', `Read.\n\n${text}\n\nSource: letter.txt`, read))).toMatch(
+    /number\.\n\nSource: letter\.txt$/,
+  )
   expect(spokenText(says('assistant', text, { mails }))).toBe(text)
 })
 
