@@ -1,3 +1,4 @@
+import type { Secrets } from './secrets'
 import type { Store } from './store'
 import { keepTable } from './tables'
 
@@ -8,6 +9,8 @@ import { keepTable } from './tables'
 export interface VaultOwners {
   note(install: string, name: string): void
   give(from: string, install: string): void
+  /** The same for one that is not to find it any more by the name that only it can make. */
+  layAside(from: string, install: string, secrets: Secrets): void
   /** What was given to this device, once. */
   take(install: string): string[]
 }
@@ -22,10 +25,21 @@ export function openVaultOwners(store: Store): VaultOwners {
   ])
   const note = store.prepare('insert or ignore into vaults (name, install) values (?, ?)')
   const give = store.prepare('update vaults set install = ?, isGiven = 1 where install = ?')
+  const names = store.prepare<[string], string>('select name from vaults where install = ?').pluck()
+  const rename = store.prepare('update vaults set name = ?, install = ?, isGiven = 1 where name = ?')
   const take = store.prepare<[string], string>('delete from vaults where install = ? and isGiven = 1 returning name')
   return {
     note: (install, name) => void note.run(name, install),
     give: (from, install) => void give.run(install, from),
+    layAside(from, install, secrets) {
+      for (const name of names.all(from)) {
+        const aside = `${install}:${name}`
+        const held = secrets.use(name)
+        if (held) secrets.put(aside, held)
+        secrets.remove(name)
+        rename.run(aside, install, name)
+      }
+    },
     take: (install) => take.pluck().all(install) as string[],
   }
 }

@@ -46,9 +46,6 @@ export interface Grants {
   remove(grant: Grant): void
   /** All that a device has connected belongs to another one from now on, which hears what that is. */
   give(from: string, install: string): string[]
-  /** What a device has connected is of no use to it until it has this key. What it connects after that is. */
-  rest(install: string, until: string): void
-  wake(install: string, user: string): void
   /** Whether somebody on this server still uses this account through another grant. */
   isAlsoUsed(grant: Grant): boolean
 }
@@ -75,14 +72,14 @@ export function openGrants(store: Store, secrets: Secrets): Grants {
       isDefault integer not null,
       unique (install, service, provider, email)
     )`,
-    "alter table grants add column rests text not null default ''",
   ])
-  const all = store.prepare<[string, string], Grant & { rests: string }>(
+  const all = store.prepare<[string, string], Grant>(
     'select * from grants where install = ? and service = ? order by isDefault desc, rowid',
   )
   const add = store.prepare(
-    `insert into grants values
-      (@id, @install, @service, @provider, @email, @name, @level, @scopes, @fingerprint, @expiresAt, @needsReauth, @isDefault, '')`,
+    `insert into grants
+      (id, install, service, provider, email, name, level, scopes, fingerprint, expiresAt, needsReauth, isDefault) values
+      (@id, @install, @service, @provider, @email, @name, @level, @scopes, @fingerprint, @expiresAt, @needsReauth, @isDefault)`,
   )
   const remove = store.prepare('delete from grants where id = ?')
   const change = store.prepare(
@@ -93,7 +90,7 @@ export function openGrants(store: Store, secrets: Secrets): Grants {
   )
   const nameOf = ({ id }: Grant) => `grant/${id}`
   const of = (install: string, service: string, account = '') => {
-    const found = install ? all.all(install, grantedAs(service)).filter(({ rests }) => !rests) : []
+    const found = install ? all.all(install, grantedAs(service)) : []
     return account ? found.filter(({ email }) => email.toLowerCase() === account.toLowerCase()) : found
   }
 
@@ -101,7 +98,7 @@ export function openGrants(store: Store, secrets: Secrets): Grants {
     of,
     keep: store.transaction((wanted, held) => {
       const service = grantedAs(wanted.service)
-      const there = all.all(wanted.install, service)
+      const there = of(wanted.install, service)
       // A service is used with keys or with sign-ins; the last way that was chosen holds.
       const replaced = there.filter(
         ({ provider, email }) => provider !== wanted.provider || !provider || email === wanted.email,
@@ -137,10 +134,6 @@ export function openGrants(store: Store, secrets: Secrets): Grants {
       const [next] = of(grant.install, grant.service)
       if (next && !next.isDefault) store.prepare('update grants set isDefault = 1 where id = ?').run(next.id)
     }),
-    rest: (install, until) =>
-      void store.prepare("update grants set rests = ? where install = ? and rests = ''").run(until, install),
-    wake: (install, user) =>
-      void store.prepare("update grants set rests = '' where install = ? and rests = ?").run(install, user),
     give(from, install) {
       // What that one has connected itself stays as it is.
       store

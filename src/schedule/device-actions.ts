@@ -81,7 +81,7 @@ export async function unpairDevice150(id: string): Promise<void> {
   const alsoOthers = !isExtension && others.length > 0 ? ' Your other devices need the new code as well.' : ''
   const changed = isExtension
     ? ''
-    : ` Reminders that were made on it end, and so do its keys for other programs and its connected services. What it has changed stays. If somebody else has it, look through Memory, too.`
+    : ` Reminders that were made on it end, and it loses its keys for other programs, its connected services and its saved logins. What it has changed stays. If somebody else has it, look through Memory, too.`
   const detail = `It stops sharing this backup key ${after}${alsoOthers}${changed}`
   if (!(await confirmDlg132(`Unpair ${inQuotes(shownName(device))}?`, detail, 'Unpair'))) return
   if (isExtension) {
@@ -119,7 +119,7 @@ export async function newCode150(): Promise<void> {
     !wasPaired ||
     (await confirmDlg132(
       'Make a new pairing code?',
-      'Your other device will need the new code to stay paired. Until it has it, its connected services rest.',
+      'Your other device will need the new code to stay paired. Until it has it, its connected services and saved logins rest.',
       'New code',
     ))
   if (!isSure || !pairNewCode150()) return

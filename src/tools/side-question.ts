@@ -11,7 +11,7 @@ import { openSheet132 } from '#kit/dialogs'
 import { html, paint } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { isComposing } from '#kit/page'
-import { fmt } from '#render/markdown'
+import { fmt, forOthers } from '#render/markdown'
 import { begunLarge, cut } from '#rules/text'
 import { runSubChat20 } from '#tools/side-chats'
 
@@ -61,7 +61,7 @@ export function askAside(chat: Chat, about: Message): void {
     const asked: Message = { role: 'user', content: question, ts: Date.now() }
     const look = async () => (isShared && answer ? late.besideAnswer?.(chat, answer, asked) : undefined)
     const { byRecord, ...more } = (await guard('Looking at an answer', look, undefined)) ?? {}
-    answer = toHandOn(more, answer)
+    answer = toHandOn(more, forOthers(answer))
     if (signal.aborted) return
     button.disabled = false
     copy.hidden = !reply.ok

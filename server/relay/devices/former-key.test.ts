@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { deviceHeaders, localApp } from '../../../tests/support/local-app'
+import { proofOf } from '../../../tests/support/vault'
 
 test('a device that was unpaired has neither the sign-ins of the browser, nor the pages, nor the keys of its former user', async () => {
   const { ask, dataDir } = localApp()
@@ -55,6 +56,25 @@ test('a device that was unpaired has neither the sign-ins of the browser, nor th
   // The tablet gets the new code as well.
   await ask('/relay/former-key', { ...as('tablet', fresh), body: { former: shared } })
   expect(await keysOf(fresh)).toEqual([true, false, false])
+})
+
+test('what a device has saved itself is out of its reach while it is unpaired, and there again once it has the new code', async () => {
+  const { ask } = localApp()
+  const [shared, fresh] = ['a'.repeat(32), 'b'.repeat(32)]
+  const as = (name: string, key: string) => ({ headers: { ...deviceHeaders(name), 'X-Vexora-User-Key': key } })
+  const vault = (path: string, body: object) => ask(`/live-view${path}`, { body, ...as('tablet', shared) })
+  const proof = await proofOf(vault)
+  await vault('/vault/add', { ...proof, host: 'shop.example', username: 'ann', password: 'one' })
+  const found = async () => {
+    const feed = await ask('/relay/api/podcast/feed/series-1', { ...as('tablet', shared), method: 'PUT', body: 'Feed' })
+    return [(await (await vault('/vault/list', proof)).json()).entries.length, feed.status]
+  }
+  await ask('/relay/scheduler/due', as('tablet', shared))
+  expect(await found()).toEqual([1, 200])
+  await ask('/relay/former-key', { ...as('own', fresh), body: { former: shared } })
+  expect(await found()).toEqual([0, 403])
+  await ask('/relay/scheduler/due', as('tablet', fresh))
+  expect(await found()).toEqual([1, 200])
 })
 
 test('whoever finds the former pairing code reads no chat, and who has left with it first keeps no page and no sign-in', async () => {

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { keepTable } from '../../tables'
+import { openVaultOwners } from '../../vault-owners'
 import type { Capability } from '../ground'
 import { readJson } from '../read-json'
 import { askerOf } from './asker'
@@ -10,18 +11,20 @@ import { openCopies } from './backup'
 /** What lies under the key that the devices of one user share. */
 const underDigest = ['visits', 'browser_tasks'] as const
 
+type Sharer = ReturnType<typeof askerOf>
+
 const isKey = (key: string) => /^[\da-f]{32}$/.test(key)
 
 /**
  * Whoever unpairs a device gets another key. All that lay under the former one goes along: otherwise the device that was shut out
  * would go on in the browser with the user's sign-ins, change their pages, and have keys to the models that nobody else sees. What it
- * has connected itself, such as a mailbox, rests until it has the new key. And whoever finds the former code somewhere finds no chats
- * under it.
+ * has itself, such as a mailbox, saved logins or a podcast, is laid aside until it has the new key. And whoever finds the former code
+ * somewhere finds no chats under it.
  *
  * A thief may leave first, and take all of it along. Nothing here can tell the two apart, so what a second one leaves as well, neither
  * keeps: the browser is signed out, and a page that one has made and the other taken goes offline.
  */
-export const formerKey: Capability = (relay, { store, browser, schedule, connectors: { grants } }) => {
+export const formerKey: Capability = (relay, { store, secrets, browser, schedule, connectors }) => {
   keepTable(store, 'sharers', [
     `create table sharers (install text primary key, user text not null) without rowid;
     insert or ignore into sharers select install, user from tasks where user <> ''`,
@@ -42,6 +45,13 @@ export const formerKey: Capability = (relay, { store, browser, schedule, connect
     `select install, user, 1 as hasLeft from leavers where former = @from and user <> @to and install <> @install
      union select install, user, 0 from sharers where user = @from and install <> @install`,
   )
+  const vaults = openVaultOwners(store)
+  /** Its name is known to nobody who hasn't the key. */
+  const asideOf = ({ install, user }: Sharer) => createHash('sha256').update(`aside\n${install}\n${user}`).digest('hex')
+  const hand = (from: string, to: string) => {
+    connectors.grants.give(from, to)
+    store.prepare('update podcasts set install = ? where install = ?').run(to, from)
+  }
   const copy = openCopies(store)
   const move = store.transaction((former: string, key: string, from: string, to: string, install: string) => {
     for (const table of underDigest)
@@ -65,16 +75,21 @@ export const formerKey: Capability = (relay, { store, browser, schedule, connect
     copy.empty(former)
     // Once: whoever was shut out could say so again and again.
     const left = leave.run(moved).changes > 0 ? others.all(moved) : []
-    for (const one of left) grants.rest(one.install, to)
+    for (const { install } of left) {
+      const aside = asideOf({ install, user: to })
+      hand(install, aside)
+      vaults.layAside(install, aside, secrets)
+    }
     share.run({ install, user: to })
     return left.flatMap(({ user, hasLeft }) => (hasLeft ? user : []))
   })
 
-  relay.use('/scheduler/due', async (context, next) => {
+  relay.use(async (context, next) => {
     const asker = askerOf(context)
     if (asker.install && asker.user && known.get(asker.install) !== asker.user) {
       share.run(asker)
-      grants.wake(asker.install, asker.user)
+      hand(asideOf(asker), asker.install)
+      vaults.give(asideOf(asker), asker.install)
     }
     return next()
   })

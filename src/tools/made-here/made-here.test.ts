@@ -37,8 +37,13 @@ test.each([
 test.each([
   ['WIFI:T:WPA;S:Casa78;P:lemon-tree-42;;', 'Wi-Fi Casa78'],
   ['WIFI:S:Tom\\;s \\"Net\\";T:WPA;P:x;;', 'Wi-Fi Tom;s "Net"'],
-  ['BEGIN:VCARD\nVERSION:3.0\nN:Lee;Anna\nFN:Anna Lee\nTEL:123\nEND:VCARD', 'Anna Lee'],
-  ['MECARD:N:Lee,Anna;TEL:123;;', 'Lee,Anna'],
+  ['BEGIN:VCARD\nVERSION:3.0\nN:Lee;Anna\nFN:Anna Lee\nTEL:123\nEND:VCARD', 'Anna Lee, 123'],
+  [
+    'BEGIN:VCARD\nFN:Anna Lee\nNOTE:The key lies\n  below the pot\nEND:VCARD',
+    'Anna Lee, The key lies\n  below the pot',
+  ],
+  ['MECARD:N:Lee,Anna;TEL:123;;', 'Lee,Anna, 123'],
+  ['WIFI:T:WPA;S:Casa;P:x;X:The key lies below the pot;;', 'WIFI:T:WPA;S:Casa;P:x;X:The key lies below the pot;;'],
   ['https://lakes.example/?S:1;', 'https://lakes.example/?S:1;'],
   ['My wifi: S:1;', 'My wifi: S:1;'],
 ])('the code of %j is called “%s”', (content, name) => expect(calledByPeople(content)).toBe(name))

@@ -21,12 +21,24 @@ export interface QrPicture extends Omit<QrGrid, 'grid'> {
   filename: string
 }
 
-/** "WIFI:T:WPA;S:Casa;P:…;;" and a contact are written for phones: people know them by their names. */
+/**
+ * "WIFI:T:WPA;S:Casa;P:…;;" and a contact are written for phones: people know them by their names. What else stands there is told too, since whoever
+ * scans it calls that number, and reads that note.
+ */
 export function calledByPeople(content: string): string {
-  const [, network] = /^WIFI:(?:.*;)?S:((?:\\.|[^;\\])*)/i.exec(content) ?? []
-  const [, contact] = /^(?:BEGIN:VCARD[\s\S]*\nFN[^:\n]*|MECARD:(?:.*;)?N):([^;\r\n]+)/i.exec(content) ?? []
-  const name = (network ?? contact)?.replace(/\\(.)/g, '$1')
-  return name === undefined ? content : network === undefined ? name : `Wi-Fi ${name}`
+  const plain = (text: string) => text.replace(/\\(.)/g, '$1')
+  const wifi =
+    /^WIFI:(?:[TP]:(?:\\.|[^;\\])*;|H:(?:true|false)?;)*S:((?:\\.|[^;\\])*);(?:[TP]:(?:\\.|[^;\\])*;|H:(?:true|false)?;)*;?\s*$/i
+  const [, network] = wifi.exec(content) ?? []
+  if (network !== undefined) return `Wi-Fi ${plain(network)}`
+  const [, card, fields] = /^(?:BEGIN:(VCARD)|MECARD:)([\s\S]*)$/i.exec(content) ?? []
+  if (fields === undefined) return content
+  const parts = fields.split(card ? /[\r\n]+(?![ \t])/ : /(?<!\\);/).map((part) => /^([^:]*):([\s\S]*)$/.exec(part))
+  const isFull = parts.some((part) => part && /^FN/i.test(part[1]!))
+  const told = parts.filter(
+    (part) => part && !(isFull ? /^(?:VERSION|END|N)(?:;|$)/i : /^(?:VERSION|END)$/i).test(part[1]!),
+  )
+  return told.map((part) => plain(part![2]!).trim()).join(', ')
 }
 
 /** The text goes in exactly as it is. A text that doesn't fit makes this fail. */
