@@ -1,4 +1,4 @@
-import { catalogOf, pagesOf, parsePdfObjects116, refersTo } from '#documents/pdf/objects'
+import { catalogOf, contentOf, parsePdfObjects116, refersTo } from '#documents/pdf/objects'
 import { entriesOf } from '#documents/pdf/values'
 import { passesOn } from '#files/office/harmless-formula'
 import { open } from '#files/office/opened'
@@ -22,14 +22,22 @@ async function inOffice(file: Blob): Promise<string[]> {
   const names = Array.from(textOf('xl/workbook.xml').matchAll(/<definedName\b[^<>]*>([^<]*)/g), ([, formula = '']) =>
     decode(formula),
   )
-  const queries = textOf('xl/connections.xml').match(/<connection\b(?:(?!<\/connection>)[\s\S])*<parameter\b/g) ?? []
+  const queries = textOf('xl/connections.xml').match(/<connection\b(?:(?!<\/connection>)[\s\S])*/g) ?? []
   const written = office.paths.filter((path) => /^word\/\w+\.xml$/.test(path)).flatMap((path) => fieldsIn(textOf(path)))
-  return [...names.filter((formula) => passesOn(`=${formula}`)), ...queries.map(decode), ...written]
+  return [
+    ...names.filter((formula) => passesOn(`=${formula}`)),
+    ...queries.filter((one) => takesCells.test(one)).map(decode),
+    ...written,
+  ]
 }
+
+/** By a cell that it names, or by whatever its own program does with the workbook as soon as that is opened. */
+const takesCells = /<parameter\b|refreshOnLoad="(?:1|true)"[\s\S]*Mashup|Mashup[\s\S]*refreshOnLoad="(?:1|true)"/
 
 /** A picture or a text from elsewhere, whose address another field puts together of what stands there. */
 function fieldsIn(xml: string): string[] {
   const found: string[] = []
+  let all = ''
   const open: { code: string; isCode: boolean; isMade?: true }[] = []
   for (const [, step, code = ''] of xml.matchAll(
     /<w:fldChar\b[^<>]*w:fldCharType="(\w+)"|<w:instrText\b[^<>]*>([^<]*)/g,
@@ -42,10 +50,14 @@ function fieldsIn(xml: string): string[] {
     else if (step === 'end') open.pop()
     else if (last?.isCode) last.code += decode(code)
     if (step && step !== 'begin' && last?.isMade && asks.test(last.code)) found.push(last.code)
+    else if (!step && !leads.test(last?.code ?? '')) all += decode(code)
   }
-  return found
+  // The beginning of the address may stand in another field.
+  return /https?:|[\\/]{2}/i.test(all) ? found.map((code) => code + all) : []
 }
-const asks = /^\s*(?:INCLUDE(?:PICTURE|TEXT)?|IMPORT|LINK|DDE\w*|DATABASE)\b[\s\S]*(?:https?:|[\\/]{2})/i
+/** Where a link or a list of contents leads, nobody is asked before a press. */
+const leads = /^\s*(?:HYPERLINK|PAGEREF|TOC)\b/i
+const asks = /^\s*(?:INCLUDE(?:PICTURE|TEXT)?|IMPORT|LINK|DDE\w*|DATABASE)\b/i
 
 async function inPdf(file: Blob): Promise<string[]> {
   const read = parsePdfObjects116(new Uint8Array(await file.arrayBuffer()))
@@ -53,11 +65,15 @@ async function inPdf(file: Blob): Promise<string[]> {
   if (!read.ok || !catalog) return []
   const dictOf = (value: string = ''): string[] =>
     value.startsWith('<<') || value.startsWith('[') ? [value] : refersTo(value).map(wholeOf)
-  const wholeOf = (number: number) => `${read.objects.get(number)?.dict} ${read.objects.get(number)?.stream ?? ''}`
+  const wholeOf = (number: number) => {
+    const object = read.objects.get(number)
+    return object ? `${object.dict} ${contentOf(object) ?? ''}` : ''
+  }
   const entries = entriesOf(catalog.dict)
   const byItself = [
     entries.get('OpenAction'),
-    ...pagesOf(read.objects).map(({ dict }) => entriesOf(dict).get('AA')),
+    // Of the pages and their fields, which are worked out by themselves.
+    ...[...read.objects.values()].map(({ dict }) => (dict.includes('/AA') ? entriesOf(dict).get('AA') : undefined)),
     ...dictOf(entries.get('Names')).map((names) => entriesOf(names).get('JavaScript')),
   ]
   const done = byItself.flatMap(dictOf)

@@ -55,9 +55,22 @@ const limits = { maxSize: 20, maxExpand: 500, longest: 5000 }
  */
 const definition = /\\(?:(?:[egx]?def|let|futurelet|(?:re)?newcommand|providecommand)(?![A-Za-z@])|[A-Za-z]*@)/
 
-/** Words that take up room and aren't drawn, are drawn in the colour of the page, or far from it, would leave with the text, unseen. */
+/** What takes up room and isn't drawn, is drawn in the colour of the page, or far from it, would leave with the text, unseen. */
 const hides =
-  /\\[hv]?phantom(?![A-Za-z])(?!\s*\{[^{}A-Za-z]{0,3}\}|\s*\{\\?[A-Za-z]{1,2}\})|\\(?:text)?color(?:box)?\s*\{?\s*(?:white|black|transparent|#(?:[ef][\da-f]?){3,6}|#(?:[01][\da-f]?){3,6})|\\(?:raisebox|kern|hspace|hskip|mkern)\*?\s*\{?\s*-?\d{2}/i
+  /\\[hv]?phantom(?![A-Za-z])(?!\s*\{[^{}A-Za-z]{0,3}\}|\s*\{\\?[A-Za-z]{1,2}\})|\\(?:f?colorbox\s*\{[^{}]*\}\s*\{|(?:text)?color(?:box)?\s*\{?)\s*(?:white|black|transparent|#(?:[ef][\da-f]?){3,6}|#(?:[01][\da-f]?){3,6})|\\(?:raisebox|kern|hspace|hskip|mkern)\*?\s*\{?\s*-?\d{2}/i
+
+/** Names of colours, of lengths and of what is laid out */
+const ofLayout =
+  /\\(?:begin|end)\s*\{[^{}]*\}(?:\s*\{[^{}]*\})?|\\(?:text)?color\s*\{[^{}]*\}|\\f?colorbox\s*\{[^{}]*\}|\\[A-Za-z]+|\d(?:em|ex|pt|mm|cm|in|mu|px)\b/g
+const lettersOf = (text: string) => text.normalize('NFKD').replace(/[^\p{L}\p{N}]+/gu, '')
+
+/** A remark, or the words of a link that isn't allowed, leave no trace in what is drawn. */
+function showsAll(body: string, markup: string): boolean {
+  const drawn = lettersOf(markup.replace(/<span class="katex-mathml">[\s\S]*?<\/math><\/span>|<[^<>]*>|&\w+;/g, ''))
+  return (body.replace(ofLayout, ' ').match(/[\p{L}\p{N}]{3,}/gu) ?? []).every((word) =>
+    drawn.includes(lettersOf(word)),
+  )
+}
 
 /** For the formulas of one text. One that can't be typeset gives nothing. */
 export function typesetter(): (body: string, display: boolean) => string {
@@ -78,7 +91,13 @@ function typeset(body: string, displayMode: boolean): string {
     return html`<span data-formula="${body}" data-display="${String(displayMode)}">${mathSymbols(body)}</span>`.text
   }
   try {
-    return libraries.maths.renderToString(body, { ...limits, displayMode, throwOnError: true, strict: 'ignore' })
+    const markup = libraries.maths.renderToString(body, {
+      ...limits,
+      displayMode,
+      throwOnError: true,
+      strict: 'ignore',
+    })
+    return showsAll(body, markup) ? markup : ''
   } catch {
     return ''
   }

@@ -25,6 +25,11 @@ test.each([
     '```mermaid\ngraph TD\n  accDescr: ill\n  A --> B\n  accDescr { very\n ill }\n```',
     '```mermaid\ngraph TD\n  A --> B\n\n```',
   ],
+  [
+    'what stands before a drawing, but its title',
+    '```mermaid\n---\ntitle: Plan\nnote: ill\n---\ngraph TD\n  A --> B; accDescr: ill\n```',
+    '```mermaid\n---\ntitle: Plan\n---\ngraph TD\n  A --> B\n```',
+  ],
   ['the words of a picture that loads', 'A ![ill](/kite.png) ![ill](data:image/png;base64,aWxs)', 'A ![](/kite.png) '],
   ['the address of a place in the app', 'See [it](#ill), [that](/x?ill) [too](vexora://ill)', 'See it, that too'],
   [

@@ -102,8 +102,15 @@ const withoutCopies = (address: string): string =>
 const destination = (address: string) => (/[\s()<>]/.test(address) ? `<${address}>` : address)
 
 /** Behind the name of a language nothing is shown, and of a drawing neither remarks nor what is said to those who don't see it. */
-const unseenInDrawing = /^[\s>]*(?:%%|accTitle\b|accDescr\s*:|click\s).*\n|^[\s>]*accDescr\s*\{[^}]*\}/gm
+const unseenInDrawing =
+  /^[\s>]*(?:%%|click\s|acc(?:Title|Descr)\s*:).*\n|^[\s>]*accDescr\s*\{[^}]*\}|;\s*acc(?:Title|Descr)\s*:[^\n]*/gm
 function codeOf({ lang = '' }: Tokens.Code, source: string): string {
   const code = /\s/.test(lang.trim()) ? source.replace(/^(\s*(?:`{3,}|~{3,})[^\S\n]*\S+)[^\n]*/, '$1') : source
-  return /^mermaid\b/i.test(lang) ? code.replace(unseenInDrawing, '') : code
+  if (!/^mermaid\b/i.test(lang)) return code
+  // Of what stands before it, the title alone is drawn.
+  const drawn = code.replace(
+    /^([\s>]*---\n)([\s\S]*?)(\n[\s>]*---\n)/m,
+    (_, start, head: string, end) => start + (/^[\s>]*title:.*/m.exec(head)?.[0] ?? '') + end,
+  )
+  return drawn.replace(unseenInDrawing, '')
 }

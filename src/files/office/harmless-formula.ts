@@ -59,7 +59,8 @@ export function passesOn(formula: string): boolean {
   const asks =
     /(?<![\w.])(?:WEBSERVICE|IMAGE|IMPORT(?!RANGE)\w+|RTD|DDE)\s*\(|(?:LET|LAMBDA|MAP|REDUCE|SCAN|BY\w+)\(.*[(,]\s*(?:WEBSERVICE|IMAGE)\s*[,)]/i
   const others = bare.replace(/[\w.]+\s*\(|\b(?:TRUE|FALSE)\b/gi, '')
-  return formula.startsWith('=') && asks.test(bare) && /\p{L}/u.test(others)
+  const isMade = /\p{L}/u.test(others) || /(?<!\w)(?:INDIRECT|CELL|INFO)\(/i.test(bare)
+  return formula.startsWith('=') && asks.test(bare) && isMade
 }
 
 /** What follows a quotation belongs to it: `""=1` is a formula, too. */
