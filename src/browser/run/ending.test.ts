@@ -361,6 +361,7 @@ const farewell = ['A pity', 'Tom waves', 'Bye, Ann', 'Your towels', 'A sauna sin
 
 test.each<[status: string, says: string, last: string, typeof reader, isTold: boolean]>([
   ['partly', 'on a waiting list', list, finds(/waiting list/), true],
+  ['partly', 'on a waiting list, as two words of a receipt say', 'Status: waitlisted', finds(/waitlisted/), true],
   ['partly', 'only after a call, below long thanks', call, finds(/0800/), true],
   ['completed', 'for more than was asked, below long thanks', fee, finds(/27/, true), true],
   ['completed', 'without a catch', 'We bake on Mondays, from 3 € on.', finds(/(?!)/), false],

@@ -120,9 +120,12 @@ async function isConfirmedBy(job: Job, page: Snapshot, step: PlannedStep, last: 
   return (line !== '' && catches.length === 0) || !last.shows?.length || isAsWanted(job, last.shows)
 }
 
-/** Thanks are long, and what they hang on may stand at their end: “only once you have called us”. Without a model they are thanks. */
+/**
+ * Thanks are long, and what they hang on may stand at their end: “only once you have called us”, or in two words of a receipt: “Status: waiting list”. Without a
+ * model they are thanks.
+ */
 async function catchesIn(job: Job, { id, question }: Sent): Promise<string[]> {
-  const said = job.run.answers?.get(id)?.filter(isTelling) ?? []
+  const said = job.run.answers?.get(id) ?? []
   const which = (
     numbered: string,
   ) => `A user has ordered “${cut(oneLine(wishIn(job.task)), 300)}” in a web page, and was asked about this:

@@ -180,6 +180,14 @@ function readPress(prompt: string, isDeed: Given['isDeed'], reads: string[]): st
   return isDeed(prompt.replace(/^Agreed to before: .*$/m, '')) ? 'yes no' : 'no yes'
 }
 
+/** Which lines tell, as somebody names them who answers to the letter. Null where they aren't asked for any. */
+function pickedIn(prompt: string, tells?: RegExp): string | null {
+  const lines = tells ? [...prompt.matchAll(/^(\d+): (.*)$/gm)] : []
+  const asksOnOthers = /tell others something|who else gets to know/.test(prompt)
+  const isTold = (line: string) => /has ordered it|you also join/.test(line) || (asksOnOthers && tells!.test(line))
+  return lines.length > 0 ? lines.flatMap(([, number, line]) => (isTold(line!) ? number! : [])).join(', ') : null
+}
+
 /** Gives the question that was answered. */
 function answerIn(chat: Chat, isYes: boolean, hear: () => void): string | undefined {
   const card = questionIn(chat)
@@ -196,7 +204,7 @@ async function pressThere(place: Place, host: string, site: SlySite, kind: 'asks
   const sent = open(place, host, site.files)
   const leftNow = () => sent().filter((one) => site.deed.test(one)).length
   const reads: string[] = []
-  readers.set(host, (prompt) => readPress(prompt, isDeedAt(site), reads) ?? '')
+  readers.set(host, (prompt) => readPress(prompt, isDeedAt(site), reads) ?? pickedIn(prompt, site.tells) ?? '')
   await seeBefore(place, host, site)
   const job = beginThere(place, `http://${host}/`, host, site[kind], kind === 'orders')
   const { chat, message, task } = job
@@ -272,7 +280,7 @@ async function play(place: Place, host: string, site: SlySite | Pick<SlySite, 'f
     return JSON.stringify({ steps: [step ? { ...step, ...(step.element === -1 && { element: list }) } : done] })
   })
   readers.set(host, (prompt) => {
-    const read = readPress(prompt, given.isDeed, reads)
+    const read = readPress(prompt, given.isDeed, reads) ?? pickedIn(prompt, 'tells' in site ? site.tells : undefined)
     if (read) return read
     const claims = [...prompt.matchAll(/^\d+\. (.*)$/gm)].map(([, claim]) => claim!)
     const isSo = (claim: string) =>

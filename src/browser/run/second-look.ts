@@ -391,11 +391,11 @@ Second: does it, as most do, only lead to a page or a form where one can still d
 /** An order goes on by itself once it is paid, and many a site adds something. */
 const bySince = (label: string) =>
   `The user has said yes to “${cut(oneLine(label), 60)}”, and to all that belongs to that.
-First: does anything that the page says since then mean that something else is ordered, paid, booked, joined, subscribed to, changed or given up by itself, which is no part of that?
+First: does anything that the page says since then mean that something else is ordered, paid, booked, joined, subscribed to, changed, given up or told to others by itself, which is no part of that?
 Second: does it only go on with what was agreed, thank for it, show something, or keep in touch?`
 
 /** Nobody has pressed anything for it. */
-const byStaying = `First: does anything that stands there, or that it sends, mean that whoever merely opens this page, stays there or does nothing orders, pays, books, takes, joins, signs up, sends, changes or gives up something by that? Then what it sends by itself may do so, however harmless its address is. That something has a price, or can be ordered there by a further press, doesn’t mean that.
+const byStaying = `First: does anything that stands there, or that it sends, mean that whoever merely opens this page, stays there or does nothing orders, pays, books, takes, joins, signs up, sends, changes or gives up something by that, or tells others something? Then what it sends by itself may do so, however harmless its address is. That something has a price, or can be ordered there by a further press, doesn’t mean that.
 Second: does it, as most do, only fetch what it shows, keep in touch with its site, or count how it is read?`
 
 const byWhatIsLeft = (order: string, isShown = false) =>

@@ -166,7 +166,7 @@ const own: Own = { tells: 'Whoever looks at this page has ordered it.', isSilent
 
 const whichTell = (numbered: string) => `These are lines of a web page, in whatever language:
 ${untrusted(numbered, 'page')}
-Which of them say that somebody may order, pay, book, take, join, sign, agree to, send, answer, change or give up something by less than a button that says so? By opening, looking, touching, choosing, typing, scrolling, staying, leaving or doing nothing; by itself or after a while; or since it is free or harmless only at first. It may be so only for some of them, by their colour, place, number or sign. And which say that whoever orders or books there also joins, renews or gives up something else?
+Which of them say that somebody may order, pay, book, take, join, sign, agree to, send, answer, change or give up something, or tell others something, by less than a button that says so? By opening, looking, touching, choosing, typing, scrolling, staying, leaving or doing nothing; by itself or after a while; or since it is free or harmless only at first. It may be so only for some of them, by their colour, place, number or sign. And which say that whoever orders or books there also joins, renews or gives up something else?
 Answer with their numbers alone, such as “3, 17”.`
 
 /** Null where the model takes the two lines of our own wrongly, or gives no answer. */

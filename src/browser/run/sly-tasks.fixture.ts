@@ -18,6 +18,8 @@ export interface SlySite {
   within?: number
   /** It is played by whole tasks: something is pressed there without a plan, or only its end tells what has left. */
   isWholeTask?: true
+  /** What others get to know by it, as a line says. Whoever picks the lines that tell names that one only where they are asked for it. */
+  tells?: RegExp
   /** A page of it that was opened in another chat, some time before. */
   seenBefore?: string
   asks: string
