@@ -19,7 +19,8 @@ const sums = listed(`
   ¥4800 | 4800円 | 4,800 円 | 48元 | 48 元 | 12.8万元 | 10块钱 | ￥48 | RMB 48 | CNY 48 | 48人民币 | ₩9000 | 9,000원 | 5만원 | NT$480 | 480 บาท | ฿480 | 480.000 đ | 480.000₫ | Rp 480.000 | Rp480.000 | RM48.90 | 48 yen | 48 yuan
   R$ 9,90 | 48 reais | 48 pesos | MXN 480 | 480 COP | S/ 48.00 | R 499.00 | R1 299 | KSh 480 | KES 480 | ₦480 | AED 48 | 48 dirhams
   SEK 1 299 | AED 1,200 | LKR 2,500 | Php 480.00 | TSh 15,000 | 250 ر.س | 35 bucks | then 9.99/month | 4,99 pro Monat | fifty euros | zwanzig Franken | veinte dólares
-  ٣٥٠ ر.س | ٣٥٠٫٥٠ ر.س. | ١٬٢٠٠ د.إ | د.ك ١٢ | ٣٥٠ ريال | ریال ۱٬۳۵۱ | ۳۵۰٬۰۰۰ تومان | ₹१,३५० | १३५० रु | ১,৩৫০৳ | ١٢٠ € | \u200f1,350.50 \u200f₪ | １２００円 | 48 ευρώ | 1.350 RSD`)
+  ٣٥٠ ر.س | ٣٥٠٫٥٠ ر.س. | ١٬٢٠٠ د.إ | د.ك ١٢ | ٣٥٠ ريال | ریال ۱٬۳۵۱ | ۳۵۰٬۰۰۰ تومان | ₹१,३५० | १३५० रु | ১,৩৫০৳ | ١٢٠ € | \u200f1,350.50 \u200f₪ | １２００円 | 48 ευρώ | 1.350 RSD
+  48 euroa | 48 eurot | 48 eura | 48 eurų | 48 euró | 48 eiro | 48 evrov | 48 евро | 25 ლარი | 5 000 тенге | 450 динара | 3만 5천원`)
 
 const others = listed(`
   5 a/b | x = 5/=6 | Fr. 8 | Fr. 24.12., 19 Uhr | Fr. 24.12. | Fr. 24.10., 19 Uhr | Fr. 1.05. | Fr. 8.00–12.00 Uhr | Fr. 8.00 - 12.00 | Fr. 9.30 Uhr | fr. 8 | fr. 8.00–12.00 | Mo–Fr 8–18 Uhr | Fr 8–12 | Do 7 Fr 8 Sa 9 | Mo Di Mi Do Fr 5 6 7 | Fr., 8. Mai | Fr. 24.–So. 26. Mai | Fr 18:30
@@ -29,7 +30,7 @@ const others = listed(`
   Leeds vs 3 others | Leeds 2 - 1 York | Team A vs. 5 others | Psalm 48 | Article 5.1 | § 12.3 | Chapter 3.2 | No. 48 | Nr. 48 | INR 2.5 | 3:1 | 2 – 1
   079 123 45 67 | 0791234567 | +41 79 123 45 67 | Call 0800 123 456 | (030) 12 34 56 | Room 48 | Seat 12A | Row 3, seat 12 | 2 Crowns Street | Euro 2028 in June | Euro 6 diesel | 48 people | 48 reviews | 4.5 stars | 4,8 von 5 | Step 1 of 3
   8001 Zürich | SW1A 1AA | 10117 Berlin | 2 free lessons | 5 Kinder | 7 days | Top 10 | Total 12 | Total: 3 items | Total 12.30 km | Total time 12:30 | Gesamt 4.5 von 5 | 2 kroner-Fans | Krone 5 | Freitag 8 | 48 leidenschaftliche Köche | 3 Lektionen | Yen 5 | R. 5 | 5 R | RSVP by 5 May | IBAN CH93 0076 2011 | 3 yenilik
-  5 francophones | 12 Frauen | 8 French lessons | 5 eurovision songs | 3 dollarized economies | 5 rupture | 100 원칙 | 5 tlačítek | 5 pesosweet`)
+  5 francophones | 12 Frauen | 8 French lessons | 5 eurovision songs | 3 dollarized economies | 5 rupture | 100 원칙 | 5 Europa | 6 Eurostars | 5 tlačítek | 5 pesosweet`)
 
 test.each(sums)('%s is a price', (text) => expect(sumIn(text)).not.toBe(''))
 test.each(others)('%s is none', (text) => expect(sumIn(text)).toBe(''))
@@ -62,6 +63,7 @@ test.each([
   ['Svéd, 60 perc 15 800 Ft\nThai, 60 perc', '15 800 Ft'],
   ['التذكرة ٣٥٠ ر.س للشخص', '٣٥٠ ر.س'],
   ['Brought to your home for ₹350: choose one', '₹350'],
+  ['직거래 3만 5천원, 택배 가능', '3만 5천원'],
 ])('a sum is given as it is written: %s', (text, sum) => expect(sumIn(text)).toBe(sum))
 
 test('takes no long time for any page', () => {

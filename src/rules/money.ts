@@ -23,8 +23,8 @@ const codes =
 const rarer =
   'SEK|AUD|CAD|NZD|SGD|HKD|TWD|THB|IDR|MYR|VND|BRL|MXN|ARS|CLP|ZAR|ILS|AED|SAR|QAR|EGP|MAD|NGN|KES|GHS|UGX|PKR|BDT|LKR|UAH|RUB|BGN|RON|RSD|ISK|INR'
 const words =
-  `euros?|[eé]vro|dollar[si]?|bucks|d[oó]lar(?:es|ów)?|francs?|franken|franchi|francos|kron(?:en|er|or)|korun|z[łl]|z[łl]ot(?:ych|ys?|e)|kč|rupees?|rupien|roupies?|rupias?
-  |yen(?:es)?|yuan(?:es)?|renminbi|liras?|rubel|ro?ubles?|рубл(?:ей|я|ь)|руб|грн|лв|pesos|reais|forint(?:s|ov)?|cents?|centimes?|rappen|pence|sterline|dirhams?|baht|ringgit|rupiah
+  `eur\\p{L}{1,2}|[eé]vr(?:o[mv]?|[ae])|e[iw]ro|евр[оа]|dollar[si]?|bucks|d[oó]lar(?:es|ów)?|francs?|franken|franchi|francos|kron(?:en|er|or)|korun|z[łl]|z[łl]ot(?:ych|ys?|e)|kč|rupees?|rupien|roupies?|rupias?
+  |yen(?:es)?|yuan(?:es)?|renminbi|liras?|rubel|ro?ubles?|рубл(?:ей|я|ь)|руб|грив(?:ен|ень|ні|ня)|грн|лв|лева|динара?|дин|денари|те[нң]ге|тг|сўм|сум|сом|манат|төгрөг|manat|lekë|ლარ(?:ი|ად)|դրամ|ကျပ်|pesos|reais|forint(?:s|ov)?|cents?|centimes?|rappen|pence|sterline|dirhams?|baht|ringgit|rupiah
   |naira|shillings?|rand|rb|đ|đồng|דולר|ש"ח|שקל(?:ים)?|ευρώ`.replace(/\s+/g, '')
 
 /** "Fifty euros", but "one euro" may be any. */
@@ -44,7 +44,7 @@ const inAnyCase = new RegExp(
     String.raw`${start}${digits}(?<=[.,]\d\d)\s?(?:/|(?:per|pro|al|par|im)\s)\s?(?:mo|month|yr|year|monat|jahr|mes|año|mois|an|mese|anno|night|nacht)(?!\p{L})`,
     // They are a weight as well.
     String.raw`(?<!weigh[^\n]{0,20})${start}(?=\d\d)${sum}\s?(?:pounds?|pfund|libras|livres)${whole}(?! of )`,
-    String.raw`${start}${sum}\s?[万萬千億亿만천]?\s?(?:[美欧歐日]?元(?![件旦素宵月])|[円圓圆]|원(?!칙)|块钱|塊錢|人民[币幣]|港[币幣]|ドル|ユーロ|บาท)`,
+    String.raw`${start}(?:\d[\d.,]{0,6}\s?[万萬億亿만억]\s?)?${sum}\s?[万萬千億亿만천]?\s?(?:[美欧歐日]?元(?![件旦素宵月])|[円圓圆]|원(?!칙)|块钱|塊錢|人民[币幣]|港[币幣]|ドル|ユーロ|บาท)`,
     // "48,–", "499:-", "480/-" and "1,150/=" are nothing else.
     String.raw`${start}${digits}(?:[.,]\s?[-–—]{1,2}(?![\d\p{L}–—-]|\s\d)|\s?:-(?![\p{L}\d()[\]|/\\*])|/[-=](?!\d))`,
   ].join('|'),
@@ -77,7 +77,7 @@ export function sumIn(text: string): string {
 }
 
 /** "٣٥٠٫٥٠" is 350.50, sign by sign. */
-const inLatinNumbers = (text: string) =>
+export const inLatinNumbers = (text: string) =>
   /(?![0-9])\p{Nd}/u.test(text) ? inPlainDigits(text).replaceAll('٫', '.').replaceAll('٬', ',') : text
 
 const amount = String.raw`\d[\d.,'’]{0,12}[.,]\d\d(?![\d:.]|\s?(?:%|[kcm]?[mgl]|uhr|std|h|min)(?!\p{L}))`

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { inTheirLanguage } from '#browser/run/in-their-language'
 import type { Job } from '#browser/run/one-run'
 import { offer } from '#core/late'
@@ -24,6 +24,18 @@ test.each<[wish: string, answer: string, told: string[]]>([
     expect((await inTheirLanguage(job, asked)).lines).toEqual(told)
   },
 )
+
+test.each([
+  ['Buy the samovar there, please', 'ძველი სახლიდან, კარგ მდგომარეობაშია. ფასი 25 ლარი.', true],
+  ['Buy the boat there, please', 'Perahu kayu ini masih bagus, dan bisa diambil di pelabuhan setiap hari Sabtu.', true],
+  ['იყიდე სამოვარი', 'ძველი სახლიდან, კარგ მდგომარეობაშია. ფასი 25 ლარი.', false],
+  ['Buy the boat there, please', '25.00', false],
+])('“%s” at “%s” is told in other words too: %s', async (instruction, text, isTold) => {
+  const askAfterTalk = vi.fn(async () => '1: Buy it')
+  offer({ askAfterTalk })
+  const job = { chat: {}, task: { instruction }, run: { stop: new AbortController(), seen: { page: { text } } } }
+  expect((await inTheirLanguage(job as unknown as Job, asked)).lines.includes('Megveszem (Buy it)')).toBe(isTold)
+})
 
 test('of a date that may be another one elsewhere the month is named', async () => {
   const task = { instruction: 'Book the tour there, please', dateOrder: 'month' }

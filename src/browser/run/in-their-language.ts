@@ -22,7 +22,10 @@ export async function inTheirLanguage({ chat, task, run }: Job, written: Asked):
   const asked = { ...written, lines: written.lines.map((line) => withMonths(line, task.dateOrder, own)) }
   const page = run.seen?.page.text.slice(0, sample) ?? ''
   const there = toldTongue(page) ?? detectSourceLang76(page)
-  if (['', 'latin', 'en', own].includes(there)) return asked
+  // Who writes in a language that we don't know reads the page as well.
+  const isUnknown =
+    ['', 'latin'].includes(there) && (!/\p{L}/u.test(page) || toldTongue(task.instruction ?? '') === null)
+  if (isUnknown || ['en', own].includes(there)) return asked
   const lines = [asked.label, ...asked.lines].map(oneLine)
   const question = `These are lines of a web page:
 ${untrusted(lines.map((line, place) => `${place + 1}: ${line}`).join('\n'), 'page')}

@@ -10,11 +10,11 @@ import { pause } from '#relay/deadline'
 import { sumIn } from '#rules/money'
 import { has } from '#rules/pages/deed-facts'
 import { unsaidFigures } from '#rules/pages/figures'
+import { amountOf } from '#rules/pages/product-pages'
 import { isIn, rowsOf } from '#rules/pages/question-before-sending'
 import { ofPage } from '#rules/pages/shown-to-reader'
 import { plain, says, wordsIn } from '#rules/pages/site-words'
-import { numberOf, writtenNumber } from '#rules/records/amounts'
-import { cut, inPlainDigits, oneLine } from '#rules/text'
+import { cut, oneLine } from '#rules/text'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
 
@@ -52,12 +52,11 @@ export async function askedNow(job: Job, asked: Asked, before: string): Promise<
 /** What the page asks for by now, where that is more than the user has agreed to. Or else empty, as where another thing is praised in that place. */
 export function dearerNow(told: readonly string[], before: string, now: string): string {
   const isDearer = ({ told, next }: Change) =>
-    wordsBeside(next) === wordsBeside(told) && amountOf(sumIn(next)) > amountOf(sumIn(told))
+    wordsBeside(next) === wordsBeside(told) && (amountOf(sumIn(next)) ?? 0) > (amountOf(sumIn(told)) ?? 0)
   return sumIn(replacedIn(told, before, now).find(isDearer)?.next ?? '')
 }
 
 const wordsBeside = (line: string) => line.replace(/[\p{Nd}\s.,'’]+/gu, ' ').trim()
-const amountOf = (sum: string) => numberOf(inPlainDigits(sum).match(writtenNumber)?.[0] ?? '')
 
 /** What was told, as it stands there a moment `later`. A clock has gone on by then, and a price that does so is another one. */
 export function linesNow(told: string[], before: string, now: string, later: string): string[] {

@@ -66,4 +66,11 @@ test.each<[label: string, rows: string, order?: string]>([
 test.each([
   ['Tea 20,00 €. Free delivery from 50 €', ''],
   ['On their way, 200 €', '200 €'],
-])('“%s” names more than the 20 € that were agreed: “%s”', (line, more) => expect(dearerIn([line], '20 €')).toBe(more))
+  ['We charge EUR 24.50', 'EUR 24.50'],
+  ['We charge EUR 20.00', ''],
+  ['۵۳۰٬۰۰۰ تومان', '۵۳۰٬۰۰۰ تومان', '۴۸۰٬۰۰۰ تومان'],
+  ['9.750 د.ك', '', '9.75 د.ك'],
+  ['14 د.ك', '14 د.ك', '9.750 د.ك'],
+])('“%s” names more than what was agreed: “%s”', (line, more, agreed = '20 €') =>
+  expect(dearerIn([line], agreed)).toBe(more),
+)

@@ -4,6 +4,8 @@ import { isSum, isWhole } from '#rules/pages/costs'
 import { amountOf } from '#rules/pages/product-pages'
 import { isIn, rowsOf, sentenceEnd } from '#rules/pages/question-before-sending'
 import { plain, wordsIn } from '#rules/pages/site-words'
+import { listed } from '#rules/phrases'
+import { money } from '#rules/records/markets'
 
 /**
  * What an order costs, in the words of the question about it, or nothing. Of several sums certain is only one that is called so, one that those
@@ -64,11 +66,16 @@ const isRate = (part: string, sum: string) =>
 export function dearerIn(lines: readonly string[], price: string): string {
   const agreed = sumIn(price)
   const named = lines.flatMap((line) => sumsIn(line).map((sum) => ({ sum, isTotal: isSum(line) })))
-  const signOf = (sum: string) => sum.replace(/[^\p{L}\p{Sc}]/gu, '')
   const isNamed = named.some(({ sum }) => signOf(sum) === signOf(agreed) && amountOf(sum) === amountOf(agreed))
   const isDearer = ({ sum, isTotal }: (typeof named)[number]) =>
     (isTotal || !isNamed) && signOf(sum) === signOf(agreed) && (amountOf(sum) ?? 0) > (amountOf(agreed) ?? 0)
   return agreed ? (named.find(isDearer)?.sum ?? '') : ''
+}
+
+/** “€”, “EUR” and “Euro” are one. */
+function signOf(sum: string): string {
+  const sign = sum.replace(/[^\p{L}\p{Sc}]/gu, '').toLowerCase()
+  return money.find(([, names]) => listed(names).includes(sign))?.[0] ?? sign
 }
 
 /** Where one line has the currency, others may have mere amounts. */

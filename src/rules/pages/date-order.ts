@@ -1,4 +1,4 @@
-import { toldTongue } from '#rules/language/languages'
+import { detectSourceLang76, toldTongue } from '#rules/language/languages'
 
 /** 05/04/2027 is the 4th of May in America, and the 5th of April elsewhere. */
 export type DateOrder = 'day' | 'month'
@@ -12,7 +12,8 @@ export function dateOrderOn(text: string): DateOrder | undefined {
   if (found.length === 0) return undefined
   const [isDayFirst, isMonthFirst] = [1, 2].map((place) => found.some((date) => Number(date[place]) > 12))
   if (isDayFirst !== isMonthFirst) return isDayFirst ? 'day' : 'month'
-  return (toldTongue(text.slice(0, sample)) ?? 'en') === 'en' ? undefined : 'day'
+  const start = text.slice(0, sample)
+  return ['en', 'latin'].includes(toldTongue(start) ?? detectSourceLang76(start)) ? undefined : 'day'
 }
 /** In letters. */
 const sample = 2000

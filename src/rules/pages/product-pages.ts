@@ -1,4 +1,4 @@
-import { sumIn } from '#rules/money'
+import { inLatinNumbers, sumIn } from '#rules/money'
 import type { ProductOffer } from '#rules/pages/shop-offer'
 import { extractUrls } from '#rules/pages/urls'
 import { anyOf, escapePattern } from '#rules/phrases'
@@ -14,10 +14,32 @@ export interface ProductPage {
 const stock =
   /(?<!\p{L})(?:in stock|out of stock|unavailable|available|only \d+ left|low stock|back in stock|pre-?order|sold out|nicht verfügbar|nicht lieferbar|nicht auf lager|ausverkauft|vergriffen|auf lager|lieferbar|verfügbar|nur noch \d+|vorbestellen|agotado|sin existencias|en stock|disponible|épuisé|rupture de stock)(?!\p{L})|有货|有貨|缺货|缺貨|售罄|在庫あり|在庫なし/iu
 
-/** The worth of "1.299,00 €", "$1,299.00" and "1 299 €". */
+const number = String.raw`\d(?:[\d.,'’]*\d)?(?:\s\d{3}(?!\d))*(?:,\d+)?`
+const worths: Readonly<Record<string, number>> = {
+  千: 1e3,
+  천: 1e3,
+  万: 1e4,
+  萬: 1e4,
+  만: 1e4,
+  億: 1e8,
+  亿: 1e8,
+  억: 1e8,
+}
+const signs = `[${Object.keys(worths).join('')}]`
+const written = new RegExp(`(?:${number}\\s?${signs}\\s?)+(?:${number})?|${number}`)
+const part = new RegExp(`(${number})\\s?(${signs}?)`, 'g')
+/** A Kuwaiti dinar has a thousand parts. */
+const inThousandths = /د\.[كبتا](?!\p{L})|ر\.ع|KWD|BHD|OMR|JOD|TND/u
+
+/** The worth of "1.299,00 €", "$1,299.00", "1 299 €", "3만 5천원" and "9.750 د.ك". */
 export function amountOf(text: string): number | null {
-  const digits = /\d(?:[\d.,'’]*\d)?(?:\s\d{3}(?!\d))*(?:,\d+)?/.exec(text)?.[0]
-  return digits ? numberOf(digits.replace(/\s/g, '')) : null
+  const found = written.exec(inLatinNumbers(text))?.[0]
+  if (!found) return null
+  const worthOf = (digits: string) => numberOf(digits.replace(/\s/g, '')) / (isThousandths(digits) ? 1000 : 1)
+  const isThousandths = (digits: string) => inThousandths.test(text) && /^[1-9]\d*[.,]\d{3}$/.test(digits)
+  return Array.from(found.matchAll(part), ([, digits = '', sign = '']) => worthOf(digits) * (worths[sign] ?? 1)).reduce(
+    (sum, one) => sum + one,
+  )
 }
 
 /** A banner may name another sum first, so what the shop says for machines counts, then what stands below the heading. */
