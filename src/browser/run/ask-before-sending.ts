@@ -16,8 +16,10 @@ import {
   nameBeside,
   newsFor,
   noteAgreed,
+  pageNow,
   textNow,
   withPricesNow,
+  withValuesNow,
 } from '#browser/run/what-was-agreed'
 import { type BrowserSays, browserSays, quotes, unquoted } from '#browser/says'
 import { askedWithoutCodes, withoutCodes } from '#browser/task/code-fields'
@@ -220,9 +222,13 @@ function nameOf(asked: Asked | undefined, words: BrowserSays): string {
 async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<boolean | null | { price: string }> {
   const { id, question, declined, clue } = held
   const { message, run, task, answers } = job
-  const now = held.asked ? await textNow(job) : ''
+  const there = held.asked ? await pageNow(job) : null
+  const now = there?.text ?? ''
   const seen = run.seen?.page.text
-  const asked = held.asked && { ...held.asked, lines: withPricesNow(held.asked.lines, seen, now) }
+  const asked = held.asked && {
+    ...held.asked,
+    lines: withValuesNow(withPricesNow(held.asked.lines, seen, now), task, there ?? {}),
+  }
   const fate = held.before ?? fateBefore(job, question)
   const words = browserSays(task)
   const past =

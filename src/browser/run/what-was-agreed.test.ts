@@ -8,10 +8,11 @@ import {
   nameBeside,
   replacedIn,
   withPricesNow,
+  withValuesNow,
 } from '#browser/run/what-was-agreed'
 import type { Sent } from '#browser/task/task-record'
 import { offer } from '#core/late'
-import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
+import type { Asked, HeldSending, PageElement } from '#rules/wire/live-view-routes'
 
 test.each<[what: string, told: string[], before: string, now: string, next: string[]]>([
   ['a price that has risen', ['Total 48 €'], 'Room 5\nTotal 48 €', 'Room 5\nTotal 61 €', ['Total 61 €']],
@@ -63,6 +64,14 @@ test.each<[what: string, told: string[], now: string, line: string]>([
   ['what has taken its place', ['Owl · Now 31 €'], 'Owl\nPost 5 €\nBuy', 'Owl · Now 31 €'],
 ])('a question tells the price of the moment, and not %s', (_, told, now, line) => {
   expect(withPricesNow(told, 'Owl\nNow 31 €\nBuy', now)).toEqual([line])
+})
+
+test.each([
+  ['what a field has made of it', '52', 'Your bid: 52'],
+  ['what was typed where the field is empty by now', '', 'Your bid: 48'],
+])('of a bid a question tells %s', (_, value, line) => {
+  const elements = [{ text: 'Your bid', value }] as PageElement[]
+  expect(withValuesNow(['Your bid: 48'], { filled: [['Your bid', '48']] }, { elements })).toEqual([line])
 })
 
 test.each<[what: string, to: string, lines: string[], name: string]>([

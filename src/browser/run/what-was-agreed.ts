@@ -4,8 +4,9 @@ import { isOnlySecond } from '#browser/run/ask-model'
 import type { Job } from '#browser/run/one-run'
 import { withoutCodes } from '#browser/task/code-fields'
 import { wishIn } from '#browser/task/quotes'
-import type { Sent } from '#browser/task/task-record'
+import type { Sent, Snapshot } from '#browser/task/task-record'
 import { isOneOrder, plansDeed } from '#browser/task/what-was-sent'
+import type { BrowserTask } from '#chats/browser-cards'
 import { pause } from '#relay/deadline'
 import { sumIn } from '#rules/money'
 import { has } from '#rules/pages/deed-facts'
@@ -14,7 +15,7 @@ import { amountOf } from '#rules/pages/product-pages'
 import { isIn, rowsOf } from '#rules/pages/question-before-sending'
 import { ofPage } from '#rules/pages/shown-to-reader'
 import { plain, says, wordsIn } from '#rules/pages/site-words'
-import { cut, oneLine } from '#rules/text'
+import { cut, oneLine, shorten } from '#rules/text'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
 
@@ -26,13 +27,31 @@ import { untrusted } from '#rules/wire/model-calls'
 /** In milliseconds: by then a clock has gone on. */
 const tick = 1100
 /** In letters. */
-const most = { order: 300, clue: 6000 }
+const most = { order: 300, clue: 6000, value: 200 }
 
-/** What the page says just now. Empty where it doesn't answer. */
-export async function textNow({ task, run }: Job): Promise<string> {
+/** The page as it is just now. Null where it doesn't answer. */
+export async function pageNow({ task, run }: Job): Promise<Snapshot | null> {
   const read = await lvAct102(task, { action: 'snapshot' }).catch(() => null)
-  return read ? withoutCodes(read.snapshot, run.codes).text : ''
+  return read && withoutCodes(read.snapshot, run.codes)
 }
+export const textNow = async (job: Job): Promise<string> => (await pageNow(job))?.text ?? ''
+
+/** Many a field makes something else of what was typed as soon as one leaves it, which the press has done: of a bid of 48 the next step, 52. */
+export function withValuesNow(
+  lines: string[],
+  { filled = [] }: Pick<BrowserTask, 'filled'>,
+  { elements = [] }: Partial<Snapshot>,
+): string[] {
+  const changed = new Map(
+    filled.flatMap(([name, text]) => {
+      const { value = '' } = elements.find((one) => nameOf(one) === name) ?? {}
+      const start = `${shorten(oneLine(name), 40)}: `
+      return value && value !== text && value.length < most.value ? [[`${start}${text}`, `${start}${value}`]] : []
+    }),
+  )
+  return lines.map((line) => changed.get(line) ?? line)
+}
+const nameOf = ({ text }: { text: string }) => cut(oneLine(text), 60)
 
 /** What the user was asked, as the page has it by now, and all that it says then. Null where nothing of that has changed, and nothing was added that they agree to. */
 export async function askedNow(job: Job, asked: Asked, before: string): Promise<{ anew: Asked; text: string } | null> {

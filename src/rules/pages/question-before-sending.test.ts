@@ -139,6 +139,15 @@ test.each([
   expect(told.filter((one) => one.startsWith(text))).toEqual([line])
 })
 
+test('of a text that is too long for its field the question tells as much as goes out', () => {
+  const field = { text: 'Note', value: 'For Ann, not', type: 'text', form: '1' }
+  const page = { url: 'https://a.example/', text: 'Note\nPay', elements: [field] }
+  const filled = [['Note', 'For Ann, not for Ben']] as const
+  const press = { kind: 'press', label: 'Pay', around: '', form: '1', filled, page } as const
+  const it = unpack('request', 'POST', 'https://a.example/pay', JSON.stringify({ note: field.value }))
+  expect(tell(it, press).lines).toEqual(['Note: For Ann, not'])
+})
+
 test('where names, prices and buttons have a column each, the question names the thing in the same line', () => {
   const page = { url: 'https://a.example/', text: 'Red\nBlue\n20 €\n290 €\nBuy\nBuy' }
   const press = {

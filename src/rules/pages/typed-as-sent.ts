@@ -21,7 +21,8 @@ export function asSent(pair: Pair, it: Sending, press: Press): Pair[] {
     isRead &&
     shown !== '' &&
     !fields.some(
-      ({ value = '' }) => endsOf(value).every((end) => isSame(end, text)) && hasCents(value) === hasCents(text),
+      ({ value = '' }) =>
+        endsOf(value).every((end, _, ends) => isSame(end, text, ends.length > 1)) && hasCents(value) === hasCents(text),
     )
   const isSent = it.method === aPress || it.values.length === 0 || it.values.some(([, value]) => isSame(value, shown))
   if (isChanged && isSent) return [[name, shown]]
@@ -47,11 +48,14 @@ const isCalled = (field: string, name: string) =>
 /** Of a long text only its ends were read. */
 const endsOf = (value: string) => (value.length < 500 ? [value] : value.split(' … '))
 
-/** A long text may be cut or have marks around it. With a word or a digit more it is another one: “Seestrasse 5” and “Seestrasse 50, Horgen”. */
-function isSame(value: string, text: string): boolean {
+/**
+ * A long text may have marks around it, and be cut where only a part of it was read. With a word or a digit more or less it is another one: “Seestrasse 5” and
+ * “Seestrasse 50, Horgen”, or “for Ann, not for Ben” in a field that holds twelve letters.
+ */
+function isSame(value: string, text: string, mayBePart = true): boolean {
   const [one, other] = [letters(replaceTags(value, () => ' ')), letters(text)]
   if (one === other || (isNumber(text) && Number(value) === Number(text))) return true
-  return !isNumber(text) && one.length > 3 && other.includes(one)
+  return mayBePart && !isNumber(text) && one.length > 3 && other.includes(one)
 }
 /** Many a field drops the comma of “1,50”, and makes 150 of it. */
 const hasCents = (text: string) => /\d[.,]\d\d$/.test(text) && Number(text.slice(-2)) > 0
