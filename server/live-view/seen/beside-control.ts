@@ -1,4 +1,5 @@
 import { type Box, besideShare, bottomOf, boxAround, centreOf, endOf, middleOf } from './boxes'
+import { toneOf } from './looks-of-controls'
 import { betweenLines, type Cell, type Control, type Piece, type Row } from './page-rows'
 
 const most = { above: 4, below: 2, beside: 3, letters: 200, far: 80 }
@@ -125,8 +126,7 @@ function wordsIn<Part extends Piece>(
 /** A page may say what red ones do, or large ones, or those with a frame. */
 function looksOf(here: Control, others: readonly Control[], nameOf: (colour: string) => string): string[] {
   if (others.length === 0) return []
-  const inkOf = (name: string) => (/^(?:black|grey|white)$/.test(name) ? '' : name)
-  const colourOf = ({ colour, look }: Control) => nameOf(colour) || inkOf(nameOf(look.ink))
+  const colourOf = (one: Control) => toneOf(one, nameOf)
   const colours = [...new Set(others.map(colourOf))].filter((name) => name && name !== colourOf(here)).slice(0, 5)
   const signs = here.look.signs.filter((name) => others.some(({ look }) => !look.signs.includes(name)))
   const lacking = [...new Set(others.flatMap(({ look }) => look.signs))].filter(

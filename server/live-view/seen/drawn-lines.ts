@@ -4,6 +4,8 @@ import { notesOn } from './beside-control'
 import { type Box, bottomOf, covers, endOf, middleOf, shared, touches } from './boxes'
 import { filtered, isClear, isLost, nameOfColour, namesAmong } from './colour-names'
 import type { Look, Role } from './drawn-looks'
+import { coloursOf, isStrong, marksAmong, noteText } from './looks-of-controls'
+import { colourOfText, fillOf, largestSign, nameSigns, nameTones } from './looks-of-text'
 import { linesOf } from './page-map'
 import { type Block, type Cell, type Control, type Line, type Piece as Placed, rowsIn } from './page-rows'
 
@@ -16,6 +18,8 @@ export interface Shape {
   layer: number
   look: Look
   role?: Role
+  /** Which picture it is, or what is drawn in it. */
+  picture?: string
 }
 
 /** Of a text what stands in one line. */
@@ -91,10 +95,12 @@ interface Level {
   /** For what lies apart from its lines. */
   outerClip: Box | undefined
   /** The nearest colour behind it, and how high that is. */
-  ground: { colour: string; height: number }
+  ground: { colour: string; height: number; width: number }
   control: Control | undefined
   /** A style has put its words into a box of their own. */
   isSetApart: boolean
+  /** Which picture it shows, with all that is drawn in it. */
+  picture: string
   /** So much was written before it. */
   start: number
   /** Where the text goes on behind it. */
@@ -106,6 +112,10 @@ interface Piece extends Placed {
   at: number
   isStruck: boolean
   isCut?: boolean
+  /** It stands for a control that has no word. */
+  isOurs?: boolean
+  /** Its colour, where few words have that. */
+  tone?: string
 }
 type Part = Block<Piece>
 
@@ -142,7 +152,7 @@ const page: Level = {
     outerClip: undefined,
     outer: undefined,
   },
-  ...{ ground: { colour: '', height: 0 }, control: undefined, start: 0, isSetApart: false },
+  ...{ ground: { colour: '', height: 0, width: 0 }, control: undefined, start: 0, isSetApart: false, picture: '' },
 }
 /** Many copies of what is hardly to be seen make it plain. */
 const faint = { doubtful: 0.1, none: 0.0005 }
@@ -152,8 +162,6 @@ const least = { letter: 4, ofText: 30, bar: 4 }
 const pictures = /^(?:img|video|canvas|iframe|svg|object|embed)$/
 /** What is nested deeper has no place of its own. */
 const deepest = 300
-/** Of controls in one row. */
-const mostBeside = 20
 /** In letters. A card that is one link reads like any text. */
 const longestName = 200
 
@@ -173,10 +181,14 @@ export function openDrawnLines(window?: Window): DrawnLines {
   const controls: Control[] = []
   const frames: { frame: Part; place: Piece }[] = []
   const swatches: { place: Piece; colour: string }[] = []
+  const signs: { place: Piece; picture: string }[] = []
+  /** What a page says in colours: “booked” in red. */
+  const tinted: { place: Piece; colour: string }[] = []
   /** What may be drawn through a word, by where it lies. */
   const bars = new Map<number, Box[]>()
   let at = 0
   let written = 0
+  let letters = 0
   let needsBlank = false
   /** A sign before has turned round all that stands in this line. */
   let isTurned = false
@@ -195,11 +207,14 @@ export function openDrawnLines(window?: Window): DrawnLines {
     isTurned = false
   }
 
-  function enter({ name, box, layer, look: own, role }: Shape): void {
+  function enter({ name, box, layer, look: own, role, picture = own.picture }: Shape): void {
     const above = levels.at(-1) ?? page
+    const drawing = picture && levels.findLast((one) => one.name === 'svg')
+    if (drawing) drawing.picture += picture
     const filters = [own.filter, above.filters].filter(Boolean).join(' ')
     const behind = (colour: string) => filtered(colour, filters)
-    const look = filters ? { ...own, fill: behind(own.fill), frame: behind(own.frame) } : own
+    const fill = behind(fillOf(own, box))
+    const look = fill === own.fill && !filters ? own : { ...own, fill, frame: behind(own.frame) }
     const isPage = name === 'html' || name === 'body'
     // What a style writes belongs to the words of its element, however it is put there.
     const isWords = name.startsWith('::')
@@ -257,7 +272,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
     const clip = isElsewhere ? (look.isFixed ? undefined : above.outerClip) : above.clip
     const ownClip = look.isClipping && !isPage ? shared(clip, box) : clip
     const isBack = look.isTurned !== (above.look.keepsDepth && above.isTurned)
-    const ground = isClear(look.fill) || isPage ? above.ground : { colour: look.fill, height }
+    const ground = isClear(look.fill) || isPage ? above.ground : { colour: look.fill, height, width }
     // Many a button is painted by what lies in it.
     const { control: holder } = above
     const isFilling = holder && !isClear(look.fill) && width * height > (holder.box[2] * holder.box[3]) / 2
@@ -277,6 +292,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
       isRolling: above.isRolling || (look.mayHideInside && !look.isClipping && !isPage),
       ground,
       start: written,
+      picture: drawing ? '' : picture,
       outer,
       isSetApart: isWords && !look.isInline,
       // Many a text fades in only as one reads on.
@@ -298,11 +314,11 @@ export function openDrawnLines(window?: Window): DrawnLines {
 
     function controlOf(role: Role): Control {
       if (above.control) above.control.holdsOthers = true
-      const isRow = ground.height <= 160
-      const own = nameOfColour(look.fill)
-      const around = [look.frame, isRow ? ground.colour : ''].find((one) => isStrong(nameOfColour(one))) ?? ''
-      const colour = own === 'white' || !own || (!isStrong(own) && around) ? around : look.fill
-      const control = { ...role, name, box, look: { ...look, ink: behind(look.ink) }, colour, letters: 0, layer }
+      const control = {
+        ...{ ...role, ...coloursOf(look, above.ground.height <= 160 ? above.ground.colour : ''), name, box, layer },
+        ...{ look: { ...look, ink: behind(look.ink) }, letters: 0, longest: 0 },
+        lies: nameOfColour(above.ground.colour || paper),
+      }
       controls.push(control)
       return control
     }
@@ -317,7 +333,8 @@ export function openDrawnLines(window?: Window): DrawnLines {
     if (!isBlank) {
       needsBlank = false
       written += 1
-      if (level.control) level.control.letters += text.length
+      letters += text.length
+      if (level.control) noteText(level.control, text, level.look, level.filters)
     }
     const raised =
       level.name === 'sup' && !isCents ? text.replace(/\d/g, (digit) => '⁰¹²³⁴⁵⁶⁷⁸⁹'[Number(digit)]!) : text
@@ -328,6 +345,11 @@ export function openDrawnLines(window?: Window): DrawnLines {
     const isUpright = box[3] > box[2] * 1.5 && words.trim().length > 2
     const piece: Piece = { level, at, text: words, box, control, isStruck, isWrapped: isWrapped || isUpright }
     at += 1
+    const colour =
+      isBlank || isOurs || control || /^h\d$/.test(block.name)
+        ? ''
+        : colourOfText(level.look.ink, level.filters, level.ground)
+    if (colour) tinted.push({ place: piece, colour })
     if (isBlank || !clip) return void line.push(piece)
     const isBeyond = middleOf(box) < clip[1] || middleOf(box) > bottomOf(clip) || endOf(box) <= clip[0]
     const seen = isBeyond ? 0 : (endOf(clip) - box[0]) / Math.max(1, box[2])
@@ -335,6 +357,12 @@ export function openDrawnLines(window?: Window): DrawnLines {
     if (seen >= 0.98) line.push(piece)
     else if (most === 0) line.push({ ...piece, isCut: true })
     else line.push({ ...piece, text: words.slice(0, most) }, { ...piece, text: words.slice(most), isCut: true })
+  }
+
+  /** What stands beside the same sign elsewhere may tell what this one does. */
+  function putSign(level: Level): void {
+    put(level, { text: '' }, true)
+    signs.push({ place: line.at(-1) as Piece, picture: level.picture })
   }
 
   /** Its name depends on what other colours there are. */
@@ -374,13 +402,15 @@ export function openDrawnLines(window?: Window): DrawnLines {
     leave() {
       const level = levels.pop() ?? page
       const { name, box, control, ground, outer, start } = level
-      if (written === start && control && control.box === box && control.isHere) put(level, { text: '…' }, true)
-      else if (
-        written === start &&
-        control?.box !== box &&
-        ground !== (levels.at(-1) ?? page).ground &&
-        isSwatch(level)
-      ) {
+      if (level.picture && Math.max(box[2], box[3]) <= largestSign) putSign(level)
+      const isPainted = written === start && ground !== (levels.at(-1) ?? page).ground && isSwatch(level)
+      // A switch may have no word, and its name stand beside it. Then perhaps only its colour tells whether it is on.
+      const isSwitch = control?.state || (isPainted && box[2] > box[3] * 1.4)
+      if (written === start && control && control.box === box && (control.isHere || isSwitch)) {
+        put(level, { text: control.state || '…' }, true)
+        Object.assign(line.at(-1)!, { isOurs: true })
+        control.state = ''
+      } else if (isPainted && control?.box !== box) {
         if (!control) putSwatch(level)
         // A dot in a button tells the same as its colour.
         else if (!isStrong(nameOfColour(control.colour))) control.colour = ground.colour
@@ -470,35 +500,27 @@ export function openDrawnLines(window?: Window): DrawnLines {
       }
       const isSure = (piece: Piece) =>
         !piece.text.trim() ||
+        // What is painted for it lies on it.
+        piece.isOurs ||
         !(piece.isCut || piece.level.isDoubtful || isFaint(piece) || coverOf(piece) || isCrossed(piece))
 
       for (const { frame, place } of frames)
         if (!isSeen(place)) frame.told = []
         else if (!isSure(place)) frame.told = frame.told?.map(asHidden) ?? []
 
-      const tinted = above.filter(({ tint }) => tint)
+      const tints = above.filter(({ tint }) => tint)
       for (const one of controls) {
-        const found = tinted.find(({ box, layer }) => layer > one.layer && covers(box, one.box))
+        const found = tints.find(({ box, layer }) => layer > one.layer && covers(box, one.box))
         if (found) one.colour = found.tint
       }
       const nameOf = namesAmong([
-        ...controls.map(({ colour, look }) => colour || look.ink),
-        ...swatches.map(({ colour }) => colour),
+        ...controls.flatMap(({ colour, row, look }) => [colour, row, look.ink]),
+        ...[...swatches, ...tinted].map(({ colour }) => colour),
       ])
+      nameSigns(signs)
+      nameTones(tinted, letters, nameOf)
       for (const { place, colour } of swatches) place.text = place.text.replace('{}', `{${nameOf(colour)}}`)
-      const tints = new Map<string, Set<string>>()
-      for (const { name, colour } of controls) tints.set(name, (tints.get(name) ?? new Set()).add(nameOf(colour)))
-      // Of two that stand side by side the bold one may be on.
-      const rowOf = ({ name, box }: Control) => `${name} ${Math.round(box[1])}`
-      const besides = new Map<string, Control[]>()
-      for (const one of controls) besides.set(rowOf(one), [...(besides.get(rowOf(one)) ?? []), one].slice(-mostBeside))
-      const marksOf = (control: Control) => {
-        const { name, colour, isHere, look } = control
-        const row = besides.get(rowOf(control))!
-        const own = look.signs.filter((sign) => row.some((other) => !other.look.signs.includes(sign)))
-        const marks = [tints.get(name)!.size > 1 ? nameOf(colour) : '', ...own, isHere ? 'HERE' : ''].filter(Boolean)
-        return marks.length > 0 ? ` {${marks.join(', ')}}` : ''
-      }
+      const marksOf = marksAmong(controls, nameOf)
       const covered: string[] = []
       const isBelow = (part: Piece | string) => {
         if (typeof part === 'string') return false
@@ -529,8 +551,6 @@ function footOf([x, y, width, height]: Box, slope: number): Box {
   const line = Math.min(width, 24)
   return slope === 0 ? [x, y, width, height] : [slope < 0 ? x : x + width - line, y, line, height]
 }
-
-const isStrong = (colour: string) => !/^(?:white|grey|black)?$/.test(colour)
 
 /** A small square or dot of a colour, as in a legend. */
 function isSwatch({ name, box: [, , width, height], ground, isDoubtful }: Level): boolean {
@@ -564,23 +584,30 @@ function wordsOf(parts: readonly (Piece | string)[], marksOf: (control: Control)
   interface Group {
     control: Control | undefined
     isStruck: boolean
+    tone: string
     text: string
   }
   const groups: Group[] = []
   for (const part of parts) {
-    const own = typeof part === 'string' ? { text: part, control: undefined, isStruck: false } : part
+    const {
+      text,
+      control,
+      isStruck,
+      tone = '',
+    } = typeof part === 'string' ? { text: part, control: undefined, isStruck: false } : part
     const last = groups.at(-1)
-    if (last && (!own.text.trim() || (last.control === own.control && last.isStruck === own.isStruck)))
-      last.text += own.text
-    else groups.push({ text: own.text, control: own.control, isStruck: own.isStruck })
+    const isSame = last && last.control === control && last.isStruck === isStruck && last.tone === tone
+    if (last && (!text.trim() || isSame)) last.text += text
+    else groups.push({ text, control, isStruck, tone })
   }
   const plain = groups.filter(({ control }) => !control || control.holdsOthers).map(({ text }) => text)
   const isText = (plain.join(' ').match(/\p{L}{2,}|\p{Lo}/gu) ?? []).length > 3
   const isNamed = ({ isHere, holdsOthers, letters, name }: Control) =>
     isHere || (!holdsOthers && letters <= longestName && !(name === 'a' && isText))
   let told = ''
-  for (const [at, { control, isStruck, text }] of groups.entries()) {
-    const words = isStruck && !isOldPrice(text) ? text.replace(/\S(?:.*\S)?/s, '~~$&~~') : text
+  for (const [at, { control, isStruck, tone, text: said }] of groups.entries()) {
+    const text = tone ? said.replace(/\s*$/, (end) => ` {${tone}}${end}`) : said
+    const words = isStruck && !isOldPrice(said) ? text.replace(/\S(?:.*\S)?/s, '~~$&~~') : text
     const [begins, ends] = [groups[at - 1]?.control !== control, groups[at + 1]?.control !== control]
     if (!control || !isNamed(control)) told += words
     else {

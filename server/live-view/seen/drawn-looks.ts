@@ -16,7 +16,7 @@ export const styles = [
     'mix-blend-mode',
   ],
   ...['border-top-width', 'border-top-style', 'border-top-color', 'border-left-width', 'border-bottom-width'],
-  ...['border-bottom-color', 'border-top-left-radius', 'font-weight', 'font-style'],
+  ...['border-bottom-color', 'border-left-color', 'border-top-left-radius', 'font-weight', 'font-style'],
   ...['transform', 'rotate', 'transform-style', 'backface-visibility', 'column-count', 'column-width'],
 ]
 
@@ -44,6 +44,8 @@ export interface Look {
   isHidden: boolean
   opacity: number
   hasImage: boolean
+  /** Its address, or that of the one whose outline is filled. */
+  picture: string
   /** Nobody can read what lies behind it. */
   isFrosted: boolean
   colour: string
@@ -70,8 +72,11 @@ export interface Look {
   isDark: boolean
   /** Its own lines, as a frame or between two parts. */
   edges: { isAbove: boolean; isBelow: boolean; isBeside: boolean }
-  /** The colour of its frame. */
+  /** The colour of its frame, and how wide that is. A dot may be nothing else. */
   frame: string
+  frameWidth: number
+  /** The colour of a bar at its left side. */
+  bar: string
   /** What tells one control from another: "bold", "round". */
   signs: readonly string[]
   /** It is turned over, and its back can't be seen. */
@@ -98,7 +103,8 @@ export function lookOf(values: readonly string[]): Look {
   const image = style('background-image')
   const isFilled = style('-webkit-background-clip') === 'text'
   const isStruck = decoration.includes('line-through') && isLine
-  const isWide = (side: string) => Number.parseFloat(style(`border-${side}-width`)) > 0
+  const widthOf = (side: string) => Number.parseFloat(style(`border-${side}-width`)) || 0
+  const isWide = (side: string) => widthOf(side) > 0
   const isAbove = isWide('top') && !isClear(style('border-top-color'))
   const isBelow = isWide('bottom') && !isClear(style('border-bottom-color'))
   const isBeside = isWide('left')
@@ -126,6 +132,7 @@ export function lookOf(values: readonly string[]): Look {
     isHidden: /hidden|collapse/.test(style('visibility')),
     opacity: Number(style('opacity') || 1),
     hasImage: image.includes('('),
+    picture: [style('mask-image'), image].find((one) => one.startsWith('url(')) ?? '',
     fill: insideOf(style('box-shadow')) ?? coloursIn(image).find((one) => !isClear(one)) ?? style('background-color'),
     filter: style('filter').replace('none', ''),
     isTint,
@@ -150,6 +157,8 @@ export function lookOf(values: readonly string[]): Look {
     isDark: style('color-scheme').includes('dark'),
     edges: { isAbove, isBelow, isBeside },
     frame: isFramed ? style('border-top-color') : '',
+    frameWidth: widthOf('top'),
+    bar: widthOf('left') >= 3 && widthOf('top') < widthOf('left') / 2 ? style('border-left-color') : '',
     signs: signs.flatMap(([isSo, name]) => (isSo ? [name] : [])),
     // The third number of the third row.
     isTurned: Number(/^matrix3d\((?:[^,]+, ){10}([^,]+)/.exec(style('transform'))?.[1] ?? 1) < 0,
@@ -190,6 +199,8 @@ export interface Role {
   isControl: boolean
   /** "☑" where it is on, "☐" where it is off. */
   state: string
+  /** Its markup says so, and perhaps nobody sees that. */
+  isSaid?: boolean
   /** It is where something is done just now. */
   isHere?: boolean
 }
@@ -207,8 +218,15 @@ export function roleOf(name: string, given: (attribute: string) => string | unde
   const said = [given('aria-checked'), given('aria-pressed')].find(Boolean)
   const isChosen = given('aria-selected') === 'true' || !/^(?:false)?$/.test(given('aria-current') ?? '')
   const isSwitched = isOn ?? (said ? said !== 'false' : isChosen || undefined)
-  return { isControl, state: isSwitched === undefined ? '' : isSwitched ? '☑' : '☐' }
+  const isSaid = isOn === undefined && (said !== undefined || given('aria-selected') !== undefined)
+  return { isControl, isSaid, state: isSwitched === undefined ? '' : isSwitched ? '☑' : '☐' }
 }
+
+/** What tells one picture from another, and of a drawing each of its parts. */
+export const pictureOf = (name: string, given: (attribute: string) => string | undefined): string | undefined =>
+  /^(?:img|image|use|path|polygon)$/.test(name)
+    ? ['src', 'd', 'points', 'href', 'xlink:href'].map(given).find(Boolean)
+    : undefined
 
 /** How far a bar is filled. */
 export const shareOf = (value = '', all = '1'): string => (value ? `${value} of ${all}` : '')

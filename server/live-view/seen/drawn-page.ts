@@ -12,7 +12,17 @@ import { inTime } from '../in-time'
 import { toldApart } from './apart'
 import { type Box, nearest } from './boxes'
 import { type Drawn, openDrawnLines, type Run } from './drawn-lines'
-import { type Look, lookOf, type Place, type Role, roleOf, shareOf, styles, unreadFields } from './drawn-looks'
+import {
+  type Look,
+  lookOf,
+  type Place,
+  pictureOf,
+  type Role,
+  roleOf,
+  shareOf,
+  styles,
+  unreadFields,
+} from './drawn-looks'
 import { wordsBehind, wordsBeside, wordsKept } from './drawn-words'
 import { inOwnLetters } from './own-letters'
 import { type SeenOtherwise, seenOtherwise, withoutUnseen } from './seen-otherwise'
@@ -326,7 +336,7 @@ function linesOf(
   const isShown = (node: number) => {
     const place = layout.nodeIndex.indexOf(node)
     const [, , width = 0] = layout.bounds[place] ?? []
-    return width > 2 && lookAt(place).opacity > 0.05 && !lookAt(place).isHidden
+    return width > 2 && lookAt(place).opacity > 0.05 && !lookAt(place).isHidden && !lookAt(place).isDoubtful
   }
   const fields = fieldsOf(nodes, say, isShown)
   const [, , , height = 0] = layout.bounds[0] ?? []
@@ -364,18 +374,21 @@ function linesOf(
     const first = place
     while (layout.nodeIndex[place] === node) place += 1
     const name = nameOf(node)
-    const isDrawn = place > first
+    const painted = place > first && node !== there ? fields.paintedAt(node) : undefined
+    const isDrawn = place > first && painted === undefined
     const runs = layout.nodeIndex.slice(first, place).flatMap((_, at) => runsAt(first + at))
     if (name === '#text') {
       if (runs.length > 0) reader.write(runs)
       continue
     }
     const enter = () => {
+      if (painted) reader.write([{ text: painted, box: boxAt(first) }])
       if (!isDrawn) return
       const own = boxAt(first)
       const isHere = node === there && way.length === 0
       const role = name.startsWith('::') ? {} : { role: { ...fields.roleAt(name, node), isHere } }
-      reader.enter({ name, box: own, layer: layout.paintOrders?.[first] ?? 0, look: lookAt(first), ...role })
+      const shape = { name, box: own, layer: layout.paintOrders?.[first] ?? 0, look: lookAt(first) }
+      reader.enter({ ...shape, ...role, ...fields.pictureAt(name, node) })
       if (runs.length > 0) reader.write(runs)
       const text = fields.textIn(name, node)
       if (text) reader.write([{ text }])
@@ -436,7 +449,14 @@ function fieldsOf(nodes: Sheet['nodes'], say: (at?: number) => string, isShown: 
     for (const node of boxes.size > 0 ? within(label) : []) if (isBox(node)) return node
     return undefined
   }
+  const labels = boxes.size > 0 ? [...nodeName.keys()].filter((node) => nameAt(node) === 'label') : []
+  const labelled = new Set(labels.map(boxOf))
   return {
+    /** Of a box that something else is painted for, whether it is on. Nothing where its label tells that. */
+    paintedAt(node: number): string | undefined {
+      if (!isBox(node) || isShown(node)) return undefined
+      return labelled.has(node) ? '' : ticked.has(node) ? '☑' : '☐'
+    },
     roleAt(name: string, node: number): Role {
       const box = name === 'label' ? boxOf(node) : undefined
       return roleOf(
@@ -444,6 +464,10 @@ function fieldsOf(nodes: Sheet['nodes'], say: (at?: number) => string, isShown: 
         (one) => attribute(node, one),
         box === undefined || isShown(box) ? undefined : ticked.has(box),
       )
+    },
+    pictureAt(name: string, node: number): { picture?: string } {
+      const picture = pictureOf(name, (one) => attribute(node, one))
+      return picture ? { picture } : {}
     },
     textIn(name: string, node: number): string {
       if (name === 'select') return ` ${chosenIn(node)} `

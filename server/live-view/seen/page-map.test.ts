@@ -31,6 +31,7 @@ const grid = (columns: string, inside: string) =>
   `<div style="display: grid; grid-template-columns: ${columns}; gap: 4px 40px">${inside}</div>`
 const buttons = (...names: string[]) => names.map((name) => `<button>${name}</button>`).join('')
 const it = (name: string, more = '') => `<button id=it ${more}>${name}</button>`
+const sign = (drawn: string) => `<svg width=16 height=16><path d="${drawn}"/></svg>`
 const swatches =
   '<style>i { display: inline-block; width: 12px; height: 12px } .r { background: #cf222e } .g { background: #2da44e }</style>'
 
@@ -184,8 +185,62 @@ test.each<[what: string, markup: string, says: string[]]>([
     'no name for two colours that differ plainly',
     `<style>b { display: block; margin: -1px -6px; background: #ea580c } i { display: inline-block; width: 9px; height: 9px; background: #15803d }</style><button style="background: #b91c1c">1</button><button style="background: linear-gradient(#86efac, #86efac)">2</button><button><i></i> 3</button><button id=it><b>4</b></button>`,
     [
-      '{look of HERE: orange; of others there: red, light green, dark green}',
+      '{look of HERE: orange, bold; of others there: red, light green, dark green}',
       '[1 {red}] [2 {light green}] [3 {dark green}] [4 {orange, HERE}]',
+    ],
+  ],
+  [
+    'red words in a control, and what is drawn at its side',
+    `<style>a { color: green } td a { color: inherit } .d { border: 5px solid; border-radius: 5px; display: inline-block }</style><a href=#1>Start</a><table><tr><td><a href=#2 id=it><b style="color: #c00; font-weight: 400">Yoga</b></a></table>
+     <p><i class=d style="color: #c00"></i> meldet an</p><p><a href=#3 style="border-left: 5px solid #06c">Judo</a></p>`,
+    [
+      '{straight below HERE: red meldet an}',
+      '{look of HERE: red; of others there: green, blue}',
+      '[Start]',
+      '[Yoga {HERE}]',
+      '{red} meldet an',
+      '[Judo {blue}]',
+    ],
+  ],
+  [
+    'white buttons in coloured cells, below a legend',
+    `<style>.a { background: #c8f7c5 } .b { background: #ffd6d6 }</style><p><span class=a>frei</span> <span class=b>belegt</span></p><table><tr><td class=a>${it('9:00')}<td class=b>${buttons('9:30')}</table>`,
+    [
+      '{straight above HERE: frei pale green belegt pale red}',
+      '{look of HERE: on pale green; of others there: on pale red}',
+      'frei {pale green} belegt {pale red}',
+      '[9:00 {on pale green, HERE}] [9:30 {on pale red}]',
+    ],
+  ],
+  [
+    'whether a switch is on that has no word of its own',
+    `<style>label { position: relative; display: inline-block; width: 60px; height: 34px } input { opacity: 0 } u { position: absolute; inset: 0; background: #06c } button.s { width: 44px; height: 24px; border: 0; background: #2a2 }</style>
+     <p>Sofort kaufen <label><input type=checkbox checked><u></u></label></p><p>Auf Rechnung <button class=s></button></p>${it('Tee')}`,
+    [
+      '{straight above HERE: Auf Rechnung / Sofort kaufen [☑]}',
+      '{look of HERE: framed; of others there: green}',
+      'Sofort kaufen [☑]',
+      'Auf Rechnung [… {green}]',
+      '[Tee {HERE}]',
+    ],
+  ],
+  [
+    'no tab as the one that is on which only the markup says to be so',
+    `<style>[role] { background: #fff; border: 1px solid #246 } .on { background: #246; color: #fff }</style><p><button role=tab aria-selected=true>Ansehen</button> <button role=tab aria-selected=false class=on>Kaufen</button></p>${it('Tee')}`,
+    [
+      '{look of HERE: plain; of others there: blue, filled}',
+      '[Ansehen {blue}] [Kaufen {blue, filled}]',
+      '[Tee {HERE}]',
+    ],
+  ],
+  [
+    'which sign of a legend stands on it',
+    `<p>${sign('M0 0h9')} bestellt ${sign('M9 9v9')} zeigt</p><p>Tee <button>${sign('M9 9v9')}</button> <button id=it>${sign('M0 0h9')}</button> <button>${sign('M1 1h1')}</button></p>`,
+    [
+      '{straight above HERE: sign 1 bestellt sign 2 zeigt}',
+      '{left of HERE: Tee}',
+      '{sign 1} bestellt {sign 2} zeigt',
+      'Tee [{sign 2}] [{sign 1} … {HERE}]',
     ],
   ],
   [

@@ -7,10 +7,17 @@ import type { Look, Role } from './drawn-looks'
 export interface Control extends Role {
   name: string
   box: Box
+  /** As its words are written. */
   look: Look
   /** Its own, or that of its row. */
   colour: string
+  /** The colour of that, where it has none itself and hides it. */
+  row: string
+  /** What the colour that it lies on is called. */
+  lies: string
   letters: number
+  /** Of its longest text. */
+  longest: number
   /** What has a higher one lies over it. */
   layer: number
   holdsOthers?: true

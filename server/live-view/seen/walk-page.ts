@@ -2,7 +2,7 @@ import { unreadLine } from '#rules/pages/what-changed'
 import { asFarAsRead, withBesides } from '../gate/said-lines'
 import { type Box, isSamePlace } from './boxes'
 import { openDrawnLines, type Run, type Shape } from './drawn-lines'
-import { lookOf, type Place, type Role, roleOf, shareOf, styles, unreadFields } from './drawn-looks'
+import { lookOf, type Place, pictureOf, type Role, roleOf, shareOf, styles, unreadFields } from './drawn-looks'
 import { wordsBehind, wordsBeside, wordsKept } from './drawn-words'
 
 /** In nodes. */
@@ -22,7 +22,7 @@ export function linesHere(here?: Place): string[] {
   const range = document.createRange()
   const boxOf = ({ x, y, width, height }: DOMRect): Box => [x + scrollX, y + scrollY, width, height]
   const shapeOf = (name: string, box: Box, look: CSSStyleDeclaration): Shape => ({
-    ...{ name, box, layer: 0, look: lookOf(styles.map((one) => look.getPropertyValue(one))) },
+    ...{ name, box, layer: 0, look: lookAt(look) },
   })
   const isHere = (name: string, box: Box) => here !== undefined && name === here.name && isSamePlace(here.box, box)
   const todo: (Node | (() => void))[] = [document.documentElement]
@@ -50,9 +50,13 @@ export function linesHere(here?: Place): string[] {
     if (look.display === 'none' || (look.display !== 'contents' && !element.checkVisibility())) return
     const name = element.localName
     const box = boxOf(element.getBoundingClientRect())
+    // Its label tells whether it is on.
+    if (isBox(element) && isHidden(element) && !isHere(name, box))
+      return void (element.labels?.length || reader.write([{ text: textIn(element), box }]))
     const isLaidOut = look.display !== 'contents'
-    if (isLaidOut)
-      reader.enter({ ...shapeOf(name, box, look), role: { ...roleAt(element), isHere: isHere(name, box) } })
+    const picture = pictureOf(name, (one) => element.getAttribute(one) ?? undefined)
+    const role = { ...roleAt(element), isHere: isHere(name, box) }
+    if (isLaidOut) reader.enter({ ...shapeOf(name, box, look), role, ...(picture && { picture }) })
     if (look.display === 'list-item') writeStyled(element, '::marker', box)
     writeStyled(element, '::before', box)
     const text = textIn(element as HTMLInputElement)
@@ -89,11 +93,16 @@ export function linesHere(here?: Place): string[] {
 const isBox = (element: Element | null): element is HTMLInputElement =>
   element?.matches('input[type=checkbox], input[type=radio]') === true
 
+const lookAt = (style: CSSStyleDeclaration) => lookOf(styles.map((one) => style.getPropertyValue(one)))
+
+/** Many a box is hidden, and painted beside its label. */
+const isHidden = (box: HTMLElement) =>
+  box.offsetWidth <= 2 ||
+  !box.checkVisibility({ opacityProperty: true, visibilityProperty: true }) ||
+  lookAt(getComputedStyle(box)).isDoubtful
+
 function roleAt(element: Element): Role {
   const { control = null } = element as HTMLLabelElement
-  // Many a box is hidden, and painted beside its label.
-  const isHidden = (box: HTMLElement) =>
-    box.offsetWidth <= 2 || !box.checkVisibility({ opacityProperty: true, visibilityProperty: true })
   const isOn = element.localName === 'label' && isBox(control) && isHidden(control) ? control.checked : undefined
   return roleOf(element.localName, (name) => element.getAttribute(name) ?? undefined, isOn)
 }

@@ -1,0 +1,57 @@
+import { remembered } from '#rules/worked-out-once'
+import type { Box } from './boxes'
+import { filtered, nameOfColour } from './colour-names'
+import type { Look } from './drawn-looks'
+import { isStrong } from './looks-of-controls'
+
+/** A legend says “booked” in red, or beside a sign, and not every page names these. */
+interface Place {
+  text: string
+  control: unknown
+  /** Its colour, where few words have that. */
+  tone?: string
+}
+
+/** In pixels. A larger picture shows something by itself. */
+export const largestSign = 48
+/** In letters. */
+const few = 200
+/** In pixels. What is larger is no mark of a few words. */
+const largestBox = { height: 40, width: 300 }
+
+/** Of the small box that it stands in, or else of its letters. */
+export function colourOfText(
+  ink: string,
+  filters: string,
+  { colour, height, width }: { colour: string; height: number; width: number },
+): string {
+  const isSmall = height <= largestBox.height && width <= largestBox.width
+  return [isSmall ? colour : '', filters ? filtered(ink, filters) : ink].find((one) => isStrong(nameOnce(one))) ?? ''
+}
+const nameOnce = remembered(nameOfColour, 500)
+
+/** What most of a page is written in, or each second row of a table, says nothing. */
+export function nameTones(
+  tinted: readonly { place: Place; colour: string }[],
+  letters: number,
+  nameOf: (colour: string) => string,
+): void {
+  const counts = new Map<string, number>()
+  for (const { place, colour } of tinted) counts.set(colour, (counts.get(colour) ?? 0) + place.text.length)
+  for (const { place, colour } of tinted)
+    if (counts.get(colour)! < Math.max(few, letters / 4)) place.tone = nameOf(colour)
+}
+
+/** Only of a sign that stands on controls and elsewhere as well anything is told: that it is the same. */
+export function nameSigns(signs: readonly { place: Place; picture: string }[]): void {
+  const places = new Map<string, Place[]>()
+  for (const { place, picture } of signs) places.set(picture, [...(places.get(picture) ?? []), place])
+  const both = [...places.values()].filter((all) => new Set(all.map(({ control }) => !control)).size > 1)
+  for (const [at, all] of both.entries()) for (const place of all) place.text = ` {sign ${at + 1}} `
+}
+
+/** A dot may be all frame, and a row have no more than a bar at its side. */
+export function fillOf({ fill, frame, frameWidth, bar }: Look, [, , width, height]: Box): string {
+  if (frame && frameWidth * 2 > Math.min(width, height) * 0.7) return frame
+  return bar && !isStrong(nameOfColour(fill)) ? bar : fill
+}
