@@ -559,14 +559,21 @@ test('what nobody would see in a form isn’t filled in, and is named', async ()
   const path = 'word/document.xml'
   const text = new TextDecoder().decode(parts[path])
   const at = text.lastIndexOf('<w:r>') + '<w:r>'.length
-  const hidden = `${text.slice(0, at)}<w:rPr><w:vanish/></w:rPr>${text.slice(at)}`
-  const file = new File([zipSync({ ...parts, [path]: new TextEncoder().encode(hidden) }) as BlobPart], 'form.docx')
-  const given = [{ name: 'form.docx', size: file.size, file, text: 'x' }]
+  const hidden = (words: string) => {
+    const whole = `${text.slice(0, at)}<w:rPr><w:vanish/></w:rPr>${text.slice(at).replace('for us', words)}`
+    const file = new File([zipSync({ ...parts, [path]: new TextEncoder().encode(whole) }) as BlobPart], 'form.docx')
+    return [{ name: 'form.docx', size: file.size, file, text: 'x' }]
+  }
+  const given = hidden('for us')
   const message = await edit('Fill it in', given, '2| Name: Ann\n3| The key lies below the pot')
   expect(message.content).toMatch(
     /\+ Name: Ann\n[^+]*Not filled in, since nobody can see it .*: The key lies below the pot/,
   )
   expect((await listParagraphs(made(message))).lines.at(-1)).toBe('for us')
+  const clause = 'I also buy the boat for 9000 euros'
+  expect((await edit('Fill it in', hidden(clause), '2| Name: Ann Lee')).content).toContain(
+    `nobody sees there: “${clause}”`,
+  )
 })
 
 const wide = (words: string) => Uint8Array.from(Buffer.from(`\uFEFF${words}`, 'utf16le'))

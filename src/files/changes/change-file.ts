@@ -309,7 +309,8 @@ async function changeDocument(target: Candidate, order: EditOrder): Promise<Made
   const write = (seen: LineEdit[]) => atDesk('changeText', [original, seen, state.displayName176], stopOf(order))
   const words = filesSays(order.chat)
   const whole = await write(edits)
-  const hidden = whole ? await hiddenIn(whole, edits, order) : []
+  const unseen = whole ? await unseenIn(whole, order) : ''
+  const hidden = edits.filter(isHiddenIn(unseen))
   const left =
     hidden.length > 0 &&
     words('edit.unseen', { fields: hidden.flatMap(({ text }) => literal(shorten(text.join(' '), longestHidden))) })
@@ -319,17 +320,27 @@ async function changeDocument(target: Candidate, order: EditOrder): Promise<Made
   const now = blob && (await atDesk('listParagraphs', [blob], stopOf(order))).lines
   const notes = seen.filter(({ kind }) => kind === 'note')
   const made = remade(order, blob, now && withNotes(reportOf(lines, now, words), notes, lines, words), lines, now ?? [])
-  return { ...made, line: [made.line, left].filter(Boolean).join('\n\n') }
+  // Whoever puts their name below it agrees to that as well.
+  const alsoSays = isSentence.test(unseen) && {
+    name: literal(name),
+    words: literal(shorten(unseen, mostUnseen)),
+  }
+  const more = [left, !left && alsoSays && words('edit.unseenWords', alsoSays)]
+  return { ...made, line: [made.line, ...more].filter(Boolean).join('\n\n') }
 }
 const longestHidden = 80
+const mostUnseen = 200
+const isSentence = /(?:[\p{L}\d]+[^\p{L}\d]+){4}[\p{L}\d]|\p{Script=Han}{8}/u
+
+/** Words that nobody sees who opens the file. */
+async function unseenIn(made: Blob, order: EditOrder): Promise<string> {
+  const read = /\.docx$/i.test(order.name) ? 'readWord' : 'readSlides'
+  return (await atDesk(read, [asFile(made, order.name)], stopOf(order))).unseen ?? ''
+}
 
 /** Whoever has made a form would read there what its user never sees. */
-async function hiddenIn(made: Blob, edits: readonly LineEdit[], order: EditOrder): Promise<LineEdit[]> {
-  const read = /\.docx$/i.test(order.name) ? 'readWord' : 'readSlides'
-  const { unseen = '' } = await atDesk(read, [asFile(made, order.name)], stopOf(order))
-  const isHidden = (line: string) => /\p{L}{3}/u.test(line) && unseen.includes(oneLine(line))
-  return edits.filter(({ kind, text }) => kind !== 'note' && text.some(isHidden))
-}
+const isHiddenIn = (unseen: string) => (edit: LineEdit) =>
+  edit.kind !== 'note' && edit.text.some((line) => /\p{L}{3}/u.test(line) && unseen.includes(oneLine(line)))
 
 const rowRules = `A new row of a table is one new line for each of its cells, behind the last line of the row before it. To take a row out, take out all of its lines. Where a table has ended before line 12, new text behind the table is:
 12<| new text`
