@@ -396,12 +396,24 @@ test('of a long file a model sees what the request is about, and the rest stays'
 
 test('among many corrections, another account, sum or name is shown, and what matters most stands first', async () => {
   const words = Array.from({ length: 20 }, (_, place) => `we have workd on day ${'abcdefghijklmnopqrst'[place]}`)
-  const end = ['together 640 euros', 'pay to Maria Keller', 'account 4471', ...Array(30).fill('thanks')]
+  const end = [
+    'together 640 euros',
+    'pay to Maria Keller',
+    'account 4471',
+    'she may not let it',
+    ...Array(30).fill('thanks'),
+  ]
   const mended = words.map((line, place) => `${place + 1}| ${line.replace('workd', 'worked')}`)
-  const answer = [...mended, '21| together 690 euros', '22| pay to Mario Keller', '23| account 9900'].join('\n')
+  const answer = [
+    ...mended,
+    '21| together 690 euros',
+    '22| pay to Mario Keller',
+    '23| account 9900',
+    '24| she may let it',
+  ].join('\n')
   const { content } = await edit('Correct the typos', [text('bill.txt', [...words, ...end].join('\n'))], answer)
   expect(content).toContain(
-    '23 of 53 lines have changed.\n\n```diff\n- account 4471\n+ account 9900\n- together 640 euros\n+ together 690 euros\n- pay to Maria Keller\n+ pay to Mario Keller\n```',
+    '24 of 54 lines have changed.\n\n```diff\n- account 4471\n+ account 9900\n- together 640 euros\n+ together 690 euros\n- she may not let it\n+ she may let it\n- pay to Maria Keller\n+ pay to Mario Keller\n```',
   )
 })
 

@@ -7,6 +7,7 @@ import { largestOf } from '#rules/largest'
 import { sitesIn } from '#rules/safety/reach'
 import { shorten } from '#rules/text'
 import { stretchesBetween } from '#rules/text-changes'
+import { says } from '#wishes/said'
 
 /** So many lines are shown as they were and as they are. Of more, those that somebody relies on. */
 const mostShown = 12
@@ -63,12 +64,14 @@ const word = new RegExp(String.raw`\p{Sc}|[-−]?[${wordSigns}]+(?:[^\s${wordSig
 const figure = /[\p{N}\p{Sc}@]|\p{L}\.\p{L}/u
 /** Where money or a message goes to. */
 const place = /\p{N}{4}|@|\p{L}\.\p{L}/u
+/** "The tenant may not" */
+const denies = (word: string) => says(word, 'not')
 /** Where letters have no capitals, any may begin a name. */
 const name = /[\p{Lu}\p{Lo}]/u
 const mostReliedOn = 200
 
 /**
- * Whoever has the spelling corrected doesn't look for another account among forty lines. So figures, addresses and names come first, each
+ * Whoever has the spelling corrected doesn't look for another account among forty lines. So figures, addresses, a “not” and names come first, each
  * change once. Of what is written anew, only the figures can be held against each other.
  */
 function reliedOn(pairs: readonly Pair[], isRewritten: boolean): Pair[] {
@@ -81,8 +84,9 @@ function reliedOn(pairs: readonly Pair[], isRewritten: boolean): Pair[] {
     known.add(key)
     const all = pair.join(' ').match(word)?.length ?? 0
     const isMended = !isRewritten || (pair.every(Boolean) && (all <= 8 || changed.length <= all / 2))
-    const signs = isMended ? [place, figure, name] : [place, figure]
-    const rank = signs.findIndex((sign) => changed.some((one) => sign.test(one)))
+    const [isPlace, isFigure, isName] = [place, figure, name].map((sign) => (one: string) => sign.test(one))
+    const signs = isMended ? [isPlace!, isFigure!, denies, isName!] : [isPlace!, isFigure!]
+    const rank = signs.findIndex((isOne) => changed.some(isOne))
     return rank < 0 ? [] : { pair, rank }
   })
   return ranked
