@@ -4,7 +4,12 @@ import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { MemoryFolder } from '#settings/chat-copies/memory-folder.fixture'
 import { saveSelfChatPlace160, selfChatGetLocalHandle160, selfChatPlace160 } from '#settings/chat-copies/place'
-import { catchUp, deleteSelfChat160, writeSelfChat160 } from '#settings/chat-copies/write-copies'
+import {
+  catchUp,
+  deleteSelfChat160,
+  selfChatArtifactList160,
+  writeSelfChat160,
+} from '#settings/chat-copies/write-copies'
 import { wordsOf } from '../../../tests/support/conversation'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
@@ -83,6 +88,25 @@ test('pictures keep their names, and none takes the place of another', async () 
   await writeSelfChat160(album)
   expect(MemoryFolder.writes.filter((name) => !/^(?:Look|Not finished)\./.test(name))).toEqual(['file'])
   expect(root.list()['Look/artifacts/file']).toBe('5')
+})
+
+test('a chat that came in a file puts its pictures there, and neither a page nor a program', async () => {
+  const album = chat('a', ['Look', 'Nice'])
+  const file = (name: string, type: string) => ({ name, dataUrl: `data:${type};base64,${btoa('x')}` })
+  album.messages[0]!.files = [
+    file('a.png', 'image/png'),
+    file('a.html', 'text/html'),
+    file('b.html', 'image/png'),
+    file('b.png', 'image/svg+xml'),
+  ]
+  Object.assign(album.messages[1]!, {
+    fileName: 'c.bat',
+    textArtifact159: { name: 'c.bat', text: 'start', ext: 'bat' },
+  })
+  const named = () => selfChatArtifactList160(album).map(({ name }) => name)
+  expect(named()).toEqual(['a.png', 'a.html', 'b.html', 'b.png', 'c.bat'])
+  for (const message of album.messages) message.brought = true
+  expect(named()).toEqual(['a.png'])
 })
 
 test('a folder that is full or gone is told once, and its copies are finished when it is back', async () => {

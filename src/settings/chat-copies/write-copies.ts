@@ -152,7 +152,10 @@ interface Artifact {
 function artifactsOf(message: Message): Artifact[] {
   const { files = [], textArtifact159: text } = message
   const sent = files.flatMap(({ name, type, dataUrl }): Artifact[] => {
-    if (!dataUrl?.startsWith('data:')) return []
+    // A chat that came in a file could have a page or a program lie among the user's own papers.
+    const isHarmless =
+      !message.brought || (picture.test(dataUrl ?? '') && /^[^.]*$|\.(?:png|jpe?g|gif|webp)$/i.test(name))
+    if (!dataUrl?.startsWith('data:') || !isHarmless) return []
     return [{ name: name || 'image', content: safely(() => fileFrom(dataUrl, name, type), null) }]
   })
   const made = [
@@ -160,11 +163,13 @@ function artifactsOf(message: Message): Artifact[] {
     [message.pdfName, message.pdfBlobUrl],
     [message.zipName, message.zipBlobUrl],
   ].flatMap(([name, address]): Artifact[] => {
-    const asText = text?.name === name ? text?.text : undefined
+    const asText = text?.name === name && !message.brought ? text?.text : undefined
     return name ? [{ name, content: blobRegistry.get(address ?? '') ?? asText ?? null }] : []
   })
   return [...sent, ...made]
 }
+
+const picture = /^data:image\/(?:png|jpeg|gif|webp)[;,]/i
 
 /** "image.png", then "image 2.png", whatever the case of its letters. */
 function freeName(wanted: string, taken: Set<string>): string {
