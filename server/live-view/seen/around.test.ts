@@ -32,6 +32,11 @@ test.each<[what: string, markup: string, says: string]>([
     'V60 · Tors 18',
   ],
   [
+    'the way that is filled, whatever its markup calls chosen',
+    '<p>Coffee</p><div><b class=c role=radio aria-checked=true>Once</b> <b class="c on" role=radio aria-checked=false>Each month</b></div><button id=it>Buy</button>',
+    'Coffee · Each month',
+  ],
+  [
     'no day where none is marked, nor those that are taken',
     `<p>Sauna</p><p>${chips('', '17', '18', '19')}<span aria-disabled=true style="color:red" tabindex=0>20</span></p><p>Towel 3 €</p><b id=it tabindex=0>Take it</b>`,
     'Sauna · Towel 3 €',

@@ -25,10 +25,19 @@ export function around(control: Element, parts: typeof aroundParts = aroundParts
   const cents = '\b'
   const isOrHas = (element: Element, what: string) => element.matches(what) || element.querySelector(what) !== null
 
+  const groundOf = (element: Element | null): string => {
+    const colour = element ? getComputedStyle(element).backgroundColor : 'rgb(255, 255, 255)'
+    return /^rgba.*, 0\)$/.test(colour) ? groundOf(element!.parentElement) : colour
+  }
+  const isFilled = (element: Element) =>
+    groundOf(element.querySelector(pressed) ?? element) !== groundOf(element.parentElement)
   /** Each page marks it in its own way: if not by a state, it is the one that looks different. */
   const chosenOf = (choices: Element[]): Element[] => {
     const marked = choices.filter((one) => isOrHas(one, states))
-    if (marked.length > 0) return marked
+    const isSeen = (one: Element) => isFilled(one) || isOrHas(one, ':checked')
+    // Where another one is filled, the markup has never heard of it.
+    const isForgotten = !marked.some(isSeen) && choices.some(isFilled)
+    if (marked.length > 0) return isForgotten ? choices.filter(isFilled) : marked
     const lookOf = (one: Element) =>
       [one, one.querySelector(pressed) ?? one]
         .map((element) => getComputedStyle(element))

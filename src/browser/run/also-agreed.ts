@@ -9,13 +9,13 @@ import { bindingOf } from '#rules/pages/binding-labels'
 import { has } from '#rules/pages/deed-facts'
 import { isIn, notIn, onOrOff, sentenceEnd } from '#rules/pages/question-before-sending'
 import { factsUnsaid } from '#rules/pages/sent-unsaid'
-import { tickedOn, withSetChoices } from '#rules/pages/set-choices'
+import { choicesSeen, tickedOn, withSetChoices } from '#rules/pages/set-choices'
 import { ofPage, thingsIn, toldThere } from '#rules/pages/shown-to-reader'
 import { plain, says, wordsIn } from '#rules/pages/site-words'
 import { counted } from '#rules/pages/what-changed'
 import { alongWithLink } from '#rules/pages/what-is-sent'
 import { cut, inPieces, oneLine } from '#rules/text'
-import type { Asked } from '#rules/wire/live-view-routes'
+import type { Asked, PageElement } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
 
 /** So much is read at once, in letters. What stands in the middle of a long line is read, and shown, by itself. */
@@ -38,7 +38,8 @@ export async function alsoAgreedTo(
   isAgreed = false,
   conditions: readonly string[] = [],
 ): Promise<string[]> {
-  const page = job.run.seen?.page
+  const seen = job.run.seen?.page
+  const page = seen && { ...seen, elements: choicesSeen(seen.elements, clue) as PageElement[] }
   const there = page ? [...toldThere({ page }), ...tickedOn(page), ...drawnOn(page)] : []
   const all = new Set([...notIn(there.join('\n'), toldIn(clue)), ...there])
   const here = withSetChoices([...all], page?.elements, label)

@@ -33,7 +33,7 @@ import { sumIn } from '#rules/money'
 import { isNobody } from '#rules/pages/browser-profiles'
 import { isChoice } from '#rules/pages/deed-facts'
 import { isIn, questionOf } from '#rules/pages/question-before-sending'
-import { withFewTicked, withSetChoices } from '#rules/pages/set-choices'
+import { choicesSeen, withFewTicked, withSetChoices } from '#rules/pages/set-choices'
 import { plain, says, wants } from '#rules/pages/site-words'
 import { unreadLine } from '#rules/pages/what-changed'
 import { cut, oneLine } from '#rules/text'
@@ -253,7 +253,7 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const all = [...(asked?.lines ?? []), ...more, ...whereTo, ...cart, ...unread]
   // Of the same once more they have to see what that is.
   const told = asked && !past && (held.isMore || held.isSince) ? linesBeyond(job, asked, all) : all
-  const lines = withSetChoices(told, run.seen?.page.elements, asked?.label)
+  const lines = withSetChoices(told, choicesSeen(run.seen?.page.elements, clue), asked?.label)
   const whole = asked && { ...asked, lines }
   // What its site has just said is no name of what comes behind it.
   job.toldLast = lines.toSorted((one, other) => Number(isIn(now, one)) - Number(isIn(now, other)))

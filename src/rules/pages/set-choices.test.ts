@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { withFewTicked, withSetChoices } from '#rules/pages/set-choices'
+import { choicesSeen, withFewTicked, withSetChoices } from '#rules/pages/set-choices'
 import { expectLittleWork } from '../../../tests/support/hostile'
 
 const set = (text: string) => ({ text, value: 'checked' })
@@ -27,6 +27,18 @@ test.each<[line: string, choices: (ReturnType<typeof set> & { type?: string })[]
   ['Tea 12 €', [{ ...left('Tea'), type: 'checkbox' }], 'Tea 12 €'],
 ])('of “%s” the user reads which one is set', (line, choices, told) => {
   expect(withSetChoices([line], choices, 'Buy')).toEqual([told])
+})
+
+test.each([
+  ['Coffee 19 € · Every month again', [], 'Every month again [☑]', 'Coffee 19 € · ☑ Every month again'],
+  ['Coffee 19 € · Every month again', [], '{blue} ☐ Every month again', 'Coffee 19 € · ☐ Every month again'],
+  ['Once · Monthly', [], '[☐ Once] [☑ Monthly {blue}]', 'Once · ☑ Monthly'],
+  ['Once · Monthly', [set('Once'), left('Monthly')], '[Once {blue}] [Monthly {blue, filled}]', 'Once · ☑ Monthly'],
+  ['Once · Monthly', [set('Once'), left('Monthly')], 'Tea | [☑ Once] [☐ Monthly]', '☑ Once · Monthly'],
+  ['Yes · No', [set('Yes'), left('No')], '[☐ Yes] [☑ No]\nThe page says: [☑ Yes] [☐ No]', '☑ Yes · No'],
+])('of “%s” (%j) that is drawn as “%s” the user reads “%s”', (line, choices, drawn, told) => {
+  const seen = choicesSeen(choices, `The page says: Cart\nThe page says: ${drawn}`)
+  expect(withSetChoices([line], seen, 'Buy')).toEqual([told])
 })
 
 const pair = (one: string, other: string) => [

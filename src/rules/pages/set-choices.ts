@@ -38,6 +38,37 @@ export const printsOn = (page: Pick<PageSnapshot, 'elements' | 'text' | 'painted
 export const printOf = (line: string): string => sha256hex20(counted(oneLine(line))).slice(0, 24)
 export const setOn = (page: Choices): string[] => [...tickedOn(page), ...chosenOn(page)]
 
+/**
+ * What is set there as somebody sees it, by the lines of the page as it is drawn (`shown-to-reader.ts`): a switch may have its name beside it, a box be painted
+ * for another one, and the markup call something chosen that doesn't look so.
+ */
+export function choicesSeen<One extends Choice>(elements: readonly One[] = [], clue = ''): (One | Choice)[] {
+  const seen = new Map<string, Set<string>>()
+  const note = (name: string, state: string) => {
+    const value = state === '☑' ? 'checked' : state && 'unchecked'
+    if (/\p{L}/u.test(name)) seen.set(oneLine(name), (seen.get(oneLine(name)) ?? new Set()).add(value))
+  }
+  for (const part of clue.split(/\n(?:[A-Z][a-z ]+: )?| [|/] /)) {
+    const areByLooks = isFilled.test(part)
+    for (const [, state = '', name = '', marks = ''] of part.matchAll(named))
+      note(name, areByLooks ? (isFilled.test(`{${marks}}`) ? '☑' : '☐') : state)
+    const [whole = '', state] = alone.exec(part) ?? []
+    if (state && !part.replace(whole, '').includes('[')) note(part.replace(whole, '').replace(/\{[^}]*\}/g, ''), state)
+  }
+  const stateOf = (name: string) => {
+    const [value, ...others] = seen.get(oneLine(name)) ?? []
+    return others.length > 0 ? undefined : value
+  }
+  const isChoice = ({ value = '' }: Choice) => /^(?:un)?checked$/.test(value)
+  const own = elements.map((one) => (isChoice(one) ? { ...one, value: stateOf(one.text) ?? one.value ?? '' } : one))
+  const known = new Set(own.map(({ text }) => oneLine(text)))
+  const others = [...seen.keys()].filter((name) => stateOf(name) && !known.has(name))
+  return [...own, ...others.map((text) => ({ text, type: 'checkbox', role: '', value: stateOf(text)! }))]
+}
+const isFilled = /\{[^}]*\bfilled\b/
+const named = /\[(?:([☑☐]) )?([^[\]{}☑☐]+)(?:\{([^{}]*)\})?\]/g
+const alone = /\[?([☑☐])(?: \{[^{}]*\})?\]?/
+
 const isBox = ({ type = '', role = '', text }: Choice) => /^(?:checkbox|switch)$/.test(role || type) && text !== ''
 
 /**
@@ -60,7 +91,7 @@ export function withSetChoices(lines: readonly string[], elements: readonly Choi
     return (line: string, name: string) => {
       if (isStartOf(line, name) && names.filter((other) => isStartOf(line, other)).length === 1) return `☑ ${line}`
       const place = placeIn(line, name)
-      const isMeant = (place === 0 && name.length > 2) || there.size > 1
+      const isMeant = (place === 0 && name.length > 2) || there.size > 1 || isSaying.test(name)
       return place >= 0 && isMeant ? `${line.slice(0, place)}☑ ${line.slice(place)}` : line
     }
   }
