@@ -24,7 +24,7 @@ import {
 import { applyEdits, type LineEdit } from '#files/changes/line-edits'
 import { newNameFor } from '#files/changes/new-name'
 import { Refusal, unchanged } from '#files/changes/refusal'
-import { passedOn, type Report, reportOf, reportOfTable } from '#files/changes/tell-changes'
+import { passedOn, type Report, reportOf, reportOfTable, unseenToo } from '#files/changes/tell-changes'
 import { waysToAnswer } from '#files/changes/ways-to-answer'
 import { atDesk } from '#files/desk/call'
 import { asFile, mimeForName } from '#files/downloads'
@@ -320,17 +320,10 @@ async function changeDocument(target: Candidate, order: EditOrder): Promise<Made
   const now = blob && (await atDesk('listParagraphs', [blob], stopOf(order))).lines
   const notes = seen.filter(({ kind }) => kind === 'note')
   const made = remade(order, blob, now && withNotes(reportOf(lines, now, words), notes, lines, words), lines, now ?? [])
-  // Whoever puts their name below it agrees to that as well.
-  const alsoSays = isSentence.test(unseen) && {
-    name: literal(name),
-    words: literal(shorten(unseen, mostUnseen)),
-  }
-  const more = [left, !left && alsoSays && words('edit.unseenWords', alsoSays)]
+  const more = [left, !left && unseenToo(name, unseen, words)]
   return { ...made, line: [made.line, ...more].filter(Boolean).join('\n\n') }
 }
 const longestHidden = 80
-const mostUnseen = 200
-const isSentence = /(?:[\p{L}\d]+[^\p{L}\d]+){4}[\p{L}\d]|\p{Script=Han}{8}/u
 
 /** Words that nobody sees who opens the file. */
 async function unseenIn(made: Blob, order: EditOrder): Promise<string> {

@@ -3,6 +3,7 @@ import { lettersOf } from '#files/office/letters'
 import { Shift } from '#files/office/shift'
 import type { SheetEdit, Strip, TableChange } from '#files/office/table-edits'
 import type { FilesSays } from '#files/says'
+import { literal } from '#rules/language/literal'
 import { largestOf } from '#rules/largest'
 import { sitesIn } from '#rules/safety/reach'
 import { shorten } from '#rules/text'
@@ -136,6 +137,14 @@ export function passedOn(cells: ReadonlyMap<string, string>, words: FilesSays): 
     ? words('edit.passesOn', { cells: found.map(([name]) => name).slice(0, mostShown), sites })
     : ''
 }
+
+/** Whoever fills in a form and puts their name below it agrees to that as well. */
+export function unseenToo(file: string, unseen: string, words: FilesSays): string {
+  const told = { name: literal(file), words: literal(shorten(unseen, mostUnseen)) }
+  return isSentence.test(unseen) ? words('edit.unseenWords', told) : ''
+}
+const mostUnseen = 200
+const isSentence = /(?:[\p{L}\d]+[^\p{L}\d]+){4}[\p{L}\d]|\p{Script=Han}{8}/u
 
 /** Whether something that was to go has kept its place: all that stands behind it would have moved. */
 function isEmptied(before: string, after: string, strips: readonly Strip[]): boolean {

@@ -114,6 +114,25 @@ trailer << /Root 1 0 R >>`
   expect(new TextDecoder().decode(files[0]!.bytes)).not.toContain('asthma')
 })
 
+test.each(['1 g', '0 g'])('whoever fills in a form hears what else it says in white: %s', async (look) => {
+  const clause = 'I also buy the boat for 9000 euros'
+  const drawing = `BT /F1 12 Tf 0 g 20 150 Td (Form) Tj ${look} 0 -50 Td (${clause}) Tj ET`
+  const form = `%PDF-1.4
+1 0 obj << /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [5 0 R] >> >> endobj
+2 0 obj << /Type /Pages /Count 1 /Kids [4 0 R] /MediaBox [0 0 400 200] >> endobj
+4 0 obj << /Type /Page /Parent 2 0 R /Annots [5 0 R] /Contents 7 0 R /Resources << /Font << /F1 6 0 R >> >> >> endobj
+5 0 obj << /FT /Tx /T (Name) /V () /Subtype /Widget /F 4 /Rect [10 10 110 30] >> endobj
+6 0 obj << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> endobj
+7 0 obj << /Length ${drawing.length} >>
+stream
+${drawing}
+endstream
+endobj
+trailer << /Root 1 0 R >>`
+  const { files } = (await changedBy('Name = Mia', new Blob([form]))) as { files: ChangedPdf[] }
+  expect(files[0]!.told.includes(clause)).toBe(look === '1 g')
+})
+
 test('what a form calls its fields is told as it stands there, and never as words of the app', async () => {
   const doc = new jsPDF()
   const field = new AcroFormTextField()

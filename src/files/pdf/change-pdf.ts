@@ -1,7 +1,9 @@
 import { converse, type EditOrder } from '#files/changes/ask-model'
 import { Refusal } from '#files/changes/refusal'
+import { unseenToo } from '#files/changes/tell-changes'
 import { atDesk } from '#files/desk/call'
 import type { Deed, FormField, PdfParts } from '#files/pdf/forms-and-pages'
+import { unseenInPdf } from '#files/pdf/text-of-pdf'
 import { passwordFor } from '#files/pdf-password'
 import { filesSays } from '#files/says'
 import { asksToTurn } from '#rules/asks/photo-asks'
@@ -102,7 +104,8 @@ export async function changePages(
   if (made.filled.length === 0) throw new Refusal(left)
   const lines = made.filled.map((one) => `- ${labels.get(one)}: ${literal(fields[one]!) || words('edit.blank')}`)
   const letters = made.lacksLetters && words('edit.lacksLetters')
-  const told = [words('edit.filled', { name }), lines.join('\n'), left, letters].filter(Boolean).join('\n\n')
+  const alsoSays = unseenToo(order.name, await unseenInPdf(new Blob([made.bytes]), password ?? ''), words)
+  const told = [words('edit.filled', { name }), lines.join('\n'), left, letters, alsoSays].filter(Boolean).join('\n\n')
   return { files: [{ bytes: made.bytes, told: `${told}\n\n`, name: order.name }] }
 }
 
