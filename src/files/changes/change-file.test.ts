@@ -586,6 +586,7 @@ test('what nobody would see in a form isn’t filled in, and is named', async ()
   expect((await edit('Fill it in', hidden(clause), '2| Name: Ann Lee')).content).toContain(
     `nobody sees there: “${clause}”`,
   )
+  expect((await edit('Fill it in', hidden(clause), '2| Name: Ben Lee')).content).not.toContain(clause)
 })
 
 const wide = (words: string) => Uint8Array.from(Buffer.from(`\uFEFF${words}`, 'utf16le'))

@@ -320,7 +320,7 @@ async function changeDocument(target: Candidate, order: EditOrder): Promise<Made
   const now = blob && (await atDesk('listParagraphs', [blob], stopOf(order))).lines
   const notes = seen.filter(({ kind }) => kind === 'note')
   const made = remade(order, blob, now && withNotes(reportOf(lines, now, words), notes, lines, words), lines, now ?? [])
-  const more = [left, !left && unseenToo(name, unseen, words)]
+  const more = [left, !left && unseenToo(order, unseen, words)]
   return { ...made, line: [made.line, ...more].filter(Boolean).join('\n\n') }
 }
 const longestHidden = 80

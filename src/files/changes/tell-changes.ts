@@ -1,3 +1,4 @@
+import type { EditOrder } from '#files/changes/ask-model'
 import { passesOn } from '#files/office/harmless-formula'
 import { lettersOf } from '#files/office/letters'
 import { Shift } from '#files/office/shift'
@@ -138,10 +139,11 @@ export function passedOn(cells: ReadonlyMap<string, string>, words: FilesSays): 
     : ''
 }
 
-/** Whoever fills in a form and puts their name below it agrees to that as well. */
-export function unseenToo(file: string, unseen: string, words: FilesSays): string {
-  const told = { name: literal(file), words: literal(shorten(unseen, mostUnseen)) }
-  return isSentence.test(unseen) ? words('edit.unseenWords', told) : ''
+/** Whoever fills in a form and puts their name below it agrees to that as well. Once is enough. */
+export function unseenToo({ chat, name }: Pick<EditOrder, 'chat' | 'name'>, unseen: string, words: FilesSays): string {
+  const told = literal(shorten(unseen, mostUnseen))
+  const isTold = chat.messages.some(({ content, byRecord = '' }) => `${content}\n${byRecord}`.includes(told))
+  return isSentence.test(unseen) && !isTold ? words('edit.unseenWords', { name: literal(name), words: told }) : ''
 }
 const mostUnseen = 200
 const isSentence = /(?:[\p{L}\d]+[^\p{L}\d]+){4}[\p{L}\d]|\p{Script=Han}{8}/u

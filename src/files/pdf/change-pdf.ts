@@ -104,7 +104,7 @@ export async function changePages(
   if (made.filled.length === 0) throw new Refusal(left)
   const lines = made.filled.map((one) => `- ${labels.get(one)}: ${literal(fields[one]!) || words('edit.blank')}`)
   const letters = made.lacksLetters && words('edit.lacksLetters')
-  const alsoSays = unseenToo(order.name, await unseenInPdf(new Blob([made.bytes]), password ?? ''), words)
+  const alsoSays = unseenToo(order, await unseenInPdf(new Blob([made.bytes]), password ?? ''), words)
   const told = [words('edit.filled', { name }), lines.join('\n'), left, letters, alsoSays].filter(Boolean).join('\n\n')
   return { files: [{ bytes: made.bytes, told: `${told}\n\n`, name: order.name }] }
 }
