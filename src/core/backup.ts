@@ -249,7 +249,7 @@ async function takeChat(push: Push, id: string, blob: unknown, onceStored: (() =
   if (former && isSameTalk(former, theirs)) return true
   const work = startOfWork(theirs)
   const isAll = work === Number.POSITIVE_INFINITY
-  if (!isAll && !isHere) return false
+  if (work === 0 && !isHere) return false
   const there = { ...theirs, messages: [...theirs.messages] }
   const settled = (await late.settleCopy?.(theirs)) ?? theirs
   settled.messages.splice(work)

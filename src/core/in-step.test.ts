@@ -114,6 +114,18 @@ test('what another device works on comes when it is done, or has been left', asy
   await putChat('busy', ['Why?', 'Because.', 'And how?', 'So.', 'Where?'], { pendingGen57: { t: 1 }, updated: now + 1 })
   await syncPush76()
   expect(said('busy')).toEqual(['Why?', 'Because.', 'And how?', 'So.'])
+  // Also of a chat that isn't here yet: a task may wait for its yes all day.
+  const booking = [...savedChat('new', ['Hello', 'Hi', 'Book it', '']).messages]
+  Object.assign(booking[3]!, { lvTask: { status: 'needs-you' } })
+  await putChat('new', [], { messages: booking, updated: now + 2 })
+  await syncPush76()
+  await syncPush76()
+  expect(said('new')).toEqual(['Hello', 'Hi', 'Book it'])
+  expect((await read('new')).chat.messages).toHaveLength(4)
+  Object.assign(booking[3]!, { content: 'Booked.', lvTask: { status: 'done' } })
+  await putChat('new', [], { messages: booking, updated: now + 3 })
+  await syncPush76()
+  expect(said('new')).toEqual(['Hello', 'Hi', 'Book it', 'Booked.'])
 })
 
 const note = (id: string, text = id) => ({ ...emptyNote(), id, text })
