@@ -23,6 +23,9 @@ test.each<[string, Values, string, string]>([
   ['{name}.{kind}', { name: 'No.', kind: 'txt' }, 'en', 'No..txt'],
   ['{where, select, none {} other { on {where}}}!', { where: '' }, 'en', '!'],
   ['{where, select, none {} other { on {where}}}!', { where: 'none' }, 'en', ' on none!'],
+  ['il {day}, dal {day}', { day: '8 gennaio' }, 'it', 'l’8 gennaio, dall’8 gennaio'],
+  ['il {day}, fino al {end}', { day: '18 gennaio', end: '11 marzo' }, 'it', 'il 18 gennaio, fino all’11 marzo'],
+  ['il {date}', { date: '8 de enero' }, 'es', 'il 8 de enero'],
 ])('%s', (sentence, values, tongue, filled) => {
   expect(fill(sentence, values, tongue)).toBe(filled)
 })
@@ -36,6 +39,7 @@ test.each<[string, string, Values | null]>([
     { who: 'The server', address: '[::1]:80' },
   ],
   ['{one} or {one}', 'this or that', null],
+  ['Per {month} metto il {day}?', 'Per aprile metto l’11 aprile?', { month: 'aprile', day: '11 aprile' }],
   ['{one} or {one}', 'this or this', { one: 'this' }],
   [files, 'No files in it.', null],
 ])('“%s” is found in “%s”', (sentence, text, values) => {

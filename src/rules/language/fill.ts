@@ -28,7 +28,10 @@ export function fill(sentence: string, values: Values, tongue: string): string {
     let read = upTo(special)
     while (at < sentence.length && sentence[at] !== '}') {
       const sign = sentence[at]!
-      if (sign === '{') read += within(gap(number), read.at(-1), sentence[at + 1])
+      if (sign === '{') {
+        const value = within(gap(number), read.at(-1), sentence[at + 1])
+        read = (tongue === 'it' && vowel.test(value) ? read.replace(article, elided) : read) + value
+      }
       else if (sign === '#') read += number ?? sign
       else read += apostrophe(number)
       at += 1
@@ -73,6 +76,13 @@ const within = (value: string, before = '', behind = ''): string =>
     ? value.replaceAll(behind, "'").replace(/^[^“„]*”/, (start) => start.replaceAll('”', "'"))
     : value
 
+// “Il 7 gennaio”, but “l’8 gennaio” and “dall’11”: these numbers begin with a vowel.
+const vowel = /^(?:8|11(?!\d))/
+const article = /(?<!\p{L})(i|a|da|de|ne|su)l $/u
+const elided = (_: string, start: string) => (start === 'i' ? 'l’' : `${start}ll’`)
+const whole = (text: string) =>
+  text.replace(/(?<!\p{L})(?:l|(a|da|de|ne|su)ll)’(?=8|11(?!\d))/gu, (_, start = 'i') => `${start}l `)
+
 // To make one takes longer than the rest of the sentence.
 const numbersIn = remembered((tongue) => new Intl.NumberFormat(tongue))
 const pluralsIn = remembered((tongue) => new Intl.PluralRules(tongue))
@@ -84,8 +94,11 @@ const written = (value: Value, tongue: string): string =>
   Array.isArray(value) ? value.join(tongue === 'zh' ? '、' : ', ') : String(value ?? '')
 
 /** What a text was filled with, if it is this sentence. One that is only a gap, or whose words depend on its values, is never found. */
-export const valuesIn = (sentence: string, text: string): Values | null =>
-  sentence === text ? {} : (formOf(sentence)?.exec(text)?.groups ?? null)
+export function valuesIn(sentence: string, text: string): Values | null {
+  if (sentence === text) return {}
+  const form = formOf(sentence)
+  return (form?.exec(text) ?? (text.includes('l’') ? form?.exec(whole(text)) : null))?.groups ?? null
+}
 
 const formOf = remembered((sentence): RegExp | null => {
   if (!sentence.includes('{') || /^\{\w+\}$|\{\w+,/.test(sentence)) return null
