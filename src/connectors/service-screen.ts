@@ -64,9 +64,9 @@ export function draw(): Markup | readonly Markup[] {
 function cards(id: string, entry: NonNullable<ReturnType<typeof connFind76>>): Markup {
   const info = 'info' in entry ? entry.info : undefined
   return html`
-    ${appCard(id)}
     ${accountsCard(id)}
     ${part('the key', () => keyCard(id))}
+    ${appCard(id)}
     ${signInOf(id).by !== 'nothing' && part('the permissions', () => permissionCards(id))}
     ${part('the operations', () => operationCards(id))}
     ${

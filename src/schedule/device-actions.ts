@@ -124,7 +124,7 @@ export async function newCode150(): Promise<void> {
     ))
   if (!isSure || !pairNewCode150()) return
   offerCode()
-  notify20('action', 'New pairing code — your other device needs this new code to stay paired.')
+  if (wasPaired) notify20('action', 'New pairing code — your other device needs this new code to stay paired.')
   repaint()
   void renewNotifications()
   if (wasPaired) await readAgain()

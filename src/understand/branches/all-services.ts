@@ -12,7 +12,7 @@ import { literal } from '#rules/language/literal'
 import { wordsShared } from '#rules/language/titles'
 import { whenWord } from '#rules/records/mails'
 import type { Across } from '#rules/services'
-import { cut, inQuotes } from '#rules/text'
+import { cut, inQuotes, shortenTitle } from '#rules/text'
 import { addDays, dayOf, instantIn, partsIn } from '#rules/time/calendar'
 import { comingIn, monthAheadIn, periodIn } from '#rules/time/periods'
 import { dayOfList } from '#schedule/day-asked-for'
@@ -189,7 +189,7 @@ function entryLine({ what, who, at, more, comments: count }: Entry, says: Unders
   const when = at ? whenWord(at, Date.now(), userZone()) : ''
   const head = [who && `**${literal(cut(who, 120))}**`, when].filter(Boolean).join(' · ')
   const text = literal(cut(what, 300)) || says('mail.noSubject')
-  const besides = more ? literal(cut(more, 140)) : count && says('across.comments', { count })
+  const besides = more ? literal(shortenTitle(more, 140)) : count && says('across.comments', { count })
   return [[head, text].filter(Boolean).join(': '), besides].filter(Boolean).join(' — ')
 }
 
