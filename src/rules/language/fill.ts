@@ -31,8 +31,7 @@ export function fill(sentence: string, values: Values, tongue: string): string {
       if (sign === '{') {
         const value = within(gap(number), read.at(-1), sentence[at + 1])
         read = (tongue === 'it' && vowel.test(value) ? read.replace(article, elided) : read) + value
-      }
-      else if (sign === '#') read += number ?? sign
+      } else if (sign === '#') read += number ?? sign
       else read += apostrophe(number)
       at += 1
       const behind = upTo(special)
