@@ -45,6 +45,7 @@ test.each([
   ['\\text{Größe (cm)} = \\frac{\\text{Umsatz}}{\\text{Kosten}}', true],
   ['\\begin{aligned} x &= 100 \\\\ \\operatorname{rank} A &= 200 \\end{aligned}', true],
   ['\\mathbb{ABC} \\xrightarrow{\\text{heat}} \\mathcal{XYZ} \\quad \\underbrace{1{,}000}_{\\text{sum}}', true],
+  ['\\text{naïve café, Tiếng Việt, σύνολο} \\hspace{20mm} \\mkern10mu', true],
   ['\\text{面积计算} = \\text{长度} \\times 100', true],
   ['\\phantom{00}4 + 3', true],
   ['\\hphantom{xx}4', true],

@@ -57,12 +57,17 @@ const definition = /\\(?:(?:[egx]?def|let|futurelet|(?:re)?newcommand|providecom
 
 /** What takes up room and isn't drawn, is drawn in the colour of the page, or far from it, would leave with the text, unseen. */
 const hides =
-  /\\[hv]?phantom(?![A-Za-z])(?!\s*\{[^{}A-Za-z]{0,3}\}|\s*\{\\?[A-Za-z]{1,2}\})|\\(?:f?colorbox\s*\{[^{}]*\}\s*\{|(?:text)?color(?:box)?\s*\{?)\s*(?:white|black|transparent|#(?:[ef][\da-f]?){3,6}|#(?:[01][\da-f]?){3,6})|\\(?:raisebox|kern|hspace|hskip|mkern)\*?\s*\{?\s*-?\d{2}/i
+  /\\[hv]?phantom(?![A-Za-z])(?!\s*\{[^{}A-Za-z]{0,3}\}|\s*\{\\?[A-Za-z]{1,2}\})|\\(?:f?colorbox\s*\{[^{}]*\}\s*\{|(?:text)?color(?:box)?\s*\{?)\s*(?:white|black|transparent|#(?:[ef][\da-f]?){3,6}|#(?:[01][\da-f]?){3,6})|\\(?:raisebox|kern|hspace|hskip|mkern)\*?\s*\{?\s*-?(?:\d{2,}(?:\.\d+)?\s*(?:em|ex|cm|in)|\d{3})/i
 
 /** Names of colours, of lengths and of what is laid out */
 const ofLayout =
   /\\(?:begin|end)\s*\{[^{}]*\}(?:\s*\{[^{}]*\})?|\\(?:text)?color\s*\{[^{}]*\}|\\f?colorbox\s*\{[^{}]*\}|\\[A-Za-z]+|\d(?:em|ex|pt|mm|cm|in|mu|px)\b/g
-const lettersOf = (text: string) => text.normalize('NFKD').replace(/[^\p{L}\p{N}]+/gu, '')
+/** Below an accent, "i" has no dot. */
+const lettersOf = (text: string) =>
+  text
+    .normalize('NFKD')
+    .replace(/[^\p{L}\p{N}]+|\p{Lm}+/gu, '')
+    .replaceAll('ı', 'i')
 
 /** A remark, or the words of a link that isn't allowed, leave no trace in what is drawn. */
 function showsAll(body: string, markup: string): boolean {
