@@ -172,6 +172,10 @@ test.each([
   ['style A fill:#f9f,stroke:#333,stroke-width:4px,color:#fff', false],
   ['classDef warm fill:#fff3cd,stroke:#333,color:#333', false],
   ['%%{init: {"theme": "forest"}}%%', false],
+  ['classDef big font-size:20px,fill:#eee,fill-opacity:0.1', false],
+  ['linkStyle default opacity:0.5', false],
+  ['classDef small font-size:1px', true],
+  ['classDef faint opacity:.05', true],
   ['A[Transform: the filter] --> B[Display: 5]', false],
 ])('a diagram that would leave words out is shown as its source: %s', (line, isSo) => {
   expect(hidesWords(`graph TD\n  A --> C[The key]\n  ${line}`)).toBe(isSo)

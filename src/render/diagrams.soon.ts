@@ -30,7 +30,7 @@ interface Look {
 /** What is left out of a drawing, or drawn in the colour of its ground, would be handed on with its source. */
 export const hidesWords = (source: string): boolean => hides.test(source)
 const hides =
-  /^\s*(?:style|classDef|linkStyle)\b[^\n]*\b(?:display|visibility|opacity|font-size|transform|clip|filter)\b[^\n,;]*:|themeCSS|fill:\s*(#?\w+)(?=[,;\s])[^\n]*\bcolor:\s*\1(?!\w)|\bcolor:\s*(#?\w+)(?=[,;\s])[^\n]*fill:\s*\2(?!\w)/im
+  /^\s*(?:style|classDef|linkStyle)\b[^\n]*(?:display\s*:\s*none|visibility\s*:\s*[hc]|(?<!-)opacity\s*:\s*0?(?:\.[0-2]\d*)?(?![\d.])|font-size\s*:\s*[0-4](?![\d])|\b(?:transform|clip[\w-]*|filter)\s*:)|themeCSS|fill:\s*(#?\w+)(?=[,;\s])[^\n]*\bcolor:\s*\1(?!\w)|\bcolor:\s*(#?\w+)(?=[,;\s])[^\n]*fill:\s*\2(?!\w)/im
 
 async function draw(block: HTMLElement, source: string, look: Look, key: string): Promise<void> {
   if (hidesWords(source)) return
