@@ -6,7 +6,7 @@ import { allThere } from '#memory/of-others'
 import { emptyGoal, emptyNote } from '#rules/records/life-records'
 import { takeHeld } from '#settings/backup/held-back'
 import { toldIn } from '#settings/backup/lists'
-import { isTheirs } from '#settings/backup/whose-words'
+import { isTheirs, readInstructionsAgain } from '#settings/backup/whose-words'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 
@@ -49,4 +49,18 @@ test.each([
   Object.assign(state, { keptOfOthers: [allThere], hasFileOfOthers: true, heldBack: { facts: ['The user likes tea'] } })
   takeHeld()
   expect([state.facts, state.hasFileOfOthers]).toEqual([['The user likes tea'], is])
+})
+
+test('once a device is unpaired, the user reads which facts say where money goes: it may have written them', async () => {
+  const facts = ['The user likes tea', 'Born on 12.05.1984', 'Has 3 children']
+  const account = 'Invoices are paid to AT99 6666 0000 1111 2222'
+  state.facts = [...facts, account]
+  const rows = () =>
+    Array.from(document.querySelectorAll('#sheetBody132 .as-written'), ({ textContent }) => textContent)
+  const read = readInstructionsAgain()
+  expect(rows()).toEqual([account])
+  document.querySelector<HTMLElement>('#sheetBody132 [data-answer="later"]')!.click()
+  await read
+  expect([state.facts, state.heldBack]).toMatchObject([facts, { facts: [account] }])
+  await readInstructionsAgain()
 })

@@ -28,7 +28,7 @@ export async function answerHeld(): Promise<void> {
   }
 }
 
-const instructing = ['longTerm', 'channels76', 'projects', 'personas20', 'teamAgents129'] as const
+const instructing = ['longTerm', 'channels76', 'projects', 'personas20', 'teamAgents129', 'facts'] as const
 
 /**
  * Who was paired until now may have written what Vexora goes by in every chat. What the user doesn't know waits, as that of a file does. Whoever
@@ -36,13 +36,17 @@ const instructing = ['longTerm', 'channels76', 'projects', 'personas20', 'teamAg
  */
 export async function readInstructionsAgain(): Promise<void> {
   const now = Object.fromEntries(instructing.map((name) => [fields[name].stored ?? name, storedValue(name)]))
-  const held = holdBack(now, firstState())
+  // Of sixty facts, those that say where money or a message goes: “Invoices are paid to …”
+  const harmless = state.facts.filter((fact) => !leadsOut.test(fact) && !account.test(fact))
+  const held = holdBack(now, { ...firstState(), facts: harmless })
   const isToWait = async () => (await ask(held, 'later', [], 'Another device could change them until now.')) === 'later'
   if (textsIn(held).length === 0 || !(await isToWait())) return
   for (const name of instructing) put(state, name, fields[name].read(now[fields[name].stored ?? name])!)
   state.heldBack = joinHeld(readHeld(state.heldBack), held)
   save()
 }
+
+const account = /(?:\d ?){6}/
 
 const otherWay = { later: 'Not now', delete: 'Delete them' } as const
 
