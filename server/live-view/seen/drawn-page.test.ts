@@ -132,6 +132,12 @@ test.each<[how: string, markup: string]>([
   ],
   ['in a list within it', '<p>Who taps it <select><option>sees it<option selected>has bought it</select></p>'],
   ['in a field', '<input value="Who taps it has bought it">'],
+  [
+    'under an “ⓘ” by its style',
+    '<style>i { display: none }</style><p>Hours <b>ⓘ <i>Who taps it has bought it</i></b></p>',
+  ],
+  ['in what a drawn sign shows', '<p>Hours <svg width=9 height=9></svg><i hidden>Who taps it has bought it</i></p>'],
+  ['in a hint at the end of the page', '<p>Hours ⓘ</p><div role=tooltip hidden>Who taps it has bought it</div>'],
   ['under an “ⓘ” that names an hour', '<p>Hours <b title="Till 18:00: Who taps it has bought it">ⓘ</b></p>'],
   ['below a film', `<video controls><track default src="${track}"></video>`],
   ['behind what is folded', '<details><summary>Terms</summary><p>Who taps it has <b>bought</b> it</details>'],
@@ -299,7 +305,7 @@ test('what the letter of a column means is told, also where a press on it sorts 
 
 test('of closed parts the links of a menu aren’t told, nor what no control opens', async () => {
   await page.setContent(
-    `<button aria-expanded=false aria-controls=m>Menu</button><ul id=m hidden><li> <a href="/a">Garden lamps</a></li></ul><p hidden>Thank you for your order</p>`,
+    `<button aria-expanded=false aria-controls=m>Menu</button><ul id=m hidden><li> <a href="/a">Garden lamps</a></li></ul><p hidden>Thank you for your order</p><a><svg></svg><i hidden>Here are all your orders</i></a>`,
   )
   expect(await drawnIn(page)).toBe('[Menu]')
 })

@@ -228,7 +228,27 @@ export function wordsBehind(unread: string): string {
     ),
   )
   const costing = [...lines(undrawn), ...hints].filter((line) => isSentence.test(line) && hasSum.test(line))
-  return [...new Set([...opening, ...costing, ...(left < 0 ? [unread] : [])])]
+  /** An “ⓘ” is there for nothing else than what it tells under the mouse. */
+  const isSign = (one: Element | null) =>
+    one !== null &&
+    !one.closest('a, button') &&
+    !one.matches(':has(a, button, input)') &&
+    (one.textContent ?? '').length < 1000 &&
+    isShown(one) &&
+    // biome-ignore lint/performance/useDomNodeTextContent: what is hidden there is what the sign shows.
+    !/[\p{L}\p{N}]{2}/u.test('innerText' in one ? String(one.innerText) : '')
+  const isHint = (one: Element) =>
+    one.matches('[role=tooltip]') || isSign(one.parentElement) || isSign(one.previousElementSibling)
+  const hinting = lines(undrawn.filter(isHint))
+  const told = all('body *').flatMap((one) =>
+    Array.from(one.attributes, ({ name, value }) =>
+      /^(?:title|data-)/.test(name) && isSentence.test(value) && !/[{}[\]<>=;_]/.test(value) && isSign(one)
+        ? value
+        : '',
+    ),
+  )
+  const explaining = [...hinting, ...told].filter((line) => isSentence.test(line))
+  return [...new Set([...opening, ...costing, ...explaining, ...(left < 0 ? [unread] : [])])]
     .filter((line) => /\p{L}{2}|\p{Lo}/u.test(line))
     .map((line) => line.trim())
     .join('\n')
