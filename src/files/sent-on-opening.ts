@@ -69,6 +69,7 @@ async function inPdf(file: Blob): Promise<string[]> {
     const object = read.objects.get(number)
     return object ? `${object.dict} ${contentOf(object) ?? ''}` : ''
   }
+  const partsOf = (found: string) => (found.startsWith('[') ? refersTo(found).map(wholeOf) : found)
   const entries = entriesOf(catalog.dict)
   const byItself = [
     entries.get('OpenAction'),
@@ -79,9 +80,13 @@ async function inPdf(file: Blob): Promise<string[]> {
   const done = byItself.flatMap(dictOf)
   // What it does may stand in further objects, and what it does next, too.
   for (const deed of done) if (done.length < mostDeeds) done.push(...refersTo(deed).map(wholeOf).filter(isDeed))
-  return done.filter((deed) => sends.test(deed))
+  // Forms of the other kind say it in a language of their own.
+  const drawn = dictOf(entries.get('AcroForm')).flatMap((form) => dictOf(entriesOf(form).get('XFA')).flatMap(partsOf))
+  return [...done.filter((deed) => sends.test(deed)), ...drawn.filter((part) => submits.test(part))]
 }
 const mostDeeds = 200
 const isDeed = (dict: string) => /\/(?:S|JS|Names|Kids)\b|^(?!\s*<<)/.test(dict)
+/** Whoever puts the name of a deed together doesn't want it to be found. */
 const sends =
-  /\/S\s*\/(?:SubmitForm|ImportData|Launch)\b|\b(?:submitForm|mail(?:Form|Doc|Msg)|(?:get|launch)URL|SOAP|Net)\b/
+  /\b(?:eval|unescape|fromCharCode)\b|\b(?:this|app|doc)\s*\[|\/S\s*\/(?:SubmitForm|ImportData|Launch)\b|\b(?:submitForm|mail(?:Form|Doc|Msg)|(?:get|launch)URL|SOAP|Net)\b/
+const submits = /<event\b[^<>]*activity="(?:\w*[rR]eady|initialize)"(?:(?!<\/event>)[\s\S])*<submit\b[\s\S]*?>/
