@@ -43,6 +43,17 @@ test.each([
   expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual([kept])
 })
 
+test('what was bold in the answer is plain in the reminder', async () => {
+  around.models.when(isAnswering, 'Her party is on **Friday at six**, and it costs nothing to come along to the lake.')
+  await around.say('When is her party?', openChat()!.id)
+  await say(
+    'remind me of it on thursday at 9',
+    'reminder\nthursday 9:00 | Birthday party',
+    'reminder\nthursday 9:00 | <it>',
+  )
+  expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual([expect.stringContaining('on Friday at six, and')])
+})
+
 test('whoever writes it down reads no word of others, once, and behind what a model at home has in mind', async () => {
   await say(nudge, 'reminder\nthursday 9:00 | Party', 'reminder\nthursday 9:00 | <it>')
   const [asked, ...more] = around.models.asked.filter(isWrittenAnew)

@@ -10,7 +10,7 @@ import { ruleFromElsewhere } from '#rules/asks/hour-elsewhere'
 import { hash76 } from '#rules/hash'
 import { recordOf } from '#rules/record'
 import { sitesIn } from '#rules/safety/reach'
-import { begunLarge, cut, textOf } from '#rules/text'
+import { begunLarge, shortenTitle, textOf, withoutMarks } from '#rules/text'
 import { addDays, clockText, twoDigits } from '#rules/time/calendar'
 import {
   isOnce,
@@ -294,7 +294,9 @@ function offerToTakeBack(
     return true
   }
   const back = tell('unplanned', { title: reminder })
-  offerUndo(tell('notice.planned', { title: cut(reminder, 60) }), remove, { back, said: heardIn, isPromised: true })
+  // Who had a say in it stands in the answer.
+  const title = shortenTitle(withoutMarks(reminder.replace(/\s*\([^()]+\)$/, '')), 60)
+  offerUndo(tell('notice.planned', { title }), remove, { back, said: heardIn, isPromised: true })
 }
 
 const isEvent = ({ kind }: StoredRule) => kind === 'startup' || kind === 'idle'

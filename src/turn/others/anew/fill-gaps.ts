@@ -8,6 +8,7 @@ import { wordsShared } from '#rules/language/titles'
 import { listed } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
 import { inFigures } from '#rules/records/spoken-numbers'
+import { withoutMarks } from '#rules/text'
 import { dayOf } from '#rules/time/calendar'
 import { cameLately, spokenOf as reminderSpokenOf } from '#schedule/correct-last-reminder'
 import { type Reminder, reminderNamed } from '#schedule/reminders-here'
@@ -112,7 +113,9 @@ export function fillGaps(order: Written, first: Found, own: string, turn: Readin
   if (wish.name === 'entry' && hasGap(found.way)) return null
   const values = Object.entries(found).map(([column, value = '']) => {
     const gap = { order, column, value, first: first[column] || answerFor(order, column, value, turn), own, turn }
-    return [column, hasGap(value) ? asHeard(fillerOf(gap)(gap), gap) : value] as const
+    const text = hasGap(value) ? asHeard(fillerOf(gap)(gap), gap) : value
+    // Only notes show what was bold in an answer.
+    return [column, hasGap(value) && wish.name !== 'note' ? withoutMarks(text) : text] as const
   })
   const isLost = values.every(([column, value]) => column === 'way' || !value)
   if (isLost && !wish.pointsTo) return null
