@@ -23,7 +23,7 @@ import {
 } from '#browser/run/what-was-agreed'
 import { type BrowserSays, browserSays, quotes, unquoted } from '#browser/says'
 import { askedWithoutCodes, withoutCodes } from '#browser/task/code-fields'
-import { lvLine5 } from '#browser/task/narration'
+import { lvLine5, whileRead } from '#browser/task/narration'
 import { lvTaskSave5 } from '#browser/task/task-record'
 import { lvRememberSnap21, noteRefusal, noteSending, noteYes } from '#browser/task/what-was-seen'
 import { plansDeed } from '#browser/task/what-was-sent'
@@ -180,7 +180,7 @@ async function askAbout(
   }
   if (held.isMore && asked && (await isOnlyPart(job, asked, held.clue)))
     return /^Sent: (?!GET )/m.test(held.clue ?? '') ? 'yes' : 'look'
-  const reading = held.isMore ? 'deed' : await readHeld(job, held)
+  const reading = held.isMore ? 'deed' : await whileRead(job.message, readHeld(job, held))
   if (reading === 'look' || reading === 'seen' || reading === 'pass') return reading
   // What a page does by itself nobody waits for.
   if (reading === 'unknown' && held.isByPage && held.isShown) return 'unread'
@@ -242,7 +242,7 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const shown = asked && { ...asked, lines: withFewTicked(asked.lines) }
   // It may say only as the button is pressed that something else comes.
   const said = [newsFor(seen, now), clue].filter(Boolean).join('\n')
-  const more = shown ? await alsoAgreedTo(job, shown, said, isAgreed, behind?.lines) : []
+  const more = shown ? await whileRead(message, alsoAgreedTo(job, shown, said, isAgreed, behind?.lines)) : []
   const others = asked && isAgreed ? await otherKindIn(job, asked) : []
   // But nobody has agreed to what the page says only now, or to another kind of thing.
   if (isAgreed && more.length === 0 && others.length === 0) return true

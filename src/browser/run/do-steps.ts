@@ -20,7 +20,7 @@ import { lvDetStep10 } from '#browser/task/autopilot'
 import { countDone, isDone, tickGoals } from '#browser/task/checklist'
 import { asksForCode } from '#browser/task/code-fields'
 import { waitForCode } from '#browser/task/codes'
-import { lvLine5 } from '#browser/task/narration'
+import { lvLine5, whileRead } from '#browser/task/narration'
 import { type PlannedStep, type Snapshot, untilOurs } from '#browser/task/task-record'
 import { addressAgain } from '#browser/task/what-was-seen'
 import { plansDeed } from '#browser/task/what-was-sent'
@@ -109,7 +109,7 @@ async function goOn(job: Job, page: Snapshot, tries: Tries): Promise<Next> {
   if (takeNextGoals(task)) tries.plans = 0
   if (await pressByItself(job, page)) return 'again'
   tries.plans += 1
-  const planned = await planSteps(task, job.chat, page, job.note, run.stop.signal)
+  const planned = await whileRead(message, planSteps(task, job.chat, page, job.note, run.stop.signal))
   // Whoever only talks has no plan either, but may have said what is wanted.
   const isTalk = planned?.[0]?.action === 'talk'
   const steps = (isTalk ? null : planned) ?? stepOfOwn(job, page) ?? planned
