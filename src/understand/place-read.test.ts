@@ -12,6 +12,10 @@ test('a long note is held against each message of a long chat at once', () => {
 test.each([
   ['read before: “Eye test (clinic.txt)”, “Pills (clinic.txt)”', 'Plant garlic (read before: clinic.txt)'],
   ['garden.txt, read before: „Sehtest (klinik.txt)“', 'Plant garlic (garden.txt, read before: klinik.txt)'],
+  [
+    'lake.example, letto prima: “Cena (letto prima: un’e-mail)”, “Taglio (letto prima: hair.example)”',
+    'Plant garlic (lake.example, letto prima: un’e-mail, hair.example)',
+  ],
   ['“Bread, butter, bread”', 'Plant garlic (“Bread, butter, bread”)'],
 ])('behind what is kept, %s stands without a bracket of its own, and each place once', (place, kept) =>
   expect(withPlace('Plant garlic', place)).toBe(kept),

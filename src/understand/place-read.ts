@@ -124,7 +124,11 @@ export function withPlace(text: string, told: string): string {
 function eachOnce(place: string): string {
   const parts = /[“„«]/.test(place) ? [place] : place.split(', ')
   const names = parts.map((part) => part.replace(/^.*: /, ''))
-  return parts.filter((_, at) => names.indexOf(names[at]!) === at).join(', ')
+  const all = parts.filter((_, at) => names.indexOf(names[at]!) === at).join(', ')
+  // “Read before: ” stands for all that follow, also where a reminder among them has it as well.
+  const [lead = ''] = /(?<=^|, )[^,:]+: /.exec(all) ?? []
+  const end = all.indexOf(lead) + lead.length
+  return lead ? all.slice(0, end) + all.slice(end).replaceAll(lead, '') : all
 }
 
 /** “Lake Homes: 14 Harbour Street (Gmail)” says where it was read, which is no part of its name. */
