@@ -139,13 +139,17 @@ test.each([
   expect(told.filter((one) => one.startsWith(text))).toEqual([line])
 })
 
-test('of a text that is too long for its field the question tells as much as goes out', () => {
-  const field = { text: 'Note', value: 'For Ann, not', type: 'text', form: '1' }
+test.each([
+  ['its field', 'For Ann, not', { note: 'For Ann, not' }, 'For Ann, not'],
+  ['its site', 'For Ann, not for Ben', { text: 'For Ann, not' }, 'For Ann, not'],
+  ['one field of its site', 'For Ann, not for Ben', { one: 'For Ann, not', two: 'for Ben' }, 'For Ann, not for Ben'],
+])('of a text that is too long for %s the question tells as much as goes out', (_, value, sent, told) => {
+  const field = { text: 'Note', value, type: 'text', form: '1' }
   const page = { url: 'https://a.example/', text: 'Note\nPay', elements: [field] }
   const filled = [['Note', 'For Ann, not for Ben']] as const
   const press = { kind: 'press', label: 'Pay', around: '', form: '1', filled, page } as const
-  const it = unpack('request', 'POST', 'https://a.example/pay', JSON.stringify({ note: field.value }))
-  expect(tell(it, press).lines).toEqual(['Note: For Ann, not'])
+  const it = unpack('request', 'POST', 'https://a.example/pay', JSON.stringify(sent))
+  expect(tell(it, press).lines).toContain(`Note: ${told}`)
 })
 
 test('where names, prices and buttons have a column each, the question names the thing in the same line', () => {

@@ -26,6 +26,8 @@ export function asSent(pair: Pair, it: Sending, press: Press): Pair[] {
     )
   const isSent = it.method === aPress || it.values.length === 0 || it.values.some(([, value]) => isSame(value, shown))
   if (isChanged && isSent) return [[name, shown]]
+  const begun = press.isTyping ? undefined : beginningOf(text, it)
+  if (begun) return [[name, begun]]
   const own = it.values.filter(([field, value]) => value && isCalled(field, name))
   const [other] = own.some(([, value]) => isSame(value, text)) ? [] : own
   // "ort=8001" may well be Zurich.
@@ -35,6 +37,16 @@ export function asSent(pair: Pair, it: Sending, press: Press): Pair[] {
   const isTyped = (value: string) => press.filled.some(([, typed]) => isSame(value, typed))
   const counts = it.values.filter(([field, value]) => isCount(value) && !isMadeUp(field, value) && !isTyped(value))
   return counts.length > 0 ? counts : [pair]
+}
+
+/** Many a page sends only as much of a message as it has room for. An address may go out in several pieces, and none of it is left out. */
+function beginningOf(text: string, { values }: Sending): string | undefined {
+  const sent = values.map(([, value]) => value)
+  const begun = sent.find((value) => value.length >= 10 && value.length < text.length && text.startsWith(value))
+  const rest = letters(text.slice(begun?.length))
+  return sent.some((value) => value !== begun && letters(value) !== '' && rest.includes(letters(value)))
+    ? undefined
+    : begun
 }
 
 export const isInForm = ({ form }: { form?: string }, press: Press): boolean =>
