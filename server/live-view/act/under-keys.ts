@@ -1,6 +1,7 @@
 import { setTimeout as rest } from 'node:timers/promises'
 import type { ElementHandle, Page } from 'playwright-core'
 import { isRecord } from '#rules/record'
+import { numberOf } from '#rules/records/amounts'
 import { textOf } from '#rules/text'
 import { Refusal } from '../refusal'
 import { toldApart } from '../seen/apart'
@@ -30,12 +31,15 @@ export async function insert(page: Page, text: string): Promise<void> {
   const { tag, type } = (await focusOf(page)) ?? { tag: '', type: '' }
   const isButton = /^(?:button|submit|reset|image|checkbox|radio|range|color|file)$/.test(type)
   if (!/^(?:input|textarea|select)$/.test(tag) || isButton) return page.keyboard.type(text)
-  if (!/^(?:date|time|datetime-local|month|week|select-one)$/.test(type)) return page.keyboard.insertText(text)
+  // A field for numbers may take no comma, and make 1250 of “12,50”.
+  const wanted = type === 'number' && text.includes(',') ? `${numberOf(text)}` : text
+  const isText = wanted === text && !/^(?:date|time|datetime-local|month|week|select-one)$/.test(type)
+  if (isText) return page.keyboard.insertText(text)
   const field = (await focusedIn(page))?.element
   // Whoever gives up on a page that is only slow would write it a second time.
   const isFilled =
     (await field?.isEditable().catch(() => false)) === true &&
-    (await field!.fill(text).then(
+    (await field!.fill(wanted).then(
       () => true,
       (error) => {
         if (error.name === 'TimeoutError') throw error

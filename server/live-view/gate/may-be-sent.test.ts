@@ -1431,6 +1431,26 @@ test('after a yes only what the page has said since then is read, since it may a
   expect(out).toEqual([])
 })
 
+test.each([
+  ['that somebody has read', 'look', 't', 0],
+  ['that nobody has read', 'pass', 't', 1],
+  ['that says more than when', 'look', 'bid', 1],
+] as const)('of a sign of life behind a yes, %s, the user is asked: %s, %s, %i', async (_, say, name, count) => {
+  now = 1_800_000_000_000
+  let text: string = read.page.text
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })
+  begin('Place bid', read)
+  send('/bids', 'bid=12')
+  await gathered()
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  text += '\nYou are the highest bidder.'
+  now += 3000
+  send('/alive', `${name}=${name === 't' ? now : 14}`)
+  await gathered()
+  await gate.answer(gate.held()[0]!.id, say)
+  expect([gate.held().length, out.length]).toEqual([count, 2 - count])
+})
+
 test('after a yes to what is only fetched, whatever the page says since in words that no list knows is read before it fetches more', async () => {
   let text: string = read.page.text
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })

@@ -2,7 +2,7 @@ import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { contentOf, kindOf, type Sending, unpack } from '#rules/pages/read-request'
 import { openHabits, type Said } from '#rules/pages/sent-all-the-time'
 import { siteOf } from '#rules/pages/site-of'
-import { headersTold } from '#rules/pages/what-is-sent'
+import { headersTold, whatIsSent } from '#rules/pages/what-is-sent'
 import { plainAddress } from '#rules/safety/reach'
 import type { Asked, HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
 import type { Shown } from '../act/press'
@@ -345,9 +345,13 @@ export function openRequestGate({
   }
 
   /** What somebody has read of a press, or of a page, holds for all that was told with it. */
-  async function answerTogether(id: number, say: Say, together: Together): Promise<HeldAnswered['came']> {
-    const { cause, isByPage, main, others } = together
+  async function answerTogether(id: number, given: SayAhead, together: Together): Promise<HeldAnswered['came']> {
+    const { cause, isByPage, isSince, main, others } = together
+    const say = sayOf(given)
     const isLook = say === 'look'
+    // A sign of life behind a yes is no second order.
+    const isRead = (one: One) => given === 'look' && isSince && saysNothing(one.weighed.request, cause.page)
+    for (const one of [main, ...others]) if (isRead(one)) delete one.afterwards
     if (isLook && isByPage) for (const { weighed } of [main, ...others]) habits.note(weighed.request)
     const isShown = isLook && main.judged.weight !== 'deed'
     const copies = isShown ? questions.take(id) : []
@@ -425,15 +429,23 @@ export function openRequestGate({
     hasSaidMore: () => hasSaidMore,
     async answer(id, given) {
       if (ahead.isAbout(id)) return ahead.answer(given)
-      const say = given === 'seen' || given === 'pass' ? 'look' : given
+      const say = sayOf(given)
       const together = readFirst.waitingFor(id)
       const came = refusedAgain.answer(id, say)
-      const answered = came ?? (await (together ? answerTogether(id, say, together) : questions.answer(id, say)))
+      const answered = came ?? (await (together ? answerTogether(id, given, together) : questions.answer(id, say)))
       if (say === 'no') presses.kept().forEach(noteKept)
       return answered
     },
   }
 }
+
+const sayOf = (given: SayAhead): Say => (given === 'seen' || given === 'pass' ? 'look' : given)
+
+/** But for where it goes, and when. */
+const saysNothing = (it: Sending, page: Press['page']) =>
+  whatIsSent(it, page)
+    .slice(1)
+    .every((line) => line.endsWith(': …'))
 
 /** Whether the latest press may be made at once. Else somebody reads first what comes of it. */
 export function mayBeMade(gate: Pick<RequestGate, 'foresee'>, news: string): boolean {

@@ -227,12 +227,14 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
     const isAsked = isDeed && (phase === 'typing' || (phase === 'press' && isAgreed))
     const isPress = phase === 'press'
     // Who stays there may have bought by that, as the page says only now.
-    const before = phase === 'page' ? groups.get(`page ${cause.at}`) : undefined
-    if (before?.state === 'shut') one.weighed.waiting.drop()
-    if (before?.state === 'shut') return true
+    const earlier = phase === 'page' ? groups.get(`page ${cause.at}`) : undefined
+    if (earlier?.state === 'shut') one.weighed.waiting.drop()
+    if (earlier?.state === 'shut') return true
     if (isAsked || goesUnread({ ...one, cause, request, isPress, isAgreed })) return false
-    const isSince = phase === 'page' && (isAgreed || before?.state === 'agreed' || before?.isSince === true)
-    const held: One = isSince ? { ...one, judged: { ...one.judged, weight: 'look' }, afterwards: one.judged } : one
+    const isSince = phase === 'page' && (isAgreed || earlier?.state === 'agreed' || earlier?.isSince === true)
+    // What was harmless before the yes is so behind it, such as a sign of life.
+    const afterwards = !before.has(cause, request) && { afterwards: one.judged }
+    const held: One = isSince ? { ...one, judged: { ...one.judged, weight: 'look' }, ...afterwards } : one
     const isLate = phase === 'page' && !isRecent(cause.arrivedAt ?? cause.at)
     // Another text in the same field may do something else. Who reads on does the same until the end.
     const key = `${phase} ${phase === 'typing' ? `${cause.page.url} ${typedBy(cause)}` : cause.at}`

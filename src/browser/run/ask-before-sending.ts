@@ -271,7 +271,7 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const priceOf = async ({ lines }: Asked, text: string) =>
     lines.some(sumIn) ? dearerNow(lines, text, await textNow(job)) : ''
   const isLate = Date.now() - since > patience.thought || (await priceOf(whole, before)) !== ''
-  const { anew, text } = (isLate && (await askedNow(job, whole, before))) || { text: '' }
+  const { anew, text } = (isLate && (await askedNow(job, whole, before, clue))) || { text: '' }
   // What they have agreed to is told in the end, too.
   const changed = anew ?? (asked?.lines === held.asked?.lines ? undefined : asked)
   if (changed) job.askedAnew = new Map(job.askedAnew).set(id, questionOf(changed))

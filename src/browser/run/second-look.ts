@@ -74,8 +74,9 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const said = isSince && lines.length === 0 ? 'look' : await readAll(job, held, whole, silent, before, isInTime)
   const reading = said === 'unsure' ? await readBySight(job, held, whole, before) : said
   if (isSince && reading === 'look' && !(await isPartOfAgreed(job, held, clue))) return 'deed'
-  // It may well be what the user has said yes to.
-  if ((isSince || isMeant) && reading === 'unknown') return 'look'
+  // It may well be what the user has said yes to. Nobody has read that, and the gate judges by itself.
+  if (isSince && reading === 'unknown') return 'pass'
+  if (isMeant && reading === 'unknown') return 'look'
   if (!isAhead) return reading
   if (reading === 'unknown') return isHeldLater(job, held, clue) ? 'pass' : reading
   if (reading !== 'look') return reading

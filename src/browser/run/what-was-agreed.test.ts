@@ -47,6 +47,13 @@ test.each<[what: string, told: string, before: string, now: string, later: strin
   expect(linesNow([told], before, now, later)).toEqual([line])
 })
 
+test.each([
+  ['the seat that goes out', 'Seat F2, £19', 'Seat C7, £14'],
+  ['what it costs by now', 'Seat C7, £19', 'Seat C7, £19'],
+])('where the page shows another seat by now, the question keeps to %s', (_, now, line) => {
+  expect(linesNow(['Seat C7, £14'], 'Trip\nSeat C7, £14', `Trip\n${now}`, `Trip\n${now}`, ['C7'])).toEqual([line])
+})
+
 test.each<[what: string, told: string, now: string, price: string]>([
   ['one that has risen', 'Owl · 99,90 €', 'Owl\n101,25 €\nPost 5 €', '101,25 €'],
   ['one above a thousand', 'Owl · 99,90 €', 'Owl\n1.299 €\nPost 5 €', '1.299 €'],

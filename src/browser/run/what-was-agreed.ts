@@ -54,13 +54,21 @@ export function withValuesNow(
 const nameOf = ({ text }: { text: string }) => cut(oneLine(text), 60)
 
 /** What the user was asked, as the page has it by now, and all that it says then. Null where nothing of that has changed, and nothing was added that they agree to. */
-export async function askedNow(job: Job, asked: Asked, before: string): Promise<{ anew: Asked; text: string } | null> {
+export async function askedNow(
+  job: Job,
+  asked: Asked,
+  before: string,
+  clue = '',
+): Promise<{ anew: Asked; text: string } | null> {
   const now = await textNow(job)
   if (!before || !now || now === before) return null
   const isOther = replacedIn(asked.lines, before, now).length > 0
   if (isOther) await pause(tick, job.run.stop.signal).catch(() => undefined)
   const text = isOther ? await textNow(job) : now
-  const lines = isOther ? linesNow(asked.lines, before, now, text) : asked.lines
+  // What was pressed already goes out as it was then: “seat: C7”.
+  const [, ...sent] = clue.split(/^Sent: /m)
+  const said = Array.from(sent.join('\n').matchAll(/^[^:\n]+: (.*[\p{L}\p{N}]{2}.*)$/gmu), ([, value]) => value!)
+  const lines = isOther ? linesNow(asked.lines, before, now, text, said) : asked.lines
   const more = (await alsoAgreedTo(job, asked, newsFor(before, now), true)).filter(
     (line) => !isIn(lines.join('\n'), line),
   )
@@ -78,9 +86,19 @@ export function dearerNow(told: readonly string[], before: string, now: string):
 const wordsBeside = (line: string) => line.replace(/[\p{Nd}\s.,'’]+/gu, ' ').trim()
 
 /** What was told, as it stands there a moment `later`. A clock has gone on by then, and a price that does so is another one. */
-export function linesNow(told: string[], before: string, now: string, later: string): string[] {
+export function linesNow(
+  told: string[],
+  before: string,
+  now: string,
+  later: string,
+  sent: readonly string[] = [],
+): string[] {
   const isKept = ({ told, next }: Change) => isIn(now, next) || sumIn(next) !== sumIn(told)
-  return exchanged(told, replacedIn(told, before, later).filter(isKept))
+  const isSent = ({ told, next }: Change) => sent.some((value) => isIn(told, value) && !isIn(next, value))
+  return exchanged(
+    told,
+    replacedIn(told, before, later).filter((one) => isKept(one) && !isSent(one)),
+  )
 }
 
 const exchanged = (lines: string[], changes: readonly Change[]): string[] =>
