@@ -32,6 +32,21 @@ test.each<[what: string, markup: string, says: string]>([
     'V60 · Tors 18',
   ],
   [
+    'the colour that has a ring, and how many the shop has filled in',
+    `<style>.s button { width: 30px; height: 30px } .r { outline: 3px solid #06c }</style><h3>Shirt</h3><p class=s>${['Red', 'Blue', 'Gold'].map((name) => `<button aria-label=${name}${name === 'Blue' ? ' class=r' : ''} style="background: ${name}"></button>`).join('')}</p><p>Quantity <button>−</button><input type=number value=12><button>+</button></p><button id=it>Buy</button>`,
+    'Shirt · Blue · Quantity 12',
+  ],
+  [
+    'the hour and the day of a course, and none of those beside it',
+    `<table><tr><th>Ora<th>lunedì<th>martedì<tr><td>14:00<td><a href=#1>Judo A</a><td><a href=#2>Yoga B</a><tr><td>15:00<td><a id=it href=#3>Nuoto A</a><td><a href=#4>Danza B</a><tr><td>16:00<td><td><a href=#5>Basket</a></table>`,
+    '15:00 · lunedì',
+  ],
+  [
+    'the name of a thing, where each has the same links beside it',
+    `<table><tr><th>Corso<th>Info<th>Posto${['Judo', 'Yoga', 'Nuoto'].map((name) => `<tr><td><a href=#1>${name}</a><td><a href=#2>Programma</a><td><a href=#3${name === 'Yoga' ? ' id=it' : ''}>Prendi</a>`).join('')}</table>`,
+    'Yoga Programma',
+  ],
+  [
     'the way that is filled, whatever its markup calls chosen',
     '<p>Coffee</p><div><b class=c role=radio aria-checked=true>Once</b> <b class="c on" role=radio aria-checked=false>Each month</b></div><button id=it>Buy</button>',
     'Coffee · Each month',

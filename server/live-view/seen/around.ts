@@ -38,22 +38,34 @@ export function around(control: Element, parts: typeof aroundParts = aroundParts
     // Where another one is filled, the markup has never heard of it.
     const isForgotten = !marked.some(isSeen) && choices.some(isFilled)
     if (marked.length > 0) return isForgotten ? choices.filter(isFilled) : marked
+    /** Of two colours to choose from each has its own, and one a ring. */
     const lookOf = (one: Element) =>
       [one, one.querySelector(pressed) ?? one]
         .map((element) => getComputedStyle(element))
-        .map((look) => [look.backgroundColor, look.color, look.borderBottomColor, look.fontWeight])
+        .map((look) =>
+          one.textContent?.trim()
+            ? [look.backgroundColor, look.color, look.borderBottomColor, look.fontWeight]
+            : [look.outlineStyle, look.boxShadow, look.borderBottomWidth, look.borderBottomColor],
+        )
         .join()
     const open = choices.filter((one) => !isOrHas(one, ':disabled, [aria-disabled=true]'))
     const looks = open.map(lookOf)
     const isOther = (_: Element, place: number) => looks.filter((look) => look === looks[place]).length === 1
     return new Set(looks).size === 2 && open.length > 2 ? open.filter(isOther) : []
   }
+  /** What has no word is called so by who made it, as a colour is. */
+  const nameOf = (one: Element) =>
+    one.textContent?.trim() ||
+    [one, ...Array.from(one.querySelectorAll('*')).slice(0, 20)]
+      .map((each) => each.ariaLabel || each.getAttribute('title') || each.getAttribute('alt'))
+      .find(Boolean) ||
+    ''
   /** Of short things beside one another that can be pressed: those that are chosen, and those that say nothing. */
   const choicesIn = (box: Element): { chosen: Element[]; others: Element[] } => {
     // A list has its own choice, whatever stands beside it.
     const isChoice = (one: Element) =>
       !isOrHas(one, 'select') &&
-      /^\s*\S[\s\S]{0,40}$/.test(one.textContent ?? '') &&
+      /^\s*\S[\s\S]{0,40}$/.test(nameOf(one)) &&
       (isOrHas(one, pressed) || getComputedStyle(one).cursor === 'pointer')
     const groups: Element[][] = []
     let before: Element | null = null
@@ -120,6 +132,7 @@ export function around(control: Element, parts: typeof aroundParts = aroundParts
     if (element.localName === 'select' && element.contains(control)) return here
     if (element.localName === 'select')
       return ` ${Array.from((element as HTMLSelectElement).selectedOptions, ({ text }) => text).join(' ')} `
+    if (element.localName === 'input') return countIn(element as HTMLInputElement)
     const { chosen, others } = choicesIn(element)
     const nodes = Array.from(element.childNodes)
     const figures = visibility === 'visible' ? figuresIn(nodes, true) : undefined
@@ -131,7 +144,8 @@ export function around(control: Element, parts: typeof aroundParts = aroundParts
       if (inner === control) return here
       if (node.nodeType !== 1 || others.includes(inner) || ofOthers.has(inner)) return ' '
       if (inner.matches(frame) && !inner.contains(control)) return ' '
-      if (chosen.includes(inner) && !inner.contains(control)) return write(inner, nothing)
+      if (chosen.includes(inner) && !inner.contains(control))
+        return inner.textContent?.trim() ? write(inner, nothing) : ` ${nameOf(inner)} `
       return inner.matches(without) ? ' ' : write(inner, without)
     })
     const end = /^(?:inline|contents|ruby)$/.test(display) ? '' : /^(?:inline|table-cell)/.test(display) ? ' ' : '\n'
@@ -142,6 +156,12 @@ export function around(control: Element, parts: typeof aroundParts = aroundParts
     if (isCents(element)) return cents + text
     return end + (/^h[\dr]$/.test(element.localName) ? part : '') + text + end
   }
+  /** How many, or for when: many a shop has filled that in. */
+  const countIn = ({ type, value }: HTMLInputElement) =>
+    /^(?:number|date|time|month|week|datetime-local)$/.test(type) ||
+    (/^(?:text|tel)$/.test(type) && /^\d{1,4}$/.test(value))
+      ? ` ${value} `
+      : ' '
   const isCents = (element: Element) => {
     const { localName, childElementCount, previousSibling, previousElementSibling, parentElement } = element
     if (childElementCount > 0 || !/^\s*\d\d\s*$/.test(element.textContent ?? '')) return false
@@ -177,10 +197,10 @@ export function around(control: Element, parts: typeof aroundParts = aroundParts
   /** Under the heading of another day stand other hours: the parts are called alike, but for their numbers. */
   const withoutLike = (text: string): string => {
     const [start = '', ...parts] = text.split(part)
-    const nameOf = (one = '') => one.trimStart().split('\n')[0]!.trim()
-    const formOf = (name: string) => name.replace(/\p{L}+/gu, 'a').replace(/\p{Nd}+/gu, '0')
-    const own = nameOf(parts.find((one) => one.includes(here)))
-    const isOther = (one: string) => /\p{Nd}/u.test(own) && nameOf(one) !== own && formOf(nameOf(one)) === formOf(own)
+    const titleOf = (one = '') => one.trimStart().split('\n')[0]!.trim()
+    const formOf = (title: string) => title.replace(/\p{L}+/gu, 'a').replace(/\p{Nd}+/gu, '0')
+    const own = titleOf(parts.find((one) => one.includes(here)))
+    const isOther = (one: string) => /\p{Nd}/u.test(own) && titleOf(one) !== own && formOf(titleOf(one)) === formOf(own)
     return [start, ...parts.filter((one) => !isOther(one))].join(part)
   }
   /** Of a long text the part that the control stands in. */
@@ -215,8 +235,15 @@ export function around(control: Element, parts: typeof aroundParts = aroundParts
     const others = beside.slice(1).flatMap((one) => (one === cell ? [] : textOf(one)))
     // A course may have no note, and nothing to press: that makes no timetable of its list.
     const isTaken = others.some((text) => own.includes(text) && (text || !others.some(Boolean)))
+    // Each cell has a course of its own to press, and no column one that all rows have, such as “Details”.
+    const isCourse = (one: Element) => {
+      const [text, inner] = [textOf(one), one.querySelector(control.localName)]
+      const isOften = () => placed.filter((other) => textOf(other.one) === text).length * 2 > rows.length
+      return text === '' || (inner !== null && textOf(inner) === text && !isOften())
+    }
+    const areCourses = beside.length > 2 && rows.length > 3 && beside.slice(1).every(isCourse)
     const names = [beside[0], head].map((one) => (one ? textOf(one) : ''))
-    return isTaken && head && !beside.includes(head) && names.every((name) => name && name !== label)
+    return (isTaken || areCourses) && head && !beside.includes(head) && names.every((name) => name && name !== label)
       ? names.join(' · ')
       : ''
   }
