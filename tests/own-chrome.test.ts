@@ -538,6 +538,47 @@ test('what was agreed to and is only told as its page is left, or a while later,
   await expect.poll(told, { timeout: 5000 }).toEqual(['/later', '/left'])
 })
 
+test('once a task is over, its page goes on by itself, and whoever reads on there finds all of it', async ({
+  app,
+  world,
+  chrome,
+}) => {
+  const html = { 'Content-Type': 'text/html' }
+  const mail = `<h1>Mail</h1><button onclick="fetch('/letter')">Choir</button><div style="height: 3000px"></div><p id="said"></p><script>
+    let since = 0
+    const look = () => fetch('/inbox/' + since++).catch(() => said.append('You are offline.'))
+    setInterval(look, 700)
+    addEventListener('scroll', () => fetch('/older'), { once: true })</script>`
+  world.says('mail.example', ({ path }) => ({ status: 200, headers: html, text: path === '/' ? mail : '{}' }))
+  const { send } = await connected(app.address, chrome)
+  const opened = await send('openTab', { url: 'http://mail.example/' })
+  const tabId = (opened.tab as { id: number }).id
+  const inTab = (action: string, params: object = {}) => send(action, { tabId, ...params })
+  const own = chrome.context.pages().at(-1)!
+  await own.waitForTimeout(1000)
+  const text = 'Choir'
+  await inTab('holdBack', { text, label: text, order: 'when is the choir?', filled: [], reads: true })
+  await inTab('click', { text })
+  const cameBy = (what: string) => () => world.asked.filter(({ path }) => path.startsWith(what)).length
+  const read = async () => {
+    const held = (await inTab('state')).held as { id: number }[]
+    for (const { id } of held) await inTab('answerHeld', { held: id, say: 'look' })
+    return [cameBy('/letter')(), held.length]
+  }
+  await expect.poll(read).toEqual([1, 0])
+  for (let times = 0; times < 5; times += 1) {
+    await own.waitForTimeout(300)
+    await read()
+  }
+  await inTab('cancelTask')
+  const before = cameBy('/inbox')()
+  await expect.poll(cameBy('/inbox'), { timeout: 5000 }).toBeGreaterThan(before + 2)
+  await own.mouse.move(100, 300)
+  await own.mouse.wheel(0, 900)
+  await expect.poll(cameBy('/older'), { timeout: 5000 }).toBe(1)
+  expect(await own.locator('#said').textContent()).toBe('')
+})
+
 test('a page is opened in the Chrome that the user has, told of, worked in, and let go', async ({
   app,
   world,

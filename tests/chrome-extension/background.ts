@@ -12,7 +12,7 @@ import { textOf } from '#rules/text'
 import type { SavedFile, ShownPage } from '#rules/wire/live-view-routes'
 import { untilHinted } from '../../server/live-view/seen/late-hints'
 import { listenForElsewhere } from './elsewhere'
-import { answer, attend, listenToHeld, mayPress, placeScript, prepareSite, sendings, shut } from './gate'
+import { answer, attend, listenToHeld, mayPress, placeScript, prepareSite, rest, sendings, shut } from './gate'
 import { changeLeave, heldTabs, hold, isVexora, keep, keptOf, leaveNow, letGo, watchTabs } from './leave'
 import type { PageDeeds, Seen } from './page'
 
@@ -504,8 +504,9 @@ const handlers: Handlers = {
   async resumeBatch({ batchId, steps }, around) {
     return { ...(await handlers.batch({ steps }, around)), batchId }
   },
-  async cancelTask({ taskId }) {
+  async cancelTask({ taskId, tabId }) {
     for (const one of running) if (taskId === null || taskId === undefined || one.taskId === taskId) one.stop.abort()
+    if (tabId !== undefined) await rest((await tabOf(tabId, true)).id!)
     return {}
   },
 }
@@ -527,7 +528,7 @@ async function hear(message: Message, sender: Sender): Promise<object> {
   if (type !== 'vexora-command' || typeof action !== 'string') return no('bad_message', 'That is no command.')
   const origin = originOf(sender)
   if (!origin) return no('not_connected', 'Only a page may ask.')
-  const { since, paused, lastTabId, origin: connected } = await leaveNow()
+  const { since, paused, lastTabId, by, origin: connected } = await leaveNow()
   if (!connected) await changeLeave(() => ({ asker: origin }))
   if (action === 'getStatus') {
     const status =
@@ -536,6 +537,7 @@ async function hear(message: Message, sender: Sender): Promise<object> {
         : { connected: false, paused: false, connectedOrigin: null, connectedAt: null, lastTabId: null }
     return { ok: true, status, extensionId: chrome.runtime.id, version: chrome.runtime.getManifest().version }
   }
+  if (connected === origin && by !== sender.tab!.id) await changeLeave(() => ({ by: sender.tab!.id! }))
   return carryOut(action, params, { origin, taskId: String(requestId ?? ''), windowId: sender.tab?.windowId })
 }
 

@@ -13,6 +13,7 @@ import {
   hasWall,
   isBeforePress,
   letThrough,
+  lowerWall,
   noTab,
   openWallFor,
   raiseWall,
@@ -43,7 +44,13 @@ export function listenToHeld(): void {
     // What has left a page is noted there too.
     if (leave) follow(leave.newValue as Leave | undefined)
   })
+  const restAll = async (tabId: number) => {
+    const { held, by } = await leaveNow()
+    if (tabId === by) for (const id of Object.keys(held)) void rest(Number(id))
+  }
+  chrome.tabs.onRemoved.addListener(restAll)
   chrome.tabs.onUpdated.addListener(async (tabId, { url, status }) => {
+    if (status === 'loading') void restAll(tabId)
     if (!(url || status === 'complete')) return
     const { held, origin } = await leaveNow()
     if (!(tabId in held) && url) return shareWorker(url)
@@ -57,7 +64,7 @@ export function listenToHeld(): void {
 /** What has led from one page to the next. No site gets to know it, so it isn't kept there. */
 const leftPages = new Map<string, LeftPage>()
 /** In milliseconds. The next page may ask before the former has told. */
-const patience = { left: 60_000, told: 1000 }
+const patience = { left: 60_000, told: 1000, sent: 50 }
 
 chrome.runtime.onMessage.addListener(({ type, pass }, { tab }, answer) => {
   if (type === 'vexora-within') return void answer(hasWall(tab!.id!))
@@ -138,7 +145,8 @@ function listenTo(tabId: number): void {
     if (!asked.has(form)) asked.set(form, Date.now())
     const text = bodyOf(requestBody)
     if (!onWay.has(requestId)) onWay.set(requestId, { method, url, text, end: follow(tabId, details) })
-    if (method !== 'GET') habits.get(tabId)?.note(unpack('request', method, url, text))
+    // Of pictures a page has hundreds, and says nothing by them.
+    if (method !== 'GET' || type === 'xmlhttprequest') habits.get(tabId)?.note(unpack('request', method, url, text))
   }
   const hearAnswer = (answered: Answered): undefined => void noteSaved(tabId, answered)
   /** Another page is on its way. What is only fetched ahead leads nowhere. */
@@ -261,6 +269,8 @@ export async function shut(tabId: number, press: Press): Promise<void> {
     return gate !== undefined
   }
   const begun = await inFrames(tabId, begin, press, habits.get(tabId)?.all() ?? [])
+  // What its scripts have sent right before is still on its way to where Chrome would stop it.
+  await new Promise((goOn) => setTimeout(goOn, patience.sent))
   await raise(tabId, press.page.url, true)
   // Nothing is pressed in a page that has just come in its place, or has no gate: nobody would hold what comes of it.
   if (!begun[0]) throw new Error('The page gave no answer.')
@@ -278,6 +288,12 @@ export async function attend(tabId: number, opened: Press): Promise<void> {
   }
   const [url] = await inFrames(tabId, begin, opened, habits.get(tabId)?.all() ?? [])
   if (url) await raise(tabId, url, false)
+}
+
+/** Nobody works there any more, though the tab stays Vexora's. */
+export async function rest(tabId: number): Promise<void> {
+  await lowerWall(tabId)
+  await inFrames(tabId, () => (globalThis as Page).vexoraGate?.rest())
 }
 
 /** What was let out by leaving the page: the next one knows how the site has answered. */

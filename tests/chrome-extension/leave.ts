@@ -9,12 +9,14 @@ export interface Leave {
   paused: boolean
   /** The tabs that it may use, by their numbers, and the group in which the user sees them. */
   held: Record<string, { at: number; group?: number }>
+  /** The tab of that page. Once it is closed or loads anew, nobody works in the others. */
+  by: number | null
   /** Who has asked last, so that the popup can name them. */
   asker: string | null
   lastTabId: number | null
 }
 
-const nothing: Leave = { origin: null, since: null, paused: false, held: {}, asker: null, lastTabId: null }
+const nothing: Leave = { origin: null, since: null, paused: false, held: {}, by: null, asker: null, lastTabId: null }
 const GROUP = { title: 'Vexora', color: 'blue' } as const
 
 export async function leaveNow(): Promise<Leave> {

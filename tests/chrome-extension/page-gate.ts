@@ -34,6 +34,8 @@ export interface PageGate extends Pick<RequestGate, 'held' | 'sent' | 'hearYes' 
   /** Its page has sent this past `hold.ts`. Without a `status` of its site, Chrome has stopped it (`wall.ts`). */
   meet(kind: string, method: string, url: string, text: string, status: number, isHabit: boolean): void
   answer(id: number, say: SayAhead): Promise<{ came: string; isLeaving: boolean; isToPress: boolean }>
+  /** Its task is over, and nobody reads any more what the page wants to send. */
+  rest(): void
   /** The tab is the user's alone again. Nobody would ask them any more, and many a page tells only later, or as it is left, what they have agreed to. */
   letGo(): void
 }
@@ -44,6 +46,8 @@ const places = { refused: 'vexoraRefused', left: 'vexoraLeft' }
 const longestWait = 60_000
 /** What a press does at once may have to be pressed once more. */
 const atOnce = 1000
+/** Some sites wait with an order for as long as it can be undone. */
+const mostUndone = 15_000
 const atRest = 20_000
 const mostSent = 30
 const mostReadings = 2
@@ -62,7 +66,7 @@ export interface Left {
 const page = globalThis as unknown as {
   vexoraGate?: PageGate
   vexoraIsShut?: boolean
-  chrome: { runtime: { sendMessage(told: object): Promise<unknown> } }
+  chrome: { runtime?: { id?: string; sendMessage(told: object): Promise<unknown> } }
 }
 if (!page.vexoraGate) page.vexoraGate = openGate()
 
@@ -76,9 +80,13 @@ function openGate(): PageGate {
     },
   })
   const askExtension = (told: object) =>
-    safely(() => page.chrome.runtime.sendMessage(told), Promise.resolve(null)).catch(() => null)
+    safely(() => page.chrome.runtime!.sendMessage(told), Promise.resolve(null)).catch(() => null)
+  /** Once the extension was renewed or taken away, nobody weighs any more what the page sends. */
+  let watching: ReturnType<typeof setInterval> | undefined
   /** What the page sends goes freely only once Chrome stops nothing any more. */
   async function shut(isShut: boolean, isLeft = false): Promise<void> {
+    clearInterval(watching)
+    if (isShut) watching = setInterval(() => page.chrome.runtime?.id || giveBack(), atOnce)
     const wasShut = page.vexoraIsShut === true
     shutPage(isShut)
     if (wasShut && !isShut && !isLeft) {
@@ -165,7 +173,7 @@ function openGate(): PageGate {
       .catch(() => undefined)
       .then(goOn)
   async function learnWhatWasBefore(): Promise<void> {
-    before = (await page.chrome.runtime.sendMessage({ type: 'vexora-before', at: leftAt })) as Left | null
+    before = (await page.chrome.runtime!.sendMessage({ type: 'vexora-before', at: leftAt })) as Left | null
     if (!before) return
     gate = openFor(before.kept)
     if (!before.press) return
@@ -230,7 +238,7 @@ function openGate(): PageGate {
   })
   const keepLeft = (left: Left) => {
     safely(() => sessionStorage.setItem(places.left, `${left.at}`), undefined)
-    void safely(() => page.chrome.runtime.sendMessage({ type: 'vexora-left', left }), undefined)
+    void safely(() => page.chrome.runtime!.sendMessage({ type: 'vexora-left', left }), undefined)
   }
   /** The next page tells of it. It may be what they have agreed to, or only count how the page was read. */
   const noteLast = (url: string) => {
@@ -373,6 +381,21 @@ function openGate(): PageGate {
         gate.kept().length > 0 ||
         (isLed && gate.latest() !== undefined),
     )
+  /** Since its task is over, until the page is the user's again. */
+  let givingBack: ReturnType<typeof setTimeout> | undefined
+  const keepOn = () => {
+    clearTimeout(givingBack)
+    givingBack = undefined
+  }
+  const giveBack = () => {
+    keepOn()
+    gate.leave(false)
+    if (!page.chrome.runtime?.id) return void shut(false)
+    rest()
+    // What they have refused still stays.
+    if (page.vexoraIsShut) void askExtension({ type: 'vexora-open' })
+  }
+  const noteReading = ({ isTrusted }: Event) => void (isTrusted && givingBack && giveBack())
   const noteUser = (event: Event) => {
     if (event.type === 'keydown') ahead = []
     // It was told of in another message, and a busy browser takes seconds between the two: the page may say more by now.
@@ -408,6 +431,7 @@ function openGate(): PageGate {
   }
   rest()
   addEventListener('pointermove', noteLook, true)
+  addEventListener('wheel', noteReading, { capture: true, passive: true })
   addEventListener('pointerdown', noteUser, true)
   // Many a field says only once it is written in what comes of it.
   const noteField = () => {
@@ -426,6 +450,7 @@ function openGate(): PageGate {
     meet,
     begin(press, own) {
       clearTimeout(resting)
+      keepOn()
       noteStored()
       gate.learn(own)
       // The page itself was read already.
@@ -443,6 +468,7 @@ function openGate(): PageGate {
       void shut(true)
     },
     attend(opened, own) {
+      keepOn()
       if (gate.latest() || isUsers) return
       gate.learn(own)
       gate.begin(opened)
@@ -476,10 +502,15 @@ function openGate(): PageGate {
         isToPress: one?.isAhead === true && came === 'out',
       }
     },
+    rest() {
+      if (!page.vexoraIsShut) return
+      gate.rest()
+      keepOn()
+      givingBack = setTimeout(giveBack, (gate.latest()?.at ?? 0) + mostUndone - Date.now())
+    },
     letGo() {
-      if (!hasAgreed) return
-      gate.leave(false)
-      rest()
+      if (hasAgreed) giveBack()
+      else this.rest()
     },
   }
 }

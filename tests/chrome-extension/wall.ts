@@ -96,6 +96,14 @@ export async function raiseWall(tabId: number, url: string, isPressed: boolean):
   if (!walls.has(tabId)) await takeAway(await rulesOf(tabId))
 }
 
+/** Nobody weighs any more what was stopped. As before any press, a page may ask for whatever it wants. */
+export async function lowerWall(tabId: number): Promise<void> {
+  const wall = walls.get(tabId)
+  if (!wall) return
+  walls.delete(tabId)
+  await raiseWall(tabId, `https://${wall.site}`, false)
+}
+
 const isOf = (site: string, url = '') => {
   const { hostname } = new URL(URL.canParse(url) ? url : 'http://-')
   return hostname === site || hostname.endsWith(`.${site}`)

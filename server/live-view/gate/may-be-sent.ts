@@ -41,6 +41,8 @@ export interface RequestGate {
   comeOf(cause: Cause | undefined): void
   /** The user does something there: nothing waits, and what has waited is not sent. Only a press begins what the page sends. */
   leave(isPress?: boolean): void
+  /** Nobody works there any more who could read what the page wants to send. What it says by itself goes on. */
+  rest(): void
   /** The page is about to be closed. What the assistant has begun there, and the page says only now, nobody has agreed to. */
   end(): void
   /** The page is to believe that it is left: its last word is about what was pressed and has sent nothing so far. */
@@ -144,6 +146,7 @@ export function openRequestGate({
   const readFirst = openReadFirst({ ask: askTogether, goOn, wordsNow, lastWords, isAhead: ahead.isOnWay, isForetold })
   const past = { addressNow, habits, presses, departures, refusals, isAlone: readFirst.isAlone }
   let isOver = false
+  let isAtRest = false
   let hasSaidMore = false
   /** So many wait for the address that their page has now. */
   let settling = 0
@@ -170,6 +173,7 @@ export function openRequestGate({
 
   function weighAfter(cause: Cause, weighed: Weighed, isSettled = false): void {
     const { request } = weighed
+    if (isAtRest && !weighed.refusal && isOwnTalk(cause, request)) return void weighed.waiting.letOut()
     const isHabit = isHabitual(request)
     const isKnown = isForetold(cause, request)
     const { mayChange, ...judged } = judgeAfter(cause, weighed, past)
@@ -335,7 +339,20 @@ export function openRequestGate({
       refusals.noteKept(contentOf(unpack('request', 'POST', url, text)))
   }
 
+  /** What a page has asked for or told before anything was pressed it goes on with by itself, be it with other numbers. */
+  const isOwnTalk = (cause: Cause, it: Sending) =>
+    isForetold(cause, it) || (readFirst.isAlone(cause) && headersTold(it).length === 0 && habits.hasSaid(it))
+
+  /** Nobody will read it any more, and the page would tell the user that it has lost its connection. */
+  function passOwnTalk(): void {
+    readFirst.pass(isOwnTalk, ({ weighed }, question) => {
+      const copies = question === undefined ? [weighed.waiting] : questions.take(question)
+      for (const waiting of copies) void waiting.letOut()
+    })
+  }
+
   function leave(isPress = true): void {
+    passOwnTalk()
     presses.leave()
     hands.use(isPress)
     departures.forget()
@@ -365,6 +382,7 @@ export function openRequestGate({
   return {
     begin(press) {
       const { order = '' } = press
+      isAtRest = false
       ahead.begin(press)
       presses.begin(press)
       if (order !== hands.order()) {
@@ -383,6 +401,10 @@ export function openRequestGate({
     latest: presses.latest,
     comeOf: presses.comeOf,
     leave,
+    rest() {
+      isAtRest = true
+      passOwnTalk()
+    },
     end() {
       isOver = presses.latest() !== undefined
       leave()

@@ -35,6 +35,8 @@ export interface ReadFirst {
   answer(question: number, say: Say): void
   /** It isn't made after all, and what came of the way to its control doesn't go out. */
   giveUp(say: Say): void
+  /** Takes out of what waits all that `mayPass`. One of them may be asked about. */
+  pass(mayPass: (cause: Cause, it: Sending) => boolean, pass: (one: One, question: number | undefined) => void): void
   /** The user has the page. */
   forget(): void
 }
@@ -270,6 +272,15 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
     giveUp(say) {
       for (const [key, group] of [...groups])
         if (group.phase !== 'page' && group.state === 'waits' && group.told.length === 0) end(key, group, say)
+    },
+    pass(mayPass, pass) {
+      for (const [key, group] of [...groups]) {
+        if (group.state !== 'waits') continue
+        const passing = group.all.filter(({ weighed }) => mayPass(group.cause, weighed.request))
+        for (const one of passing) pass(one, one === group.told[0] ? group.question : undefined)
+        group.all = group.all.filter((one) => !passing.includes(one))
+        if (group.all.length === 0) groups.delete(key)
+      }
     },
     forget() {
       for (const { all, state } of groups.values())

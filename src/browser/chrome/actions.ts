@@ -412,7 +412,10 @@ export const actions = {
     ...stepsOf(given, 'Resume needs the remaining steps array.'),
   })),
   /** Without one, whatever is under way. */
-  cancelTask: row({ taskId: anything }, {}, (taskId?: string | null) => ({ taskId: taskId ?? null })),
+  /** What is under way there ends, and nobody works in that tab any more. */
+  cancelTask: row({ taskId: anything, ...inTab }, {}, (taskId?: string | null, tabId?: number) => ({
+    ...{ taskId: taskId ?? null, tabId },
+  })),
 
   // These go through the lasting connection alone.
   startStream: row(

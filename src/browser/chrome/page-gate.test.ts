@@ -65,7 +65,7 @@ async function arrive(): Promise<void> {
     if (told.type === 'vexora-left') before = told.left
     if (told.pass) free.push(new URL(told.pass.url, address).pathname)
   }
-  vi.stubGlobal('chrome', { runtime: { sendMessage } })
+  vi.stubGlobal('chrome', { runtime: { id: 'vexora', sendMessage } })
   vi.resetModules()
   page.vexoraGate = page.vexoraKept = undefined
   await import('../../../tests/chrome-extension/hold')

@@ -160,10 +160,10 @@ export async function showTab({ lvTask }: Message): Promise<void> {
   }
 }
 
-/** What is under way there for a task ends. With its end the tab is the user's alone again. */
+/** Nobody works there any more for that task. Once its page is closed, the tab is the user's alone again. */
 export async function stopInOwnChrome({ sessionId, mcTabId19: tabId }: BrowserTask, isOver: boolean): Promise<void> {
   if (!mcDriveAvailable143()) return
-  await myChrome.cancelTask(sessionId).catch(() => undefined)
+  await myChrome.cancelTask(sessionId, tabId).catch(() => undefined)
   if (isOver && tabId !== undefined) await myChrome.ungroupTabs([tabId]).catch(() => undefined)
   await refreshHeld()
 }

@@ -1,5 +1,6 @@
+import { stopInOwnChrome } from '#browser/chrome/tabs-in-use'
 import { isErrand } from '#browser/errands'
-import { idlePageOf } from '#browser/live/session'
+import { idlePageOf, isInUse } from '#browser/live/session'
 import { isKeptFromRunning } from '#browser/permissions'
 import { lvAct102 } from '#browser/run/act'
 import { mayFollow } from '#browser/run/as-user'
@@ -93,6 +94,8 @@ async function close(job: Job, ending: Ending | null): Promise<void> {
   // That is where it was told how it ended.
   showChat(message)
   lvCloseTaskSession14(message)
+  // From now on nobody reads what the page there wants to send.
+  if (task.mcMode19 && !isInUse(task.sessionId!, message)) await stopInOwnChrome(task, false)
   void guard('Looking at a page once more', () => lookAgain(job), undefined)
 }
 

@@ -63,6 +63,18 @@ test.each<[before: string, now: string]>([
   expect([first!, next!].map(others.foretell)).toEqual([true, false])
 })
 
+test('the next piece of a song is no news to its site, and another song is', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const piece = (song: number, at: number) => unpack('request', 'GET', `https://a.example/songs/${song}/${at}.m4s`, '')
+  const habits = openHabits()
+  for (const at of [1, 2, 3]) {
+    habits.note(piece(7, at))
+    vi.advanceTimersByTime(1000)
+  }
+  expect([piece(7, 4), piece(8, 4), piece(7, 9)].map(habits.foretell)).toEqual([true, false, false])
+})
+
 test.each<[how: string, before: number[], now: number, isForetold: boolean]>([
   ['by the same steps', [1, 2, 3], 4, true],
   ['by the same steps', [1, 2, 3], 5, false],

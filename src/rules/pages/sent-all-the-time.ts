@@ -13,6 +13,8 @@ export interface Habits {
    * go on as they did. All else may do something, however much it looks like what was said before: a lamp was on, and is to be on again.
    */
   foretell(it: Sending): boolean
+  /** The page has said this before, but for its numbers. */
+  hasSaid(it: Sending): boolean
   kinds(): readonly string[]
   /** It can be shown to anybody: of what was said there are only marks, and numbers. */
   all(): readonly Said[]
@@ -55,6 +57,7 @@ export function openHabits(): Habits {
       const latest = latestOf(form)
       return latest.filter((one) => isSame(one, now)).length > 1 || goOn(latest, now)
     },
+    hasSaid: (it) => all.has(countedIn(it).form),
     kinds: () => Array.from(all.values(), ({ kind }) => kind),
     all: () => [...all.values()],
     learn(others) {
@@ -67,16 +70,21 @@ export function openHabits(): Habits {
 /** All that is said to the letter, and its numbers by themselves. A moment is known without it, as is a key that is another one each time. */
 function countedIn(it: Sending): { form: string; now: Counted } {
   const { method, url, values, besides, files } = it
-  const numbers = values.flatMap(([, value]) => (isNumber(value) && !isMoment(value) ? Number(value) : []))
+  const address = url.replace(/[?#].*/s, '')
+  // The next piece of a song, or of a list.
+  const places = Array.from(address.matchAll(inAddress), ([place]) => Number(place))
+  const told = values.flatMap(([, value]) => (isNumber(value) && !isMoment(value) ? Number(value) : []))
+  const numbers = [...places, ...told]
   const said = values.map(([name, value]) => {
     const isMade = isMoment(value) || (isMadeUp(name, value) && isKey(value))
     return `${name}=${isMade ? '…' : isNumber(value) ? '#' : value}`
   })
-  const form = sha256hex20([method, url.replace(/[?#].*/s, ''), ...said, besides, files].join('\n'))
+  const form = sha256hex20([method, address.replace(inAddress, '#'), ...said, besides, files].join('\n'))
   return { form, now: { at: sentAt.get(it) ?? Date.now(), heardAt: Date.now(), numbers } }
 }
 /** A slow model may take a minute to read it, and its clock has stood still by then. */
 const sentAt = new WeakMap<Sending, number>()
+const inAddress = /(?<=\/)\d{1,9}(?=[/.]|$)/g
 const isNumber = (value: string) => /^-?\d+(?:\.\d+)?$/.test(value)
 const isSame = (one: Counted, other: Counted) => one.numbers.every((number, at) => number === other.numbers[at])
 
