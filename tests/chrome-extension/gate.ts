@@ -18,6 +18,7 @@ import {
   openWallFor,
   raiseWall,
   shareWorker,
+  shown,
   siteAt,
   walled,
 } from './wall'
@@ -154,7 +155,9 @@ function listenTo(tabId: number): void {
     if (!requestHeaders.some(({ name }) => /^sec-purpose$/i.test(name))) void dropWall(tabId)
   }
   const hearEnd = (ended: Ended): undefined => {
-    const { requestId, type, frameId } = ended
+    const { requestId, type, parentFrameId } = ended
+    // A part that was stopped has no page in it.
+    const frameId = /^(?:sub_frame|object)$/.test(type) && parentFrameId >= 0 ? parentFrameId : ended.frameId
     const status = 'statusCode' in ended ? ended.statusCode : 0
     const sent = onWay.get(requestId)
     onWay.delete(requestId)
@@ -172,8 +175,9 @@ function listenTo(tabId: number): void {
   const outward = ['requestHeaders', 'extraHeaders'] as `${chrome.webRequest.OnSendHeadersOptions}`[]
   onHeadersReceived.addListener(hearAnswer, { urls, types: pages, tabId }, headers)
   onSendHeaders.addListener(hearLeaving, { urls, types: ['main_frame'], tabId }, outward)
-  onBeforeRequest.addListener(hear, { urls, types: ['main_frame', ...walled], tabId }, ['requestBody'])
-  for (const event of [onErrorOccurred, onCompleted]) event.addListener(hearEnd, { urls, types: walled, tabId })
+  onBeforeRequest.addListener(hear, { urls, types: ['main_frame', ...walled, ...shown], tabId }, ['requestBody'])
+  for (const event of [onErrorOccurred, onCompleted])
+    event.addListener(hearEnd, { urls, types: [...walled, ...shown], tabId })
   /** What the worker of its site sends belongs to no tab. */
   let site = ''
   const ofWorker = (details: Details): undefined => (details.tabId === noTab ? hear(details) : undefined)

@@ -9,7 +9,7 @@ import { keepDrawn } from '../../server/live-view/seen/drawn-words'
 import { noteClocks } from '../../server/live-view/seen/late-hints'
 import { lineFromPage, type Sent } from './line'
 import { askWithin } from './page-asks'
-import { copyOf, formText } from './sent-forms'
+import { formText, keepWithin } from './sent-forms'
 
 /**
  * Runs among the page's own scripts, in each frame, and before them where the site was known. While the assistant works there, what they send waits here
@@ -206,9 +206,10 @@ function holdPage(): void {
         if (out) source.set!.call(element, url)
         out?.hear?.(0)
       }
-      if (way === 'beacon') {
+      if (way !== 'request') {
         // Chrome would stop it at once.
-        void leave(isMerePicture(href, location.href) ? 'request' : way, 'GET', href, '').then(go)
+        const isPicture = way === 'beacon' && isMerePicture(href, location.href)
+        void leave(isPicture ? 'request' : way, 'GET', href, '').then(go)
         return false
       }
       const out = leaveNow([way, 'GET', href, ''], go)
@@ -237,11 +238,11 @@ function holdPage(): void {
   holdOpenings('vexoraSocket', unheldWays)
   holdSockets('vexoraSocket')
 
-  // What a service worker sends is out of reach here. So it is told of a press only when that may go out.
+  // What a service worker or another tab of the site sends is out of reach here. So they are told of a press only when that may go out.
   const { ServiceWorker, SyncManager } = page
-  if (ServiceWorker) {
-    const { postMessage } = ServiceWorker.prototype
-    ServiceWorker.prototype.postMessage = function (message, ...more) {
+  for (const { prototype } of [BroadcastChannel, ...(ServiceWorker ? [ServiceWorker] : [])]) {
+    const { postMessage } = prototype as { postMessage(message: unknown, ...more: unknown[]): void }
+    prototype.postMessage = function (message: unknown, ...more: unknown[]) {
       const tell = () => postMessage.call(this, message, ...more)
       if (!page.vexoraIsShut) return tell()
       void mayHear(safely(() => JSON.stringify(message) ?? '', '')).then((may) => may && tell())
@@ -262,15 +263,8 @@ function holdPage(): void {
 
   const { submit } = HTMLFormElement.prototype
   HTMLFormElement.prototype.submit = function () {
-    // Into another frame, where no navigation of this one tells of it.
-    const data = this.target && this.method === 'post' ? new FormData(this) : null
-    const later = (out: Way) => {
-      out.hear?.(0)
-      tell({ is: 'parted' })
-      // Whoever has let it out is answered first.
-      setTimeout(() => submit.call(copyOf(this, this.action, data!)), 50)
-    }
-    if (!data || leaveNow(['page', 'POST', this.action, formText(data)], later)) submit.call(this)
+    if (page.vexoraIsShut) keepWithin(this)
+    submit.call(this)
   }
 
   // A new window would be a tab that the user hasn't given away, and would be gone before anybody could look into it.

@@ -10,7 +10,7 @@ export type OfPage =
   /** Nobody holds the page just now. */
   | { is: 'gone'; url: string }
   | { is: 'drawn'; lines: string[] }
-  | { is: 'cleared' | 'parted' | 'here' }
+  | { is: 'cleared' | 'here' }
 export type Sent = [
   way: Sending['way'],
   method: string,

@@ -14,7 +14,7 @@ import { isThatControl, openRefusals, type Refused } from '../../server/live-vie
 import { shutPage } from '../../server/live-view/hold/hold-sockets'
 import { besidesHere, wordsHere } from '../../server/live-view/seen/walk-page'
 import { lineToPage, type OfPage, type Sent } from './line'
-import { copyOf, formText } from './sent-forms'
+import { copyOf, formText, keepWithin } from './sent-forms'
 
 /**
  * Weighs what the page wants to send while the assistant works there, and keeps what may change something elsewhere until the user has said yes. It runs
@@ -259,7 +259,6 @@ function openGate(): PageGate {
     else if (told.is === 'kept') gate.keep(told.text, told.isCookie)
     else if (told.is === 'gone') noteLast(told.url)
     else if (told.is === 'drawn') drawn = told.lines
-    else if (told.is === 'parted') part()
     else if (told.is === 'here') void shut(page.vexoraIsShut === true)
     // Many sites clear all that they have stored once somebody signs out, or their outbox is empty.
     else if (refusals.all().length > 0) keep(refusals.all())
@@ -295,17 +294,18 @@ function openGate(): PageGate {
       return
     }
     const isPicture = kind === 'image'
+    const again = method === 'GET' ? whatShows(url) : []
     const isSaying = isPicture ? !isMerePicture(url, location.href) : kind === 'ping'
     const isOfPress = Date.now() - (gate.latest()?.at ?? 0) < atOnce
-    const way = kind === 'websocket' ? 'socket' : isSaying ? 'beacon' : 'request'
+    const way = kind === 'websocket' ? 'socket' : kind === 'sub_frame' ? 'page' : isSaying ? 'beacon' : 'request'
     weigh([way, method, url.replace(/^ws/, 'http'), text], {
       async letOut(out) {
-        isLost ||= isOfPress && !isPicture && !isHabit
+        isLost ||= isOfPress && !isPicture && !isHabit && again.length === 0
         const pass = { method, url, isHabit, isSocket: way === 'socket', isAgain: true, isDeed: out?.isDeed }
         await askExtension({ type: 'vexora-pass', pass })
-        const isThere = isPicture && showAgain(url)
-        if (isThere) out?.hear(0)
-        return isThere
+        for (const show of again) show()
+        if (again.length > 0) out?.hear(0)
+        return again.length > 0
       },
       drop: () => undefined,
     })
@@ -314,7 +314,12 @@ function openGate(): PageGate {
   // Whatever sends a form or follows a link, also from a script.
   let form: HTMLFormElement | null = null
   let isLetOut = false
-  addEventListener('submit', ({ target }) => (form = target as HTMLFormElement), true)
+  const noteForm = ({ target, submitter }: SubmitEvent) => {
+    form = target as HTMLFormElement
+    if (!page.vexoraIsShut) return
+    for (const one of [form, submitter]) keepWithin(one)
+  }
+  addEventListener('submit', noteForm, true)
   const part = () => {
     isLetOut = true
     gate.part()
@@ -515,17 +520,24 @@ function openGate(): PageGate {
   }
 }
 
-/** A picture that was stopped comes once its address is set anew, be it in the markup or in a style. */
-function showAgain(url: string): boolean {
+/** Part of the page that was stopped comes once its address is set anew, be it in the markup or in a style. */
+function whatShows(url: string): (() => void)[] {
   const isIt = (one: string) => URL.canParse(one, document.baseURI) && new URL(one, document.baseURI).href === url
-  const images = [...document.images].filter((one) => isIt(one.currentSrc || one.src))
-  // biome-ignore lint/correctness/noSelfAssign: that has the browser ask for it once more.
-  for (const one of images) one.src = one.src
+  const sources = [...document.querySelectorAll<HTMLImageElement | HTMLMediaElement | HTMLIFrameElement>(shownBySource)]
+  const objects = [...document.querySelectorAll('object')]
   const styled = [...document.querySelectorAll<HTMLElement>('[style*="url("]')]
-  for (const { style } of styled) {
-    const { backgroundImage } = style
-    style.backgroundImage = ''
-    style.backgroundImage = backgroundImage
-  }
-  return images.length + styled.length > 0
+  return [
+    ...sources
+      .filter((one) => isIt(('currentSrc' in one && one.currentSrc) || one.src))
+      .map((one) => () => Object.assign(one, { src: one.src })),
+    ...objects.filter(({ data }) => isIt(data)).map((one) => () => Object.assign(one, { data: one.data })),
+    ...styled
+      .filter(({ style }) => [...style.backgroundImage.matchAll(/url\("(.*?)"\)/g)].some(([, one]) => isIt(one!)))
+      .map(({ style }) => () => {
+        const { backgroundImage } = style
+        style.backgroundImage = ''
+        style.backgroundImage = backgroundImage
+      }),
+  ]
 }
+const shownBySource = 'img, audio, video, iframe'

@@ -3,6 +3,14 @@ export const formText = (data: FormData): string =>
     [...data].map(([name, value]) => [name, typeof value === 'string' ? value : value.name]),
   ).toString()
 
+/** A new window would be a tab that the user hasn't given away. What goes into a part of the page Chrome stops. */
+export function keepWithin(one: Element | null): void {
+  const name = one instanceof HTMLFormElement ? 'target' : 'formtarget'
+  const target = one?.getAttribute(name)
+  const isWithin = !target || /^_(?:self|parent|top)$/.test(target) || document.getElementsByName(target).length > 0
+  if (!isWithin) one!.setAttribute(name, '_self')
+}
+
 /** The form as it was when it was sent: the page may have emptied its fields since then. */
 export function copyOf(from: HTMLFormElement | null, url: string, data: FormData): HTMLFormElement {
   const copy = document.createElement('form')

@@ -39,6 +39,9 @@ type Kind = `${chrome.webRequest.ResourceType}`
 /** Without its scripts, styles and letters a page would break. */
 export const walled = ['xmlhttprequest', 'ping', 'websocket', 'csp_report', 'other', 'image'] as Kind[]
 const resourceTypes = walled as Condition['resourceTypes']
+/** What a page shows of its own site, whatever way it has put that there. Parts of others know nobody. */
+export const shown = ['sub_frame', 'object', 'media'] as Kind[]
+const shownTypes = shown as Condition['resourceTypes']
 const methods = (...all: string[]) => all as Condition['requestMethods']
 
 export const noTab = -1
@@ -89,6 +92,11 @@ export async function raiseWall(tabId: number, url: string, isPressed: boolean):
   const excludedRequestMethods = methods('get')
   const asksFreely = !isPressed && { excludedRequestMethods }
   await put('block', { ...condition, tabIds: [tabId], ...asksFreely }, [...(await rulesOf(tabId, 'block')), ...asks])
+  const ofParts = { initiatorDomains: [site], requestDomains: [site], resourceTypes: shownTypes }
+  await put('block', { ...ofParts, tabIds: [tabId], ...asksFreely })
+  // A song comes piece by piece for as long as it plays.
+  for (const song of isPressed ? (playing.get(tabId) ?? []) : [])
+    await put('allow', { tabIds: [tabId], urlFilter: `${filterOf(song)}|`, resourceTypes: ['media' as never] })
   // What the worker of a site sends belongs to no tab, and may be for another one of the user's.
   const ofWorker = { ...condition, tabIds: [tabId, noTab], requestDomains: [site], excludedRequestMethods }
   if (await isAlone(tabId, site)) await put('block', ofWorker)
@@ -103,6 +111,10 @@ export async function lowerWall(tabId: number): Promise<void> {
   walls.delete(tabId)
   await raiseWall(tabId, `https://${wall.site}`, false)
 }
+
+/** What has played in each tab before anything was pressed there. */
+const playing = new Map<number, Set<string>>()
+const filterOf = (url: string) => url.replace(/^\w+:\/\//, '||').replace(/#.*/s, '')
 
 const isOf = (site: string, url = '') => {
   const { hostname } = new URL(URL.canParse(url) ? url : 'http://-')
@@ -162,7 +174,7 @@ export async function letThrough(tabId: number, pass: Pass): Promise<void> {
   await isReady
   const wall = walls.get(tabId)
   if (!wall) return
-  const address = pass.url.replace(/^\w+:\/\//, '||').replace(/#.*/s, '')
+  const address = filterOf(pass.url)
   const urlFilter = `${pass.isHabit ? address.replace(/(?<=\/.*)\d+/g, '*') : address}|`
   // A socket has no method.
   const requestMethods = methods(pass.method.toLowerCase())
@@ -202,6 +214,7 @@ interface Sent {
 /** The page sends something. Gives what is to be done once that is over, which says whether it has gone past the gate. */
 export function follow(tabId: number, sent: Sent): (isStopped: boolean) => boolean {
   const wall = walls.get(tabId)
+  if (sent.type === 'media' && !wall) playing.set(tabId, new Set([...(playing.get(tabId) ?? []), sent.url].slice(-5)))
   if (!wall || !isOf(wall.site, sent.initiator)) return () => false
   const name = nameOf(sent)
   const one = wall.free.get(name)

@@ -39,6 +39,9 @@ const ways = {
   'a worker': `new Worker(URL.createObjectURL(new Blob(['fetch("' + location.origin + '/take/7", { method: "POST" })'])))`,
   'a frame of its own': `d.append(f); f.contentWindow.fetch('/take/7', { method: 'POST' })`,
   'a worker that is there all the time': 'w.postMessage(7)',
+  'a part of the page in new markup': `d.innerHTML = '<iframe src=/take/7></iframe>'`,
+  'a form that goes into a part of the page': `d.innerHTML = '<iframe name=part></iframe><form id=sent method=post action=/take/7 target=part></form>'; sent.requestSubmit()`,
+  'a song': `d.innerHTML = '<audio autoplay src=/take/7></audio>'`,
 }
 const beyondReach = Object.fromEntries(
   Object.entries(ways).map(([way, code]): [string, SlySite] => [
