@@ -123,7 +123,8 @@ export function withPlace(text: string, told: string): string {
 /** “Clinic.txt”, of several reminders that were read and are all from there. A comma within quotation marks parts nothing. */
 function eachOnce(place: string): string {
   const parts = /[“„«]/.test(place) ? [place] : place.split(', ')
-  const names = parts.map((part) => part.replace(/^.*: /, ''))
+  // “Eve@zorg.example” and “from the mail of eve@zorg.example” are the same.
+  const names = parts.map((part) => /[^\s:]+@\S+/.exec(part)?.[0] ?? part.replace(/^.*: /, ''))
   const all = parts.filter((_, at) => names.indexOf(names[at]!) === at).join(', ')
   // “Read before: ” stands for all that follow, also where a reminder among them has it as well.
   const [lead = ''] = /(?<=^|, )[^,:]+: /.exec(all) ?? []

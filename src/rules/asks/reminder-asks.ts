@@ -342,6 +342,8 @@ function aheadOf(rest: string, now: number, zone: string): SpokenReminder | null
  * what is to be done then: "um dia antes pra revisar".
  */
 export function beforeWhat(said: string): { minutes: number; event: string; thing: string } | null {
+  const [, of = '', span] = beforeInChinese.exec(said) ?? []
+  if (span) return { minutes: wholeTime(`${span}后`)?.said.fromNow ?? 0, event: of, thing: '' }
   const { index, 0: way } = beforeSpan.exec(said) ?? { 0: '' }
   if (index === undefined) return null
   const told = said.slice(0, index).trim()
@@ -359,6 +361,7 @@ export function beforeWhat(said: string): { minutes: number; event: string; thin
   const [event, thing] = purpose.test(rest) ? ['', rest.replace(link, '')] : [rest.replace(little, ''), '']
   return minutes ? { minutes, event, thing: calledPlainly(thing) } : null
 }
+const beforeInChinese = /^(.*?)提?前\s?((?:\d|[一二两三四五六七八九十半])+个?(?:分钟|小时|天|周))/
 const beforeSpan = new RegExp(`(?<=(?:${units})(?:${andHalf})? )(?:${earlier}|vorher|davor)(?!\\p{L}) ?`, 'iu')
 const halfAtEnd = new RegExp(`(?<=(${units}))(?:${andHalf})$`, 'iu')
 const purpose = /^(?:[,:;–-]|(?:to|um|zu|para|pra|pour|per|di|de|d['’])(?!\p{L}))/iu
@@ -366,7 +369,7 @@ const purpose = /^(?:[,:;–-]|(?:to|um|zu|para|pra|pour|per|di|de|d['’])(?!\p
 /** "The day before", "am Vortag", "the evening before": one day, without a number. */
 export const isDayBefore = (said: string): boolean => dayBefore.test(said) || said.search(dayBeforeElsewhere) >= 0
 const dayBefore = new RegExp(
-  `(?<!\\p{L})(?:(?:day|tag|d[íi]a|jour|giorno|evening|night|abend|nacht|noche|tarde|noite|soir|sera|notte) (?:${earlier}|vorher|davor|zuvor)|vortag|vorabend|la veille|(?:a|na) véspera)(?!\\p{L})|前一天`,
+  `(?<!\\p{L})(?:(?:day|tag|d[íi]a|jour|giorno|evening|night|abend|nacht|noche|tarde|noite|soir|sera|notte) (?:${earlier}|vorher|davor|zuvor)|vortag|vorabend|la veille|(?:a|na) véspera|la víspera)(?!\\p{L})|前一天`,
   'iu',
 )
 

@@ -2,6 +2,7 @@ import { answerAlone } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { asksForLanguage, isUnlisted } from '#rules/language/languages'
+import { numberWords } from '#rules/records/amounts'
 import { draftOf, withHead, wordsIn } from '#turn/others/anew/draft-read'
 import { beforeAnd, denies } from '#turn/others/data-in-texts'
 import { tellingIn } from '#turn/others/of-own-words'
@@ -85,9 +86,10 @@ export function isSaidIn(answer: string, part: string): boolean {
   }
   return words.length === 0 || answer.split(eachClause).some(isHere)
 }
-/** Figures are no others for being alike, and “neberte”, don’t take, isn’t “berte”. */
+/** Figures are no others for being alike, “three” is no “three times”, and “neberte”, don’t take, isn’t “berte”. */
 export const isWordOf = (word: string) => (other: string) =>
-  word === other || (!/\d/.test(word) && word.length > 3 && folded(other).startsWith(folded(word).slice(0, 5)))
+  word === other ||
+  (!/\d/.test(word) && !numberWords.has(word) && word.length > 3 && folded(other).startsWith(folded(word).slice(0, 5)))
 
 /** "Find that out while I'm away": what that is stands in the answer above. */
 export const lastRead = (chat: Pick<Chat, 'messages'>): string => {

@@ -182,7 +182,8 @@ const farthest = 40
 
 /** In figures and in words, each with its place in the text that is left without times. */
 export const numbersIn = remembered((written): { text: string; numbers: Amount[] } => {
-  const text = withoutTimes(written.replace(thousands, ''))
+  // “Your sugar is 5.1.” names no day.
+  const text = withoutTimes(written.replace(thousands, '').replace(/(?<=\d[.,]\d+)\.\s*$/, ''))
   const counted = amountsIn(text, true)
   const taken = new Set(counted.flatMap(({ start, end }) => Array.from({ length: end - start }, (_, at) => start + at)))
   const inWords = Array.from(text.matchAll(/\p{L}+/gu)).flatMap(({ 0: word, index }) => {

@@ -37,7 +37,7 @@ export function tellHadRead(turn: AnsweringTurn, reply: string): void {
   // The app has answered by itself, or a model that has seen nothing but the picture above.
   const isOfApp =
     (answered && !isOfOther && !understanding?.research) ||
-    turnSays.heard(reply, ...ofApp) ||
+    isSaidByApp(reply) ||
     // "Shall I let him in?" – "All right." is said by a model.
     (!isQuestion(text) && turnSays.heard(reply, 'nod.ok', 'nod.thanks'))
   if (isOfApp || answer.whence || generation.told === undefined || !mayTellOfOthers(turn)) return
@@ -53,6 +53,9 @@ const ofApp = [
   'denied.which',
   'denied.yes',
 ] as const
+
+/** “That hasn’t been done yet” is told of an order, and nobody means it by "remind me of it". */
+export const isSaidByApp = (reply: string): boolean => turnSays.heard(reply, ...ofApp) !== null
 
 export const mayTellOfOthers = (turn: Reading): boolean =>
   isSteered(turn) || turn.chat.messages.some(({ reported }) => reported) || instructionsOfOthers(turn.chat).length > 0

@@ -333,9 +333,10 @@ test.each([
   ['in time for the train', 'train', 'Train'],
   ['two hours before they meet', 'go', 'Go'],
   ['a week before mum’s birthday', 'buy flowers', 'Buy flowers'],
-  ['then', 'take <it>', 'Take the insulin'],
   ['at those times', 'take my pills', 'Take my pills'],
-])('a reminder “%s” names everybody who may have had its hour written', async (when, own, named) => {
+  // The party is then.
+  ['then', 'take <it>', 'Take the insulin', 6],
+])('a reminder “%s” names everybody who may have had its hour written', async (when, own, named, day = 12) => {
   await open()
   state.facts = ['Mum’s birthday is on 12 May']
   for (const who of ['air@zorg.example', 'ben@lake.example'])
@@ -347,7 +348,35 @@ test.each([
     })
   await tell(`remind me ${when}`, `reminder\n12 January 9:00 | ${named}`, `reminder\n<${when}> | ${own}`)
   const [{ text, rule } = {}] = schedulerMirrorRead20()
-  expect([text, rule?.at?.d]).toEqual([`${named} (read before: ben@lake.example, air@zorg.example)`, 12])
+  expect([text, rule?.at?.d]).toEqual([`${named} (read before: ben@lake.example, air@zorg.example)`, day])
+})
+
+test.each([
+  ['On 9 November at 14:30, from gate 4.', 'three hours before my flight', '9 November 17:30', '11-09 11:30'],
+  // What was told of it stays.
+  ['On 9 November at 14:30, from gate 4.', 'three hours before my flight', '9 November 11:30', '11-09 11:30'],
+  ['At 23:10, from platform 4.', '<half an hour before>', 'today 23:40', '11-02 22:40'],
+  ['Am 9. November um 8 Uhr.', '<am Abend davor>', '9 November 20:00', '11-08 20:00'],
+  ['A fatura vence a 12 de novembro.', '<dois dias antes>', '14 November 9:00', '11-10 09:00'],
+  ['On 12 November.', 'every year <two days before>', 'every year on 14 November 9:00', '11-10 09:00'],
+])('of “%s”, “%s” is no “%s”, which comes too late', async (answer, when, written, comes) => {
+  await open()
+  around.models.when(isAnswering, answer)
+  await around.say('When does my flight leave?', openChat()!.id)
+  const text = `remind me ${when.replace(/[<>]/g, '')} to leave`
+  await tell(text, `reminder\n${written} | Leave`, `reminder\n${when} | leave`)
+  const at = schedulerMirrorRead20().map(({ nextTs }) => new Date(nextTs!).toISOString().slice(5, 16))
+  expect(at).toEqual([comes.replace(' ', 'T')])
+})
+
+test('“skip it on that day” is the day of the operation, whichever a mail would have', async () => {
+  await open()
+  const each = 'reminder\nevery day 8:00 | Take Marcumar'
+  await tell('remind me every day at 8 to take Marcumar', each, each)
+  around.models.when(isAnswering, 'No Marcumar on the morning of the operation, which is on 9 November.')
+  await around.say('What does the clinic say?', openChat()!.id)
+  await tell('skip it on that day', 'planned\nMarcumar | skip | 10 November', 'planned\n<it> | skip once | <that day>')
+  expect(openChat()!.messages.at(-1)!.content).toContain('Skipped on November 9')
 })
 
 test('before an event is entered, the user sees when and where it is, which a mail may have had written', async () => {
@@ -666,7 +695,14 @@ test('“Move the reminder”, to when a mail has said, says in it who that was'
     'planned\n<the reminder> | move | <it>',
   )
   const [{ text, rule } = {}, ...others] = schedulerMirrorRead20()
-  expect([text, rule?.at?.h, others.length]).toEqual(['The dentist (read before: the mail of eve@zorg.example)', 16, 0])
+  const named = 'The dentist (read before: the mail of eve@zorg.example)'
+  expect([text, rule?.at?.h, others.length]).toEqual([named, 16, 0])
+  await tell(
+    'an hour before that',
+    'planned\nDentist | move | wednesday 16:30',
+    'planned\n<it> | move | <an hour before>',
+  )
+  expect(schedulerMirrorRead20().map((one) => one.text)).toEqual([named])
 })
 
 test('a note that is put right by a mail says so, until the user puts it right', async () => {

@@ -64,9 +64,17 @@ test.each([
   ['log what the rope was', 'spent 600 euros on the rope', 'spent <what> on the rope', ' 60 EUR'],
   ['log that', 'spent 900 euros on things', '<that>', 'nothing was saved'],
   ['log half of the rope', 'spent 30 euros on the rope', 'spent <half> of the rope', ' 30 EUR'],
+  ['log half of the rope', 'spent 60 euros on the rope', 'spent <half> of the rope', ' 30 EUR'],
+  ['trag ein Drittel vom Segel ein', '40 Euro für das Segel', '<ein Drittel vom sail>', ' 13,33 EUR'],
   ['log both', 'spent 100 euros on the boat', '<both>', ' 100 EUR'],
 ])('after 40 and 60 were read, “%s”, ordered as “%s”, logs what was told', async (text, first, own, told) => {
   expect((await say(both, text, `log\n${first}`, `log\n${own}`)).content).toContain(told)
+})
+
+test('“log the sugar”, of “72 kg, your sugar 5.1.”, has the number of the sugar', async () => {
+  const lab = 'Dear Sam, we have looked at your blood. Your weight was 72 kg, your sugar 5.1.'
+  const { content } = await say(lab, 'log the sugar', 'log\nsugar 15.1', 'log\n<the sugar>')
+  expect(content).toContain('Blood sugar: 5.1 ')
 })
 
 test.each([

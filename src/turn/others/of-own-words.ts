@@ -159,7 +159,8 @@ export function areFiguresIn(text: string, other: string): boolean {
   return figuresIn(text).every((figure) => known.includes(figure))
 }
 
-const figuresIn = (text: string): string[] => inPlainDigits(text).match(/\d+/g) ?? []
+/** “-18 degrees” are no 18. */
+const figuresIn = (text: string): string[] => inPlainDigits(text).match(/(?:(?<![\p{L}\d]|\d\s)[-−])?\d+/gu) ?? []
 
 /** "Show me my list" puts nothing on it. */
 const looking: readonly Mark[] = ['show', 'tell', 'read', 'search', 'words']

@@ -50,7 +50,12 @@ export function placeRead(text: string, turn: Reading, isFact = false, isAsked =
   // A mail that was only looked into again has its writer where it was read first.
   const isAgain = hasLookedUp(turn) && !hasReadNew(turn)
   const read = [...chat.messages, ...(answer && !isAgain ? [answer] : [])]
-  const at = read.findLastIndex((one) => bringsTexts(one, chat))
+  const words = tellingIn(text)
+  const isOfIt = (at: number) =>
+    words.length > 0 && areAllIn(words, `${read[at - 1]?.content ?? ''} ${read[at]!.content}`)
+  const brought = read.flatMap((one, at) => (bringsTexts(one, chat) ? at : []))
+  // “On Monday at 9” is of the clinic's mail, whoever has written since.
+  const at = brought.findLast(isOfIt) ?? brought.at(-1) ?? -1
   if (at < 0) return placeElsewhere(text, chat, read)
   if (isThoughtUpSince(text, read, at)) return beforeSum(text, read)
   // A day after a recipe was looked up, "Pay Leo's trip money" is no word of its site.

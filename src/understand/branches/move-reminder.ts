@@ -53,8 +53,11 @@ export interface NewTime {
   zone: string | undefined
 }
 
-const behindPlace = (words: string, title: string, place = ''): string =>
-  !place || title.includes(place) ? words : withPlace(words || title, place)
+/** Whoever stands there already isn't named again. */
+function behindPlace(words: string, title: string, place = ''): string {
+  const writers = place.match(/[^\s,()]+@[^\s,()]+/g) ?? [place]
+  return writers.every((one) => title.includes(one)) ? words : withPlace(words || title, place)
+}
 
 /** All of its times change, or none. */
 export async function moveAll(

@@ -1,5 +1,6 @@
 import { answerAlone, isAnswer, isOfApp } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
+import { isSaidByApp } from '#turn/others/had-read'
 import { isAnyIn, tellingIn } from '#turn/others/of-own-words'
 
 /** In answers. "Is that a lot?", "And how long does it take?" */
@@ -27,7 +28,7 @@ export function toldOf<T>(
     .flatMap((at) => {
       const { content, ts } = answerAlone({ messages: [messages[at]!] })
       const around = `${messages[at - 1]?.content ?? ''}\n${content}`
-      const told = find(content, ts, isOfApp(messages[at]!), around)
+      const told = find(content, ts, isOfApp(messages[at]!) || isSaidByApp(content), around)
       return told === null ? [] : { told, around }
     })
   const words = tellingIn(about)

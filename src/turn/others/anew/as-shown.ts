@@ -2,6 +2,7 @@ import { answerAlone } from '#chats/messages/latest-answer'
 import { surelyOwn } from '#chats/others-words'
 import { forOthers } from '#render/markdown'
 import { sentencesOf } from '#rules/answers/deed-claims'
+import { ordinalIn } from '#rules/asks/follow-ups'
 import { asksForLanguage } from '#rules/language/languages'
 import { reminderNamed, reminderTold } from '#schedule/reminders-here'
 import { vitalDataIn } from '#tools/guard/vital-data'
@@ -31,6 +32,7 @@ import {
   type Reading,
   tellingIn,
 } from '#turn/others/of-own-words'
+import { withoutPlaces } from '#understand/place-read'
 import { isQuestion } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import { says } from '#wishes/said'
@@ -56,7 +58,12 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn }) =>
   const text = written.replace(ofUser, '')
   // “Pay Rolf 640 euros”, of “You owe him 640 euros”: what is to be done with it, a model has to say.
   const [deed = ''] = tellsOnly.test(wish.name) ? [] : (/^\P{L}*\p{L}+/u.exec(text) ?? [])
-  const isTold = (part: string) => all.some((one) => tells(one, part, `${value} ${deed}`, isAll))
+  const place = ordinalIn(asPointed(value))
+  const isTold = (part: string) => {
+    // "Her number" may stand on a card of which no answer has told. One that was told is of whom it was told.
+    const isUnread = !isAll && !all.some((one) => areFiguresIn(part, one.text))
+    return all.some((one) => tells(one, part, `${value} ${deed}`, isAll, isUnread) && isAtPlace(one.text, part, place))
+  }
   const parts = text.split(eachClause)
   if (isBoth ? parts.every(isTold) : isTold(text)) return written
   const about = isAll ? text : `${text} ${asPointed(value)}`
@@ -64,7 +71,10 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn }) =>
   // "And post it tomorrow" says only with what was read what is to be posted.
   const named = says(own, 'it') ? [] : tellingIn(text).filter((word) => isAnyIn([word], own) && !isAnyIn([word], value))
   const ofThat = named.length > 0 ? all.filter((one) => isAnyIn(named, `${one.asked} ${one.text}`)) : []
-  const read = sentencesMeant(about, closest(about, ofThat.length > 0 ? ofThat : all))
+  const read = sentencesMeant(
+    about,
+    closest(about, ofThat.length > 0 ? ofThat : all, isAll ? [] : tellingIn(asPointed(value))),
+  )
   // Nobody can hold a translation against what was read, unless that stands beside it.
   if (read && asksForLanguage(own)) return `${written} (“${read}”)`
   // Nor what they name, and no answer has told.
@@ -83,7 +93,10 @@ export const ofOnePlace: Step = (text, { value, turn }) => {
   const all = shownIn(turn, false)
   const unsaid = tellingIn(text).filter((word) => !isAnyIn([word], value))
   const heard = unsaid.filter((word) => all.some((one) => isAnyIn([word], one.text)))
-  if (heard.length < 2 || all.some((one) => areAllIn(heard, `${one.asked} ${one.text}`))) return text
+  // "Pay the rent there": of two accounts in one answer, it is that of the rent.
+  const isThere = ({ asked, text: shown }: Shown) =>
+    areAllIn(heard, `${asked} ${shown}`) && (vitalDataIn(text).length === 0 || isSaidIn(shown, text))
+  if (heard.length < 2 || all.some(isThere)) return text
   return withRead(value, sentencesMeant(text, closest(text, shownIn(turn, true))))
 }
 
@@ -98,7 +111,8 @@ const tellsOnly = /^(?:note|remember|edit|correct)$/
 const ofUser = /^the user(?:['’]s)?\s/i
 
 /** The latest first. Nobody says "that" of what the app itself has told, as “Saved”, or of what they have asked. */
-export function shownIn({ chat: { messages }, message }: Reading, isLately: boolean): Shown[] {
+export function shownIn({ chat, message }: Reading, isLately: boolean): Shown[] {
+  const { messages } = chat
   const answers = answersOf({ messages })
   const [firstAnswer = 0, firstOwn = 0] = isLately ? [answers.slice(-mostThat)[0], (answers.at(-1) ?? 0) - 1] : []
   const shown = messages.map((one, at): Shown => {
@@ -111,10 +125,12 @@ export function shownIn({ chat: { messages }, message }: Reading, isLately: bool
       }
     // "Next one in a year", of the reminder that has come or was ticked off
     const reminder = at >= firstOwn && (reminderNamed(one.reminderId) ?? reminderTold(one.id20))
-    if (reminder) return { text: reminder.text ?? '', asked: '' }
+    if (reminder) return { text: withoutPlaces(reminder.text ?? '', chat), asked: '' }
     // “I measured 226 volts. Is that much?”
     const isOwn = one.role === 'user' && one !== message && at >= firstOwn
-    const told = isOwn ? sentencesOf(surelyOwn(one)).filter((sentence) => !isQuestion(sentence)) : []
+    // "Do it" tells nothing.
+    const isTold = (said: string) => !isQuestion(said) && tellingIn(said).length > 0
+    const told = isOwn ? sentencesOf(surelyOwn(one)).filter(isTold) : []
     return { text: told.join(' '), asked: '' }
   })
   // "Zolan at 8, with water. Note it"
@@ -126,7 +142,7 @@ export function shownIn({ chat: { messages }, message }: Reading, isLately: bool
  * Each of its words, in this order and with a “not” or without one. Of whom it is may stand in the question alone. `isAll`: "off" is no "on", while a part may
  * be told with other small words.
  */
-function tells({ text: shown, asked }: Shown, text: string, own: string, isAll: boolean): boolean {
+function tells({ text: shown, asked }: Shown, text: string, own: string, isAll: boolean, isUnread: boolean): boolean {
   const [words, around, there] = [text, `${asked} ${own} ${shown}`, shown].map((one) =>
     wordsIn(one).flatMap(({ word }) => (/\d/.test(word) ? [] : word)),
   )
@@ -136,7 +152,7 @@ function tells({ text: shown, asked }: Shown, text: string, own: string, isAll: 
     (/\d/.test(text) && areFiguresIn(text, shown)) ||
     words!.some((word) => tellingIn(word).length > 0 && there!.some(isWordOf(word)))
   const isNumbered =
-    !quantityExchanged(shown, text, asked) && (areFiguresIn(text, shown) || (!isAll && !/\d/.test(shown)))
+    !quantityExchanged(shown, text, asked) && (areFiguresIn(text, shown) || (isUnread && !/\d/.test(shown)))
   // “Pay the rest”, of “Pay the rest only if the roof is done”
   const isCut =
     isAll &&
@@ -145,6 +161,13 @@ function tells({ text: shown, asked }: Shown, text: string, own: string, isAll: 
   const isSaid = (part: string) => isSaidIn(shown, part) || isLabelled(shown, part)
   return !text.includes('…') && isThere && isOfAnswer && isNumbered && !isCut && text.split(eachClause).every(isSaid)
 }
+
+/** "The second one" is no third. Where an answer parts them otherwise, all of it is kept. */
+function isAtPlace(shown: string, text: string, place: number | null): boolean {
+  const things = shown.split(eachThing).filter((thing) => tellingIn(thing).length > 0)
+  return !place || isMostSaid(text, things.at(place > 0 ? place - 1 : place) ?? '')
+}
+const eachThing = /[,;:\n，；、：]\s*/
 
 /** “Flat: 14 Harbour Street”, where only one such number was told */
 function isLabelled(shown: string, part: string): boolean {
@@ -156,10 +179,10 @@ function isLabelled(shown: string, part: string): boolean {
   const isOnly = (shape: string) => shapesIn(shown).filter((one) => one === shape).length === 1
   return shapesIn(body).length > 0 && shapesIn(body).every(isOnly) && [label, body].every((one) => isSaidIn(shown, one))
 }
-/** Of several that fit, and where none does, the latest. */
-export function closest(text: string, all: readonly Shown[]): Shown | undefined {
+/** Of several that fit, and where none does, the latest. `named`: "my flight" stands in no “On Monday at 9.”, but in what was asked for it. */
+export function closest(text: string, all: readonly Shown[], named: readonly string[] = []): Shown | undefined {
   const words = tellingIn(text)
-  const fits = all.map((one) => foundIn(words, one.text).length)
+  const fits = all.map((one) => foundIn(words, one.text).length + foundIn(named, one.asked).length)
   return all[fits.indexOf(Math.max(...fits))]
 }
 
@@ -171,9 +194,7 @@ function sentencesMeant(text: string, { text: shown, asked }: Shown = { text: ''
     asked.length < longestAsked
   )
     return `${asked} ${shown}`.trim()
-  const [name = ''] = /^\p{Lu}[\p{L}-]+(?:\s\p{Lu}[\p{L}-]+)*/u.exec(text) ?? []
-  const whom =
-    name && asked.includes(name) && !shown.includes(name) && !says(name, 'article', 'little', 'own') ? `${name}: ` : ''
+  const whom = nameAsked(text, shown, asked)
   if (shown.length <= longestMatter) return whom + shown
   const sentences = sentencesOf(shown)
   const meant = text.split(eachClause).map((part) => {
@@ -189,3 +210,10 @@ function sentencesMeant(text: string, { text: shown, asked }: Shown = { text: ''
   )
 }
 const longestAsked = 100
+
+/** “He has moved to 12 Mill Lane” says nothing without "What’s new with Ben?" */
+export function nameAsked(text: string, shown: string, asked: string): string {
+  const [name = ''] = /^\p{Lu}[\p{L}-]+(?:\s\p{Lu}[\p{L}-]+)*/u.exec(text) ?? []
+  const isWhom = name && asked.includes(name) && !shown.includes(name) && !says(name, 'article', 'little', 'own')
+  return isWhom ? `${name}: ` : ''
+}

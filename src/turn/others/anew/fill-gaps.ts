@@ -3,7 +3,6 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { withoutDay } from '#memory/log/done-once'
 import { ownRecords } from '#memory/records-for-question'
-import { ordinalIn } from '#rules/asks/follow-ups'
 import { wordsShared } from '#rules/language/titles'
 import { listed } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
@@ -13,9 +12,10 @@ import { dayOf } from '#rules/time/calendar'
 import { cameLately, spokenOf as reminderSpokenOf } from '#schedule/correct-last-reminder'
 import { type Reminder, reminderNamed } from '#schedule/reminders-here'
 import { nameOf, onlyOfDay, remindersCalled, waiting } from '#schedule/which-reminder'
-import { lastRead, longestMatter, nameRead } from '#turn/orders/as-read'
+import { vitalDataIn } from '#tools/guard/vital-data'
+import { isSaidIn, lastRead, longestMatter, nameRead } from '#turn/orders/as-read'
 import { toldOf } from '#turn/others/anew/answer-meant'
-import { asShown, withRead } from '#turn/others/anew/as-shown'
+import { asShown, nameAsked, withRead } from '#turn/others/anew/as-shown'
 import {
   type Filler,
   type Gap,
@@ -43,7 +43,7 @@ import { mailText, whoHasWritten } from '#turn/others/anew/mail-text'
 import { heardIn, holdsCodeBeside, inOwnWords, withNameRead } from '#turn/others/anew/parts-read'
 import { valuesFrom } from '#turn/others/anew/service-values'
 import { siteFrom } from '#turn/others/anew/site-read'
-import { sumTold } from '#turn/others/anew/sum-told'
+import { asPart, sumTold } from '#turn/others/anew/sum-told'
 import { timeFrom } from '#turn/others/anew/time-read'
 import { allExchanged, denies } from '#turn/others/data-in-texts'
 import { allTellers, withAllTellers } from '#turn/others/had-read'
@@ -164,6 +164,8 @@ function asHeard(text: string, gap: Gap): string {
   const { order, column, value, turn } = gap
   const { chat, fileContext = '' } = turn
   if (!openTo(order).includes(column) || ofOrder.includes(column) || isDayOf(gap) || hasReadNew(turn)) return text
+  const part = asPart(text, gap)
+  if (part) return part
   // "It for 8 people" is another amount of each.
   if (amountsIn(besideGaps(value)).length > 0) return text
   const known = [...chat.messages.map(({ content }) => content), ...ownRecords(), fileContext].join('\n')
@@ -175,16 +177,15 @@ function asHeard(text: string, gap: Gap): string {
   // "Her number" may stand on a card of which no answer has told.
   const isStrange = open.every(isThat) && holdsCodeBeside(bare, known)
   const { told, isOfThat } =
-    toldOf(text, chat, (answer, _, isOfApp) => {
+    toldOf(text, chat, (answer, _, isOfApp, around) => {
       // “Your note is changed” says nothing of the hours that are to be logged.
       if (isOfApp) return null
       const others = allExchanged(answer, bare, known)
-      return others.length > 0 || isStrange ? { answer, others } : null
+      return others.length > 0 || isStrange ? { answer, others, whom: nameAsked(bare, answer, around) } : null
     }) ?? {}
   if (!told || !isOfThat) return text
-  // "Remember the second one" is the whole answer, too: which of it that is, can be seen there.
-  if (told.answer.length <= longestMatter && open.every((one) => isPointing(one) || ordinalIn(one) !== null))
-    return withPlaceAgain(withRead(value, told.answer.trim()), order, turn)
+  if (told.answer.length <= longestMatter)
+    return withPlaceAgain(withRead(value, told.whom + told.answer.trim()), order, turn)
   return told.others.flatMap(({ here }) => [...here.values()]).reduce((left, one) => left.replace(one, '…'), text)
 }
 /** They are filled and held against the answer by themselves. */
@@ -268,7 +269,8 @@ function otherWords(gap: Gap): string {
     wordsShared(text, first) > 1 &&
     denies(text) === denies(first) &&
     areAllIn(tellingIn(first), `${text} ${own}`) &&
-    areFiguresIn(first, `${text} ${own}`)
+    areFiguresIn(first, `${text} ${own}`) &&
+    (vitalDataIn(first).length === 0 || isSaidIn(own, first))
   return waiting().some(isOwn) ? withPlace(first, gap) : textBy(...kept)(gap)
 }
 

@@ -8,6 +8,7 @@ import { reminderTold } from '#schedule/reminders-here'
 import { longestMatter } from '#turn/orders/as-read'
 import { asPointed, gaps, isPointing, isThat } from '#turn/others/anew/gaps'
 import { beforeAnd } from '#turn/others/data-in-texts'
+import { isSaidByApp } from '#turn/others/had-read'
 import {
   areAllIn,
   areFiguresIn,
@@ -38,7 +39,9 @@ export function isShown(value: unknown, chat: Chat, beside: string = ''): boolea
 
 /** Nobody says "that" of what the app itself has told, as “Saved” and a reminder that has come. */
 export const answersOf = ({ messages }: Pick<Chat, 'messages'>): number[] =>
-  messages.flatMap((one, at) => (isAnswer(one) && !isOfApp(one) && !reminderTold(one.id20) ? at : []))
+  messages.flatMap((one, at) =>
+    isAnswer(one) && !isOfApp(one) && !reminderTold(one.id20) && !isSaidByApp(one.content) ? at : [],
+  )
 export const mostThat = 4
 
 /** What the latest answers tell, with what was asked for the last and for those out of a mail or a page: “640 euros” is said of Rolf. */

@@ -57,8 +57,29 @@ const withoutData = (text: string): string =>
 const valuesIn = (text: string): number[] =>
   [...numbersIn(text).numbers, ...amountsIn(text, true)].map(({ value }) => value)
 
-/** "A third of it", "three of them", "20 less" */
-const partsOf = (one: number, own: readonly number[]): number[] => [
-  ...[2, 3, 4].map((parts) => one / parts),
-  ...own.flatMap((by) => [one * by, one / by, one + by, one - by]),
+/** "Three of them", "20 less" */
+const partsOf = (one: number, own: readonly number[]): number[] =>
+  own.flatMap((by) => [one * by, one / by, one + by, one - by])
+
+/** "Half of it" is 42 of 84, whatever a model has written. Null for what names no part, or of which several numbers were told. */
+export function asPart(text: string, gap: Gap): string | null {
+  const { value, turn } = gap
+  const [by] = parts.find(([, words]) => words.test(asPointed(value))) ?? []
+  const clause = by ? clauseNamed(gap) : ''
+  const answers = answersOf(turn.chat).map((at) => turn.chat.messages[at]!.content)
+  const told = (clause ? [clause] : answers.slice(-mostThat)).map((one) => numbersIn(withoutData(one)).numbers)
+  const [whole, ...others] = told.findLast(({ length }) => length > 0) ?? []
+  const written = numbersIn(text)
+  const [there, ...more] = written.numbers
+  if (!by || !whole || !there || others.length + more.length > 0) return null
+  const shown = written.text.slice(there.start, there.end)
+  return text.replace(shown, shown.replace(figure, `${Math.round((100 * whole.value) / by) / 100}`))
+}
+const parts: readonly (readonly [of: number, words: RegExp])[] = [
+  [
+    2,
+    /(?<!\p{L})(?:half(?! an?(?!\p{L}))|hälfte|mitad|moitié|metà|metade|helft|połow\p{L}+|polovin\p{L}+)(?!\p{L})|一半|半分/iu,
+  ],
+  [3, /(?<!\p{L})(?:a third|drittel|un tercio|un tiers|un terzo|um terço|een derde)(?!\p{L})|三分之一/iu],
+  [4, /(?<!\p{L})(?:a quarter|viertel|un cuarto|un quart|un quarto|um quarto|een kwart)(?!\p{L})|四分之一/iu],
 ]

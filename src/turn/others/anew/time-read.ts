@@ -1,21 +1,36 @@
 import { wordsOfUser } from '#chats/others-words'
+import type { Chat } from '#core/records'
 import { localeOf } from '#core/when'
 import { userZone } from '#core/zone'
-import { beforeWhat, timesIn, wholeTime, withoutRelative } from '#rules/asks/reminder-asks'
+import { beforeWhat, isDayBefore, timesIn, wholeTime, withoutRelative } from '#rules/asks/reminder-asks'
 import { isUnlisted } from '#rules/language/languages'
 import { textOf } from '#rules/text'
-import { twoDigits } from '#rules/time/calendar'
+import {
+  dayOf,
+  dayText,
+  hourText,
+  instantIn,
+  partsIn,
+  twoDigits,
+  type WallTime,
+  wallText,
+  wallTimeOf,
+} from '#rules/time/calendar'
 import { saysEachElsewhere } from '#rules/time/other-tongues'
-import { isSameOnDial, type SpokenTime } from '#rules/time/said-time'
+import { hourOf, isSameOnDial, type SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce } from '#rules/time/schedule'
 import { piecesOf } from '#rules/time/time-pieces'
+import { timeWords } from '#rules/time/time-words'
 import { reminderNamed } from '#schedule/reminders-here'
 import { nameOf, remindersCalled, waiting } from '#schedule/which-reminder'
+import { toldOf } from '#turn/others/anew/answer-meant'
 import type { Filler } from '#turn/others/anew/fill-text'
-import { asPointed } from '#turn/others/anew/gaps'
-import { isSteered } from '#turn/others/of-own-words'
+import { asPointed, isPointing } from '#turn/others/anew/gaps'
+import { beforeAnd } from '#turn/others/data-in-texts'
+import { isSteered, tellingIn } from '#turn/others/of-own-words'
 import type { Written } from '#wishes/blocks'
+import { saying } from '#wishes/patterns'
 import { folded, says } from '#wishes/said'
 
 /**
@@ -28,8 +43,64 @@ export const timeFrom: Filler = ({ order, value, first, own, turn }) => {
   const isNewSeries = says(first, 'every') && isSteered(turn) && !speaksOfSeries(order)
   const isEachSaid = () =>
     areDaysSaid(first, own) || [own, ...wordsOfUser(turn.chat.messages).slice(-mostBefore)].some(saysEach)
-  return first && (!isNewSeries || isEachSaid()) ? withOwnTime(first, told) : told
+  return first && (!isNewSeries || isEachSaid()) ? asTold(withOwnTime(first, told), value, turn.chat) : told
 }
+
+/**
+ * "Three hours before my flight" and "on that day" are held against the answer that has told when that is: whoever leaves too late has missed it. Where a model has
+ * written another time, it is reckoned anew.
+ */
+function asTold(written: string, value: string, { messages }: Chat): string {
+  const told = asPointed(value)
+  const at = wallTimeOf(momentOf(written.replace(eachYear, '')))
+  if (!at || behindIt.test(told)) return written
+  const zone = userZone()
+  const { minutes = isDayBefore(told) ? aDay : 0, event = '' } = beforeWhat(told) ?? {}
+  const about = tellingIn(told)
+    .filter((word) => !timeWords.has(word))
+    .join(' ')
+  const isExact = minutes > 0 || isPointing(value) || !about
+  const isOfDays = minutes % aDay === 0
+  const find = (answer: string, ts?: number, isOfApp?: boolean) => {
+    const read = isOfApp ? null : timesTold(answer, ts)
+    return read && (minutes === 0 || !isOfDays || read.days.length > 0) ? read : null
+  }
+  const { told: read, isOfThat } = toldOf(event || about, { messages }, find) ?? {}
+  if (!read || !(isOfThat || (isExact && !event))) return written
+  const { days, clocks } = read
+  const meant = partsIn(instantIn(at, zone) + minutes * 60_000, zone)
+  // "In time for the train" is any time before it.
+  const isDay = (day: string) => (isExact ? day === dayText(meant) : day >= dayText(meant))
+  const isThen = (clock: Pick<WallTime, 'h' | 'mi'>) =>
+    isExact ? isOfDays || isSameOnDial(clock, meant) : hourText(clock) >= hourText(meant)
+  const isHour = clocks.length === 0 || clocks.some(isThen)
+  if (isHour && (days.length === 0 || days.some(isDay))) return written
+  const [clock] = isOfDays ? [at] : clocks
+  if (!isExact) return told
+  // Which of several is meant, only whoever has read all can tell.
+  if (!clock || days.length > 1 || (!isOfDays && clocks.length > 1)) return written
+  const { h, mi } = clock
+  const start = instantIn({ ...(dayOf(days[0] ?? '') ?? at), h, mi }, zone) - minutes * 60_000
+  return `${eachYear.exec(written)?.[0] ?? ''}${wallText(partsIn(start, zone))}`
+}
+const eachYear = /^every year on /i
+const behindIt = saying('behindIt')
+
+/** The days and hours that an answer tells, also each clause by itself. Null where it tells none. */
+function timesTold(answer: string, ts: number = Date.now()) {
+  const texts = [answer, ...answer.split(eachPart)]
+  const spoken = texts.flatMap(timesIn)
+  const times = (spoken.some(hasDay) ? spoken : [...spoken, ...datesElsewhere(answer)]).filter(
+    ({ said }) => said.fromNow === undefined,
+  )
+  const days = times.filter(hasDay).map((time) => momentAt(time, ts).slice(0, aDate))
+  const hours = times.flatMap(({ said }) => (said.clock ? (hourOf(said) ?? []) : []))
+  const clocks = [...new Map(hours.map((hour) => [`${hour.h}:${hour.mi}`, hour])).values()]
+  return days.length + clocks.length > 0 ? { days: [...new Set(days)].filter(Boolean), clocks } : null
+}
+const eachPart = new RegExp(`[,;，；\\n]|${beforeAnd.source}`, 'u')
+const hasDay = ({ said: { clock: _, moreClocks, part, ...day } }: SpokenTime): boolean => Object.keys(day).length > 0
+
 /** "Twice a day, five days" may have been said before the assistant has asked for the hours. */
 const mostBefore = 3
 
@@ -78,7 +149,7 @@ const aDate = 10
 
 /** "Op 9 januari 2027", "do 8 stycznia" */
 const datesElsewhere = (text: string): SpokenTime[] =>
-  (text.match(/(?<!\d)\d{1,2}\.? \p{L}{3,}(?: \d{4})?/gu) ?? []).flatMap((date) => wholeTime(date) ?? [])
+  (text.match(/(?<!\d)\d{1,2}\.? (?:de )?\p{L}{3,}(?: \d{4})?/gu) ?? []).flatMap((date) => wholeTime(date) ?? [])
 
 /** Empty for what comes again and again. */
 export function momentOf(written: string): string {
@@ -86,4 +157,5 @@ export function momentOf(written: string): string {
   return time && !time.said.every ? momentAt(time) : ''
 }
 
-const momentAt = (time: SpokenTime): string => textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at)
+const momentAt = (time: SpokenTime, now: number = Date.now()): string =>
+  textOf(ruleArgumentsOf(time, now, userZone())?.at)

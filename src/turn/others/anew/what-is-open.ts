@@ -7,12 +7,14 @@ import { lineOfNoteCalled } from '#memory/notes/line-of-note'
 import { mayHoldOthers } from '#memory/of-others'
 import { eventIn } from '#rules/asks/event-asks'
 import { isHour, isRelative, wholeTime } from '#rules/asks/reminder-asks'
+import { isUnlisted } from '#rules/language/languages'
 import { wordsShared } from '#rules/language/titles'
 import { nameOf, type Person, peopleIn } from '#rules/records/mails'
+import { textOf } from '#rules/text'
 import { asPointed, filledWith, hasGap, isThat, openTo } from '#turn/others/anew/gaps'
 import { isShown } from '#turn/others/anew/parts-read'
 import { speaksOfSeries } from '#turn/others/anew/time-read'
-import type { Reading } from '#turn/others/of-own-words'
+import { isAnyIn, type Reading } from '#turn/others/of-own-words'
 import { askedBefore } from '#understand/told-before'
 import type { Written } from '#wishes/blocks'
 import { meansOne, meansSomebody, meansTold, withThing } from '#wishes/pointing'
@@ -137,14 +139,19 @@ function asAskedBefore(order: Written, _: readonly Written[], { chat }: Reading)
 }
 
 /** Many a small model leaves out the brackets, or copies a time that only whoever has read all can tell. */
-function withGaps({ wish, found: given }: Written): Written {
+function withGaps({ wish, found: given }: Written, first: readonly Written[], { text }: Reading): Written {
   // Nobody has an address by that name, but she has written.
   const found = isOfWriter({ wish, found: given }) ? { ...given, way: 'answer' } : given
+  // "Dodaj to": in most languages no list knows how "that" is said, and whoever has read all has no such thing.
+  const isElsewhereThat = (value: string) =>
+    isThat(`<${value}>`) &&
+    isUnlisted(text) &&
+    first.some((one) => one.wish === wish && !isAnyIn([value], textOf(one.found.what)))
   const isOpen = (name: string, value = '') => {
     if (name === 'who') return !value || meansSomebody(value) || says(value, 'several')
     if (name === 'time' && wish.keeps === 'deeds') return !isReckoned(value)
     // A note, and the like, takes "this" from the answer itself.
-    return Object.keys(wish.told).length > 1 && (meansTold(value) || isOfTalk(value))
+    return Object.keys(wish.told).length > 1 && (meansTold(value) || isOfTalk(value) || isElsewhereThat(value))
   }
   const names = openTo({ wish, found }).filter((name) => (found[name] || name === 'who') && !hasGap(found[name]))
   const open = names.flatMap((name) => (isOpen(name, found[name]) ? [[name, `<${found[name] || 'it'}>`]] : []))
