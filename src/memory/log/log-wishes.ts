@@ -30,7 +30,8 @@ export const log: Wish = {
   quotes: () => ['what'],
   told: { what: 'done, earned or measured, as: spent 29 on a taxi; or what to sum up' },
   isCommon: true,
-  settles: (found) => (found.what ? { ...found, what: asPrice(found.what) } : found),
+  // Small models like columns: “spent | 23.50 euros | pizza”.
+  settles: (found) => (found.what ? { ...found, what: asPrice(found.what.replace(/\s*\|\s*/g, ' ')) } : found),
   isNear: (_, message) =>
     logOrder(message) !== null ||
     tellsCost(message) ||

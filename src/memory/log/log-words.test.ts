@@ -5,6 +5,7 @@ import { answerFrom, othersThen, spentUnread } from '#memory/log/life-answers'
 import { lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/log/life-log'
 import { logAsWritten } from '#memory/log/log-as-written'
 import { isSum, logQuestion, questionAsWritten, questionsIn } from '#memory/log/log-questions'
+import { log } from '#memory/log/log-wishes'
 import { logOrder } from '#memory/log/log-words'
 import { loggedAgain, sumGoingOn } from '#memory/log/logged-again'
 import { asPrice } from '#memory/log/prices-told'
@@ -401,6 +402,10 @@ test.each([
   ['sorry, 82 kg', undefined],
 ])('of a blood pressure of 128/79, “%s” leaves %s', (text, both) => {
   expect(pressureMended('128/79', text)?.note).toBe(both)
+})
+
+test('what a small model has put into columns is one entry in plain words', () => {
+  expect(log.settles?.({ what: 'spent | 23.50 euros | pizza' })).toEqual({ what: 'spent 23.50 euros pizza' })
 })
 
 test('“23.60” alone is a price, and right after a weight of 83.40 none', () => {
